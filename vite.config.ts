@@ -11,7 +11,7 @@ import { testBrowserOptions } from './tools/setup.mjs';
 import { testPageCache } from './tools/test-page-cache.mjs';
 import { version } from './tools/version.mjs';
 
-/** Time limits in ms that only end tests that hang. On a busy machine, others may take minutes. */
+/** Time limits in ms that only end tests that hang: on a busy machine, other tests may take minutes. */
 const TEST_TIMEOUTS = { testTimeout: 600_000, hookTimeout: 600_000 };
 
 export default defineConfig({
@@ -34,7 +34,7 @@ export default defineConfig({
           groups: [
             // three rarely changes, so it stays in the browser's cache when the game is updated
             { name: '3d', test: /node_modules[\\/]three[\\/]/ },
-            // one file for each part: with more, the modules would run in another order
+            // one file for each part in which the game loads: with more files, its modules would run in another order
             { name: partOfFile, debugName: 'parts', includeDependenciesRecursively: false },
           ],
         },
@@ -53,7 +53,7 @@ export default defineConfig({
       },
     },
   },
-  // a complete list: a package that Vite finds only later brings a second copy of its library
+  // all packages that the sources import: if Vite found one only later, the page would load a second copy of a library
   optimizeDeps: {
     include: [
       'three',

@@ -33,9 +33,9 @@ test('many sign-ins from one household delay neither other households nor the re
     Promise.all(Array.from({ length: 7 }, () => signIn(clientAddress)));
 
   const startTime = Date.now();
-  // a household that sends requests from many of its addresses
-  const homeAddresses = Array.from({ length: 20 }, (_, i) => `2001:db8:0:${i + 100}::1`);
-  const homeSignIns = Promise.all(homeAddresses.map(signIn));
+  // twenty addresses that belong to the same household
+  const householdAddresses = Array.from({ length: 20 }, (_, i) => `2001:db8:0:${i + 100}::1`);
+  const householdSignIns = Promise.all(householdAddresses.map(signIn));
   let slowestRead = 0;
   let isReading = true;
   const fileReads = (async () => {
@@ -46,10 +46,10 @@ test('many sign-ins from one household delay neither other households nor the re
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
   })();
-  await new Promise((resolve) => setTimeout(resolve, 100)); // all of them have arrived
+  await new Promise((resolve) => setTimeout(resolve, 100)); // until all requests have arrived
   await signIn('10.0.0.5');
   expect(finishedCount).toBeLessThan(10);
-  expect((await homeSignIns).every((status) => status === 200)).toBe(true);
+  expect((await householdSignIns).every((status) => status === 200)).toBe(true);
   isReading = false;
   await fileReads;
   expect(slowestRead).toBeLessThan((Date.now() - startTime) / 4);
@@ -74,7 +74,7 @@ test('sign-ins that clients abort while waiting are dropped, and don’t count a
     );
   const abortController = new AbortController();
   const abortedSignIns = Array.from({ length: 8 }, () => login('errada', abortController.signal));
-  await new Promise((resolve) => setTimeout(resolve, 50)); // all of them have arrived
+  await new Promise((resolve) => setTimeout(resolve, 50)); // until all requests have arrived
   abortController.abort();
   await Promise.all(abortedSignIns);
   await vi.waitFor(async () => expect(await login(password)).toBe(200), { timeout: 10_000 });
@@ -132,7 +132,7 @@ test('an account’s limit for sent data counts all of its connections together'
   });
   expect(await Promise.all(reconnections)).toContain('error');
 
-  // a host may send a farm of maximum size four times at once: to three friends and to the server
+  // a host may send a large farm four times at once: to three friends and to the server
   const host = await connect((await registerAccount('Elis')).token);
   host.send({ t: 'host', name: 'Grande', private: false, password: '' });
   await host.receive('hosted');
@@ -178,7 +178,7 @@ test('unfinished uploads don’t prevent others from saving, and a school class 
   host.send({ t: 'save', data: { day: 200, more: 'x'.repeat(600_000) } });
   host.send({ t: 'ping' });
   expect(await Promise.race([host.closed, host.receive('pong')])).toEqual({ t: 'pong' });
-  // but nobody can fill the memory as the host of many rooms
+  // nobody can fill the server's memory by hosting many rooms
   const hostPages = await Promise.all(
     pupilTokens.slice(0, 4).map(async (token) => {
       const page = await connect(token, undefined, '10.0.0.80');
@@ -212,7 +212,7 @@ test('setting many room passwords from one address doesn’t delay others', asyn
   const lockRoomFunctions = await Promise.all(nicks.map((nick) => connectHost(nick, '10.0.0.40')));
   const lockOtherRoom = await connectHost('Livre', '10.0.0.41');
   const lockedRooms = lockRoomFunctions.map((lockRoom) => lockRoom());
-  await new Promise((resolve) => setTimeout(resolve, 100)); // all of them have arrived
+  await new Promise((resolve) => setTimeout(resolve, 100)); // until all requests have arrived
   await lockOtherRoom();
   expect(lockedRoomCount).toBeLessThan(8);
   await Promise.all(lockedRooms);

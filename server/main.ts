@@ -22,12 +22,12 @@ const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host;
 /** Returns a sentence that names the data file's owner, or '' if that is the current user or unknown. */
 function describeDataOwner(): string {
   const currentUserId = process.getuid?.();
-  // existsSync is also false when this user may not read the folder
+  // if this user may not read the folder, `statSync` would throw an error; `existsSync` returns false
   const dataOwnerId = existsSync(dataFile) ? statSync(dataFile).uid : undefined;
   if (currentUserId === undefined || dataOwnerId === undefined || currentUserId === dataOwnerId)
     return '';
   const userName = (uid: number) => (uid ? `user ${uid}` : 'root');
-  return ` It belongs to ${userName(dataOwnerId)}, and this runs as ${userName(currentUserId)}.`;
+  return ` The file belongs to ${userName(dataOwnerId)}, but this program runs as ${userName(currentUserId)}.`;
 }
 
 /** Runs a terminal command on the existing database; never creates an empty one. */
@@ -39,7 +39,7 @@ function runCommandOnData(args: readonly string[]): { output: string; succeeded:
     // statSync throws if this user may not read the folder; the catch below reports it
     if (!statSync(dataFile, { throwIfNoEntry: false })) {
       return {
-        output: `Nobody has played here yet: there is no ${dataFile}. TRALVINA_DATA names another file.`,
+        output: `There are no data yet: ${dataFile} doesn't exist. To use another file, set TRALVINA_DATA.`,
         succeeded: false,
       };
     }
@@ -47,14 +47,14 @@ function runCommandOnData(args: readonly string[]): { output: string; succeeded:
     // an older version of the server may still be using the file; only `copy` works with any version
     if (args[0] !== 'copy' && !isUpToDate()) {
       return {
-        output: `${dataFile} is of an older version: start the new game first.`,
+        output: `${dataFile} is from an older version of the game. Start the new version first.`,
         succeeded: false,
       };
     }
     const { output, succeeded } = runCommand(args);
     // the server may run as a service, with other settings and another data file
     const notRunningNote =
-      succeeded && !isInUse(dataFile) ? `\n(No game runs with ${dataFile} now.)` : '';
+      succeeded && !isInUse(dataFile) ? `\n(No server is using ${dataFile} now.)` : '';
     return { output: output + notRunningNote, succeeded };
   } catch (error) {
     const { code, message } = error as Error & { code?: string };
@@ -74,9 +74,9 @@ function exitWithReason(error: Error & { code?: string; path?: string }): never 
   else if (error.code) {
     const isDataError = error.code.startsWith('SQLITE') || error.path !== undefined;
     const advice = isDataError
-      ? `TRALVINA_DATA names another file than ${dataFile}.${describeDataOwner()}`
-      : 'TRALVINA_PORT names another port, TRALVINA_HOST another address.';
-    console.error(`The game's server can't begin: ${error.message.replace(/\.$/, '')}. ${advice}`);
+      ? `To use another file than ${dataFile}, set TRALVINA_DATA.${describeDataOwner()}`
+      : 'To use another port or address, set TRALVINA_PORT or TRALVINA_HOST.';
+    console.error(`The game's server can't start: ${error.message.replace(/\.$/, '')}. ${advice}`);
   } else throw error;
   process.exit(1);
 }
@@ -89,17 +89,17 @@ async function runServer() {
   }
   // keep running when the log can't be written: the disk is full, or the terminal was closed
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
-  process.on('uncaughtExceptionMonitor', () => console.error("The game's server falls:"));
+  process.on('uncaughtExceptionMonitor', () => console.error("The game's server has crashed:"));
 
   const { port, close } = await openServer().catch(exitWithReason);
   if (process.send)
     process.send({ port, host, file: dataFile }); // the parent process waits for this
   else console.log(`O servidor do jogo atende em http://${host}:${port}/api`);
 
-  let isEnding = false;
+  let isShuttingDown = false;
   const shutDown = () => {
-    if (isEnding) return;
-    isEnding = true;
+    if (isShuttingDown) return;
+    isShuttingDown = true;
     close().then(() => process.exit());
   };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'])
@@ -110,7 +110,7 @@ const args = process.argv.slice(2);
 if (!args.length) await runServer();
 else if (args[0] === 'free') {
   // `npm start` runs this command before it builds the game, to check that no other server is using the data file.
-  // A server that is shutting down gets a few seconds to end.
+  // `lockData` waits a few seconds for a server that is shutting down, and throws an error if that keeps running.
   try {
     if (isInUse(dataFile)) lockData(dataFile)();
   } catch (error) {

@@ -120,7 +120,7 @@ test('the operator can send messages and gifts, silence players and start events
   const gil = await createPlayer('Gil');
   const ivo = await createPlayer('Ivo');
   await ivo.request('POST', '/chat', { canal: 'mundo', texto: 'Gil mora na Rua Azul 7' });
-  for (const words of [
+  for (const args of [
     ['message', 'all', 'Oi, gente!'],
     ['message', 'gil', 'Só para você', 'Gil'],
     ['message', 'gil', 'Servidor', 'fecha'],
@@ -129,17 +129,17 @@ test('the operator can send messages and gifts, silence players and start events
     ['silence', 'Ivo', '2'],
     ['remove-words', 'Ivo'],
   ]) {
-    expect(runCommand(words).succeeded, words.join(' ')).toBe(true);
+    expect(runCommand(args).succeeded, args.join(' ')).toBe(true);
   }
-  for (const words of [
+  for (const args of [
     ['gift', 'Gil', 'constructor'],
     ['copy', 'my', 'copy.sqlite'],
     ['letters', 'all'],
-    ['always-open', 'Gil', 'on'], // he has no room
+    ['always-open', 'Gil', 'on'], // Gil has no room
     ['speak'],
-    ['remove-words', 'Gil'], // he has said nothing
+    ['remove-words', 'Gil'], // Gil has written no messages
   ]) {
-    expect(runCommand(words).succeeded, words.join(' ')).toBe(false);
+    expect(runCommand(args).succeeded, args.join(' ')).toBe(false);
   }
   expect(await requestFields('GET', '/eventos')).toMatchObject({ natal: true });
   expect((await ivo.request('POST', '/chat', { canal: 'mundo', texto: 'oi' })).error).toBe(
@@ -202,7 +202,7 @@ test('players can send five letters a day, and control characters in them don’
   expect(output).not.toMatch(/^7/m); // the text can't fake another letter
   expect(output.match(/\[photo\]/g)).toHaveLength(1);
   const [id = ''] = runCommand(['photos']).output.split(' ');
-  // either all given letters are removed or none
+  // if one of the given letters doesn't exist, none is removed
   expect([
     runCommand(['remove', id, '999']).succeeded,
     runCommand(['remove', id]).succeeded,
@@ -247,8 +247,8 @@ test('a backup can be made while the server runs, and never overwrites a file', 
 });
 
 /** Runs a command in a terminal whose current folder is `folder`. */
-function runInTerminal(folder: string, TRALVINA_DATA: string, ...words: string[]) {
-  const { status, stdout, stderr } = spawnSync('node', [join(root, 'tools/server.mjs'), ...words], {
+function runInTerminal(folder: string, TRALVINA_DATA: string, ...args: string[]) {
+  const { status, stdout, stderr } = spawnSync('node', [join(root, 'tools/server.mjs'), ...args], {
     cwd: folder,
     env: { ...process.env, TRALVINA_PORT: '99999', TRALVINA_DATA },
     encoding: 'utf8',
@@ -266,7 +266,7 @@ test('if there is no data file, commands say so and create no files', () => {
   });
   const noDataResult = {
     status: 1,
-    output: expect.stringContaining('Nobody has played'),
+    output: expect.stringContaining('There are no data yet'),
     stderr: '',
   };
   expect(runInTerminal(folder, dataFile, 'reports')).toEqual(noDataResult);
@@ -318,7 +318,7 @@ test('a server that can’t start says what to do about it', () => {
     .close();
   for (const [dataFile, advice] of [
     [textFile, 'TRALVINA_DATA'],
-    [newerDataFile, 'the copy from before the update'],
+    [newerDataFile, 'the backup from before the update'],
     [folder, 'is a folder'],
     [join(folder, 'players.sqlite'), 'TRALVINA_PORT'], // port 99999 doesn't exist
   ] as const) {
@@ -351,7 +351,7 @@ test('only one server can use a data file, and after a crash it uses a restored 
   await sendCredentials(firstServer, 'register', 'Depois');
   process.kill(firstServer.pid ?? 0, 'SIGKILL');
   // on Windows, processes don't report the signal
-  expect(await firstServer.ended).toContain(onWindows ? 'said why' : 'SIGKILL');
+  expect(await firstServer.ended).toContain(onWindows ? 'error above' : 'SIGKILL');
 
   const secondServer = await startWithData(); // a crash loses no data
   expect(await sendCredentials(secondServer, 'login', 'Depois')).toBe(200);
@@ -365,6 +365,6 @@ test('only one server can use a data file, and after a crash it uses a restored 
     await sendCredentials(thirdServer, 'login', 'Depois'),
   ]).toEqual([200, 403]);
   await thirdServer.stop();
-  expect(runInTerminal(folder, dataFile, 'christmas', 'on').output).toContain('No game runs');
+  expect(runInTerminal(folder, dataFile, 'christmas', 'on').output).toContain('No server is using');
   rmSync(folder, { recursive: true });
 });

@@ -49,7 +49,7 @@ export const servePage = (pageFolder: string) =>
         onFound: (file, context) => context.set('file', file),
       }),
     )
-    // an audio player may request a range that begins at the end of the file
+    // audio players sometimes request a range that begins at the end of the file, which is no error of the server
     .onError((error, context) =>
       'code' in error && error.code === 'ERR_OUT_OF_RANGE'
         ? context.body(null, 416)

@@ -286,7 +286,7 @@ test('reports and silences remain after the accounts are deleted', async () => {
     runCommand(['silence', 'Mailno']).succeeded,
   ]).toEqual([true, false]);
   const { output } = runCommand(['reports']);
-  expect(output).toContain('Criança reported Malino (that account is gone): ofensa. Ele perguntou');
+  expect(output).toContain('Criança reported Malino (account deleted): ofensa. Ele perguntou');
   expect(output).toContain('    Ao1ado: Quem quer milho?\n  > Malino: Onde você mora?');
 
   const tryToRegister = async (nick: string) =>

@@ -5,7 +5,7 @@ import '../src/engine/page/base.css';
 import { vi } from 'vitest';
 import page from '../index.html?raw';
 
-// test files share a browser: removes the account and farm that the previous one has left
+// test files share a browser: removes the account and farm that the previous test file has left
 localStorage.clear();
 sessionStorage.clear();
 
@@ -13,7 +13,7 @@ const { body } = new DOMParser().parseFromString(page, 'text/html');
 for (const script of body.querySelectorAll('script')) script.remove();
 document.body.append(...body.children);
 
-// keeps the template library from warning about its development mode
+// keeps the template library (lit) from warning about its development mode
 Object.assign(globalThis, { litIssuedWarnings: new Set(['dev-mode']) });
 
 // vitest's default of one second is too short on a busy machine

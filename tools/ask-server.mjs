@@ -5,14 +5,14 @@ const QUICK_PASSWORDS = new URL('../tests/quick-passwords.mjs', import.meta.url)
 
 let runningServer;
 
-/** Returns the server's response and its port. The first request starts the server; it stops with the tests. */
+/** Sends a request and returns the response and the server's port. The first request starts the server. */
 export async function askServer(_, method, path, headers, body) {
-  // this imitation of the app store confirms every purchase
+  // address of the service that checks purchases: this one confirms them all
   const TRALVINA_STORE = 'data:application/json,{"pago":true}';
   const NODE_OPTIONS = `--import=${QUICK_PASSWORDS}`;
   runningServer ??= startServer({ TRALVINA_DATA: ':memory:', TRALVINA_STORE, NODE_OPTIONS });
   const { port, detach } = await runningServer;
-  detach();
+  detach(); // lets the tests end without waiting for the server, which then stops, too
   const response = await fetch(`http://127.0.0.1:${port}/api${path}`, { method, headers, body });
   return { status: response.status, text: await response.text(), port };
 }

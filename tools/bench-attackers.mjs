@@ -3,11 +3,11 @@
 import { addressHeader, openSocket, pause } from './bench-players.mjs';
 
 const { port, seconds, players } = JSON.parse(process.argv[2]);
-/** The present attack: when it ends, how many requests were sent, and how many of them a rate limit refused. */
-let currentAttack = { until: 0, sent: 0, refused: 0 };
+/** The current attack: when it ends (in ms), how many requests were sent, and how many of them a rate limit refused. */
+let currentAttack = { endsAt: 0, sent: 0, refused: 0 };
 
-async function request({ token, home }, method, path, body) {
-  const headers = { ...addressHeader(home), authorization: `Bearer ${token}` };
+async function request({ token, playerIndex }, method, path, body) {
+  const headers = { ...addressHeader(playerIndex), authorization: `Bearer ${token}` };
   if (body) headers['content-type'] = 'application/json';
   const attack = currentAttack;
   attack.sent++;
@@ -19,7 +19,7 @@ async function request({ token, home }, method, path, body) {
 
 /** Returns an attack in which each account repeats `action` without a pause, `parallelCount` times in parallel. */
 const repeatForAll = (parallelCount, action) => () => {
-  const { until: endsAt } = currentAttack; // a response may arrive during the next attack
+  const { endsAt } = currentAttack; // a response may arrive during the next attack
   const repeatAction = async (player) => {
     while (Date.now() < endsAt) await action(player).catch(() => pause(0.01));
   };
@@ -28,10 +28,10 @@ const repeatForAll = (parallelCount, action) => () => {
   );
 };
 
-/** Just under 1 MB, the maximum size of a message, with the content that takes longest to parse. */
+/** Numbers with which a message has almost 1 MB, the maximum size. Lists of numbers take longest to parse. */
 const SLOW_CONTENT = Array.from({ length: 2900 }, () => Array(170).fill(1));
 const SLOW_MESSAGE = JSON.stringify({ t: 'relay', d: SLOW_CONTENT });
-/** A tenth of that: the rate limit allows an account a farm of 1 MB only every eight seconds. */
+/** A tenth of SLOW_CONTENT: the rate limit allows an account a farm of 1 MB only every eight seconds. */
 const tiles = SLOW_CONTENT.slice(0, 290);
 const FARM_UPLOAD = JSON.stringify({ data: { day: 3, savedAt: 5, tiles }, force: true, nth: 1 });
 
@@ -42,7 +42,7 @@ const floodRoom = ({ token }) =>
     const socket = openSocket(port, token);
     const send = () => {
       if (socket.readyState !== socket.OPEN) return;
-      if (Date.now() > attack.until) return socket.terminate();
+      if (Date.now() > attack.endsAt) return socket.terminate();
       attack.sent++;
       socket.send(SLOW_MESSAGE, send);
     };
@@ -59,7 +59,7 @@ const floodRoom = ({ token }) =>
 
 const password = 'segredo';
 const credentials = (nick) => JSON.stringify({ nick, password });
-const createName = () => `N${Math.random().toString(36).slice(2, 12)}`;
+const createNick = () => `N${Math.random().toString(36).slice(2, 12)}`;
 
 const ATTACKS = {
   nothing: () => pause(seconds),
@@ -67,7 +67,7 @@ const ATTACKS = {
     request(player, 'POST', '/login', credentials(player.nick)),
   ),
   'make accounts': repeatForAll(5, (player) =>
-    request(player, 'POST', '/register', credentials(createName())),
+    request(player, 'POST', '/register', credentials(createNick())),
   ),
   'read the ranking': repeatForAll(10, (player) =>
     request(player, 'GET', '/mundo/ranking?tipo=nivel'),
@@ -83,10 +83,12 @@ const ATTACKS = {
 };
 
 process.on('message', async (attackName) => {
-  currentAttack = { until: Date.now() + 1000 * seconds, sent: 0, refused: 0 };
+  currentAttack = { endsAt: Date.now() + 1000 * seconds, sent: 0, refused: 0 };
   await Promise.race([ATTACKS[attackName](), pause(seconds + 1)]);
   if (currentAttack.failedRequest)
-    console.error(`The attack failed, so its figures mean nothing: ${currentAttack.failedRequest}`);
+    console.error(
+      `The attack's requests failed, so its figures are invalid: ${currentAttack.failedRequest}`,
+    );
   process.send(currentAttack);
 });
 process.on('disconnect', () => process.exit());

@@ -22,14 +22,14 @@ const ROOM_COUNT = 10;
 const OTHER_PLAYERS = 1000;
 /** Duration of each measurement, in seconds. */
 const MEASURED_SECONDS = 5;
-/** Seconds of attack before the measurement, which use up the rate limits' reserves. */
+/** Seconds of attack before the measurement, in which attackers use up the requests that rate limits allow at once. */
 const LEAD_SECONDS = 2;
 /** Messages per second with which each player sends the position. */
 const POSITION_RATE = 10;
 /** Seconds between two loads of the page. */
 const PAGE_INTERVAL = 0.1;
-/** Acceptable ratio between the median during an attack and the one without. */
-const MAX_RATIO = 3;
+/** Acceptable ratio of the median latency during an attack to the median without one. */
+const MAX_LATENCY_RATIO = 3;
 
 /** Names of the test page's files, which have about the size of the real ones. */
 const PAGE_FILES = ['index.html', 'a.js', 'b.js', 'c.js'];
@@ -38,7 +38,7 @@ for (const file of PAGE_FILES) writeFileSync(join(pageFolder, file), 'x'.repeat(
 const server = await startBenchServer({ TRALVINA_PAGE: pageFolder });
 const serverUrl = `http://127.0.0.1:${server.port}`;
 
-/** Messages that have arrived: when each was sent, and its latency, in ms. */
+/** Messages that players have received: when each was sent, and how long it took, in ms. */
 const messages = [];
 const recordMessage = ({ at }) => messages.push({ at, latency: performance.now() - at });
 
@@ -60,13 +60,14 @@ async function startRooms(tokens) {
 
 async function registerAttacker(attackerIndex) {
   const nick = `Mau${attackerIndex}`;
+  const playerIndex = OTHER_PLAYERS + attackerIndex;
   const headers = {
     'content-type': 'application/json',
-    ...addressHeader(OTHER_PLAYERS + attackerIndex),
+    ...addressHeader(playerIndex),
   };
   const body = JSON.stringify({ nick, password: 'segredo' });
   const response = await fetch(`${serverUrl}/api/register`, { method: 'POST', headers, body });
-  return { nick, home: OTHER_PLAYERS + attackerIndex, token: (await response.json()).token };
+  return { nick, playerIndex, token: (await response.json()).token };
 }
 
 const roundMs = (ms) => Number(ms.toFixed(1));
@@ -145,7 +146,7 @@ try {
   }
   attackerProcess.disconnect();
   console.log(
-    `Times for a message to a friend and for loading the page during attacks. Acceptable: up to ${MAX_RATIO} times those without an attack.`,
+    `Times for a message to a friend and for loading the page during attacks. Acceptable: up to ${MAX_LATENCY_RATIO} times those without an attack.`,
   );
   console.table(rows);
   const [load] = loadavg();

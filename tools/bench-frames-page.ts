@@ -10,7 +10,7 @@ import {
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { game } from '../src/engine/core/game';
 import { camera, frame, scene, stage } from '../src/engine/core/stage';
-import { quietMoment } from '../src/engine/icons/factory';
+import { isQuietMoment } from '../src/engine/icons/factory';
 import { askIcon, ICONS } from '../src/engine/icons/icons';
 import { drawingMaterials } from '../src/engine/models/vertex-material';
 import { boundingSphereOf, canSee, makeSight, updateSight } from '../src/engine/world/culling';
@@ -26,8 +26,8 @@ import { AREAS } from '../src/places/inner/areas';
 import { gfx } from '../src/render/graphics/options';
 
 /**
- * Replaces the scene by the same models as a few static meshes, and stops the game, to measure what drawing alone costs.
- * Returns a function that restores the game.
+ * Replaces the scene by the same models as a few static meshes, and stops the game, to measure how long drawing alone
+ * takes. Returns a function that restores the game.
  */
 function showBareScene(): () => void {
   const meshGroups = new Map<
@@ -87,10 +87,10 @@ const NIGHT_TIME = 620;
 const HAUNT_COUNT = 20;
 
 let removeBareScene = () => {};
-/** The player's position in all three scenes, restored each time because haunts push the player. */
+/** The player's position in all scenes, restored each time because the haunts at night push the player. */
 let playerStart: Vector3 | undefined;
 
-/** Shows one of the scenes, each time in the same state. */
+/** Shows the farm by day or by night, or the bare scene, each time in the same state. */
 function showScene(sceneName: string) {
   removeBareScene();
   removeBareScene = () => {};
@@ -111,6 +111,7 @@ const placeNames = () => ['Casa', ...AREAS.map((def) => def?.name ?? '')];
 
 /** Moves the player to the place with that index in `placeNames`, by day. */
 async function goToPlace(placeIndex: number) {
+  // the first argument is the type of place: 1 for the inside of the house, 2 for areas beyond the farm
   const place = placeIndex ? placeAt(2, placeIndex - 1) : placeAt(1, 0);
   if (!place) return;
   showScene('day');
@@ -118,7 +119,7 @@ async function goToPlace(placeIndex: number) {
   moveTo(place);
 }
 
-/** Pictures so far; in ms when the first came and the last, and the longest time between two. */
+/** Number of frames so far; when the first and the last frame were drawn, and the longest time between two, in ms. */
 const frameTimes = { frameCount: 0, firstFrameAt: 0, lastFrameAt: 0, longestFrame: 0 };
 
 frame.wrap((inner) => (now) => {
@@ -151,7 +152,7 @@ gfx.autoOff = true;
 
 /** Creates all icons now, because rendering them later would slow down some of the measured frames. */
 async function makeIcons() {
-  const restoreQuietMoment = quietMoment.replace(() => true); // otherwise icons are only rendered while the player rests
+  const restoreQuietMoment = isQuietMoment.replace(() => true); // otherwise icons are only rendered while the player rests
   const iconKeys = Object.keys({ ...ITEMS, ...BUILDS });
   const countIcons = () => Object.keys(ICONS).length;
   for (
@@ -173,26 +174,47 @@ async function skipDrawing() {
   const context = stage.renderer.getContext() as WebGL2RenderingContext;
   const { drawElements, drawArrays, drawElementsInstanced, drawArraysInstanced } = context;
   Object.assign(context, {
-    drawElements: (mode: number, _n: number, type: number, firstOffset: number) =>
+    drawElements: (mode: number, _vertexCount: number, type: number, firstOffset: number) =>
       drawElements.call(context, mode, 0, type, firstOffset),
-    drawArrays: (mode: number, firstOffset: number) =>
-      drawArrays.call(context, mode, firstOffset, 0),
+    drawArrays: (mode: number, firstVertex: number) =>
+      drawArrays.call(context, mode, firstVertex, 0),
     drawElementsInstanced: (
       mode: number,
-      _n: number,
+      _vertexCount: number,
       type: number,
       firstOffset: number,
-      times: number,
-    ) => drawElementsInstanced.call(context, mode, 0, type, firstOffset, times),
-    drawArraysInstanced: (mode: number, firstOffset: number, _n: number, times: number) =>
-      drawArraysInstanced.call(context, mode, firstOffset, 0, times),
+      instanceCount: number,
+    ) => drawElementsInstanced.call(context, mode, 0, type, firstOffset, instanceCount),
+    drawArraysInstanced: (
+      mode: number,
+      firstVertex: number,
+      _vertexCount: number,
+      instanceCount: number,
+    ) => drawArraysInstanced.call(context, mode, firstVertex, 0, instanceCount),
   });
   const multiDraw = context.getExtension('WEBGL_multi_draw');
   if (!multiDraw) return;
   const { multiDrawElementsWEBGL: originalMultiDraw } = multiDraw;
   const noVertices = new Int32Array(1 << 14);
-  multiDraw.multiDrawElementsWEBGL = (mode, _counts, at, type, starts, firstOffset, drawCount) =>
-    originalMultiDraw.call(multiDraw, mode, noVertices, at, type, starts, firstOffset, drawCount);
+  multiDraw.multiDrawElementsWEBGL = (
+    mode,
+    _counts,
+    countsOffset,
+    type,
+    offsets,
+    offsetsOffset,
+    drawCount,
+  ) =>
+    originalMultiDraw.call(
+      multiDraw,
+      mode,
+      noVertices,
+      countsOffset,
+      type,
+      offsets,
+      offsetsOffset,
+      drawCount,
+    );
 }
 
 /** Undoes `skipDrawing`, by deleting the functions that hide the browser's own. */

@@ -11,9 +11,9 @@ import { browserArgs, findBrowser, installPackages, root } from './setup.mjs';
 
 /** Frames measured in each turn. */
 const MEASURED_FRAMES = 100;
-/** Frames before them: the game has to restore the models that the bare scene has removed, and create the haunts'. */
+/** Frames before each measurement, in which the game creates the scene's models. */
 const SETTLING_FRAMES = 80;
-/** How often each scene is measured. The median counts. */
+/** How often each scene is measured. The result is the median. */
 const TURN_COUNT = 7;
 /** Rounds through all scenes before the measurement, until the browser has optimized the scripts. */
 const WARM_UP_ROUNDS = 5;
@@ -135,7 +135,7 @@ try {
       ...(await page.evaluate(() => window.bench.renderFigures())),
     };
   };
-  /** Measures several scenes, which take turns. */
+  /** Measures each scene TURN_COUNT times. The scenes take turns, so that other programs slow them all down alike. */
   const measureAll = async (scenes) => {
     const results = scenes.map(() => []);
     for (let turn = 0; turn < TURN_COUNT; turn++) {
@@ -144,7 +144,7 @@ try {
     return results;
   };
 
-  // icons and shaders are created only once, so they don't count
+  // creates icons and shaders before the measurement, because the game does that only once
   await page.evaluate(() => window.bench.makeIcons());
   for (let round = 0; round < WARM_UP_ROUNDS; round++)
     for (const scene of SCENES) await measure(scene);

@@ -27,9 +27,10 @@ const CHAT_INTERVAL = 2;
 
 const server = await startBenchServer();
 
-const delays = [];
-let measuring = false;
-const recordDelay = ({ at }) => measuring && delays.push(performance.now() - at);
+/** How long each message took to arrive, in ms. */
+const latencies = [];
+let isMeasuring = false;
+const recordLatency = ({ at }) => isMeasuring && latencies.push(performance.now() - at);
 
 /** Returns the CPU time that the server has used, in seconds, and its memory in MB. */
 function readServerUsage() {
@@ -42,7 +43,7 @@ function readServerUsage() {
   return { seconds, memory: Math.round(rss / 1024) };
 }
 
-/** Measures the load while all these players have the chat open, and one in ten writes now and then. */
+/** Measures the server's load while all these players have the chat open, and every tenth writes every ten seconds. */
 async function measureChat(tokens) {
   const request = async (token, path, method = 'GET', body) => {
     const headers = {
@@ -90,7 +91,7 @@ try {
   while (players.length < tokens.length) {
     const nextTokens = tokens.slice(players.length, players.length + 100);
     players.push(
-      ...(await Promise.all(nextTokens.map((token) => connect(server.port, token, recordDelay)))),
+      ...(await Promise.all(nextTokens.map((token) => connect(server.port, token, recordLatency)))),
     );
   }
   const timers = [];
@@ -110,16 +111,16 @@ try {
   }
   await pause(1);
   const usageBefore = readServerUsage();
-  measuring = true;
+  isMeasuring = true;
   await pause(MEASURED_SECONDS);
-  measuring = false;
+  isMeasuring = false;
   const usageAfter = readServerUsage();
   for (const timer of timers) clearInterval(timer);
-  const percentileText = (fraction) => `${percentileOf(delays, fraction).toFixed(1)} ms`;
+  const percentileText = (fraction) => `${percentileOf(latencies, fraction).toFixed(1)} ms`;
   console.table({
     'players connected': IDLE_PLAYERS + ROOM_COUNT * PLAYERS_PER_ROOM,
     'full rooms': ROOM_COUNT,
-    'messages per second': Math.round(delays.length / MEASURED_SECONDS),
+    'messages per second': Math.round(latencies.length / MEASURED_SECONDS),
     'latency, median': percentileText(0.5),
     'latency, 99 %': percentileText(0.99),
     'CPU usage': `${Math.round((100 * (usageAfter.seconds - usageBefore.seconds)) / MEASURED_SECONDS)} %`,

@@ -5,7 +5,8 @@ import { root } from './setup.mjs';
 
 /**
  * Returns the script. `replacements` maps modules to others that replace them. Modules that match `leftOutPattern` are
- * left out. The script needs two global variables: `ABSENT`, which stands for those, and `LIBRARIES` with the packages.
+ * left out. The script needs two global variables: `LIBRARIES` with the packages, and `ABSENT`, which it uses in place
+ * of the modules that were left out.
  */
 export async function bundlePage(_, entry, replacements, leftOutPattern) {
   const leftOut = new RegExp(leftOutPattern);

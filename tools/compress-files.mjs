@@ -9,9 +9,9 @@ const COMPRESSORS = { br: promisify(brotliCompress), gz: promisify(gzip) };
 
 async function compressFile(file) {
   const content = await readFile(file);
-  const write = async ([extension, compress]) =>
+  const writeCompressed = async ([extension, compress]) =>
     writeFile(`${file}.${extension}`, await compress(content));
-  await Promise.all(Object.entries(COMPRESSORS).map(write));
+  await Promise.all(Object.entries(COMPRESSORS).map(writeCompressed));
 }
 
 /** Vite plugin that compresses the built page's text files in advance, so that the server needn't. */
@@ -19,7 +19,7 @@ export const compressFiles = () => ({
   name: 'compress-files',
   apply: 'build',
   applyToEnvironment: ({ name }) => name === 'client',
-  // after `file-list.mjs`: the phone apps don't need the compressed files
+  // runs after `file-list.mjs`, whose list for the phone apps mustn't contain the compressed files
   closeBundle: {
     order: 'post',
     sequential: true,

@@ -1,5 +1,5 @@
-// Runs in the page that `tools/crash-test.mjs` opens. It reports each state of the farm to that tool before the state can
-// be saved, and plays actions as the game's deeds, each with the goods and coins that it changes.
+// Runs in the page that `tools/crash-test.mjs` opens. Reports each state of the farm to that tool before the page can
+// save the state. Also plays actions, each with a list of the goods and coins that it should change.
 import { game } from '../src/engine/core/game';
 import { mulberry32, pick } from '../src/engine/core/random';
 import { set } from '../src/engine/core/set';
@@ -41,24 +41,24 @@ function reportToTest(messageType: string, content: object = {}): string {
 
 // --- amounts on a farm ---
 
-/** Amounts by item. What a guest carries has the prefix "ID:", the chest's contents have "chest:". */
+/** Amounts by item. What a guest carries has the guest's id as a prefix ("12:"), the chest's contents have "chest:". */
 type Amounts = Record<string, number>;
 
 // biome-ignore lint/suspicious/noExplicitAny: a saved farm, whose sections are typed by their own modules
 type SavedFarm = any;
 
 /** Adds a prefix to the items' names and multiplies their amounts. */
-const renameItems = (items: Amounts = {}, prefix = '', factor = 1): Amounts =>
+const prefixItems = (items: Amounts = {}, prefix = '', factor = 1): Amounts =>
   Object.fromEntries(Object.entries(items).map(([item, count]) => [prefix + item, factor * count]));
 
 const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): Amounts => ({
   ...inv,
-  ...renameItems(seeds, 'sem_'),
+  ...prefixItems(seeds, 'sem_'),
   madeira: wood,
   racao,
 });
 
-/** Returns the goods in a saved bag, and the progress of the player's mission and of the port's order. */
+/** Returns the goods in a player's saved bag, and the progress of that player's mission and order in the port. */
 function carriedBy(savedBag: SavedFarm): Amounts {
   const { m: currentMission, f: finishedMissions = [] } = savedBag.missao ?? {};
   const [order = [0]] = savedBag.porto?.ped.l ?? [];
@@ -75,21 +75,22 @@ function countAmounts(farm: SavedFarm): Amounts {
   const addToAmounts = (items: Amounts) => {
     for (const [item, count] of Object.entries(items)) amounts[item] = (amounts[item] ?? 0) + count;
   };
-  for (const id of Object.keys(bags)) addToAmounts(renameItems(carriedBy(bags[id]), `${id}:`));
-  addToAmounts(renameItems(goodsOf(chest), 'chest:'));
+  for (const id of Object.keys(bags)) addToAmounts(prefixItems(carriedBy(bags[id]), `${id}:`));
+  addToAmounts(prefixItems(goodsOf(chest), 'chest:'));
   for (const [, , , crop] of tiles) if (crop) addToAmounts({ [`bed:${crop}`]: 1 });
   // a site counts like its building, because the game completes it by itself
   for (const [, type] of [...sites, ...buildings]) addToAmounts({ [`built:${type}`]: 1 });
-  for (const [, , , , , got] of sites) addToAmounts(renameItems(got, 'in works:'));
-  for (const [, type] of buildings) addToAmounts(renameItems(BUILDS[type]?.cost, 'in works:'));
+  for (const [, , , , , broughtMaterials] of sites)
+    addToAmounts(prefixItems(broughtMaterials, 'in works:'));
+  for (const [, type] of buildings) addToAmounts(prefixItems(BUILDS[type]?.cost, 'in works:'));
   for (const key of profile.lojaTok ?? []) addToAmounts({ [`key:${key}`]: 1 });
   for (const id of profile.ajudaIds ?? []) addToAmounts({ [`key:help${id}`]: 1 });
   return amounts;
 }
 
-/** Type of the report for the farm's next state; null if the state isn't saved, and so not reported. */
+/** Type of the report that follows when the farm is turned into its saved form; null to report nothing. */
 let nextReport: 'state' | 'opened' | null = 'state';
-/** Time at which the last loaded farm had been saved, in ms since the epoch. */
+/** When the farm that was loaded last had been saved, in ms since the epoch. */
 let loadedSavedAt = 0;
 
 serializeGame.after((farm) => {
@@ -115,7 +116,7 @@ applyState.wrap((inner) => (farm, keep) => {
   if (!netMode()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
 });
 
-// --- the store ---
+// --- an imitation of the app store ---
 
 const reportPurchase = (product: string, token: string) =>
   setTimeout(() => page.lojaCompra(product, token), 300 * Math.random());
@@ -160,7 +161,7 @@ const createStep = (
   ...options,
 });
 
-/** Makes sure that a bag has at least that many of an item. */
+/** Fills a bag up until it has at least `count` of an item. */
 function ensureItems(targetBag: Bag, item: string, count: number) {
   const crop = seedOf(item);
   if (item === 'madeira') targetBag.wood = Math.max(targetBag.wood, count);
@@ -170,10 +171,10 @@ function ensureItems(targetBag: Bag, item: string, count: number) {
 
 const FOOD = ['ovo', 'cenoura', 'milho', 'tomate'];
 
-/** Returns amounts with the prefix of the player who plays the action, multiplied by `factor`. */
+/** Turns amounts of items into changes of the bag of the player who plays the action, multiplied by `factor`. */
 type BagAmounts = (items?: Amounts, factor?: number) => Amounts;
 
-/** For each action a function that prepares it, for the owner of that bag, and returns its steps. */
+/** For each action, a function that prepares it for the player to whom `targetBag` belongs, and returns its steps. */
 const ACTIONS: Record<
   string,
   (targetBag: Bag, bagAmounts: BagAmounts, random: () => number) => ActionStep[]
@@ -200,7 +201,7 @@ const ACTIONS: Record<
     const broughtMaterials = isCompleted ? cost : { ...cost, pedra: 4 };
     const bringMaterials = (count: number) => ({
       ...bagAmounts(broughtMaterials, -count),
-      ...renameItems(broughtMaterials, 'in works:', count),
+      ...prefixItems(broughtMaterials, 'in works:', count),
     });
     const id = serializeForTest().nextId;
     const { x, z, rot: r } = spot;
@@ -310,10 +311,10 @@ const ACTIONS: Record<
   help: () => [createStep({ a: 'fetch help' })],
 };
 
-/** The window with gifts that have arrived. All other windows that open by themselves are removed. */
+/** The window for gifts that have arrived. The test removes all windows that open by themselves, and opens this one. */
 const giftWindow = AUTO_WINDOWS.loja;
 for (const name of Object.keys(AUTO_WINDOWS)) Reflect.deleteProperty(AUTO_WINDOWS, name);
-lojaFesta.replace(() => {});
+lojaFesta.replace(() => {}); // no animation after purchases
 if (stage.renderer) stage.renderer.render = () => {}; // drawing would take most of the time
 setInterval(() => {
   if (game.state !== 'menu') game.timeOfDay = 150; // keeps it morning
@@ -325,14 +326,14 @@ const crashTest = {
   /** Returns what this page's player carries. */
   readOwnGoods: () => carriedBy(writeBag(bag)),
 
-  /** Prepares an action for this page's player, or for the guest with the id `friend`, and reports its steps. */
-  beginAction([name, friend, seed]: [string, number, number]) {
-    const targetBag = friend ? coopBagOf(friend) : bag;
+  /** Prepares an action for a guest, or for this page's player if `guestId` is 0, and reports its steps. */
+  beginAction([name, guestId, seed]: [string, number, number]) {
+    const targetBag = guestId ? coopBagOf(guestId) : bag;
     const bagAmounts: BagAmounts = (items, factor) =>
-      renameItems(items, friend ? `${friend}:` : '', factor);
+      prefixItems(items, guestId ? `${guestId}:` : '', factor);
     const steps = ACTIONS[name]?.(targetBag, bagAmounts, mulberry32(seed));
-    if (friend) sendBag(friend);
-    reportToTest('action', { name, friend, steps, amounts: crashTest.readAmounts() });
+    if (guestId) sendBag(guestId);
+    reportToTest('action', { name, guestId, steps, amounts: crashTest.readAmounts() });
   },
 
   /** Runs one step of an action. */
@@ -345,12 +346,12 @@ const crashTest = {
     else runGuestRequest(request);
   },
 
-  /** Fetches deliveries now, which the game would do later. */
+  /** Fetches purchases, gifts and help now, which the game would do later. */
   hurry() {
     if (game.state === 'panel') closeAllPanels();
     LOJA.lastRequestAt = Number.NEGATIVE_INFINITY;
     retryDeliveries();
-    void ajudaBusca(true);
+    void ajudaBusca(true); // fetches help
     if (giftWindow?.isDue(99)) giftWindow.open();
   },
 };

@@ -18,7 +18,7 @@ import { browserArgs, findBrowser, root } from './setup.mjs';
 const [accountMode = 'account', killCount = '20', seed = `${Date.now() % 1e6}`, onlyAction] =
   process.argv.slice(2);
 
-/** The actions that are played. Those that occur twice are played more often. */
+/** Names of the actions that are played. Those that occur twice in this list are played more often. */
 const ACTIONS = ['market', 'building', 'board', 'port', 'mission', 'beds', 'opening'];
 /** What may be killed during an action: a player's browser, the server, or host and server. */
 const VICTIMS = ['host', 'host', 'server', 'both'];
@@ -28,12 +28,12 @@ if (accountMode === 'friends') {
   ACTIONS.push('chest', 'chest');
   VICTIMS.push('guest');
 }
-/** Number of kills before a new farm begins. */
+/** Number of kills after which the test begins a new farm. */
 const KILLS_PER_FARM = onlyAction ? 10 : 25; // a farm remembers its last 40 purchases
 /** Maximum time in ms to wait for something. Pages are slow if many of them run at once. */
 const WAIT_TIMEOUT = 25_000;
-/** Seconds of play that a killed browser may lose: a minute until it writes to the disk, and the interval between saves. */
-const MAX_FORGOTTEN_SECONDS = 80;
+/** Seconds of play that a killed browser may lose: it writes what the game has saved to the disk only once a minute. */
+const MAX_LOST_SECONDS = 80;
 
 let randomState = 1 + Number(seed);
 const random = () => {
@@ -43,11 +43,11 @@ const random = () => {
 const pickRandom = (list) => list[Math.floor(random() * list.length)];
 const wait = (ms) => new Promise((done) => setTimeout(done, ms));
 
-/** True after a kill. All calls of `until` then throw an error. */
+/** True after the browser or the server was killed. All calls of `waitUntil` then throw an error. */
 let wasKilled = false;
 
-/** Calls `check` repeatedly until it returns something, and returns that; false after `ms`. */
-async function until(check, ms = WAIT_TIMEOUT, interval = 50) {
+/** Calls `check` repeatedly until its result is truthy, and returns that result. Returns false after `ms`. */
+async function waitUntil(check, ms = WAIT_TIMEOUT, interval = 50) {
   for (const end = Date.now() + ms; Date.now() < end; await wait(interval)) {
     if (wasKilled) throw new Error('The browser or the server was killed.');
     const found = await check();
@@ -58,16 +58,20 @@ async function until(check, ms = WAIT_TIMEOUT, interval = 50) {
 
 // --- the expected state of the farm ---
 
-/** Deliveries that the player has to get (purchases, gifts, help), by their keys in the farm's data. */
+/**
+ * Purchases, gifts and help that the player has to receive, by their keys in the farm's data. `changes` are the goods,
+ * `isConfirmed` says whether the server has marked them as delivered, and `gameMode` on which of the host's two farms
+ * they have arrived. `table` and `id` name the server's entry for gifts and help.
+ */
 const deliveries = new Map();
-/** For the single-player farm and the shared one: the present action, and all states that may have been saved. */
+/** For the single-player farm and the shared one: the current action, and all states that may have been saved. */
 const farmRecords = {};
 /** The entry of `farmRecords` for the farm that is open. */
 let currentRecord;
 /** The last loaded farm: when it was saved, and the amounts of its goods. */
 let loadedFarm;
-/** Seconds of play that were missing when the farm was loaded last. */
-let forgottenSeconds = 0;
+/** Seconds of play that were lost when the farm was last opened after a kill. */
+let lostSeconds = 0;
 const problems = [];
 const reportProblem = (problem) => void problems.push(problem);
 
@@ -77,62 +81,77 @@ const addAmounts = (amounts, changes, sign = 1) => {
     total[item] = (total[item] ?? 0) + sign * change;
   return Object.fromEntries(Object.entries(total).filter(([, change]) => change));
 };
-/** Subtracts the deliveries that have arrived, with their goods. */
+/** Returns a farm's amounts without the deliveries that have arrived on it, and without their goods. */
 const withoutDeliveries = (amounts) =>
   [...deliveries].reduce(
     (rest, [item, { changes }]) => addAmounts(rest, amounts[item] ? changes : {}, -1),
     amounts,
   );
-/** Returns how two states differ, such as "coins -30, ovo +2"; empty if they don't. */
-const difference = (now, then) =>
-  Object.entries(addAmounts(now, then, -1))
+/** Returns how amounts have changed, such as "coins -30, ovo +2"; empty if they haven't. */
+const difference = (amounts, earlierAmounts) =>
+  Object.entries(addAmounts(amounts, earlierAmounts, -1))
     .map(([item, change]) => `${item} ${change > 0 ? '+' : ''}${change}`)
     .join(', ');
-/** Returns the number of an action's steps that are done in a state of the farm; -1 if the state fits none. */
-const findStep = ({ farms }, amounts) => farms.findLastIndex((farm) => !difference(amounts, farm));
+/** Returns how many steps of an action are done if the farm has these amounts; -1 if they don't fit any step. */
+const countDoneSteps = ({ expectedAmounts }, amounts) =>
+  expectedAmounts.findLastIndex((expected) => !difference(amounts, expected));
 
 /** Handles the requests of the page (`crash-test-page.ts`) and, as the app store, those of the game server. */
 const REQUEST_HANDLERS = {
-  action({ name, friend, steps = [], amounts }) {
-    const farms = [withoutDeliveries(amounts)];
-    for (const { changes } of steps) farms.push(addAmounts(farms.at(-1), changes));
-    currentRecord.action = { name, friend, steps, farms };
+  action({ name, guestId, steps = [], amounts }) {
+    const expectedAmounts = [withoutDeliveries(amounts)];
+    for (const { changes } of steps)
+      expectedAmounts.push(addAmounts(expectedAmounts.at(-1), changes));
+    currentRecord.action = { name, guestId, steps, expectedAmounts };
   },
   state({ at, amounts }) {
     const { action, savedStates } = currentRecord;
-    const step = findStep(action, withoutDeliveries(amounts));
+    const step = countDoneSteps(action, withoutDeliveries(amounts));
     if (step < 0)
-      reportProblem(`half done: ${difference(withoutDeliveries(amounts), action.farms[0])}`);
-    savedStates.push({ at, action, step, when: Date.now() });
+      reportProblem(
+        `saved a half-finished action: ${difference(withoutDeliveries(amounts), action.expectedAmounts[0])}`,
+      );
+    savedStates.push({ at, action, step, reportedAt: Date.now() });
   },
   opened({ from, amounts }) {
     const { savedStates } = currentRecord;
     loadedFarm = { from, amounts };
     const loadedState = savedStates.findLast(({ at }) => at === from);
     if (!loadedState) {
-      if (savedStates.length) reportProblem(`opened a farm that was never saved, of ${from}`);
-      currentRecord.action = { name: 'opening', steps: [], farms: [withoutDeliveries(amounts)] };
-      savedStates.push({ at: from, action: currentRecord.action, step: 0, when: Date.now() });
+      if (savedStates.length)
+        reportProblem(`opened a farm that was never saved (savedAt: ${from})`);
+      currentRecord.action = {
+        name: 'opening',
+        steps: [],
+        expectedAmounts: [withoutDeliveries(amounts)],
+      };
+      savedStates.push({ at: from, action: currentRecord.action, step: 0, reportedAt: Date.now() });
       return;
     }
     currentRecord.action = loadedState.action;
     const lostStates = savedStates.splice(savedStates.indexOf(loadedState) + 1);
-    forgottenSeconds = lostStates.length ? (lostStates.at(-1).when - lostStates[0].when) / 1000 : 0;
-    if (forgottenSeconds > MAX_FORGOTTEN_SECONDS)
-      reportProblem(`lost ${forgottenSeconds.toFixed()} s`);
+    lostSeconds = lostStates.length
+      ? (lostStates.at(-1).reportedAt - lostStates[0].reportedAt) / 1000
+      : 0;
+    if (lostSeconds > MAX_LOST_SECONDS)
+      reportProblem(`lost the last ${lostSeconds.toFixed()} s of play`);
     const unexpectedChange =
       loadedState.step < 0
         ? ''
-        : difference(withoutDeliveries(amounts), loadedState.action.farms[loadedState.step]);
-    if (unexpectedChange) reportProblem(`opened with ${unexpectedChange}`);
+        : difference(
+            withoutDeliveries(amounts),
+            loadedState.action.expectedAmounts[loadedState.step],
+          );
+    if (unexpectedChange)
+      reportProblem(`the opened farm differs from the saved one: ${unexpectedChange}`);
   },
   paid({ token, product, changes }) {
     const key = Object.keys(changes).find((item) => item.startsWith('key:'));
     deliveries.set(key, { changes, token, product });
   },
-  pending: () => [...deliveries.values()].filter(({ token, done }) => token && !done),
+  pending: () => [...deliveries.values()].filter(({ token, isConfirmed }) => token && !isConfirmed),
   used({ token }) {
-    for (const delivery of deliveries.values()) delivery.done ||= delivery.token === token;
+    for (const delivery of deliveries.values()) delivery.isConfirmed ||= delivery.token === token;
   },
   check: ({ token }) => ({
     pago: [...deliveries.values()].some((delivery) => delivery.token === token),
@@ -218,7 +237,7 @@ async function openBrowser(player) {
   browserProcess.once('exit', () => browserPids.delete(browserProcess.pid));
   const readPort = () =>
     existsSync(portFile) && readFileSync(portFile, 'utf8').match(/^\d+(?=\n)/)?.[0];
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await until(readPort)}`);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await waitUntil(readPort)}`);
   const [context] = browser.contexts();
   await context.addInitScript(skipDrawing);
   await context.addInitScript(
@@ -231,7 +250,7 @@ async function openBrowser(player) {
   /** Closes the browser normally, so that it writes everything to the disk. */
   async function close() {
     await (await browser.newBrowserCDPSession()).send('Browser.close').catch(() => {});
-    await until(() => !browserPids.has(browserProcess.pid));
+    await waitUntil(() => !browserPids.has(browserProcess.pid));
   }
   return Object.assign(player, { page, kill, close });
 }
@@ -306,7 +325,7 @@ async function startNewFarm(killIndex) {
   await openHostsFarm();
 }
 
-/** Selectors of the buttons that lead from the start screen to the farm, and back to friends after a lost connection. */
+/** Selectors of the buttons that lead to the farm: from the start screen, and after a lost connection. */
 const ENTRANCE_BUTTONS = {
   alone: '#modeOff, #play',
   host: '#modeOn, #onMake, #csGo, #netLostBack:enabled',
@@ -317,9 +336,9 @@ async function enterGame({ gameMode, page }, hasEntered) {
   const button = page.locator(ENTRANCE_BUTTONS[gameMode]).locator('visible=true').first();
   const clickButton = async () => {
     await button.click({ timeout: 1000 }).catch(() => {});
-    return until(hasEntered, 800); // an earlier second click would count as a double click
+    return waitUntil(hasEntered, 800); // an earlier second click would count as a double click
   };
-  if (await until(clickButton, 90_000)) return;
+  if (await waitUntil(clickButton, 90_000)) return;
   const path = join(tmpdir(), 'tralvina-crash-test.png');
   await page.screenshot({ path });
   throw new Error(`The player could not enter the farm: see ${path}.`);
@@ -340,12 +359,12 @@ const savedAt = (text) => JSON.parse(text ?? '{}').savedAt ?? 0;
 function isOnOtherFarm(key, delivery) {
   const otherMode = host.gameMode === 'host' ? 'alone' : 'host';
   if (
-    delivery.done &&
-    !delivery.on &&
+    delivery.isConfirmed &&
+    !delivery.gameMode &&
     readServerFarm(otherMode).includes(key.replace(/^key:(help)?/, ''))
   )
-    delivery.on = otherMode;
-  return delivery.on === otherMode;
+    delivery.gameMode = otherMode;
+  return delivery.gameMode === otherMode;
 }
 
 /** Opens the host's farm again and checks it. `isOnlyConnectionLost`: the page is still open and reconnects. */
@@ -362,13 +381,15 @@ async function openHostsFarm(isOnlyConnectionLost = false) {
   }
   const lastSavedAt = Math.max(savedOnDeviceAt, savedAt(readServerFarm(gameMode)));
   updateDeliveries();
-  const confirmedDeliveries = [...deliveries].filter(([, { done }]) => done);
+  const confirmedDeliveries = [...deliveries].filter(([, { isConfirmed }]) => isConfirmed);
   if (!isOnlyConnectionLost) await page.goto(gameUrl());
   await enterGame(host, () => loadedFarm);
   const { from, amounts } = loadedFarm;
-  if (from < lastSavedAt) reportProblem(`${lastSavedAt - from} ms older than the last save`);
+  if (from < lastSavedAt)
+    reportProblem(`the opened farm is ${lastSavedAt - from} ms older than the last save`);
   for (const [key, delivery] of deliveries)
-    if (amounts[key] && isOnOtherFarm(key, delivery)) reportProblem(`on two farms: ${key}`);
+    if (amounts[key] && isOnOtherFarm(key, delivery))
+      reportProblem(`delivered to two farms: ${key}`);
   for (const [key, delivery] of confirmedDeliveries) {
     if (!amounts[key] && !isOnOtherFarm(key, delivery))
       reportProblem(`marked as delivered, but on no farm: ${key}`);
@@ -390,7 +411,7 @@ async function openGuestsPage() {
     bagDifference = difference(guestGoods, Object.fromEntries(goodsOnHost));
     return !bagDifference;
   };
-  if (!(await until(hasSameGoods))) reportProblem(`the guest's goods differ: ${bagDifference}`);
+  if (!(await waitUntil(hasSameGoods))) reportProblem(`the guest's goods differ: ${bagDifference}`);
 }
 
 // --- playing ---
@@ -399,31 +420,36 @@ async function openGuestsPage() {
 const readAmounts = async () =>
   withoutDeliveries(await host.page.evaluate(() => window.crashTest.readAmounts()));
 
-/** Plays the rest of the present action. After a kill, the game must do automatic steps by itself. */
+/** Plays the rest of the current action. After a kill, the game must do automatic steps by itself. */
 async function finishAction(isAfterKill = false) {
   const { action } = currentRecord;
-  const { name, steps, farms } = action;
-  let farm;
-  /** Waits until the farm has reached that step, or a later one, because the game does some steps by itself. */
+  const { name, steps, expectedAmounts } = action;
+  let amounts;
+  /** Waits until at least `step` steps are done. It may be more, because the game does some steps by itself. */
   const waitForStep = (step) =>
-    until(async () => {
-      farm = await readAmounts();
-      const stepIndex = findStep(action, farm);
-      return stepIndex >= step && { at: stepIndex };
+    waitUntil(async () => {
+      amounts = await readAmounts();
+      const stepIndex = countDoneSteps(action, amounts);
+      return stepIndex >= step && { index: stepIndex };
     });
-  let nextStep = isAfterKill ? await waitForStep(0) : { at: 0 };
-  const reachedStep = `${name} ${nextStep.at}/${steps.length}`;
-  for (let at = 0; nextStep && nextStep.at < steps.length; nextStep = await waitForStep(at + 1)) {
-    at = nextStep.at;
-    const { page } = action.friend ? guest : host;
-    if (!isAfterKill || !steps[at].isAutomatic)
-      await page.evaluate((step) => window.crashTest.runStep(step), steps[at]);
+  let nextStep = isAfterKill ? await waitForStep(0) : { index: 0 };
+  const reachedStep = `${name} ${nextStep.index}/${steps.length}`;
+  for (
+    let stepIndex = 0;
+    nextStep && nextStep.index < steps.length;
+    nextStep = await waitForStep(stepIndex + 1)
+  ) {
+    stepIndex = nextStep.index;
+    const { page } = action.guestId ? guest : host;
+    if (!isAfterKill || !steps[stepIndex].isAutomatic)
+      await page.evaluate((step) => window.crashTest.runStep(step), steps[stepIndex]);
   }
-  if (!nextStep) reportProblem(`"${name}" doesn't continue: ${difference(farm, farms[0])}`);
+  if (!nextStep)
+    reportProblem(`"${name}" doesn't continue: ${difference(amounts, expectedAmounts[0])}`);
   return reachedStep;
 }
 
-/** Sends the host a fish from a friend. The server keeps it until the host plays alone. */
+/** Sends the host a fish as help from a friend. The server keeps it until the host plays the single-player farm. */
 async function sendHelp() {
   const helpKey = `p${Math.floor(random() * 1e9).toString(36)}`;
   await requestServer('GET', `/mundo/fazenda/${host.id}`, friend.token);
@@ -432,7 +458,7 @@ async function sendHelp() {
   const { id } = queryRow('SELECT id FROM helps WHERE key = ?', helpKey);
   deliveries.set(`key:help${id}`, {
     changes: { lambari: 1, [`key:help${id}`]: 1 },
-    of: 'helps',
+    table: 'helps',
     id,
   });
 }
@@ -445,7 +471,7 @@ function giveCoins() {
   );
   deliveries.set(`key:pres${id}`, {
     changes: { coins: 1000, [`key:pres${id}`]: 1 },
-    of: 'gifts',
+    table: 'gifts',
     id,
   });
 }
@@ -453,9 +479,9 @@ function giveCoins() {
 /** Updates which deliveries the server has marked as done. */
 function updateDeliveries() {
   for (const delivery of deliveries.values()) {
-    if (delivery.of)
-      delivery.done =
-        queryRow(`SELECT done FROM ${delivery.of} WHERE id = ?`, delivery.id)?.done === 1;
+    if (delivery.table)
+      delivery.isConfirmed =
+        queryRow(`SELECT done FROM ${delivery.table} WHERE id = ?`, delivery.id)?.done === 1;
   }
 }
 
@@ -466,16 +492,17 @@ async function waitForDeliveries() {
     const amounts = await host.page.evaluate(() => window.crashTest.readAmounts());
     updateDeliveries();
     const expectedDeliveries = [...deliveries].filter(
-      ([, { of }]) => of !== 'helps' || host.gameMode === 'alone',
+      ([, { table }]) => table !== 'helps' || host.gameMode === 'alone',
     );
     missingDeliveries = expectedDeliveries.filter(
-      ([key, delivery]) => !delivery.done || !(amounts[key] || isOnOtherFarm(key, delivery)),
+      ([key, delivery]) => !delivery.isConfirmed || !(amounts[key] || isOnOtherFarm(key, delivery)),
     );
     if (missingDeliveries.length) await host.page.evaluate(() => window.crashTest.hurry());
-    else for (const [key, delivery] of deliveries) if (amounts[key]) delivery.on = host.gameMode;
+    else
+      for (const [key, delivery] of deliveries) if (amounts[key]) delivery.gameMode = host.gameMode;
     return !missingDeliveries.length;
   };
-  if (!(await until(haveAllArrived, WAIT_TIMEOUT, 400)))
+  if (!(await waitUntil(haveAllArrived, WAIT_TIMEOUT, 400)))
     reportProblem(`not delivered: ${missingDeliveries.map(([key]) => key)}`);
 }
 
@@ -525,7 +552,7 @@ for (let killIndex = 0; killIndex < Number(killCount); killIndex++) {
   const currentAction = playAction(name).catch(() => {}); // the kill makes it fail
   await wait(killDelay);
   wasKilled = true;
-  forgottenSeconds = 0;
+  lostSeconds = 0;
   if (victim === 'server' || victim === 'both') {
     loadedFarm = undefined;
     process.kill(server.pid, 'SIGKILL');
@@ -548,7 +575,7 @@ for (let killIndex = 0; killIndex < Number(killCount); killIndex++) {
   const duration = `${((Date.now() - startedAt) / 1000).toFixed()} s`;
   const verdict = problems.splice(0).join('; ') || 'no problems';
   console.log(
-    `${killIndex + 1}. ${victim} killed ${killDelay} ms into "${name}", back at ${reachedStep}, ${forgottenSeconds.toFixed()} s lost (${duration}): ${verdict}`,
+    `${killIndex + 1}. ${victim} killed ${killDelay} ms into "${name}", back at ${reachedStep}, ${lostSeconds.toFixed()} s lost (${duration}): ${verdict}`,
   );
   results[name] ??= { host: 0, guest: 0, server: 0, both: 0, failed: 0 };
   results[name][victim]++;

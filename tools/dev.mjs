@@ -4,7 +4,7 @@ import { endWithNpm, keepRunning, startServer } from './game-server.mjs';
 import { installPackages, root } from './setup.mjs';
 
 installPackages();
-// a database of its own, even if the settings name the real game's
+// development has its own database, even if the environment variable names the real game's
 const TRALVINA_DATA = join(root, 'data', 'development.sqlite');
 const { port } = await keepRunning(startServer, { TRALVINA_DATA }).catch(() => process.exit(1)); // the server has printed the reason
 endWithNpm(() => process.exit());

@@ -29,7 +29,7 @@ export function fileList() {
     configResolved: ({ root, build }) => {
       folder = resolve(root, build.outDir);
     },
-    // after the files of `public` have been copied
+    // runs after Vite has copied the files of `public`
     closeBundle: {
       order: 'post',
       sequential: true,

@@ -1,4 +1,4 @@
-// Starts the game server for other tools, and connects a page on another port with it.
+// Starts the game server for other tools, and forwards requests to it from a page that another server serves.
 import { fork } from 'node:child_process';
 import { join } from 'node:path';
 import { root } from './setup.mjs';
@@ -13,7 +13,7 @@ const describeExit = (status, signal) => {
   return status ? 'see the error above' : '';
 };
 
-async function start(program, env) {
+async function startProgram(program, env) {
   const server = fork(program, { env: { ...process.env, ...env } });
   const serverInfo = await new Promise((done, fail) => {
     server.once('message', done);
@@ -26,7 +26,7 @@ async function start(program, env) {
   return {
     port: serverInfo.port,
     host: serverInfo.host,
-    /** path of its database */
+    /** path of the server's database */
     file: serverInfo.file,
     pid: server.pid,
     ended,
@@ -42,20 +42,20 @@ async function start(program, env) {
   };
 }
 
-/** Starts the server from its sources on a free port. `env` has its settings. It stops together with this process. */
+/** Starts the server from its sources, on a free port, with settings in `env`. It stops together with this process. */
 export const startServer = (env = {}) =>
-  start(join(root, 'tools', 'server.mjs'), { TRALVINA_PORT: '0', ...env });
+  startProgram(join(root, 'tools', 'server.mjs'), { TRALVINA_PORT: '0', ...env });
 
 /** Starts the built server, which also serves the built page. */
 export const startGame = (env = {}) =>
-  start(builtServer, { TRALVINA_PORT: '0', TRALVINA_PAGE: join(root, 'dist'), ...env });
+  startProgram(builtServer, { TRALVINA_PORT: '0', TRALVINA_PAGE: join(root, 'dist'), ...env });
 
 /** Logs a line with the time. */
 export const logWithTime = (text) => console.log(new Date().toLocaleString('sv'), text);
 
-/** Starts a server with one of these functions, and restarts it on the same port whenever it crashes. */
-export async function keepRunning(startFunction, env = {}) {
-  const firstServer = await startFunction(env);
+/** Starts a server with `startServer` or `startGame`, and restarts it on the same port whenever it crashes. */
+export async function keepRunning(startAnyServer, env = {}) {
+  const firstServer = await startAnyServer(env);
   let server = firstServer;
   const restartAfterCrash = async () => {
     const reason = await server.ended;
@@ -64,7 +64,7 @@ export async function keepRunning(startFunction, env = {}) {
     let nextServer;
     while (!nextServer) {
       await new Promise((done) => setTimeout(done, 1000));
-      nextServer = await startFunction({ ...env, TRALVINA_PORT: firstServer.port }).catch(
+      nextServer = await startAnyServer({ ...env, TRALVINA_PORT: firstServer.port }).catch(
         ({ message }) => logWithTime(message),
       );
     }
@@ -76,7 +76,7 @@ export async function keepRunning(startFunction, env = {}) {
   return { ...firstServer, stop: () => server.stop() };
 }
 
-/** Calls `onEnd` when npm has ended: npm stops only its own shell, and not the programs in it. */
+/** Calls `onEnd` when npm has ended, because npm doesn't stop the programs that it has started. */
 export function endWithNpm(onEnd) {
   const { ppid } = process;
   const checkParent = () => process.ppid !== ppid && onEnd('npm has ended');

@@ -23,7 +23,7 @@ const OTHER_BUILDINGS = [
   ['colmeia', 28, -5],
 ];
 
-const JOBS = ['agricultura', 'animais', 'madeira', 'agricultura'];
+const WORKER_JOBS = ['agricultura', 'animais', 'madeira', 'agricultura'];
 
 export function grownFarm(baseFarm) {
   const beds = Array.from({ length: 300 }, (_, bedIndex) => {
@@ -62,7 +62,7 @@ export function grownFarm(baseFarm) {
     animals,
     workers: Array.from({ length: 12 }, (_, workerIndex) => [
       `Ajudante ${workerIndex + 1}`,
-      JOBS[workerIndex % 4],
+      WORKER_JOBS[workerIndex % 4],
       1,
       {},
     ]),

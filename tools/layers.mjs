@@ -1,5 +1,5 @@
 // Checks the layers (the folders of `src`), for `npm test` and `npm run format`: a module may import only from its own
-// layer and lower ones, and one that extends another module's function must load before all upper layers.
+// layer and lower ones, and a module that extends another one's function must load before all modules of higher layers.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, normalize } from 'node:path';
 import { listModules } from './page-parts.mjs';
@@ -32,10 +32,10 @@ const problems = [];
 const files = readdirSync(join(root, 'src'), { recursive: true }).map((f) => join('src', f));
 for (const file of files.filter((f) => f.endsWith('.ts'))) {
   for (const [, path] of textOf(file).matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)) {
-    const target = join(file, '..', path);
-    if (target.startsWith('src') && layerIndexOf(target) > layerIndexOf(file)) {
+    const importedFile = join(file, '..', path);
+    if (importedFile.startsWith('src') && layerIndexOf(importedFile) > layerIndexOf(file)) {
       problems.push(
-        `${file} imports ${target}, which is in a higher layer: call it through a hook instead.`,
+        `${file} imports ${importedFile}, which is in a higher layer: call it through a hook instead.`,
       );
     }
   }
@@ -50,7 +50,7 @@ for (const file of partByModule.keys()) {
   const layerIndex = layerIndexOf(file);
   if (layerIndex < highestIndex) {
     problems.push(
-      `${file} extends a function, but loads after the layer ${LAYERS[highestIndex]}, whose extensions must come last: import it in src/${layerOf(file)}/index.ts.`,
+      `${file} extends a function of another module, but loads after modules of the higher layer ${LAYERS[highestIndex]}: import it in src/${layerOf(file)}/index.ts.`,
     );
   }
   highestIndex = Math.max(highestIndex, layerIndex);
@@ -67,7 +67,7 @@ for (const file of files) {
   )
     continue;
   problems.push(
-    `${file} handles requests from friends' devices, but loads only when it is needed here, so some would be lost: import it in src/${layerOf(file)}/index.ts.`,
+    `${file} handles requests from friends' devices, but doesn't load with the game, so earlier requests would be lost: import it in src/${layerOf(file)}/index.ts.`,
   );
 }
 

@@ -32,7 +32,7 @@ function ffmpeg(samples, ...args) {
   return result.stderr;
 }
 
-/** Gives a piece the common loudness, and compresses its peaks. */
+/** Gives a piece the loudness LOUDNESS, and keeps its peaks below PEAK. Returns left and right samples in turn. */
 function normalizeLoudness([left, right]) {
   const stereoSamples = new Float32Array(left.length * 2);
   for (let i = 0; i < left.length; i++) {

@@ -23,8 +23,8 @@ export function listModules() {
     const text = file.endsWith('.ts') ? readFileSync(join(root, file), 'utf8') : '';
     for (const [, importedNames, path] of text.matchAll(IMPORT)) {
       if (importsOnlyTypes(importedNames)) continue;
-      const target = join(file, '..', path);
-      const importedFile = [target, `${target}.ts`, join(target, 'index.ts')].find(
+      const importPath = join(file, '..', path);
+      const importedFile = [importPath, `${importPath}.ts`, join(importPath, 'index.ts')].find(
         (f) => /\.(?:ts|css)$/.test(f) && existsSync(join(root, f)),
       );
       if (importedFile) addWithImports(importedFile, part);
@@ -33,15 +33,15 @@ export function listModules() {
   }
 }
 
-/** Result of `listModules`, once it is needed. */
-let cachedParts;
+/** Result of `listModules`, which is called only when a part is first needed. */
+let cachedPartByModule;
 
 /** Returns the part that contains a module; undefined if the module is loaded only when needed. */
 export function partOfModule(file) {
-  cachedParts ??= listModules();
-  return cachedParts.get(relative(root, file));
+  cachedPartByModule ??= listModules();
+  return cachedPartByModule.get(relative(root, file));
 }
 
-/** Returns the part for Vite to put a file into. Packages, and Vite's own modules, belong to the first one. */
+/** Returns the part into which Vite puts a file. Packages, and Vite's own modules, belong to the first part. */
 export const partOfFile = (file) =>
   file.startsWith('\0') || file.includes('node_modules') ? PARTS[0] : partOfModule(file);

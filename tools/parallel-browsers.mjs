@@ -17,7 +17,7 @@ class ParallelBrowsers extends PlaywrightBrowserProvider {
   }
 }
 
-/** Returns vitest's browser provider that opens a browser for each page: a single browser would draw its pages one by one. */
+/** Returns vitest's browser provider, but with a browser for each page: a single one would draw its pages in turn. */
 export const parallelBrowsers = (launchOptions) => ({
   ...playwright({ launchOptions }),
   providerFactory: (project) => new ParallelBrowsers(project, { launchOptions }),

@@ -13,16 +13,16 @@ export const preloadLinks = () => ({
     order: 'post',
     handler(_html, { bundle = {} }) {
       const chunkList = Object.values(bundle).filter((file) => file.type === 'chunk');
-      const chunks = new Map(chunkList.map((part) => [part.fileName, part]));
+      const chunks = new Map(chunkList.map((chunk) => [chunk.fileName, chunk]));
       /** @type {Map<string, Rolldown.OutputChunk>} */
       const chunkByPart = new Map();
-      for (const part of chunkList) {
-        for (const name of new Set(part.moduleIds.map(partOfModule))) {
-          if (!name) continue;
-          // in several files, modules would run before those that they extend
-          if (chunkByPart.has(name))
-            throw new Error(`The modules of the part "${name}" are in two files.`);
-          chunkByPart.set(name, part);
+      for (const chunk of chunkList) {
+        for (const part of new Set(chunk.moduleIds.map(partOfModule))) {
+          if (!part) continue;
+          // if a part were in several files, some modules would run before the ones that they extend
+          if (chunkByPart.has(part))
+            throw new Error(`The modules of the part "${part}" are in two files.`);
+          chunkByPart.set(part, chunk);
         }
       }
       const [boot, ...laterChunks] = ['boot', 'upper-layers', 'farm'].map((name) =>
@@ -30,20 +30,20 @@ export const preloadLinks = () => ({
       );
       if (!boot) return [];
 
-      // a single wrong import would delay the start screen, and nobody would notice
+      // a single wrong import could make the start screen wait for the large 3D library, and nobody would notice
       if (filesOf(chunkByPart.get('index')).some((file) => bundle[file]?.name === '3d')) {
         throw new Error(
           'The start screen would wait for the 3D library: something that `src/main/index.ts` imports needs it.',
         );
       }
       const linkedFiles = new Set(
-        chunkList.filter((part) => part.isEntry).flatMap((part) => filesOf(part)),
+        chunkList.filter((chunk) => chunk.isEntry).flatMap((chunk) => filesOf(chunk)),
       );
       /**
        * Returns the scripts and styles that a part needs.
-       * @param {Rolldown.OutputChunk | undefined} part
+       * @param {Rolldown.OutputChunk | undefined} partChunk
        */
-      function filesOf(part) {
+      function filesOf(partChunk) {
         /** @type {Set<string>} */
         const neededFiles = new Set();
         /** @param {Rolldown.OutputChunk | undefined} chunk */
@@ -53,16 +53,16 @@ export const preloadLinks = () => ({
           for (const file of chunk.imports) addWithImports(chunks.get(file));
           for (const file of chunk.viteMetadata?.importedCss ?? []) neededFiles.add(file);
         };
-        addWithImports(part);
+        addWithImports(partChunk);
         return [...neededFiles];
       }
       /**
        * Returns link tags for the files of a part that have no link yet.
-       * @param {Rolldown.OutputChunk | undefined} part
+       * @param {Rolldown.OutputChunk | undefined} chunk
        * @returns {HtmlTagDescriptor[]}
        */
-      const linksFor = (part, extraAttributes = {}) =>
-        filesOf(part)
+      const linksFor = (chunk, extraAttributes = {}) =>
+        filesOf(chunk)
           .filter((file) => !linkedFiles.has(file) && linkedFiles.add(file))
           .map((file) => ({
             tag: 'link',
@@ -81,7 +81,7 @@ export const preloadLinks = () => ({
         {
           tag: 'template',
           attrs: { id: 'upstairs' },
-          children: laterChunks.flatMap((part) => linksFor(part, { fetchpriority: 'low' })),
+          children: laterChunks.flatMap((chunk) => linksFor(chunk, { fetchpriority: 'low' })),
           injectTo: 'body',
         },
       ];

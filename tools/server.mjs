@@ -4,7 +4,8 @@ import { builtServer } from './game-server.mjs';
 import { canBuild, exitUnlessBuilt, hasPackages, installSamePackages, root } from './setup.mjs';
 import { setVersion } from './version.mjs';
 
-// not for a command, which must change nothing while the game runs, nor for another tool, which has done it already
+// Packages are updated only when a person starts the server: commands must change nothing while the game runs, and
+// other tools have already updated the packages.
 const isStartedByHand = process.argv.length === 2 && !process.send;
 if (isStartedByHand || !hasPackages()) installSamePackages();
 if (canBuild()) {

@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url';
 export const root = fileURLToPath(new URL('..', import.meta.url));
 export const onWindows = process.platform === 'win32';
 
-// many systems have an older version, with which something would fail later
+// many systems have an older Node.js, with which something would fail later
 const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
 if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
   console.error(`Tralvina needs Node.js 20.19, or 22.12 and newer; this is ${process.version}.`);
@@ -57,32 +57,32 @@ const installedPackages = () => readLockFile('node_modules', '.package-lock.json
 /** True if any packages are installed. */
 export const hasPackages = () => installedPackages() !== undefined;
 
-/** Compiles the database package better-sqlite3 again if it was built for another version of Node.js. */
+/** Compiles better-sqlite3, the database package, again if it was built for another version of Node.js. */
 function fitDatabaseToNode() {
   try {
     new (createRequire(import.meta.url)('better-sqlite3'))(':memory:').close();
   } catch {
     console.log(
-      `better-sqlite3 doesn't fit Node.js ${process.version}: it is compiled again, which may take some minutes.`,
+      `better-sqlite3 was built for another version of Node.js than ${process.version}. Compiling it again may take some minutes.`,
     );
     runOrExit('npm', ['rebuild', 'better-sqlite3']);
   }
 }
 
-/** This file exists while packages are being updated: if that is interrupted, broken ones may look complete. */
+/** This file exists while packages are updated. If it exists later, the update was interrupted, and some are broken. */
 const UPDATE_MARKER = join(root, 'node_modules', '.exchange');
 
 /** Installs the packages if one is missing or has another version than in the lock file. */
 export function installPackages(withDevelopment = true) {
-  const present = installedPackages() ?? {};
-  const isInstalled = ([place, { version, dev, optional, devOptional }]) =>
-    place === '' || // the project itself
-    present[place]?.version === version ||
-    (!present[place] && (optional || devOptional)) || // for another operating system
+  const installed = installedPackages() ?? {};
+  const isInstalled = ([path, { version, dev, optional, devOptional }]) =>
+    path === '' || // the project itself
+    installed[path]?.version === version ||
+    (!installed[path] && (optional || devOptional)) || // for another operating system
     (dev && !withDevelopment);
   const wasInterrupted = existsSync(UPDATE_MARKER);
   if (wasInterrupted || !Object.entries(readLockFile('package-lock.json')).every(isInstalled)) {
-    // explicit, because npm's settings on this machine may differ
+    // given explicitly, because npm's settings on this machine may say otherwise
     const npmOptions = [
       withDevelopment ? '--include=dev' : '--omit=dev',
       '--no-audit',
@@ -94,7 +94,7 @@ export function installPackages(withDevelopment = true) {
   fitDatabaseToNode();
 }
 
-/** Updates packages. `npm ci` would first delete them all, and offline the game couldn't start any more. */
+/** Updates packages. Without a connection, the old ones stay: `npm ci` would delete them first. */
 function updatePackages(npmOptions) {
   writeFileSync(UPDATE_MARKER, '');
   const status = runCommand('npm', ['install', '--no-save', ...npmOptions]);
@@ -108,16 +108,16 @@ const VITE = join('node_modules', 'vite');
 /** True if the development packages are installed. The built game runs without them. */
 export const canBuild = () => existsSync(join(root, VITE));
 
-/** Installs the packages, but the development ones only if they were installed before, or nothing was. */
+/** Installs the packages. Leaves out the development packages if only the others were installed before. */
 export function installSamePackages() {
-  const present = installedPackages();
-  installPackages(!present || 'node_modules/vite' in present);
+  const installed = installedPackages();
+  installPackages(!installed || 'node_modules/vite' in installed);
 }
 
 /** Exits if the game isn't built. */
 export function exitUnlessBuilt() {
   if (existsSync(join(root, 'dist-server')) && existsSync(join(root, 'dist'))) return;
-  console.error('The game is not built yet: `npm ci` and `npm run build` do that.');
+  console.error('The game is not built yet: run `npm ci` and `npm run build`.');
   process.exit(1);
 }
 
@@ -166,7 +166,7 @@ export function findBrowser() {
   process.exit(1);
 }
 
-/** Rendering without a graphics card, sound without a click, no background requests. */
+/** Chromium's options for tests: it renders without a graphics card, and plays sounds before the first click. */
 export const browserArgs = [
   '--use-angle=swiftshader',
   '--enable-unsafe-swiftshader',

@@ -8,7 +8,7 @@ import { build, canBuild, installSamePackages, runOrExit } from './setup.mjs';
 const PORT = '5173';
 
 const options = process.argv.slice(2);
-const forFriends = options.includes('--host');
+const isForFriends = options.includes('--host');
 if (options.some((option) => option !== '--host')) {
   console.error(
     'npm start               the game on this machine\nnpm start -- --host     also for friends in the same network',
@@ -23,7 +23,7 @@ build();
 for (const log of [process.stdout, process.stderr]) log.on('error', () => {});
 const { port, host, file, stop } = await keepRunning(startGame, {
   TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
-  ...(forFriends && { TRALVINA_HOST: '0.0.0.0' }),
+  ...(isForFriends && { TRALVINA_HOST: '0.0.0.0' }),
 }).catch(() => process.exit(1)); // the server has printed the reason
 
 let isEnding = false;
@@ -47,4 +47,4 @@ if (isPublic) {
     console.log(`for friends in this network: http://${address}:${port}/`);
   }
 }
-console.log(`Accounts and farms are kept in ${file}`);
+console.log(`Accounts and farms are stored in ${file}`);

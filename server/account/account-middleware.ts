@@ -16,12 +16,12 @@ export interface OptionalAccountEnv {
 export const readToken = (context: Context) =>
   context.req.header('authorization')?.match(/^Bearer ([\w-]{1,100})$/)?.[1] ?? '';
 
-/** Limits the requests of an account. The limit is many times higher than what the account's pages send. */
+/** Limits an account's requests, per second and at once. Its pages send many times fewer. */
 const canRequest = burstLimit(5, 40);
-/** Limits the requests without an account from one household. A school class may open the game at the same time. */
+/** Limits a household's requests without an account, per second and at once. High, as a school may share an address. */
 const canRequestAnonymously = burstLimit(30, 600);
 
-/** Middleware that finds the account of a request, and limits how many requests each account may send. */
+/** Middleware that finds the account of a request, and refuses accounts and households that send too many requests. */
 export const identifyAccount = createMiddleware<OptionalAccountEnv>(async (context, next) => {
   const account = findAccountByToken(readToken(context));
   const household = requestHousehold(context);

@@ -2,25 +2,23 @@ import { createHash, randomBytes } from 'node:crypto';
 import { hook } from '../../src/engine/core/hook';
 import { defineTables, newIdSql, sql } from '../core/database';
 
-/** Returns SQL that makes similar characters equal: l and 1 become i, and 0 becomes o. An index uses it, too. */
+/** Returns SQL that makes similar characters equal: l and 1 become i, and 0 becomes o. Indexes contain this SQL. */
 export const lookalikeSql = (nickSql: string) =>
   `replace(replace(replace(${nickSql}, 'l', 'i'), '1', 'i'), '0', 'o')`;
 
 defineTables(
   'account',
-  // `accounts.name` is the nick from `normalizeNick`, and `sessions.token` is the token's hash, so that nobody can sign
-  // in with a stolen database
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     nick TEXT NOT NULL,
-    -- the same for nicks that a friend could mix up
+    -- the nick without accents and in lower case, from normalizeNick
     name TEXT NOT NULL UNIQUE,
     password TEXT NOT NULL,
     look TEXT,
     since INTEGER NOT NULL
   );
   CREATE TABLE sessions (
-    -- only what it hashes to: a stolen file signs nobody in
+    -- hash of the token, so that nobody can sign in with a stolen database
     token TEXT PRIMARY KEY,
     account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     used INTEGER NOT NULL
@@ -76,18 +74,18 @@ const insertAccount = sql<[string, string, string, number]>(
   VALUES (${newIdSql('accounts')}, ?, ?, ?, ?)`,
 );
 const findLookalikes = createLookalikeFinder('accounts');
-const accountByName = sql<[string], Account & { password: string }>(
+const selectAccountByName = sql<[string], Account & { password: string }>(
   'SELECT id, nick, look, password FROM accounts WHERE name = ?',
 );
-const nickById = sql<[number], { nick: string }>('SELECT nick FROM accounts WHERE id = ?');
-const passwordHashById = sql<[number], { password: string }>(
+const selectNick = sql<[number], { nick: string }>('SELECT nick FROM accounts WHERE id = ?');
+const selectPasswordHash = sql<[number], { password: string }>(
   'SELECT password FROM accounts WHERE id = ?',
 );
 const updateLookRow = sql<[string, number]>('UPDATE accounts SET look = ? WHERE id = ?');
 const deleteAccountRow = sql<[number]>('DELETE FROM accounts WHERE id = ?');
 
 const insertSession = sql<[string, number, number]>('INSERT INTO sessions VALUES (?, ?, ?)');
-const accountByToken = sql<[string, number], Account & { used: number }>(
+const selectAccountByToken = sql<[string, number], Account & { used: number }>(
   `SELECT id, nick, look, used FROM sessions JOIN accounts ON id = account
   WHERE token = ? AND used > ?`,
 );
@@ -102,9 +100,9 @@ export function addAccount(nick: string, passwordHash: string): Account | undefi
   return result.changes ? { id: Number(result.lastInsertRowid), nick, look: null } : undefined;
 }
 
-export const findAccount = (nick: string) => accountByName.get(normalizeNick(nick));
-export const nickOf = (accountId: number) => nickById.get(accountId)?.nick ?? '?';
-export const passwordHashOf = (accountId: number) => passwordHashById.get(accountId)?.password;
+export const findAccount = (nick: string) => selectAccountByName.get(normalizeNick(nick));
+export const nickOf = (accountId: number) => selectNick.get(accountId)?.nick ?? '?';
+export const passwordHashOf = (accountId: number) => selectPasswordHash.get(accountId)?.password;
 export const updateAccountLook = (accountId: number, look: unknown) =>
   void updateLookRow.run(JSON.stringify(look), accountId);
 
@@ -124,10 +122,10 @@ export function createSession(account: number): string {
   return token;
 }
 
-/** Returns the account of a session's token. */
+/** Returns the account to which a session's token belongs; undefined if the session has ended. */
 export function findAccountByToken(token: string): Account | undefined {
   const tokenHash = sha256(token);
-  const session = accountByToken.get(tokenHash, Date.now() - SESSION_DAYS * DAY_MS);
+  const session = selectAccountByToken.get(tokenHash, Date.now() - SESSION_DAYS * DAY_MS);
   if (!session) return undefined;
   const { used, ...account } = session;
   if (used < Date.now() - DAY_MS) renewSession.tryRun(Date.now(), tokenHash);

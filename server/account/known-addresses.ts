@@ -1,15 +1,14 @@
 import { defineTables, sql } from '../core/database';
 import { sha256 } from './accounts';
 
-// The addresses from which each account was used lately. If a player signs in from such a known address, strangers'
-// wrong passwords don't count, neither those from the same address nor those for the same account.
+// The addresses from which each account was used lately. When a player signs in from one of them, wrong passwords for
+// other accounts or from other households don't count.
 
 defineTables(
   'places',
-  // `place` is the hash of an address
   `CREATE TABLE places (
     account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
-    -- only what the address hashes to
+    -- hash of the account's id and an address
     place TEXT NOT NULL,
     used INTEGER NOT NULL,
     PRIMARY KEY (account, place)

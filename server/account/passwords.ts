@@ -18,7 +18,7 @@ const deriveKey = (password: string, salt: Buffer, options: ScryptOptions) =>
     );
   });
 
-/** Client of passwords that the server hashes for itself. */
+/** Stands for the client when the server hashes a password without a request, as at its start. */
 const CLIENT_WITHOUT_REQUEST: Client = { address: '', isGone: () => false };
 
 /** Returns the text that is stored for a password: scrypt's parameters, the salt and the hash. */

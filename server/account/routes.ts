@@ -59,8 +59,9 @@ const TOO_MANY_ACCOUNTS_TODAY_TEXT = 'Hoje já criaram contas demais daqui. Tent
 type Attempt = readonly [limit: RateLimit, limitKey: string | number, refusalText?: string];
 
 /**
- * Refuses a request if one of the rate limits is used up. Returns the client for `runInTurn`, which counts the attempts
- * only when it is the client's turn. So if a school class signs in at the same time, nobody is refused while waiting.
+ * Refuses a request if one of the rate limits is used up. Otherwise returns the client for hashing a password. The
+ * attempts count only when it is the client's turn, so that nobody in a school class that signs in at the same time is
+ * refused while waiting.
  */
 function limitAttempts(context: Context, attempts: readonly Attempt[]): Client {
   const refuseIfUsedUp = () => {
@@ -92,8 +93,8 @@ const credentialsSchema = v.object({
 });
 
 /**
- * Checks a typed password, first without blanks at its ends, because keyboards of phones add one. Then checks it with
- * them, because the passwords of the oldest accounts may contain them.
+ * Checks a typed password, first without blanks at its ends, because keyboards of phones add one. If that is wrong,
+ * checks it as it was typed, because the passwords of the oldest accounts may begin or end with blanks.
  */
 const isCorrectTypedPassword = async (
   typedPassword: string,
@@ -104,7 +105,7 @@ const isCorrectTypedPassword = async (
   (typedPassword !== typedPassword.trim() &&
     (await isCorrectPassword(typedPassword, storedHash, client)));
 
-/** Creates a session, and returns it with the account. */
+/** Signs a player in, and returns the response with the new session's token and the account. */
 function signIn(context: Context, account: Account) {
   rememberAddress(account.id, requestAddress(context));
   return context.json({ token: createSession(account.id), user: toAccountUser(account) });

@@ -42,9 +42,9 @@ import {
 } from './messages';
 import { censor, toOneLine } from './text-filter';
 
-/** Limits the messages of one player, in half a minute. */
+/** Messages that one player may send in half a minute. */
 const messageLimit = rateLimit(10, 30);
-/** Limits the reports of one player, in an hour. */
+/** Reports that one player may send in an hour. */
 const reportLimit = rateLimit(10, 3600);
 
 /**
@@ -228,7 +228,7 @@ export const chatRoutes = new Hono<AccountEnv>()
     const {
       msg: messageId,
       motivo: reason,
-      texto: messageText,
+      texto: reportText,
       plataforma: platform,
       build,
     } = context.req.valid('json');
@@ -238,7 +238,7 @@ export const chatRoutes = new Hono<AccountEnv>()
     const isSaved =
       reportedMessage &&
       reportedMessage.author !== accountId &&
-      saveReport(accountId, reportedMessage, reason, messageText, `${platform} ${build}`);
+      saveReport(accountId, reportedMessage, reason, reportText, `${platform} ${build}`);
     if (!isSaved) refuse(404, 'Essa mensagem não existe mais.');
     return context.json({});
   })

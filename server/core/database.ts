@@ -28,7 +28,7 @@ export const defineTables = (feature: string, ...migrations: string[]) =>
 /** Maximum time to wait for a lock, in ms, for example while the previous server is shutting down. */
 const LOCK_TIMEOUT = 5000;
 /** Maximum time to wait for a backup that is running, in ms. */
-const COPY_TIMEOUT = 120_000;
+const BACKUP_TIMEOUT = 120_000;
 
 /** Path of the file that a running server keeps locked. The lock ends with the process, even after a crash. */
 const lockPath = (dataFile: string) => `${dataFile}-lock`;
@@ -42,7 +42,7 @@ export function restrictAccess(dataFile: string): void {
   // don't set a file's permissions on a folder, which may be somebody's home: nobody could open it any more
   if (statSync(dataFile, { throwIfNoEntry: false })?.isDirectory()) {
     throw new DataFileError(
-      `${dataFile} is a folder: TRALVINA_DATA names a file, which may lie in it.`,
+      `${dataFile} is a folder, but TRALVINA_DATA must be the path of a file.`,
     );
   }
   const setMode = (path: string, mode: number) => {
@@ -73,7 +73,7 @@ export function lockData(dataFile: string, shouldWait = true): () => void {
   } catch (error) {
     lockDatabase.close();
     if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
-    throw new DataFileError(`A game runs with ${dataFile} already: end that one first.`);
+    throw new DataFileError(`Another server is already using ${dataFile}. Stop it first.`);
   }
   return () => void lockDatabase.close();
 }
@@ -136,11 +136,11 @@ export function openDatabase(dataFile: string): void {
   // a server that is older than the data would start, and then fail wherever a table has changed
   if (progress.some(({ migrations, runCount }) => runCount > migrations.length)) {
     throw new DataFileError(
-      `${dataFile} is of a newer version: start that one, or put the copy from before the update in its place.`,
+      `${dataFile} is from a newer version of the game. Start that version, or restore the backup from before the update.`,
     );
   }
   // turning the WAL on waits until no other process reads the file, and a backup can take long
-  database.pragma(`busy_timeout = ${COPY_TIMEOUT}`);
+  database.pragma(`busy_timeout = ${BACKUP_TIMEOUT}`);
   database.pragma('journal_mode = WAL');
   database.pragma(`busy_timeout = ${LOCK_TIMEOUT}`);
   const saveRunCount = database.prepare(
@@ -159,7 +159,7 @@ export const closeDatabase = () => void database?.close();
 
 /**
  * Closes the database and removes the WAL, so that the file looks like a backup. If somebody copies it by hand now, and
- * restores it after a later crash, `deleteStaleLog` recognises it.
+ * restores it after a later crash, `deleteStaleLog` recognises it as a backup.
  */
 export function closeWithoutWal(): void {
   try {
@@ -175,9 +175,9 @@ export const inTransaction = <Result>(changeData: () => Result): Result =>
   database.transaction(changeData)();
 
 /**
- * Runs a function, and waits until its changes and all earlier ones are on the disk. Needed for changes that can't be
- * repeated, such as a purchase that the store then marks as used. Other changes may take a minute to reach the disk,
- * and a power cut before that undoes them.
+ * Runs a function that changes data, and waits until its changes and all earlier ones are on the disk. Needed for
+ * changes that can't be repeated, such as a purchase that the store then marks as used. Other changes may take a minute
+ * to reach the disk, and a power cut before that undoes them.
  */
 export function writeDurably<Result>(changeData: () => Result): Result {
   database.pragma('synchronous = FULL');

@@ -10,10 +10,10 @@ test('networks take turns, and so do the smaller networks within them', () => {
   ] as const) {
     const tasks = waitingNetworks
       .split(' ')
-      .map((place) => ({ place, networks: place.split('/') }));
+      .map((networkPath) => ({ networkPath, networks: networkPath.split('/') }));
     expect(
       sortByTurns(tasks)
-        .map(({ place }) => place)
+        .map(({ networkPath }) => networkPath)
         .join(' '),
     ).toBe(expectedOrder);
   }
@@ -37,10 +37,10 @@ test('if 200 clients come at once, each is refused at most once, and the server 
       maxRetries = Math.max(maxRetries, retryCount);
       const { wait } = await runInTurn(client, runWork).then(
         () => ({ wait: 0 }),
-        ({ more }) => more,
+        ({ pageFields }) => pageFields,
       );
       if (!wait) return;
-      await new Promise((resolve) => setTimeout(resolve, wait * 1000)); // pages wait, too
+      await new Promise((resolve) => setTimeout(resolve, wait * 1000)); // as the page does
     }
   };
   const startTime = Date.now();

@@ -5,6 +5,7 @@ import { type Client, networksOf, refuseWithDelay } from './http';
 // requests delays mostly itself.
 
 interface Task extends Client {
+  /** the networks that contain the client, the widest first */
   networks: readonly string[];
   start(): void;
   reject(error: HTTPException): void;
@@ -44,8 +45,8 @@ export function sortByTurns<Item extends { networks: readonly string[] }>(
     .map(({ task }) => task);
 }
 
-/** Returns the waiting tasks whose clients are still connected, and rejects the others. */
-function removeDisconnected(): Task[] {
+/** Rejects the waiting tasks whose clients have disconnected, and returns the others. */
+function rejectDisconnected(): Task[] {
   for (const { isGone, reject } of waitingTasks) if (isGone()) reject(new HTTPException(408));
   return waitingTasks.filter(({ isGone }) => !isGone());
 }
@@ -54,11 +55,11 @@ function removeDisconnected(): Task[] {
 const estimateSeconds = <Item>(tasks: readonly Item[], task: Item) =>
   Math.ceil(((tasks.indexOf(task) + 1) * averageDuration) / MAX_RUNNING_TASKS / 1000);
 
-/** Waits for a client's turn. If that would take too long, refuses the client and says when to retry. */
+/** Waits until a client's task may run. If that would take too long, refuses the client and says when to retry. */
 const waitForTurn = (client: Client) =>
   new Promise<void>((start, reject) => {
     const ownTask = { ...client, networks: networksOf(client.address), start, reject };
-    const sortedTasks = sortByTurns([...removeDisconnected(), ownTask]);
+    const sortedTasks = sortByTurns([...rejectDisconnected(), ownTask]);
     if (estimateSeconds(sortedTasks, ownTask) <= MAX_WAIT_SECONDS) {
       waitingTasks = sortedTasks;
       return;
@@ -76,7 +77,7 @@ const waitForTurn = (client: Client) =>
     refuseWithDelay(refusalText, seconds).catch(reject);
   });
 
-/** Runs the work when it is the client's turn. */
+/** Runs a client's work as soon as fewer than MAX_RUNNING_TASKS are running and it is the client's turn. */
 export async function runInTurn<Result>(
   client: Client,
   runWork: () => Promise<Result>,
@@ -90,7 +91,7 @@ export async function runInTurn<Result>(
     averageDuration += (performance.now() - startTime - averageDuration) / 10;
     return result;
   } finally {
-    waitingTasks = removeDisconnected();
+    waitingTasks = rejectDisconnected();
     const nextTask = waitingTasks.shift();
     if (nextTask) nextTask.start();
     else runningCount--;

@@ -25,7 +25,7 @@ class RequestRefused extends HTTPException {
     status: ContentfulStatusCode,
     message: string,
     /** sent to the page: an error code, and the seconds after which the page may retry by itself */
-    readonly more: { error?: string; wait?: number },
+    readonly pageFields: { error?: string; wait?: number },
   ) {
     super(status, { message });
   }
@@ -39,7 +39,7 @@ export function refuse(status: ContentfulStatusCode, message: string, error?: st
 /** Delay of a "too many requests" response, in ms. Without the delay, some clients would retry at once. */
 const REFUSAL_DELAY = 1000;
 
-/** Refuses one of too many requests; `retrySeconds` is the time after which the page may retry by itself. */
+/** Refuses a client that sends too many requests. After `retrySeconds`, if given, the page may retry by itself. */
 export async function refuseWithDelay(message: string, retrySeconds?: number): Promise<never> {
   await new Promise((resolve) => setTimeout(resolve, REFUSAL_DELAY));
   throw new RequestRefused(429, message, { wait: retrySeconds });
@@ -50,10 +50,10 @@ export function answerError(error: Error, context: Context): Response {
   if (error instanceof HTTPException) {
     // texts of a library's errors aren't meant for players
     const responseBody =
-      error instanceof RequestRefused ? { message: error.message, ...error.more } : null;
+      error instanceof RequestRefused ? { message: error.message, ...error.pageFields } : null;
     return context.json(responseBody ?? { message: INVALID_REQUEST_TEXT }, error.status);
   }
-  // the client has closed the connection: nobody reads this response, and the log needn't show it
+  // the client has closed the connection: nobody reads this response, and the error needn't be logged
   if ('code' in error && error.code === 'ECONNRESET')
     return context.json({ message: INVALID_REQUEST_TEXT }, 400);
   console.error(`${context.req.method} ${context.req.path}`, error);

@@ -1,8 +1,9 @@
 export type RateLimit = ReturnType<typeof rateLimit>;
 
 /**
- * Creates a rate limit: each key has `maxAttempts` attempts in `seconds` seconds, times `getFactor(key)`. Used attempts
- * are refilled one by one. So if one player has used up a key that others share, they only wait for the next attempt.
+ * Creates a rate limit: each key, such as an account's id or an address, has `maxAttempts` attempts in `seconds`
+ * seconds, times `getFactor(key)`. Used attempts are refilled one by one. So if a player has used up all attempts of an
+ * address that others share, they only wait for the next one.
  */
 export function rateLimit(maxAttempts: number, seconds: number, getFactor = (_key: string) => 1) {
   /** number of used attempts of each key, and the time in ms when they were counted; the oldest time comes first */
@@ -66,23 +67,23 @@ export function burstLimit(perSecond: number, maxBurst: number) {
  * together. A key that uses no more than `alwaysAllowed` isn't refused, even if others have used up the total.
  */
 export function capacityLimit(alwaysAllowed: number, maxPerKey: number, maxTotal: number) {
-  const heldByKey = new Map<string, number>();
-  let totalHeld = 0;
-  const changeHeld = (key: string, amount: number) => {
-    const newAmount = (heldByKey.get(key) ?? 0) + amount;
-    totalHeld += amount;
-    if (newAmount) heldByKey.set(key, newAmount);
-    else heldByKey.delete(key);
+  const amountByKey = new Map<string, number>();
+  let totalAmount = 0;
+  const changeAmount = (key: string, amount: number) => {
+    const newAmount = (amountByKey.get(key) ?? 0) + amount;
+    totalAmount += amount;
+    if (newAmount) amountByKey.set(key, newAmount);
+    else amountByKey.delete(key);
   };
   return {
     /** Adds an amount to what a key uses. Returns false, and adds nothing, if that would exceed a limit. */
     take: (key: string, amount: number): boolean => {
-      const newAmount = (heldByKey.get(key) ?? 0) + amount;
+      const newAmount = (amountByKey.get(key) ?? 0) + amount;
       const isAllowed =
-        newAmount <= alwaysAllowed || (newAmount <= maxPerKey && totalHeld + amount <= maxTotal);
-      if (isAllowed) changeHeld(key, amount);
+        newAmount <= alwaysAllowed || (newAmount <= maxPerKey && totalAmount + amount <= maxTotal);
+      if (isAllowed) changeAmount(key, amount);
       return isAllowed;
     },
-    giveBack: (key: string, amount: number): void => changeHeld(key, -amount),
+    giveBack: (key: string, amount: number): void => changeAmount(key, -amount),
   };
 }

@@ -9,8 +9,8 @@ const selectEvent = sql<[string], { running: number }>('SELECT running FROM even
 const saveEvent = sql<[string, number]>('INSERT OR REPLACE INTO events VALUES (?, ?)');
 
 const isEventRunning = (name: string) => selectEvent.get(name)?.running === 1;
-export const setEventRunning = (name: string, isRunningNow: boolean) =>
-  void saveEvent.run(name, isRunningNow ? 1 : 0);
+export const setEventRunning = (name: string, isRunning: boolean) =>
+  void saveEvent.run(name, isRunning ? 1 : 0);
 
 export const eventRoutes = new Hono().get('/eventos', (context) =>
   context.json({ natal: isEventRunning('natal') }),

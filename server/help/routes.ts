@@ -11,16 +11,16 @@ import { canVisit, isVisiting } from '../world/routes';
 
 defineTables(
   'help',
-  // `key` names the thing that was helped with, such as a bed; `done` is 1 when the help is on the owner's stored farm
   `CREATE TABLE helps (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     owner INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     helper INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     kind TEXT NOT NULL,
+    -- the thing that was helped with, such as a bed
     key TEXT NOT NULL,
     detail TEXT,
     at INTEGER NOT NULL,
-    -- the owner's farm has it, and is stored
+    -- 1 when the help is on the owner's stored farm
     done INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX helps_owner ON helps (owner, done);
@@ -63,12 +63,12 @@ const selectHelpCount = sql<[number, number, number], { n: number }>(
 );
 const deleteOldHelp = sql<[number]>('DELETE FROM helps WHERE done AND at < ?');
 
-/** How often one player may help on another's farm in a day. */
+/** Maximum number of things that one player may help with on another's farm in a day. */
 const MAX_HELP_PER_DAY = 300;
 /** Days after which the server deletes help that has arrived on the owner's farm. */
 const DELIVERED_HELP_DAYS = 30;
 
-/** Limits the fish that one player catches for others, in ten minutes. The fastest fish bites after twelve seconds. */
+/** Fish that one player may catch for others in ten minutes. The fastest fish bites after twelve seconds. */
 const fishLimit = rateLimit(50, 600);
 
 /** Returns help as pages receive it: `t` is its kind, `k` its key, and `d` its detail. */

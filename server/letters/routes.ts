@@ -11,10 +11,9 @@ import { rateLimit } from '../core/limits';
 
 defineTables(
   'letters',
-  // `notices.account` is null for notices to everybody; `suggestions` contains all letters
   `CREATE TABLE notices (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
-    -- none: to everybody
+    -- null for a notice to everybody
     account INTEGER REFERENCES accounts ON DELETE CASCADE,
     title TEXT NOT NULL,
     text TEXT NOT NULL,
@@ -26,10 +25,11 @@ defineTables(
     account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     PRIMARY KEY (notice, account)
   );
+  -- all letters, not only suggestions
   CREATE TABLE suggestions (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     account INTEGER REFERENCES accounts ON DELETE CASCADE,
-    -- sugestao, suporte
+    -- sugestao (a suggestion) or suporte (a request for help)
     kind TEXT NOT NULL,
     title TEXT NOT NULL,
     text TEXT NOT NULL,
@@ -87,10 +87,10 @@ const MAX_PHOTOS_PER_DAY = 100;
  */
 const photoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
 
-/** Letters in a day, from one account, or from one household without an account. */
+/** Letters in a day: of one account or, if the senders have none, of one household. */
 const letterLimit = rateLimit(5, 24 * 3600);
 /**
- * All letters in an hour, including refused ones. Those don't count for `letterLimit`, but the server must read them.
+ * All letters in an hour, including refused ones. `letterLimit` doesn't count refused ones, but the server reads them.
  */
 const letterAttemptLimit = rateLimit(30, 3600);
 

@@ -9,13 +9,15 @@ import { onFarmStored } from '../saves/routes';
 
 defineTables(
   'people',
-  // `lvl` and `house` are levels; `played` is when the farm was last saved, in ms
   `CREATE TABLE people (
     account INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+    -- the player's level
     lvl INTEGER NOT NULL,
+    -- level of the house
     house INTEGER NOT NULL,
+    -- when the farm was last saved, in ms
     played INTEGER NOT NULL,
-    -- others may visit the farm
+    -- 1 if others may visit the farm
     open INTEGER NOT NULL DEFAULT 1
   );
   CREATE INDEX people_played ON people (played);
@@ -23,7 +25,7 @@ defineTables(
     SELECT account, coalesce(json_extract(data, '$.profile.lvl'), 1),
       min(4, max(1, coalesce(json_extract(data, '$.houseLvl'), 1))), saved_at FROM solo_farms`,
   `CREATE TABLE friends (
-    -- who asked, and who was asked
+    -- the players who have sent and received the friend request
     asker INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     asked INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     since INTEGER NOT NULL,
@@ -98,7 +100,7 @@ export const SELECT_PERSON_SQL = `WITH me (id) AS (VALUES (?))
     (SELECT CASE WHEN agreed THEN 'sim' WHEN asker = me.id THEN 'pedi' ELSE 'pediu' END
       FROM friends WHERE (asker = me.id AND asked = p.id) OR (asker = p.id AND asked = me.id)
       ORDER BY agreed DESC LIMIT 1) AS friend`;
-/** Tables of such a query. Joins, conditions and the order may follow. */
+/** Follows SELECT_PERSON_SQL in a query. Joins, conditions and the order may come after it. */
 export const FROM_PEOPLE_SQL = 'FROM me, accounts p LEFT JOIN people f ON f.account = p.id';
 /** SQL condition: the person is the viewer's friend, or has sent or received a friend request that is still open. */
 export const IS_KNOWN_SQL = `p.id IN (SELECT asked FROM friends WHERE asker = me.id

@@ -34,7 +34,7 @@ export interface OpenRoom {
   members: Set<Player>;
 }
 
-/** Limits how often an account enters rooms, in a minute, because the whole farm is sent each time. */
+/** How often an account may enter rooms, in a minute. Limited because the whole farm is sent each time. */
 const entryLimit = rateLimit(20, 60);
 
 const openRoomsById = new Map<number, OpenRoom>();
@@ -147,8 +147,8 @@ export function enterRoom(player: Player, room: Room, entryKind: EntryKind): voi
 }
 
 /**
- * Takes a player out of their room. If the player was the host, another one becomes the host, or the room closes. With
- * the reasons 'closed' (the page) and 'cut' (the connection), the player may return soon.
+ * Takes a player out of their room. If the player was the host, another one becomes the host, or the room closes. The
+ * reason is 'closed' if the player has closed the page, and 'cut' if the connection was lost: they may return soon.
  */
 export function leaveRoom(player: Player, reason: 'left' | 'closed' | 'cut' = 'left'): void {
   const { room } = player;

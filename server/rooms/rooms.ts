@@ -7,40 +7,37 @@ import { formatTime } from '../core/format-time';
 
 defineTables(
   'rooms',
-  // `password` is a hash, or null if the room is public; friends can enter with `code` instead of the password;
-  // `day`, `coins` and `lvl` are those of the farm
   `CREATE TABLE rooms (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     owner INTEGER NOT NULL UNIQUE REFERENCES accounts ON DELETE CASCADE,
     name TEXT NOT NULL,
-    -- of a private one, as accounts keep theirs
+    -- hash of the password; null if the room is public
     password TEXT,
     always_on INTEGER NOT NULL DEFAULT 0,
-    -- lets friends in without the password
+    -- invitation code, with which friends can enter without the password
     code TEXT NOT NULL UNIQUE,
     code_at INTEGER NOT NULL,
     farm TEXT,
+    -- day, coins and player level of the farm
     day INTEGER NOT NULL DEFAULT 0,
     coins INTEGER NOT NULL DEFAULT 0,
     lvl INTEGER NOT NULL DEFAULT 0
   )`,
-  // accounts that have been in a room, with the last code that let them in, and when they entered with it
+  // accounts that have been in a room
   `CREATE TABLE guests (
     room INTEGER NOT NULL REFERENCES rooms ON DELETE CASCADE,
-    -- who has been there, and so may know its code
     account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
-    -- the one that let him in last, if one did, and when that was
+    -- the last invitation code with which the account has entered, if any, and when
     code TEXT,
     at INTEGER NOT NULL,
     PRIMARY KEY (room, account)
   );
   CREATE INDEX guests_account ON guests (account)`,
-  // backups of shared farms; `date` is the time of the backup, from `formatTime`
+  // backups of shared farms
   `CREATE TABLE farms_before (
     room INTEGER NOT NULL REFERENCES rooms ON DELETE CASCADE,
-    -- from when on somebody else than the owner looked after the farm
+    -- when the backup was made, from formatTime
     date TEXT NOT NULL,
-    -- as it was until then
     farm TEXT NOT NULL,
     PRIMARY KEY (room, date)
   )`,
@@ -146,9 +143,9 @@ const selectBackupBetween = sql<[number, string, string]>(
  * last week's farm can be restored, no matter how many backups were made since.
  */
 const NEWEST_BACKUP_COUNT = 6;
-/** Number of hours with backups for which the first backup is kept. */
+/** Number of hours whose first backup is kept. Hours without backups don't count. */
 const HOURLY_BACKUP_COUNT = 16;
-/** Number of days with backups for which the first backup is kept. */
+/** Number of days whose first backup is kept. Days without backups don't count. */
 const DAILY_BACKUP_COUNT = 14;
 /** Returns SQL for the first backup of each day (`timeLength` 10: "2026-01-31") or hour (13: "2026-01-31 18"). */
 const firstBackupsSql = (timeLength: number, count: number) =>

@@ -11,7 +11,7 @@ const MAX_LISTED_ROOMS = 100;
 /** Number of rooms from one household that keep their rank in the list; all others come last. */
 const MAX_ROOMS_PER_HOUSEHOLD = 10;
 
-const toListing = (room: Room): RoomListing => ({
+const toRoomListing = (room: Room): RoomListing => ({
   id: String(room.id),
   name: room.name,
   owner: room.nick,
@@ -67,7 +67,7 @@ export const roomRoutes = new Hono()
     ])) {
       const room = alwaysOpenRooms.get(roomId) ?? findRoomById(roomId);
       if (!room || blockedIds.has(room.owner)) continue;
-      if (canEnterRoom(accountId, room, room.password)) rooms.push(toListing(room)); // as if the player had entered the password
+      if (canEnterRoom(accountId, room, room.password)) rooms.push(toRoomListing(room)); // as if the player had entered the password
       if (rooms.length === MAX_LISTED_ROOMS) break;
     }
     return context.json({ rooms });

@@ -47,7 +47,7 @@ test('farms in a data file of an older version can be loaded and replaced', asyn
   };
   const storedCopy = await (await server.request('/save/solo')).json();
   expect(storedCopy).toMatchObject({ rev: 'k3.2', data: { day: 4, linha: playSessions } });
-  // also by pages of that version, which send the revision that they continue
+  // pages of that older version can replace the farm, too: they send the revision that they continue (`baseRev`)
   expect([await uploadFarm(6), await uploadFarm(6, 'k3.2'), await uploadFarm(8)]).toEqual([
     409, 200, 200,
   ]);

@@ -12,14 +12,13 @@ import { checkPurchase } from './store';
 
 defineTables(
   'shop',
-  // `token` is the hash of the store's token; `done` is 1 when the goods are on a stored farm
   `CREATE TABLE purchases (
-    -- what the store's token hashes to
+    -- hash of the store's token
     token TEXT PRIMARY KEY,
     account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     product TEXT NOT NULL,
     at INTEGER NOT NULL,
-    -- the goods lie on a farm that is stored
+    -- 1 when the goods are on a stored farm
     done INTEGER NOT NULL DEFAULT 0
   );
   CREATE TABLE gifts (
@@ -70,7 +69,7 @@ const takeLostGift = sql<[number, string], { product: string; keys: string }>(
     AND ? IN (SELECT 'pres' || gifts.id UNION ALL SELECT value FROM json_each(lost))
   RETURNING product, json_insert(lost, '$[#]', 'pres' || id) AS keys`,
 );
-/** Does the same for a purchase, which stays stored as delivered. */
+/** Marks a purchase that a restored backup lacks as delivered, and returns what a gift in its place needs. */
 const takeLostPurchase = sql<[number, string], { product: string; keys: string }>(
   `UPDATE purchases SET done = 1 WHERE account = ? AND key = ?
   RETURNING product, json_array(key) AS keys`,

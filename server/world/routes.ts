@@ -153,7 +153,7 @@ const MAX_SHOWN_IN_RANKING = 50;
 const parseLimitedNumber = (text: string | undefined, maxNumber: number) =>
   Math.min(maxNumber, Math.max(1, Math.trunc(Number(text)) || maxNumber));
 
-/** Limits how often an account visits farms, because each visit sends a whole farm. */
+/** Limits an account's visits to farms, per second and at once, because each visit sends a whole farm. */
 const canFetchFarm = burstLimit(0.2, 10);
 
 export function canVisit(accountId: number, ownerId: number): boolean {

@@ -8,7 +8,7 @@ import { criaCabe, criaCheio, criaLares, criaVagaLar } from './places';
 /** Returns a random sex. */
 export const randomSex = () => (randomSource.next() < 0.5 ? 'm' : 'f');
 
-/** Adds a new animal to a house; by default it appears at a random spot in the yard. */
+/** Adds a new animal to an animal house; by default it appears at a random spot in the house's yard. */
 export function addToHouse(
   type: string,
   sex: 'm' | 'f',
@@ -20,10 +20,10 @@ export function addToHouse(
   return set(animal, { sex, daysUntilGrown, daysUntilBirth: 0 });
 }
 
-/** Adds a bought male or a hatched chick to a house that has room for it. Undefined if there is none. */
+/** Adds a bought male or a hatched chick to an animal house with room for it. Undefined if there is none. */
 export function criaChega(type: string, sex: 'm' | 'f', daysUntilGrown = 0): Animal | undefined {
   const housesWithRoom = criaLares(type).filter((b) => !criaCheio(b));
-  // young animals need no place until they are grown, but go where one is free if they can
+  // young animals need no place until they are grown, but a house with a free place is better for them
   const house = daysUntilGrown
     ? (housesWithRoom.find((b) => criaVagaLar(b) > 0) ?? housesWithRoom[0])
     : housesWithRoom.find((b) => criaCabe(b, sex));

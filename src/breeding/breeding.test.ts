@@ -135,7 +135,7 @@ describe('places', () => {
   test('an animal moves only to a house with room for it, and a pregnant one needs twice the room', () => {
     const oldHouse = addBuilding('estabulo', 0, 0);
     const newHouse = addBuilding('estabulo', 20, 0);
-    const coop = addBuilding('galinheiro', 40, 0);
+    const henhouse = addBuilding('galinheiro', 40, 0);
     const [cow, bull, calf, pregnantCow] = addAnimals(oldHouse, 'vaca', 'fmbp') as [
       Animal,
       Animal,
@@ -145,7 +145,7 @@ describe('places', () => {
     addAnimals(newHouse, 'vaca', 'ffffbb');
     for (const [animal, houseId] of [
       [cow, newHouse.id],
-      [cow, coop.id],
+      [cow, henhouse.id],
       [cow, oldHouse.id],
       [cow, 99],
       [pregnantCow, newHouse.id],
@@ -208,7 +208,7 @@ test('the price of an animal depends on its sex, its age and the day of the feas
 
 describe('young', () => {
   test("a player who can't use mineral salt sees the right reason", () => {
-    const [barn, coop, hutch] = ['estabulo', 'galinheiro', 'coelheira'].map((houseType, i) =>
+    const [barn, henhouse, hutch] = ['estabulo', 'galinheiro', 'coelheira'].map((houseType, i) =>
       addBuilding(houseType, 20 * i, 0),
     ) as [Building, Building, Building];
     const giveSalt = (building = barn) => {
@@ -218,7 +218,7 @@ describe('young', () => {
     level = 14;
     expect(giveSalt()).toBe('Ter filhotes libera no nível 15 da fazenda.');
     level = 15;
-    expect([giveSalt(coop), giveSalt(hutch), giveSalt()]).toEqual([
+    expect([giveSalt(henhouse), giveSalt(hutch), giveSalt()]).toEqual([
       'Ave não usa sal: leve os ovos para a chocadeira (precisa do galo).',
       'As coelhas dão cria sozinhas: basta o macho e ração.',
       'Falta o macho (touro): compre no mercado.',
@@ -362,10 +362,10 @@ test('a guest receives changes to existing animals', () => {
   const [cow, calf] = addAnimals(building, 'vaca', 'fb') as [Animal, Animal];
   set(game, { state: 'playing' });
   net.mode = 'guest';
-  const savedRow = (a: Animal, ...traits: number[]) => [...traits, a.idNumber];
-  // the cow is gone on the host's farm, but the guest hasn't received the whole farm yet
-  const savedAnimals = [savedRow(calf, 1, 0, 0, 10, 4, 0), [0, 0, 5, 1, 1, 0, 999]];
-  coopApply({ cr: { an: savedAnimals, choc: {}, comeu: [building.id], v: 2 } });
+  const traitsRow = (a: Animal, ...traits: number[]) => [...traits, a.idNumber];
+  // the host has sold the cow and has a new animal, 999, which the guest's farm doesn't have yet
+  const sentAnimals = [traitsRow(calf, 1, 0, 0, 10, 4, 0), [0, 0, 5, 1, 1, 0, 999]];
+  coopApply({ cr: { an: sentAnimals, choc: {}, comeu: [building.id], v: 2 } });
   net.mode = null;
   expect([criaNome(cow), criaNome(calf), calf.fatness, building.criaComeu]).toEqual([
     'Vaca',

@@ -26,7 +26,7 @@ declare module '../farm/money' {
 const PERDE_COMEU = 0.06;
 /** Probability per night that a pregnant animal that hasn't eaten loses her young. */
 const PERDE_FOME = 0.25;
-/** Probability per night that one of the rabbits in a house becomes pregnant. */
+/** Probability per night that a female in a house becomes pregnant. Only rabbits breed without mineral salt. */
 const MATING_CHANCE = 0.5;
 /** Maximum number of messages in one morning: nobody would read more. */
 const MAX_MESSAGES = 4;
@@ -41,20 +41,20 @@ criaDawn.answer(() => {
 /** Makes an animal a day older. Returns the messages for the player. */
 function ageAnimal(animal: Animal): string[] {
   const building = homeOf(animal);
-  const def = criaOf(animal.type);
+  const breeding = criaOf(animal.type);
   animal.daysOnFarm = (animal.daysOnFarm ?? 0) + 1;
   animal.hasLostYoung = false;
   if (building?.criaComeu) animal.fatness = Math.min(GORDO_MAX, (animal.fatness ?? 0) + 1);
-  if (!def) return [];
+  if (!breeding) return [];
   if (animal.daysUntilGrown) return growUp(animal);
   if (!animal.daysUntilBirth || !building) return [];
   if (randomSource.next() < (building.criaComeu ? PERDE_COMEU : PERDE_FOME))
-    return [loseYoung(animal, def, building)];
+    return [loseYoung(animal, breeding, building)];
   animal.daysUntilBirth--;
-  return animal.daysUntilBirth > 0 ? [] : [giveBirth(animal, def, building)];
+  return animal.daysUntilBirth > 0 ? [] : [giveBirth(animal, breeding, building)];
 }
 
-/** Brings a young animal a day nearer to being grown. Returns a message once it is. */
+/** Makes a young animal a day older. Returns a message if that makes it an adult. */
 function growUp(animal: Animal): string[] {
   const youngName = withArticle(criaNome(animal));
   animal.daysUntilGrown = (animal.daysUntilGrown ?? 1) - 1;
@@ -65,48 +65,49 @@ function growUp(animal: Animal): string[] {
 }
 
 /** Ends a pregnancy without a birth. Returns the message for the player. */
-function loseYoung(animal: Animal, def: CriaDef, building: Building): string {
+function loseYoung(animal: Animal, breeding: CriaDef, building: Building): string {
   set(animal, { daysUntilBirth: 0, hasLostYoung: true });
   addPuff(animal.pos.x, 1, animal.pos.z, 1.2);
   const reasonText = building.criaComeu
     ? '.'
     : ': ficou sem ração. Alimente todo dia para o risco ser pequeno.';
-  return `A ${def.femaleName.toLowerCase()} perdeu a cria${reasonText}`;
+  return `A ${breeding.femaleName.toLowerCase()} perdeu a cria${reasonText}`;
 }
 
-/** Ends a pregnancy with the birth, if the house has room. Returns the message for the player. */
-function giveBirth(animal: Animal, def: CriaDef, building: Building): string {
+/** Ends a pregnancy. The young are only born if the house has room. Returns the message for the player. */
+function giveBirth(animal: Animal, breeding: CriaDef, building: Building): string {
   burst(pointAbove(animal.pos, 1), 0xffd24a, 16, 2, 3.4, 0.9);
-  const bornCount = criaNasce(animal, def, building);
+  const bornCount = criaNasce(animal, breeding, building);
   const houseName = (BUILDS[building.type]?.name ?? '').toLowerCase();
   if (!bornCount) {
     const fullHouseText = criaCheioTxt(building);
-    return `A ${def.femaleName.toLowerCase()} não deu cria: ${fullHouseText.charAt(0).toLowerCase()}${fullHouseText.slice(1)}.`;
+    return `A ${breeding.femaleName.toLowerCase()} não deu cria: ${fullHouseText.charAt(0).toLowerCase()}${fullHouseText.slice(1)}.`;
   }
   reward('crias', 10, bornCount);
   return bornCount > 1
     ? `Nasceram ${plural(bornCount, 'filhote', 'filhotes')} n${articleOf(houseName)} ${houseName}!`
-    : `Nasceu um ${def.youngName.toLowerCase()} n${articleOf(houseName)} ${houseName}!`;
+    : `Nasceu um ${breeding.youngName.toLowerCase()} n${articleOf(houseName)} ${houseName}!`;
 }
 
 /** Adds the newborn animals, as many as the house has room for. Returns their number. */
-export function criaNasce({ type, pos }: Animal, def: CriaDef, building: Building): number {
-  const [minYoung, maxYoung] = def.litterSize ?? [1, 1];
+export function criaNasce({ type, pos }: Animal, breeding: CriaDef, building: Building): number {
+  const [minYoung, maxYoung] = breeding.litterSize ?? [1, 1];
   const litterSize = minYoung + Math.floor(randomSource.next() * (maxYoung - minYoung + 1));
   const bornCount = Math.max(0, Math.min(litterSize, criaTeto(building) - criaConta(building)));
   for (let i = 0; i < bornCount; i++) {
     const position = { x: pos.x + randomBetween(-0.5, 0.5), z: pos.z + randomBetween(-0.5, 0.5) };
-    addToHouse(type, randomSex(), def.daysToGrow, building, position);
+    addToHouse(type, randomSex(), breeding.daysToGrow, building, position);
   }
   return bornCount;
 }
 
-/** Mates the animals of a house, if they have eaten and need no mineral salt for it. */
+/** Makes a female of a house pregnant by chance, if its animals have eaten and breed without mineral salt. */
 function mateAnimals(building: Building) {
   const type = BUILDS[building.type]?.animal ?? '';
-  const def = criaOf(type);
-  if (!def?.pregnancyDays || def.needsSalt || !building.criaComeu || !criaLiberada()) return;
+  const breeding = criaOf(type);
+  if (!breeding?.pregnancyDays || breeding.needsSalt || !building.criaComeu || !criaLiberada())
+    return;
   const female = criaDoLar(building.id).find(canConceive);
   if (!female || !criaMacho(building) || criaCheio(building)) return;
-  if (randomSource.next() < MATING_CHANCE) female.daysUntilBirth = def.pregnancyDays;
+  if (randomSource.next() < MATING_CHANCE) female.daysUntilBirth = breeding.pregnancyDays;
 }

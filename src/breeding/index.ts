@@ -1,6 +1,6 @@
 // Breeding: males and young animals, the hatchery, overcrowded houses, and the slaughterhouse.
 //
-// Loads the modules that no other module imports, and those that must be loaded before the layers above.
+// Loads the modules that add this to the game.
 import './saved';
 import './dawn';
 import './status';

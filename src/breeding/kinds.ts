@@ -18,7 +18,7 @@ declare module '../farm/animals/animals' {
     fatness?: number;
     /** true if she lost her young last night */
     hasLostYoung?: boolean;
-    /** the animal's id: its index in the list may change between a player's click and the host's answer */
+    /** identifies the animal in requests to the host, because its index in `animals` may have changed meanwhile */
     idNumber?: number;
   }
 }
@@ -35,10 +35,10 @@ export interface CriaDef {
   eggItem?: string;
   /** birds: days that an egg takes to hatch */
   daysToHatch?: number;
-  /** all others: days of pregnancy */
+  /** mammals: days of pregnancy */
   pregnancyDays?: number;
-  /** all others: number of young in a litter */
-  litterSize?: readonly [least: number, most: number];
+  /** mammals: number of young in a litter */
+  litterSize?: readonly [min: number, max: number];
   /** days from birth to adult */
   daysToGrow: number;
   /** true if the female needs mineral salt to become pregnant */
@@ -51,7 +51,7 @@ export interface CriaDef {
   malePrice: number;
 }
 
-/** All kinds that breed, in the order of the lists in market and hatchery. */
+/** All kinds of animals that breed, in the order in which the market and the hatchery list them. */
 export const CRIA: Record<string, CriaDef> = {
   galinha: {
     femaleName: 'Galinha',
@@ -150,7 +150,7 @@ export const CRIA_NIVEL = 15;
 /** True once the farm has reached the level for breeding. */
 export const criaLiberada = () => playerLevel() >= CRIA_NIVEL;
 
-/** Maximum fatness. */
+/** Maximum fatness. An animal gains 1 for each day on which it eats. */
 export const GORDO_MAX = 10;
 /** Days on the farm before an animal may be slaughtered. */
 export const ABATE_DIAS = 10;
@@ -161,9 +161,13 @@ export const isMale = (a: Animal) => a.sex === 'm';
 
 /** Name of an animal by sex and age: "Touro", "Bezerro". */
 export function criaNome(animal: Animal): string {
-  const def = criaOf(animal.type);
-  if (!def) return animalOf(animal.type).name;
-  return animal.daysUntilGrown ? def.youngName : isMale(animal) ? def.maleName : def.femaleName;
+  const breeding = criaOf(animal.type);
+  if (!breeding) return animalOf(animal.type).name;
+  return animal.daysUntilGrown
+    ? breeding.youngName
+    : isMale(animal)
+      ? breeding.maleName
+      : breeding.femaleName;
 }
 
 /** Type of the building in which a kind of animal lives. */
@@ -172,7 +176,7 @@ export const criaCasa = (type: string) =>
 
 /** Fatness of an animal, 0 to 1. */
 export const criaGordo = (a: Animal) => Math.min(1, (a.fatness ?? 0) / GORDO_MAX);
-/** Fatness of an animal in a word. */
+/** Describes an animal's fatness in a word: "Gordo", "Engordando", "Magra". */
 export function criaGordoNome(animal: Animal): string {
   const fatness = criaGordo(animal);
   const genderEnding = articleOf(criaNome(animal));

@@ -39,7 +39,9 @@ beforeEach(() => {
   set(game, { coins: 1000, state: 'playing' });
 });
 
-test.each<[type: string, kind: string, living: string[], she: string, he: string]>([
+test.each<
+  [type: string, kind: string, residentsByHouse: string[], femaleText: string, maleText: string]
+>([
   [
     'chiqueiro',
     'porco',

@@ -39,7 +39,7 @@ const buildingTypeName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCas
 
 // --- why an animal can't be bought ---
 
-/** True if the farm's females of that kind can have young. */
+/** True if the females of that kind can have young: some house has a male, and room for newborn animals. */
 const canBreed = (type: string) =>
   criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaMacho(b));
 
@@ -52,14 +52,14 @@ function breedingHint({ needsSalt, eggItem, femaleName }: CriaDef): string {
 }
 
 /** Tells why there is no room for another animal; empty if there is. */
-function noRoomText(type: string, def: CriaDef, isMale: boolean): string {
+function noRoomText(type: string, breeding: CriaDef, isMale: boolean): string {
   const houseType = criaCasa(type);
   const homeName = buildingTypeName(houseType);
   const genderEnding = articleOf(homeName);
   const houseCount = criaLares(type).length;
   const article = um(homeName);
   if (!houseCount) {
-    const animalName = (isMale ? def.maleName : def.femaleName).toLowerCase();
+    const animalName = (isMale ? breeding.maleName : breeding.femaleName).toLowerCase();
     return `Precisa de ${article} ${homeName}: construa ${article} para comprar ${animalName}.`;
   }
   if (isMale ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
@@ -68,7 +68,7 @@ function noRoomText(type: string, def: CriaDef, isMale: boolean): string {
     houseCount === 1
       ? `${yourWord} ${homeName} está chei${genderEnding}`
       : `${yourWord}s ${count(houseCount, homeName)} estão chei${genderEnding}s`;
-  const hintText = canBreed(type) ? ` ou ${breedingHint(def)}` : ' para comprar mais';
+  const hintText = canBreed(type) ? ` ou ${breedingHint(breeding)}` : ' para comprar mais';
   return `${fullText}${isMale ? ' (1 macho em cada)' : ''}. Construa outr${genderEnding}${hintText}.`;
 }
 
@@ -131,23 +131,23 @@ function requireRoom(row: BuyRow, type: string, isMale: boolean) {
   row.requiredHouse = () => (noRoomReason() ? criaCasa(type) : null);
 }
 
-/** Adds males of every kind that isn't on sale yet, and completes the row of the females. */
+/** Puts males on sale, for each kind of animal whose males aren't yet, and completes the row of the females. */
 function offerAnimals(): void {
-  for (const [type, def] of Object.entries(CRIA))
-    if (!isInMarket(`${type}_m`)) offerKind(type, def);
+  for (const [type, breeding] of Object.entries(CRIA))
+    if (!isInMarket(`${type}_m`)) offerKind(type, breeding);
 }
-offerAnimals(); // also now, so that the kinds known so far come first in the list
+offerAnimals(); // the first call is made while the page loads, so that these kinds come first in the list
 marketRows.after(offerAnimals);
 
-function offerKind(type: string, def: CriaDef) {
+function offerKind(type: string, breeding: CriaDef) {
   const femaleRow = BUY.find((row) => row.category === 'animais' && row.icon === type);
   if (femaleRow) {
     const product = prodName(animalOf(type).product);
-    femaleRow.name = def.femaleName;
+    femaleRow.name = breeding.femaleName;
     femaleRow.description = () => `Dá ${product} depois da ração · vagas: ${countFreePlaces(type)}`;
     requireRoom(femaleRow, type, false);
   }
-  const maleRow = makeMaleRow(type, def);
+  const maleRow = makeMaleRow(type, breeding);
   requireRoom(maleRow, type, true);
   BUY.push(maleRow);
 }
@@ -168,13 +168,13 @@ const missingHouseType = (rowIndex: number) => {
   return row && !lockLvl(row) ? row.requiredHouse?.() : null;
 };
 
-/** What the large button offered last: the row, the house to build, and when it changed from buying to building. */
+/** What the buy button last showed: the animal's row, the house to build, and when "buy" changed to "build". */
 const lastOffer = {
   rowIndex: -1,
   houseType: null as string | null,
   changedAt: Number.NEGATIVE_INFINITY,
 };
-/** Seconds after that change in which a click is ignored, because it was still meant for buying. */
+/** Seconds for which the button ignores clicks after changing from "buy" to "build": they were meant for buying. */
 const MISCLICK_SECONDS = 0.6;
 
 buyButton.wrap((inner) => (rowIndex, amount, redraw) => {
@@ -200,7 +200,7 @@ buySum.wrap((inner) => (rowIndex, amount, redraw) => {
   return button === nothing ? inner(rowIndex, amount, redraw) : button;
 });
 
-/** Button that leads to what the animals need to have young. */
+/** Returns the button for what the animals still need to have young: mineral salt, or for birds a hatchery. */
 function breedingButton(type: string, redraw: () => void) {
   const { needsSalt, eggItem } = CRIA[type] ?? {};
   if (!canBreed(type)) return nothing;

@@ -27,13 +27,13 @@ export const canConceive = (a: Animal) => criaAdulto(a) && !isMale(a) && !a.days
 /** Tells why mineral salt has no effect in a house now; empty if it has. */
 export function criaSalPorque(building: Building): string {
   const type = BUILDS[building.type]?.animal ?? '';
-  const def = criaOf(type);
+  const breeding = criaOf(type);
   if (!criaLiberada()) return `Ter filhotes libera no nível ${CRIA_NIVEL} da fazenda.`;
-  if (!def) return 'Este bicho não dá cria.';
-  const maleName = def.maleName.toLowerCase();
-  if (def.eggItem)
-    return `Ave não usa sal: leve os ovos para a chocadeira (precisa d${withArticle(def.maleName)}).`;
-  if (!def.needsSalt) return 'As coelhas dão cria sozinhas: basta o macho e ração.';
+  if (!breeding) return 'Este bicho não dá cria.';
+  const maleName = breeding.maleName.toLowerCase();
+  if (breeding.eggItem)
+    return `Ave não usa sal: leve os ovos para a chocadeira (precisa d${withArticle(breeding.maleName)}).`;
+  if (!breeding.needsSalt) return 'As coelhas dão cria sozinhas: basta o macho e ração.';
   if (!criaMacho(building)) return `Falta o macho (${maleName}): compre no mercado.`;
   const residents = criaDoLar(building.id);
   if (!residents.some(canConceive)) {
@@ -57,23 +57,23 @@ CRIA_OPS.sal = ({ id }) => {
   if (!building || !BUILDS[building.type]?.animal) return;
   const reason = criaSalPorque(building);
   const female = criaDoLar(id).find(canConceive);
-  const def = female && criaOf(female.type);
-  if (reason || !female || !def?.pregnancyDays) {
+  const breeding = female && criaOf(female.type);
+  if (reason || !female || !breeding?.pregnancyDays) {
     toast(reason);
     return;
   }
   take('sal_mineral', 1);
-  female.daysUntilBirth = def.pregnancyDays;
+  female.daysUntilBirth = breeding.pregnancyDays;
   sfx.plant();
   burst(pointAbove(female.pos, 1.2), 0xff7fa5, 12, 1.6, 3, 0.8);
   const { productHeight } = animalOf(female.type);
   floatText(
     pointAbove(female.pos, productHeight + 0.3),
-    `Prenha! Cria em ${def.pregnancyDays} dias`,
+    `Prenha! Cria em ${breeding.pregnancyDays} dias`,
     'info',
     1.8,
   );
   toast(
-    `A ${def.femaleName.toLowerCase()} ficou prenha: a cria nasce em ${def.pregnancyDays} dias.`,
+    `A ${breeding.femaleName.toLowerCase()} ficou prenha: a cria nasce em ${breeding.pregnancyDays} dias.`,
   );
 };

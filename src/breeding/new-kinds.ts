@@ -130,7 +130,7 @@ set(PROD_MODELS, {
   pelo_coelho: buildFurTuft,
 });
 
-/** Icons of the products; the number is how much the model is enlarged. */
+// icons of the products; the number is the factor by which the model is enlarged
 addIcons(() =>
   [
     ['leite_cabra', buildGoatMilk, 2.4] as const,
@@ -187,7 +187,7 @@ BUILDS.cabril = {
   description: 'Abriga 4 cabras: elas dão leite de cabra',
 };
 
-/** Returns the obstacle at the back of a yard, from its centre and half its width and depth. */
+/** Returns a list with one obstacle, given its centre, and half its width and depth. */
 const obstacleAt = (x: number, z: number, halfWidth: number, halfDepth: number) => [
   { x0: x - halfWidth, x1: x + halfWidth, z0: z - halfDepth, z1: z + halfDepth },
 ];

@@ -6,21 +6,21 @@ import { criaSobra } from './places';
 
 declare module '../farm/buildings' {
   interface Building {
-    /** true if its animals have eaten since the last dawn */
+    /** for an animal house: true if its animals have eaten since the last dawn */
     criaComeu?: boolean;
   }
 }
 
 /** True if an animal gives its product after eating. */
 export function criaProduz(animal: Animal): boolean {
-  const def = criaOf(animal.type);
-  if (!def) return true;
+  const breeding = criaOf(animal.type);
+  if (!breeding) return true;
   if (!criaAdulto(animal) || criaSobra(animal)) return false;
-  if (isMale(animal)) return !!def.malesProduce;
+  if (isMale(animal)) return !!breeding.malesProduce;
   return !(
     animal.daysUntilBirth &&
-    def.daysWithoutProduct &&
-    animal.daysUntilBirth <= def.daysWithoutProduct
+    breeding.daysWithoutProduct &&
+    animal.daysUntilBirth <= breeding.daysWithoutProduct
   );
 }
 

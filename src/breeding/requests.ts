@@ -3,6 +3,7 @@ import { flag } from '../engine/core/schemas';
 import { type Animal, animals } from '../farm/animals/animals';
 import { deed, keyText, listIndex } from '../farm/deed';
 
+// Guests' devices send these fields, so the short keys stay.
 const requestFields = {
   /** key of `CRIA_OPS` */
   op: keyText,
@@ -12,7 +13,7 @@ const requestFields = {
   n: v.optional(listIndex, 0),
   /** `idNumber` of the animal, in case its index has changed */
   quem: v.optional(listIndex, 0),
-  /** identifies an egg */
+  /** item key of an egg; for one in a hatchery also its state, in case its index has changed */
   k: v.optional(keyText, ''),
   /** for eggs: true to put in as many as fit */
   t: v.optional(flag, false),
@@ -21,14 +22,14 @@ type BreedingRequest = {
   [K in keyof typeof requestFields]: v.InferOutput<(typeof requestFields)[K]>;
 };
 
-/** What players can do with their animals, by name. Other modules add to it. */
+/** What players can do with their animals ("vende" sells one), by name. Other modules add their own functions. */
 export const CRIA_OPS: Record<string, (request: BreedingRequest) => void> = {};
 
 const criaCmd = deed('cria', requestFields, (request) => {
   if (Object.hasOwn(CRIA_OPS, request.op)) CRIA_OPS[request.op]?.(request);
 });
 
-/** Runs one of `CRIA_OPS`. A guest's device sends the request to the host instead, and returns true. */
+/** Runs the function `op` of `CRIA_OPS`. A guest's device sends the request to the host instead, and returns true. */
 export const criaAsk = (op: string, fields: Partial<Omit<BreedingRequest, 'op'>>) =>
   criaCmd({ id: 0, n: 0, quem: 0, k: '', t: false, ...fields, op });
 

@@ -14,7 +14,7 @@ import { type Animal, animals } from '../farm/animals/animals';
 import { unreadableAnimals } from '../farm/animals/homes';
 import { FIELDS_KEPT_ON_MOVE } from '../farm/building/building';
 import { buildings } from '../farm/buildings';
-import { SHARED, STRUCTURE, sharedPart } from '../farm/shared';
+import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../farm/shared';
 import { CHOC_CAP, chocTipo } from './hatchery/hatching';
 import { chocVisual } from './hatchery/model';
 import { ABATE_DIAS, animalIds, GORDO_MAX } from './kinds';
@@ -32,20 +32,23 @@ const traitsSchema = v.tuple([
   orDefault(flag, false),
   daysSchema,
 ]);
-type Traits = v.InferOutput<typeof traitsSchema>;
+type SavedTraits = v.InferOutput<typeof traitsSchema>;
 
 /** A saved egg: [item key, dawns left, hatched, failed]. */
 const eggSchema = v.tuple([text(40), daysSchema, orDefault(flag, false), orDefault(flag, false)]);
 
-/** The saved animals in the farm's order, the eggs by hatchery, and the houses whose animals have eaten today. */
-const stockSchema = v.object({
-  // entries that can't be read become null, to keep the order; such an animal is a grown female
+/**
+ * The saved animals in the farm's order (`an`), the eggs by hatchery (`choc`), the ids of the houses whose animals have
+ * eaten today (`comeu`), and the version of this record (`v`).
+ */
+const breedingSchema = v.object({
+  // an entry that can't be read becomes null, so that the others keep their index; that animal becomes a grown female
   an: orDefault(strictList(v.fallback(v.nullable(traitsSchema), null)), []),
   choc: orDefault(lenientRecord(lenientList(eggSchema, CHOC_CAP)), {}),
   comeu: orDefault(lenientList(integer(1)), []),
   v: orDefault(integer(), 0),
 });
-type Stock = v.InferOutput<typeof stockSchema>;
+type SavedBreeding = v.InferOutput<typeof breedingSchema>;
 
 const toBit = (value: unknown) => (value ? 1 : 0);
 
@@ -80,13 +83,21 @@ const serializeBreeding = () => ({
   v: 2,
 });
 
-/** Traits of animals from saved games without sexes: grown females that have been on the farm for long. */
-const DEFAULT_TRAITS: Traits = [false, 0, 0, ABATE_DIAS, 6, false, 0];
+/** Traits of animals whose saved game has none: grown females that have been on the farm for long. */
+const DEFAULT_TRAITS: SavedTraits = [false, 0, 0, ABATE_DIAS, 6, false, 0];
 
 /** Applies the saved traits to an animal. */
 function applyTraits(
   animal: Animal,
-  [isMale, daysUntilGrown, daysUntilBirth, daysOnFarm, fatness, hasLostYoung, idNumber]: Traits,
+  [
+    isMale,
+    daysUntilGrown,
+    daysUntilBirth,
+    daysOnFarm,
+    fatness,
+    hasLostYoung,
+    idNumber,
+  ]: SavedTraits,
 ) {
   set(animal, {
     sex: isMale ? 'm' : 'f',
@@ -101,7 +112,7 @@ function applyTraits(
 }
 
 /** Applies the saved eggs and meals to the buildings. */
-function applyHouses({ choc, comeu }: Stock) {
+function applyHouses({ choc, comeu }: SavedBreeding) {
   for (const building of buildings) {
     building.criaComeu = comeu.includes(building.id);
     if (building.type !== 'chocadeira') continue;
@@ -118,7 +129,7 @@ function applyHouses({ choc, comeu }: Stock) {
 FIELDS_KEPT_ON_MOVE.push('choc', 'criaComeu');
 
 SAVED_SECTIONS.cria = section({
-  read: stockSchema,
+  read: breedingSchema,
   write: serializeBreeding,
   load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
     // version 1 counted too few days: its adults have been on the farm for long enough
@@ -133,10 +144,11 @@ SAVED_SECTIONS.cria = section({
   },
 });
 
-// Guests receive changes to existing animals here. When animals come or go, they receive the whole farm.
-SHARED.cr = sharedPart({
+// What guests receive about breeding. Only existing animals are updated: after a sale or a birth, guests' devices load
+// the whole farm again.
+SHARED_PARTS.cr = sharedPart({
   getState: serializeBreeding,
-  schema: stockSchema,
+  schema: breedingSchema,
   applyState: (received) => {
     for (const traits of received.an) {
       const animal = traits && animals.find(({ idNumber }) => idNumber === traits[6]);
@@ -146,4 +158,4 @@ SHARED.cr = sharedPart({
   },
 });
 
-STRUCTURE.cria = () => animals.map(({ idNumber }) => idNumber);
+GUEST_RELOAD_TRIGGERS.cria = () => animals.map(({ idNumber }) => idNumber);

@@ -10,9 +10,9 @@ const daysText = (dayCount = 0) => plural(Math.max(1, Math.ceil(dayCount)), 'dia
 
 /** Describes an animal in one line: what it gives, or why it gives nothing. */
 export function criaStatus(animal: Animal): string {
-  const def = criaOf(animal.type);
+  const breeding = criaOf(animal.type);
   const product = prodName(animalOf(animal.type).product);
-  if (!def) return `Dá ${product}`;
+  if (!breeding) return `Dá ${product}`;
   const { daysUntilGrown, daysUntilBirth } = animal;
   if (daysUntilGrown) return `Filhote: vira adulto em ${daysText(daysUntilGrown)}`;
   if (criaSobra(animal)) {
@@ -23,12 +23,14 @@ export function criaStatus(animal: Animal): string {
     return `Prenha: cria em ${daysText(daysUntilBirth)} · ${productText}`;
   }
   if (animal.hasLostYoung) {
-    const retryText = def.needsSalt ? 'dê sal mineral para tentar de novo' : 'logo tenta de novo';
+    const retryText = breeding.needsSalt
+      ? 'dê sal mineral para tentar de novo'
+      : 'logo tenta de novo';
     return `💔 Perdeu a cria · ${retryText} · dá ${product}`;
   }
   if (isMale(animal)) {
-    if (def.malesProduce) return `Macho: dá ${product} e faz a fêmea dar cria`;
-    if (def.eggItem) return 'Macho: com ele os ovos chocam na chocadeira';
+    if (breeding.malesProduce) return `Macho: dá ${product} e faz a fêmea dar cria`;
+    if (breeding.eggItem) return 'Macho: com ele os ovos chocam na chocadeira';
     return 'Macho: não dá produto, faz a fêmea dar cria';
   }
   return `Dá ${product}${animal.ready ? ` · pront${articleOf(product)} para pegar` : ''}`;

@@ -16,11 +16,11 @@ import { CRIA_OPS, criaAsk, findAnimal, identifyAnimal } from './requests';
 /** Day of the season on which turkeys sell for twice their price. */
 const FEAST_DAY = 4;
 
-/** Price of an animal at the market. */
+/** Price in coins for which the market sells such an animal. */
 export const marketPrice = (animal: Animal) =>
   (isMale(animal) && criaOf(animal.type)?.malePrice) || animalOf(animal.type).price || 60;
 
-/** Coins that the player gets for an animal. */
+/** Coins that the player gets for selling an animal: half the market's price, less for a young one. */
 export function criaValor(animal: Animal): number {
   const value = Math.round(marketPrice(animal) * (criaAdulto(animal) ? 0.5 : 0.3));
   return animal.type === 'peru' && criaAdulto(animal) && seasonDay() === FEAST_DAY

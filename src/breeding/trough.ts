@@ -10,22 +10,26 @@ import { acting } from '../online/coop/acting';
 /** Opens the panel of an animal house; false if it didn't open. */
 export const criaOpen = hook((_id: number): boolean => false);
 
-/** Seconds after taking a product in which another click does nothing: children often click twice. */
+/** For so many seconds after the player took an animal's product, clicks do nothing: children often click twice. */
 const DOUBLE_CLICK_SECONDS = 1;
 /** Game time at which the player last took a product. */
 let lastTakenAt = Number.NEGATIVE_INFINITY;
 
-/** True if a click is dealt with: it opened the house's panel, or came too soon after the player took a product. */
+/**
+ * Handles a click on an animal house: opens its panel, or ignores the click if the player has just taken a product.
+ * Returns false if the click is left to the caller, because the panel didn't open.
+ */
 const handleClick = (id: number) => game.time - lastTakenAt < DOUBLE_CLICK_SECONDS || criaOpen(id);
 
-/** Returns the house of a spot, if that is a full trough. */
+/** If the spot is a full feeding trough, returns the animal house that it belongs to. */
 function houseOfFullTrough(id: string) {
   const { idSuffix } = spotKind(id);
   const building = id.startsWith('cocho:') ? findBuilding(Number(idSuffix)) : undefined;
   return building?.fed ? building : undefined;
 }
 
-// Each player opens the panel on their own device: what the host does for a guest opens nothing.
+// The panel opens only on the device of the player who clicked. While the host runs a guest's request (`acting.guest`),
+// no panel opens.
 useSpot.wrap((inner) => (id) => {
   const building = acting.guest ? undefined : houseOfFullTrough(id);
   if (!building || !countAnimalsIn(building) || !handleClick(building.id)) inner(id);

@@ -1,5 +1,5 @@
-// Defence of the farm at night: fence, weapons, traps, watchmen and dogs, and the creatures that attack. This module
-// imports the folders that no other module imports, and those that upper layers need to have been loaded from here.
+// Loads everything about the farm's defence: tools and their repair, the fence, the sword, traps, dangerous visitors,
+// guard dogs and watchmen.
 import './tools';
 import './fence';
 import './combat';

@@ -30,7 +30,10 @@ export const canStartAct = hook((): boolean => true);
 /** Duration of an action without a tool, in seconds. */
 const BARE_HAND_TIME = 0.32;
 
-/** Returns how long one use of a tool takes the player now, in seconds. */
+/**
+ * Returns how long one use of a tool takes the player now, in seconds. The buff "trabalho" makes all tools but the
+ * sword faster.
+ */
 export function actTime(kind: string): number {
   const duration = toolOf(kind)?.duration ?? BARE_HAND_TIME;
   const baseDuration = typeof duration === 'number' ? duration : duration();
@@ -48,10 +51,10 @@ export function turnPlayerTo(x: number, z: number): void {
 function stepIntoReach(reach: number, x: number, z: number) {
   const { pos, knockback } = player;
   const distance = Math.hypot(x - pos.x, z - pos.z);
-  const speed = (PUSH_DAMPING * (distance - reach)) / distance;
+  const speedPerMetre = (PUSH_DAMPING * (distance - reach)) / distance;
   // don't push a walking player: a guest's device runs this late, after the host's answer, and would pull the guest back
   if (distance > reach && player.walkStrength < 0.15)
-    knockback.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
+    knockback.set((x - pos.x) * speedPerMetre, 0, (z - pos.z) * speedPerMetre);
 }
 
 /** Starts using a tool, facing the given point if there is one. Replaces the current action. */
@@ -108,7 +111,7 @@ export const strikeWithSword = hook((target: Pos | null): void => {
   sfx.swing();
 });
 
-/** Handles the attack key: strikes with the sword, or butchers a killed deer if no enemy is near. */
+/** Handles the attack key: strikes with the sword ("espada"), or butchers a killed deer if no enemy is near. */
 export const attack = hook((target = foeNear()): void => {
   if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
   if (target || !tryButcherNear()) strikeWithSword(target);

@@ -21,7 +21,7 @@ import { boundsOf } from './building/geometry';
 import { buildings, paths, sites } from './buildings';
 import { footprint, overlap } from './catalogue';
 import { houseL } from './house';
-import { STRUCTURE } from './shared';
+import { GUEST_RELOAD_TRIGGERS } from './shared';
 
 /** Returns the factor by which bees speed up the growth of crops at a point. */
 export const pollenMul = hook((_x: number, _z: number): number => 1);
@@ -78,7 +78,7 @@ export function tileCentre(key: string): Pos {
   return { x: i * TILE, z: j * TILE };
 }
 
-/** Returns the grid indices of the square that contains a point. */
+/** Returns the grid indices of the square that contains a point. Adding 0 turns -0 into 0. */
 export const tileIJ = (x: number, z: number) => ({
   i: Math.round(x / TILE) + 0,
   j: Math.round(z / TILE) + 0,
@@ -211,7 +211,10 @@ export function removeCrop(tile: Tile): void {
   tile.crop = null;
 }
 
-/** Returns the growth speed of a watered crop on this bed. Excludes bees, which only help during play. */
+/**
+ * Returns the growth speed of a watered crop on this bed; 1 is normal. The house's level and fertiliser change it. Bees
+ * aren't included, because they only help during play.
+ */
 export const growthRate = ({ isFertilised }: Tile) => houseL().grow * (isFertilised ? 1.5 : 1);
 
 /** Duration of the animation of a new growth stage, in seconds. */
@@ -250,15 +253,15 @@ export function tillBlock(i: number, j: number): string | undefined {
   const x = i * TILE;
   const z = j * TILE;
   const bounds = { x0: x - 0.75, x1: x + 0.75, z0: z - 0.75, z1: z + 0.75 };
-  const overlapsBed = (r: Rect) => overlap(bounds, r, 0.1);
-  const isBuiltHere = (b: { type: string; x: number; z: number; rot: number }) =>
-    overlapsBed(footprint(b.type, b.x, b.z, b.rot));
-  const isInSquare = (t: { stage: string; x: number; z: number }) =>
-    t.stage !== 'gone' && Math.abs(t.x - x) < 1.2 && Math.abs(t.z - z) < 1.2;
+  const overlapsBed = (rect: Rect) => overlap(bounds, rect, 0.1);
+  const isBuiltHere = (thing: { type: string; x: number; z: number; rot: number }) =>
+    overlapsBed(footprint(thing.type, thing.x, thing.z, thing.rot));
+  const isInSquare = (thing: { stage: string; x: number; z: number }) =>
+    thing.stage !== 'gone' && Math.abs(thing.x - x) < 1.2 && Math.abs(thing.z - z) < 1.2;
 
   if (!rectOwned(bounds.x0, bounds.x1, bounds.z0, bounds.z1))
     return 'Só dá para arar dentro do seu terreno';
-  if (obstacles.some((o) => overlapsBed(boundsOf(o)))) return 'Tem algo no caminho';
+  if (obstacles.some((obstacle) => overlapsBed(boundsOf(obstacle)))) return 'Tem algo no caminho';
   if (buildings.some(isBuiltHere)) return 'Tem uma construção aqui';
   if (sites.some(isBuiltHere)) return 'Tem uma obra aqui';
   if (trees.some(isInSquare)) return 'Tem árvore ou toco aqui: use o machado';
@@ -310,7 +313,7 @@ export const tilesSection = section({
   load: (saved = []) => saved.forEach(applyBed),
 });
 
-/** Saves the maximum number of tilled beds. Farms older than this limit get two more than they have beds. */
+/** Saves the maximum number of tilled beds. If a farm was saved before there was one, the player can till two more. */
 export const plotsSection = section({
   read: integer(1),
   write: () => game.plotsMax,
@@ -318,4 +321,4 @@ export const plotsSection = section({
     game.plotsMax = saved;
   },
 });
-STRUCTURE.plots = () => game.plotsMax;
+GUEST_RELOAD_TRIGGERS.plots = () => game.plotsMax;

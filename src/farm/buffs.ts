@@ -103,5 +103,5 @@ export const buffsSection = section({
       if (seconds > 0) buffs.set(id, { timeLeft: seconds, dish });
     setMaxHp();
   },
-  own: true,
+  own: true, // players keep it on other players' farms
 });

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three';
-import type { Box } from '../engine/world/colliders';
+import type { BoxCollider } from '../engine/world/colliders';
 import type { Rect } from '../engine/world/land';
 
 /** A finished building. */
@@ -13,16 +13,16 @@ export interface Building {
   rot: number;
   /** true if its trough is filled */
   fed: boolean;
-  /** seconds since its trough was filled; the name is saved */
+  /** seconds since its trough was filled, or since a beehive was fed */
   fedT: number;
   /** position of its trough */
-  feeder?: { x: number; z: number };
+  troughPosition?: { x: number; z: number };
   /** model of the feed in the trough */
   feedModel?: Object3D;
-  /** level of the building, from 1 */
+  /** level, from 1; 0 for buildings without levels */
   lvl: number;
-  /** its colliders */
-  obs: Box[];
+  /** colliders of the building */
+  obs: BoxCollider[];
   /** model in the scene */
   model?: Object3D;
   /** area in which its animals walk; `obstacles` are the trough and the huts, which they avoid */
@@ -61,6 +61,6 @@ export function reserveId(wantedId = ids.nextId): number {
 
 /** Returns how many buildings of a type the farm has, including construction sites. */
 export const countBuildings = (type: string) =>
-  [...buildings, ...sites].filter((b) => b.type === type).length;
+  [...buildings, ...sites].filter((building) => building.type === type).length;
 
-export const findBuilding = (id: number) => buildings.find((b) => b.id === id);
+export const findBuilding = (id: number) => buildings.find((building) => building.id === id);

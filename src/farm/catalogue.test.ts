@@ -24,11 +24,11 @@ test('the message at the limit says how much land the player must buy for more',
 
 test('a quarter turn swaps width and depth, and buildings that touch do not overlap', () => {
   expect(dims('estabulo', 1)).toEqual({ width: 5.5, depth: 6.5 });
-  const coop = footprint('galinheiro', 0, 0, 0);
-  expect(coop).toEqual({ x0: -2.25, x1: 2.25, z0: -2, z1: 2 });
+  const henhouse = footprint('galinheiro', 0, 0, 0);
+  expect(henhouse).toEqual({ x0: -2.25, x1: 2.25, z0: -2, z1: 2 });
   const neighbour = footprint('galinheiro', 4.5, 0, 2);
-  expect(overlap(coop, neighbour)).toBe(false);
-  expect(overlap(coop, neighbour, 0.1)).toBe(true);
+  expect(overlap(henhouse, neighbour)).toBe(false);
+  expect(overlap(henhouse, neighbour, 0.1)).toBe(true);
 });
 
 test('the text of a cost can show how much has been delivered', () => {

@@ -34,21 +34,21 @@ export interface BuildDef {
   /** seconds that the builders need after all materials have been delivered */
   buildTime?: number;
   description?: string;
-  /** true if it isn't in the build menu, because another module places and saves it */
+  /** true if the build menu doesn't offer this type, because another module places and saves it */
   hidden?: boolean;
   /** returns the point near which to search for a free spot; the player's position if absent or null */
   findSearchStart?: () => Pos | null;
   /** returns false if it can't be built today; existing ones stay */
   isAvailableToday?: () => boolean;
-  /** true if it is placed without a construction site, and paid in materials only */
+  /** true if this type is placed without a construction site, and paid in materials only */
   isInstant?: boolean;
-  /** true if it is planted without a construction site, and paid in coins only */
+  /** true if this type is planted without a construction site, and paid in coins only */
   plant?: boolean;
-  /** true if it can stand closer to other things; it is then placed in steps of 0.25 m */
+  /** true if this type can stand closer to other things; it is then placed in steps of 0.25 m */
   canStandClose?: boolean;
-  /** true if it can stand outside the farm's land */
+  /** true if this type can stand outside the farm's land */
   outside?: boolean;
-  /** its permanent number in the list of things that can be put into storage; it can't be stored if absent */
+  /** permanent number in the list of types that can be put into storage; if absent, this type can't */
   stashIndex?: number;
   /** true for beehives, which produce honey when they are fed */
   hive?: boolean;
@@ -296,13 +296,13 @@ export function limitToLand<Row extends readonly [id: number, type: string, ...u
   });
 }
 
-/** Returns the second half of the message "limit reached": how many more the player gets by buying land; or ''. */
+/** Returns a hint for a player who can't build more of a type: how many more they get by buying land; '' if none. */
 export function buildMaxTxt(type: string): string {
-  const next = buildMaxNext(type);
-  if (!next) return '';
-  return next.lands === 1
-    ? `Compre outro terreno para colocar mais ${next.count}`
-    : `Compre mais ${next.lands} terrenos para colocar mais ${next.count}`;
+  const nextLimit = buildMaxNext(type);
+  if (!nextLimit) return '';
+  return nextLimit.lands === 1
+    ? `Compre outro terreno para colocar mais ${nextLimit.count}`
+    : `Compre mais ${nextLimit.lands} terrenos para colocar mais ${nextLimit.count}`;
 }
 
 /** Returns "20 madeiras · 15 pedras", or "5/20 madeiras · 0/15 pedras" if the delivered materials are given. */
@@ -312,8 +312,8 @@ export const costText = (
 ) =>
   Object.entries(cost)
     .map(
-      ([item, extraCount]) =>
-        `${deliveredMaterials ? `${deliveredMaterials[item] ?? 0}/` : ''}${itemCountText(extraCount, item)}`,
+      ([item, requiredCount]) =>
+        `${deliveredMaterials ? `${deliveredMaterials[item] ?? 0}/` : ''}${itemCountText(requiredCount, item)}`,
     )
     .join(' · ');
 

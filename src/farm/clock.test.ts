@@ -128,8 +128,8 @@ test('the light changes to evening and night at certain hours', () => {
 
 test('dawn runs its steps in order, even if the market throws an error', () => {
   const steps: string[] = [];
-  const coop = { id: 1, type: 'galinheiro', x: 0, z: 0, rot: 0, fed: true, fedT: 9, lvl: 1 };
-  buildings.push({ ...coop, obs: [] }, { ...coop, obs: [], fed: false });
+  const henhouse = { id: 1, type: 'galinheiro', x: 0, z: 0, rot: 0, fed: true, fedT: 9, lvl: 1 };
+  buildings.push({ ...henhouse, obs: [] }, { ...henhouse, obs: [], fed: false });
   const tile = makeTile(0, 0);
   setSoil(tile, true);
   setWet(tile, true);
@@ -172,7 +172,7 @@ test('dawn runs its steps in order, even if the market throws an error', () => {
 test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, string[]]>([
   [
     'lost plants are in the banner, other news follow',
-    { hauntCount: 3, lost: 2, brokenFencePieces: 1 },
+    { hauntCount: 3, lost: 2, brokenPieceCount: 1 },
     { hungry: 1, rain: true },
     [
       'Dia 2 | Enquanto você dormia, as assombrações estragaram 2 plantas',
@@ -208,7 +208,7 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
     replaceHook(workersDawn, () => hungry);
     replaceHook(rollWeather, () => rain);
     createTilledBed(0, 0, { crop: 'milho' });
-    dawn(raid ? { hauntCount: 0, lost: 0, brokenFencePieces: 0, held: false, ...raid } : undefined);
+    dawn(raid ? { hauntCount: 0, lost: 0, brokenPieceCount: 0, held: false, ...raid } : undefined);
     vi.advanceTimersByTime(1500 + 2900 * 5);
     expect(messages).toEqual(expectedMessages);
   },

@@ -10,11 +10,11 @@ import { netMode } from './deed';
 import { calmMode, fullMoon, queenNight } from './night';
 import { deferSaving } from './page';
 
-/** Seconds from 06:00 to 20:00. */
+/** Length of the day in real seconds: 06:00 to 20:00 on the farm's clock. */
 export const DAY_LEN = 540;
-/** Seconds from 20:00 to 06:00. */
+/** Length of the night in real seconds: 20:00 to 06:00 on the farm's clock. */
 export const NIGHT_LEN = 180;
-/** Seconds of a whole day. */
+/** Length of day and night together, in real seconds. */
 export const CYCLE = DAY_LEN + NIGHT_LEN;
 
 /** Returns the hour, from 6 to 30; 30 is 06:00 of the next morning. */
@@ -50,7 +50,7 @@ function startNight() {
   } else banner('Anoiteceu', 'As assombrações vão sair da mata: proteja a fazenda');
 }
 
-/** Saves the time of day, in seconds since 06:00. */
+/** Saves the time of day, in seconds since 06:00. If it is night, the first haunt comes 2 s after loading. */
 export const timeSection = section({
   read: finiteNumber(0, CYCLE),
   write: () => game.timeOfDay,

@@ -23,7 +23,7 @@ export const pomarDawn = hook((): void => {});
 /** Starts the workers' new day. Returns how many of them have no meal. */
 export const workersDawn = hook((): number => 0);
 
-/** Starts the animals' new day. Returns a message for each that grew up, was born or hatched. */
+/** Starts the animals' new day. Returns messages about the most important events, such as births. */
 export const criaDawn = hook((): string[] => []);
 
 const RAIN_MESSAGE = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
@@ -33,9 +33,9 @@ interface NightSummary {
   /** what the haunts did; undefined if the player didn't sleep */
   raid?: Raid | undefined;
   /** how many animals produced something */
-  producingAnimals: number;
+  producingAnimalCount: number;
   /** how many workers have no meal */
-  hungryWorkers: number;
+  hungryWorkerCount: number;
   /** true if there will be a shower today */
   willRain: boolean;
   /** true if buffs from dishes have ended */
@@ -51,19 +51,26 @@ export const dawn = hook((raid?: Raid): void => {
   game.nightSpawned = 0;
   pomarDawn();
   for (const tile of tiles.values()) setWet(tile, false);
-  let producingAnimals = 0;
-  for (const building of buildings) if (building.fed) producingAnimals += produceAt(building);
+  let producingAnimalCount = 0;
+  for (const building of buildings) if (building.fed) producingAnimalCount += produceAt(building);
   clearHaunts();
   const hasLostBuffs = clearBuffs(); // before healing, as it lowers the maximum health
   fillCans();
   player.hp = player.maxHp;
-  const hungryWorkers = workersDawn();
+  const hungryWorkerCount = workersDawn();
   const willRain = rollWeather();
   const animalMessages = runSafely(criaDawn, []);
   const marketNews = runSafely(marketDawn, '');
   const season = seasonDawn();
 
-  const night = { raid, producingAnimals, hungryWorkers, willRain, hasLostBuffs, marketNews };
+  const night = {
+    raid,
+    producingAnimalCount,
+    hungryWorkerCount,
+    willRain,
+    hasLostBuffs,
+    marketNews,
+  };
   const subtitle = mainNews(night);
   const otherMessages = otherNews(night);
   if (season) {
@@ -88,18 +95,23 @@ function runSafely<T>(step: () => T, fallback: T): T {
 }
 
 /** Returns the most important news of the morning, for the banner. */
-function mainNews({ raid, hungryWorkers, willRain, producingAnimals }: NightSummary): string {
+function mainNews({
+  raid,
+  hungryWorkerCount,
+  willRain,
+  producingAnimalCount,
+}: NightSummary): string {
   if (raid && raid.lost > 0) {
     const plantsText = plural(raid.lost, 'planta', 'plantas');
     return `Enquanto você dormia, as assombrações estragaram ${plantsText}`;
   }
-  if (hungryWorkers > 0) {
-    const workersText = plural(hungryWorkers, 'trabalhador está', 'trabalhadores estão');
+  if (hungryWorkerCount > 0) {
+    const workersText = plural(hungryWorkerCount, 'trabalhador está', 'trabalhadores estão');
     return `${workersText} sem comida na cozinha`;
   }
   if (willRain) return RAIN_MESSAGE;
-  if (producingAnimals > 0)
-    return `${plural(producingAnimals, 'animal produziu', 'animais produziram')} durante a noite`;
+  if (producingAnimalCount > 0)
+    return `${plural(producingAnimalCount, 'animal produziu', 'animais produziram')} durante a noite`;
   if (raid && raid.hauntCount > 0 && [...tiles.values()].some(({ crop }) => crop))
     return 'A horta protegida amanheceu inteirinha';
   return '';
@@ -107,20 +119,20 @@ function mainNews({ raid, hungryWorkers, willRain, producingAnimals }: NightSumm
 
 function otherNews({
   raid,
-  hungryWorkers,
+  hungryWorkerCount,
   willRain,
   hasLostBuffs,
   marketNews,
 }: NightSummary): string[] {
-  const lostPlants = raid?.lost ?? 0;
+  const lostPlantCount = raid?.lost ?? 0;
   const messages: string[] = [];
   if (hasLostBuffs) messages.push('Os bônus dos pratos acabaram durante a noite');
-  if (willRain && (lostPlants > 0 || hungryWorkers > 0)) messages.push(RAIN_MESSAGE);
+  if (willRain && (lostPlantCount > 0 || hungryWorkerCount > 0)) messages.push(RAIN_MESSAGE);
   if (marketNews) messages.push(marketNews);
-  if (lostPlants > 0 && !buildings.some((building) => building.type === 'espantalho')) {
+  if (lostPlantCount > 0 && !buildings.some((building) => building.type === 'espantalho')) {
     messages.push('Dica: o espantalho protege a horta à noite');
   }
-  if (raid?.brokenFencePieces) {
+  if (raid?.brokenPieceCount) {
     messages.push('As assombrações quebraram a cerca de noite: conserte com o martelo');
   } else if (raid?.held) messages.push('A cerca segurou as assombrações a noite toda');
   return messages;

@@ -61,8 +61,8 @@ export function onGuestRequest<F extends Fields>(
   });
 }
 
-type DeedWork<F extends Fields> = (values: FieldValues<F>) => boolean;
-type Deed<F extends Fields> = ReturnType<typeof hook<DeedWork<F>>> & {
+type DeedFunction<F extends Fields> = (values: FieldValues<F>) => boolean;
+type Deed<F extends Fields> = ReturnType<typeof hook<DeedFunction<F>>> & {
   /** true if visitors of the farm may do it. The farm's owner gets the items that it yields. */
   isOpenToVisitors?: boolean;
 };

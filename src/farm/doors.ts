@@ -13,7 +13,9 @@ import { inside, player } from './player';
 export const moveCameraToPlayer = hook((): void => {});
 
 /** Returns where the player arrives: at the given point, or next to it if other players stand there. */
-export const findArrivalSpot = hook((_to: Place | null, stand: PosAndYaw): PosAndYaw => stand);
+export const findArrivalSpot = hook(
+  (_to: Place | null, arrivalPoint: PosAndYaw): PosAndYaw => arrivalPoint,
+);
 
 /** Seconds for which the screen stays dark when the player enters another place. */
 const DARK_TIME = 0.26;
@@ -61,7 +63,10 @@ export async function waitUntilReady({
   }
 }
 
-/** Ends the player's wait for a place to load; null while no place is loading. */
+/**
+ * Ends the player's wait for a place to load. Returns false if the player has been moved elsewhere meanwhile. Null
+ * while no place is loading.
+ */
 let releaseWaiting: (() => boolean) | null = null;
 onLeaveFarm(() => {
   releaseWaiting?.();
@@ -89,9 +94,9 @@ async function waitForPlace(destination: Place, enterPlace: () => void) {
  * returns to the point where they left it.
  */
 export const moveTo = hook(
-  (destination: Place | null, stand?: PosAndYaw, onArrival?: () => void): void => {
+  (destination: Place | null, arrivalPoint?: PosAndYaw, onArrival?: () => void): void => {
     const enterPlace = () => {
-      changePlace(destination, stand);
+      changePlace(destination, arrivalPoint);
       onArrival?.();
     };
     if (destination?.ensureLoaded && destination.ensureLoaded() !== true)
@@ -100,7 +105,7 @@ export const moveTo = hook(
   },
 );
 
-function changePlace(destination: Place | null, stand?: PosAndYaw) {
+function changePlace(destination: Place | null, arrivalPoint?: PosAndYaw) {
   const { place: previousPlace } = inside;
   if (!previousPlace) player.lastFarmPos.copy(player.pos);
   previousPlace?.onLeave?.();
@@ -110,6 +115,6 @@ function changePlace(destination: Place | null, stand?: PosAndYaw) {
   if (player.rig) (destination?.getScene() ?? scene).add(player.rig.root);
   const { x, z } = player.lastFarmPos;
   placePlayer(
-    findArrivalSpot(destination, stand ?? destination?.getEntrance() ?? { x, z, yaw: 0 }),
+    findArrivalSpot(destination, arrivalPoint ?? destination?.getEntrance() ?? { x, z, yaw: 0 }),
   );
 }

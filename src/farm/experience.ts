@@ -5,7 +5,10 @@ declare module './items' {
   }
 }
 
-/** Experience points by action. */
+/**
+ * Experience points for felling a tree, breaking a rock, defeating a haunt, killing a deer, collecting a product,
+ * cooking a portion, finishing a building, and buying land.
+ */
 export const XP = {
   arvore: 3,
   pedra: 2,

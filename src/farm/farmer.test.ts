@@ -153,10 +153,10 @@ describe('using a tool', () => {
     ['picareta', 1, true, 0.252],
     ['espada', 1, true, 0.32],
   ])('%s at level %i, with the buff for faster work: %s', (tool, lvl, hasEatenMeal, duration) => {
-    const restoreHooks = playerLevel.replace(() => lvl);
+    const restoreHook = playerLevel.replace(() => lvl);
     if (hasEatenMeal) buffs.set('trabalho', { timeLeft: 9, dish: 'cafezinho' });
     startAct(tool);
-    restoreHooks();
+    restoreHook();
     clearBuffs();
     expect(player.act?.duration).toBeCloseTo(duration, 9);
   });
@@ -205,7 +205,7 @@ describe('eating', () => {
 
 test('the well fills the can, a land sign works only from its mark, and unknown spots do nothing', () => {
   const offeredLands: string[] = [];
-  const restoreHooks = openLand.replace((cell) => void offeredLands.push(cell));
+  const restoreHook = openLand.replace((cell) => void offeredLands.push(cell));
   const landSign: Spot = { id: 'terreno:1,0', x: 6, z: 0, radius: 1, label: '', hint: '' };
   spots.push(landSign);
   bag.water = 3;
@@ -216,7 +216,7 @@ test('the well fills the can, a land sign works only from its mark, and unknown 
   useSpot(landSign.id);
   player.pos.x = 4;
   useSpot(landSign.id);
-  restoreHooks();
+  restoreHook();
   for (const id of ['', 'nada', 'constructor:x']) useSpot(id);
   expect(bag.water).toBe(10);
   expect(offeredLands).toEqual(['1,0', '1,0']);

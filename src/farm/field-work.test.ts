@@ -50,14 +50,14 @@ const farmState = () =>
   JSON.stringify([
     bag,
     player.act,
-    [...tiles.values()].map((time) => [
-      time.i,
-      time.j,
-      time.isTilled,
-      time.wet,
-      time.isFertilised,
-      time.crop?.type,
-      time.crop?.grownTime,
+    [...tiles.values()].map((tile) => [
+      tile.i,
+      tile.j,
+      tile.isTilled,
+      tile.wet,
+      tile.isFertilised,
+      tile.crop?.type,
+      tile.crop?.grownTime,
     ]),
   ]);
 
@@ -184,7 +184,7 @@ test('a bed can be tilled, watered, planted and harvested', () => {
   restoreHook();
   expect(messages).toEqual([]);
   expect([bag.water, bag.inv.cenoura]).toEqual([9, 1]);
-  expect(tile).toMatchObject({ isTilled: true, isWatered: false, crop: null });
+  expect(tile).toMatchObject({ isTilled: true, wet: false, crop: null });
   expect(rewards).toEqual([['colheitas', 3]]);
   expect(floatingTexts).toEqual(['+1 cenoura (info)']);
 });

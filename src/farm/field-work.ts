@@ -38,7 +38,7 @@ import { toolReady, toolWear } from './tools';
 import { isRaining, rainStrength } from './weather';
 
 /**
- * What happens when an item is used on a square of the crop grid. If its crop is ripe, any item harvests it instead.
+ * What happens when an item is used on a square of the crop grid. If a ripe crop grows there, any item harvests it.
  */
 interface BedWork {
   /** label of the Use button */
@@ -59,7 +59,7 @@ interface BedWork {
 declare module './items' {
   interface ItemDef {
     /** what happens when the item is used on a garden bed */
-    bed?: BedWork;
+    bedWork?: BedWork;
   }
 }
 
@@ -121,8 +121,8 @@ export function whyNotUse(item: string, i: number, j: number): string | undefine
   const seed = seedOf(item);
   if (isRipe(tile)) return undefined;
   if (seed) return whyNotPlant(seed, tile);
-  const bed = itemOf(item)?.bed;
-  if (bed) return bed.whyNot(i, j, tile);
+  const bedWork = itemOf(item)?.bedWork;
+  if (bedWork) return bedWork.whyNot(i, j, tile);
   if (item === 'machado') {
     if (tile?.crop) return CROP_IN_THE_WAY;
     // no hint in the tutorial, which allows only the tool that it names; guests have no tutorial
@@ -159,18 +159,18 @@ export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) =>
   if (item === 'enxada' && expectedLook && expectedLook !== 'empty' && tileLook(tile) === 'empty')
     return;
   if (tile && isRipe(tile)) {
-    useToolOnBed('semente', tile, () => harvest(tile));
+    useToolOnBed('semente', tile, () => harvest(tile)); // with a bare hand
     return;
   }
-  const bed = itemOf(item)?.bed;
-  if (bed && !toolReady(item)) return;
+  const bedWork = itemOf(item)?.bedWork;
+  if (bedWork && !toolReady(item)) return;
   const refusal = whyNotUse(item, i, j);
   if (refusal) {
     toast(refusal);
     return;
   }
 
-  if (bed) bed.run(tile ?? makeTile(i, j));
+  if (bedWork) bedWork.run(tile ?? makeTile(i, j));
   else {
     const seed = seedOf(item);
     if (seed && tile) sowBed(tile, seed);
@@ -178,8 +178,8 @@ export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) =>
 });
 
 /**
- * Starts using a tool on a bed. `work` runs when the tool hits, unless the bed has been replaced since, or `whyNot`
- * returns a message.
+ * Starts using a tool on a bed; "semente" is a bare hand. `work` runs when the tool hits, unless the bed has been
+ * replaced since, or `whyNot` returns a message.
  */
 export function useToolOnBed(
   tool: string,
@@ -270,20 +270,20 @@ const fertiliseBed = (tile: Tile) =>
     () => whyNotFertilise(tile),
   );
 
-ITEMS.enxada.bed = {
+ITEMS.enxada.bedWork = {
   verb: 'Arar',
   whyNot: whyNotTill,
   preference: (tile) => (tile?.isTilled || isPlotLimitReached() ? 0 : 1),
   run: (tile) => (tile.isTilled ? removeEmptyBed(tile) : tillBed(tile)),
 };
-ITEMS.regador.bed = {
+ITEMS.regador.bedWork = {
   verb: 'Regar',
   whyNot: (_i, _j, tile) => whyNotWater(tile),
   preference: (tile) => (tile?.crop ? 1.5 : 1),
   whyNotHelp: whyNotHelpWater,
   run: waterBed,
 };
-ITEMS.adubo.bed = {
+ITEMS.adubo.bedWork = {
   verb: 'Adubar',
   whyNot: (_i, _j, tile) => whyNotFertilise(tile),
   run: fertiliseBed,
@@ -326,7 +326,7 @@ const wateringHelp = defineHelp('regar', {
     setWet(tile, true);
     return 1;
   },
-  ownerMessage: (harvestedCount) => plural(harvestedCount, 'canteiro regado', 'canteiros regados'),
+  ownerMessage: (bedCount) => plural(bedCount, 'canteiro regado', 'canteiros regados'),
 });
 
 const harvestingHelp = defineHelp('colher', {
@@ -338,7 +338,7 @@ const harvestingHelp = defineHelp('colher', {
     giveToOwner(type, harvestedCount);
     return harvestedCount;
   },
-  ownerMessage: (harvestedCount) => plural(harvestedCount, 'colhido', 'colhidos'),
+  ownerMessage: (cropCount) => plural(cropCount, 'colhido', 'colhidos'),
 });
 
 export const plantingHelp = defineHelp('plantar', {
@@ -348,6 +348,5 @@ export const plantingHelp = defineHelp('plantar', {
     plant(tile, cropKey);
     return 1;
   },
-  ownerMessage: (harvestedCount) =>
-    plural(harvestedCount, 'semente plantada', 'sementes plantadas'),
+  ownerMessage: (seedCount) => plural(seedCount, 'semente plantada', 'sementes plantadas'),
 });

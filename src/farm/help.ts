@@ -11,7 +11,7 @@ export interface HelpDetail {
   p?: string | undefined;
   /** crop */
   c?: string | undefined;
-  /** number of crops */
+  /** number of crops; for help with construction work, the name of what is built */
   n?: number | string | undefined;
   /** type of building */
   b?: string | undefined;
@@ -38,7 +38,10 @@ export interface Help extends HelpEffect {
   kind: string;
 }
 
-/** What happens when a visitor uses a spot, if it isn't the same as for the owner. `idSuffix` as in `SpotKind`. */
+/**
+ * What happens when a visitor uses a spot, if it isn't the same as for the owner. `idSuffix` is the part of the spot's
+ * id after the colon.
+ */
 export interface VisitorsUse {
   use(idSuffix: string): void;
   /** true if the Use action should choose this spot now */

@@ -61,7 +61,7 @@ test('the house has the size and name of its level, even if the saved level is i
 });
 
 test('animals fed long enough for the new level of the house produce at once', () => {
-  const coop: Building = {
+  const henhouse: Building = {
     id: 1,
     type: 'galinheiro',
     x: 0,
@@ -71,16 +71,16 @@ test('animals fed long enough for the new level of the house produce at once', (
     obs: [],
     fed: true,
     fedT: 150,
-    feeder: { x: 1, z: 1 },
+    troughPosition: { x: 1, z: 1 },
   };
-  buildings.push(coop);
+  buildings.push(henhouse);
   for (let i = 0; i < 3; i++) addAnimal('galinha', 0, 0, false, 1);
   setHouseLevel(3);
   updateFeeding(0.1);
-  expect([coop.fed, Math.round(feedTimeLeft(coop))]).toEqual([true, 30]);
+  expect([henhouse.fed, Math.round(feedTimeLeft(henhouse))]).toEqual([true, 30]);
   setHouseLevel(4);
   updateFeeding(0.1);
-  expect([coop.fed, coop.fedT, floaters.at(-1)?.element.textContent]).toEqual([
+  expect([henhouse.fed, henhouse.fedT, floaters.at(-1)?.element.textContent]).toEqual([
     false,
     0,
     '3 ovos prontos',

@@ -16,7 +16,7 @@ import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
 import { inside } from './player';
-import { STRUCTURE } from './shared';
+import { GUEST_RELOAD_TRIGGERS } from './shared';
 import { addPuff } from './smoke';
 import { SPOT_KINDS, usoNaMarca } from './use';
 
@@ -146,7 +146,7 @@ export const cookTime = (recipe: { time: number }) =>
 export const growTime = (crop: CropKey, lvl = house.lvl) =>
   Math.round(CROPS[crop].grow / levelDef(lvl).grow);
 
-// --- its level ---
+// --- the house's level ---
 
 /** Sets the house's level, 1 to 4, and updates its model, size and names. */
 export function setHouseLevel(level: number): void {
@@ -169,7 +169,7 @@ function showHouse(name: string) {
   door.label = walls.label = `${name} · nível ${house.lvl}`;
   walls.hint = () => houseWalls().subtitle;
   door.hint = doorHint;
-  // the Use action chooses the door, except while the walls need something from the player. `semPerto` makes it ignore the walls.
+  // the Use action ignores the walls and chooses the door, except while the walls need something from the player
   Object.defineProperty(walls, 'semPerto', {
     get: () => !houseWalls().needsPlayer,
     configurable: true,
@@ -184,9 +184,9 @@ export function bedsideSpot(): { x: number; z: number } {
   return { x: 2.7 - halfWidth, z: 2.1 - halfDepth };
 }
 
-// --- its door ---
+// --- the house's door ---
 
-/** Enters the house if the player stands on the mark in front of the door. Otherwise says to go there. */
+/** Enters the house if the player stands on the mark in front of the door. Otherwise tells the player to go there. */
 export function casaEntra(): void {
   if (usoNaMarca('casa')) enterHouse();
   else toast('Para entrar, fique na marca em frente à porta.');
@@ -214,7 +214,7 @@ SPOT_KINDS.casainfo = {
   },
 };
 
-/** Returns which part of the house is at a pixel of the window, or null. */
+/** Returns which part of the house is at a pixel of the window: the door ('porta'), the rest ('casa'), or null. */
 export function houseUnderMouse(mouseX: number, mouseY: number): 'porta' | 'casa' | null {
   const { group } = farmHouse;
   if (inside.indoors || !group.visible) return null;
@@ -223,7 +223,7 @@ export function houseUnderMouse(mouseX: number, mouseY: number): 'porta' | 'casa
   return nearestHit.object.userData.door ? 'porta' : 'casa';
 }
 
-// --- its chimney ---
+// --- the house's chimney ---
 
 /** Seconds until the next puff of smoke leaves the chimney. */
 let nextPuffDelay = 0;
@@ -253,4 +253,4 @@ export const houseLvlSection = section({
     if (level !== house.lvl || !farmHouse.group.children.length) setHouseLevel(level);
   },
 });
-STRUCTURE.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.rot];
+GUEST_RELOAD_TRIGGERS.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.rot];

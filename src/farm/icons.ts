@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
 import { addGroup } from '../engine/core/meshes';
 import { gBox } from '../engine/core/shapes';
-import { addIcons, quietMoment, renewIcon } from '../engine/icons/factory';
+import { addIcons, isQuietMoment, renewIcon } from '../engine/icons/factory';
 import type { IconRecipe } from '../engine/icons/recipe';
 import { put } from '../engine/icons/shaping';
 import { buildFarmHouse } from '../engine/models/farm-house';
@@ -20,7 +20,8 @@ addIcons(() =>
   Object.entries(BUILDS).flatMap(([key, { preview }]) => (preview ? [[`b_${key}`, preview]] : [])),
 );
 
-// icons of tools with a model of their own: the tool stands upright on its handle, with its head to the right
+// icons of tools with a model of their own: the tool stands upright on its handle, with its head to the right. The last
+// three numbers are the direction from which it is seen.
 addIcons(() =>
   Object.entries(ITEMS).flatMap(([key, { tool }]): IconRecipe[] => {
     const model = tool?.model;
@@ -65,4 +66,4 @@ addIcons(() => [['b_reforma', () => buildFarmHouse(Math.min(house.lvl + 1, HOUSE
 houseChanged.after(() => renewIcon('b_reforma'));
 
 // don't render icons while the player walks or works
-quietMoment.answer(() => game.state !== 'playing' || (!player.act && player.walkStrength < 0.05));
+isQuietMoment.answer(() => game.state !== 'playing' || (!player.act && player.walkStrength < 0.05));

@@ -1,6 +1,6 @@
 // Game rules of the farm: time, beds, the player, buildings, animals, haunts, workers. No panels.
 //
-// These imports load the modules that no other module imports, and those that upper layers rely on.
+// These imports run modules that register things, such as kinds of spots, even if nothing else imports the module.
 import './building/works';
 import './building/upgrades';
 import './building/fixtures';

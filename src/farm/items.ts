@@ -99,7 +99,7 @@ const itemDefs = {
       model: 'machado',
       carryAngle: -1.9,
       pose: chopPose,
-      // each level from 10 on makes it faster
+      // each of the player's levels from 10 on makes the axe faster
       duration: () => Math.max(0.38, 0.62 - 0.025 * Math.max(0, playerLevel() - 9)),
       hasSwish: true,
       reach: 1.5,
@@ -142,7 +142,7 @@ const itemDefs = {
     useText: 'Receitas, venda ou trabalhadores',
     healAmount: 6,
     kitchenPoints: 1,
-    askedRange: [3, 6],
+    orderAmountRange: [3, 6],
   },
   leite: {
     name: 'Leite',
@@ -151,7 +151,7 @@ const itemDefs = {
     category: 'animais',
     useText: 'Receitas ou venda',
     healAmount: 8,
-    askedRange: [2, 4],
+    orderAmountRange: [2, 4],
   },
   carne: {
     name: 'Carne',
@@ -160,7 +160,7 @@ const itemDefs = {
     category: 'animais',
     useText: 'Vende ou alimenta trabalhadores',
     kitchenPoints: 4,
-    askedRange: [2, 4],
+    orderAmountRange: [2, 4],
   },
   couro: {
     name: 'Couro',
@@ -168,7 +168,7 @@ const itemDefs = {
     category: 'animais',
     useText: 'Para vender',
     goodsKind: 'carne',
-    askedRange: [1, 3],
+    orderAmountRange: [1, 3],
     customers: [['Selaria do Vale', 'Pra fazer selas e botas']],
   },
   fuba: {
@@ -178,7 +178,7 @@ const itemDefs = {
     category: 'pratos',
     useText: 'Ingrediente: cuscuz ou venda',
     healAmount: 25,
-    askedRange: [1, 3],
+    orderAmountRange: [1, 3],
   },
   bolo: {
     name: 'Bolo de cenoura',
@@ -188,7 +188,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 45,
     buff: ['rapido', 120],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   queijo: {
     name: 'Queijo',
@@ -198,7 +198,7 @@ const itemDefs = {
     useText: 'Prato para vender ou pão de queijo',
     healAmount: 40,
     buff: ['forca', 120],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   torta: {
     name: 'Torta de abóbora',
@@ -208,7 +208,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 70,
     buff: ['vida', 180],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   pamonha: {
     name: 'Pamonha',
@@ -218,7 +218,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 50,
     buff: ['protecao', 180],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   curau: {
     name: 'Curau',
@@ -228,7 +228,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 40,
     buff: ['protecao', 120],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   cuscuz: {
     name: 'Cuscuz',
@@ -238,7 +238,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 45,
     buff: ['trabalho', 120],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   paoqueijo: {
     name: 'Pão de queijo',
@@ -248,7 +248,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 55,
     buff: ['forca', 180],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   doce: {
     name: 'Doce de abóbora',
@@ -258,7 +258,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 50,
     buff: ['vida', 150],
-    askedRange: [1, 2],
+    orderAmountRange: [1, 2],
   },
   geleia: {
     name: 'Geleia de morango',
@@ -268,7 +268,7 @@ const itemDefs = {
     useText: 'Prato para vender',
     healAmount: 30,
     buff: ['rapido', 90],
-    askedRange: [1, 3],
+    orderAmountRange: [1, 3],
   },
   cafezinho: {
     name: 'Café coado',
@@ -278,7 +278,7 @@ const itemDefs = {
     useText: 'Bebida para vender',
     healAmount: 15,
     buff: ['trabalho', 150],
-    askedRange: [1, 3],
+    orderAmountRange: [1, 3],
     customers: [
       ['Cafeteria da Praça', 'Pros clientes da manhã'],
       ['Escola da Vila', 'Pra sala dos professores'],
@@ -289,7 +289,7 @@ const itemDefs = {
     category: 'materiais',
     useText: 'Para construções',
     orderPrice: 8,
-    askedRange: [10, 20],
+    orderAmountRange: [10, 20],
     customers: [
       ['Carpintaria do Vale', 'Pra fazer móveis novos'],
       ['Seu Orlando', 'Pra consertar o telhado'],
@@ -301,7 +301,7 @@ const itemDefs = {
     category: 'materiais',
     useText: 'Caminhos e construções',
     isMarketMaterial: true,
-    askedRange: [6, 12],
+    orderAmountRange: [6, 12],
     customers: [
       ['Seu Orlando', 'Pra calçar o quintal'],
       ['Prefeitura da Vila', 'Pra arrumar a praça'],
@@ -314,7 +314,7 @@ const itemDefs = {
     category: 'materiais',
     useText: 'Vai na composteira (vale 2 pontos)',
     isMarketMaterial: true,
-    askedRange: [3, 6],
+    orderAmountRange: [3, 6],
     customers: [['Seu Zé da Horta', 'Pra adubar a roça dele']],
   },
   racao: { name: 'Ração', category: 'materiais', useText: 'Vai no cocho' },

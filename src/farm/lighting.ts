@@ -38,8 +38,8 @@ const NIGHT_BRIGHTENING = 0.7;
 const twilightShares = { evening: 0, night: 0 };
 
 /**
- * Returns how strongly the light is that of evening and of night, at an hour from 6 to 30. The next call reuses the
- * object.
+ * Returns how strongly the light is that of evening and of night, at an hour from 6 to 30, which is 06:00 of the next
+ * morning. The next call reuses the object.
  */
 export function eveningAndNightAt(hour: number): typeof twilightShares {
   twilightShares.evening = twilightShares.night = 0;

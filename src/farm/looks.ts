@@ -14,7 +14,10 @@ const styleSchema = (choices: typeof HAT_TYPES, defaultValue: string) =>
   orDefault(v.picklist(choices.map(([id]) => id)), defaultValue);
 const colourSchema = (defaultValue: number) => orDefault(integer(0, 0xffffff), defaultValue);
 
-/** Schema for a player's look from a saved game, an account or another player. Bad values become the default. */
+/**
+ * Schema for a player's look from a saved game, an account or another player. Bad values become the default. Saved, so
+ * the keys stay: `hatC` is the hat's colour, `hairS` the hair's style, and `hair` its colour.
+ */
 const lookSchema = v.object({
   body: styleSchema(BODY_TYPES, LOOK0.body),
   hat: styleSchema(HAT_TYPES, LOOK0.hat),

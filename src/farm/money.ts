@@ -2,7 +2,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { integer } from '../engine/core/schemas';
 import { fieldSection } from '../engine/core/section';
-import { SHARED, sharedPart } from './shared';
+import { SHARED_PARTS, sharedPart } from './shared';
 
 /** Gives the player coins. `_reason` and `_item`, which was sold, are for the cash book. */
 export const earn = hook((coins: number, _reason: string, _item?: string): void => {
@@ -24,15 +24,25 @@ export const refund = hook((coins: number, _reason: string): void => {
 
 /** Counters of what the player has done, such as felled trees. Modules of upper layers declare their own. */
 export interface Counters {
+  /** felled trees */
   arvores: number;
+  /** killed deer */
   cervos: number;
+  /** harvests of crops and fruit trees */
   colheitas: number;
+  /** defeated haunts, except werewolves */
   gosmas: number;
+  /** animals that were carried away */
   levados: number;
+  /** finished buildings and renovations */
   obras: number;
+  /** broken rocks */
   pedras: number;
+  /** cooked portions */
   pratos: number;
+  /** products collected from animals and beehives */
   produtos: number;
+  /** defeated werewolves */
   rainhas: number;
 }
 export type Counter = keyof Counters;
@@ -45,7 +55,8 @@ export const addXp = hook((_xp: number): void => {});
 
 export const coinsSection = fieldSection(game, 'coins', integer(), 50, 'purse');
 
-SHARED.$ = sharedPart({
+/** Synchronises the farm's coins. */
+SHARED_PARTS.$ = sharedPart({
   getState: () => Math.round(game.coins),
   schema: integer(),
   applyState: (coins) => {

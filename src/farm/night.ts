@@ -5,12 +5,12 @@ import { SEASON_LEN, seasonDay } from './seasons';
 
 /** What the haunts did while the player slept. */
 export interface Raid {
-  /** number of haunts that were still to come when the player went to bed */
+  /** number of haunts that threatened the farm when the player went to bed; strong ones count as several */
   hauntCount: number;
   /** number of plants that haunts destroyed */
   lost: number;
   /** number of fence pieces that haunts broke */
-  brokenFencePieces: number;
+  brokenPieceCount: number;
   /** true if the fence stopped all haunts */
   held: boolean;
 }
@@ -21,7 +21,7 @@ export const calmMode = hook((): boolean => true);
 /** True if the moon is full in the night after the given day. */
 export const fullMoon = hook((day = game.day): boolean => seasonDay(day) === SEASON_LEN);
 
-/** Starts a night in which the boss of the full moon comes. */
+/** Starts a night of full moon, in which the queen of the haunts comes. */
 export const queenNight = hook((): void => {});
 
 /** Simulates the rest of the night at once and returns what the haunts did. */

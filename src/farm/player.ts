@@ -108,5 +108,5 @@ export const healthSection = section({
   load: (saved = 100) => {
     player.hp = Math.min(saved, player.maxHp);
   },
-  own: true,
+  own: true, // players keep it on other players' farms
 });

@@ -4,26 +4,26 @@ import type { Section } from '../engine/core/section';
 // What is synchronised between the players of a shared farm. Each part is defined next to its saved section.
 
 /** A part of the farm that changes during play: the host sends it, and guests apply it. */
-export interface Shared<S extends v.GenericSchema = v.GenericSchema> {
+export interface SharedPart<S extends v.GenericSchema = v.GenericSchema> {
   /** returns the current state, as short as possible */
   getState(): unknown;
   schema: S;
   applyState(value: v.InferOutput<S>): void;
 }
 /** Checks the types of a synchronised part. Returns it unchanged. */
-export const sharedPart = <S extends v.GenericSchema>(part: Shared<S>): Shared => part;
+export const sharedPart = <S extends v.GenericSchema>(part: SharedPart<S>): SharedPart => part;
 
 /** All synchronised parts, by their key in messages. */
-export const SHARED: Record<string, Shared> = {};
+export const SHARED_PARTS: Record<string, SharedPart> = {};
 
 /**
  * Synchronises a section of the saved game. With `clearsFirst`, guests clear the old state before they load the new
  * one.
  */
-export const fromSection = (
+export const sharedSection = (
   { read, write, clear, load }: Section,
   clearsFirst = false,
-): Shared => ({
+): SharedPart => ({
   getState: write,
   schema: read,
   applyState: (saved) => {
@@ -41,4 +41,4 @@ export const isFlagOn = (flagText: string, i: number) => flagText[i] === '1';
  * Functions that return the state of the farm's structure, such as the house's level. When it changes, guests' devices
  * load the farm again. The result must be the same on all devices, also after saving and loading.
  */
-export const STRUCTURE: Record<string, () => unknown> = {};
+export const GUEST_RELOAD_TRIGGERS: Record<string, () => unknown> = {};

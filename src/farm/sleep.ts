@@ -91,14 +91,14 @@ export const faint = hook((): void => {
  */
 export const coopBed = hook((): boolean => false);
 
-/** Returns how many haunts are still to come tonight, and how many plants are unprotected. */
-export const nightThreat = hook((): { hauntsAhead: number; exposedPlants: number } => ({
-  hauntsAhead: 0,
-  exposedPlants: 0,
+/** Returns how many haunts threaten the farm tonight, and how many plants are unprotected. */
+export const nightThreat = hook((): { hauntCount: number; exposedPlantCount: number } => ({
+  hauntCount: 0,
+  exposedPlantCount: 0,
 }));
 
 /** Asks the player whether to sleep although haunts may destroy plants. Without a dialog, the player just sleeps. */
-export const askSleep = hook((_hauntsAhead: number, _exposedPlants: number): void => goToBed());
+export const askSleep = hook((_hauntCount: number, _exposedPlantCount: number): void => goToBed());
 
 /** Sleeps until the morning. */
 export function goToBed(): void {
@@ -113,8 +113,8 @@ export function useBed(): void {
     toast('Ainda é cedo. A cama fica liberada depois das 18h.');
     return;
   }
-  const { hauntsAhead, exposedPlants } = nightThreat();
-  if (hauntsAhead > 0 && exposedPlants > 0) askSleep(hauntsAhead, exposedPlants);
+  const { hauntCount, exposedPlantCount } = nightThreat();
+  if (hauntCount > 0 && exposedPlantCount > 0) askSleep(hauntCount, exposedPlantCount);
   else goToBed();
 }
 SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', isIdle: () => !isBedtime() };
@@ -122,8 +122,8 @@ SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', isIdle: () => !isBedtime() };
 /** Returns the hint shown at the bed. */
 export function bedHint(): string {
   if (!isBedtime()) return 'Dormir até amanhã (depois das 18h)';
-  const { hauntsAhead, exposedPlants } = nightThreat();
-  return hauntsAhead > 0 && exposedPlants > 0
-    ? `Dormir · ${plural(exposedPlants, 'planta sem proteção', 'plantas sem proteção')}`
+  const { hauntCount, exposedPlantCount } = nightThreat();
+  return hauntCount > 0 && exposedPlantCount > 0
+    ? `Dormir · ${plural(exposedPlantCount, 'planta sem proteção', 'plantas sem proteção')}`
     : 'Dormir até amanhã';
 }

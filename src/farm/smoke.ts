@@ -59,11 +59,12 @@ export const addPuff = playerEffect(
 );
 
 /**
- * Returns a puff's scale. `age` is a share of its lifetime, 0 to 1. The puff grows at first, and shrinks at the end.
+ * Returns a puff's scale. `lifeShare` is its age as a share of its lifetime, 0 to 1. The puff grows at first, and
+ * shrinks at the end.
  */
-function puffScale(age: number): number {
-  if (age < 0.2) return 5 * age;
-  return 1 + 1.6 * age - (age > 0.7 ? 8 * (age - 0.7) : 0);
+function puffScale(lifeShare: number): number {
+  if (lifeShare < 0.2) return 5 * lifeShare;
+  return 1 + 1.6 * lifeShare - (lifeShare > 0.7 ? 8 * (lifeShare - 0.7) : 0);
 }
 
 export function updatePuffs(dt: number): void {
@@ -73,8 +74,9 @@ export function updatePuffs(dt: number): void {
     puff.x += puff.speedX * dt;
     puff.y += 0.9 * dt;
     puff.z += puff.speedZ * dt;
-    const age = puff.age / PUFF_LIFETIME;
-    if (age >= 1 || (age > 0.7 && puff.size * puffScale(age) <= 0.05)) puffs.splice(i, 1);
+    const lifeShare = puff.age / PUFF_LIFETIME;
+    if (lifeShare >= 1 || (lifeShare > 0.7 && puff.size * puffScale(lifeShare) <= 0.05))
+      puffs.splice(i, 1);
   }
   drawPuffs();
 }

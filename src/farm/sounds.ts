@@ -4,23 +4,23 @@ import { makeRecordedSound, nz, osc, rnd } from '../engine/sound/synth';
 
 declare module '../engine/sound/sfx' {
   interface Sfx {
-    till(out?: Out): void;
+    till(out?: SoundOutput): void;
     /** an axe bites into wood */
-    chop(out?: Out): void;
+    chop(out?: SoundOutput): void;
     /** a tree falls */
-    timber(out?: Out): void;
+    timber(out?: SoundOutput): void;
     /** a pickaxe strikes stone */
-    pick(out?: Out): void;
+    pick(out?: SoundOutput): void;
     /** a rock breaks */
-    fall(out?: Out): void;
-    water(out?: Out): void;
-    plant(out?: Out): void;
-    coin(out?: Out): void;
-    eat(out?: Out): void;
+    fall(out?: SoundOutput): void;
+    water(out?: SoundOutput): void;
+    plant(out?: SoundOutput): void;
+    coin(out?: SoundOutput): void;
+    eat(out?: SoundOutput): void;
     /** a night creature hops */
-    blob(out?: Out): void;
+    blob(out?: SoundOutput): void;
     /** a deer is brought down */
-    deerDown(out?: Out): void;
+    deerDown(out?: SoundOutput): void;
   }
 }
 

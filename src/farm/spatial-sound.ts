@@ -75,12 +75,12 @@ export const outputAt = hook(
  */
 export function playFrom({ x, z }: Pos, maxDistance: number, work: () => void): void {
   const output = outputAt(x, z, maxDistance);
-  const { nearbyInput, muted } = audio;
-  if (output) audio.nearbyInput = output;
+  const { nearbyOutput, muted } = audio;
+  if (output) audio.nearbyOutput = output;
   else audio.muted = true;
   try {
     work();
   } finally {
-    set(audio, { nearbyInput, muted });
+    set(audio, { nearbyOutput, muted });
   }
 }

@@ -94,9 +94,9 @@ test('a sapling can not be cut, and a broken axe does no damage', () => {
     ['É uma muda. Deixe crescer para cortar.'],
   ]);
   const grownTree = makeTree(true);
-  const restoreHooks = toolReady.replace(() => false);
+  const restoreHook = toolReady.replace(() => false);
   chopTree(grownTree);
-  restoreHooks();
+  restoreHook();
   expect(grownTree.hp).toBe(TREE_HP.pine);
 });
 

@@ -27,7 +27,8 @@ interface SpotKindBase {
   /** returns the label for this spot's current state, if it isn't `verb` */
   currentVerb?(idSuffix: string): string | undefined;
   /**
-   * true if there is nothing to do at the spot now. The phone's Use button is then dimmed, and pressing it says why.
+   * true if there is nothing to do at the spot now. The phone's Use button is then dimmed, and pressing it shows the
+   * reason.
    */
   isIdle?(idSuffix: string): boolean;
   /** true if using the spot changes the shared farm. A guest's device then asks the host to do it. */
@@ -40,7 +41,7 @@ interface SpotKindBase {
   isExit?: true;
   /** true for wide things. Near them, the Use action prefers work for the tool in the player's hand. */
   prefersTool?: boolean;
-  /** true if the player must first step on the spot's mark. A click on the spot then says so, from any distance. */
+  /** true if the player must first step on the spot's mark. A click from any distance then shows a message about it. */
   isOffMark?(idSuffix: string): boolean;
   /** true for people. Players who press Use in passing aren't asked to come closer to them. */
   isPerson?: true;

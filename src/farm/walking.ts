@@ -37,8 +37,9 @@ export const onPath = (x: number, z: number) => {
   return paths.has(tileKey(i, j));
 };
 
-const isEitherKeyHeld = (a: string, b: string) =>
-  controls.heldKeys.has(a) || controls.heldKeys.has(b) ? 1 : 0;
+/** Returns 1 if one of the two keys is held down, otherwise 0. */
+const readKeys = (key: string, otherKey: string) =>
+  controls.heldKeys.has(key) || controls.heldKeys.has(otherKey) ? 1 : 0;
 
 /** Writes the direction in which the player should walk into `direction`, and returns it. Its length is at most 1. */
 export function inputDir(direction: Vector3): Vector3 {
@@ -46,13 +47,9 @@ export function inputDir(direction: Vector3): Vector3 {
   if (isHeldInPlace()) return direction;
   const { stick } = controls;
   direction.x =
-    isEitherKeyHeld('d', 'arrowright') -
-    isEitherKeyHeld('a', 'arrowleft') +
-    (stick.isActive ? stick.x : 0);
+    readKeys('d', 'arrowright') - readKeys('a', 'arrowleft') + (stick.isActive ? stick.x : 0);
   direction.z =
-    isEitherKeyHeld('s', 'arrowdown') -
-    isEitherKeyHeld('w', 'arrowup') +
-    (stick.isActive ? stick.y : 0);
+    readKeys('s', 'arrowdown') - readKeys('w', 'arrowup') + (stick.isActive ? stick.y : 0);
   const cameraAngle = cameraTurn();
   if (cameraAngle) direction.applyAxisAngle(UP_AXIS, cameraAngle);
   return direction.clampLength(0, 1);
@@ -102,7 +99,7 @@ function walkingSpeed(isInRoom: boolean): number {
   return speed;
 }
 
-/** Moves the player and resolves collisions. */
+/** Moves the player in short steps, so that even a fast one can't pass through a fence. */
 function movePlayer(dx: number, dz: number) {
   const steps = Math.max(1, Math.ceil(Math.hypot(dx, dz) / MAX_STEP));
   for (let i = 0; i < steps; i++) {

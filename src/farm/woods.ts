@@ -10,7 +10,7 @@ import { section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { rayAt, toScreen } from '../engine/core/stage';
 import { isOwned } from '../engine/world/land';
-import { seenThrough } from '../engine/world/leaves';
+import { revealedPlayers } from '../engine/world/leaves';
 import {
   flushRocks,
   ROCK_HP,
@@ -31,12 +31,12 @@ import {
 } from '../engine/world/trees';
 import { buildings, sites } from './buildings';
 import { distanceToPlayer, inside, player } from './player';
-import { flagsToText, isFlagOn, SHARED, sharedPart } from './shared';
+import { flagsToText, isFlagOn, SHARED_PARTS, sharedPart } from './shared';
 
 /** True if a sapling can grow in the tree's place: the player and buildings are far enough away. */
 const treeRoom = ({ x, z }: Tree) =>
   !isNear(player.pos, x, z, 1.6) &&
-  !buildings.some((b) => isNear(b, x, z, 3)) &&
+  !buildings.some((building) => isNear(building, x, z, 3)) &&
   !sites.some((site) => isNear(site, x, z, 3));
 
 /** Animates trees that were hit. Outside the farm, felled trees grow again. */
@@ -63,7 +63,7 @@ const HOLE_RADIUS = 1.6;
 export function openLeaves(): void {
   const isOutdoors = game.state !== 'menu' && (inside.place?.isOutdoors ?? !inside.indoors);
   const { x, z } = player.pos;
-  const [playerHole, ...otherHoles] = seenThrough.value;
+  const [playerHole, ...otherHoles] = revealedPlayers.value;
   playerHole?.set(x, HOLE_HEIGHT, z, isOutdoors ? HOLE_RADIUS : 0);
   const otherPlayers = isOutdoors ? playersInView() : [];
   otherHoles.forEach((hole, i) => {
@@ -74,7 +74,7 @@ export function openLeaves(): void {
 
 /** Closes the holes in the leaves until the next frame. Icons and portraits need whole trees. */
 export function closeLeaves(): void {
-  for (const hole of seenThrough.value) hole.w = 0;
+  for (const hole of revealedPlayers.value) hole.w = 0;
 }
 
 function regrow(tree: Tree, dt: number) {
@@ -122,8 +122,9 @@ export function updateRocks(dt: number): void {
 /** Maximum distance from the player at which trees and rocks can be clicked, in metres along each axis. */
 const CLICK_RANGE = 24;
 
-const isInClickRange = (o: Pos) =>
-  Math.abs(o.x - player.pos.x) <= CLICK_RANGE && Math.abs(o.z - player.pos.z) <= CLICK_RANGE;
+const isInClickRange = (thing: Pos) =>
+  Math.abs(thing.x - player.pos.x) <= CLICK_RANGE &&
+  Math.abs(thing.z - player.pos.z) <= CLICK_RANGE;
 
 /** Returns the tree at a pixel of the window, or null. */
 export const treeUnderMouse = (mouseX: number, mouseY: number): Tree | null =>
@@ -220,12 +221,13 @@ export const rocksSection = section({
   },
 });
 
-// --- synchronisation on a shared farm: one letter for each tree and rock, in the order of the lists ---
+// --- synchronisation on a shared farm: one character for each tree and rock, in the order of the lists ---
 
 const STAGE_LETTERS = { tree: 't', ...STAGE_CODES } as const;
 const STAGES_BY_LETTER = { t: 'tree', ...STAGES_BY_CODE } as const;
 
-SHARED.tr = sharedPart({
+/** Synchronises the stages of all trees. */
+SHARED_PARTS.tr = sharedPart({
   getState: () => trees.map(({ stage }) => STAGE_LETTERS[stage]).join(''),
   schema: v.string(),
   applyState: (stageLetters) =>
@@ -238,13 +240,14 @@ SHARED.tr = sharedPart({
     }),
 });
 
-SHARED.rk = sharedPart({
+/** Synchronises which rocks are broken. */
+SHARED_PARTS.rk = sharedPart({
   getState: () => flagsToText(rocks.map(({ stage }) => stage === 'rock')),
   schema: v.string(),
-  applyState: (stageLetters) =>
+  applyState: (rockFlags) =>
     rocks.forEach((rock, i) => {
-      const stage = isFlagOn(stageLetters, i) ? 'rock' : 'gone';
-      if (i >= stageLetters.length || stage === rock.stage) return;
+      const stage = isFlagOn(rockFlags, i) ? 'rock' : 'gone';
+      if (i >= rockFlags.length || stage === rock.stage) return;
       set(rock, { stage, timer: 0, shake: 0 });
       if (stage === 'rock') rock.hp = ROCK_HP;
       setRockVisual(rock);

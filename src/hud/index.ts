@@ -1,7 +1,7 @@
 // The interface over the world: minimap and map, notebook, strip of friends, moving things, levels.
 //
-// Imports the modules that register themselves: nothing else imports some of them, and the others have to be loaded at
-// the start.
+// Importing these modules runs their code, which adds panels, buttons and per-frame steps to the game. They import the
+// layer's other modules.
 import './group/strip';
 import './level/new-levels';
 import './map/minimap';

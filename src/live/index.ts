@@ -1,6 +1,6 @@
-// What changes from day to day: gifts, the week's event, fairs, Christmas, shop, letters, notices.
+// The layer `live`: what changes from day to day, such as gifts, fairs, Christmas, the shop and letters.
 //
-// Loads the modules that no other module imports, and those that upper layers rely on.
+// Imports the modules that no other module imports, and some that must be loaded before the layer `main`.
 import './windows';
 import './christmas/christmas';
 import './daily/gift';

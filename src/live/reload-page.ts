@@ -9,7 +9,7 @@ import { saveGame } from '../farm/page';
 import { rememberRoom } from '../online/room/entering';
 import { updateTarget } from '../shell/controls/aim';
 import { isStorageForbidden } from '../shell/device';
-import { passWishToNextPage, rememberWish } from '../shell/home/wishes';
+import { passPendingStartToNextPage, rememberPendingStart } from '../shell/home/pending-start';
 import { saveAndReload } from '../shell/profile/profile-panel';
 import { currentFarm, markIdle } from '../shell/save-file';
 import { makeWindow } from './windows';
@@ -18,16 +18,16 @@ import { makeWindow } from './windows';
 
 function reloadPage() {
   if (netMode()) rememberRoom();
-  else rememberWish('fazenda', currentFarm.key);
+  else rememberPendingStart('fazenda', currentFarm.key);
   if (lastSaveResult.isFarmSaved) markIdle(); // the farm is saved, and this click doesn't count as playing on
-  passWishToNextPage();
+  passPendingStartToNextPage();
   saveAndReload();
 }
 
 const drawReloadButton = (buttonId: string) =>
   html`<button id=${buttonId} class="btn go" @click=${reloadPage}>Abrir de novo</button>`;
 
-/** `isFarmSaved`: the last call of `saveFarm` saved the farm, or the host does it. */
+/** `isFarmSaved`: the last call of `saveFarm` has saved the farm, or the player is a guest, whose host saves it. */
 const lastSaveResult = { isFarmSaved: false };
 const saveFarm = () => {
   lastSaveResult.isFarmSaved = saveGame() || netMode() === 'guest';
@@ -67,20 +67,20 @@ const RECOVERY_TIME = 8;
 const CHECK_INTERVAL = 1;
 
 /** The lost WebGL context: when it was lost, the timer of the checks, and whether `RECOVERY_TIME` has passed. */
-const lostPicture = { lostAt: 0, checkTimer: 0, hasTimedOut: false };
+const lostContext = { lostAt: 0, checkTimer: 0, hasTimedOut: false };
 
-const lostPictureWindow = makeWindow({
+const lostContextWindow = makeWindow({
   id: 'pageBlind',
   title: 'A imagem parou',
   draw: () => html`
     <p role="status">
       ${
-        lostPicture.hasTimedOut
+        lostContext.hasTimedOut
           ? `Ela não voltou. ${farmSavedText()} Abra a página de novo para continuar.`
           : `${netMode() ? 'A' : 'O jogo está em pausa, e a'} imagem volta sozinha em instantes.`
       }
     </p>
-    ${lostPicture.hasTimedOut ? drawReloadButton('pageBlindGo') : nothing}
+    ${lostContext.hasTimedOut ? drawReloadButton('pageBlindGo') : nothing}
   `,
   focusId: 'pageBlindGo',
   pausesGame: true,
@@ -93,25 +93,25 @@ const lostPictureWindow = makeWindow({
  * Tells the player that the picture is lost, and offers to reload the page after `RECOVERY_TIME`. Runs every second,
  * because the window can't open over the start screen or while the night passes.
  */
-function updateLostPictureWindow() {
-  if (lostPictureWindow.open()) updateTarget(); // no further frame is drawn that would remove the pointer's hint
+function updateLostContextWindow() {
+  if (lostContextWindow.open()) updateTarget(); // hides the hint at the pointer, because no frame runs that would do it
   if (
-    lostPicture.hasTimedOut ||
-    !lostPictureWindow.isOpen() ||
-    nowSeconds() - lostPicture.lostAt < RECOVERY_TIME
+    lostContext.hasTimedOut ||
+    !lostContextWindow.isOpen() ||
+    nowSeconds() - lostContext.lostAt < RECOVERY_TIME
   )
     return;
   saveFarm();
-  lostPicture.hasTimedOut = true;
-  lostPictureWindow.refresh();
+  lostContext.hasTimedOut = true;
+  lostContextWindow.refresh();
   $('pageBlindGo')?.focus({ preventScroll: true });
 }
 
 contextChanged.answer(() => {
-  window.clearInterval(lostPicture.checkTimer);
-  lostPictureWindow.close();
+  window.clearInterval(lostContext.checkTimer);
+  lostContextWindow.close();
   if (!stage.isContextLost) return;
-  set(lostPicture, { lostAt: nowSeconds(), hasTimedOut: false });
-  updateLostPictureWindow();
-  lostPicture.checkTimer = window.setInterval(updateLostPictureWindow, 1000 * CHECK_INTERVAL);
+  set(lostContext, { lostAt: nowSeconds(), hasTimedOut: false });
+  updateLostContextWindow();
+  lostContext.checkTimer = window.setInterval(updateLostContextWindow, 1000 * CHECK_INTERVAL);
 });

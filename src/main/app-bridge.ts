@@ -1,8 +1,8 @@
 import { closePanels, toast } from '../farm/page';
 import { homeBack } from '../shell/home/home';
 
-/** Puts the functions on `window` that the phone app around the page calls when its back key is pressed. */
-export function answerAppShell(): void {
+/** Makes functions global that the phone app around this page calls when the phone's back key is pressed. */
+export function exposeBackKeyFunctions(): void {
   Object.assign(window, {
     homeBack: () => homeBack(),
     closePanels: () => closePanels(),

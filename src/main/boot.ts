@@ -16,8 +16,8 @@ import { finishLoading } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPanelPresses } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
-import { loadPart } from './download-part';
-import { loop } from './frame';
+import { loadGamePart } from './download-part';
+import { frameLoop } from './frame';
 import { SHOWCASE_STEPS } from './showcase';
 
 /**
@@ -46,21 +46,21 @@ export async function boot(): Promise<void> {
   window.addEventListener('resize', resize);
   updateCamera(0);
   await yieldToPage();
-  const compilations = [compileFarmShaders()];
+  const shaderCompilations = [compileFarmShaders()];
   for (const runStep of SHOWCASE_STEPS) {
     await yieldToPage();
     runStep();
   }
-  compilations.push(compileFarmShaders());
-  await Promise.allSettled(compilations); // if this fails, the first frame only takes longer
-  restartLoop();
+  shaderCompilations.push(compileFarmShaders());
+  await Promise.allSettled(shaderCompilations); // if this fails, the first frame only takes longer
+  restartFrameLoop();
   await waitForPaint();
   await loadUpperLayers();
-  restartLoop();
+  restartFrameLoop();
   pageReady();
   finishLoading();
   await waitForPaint();
-  applyIcons(); // draws the first icons while the player is still on the start screen
+  applyIcons(); // draws the icons while the player is still on the start screen
   buildHotbar();
 }
 
@@ -74,12 +74,12 @@ const yieldToPage = () => new Promise((resolve) => setTimeout(resolve));
 const waitForPaint = () =>
   new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-function restartLoop() {
-  loop.lastFrameAt = performance.now();
-  loop.nextFrameId = requestAnimationFrame(frame);
+function restartFrameLoop() {
+  frameLoop.lastFrameAt = performance.now();
+  frameLoop.nextFrameId = requestAnimationFrame(frame);
 }
 
-/** Starts downloading the upper layers while the farm is built. They run only once they are imported. */
+/** Starts downloading the game's other modules while the farm is built. They run only once they are imported. */
 function preloadUpperLayers() {
   const preloadLinks = document.querySelector<HTMLTemplateElement>('#upstairs');
   if (preloadLinks) document.head.append(preloadLinks.content);
@@ -87,12 +87,12 @@ function preloadUpperLayers() {
 
 /** Loads the upper layers and adds their objects to the world. No frame is drawn until all of them are there. */
 async function loadUpperLayers() {
-  await loadPart(() => import('./upper-layers'));
-  cancelAnimationFrame(loop.nextFrameId);
-  buildFence(); // again, because an upper layer has replaced the plain fence with one that can be damaged
+  await loadGamePart(() => import('./upper-layers'));
+  cancelAnimationFrame(frameLoop.nextFrameId);
+  buildFence(); // again, because a layer that has just loaded replaces the plain fence with one that can be damaged
   while (buildNext()) await yieldToPage();
   await compileFarmShaders().catch(() => {});
-  const { saveOnLeaving } = await loadPart(() => import('./farm'));
+  const { saveOnLeaving } = await loadGamePart(() => import('./farm'));
   saveOnLeaving();
   renderIcons();
 }

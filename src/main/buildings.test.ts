@@ -24,8 +24,8 @@ playerLevel.replace(() => 99);
 
 beforeAll(() => {
   buildWorld();
-  for (const t of trees) t.stage = 'gone';
-  for (const k of rocks) k.stage = 'gone';
+  for (const tree of trees) tree.stage = 'gone';
+  for (const rock of rocks) rock.stage = 'gone';
   for (const key of SALE) owned.add(key);
 });
 beforeEach(() => {
@@ -41,7 +41,7 @@ function buildAndTurn(type: string) {
   confirmPlacing();
   const [site] = sites;
   if (site) {
-    for (const [k, n] of Object.entries(BUILDS[type]?.cost ?? {})) give(k, n);
+    for (const [item, count] of Object.entries(BUILDS[type]?.cost ?? {})) give(item, count);
     useSpot(`obra:${site.id}`);
     skipWorkTime(1e6);
     updateWorks(0.1);

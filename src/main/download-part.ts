@@ -2,15 +2,15 @@ import { showError } from '../engine/core/page';
 import { isServerReachable } from '../farm/load-module';
 import { passMemoryToNextPage } from '../shell/device';
 import { homeMsg, homeView } from '../shell/home/home';
-import { passWishToNextPage } from '../shell/home/wishes';
+import { passPendingStartToNextPage } from '../shell/home/pending-start';
 
 /** Milliseconds between two checks whether the server can be reached again. */
 const RETRY_INTERVAL = 3000;
 
-/** Maximum number of reloads while the server can be reached: more wouldn't help. */
+/** Maximum number of page reloads while the server can be reached: more wouldn't help. */
 const MAX_RELOADS = 3;
 
-/** Returns the number of reloads so far, which is kept in the history's state because that survives reloads. */
+/** Returns how often the page has reloaded itself. That is kept in the browser history's state, which survives reloads. */
 const reloadCount = () => Number((history.state as { tries?: number } | null)?.tries) || 0;
 
 /**
@@ -18,7 +18,7 @@ const reloadCount = () => Number((history.state as { tries?: number } | null)?.t
  * says so on the start screen and reloads the page as soon as the server can be reached. Importing again isn't enough: a
  * browser may remember a failed import and never request the file again.
  */
-export async function loadPart<T>(importPart: () => Promise<T>): Promise<T> {
+export async function loadGamePart<T>(importPart: () => Promise<T>): Promise<T> {
   try {
     return await importPart();
   } catch (error) {
@@ -30,7 +30,7 @@ export async function loadPart<T>(importPart: () => Promise<T>): Promise<T> {
       await new Promise((resolve) => setTimeout(resolve, RETRY_INTERVAL));
     } while (!(await isServerReachable()));
     history.replaceState({ tries: reloadCount() + 1 }, '');
-    passWishToNextPage();
+    passPendingStartToNextPage();
     passMemoryToNextPage();
     location.reload();
   } else {

@@ -6,10 +6,10 @@ import { showError } from '../engine/core/page';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { applyTouch } from '../shell/controls/touch';
 import { bindHome, loadingGate, renderHome } from '../shell/home/home';
-import { resumeWish } from '../shell/home/next-page';
+import { resumePendingStart } from '../shell/home/next-page';
 import '../online/home/home-buttons';
-import { answerAppShell } from './app-bridge';
-import { loadPart } from './download-part';
+import { exposeBackKeyFunctions } from './app-bridge';
+import { loadGamePart } from './download-part';
 import { forbidLoadAndSave } from './startup-lock';
 
 // Shows the start screen at once and loads the rest of the game behind it. A button that is pressed before the
@@ -19,11 +19,11 @@ forbidLoadAndSave();
 loadingGate.isClosed = true;
 applyTouch();
 guardDoublePresses();
-answerAppShell();
+exposeBackKeyFunctions();
 bindHome();
 renderHome();
-resumeWish();
-loadPart(() => import('./boot'))
+resumePendingStart();
+loadGamePart(() => import('./boot'))
   .then(({ boot }) => boot())
   .catch((error) => {
     console.error(error);

@@ -11,24 +11,24 @@ import { player } from '../farm/player';
 
 // The farm behind the start screen: some weeks old, on a clear morning. Loading the player's farm clears it.
 
-/** Nine o'clock, in seconds of the game's day. */
+/** Nine in the morning, in seconds since the game's day began. */
 const NINE_O_CLOCK = 116;
 
-/** Area between the camera and the beds where trees and rocks are removed. */
+/** Area between the camera and the crops where trees and rocks are removed. */
 const CLEARED_AREA = { x0: -10, x1: 10, z0: -4, z1: 11 };
 
 /** The crop of each row of beds, from the house to the camera: tall ones stand behind low ones. */
 const CROP_ROWS: readonly CropKey[] = ['girassol', 'milho', 'tomate', 'abobora', 'morango'];
 
-interface WildThing {
+interface TreeOrRock {
   x: number;
   z: number;
   stage: string;
 }
-const isInClearedArea = ({ x, z }: WildThing) =>
+const isInClearedArea = ({ x, z }: TreeOrRock) =>
   x > CLEARED_AREA.x0 && x < CLEARED_AREA.x1 && z > CLEARED_AREA.z0 && z < CLEARED_AREA.z1;
 
-function clearGround() {
+function removeTreesAndRocks() {
   for (const tree of trees.filter(isInClearedArea)) {
     tree.stage = 'gone';
     setTreeVisual(tree);
@@ -43,8 +43,8 @@ function clearGround() {
 
 function plantCropRows() {
   CROP_ROWS.forEach((crop, row) => {
-    for (let i = -3; i <= 0; i++)
-      createTilledBed(i, row - 1, { isWatered: true, crop, grownTime: 1e4 });
+    for (let column = -3; column <= 0; column++)
+      createTilledBed(column, row - 1, { isWatered: true, crop, grownTime: 1e4 });
   });
 }
 
@@ -79,4 +79,4 @@ export function brightenStartScreen(): void {
 }
 
 /** Functions that build the farm behind the start screen, each short enough not to block the page. */
-export const SHOWCASE_STEPS = [clearGround, plantCropRows, addHens, placeFarmer];
+export const SHOWCASE_STEPS = [removeTreesAndRocks, plantCropRows, addHens, placeFarmer];

@@ -37,8 +37,8 @@ test('a farm that is opened before the game has loaded starts complete, and isnâ
   expect([game.state, $('homeMsg')?.textContent]).toEqual(['menu', 'Abrindo a porteiraâ€¦']);
 
   const expectFarmUntouched = () => {
-    expect(() => applyState(JSON.parse(savedFarm))).toThrow('upper floors');
-    expect(serializeGame).toThrow('upper floors');
+    expect(() => applyState(JSON.parse(savedFarm))).toThrow('all layers');
+    expect(serializeGame).toThrow('all layers');
     expect(saveGame()).toBe(false);
     window.dispatchEvent(new Event('pagehide'));
     expect(localStorage.getItem(SAVE_KEY)).toBe(savedFarm);

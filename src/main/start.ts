@@ -15,7 +15,7 @@ import { readFarm } from './saved/load';
 
 startGame.answer((isNewFarm) => {
   const farmTextBefore = savedFarmText();
-  // if one of the player's farms has arrived in the meantime, the start screen shows it, and no new one begins
+  // runs once the player's farms are downloaded: if there is one now, the start screen offers it, and no new farm begins
   const retryStart = () =>
     (!isNewFarm || savedFarmText() === farmTextBefore) && startGame(isNewFarm);
   if (game.state !== 'menu' || waitForFarm(retryStart, isNewFarm)) return;

@@ -56,9 +56,9 @@ const SIGN_STEPS = ['missões', 'ritmo', 'marcas', 'rastreador'];
 const FRAME_SECONDS = 0.2;
 
 /** Runs frames until a condition is true. Lines of speech end at once. */
-async function until(isTrue: () => boolean, description: string, seconds = 60) {
-  for (let left = seconds; !isTrue(); left -= FRAME_SECONDS) {
-    if (left < 0) throw new Error(`Timeout while waiting for: ${description}`);
+async function runFramesUntil(condition: () => boolean, description: string, seconds = 60) {
+  for (let secondsLeft = seconds; !condition(); secondsLeft -= FRAME_SECONDS) {
+    if (secondsLeft < 0) throw new Error(`Timeout while waiting for: ${description}`);
     if (fala.currentLine) set(fala.currentLine, { hasStarted: true, duration: 0 });
     vi.advanceTimersByTime(1000 * FRAME_SECONDS);
     await null;
@@ -71,27 +71,27 @@ async function until(isTrue: () => boolean, description: string, seconds = 60) {
 }
 /** Waits until nobody has spoken for a second; by then, the host has responded, too. */
 async function waitUntilSilent() {
-  let since = 0;
-  await until(() => {
-    since = isAnybodyTalking() ? 0 : since + FRAME_SECONDS;
-    return since > 1;
+  let silentSeconds = 0;
+  await runFramesUntil(() => {
+    silentSeconds = isAnybodyTalking() ? 0 : silentSeconds + FRAME_SECONDS;
+    return silentSeconds > 1;
   }, 'silence');
 }
 
 /** Moves the player there, and runs some frames. */
-async function goTo({ x, z }: Pos) {
+async function movePlayerTo({ x, z }: Pos) {
   player.pos.set(x, 0, z);
   let frameCount = 0;
-  await until(() => frameCount++ > 1, 'a moment'); // in which colliders push the player away
+  await runFramesUntil(() => frameCount++ > 1, 'a moment'); // in which colliders push the player away
 }
 
 /** Moves the player to a spot or person and presses the Use key. */
 async function useSpotById(id: string) {
   const findSpot = () => (inside.place?.getSpots() ?? spots).find((s) => s.id === id);
-  await until(() => !!findSpot(), id); // a place may still be built
+  await runFramesUntil(() => !!findSpot(), id); // a place may still be built
   const spot = findSpot() as Spot;
   const areaBefore = currentArea();
-  await goTo(spot.usePoint ?? spot);
+  await movePlayerTo(spot.usePoint ?? spot);
   if (currentArea() !== areaBefore) return; // stairs work without the Use key
   const isPerson = /^(viz|aldeao|ilha_tonico)/.test(id);
   if (!isPerson || !isAnybodyTalking()) interactNear(); // many people start talking by themselves
@@ -103,7 +103,7 @@ async function pressButton(label: string) {
     [...document.querySelectorAll('button')].find(
       (b) => b.textContent?.includes(label) && !b.disabled && b.checkVisibility(),
     );
-  await until(() => {
+  await runFramesUntil(() => {
     if (!button() && !isAnybodyTalking() && game.state === 'playing') interactNear();
     return !!button();
   }, label);
@@ -112,17 +112,17 @@ async function pressButton(label: string) {
 
 /** Uses these boats, doors and stairs one after the other, and waits until the player has arrived at each one's area. */
 async function travel(...routes: (readonly [by: string, to: number])[]) {
-  for (const [spotId, to] of routes) {
-    await until(() => !crossing.travel, 'a boat that waits');
+  for (const [spotId, areaIndex] of routes) {
+    await runFramesUntil(() => !crossing.travel, 'a boat that waits');
     await useSpotById(spotId);
-    await until(
-      () => currentArea() === to && game.state === 'playing',
-      `${spotId} to ${to}, from ${currentArea()}`,
+    await runFramesUntil(
+      () => currentArea() === areaIndex && game.state === 'playing',
+      `${spotId} to ${areaIndex}, from ${currentArea()}`,
     );
   }
 }
 const { porto, cais, ilha, nivel1, nivel2, nivel3 } = AREA;
-const FARM = -1;
+const FARM_AREA = -1; // what `currentArea` returns on the farm
 
 /** Mines an ore until the player has that many. */
 async function mineOre(oreKind: string, count: number) {
@@ -132,8 +132,8 @@ async function mineOre(oreKind: string, count: number) {
       (o) => o.kind === oreKind && o.area === currentArea() && o.stage === 'ore',
     );
     if (!vein) throw new Error(`No ${oreKind} is left here.`);
-    await goTo({ x: vein.x, z: vein.z + 1 });
-    await until(() => {
+    await movePlayerTo({ x: vein.x, z: vein.z + 1 });
+    await runFramesUntil(() => {
       if (!player.act) interactNear();
       return vein.stage === 'gone';
     }, oreKind);
@@ -141,8 +141,7 @@ async function mineOre(oreKind: string, count: number) {
   }
 }
 
-/** Skips three days. */
-const passDays = () => set(game, { day: game.day + 3, timeOfDay: 100 });
+const skipThreeDays = () => set(game, { day: game.day + 3, timeOfDay: 100 });
 
 const TRACKED_ITEMS = [
   'madeira',
@@ -192,14 +191,14 @@ async function playStep(
   play: () => Promise<unknown>,
 ) {
   const expectedAmounts = countAmounts();
-  for (const [k, n = 0] of Object.entries(expectedChange))
-    expectedAmounts[k] = (expectedAmounts[k] ?? 0) + n;
+  for (const [item, change = 0] of Object.entries(expectedChange))
+    expectedAmounts[item] = (expectedAmounts[item] ?? 0) + change;
   try {
     await play();
     await waitUntilSilent();
     for (const moment of ['right after', 'after a reload']) {
       if (moment !== 'right after') reloadPage();
-      await until(() => !falaGuest(), 'the bag from the host');
+      await runFramesUntil(() => !falaGuest(), 'the bag from the host');
       expect(countAmounts(), moment).toEqual(expectedAmounts);
       expect(missaoPlaca()?.text ?? '', moment).toContain(signText);
     }
@@ -315,7 +314,7 @@ test("the story can be completed as a guest on a friend's farm, even if the host
   const { wood, inv, missao } = STORY_START;
   bags.set(OWN_ID, readBag({ wood, inv, missao }));
   runAsHost(() => coopSendAll(OWN_ID));
-  await until(() => !falaGuest(), 'the bag from the host');
+  await runFramesUntil(() => !falaGuest(), 'the bag from the host');
   await playStory({ encomenda: () => changeHost(NEXT_HOST_ID), ilha: () => changeHost(OWN_ID) });
   expect(hostsBag.missao.f).toEqual([]); // the host's own missions haven't changed
 });
@@ -334,7 +333,7 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
     await talkToTonico();
     await pressButton('algum serviço');
     await waitUntilSilent();
-    passDays();
+    skipThreeDays();
   });
 
   await playStoryStep('encomenda, accepted', {}, 'Leve 6 ovos e 4 cenouras', async () => {
@@ -353,7 +352,7 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
       await travel(['barco', porto]);
       await useSpotById('aldeao:3');
       await waitUntilSilent();
-      passDays();
+      skipThreeDays();
     },
   );
 
@@ -363,14 +362,14 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
   });
   const minedOre = { ferro: 6, ouro: 1, pedra: 4 };
   await playStoryStep('capitao, the ore', minedOre, 'Traga 5 ferros e 1 ouro', async () => {
-    await travel(['barco_volta', FARM], ['mina', nivel1]);
+    await travel(['barco_volta', FARM_AREA], ['mina', nivel1]);
     await mineOre('ferro', 11);
     await travel(['descer', nivel2], ['descer', nivel3]);
     await mineOre('ouro', 1);
   });
   const nailsTrade = { ferro: -5, ouro: -1, pregos: 1 };
   await playStoryStep('capitao, the nails', nailsTrade, 'Leve os pregos do capitão', async () => {
-    await travel(['saida', nivel2], ['saida', nivel1], ['saida', FARM], ['barco', porto]);
+    await travel(['saida', nivel2], ['saida', nivel1], ['saida', FARM_AREA], ['barco', porto]);
     await useSpotById('aldeao:0');
   });
   await playStoryStep(
@@ -378,14 +377,14 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
     { pregos: -1, coins: 200, ...MISSION_DONE },
     'Siga o Tonico',
     async () => {
-      await travel(['barco_volta', FARM]);
+      await travel(['barco_volta', FARM_AREA]);
       await talkToTonico();
       await pressButton('Aceitar');
     },
   );
 
   await playStoryStep('ilha, the cove', {}, 'Suba no barco do vovô', async () => {
-    await until(() => {
+    await runFramesUntil(() => {
       const { x, z } = findNeighbour('tonico')?.getPosition() ?? player.pos;
       player.pos.set(x + 2, 0, z);
       return fala.currentLine?.id === 'ilha_porta';
@@ -400,7 +399,7 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
     async () => {
       await useSpotById('ilha_bau');
       await waitUntilSilent();
-      passDays();
+      skipThreeDays();
     },
   );
 
@@ -414,26 +413,26 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
   for (const [i, { coins, ...goods }] of REPAIRS.entries()) {
     const id = `reparo${i + 1}`;
     await playStoryStep(`${id}, the goods`, goods, 'falta', () => useSpotById('ilha_tonico'));
-    const last = i === REPAIRS.length - 1;
+    const isLast = i === REPAIRS.length - 1;
     await playStoryStep(
       id,
       { coins, ...MISSION_DONE },
-      last ? '' : 'O Tonico tem um serviço na ilha',
+      isLast ? '' : 'O Tonico tem um serviço na ilha',
       async () => {
-        if (!last) await travel(['ilha_volta', FARM]); // Tonico builds without the player, too
-        await until(() => !mission.missao, 'the end of the work');
+        if (!isLast) await travel(['ilha_volta', FARM_AREA]); // Tonico builds without the player, too
+        await runFramesUntil(() => !mission.missao, 'the end of the work');
       },
     );
-    if (!last) await travel(['cais_porta', cais], ['ilha_barco', ilha]);
+    if (!isLast) await travel(['cais_porta', cais], ['ilha_barco', ilha]);
   }
 
   await playStoryStep('the net', { caranguejo: 1 }, '', async () => {
     await useSpotById('ilha_rede');
-    await until(() => have('caranguejo') > 0, 'a crab');
+    await runFramesUntil(() => have('caranguejo') > 0, 'a crab');
   });
   const saleRewards = { caranguejo: -1, coins: portoPreco('caranguejo') };
   await playStoryStep('the sale', saleRewards, '', async () => {
-    await travel(['ilha_volta', FARM], ['barco', porto]);
+    await travel(['ilha_volta', FARM_AREA], ['barco', porto]);
     await useSpotById('porto_feira:1');
     await pressButton('Vender todo o pescado');
   });

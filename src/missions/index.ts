@@ -1,6 +1,6 @@
 // The story and its people: the chain of missions, the port's orders, and the marks that lead the player.
 //
-// This index imports the modules that nothing else imports, and those that upper layers need to find here.
+// Loads the whole layer: the modules that aren't listed here are imported by those that are.
 import './chain/chain.words';
 import './chain/port-missions';
 import './chain/island-missions';

@@ -1,5 +1,5 @@
-// Addresses of the game's server and of its web pages. A build that is published on another host than its server gets
-// them from environment variables.
+// Addresses of the game's server and its web pages. By default, both are on the host that this page came from. If the
+// server is on another host, environment variables set its addresses when the page is built.
 
 const env = import.meta.env;
 const { origin, host, protocol, hostname } = location;

@@ -1,6 +1,7 @@
-// Accounts, the farm's copy on the server, shared farms for up to four players, and voice chat.
+// The layer `online`: accounts, the farm's copy on the server, shared farms for up to four players, and voice chat.
 //
-// Imports the modules that no other module imports, and those that higher layers depend on.
+// Importing these modules runs their code, which adds them to the game. Most of the layer's other modules are imported
+// by these.
 import './account/cloud';
 import './coop/acting';
 import './coop/news';

@@ -1,6 +1,7 @@
 // Everything beyond the farm: mine, forest, port, cove, island and neighbours, and the speech of all characters.
 //
-// This entry module imports all modules that no other module imports, and those that higher layers expect to be loaded.
+// Importing these modules runs their code, which adds places, people and interaction points to the game. All others
+// are imported where they are used.
 import './cove/cove';
 import './forest/area';
 import './inner/walk';

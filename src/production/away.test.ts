@@ -46,8 +46,8 @@ test('after eight hours away, watered crops, honey, cooking and orders are ready
   const clockBefore = [game.day, game.timeOfDay];
   const report = simulateAbsence(2 * 86400);
   expect(report).toMatchObject({
-    ripeCrops: 1,
-    isDishReady: true,
+    crops: 1,
+    stove: true,
     madeGoods: { racao: 20, mel: 2 },
   });
   expect([isRipe(bed), isRipe(dryBed), [game.day, game.timeOfDay]]).toEqual([

@@ -15,9 +15,9 @@ import { catchUp, suspendedSince } from '../farm/saved';
 import { markIdle } from '../shell/save-file';
 import { stationRun } from './stations/station';
 
-/** Shortest absence, in seconds, after which the farm catches up. */
+/** Shortest absence, in seconds, whose production is added when the player returns. */
 const OFFLINE_MIN = 30;
-/** Longest absence, in seconds, for which the farm catches up. */
+/** Longest time, in seconds, for which production is added after an absence. */
 const OFFLINE_MAX = 8 * 3600;
 
 /** What became ready while nobody was playing. */
@@ -102,10 +102,10 @@ export function awayText(seconds: number, report: AbsenceReport): string {
   return `Enquanto você esteve fora (${fmtAway(Math.min(seconds, OFFLINE_MAX))}): ${messages.join(' · ')}`;
 }
 
-/** True while a shared farm is loading that nobody has been playing on: such a farm has to catch up, too. */
+/** True while a shared farm is loading that had no players until now. Only then is its missed production added. */
 export const ranWhileEmpty = hook((): boolean => false);
 
-/** Catches up on the time since `startTime`, in ms since the epoch. Returns the message for the player. */
+/** Adds the production since `startTime`, in ms since the epoch. Returns the message for the player. */
 function catchUpSince(startTime: number): string {
   const seconds = (Date.now() - startTime) / 1000;
   return seconds >= OFFLINE_MIN ? awayText(seconds, simulateAbsence(seconds)) : '';
@@ -126,7 +126,7 @@ let simulatedUntil = 0;
 
 /**
  * Called every frame. No frames run while the page is hidden, the device sleeps or the WebGL context is lost, so the
- * next frame catches up on the time that was missed.
+ * next frame adds the production of the missed time.
  */
 export function catchUpAfterPause(): void {
   const lastFrameTime = simulatedUntil;
@@ -146,12 +146,12 @@ export function catchUpAfterPause(): void {
 }
 
 /**
- * Called when the player is back after a pause, before the farm catches up: this device still holds the farm as it was
- * when they left.
+ * Called when the player is back after a pause, before the missed production is added: this device still holds the farm
+ * as it was when they left.
  */
 export const playerReturned = hook((): void => {});
 
-/** Longest time between two frames, in ms, that isn't a pause. */
+/** If more ms than this pass between two frames, the game was paused. */
 const MAX_FRAME_GAP = 2000;
 
 suspendedSince.answer(() =>

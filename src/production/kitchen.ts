@@ -22,7 +22,7 @@ ITEMS.moqueca = {
   name: 'Moqueca',
   sell: 110,
   healAmount: 60,
-  askedRange: [1, 2],
+  orderAmountRange: [1, 2],
   buff: ['vida', 180],
 };
 ITEMS.peixefrito = {
@@ -30,7 +30,7 @@ ITEMS.peixefrito = {
   name: 'Peixe frito',
   sell: 150,
   healAmount: 35,
-  askedRange: [1, 3],
+  orderAmountRange: [1, 3],
   buff: ['trabalho', 120],
 };
 ITEMS.bolo_mel = {

@@ -1,6 +1,4 @@
-// How the world looks through the day: light, wind, small life, the graphics settings.
-//
-// Loads the modules that no other module imports, and those that upper layers rely on.
+// How the world looks through the day: light, wind, butterflies and other decorations, and the graphics settings.
 import './ambience/ambience';
 import './graphics/graphics';
 import './graphics/tab';

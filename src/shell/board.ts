@@ -93,18 +93,18 @@ export const card = ({
 `;
 
 /** Keys of each list in the open panel, in the order in which they first appeared. */
-const orderByList = new Map<string, string[]>();
-openPanel.after(() => orderByList.clear());
+const keysByList = new Map<string, string[]>();
+openPanel.after(() => keysByList.clear());
 
 /**
  * Returns the keys of a list in the order in which they first appeared in the open panel; new ones come last. Goods
  * that are sold out keep their place and stay selected, so that nothing else moves under the pointer.
  */
 export function stableOrder(listId: string, keys: readonly string[]): readonly string[] {
-  const order = orderByList.get(listId) ?? [];
-  orderByList.set(listId, order);
-  order.push(...keys.filter((k) => !order.includes(k)));
-  return order;
+  const listKeys = keysByList.get(listId) ?? [];
+  keysByList.set(listId, listKeys);
+  listKeys.push(...keys.filter((k) => !listKeys.includes(k)));
+  return listKeys;
 }
 
 export interface ItemDetails {

@@ -11,7 +11,7 @@ import { inside, player } from '../farm/player';
 import { cameraTurn } from '../farm/walking';
 import { saveSettings, settings } from './settings';
 
-/** Camera distances, in the order in which the key switches them. */
+/** Camera distances, in the order in which the V key switches them. */
 export const ZOOMS = [
   { distanceFactor: 1, name: 'normal' },
   { distanceFactor: 1.55, name: 'longe' },
@@ -47,8 +47,8 @@ export const camGoal = hook((position: Vector3, lookTarget: Vector3): void => {
     inside.place.placeCamera(position, lookTarget, currentZoom().distanceFactor);
     return;
   }
-  const distance = view.upright * currentZoom().distanceFactor;
-  position.set(x, 12 * distance, z + 9.5 * distance);
+  const distanceFactor = view.upright * currentZoom().distanceFactor;
+  position.set(x, 12 * distanceFactor, z + 9.5 * distanceFactor);
   lookTarget.set(x, 1, z);
 });
 
@@ -74,7 +74,7 @@ export interface ViewShift {
 /** Returns how far the picture is shifted during play. Modules that need a part of the screen wrap it. */
 export const viewShiftInPlay = hook((): ViewShift => NO_SHIFT);
 const NO_SHIFT: ViewShift = { right: 0, up: 0 };
-/** The shift that has been reached so far. */
+/** How far the picture is shifted at the moment, on its way to the goal. */
 const currentShift = { ...NO_SHIFT };
 
 /** Distance in metres at which the camera counts as having reached its goal: less than a pixel. */
@@ -110,7 +110,7 @@ export function updateCamera(dt: number): void {
     cameraShake.strength = Math.max(0, cameraShake.strength - 2.5 * dt);
   }
   camera.lookAt(currentLookTarget);
-  camera.updateMatrixWorld(); // needed now: what the pointer aims at is computed before the frame is rendered
+  camera.updateMatrixWorld(); // rendering would do this too late: what the pointer aims at is computed before
 }
 
 /**
@@ -122,7 +122,7 @@ function shiftForMenuCard(): ViewShift {
   return { right: height < 560 ? 0.24 : 0.19, up: 0 }; // the card is wider on a phone
 }
 
-/** Remaining shift that counts as none, as a share of the window. */
+/** Distance to the goal, as a share of the window, at which the picture's shift counts as finished. */
 const ARRIVAL_SHIFT = 0.002;
 
 /** Moves the picture's shift towards its goal. */

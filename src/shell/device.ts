@@ -47,7 +47,10 @@ export function readText(key: string): string | null {
   return localStore ? localStore.getItem(key) : (memoryStorage.get(key) ?? null);
 }
 
-/** Deletes one item that can be recovered, to free storage. Returns a function that restores it, if there was one. */
+/**
+ * Deletes one item that can be recovered, to free storage. Returns a function that restores it, if there was one.
+ * Implemented in an upper layer.
+ */
 export const freeStorage = hook((): (() => void) | undefined => undefined);
 
 /**

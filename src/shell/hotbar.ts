@@ -39,7 +39,7 @@ export const isBarFood = (item: string | null) => !!item && !isBarTool(item) && 
 export const canBar = (item: string | null) => isBarTool(item) || isBarFood(item);
 
 /** True if the item is used on squares of the crop grid. */
-export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemOf(item)?.bed;
+export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemOf(item)?.bedWork;
 
 export function slotName(item: string | null): string {
   if (!item) return 'Espaço vazio';
@@ -120,9 +120,12 @@ export const selectTool = hook((index: number, toggle = false): void => {
 
 // --- on the screen ---
 
-/** Returns how much of a tool's durability is left, from 0 to 1; null for a tool that doesn't wear out. */
+/**
+ * Returns how much of a tool's durability is left, from 0 to 1; null for a tool that doesn't wear out. Implemented in
+ * an upper layer.
+ */
 export const remainingDurability = hook((_tool: string): number | null => null);
-/** True if the tool is away for repair. */
+/** True if the tool is away for repair. Implemented in an upper layer. */
 export const toolAway = hook((_tool: string): boolean => false);
 
 /** True if an item's slot shows how many of it the player has. */
@@ -137,7 +140,7 @@ function numberInSlot(item: string | null): number {
   return showsCount(item) ? have(item) : -1;
 }
 
-/** Returns the maximum of that number, or 0 if there is none. */
+/** Returns the maximum of the number in an item's slot, or 0 if it has none. */
 const maxNumberInSlot = (item: string | null) =>
   item === 'regador' ? game.waterMax : item === 'enxada' ? game.plotsMax : 0;
 

@@ -50,7 +50,7 @@ export const dialArt = svg`
   <circle id="dialProg" cx="32" cy="32" r="28" stroke-dasharray=${RING_LENGTH} stroke-dashoffset=${RING_LENGTH} />
 `;
 
-/** Repeats a drawing `n` times around the centre. */
+/** Repeats a drawing `count` times around the centre. */
 const repeatAround = (count: number, drawing: TemplateResult) =>
   Array.from(
     { length: count },

@@ -13,7 +13,7 @@ export interface HudButton {
   onPress(): void;
   /** true if the button is useless, and therefore hidden, on a visit to another player's farm */
   isHiddenOnVisits?: true;
-  /** true if there is something to open now; if absent, the button is always shown */
+  /** true while there is something to open; if absent, the button is always shown */
   isShown?(): boolean;
   /** badge on the button's corner: how much is new, or a short word; hidden at 0 */
   badge?(): number | string;
@@ -37,7 +37,7 @@ const ROW_ORDER = [
   'h2Menu',
 ];
 
-/** Returns the buttons that have something to open now, in order. */
+/** Returns the buttons that have something to open at the moment, in order. */
 export const shownButtons = () =>
   HUD_BUTTONS.filter((b) => b.isShown?.() ?? true).sort(
     (a, b) => ROW_ORDER.indexOf(a.id) - ROW_ORDER.indexOf(b.id),

@@ -77,12 +77,12 @@ render(
 // Under the top row: the help text while something is placed, and lines that other modules show.
 const messageColumn = $('saysTop');
 if (messageColumn) topLayer.append(messageColumn);
-const objectiveBox = document.createElement('section');
-objectiveBox.id = 'quest';
-objectiveBox.className = 'quest at-home';
-objectiveBox.hidden = true;
-objectiveBox.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
-placeBox(objectiveBox, 'saysTop', 'quest');
+const helpTextBox = document.createElement('section');
+helpTextBox.id = 'quest';
+helpTextBox.className = 'quest at-home';
+helpTextBox.hidden = true;
+helpTextBox.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
+placeBox(helpTextBox, 'saysTop', 'quest');
 const hudLines = document.createElement('div');
 hudLines.id = 'hudLines';
 hudLines.hidden = true;
@@ -255,7 +255,7 @@ export function updateHudEveryFrame(dt: number): void {
 function drawHelpText() {
   const helpText = placement.current || arrange.current ? textForControls(nextTip()) : '';
   if (!hasChanged(hudParts.tipText, helpText)) return;
-  objectiveBox.hidden = !helpText;
+  helpTextBox.hidden = !helpText;
   render(bold(helpText), hudParts.tipText as HTMLElement);
 }
 
@@ -323,7 +323,7 @@ function drawSeason() {
 
 // --- the player ---
 
-/** Share of the player's full health below which the heart icon beats. */
+/** Share of the player's full health below which the heart icon beats; higher in the newer look. */
 const LOW_HEALTH = H2.on ? 0.35 : 0.3;
 
 function drawHealth() {
@@ -334,7 +334,7 @@ function drawHealth() {
   if (healthButton) setHidden(healthButton, !isHeartShown);
   if (hasChanged(hudParts.leftColumn, isHeartShown))
     hudParts.leftColumn.classList.toggle('has-heart', isHeartShown);
-  // rounded to per cents, with a CSS transition in between: health regenerates a little every frame
+  // rounded to whole per cents, with a CSS transition in between: health regenerates a little every frame
   const healthPercent = clamp(Math.round((100 * hp) / maxHp), 0, 100);
   if (hasChanged(healthBar, healthPercent))
     (healthBar as HTMLElement).style.width = `${healthPercent}%`;

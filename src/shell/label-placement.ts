@@ -45,10 +45,10 @@ function elementsToKeepClear(): Element[] {
     tutorialHand,
     ...containerIds.flatMap((id) => [...($(id)?.children ?? [])]),
     ...elementLists.flatMap((list) => [...list]),
-  ].filter((one) => one !== null);
+  ].filter((element) => element !== null);
 }
 
-/** Milliseconds between two measurements of these elements. A new message triggers a measurement at once. */
+/** Milliseconds between two measurements of the interface. A new message triggers a measurement at once. */
 const MEASURE_INTERVAL = 250;
 const lastMeasurement = { rects: [] as ScreenRect[], time: Number.NEGATIVE_INFINITY };
 
@@ -81,7 +81,7 @@ export const PEOPLE_TO_KEEP_CLEAR: (() => Pos | undefined)[] = [() => player.pos
 
 /** Height of a person up to the hat's brim, in metres, as seen from the camera above. */
 const PERSON_HEIGHT = 2.15;
-/** Half of a person's width, as a share of that height. */
+/** Half of a person's width, as a share of their height. */
 const HALF_WIDTH_SHARE = 0.27;
 
 /** Returns the part of the screen that a person at this point covers, or null if the point is behind the camera. */
@@ -106,7 +106,10 @@ function peopleRects(): readonly ScreenRect[] {
   return lastPeople.rects;
 }
 
-/** True if one of these people is so low on the screen that a message above the hotbar would cover them. */
+/**
+ * True if the player, or somebody the player talks to, is so low on the screen that a message above the hotbar would
+ * cover them.
+ */
 export const isSpeakerLow = () => peopleRects().some(({ bottom }) => bottom > 0.72 * view.height);
 
 /** A label and its current rectangle. */
@@ -114,7 +117,7 @@ interface PlacedLabel extends ScreenRect {
   /** offset from the label's ideal position, in pixels */
   x: number;
   y: number;
-  /** true if there is no room for the label now */
+  /** true while there is no room for the label */
   hasNoRoom: boolean;
   /** true for one of many labels in a row, which may cover one another */
   isInRow: boolean;

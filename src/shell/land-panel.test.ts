@@ -18,8 +18,8 @@ beforeEach(() => {
 });
 
 const [firstTier, secondTier] = LAND_TIERS as [
-  { lvl: number; price: number },
-  { lvl: number; price: number },
+  { level: number; price: number },
+  { level: number; price: number },
 ];
 const buyButton = () => $<HTMLButtonElement>('landBuy');
 
@@ -46,13 +46,13 @@ test('land that is not for sale, too expensive or locked is not bought', () => {
   game.coins = firstTier.price - 1;
   buyLand({ k: '1,0' });
   game.coins = firstTier.price;
-  profile.lvl = firstTier.lvl - 1;
+  profile.lvl = firstTier.level - 1;
   buyLand({ k: '1,0' });
   expect([[...owned], game.coins]).toEqual([['0,0'], firstTier.price]);
 
   openLand('1,0');
   expect(buyButton()?.disabled).toBe(true);
-  expect(buyButton()?.textContent).toBe(`Libera no nível ${firstTier.lvl}`);
+  expect(buyButton()?.textContent).toBe(`Libera no nível ${firstTier.level}`);
 });
 
 test("a guest's purchase doesn't change the host's open panel", () => {

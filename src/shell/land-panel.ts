@@ -21,11 +21,11 @@ import { deed, keyText } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
 import { closePanels } from '../farm/page';
-import { STRUCTURE } from '../farm/shared';
+import { GUEST_RELOAD_TRIGGERS } from '../farm/shared';
 import { openLand } from '../farm/use';
 import { makePanel } from './panels';
 
-/** The land cell offered in the panel. */
+/** Key of the land cell that the panel offers, such as "1,0"; null before the first offer. */
 let offeredCell: string | null = null;
 
 const landName = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
@@ -82,7 +82,7 @@ openLand.answer((cell) => {
 });
 
 function buyOfferedCell() {
-  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // true on a guest's device: the host buys the land
+  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // also after a guest's request to the host
   landPanel.refresh(); // if still open, the purchase failed: shows the current price and coins
 }
 
@@ -103,4 +103,4 @@ export const buyLand = deed('land', { k: keyText }, ({ k: cell }) => {
   closePanels();
 });
 
-STRUCTURE.land = () => [...owned].sort();
+GUEST_RELOAD_TRIGGERS.land = () => [...owned].sort();

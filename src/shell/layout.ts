@@ -3,8 +3,8 @@ import { touch } from './controls/touch';
 import { readText } from './device';
 
 /**
- * Whether the interface has its newer look. Players get the older one if "0" is stored under this key. Read once, when
- * the page loads.
+ * Whether the interface has its newer look. Players get the older one if "0" is stored under `trv-hud2`. Read once,
+ * when the page loads.
  */
 export const H2 = { on: readText('trv-hud2') !== '0' };
 document.body.classList.toggle('hud2', H2.on);

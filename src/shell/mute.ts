@@ -17,7 +17,7 @@ export const setMuted = hook((muted: boolean): void => {
 
 export const toggleSound = () => setMuted(!audio.muted);
 
-/** Restores the choice of the last visit. */
+/** Turns the sound off or on, as it was stored at an earlier visit. */
 export function restoreMuted(): void {
   audio.muted = storedMute.read();
 }

@@ -61,7 +61,7 @@ export function swipeEnd(e: PointerEvent): void {
 
 /**
  * Index of the first card of each page, by the list's id. `layoutKey` describes the list and the window at the time of
- * the measurement: if it differs now, the pages must be measured again.
+ * the measurement: if it has changed since, the pages must be measured again.
  */
 const measuredPages = new Map<
   string,

@@ -8,7 +8,7 @@ import { integer, lenientList, orDefault, text } from '../engine/core/schemas';
 /** Maximum number of earlier play sessions in a list: the first one and the latest ones are kept. */
 const MAX_SESSIONS = 99;
 
-/** Pairs of a play session's id and the value that `em` had at its end. */
+/** Pairs of a play session's id and the time of its last save after the player did something (see `em`). */
 const sessionListSchema = lenientList(v.tuple([text(20), integer()]), MAX_SESSIONS);
 type SessionList = v.InferOutput<typeof sessionListSchema>;
 

@@ -6,7 +6,7 @@ test('a save counts as played if the player has pressed something since the last
   localStorage.clear();
   const dispatch = (event: Event) => () => window.dispatchEvent(event);
   const key = { code: 'KeyW' };
-  const steps: [what: string, deed: () => unknown, counts: boolean][] = [
+  const steps: [description: string, act: () => unknown, countsAsPlayed: boolean][] = [
     ['a new farm', markIdle, true],
     ['it grows', () => {}, false],
     ['a key goes down', dispatch(new KeyboardEvent('keydown', key)), true],

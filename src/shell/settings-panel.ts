@@ -22,7 +22,7 @@ interface SettingRow {
   id: string;
   label: string;
   hint?: string;
-  /** true if the setting is available now; if absent, it always is */
+  /** true while the setting is available; if absent, it always is */
   isShown?(): boolean;
 }
 

@@ -9,7 +9,7 @@ import { openProfile } from './profile/profile-panel';
 import { openSettings, readSettings, SETTINGS0, settings } from './settings';
 import { setOption } from './settings-panel';
 
-test.each<[field: keyof typeof SETTINGS0, kept: unknown, read: unknown]>([
+test.each<[field: keyof typeof SETTINGS0, storedValue: unknown, expectedValue: unknown]>([
   ['music', 'abc', 0],
   ['music', 150, 100],
   ['sfx', -5, 0],

@@ -43,7 +43,7 @@ const stepButtonHtml = (
     ?disabled=${isDisabled}
     @pointerdown=${startRepeating}
     @click=${(e: MouseEvent) => {
-      // releasing a held button doesn't add another step
+      // releasing a held button adds no further step; clicks by keyboard, whose `detail` is 0, always count
       if (!e.detail || !heldButton.hasRepeated) onPress();
     }}
   >
@@ -76,7 +76,7 @@ export const stepperHtml = (
 };
 
 /** Returns the minus and plus buttons around a number, and after them buttons for larger changes. */
-export const stepsHtml = (
+export const stepperWithJumpsHtml = (
   count: number,
   [lessButton, moreButton, ...jumpButtons]: readonly [StepButton, StepButton, ...StepButton[]],
 ) => html`

@@ -3,15 +3,15 @@ import { banner } from '../engine/effects/banner';
 import { netMode } from '../farm/deed';
 import { closeAllPanels, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
-import { rememberWish } from './home/wishes';
+import { rememberPendingStart } from './home/pending-start';
 import { isPageOutdated, updateIfOnline } from './outdated-page';
 import { restoreIndoors } from './position';
 import { currentFarm, hasNewerSave, markIdle, readCurrentFarm, setCurrentFarm } from './save-file';
 
-/** Loads the stored farm in the middle of a game, and goes on with it. */
+/** Replaces the farm that is being played by the stored one, and continues the game there. */
 export function loadStoredFarm(): void {
   if (isPageOutdated()) {
-    rememberWish('fazenda', currentFarm.key);
+    rememberPendingStart('fazenda', currentFarm.key);
     void updateIfOnline(toast);
     return;
   }
@@ -31,7 +31,7 @@ export function loadStoredFarm(): void {
 
 applyState.after(markIdle);
 
-// a farm that was only moved to another key is already being played
+// loads the farm that was chosen, unless the current one was only moved to another key
 setCurrentFarm.after(() => {
   if (game.state !== 'menu' && !netMode() && hasNewerSave(currentFarm.key)) loadStoredFarm();
 });

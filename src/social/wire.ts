@@ -31,26 +31,33 @@ export const personSchema = v.object({
 });
 export type Person = v.InferOutput<typeof personSchema>;
 
+/** Position of a bed in the grid, as "i,j". */
 const BED_KEY = /^-?\d{1,4},-?\d{1,4}$/;
 /**
- * The kinds of help that a visitor can give, each with the pattern of its key: the key says which tree, bed or animal
- * was helped with. The owner's message lists them in this order. What a kind of help does is declared in the
- * module of the thing itself, with `defineHelp('regar', …)`.
+ * What a visitor can do to help a farm's owner, each with the pattern of its key, which says what was helped with. The
+ * owner's message lists the kinds of help in this order. Modules such as that of the beds declare what their kind of
+ * help does, with `defineHelp('regar', …)`.
  */
 export const HELP_KEYS = {
-  /** index of the tree; `:toco` if only its stump was left */
+  /** felled a tree: its index, and `:toco` if only the stump was left */
   arvore: /^\d{1,4}(:toco)?$/,
+  /** broke a rock: its index */
   pedra: /^\d{1,4}$/,
+  /** mined a vein of ore: its index */
   minerio: /^\d{1,4}$/,
-  /** unique id of the fish */
+  /** caught a fish: a unique id */
   peixe: /^p[\da-z]{1,20}$/,
+  /** harvested a bed: its position */
   colher: BED_KEY,
-  /** id of the animal's house, its kind, and its index among the animals of that kind there */
+  /** collected an animal's product: id of its house, its kind, and its index among the animals of that kind there */
   coletar: /^\d{1,9}:\w{1,20}:\d{1,4}$/,
+  /** watered a bed: its position */
   regar: BED_KEY,
+  /** planted a bed: its position */
   plantar: BED_KEY,
-  /** id of the house whose animals were fed */
+  /** fed the animals of a house: its id */
   racao: /^\d{1,9}$/,
+  /** sped up a building job: its kind and id */
   obra: /^\w{1,20}:\d{1,9}$/,
   /** any other kind of help: its name and its key */
   outra: /^[a-z]\w{0,19}:[\w,:-]{0,38}$/,
@@ -61,8 +68,8 @@ export const helpItemSchema = v.object({
   t: v.picklist(HELP_KINDS),
   k: text(60),
   /**
-   * details of the result: `m` amount of wood, stone or ore, `p` product or fish, `c` crop, `n` number harvested or name
-   * of the construction work, `b` type of the building
+   * details of the result: `m` amount of wood, stone or ore, `p` product or fish, `c` crop, `n` number harvested or
+   * name of the building job, `b` type of the building
    */
   d: orDefault(
     v.nullable(

@@ -68,10 +68,10 @@ function pushOutOfCircle(point: Pos, circle: Pos, minDistance: number) {
 function keepOutOfStreams(point: Pos) {
   const minDistance = VALE_RIO_W + BODY_RADIUS;
   for (const way of VALE_RIOS) {
-    const { distance, i, share } = valeDistLinha(point.x, point.z, way);
+    const { distance, segmentIndex, share } = valeDistLinha(point.x, point.z, way);
     if (distance >= minDistance || keepOnBridge(point)) continue;
-    const [directionX, directionZ] = wayDirection(way, i);
-    const [middleX, middleZ] = pointOnWay(way, i, share);
+    const [directionX, directionZ] = wayDirection(way, segmentIndex);
+    const [middleX, middleZ] = pointOnWay(way, segmentIndex, share);
     const [outwardX, outwardZ] =
       distance > 0.001
         ? [(point.x - middleX) / distance, (point.z - middleZ) / distance]
@@ -121,7 +121,8 @@ export function valeCollide(pos: Pos): void {
       point.x *= WALKABLE_SHARE / relativeDistance;
       point.z *= WALKABLE_SHARE / relativeDistance;
     }
-    for (const water of [VALE_SERRA, VALE_POCO, VALE_LAGOA]) valePushEll(point, water, BODY_RADIUS);
+    for (const ellipse of [VALE_SERRA, VALE_POCO, VALE_LAGOA])
+      valePushEll(point, ellipse, BODY_RADIUS);
     keepOutOfStreams(point);
   }
   for (const collider of VALE.colliders)

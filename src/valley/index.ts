@@ -1,6 +1,6 @@
 // The tunnel through the mountain, the valley behind it and its village.
 //
-// This index imports the modules that nothing else imports, and those that upper layers need to find here.
+// This entry module imports all modules that no other module imports, and those that higher layers expect to be loaded.
 import './area';
 import './gather/felling';
 import './gather/fish';

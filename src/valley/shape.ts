@@ -20,6 +20,7 @@ export const VALE_POCO: Ellipse = { x: 0, z: -35.5, radiusX: 6, radiusZ: 4.2 };
 /** The ridge in the north. */
 export const VALE_SERRA: Ellipse = { x: 0, z: -54, radiusX: 44, radiusZ: 16 };
 
+/** A line through these points, for example the middle of a stream. */
 export type Way = readonly (readonly [x: number, z: number])[];
 /** Creates a line from the coordinates of its points: x, z, x, z … */
 const makeWay = (...coordinates: number[]): Way =>
@@ -55,8 +56,8 @@ export const VALE_CASAS = [
 const DOOR_DISTANCE = 3.6;
 
 /** Returns where a person stands at the door of a house, and in which direction they look. */
-export function doorPosition(house: number) {
-  const { x, z, yaw } = VALE_CASAS[house] ?? VALE_CASAS[0];
+export function doorPosition(houseIndex: number) {
+  const { x, z, yaw } = VALE_CASAS[houseIndex] ?? VALE_CASAS[0];
   return { x: x + DOOR_DISTANCE * Math.sin(yaw), z: z + DOOR_DISTANCE * Math.cos(yaw), yaw };
 }
 
@@ -102,11 +103,11 @@ export const valeEll = (x: number, z: number, ellipse: Ellipse) =>
   fastHypot((x - ellipse.x) / ellipse.radiusX, (z - ellipse.z) / ellipse.radiusZ);
 
 /**
- * Finds the point of a line that is nearest to (x, z). Returns its distance in metres, the index of its segment, and its
- * position on that segment, from 0 to 1.
+ * Finds the point of a line that is nearest to (x, z). Returns its distance in metres, the index of its segment, and
+ * its position on that segment, from 0 to 1.
  */
 export function valeDistLinha(x: number, z: number, way: Way) {
-  const best = { distance: Number.POSITIVE_INFINITY, i: 0, share: 0 };
+  const nearestPoint = { distance: Number.POSITIVE_INFINITY, segmentIndex: 0, share: 0 };
   let start = way[0] as Way[0];
   for (let i = 0; i + 1 < way.length; i++) {
     const end = way[i + 1] as Way[0];
@@ -116,14 +117,14 @@ export function valeDistLinha(x: number, z: number, way: Way) {
     const squaredLength = dx * dx + dz * dz || 1;
     const share = Math.min(1, Math.max(0, ((x - startX) * dx + (z - startZ) * dz) / squaredLength));
     const distance = fastHypot(x - startX - share * dx, z - startZ - share * dz);
-    if (distance < best.distance) {
-      best.distance = distance;
-      best.i = i;
-      best.share = share;
+    if (distance < nearestPoint.distance) {
+      nearestPoint.distance = distance;
+      nearestPoint.segmentIndex = i;
+      nearestPoint.share = share;
     }
     start = end;
   }
-  return best;
+  return nearestPoint;
 }
 
 const nearestDistance = (x: number, z: number, ways: readonly Way[]) =>
@@ -138,16 +139,20 @@ export const valeNoTunel = (x: number, z: number) =>
   z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
 
 /** Returns a point on the line's segment `i`; `share` is its position there, from 0 to 1. */
-export function pointOnWay(way: Way, i: number, share: number): readonly [x: number, z: number] {
-  const [startX, startZ] = way[i] as Way[0];
-  const [endX, endZ] = way[i + 1] as Way[0];
+export function pointOnWay(
+  way: Way,
+  segmentIndex: number,
+  share: number,
+): readonly [x: number, z: number] {
+  const [startX, startZ] = way[segmentIndex] as Way[0];
+  const [endX, endZ] = way[segmentIndex + 1] as Way[0];
   return [startX + share * (endX - startX), startZ + share * (endZ - startZ)];
 }
 
 /** Returns the direction of a line's segment, as a vector of length 1. */
-export function wayDirection(way: Way, i: number): readonly [x: number, z: number] {
-  const [startX, startZ] = way[i] as Way[0];
-  const [endX, endZ] = way[i + 1] as Way[0];
+export function wayDirection(way: Way, segmentIndex: number): readonly [x: number, z: number] {
+  const [startX, startZ] = way[segmentIndex] as Way[0];
+  const [endX, endZ] = way[segmentIndex + 1] as Way[0];
   const length = Math.hypot(endX - startX, endZ - startZ) || 1;
   return [(endX - startX) / length, (endZ - startZ) / length];
 }
@@ -163,7 +168,7 @@ export function valePonteDir(bridge: Pos): readonly [x: number, z: number] {
       ...valeDistLinha(bridge.x, bridge.z, way),
     }));
     const nearest = nearestPoints.reduce((a, b) => (b.distance < a.distance ? b : a));
-    direction = wayDirection(nearest.way, nearest.i);
+    direction = wayDirection(nearest.way, nearest.segmentIndex);
     streamDirections.set(bridge, direction);
   }
   return direction;

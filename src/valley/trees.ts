@@ -112,7 +112,8 @@ function growTrees(random: () => number, colliders: RoundCollider[]): ValleyTree
     const x = (2 * random() - 1) * VALE_RX;
     const z = (2 * random() - 1) * VALE_RZ;
     if (!isFreeGround(x, z) || (!isInWoods(x, z) && random() > 0.12)) continue;
-    if (colliders.some((o) => Math.hypot(x - o.x, z - o.z) <= o.radius + 1.6)) continue;
+    if (colliders.some((other) => Math.hypot(x - other.x, z - other.z) <= other.radius + 1.6))
+      continue;
     const drawPineOrBroadleaf = () => (random() < (isInNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
     const kind = !isInNorthWest(x, z) && random() < 0.18 ? 2 : drawPineOrBroadleaf();
     const collider = { x, z, radius: 0.5 };

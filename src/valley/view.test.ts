@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { player } from '../farm/player';
 import { AREA, originOf } from '../places/inner/areas';
 import { falaOpts } from '../places/speech/answers';
-import type { Talker } from '../places/speech/talking';
+import type { ConversationPartner } from '../places/speech/talking';
 import { VALE } from './area';
 import { doorPosition, VALE_CASAS, VALE_TRILHAS } from './shape';
 import { placeValleyCamera } from './view';
@@ -72,10 +72,10 @@ test('the horizon is in the picture while the player is on the square', () => {
 
 test('during a conversation with the jeweller, the camera looks past his house instead of over its roof', () => {
   const { x, z } = doorPosition(4);
-  const talker = {} as Talker;
-  VV.npcs = [{ x: origin.x + x, z: origin.z + z, talker } as ValleyResident];
-  falaOpts(talker, [{ label: 'Tchau!', onChoose() {} }]);
+  const speaker = {} as ConversationPartner;
+  VV.residents = [{ x: origin.x + x, z: origin.z + z, speaker } as ValleyResident];
+  falaOpts(speaker, [{ label: 'Tchau!', onChoose() {} }]);
   findThingsInTheWay(x + 0.6, z + 1.5);
   expect(cameraPos.x).toBeGreaterThan(player.pos.x + 1);
-  VV.npcs = [];
+  VV.residents = [];
 });

@@ -175,10 +175,10 @@ let speakerSide = 1;
  * straight behind, the player would cover the other person.
  */
 function speakerTurn(turn: number): number {
-  for (const npc of VV.npcs) {
-    if (!isTalking(npc.talker) || distanceToPlayer(npc) > 3) continue;
+  for (const resident of VV.residents) {
+    if (!isTalking(resident.speaker) || distanceToPlayer(resident) > 3) continue;
     const rightOffset =
-      Math.cos(turn) * (npc.x - player.pos.x) + Math.sin(turn) * (npc.z - player.pos.z);
+      Math.cos(turn) * (resident.x - player.pos.x) + Math.sin(turn) * (resident.z - player.pos.z);
     if (Math.abs(rightOffset) > 0.2) speakerSide = Math.sign(rightOffset);
     return (
       -speakerSide * MAX_SPEAKER_TURN * Math.max(0, 1 - Math.abs(rightOffset) / SPEAKER_DISTANCE)

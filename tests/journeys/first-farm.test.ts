@@ -5,7 +5,7 @@ import { openDevice } from './play';
 test('a player farms, sells and buys land, and the farm is saved in between', async () => {
   const { page, startGameWith, closeGame, changeSavedFarm, pressUseUntil, expectNoErrors } =
     await openDevice();
-  /** Returns the number on a slot of the hotbar, once it has that text. */
+  /** Returns a locator for the number on a slot of the hotbar. It matches only while the number has that text. */
   const hotbarCount = (slot: number, text: string) =>
     page.locator(`#slot${slot} .count:text-is("${text}")`);
 

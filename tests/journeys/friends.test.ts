@@ -12,7 +12,7 @@ const waitForStorage = ({ page }: Device, key: string, pattern: RegExp) =>
   page.waitForFunction(
     ([key, pattern]) =>
       new RegExp(pattern).test(
-        Object.entries(localStorage).find(([k]) => k.startsWith(key))?.[1] ?? '',
+        Object.entries(localStorage).find(([storedKey]) => storedKey.startsWith(key))?.[1] ?? '',
       ),
     [key, pattern.source] as const,
   );
@@ -49,7 +49,7 @@ const BED_COUNT = '#slot0 .count';
 const ONE_BED = '1/';
 
 /** Walks away from the house and tills one bed. */
-async function tillOneBed({ page, until: repeatUntil, wait }: Device) {
+async function tillOneBed({ page, repeatUntil, wait }: Device) {
   await page.keyboard.press('1');
   const walkAndTill = async () => {
     await page.keyboard.down('s');
@@ -57,7 +57,7 @@ async function tillOneBed({ page, until: repeatUntil, wait }: Device) {
     await page.keyboard.up('s');
     await page.mouse.click(640, 470);
   };
-  // 10 s, because a window may open under the pointer, and a guest's actions also wait for the host
+  // tries again every 10 s, because a window may open under the pointer, and a guest's actions also wait for the host
   await repeatUntil(page.locator(BED_COUNT, { hasText: ONE_BED }), walkAndTill, 10);
 }
 
@@ -96,7 +96,7 @@ test('two friends play on a shared farm, which is still there the next time', as
   };
   await openRoom();
   await press(davi, '#modeOn', '#onJoin', '#svList .btn');
-  await waitForText(lia, '#tmAvisos', 'Davi entrou na fazenda!'); // first, because it disappears after some seconds
+  await waitForText(lia, '#tmAvisos', 'Davi entrou na fazenda!'); // checked first, because this message disappears after some seconds
   await davi.page.getByLabel('Turma: Lia').waitFor();
   await tillOneBed(davi);
   const hostsBedCount = lia.page.locator(BED_COUNT, { hasText: ONE_BED });

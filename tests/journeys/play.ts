@@ -41,7 +41,7 @@ function closeGiftWindows() {
   setInterval(() => document.querySelector<HTMLElement>(closeButtons)?.click(), 200);
 }
 
-/** Waits until that many seconds have passed in the game, which advances by at most a twentieth of a second per frame. */
+/** Waits until that many seconds have passed in the game. In each frame, it advances by at most 0.05 seconds. */
 async function waitInGame(seconds: number) {
   let lastFrameAt = performance.now();
   for (let secondsLeft = seconds; secondsLeft > 0; ) {
@@ -56,27 +56,37 @@ export interface SavedFarm {
   /** ms since the epoch */
   savedAt: number;
   coins: number;
+  /** time of day, in seconds since the morning */
   t: number;
   wood: number;
   seeds: Record<string, number>;
   inv: Record<string, number>;
   owned: string[];
-  tiles: [number, number, number, string | 0, number, number][];
+  tiles: [
+    i: number,
+    j: number,
+    isWatered: number,
+    crop: string | 0,
+    grownTime: number,
+    isFertilised: number,
+  ][];
   buildings: [id: number, type: string, x: number, z: number, ...rest: number[]][];
   sites: [id: number, type: string, x: number, z: number, ...rest: unknown[]][];
   works: unknown[][];
+  /** amount of animal feed */
   racao: number;
   market: { orders: unknown[] };
   profile: { lvl: number };
+  /** the player's position (x, z) and other values */
   ppos: { me: number[] };
   /** the step of the tutorial; -1 once it is completed */
   tut: number;
 }
 
 /** Opens a browser page as a new device, and returns functions that play the game on it. */
-export async function openDevice({ phone = false } = {}) {
+export async function openDevice({ phone: isPhone = false } = {}) {
   const page: Page = await browser.newPage(
-    phone
+    isPhone
       ? { viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true }
       : { viewport: { width: 1280, height: 720 } },
   );
@@ -87,12 +97,12 @@ export async function openDevice({ phone = false } = {}) {
   page.on('pageerror', (error) => errors.push(String(error)));
   page.on('console', (message) => {
     const requestUrl = message.location().url;
-    // the image that `closeGame` opens has no favicon, and a new account has no farm
-    const expected = /favicon.ico$|save.solo$/.test(requestUrl);
-    if (message.type() === 'error' && !expected) errors.push(message.text());
+    // two requests may fail: the image that `closeGame` opens has no favicon, and a new account has no farm
+    const mayFail = /favicon.ico$|save.solo$/.test(requestUrl);
+    if (message.type() === 'error' && !mayFail) errors.push(message.text());
   });
 
-  const press = (locator: Locator) => (phone ? locator.tap() : locator.click());
+  const press = (locator: Locator) => (isPhone ? locator.tap() : locator.click());
 
   /** Opens the game and presses the start screen's buttons until the farm is open. */
   async function startGameWith(button: 'Começar' | 'Continuar') {
@@ -144,7 +154,7 @@ export async function openDevice({ phone = false } = {}) {
   /** Presses Use until the element appears on the page. */
   const pressUseUntil = (expectedElement: Locator) =>
     repeatUntil(expectedElement, async () => {
-      if (!phone) return page.keyboard.press('e');
+      if (!isPhone) return page.keyboard.press('e');
       // `force` skips waiting until the button stands still, which takes too long on a slow machine
       await page.locator('#mUse').tap({ force: true });
     });
@@ -159,7 +169,7 @@ export async function openDevice({ phone = false } = {}) {
     closeGame,
     changeSavedFarm,
     wait,
-    until: repeatUntil,
+    repeatUntil,
     pressUseUntil,
     expectNoErrors,
   };

@@ -5,7 +5,7 @@ import { openDevice, type SavedFarm } from './play';
 const standAt = (x: number, z: number) => (farm: SavedFarm) => {
   farm.ppos.me = [x, z, 0, 0, 0, 0, 0];
 };
-/** Returns a change of the saved farm that puts the player at that position. */
+/** Puts the player on free ground, where the tutorial's first bed is tilled. */
 const standAtBed = standAt(-4, 3);
 
 test.concurrent.each([
@@ -65,7 +65,7 @@ test.concurrent.each([
     await changeSavedFarm((farm) => {
       farm.savedAt -= 120_000; // long enough to complete the building and ripen the plants
       farm.racao = 0;
-      farm.tiles = farm.tiles.filter(([i]) => i);
+      farm.tiles = farm.tiles.filter(([i]) => i); // removes the bed that this test has added at column 0
       standAtBed(farm);
     });
     await card('Hora de colher!').waitFor();

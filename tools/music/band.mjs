@@ -2,14 +2,14 @@ import { SAMPLE_RATE } from './instruments.mjs';
 import { createRandom, frequencyOf } from './notes.mjs';
 
 /** Creates a mixer for a piece: it collects sounds in two stereo channels and adds reverb at the end. */
-export function createMixer({ bpm, beatsInBar, bars, tail: tailSeconds }) {
+export function createMixer({ bpm, beatsInBar, bars, tailSeconds }) {
   const secondsPerBeat = 60 / bpm;
   const length = Math.ceil((bars * beatsInBar * secondsPerBeat + tailSeconds) * SAMPLE_RATE);
   const [left, right, reverbInput] = [0, 0, 0].map(() => new Float32Array(length));
   const random = createRandom(bars);
 
-  /** Adds a sound at a beat, with a small random delay as in human playing. */
-  function addSound(sound, atBeat, { vol: volume, pan = 0, room = 0.2 }) {
+  /** Adds a sound at a beat, but a few random milliseconds earlier or later, as when people play. */
+  function addSound(sound, atBeat, { volume, pan = 0, reverb = 0.2 }) {
     const delay = (random() - 0.4) * 0.011;
     const firstSample = Math.max(0, Math.round((atBeat * secondsPerBeat + delay) * SAMPLE_RATE));
     const leftVolume = volume * Math.cos(((pan + 1) * Math.PI) / 4);
@@ -18,25 +18,21 @@ export function createMixer({ bpm, beatsInBar, bars, tail: tailSeconds }) {
     for (let i = 0; i < sampleCount; i++) {
       left[firstSample + i] += leftVolume * sound[i];
       right[firstSample + i] += rightVolume * sound[i];
-      reverbInput[firstSample + i] += volume * room * sound[i];
+      reverbInput[firstSample + i] += volume * reverb * sound[i];
     }
   }
 
-  /** Adds notes, starting at a bar. Each bar's first beat and high notes are a little louder. */
-  function playNotes(
-    instrument,
-    notes,
-    { bar = 0, force: strength = 0.5, hold: holdFactor = 1, ...mixSettings },
-  ) {
+  /** Adds notes, starting at a bar. The first note of each bar, and high notes, are a little louder. */
+  function playNotes(instrument, notes, { bar = 0, force = 0.5, holdFactor = 1, ...mixSettings }) {
     const highestNote = Math.max(...notes.map((note) => note.midi));
-    for (const { beat: at, beats, midi, force: noteStrength = 1 } of notes) {
-      const accent = at % beatsInBar === 0 ? 0.08 : 0;
+    for (const { beat: atBeat, beats, midi, force: relativeForce = 1 } of notes) {
+      const accent = atBeat % beatsInBar === 0 ? 0.08 : 0;
       const noteForce =
-        strength * noteStrength * (0.9 + accent + 0.12 * random() - 0.008 * (highestNote - midi));
+        force * relativeForce * (0.9 + accent + 0.12 * random() - 0.008 * (highestNote - midi));
       const sound = instrument(frequencyOf(midi), beats * secondsPerBeat * holdFactor, noteForce);
-      addSound(sound, bar * beatsInBar + at, {
+      addSound(sound, bar * beatsInBar + atBeat, {
         ...mixSettings,
-        vol: mixSettings.vol * (0.55 + 0.9 * noteForce),
+        volume: mixSettings.volume * (0.55 + 0.9 * noteForce),
       });
     }
   }

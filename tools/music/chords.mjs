@@ -1,4 +1,4 @@
-import { pitch } from './notes.mjs';
+import { midiOf } from './notes.mjs';
 
 /** Notes of each guitar chord: two strings played by the thumb, then three by the fingers. */
 const CHORD_SHAPES = {
@@ -30,14 +30,14 @@ const CHORD_SHAPES = {
   Bdim: 'B2 F3 Ab3 D4 F4',
 };
 
-/** Parses "G | Am D7 | C" into a list of [first beat, length in beats, notes]. Chords in the same bar are equally long. */
+/** Parses "G | Am D7 | C" into a list of [first beat, length in beats, notes]. The chords of a bar are equally long. */
 export function parseChords(text, beatsInBar) {
   return text.split('|').flatMap((bar, barIndex) => {
     const names = bar.trim().split(/\s+/);
     const beats = beatsInBar / names.length;
     return names.map((name, i) => {
       if (!CHORD_SHAPES[name]) throw new Error(`Unknown chord "${name}"`);
-      return [barIndex * beatsInBar + i * beats, beats, CHORD_SHAPES[name].split(' ').map(pitch)];
+      return [barIndex * beatsInBar + i * beats, beats, CHORD_SHAPES[name].split(' ').map(midiOf)];
     });
   });
 }
@@ -46,9 +46,9 @@ export function parseChords(text, beatsInBar) {
  * Returns the notes of a picked guitar. `pattern` has the strings for each half beat: 0 and 1 for the thumb, 2 to 4 for
  * the fingers, "-" for none.
  */
-export function createPickedNotes(chordRow, pattern) {
+export function createPickedNotes(chords, pattern) {
   const patternSteps = pattern.split(' ');
-  return chordRow.flatMap(([from, beats, strings]) => {
+  return chords.flatMap(([firstBeat, beats, strings]) => {
     const notes = [];
     for (let halfBeat = 0; halfBeat < beats * 2; halfBeat++) {
       // the pattern starts again with each chord, so that the thumb always comes first
@@ -56,7 +56,7 @@ export function createPickedNotes(chordRow, pattern) {
         if (string === '-') continue;
         const isThumb = Number(string) < 2;
         notes.push({
-          beat: from + halfBeat / 2,
+          beat: firstBeat + halfBeat / 2,
           beats: Math.min(2.5, beats - halfBeat / 2 + 0.5),
           midi: strings[string],
           force: isThumb ? 1 : 0.72,
@@ -67,14 +67,14 @@ export function createPickedNotes(chordRow, pattern) {
   });
 }
 
-/** Returns the bass notes. `strokesInBar` has [beat, length in beats] for each; the second one plays the chord's fifth. */
-export function createBassNotes(chordRow, strokesInBar) {
+/** Returns the bass notes. `strokesInBar` lists them as [beat, length in beats]. The second is the chord's fifth. */
+export function createBassNotes(chords, strokesInBar) {
   const lowerOctave = (midi) => (midi > 47 ? midi - 12 : midi);
-  return chordRow.flatMap(([from, beats, [root, fifth]]) =>
+  return chords.flatMap(([firstBeat, beats, [root, fifth]]) =>
     strokesInBar
       .filter(([strokeBeat]) => strokeBeat < beats)
       .map(([strokeBeat, strokeLength], i) => ({
-        beat: from + strokeBeat,
+        beat: firstBeat + strokeBeat,
         beats: Math.min(strokeLength, beats - strokeBeat),
         midi: lowerOctave(i === 1 ? fifth : root),
       })),

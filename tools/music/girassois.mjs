@@ -1,12 +1,21 @@
 import { createMixer } from './band.mjs';
 import { createBassNotes, createPickedNotes, parseChords } from './chords.mjs';
-import { bass, drum, flute, guitar, knock, reeds, seeds, viola } from './instruments.mjs';
-import { addSecondVoice, melody } from './notes.mjs';
+import {
+  accordion,
+  bass,
+  countryGuitar,
+  drum,
+  flute,
+  guitar,
+  knock,
+  shaker,
+} from './instruments.mjs';
+import { addSecondVoice, parseMelody } from './notes.mjs';
 
 /** The notes of G major, in semitones above C. */
-const SCALE = [7, 9, 11, 0, 2, 4, 6];
+const G_MAJOR = [7, 9, 11, 0, 2, 4, 6];
 
-const THEME = melody(
+const THEME = parseMelody(
   [
     'D5/1 B4/.5 D5/.5 G5/1.5 F#5/.5',
     'E5/1.5 G5/.5 E5/1 D5/1',
@@ -21,8 +30,8 @@ const THEME = melody(
 );
 const THEME_CHORDS = 'G | C | G/B | D7 | G | C | Am D7 | G';
 
-/** A variation of `THEME`, played the third time. */
-const THEME_AGAIN = melody(
+/** A variation of `THEME`, played instead of it the third time. */
+const THEME_VARIATION = parseMelody(
   [
     'D5/.5 E5/.5 D5/.5 B4/.5 G5/1.5 F#5/.5',
     'E5/1 G5/.5 A5/.5 G5/.5 E5/.5 D5/1',
@@ -37,7 +46,7 @@ const THEME_AGAIN = melody(
 );
 
 /** A second melody that fills the rests of `THEME`. */
-const ANSWERS = melody(
+const FLUTE_ANSWERS = parseMelody(
   [
     '-/4',
     '-/4',
@@ -51,7 +60,7 @@ const ANSWERS = melody(
   4,
 );
 
-const HILLS = melody(
+const SECOND_THEME = parseMelody(
   [
     'G5/1.5 F#5/.5 E5/1 B5/1',
     'A5/.5 F#5/.5 D5/2 -/1',
@@ -64,10 +73,10 @@ const HILLS = melody(
   ],
   4,
 );
-const HILLS_CHORDS = 'Em | Bm | C | G | Am | F | G/D | D7';
+const SECOND_THEME_CHORDS = 'Em | Bm | C | G | Am | F | G/D | D7';
 
-/** The quiet middle part, with descending bass notes and the country guitar. */
-const SHADE = melody(
+/** Melody of the quiet middle part, for the country guitar. */
+const QUIET_PART = parseMelody(
   [
     'B4/.5 D5/.5 G5/1 D5/.5 B4/.5 D5/1',
     'A4/.5 D5/.5 F#5/1 D5/.5 A4/.5 D5/1',
@@ -80,19 +89,22 @@ const SHADE = melody(
   ],
   4,
 );
-const SHADE_CHORDS = 'G | D/F# | F | C/E | Cm/Eb | G/D | A7/C# | D7';
-const SHADE_LINE = melody(['B4/4', 'A4/4', 'A4/4', 'G4/4', 'G4/4', 'G4/4', 'G4/4', 'F#4/3 -/1'], 4);
+const QUIET_CHORDS = 'G | D/F# | F | C/E | Cm/Eb | G/D | A7/C# | D7';
+const QUIET_FLUTE_PART = parseMelody(
+  ['B4/4', 'A4/4', 'A4/4', 'G4/4', 'G4/4', 'G4/4', 'G4/4', 'F#4/3 -/1'],
+  4,
+);
 
 /** Composes "Campo de girassóis", a calm piece for the day. */
 export function composeSunflowerField() {
-  const mixer = createMixer({ bpm: 90, beatsInBar: 4, bars: 62, tail: 1 });
+  const mixer = createMixer({ bpm: 90, beatsInBar: 4, bars: 62, tailSeconds: 1 });
 
-  const playGuitar = (bar, text, pattern, vol = 0.22) =>
+  const playGuitar = (bar, text, pattern, volume = 0.22) =>
     mixer.playNotes(guitar, createPickedNotes(parseChords(text, 4), pattern), {
       bar,
-      vol,
+      volume,
       pan: -0.3,
-      room: 0.22,
+      reverb: 0.22,
     });
   const playBass = (bar, text) =>
     mixer.playNotes(
@@ -104,38 +116,47 @@ export function composeSunflowerField() {
       ]),
       {
         bar,
-        vol: 0.18,
-        room: 0.04,
+        volume: 0.18,
+        reverb: 0.04,
       },
     );
-  const playFlute = (notes, bar, vol = 0.27) =>
-    mixer.playNotes(flute, notes, { bar, vol, pan: 0.12, room: 0.42, force: 0.5 });
-  const playViola = (notes, bar, vol = 0.2) =>
-    mixer.playNotes(viola, notes, { bar, vol, pan: 0.36, room: 0.28, hold: 1.3 });
+  const playFlute = (notes, bar, volume = 0.27) =>
+    mixer.playNotes(flute, notes, { bar, volume, pan: 0.12, reverb: 0.42, force: 0.5 });
+  const playCountryGuitar = (notes, bar, volume = 0.2) =>
+    mixer.playNotes(countryGuitar, notes, {
+      bar,
+      volume,
+      pan: 0.36,
+      reverb: 0.28,
+      holdFactor: 1.3,
+    });
   /** Plays each chord's three upper notes as long notes. */
-  const playAccordion = (bar, text, vol = 0.05) => {
+  const playAccordion = (bar, text, volume = 0.05) => {
     const heldNotes = parseChords(text, 4).flatMap(([beat, beats, [, , ...fingers]]) =>
       fingers.map((midi) => ({ beat, beats, midi })),
     );
-    mixer.playNotes(reeds, heldNotes, { bar, vol, pan: -0.1, room: 0.4, force: 0.3 });
+    mixer.playNotes(accordion, heldNotes, { bar, volume, pan: -0.1, reverb: 0.4, force: 0.3 });
   };
   /** Plays drum, knocks and shaker, in the rhythm of a trotting horse. */
-  const playPercussion = (bar, bars, vol = 1) => {
+  const playPercussion = (bar, bars, volume = 1) => {
     for (let beat = bar * 4; beat < (bar + bars) * 4; beat += 4) {
       for (const [at, force] of [
         [0, 0.8],
         [1.5, 0.5],
         [3, 0.3],
       ]) {
-        mixer.addSound(drum(force), beat + at, { vol: 0.2 * vol * (0.5 + force / 2), room: 0.1 });
+        mixer.addSound(drum(force), beat + at, {
+          volume: 0.2 * volume * (0.5 + force / 2),
+          reverb: 0.1,
+        });
       }
-      mixer.addSound(knock(), beat + 2, { vol: 0.07 * vol, pan: -0.3, room: 0.3 });
+      mixer.addSound(knock(), beat + 2, { volume: 0.07 * volume, pan: -0.3, reverb: 0.3 });
       for (let halfBeat = 0; halfBeat < 8; halfBeat++) {
         const force = halfBeat % 2 ? 0.7 : 0.35;
-        mixer.addSound(seeds(force), beat + halfBeat / 2, {
-          vol: 0.2 * vol * force,
+        mixer.addSound(shaker(force), beat + halfBeat / 2, {
+          volume: 0.2 * volume * force,
           pan: 0.5,
-          room: 0.15,
+          reverb: 0.15,
         });
       }
     }
@@ -145,7 +166,11 @@ export function composeSunflowerField() {
   const BUSY_PATTERN = '0 2 34 1 23 4 12 3';
 
   playGuitar(0, 'G | C | G | D7', CALM_PATTERN);
-  playViola(melody(['-/4', '-/4', '-/2 B4/.5 D5/.5 G5/1', 'F#5/1.5 E5/.5 D5/1 C5/1'], 4), 0, 0.15);
+  playCountryGuitar(
+    parseMelody(['-/4', '-/4', '-/2 B4/.5 D5/.5 G5/1', 'F#5/1.5 E5/.5 D5/1 C5/1'], 4),
+    0,
+    0.15,
+  );
 
   playGuitar(4, THEME_CHORDS, CALM_PATTERN);
   playBass(4, THEME_CHORDS);
@@ -154,44 +179,48 @@ export function composeSunflowerField() {
   playGuitar(12, THEME_CHORDS, BUSY_PATTERN);
   playBass(12, THEME_CHORDS);
   playPercussion(12, 8, 0.8);
-  playViola(THEME, 12);
-  playViola(addSecondVoice(THEME, SCALE, parseChords(THEME_CHORDS, 4)), 12, 0.15);
-  playFlute(ANSWERS, 12, 0.16);
+  playCountryGuitar(THEME, 12);
+  playCountryGuitar(addSecondVoice(THEME, G_MAJOR, parseChords(THEME_CHORDS, 4)), 12, 0.15);
+  playFlute(FLUTE_ANSWERS, 12, 0.16);
 
-  playGuitar(20, HILLS_CHORDS, CALM_PATTERN);
-  playBass(20, HILLS_CHORDS);
-  playAccordion(20, HILLS_CHORDS);
+  playGuitar(20, SECOND_THEME_CHORDS, CALM_PATTERN);
+  playBass(20, SECOND_THEME_CHORDS);
+  playAccordion(20, SECOND_THEME_CHORDS);
   playPercussion(20, 8, 0.7);
-  playFlute(HILLS, 20);
+  playFlute(SECOND_THEME, 20);
 
   playGuitar(28, THEME_CHORDS, BUSY_PATTERN);
   playBass(28, THEME_CHORDS);
   playPercussion(28, 8);
-  playFlute(THEME_AGAIN, 28);
-  playViola(addSecondVoice(THEME_AGAIN, SCALE, parseChords(THEME_CHORDS, 4)), 28, 0.12);
+  playFlute(THEME_VARIATION, 28);
+  playCountryGuitar(
+    addSecondVoice(THEME_VARIATION, G_MAJOR, parseChords(THEME_CHORDS, 4)),
+    28,
+    0.12,
+  );
 
-  playGuitar(36, SHADE_CHORDS, '0 - 3 - 1 - 4 -', 0.2);
-  playAccordion(36, SHADE_CHORDS, 0.026);
-  playViola(SHADE, 36, 0.22);
-  playFlute(SHADE_LINE.slice(4), 36, 0.1);
+  playGuitar(36, QUIET_CHORDS, '0 - 3 - 1 - 4 -', 0.2);
+  playAccordion(36, QUIET_CHORDS, 0.026);
+  playCountryGuitar(QUIET_PART, 36, 0.22);
+  playFlute(QUIET_FLUTE_PART.slice(4), 36, 0.1);
 
-  playGuitar(44, HILLS_CHORDS, BUSY_PATTERN);
-  playBass(44, HILLS_CHORDS);
-  playAccordion(44, HILLS_CHORDS, 0.045);
+  playGuitar(44, SECOND_THEME_CHORDS, BUSY_PATTERN);
+  playBass(44, SECOND_THEME_CHORDS);
+  playAccordion(44, SECOND_THEME_CHORDS, 0.045);
   playPercussion(44, 8, 0.8);
-  playViola(HILLS, 44, 0.16);
-  playFlute(addSecondVoice(HILLS, SCALE, parseChords(HILLS_CHORDS, 4)), 44, 0.17);
+  playCountryGuitar(SECOND_THEME, 44, 0.16);
+  playFlute(addSecondVoice(SECOND_THEME, G_MAJOR, parseChords(SECOND_THEME_CHORDS, 4)), 44, 0.17);
 
   playGuitar(52, THEME_CHORDS, BUSY_PATTERN);
   playBass(52, THEME_CHORDS);
   playAccordion(52, THEME_CHORDS, 0.03);
   playPercussion(52, 8, 0.9);
   playFlute(THEME, 52);
-  playViola(addSecondVoice(THEME, SCALE, parseChords(THEME_CHORDS, 4)), 52, 0.14);
+  playCountryGuitar(addSecondVoice(THEME, G_MAJOR, parseChords(THEME_CHORDS, 4)), 52, 0.14);
 
   playGuitar(60, 'C | G', '0 2 3 4 - - - -');
-  mixer.playNotes(bass, melody(['C3/4', 'G2/4'], 4), { bar: 60, vol: 0.2 });
-  playFlute(melody(['E5/1.5 G5/.5 E5/2', 'D5/4'], 4), 60, 0.16);
-  playViola(melody(['-/4', 'G4/.5 B4/.5 D5/.5 G5/2.5'], 4), 60, 0.14);
+  mixer.playNotes(bass, parseMelody(['C3/4', 'G2/4'], 4), { bar: 60, volume: 0.2 });
+  playFlute(parseMelody(['E5/1.5 G5/.5 E5/2', 'D5/4'], 4), 60, 0.16);
+  playCountryGuitar(parseMelody(['-/4', 'G4/.5 B4/.5 D5/.5 G5/2.5'], 4), 60, 0.14);
   return mixer.finish();
 }

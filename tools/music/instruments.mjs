@@ -3,9 +3,9 @@ import { createRandom } from './notes.mjs';
 /** Samples per second. */
 export const SAMPLE_RATE = 44100;
 const TAU = 2 * Math.PI;
-const chance = createRandom(7);
+const random = createRandom(7);
 
-/** Creates a sound. `sampleAt` returns the sample at a time in seconds. */
+/** Creates a sound from a function that returns the sample at a given time, in seconds. */
 function createSamples(seconds, sampleAt) {
   const samples = new Float32Array(Math.ceil(seconds * SAMPLE_RATE));
   for (let i = 0; i < samples.length; i++) samples[i] = sampleAt(i / SAMPLE_RATE);
@@ -18,14 +18,10 @@ const smoothStep = (x) => {
 };
 
 /**
- * Simulates a plucked string: its initial shape circulates in a loop and is smoothed a little each time. `ringSeconds` is
- * the time until it is silent, `softness` (0 to 1) the roundness of the tone.
+ * Simulates a plucked string: its initial shape circulates in a loop and is smoothed a little each time. `ringSeconds`
+ * is the time until the string is silent, `softness` (0 to 1) the roundness of the tone.
  */
-function pluckString(
-  frequency,
-  seconds,
-  { ring: ringSeconds, soft: softness, pick: pluckPosition, nail: nailStrength },
-) {
+function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition, nailStrength }) {
   const samples = new Float32Array(Math.ceil(seconds * SAMPLE_RATE));
   // the smoothing delays the loop by `softness` samples; an all-pass filter adds the missing fraction of a sample
   const period = SAMPLE_RATE / frequency - softness;
@@ -107,20 +103,20 @@ function createResonance(frequency, strength) {
 /** Guitar with nylon strings. A higher `force` (0 to 1) makes the tone brighter. */
 export const guitar = (frequency, seconds, force) =>
   pluckString(frequency, Math.min(seconds + 0.5, 4), {
-    ring: 3.6 * (220 / frequency) ** 0.4,
-    soft: 0.34 - 0.14 * force,
-    pick: 0.24 + 0.04 * chance(),
-    nail: 0.1 + 0.25 * force,
+    ringSeconds: 3.6 * (220 / frequency) ** 0.4,
+    softness: 0.34 - 0.14 * force,
+    pluckPosition: 0.24 + 0.04 * random(),
+    nailStrength: 0.1 + 0.25 * force,
   });
 
 /** Country guitar (viola caipira): each note has two strings that are slightly out of tune. */
-export function viola(frequency, seconds, force) {
+export function countryGuitar(frequency, seconds, force) {
   const strings = [frequency * 1.0012, frequency * 0.9987].map((stringFrequency) =>
     pluckString(stringFrequency, Math.min(seconds + 0.7, 4), {
-      ring: 4.2 * (330 / frequency) ** 0.4,
-      soft: 0.28 - 0.12 * force,
-      pick: 0.16,
-      nail: 0.25 + 0.2 * force,
+      ringSeconds: 4.2 * (330 / frequency) ** 0.4,
+      softness: 0.28 - 0.12 * force,
+      pluckPosition: 0.16,
+      nailStrength: 0.25 + 0.2 * force,
     }),
   );
   const delaySamples = Math.round(0.009 * SAMPLE_RATE);
@@ -150,7 +146,7 @@ export const bass = (frequency, seconds) =>
 /** Wooden flute, with a slow attack, a late vibrato and some breath noise. */
 export function flute(frequency, seconds, force) {
   const totalSeconds = seconds + 0.12;
-  const vibratoRate = 4.7 + 0.5 * chance();
+  const vibratoRate = 4.7 + 0.5 * random();
   let phase = 0;
   let air = 0;
   let breath = 0;
@@ -164,7 +160,7 @@ export function flute(frequency, seconds, force) {
         pitchRise *
         (1 + 0.0045 * vibratoDepth * Math.sin(TAU * vibratoRate * time))) /
       SAMPLE_RATE;
-    air += 0.25 * (2 * chance() - 1 - air);
+    air += 0.25 * (2 * random() - 1 - air);
     breath += 0.3 * (air - breath);
     const toneStrength =
       envelope *
@@ -181,9 +177,9 @@ export function flute(frequency, seconds, force) {
 }
 
 /** Soft accordion: two reeds that are slightly out of tune. */
-export function reeds(frequency, seconds, force) {
+export function accordion(frequency, seconds, force) {
   const totalSeconds = seconds + 0.3;
-  const swellStart = 0.3 * chance();
+  const swellStart = 0.3 * random();
   return createSamples(totalSeconds, (time) => {
     let tone = 0;
     for (let overtone = 1; overtone <= 6; overtone++) {
@@ -214,18 +210,18 @@ export const chime = (frequency, seconds, force) =>
   });
 
 /** Shaker, without high frequencies so that it doesn't hiss. */
-export function seeds(force) {
-  let low = 0;
-  let lower = 0;
+export function shaker(force) {
+  let smoothNoise = 0;
+  let smootherNoise = 0;
   let rumble = 0;
   const totalSeconds = 0.07 + 0.04 * force;
   return createSamples(totalSeconds, (time) => {
-    low += 0.42 * (2 * chance() - 1 - low);
-    lower += 0.42 * (low - lower);
-    rumble += 0.12 * (lower - rumble);
+    smoothNoise += 0.42 * (2 * random() - 1 - smoothNoise);
+    smootherNoise += 0.42 * (smoothNoise - smootherNoise);
+    rumble += 0.12 * (smootherNoise - rumble);
     return (
       1.4 *
-      (lower - rumble) *
+      (smootherNoise - rumble) *
       smoothStep(time / 0.02) *
       smoothStep((totalSeconds - time) / (totalSeconds * 0.8))
     );
@@ -236,7 +232,7 @@ export function seeds(force) {
 export function drum(force) {
   let dullNoise = 0;
   return createSamples(0.5, (time) => {
-    dullNoise += 0.06 * (2 * chance() - 1 - dullNoise);
+    dullNoise += 0.06 * (2 * random() - 1 - dullNoise);
     const drumTone = Math.sin(TAU * (62 * time - (34 / 30) * Math.exp(-time * 30)));
     return (
       smoothStep(time / 0.004) *
@@ -249,7 +245,7 @@ export function drum(force) {
 export function knock() {
   let dullNoise = 0;
   return createSamples(0.12, (time) => {
-    dullNoise += 0.2 * (2 * chance() - 1 - dullNoise);
+    dullNoise += 0.2 * (2 * random() - 1 - dullNoise);
     const bodyResonances = Math.sin(TAU * 310 * time) + 0.6 * Math.sin(TAU * 455 * time);
     return (
       smoothStep(time / 0.002) *

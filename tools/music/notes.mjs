@@ -4,41 +4,41 @@
 const SEMITONES = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
 
 /** Returns the MIDI number of a note such as "F#4". */
-export function pitch(name) {
+export function midiOf(name) {
   const [, letter, accidental, octave] = /^([A-G])([#b]?)(\d)$/.exec(name) ?? [];
-  if (!letter) throw new Error(`"${name}" is no note: write it like F#4`);
+  if (!letter) throw new Error(`"${name}" isn't a note: write notes like F#4`);
   return SEMITONES[letter] + { '': 0, '#': 1, b: -1 }[accidental] + 12 * (Number(octave) + 1);
 }
 
 export const frequencyOf = (midi) => 440 * 2 ** ((midi - 69) / 12);
 
-/** Parses a melody, given bar by bar, into [{ beat, beats, midi }]. Throws an error if a bar is too short or too long. */
-export function melody(bars, beatsInBar) {
+/** Parses the bars of a melody into [{ beat, beats, midi }]. Throws an error if a bar is too short or too long. */
+export function parseMelody(bars, beatsInBar) {
   const notes = [];
   bars.forEach((bar, barIndex) => {
     let beat = barIndex * beatsInBar;
     for (const word of bar.trim().split(/\s+/)) {
       const [name, length] = word.split('/');
       const beats = Number(length);
-      if (name !== '-') notes.push({ beat, beats, midi: pitch(name) });
+      if (name !== '-') notes.push({ beat, beats, midi: midiOf(name) });
       beat += beats;
     }
     if (Math.abs(beat - (barIndex + 1) * beatsInBar) > 1e-6)
-      throw new Error(`Bar ${barIndex + 1}: "${bar}"`);
+      throw new Error(`Bar ${barIndex + 1} doesn't have ${beatsInBar} beats: "${bar}"`);
   });
   return notes;
 }
 
 /**
- * Returns a second voice below a melody: mostly a third lower on the scale, and for long notes the nearest lower note of
- * the chord. `chordRow` comes from `parseChords`.
+ * Returns a second voice below a melody: mostly a third lower on the scale, and for long notes the nearest lower note
+ * of the chord. `chords` comes from `parseChords`.
  */
-export function addSecondVoice(notes, scale, chordRow) {
+export function addSecondVoice(notes, scale, chords) {
   const scaleNotes = [];
   for (let midi = 24; midi < 108; midi++) if (scale.includes(midi % 12)) scaleNotes.push(midi);
   return notes.map((note) => {
     const third = scaleNotes[scaleNotes.findLastIndex((midi) => midi <= note.midi) - 2];
-    const chord = chordRow.findLast(([from]) => from <= note.beat)?.[2] ?? [];
+    const chord = chords.findLast(([firstBeat]) => firstBeat <= note.beat)?.[2] ?? [];
     const isInChord = (midi) => chord.some((string) => string % 12 === midi % 12);
     const chordNote = [3, 4, 5, 6, 7].map((down) => note.midi - down).find(isInChord);
     return { ...note, midi: (note.beats >= 1 && chordNote) || third };

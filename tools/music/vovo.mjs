@@ -1,9 +1,9 @@
 import { createMixer } from './band.mjs';
 import { createBassNotes, createPickedNotes, parseChords } from './chords.mjs';
-import { bass, chime, flute, guitar, reeds } from './instruments.mjs';
-import { melody } from './notes.mjs';
+import { accordion, bass, chime, flute, guitar } from './instruments.mjs';
+import { parseMelody } from './notes.mjs';
 
-const TEA = melody(
+const THEME = parseMelody(
   [
     'A4/1 C5/1 F5/1',
     'E5/2 C5/1',
@@ -24,10 +24,10 @@ const TEA = melody(
   ],
   3,
 );
-const TEA_CHORDS =
+const THEME_CHORDS =
   'F | F/A | Bb | C7 | F | Dm | Gm | C7 | F | F7/A | Bb | Bbm | F/C | D7 | Gm C7 | F';
 
-const LETTERS = melody(
+const SECOND_THEME = parseMelody(
   [
     'F5/2 E5/.5 D5/.5',
     'E5/2 A4/1',
@@ -48,7 +48,7 @@ const LETTERS = melody(
   ],
   3,
 );
-const LETTERS_CHORDS =
+const SECOND_THEME_CHORDS =
   'Dm | A7/C# | Dm/C | G7/B | Bb | F/A | Gm | A7 | Dm | Gm | C7 | F | Bb | Bdim | F/C | C7';
 
 const transposeDown = (notes, semitones = 12) =>
@@ -59,78 +59,78 @@ const secondHalfOfChords = (text) => text.split('|').slice(8).join('|');
 
 /** Composes "Chá com a vovó", a slow waltz. */
 export function composeTeaWaltz() {
-  const mixer = createMixer({ bpm: 84, beatsInBar: 3, bars: 72, tail: 0.6 });
+  const mixer = createMixer({ bpm: 84, beatsInBar: 3, bars: 72, tailSeconds: 0.6 });
 
-  const playGuitar = (bar, text, pattern = '0 2 3 4 3 2', vol = 0.21) => {
-    const chordRow = parseChords(text, 3);
-    mixer.playNotes(guitar, createPickedNotes(chordRow, pattern), {
+  const playGuitar = (bar, text, pattern = '0 2 3 4 3 2', volume = 0.21) => {
+    const chords = parseChords(text, 3);
+    mixer.playNotes(guitar, createPickedNotes(chords, pattern), {
       bar,
-      vol,
+      volume,
       pan: -0.22,
-      room: 0.26,
+      reverb: 0.26,
       force: 0.4,
     });
-    return chordRow;
+    return chords;
   };
   const playBass = (bar, text) =>
     mixer.playNotes(bass, createBassNotes(parseChords(text, 3), [[0, 2.6]]), {
       bar,
-      vol: 0.14,
-      room: 0.05,
+      volume: 0.14,
+      reverb: 0.05,
     });
-  const playChime = (notes, bar, vol = 0.25) =>
-    mixer.playNotes(chime, notes, { bar, vol, pan: 0.25, room: 0.45, force: 0.4 });
-  const playFlute = (notes, bar, vol = 0.23) =>
-    mixer.playNotes(flute, notes, { bar, vol, pan: 0.08, room: 0.45, force: 0.35 });
-  const playAccordion = (bar, text, vol = 0.035) => {
+  const playChime = (notes, bar, volume = 0.25) =>
+    mixer.playNotes(chime, notes, { bar, volume, pan: 0.25, reverb: 0.45, force: 0.4 });
+  const playFlute = (notes, bar, volume = 0.23) =>
+    mixer.playNotes(flute, notes, { bar, volume, pan: 0.08, reverb: 0.45, force: 0.35 });
+  const playAccordion = (bar, text, volume = 0.035) => {
     const heldNotes = parseChords(text, 3).flatMap(([beat, beats, [, , ...fingers]]) =>
       fingers.map((midi) => ({ beat, beats, midi })),
     );
-    mixer.playNotes(reeds, heldNotes, { bar, vol, pan: -0.1, room: 0.45, force: 0.2 });
+    mixer.playNotes(accordion, heldNotes, { bar, volume, pan: -0.1, reverb: 0.45, force: 0.2 });
   };
 
   playGuitar(0, 'F | F/A | Bb | C7');
-  playChime(melody(['-/3', '-/3', '-/3', '-/1 E5/1 G5/1'], 3), 0, 0.12);
+  playChime(parseMelody(['-/3', '-/3', '-/3', '-/1 E5/1 G5/1'], 3), 0, 0.12);
 
-  playGuitar(4, TEA_CHORDS);
-  playBass(4, TEA_CHORDS);
-  playChime(TEA, 4);
+  playGuitar(4, THEME_CHORDS);
+  playBass(4, THEME_CHORDS);
+  playChime(THEME, 4);
 
-  playGuitar(20, LETTERS_CHORDS, '0 - 234 - 23 -', 0.2);
-  playBass(20, LETTERS_CHORDS);
-  playAccordion(20, LETTERS_CHORDS);
-  playFlute(LETTERS, 20);
+  playGuitar(20, SECOND_THEME_CHORDS, '0 - 234 - 23 -', 0.2);
+  playBass(20, SECOND_THEME_CHORDS);
+  playAccordion(20, SECOND_THEME_CHORDS);
+  playFlute(SECOND_THEME, 20);
 
-  // the guitar repeats the melody alone, an octave lower
-  playGuitar(36, TEA_CHORDS, '0 - - 2 3 -', 0.18);
-  playAccordion(36, TEA_CHORDS, 0.022);
-  mixer.playNotes(guitar, transposeDown(TEA), {
+  // the guitar repeats the melody, an octave lower
+  playGuitar(36, THEME_CHORDS, '0 - - 2 3 -', 0.18);
+  playAccordion(36, THEME_CHORDS, 0.022);
+  mixer.playNotes(guitar, transposeDown(THEME), {
     bar: 36,
-    vol: 0.34,
+    volume: 0.34,
     pan: 0.1,
-    room: 0.3,
+    reverb: 0.3,
     force: 0.6,
-    hold: 1.4,
+    holdFactor: 1.4,
   });
   playChime(
-    secondHalfOfNotes(TEA).filter((_, i) => i % 3 === 2),
+    secondHalfOfNotes(THEME).filter((_, i) => i % 3 === 2),
     44,
     0.08,
   );
 
-  playGuitar(52, secondHalfOfChords(LETTERS_CHORDS));
-  playBass(52, secondHalfOfChords(LETTERS_CHORDS));
-  playAccordion(52, secondHalfOfChords(LETTERS_CHORDS), 0.03);
-  playFlute(secondHalfOfNotes(LETTERS), 52);
+  playGuitar(52, secondHalfOfChords(SECOND_THEME_CHORDS));
+  playBass(52, secondHalfOfChords(SECOND_THEME_CHORDS));
+  playAccordion(52, secondHalfOfChords(SECOND_THEME_CHORDS), 0.03);
+  playFlute(secondHalfOfNotes(SECOND_THEME), 52);
 
-  playGuitar(60, secondHalfOfChords(TEA_CHORDS));
-  playBass(60, secondHalfOfChords(TEA_CHORDS));
-  playAccordion(60, secondHalfOfChords(TEA_CHORDS), 0.025);
-  playChime(secondHalfOfNotes(TEA), 60);
-  playFlute(transposeDown(secondHalfOfNotes(TEA)), 60, 0.1);
+  playGuitar(60, secondHalfOfChords(THEME_CHORDS));
+  playBass(60, secondHalfOfChords(THEME_CHORDS));
+  playAccordion(60, secondHalfOfChords(THEME_CHORDS), 0.025);
+  playChime(secondHalfOfNotes(THEME), 60);
+  playFlute(transposeDown(secondHalfOfNotes(THEME)), 60, 0.1);
 
   playGuitar(68, 'Bb | Bbm | F | F', '0 2 3 4 - -', 0.22);
   playBass(68, 'Bb | Bbm | F | F');
-  playChime(melody(['D5/1 F5/2', 'Db5/1 F5/2', 'C5/1 F5/1 A5/1', 'F5/3'], 3), 68, 0.15);
+  playChime(parseMelody(['D5/1 F5/2', 'Db5/1 F5/2', 'C5/1 F5/1 A5/1', 'F5/3'], 3), 68, 0.15);
   return mixer.finish();
 }

@@ -2,9 +2,9 @@
 // the moment at which its letters appear in the speech bubble.
 import { spawnSync } from 'node:child_process';
 
-const RATE = 22050;
+const SAMPLE_RATE = 22050;
 const VOWELS = 'aeiouáéíóúâêôãõàü';
-const SYLLABLE = new RegExp(
+const SYLLABLE_PATTERN = new RegExp(
   `[^${VOWELS}\\s\\d.,!?…:;"()-]*[${VOWELS}]+(?:[nmrsl](?![${VOWELS}h]))?`,
   'g',
 );
@@ -37,20 +37,20 @@ function speakSyllable(text, { variant, pitch }) {
   let to = samples.length - 1;
   while (from < to && Math.abs(samples[from]) < 0.02) from++;
   while (to > from && Math.abs(samples[to]) < 0.02) to--;
-  const trimmed = samples.slice(from, to + 1);
-  syllableCache.set(key, trimmed);
-  return trimmed;
+  const trimmedSamples = samples.slice(from, to + 1);
+  syllableCache.set(key, trimmedSamples);
+  return trimmedSamples;
 }
 
 /** Adds a syllable to the line's samples. A higher `playbackSpeed` raises its pitch. */
 function mixSyllable(lineSamples, syllableSamples, startSeconds, seconds, playbackSpeed, volume) {
   const sampleCount = Math.min(
-    Math.floor(seconds * RATE),
+    Math.floor(seconds * SAMPLE_RATE),
     Math.floor(syllableSamples.length / playbackSpeed),
   );
-  const start = Math.floor(startSeconds * RATE);
-  const attackLength = 0.006 * RATE;
-  const releaseLength = Math.min(sampleCount / 2, 0.05 * RATE);
+  const start = Math.floor(startSeconds * SAMPLE_RATE);
+  const attackLength = 0.006 * SAMPLE_RATE;
+  const releaseLength = Math.min(sampleCount / 2, 0.05 * SAMPLE_RATE);
   for (let i = 0; i < sampleCount && start + i < lineSamples.length; i++) {
     const position = i * playbackSpeed;
     const sampleIndex = Math.floor(position);
@@ -63,10 +63,10 @@ function mixSyllable(lineSamples, syllableSamples, startSeconds, seconds, playba
   }
 }
 
-/** Pitches from which a syllable's pitch is drawn, in semitones. */
+/** Pitches in semitones, one of which is chosen at random for each syllable. */
 const MELODY_STEPS = [-3, 0, 0, 2, 4, 5];
 
-/** Returns a syllable's pitch in semitones: random, higher at the end of a question, lower at the end of other sentences. */
+/** Returns a syllable's pitch in semitones: random, but higher before a question mark, and lower before a full stop. */
 function pitchShift(text, letterIndex, textLength, random) {
   const remainingText = text.slice(letterIndex);
   const sentenceEnd = remainingText.search(/[.!?…]/);
@@ -86,9 +86,9 @@ function pitchShift(text, letterIndex, textLength, random) {
 export function createVoiceLine(text, speaker, id) {
   const random = createRandom(`${speaker.variant}${id}${text}`);
   const seconds = Math.max(1.6, 0.065 * text.length);
-  const lineSamples = new Float32Array(Math.ceil((seconds + 0.05) * RATE));
+  const lineSamples = new Float32Array(Math.ceil((seconds + 0.05) * SAMPLE_RATE));
   const lowerCaseText = text.toLowerCase();
-  const syllables = [...lowerCaseText.matchAll(SYLLABLE)];
+  const syllables = [...lowerCaseText.matchAll(SYLLABLE_PATTERN)];
   syllables.forEach(({ 0: syllableText, index }, i) => {
     const startSeconds = (0.88 * seconds * index) / text.length;
     const nextStart = syllables[i + 1]
@@ -117,7 +117,7 @@ export function createVoiceLine(text, speaker, id) {
     'loudnorm=I=-19:TP=-2:LRA=7',
     `atrim=0:${seconds.toFixed(3)}`,
   ];
-  const input = ['-f', 'f32le', '-ar', `${RATE}`, '-ac', '1', '-i', '-'];
+  const input = ['-f', 'f32le', '-ar', `${SAMPLE_RATE}`, '-ac', '1', '-i', '-'];
   const output = ['-ar', '24000', '-c:a', 'libmp3lame', '-b:a', '24k', '-f', 'mp3', '-'];
   const result = spawnSync(
     'ffmpeg',

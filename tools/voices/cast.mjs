@@ -1,5 +1,5 @@
-// The characters' voices. `variant` and `pitch` (0 to 99) are settings of espeak-ng. `size` is the playback speed: above
-// 1 the speaker sounds smaller. `bright` and `low` are the highest and the lowest frequency, in Hz.
+// The characters' voices. `variant` and `pitch` (0 to 99) are settings of espeak-ng. `size` is the playback speed:
+// above 1, the speaker sounds smaller. `bright` and `low` are the highest and the lowest frequency, in Hz.
 const captain = { variant: 'm6', pitch: 10, size: 0.87, bright: 3900 };
 const granny = { variant: 'f4', pitch: 38, size: 0.98, bright: 3700 };
 
@@ -8,7 +8,7 @@ const SPEAKERS = {
   marta: { variant: 'f2', pitch: 52, size: 1.04, bright: 4600 },
   saturnino: { variant: 'm7', pitch: 62, size: 1.2, bright: 5200 },
   ze: { variant: 'm1', pitch: 30, size: 0.96, bright: 4200 },
-  // the port: two of its people have a second voice folder, for the chain of missions
+  // people in the port; two of them also have lines in a second folder, for the chain of missions
   bento: captain,
   pp_bento: captain,
   lourdes: granny,
@@ -19,7 +19,7 @@ const SPEAKERS = {
   pp_isa: { variant: 'f3', pitch: 50, size: 1.07, bright: 4000 },
   pp_tiao: { variant: 'm5', pitch: 24, size: 0.92, bright: 4400 },
   pp_lia: { variant: 'f1', pitch: 82, size: 1.42, bright: 6200 },
-  // the valley's village
+  // people in the valley's village
   vale_juca: { variant: 'm1', pitch: 22, size: 0.94, bright: 4000 },
   vale_cida: { variant: 'f2', pitch: 56, size: 1.08, bright: 5400 },
   vale_rosa: { variant: 'f4', pitch: 38, size: 0.99, bright: 4200 },

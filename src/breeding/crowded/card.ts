@@ -28,23 +28,23 @@ declare module '../../shell/profile/profile' {
   interface Profile {
     /** ids of the overcrowded houses for which the player has already seen a card */
     lotVisto?: number[];
-    /** game day on which the player last saw such a card */
+    /** game day on which the player last saw a card about an overcrowded house */
     lotDia?: number;
   }
 }
 
-/** Seconds for which the card is shown. */
+/** Seconds for which the card about an overcrowded house is shown. */
 const LOT_AVISO_S = 10;
-/** Minimum number of days between two cards. */
+/** Minimum number of days between two cards about overcrowded houses. */
 const LOT_DIAS = 3;
-/** Minimum pause between two cards, in seconds. */
+/** Minimum pause in seconds after a card has closed, before the next one. */
 const MIN_CARD_PAUSE = 2;
 
 /** State of the card that warns of an overcrowded animal house. */
 const LOT = {
   /** id of the house that the next card is about; 0 if there is none */
   nextHouseId: 0,
-  /** id of the house that the card shown now is about; 0 if there is none */
+  /** id of the house that the visible card is about; 0 if no card is visible */
   shownHouseId: 0,
   /** seconds for which the card will still be shown */
   timeLeft: 0,

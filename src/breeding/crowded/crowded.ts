@@ -4,7 +4,10 @@ import type { Building } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { criaCap, criaOcupa } from '../places';
 
-/** Number of adults and of places (`cap`) in an overcrowded house; null if the house isn't overcrowded. */
+/**
+ * Returns how many adults need a place in an overcrowded house, and how many places it has (`cap`); null if the house
+ * isn't overcrowded.
+ */
 export function lotadoDe(building: Building): { adultCount: number; cap: number } | null {
   const placeCount = criaCap(building);
   const adultCount = BUILDS[building.type]?.animal ? criaOcupa(building) : 0;

@@ -24,8 +24,8 @@ BUILDS.chocadeira = {
   buildTime: 12,
   preview: () => chocModel().group,
   setup: (building) => {
-    const { group, eggMeshes: eggs, lampMaterial: bulb } = chocModel();
-    set(building, { eggMeshes: eggs, lampMaterial: bulb });
+    const { group, eggMeshes, lampMaterial } = chocModel();
+    set(building, { eggMeshes, lampMaterial });
     building.obs.push(rectL2W({ ...building, rot: 0 }, { x0: -0.7, x1: 0.7, z0: -0.6, z1: 0.6 }));
     const { x, z } = building;
     spots.push({
@@ -51,8 +51,8 @@ addIcons(() => [
   [
     'b_chocadeira',
     () => {
-      const { group, eggMeshes: eggs } = chocModel();
-      eggs.forEach((egg, i) => {
+      const { group, eggMeshes } = chocModel();
+      eggMeshes.forEach((egg, i) => {
         egg.visible = i !== 4;
       });
       return group;

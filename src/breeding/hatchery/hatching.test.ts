@@ -80,8 +80,8 @@ test('an egg hatches or fails at its last dawn, and the chick waits in the hatch
 
   messages.length = 0;
   chocTira(hatchery.id, 0);
-  const henHouse = addBuilding('galinheiro', 0, 0);
-  for (let i = 0; i < 7; i++) addAnimal('galinha', 0, 0, false, henHouse.id);
+  const henhouse = addBuilding('galinheiro', 0, 0);
+  for (let i = 0; i < 7; i++) addAnimal('galinha', 0, 0, false, henhouse.id);
   chocTira(hatchery.id, 0);
   const [hen] = animals;
   if (hen) removeAnimal(hen);

@@ -26,13 +26,13 @@ declare module '../../farm/money' {
 export interface HatchSlot {
   /** item key of the egg */
   item: string;
-  /** kind of animal that hatches from it */
+  /** kind of animal that hatches from the egg */
   animalType: string;
-  /** dawns until it hatches or fails */
+  /** number of dawns until the egg hatches or fails */
   dawnsLeft: number;
-  /** true if it has hatched */
+  /** true if the egg has hatched */
   hasHatched: boolean;
-  /** true if it has failed */
+  /** true if the egg has failed */
   hasFailed: boolean;
 }
 
@@ -43,7 +43,7 @@ declare module '../../farm/buildings' {
   }
 }
 
-/** Number of eggs that a hatchery holds. */
+/** Maximum number of eggs in a hatchery. */
 export const CHOC_CAP = 6;
 /** Probability that an egg hatches. */
 export const CHOC_CHANCE = 0.65;
@@ -75,26 +75,26 @@ export function chocSub({ choc = [] }: Building): string {
   return `${choc.length - finishedCount} chocando${finishedCount ? ` · ${finishedCount} para você ver` : ''}`;
 }
 
-/** Puts one egg of a kind into a hatchery, or as many as fit if `fillsUp` is set. */
-export const chocPoe = (id: number, item: string, fillsUp = false) =>
-  criaAsk('choca', { id, k: item, t: fillsUp });
+/** Puts one egg of a kind into a hatchery, or as many as fit if `shouldFillUp` is set. */
+export const chocPoe = (id: number, item: string, shouldFillUp = false) =>
+  criaAsk('choca', { id, k: item, t: shouldFillUp });
 
-CRIA_OPS.choca = ({ id, k: item, t: fillsUp }) => {
+CRIA_OPS.choca = ({ id, k: item, t: shouldFillUp }) => {
   const building = hatcheryOf(id);
   const type = chocTipo(item);
-  const def = type && CRIA[type];
-  if (!building || !def) return;
+  const breeding = type && CRIA[type];
+  if (!building || !breeding) return;
   building.choc ??= [];
   const freePlaces = CHOC_CAP - building.choc.length;
   if (freePlaces < 1) toast(`A chocadeira está cheia (${CHOC_CAP} ovos).`);
   else if (!criaTemMacho(type)) {
     toast(
-      `Sem ${def.maleName.toLowerCase()} os ovos não chocam: compre ${um(def.maleName)} no mercado.`,
+      `Sem ${breeding.maleName.toLowerCase()} os ovos não chocam: compre ${um(breeding.maleName)} no mercado.`,
     );
   } else if (have(item) < 1) toast(`Você não tem ${itemName(item).toLowerCase()}.`);
   else {
-    const eggCount = fillsUp ? Math.min(have(item), freePlaces) : 1;
-    const dawnsLeft = def.daysToHatch ?? 1;
+    const eggCount = shouldFillUp ? Math.min(have(item), freePlaces) : 1;
+    const dawnsLeft = breeding.daysToHatch ?? 1;
     take(item, eggCount);
     for (let i = 0; i < eggCount; i++)
       building.choc.push({
@@ -144,10 +144,10 @@ CRIA_OPS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
 
 /** Moves a chick into a house. False if there is no room: it stays in the hatchery. */
 function moveChickIn(type: string): boolean {
-  const def = CRIA[type];
-  const chick = criaChega(type, randomSex(), def?.daysToGrow);
+  const breeding = CRIA[type];
+  const chick = criaChega(type, randomSex(), breeding?.daysToGrow);
   const [firstHouse] = criaLares(type);
-  const chickName = def?.youngName.toLowerCase() ?? '';
+  const chickName = breeding?.youngName.toLowerCase() ?? '';
   const houseName = (BUILDS[criaCasa(type)]?.name ?? '').toLowerCase();
   if (chick) {
     const building = findBuilding(chick.home);

@@ -59,7 +59,7 @@ export const chocModel = () =>
     return { group, eggMeshes, lampMaterial };
   });
 
-/** Size of an egg, compared with a hen's. */
+/** Size of other birds' eggs, compared with a hen's. */
 const EGG_SIZES: Record<string, number> = { ovo_codorna: 0.6, ovo_peru: 1.2 };
 
 /** Updates a hatchery's model to the eggs that are in it. */

@@ -23,7 +23,7 @@ import {
 /** Id of the hatchery whose panel is open. */
 let openHatcheryId = 0;
 
-const slots = () => hatcheryOf(openHatcheryId)?.choc ?? [];
+const eggSlots = () => hatcheryOf(openHatcheryId)?.choc ?? [];
 
 const panel = makePanel({
   id: 'chocPanel',
@@ -31,11 +31,11 @@ const panel = makePanel({
   icon: 'b_chocadeira',
   draw: () => html`
     <p class="choc-line">
-      <b>${slots().length} de ${CHOC_CAP} lugares</b> · cada ovo tem ${CHOC_CHANCE * 100}% de chance · ovo
+      <b>${eggSlots().length} de ${CHOC_CAP} lugares</b> · cada ovo tem ${CHOC_CHANCE * 100}% de chance · ovo
       colocado fica trancado até o fim
     </p>
     <div id="chocSlots">
-      ${Array.from({ length: CHOC_CAP }, (_, index) => renderSlot(slots()[index], index))}
+      ${Array.from({ length: CHOC_CAP }, (_, index) => renderSlot(eggSlots()[index], index))}
     </div>
     <div id="chocEggs">${Object.keys(CRIA).map(renderEggCard)}</div>
   `,
@@ -81,7 +81,7 @@ function renderEggCard(type: string) {
   const { eggItem, maleName, daysToHatch = 1 } = CRIA[type] ?? {};
   if (!eggItem || !maleName) return nothing;
   const eggCount = have(eggItem);
-  const freePlaces = CHOC_CAP - slots().length;
+  const freePlaces = CHOC_CAP - eggSlots().length;
   const hasMale = criaTemMacho(type);
   const canAdd = eggCount > 0 && hasMale && freePlaces > 0;
   const statusText = !hasMale

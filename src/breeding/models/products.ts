@@ -26,7 +26,7 @@ export function buildGoatMilk(): Group {
   return bottle;
 }
 
-/** Positions of the speckles on the shell: angle in radians, and height. */
+/** Positions of the speckles on a turkey egg: angle around it in radians, and height above its middle in metres. */
 const SPECKLES = [
   [0.3, 0.05],
   [1.2, -0.08],

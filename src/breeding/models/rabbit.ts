@@ -6,7 +6,7 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
-/** Builds a rabbit. Females are white and males grey, the young as well. */
+/** Builds a rabbit. Females are white and males grey, at every age. */
 export const buildRabbit = (isMale = false): AnimalRig =>
   blRig(animalModelKey('coelho', isMale), (): AnimalRig => {
     const furMaterial = smooth(isMale ? 0x9a9690 : 0xf4f1ea, { roughness: 0.95 });

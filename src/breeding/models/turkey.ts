@@ -6,9 +6,9 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
-/** A female's tail and snood: number and length of the feathers, the angle that they cover, how far the snood hangs. */
+/** A female's tail feathers, and the length of the snood, the skin that hangs over her beak. */
 const FEMALE_SHAPE = { featherCount: 5, featherLength: 0.3, fanAngle: 1.4, snoodLength: 1.3 };
-/** The same for a male. */
+/** The same for a male, who has a large fan of feathers. */
 const MALE_SHAPE = { featherCount: 9, featherLength: 0.62, fanAngle: 2.5, snoodLength: 2.2 };
 
 export const buildTurkey = (isMale = false): AnimalRig =>

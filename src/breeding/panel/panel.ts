@@ -45,7 +45,7 @@ const panelState = {
   animalToMove: 0,
 };
 
-/** Opens the slaughterhouse's screen, on the given house. Only called if the farm has a slaughterhouse. */
+/** Opens the slaughterhouse's screen, which first shows the animals of that house, if one is given. */
 export const abateOpen = hook((_houseId?: number): void => {});
 
 const shownHouse = () => findBuilding(panelState.houseId);
@@ -69,7 +69,7 @@ function renderInfo(building: Building) {
       <span>
         ${
           crowding
-            ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(buildingTypeName(building))}: ${crowding.adultCount} adultos para ${crowding.cap} lugares</b>`
+            ? html`<b class="lot-chip">${warningSign()}Lotad${articleOf(houseTypeName(building))}: ${crowding.adultCount} adultos para ${crowding.cap} lugares</b>`
             : placesText(building)
         }
         ${criaMacho(building) ? '+ o macho' : nothing}
@@ -83,16 +83,16 @@ function renderInfo(building: Building) {
   `;
 }
 
-const buildingTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
+const houseTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
 
-/** Hint on what the player can do now, after the buttons. */
+/** Returns the hint beside the buttons, which says what the animals need to have young. */
 function adviceText(building: Building): string {
-  const def = criaOf(BUILDS[building.type]?.animal ?? '');
+  const breeding = criaOf(BUILDS[building.type]?.animal ?? '');
   const isPregnant = criaDoLar(building.id).some((a) => a.daysUntilBirth);
   const reason = criaSalPorque(building);
-  if (reason && !(def?.needsSalt && isPregnant)) return reason;
+  if (reason && !(breeding?.needsSalt && isPregnant)) return reason;
   if (isPregnant) return 'Dê ração todo dia: prenha sem comer pode perder a cria.';
-  return `Com o sal, uma fêmea fica prenha: a cria nasce em ${def?.pregnancyDays} dias (ela pode perder a cria).`;
+  return `Com o sal, uma fêmea fica prenha: a cria nasce em ${breeding?.pregnancyDays} dias (ela pode perder a cria).`;
 }
 
 /** Returns a handler that closes the panel and then calls `action`. */
@@ -103,7 +103,7 @@ const closeAndRun = (action: () => unknown) => () => {
 
 function renderActions(building: Building) {
   const { id } = building;
-  const def = criaOf(BUILDS[building.type]?.animal ?? '');
+  const breeding = criaOf(BUILDS[building.type]?.animal ?? '');
   const crowding = lotadoDe(building);
   const anotherWord = lotOutro(building);
   return html`
@@ -116,7 +116,7 @@ function renderActions(building: Building) {
             </button>`
       }
       ${
-        def?.needsSalt
+        breeding?.needsSalt
           ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(building)} @click=${redrawAfter(() => criaSal(id))}>
               ${ico('sal_mineral')}Dar sal mineral · tem ${fmtN(have('sal_mineral'))}
             </button>`
@@ -129,7 +129,7 @@ function renderActions(building: Building) {
 
 function renderCrowdedButtons(building: Building, anotherWord: string) {
   const hasSlaughterhouse = lotTemAbate();
-  const typeName = buildingTypeName(building).toLowerCase();
+  const typeName = houseTypeName(building).toLowerCase();
   const hintText = hasSlaughterhouse
     ? ', venda ou leve alguns para o abatedouro.'
     : ' ou venda alguns aqui embaixo.';
@@ -148,7 +148,7 @@ function renderCrowdedButtons(building: Building, anotherWord: string) {
   `;
 }
 
-// --- its animals ---
+// --- the animals in the house ---
 
 const renderSex = (animal: Animal) =>
   html`<i class="cria-chip ${isMale(animal) ? 'm' : 'f'}">${isMale(animal) ? '♂' : '♀'}</i>`;

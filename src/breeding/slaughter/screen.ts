@@ -16,14 +16,14 @@ import { abateOpen } from '../panel/panel';
 import { criaDoLar, criaLarNome, criaSobra } from '../places';
 import { abate, abateCarnes, abatePorque } from './slaughter';
 
-/** Key of the list of houses in `pager`. */
+/** Key under which `pager` keeps the current page of the list of houses. */
 const HOUSES_PAGER = 'abate';
 
-/** State of the slaughterhouse's screen; kept until the page is closed. */
+/** State of the slaughterhouse's screen; kept while it is closed. */
 const AB = {
   /** id of the chosen house */
   houseId: 0,
-  /** id of the house for which the list was last turned to the right page */
+  /** id of the house to whose page the list has already turned */
   pagedHouseId: 0,
   /** `idNumber` of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
   animalToSlaughter: 0,
@@ -220,7 +220,7 @@ const panel = makePanel({
   draw: renderScreen,
 });
 
-// another page shows other animals, so the one to confirm may no longer be visible
+// runs when the player turns a page: the animal whose slaughter must be confirmed may no longer be visible
 redrawOpenPanel.wrap((inner) => () => {
   AB.animalToSlaughter = 0;
   inner();

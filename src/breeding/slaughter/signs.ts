@@ -163,8 +163,14 @@ interface Sign extends Pos {
   name: string;
 }
 
-/** The signs on the farm with their names and positions, the same as JSON to detect changes, and the signs' posts. */
-const shownSigns = { signs: [] as readonly Sign[], signsText: '[]', posts: [] as Group[] };
+/** The signs that are on the farm now. */
+const shownSigns = {
+  signs: [] as readonly Sign[],
+  /** `signs` as JSON, to detect changes */
+  signsText: '[]',
+  /** models of the posts */
+  posts: [] as Group[],
+};
 
 function rebuildSigns(signs: readonly Sign[]) {
   const mesh = signMesh();

@@ -21,7 +21,7 @@ declare module '../../farm/money' {
 /** Value of a fat animal's meat, as a multiple of its price. A thin animal gives half as much. */
 const ABATE_MUL = 2.1;
 
-/** Days until an animal has been on the farm for long enough to be slaughtered. */
+/** Days until an animal may be slaughtered, because it hasn't been on the farm for long enough. */
 export const abateFalta = ({ daysOnFarm = 0 }: Animal) => Math.max(0, ABATE_DIAS - daysOnFarm);
 
 /** Tells why an animal can't be slaughtered now; empty if it can. */

@@ -11,7 +11,7 @@ import { distanceToPlayer, inside, player } from '../../farm/player';
 
 /** Distance in metres within which the sword can aim at a haunt. */
 const AIM_DISTANCE = 9;
-/** Factor by which the distance of a haunt beyond the reach of a leap counts more. */
+/** Factor by which distance counts more for a haunt that is too far away for a leap, when a target is chosen. */
 const FAR_TARGET_FACTOR = 2;
 /** Factor by which another haunt must be better than the current target to replace it. */
 const SWITCH_FACTOR = 1.35;
@@ -49,7 +49,7 @@ function rateTarget(haunt: Slime): number {
   return distance * (1.7 - 0.7 * aheadFactor);
 }
 
-/** Returns the best target now. The current one stays unless another is clearly better. */
+/** Returns the haunt that the sword should aim at. The current target stays unless another is clearly better. */
 export function pickLock(): Slime | null {
   let bestHaunt: Slime | null = null;
   let lowestScore = Infinity;
@@ -67,7 +67,7 @@ export function pickLock(): Slime | null {
     : bestHaunt;
 }
 
-/** Colour of the marker when a stroke would hit the target, and when the player has to come closer. */
+/** Colour of the target's marker when a stroke would hit, and when the player has to come closer. */
 const HIT_COLOUR = 0xff3b2f;
 const APPROACH_COLOUR = 0xffd84a;
 /** Colour of the rim around the red marker, because colour-blind players see red as dark as the grass at night. */

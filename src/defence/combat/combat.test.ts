@@ -101,9 +101,9 @@ test('three strokes make a combo, a pause starts a new one, and holding the butt
     for (let t = 0; t < seconds; t += 0.05) STEPS.combate?.(0.05);
     player.act = null;
     releaseSword();
-    return player.act as unknown as { isSpin?: boolean } | null;
+    return player.act as unknown as { spin?: boolean } | null;
   };
-  expect(strikeAfterHolding(0.3)?.isSpin).toBeUndefined();
-  expect(strikeAfterHolding(0.7)?.isSpin).toBe(true);
-  expect(strikeAfterHolding(0.7)?.isSpin).toBeUndefined();
+  expect(strikeAfterHolding(0.3)?.spin).toBeUndefined();
+  expect(strikeAfterHolding(0.7)?.spin).toBe(true);
+  expect(strikeAfterHolding(0.7)?.spin).toBeUndefined();
 });

@@ -1,4 +1,4 @@
-// Modules of this folder that no other module imports.
+// Loads the modules that add the player's sword fight to the game. No other module imports them.
 import './poses';
 import './strength';
 import './strokes';

@@ -9,30 +9,30 @@ import { vigiaMul } from '../guard/watch/watchman';
 
 // Makes the nights harder from player level 11 on: more haunts, with more health and damage, that drop more coins.
 
-/** Last player level without an increase, and the last with the slower increase. */
+/** Last player level at which haunts have normal strength, and the last from which their strength grows slowly. */
 const LAST_NORMAL_LEVEL = 10;
-const LAST_GENTLE_LEVEL = 35;
+const LAST_SLOW_LEVEL = 35;
 
-/** Returns the number of levels with the slower and with the faster increase. */
-function countLevels() {
+/** Returns how many of the player's levels make the haunts a little stronger, and how many make them much stronger. */
+function countStrengthLevels() {
   const levelsAbove = Math.max(0, playerLevel() - LAST_NORMAL_LEVEL);
   return {
-    slowLevels: Math.min(levelsAbove, LAST_GENTLE_LEVEL - LAST_NORMAL_LEVEL),
-    fastLevels: Math.max(0, levelsAbove - (LAST_GENTLE_LEVEL - LAST_NORMAL_LEVEL)),
+    slowLevels: Math.min(levelsAbove, LAST_SLOW_LEVEL - LAST_NORMAL_LEVEL),
+    fastLevels: Math.max(0, levelsAbove - (LAST_SLOW_LEVEL - LAST_NORMAL_LEVEL)),
   };
 }
 
 /** Returns the factor for the haunts' health, damage and coins. */
 export function forcaMul(): number {
-  const { slowLevels, fastLevels } = countLevels();
+  const { slowLevels, fastLevels } = countStrengthLevels();
   return 1 + Math.min(1, slowLevels * 0.015 + fastLevels * 0.03);
 }
 
 vigiaMul.answer(forcaMul);
 
-/** Returns how many more haunts can come in one night. */
+/** Returns how many more haunts can come in one night because of the player's level. */
 export function forcaExtra(): number {
-  const { slowLevels, fastLevels } = countLevels();
+  const { slowLevels, fastLevels } = countStrengthLevels();
   return Math.min(8, Math.floor(slowLevels / 5) + Math.floor(fastLevels / 4));
 }
 
@@ -51,13 +51,13 @@ slimeKind.wrap((inner) => () => {
 
 declare module '../../farm/haunts/haunt' {
   interface Slime {
-    /** factor by which the haunt is stronger than others of its kind */
+    /** factor by which the player's level has made the haunt stronger */
     forca?: number;
   }
 }
 declare module '../../farm/haunts/kinds' {
   interface SlimeKindDef {
-    /** set if the kind's own values already depend on the player's level */
+    /** true if the strength of this kind already depends on the player's level, so that it isn't raised twice */
     scalesWithLevel?: boolean;
   }
 }

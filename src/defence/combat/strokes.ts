@@ -80,7 +80,7 @@ function spin() {
   set(combo, { spinCooldown: SPIN_CD, step: 0 });
   player.act = null;
   startAct('espada');
-  if (player.act) Object.assign(player.act, { isSpin: true, duration: 0.42 });
+  if (player.act) Object.assign(player.act, { spin: true, duration: 0.42 });
   showTrail('spin');
   sfx.swing(true);
   tone(300, 0.3, 'sawtooth', 0.04, 700);

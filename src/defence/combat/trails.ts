@@ -54,7 +54,7 @@ type TrailKind = keyof typeof TRAIL_SHAPES;
 
 interface Trail {
   mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
-  /** seconds since the trail appeared, and seconds until it disappears */
+  /** seconds since the trail appeared, and seconds for which it is shown in total */
   age: number;
   duration: number;
   isSpin: boolean;

@@ -38,8 +38,8 @@ FINDERS.fence = (point, pointer) => {
 };
 
 /**
- * Returns what a point on the ground aims at. Without the hammer in hand, only gates that can be opened and closed
- * count.
+ * Returns the piece of fence near a point as a target, or null. Without the hammer in hand, only gates that can be
+ * opened and closed count.
  */
 export function fenceTarget(point: Pos): Target | null {
   const piece = fenceOn() ? fenceNear(point, 0.7) : gateAt(point, 1.5);
@@ -55,7 +55,7 @@ export function fenceTarget(point: Pos): Target | null {
   };
 }
 
-/** Returns the two lines of the hint shown over a piece. */
+/** Returns the two lines of the hint shown over a piece of fence or a gate. */
 export function fenceLabel(piece: FencePiece): [string, string] {
   const name = pieceName(piece);
   if (!fenceOn()) {
@@ -77,7 +77,7 @@ PRESS_ACTIONS.fence = {
   },
 };
 
-/** Handles a click, a tap or the Use action on a piece. */
+/** Handles a click, a tap or the Use action on a piece of fence or a gate. */
 export const fenceUse = hook((piece: FencePiece): void => {
   if (hammering.currentWork) return;
   if (!fenceOn()) fenceToggle(piece);

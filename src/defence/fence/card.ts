@@ -15,11 +15,11 @@ import { firstMissing, fixCost, gateCost, missingGoodsText, upPrice } from './ha
 import { fenceWorkStart } from './hammering';
 import { type FencePiece, fenceTier, hpPct, isDamaged, pieceMax } from './piece';
 
-/** Names of the tiers, for a piece of fence and for a gate. */
+/** Names of the fence's tiers from 1 to 4, for a piece of fence and for a gate. */
 const FC_NAME = ['', 'Madeira', 'Reforçada', 'Pedra', 'Muro reforçado'];
 const FC_GNAME = ['', 'Madeira', 'Reforçado', 'Ferro', 'Lanças'];
 
-/** Where to get each material. */
+/** Hints that tell the player where to get each material. */
 const WHERE_TIP: Record<string, string> = {
   madeira: 'Madeira: corte árvores com o machado.',
   pedra: 'Pedra: quebre pedras com a picareta.',
@@ -29,7 +29,7 @@ const WHERE_TIP: Record<string, string> = {
 
 type Price = ReturnType<typeof gateCost>;
 
-/** Id of the piece shown. Only the id, because buying land may remove the piece while the card is open. */
+/** The piece of fence that the card shows. Only its id, because buying land may remove the piece meanwhile. */
 const shownPiece = { id: '' };
 
 const panel = makePanel({
@@ -47,6 +47,7 @@ const panel = makePanel({
   },
 });
 
+/** Opens the card for upgrading a piece of fence or for building a gate. */
 export function openFence(piece: FencePiece): void {
   shownPiece.id = piece.id;
   panel.open();

@@ -10,7 +10,7 @@ import { playFrom } from '../../farm/spatial-sound';
 import { markHit, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
 
-/** Who damaged the fence, by article and name. Without one, the message says "Uma assombração". */
+/** Article and name of the haunt that damaged the fence, for the message about it. */
 export type Culprit = Pick<SlimeKindDef, 'um' | 'name'>;
 
 const CHIP_COLOURS = { stone: 0xa39d90, wood: 0x9a6a3c, newStone: 0xd8d2c4, newWood: 0xd9a868 };
@@ -20,7 +20,7 @@ const chipColour = (piece: FencePiece) =>
 /** Distance in metres within which the player sees and hears a piece break. */
 const NOTICE_DISTANCE = 30;
 
-/** Time of the last message about a broken piece, and the minimum interval between two, in seconds. */
+/** `game.time` of the last message about a broken piece, and the minimum interval between two, in seconds. */
 const lastMessage = { time: -99 };
 const MESSAGE_INTERVAL = 6;
 
@@ -40,15 +40,15 @@ export function throwChips(
   burst(pointAbove(pos, height), color, count, 2.4, 3.2, 0.6);
 }
 
-/** Damages a piece, and breaks it when it has no hit points left. Continuous damage, like fire, doesn't shake it. */
+/** Damages a piece of fence, and breaks it when it has no hit points left. `shouldShake` is false for fire. */
 export function damagePiece(
   piece: FencePiece,
   damage: number,
   culprit?: Culprit,
-  shakes = true,
+  shouldShake = true,
 ): void {
   if (!piece.built || piece.broken) return;
-  markHit(piece, shakes);
+  markHit(piece, shouldShake);
   if (piece.hp - damage > 0) setHp(piece, piece.hp - damage);
   else fenceBreak(piece, culprit);
 }
@@ -59,7 +59,7 @@ const PIECE_TEXTS = {
   side: 'um pedaço da cerca',
 };
 
-/** Breaks a piece, and tells the player who did it. */
+/** Breaks a piece of fence, and tells the player which haunt did it. */
 export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   setHp(piece, 0);
   throwChips(piece, 22);
@@ -73,7 +73,7 @@ export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   news(`${culpritName} quebrou ${PIECE_TEXTS[piece.kind]}! Conserte com o martelo.`);
 }
 
-/** Repairs a piece completely. */
+/** Repairs a piece of fence completely. */
 export function fenceHealed(piece: FencePiece): void {
   setHp(piece, piece.maxHp);
   throwChips(piece, 10, 0.6, piece, true);

@@ -81,7 +81,7 @@ function addHaunt(kind: string, x: number, z: number): Slime {
   return set(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
 }
 
-test('every side of the farm is cut into pieces whose ids contain their places', () => {
+test('the fence on each side of the farm is cut into pieces whose ids contain their positions', () => {
   const east = fence.sidePieces.filter(({ outX }) => outX === 1).map(({ id }) => id);
   expect(east).toEqual(
     ['-107', '-80', '-53', '-26', '26', '53', '80', '107'].map((z) => `s120,${z}`),
@@ -112,7 +112,7 @@ test('a saved fence is restored, also from versions in which the whole fence had
   // a new gate has the first tier, and keeps it when the fence is rebuilt
   FENCE_DEEDS.gate({ id: 'g120,0', tier: 1 });
   buildFence();
-  expect(getPiece('g120,0')).toMatchObject({ isBuilt: true, tier: 1 });
+  expect(getPiece('g120,0')).toMatchObject({ built: true, tier: 1 });
 });
 
 test('upgraded pieces and gates move to the border of new land, and other pieces keep their damage', () => {
@@ -127,7 +127,7 @@ test('upgraded pieces and gates move to the border of new land, and other pieces
 
   expect([fence.sidePieces.length, findPiece('s120,26')]).toEqual([48, null]);
   expect(getPiece('s360,26')).toMatchObject({ tier: 3, hp: 220 });
-  expect(getPiece('g360,0')).toMatchObject({ tier: 2, hp: 125, isBuilt: true });
+  expect(getPiece('g360,0')).toMatchObject({ tier: 2, hp: 125, built: true });
   expect(fenceSave()).toMatchObject({ h: { 's-120,26': 7, 'g0,120': 20 }, o: ['360,0'] });
   expect(getPiece('g240,120').built).toBe(false);
 });
@@ -171,23 +171,17 @@ test.each([
     1,
     ['0,120'],
     3,
-    { hauntsGettingIn: 3, brokenPieces: 0 },
+    { left: 3, brokenPieceCount: 0 },
   ],
   [
     'a wooden piece breaks, and two haunts get in',
     1,
     ALL_GATES,
     3,
-    { hauntsGettingIn: 2, brokenPieces: 1 },
+    { left: 2, brokenPieceCount: 1 },
   ],
-  [
-    'a stone wall stops all haunts',
-    3,
-    ALL_GATES,
-    3,
-    { hauntsGettingIn: 0, brokenPieces: 0, stoppedAll: 1 },
-  ],
-  ['no haunts come', 1, ALL_GATES, 0, { hauntsGettingIn: 0, brokenPieces: 0 }],
+  ['a stone wall stops all haunts', 3, ALL_GATES, 3, { left: 0, brokenPieceCount: 0, held: 1 }],
+  ['no haunts come', 1, ALL_GATES, 0, { left: 0, brokenPieceCount: 0 }],
 ])('while the player sleeps through the night, %s', (_, tier, gatedOpenings, threat, result) => {
   randomSource.next = () => 0;
   fenceLoad({
@@ -197,7 +191,7 @@ test.each([
     o: [],
   });
   expect(fenceSleep(threat)).toEqual(result);
-  expect(fence.sidePieces[0]?.broken).toBe(result.brokenPieces === 1);
+  expect(fence.sidePieces[0]?.broken).toBe(result.brokenPieceCount === 1);
 });
 
 test.each([
@@ -264,7 +258,7 @@ test("a haunt breaks a pen's fence, which keeps its damage when the pen is moved
   clearHaunts();
 
   relocateBuilding(pen, 4, 4, 1);
-  expect(getPiece(attackedPiece.id)).toMatchObject({ hp: 0, isBroken: true });
+  expect(getPiece(attackedPiece.id)).toMatchObject({ hp: 0, broken: true });
   expect(getPiece(attackedPiece.id)).not.toBe(attackedPiece);
   expect(fenceSave().h).toEqual({ [attackedPiece.id]: 0 });
 });

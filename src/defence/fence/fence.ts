@@ -14,7 +14,7 @@ import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { fenceObs } from '../../engine/world/colliders';
 import { type FencePart, fenceBuild } from '../../engine/world/fence';
 import type { Gate } from '../../engine/world/gates';
-import { SHARED, sharedPart } from '../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { drawPiece, removeModel } from './look';
 import {
   boxAround,
@@ -32,9 +32,9 @@ import { fenceThock } from './sounds';
 
 /** State of the farm's fence and of the fences around its animal pens. */
 export const fence = {
-  /** tiers above the first, by the piece's id */
+  /** tiers of the upgraded pieces (2 to 4), by the piece's id */
   tiersById: new Map<string, number>(),
-  /** keys of the openings that have a gate, and of the gates left open */
+  /** keys of the openings that have a gate, and of the gates that the player has left open */
   gates: new Set<string>(),
   open: new Set<string>(),
   /** hit points of damaged pieces that don't exist at the moment, by id; existing pieces hold their own */
@@ -65,7 +65,7 @@ export const fenceTop = () =>
 
 // --- hit points ---
 
-/** Sets a piece's hit points and redraws it. At 0 it is broken, and anybody can pass. */
+/** Sets a piece's hit points and redraws it. At 0 the piece is broken, and players and haunts can pass. */
 export function setHp(piece: FencePiece, hp: number): void {
   piece.hp = clamp(hp, 0, piece.maxHp);
   piece.broken = piece.built && piece.hp === 0;
@@ -74,10 +74,10 @@ export function setHp(piece: FencePiece, hp: number): void {
   drawPiece(piece);
 }
 
-/** Marks a piece as just hit. */
-export function markHit(piece: FencePiece, shakes = true): void {
+/** Remembers that a piece has just been hit: its hit points are shown for a while, and it shakes. */
+export function markHit(piece: FencePiece, shouldShake = true): void {
   piece.lastHitTime = game.time;
-  if (!shakes) return;
+  if (!shouldShake) return;
   piece.shakeTime = 0.34;
   shakingPieces.add(piece);
 }
@@ -161,7 +161,7 @@ export function updatePiece(piece: FencePiece, isAnimated = false): void {
   piece.maxHp = pieceMax(piece, tier);
   const hp = piece.built ? (fence.hpById.get(piece.id) ?? piece.maxHp) : piece.maxHp;
   fence.hpById.delete(piece.id);
-  // a new gate starts open, so that the player sees it swing shut
+  // a gate that the player sees appear starts open and then swings shut
   if (piece.built && !wasBuilt) piece.open = isAnimated || fence.open.has(piece.key) ? 1 : 0;
   if (isAnimated && hasSameTier && Math.round(hp) < Math.round(previousHp)) {
     markHit(piece);
@@ -207,6 +207,7 @@ export function fenceNear(point: Pos, radius: number): FencePiece | null {
 
 // --- saving and multiplayer ---
 
+/** The fence as it is saved and sent to guests, so the short keys stay. */
 const fenceSchema = v.object({
   /** tiers from 2 on, and hit points of damaged pieces, by id */
   l: optionalField(counts),
@@ -265,7 +266,7 @@ SAVED_SECTIONS.cerca = section({
   load: (record) => fenceLoad(record),
 });
 
-SHARED.fc = sharedPart({
+SHARED_PARTS.fc = sharedPart({
   getState: fenceSave,
   schema: fenceSchema,
   applyState: (record) => fenceLoad(record, true),

@@ -25,7 +25,7 @@ function shakePieces(dt: number) {
   }
 }
 
-/** Remembers that the hint was shown, because on a shared farm the host's profile overwrites the counter. */
+/** Whether the hint about the hammer was shown. Kept here, too, as a host's profile overwrites a guest's counter. */
 const hammerHint = { wasShown: false };
 
 /** Explains once what the hammer is for. */
@@ -46,7 +46,7 @@ STEPS.cerca = (dt) => {
   fenceWorkFrame(dt);
   checkCard();
 };
-STEPS.cerca.visit = 'owner';
+STEPS.cerca.visit = 'owner'; // if the player repairs another farm's fence on a visit, that farm's owner pays
 
 // runs after the camera has moved, otherwise the labels would lag one frame behind
 STEPS['placas da cerca'] = () => {

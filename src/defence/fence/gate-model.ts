@@ -18,7 +18,10 @@ const PILLARS = [
   [0.74, 1.9, 0x8c8a88],
 ] as const;
 
-/** Builds a gate along x that opens toward +z or -z. A broken gate shows `debris` instead of its leaves. */
+/**
+ * Builds a gate along x that opens toward +z or -z. `leaves` are its two hinges, each with a leaf, and `broken` is the
+ * debris that replaces them when the gate is broken.
+ */
 export const gateModel = (tier: number) =>
   blRig(`portao ${tier}`, () => {
     const group = new Group();
@@ -39,13 +42,13 @@ export const gateModel = (tier: number) =>
 
 function addPillar(group: Group, tier: number, side: number) {
   const [thickness, height, color] = PILLARS[tier] as readonly [number, number, number];
-  const mat = smooth(color, { roughness: 0.95 });
+  const material = smooth(color, { roughness: 0.95 });
   const x = side * (GATE_WIDTH / 2 + thickness / 2 - 0.13);
   const part = addGroup(group, [x, 0, 0]);
   if (tier < 3) {
     const cap =
       tier === 2 ? smooth(0xc8743a, { metalness: 0.35, roughness: 0.45 }) : smooth(0xc08a52);
-    add(part, gBox(thickness, height, thickness), mat, 0, height / 2);
+    add(part, gBox(thickness, height, thickness), material, 0, height / 2);
     add(part, gBox(thickness + 0.07, 0.07, thickness + 0.07), cap, 0, height + 0.03);
     add(part, gCone(thickness * 0.62, 0.14, 4), cap, 0, height + 0.13, 0, false).rotation.y =
       Math.PI / 4;
@@ -127,21 +130,21 @@ function addIronLeaf(leaf: Object3D, tier: number) {
 /** Adds three boards or pieces of grating lying on the ground. */
 function addDebris(parent: Group, tier: number) {
   const isIron = tier > 2;
-  const mat = isIron
+  const material = isIron
     ? smooth(0x4a5058, { metalness: 0.4, roughness: 0.5 })
     : smooth(tier === 1 ? 0x8a5a33 : 0x6b4426);
-  for (const [x, z, turn, length] of [
+  for (const [x, z, angle, length] of [
     [-0.75, 0.3, 0.5, 1.15],
     [0.1, -0.25, -0.35, 1.3],
     [0.8, 0.25, 0.9, 1],
   ] as const) {
-    const part = addGroup(parent, [x, 0.05, z], [0, turn, 0]);
+    const part = addGroup(parent, [x, 0.05, z], [0, angle, 0]);
     if (!isIron) {
-      add(part, gBox(length, 0.06, 0.15), mat);
+      add(part, gBox(length, 0.06, 0.15), material);
       continue;
     }
-    for (const side of [-0.1, 0.1]) add(part, gBox(length, 0.05, 0.05), mat, 0, 0, side);
+    for (const side of [-0.1, 0.1]) add(part, gBox(length, 0.05, 0.05), material, 0, 0, side);
     for (const partOffset of [-0.35, 0, 0.35])
-      add(part, gBox(0.05, 0.05, 0.3), mat, partOffset, 0.02, 0, false);
+      add(part, gBox(0.05, 0.05, 0.3), material, partOffset, 0.02, 0, false);
   }
 }

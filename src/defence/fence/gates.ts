@@ -14,23 +14,23 @@ import { fence, findPiece, outdated } from './fence';
 import { turnLeaves } from './look';
 import { type FencePiece, isBlocking } from './piece';
 
-/** Speed at which the leaves open and close, in full swings per second. */
+/** Speed at which a gate opens and closes, in full swings per second. */
 const OPENING_SPEED = 3.2;
 const CLOSING_SPEED = 2.2;
 /** Distance in metres, along x and along z, within which a gate opens for a worker. */
 const WORKER_DISTANCE = 2.8;
-/** How far the leaves must be open (0 to 1) for a haunt to get through. */
+/** How far a gate must be open (0 to 1) for a haunt to get through. */
 const PASSABLE_SHARE = 0.8;
 /** Distance in metres within which a gate can be heard. */
 const HEARING_DISTANCE = 14;
 
-const isWorking = ({ built: isBuilt, broken: isBroken }: FencePiece) => isBuilt && !isBroken;
+const isUsable = ({ built: isBuilt, broken: isBroken }: FencePiece) => isBuilt && !isBroken;
 
 /** Returns the nearest working gate whose middle is within `radius` metres, or null. */
 export const gateAt = ({ x, z }: Pos, radius: number) =>
   nearest(
     fence.openings,
-    (piece) => (isWorking(piece) ? Math.hypot(piece.x - x, piece.z - z) : Infinity),
+    (piece) => (isUsable(piece) ? Math.hypot(piece.x - x, piece.z - z) : Infinity),
     radius,
   );
 
@@ -63,10 +63,10 @@ export function swingGates(dt: number): void {
   }
 }
 
-/** Marks a gate as left open or as closed. */
+/** Remembers whether a gate is left open; `swingGates` then moves it. */
 const setGate = deed('gate', { id: keyText, open: v.boolean() }, ({ id, open: isOpen }) => {
   const piece = findPiece(id);
-  if (piece?.kind === 'gate' && isWorking(piece)) setLeftOpen(piece, isOpen);
+  if (piece?.kind === 'gate' && isUsable(piece)) setLeftOpen(piece, isOpen);
 });
 setGate.isOpenToVisitors = true;
 
@@ -77,11 +77,11 @@ function setLeftOpen({ key }: FencePiece, isOpen: boolean) {
 
 /** Opens or closes a gate for the player. */
 export function fenceToggle(piece: FencePiece): void {
-  if (piece.kind !== 'gate' || !isWorking(piece)) return;
+  if (piece.kind !== 'gate' || !isUsable(piece)) return;
   const isOpen = !fence.open.has(piece.key);
   if (setGate({ id: piece.id, open: isOpen })) {
-    // a guest sees the gate move at once. The host's last state is forgotten, so that its next one is applied even if
-    // both are equal.
+    // On a guest's device the gate moves at once, without waiting for the host. The host's last message is forgotten:
+    // so the next one is applied even if it is the same, and corrects the gate if the host has refused the request.
     setLeftOpen(piece, isOpen);
     forgetApplied();
   }

@@ -89,9 +89,10 @@ export function upPrice(piece: FencePiece): Price | null {
     : { cost: pieceCost, coins: pieceCoins };
 }
 
+/** Returns the price of a new gate. */
 export const gateCost = (): Price => ({ cost: fenceTier(1).gate, coins: 0 });
 
-/** Returns what the player lacks, like "3 madeiras e 20 moedas", or '' if the price can be paid. */
+/** Returns what the player lacks for a price, like "3 madeiras e 20 moedas", or '' if nothing is missing. */
 export const missingGoodsText = ({ cost, coins }: Price): string => missingText(cost, coins);
 
 function payPrice({ cost, coins }: Price) {
@@ -99,9 +100,9 @@ function payPrice({ cost, coins }: Price) {
   if (coins) spend(coins, 'obras');
 }
 
-// --- work on a piece ---
+// --- work on a piece of fence ---
 
-/** Kinds of work on the fence: repair, new gate, next tier. */
+/** Kinds of work on the fence: repair, building a gate, and upgrading to the next tier. */
 export type FenceJob = 'fix' | 'gate' | 'up';
 
 const tierName = (piece: FencePiece, tier: number) =>

@@ -25,8 +25,8 @@ import type { FencePiece } from './piece';
 const FENCE_WORK: Record<FenceJob, number> = { up: 3, gate: 2.5, fix: 1.5 };
 
 /**
- * Distance in metres from the piece beyond which the work is cancelled: the player was moved away, for example carried
- * home.
+ * Distance in metres from the piece of fence beyond which the work is cancelled. The player can't walk meanwhile, but
+ * may have fainted and been carried home.
  */
 const MAX_WORK_DISTANCE = 4;
 
@@ -44,7 +44,7 @@ interface FenceWork {
 /** The player's current work on the fence, or null. */
 export const hammering = { currentWork: null as FenceWork | null };
 
-/** Returns the point of a piece that is nearest to a given point. A gate is worked on in its middle. */
+/** Returns the point of a piece of fence that is nearest to a given point; for a gate always its middle. */
 export function nearestPointOn(piece: FencePiece, { x, z }: Pos): Pos {
   if (piece.kind === 'gate') return { x: piece.x, z: piece.z };
   return {
@@ -53,7 +53,7 @@ export function nearestPointOn(piece: FencePiece, { x, z }: Pos): Pos {
   };
 }
 
-/** Starts work on a piece, or tells the player why it isn't possible. The price is paid when the work is done. */
+/** Starts work on a piece of fence, or tells the player why it isn't possible. The price is paid at the end. */
 export function fenceWorkStart(piece: FencePiece, kind: FenceJob): void {
   if (hammering.currentWork || !toolReady('martelo')) return;
   const reason = whyNotWork(piece, kind);
@@ -106,7 +106,7 @@ export function fenceWorkFrame(dt: number): void {
 export function fenceWorkStop(): void {
   if (!hammering.currentWork) return;
   hammering.currentWork = null;
-  bubble().hidden = true;
+  progressLabel().hidden = true;
 }
 onLeaveFarm(fenceWorkStop);
 
@@ -119,19 +119,20 @@ interactNear.wrap((inner) => () => {
   if (!hammering.currentWork) inner();
 });
 
-const bubble = once(() => {
+/** Creates the label that shows the progress of the work on the fence. */
+const progressLabel = once(() => {
   const element = document.createElement('div');
   element.className = 'build-label work';
   $('floaters')?.append(element);
   return element;
 });
 
-/** Shows the progress of the work over the piece. */
+/** Shows the progress of the work over the piece of fence. */
 export function showWorkProgress(): void {
   const { currentWork } = hammering;
   const piece = currentWork && findPiece(currentWork.id);
   if (!piece) return;
-  const element = bubble();
+  const element = progressLabel();
   const screenPos = toScreen(piece.x, piece.kind === 'gate' ? 2.2 : 1.7, piece.z);
   setHidden(element, game.state !== 'playing' || !screenPos.isInFront);
   if (!element.hidden) floatLabel('martelo', element, screenPos);

@@ -39,14 +39,15 @@ const WARNING_INTERVAL = 25;
 const lastWarning = { time: -99 };
 
 /**
- * Returns the distance in metres to the nearest border between cells, the only places where the farm's fence can run.
+ * Returns the distance in metres from an x or z coordinate to the nearest border between two cells of land. The farm's
+ * fence runs only along such borders.
  */
 const distanceToBorder = (coordinate: number) => {
   const cellCoordinate = coordinate / CELL - 0.5;
   return CELL * Math.abs(cellCoordinate - Math.round(cellCoordinate));
 };
 
-/** Returns the nearest piece that the haunt can hit from where it stands. */
+/** Returns the nearest piece of fence that the haunt can hit from where it stands. */
 function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
   let nearestPiece: FencePiece | null = null;
   let nearestDistance = reach;
@@ -63,13 +64,13 @@ function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
 }
 
 /**
- * Returns the piece of the farm's fence that blocks the haunt's way to its goal, or null if it can get in through an
- * opening.
+ * Returns the piece of the farm's fence that blocks the haunt's way to its goal. Returns null if no piece is within the
+ * haunt's reach, if the goal is on the same side of the fence, or if the fence has an opening anywhere.
  */
 function findBlockingPiece({ pos, def, bite: attackedFence }: Slime, goal: Pos): FencePiece | null {
   if (fenceWays().length) return null;
   const reach = 0.5 * def.scale + ARM_REACH;
-  // quick exit: no fence can be near
+  // saves the search for a piece, as most haunts are far from any fence
   if (Math.min(distanceToBorder(pos.x), distanceToBorder(pos.z)) > reach + 0.5) return null;
   const previousPiece = attackedFence as FencePiece | null;
   const canKeepPiece = previousPiece && previousPiece.kind !== 'pen' && isBlocking(previousPiece);
@@ -128,13 +129,13 @@ export const fenceClosed = () =>
   fence.openings.every(({ built: isBuilt, broken: isBroken }) => isBuilt && !isBroken) &&
   !fence.sidePieces.some(({ broken: isBroken }) => isBroken);
 
-fenceSleep.answer((threat) => {
-  if (threat <= 0 || !fence.sidePieces.length || !fenceClosed())
-    return { left: threat, brokenPieces: 0 };
+fenceSleep.answer((hauntCount) => {
+  if (hauntCount <= 0 || !fence.sidePieces.length || !fenceClosed())
+    return { left: hauntCount, brokenPieceCount: 0 };
   const piece = pick([...fence.sidePieces, ...fence.openings]);
-  const remainingDamage = threat * FENCE_SLEEP - piece.hp;
+  const remainingDamage = hauntCount * FENCE_SLEEP - piece.hp;
   setHp(piece, -remainingDamage);
   return remainingDamage < 0
-    ? { left: 0, brokenPieces: 0, held: 1 }
-    : { left: Math.floor(remainingDamage / FENCE_SLEEP), brokenPieces: 1 };
+    ? { left: 0, brokenPieceCount: 0, held: 1 }
+    : { left: Math.floor(remainingDamage / FENCE_SLEEP), brokenPieceCount: 1 };
 });

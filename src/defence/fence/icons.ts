@@ -4,10 +4,10 @@ import { fencePieceModel } from './side-model';
 
 const TIERS = [1, 2, 3, 4];
 
-/** Returns a gate model with its leaves slightly open. */
+/** Returns the model of a slightly open gate, for its icon. */
 function halfOpenGate(tier: number) {
-  const { group, leaves, broken } = gateModel(tier);
-  broken.visible = false;
+  const { group, leaves, broken: debris } = gateModel(tier);
+  debris.visible = false;
   leaves.forEach((leaf, i) => {
     leaf.rotation.y = i ? -0.5 : 0.5;
   });

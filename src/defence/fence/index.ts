@@ -1,4 +1,4 @@
-// Imports the modules of this folder that no other module imports.
+// Loads the modules that add the farm's fence to the game. No other module imports them.
 import './aim';
 import './frame';
 import './haunts';

@@ -14,7 +14,7 @@ import { type FencePiece, hpPct, isDamaged } from './piece';
 
 interface Label {
   element: HTMLElement;
-  /** what the label shows, as text */
+  /** what the label shows now; it is only rendered again when this changes */
   shownText: string;
 }
 
@@ -22,8 +22,8 @@ const labels: Label[] = [];
 const MAX_LABELS = 64;
 
 /**
- * Distance from the player, in metres, within which a piece shows its hit points: with the hammer in hand, without it,
- * and just after a blow.
+ * Distance from the player, in metres, within which a piece of fence shows its hit points: with the hammer in the
+ * player's hand, if it is damaged, and if a haunt has just hit it.
  */
 const HAMMER_DISTANCE = 16;
 const DAMAGE_DISTANCE = 7;
@@ -32,8 +32,8 @@ const HIT_DISTANCE = 30;
 const RECENT_HIT_TIME = 2.5;
 
 /**
- * Height in pixels of the strips at the window's top and bottom that the clock and the tool bar cover; less in a low
- * window.
+ * Height in pixels of the strips without labels: the clock covers the top of the window, and the tool bar the bottom. In
+ * a low window the strips are lower.
  */
 const topMargin = () => Math.min(80, 0.14 * view.height);
 const bottomMargin = () => Math.min(120, 0.18 * view.height);

@@ -17,7 +17,7 @@ interface PieceModel {
 }
 const pieceModels = new WeakMap<FencePiece, PieceModel>();
 
-/** Returns how damaged a piece looks. */
+/** Returns how damaged a piece of fence looks. */
 function wearLevel({ hp, maxHp, broken: isBroken }: FencePiece): Wear {
   if (isBroken) return BROKEN_WEAR;
   const lostShare = 1 - hp / maxHp;
@@ -25,7 +25,7 @@ function wearLevel({ hp, maxHp, broken: isBroken }: FencePiece): Wear {
   return lostShare < 0.35 ? 1 : lostShare < 0.68 ? 2 : 3;
 }
 
-/** Updates a piece's model. Does little when its look hasn't changed. */
+/** Updates the model of a piece of fence. A new one is built only if its look has changed. */
 export function drawPiece(piece: FencePiece): void {
   if (piece.kind === 'pen') {
     penDraw(piece);
@@ -50,14 +50,14 @@ export function drawPiece(piece: FencePiece): void {
   turnLeaves(piece);
 }
 
-/** True if the piece needs no post at its gate, because the gate's stone pillar stands there. */
+/** True if a piece of fence needs no post beside a gate, because the gate's stone pillar stands there. */
 const lacksPost = (piece: FencePiece) =>
   stoneTier(piece) && piece.neighbours.some((neighbour) => neighbour.built && stoneTier(neighbour));
 
 function createModel(piece: FencePiece, lookKey: string, wear: Wear): void {
   const gate = piece.kind === 'gate' ? gateModel(piece.tier) : undefined;
   const length = Math.hypot(piece.endX - piece.startX, piece.endZ - piece.startZ);
-  // pieces alternate along the fence
+  // every second piece of the fence looks a little different
   const isOdd = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
   // a model turned along z has its +x end at the smaller z
   const openingSide =
@@ -87,9 +87,9 @@ export function turnLeaves(piece: FencePiece): void {
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
   const inward = piece.alongX ? -piece.outZ : -piece.outX;
-  const turn = 1.5 * easeOut(piece.open) * inward;
+  const angle = 1.5 * easeOut(piece.open) * inward;
   gate.leaves.forEach((leaf, i) => {
-    leaf.rotation.y = i ? turn : -turn;
+    leaf.rotation.y = i ? angle : -angle;
   });
 }
 

@@ -6,8 +6,8 @@ import { fence } from './fence';
 import { fenceKey } from './piece';
 
 /**
- * Called before a cell joins the farm, which removes the fence between the two. Moves upgrades and gates of that fence
- * to the opposite side of the new cell. Returns the number of pieces moved.
+ * Called before a new cell of land joins the farm: the fence along their common border will disappear. Moves its
+ * upgrades and gates to the opposite side of the new cell. Returns the number of pieces moved.
  */
 export function fenceLandMove(cell: string): number {
   const { tiersById, gates: gateKeys, open: openGateKeys } = fence;

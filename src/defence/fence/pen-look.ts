@@ -4,15 +4,16 @@ import type { PenPieceModel } from '../../engine/models/pens';
 import { repaint } from '../../engine/models/vertex-material';
 import type { FencePiece } from './piece';
 
+/** The part of an animal pen's model that shows a piece of its fence. */
 interface PenFigure extends PenPieceModel {
   /** colour of the undamaged piece */
   undamagedColour: Color;
-  /** side to which it falls */
+  /** side to which the piece leans when damaged, and falls when broken */
   fallDirection: 1 | -1;
 }
 const penFigures = new WeakMap<FencePiece, PenFigure>();
 const ROTTEN_COLOUR = new Color(0x2e1c10);
-/** Number of colour steps between undamaged and rotten. More wouldn't be visible. */
+/** Number of colour steps between an undamaged and a rotten piece. Finer steps wouldn't be visible. */
 const COLOUR_STEPS = 8;
 
 /** Links a piece to the part of the pen's model that shows it. */

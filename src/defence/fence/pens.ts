@@ -3,7 +3,7 @@ import type { Rect } from '../../engine/world/land';
 import { removeBuilding } from '../../farm/building/building';
 import { containsPoint, l2w, rectL2W, worldToLocal } from '../../farm/building/geometry';
 import { canPenBreak, penAdd } from '../../farm/building/pen';
-import { lifted } from '../../farm/building/placement-rules';
+import { beingMoved } from '../../farm/building/placement-rules';
 import type { Building } from '../../farm/buildings';
 import { BUILDS, footprint } from '../../farm/catalogue';
 import { penBlocks, penNav } from '../../farm/haunts/behaviour';
@@ -22,7 +22,7 @@ declare module '../../farm/haunts/haunt' {
 
 /** Kinds of haunts that attack a pen's fence at once instead of looking for its entrance. */
 export const PEN_SMASH = new Set(['grande', 'rainha']);
-/** Seconds after which the other kinds attack it, too. */
+/** Seconds for which a pen's fence must block a haunt of another kind until that haunt attacks it, too. */
 const PATIENCE = 2.5;
 
 /** An animal pen with its fence and the area inside, in world coordinates. */
@@ -71,9 +71,10 @@ removeBuilding.after((_, building) => {
 
 /** True if the piece belongs to a pen that the player is moving: it doesn't block anybody then. */
 export const isPenLifted = (piece: FencePiece): boolean =>
-  lifted.building !== null && fencedPens.get(lifted.building)?.pieces.includes(piece) === true;
+  beingMoved.building !== null &&
+  fencedPens.get(beingMoved.building)?.pieces.includes(piece) === true;
 
-/** Margin in metres: a body counts as inside a pen before its middle is. */
+/** Margin around a pen in metres, within which a haunt already counts as inside. */
 const INSIDE_MARGIN = 0.25;
 const isInside = ({ area }: FencedPen, pos: Pos) => containsPoint(area, pos, INSIDE_MARGIN);
 
@@ -85,7 +86,7 @@ function findPenBetween(from: Pos, to: Pos): FencedPen | null {
   let penAroundTarget: FencedPen | null = null;
   for (const fencedPen of fencedPens.values()) {
     const isFromInside = isInside(fencedPen, from);
-    if (isFromInside === isInside(fencedPen, to) || fencedPen.pen === lifted.building) continue;
+    if (isFromInside === isInside(fencedPen, to) || fencedPen.pen === beingMoved.building) continue;
     if (fencedPen.pieces.some(({ broken: isBroken }) => isBroken)) continue;
     if (isFromInside) return fencedPen;
     penAroundTarget ??= fencedPen;
@@ -107,7 +108,8 @@ penNav.answer((haunt, x, z) => {
   const localPos = worldToLocal(pen, haunt.pos.x, haunt.pos.z);
   const side = isInside(fencedPen, haunt.pos) ? -1 : 1;
   if (side < 0 && worldToLocal(pen, x, z).z < depth / 2) {
-    // past the entrance no fence would separate the haunt from its goal any more, and it would turn back into the pen
+    // The goal is beside or behind the pen. From outside the entrance the haunt would head straight for it, back into
+    // the pen, so it searches for a path instead.
     haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
     return null;
   }

@@ -1,5 +1,5 @@
 import { clamp } from '../../engine/core/maths';
-import type { Box } from '../../engine/world/colliders';
+import type { BoxCollider } from '../../engine/world/colliders';
 import type { Opening } from '../../engine/world/gates';
 import type { Rect } from '../../engine/world/land';
 
@@ -27,7 +27,7 @@ export interface FenceTierDef {
 
 const NO_PRICES = { pieceCost: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
 
-/** The tiers by number, starting at 1. */
+/** The fence's tiers by number, from 1 on; index 0 is unused. */
 export const FENCE_TIERS: FenceTierDef[] = [
   { ...NO_PRICES, name: '', gateName: '', hp: 0, requiredLevel: 0 },
   {
@@ -75,6 +75,7 @@ export const FENCE_TIERS: FenceTierDef[] = [
     repair: { pedra: 4 },
   },
 ];
+/** The fence's highest tier. */
 export const FENCE_TOP = FENCE_TIERS.length - 1;
 
 export const fenceTier = (tier: number) => FENCE_TIERS[tier] as FenceTierDef;
@@ -115,7 +116,7 @@ export interface FencePiece extends Opening {
   /** true if no hit points are left; anybody can pass then */
   broken: boolean;
   /** its collider */
-  obs: Box;
+  obs: BoxCollider;
   /** how far the gate is open, from 0 to 1 */
   open: number;
   /** `game.time` of the last blow, and the seconds for which the piece still shakes */
@@ -134,7 +135,7 @@ export const boxAround = (
   endX: number,
   endZ: number,
   margin: number,
-): Box => ({
+): BoxCollider => ({
   rect: true,
   x0: Math.min(startX, endX) - margin,
   x1: Math.max(startX, endX) + margin,
@@ -148,7 +149,7 @@ export function newPiece(
   key: string,
   [startX, startZ, endX, endZ]: readonly [number, number, number, number],
   [outX, outZ]: readonly [number, number],
-  collider: Box,
+  collider: BoxCollider,
 ): FencePiece {
   const piece: FencePiece = {
     kind,
@@ -180,7 +181,7 @@ export function newPiece(
   return piece;
 }
 
-/** Returns the maximum hit points of a piece of that tier. */
+/** Returns the maximum hit points of a piece of fence or a gate of that tier. */
 export function pieceMax({ kind }: Pick<FencePiece, 'kind'>, tier = 1): number {
   if (kind === 'pen') return PEN_HP;
   return Math.round(fenceTier(tier).hp * (kind === 'gate' ? GATE_MUL : 1));
@@ -191,7 +192,7 @@ export function pieceName({ kind, tier }: FencePiece): string {
   return kind === 'gate' ? fenceTier(tier).gateName : fenceTier(tier).name;
 }
 
-/** True if the piece is built of stone. */
+/** True if a piece of fence is built of stone. */
 export const stoneTier = ({ tier }: FencePiece) => tier >= 3;
 
 /** True if the piece has lost hit points or is broken. */

@@ -11,7 +11,7 @@ export const BROKEN_WEAR = 4;
 
 /** Approximate distance between two posts, in metres. */
 const POST_DISTANCE = 1.35;
-/** How much darker each state of wear is than an undamaged piece, as a share. */
+/** How much darker a piece gets with wear: 0 is its own colour, 1 black. */
 const WEAR_DARKENING = [0, 0.14, 0.3, 0.45, 0.45];
 
 /** Thickness of the posts by tier, in metres. */
@@ -23,7 +23,7 @@ const COPPER_COLOUR = 0xc8743a;
 const wearMaterials = (wear: Wear) => (color: number, extra?: Parameters<typeof smooth>[1]) =>
   smooth(darker(color, 1 - (WEAR_DARKENING[wear] ?? 0)), extra);
 
-/** Measures of a piece that is being built. */
+/** Measures of a piece of fence whose model is being built. */
 interface PiecePlan {
   length: number;
   wear: Wear;

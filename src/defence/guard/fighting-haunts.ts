@@ -4,7 +4,7 @@ import { slimeDefeated } from '../../farm/haunts/defeat';
 import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { showFarmText } from '../../farm/news';
 
-/** A dog or a watchman, who fight haunts. */
+/** A guard dog or a watchman: both fight the haunts that attack the farm at night. */
 export interface Fighter {
   pos: Pos;
   /** haunts that the fighter couldn't reach, with the `game.time` until which they are ignored */
@@ -14,7 +14,7 @@ export interface Fighter {
 /** True if the haunt is still on the farm and can be fought. */
 export const caoVivo = (haunt: Slime) => isAlive(haunt) && haunt.hp > 0 && slimes.includes(haunt);
 
-/** Returns the haunt with the lowest cost, or null. Haunts whose cost is Infinity are excluded. */
+/** Returns the haunt for which `cost` returns the lowest number, or null. Infinity excludes a haunt. */
 export function findBestHaunt(
   { avoidedUntil }: Fighter,
   cost: (haunt: Slime) => number,

@@ -1,4 +1,4 @@
-// Modules of this folder that no other module imports.
+// Loads the modules that add guard dogs, alarm towers and watchmen to the game. No other module imports them.
 import './dogs/kennel';
 import './dogs/saved';
 import './dogs/frame';

@@ -8,10 +8,10 @@ import { toolDoFix, type Workshop } from './jobs';
 import { toolFixCost } from './prices';
 import { toolDurOf, toolMax, type WearTool } from './wear';
 
-/** True if this device can show rewarded ads. Upper layers answer this. */
+/** True if this device can show ads that reward the player for watching. */
 export const adExiste = hook((): boolean => false);
 /**
- * Shows a rewarded ad. Calls `_onReward` if the player watched the ad to the end. Otherwise calls `_onFailure` with a
+ * Shows an ad. Calls `_onReward` if the player has watched it to the end. Otherwise calls `_onFailure` with a
  * short code and a message for the player; without `_onFailure`, a toast shows the message.
  */
 export const adVer = hook(

@@ -124,11 +124,11 @@ function addWorkbench(group: Group) {
     for (const z of [-0.17, 0.17]) add(bench, gBox(0.09, 0.62, 0.09), darkWood, x, 0.31, z);
   }
   add(bench, gBox(0.96, 0.06, 0.34), wood, 0, 0.2, 0);
-  for (const [x, z, turn] of [
+  for (const [x, z, angle] of [
     [-0.02, -0.14, 0.04],
     [0.04, -0.03, -0.05],
   ] as const) {
-    add(bench, gBox(0.86, 0.035, 0.09), plank, x, 0.7, z).rotation.y = turn;
+    add(bench, gBox(0.86, 0.035, 0.09), plank, x, 0.7, z).rotation.y = angle;
   }
   const saw = addGroup(bench, [-0.33, 0.7, 0.15], [0, 0.35, 0]);
   add(saw, gBox(0.32, 0.012, 0.1), steel, 0.08, 0.01, 0);
@@ -172,7 +172,7 @@ function addArrow(parent: Object3D, i: number) {
   const arrow = addGroup(parent, [0, 0, 0.055 * (i - 2.5)], [0, 0.05 * ((i * 2) % 5) - 0.1, 0]);
   add(arrow, gCyl(0.012, 0.012, 0.62, 6), sack, 0, 0, 0).rotation.z = Math.PI / 2;
   add(arrow, gCone(0.026, 0.08, 6), toolMats().iron, 0.34, 0, 0).rotation.z = -Math.PI / 2;
-  for (const turn of [0, Math.PI / 2]) {
-    add(arrow, gBox(0.11, 0.06, 0.008), red, -0.26, 0, 0, false).rotation.x = turn;
+  for (const angle of [0, Math.PI / 2]) {
+    add(arrow, gBox(0.11, 0.06, 0.008), red, -0.26, 0, 0, false).rotation.x = angle;
   }
 }

@@ -15,7 +15,7 @@ import { stationUse } from '../../production/stations/panel';
 import { STATIONS, stationSub } from '../../production/stations/station';
 import { buildCarpModel } from './carpentry-model';
 import { MERCADO_MULT } from './prices';
-import { toolDurOf, toolEnd, toolMax, type WearTool, wearTools } from './wear';
+import { genderEnding, toolDurOf, toolMax, type WearTool, wearTools } from './wear';
 import { openTools, toolState, usesPercent } from './workshop-panel';
 
 declare module '../../farm/buildings' {
@@ -25,7 +25,7 @@ declare module '../../farm/buildings' {
   }
 }
 
-/** Seconds and wood for one arrow: 3 wood make 10 arrows. */
+/** Time in seconds and amount of wood that one arrow takes. */
 const ARROW_SEC = 2;
 const ARROW_WOOD = 0.3;
 
@@ -74,7 +74,7 @@ STATIONS.carpintaria = {
   extra: toolsCard,
 };
 
-// --- the card for tools ---
+// --- the card with the state of the player's tools ---
 
 function toolsCard(building: Building) {
   const wornCount = wearTools().filter(
@@ -111,9 +111,9 @@ function toolTile(tool: WearTool) {
   const isReady = bag.toolDur.jobs[tool]?.done;
   const stateTexts =
     state === 'away'
-      ? [isReady ? `Pront${toolEnd(tool)}!` : 'Na oficina', 'na oficina']
+      ? [isReady ? `Pront${genderEnding(tool)}!` : 'Na oficina', 'na oficina']
       : state === 'broken'
-        ? [`Quebrad${toolEnd(tool)}`, `quebrad${toolEnd(tool)}`]
+        ? [`Quebrad${genderEnding(tool)}`, `quebrad${genderEnding(tool)}`]
         : [`${percent}%`, `${toolDurOf(tool)}/${toolMax(tool)} usos`];
   return html`
     <span class="carp-tile ${state}" title="${toolName}: ${stateTexts[1]}">

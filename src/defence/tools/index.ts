@@ -1,4 +1,4 @@
-// Modules of this folder that no other module imports.
+// Loads the workshops, where tools are repaired and upgraded, and the people who work there.
 import './carpentry';
 import './market';
 import './hands/resting';

@@ -17,11 +17,12 @@ import { player } from '../../farm/player';
 import { acting } from '../../online/coop/acting';
 import { bags, sendBag } from '../../online/coop/bags';
 import { net } from '../../online/net';
-import { otherJobs } from '../../production/stations/attendants';
-import { takeOtherGoods } from '../../production/stations/panel';
+import { nonOrderJobs } from '../../production/stations/attendants';
+import { takeNonOrderGoods } from '../../production/stations/panel';
 import { orderStarted } from '../../production/stations/station';
 import { lacksGoods, type Price, toolFixPrice, toolFixSec, toolMiss, toolUpCost } from './prices';
 import {
+  genderEnding,
   restoreTool,
   TOOL_TIERS,
   type ToolJob,
@@ -29,7 +30,6 @@ import {
   toolBanner,
   toolBroken,
   toolDurOf,
-  toolEnd,
   toolMax,
   toolPlace,
   toolPronto,
@@ -62,8 +62,9 @@ export const toolJobsAt = (workshop: Workshop) =>
 /** Called when the market's smith gets a job, so that the smith can say something. */
 export const smithSpeaks = hook((): void => {});
 
-// --- deeds: each player uses their own tools and goods, and the farm's coins ---
+// --- leaving tools at a workshop: each player pays with their own goods and the farm's coins ---
 
+/** Fields of a request: the tool, the kind of workshop, and the carpentry's id. They are sent, so the keys stay. */
 const workshopFields = {
   t: wearToolSchema,
   where: v.picklist(['carp', 'mercado']),
@@ -100,7 +101,7 @@ export const toolDoFix = deed('tool-fix', workshopFields, ({ t: tool, ...request
   const toolName = itemName(tool);
   if (refuseIfAway(tool)) return;
   if (toolDurOf(tool) >= toolMax(tool)) {
-    toast(`${toolArt(tool)} está inteir${toolEnd(tool)}.`);
+    toast(`${toolArt(tool)} está inteir${genderEnding(tool)}.`);
     return;
   }
   const duration = toolFixSec(tool);
@@ -117,7 +118,7 @@ export const toolDoUp = deed('tool-up', workshopFields, ({ t: tool, ...requested
   const toolName = itemName(tool);
   if (!upgrade || refuseIfAway(tool)) return;
   if (toolBroken(tool))
-    toast(`${toolArt(tool)} está quebrad${toolEnd(tool)}: conserte antes de melhorar.`);
+    toast(`${toolArt(tool)} está quebrad${genderEnding(tool)}: conserte antes de melhorar.`);
   else if (playerLevel() < upgrade.requiredLevel) {
     toast(`Nível de ferro e de ouro só a partir do seu nível ${upgrade.requiredLevel}.`);
   } else if (payPrice(upgrade, 'melhorar', `melhorar ${toolName.toLowerCase()}`))
@@ -141,7 +142,7 @@ function toolSend(tool: WearTool, kind: ToolJob['kind'], workshop: Workshop, tot
   toast(
     `${toolArt(tool)} ficou na oficina ${toolPlace(workshop)}: ${toolPronto(tool)} em ${timeText}.`,
   );
-  if (acting.guest) return; // a guest's job: the workers speak only to the player of this device
+  if (acting.guest) return; // a guest has left the tool, and the workers speak only to this device's player
   const building = carpOf(workshop.bid);
   if (building) orderStarted(building);
   else smithSpeaks();
@@ -159,7 +160,7 @@ export const toolTake = deed('tool-take', { t: workshopFields.t }, ({ t: tool })
     bag.toolLvl[tool] = tier;
     const gainText = `Bate mais forte, trabalha mais rápido e dura ${toolMax(tool)} usos`;
     toolBanner(`${toolName} ${TOOL_TIERS[tier - 1]?.name}`, gainText);
-  } else toast(`${toolArt(tool)} voltou novinh${toolEnd(tool)}: ${toolMax(tool)} usos.`);
+  } else toast(`${toolArt(tool)} voltou novinh${genderEnding(tool)}: ${toolMax(tool)} usos.`);
   sfx.pickup();
   // one text above the other, if several tools come back at once
   const otherReadyCount = toolJobsAt(job).filter(({ done: isDone }) => isDone).length;
@@ -177,9 +178,9 @@ export function toolTakeAt(workshop: Workshop): number {
   return readyJobs.length;
 }
 
-// --- each frame ---
+// --- work on the tools, in each frame ---
 
-/** Tools that the player has been told are ready. */
+/** Finished tools about which the player has already been told. */
 const announcedTools = new Set<WearTool>();
 
 /** Continues the work on a player's tools. Returns true if one was finished. */
@@ -223,7 +224,7 @@ STEPS.ferramentas.followsClock = true;
 
 const NO_JOBS: readonly ToolJob[] = [];
 
-otherJobs.answer((building) =>
+nonOrderJobs.answer((building) =>
   building.type === 'carpintaria' ? toolJobsAt({ where: 'carp', bid: building.id }) : NO_JOBS,
 );
-takeOtherGoods.answer((building) => toolTakeAt({ where: 'carp', bid: building.id }) > 0);
+takeNonOrderGoods.answer((building) => toolTakeAt({ where: 'carp', bid: building.id }) > 0);

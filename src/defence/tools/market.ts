@@ -6,11 +6,11 @@ import { BUY, type BuyRow, marketRows } from '../../shell/market/goods';
 import { MARKET_WORKSHOP } from './jobs';
 import { MERCADO_MULT } from './prices';
 import {
+  genderEnding,
   restoreTool,
   toolArt,
   toolBroken,
   toolDurOf,
-  toolEnd,
   toolMax,
   toolTier,
   type WearTool,
@@ -25,7 +25,7 @@ const isSold = (tool: WearTool) => toolTier(tool) === 1 && !bag.toolDur.jobs[too
 function newToolRow(tool: WearTool): BuyRow {
   const toolName = itemName(tool);
   return {
-    name: `${toolName} nov${toolEnd(tool)}`,
+    name: `${toolName} nov${genderEnding(tool)}`,
     shortName: toolName,
     icon: tool,
     key: `novo_${tool}`,
@@ -33,13 +33,13 @@ function newToolRow(tool: WearTool): BuyRow {
     show: () => isSold(tool) && toolDurOf(tool) < toolMax(tool),
     description: () => {
       const ownToolText = toolBroken(tool) ? 'quebrou' : `tem ${toolDurOf(tool)}`;
-      return `Na hora: ${toolMax(tool)} usos · ${toolEnd(tool)} ${seu(toolName)} ${ownToolText}`;
+      return `Na hora: ${toolMax(tool)} usos · ${genderEnding(tool)} ${seu(toolName)} ${ownToolText}`;
     },
     price: () => wearDefOf(tool).price,
     canHaveMore: () => isSold(tool),
     buy: () => {
       restoreTool(tool);
-      toast(`${toolArt(tool)} nov${toolEnd(tool)} já está na sua mão: ${toolMax(tool)} usos.`);
+      toast(`${toolArt(tool)} nov${genderEnding(tool)} já está na sua mão: ${toolMax(tool)} usos.`);
     },
   };
 }
@@ -57,8 +57,8 @@ const workshopRow: BuyRow = {
 BUY.push(workshopRow);
 
 /**
- * Adds a row for each tool after the workshop's row. Runs again whenever the market lists its goods, for tools
- * registered later.
+ * Adds a row for each tool that the market sells, below the row of its workshop. Runs again whenever the market lists
+ * its goods, because other modules may have added tools.
  */
 function addToolRows() {
   const firstIndex = BUY.indexOf(workshopRow) + 1;

@@ -10,13 +10,13 @@ import {
   wearDefOf,
 } from './wear';
 
-/** Materials and coins. */
+/** The price of work on a tool: materials and coins. */
 export interface Price {
   cost: Record<string, number>;
   coins: number;
 }
 
-/** Price of repairing a broken tool, by tier. A worn tool costs the share that is worn. */
+/** Price of repairing a broken tool, by tier. For a worn tool, it is multiplied by the share of uses that are gone. */
 const TOOL_FIX = [
   { madeira: 4, coins: 8 },
   { madeira: 6, ore: 'ferro', coins: 25 },
@@ -30,17 +30,17 @@ const UPGRADE_PRICES = [
   { cost: { ouro: 5 }, coins: 500, duration: 240, requiredLevel: 12 },
 ] as const;
 
-/** Factor for the price of all repairs, and how many times as much the market charges as the farm's own carpentry. */
+/** Factor for the price of every repair; and the factor by which the market is dearer than the player's carpentry. */
 const CARP_DISCOUNT = 0.7;
 export const MERCADO_MULT = 4;
-/** Share of wear from which a repair also needs ore. */
+/** A repair also needs ore if at least this share of the tool's uses is gone. */
 const ORE_WEAR_SHARE = 0.34;
 
 const marketFactor = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCADO_MULT);
 
 const wornShare = (tool: WearTool) => 1 - toolDurOf(tool) / toolMax(tool);
 
-/** Returns the list price of a repair. */
+/** Returns the usual price of a repair at a workshop. */
 export function toolFixCost(tool: WearTool, where: ToolJob['where']): Price {
   const priceRow = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
   const share = wornShare(tool);
@@ -89,5 +89,5 @@ export function toolUpCost(tool: WearTool, where: ToolJob['where']) {
   return { ...priceRow, cost, coins: priceRow.coins * factor };
 }
 
-/** Returns what the player lacks, like "2 madeiras e 5 moedas", or '' if the price can be paid. */
+/** Returns what the player lacks for a price, like "2 madeiras e 5 moedas", or '' if nothing is missing. */
 export const toolMiss = ({ cost, coins }: Price): string => missingText(cost, coins);

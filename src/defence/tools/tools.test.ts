@@ -54,7 +54,7 @@ afterEach(() => {
 });
 
 const runWorkshops = (seconds: number) => {
-  for (let tool = 0; tool < seconds; tool += 0.5) STEPS.ferramentas?.(0.5);
+  for (let time = 0; time < seconds; time += 0.5) STEPS.ferramentas?.(0.5);
 };
 /** Saves the tools and loads them again. */
 function saveAndReload() {
@@ -155,9 +155,9 @@ test.each<[string, WearTool, number, Record<string, number>, object, number]>([
 );
 
 test('a broken axe is repaired at the market, upgraded at the carpentry, and kept in saved games', () => {
-  const at = { where: 'carp', bid: addBuilding('carpintaria', 0, 0).id } as const;
+  const workshop = { where: 'carp', bid: addBuilding('carpintaria', 0, 0).id } as const;
   bag.toolDur.remainingUses.machado = 0;
-  toolDoUp({ t: 'machado', ...at });
+  toolDoUp({ t: 'machado', ...workshop });
   toolDoFix({ t: 'machado', ...MARKET_WORKSHOP });
   toolDoFix({ t: 'machado', ...MARKET_WORKSHOP });
   expect([messages.splice(0), bag.wood, game.coins]).toEqual([
@@ -178,16 +178,16 @@ test('a broken axe is repaired at the market, upgraded at the carpentry, and kep
   ]);
   runWorkshops(30);
   saveAndReload();
-  expect([toolTakeAt(at), toolTakeAt(MARKET_WORKSHOP), toolTakeAt(MARKET_WORKSHOP)]).toEqual([
+  expect([toolTakeAt(workshop), toolTakeAt(MARKET_WORKSHOP), toolTakeAt(MARKET_WORKSHOP)]).toEqual([
     0, 1, 0,
   ]);
   expect([toolReady('machado'), toolDurOf('machado')]).toEqual([true, 200]);
 
   level = 4;
-  toolDoUp({ t: 'machado', ...at });
+  toolDoUp({ t: 'machado', ...workshop });
   expect(messages.pop()).toBe('Nível de ferro e de ouro só a partir do seu nível 5.');
   level = 5;
-  toolDoUp({ t: 'machado', ...at });
+  toolDoUp({ t: 'machado', ...workshop });
   expect([bag.inv.ferro, game.coins, bag.toolLvl.machado]).toEqual([44, 4777, 1]);
   runWorkshops(120);
   toolTake({ t: 'machado' });
@@ -222,7 +222,7 @@ test('tools at a carpentry that is removed are finished at the market', () => {
 test('a guest and the host leave tools at the same carpentry, and each gets their own back', () => {
   set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
-  const at = { where: 'carp', bid: addBuilding('carpintaria', 0, 0).id };
+  const workshop = { where: 'carp', bid: addBuilding('carpintaria', 0, 0).id };
   const guestState = { x: 0, z: 1.6, y: 0, tool: 'machado' };
   const sendRequest = (action: object) =>
     handleRelayed(7, { k: 'do', d: { c: guestState, ...action } });
@@ -230,9 +230,9 @@ test('a guest and the host leave tools at the same carpentry, and each gets thei
   sendRequest({ a: 'spot', id: 'nada' });
   set(bags.get(7) ?? {}, { wood: 10, toolDur: { remainingUses: { machado: 0 }, jobs: {} } });
   bag.toolDur.remainingUses.machado = 100;
-  sendRequest({ a: 'tool-fix', t: 'machado', ...at });
-  sendRequest({ a: 'tool-fix', t: 'regador', ...at });
-  toolDoFix({ t: 'machado', where: 'carp', bid: at.bid });
+  sendRequest({ a: 'tool-fix', t: 'machado', ...workshop });
+  sendRequest({ a: 'tool-fix', t: 'regador', ...workshop });
+  toolDoFix({ t: 'machado', where: 'carp', bid: workshop.bid });
   expect([bags.get(7)?.wood, bag.wood, guestTools()?.jobs.machado?.total]).toEqual([7, 98, 60]);
   runWorkshops(38);
   expect([bag.toolDur.jobs.machado?.done, guestTools()?.jobs.machado?.done]).toEqual([true, false]);
@@ -249,7 +249,7 @@ test('a guest and the host leave tools at the same carpentry, and each gets thei
   // on the guest's device a tool is ready only when the host reports it
   set(net, { mode: 'guest', hostId: 7, me: { id: 1, nick: 'Beto' } });
   bag.toolDur.jobs = {};
-  toolDoFix({ t: 'machado', where: 'carp', bid: at.bid });
+  toolDoFix({ t: 'machado', where: 'carp', bid: workshop.bid });
   expect([bag.toolDur.jobs, sentMessages.at(-1)?.d]).toMatchObject([{}, { d: { a: 'tool-fix' } }]);
   handleRelayed(7, { k: 'bag', b: sentBag });
   expect([bag.toolDur.jobs.machado?.done, toolReady('machado')]).toEqual([true, false]);
@@ -307,8 +307,8 @@ test('records from older versions and damaged records are read', () => {
   });
   expect(remainingUses).toEqual({ enxada: 50, picareta: 0 });
   expect(read).toMatchObject({
-    machado: { where: 'carp', bid: 4, workedTime: 10, totalTime: 60, isDone: false },
-    espada: { kind: 'fix', where: 'mercado', bid: 0, totalTime: 30, isDone: true },
+    machado: { where: 'carp', bid: 4, workedTime: 10, total: 60, done: false },
+    espada: { kind: 'fix', where: 'mercado', bid: 0, total: 30, done: true },
   });
   expect(Object.keys(read)).toHaveLength(2);
 });

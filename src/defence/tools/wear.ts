@@ -39,7 +39,7 @@ export type WearTool = string;
 export const isWearTool = (item: unknown): item is WearTool =>
   typeof item === 'string' && !!toolOf(item)?.wear;
 
-/** Schema of such a key, for messages from other players' devices and for saved games. */
+/** Schema for the key of a tool that wears out, in saved games and in messages from other players' devices. */
 export const wearToolSchema = v.custom<WearTool>(isWearTool);
 
 /** Returns the tools that workshops upgrade. The sword isn't among them: its level is sold at the market. */
@@ -114,19 +114,20 @@ toolSpeed.answer((tool) => (isWearTool(tool) ? toolTierDef(tool).strokeTimeFacto
 
 // --- texts ---
 
-/** Returns the ending of an adjective for a tool, as in "quebrado" or "quebrada". */
-export const toolEnd = (tool: WearTool) => articleOf(itemName(tool));
+/** Returns the last letter of an adjective about a tool, "o" or "a": "quebrado", "quebrada". */
+export const genderEnding = (tool: WearTool) => articleOf(itemName(tool));
 /** Returns the tool's name with its article, like "O machado" or "A enxada". */
 export const toolArt = (tool: WearTool) =>
-  `${toolEnd(tool).toUpperCase()} ${itemName(tool).toLowerCase()}`;
+  `${genderEnding(tool).toUpperCase()} ${itemName(tool).toLowerCase()}`;
 /** Returns "pronto" or "pronta", according to the gender of the tool's name. */
-export const toolPronto = (tool: WearTool) => `pront${toolEnd(tool)}`;
+export const toolPronto = (tool: WearTool) => `pront${genderEnding(tool)}`;
+/** Returns where a tool is being repaired, as text. */
 export const toolPlace = ({ where }: Pick<ToolJob, 'where'>) =>
   where === 'carp' ? 'na Carpintaria' : 'no Mercado';
 
 toolWearText.answer((item) => {
   if (!isWearTool(item)) return '';
-  return `Durabilidade ${toolDurOf(item)}/${toolMax(item)}${toolBroken(item) ? ` · quebrad${toolEnd(item)}` : ''}`;
+  return `Durabilidade ${toolDurOf(item)}/${toolMax(item)}${toolBroken(item) ? ` · quebrad${genderEnding(item)}` : ''}`;
 });
 remainingDurability.answer((item) => (isWearTool(item) ? toolDurOf(item) / toolMax(item) : null));
 toolAway.answer((item) => isWearTool(item) && !!bag.toolDur.jobs[item]);
@@ -140,7 +141,7 @@ export const toolBanner = playerEffect('toolBanner', (title: string, detail: str
 /** Called when a player's own tool breaks, only on that player's device. */
 export const toolBroke = playerEffect('toolBroke', (_tool: WearTool): void => {});
 
-/** Minimum interval between two refusals in seconds, for players who hold the button down. */
+/** Minimum interval between two messages about an unusable tool, in seconds. Players often hold the button down. */
 const REFUSAL_INTERVAL = 2;
 /** Time of the last refusal for each player. */
 const lastRefusals = new WeakMap<ToolWear, number>();
@@ -175,7 +176,7 @@ toolReady.answer((tool, isSilent) => {
 toolWear.answer((tool, uses = 1) => {
   if (!isWearTool(tool)) return;
   const previousUses = toolDurOf(tool);
-  const max = toolMax(tool);
+  const maxUses = toolMax(tool);
   const remainingUses = Math.max(0, previousUses - uses);
   bag.toolDur.remainingUses[tool] = remainingUses;
   if (previousUses > 0 && remainingUses <= 0) {
@@ -184,7 +185,7 @@ toolWear.answer((tool, uses = 1) => {
     sfx.hurt();
     shake(0.12);
     if (player.tool === tool && tool !== 'espada') player.act = null;
-  } else if (previousUses > 0.2 * max && remainingUses <= 0.2 * max) {
+  } else if (previousUses > 0.2 * maxUses && remainingUses <= 0.2 * maxUses) {
     toast(`${itemName(tool)} está gastando: ${remainingUses} usos restantes.`);
   }
 });

@@ -28,11 +28,11 @@ import {
   toolUpCost,
 } from './prices';
 import {
+  genderEnding,
   TOOL_TIERS,
   type ToolJob,
   toolBroken,
   toolDurOf,
-  toolEnd,
   toolMax,
   toolPlace,
   toolPronto,
@@ -72,7 +72,7 @@ const panel = makePanel({
       <div class="workshop-tools">
         ${wearTools().map((tool) => {
           const job = bag.toolDur.jobs[tool];
-          return job ? awayRow(tool, job, workshop) : handRow(tool, workshop);
+          return job ? renderToolAtWorkshop(tool, job, workshop) : renderToolInUse(tool, workshop);
         })}
       </div>
     `;
@@ -95,7 +95,7 @@ const runAndRefresh = (action: () => unknown) => () => {
 /** Returns the remaining uses in percent, rounded. */
 export const usesPercent = (tool: WearTool) => Math.round((100 * toolDurOf(tool)) / toolMax(tool));
 
-/** Returns the state of a tool, which is also its CSS class. */
+/** Returns the state of a tool, which is also its CSS class: "away" at a workshop, '' if it is in good condition. */
 export const toolState = (tool: WearTool) =>
   bag.toolDur.jobs[tool]
     ? 'away'
@@ -105,7 +105,7 @@ export const toolState = (tool: WearTool) =>
         ? 'worn'
         : '';
 
-function awayRow(tool: WearTool, job: ToolJob, workshop: Workshop) {
+function renderToolAtWorkshop(tool: WearTool, job: ToolJob, workshop: Workshop) {
   const toolName = itemName(tool);
   const placeText = toolPlace(job);
   const isThisWorkshop = job.where === workshop.where && job.bid === workshop.bid;
@@ -130,7 +130,7 @@ function awayRow(tool: WearTool, job: ToolJob, workshop: Workshop) {
         ]
       : [
           `Ficou ${toolPronto(tool)}! Vá buscar ${placeText}.`,
-          html`<p class="workshop-time">Pront${toolEnd(tool)} ${placeText}: busque lá</p>`,
+          html`<p class="workshop-time">Pront${genderEnding(tool)} ${placeText}: busque lá</p>`,
         ];
   const percentDone = Math.round((100 * job.workedTime) / job.total);
   return html`
@@ -146,13 +146,13 @@ function awayRow(tool: WearTool, job: ToolJob, workshop: Workshop) {
   `;
 }
 
-function handRow(tool: WearTool, workshop: Workshop) {
+function renderToolInUse(tool: WearTool, workshop: Workshop) {
   const tier = toolTier(tool);
   const levelText =
     tool === 'espada' ? `Nv ${bag.swordLvl}` : `${TOOL_TIERS[tier - 1]?.name} · Nv ${tier}`;
   const buttons = repairButtons(tool, workshop);
   const usesText = toolBroken(tool)
-    ? `Quebrad${toolEnd(tool)}`
+    ? `Quebrad${genderEnding(tool)}`
     : `${toolDurOf(tool)}/${toolMax(tool)} usos`;
   return html`
     <article class="card workshop-tool ${toolState(tool)}">

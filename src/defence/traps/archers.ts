@@ -12,7 +12,7 @@ import { calmMode } from '../../farm/night';
 import { addPuff } from '../../farm/smoke';
 import { doorSpot, workHouse } from '../../farm/workers/worker';
 import { type Attendant, npcMake } from '../../production/stations/attendant';
-import { bestaRow } from './turret-model';
+import { turretLevel } from './turret-model';
 
 /** The archer who stands at a crossbow turret at night. Only decoration: the turret shoots by itself. */
 interface Archer extends Walker {
@@ -43,17 +43,17 @@ const STANDING_DISTANCE = 0.55;
 const isGuest = () => netMode() === 'guest';
 
 function createArcher(turret: Building): Archer {
-  const npc = npcMake(scene, {
+  const attendant = npcMake(scene, {
     x: turret.x,
     z: turret.z,
     scale: 0.72,
     workKind: 'besta',
     seed: 7 * turret.id + 3,
   });
-  const { root } = npc.rig;
+  const { root } = attendant.rig;
   return {
     turret,
-    attendant: npc,
+    attendant,
     pos: root.position,
     yaw: 0,
     moving: 0,
@@ -147,7 +147,7 @@ function standAtPost(archer: Archer, dt: number, isNightTime: boolean, isAiming:
   root.rotation.y = archer.yaw;
   const cooldown = turret.cooldown ?? 0;
   const crankAngle =
-    cooldown > 0 && cooldown < 0.9 * bestaRow(turret.lvl).cooldown
+    cooldown > 0 && cooldown < 0.9 * turretLevel(turret.lvl).cooldown
       ? 0.2 * Math.sin(14 * game.time)
       : 0;
   const rightArmAngle = isAiming ? (recoil > 0 ? -0.75 : -1.15 + crankAngle) : -0.15;

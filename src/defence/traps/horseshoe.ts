@@ -5,7 +5,7 @@ import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { trapMaterials } from './parts';
 import { addTrap, isBoss, type Trap } from './trap';
 
-/** Radius in metres within which haunts are slowed down, and the distance at which ghosts are kept. */
+/** Distance in metres within which the horseshoe slows haunts down, and distance at which it keeps ghosts away. */
 const SHOE_R = 5;
 const GHOST_DISTANCE = 2.4;
 

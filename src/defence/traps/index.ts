@@ -5,6 +5,6 @@ import './pit';
 import './salt';
 import './horseshoe';
 
-// Modules of this folder that no other module imports.
+// Updates the traps in every frame, and adds the crossbow turret.
 import './traps';
 import './turret-panel';

@@ -81,7 +81,7 @@ addTrap('arm_sal', {
   },
 });
 
-/** Builds the model for the trap's icon. White salt on a white card would be invisible, so there it lies on earth. */
+/** Builds the model for the trap's icon: salt on earth, because white salt would be invisible on a white card. */
 const saltIcon = () =>
   plainIcon((group) => {
     buildModel(group, 0);

@@ -12,7 +12,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { removeBuilding, setBuildingModel } from '../../farm/building/building';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { rectL2W } from '../../farm/building/geometry';
-import { lifted } from '../../farm/building/placement-rules';
+import { beingMoved } from '../../farm/building/placement-rules';
 import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
 import { slimeDefeated } from '../../farm/haunts/defeat';
@@ -88,8 +88,8 @@ export function addTrap(type: string, row: BuildDef & { trap: Trap }): void {
     category: 'armadilhas',
     outside: true,
     preview: () => trapModel(type),
-    setup: (building, kept) => {
-      building.durability = kept.durability ?? durability;
+    setup: (building, savedFields) => {
+      building.durability = savedFields.durability ?? durability;
       if (collider) building.obs.push(rectL2W(building, collider));
       building.wearLevel = wearLevelOf(building);
       return trapModel(type, building.wearLevel);
@@ -110,7 +110,7 @@ function wearLevelOf(building: Building): WearLevel {
 export function updateWear(building: Building): void {
   const wearLevel = wearLevelOf(building);
   // while the player moves the trap, its model stays: a new one would appear at the old place
-  if (wearLevel === building.wearLevel || building === lifted.building) return;
+  if (wearLevel === building.wearLevel || building === beingMoved.building) return;
   building.wearLevel = wearLevel;
   setBuildingModel(building, trapModel(building.type, wearLevel));
 }
@@ -166,7 +166,7 @@ export function showHauntText(
 /** Seconds until a net or pit can catch the same haunt again. */
 const CATCH_PAUSE = 5;
 
-/** Returns the behaviour of a trap that catches haunts within `reach` metres and holds them for some seconds. */
+/** Returns the behaviour of a trap that catches haunts within `reach` metres and holds them for `holdTime` seconds. */
 export const catchAndHold =
   (
     reach: number,

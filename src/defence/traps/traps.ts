@@ -1,5 +1,5 @@
 import { STEPS } from '../../engine/core/steps';
-import { lifted } from '../../farm/building/placement-rules';
+import { beingMoved } from '../../farm/building/placement-rules';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
@@ -20,7 +20,7 @@ export function trapsFrame(dt: number): void {
   }
   for (const building of [...buildings]) {
     // a trap that the player is moving has no effect
-    const trap = building === lifted.building ? undefined : trapOf(building);
+    const trap = building === beingMoved.building ? undefined : trapOf(building);
     if (trap) runTrap(building, trap, dt);
   }
 }

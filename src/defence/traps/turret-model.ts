@@ -8,8 +8,8 @@ import { palette } from '../../engine/models/palette';
 export const BESTA_W = 1.5;
 
 /**
- * Name and values of each level, starting at 1. `bolts` are the arrows per shot, `cap` is how many arrows the turret
- * holds, and `post` the height of its post in metres.
+ * The crossbow turret's levels, from 1 on: range in metres, seconds between two shots (`cooldown`), arrows per shot
+ * (`bolts`), maximum number of arrows in the turret (`cap`), and height of its post in metres.
  */
 export const BESTA = [
   null,
@@ -54,10 +54,10 @@ export const BESTA = [
     scale: 0.9,
   },
 ] as const;
-export type BestaLevel = NonNullable<(typeof BESTA)[number]>;
+export type TurretLevel = NonNullable<(typeof BESTA)[number]>;
 
-/** Returns the values of a level. */
-export const bestaRow = (lvl: number): BestaLevel =>
+/** Returns the values of one of the turret's levels. */
+export const turretLevel = (lvl: number): TurretLevel =>
   BESTA[Math.min(4, Math.max(1, lvl))] ?? BESTA[1];
 
 const turretMaterials = palette({
@@ -78,8 +78,8 @@ export function addArrow(parent: Group, x: number, y: number, z: number): Group 
   const arrow = addGroup(parent, [x, y, z]);
   add(arrow, gCyl(0.018, 0.018, 0.7, 6), wood, 0, 0, 0, false).rotation.x = Math.PI / 2;
   add(arrow, gCone(0.045, 0.14, 6), steel, 0, 0, 0.41, false).rotation.x = Math.PI / 2;
-  for (const turn of [0, Math.PI / 2]) {
-    add(arrow, gBox(0.1, 0.012, 0.16), feather, 0, 0, -0.29, false).rotation.z = turn;
+  for (const angle of [0, Math.PI / 2]) {
+    add(arrow, gBox(0.1, 0.012, 0.16), feather, 0, 0, -0.29, false).rotation.z = angle;
   }
   return arrow;
 }
@@ -107,7 +107,7 @@ function addCrossbow(turningPart: Group, x: number, lvl: number) {
 /** Builds the turret of a level. `emptySign` is shown when the turret has no arrows. */
 export function bestaModel(lvl: number) {
   const { plank, darkPlank, wood, iron, red, white, feather } = turretMaterials();
-  const { post: postHeight, scale } = bestaRow(lvl);
+  const { post: postHeight, scale } = turretLevel(lvl);
   const group = new Group();
   for (let i = 0; i < 5; i++) {
     const material = i % 2 ? plank : darkPlank;
@@ -143,9 +143,9 @@ export function bestaModel(lvl: number) {
       0.18 + 0.7 * postHeight,
       0,
     );
-  for (const turn of [0, Math.PI / 2]) {
+  for (const angle of [0, Math.PI / 2]) {
     const brace = add(group, gBox(0.72, 0.09, 0.09), wood, 0, 0.26, 0, false);
-    brace.rotation.y = turn + Math.PI / 4;
+    brace.rotation.y = angle + Math.PI / 4;
   }
   // crate of arrows
   const crate = addGroup(group, [0.5, 0.18, 0.5], [0, 0.3, 0]);
@@ -179,9 +179,9 @@ export function bestaModel(lvl: number) {
 
 export const arrowIcon = () => {
   const group = new Group();
-  for (const turn of [-0.5, 0, 0.5]) {
+  for (const angle of [-0.5, 0, 0.5]) {
     const arrow = addArrow(group, 0, 0, 0);
-    arrow.rotation.set(-Math.PI / 2, 0, turn, 'ZYX');
+    arrow.rotation.set(-Math.PI / 2, 0, angle, 'ZYX');
     arrow.scale.setScalar(1.7);
   }
   return group;

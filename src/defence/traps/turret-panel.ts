@@ -26,13 +26,13 @@ import { SPOT_KINDS } from '../../farm/use';
 import { BUY } from '../../shell/market/goods';
 import { makePanel } from '../../shell/panels';
 import { MONEY_OUT } from '../../shell/profile/profile';
-import { BESTA, bestaRow } from './turret-model';
+import { BESTA, turretLevel } from './turret-model';
 import { bestaCap, bestaOf, bestaRebuild, bestaWork } from './turrets';
 
 /** Price of one arrow in coins, and the maximum number of arrows bought at the turret at once. */
 export const ARROW = { price: 3, maxBuyCount: 10 };
 
-/** Price and required player level of each level from 2 on. */
+/** Price of upgrading a turret to each level from 2 on, and the player level required. */
 export const BESTA_UP: Record<
   number,
   { cost: Record<string, number>; coins: number; requiredLevel: number }
@@ -64,6 +64,7 @@ BUY.push({
 
 // --- loading arrows ---
 
+/** Loads a turret with arrows from the backpack, or with arrows bought on the spot. */
 export const bestaLoad = deed(
   'bs-load',
   { id: listIndex, src: v.picklist(['bag', 'buy']) },
@@ -111,6 +112,7 @@ function whyNotUpgrade(turret: Building): string {
   return game.coins < upgrade.coins ? `Faltam moedas: precisa de ${fmtN(upgrade.coins)}.` : '';
 }
 
+/** Pays for a turret's next level, and starts the work on it. */
 export const bestaUpgrade = deed('bs-up', { id: listIndex }, ({ id }) => {
   const turret = bestaOf(id);
   if (!turret) return;
@@ -135,7 +137,7 @@ WORK_KINDS.besta = {
     if (!turret) return;
     turret.lvl = Math.min(4, turret.lvl + 1);
     bestaRebuild(turret);
-    const { name, range, damage, cap: capacity } = bestaRow(turret.lvl);
+    const { name, range, damage, cap: capacity } = turretLevel(turret.lvl);
     burst(pointAbove(turret, 1), 0xa9773f, 26, 3, 4, 0.8);
     ringFx({ x: turret.x, y: 0, z: turret.z }, 0xfff3c4, 1, 3, 0.7);
     sfx.level();
@@ -150,9 +152,10 @@ WORK_KINDS.besta = {
 
 // --- the panel ---
 
+/** The turret whose panel is open. */
 const shownTurret = { id: 0 };
 
-/** Returns another row for loading the turret; upper layers fill it in. */
+/** Returns further ways to load the turret, such as arrows for watching an ad. */
 export const extraLoadingRow = hook((_turret: Building): unknown => nothing);
 
 export const panelRow = (
@@ -172,7 +175,7 @@ function draw() {
   const turret = bestaOf(shownTurret.id);
   if (!turret) return nothing;
   const { id, lvl, ammo = 0 } = turret;
-  const { range, damage, cooldown, bolts: arrowsPerShot, cap: capacity } = bestaRow(lvl);
+  const { range, damage, cooldown, bolts: arrowsPerShot, cap: capacity } = turretLevel(lvl);
   const nextLevel = BESTA[lvl + 1];
   const upgrade = BESTA_UP[lvl + 1];
   const work = bestaWork(turret);
@@ -246,7 +249,7 @@ const shownLevel = () => bestaOf(shownTurret.id)?.lvl ?? 1;
 
 const panel = makePanel({
   id: 'bestaPanel',
-  title: () => `${bestaRow(shownLevel()).name} · nível ${shownLevel()}`,
+  title: () => `${turretLevel(shownLevel()).name} · nível ${shownLevel()}`,
   icon: () => (shownLevel() > 1 ? `b_besta${shownLevel()}` : 'b_besta'),
   draw,
 });

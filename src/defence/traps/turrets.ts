@@ -16,7 +16,7 @@ import { spots } from '../../engine/world/spots';
 import { setBuildingModel } from '../../farm/building/building';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { rectL2W } from '../../farm/building/geometry';
-import { lifted } from '../../farm/building/placement-rules';
+import { beingMoved } from '../../farm/building/placement-rules';
 import { workOn, workPct } from '../../farm/building/works';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
@@ -30,9 +30,9 @@ import {
   addArrow,
   arrowIcon,
   BESTA_W,
-  type BestaLevel,
   bestaModel,
-  bestaRow,
+  type TurretLevel,
+  turretLevel,
 } from './turret-model';
 
 declare module '../../farm/buildings' {
@@ -73,59 +73,60 @@ BUILDS.besta = {
     'Torreta de um bloco: atira sozinha, mas precisa de flechas. Dá para melhorar. Pode ficar rente à cerca, dentro ou fora',
   ready: ['Besta pronta', 'Toque nela e ponha flechas para ela atirar'],
   preview: () => bestaModel(1).group,
-  setup: (building, { lvl, ammo = 0 }) => {
-    building.lvl = Math.min(4, Math.max(1, lvl ?? 1));
-    building.ammo = Math.max(0, Math.trunc(ammo));
-    building.cooldown = 1.2;
-    building.obs.push(
-      rectL2W(building, { x0: -HALF_WIDTH, x1: HALF_WIDTH, z0: -HALF_WIDTH, z1: HALF_WIDTH }),
+  setup: (turret, { lvl, ammo = 0 }) => {
+    turret.lvl = Math.min(4, Math.max(1, lvl ?? 1));
+    turret.ammo = Math.max(0, Math.trunc(ammo));
+    turret.cooldown = 1.2;
+    turret.obs.push(
+      rectL2W(turret, { x0: -HALF_WIDTH, x1: HALF_WIDTH, z0: -HALF_WIDTH, z1: HALF_WIDTH }),
     );
     const margin = HALF_WIDTH + 0.5;
     spots.push({
-      id: `besta:${building.id}`,
-      x: building.x,
-      z: building.z,
+      id: `besta:${turret.id}`,
+      x: turret.x,
+      z: turret.z,
       radius: 1.6,
       label: 'Besta',
-      hint: () => bestaSub(building),
+      hint: () => bestaSub(turret),
       rect: {
-        x0: building.x - margin,
-        x1: building.x + margin,
-        z0: building.z - margin,
-        z1: building.z + margin,
+        x0: turret.x - margin,
+        x1: turret.x + margin,
+        z0: turret.z - margin,
+        z1: turret.z + margin,
       },
     });
-    return createTurretModel(building);
+    return createTurretModel(turret);
   },
 };
 
-function createTurretModel(building: Building): Object3D {
-  const { group, head, emptySign } = bestaModel(building.lvl);
-  set(building, { head, emptySign });
+function createTurretModel(turret: Building): Object3D {
+  const { group, head, emptySign } = bestaModel(turret.lvl);
+  set(turret, { head, emptySign });
   return group;
 }
 
-/** Replaces a turret's model by that of its current level. */
-export function bestaRebuild(building: Building): void {
-  setBuildingModel(building, createTurretModel(building));
+/** Replaces a turret's model after an upgrade. */
+export function bestaRebuild(turret: Building): void {
+  setBuildingModel(turret, createTurretModel(turret));
 }
 
-const isBesta = (building: Building) => building.type === 'besta';
+const isTurret = (building: Building) => building.type === 'besta';
 /** Returns the turret with that id. */
 export const bestaOf = (id: number) =>
-  buildings.find((building) => building.id === id && isBesta(building));
+  buildings.find((building) => building.id === id && isTurret(building));
 /** Returns the number of arrows that a turret can hold. */
-export const bestaCap = (building: Building) => bestaRow(building.lvl).cap;
+export const bestaCap = (turret: Building) => turretLevel(turret.lvl).cap;
 /** Returns the upgrade in progress, if there is one. */
-export const bestaWork = (building: Building) => workOn('besta', building.id);
+export const bestaWork = (turret: Building) => workOn('besta', turret.id);
 
-function bestaSub(building: Building): string {
-  const { name, cap: capacity } = bestaRow(building.lvl);
-  const work = bestaWork(building);
-  const emptyNote = building.ammo ? '' : ' · sem flechas!';
+/** Returns the hint over a turret: its level, and its arrows or the progress of its upgrade. */
+function bestaSub(turret: Building): string {
+  const { name, cap: capacity } = turretLevel(turret.lvl);
+  const work = bestaWork(turret);
+  const emptyNote = turret.ammo ? '' : ' · sem flechas!';
   const state = work
     ? `em obra ${workPct(work)}%`
-    : `flechas ${building.ammo}/${capacity}${emptyNote}`;
+    : `flechas ${turret.ammo}/${capacity}${emptyNote}`;
   return `${name} · ${state} · toque para carregar ou melhorar`;
 }
 
@@ -135,6 +136,7 @@ function bestaSub(building: Building): string {
 const ARROW_SPEED = 26;
 const ARROW_LIFETIME = 2;
 
+/** An arrow in flight. */
 interface Bolt {
   model: Object3D;
   target: Slime;
@@ -151,21 +153,22 @@ const boltModel = () =>
     return group;
   });
 
+/** Shoots one arrow. `sideOffset` is the distance of its crossbow from the middle of the turret, before scaling. */
 function fireBolt(
-  building: Building,
+  turret: Building,
   haunt: Slime,
-  { damage, scale, post: postHeight }: BestaLevel,
+  { damage, scale, post: postHeight }: TurretLevel,
   sideOffset: number,
 ) {
-  const yaw = turretDirection(building);
+  const yaw = turretDirection(turret);
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
   const arrow = boltModel();
   const forwardOffset = 0.7 * scale;
   arrow.position.set(
-    building.x + sin * forwardOffset + cos * sideOffset * scale,
+    turret.x + sin * forwardOffset + cos * sideOffset * scale,
     0.18 + postHeight + 0.3 * scale,
-    building.z + cos * forwardOffset - sin * sideOffset * scale,
+    turret.z + cos * forwardOffset - sin * sideOffset * scale,
   );
   arrow.rotation.y = yaw;
   scene.add(arrow);
@@ -218,7 +221,7 @@ function boltHit(bolt: Bolt) {
 /** Returns the height above the ground at which arrows aim at a haunt, in metres. */
 const aimHeight = ({ def }: Slime) => 0.7 * def.scale;
 
-/** Moves an arrow for one frame. Returns true if it has hit or disappeared. */
+/** Moves a flying arrow for one frame. Returns true once it has hit the haunt or disappeared. */
 function moveArrow(bolt: Bolt, dt: number): boolean {
   const { model: arrow, target: haunt } = bolt;
   bolt.age += dt;
@@ -252,57 +255,57 @@ onFarmCleanup(() => {
 // --- turrets ---
 
 /** Returns the nearest haunt in range, or null. A turret doesn't shoot while it is being upgraded or moved. */
-function findTarget(building: Building): Slime | null {
-  if (bestaWork(building) || building === lifted.building) return null;
+function findTarget(turret: Building): Slime | null {
+  if (bestaWork(turret) || turret === beingMoved.building) return null;
   const distanceTo = (haunt: Slime) =>
-    isAlive(haunt) ? Math.hypot(haunt.pos.x - building.x, haunt.pos.z - building.z) : Infinity;
-  return nearest(slimes, distanceTo, bestaRow(building.lvl).range);
+    isAlive(haunt) ? Math.hypot(haunt.pos.x - turret.x, haunt.pos.z - turret.z) : Infinity;
+  return nearest(slimes, distanceTo, turretLevel(turret.lvl).range);
 }
 
-function updateTurret(building: Building, dt: number, isGuest: boolean) {
-  const level = bestaRow(building.lvl);
-  const { head: turningPart, emptySign } = building;
+function updateTurret(turret: Building, dt: number, isGuest: boolean) {
+  const level = turretLevel(turret.lvl);
+  const { head: turningPart, emptySign } = turret;
   if (!turningPart || !emptySign) return;
-  building.cooldown = (building.cooldown ?? 0) - dt;
-  emptySign.visible = !building.ammo && Math.sin(6 * game.time) > -0.25 && !bestaWork(building);
+  turret.cooldown = (turret.cooldown ?? 0) - dt;
+  emptySign.visible = !turret.ammo && Math.sin(6 * game.time) > -0.25 && !bestaWork(turret);
   const { quaternion } = emptySign.parent ?? emptySign;
   emptySign.quaternion.copy(quaternion).invert().multiply(camera.quaternion);
   emptySign.position.y =
     0.18 + level.post + 0.75 * level.scale + 0.45 + 0.05 * Math.sin(4 * game.time);
-  const haunt = building.ammo ? findTarget(building) : null;
+  const haunt = turret.ammo ? findTarget(turret) : null;
   const targetAngle = haunt
-    ? Math.atan2(haunt.pos.x - building.x, haunt.pos.z - building.z) - (building.rot * Math.PI) / 2
+    ? Math.atan2(haunt.pos.x - turret.x, haunt.pos.z - turret.z) - (turret.rot * Math.PI) / 2
     : turningPart.rotation.y;
   turningPart.rotation.y = lerpAngle(turningPart.rotation.y, targetAngle, damp(9, dt));
-  archerUpdate(building, dt, haunt !== null);
+  archerUpdate(turret, dt, haunt !== null);
   if (
     isGuest ||
     !haunt ||
-    building.cooldown > 0 ||
+    turret.cooldown > 0 ||
     Math.abs(angDiff(turningPart.rotation.y, targetAngle)) >= 0.22
   )
     return;
-  const arrowCount = Math.min(level.bolts, building.ammo ?? 0);
-  building.ammo = (building.ammo ?? 0) - arrowCount;
-  shootArrows(building, haunt, level, arrowCount);
-  warnFewArrows(building);
+  const arrowCount = Math.min(level.bolts, turret.ammo ?? 0);
+  turret.ammo = (turret.ammo ?? 0) - arrowCount;
+  shootArrows(turret, haunt, level, arrowCount);
+  warnFewArrows(turret);
 }
 
 /** Shoots a number of arrows at once. */
-function shootArrows(building: Building, haunt: Slime, level: BestaLevel, arrowCount: number) {
-  building.cooldown = level.cooldown;
-  startRecoil(building);
+function shootArrows(turret: Building, haunt: Slime, level: TurretLevel, arrowCount: number) {
+  turret.cooldown = level.cooldown;
+  startRecoil(turret);
   const sideOffsets = level.bolts > 1 ? [-0.24, 0.24] : [0];
   for (const sideOffset of sideOffsets.slice(0, arrowCount))
-    fireBolt(building, haunt, level, sideOffset);
+    fireBolt(turret, haunt, level, sideOffset);
 }
 
-function warnFewArrows(building: Building) {
-  if (!building.ammo) {
-    showFarmText(building, 2.6, 'Sem flechas!', 'hurt');
+function warnFewArrows(turret: Building) {
+  if (!turret.ammo) {
+    showFarmText(turret, 2.6, 'Sem flechas!', 'hurt');
     news('A besta ficou sem flechas. Toque nela para carregar.');
-  } else if (building.ammo === 3 && (building.lowAmmoWarningTime ?? 0) <= game.time) {
-    building.lowAmmoWarningTime = game.time + 30;
+  } else if (turret.ammo === 3 && (turret.lowAmmoWarningTime ?? 0) <= game.time) {
+    turret.lowAmmoWarningTime = game.time + 30;
     news('As flechas da besta estão acabando: só tem 3.');
   }
 }
@@ -312,7 +315,7 @@ function warnFewArrows(building: Building) {
  */
 STEPS.bestas = (dt) => {
   const isGuest = netMode() === 'guest';
-  for (const building of buildings) if (isBesta(building)) updateTurret(building, dt, isGuest);
+  for (const building of buildings) if (isTurret(building)) updateTurret(building, dt, isGuest);
   archersClean();
   for (let index = bolts.length - 1; index >= 0; index--) {
     if (moveArrow(bolts[index] as Bolt, dt)) bolts.splice(index, 1);
@@ -322,14 +325,14 @@ STEPS.bestas.pausesUnderMap = true;
 
 defineBuildingFields(
   'bestas',
-  isBesta,
+  isTurret,
   { ammo: integer(0, 99) },
   {
     // shows a guest the arrows that the host's turret has shot
-    afterLoad: (building, { ammo = 0 }, isFromHost) => {
-      const spentArrows = ammo - (building.ammo ?? 0);
-      const target = isFromHost && spentArrows > 0 && findTarget(building);
-      if (target) shootArrows(building, target, bestaRow(building.lvl), spentArrows);
+    afterLoad: (turret, { ammo: previousAmmo = 0 }, isFromHost) => {
+      const spentArrows = previousAmmo - (turret.ammo ?? 0);
+      const target = isFromHost && spentArrows > 0 && findTarget(turret);
+      if (target) shootArrows(turret, target, turretLevel(turret.lvl), spentArrows);
     },
   },
 );

@@ -5,7 +5,7 @@ import { patchShader } from './shaders';
 ColorManagement.enabled = false;
 
 /** Converts a brightness to three's light intensity: three divides it by π, so this multiplies it. */
-export const lightIntensity = (strength: number) => strength * Math.PI;
+export const lightIntensity = (brightness: number) => brightness * Math.PI;
 
 /** Returns a colour for CSS, such as "#f3dcb6". */
 export const cssColour = (colour: number) => `#${colour.toString(16).padStart(6, '0')}`;

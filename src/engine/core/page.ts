@@ -11,7 +11,7 @@ export const view = {
   /** inner width and height of the window, in pixels */
   width: window.innerWidth,
   height: window.innerHeight,
-  /** factor for the camera's distance, which is larger in a portrait window */
+  /** factor for the camera's distance, which is larger in an upright window (portrait format): that shows more width */
   get upright() {
     return this.width < this.height ? 1.3 : 1;
   },
@@ -46,8 +46,8 @@ export const pageReady = hook((): void => {});
 
 /** Shows on the start screen why the game can't start, and hides the buttons that would start it. */
 export const showError = hook((message: string): void => {
-  const lede = $('menuLede');
-  if (lede) lede.textContent = message;
+  const messageElement = $('menuLede');
+  if (messageElement) messageElement.textContent = message;
   for (const id of ['play', 'modeOff', 'modeOn']) {
     const button = $(id);
     if (button) button.hidden = true;

@@ -3,7 +3,7 @@ import { smoothstep } from './maths';
 /** Random numbers in [0, 1) for all rules of the game. Tests replace the generator. */
 export const randomSource = { next: (): number => Math.random() };
 
-/** Returns a random number in [a, b). */
+/** Returns a random number in [min, max). */
 export const randomBetween = (min: number, max: number) => min + (max - min) * randomSource.next();
 
 /** Returns a random entry of a list. Pass a seeded generator if all devices must get the same one. */
@@ -52,5 +52,5 @@ export function smoothNoise(
   );
 }
 
-/** Returns the world's smooth noise at a position, in [0, 1). */
+/** Returns smooth noise in [0, 1) at a position of the world. Woods, meadows and hills follow it. */
 export const noise2 = (x: number, y: number) => smoothNoise(hash2, x, y);

@@ -84,7 +84,7 @@ export const lenientRecord = <S extends v.GenericSchema>(schema: S, limit = MAX_
 /** A record of counts, such as the number of each item. */
 export const counts = lenientRecord(integer());
 
-/** Copies saved counts into a record, but only for keys that it already has. */
+/** Copies saved counts into the record `known`, but only for keys that it already has. */
 export function copyKnownCounts(
   known: Record<string, number>,
   saved: Record<string, number> = {},

@@ -23,17 +23,17 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
   /** loads the saved value into the cleared world; `saved` is undefined if the value is missing, as on a new farm */
   load(saved: v.InferOutput<S> | undefined, loadedFarm: LoadedFarm): void;
   /**
-   * What players keep while they are on somebody else's farm: `true` for the whole section, or the names of its fields.
-   * 'purse' keeps it only on a visit. On a visit, each of these values keeps the whole section.
+   * What the player keeps when somebody else's farm is loaded: `true` for the whole section, or a list of its fields.
+   * 'purse', for money, keeps the section only on a visit. On a visit, a list keeps the whole section, too.
    */
   own?: boolean | 'purse' | readonly string[];
-  /** true for what belongs to the player, but must not be taken home from a visit, such as the player's position */
+  /** true if changes during a visit don't count at home: a player's position on another farm means nothing there */
   leftAtHome?: boolean;
 }
 
 /**
- * What the player keeps while another farm is loaded. true: all that sections declare as `own`; 'purse': also the
- * player's money; false: nothing.
+ * What the player keeps while another farm is loaded. true, for a shared farm that is loaded again during play: what
+ * sections declare as `own`, apart from money; 'purse', for a visit: money, too; false: nothing.
  */
 export type KeptParts = boolean | 'purse';
 

@@ -138,7 +138,7 @@ export function toScreen(x: number, y: number, z: number) {
   return screenPoint;
 }
 
-/** Maximum distance in pixels from a label's point to the window, if the label can still be partly in view. */
+/** How far outside the window, in pixels, a label's point can be while part of the label is still in view. */
 const LABEL_MARGIN = 160;
 
 /** True if a point returned by `toScreen` is in view, or so close to the window that its label may be. */

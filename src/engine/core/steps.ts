@@ -25,7 +25,10 @@ export interface Step extends StepOptions {
 }
 
 /** Steps with their labels, in the order in which they run. A string is the name of a step in `STEPS`. */
-export type Steps = readonly (string | readonly [label: string, run: Step, says?: StepOptions])[];
+export type Steps = readonly (
+  | string
+  | readonly [label: string, run: Step, options?: StepOptions]
+)[];
 
 /**
  * Steps of upper layers, by their names in `main/frame.ts`, which decides on their order. A module adds its own:

@@ -56,7 +56,7 @@ const PLURAL_ENDINGS: readonly (readonly [RegExp, string])[] = [
   [/^pão$/, 'pães'],
   [/ão$/, 'ões'],
   [/il$/, 'is'],
-  // a word with an accent elsewhere keeps that one: "túneis"
+  // not for words that have an accent already: "túnel" becomes "túneis"
   [/^([a-z]*)el$/, '$1éis'],
   [/ol$/, 'óis'],
   [/l$/, 'is'],

@@ -40,7 +40,7 @@ export const banner = playerEffect('banner', (title: string, subtitle = ''): voi
 });
 
 /** Queue of titles that are shown one after the other. */
-const waitingTitles: [title: string, sub: string][] = [];
+const waitingTitles: [title: string, subtitle: string][] = [];
 /** Maximum length of that queue; further titles are dropped. */
 const MAX_WAITING_TITLES = 10;
 

@@ -92,8 +92,8 @@ test('a new banner replaces the current one and restarts the animation', () => {
   (document.getElementById('hud') as HTMLElement).hidden = false;
   banner('Dia 1', 'Bem-vindo de volta');
   const box = document.getElementById('banner') as HTMLElement;
-  const first = box.getAnimations()[0];
-  if (first) first.currentTime = 1000;
+  const firstAnimation = box.getAnimations()[0];
+  if (firstAnimation) firstAnimation.currentTime = 1000;
   banner('Anoiteceu');
   expect(box.textContent?.trim()).toBe('Anoiteceu');
   expect(Number(box.getAnimations()[0]?.currentTime)).toBeLessThan(500);

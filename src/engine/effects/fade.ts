@@ -2,4 +2,4 @@ import './fade.css';
 import { $ } from '../core/page';
 
 /** Fades the whole screen to black, or back. */
-export const fade = (dark: boolean) => $('fade')?.classList.toggle('on', dark);
+export const fade = (isDark: boolean) => $('fade')?.classList.toggle('on', isDark);

@@ -6,7 +6,7 @@ import { scene } from '../core/stage';
 export const scenes = [scene];
 
 /**
- * Returns the scene that shows a point, by the point's x coordinate. Modules of places with their own scene extend this
- * hook.
+ * Returns the scene that contains a point. Places with a scene of their own have greater x coordinates than the farm;
+ * their module extends this hook.
  */
 export const sceneAt = hook((_x: number): Scene => scene);

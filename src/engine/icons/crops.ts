@@ -19,8 +19,11 @@ import {
 
 declare module '../world/crop-kinds' {
   interface CropDef {
-    /** how to render its harvest as an icon, from where, and the colour of its seed bag if not `color` */
-    icon?: { build: () => Group; view?: Vec3; bag?: number };
+    /**
+     * how its icons are made: the model of its harvest, the direction from which the model is seen, and the colour of
+     * its seed bag, which is `color` by default
+     */
+    icon?: { build: () => Group; view?: Vec3; bagColor?: number };
   }
 }
 
@@ -28,7 +31,7 @@ const carrot = () =>
   plainIcon((group) => {
     const root = addGroup(group, [0, 0, 0], [0, 0, -0.5]);
     const orange = smooth(0xf08a24);
-    const line = smooth(0xd9701a);
+    const stripe = smooth(0xd9701a);
     put(
       root,
       latheGeometry([
@@ -48,19 +51,19 @@ const carrot = () =>
       [0.44, 0.149],
       [0.27, 0.105],
     ] as const) {
-      put(root, flatRing(0.07), line, [0, y, 0], radius, [0.12, 0, 0.1]);
+      put(root, flatRing(0.07), stripe, [0, y, 0], radius, [0.12, 0, 0.1]);
     }
     const green = smooth(0x4f9a36);
     const bright = smooth(0x6bb344);
     for (let i = 0; i < 7; i++) {
       const length = i % 2 ? 0.46 : 0.64;
       const lean = (i - 3) * 0.36;
-      const at = [-lean * 0.06, 0.95, (i % 2) * 0.05] as const;
+      const position = [-lean * 0.06, 0.95, (i % 2) * 0.05] as const;
       put(
         root,
         leafGeometry(),
         i % 2 ? bright : green,
-        at,
+        position,
         [length * 0.62, length, length],
         [0.1, 0, -lean],
       );
@@ -76,12 +79,16 @@ const corn = () =>
     for (let row = 0; row < 7; row++) {
       const ring = 0.185 - 0.008 * row;
       around(9, row % 2 ? 0.35 : 0).forEach((angle, kernel) => {
-        const at = [Math.cos(angle) * ring, 0.2 + 0.11 * row, Math.sin(angle) * ring] as const;
+        const position = [
+          Math.cos(angle) * ring,
+          0.2 + 0.11 * row,
+          Math.sin(angle) * ring,
+        ] as const;
         put(
           cob,
           roughSphere(),
           (row + kernel) % 5 ? yellow : dark,
-          at,
+          position,
           [0.062, 0.063, 0.07],
           [0, -angle, 0],
         );
@@ -117,8 +124,8 @@ const pumpkin = () =>
     const dark = smooth(0xd9651a);
     put(group, unitSphere(), dark, [0, 0.36, 0], [0.42, 0.33, 0.42]);
     around(7, 0.3).forEach((angle, i) => {
-      const at = [Math.cos(angle) * 0.27, 0.37, Math.sin(angle) * 0.27] as const;
-      put(group, unitSphere(), i % 2 ? dark : light, at, [0.26, 0.36, 0.215], [0, -angle, 0]);
+      const position = [Math.cos(angle) * 0.27, 0.37, Math.sin(angle) * 0.27] as const;
+      put(group, unitSphere(), i % 2 ? dark : light, position, [0.26, 0.36, 0.215], [0, -angle, 0]);
     });
     const stem = smooth(0x6b8a3a);
     put(group, gCyl(0.05, 0.09, 0.26, 7), stem, [0.03, 0.79, 0], 1, [0, 0, -0.3]);
@@ -201,12 +208,12 @@ const sunflower = () =>
     const petal = smooth(0xf7c623);
     const under = smooth(0xf0ac1c);
     around(12).forEach((angle, i) => {
-      const at = [Math.cos(angle) * 0.17, Math.sin(angle) * 0.17, i % 2 ? -0.03 : 0] as const;
+      const position = [Math.cos(angle) * 0.17, Math.sin(angle) * 0.17, i % 2 ? -0.03 : 0] as const;
       put(
         head,
         leafGeometry(),
         i % 2 ? under : petal,
-        at,
+        position,
         [0.42, 0.32, 0.4],
         [0, 0, angle - Math.PI / 2],
       );
@@ -296,12 +303,12 @@ const seedBag = (color: number, buildCrop?: () => Object3D) =>
 
 function envelopeSeeds(group: Group, colors: ReturnType<typeof smooth>[], size: number) {
   colors.forEach((mat, i) => {
-    const at = [(i - 1) * 0.3, 1.2, 0.06] as const;
+    const position = [(i - 1) * 0.3, 1.2, 0.06] as const;
     put(
       group,
       roughSphere(),
       mat,
-      at,
+      position,
       [size * 0.75, size * 1.25, size * 0.6],
       [0, 0, (i - 1) * -0.5],
     );
@@ -325,7 +332,7 @@ CROPS.morango.icon = { build: strawberries, view: [0.2, 0.5, 1] };
 CROPS.tomate.icon = { build: tomato, view: [0.2, 0.35, 1] };
 CROPS.girassol.icon = { build: sunflower, view: [0.1, 0.2, 1] };
 CROPS.mandioca.icon = { build: cassava, view: [0.2, 0.6, 1] };
-CROPS.cafe.icon = { build: coffeeBeans, view: [0.2, 0.9, 1], bag: 0x8e2a1e };
+CROPS.cafe.icon = { build: coffeeBeans, view: [0.2, 0.9, 1], bagColor: 0x8e2a1e };
 
 /** Icons of all crops, their seeds, and the mixed seeds. */
 export const cropIcons = (): IconRecipe[] => [
@@ -334,11 +341,11 @@ export const cropIcons = (): IconRecipe[] => [
     const {
       build,
       view,
-      bag = Number(`0x${color.slice(1)}`),
+      bagColor = Number(`0x${color.slice(1)}`),
     } = icon ?? { build: () => cropMesh(crop, 3) };
     return [
       [crop, build, view],
-      [`sem_${crop}`, () => seedBag(bag, build), SEED_BAG_VIEW],
+      [`sem_${crop}`, () => seedBag(bagColor, build), SEED_BAG_VIEW],
     ];
   }),
   ['sementes', seedPouch],

@@ -45,7 +45,7 @@ const rotated = (degrees: number, body: string) => `<g transform="rotate(${degre
 const drop = (x: number, y: number) =>
   `<path d="M${x} ${y - 8}Q${x + 6} ${y} ${x + 4.5} ${y + 3.5}A5 5 0 0 1 ${x - 4.5} ${y + 3.5}Q${x - 6} ${y} ${x} ${y - 8}Z" fill="#6fc3f0" stroke="#2f6f9a" stroke-width="2.4" stroke-linejoin="round"/>`;
 
-const TOOLS: Record<string, Drawing> = {
+const TOOL_DRAWINGS: Record<string, Drawing> = {
   enxada: [
     '-41.2 -57.7 111.4 111.4',
     rotated(48, handle(-46, 50)) +
@@ -120,14 +120,15 @@ const TOOLS: Record<string, Drawing> = {
   ],
 };
 
-interface Rock {
+/** Colours of a stone: its body, the part in the shade, and the lit part. */
+interface StoneColours {
   body: string;
   shadow: string;
   light: string;
 }
 
 /** A large stone, with a small one at its foot. */
-function stones(big: Rock, small = big): string {
+function stones(big: StoneColours, small = big): string {
   const shape = 'M14 44L10 27L20 12L38 7L54 18L58 38L46 54L26 55Z';
   const smallShape = 'M5 50L10 41L20 40L26 48L22 58L9 59Z';
   return (
@@ -173,7 +174,7 @@ const sparkle = (x: number, y: number, radius: number, color: string) =>
 
 const GEM = 'M16 14H48L60 29L32 59L4 29Z';
 
-const ITEMS: Record<string, Drawing> = {
+const ITEM_DRAWINGS: Record<string, Drawing> = {
   pedra: [
     '0 0 64 64',
     stones(
@@ -237,24 +238,25 @@ const ITEMS: Record<string, Drawing> = {
   ],
 };
 
-const FINGER = 'stroke="#4a2a12" stroke-width="3" stroke-linejoin="round" stroke-linecap="round"';
+const FINGER_OUTLINE =
+  'stroke="#4a2a12" stroke-width="3" stroke-linejoin="round" stroke-linecap="round"';
 
 const OPEN_HAND: Drawing = [
   '0 0 64 64',
-  `<g fill="#f6c995" ${FINGER}>` +
+  `<g fill="#f6c995" ${FINGER_OUTLINE}>` +
     `<rect x="8" y="27" width="10.5" height="24" rx="5.2" transform="rotate(-28 13 45)"/>` +
     `<rect x="17.5" y="11" width="9.5" height="32" rx="4.7"/><rect x="27" y="4.5" width="9.5" height="38" rx="4.7"/>` +
     `<rect x="36.5" y="8" width="9.5" height="34" rx="4.7"/><rect x="46" y="17" width="9" height="26" rx="4.5"/>` +
     `<path d="M17.5 36V46Q18 60 34 60.5Q54 60.5 55 44V36"/></g>` +
     `<path d="M19 34H53.5V44Q52 58.8 34 59Q20 58.5 19 46Z" fill="#f6c995"/>` +
-    `<path d="M27 34V37M36.5 33V37M46 34V37" ${FINGER}/>` +
+    `<path d="M27 34V37M36.5 33V37M46 34V37" ${FINGER_OUTLINE}/>` +
     `<path d="M25 45Q31 41.5 38 43.5M27 50Q35 50 44 45M47 41.5Q49 45 47.5 49" fill="none" stroke="#e0a76c" stroke-width="2.4" stroke-linecap="round"/>`,
 ];
 
 const RED = '#c8372c';
 
 /** Books and boards with information about the farm. */
-const PAPERS: Record<string, Drawing> = {
+const INFO_DRAWINGS: Record<string, Drawing> = {
   caderno: [
     '0 0 64 64',
     `<rect x="11" y="5" width="44" height="54" rx="6" fill="#a86a38" ${outlineStyle(3)}/>` +
@@ -292,9 +294,9 @@ const PAPERS: Record<string, Drawing> = {
 };
 
 /** A magnifying glass with something in it. */
-const magnifier = (inside = '') =>
+const magnifier = (content = '') =>
   `<path d="M41 41L56 56" ${outlineStyle(12)}/><path d="M42 42L55.5 55.5" stroke="#c98a4b" stroke-width="6.5" stroke-linecap="round"/>` +
-  `<circle cx="26" cy="26" r="19" fill="#d8f1fb" ${outlineStyle(4)}/>${inside || streak('M16 24Q17 16 25 15', 3.6, '#fff')}`;
+  `<circle cx="26" cy="26" r="19" fill="#d8f1fb" ${outlineStyle(4)}/>${content || streak('M16 24Q17 16 25 15', 3.6, '#fff')}`;
 
 /** The footprint of a left boot, turned by `turn` degrees. */
 const footprint = (x: number, y: number, turn: number) =>
@@ -302,7 +304,7 @@ const footprint = (x: number, y: number, turn: number) =>
   `<path d="M-8 3Q-10 -14 0 -15Q10 -14 8 3Q0 6 -8 3Z"/><path d="M-6.5 8Q0 11 6.5 8V13Q6 18 0 18Q-6 18 -6.5 13Z"/></g>`;
 
 /** Icons for other players and their farms. */
-const PEOPLE: Record<string, Drawing> = {
+const PEOPLE_DRAWINGS: Record<string, Drawing> = {
   mundo: [
     '0 0 64 64',
     `<circle cx="32" cy="32" r="27" fill="#58b7e6"/>` +
@@ -358,7 +360,7 @@ const coin = (x: number, y: number) =>
   `<circle cx="${x}" cy="${y}" r="6.5" fill="#ffd24a" ${outlineStyle(2.8)}/><path d="M${x - 2} ${y - 3}V${y + 3}" stroke="#fff3b8" stroke-width="2.4" stroke-linecap="round"/>`;
 
 /** Icons for gifts and the shop. */
-const GIFTS: Record<string, Drawing> = {
+const GIFT_DRAWINGS: Record<string, Drawing> = {
   lj_estrela: [
     '0 0 64 64',
     `<path d="M30 6L38 24L57 26L43 39L47 58L30 48L13 58L17 39L3 26L22 24Z" fill="#ffc93a" ${outlineStyle(3.6)}/>` +
@@ -398,10 +400,15 @@ const GIFTS: Record<string, Drawing> = {
 
 /** Image addresses of all drawn icons, by key. */
 export const DRAWINGS: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries({ ...TOOLS, ...ITEMS, ...PAPERS, ...PEOPLE, ...GIFTS, maos: OPEN_HAND }).map(
-    ([key, [box, body]]) => {
-      const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`;
-      return [key, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`];
-    },
-  ),
+  Object.entries({
+    ...TOOL_DRAWINGS,
+    ...ITEM_DRAWINGS,
+    ...INFO_DRAWINGS,
+    ...PEOPLE_DRAWINGS,
+    ...GIFT_DRAWINGS,
+    maos: OPEN_HAND,
+  }).map(([key, [box, body]]) => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`;
+    return [key, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`];
+  }),
 );

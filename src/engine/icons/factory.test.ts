@@ -3,7 +3,7 @@ import { BoxGeometry, Group, Mesh, MeshBasicMaterial } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { borrowRenderer, returnRenderer } from '../core/side-renderer';
 import { cropKeys } from '../world/crop-kinds';
-import { addIcons, applyIcons, quietMoment, renderIcons, renewIcon } from './factory';
+import { addIcons, applyIcons, isQuietMoment, renderIcons, renewIcon } from './factory';
 import { askIcon, ICONS, ico } from './icons';
 import type { IconRecipe } from './recipe';
 
@@ -64,7 +64,7 @@ beforeAll(() => {
     ['late', lostOnceIcon],
     ...towers.map(({ key, red }): IconRecipe => [key, tower(red), [0, 0, 1]]),
   ]);
-  quietMoment.replace(() => false); // renders only icons that the page asks for
+  isQuietMoment.replace(() => false); // renders only icons that the page asks for
   renderIcons();
 });
 

@@ -14,16 +14,16 @@ import { openStudio, type Studio } from './studio';
 import { STYLE_ICONS } from './styles';
 import { SYMBOL_ICONS } from './symbols';
 
-const providers: (() => readonly IconRecipe[])[] = [];
+const recipeProviders: (() => readonly IconRecipe[])[] = [];
 
-/** Adds the icons of a module in a higher layer. Call it while the module loads. */
-export function addIcons(recipesByKey: () => readonly IconRecipe[]): void {
-  providers.push(recipesByKey);
+/** Adds the icons of a module in a higher layer. `provider` returns their recipes. Call it while the module loads. */
+export function addIcons(provider: () => readonly IconRecipe[]): void {
+  recipeProviders.push(provider);
 }
 
 /** All recipes. Where several have the same key, the last one that works is used: the engine's own, if there is one. */
 const recipes = () => [
-  ...providers.flatMap(recipesOf),
+  ...recipeProviders.flatMap(recipesOf),
   ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
 ];
 
@@ -44,17 +44,17 @@ const NO_OUTLINE =
 const DEFAULT_VIEW: Vec3 = [1, 0.85, 1.3];
 
 /** Icons that aren't rendered yet: their recipes by key, the newest first. */
-const waitingIcons = new Map<string, IconRecipe[]>();
-/** Keys of those icons that the page wants to show. */
-const askedKeys = new Set<string>();
-/** True once all icons are rendered. If one is ordered after that, `renderAll` has to run again. */
+const queuedIcons = new Map<string, IconRecipe[]>();
+/** Keys of the queued icons that the page wants to show now, so they are rendered first. */
+const requestedKeys = new Set<string>();
+/** True once all icons are rendered. If one is queued after that, `renderAll` has to run again. */
 let isDone = false;
 
-/** Icons that are rendered but not read back yet (studio.ts): their keys, and what shows them after that. */
+/** For each icon that is rendered, but still on the graphics card: the function that shows it once it is read back. */
 type RenderedIcons = Map<string, () => void>;
 
 /** True when nobody would notice that the page stops for a moment. */
-export const quietMoment = hook(() => true);
+export const isQuietMoment = hook(() => true);
 
 /**
  * Makes all icons available. The drawn ones are ready at once. The others are rendered from 3D models, soon after the
@@ -62,27 +62,27 @@ export const quietMoment = hook(() => true);
  */
 export function renderIcons(): void {
   set(ICONS, DRAWINGS);
-  orderIcons(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
+  queueIcons(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
   renderAll(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
 }
 
 /** Renders an icon again, soon: the model that it shows has changed. */
 export function renewIcon(key: string): void {
-  orderIcons(recipes().filter((recipe) => recipe[0] === key));
+  queueIcons(recipes().filter((recipe) => recipe[0] === key));
   if (isDone) renderAll();
 }
 
-/** Adds icons to those that wait to be rendered. */
-function orderIcons(wanted: IconRecipe[]) {
+/** Adds icons to the queue of those to render. */
+function queueIcons(recipesToQueue: IconRecipe[]) {
   const recipesByKey = new Map<string, IconRecipe[]>();
-  for (const recipe of wanted)
+  for (const recipe of recipesToQueue)
     recipesByKey.set(recipe[0], [recipe, ...(recipesByKey.get(recipe[0]) ?? [])]);
-  for (const [key, list] of recipesByKey) waitingIcons.set(key, list);
+  for (const [key, list] of recipesByKey) queuedIcons.set(key, list);
 }
 
 /** Builds the model of an icon, from its newest recipe that works. */
 function buildModel(key: string) {
-  for (const [, build, view = DEFAULT_VIEW, zoom = 1] of waitingIcons.get(key) ?? []) {
+  for (const [, build, view = DEFAULT_VIEW, zoom = 1] of queuedIcons.get(key) ?? []) {
     try {
       return { model: build(), view, zoom };
     } catch (error) {
@@ -94,7 +94,7 @@ function buildModel(key: string) {
 
 /** Renders an icon. If that fails, the key keeps the icon that it had. */
 async function renderIcon(key: string, studio: Studio, rendered: RenderedIcons) {
-  const recipes = waitingIcons.get(key);
+  const recipes = queuedIcons.get(key);
   const iconModel = buildModel(key);
   try {
     if (iconModel) {
@@ -110,7 +110,7 @@ async function renderIcon(key: string, studio: Studio, rendered: RenderedIcons) 
     if (studio.isContextLost()) return;
     console.error(`icons: no picture of ${key}`, error);
   }
-  stopWaiting(key, recipes);
+  unqueueIcon(key, recipes);
 }
 
 /** Shows an icon that was read back. */
@@ -120,19 +120,19 @@ function showIcon(key: string, getAddress: () => string, recipes?: IconRecipe[])
   } catch (error) {
     console.error(`icons: no picture of ${key}`, error);
   }
-  stopWaiting(key, recipes);
+  unqueueIcon(key, recipes);
 }
 
-/** Takes an icon off the waiting list, unless it was ordered again meanwhile. */
-function stopWaiting(key: string, recipes?: IconRecipe[]) {
-  if (waitingIcons.get(key) !== recipes) return;
-  waitingIcons.delete(key);
-  if (askedKeys.delete(key)) applyIcons(document, key);
+/** Takes an icon off the queue, unless it was queued again meanwhile. */
+function unqueueIcon(key: string, recipes?: IconRecipe[]) {
+  if (queuedIcons.get(key) !== recipes) return;
+  queuedIcons.delete(key);
+  if (requestedKeys.delete(key)) applyIcons(document, key);
 }
 
 /** Returns the key of the icon to render next. As long as the page waits for any, only those are rendered. */
 function nextKey(rendered: RenderedIcons): string | undefined {
-  for (const key of askedKeys.size ? askedKeys : waitingIcons.keys())
+  for (const key of requestedKeys.size ? requestedKeys : queuedIcons.keys())
     if (!rendered.has(key)) return key;
   return undefined;
 }
@@ -165,14 +165,14 @@ async function renderAll(studio?: Studio | null) {
   isDone = false;
   do await new Promise(requestAnimationFrame);
   while (stage.renderer?.info.render.frame === 0); // lets the farm's first frame come first
-  let losses = 0;
-  while (waitingIcons.size) {
+  let lossCount = 0;
+  while (queuedIcons.size) {
     await waitForTurn();
-    studio ??= losses < MAX_LOSSES ? openStudio() : null;
-    if (!studio) for (const [key, recipes] of waitingIcons) stopWaiting(key, recipes);
-    else if (await renderBatch(studio)) losses = 0;
+    studio ??= lossCount < MAX_LOSSES ? openStudio() : null;
+    if (!studio) for (const [key, recipes] of queuedIcons) unqueueIcon(key, recipes);
+    else if (await renderBatch(studio)) lossCount = 0;
     else {
-      losses++;
+      lossCount++;
       studio.close();
       studio = null;
     }
@@ -184,10 +184,10 @@ async function renderAll(studio?: Studio | null) {
 /** Waits until nobody would notice that the page stops for a moment, or until the page asks for an icon. */
 async function waitForTurn() {
   do await yieldToGame();
-  while (!askedKeys.size && !quietMoment());
+  while (!requestedKeys.size && !isQuietMoment());
 }
 
-/** Ends the wait of `waitUntilIdle`, because the page asks for an icon. */
+/** Makes `waitUntilIdle` return at once, because the page asks for an icon. */
 let endIdle = () => {};
 const waitUntilIdle = () =>
   new Promise<void>((resolve) => {
@@ -196,15 +196,15 @@ const waitUntilIdle = () =>
     else setTimeout(resolve, 100);
   });
 
-/** Milliseconds of work after which the next step waits for another frame: during play, and otherwise. */
-const WORK_TIME = { play: 4, menu: 50 };
+/** Milliseconds that rendering icons may take in each frame: during play, and at all other times. */
+const MAX_WORK_TIME = { play: 4, menu: 50 };
 let workStart = 0;
 
 /** Waits until the browser is idle. If the page has asked for an icon, it waits at most for the next frame. */
 async function yieldToGame() {
-  if (!askedKeys.size) await waitUntilIdle();
-  if (askedKeys.size) {
-    const workTime = game.state === 'playing' ? WORK_TIME.play : WORK_TIME.menu;
+  if (!requestedKeys.size) await waitUntilIdle();
+  if (requestedKeys.size) {
+    const workTime = game.state === 'playing' ? MAX_WORK_TIME.play : MAX_WORK_TIME.menu;
     if (performance.now() - workStart < workTime) return;
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   }
@@ -212,8 +212,8 @@ async function yieldToGame() {
 }
 
 askIcon.answer((key) => {
-  if (!waitingIcons.has(key)) return false;
-  askedKeys.add(key);
+  if (!queuedIcons.has(key)) return false;
+  requestedKeys.add(key);
   endIdle();
   return true;
 });

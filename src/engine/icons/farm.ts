@@ -23,9 +23,9 @@ export const FARM_ICONS: readonly IconRecipe[] = [
   ['b_caminho', buildPathSquare, [0.5, 1.6, 1]],
   ['b_casa_trab', () => buildWorkerHouse(1).group],
   ...[2, 3, 4, 5, 6].map(
-    (lvl): IconRecipe => [`b_casa_trab${lvl}`, () => buildWorkerHouse(lvl).group],
+    (level): IconRecipe => [`b_casa_trab${level}`, () => buildWorkerHouse(level).group],
   ),
-  ...[1, 2, 3, 4].map((lvl): IconRecipe => [`b_casa${lvl}`, () => buildFarmHouse(lvl)]),
+  ...[1, 2, 3, 4].map((level): IconRecipe => [`b_casa${level}`, () => buildFarmHouse(level)]),
   ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
 ];
 

@@ -77,8 +77,12 @@ const cake = () =>
     );
     around(11).forEach((angle, i) => {
       const length = [0.1, 0.16, 0.07][i % 3] ?? 0.1;
-      const at = [Math.cos(angle) * 0.495, 0.4 - length * 0.5, Math.sin(angle) * 0.495] as const;
-      put(group, unitSphere(), icing, at, [0.07, length, 0.07]);
+      const position = [
+        Math.cos(angle) * 0.495,
+        0.4 - length * 0.5,
+        Math.sin(angle) * 0.495,
+      ] as const;
+      put(group, unitSphere(), icing, position, [0.07, length, 0.07]);
     });
     const cream = smooth(0xfff4dc);
     for (const angle of around(6, 0.2)) {
@@ -338,12 +342,12 @@ const jamJar = (color: number, addFruit: (label: Group) => void) =>
     const white = smooth(0xfff6e6);
     put(group, unitSphere(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
     around(8, 0.2).forEach((angle, i) => {
-      const at = [Math.cos(angle) * 0.355, 0.79, Math.sin(angle) * 0.355] as const;
-      put(group, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, at, 1, [0, -angle, 0]);
+      const position = [Math.cos(angle) * 0.355, 0.79, Math.sin(angle) * 0.355] as const;
+      put(group, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, position, 1, [0, -angle, 0]);
     });
     for (const angle of around(10, 0.1)) {
-      const at = [Math.cos(angle) * 0.37, 0.69, Math.sin(angle) * 0.37] as const;
-      put(group, gCone(0.1, 0.16, 4), red, at, 1, [Math.PI, -angle, 0]);
+      const position = [Math.cos(angle) * 0.37, 0.69, Math.sin(angle) * 0.37] as const;
+      put(group, gCone(0.1, 0.16, 4), red, position, 1, [Math.PI, -angle, 0]);
     }
     put(group, flatRing(0.07), smooth(0x6b4a2a), [0, 0.74, 0], 0.37);
     const label = addGroup(group, [0, 0.33, 0], [0, 0.655, 0]);

@@ -16,7 +16,8 @@ import {
   unitSphere,
 } from './shaping';
 
-interface Sack {
+/** The colours of a sack, and the symbol on its label. */
+interface SackLook {
   cloth: number;
   /** colour of the weave */
   weave: number;
@@ -29,7 +30,7 @@ interface Sack {
   addSymbol?: (label: Group) => void;
 }
 
-const sack = (colors: Sack) =>
+const sack = (colors: SackLook) =>
   plainIcon((group) => {
     const cloth = smooth(colors.cloth, { roughness: 1 });
     const weave = smooth(colors.weave, { roughness: 1 });
@@ -95,8 +96,8 @@ function wheatMark(group: Group, color: number) {
   const grain = smooth(color);
   for (let i = 0; i < 4; i++) {
     for (const side of [-1, 1]) {
-      const at = [side * 0.055, -0.06 + i * 0.065, 0.01] as const;
-      put(group, unitSphere(), grain, at, [0.034, 0.06, 0.02], [0, 0, side * -0.6]);
+      const position = [side * 0.055, -0.06 + i * 0.065, 0.01] as const;
+      put(group, unitSphere(), grain, position, [0.034, 0.06, 0.02], [0, 0, side * -0.6]);
     }
   }
   put(group, unitSphere(), grain, [0, 0.19, 0.01], [0.034, 0.06, 0.02]);
@@ -151,7 +152,7 @@ const hide = () =>
   plainIcon((group) => {
     const skin = addGroup(group, [0, 0, 0], [0.25, 0, 0]);
     // half of the outline, from the head to the tail
-    const half = [
+    const halfOutline = [
       [0.11, -0.62],
       [0.15, -0.46],
       [0.34, -0.5],
@@ -166,7 +167,7 @@ const hide = () =>
       [0.09, 0.5],
       [0.05, 0.7],
     ] as const;
-    const outline = [...half, ...half.toReversed().map(([x, z]) => [-x, z] as const)];
+    const outline = [...halfOutline, ...halfOutline.toReversed().map(([x, z]) => [-x, z] as const)];
     put(skin, slabGeometry(outline, 0.05, 0.03), smooth(0xa96c3b));
     put(skin, unitSphere(), smooth(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
     const belly = smooth(0xe3c493);
@@ -175,8 +176,8 @@ const hide = () =>
     }
     const hair = smooth(0x5a3418);
     for (let i = 0; i < 9; i++) {
-      const at = [((i % 3) - 1) * 0.08, 0.108, (Math.floor(i / 3) - 1) * 0.2] as const;
-      put(skin, gBox(0.018, 0.01, 0.1), hair, at, 1, [0, ((i % 3) - 1) * 0.3, 0]);
+      const position = [((i % 3) - 1) * 0.08, 0.108, (Math.floor(i / 3) - 1) * 0.2] as const;
+      put(skin, gBox(0.018, 0.01, 0.1), hair, position, 1, [0, ((i % 3) - 1) * 0.3, 0]);
     }
   });
 
@@ -200,8 +201,8 @@ function buildEgg(
   );
   const brown = smooth(0x6b4a2a);
   spherePoints(speckleCount).forEach(([dx, dy, dz], i) => {
-    const at = [dx * 0.197 * size, dy * 0.269 * size, dz * 0.197 * size] as const;
-    put(egg, roughSphere(), brown, at, (i % 3 ? 0.026 : 0.038) * size);
+    const position = [dx * 0.197 * size, dy * 0.269 * size, dz * 0.197 * size] as const;
+    put(egg, roughSphere(), brown, position, (i % 3 ? 0.026 : 0.038) * size);
   });
   return egg;
 }
@@ -229,13 +230,13 @@ const strawNest = (addContents: (group: Group) => void) =>
     const dark = smooth(0xa8813c);
     around(16).forEach((angle, i) => {
       const radius = 0.585 - (i % 2) * 0.02;
-      const at = [
+      const position = [
         Math.cos(angle) * radius,
         0.13 + (i % 3) * 0.06,
         Math.sin(angle) * radius,
       ] as const;
       const turn = [1.5, 0, angle + (i % 3) * 0.25 - 0.2] as const;
-      put(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? dark : light, at, 1, turn);
+      put(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? dark : light, position, 1, turn);
     });
     addContents(nest);
   });
@@ -261,8 +262,8 @@ const truffle = () =>
     const bump = smooth(0x5e4534);
     put(group, unitSphere(), dark, [-0.16, 0.38, -0.1], [0.4, 0.37, 0.38]);
     spherePoints(14).forEach(([x, y, z], i) => {
-      const at = [-0.16 + x * 0.35, 0.38 + y * 0.33, -0.1 + z * 0.33] as const;
-      put(group, unitSphere(), i % 2 ? bump : dark, at, 0.115);
+      const position = [-0.16 + x * 0.35, 0.38 + y * 0.33, -0.1 + z * 0.33] as const;
+      put(group, unitSphere(), i % 2 ? bump : dark, position, 0.115);
     });
     const half = addGroup(group, [0.32, 0.25, 0.26], [-0.35, 0.42, 0]);
     put(half, unitSphere(), dark, [0, 0, -0.09], [0.3, 0.29, 0.17]);
@@ -270,8 +271,8 @@ const truffle = () =>
     put(cut, gCyl(0.275, 0.275, 0.06, 24), smooth(0xe0d2ba));
     const vein = smooth(0x8a7056);
     for (const angle of around(6, 0.3)) {
-      const at = [Math.cos(angle) * 0.14, Math.sin(angle) * 0.14, 0.105] as const;
-      put(half, gBox(0.2, 0.026, 0.02), vein, at, 1, [0, 0, angle]);
+      const position = [Math.cos(angle) * 0.14, Math.sin(angle) * 0.14, 0.105] as const;
+      put(half, gBox(0.2, 0.026, 0.02), vein, position, 1, [0, 0, angle]);
     }
   });
 

@@ -15,7 +15,7 @@ export const askIcon = hook((_key: string): boolean => false);
 export const BLANK_ICON =
   'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128"/>';
 
-/** Returns what an image that names the key in `data-icon` shows now, or undefined if there is no such icon. */
+/** Returns an icon's image address: that of a blank image until it is rendered, undefined if there is no such icon. */
 export function iconNow(key: string): string | undefined {
   const isComing = askIcon(key);
   return ICONS[key] ?? (isComing ? BLANK_ICON : undefined);

@@ -18,8 +18,8 @@ import { stage } from '../core/stage';
 import { finishIcon } from './finish';
 
 /** Width and height of an icon in pixels. It is rendered at twice the size, for smooth edges. */
-const SIZE = 128;
-const RENDER_SIZE = 2 * SIZE;
+const ICON_SIZE = 128;
+const RENDER_SIZE = 2 * ICON_SIZE;
 const BYTES_PER_ICON = 4 * RENDER_SIZE * RENDER_SIZE;
 const FOV = 28;
 const HALF_FOV = ((FOV / 2) * Math.PI) / 180;
@@ -106,7 +106,7 @@ export function openStudio(): Studio | null {
         return finishIcon({
           pixels,
           renderSize: RENDER_SIZE,
-          iconSize: SIZE,
+          iconSize: ICON_SIZE,
           shouldCrop: zoom >= 1,
           hasOutline: isItem,
         });

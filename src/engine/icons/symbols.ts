@@ -32,8 +32,8 @@ const goldCoin = () =>
     }).rotateX(-Math.PI / 2);
     put(coin, raised, smooth(0xffe48a), [0, 0.07, 0]);
     for (const angle of around(18)) {
-      const at = [Math.cos(angle) * 0.5, 0, Math.sin(angle) * 0.5] as const;
-      put(coin, gBox(0.03, 0.09, 0.04), deep, at, 1, [0, -angle, 0]);
+      const position = [Math.cos(angle) * 0.5, 0, Math.sin(angle) * 0.5] as const;
+      put(coin, gBox(0.03, 0.09, 0.04), deep, position, 1, [0, -angle, 0]);
     }
   });
 

@@ -8,7 +8,7 @@ import { buildChicken } from './hen';
 const roundedPosition = (part: Object3D) => part.position.toArray().map((n) => +n.toFixed(3));
 
 test('animals have the legs and necks that walking and grazing turn', () => {
-  const legPositions = (x: number, y: number, z: number) => [
+  const expectedLegPositions = (x: number, y: number, z: number) => [
     [x, y, z],
     [-x, y, z],
     [x, y, -z],
@@ -17,8 +17,8 @@ test('animals have the legs and necks that walking and grazing turn', () => {
   const cow = buildCow();
   const buck = buildDeer(true);
   const doe = buildDeer(false);
-  expect(cow.legs.map(roundedPosition)).toEqual(legPositions(0.25, 0.58, 0.45));
-  expect(buck.legs.map(roundedPosition)).toEqual(legPositions(0.17, 0.78, 0.42));
+  expect(cow.legs.map(roundedPosition)).toEqual(expectedLegPositions(0.25, 0.58, 0.45));
+  expect(buck.legs.map(roundedPosition)).toEqual(expectedLegPositions(0.17, 0.78, 0.42));
   expect(buildChicken().legs.map(roundedPosition)).toEqual([
     [0.09, 0.12, 0],
     [-0.09, 0.12, 0],

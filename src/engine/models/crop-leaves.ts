@@ -25,8 +25,7 @@ function doubleSided(mat: Material): Material {
 
 /**
  * Returns a leaf that grows from the origin toward +z. It bends from `startAngle` to `endAngle`, both in radians from
- * upright. A fold along its middle lets the two halves catch the light
- * differently.
+ * upright. A fold along its middle lets the two halves catch the light differently.
  */
 const leafShape = (leafLength: number, width: number, startAngle: number, endAngle: number) =>
   sharedGeometry(`leaf${leafLength},${width},${startAngle},${endAngle}`, () => {

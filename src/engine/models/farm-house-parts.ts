@@ -356,7 +356,7 @@ interface PorchOptions {
   z: number;
   /** distances of the posts from the middle, on both sides */
   posts: readonly [inner: number, outer: number];
-  rails: boolean;
+  hasRails: boolean;
 }
 
 /** Height of the porch floor in metres; the door stands on it. */
@@ -400,7 +400,7 @@ export function addPorch(group: Object3D, materials: HouseMats, options: PorchOp
       addBox(group, materials.post, [0.24, 0.08, 0.24], [x, PORCH_FLOOR_Y + 0.04, postZ], 'flat');
       addBox(group, materials.post, [0.24, 0.08, 0.24], [x, options.height - 0.04, postZ], 'flat');
     }
-    if (options.rails) {
+    if (options.hasRails) {
       addRailing(group, materials, [inner, postZ], [outer, postZ]);
       addRailing(group, materials, [outer, postZ], [outer, options.z]);
     }

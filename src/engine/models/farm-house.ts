@@ -181,7 +181,7 @@ const bigHouse: HouseModel = {
       depth: 1.3,
       z: frontZ,
       posts: [0.85, 2.45],
-      rails: true,
+      hasRails: true,
     });
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, frontZ], [1, 1.85]);
     addStep(group, materials.wood, 1.5, 2.8, { depth: 0.32 });
@@ -232,7 +232,7 @@ const manor: HouseModel = {
       depth: 1.3,
       z: frontZ,
       posts: [1, 2.85],
-      rails: false,
+      hasRails: false,
     });
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, frontZ], [1.1, 2]);
     addStep(group, materials.wood, 1.7, 3.1, { depth: 0.32 });

@@ -113,8 +113,8 @@ export const PIER = { startX: shoreRadius(0) - 1.9, endX: shoreRadius(0) + 0.9 }
 function addPier(group: Group) {
   const { plank, darkWood, iron } = mats();
   const oldPlank = stdMat(0x8a5e34);
-  const count = Math.floor((PIER.endX - PIER.startX) / 0.38) + 1;
-  for (let i = 0; i < count; i++) {
+  const plankCount = Math.floor((PIER.endX - PIER.startX) / 0.38) + 1;
+  for (let i = 0; i < plankCount; i++) {
     add(group, gBox(0.34, 0.08, 1.3), i % 3 ? plank : oldPlank, PIER.startX + 0.38 * i, 0.2, 0);
   }
   for (const x of [PIER.startX, (PIER.startX + PIER.endX) / 2, PIER.endX]) {

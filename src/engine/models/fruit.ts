@@ -8,7 +8,7 @@ import { lighter, smooth } from './palette';
 export interface FruitLook {
   kind: string;
   color: number;
-  leaf: number;
+  leafColor: number;
 }
 
 /** Builds one fruit, with its origin in the middle. */
@@ -29,8 +29,8 @@ export const buildFruitTree = (look: FruitLook) =>
 
 function createFruitTree(look: FruitLook) {
   const group = new Group();
-  const leaf = smooth(look.leaf, { roughness: 0.85 });
-  const lightLeaf = smooth(lighter(look.leaf, 0.12), { roughness: 0.85 });
+  const leaf = smooth(look.leafColor, { roughness: 0.85 });
+  const lightLeaf = smooth(lighter(look.leafColor, 0.12), { roughness: 0.85 });
   add(group, gCyl(0.11, 0.17, 1.3, 8), stdMat(0x7a5232), 0, 0.65);
   add(group, gIco(0.78, 2), leaf, 0, 1.75).scale.set(1, 0.85, 1);
   add(group, gIco(0.52, 2), lightLeaf, 0.45, 1.55, 0.25);

@@ -16,7 +16,7 @@ import { paintTexture } from '../core/textures';
 import { HEAD_R, type Look } from './look';
 import { darker, smooth } from './palette';
 
-/** Returns a cap of hair: the upper part of a ball down to the angle `to`, its rim curved in toward the skin. */
+/** Returns a cap of hair: the upper part of a ball down to `rimAngle`, with the rim curved in toward the skin. */
 const capShape = (radius: number, rimAngle: number) =>
   sharedGeometry(`hair cap ${radius},${rimAngle}`, () => {
     const rimY = radius * Math.cos(rimAngle);

@@ -18,17 +18,17 @@ export function hutch(
   group: Group,
   [x, z]: readonly [x: number, z: number],
   [width, height, depth]: readonly [w: number, h: number, d: number],
-  wall: number,
-  roof: number,
+  wallColour: number,
+  roofColour: number,
 ): void {
   const hut = addGroup(group, [x, 0, z]);
   const { plank } = mats();
-  add(hut, roundedBox(width, height, depth, 0.05), smooth(wall), 0, height / 2 + 0.08, 0);
+  add(hut, roundedBox(width, height, depth, 0.05), smooth(wallColour), 0, height / 2 + 0.08, 0);
   for (const cornerX of [-width / 2 + 0.1, width / 2 - 0.1]) {
     for (const cornerZ of [-depth / 2 + 0.1, depth / 2 - 0.1])
       add(hut, gBox(0.1, 0.16, 0.1), plank, cornerX, 0.06, cornerZ);
   }
-  const tiles = smooth(roof, { flatShading: true });
+  const tiles = smooth(roofColour, { flatShading: true });
   for (const side of [1, -1]) {
     const slab = add(
       hut,

@@ -38,7 +38,7 @@ export const LOOK0: Readonly<Look> = {
 };
 
 /** Returns the article that a person's name has in Portuguese: "o Tonico", "a Dona Marta". */
-export const articleOf = ({ look }: { look: Partial<Look> }) => (look.body === 'f' ? 'a' : 'o');
+export const personArticle = ({ look }: { look: Partial<Look> }) => (look.body === 'f' ? 'a' : 'o');
 
 /** The options of the character creator, in their order there. */
 type Choices = readonly (readonly [id: string, name: string])[];

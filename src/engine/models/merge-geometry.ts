@@ -38,12 +38,12 @@ function isTiny(shape: BufferGeometry, size: number): boolean {
  * shading.
  */
 function preparedShape({ shape: fullShape, material, transform }: MergeItem): BufferGeometry {
-  const faceted = material instanceof MeshStandardMaterial && material.flatShading;
+  const isFaceted = material instanceof MeshStandardMaterial && material.flatShading;
   // flat-shaded pieces keep their facets, which are part of their look, unless they are as tiny as a nail
   const size = transform.getMaxScaleOnAxis();
-  const shape = faceted && !isTiny(fullShape, size) ? fullShape : simplifyShape(fullShape, size);
-  if (!faceted && shape.attributes.normal) return shape;
-  const copy = faceted && shape.index ? shape.toNonIndexed() : shape.clone();
+  const shape = isFaceted && !isTiny(fullShape, size) ? fullShape : simplifyShape(fullShape, size);
+  if (!isFaceted && shape.attributes.normal) return shape;
+  const copy = isFaceted && shape.index ? shape.toNonIndexed() : shape.clone();
   copy.computeVertexNormals();
   return copy;
 }
@@ -51,11 +51,15 @@ function preparedShape({ shape: fullShape, material, transform }: MergeItem): Bu
 /**
  * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
  * `blMat`, emissive light in `blEmi`.
- * Special values tell the shader more. A negative metalness marks a plant, which frost covers in winter. A negative
- * roughness (`canOpen` is false) marks a model that is never cut open where it hides the player. For crops, `motion` is
+ * Negative values have special meanings. A negative metalness marks a plant, which frost covers in winter. A negative
+ * roughness (`canBeCutOpen` is false) marks a model that gets no hole where it hides the player. For crops, `motion` is
  * subtracted from the metalness, which makes them sway.
  */
-export function blJunta(items: readonly MergeItem[], canOpen = true, motion = 0): BufferGeometry {
+export function blJunta(
+  items: readonly MergeItem[],
+  canBeCutOpen = true,
+  motion = 0,
+): BufferGeometry {
   const shapes = items.map(preparedShape);
   const vertexCountOf = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
   const vertexCount = shapes.reduce((sum, shape) => sum + vertexCountOf(shape), 0);
@@ -131,17 +135,17 @@ export function blJunta(items: readonly MergeItem[], canOpen = true, motion = 0)
       blEmi.array[offset] = emissiveColor.r * intensity;
       blEmi.array[offset + 1] = emissiveColor.g * intensity;
       blEmi.array[offset + 2] = emissiveColor.b * intensity;
-      blMat.array[(firstIndex + i) * 2] = canOpen ? roughness : -roughness;
+      blMat.array[(firstIndex + i) * 2] = canBeCutOpen ? roughness : -roughness;
       blMat.array[(firstIndex + i) * 2 + 1] = storedMetalness;
     }
   }
 
-  function addFaces(shape: BufferGeometry, mirrored: boolean): number {
+  function addFaces(shape: BufferGeometry, isMirrored: boolean): number {
     const shapeIndex = shape.index;
     const count = shapeIndex?.count ?? vertexCountOf(shape);
     for (let i = 0; i < count; i++) {
       // a mirrored piece needs its corners in reverse order, or its inside would show
-      const corner = mirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
+      const corner = isMirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
       index[nextIndex + i] = firstVertex + (shapeIndex ? shapeIndex.getX(corner) : corner);
     }
     return nextIndex + count;
@@ -167,43 +171,43 @@ function attributeValues(attribute: VertexAttribute): Float32Array {
 type Numbers = ArrayLike<number>;
 type WritableNumbers = { [n: number]: number };
 
-/** Transforms points by a matrix and writes them to `to`, from the index `start` on. */
+/** Transforms points by a matrix and writes them to `targetValues`, from the index `start` on. */
 function transformPoints(
-  from: Numbers,
-  to: WritableNumbers,
+  sourceValues: Numbers,
+  targetValues: WritableNumbers,
   start: number,
   transform: Matrix4Tuple,
 ): void {
   const [m11, m21, m31, , m12, m22, m32, , m13, m23, m33, , moveX, moveY, moveZ] = transform;
-  for (let offset = 0; offset < from.length; offset += 3) {
-    const x = from[offset] as number;
-    const y = from[offset + 1] as number;
-    const z = from[offset + 2] as number;
-    to[start + offset] = m11 * x + m12 * y + m13 * z + moveX;
-    to[start + offset + 1] = m21 * x + m22 * y + m23 * z + moveY;
-    to[start + offset + 2] = m31 * x + m32 * y + m33 * z + moveZ;
+  for (let offset = 0; offset < sourceValues.length; offset += 3) {
+    const x = sourceValues[offset] as number;
+    const y = sourceValues[offset + 1] as number;
+    const z = sourceValues[offset + 2] as number;
+    targetValues[start + offset] = m11 * x + m12 * y + m13 * z + moveX;
+    targetValues[start + offset + 1] = m21 * x + m22 * y + m23 * z + moveY;
+    targetValues[start + offset + 2] = m31 * x + m32 * y + m33 * z + moveZ;
   }
 }
 
-/** Transforms normals by a matrix and writes them to `to` with length 1, from the index `start` on. */
+/** Transforms normals by a matrix and writes them to `targetValues` with length 1, from the index `start` on. */
 function transformNormals(
-  from: Numbers,
-  to: WritableNumbers,
+  sourceValues: Numbers,
+  targetValues: WritableNumbers,
   start: number,
   matrix: Matrix3Tuple,
 ): void {
   const [m11, m21, m31, m12, m22, m32, m13, m23, m33] = matrix;
-  for (let offset = 0; offset < from.length; offset += 3) {
-    const x = from[offset] as number;
-    const y = from[offset + 1] as number;
-    const z = from[offset + 2] as number;
+  for (let offset = 0; offset < sourceValues.length; offset += 3) {
+    const x = sourceValues[offset] as number;
+    const y = sourceValues[offset + 1] as number;
+    const z = sourceValues[offset + 2] as number;
     const normalX = m11 * x + m12 * y + m13 * z;
     const normalY = m21 * x + m22 * y + m23 * z;
     const normalZ = m31 * x + m32 * y + m33 * z;
     const length = Math.sqrt(normalX * normalX + normalY * normalY + normalZ * normalZ) || 1;
-    to[start + offset] = normalX / length;
-    to[start + offset + 1] = normalY / length;
-    to[start + offset + 2] = normalZ / length;
+    targetValues[start + offset] = normalX / length;
+    targetValues[start + offset + 1] = normalY / length;
+    targetValues[start + offset + 2] = normalZ / length;
   }
 }
 

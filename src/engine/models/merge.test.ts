@@ -15,7 +15,7 @@ import {
 import { expect, test } from 'vitest';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox } from '../core/shapes';
-import { frostAmount, seenThrough } from '../world/leaves';
+import { frostAmount, revealedPlayers } from '../world/leaves';
 import { blRig, mergeModel } from './merge';
 import { blCanon, blJunta } from './merge-geometry';
 import { PLANT_SETTINGS, smooth } from './palette';
@@ -178,7 +178,7 @@ test('a tall model is cut open where it hides the player, a small one never is',
     renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
     return (pixel[0] ?? 0) > 0;
   };
-  const [farmer] = seenThrough.value;
+  const [farmer] = revealedPlayers.value;
   farmer?.set(0, 1.25, 0, 1.6);
   const withPlayer = [isDrawn(3.8), isDrawn(0.8)];
   farmer?.setW(0);

@@ -96,14 +96,14 @@ export function mergeModel<M extends Model>(model: M, isPermanent = false): M {
   const root = rootOf(model);
   const namedInRecord = new Set(namedParts(model)).add(root);
   root.updateWorldMatrix(true, true);
-  const canOpen = canHide(root);
+  const canBeCutOpen = canHide(root);
   for (const part of namedInRecord) {
     if (!(part instanceof Object3D)) continue;
     const mergeGroups = takeMergeGroups(part, namedInRecord, part === root);
     for (const { items, sample, material, castShadow } of mergeGroups.values()) {
       const isPartItself = part === sample;
       const mesh = isPartItself ? (part as Mesh) : new Mesh();
-      mesh.geometry = blCanon(blJunta(items, canOpen, root.userData.life), isPermanent);
+      mesh.geometry = blCanon(blJunta(items, canBeCutOpen, root.userData.life), isPermanent);
       mesh.material = material;
       mesh.name = 'bl';
       mesh.castShadow = castShadow;

@@ -34,7 +34,7 @@ export interface Pen {
   food: Mesh;
   /** middle of the trough */
   feeder: Pos;
-  /** the pieces of a breakable fence */
+  /** the pieces of its fence, if they can break one by one */
   pens?: PenPieceModel[];
   /** depth in metres that a hut takes up at the back of the yard */
   hutDepth?: number;
@@ -114,8 +114,8 @@ export function yardPieces(parent: Group, segments: Segment[]): PenPieceModel[] 
       const group = addGroup(parent, [(x0 + x1) / 2, 0, (z0 + z1) / 2]);
       const spans = spanCount(length);
       // the post between two pieces belongs to the second one
-      const posts = pieceIndex === pieceCount - 1 ? spans + 1 : spans;
-      for (let i = 0; i < posts; i++) {
+      const postCount = pieceIndex === pieceCount - 1 ? spans + 1 : spans;
+      for (let i = 0; i < postCount; i++) {
         const along = (i / spans - 0.5) * length;
         add(group, gBox(0.12, 0.8, 0.12), material, alongX ? along : 0, 0.4, alongX ? 0 : along);
       }

@@ -17,13 +17,13 @@ export function createModelList<T>(nodeOf: (model: T) => Object3D): T[] {
   return list;
 }
 
-/** All people in a scene. The renderer reads here which parts of a person can move. */
+/** All people that are in a scene, each with the parts of the model that can move. */
 export const BON = { rigs: createModelList<FarmerRig>(({ root }) => root) };
 
 /** Adds a person to `BON`, once, and returns its argument. */
 export function bonRegistra<R extends FarmerRig | null | undefined>(rig: R): R {
-  if (!rig?.head || rig.listing) return rig;
-  rig.listing = {};
+  if (!rig?.head || rig.listedInBon) return rig;
+  rig.listedInBon = {};
   BON.rigs.push(rig);
   return rig;
 }

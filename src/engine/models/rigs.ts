@@ -21,8 +21,8 @@ export interface FarmerRig {
   /** eyes, and the highlights in them */
   eyes?: Mesh[];
   eyeHighlights?: Mesh[];
-  /** exists once the person is listed in `BON` */
-  listing?: object;
+  /** set when the person is added to the list `BON`, so that nobody is added twice */
+  listedInBon?: object;
 }
 
 /** The moving parts of an animal; which exist depends on the model. */

@@ -20,6 +20,7 @@ const RIDGES = 5;
 /** Height in metres above the ground, so that the block's edges and hollows don't flicker. */
 const BLOCK_Y = 0.012;
 
+/** What a bed needs for its soil: column and row in the crop grid, position in metres, and its model. */
 interface Bed {
   i: number;
   j: number;

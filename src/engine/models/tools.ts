@@ -186,11 +186,11 @@ function seedBag(): Group {
   return tool;
 }
 
-/** Builds a fishing rod of the given length; its red tip is `tip` metres from the hand. */
-export function fishingRod(length: number, tip: number): Group {
+/** Builds a fishing rod of the given length; its red tip is `tipDistance` metres from the hand. */
+export function fishingRod(length: number, tipDistance: number): Group {
   const tool = new Group();
   add(tool, gCyl(0.045, 0.025, length, 8), mats().wood, 0, 0.15 - length / 2, 0);
-  add(tool, ball(0.04, 10, 8), smooth(0xe5394a), 0, -tip, 0);
+  add(tool, ball(0.04, 10, 8), smooth(0xe5394a), 0, -tipDistance, 0);
   return tool;
 }
 

@@ -42,7 +42,7 @@ const separateProperties = (material: MeshStandardMaterial) => [
 
 const defaultMaterial = once(() => new MeshStandardMaterial());
 
-/** True if a material has no other features than those that vertices store and those listed above. */
+/** True if a material has no features that get lost when its pieces are merged, such as a normal map. */
 const isPlain = (material: Material): material is MeshStandardMaterial =>
   material instanceof MeshStandardMaterial &&
   material.type === defaultMaterial().type &&
@@ -156,7 +156,7 @@ interface ChangeableMaterial {
 }
 const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
 
-/** Remembers the present state of a material that may change later; `from` is the material that it was copied from. */
+/** Remembers the present state of a material that may change later. `source` is the one from which it was copied. */
 export function rememberMaterial(material: Material, source?: Material): void {
   const knownState = source && changeableMaterials.get(source);
   const sharedMaterial = knownState ? null : blMaterial(material);

@@ -52,7 +52,7 @@ export function addWorkerWindow(
   x: number,
   y: number,
   z: number,
-  flowers: boolean,
+  hasFlowers: boolean,
 ): void {
   add(group, gBox(0.66, 0.56, 0.08), materials.beam, x, y, z);
   add(group, gBox(0.52, 0.42, 0.1), materials.glass, x, y, z, false);
@@ -72,7 +72,7 @@ export function addWorkerWindow(
       );
     }
   }
-  if (!flowers) return;
+  if (!hasFlowers) return;
   add(group, gBox(0.7, 0.14, 0.22), materials.flowerBox, x, y - 0.4, z + 0.12);
   for (let i = 0; i < 5; i++) {
     const flowerX = x + (i - 2) * 0.13;

@@ -37,14 +37,14 @@ test('messages are shown in the order of the table, and hidden boxes take no spa
   const boss = addBox('boss', 'saysTop', 'bossbar');
   const alarm = addBox('alarm', 'saysTop', 'alertaPill');
   showMessage(toast);
-  const alone = toast.getBoundingClientRect().top;
+  const topWhenAlone = toast.getBoundingClientRect().top;
   showMessage(alarm);
   showMessage(boss);
   const rows = [boss, alarm, toast].map((e) => e.getBoundingClientRect());
   rows.forEach((row, i) => void expect(row.top).toBeGreaterThanOrEqual(rows[i - 1]?.bottom ?? 0));
   hideMessage(alarm);
   hideMessage(boss);
-  expect(toast.getBoundingClientRect().top).toBe(alone);
+  expect(toast.getBoundingClientRect().top).toBe(topWhenAlone);
 });
 
 test('a message waits for others in its area and for open panels, but not for short messages', () => {

@@ -63,7 +63,7 @@ export function placeBox<P extends MessageArea>(
 /** The boxes that show a message now, each with the timer that hides it. */
 const shownBoxes = new Map<HTMLElement, number>();
 
-/** Runs whenever a message appears or disappears. */
+/** Called whenever a message appears or disappears. */
 export const messagesChanged = hook((): void => {});
 
 /** Shows a box for some seconds, or with 0 until `hideMessage` hides it. */
@@ -91,7 +91,7 @@ export const isMessageShown = (box: HTMLElement) => shownBoxes.has(box);
 const NON_BLOCKING = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
 
 /**
- * True if a message may appear: no panel is open, and no other message is shown in that area, or on the whole screen.
+ * True if a message may appear: no panel is open, and no other message is shown in that area ('screen': in any area).
  * `askingBox` is the box of the new message. Boxes in `NON_BLOCKING` only block each other.
  */
 export const isAreaFree = hook((area: MessageArea | 'screen', askingBox?: HTMLElement): boolean => {

@@ -6,8 +6,8 @@ export const audio = {
   /** null until the player first touches the page or presses a key */
   ctx: null as AudioContext | null,
   master: null as GainNode | null,
-  /** input for effects close to the player, which are amplified; leads to `sfx`, the input for distant effects */
-  nearbyInput: null as AudioNode | null,
+  /** where effects close to the player are played: amplifies them, and leads to `sfx`, where distant ones are played */
+  nearbyOutput: null as AudioNode | null,
   /** volume of the sound effects; leads to `master` */
   sfx: null as GainNode | null,
   /** volume of the ambient sounds ("amb" is also the name of its setting); leads to `master` */
@@ -42,12 +42,12 @@ export function buildAudioGraph(ctx: BaseAudioContext) {
   const sfx = gain(master, 1);
   // amplifies quiet sounds, such as a coin or a hoe, to the level of a falling tree; comes before the volume that the
   // player sets, so that the setting keeps its full range
-  const nearbyInput = new DynamicsCompressorNode(ctx, NEAR_COMPRESSOR);
-  nearbyInput.connect(gain(sfx, 1.5));
+  const nearbyOutput = new DynamicsCompressorNode(ctx, NEAR_COMPRESSOR);
+  nearbyOutput.connect(gain(sfx, 1.5));
   const noiseBuffer = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
   const samples = noiseBuffer.getChannelData(0);
   for (let i = 0; i < samples.length; i++) samples[i] = Math.random() * 2 - 1;
-  return { master, nearbyInput, sfx, amb: gain(master, 1), noiseBuffer };
+  return { master, nearbyOutput, sfx, amb: gain(master, 1), noiseBuffer };
 }
 
 /** Turns the sound on. Browsers allow that only after a touch or a key press. If it fails, the game is silent. */
@@ -74,7 +74,7 @@ const limitSeconds = (seconds: number) => clamp(seconds, 0, MAX_SECONDS);
 /** Returns the context and the output for a new sound, or null if the sound is off or too many sounds play already. */
 export function voice(out: AudioNode | null | undefined) {
   const { muted, isInBackground } = audio;
-  const output = out ?? audio.nearbyInput;
+  const output = out ?? audio.nearbyOutput;
   if (!audio.ctx || !output || muted || isInBackground) return null;
   // a recording has its own context, and doesn't count: nobody hears it yet
   const { context: ctx } = output;
@@ -115,24 +115,24 @@ export const tone = playerEffect(
     delay = 0,
     out?: AudioNode | null,
   ): void => {
-    const target = voice(out);
-    if (!target) return;
-    const startTime = target.ctx.currentTime + limitSeconds(delay);
+    const destination = voice(out);
+    if (!destination) return;
+    const startTime = destination.ctx.currentTime + limitSeconds(delay);
     const duration = limitSeconds(seconds);
-    const note = new OscillatorNode(target.ctx, { type });
+    const note = new OscillatorNode(destination.ctx, { type });
     note.frequency.setValueAtTime(frequency, startTime);
     if (endFrequency)
       note.frequency.exponentialRampToValueAtTime(Math.max(endFrequency, 1), startTime + duration);
-    const gain = new GainNode(target.ctx);
+    const gain = new GainNode(destination.ctx);
     fade(gain.gain, vol || 0.2, startTime, duration, true);
-    note.connect(gain).connect(target.output);
+    note.connect(gain).connect(destination.output);
     note.start(startTime);
     note.stop(startTime + duration + 0.03);
     countSound(note);
   },
 );
 
-/** Plays a burst of filtered noise. Unlike in `tone`, the output comes before the delay. */
+/** Plays a burst of filtered noise. Its parameters `out` and `delay` have the opposite order of those of `tone`. */
 export const noise = playerEffect(
   'noise',
   (
@@ -144,18 +144,21 @@ export const noise = playerEffect(
     out?: AudioNode | null,
     delay = 0,
   ): void => {
-    const target = voice(out);
-    if (!target) return;
-    const startTime = target.ctx.currentTime + limitSeconds(delay);
+    const destination = voice(out);
+    if (!destination) return;
+    const startTime = destination.ctx.currentTime + limitSeconds(delay);
     const duration = limitSeconds(seconds);
-    const hiss = new AudioBufferSourceNode(target.ctx, { buffer: audio.noiseBuffer });
-    const band = new BiquadFilterNode(target.ctx, { type: 'bandpass', Q: resonance || 1 });
-    band.frequency.setValueAtTime(frequency, startTime);
+    const hiss = new AudioBufferSourceNode(destination.ctx, { buffer: audio.noiseBuffer });
+    const bandFilter = new BiquadFilterNode(destination.ctx, {
+      type: 'bandpass',
+      Q: resonance || 1,
+    });
+    bandFilter.frequency.setValueAtTime(frequency, startTime);
     if (endFrequency)
-      band.frequency.exponentialRampToValueAtTime(endFrequency, startTime + duration);
-    const gain = new GainNode(target.ctx);
+      bandFilter.frequency.exponentialRampToValueAtTime(endFrequency, startTime + duration);
+    const gain = new GainNode(destination.ctx);
     fade(gain.gain, vol, startTime, duration, false);
-    hiss.connect(band).connect(gain).connect(target.output);
+    hiss.connect(bandFilter).connect(gain).connect(destination.output);
     hiss.start(startTime, Math.random() * Math.max(0, 1.9 - duration));
     hiss.stop(startTime + duration + 0.03);
     countSound(hiss);

@@ -1,21 +1,21 @@
 import { noise, tone } from './audio';
 
 /** The output of a sound, if it isn't the usual one for effects: a point on the farm, for example. */
-export type Out = AudioNode | null | undefined;
+export type SoundOutput = AudioNode | null | undefined;
 
 /** Sound effects by name. Each takes its output as the last argument. Modules in higher layers add and replace some. */
 export interface Sfx {
-  swing(spin?: boolean, out?: Out): void;
-  hit(crit?: boolean, out?: Out): void;
-  hurt(out?: Out): void;
-  kill(out?: Out): void;
-  pickup(out?: Out): void;
-  level(out?: Out): void;
-  slam(out?: Out): void;
-  club(out?: Out): void;
-  roar(out?: Out): void;
-  dash(out?: Out): void;
-  wave(out?: Out): void;
+  swing(spin?: boolean, out?: SoundOutput): void;
+  hit(crit?: boolean, out?: SoundOutput): void;
+  hurt(out?: SoundOutput): void;
+  kill(out?: SoundOutput): void;
+  pickup(out?: SoundOutput): void;
+  level(out?: SoundOutput): void;
+  slam(out?: SoundOutput): void;
+  club(out?: SoundOutput): void;
+  roar(out?: SoundOutput): void;
+  dash(out?: SoundOutput): void;
+  wave(out?: SoundOutput): void;
 }
 
 /** Always call an entry as `sfx.coin()` and keep no reference to it: entries are replaced during play. */

@@ -33,7 +33,7 @@ export interface Hiss extends Sound {
 }
 
 /** Volumes change exponentially, which is impossible from or to 0: they begin and end here. */
-const SILENT = 0.0001;
+const SILENT_VOLUME = 0.0001;
 
 function glide(
   param: AudioParam,
@@ -53,17 +53,17 @@ function setVolume(
   attack: number,
   holdTime: number,
 ) {
-  gain.setValueAtTime(SILENT, startTime);
+  gain.setValueAtTime(SILENT_VOLUME, startTime);
   gain.exponentialRampToValueAtTime(vol, startTime + attack);
   if (holdTime) gain.setValueAtTime(vol, startTime + holdTime);
-  gain.exponentialRampToValueAtTime(SILENT, startTime + duration);
+  gain.exponentialRampToValueAtTime(SILENT_VOLUME, startTime + duration);
 }
 
 /** Plays a note. */
 export function osc(note: Note): void {
-  const target = voice(note.out);
-  if (!target) return;
-  const { ctx, output } = target;
+  const destination = voice(note.out);
+  if (!destination) return;
+  const { ctx, output } = destination;
   const {
     frequency,
     endFrequency,
@@ -78,21 +78,21 @@ export function osc(note: Note): void {
     delay = 0,
   } = note;
   const startTime = ctx.currentTime + delay;
-  const end = startTime + duration + 0.05;
+  const endTime = startTime + duration + 0.05;
   const source = new OscillatorNode(ctx, { type });
   glide(source.frequency, frequency, endFrequency, startTime, duration);
-  let last: AudioNode = source;
+  let lastNode: AudioNode = source;
   if (lowPass) {
     const filter = new BiquadFilterNode(ctx, { type: 'lowpass', Q: resonance });
     glide(filter.frequency, lowPass, endLowPass, startTime, 0.6 * duration);
-    last = source.connect(filter);
+    lastNode = source.connect(filter);
   }
   if (vibratoRate) {
     const vibrato = new OscillatorNode(ctx, { frequency: vibratoRate });
     const depth = new GainNode(ctx, { gain: note.vibratoDepth ?? 4 });
     vibrato.connect(depth).connect(source.frequency);
     vibrato.start(startTime);
-    vibrato.stop(end);
+    vibrato.stop(endTime);
   }
   const gain = new GainNode(ctx, { gain: 0 });
   setVolume(
@@ -102,17 +102,17 @@ export function osc(note: Note): void {
     attack,
     hold ? Math.max(attack + 0.005, duration * hold) : 0,
   );
-  last.connect(gain).connect(output);
+  lastNode.connect(gain).connect(output);
   source.start(startTime);
-  source.stop(end);
+  source.stop(endTime);
   countSound(source);
 }
 
 /** Plays a burst of filtered noise. */
 export function nz(hiss: Hiss): void {
-  const target = voice(hiss.out);
-  if (!target) return;
-  const { ctx, output } = target;
+  const destination = voice(hiss.out);
+  if (!destination) return;
+  const { ctx, output } = destination;
   const {
     frequency,
     endFrequency,
@@ -155,9 +155,9 @@ export function makeRecordedSound(
   const recordings: AudioBuffer[] = [];
   let isRecording = false;
   return (out) => {
-    const target = voice(out);
-    if (!target) return;
-    const { ctx, output } = target;
+    const destination = voice(out);
+    if (!destination) return;
+    const { ctx, output } = destination;
     if (recordings.length < recordingCount) {
       play(out);
       if (isRecording) return;
@@ -178,8 +178,8 @@ export function makeRecordedSound(
 }
 
 /**
- * Returns a random number between a and b. The game's rules have their own generator, so muting the sound changes
- * nothing on the farm.
+ * Returns a random number between `min` and `max`. The game's rules have their own generator, so muting the sound
+ * changes nothing on the farm.
  */
 export const rnd = (min: number, max: number) => min + (max - min) * Math.random();
 

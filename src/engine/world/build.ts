@@ -13,7 +13,7 @@ import { buildGround } from './ground';
 import { drawInGroups } from './groups';
 import { farmHouse, moveHouse, moveWell, well } from './house-and-well';
 import { HOUSE, MARKET, WELL } from './landmarks';
-import { grain } from './noise-texture';
+import { grainTexture } from './noise-texture';
 import { buildRocks, genRocks } from './rocks';
 import { worldLook } from './seasonal-materials';
 import { buildSky } from './sky';
@@ -29,7 +29,7 @@ const ROOF_COLOR = 0x8a3a2a;
  * by one before `buildWorld`.
  */
 export const SLOWEST_STEPS = [
-  grain,
+  grainTexture,
   () => buildWell(ROOF_COLOR),
   buildMarketStall,
   buildMuralModel,

@@ -3,7 +3,7 @@ import { flushRocks, rocks, setRockVisual } from './rocks';
 import { flushTrees, setTreeVisual, trees } from './trees';
 
 /** Removes the trees and rocks for which `shouldClear` is true. They never grow back, whichever farm is loaded. */
-export function clearGround(shouldClear: (at: Pos, isRock: boolean) => boolean): void {
+export function clearGround(shouldClear: (position: Pos, isRock: boolean) => boolean): void {
   for (const tree of trees) {
     if (!shouldClear(tree, false)) continue;
     tree.isCleared = true;

@@ -9,5 +9,5 @@ export const inClearing = (x: number, z: number, margin: number) =>
   FENCE_LINES.some((line) => Math.abs(x - line) < margin || Math.abs(z - line) < margin) ||
   (Math.abs(x - HOUSE.x) < 5 && z > HOUSE.z - 4 && z < HOUSE.z + 7) ||
   Math.hypot(x - MARKET.x, z - MARKET.z) < 7 ||
-  // the road between them
+  // the road from the house to the market
   (Math.abs(x) < 4 && z > 8 && z < 30);

@@ -14,23 +14,23 @@ export interface ColliderOptions {
   canMove?: true;
 }
 
-export interface Circle extends ColliderOptions {
+export interface CircleCollider extends ColliderOptions {
   x: number;
   z: number;
   radius: number;
 }
 
-export interface Box extends Rect, ColliderOptions {
+export interface BoxCollider extends Rect, ColliderOptions {
   rect: true;
 }
 
 /** A collider: nobody can walk through it. */
-export type Obstacle = Circle | Box;
+export type Obstacle = CircleCollider | BoxCollider;
 
-/** Colliders of fixed things, of the farm's fence, and of buildings. */
+/** Colliders: of fixed things (`obstacles`), of the farm's fence, and of buildings. */
 export const obstacles: Obstacle[] = [];
-export const fenceObs: Box[] = [];
-export const buildObs: Box[] = [];
+export const fenceObs: BoxCollider[] = [];
+export const buildObs: BoxCollider[] = [];
 
 /** Pushes a round body out of a rectangle. */
 export function pushRect(pos: Pos, bodyRadius: number, rect: Rect): void {
@@ -49,10 +49,10 @@ export function pushRect(pos: Pos, bodyRadius: number, rect: Rect): void {
   const east = rect.x1 - pos.x;
   const north = pos.z - rect.z0;
   const south = rect.z1 - pos.z;
-  const least = Math.min(west, east, north, south);
-  if (least === west) pos.x = rect.x0 - bodyRadius;
-  else if (least === east) pos.x = rect.x1 + bodyRadius;
-  else if (least === north) pos.z = rect.z0 - bodyRadius;
+  const shortestWay = Math.min(west, east, north, south);
+  if (shortestWay === west) pos.x = rect.x0 - bodyRadius;
+  else if (shortestWay === east) pos.x = rect.x1 + bodyRadius;
+  else if (shortestWay === north) pos.z = rect.z0 - bodyRadius;
   else pos.z = rect.z1 + bodyRadius;
 }
 
@@ -104,7 +104,7 @@ function makeGrid<T extends (Pos | Rect) & ColliderOptions>(
   colliders: readonly T[],
 ): (x: number, z: number) => readonly T[] {
   const cells = new Map<number, T[]>();
-  let moving: T[] = [];
+  let movableColliders: T[] = [];
   let knownLength = 0;
   let lastCollider: T | undefined;
   const addToGrid = (collider: T) => {
@@ -113,7 +113,7 @@ function makeGrid<T extends (Pos | Rect) & ColliderOptions>(
       for (let i = cellIndex(x0 - CELL_MARGIN); i <= cellIndex(x1 + CELL_MARGIN); i++) {
         const cell = cells.get(CELLS_PER_ROW * j + i);
         if (cell) cell.push(collider);
-        else cells.set(CELLS_PER_ROW * j + i, [...moving, collider]);
+        else cells.set(CELLS_PER_ROW * j + i, [...movableColliders, collider]);
       }
     }
   };
@@ -122,10 +122,10 @@ function makeGrid<T extends (Pos | Rect) & ColliderOptions>(
       knownLength = colliders.length;
       lastCollider = colliders[knownLength - 1];
       cells.clear();
-      moving = colliders.filter(({ canMove }) => canMove);
+      movableColliders = colliders.filter(({ canMove }) => canMove);
       for (const collider of colliders) if (!collider.canMove) addToGrid(collider);
     }
-    return cells.get(CELLS_PER_ROW * cellIndex(z) + cellIndex(x)) ?? moving;
+    return cells.get(CELLS_PER_ROW * cellIndex(z) + cellIndex(x)) ?? movableColliders;
   };
 }
 const boundsOf = ({ x, z, radius = 0 }: Pos & { radius?: number }): Rect => ({
@@ -177,7 +177,7 @@ export function resolveObstacles(pos: Pos, bodyRadius: number, skipFence = false
   }
 }
 
-function pushOutOfBoxes(pos: Pos, bodyRadius: number, walls: readonly Box[]): void {
+function pushOutOfBoxes(pos: Pos, bodyRadius: number, walls: readonly BoxCollider[]): void {
   let { x, z } = pos;
   for (const wall of walls) {
     if (wall.broken || isClearOf(wall, x, z, bodyRadius)) continue;

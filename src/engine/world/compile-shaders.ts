@@ -9,27 +9,28 @@ import {
 import { camera, scene, stage } from '../core/stage';
 import { runLater } from '../core/timers';
 import { drawingMaterials } from '../models/vertex-material';
-import { device } from './geometry-sets';
+import { browserSupport } from './geometry-sets';
 
 /**
- * Returns the meshes with which a group may draw a merged mesh: a batched one, and without multi-draw an instanced one.
+ * Models aren't drawn by their own meshes, but many together (groups.ts). Returns the kinds of mesh that may draw a
+ * model's mesh: a batched one, and in browsers without multi-draw also an instanced one.
  */
 function groupedMeshes({ geometry, material }: Mesh): Mesh[] {
   const { batched, instanced } = drawingMaterials(material as Material);
   const batch = new BatchedMesh(1, 1, 1, batched);
   batch.geometry = geometry;
-  return device.multiDraw ? [batch] : [batch, new InstancedMesh(geometry, instanced, 1)];
+  return browserSupport.multiDraw ? [batch] : [batch, new InstancedMesh(geometry, instanced, 1)];
 }
 
 /**
- * Compiles the shaders that the farm will need when the `upcoming` lights or models appear. Each material needs another
- * shader program for each number of lights, and compiling them only when the lights go on would freeze the game.
+ * Compiles the shaders that the farm will need when these lights or models appear. Each material needs another shader
+ * program for each number of lights, and compiling them only when the lights go on would freeze the game.
  */
-export function compileShadersFor(upcoming: readonly Object3D[], done?: () => void): void {
+export function compileShadersFor(upcomingObjects: readonly Object3D[], done?: () => void): void {
   const { renderer } = stage;
   if (!renderer) return;
   const compiledObjects = new Object3D();
-  compiledObjects.traverseVisible = () => {};
+  compiledObjects.traverseVisible = () => {}; // three.js looks for lights with it; the farm's scene has them all
   const seenMaterials = new Set<unknown>();
   compiledObjects.traverse = (visit) => {
     const visitOnce = (object: Object3D) => {
@@ -37,7 +38,7 @@ export function compileShadersFor(upcoming: readonly Object3D[], done?: () => vo
       if (!seenMaterials.has(material)) visit(object);
       seenMaterials.add(material);
     };
-    for (const model of upcoming) {
+    for (const model of upcomingObjects) {
       model.traverse((object) => {
         visitOnce(object);
         if (object instanceof Mesh) groupedMeshes(object).forEach(visitOnce);
@@ -46,11 +47,11 @@ export function compileShadersFor(upcoming: readonly Object3D[], done?: () => vo
     scene.traverse(visitOnce);
   };
   const knownPrograms = new Set(renderer.info.programs);
-  for (const object of upcoming) object.visible = true;
+  for (const object of upcomingObjects) object.visible = true;
   try {
     renderer.compile(compiledObjects, camera, scene);
   } finally {
-    for (const object of upcoming) object.visible = false;
+    for (const object of upcomingObjects) object.visible = false;
   }
   finishPrograms(
     (renderer.info.programs ?? []).filter((program) => !knownPrograms.has(program)),

@@ -2,8 +2,8 @@
 export type Season = 0 | 1 | 2 | 3;
 
 /**
- * A crop: how it grows, and what its harvest and its seeds cost. A module that needs another field declares it in its
- * own code, but the values stand here, in the crop's row.
+ * A crop: how it grows, and what its harvest and its seeds cost. Modules declare the other fields that they need, such
+ * as `feed`, where they use them; the values are in the crop's row below.
  */
 export interface CropDef {
   name: string;
@@ -29,7 +29,7 @@ const rows = {
     healAmount: 8,
     experience: 3,
     feed: 2,
-    askedRange: [3, 6],
+    orderAmountRange: [3, 6],
     kitchenPoints: 1,
     coop: 12,
   },
@@ -44,7 +44,7 @@ const rows = {
     healAmount: 10,
     experience: 5,
     feed: 4,
-    askedRange: [2, 5],
+    orderAmountRange: [2, 5],
     kitchenPoints: 2,
     coop: 10,
   },
@@ -59,7 +59,7 @@ const rows = {
     healAmount: 20,
     experience: 8,
     feed: 8,
-    askedRange: [1, 3],
+    orderAmountRange: [1, 3],
     kitchenPoints: 3,
     coop: 5,
   },
@@ -73,7 +73,7 @@ const rows = {
     useText: 'Vende ou vira geleia',
     healAmount: 8,
     experience: 4,
-    askedRange: [3, 6],
+    orderAmountRange: [3, 6],
     coop: 10,
   },
   tomate: {
@@ -86,7 +86,7 @@ const rows = {
     useText: 'Vende ou vai no cuscuz',
     healAmount: 8,
     experience: 4,
-    askedRange: [3, 5],
+    orderAmountRange: [3, 5],
     coop: 10,
   },
   girassol: {
@@ -99,7 +99,7 @@ const rows = {
     useText: 'Vende bem ou vira ração no celeiro',
     experience: 6,
     feed: 6,
-    askedRange: [2, 4],
+    orderAmountRange: [2, 4],
     customers: [
       ['Floricultura da Vila', 'Pra montar os buquês'],
       ['Dona Rosa', 'Pra enfeitar a igreja'],
@@ -116,7 +116,7 @@ const rows = {
     useText: 'Vende, vira pão de queijo ou ração',
     experience: 9,
     feed: 10,
-    askedRange: [1, 3],
+    orderAmountRange: [1, 3],
     coop: 8,
   },
   cafe: {
@@ -128,7 +128,7 @@ const rows = {
     seasons: [3],
     useText: 'Grãos: vira café coado no fogão',
     experience: 7,
-    askedRange: [2, 4],
+    orderAmountRange: [2, 4],
     customers: [
       ['Cafeteria da Praça', 'Pra torrar e moer'],
       ['Seu Bento', 'Pro café da tarde'],

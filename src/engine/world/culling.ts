@@ -73,9 +73,9 @@ export function canSee(
     const shadowOffset =
       -shadowLength * (normal.x * SUN_OFF.x + normal.y * SUN_OFF.y + normal.z * SUN_OFF.z);
     // distance in metres from the edge of the view to the sphere's centre, or to its shadow, if that is further inside
-    const inside =
+    const distanceInside =
       normal.x * x + normal.y * y + normal.z * z + constant + Math.max(0, shadowOffset);
-    if (inside <= -radius - margin) return false;
+    if (distanceInside <= -radius - margin) return false;
   }
   return true;
 }
@@ -92,24 +92,24 @@ export function canSeeWhole({ frustum, margin }: Sight, { x, y, z, w: radius }: 
 
 const ORIGIN = { x: 0, y: 0, z: 0 };
 
-/** Sets `ball` to the bounding sphere of a geometry with this world matrix (the radius as w), and returns it. */
+/** Sets `sphere` to the bounding sphere of a geometry with this world matrix (the radius as w), and returns it. */
 export function boundingSphereOf(
   { boundingSphere }: BufferGeometry,
-  cameraMatrix: Matrix4,
-  ball = new Vector4(),
+  worldMatrix: Matrix4,
+  sphere = new Vector4(),
 ): Vector4 {
   const { x, y, z } = boundingSphere?.center ?? ORIGIN;
-  ball.set(x, y, z, 1).applyMatrix4(cameraMatrix);
-  ball.w = (boundingSphere?.radius ?? Infinity) * cameraMatrix.getMaxScaleOnAxis();
-  return ball;
+  sphere.set(x, y, z, 1).applyMatrix4(worldMatrix);
+  sphere.w = (boundingSphere?.radius ?? Infinity) * worldMatrix.getMaxScaleOnAxis();
+  return sphere;
 }
 
-/** Sight for instanced plants and rocks. Its margin is wide: checking them takes long, drawing a few more doesn't. */
+/** The camera's view, for instanced plants and rocks. Its margin is wide, because checking is slower than drawing. */
 const plantSight = makeSight(3);
-const isPlantInSight = (ball: Vector4) => canSee(plantSight, ball, false);
-const isPlantOrShadowInSight = (ball: Vector4) => canSee(plantSight, ball, true);
+const isPlantInSight = (sphere: Vector4) => canSee(plantSight, sphere, false);
+const isPlantOrShadowInSight = (sphere: Vector4) => canSee(plantSight, sphere, true);
 
-/** Sight for animals and people. Its margin is small: animating them takes longer than checking them. */
+/** The camera's view, for animals and people. Its margin is small: animating them takes longer than checking them. */
 const bodySight = makeSight(1);
 const bodySphere = new Vector4();
 

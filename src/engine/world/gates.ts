@@ -92,12 +92,14 @@ function isClear(startPosition: Pos, goalPosition: Pos, openings: readonly Openi
  * once; `navTarget` then adds the distance from the walker to the first point, and from the last point to the goal.
  */
 interface PathPlan {
+  /** the first gate and all openings when the plan was made: if they have changed, it is out of date */
   side: Gate | undefined;
   openings: Opening[];
   /** the points where paths turn */
   turningPoints: Pos[];
-  /** length of the shortest path between each two turning points, and from each to the last goal, in metres */
+  /** length of the shortest path between each two turning points, in metres */
   distances: number[][];
+  /** distance in metres from each turning point to the last goal; Infinity if the fence is in between */
   goalDistances: number[];
 }
 const emptyPlan = (): PathPlan => ({
@@ -108,7 +110,7 @@ const emptyPlan = (): PathPlan => ({
   goalDistances: [],
 });
 /** Plans for haunts, which can also use holes in the fence, and for all others. */
-const plans = { haunts: emptyPlan(), others: emptyPlan() };
+const pathPlans = { haunts: emptyPlan(), others: emptyPlan() };
 
 /** Returns the points where paths go round the end of a side: outside the corner, or inside a notch of the land. */
 function cornerTurns(side: Gate, cornerSide: 1 | -1): Pos[] {
@@ -176,33 +178,33 @@ export function navTarget(
   nextPoint.distanceLeft = distanceBetween(pos, nextPoint);
   const openings = isHaunt ? fenceWays() : gates;
   if (isClear(pos, nextPoint, openings)) return nextPoint;
-  const plan = isHaunt ? plans.haunts : plans.others;
+  const plan = isHaunt ? pathPlans.haunts : pathPlans.others;
   updatePlan(plan, openings);
   const { turningPoints, distances, goalDistances } = plan;
   for (let j = 0; j < turningPoints.length; j++) {
-    const turn = turningPoints[j] as Pos;
-    goalDistances[j] = isClear(turn, nextPoint, openings)
-      ? distanceBetween(turn, nextPoint)
+    const turningPoint = turningPoints[j] as Pos;
+    goalDistances[j] = isClear(turningPoint, nextPoint, openings)
+      ? distanceBetween(turningPoint, nextPoint)
       : Infinity;
   }
   let shortest = Infinity;
   let firstTurn: Pos | undefined;
   for (let i = 0; i < turningPoints.length; i++) {
-    const turn = turningPoints[i] as Pos;
-    const distance = distanceBetween(pos, turn);
+    const turningPoint = turningPoints[i] as Pos;
+    const distance = distanceBetween(pos, turningPoint);
     // skips points that the walker has reached, that can't shorten the path, or that are behind the fence
     if (
       distance < REACHED_DISTANCE ||
-      distance + distanceBetween(turn, nextPoint) >= shortest ||
-      !isClear(pos, turn, openings)
+      distance + distanceBetween(turningPoint, nextPoint) >= shortest ||
+      !isClear(pos, turningPoint, openings)
     )
       continue;
     const distancesFrom = distances[i] as number[];
     for (let j = 0; j < turningPoints.length; j++) {
-      const total = distance + (distancesFrom[j] as number) + (goalDistances[j] as number);
-      if (total >= shortest) continue;
-      shortest = total;
-      firstTurn = turn;
+      const pathLength = distance + (distancesFrom[j] as number) + (goalDistances[j] as number);
+      if (pathLength >= shortest) continue;
+      shortest = pathLength;
+      firstTurn = turningPoint;
     }
   }
   if (firstTurn) set(nextPoint, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortest });

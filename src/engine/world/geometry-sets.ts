@@ -33,7 +33,7 @@ const MIN_BATCHED_MESHES = 8;
 const NO_BATCH = /[?&#]vigia=nao/.test(location.href);
 
 /** What the browser supports. */
-export const device = {
+export const browserSupport = {
   /** draws a BatchedMesh in one draw call; without it, each of its meshes takes one */
   multiDraw: true,
 };
@@ -83,7 +83,7 @@ interface GeometrySet {
   /** had no meshes when `tidyGroup` last ran */
   wasEmpty: boolean;
   instancedMesh: InstancedMesh | null;
-  /** see the top of this file */
+  /** how it is drawn: `many` as an InstancedMesh, `few` in the group's BatchedMesh, `alone` mesh by mesh */
   drawMode: 'many' | 'few' | 'alone';
   /** drawing it has caused an error, so each of its meshes is drawn by itself from then on */
   hasFailed: boolean;
@@ -175,13 +175,13 @@ function releaseInstance(groupedMesh: GroupedMesh, { drawMode, group }: Geometry
 export function updateGroup(group: DrawGroup): void {
   group.isStale = false;
   const { batchedMesh, materials, geometrySets } = group;
-  let batchableMeshes = 0;
+  let batchableMeshCount = 0;
   for (const geometrySet of geometrySets.values())
-    if (chooseDrawMode(geometrySet) === 'few') batchableMeshes += geometrySet.meshes.size;
+    if (chooseDrawMode(geometrySet) === 'few') batchableMeshCount += geometrySet.meshes.size;
   // A shared material is batched even for one mesh: drawn by itself, the mesh would use its own material, which lacks
   // the moonlight of the shared one.
   const isShared = materials.alone !== materials.batched;
-  const shouldBatch = batchableMeshes >= (isShared || batchedMesh ? 1 : MIN_BATCHED_MESHES);
+  const shouldBatch = batchableMeshCount >= (isShared || batchedMesh ? 1 : MIN_BATCHED_MESHES);
   if (batchedMesh) batchedMesh.visible = shouldBatch;
   const modeForFew = shouldBatch ? 'few' : canInstance(group) ? 'many' : 'alone';
   for (const geometrySet of geometrySets.values()) {
@@ -191,9 +191,9 @@ export function updateGroup(group: DrawGroup): void {
 }
 
 /**
- * True if a group that isn't worth a batch can be instanced: it is light (additive blending, as of lamps), where the
- * order of drawing doesn't matter, and has a single geometry. With several, the renderer would switch between shader
- * programs all the time.
+ * True if a group with too few meshes for a BatchedMesh can be drawn as instances. That works only for light, such as
+ * that of lamps (additive blending), because its drawing order doesn't matter. The group must have a single geometry:
+ * with several, the renderer would switch between shader programs all the time.
  */
 function canInstance({ materials, geometrySets }: DrawGroup): boolean {
   const [onlySet, ...otherSets] = geometrySets.values();
@@ -207,7 +207,9 @@ function canInstance({ materials, geometrySets }: DrawGroup): boolean {
 /** Chooses how to draw a geometry set. `updateGroup` decides whether a batch is worth it for the whole group. */
 function chooseDrawMode({ meshes, geometry, hasFailed }: GeometrySet): GeometrySet['drawMode'] {
   if (hasFailed) return 'alone';
-  if (meshes.size >= (NO_BATCH || !device.multiDraw ? MIN_INSTANCES_UNBATCHED : MIN_INSTANCES))
+  if (
+    meshes.size >= (NO_BATCH || !browserSupport.multiDraw ? MIN_INSTANCES_UNBATCHED : MIN_INSTANCES)
+  )
     return 'many';
   return NO_BATCH || vertexCount(geometry) > MAX_BATCHED_VERTICES ? 'alone' : 'few';
 }
@@ -325,16 +327,20 @@ function addInstance(batchedMesh: BatchedMesh, geometryId: number): number {
 
 /** Copies a geometry into a BatchedMesh, which grows when it is full; returns its id. */
 function addGeometry(batchedMesh: BatchedMesh, geometry: BufferGeometry): number {
-  const vertices = vertexCount(geometry);
-  const indices = geometry.index?.count ?? 0;
+  const addedVertexCount = vertexCount(geometry);
+  const addedIndexCount = geometry.index?.count ?? 0;
   const hasRoom = () =>
-    vertices <= batchedMesh.unusedVertexCount && indices <= batchedMesh.unusedIndexCount;
+    addedVertexCount <= batchedMesh.unusedVertexCount &&
+    addedIndexCount <= batchedMesh.unusedIndexCount;
   if (!hasRoom()) batchedMesh.optimize();
   if (!hasRoom()) {
     const { attributes, index } = batchedMesh.geometry;
     const capacity = attributes.position?.count ?? 4096;
     const indexCapacity = index?.count ?? 8192;
-    batchedMesh.setGeometrySize(2 * capacity + vertices, 2 * indexCapacity + indices);
+    batchedMesh.setGeometrySize(
+      2 * capacity + addedVertexCount,
+      2 * indexCapacity + addedIndexCount,
+    );
   }
   return batchedMesh.addGeometry(geometry);
 }
@@ -347,9 +353,9 @@ export function tidyGroup({ geometrySets, batchedMesh, freeInstanceIds }: DrawGr
   // `deleteGeometry` also deletes every instance that last used the geometry, even a hidden one: free those ids first
   for (const instanceIndex of freeInstanceIds.splice(0)) batchedMesh?.deleteInstance(instanceIndex);
   for (const [geometry, geometrySet] of geometrySets) {
-    const wasIdle = geometrySet.wasEmpty;
+    const wasAlreadyEmpty = geometrySet.wasEmpty;
     geometrySet.wasEmpty = !geometrySet.meshes.size;
-    if (!geometrySet.wasEmpty || !wasIdle) continue;
+    if (!geometrySet.wasEmpty || !wasAlreadyEmpty) continue;
     geometrySets.delete(geometry);
     geometrySet.instancedMesh?.removeFromParent();
     geometrySet.instancedMesh?.dispose();

@@ -16,7 +16,7 @@ const PETAL_COLORS = [0xfff3b0, 0xffffff, 0xf4a6c1, 0xf6d14a];
 type Corner = readonly [x: number, y: number, z: number, shade: readonly number[]];
 
 /** Makes a geometry of triangles, with a shade for each corner. All normals point up, so it is lit like the ground. */
-function makeLeafGeometry(corners: Corner[]): BufferGeometry {
+function makePlantGeometry(corners: Corner[]): BufferGeometry {
   const geometry = new BufferGeometry();
   const setAttribute = (name: string, valuesOf: (corner: Corner) => readonly number[]) =>
     geometry.setAttribute(
@@ -54,7 +54,7 @@ function makeGrassGeometry(): BufferGeometry {
       corners.push([leftX, 0, leftZ, foot], [tipX, height, tipZ, tip], [rightX, 0, rightZ, foot]);
     }
   }
-  return makeLeafGeometry(corners);
+  return makePlantGeometry(corners);
 }
 
 /** Geometry of three small flowers on stems, the centre of the first at the origin. */
@@ -101,23 +101,23 @@ function makeFlowerGeometry(): BufferGeometry {
       );
     }
   }
-  return makeLeafGeometry(corners);
+  return makePlantGeometry(corners);
 }
 
 /** Makes instances of a geometry that has its own shades and normals. */
-function makeLeaves(geometry: BufferGeometry, color: number, count: number): Instances {
-  const leaves = makeInst(geometry, color, count, false);
-  leaves.material.flatShading = false;
-  leaves.material.vertexColors = true;
-  return leaves;
+function makePlants(geometry: BufferGeometry, color: number, count: number): Instances {
+  const plants = makeInst(geometry, color, count, false);
+  plants.material.flatShading = false;
+  plants.material.vertexColors = true;
+  return plants;
 }
 
 /** Grass and flowers, which are hidden where something is built. */
-const meadow: Instances[] = [];
+const meadowPlants: Instances[] = [];
 
 /** Hides grass and flowers in a rectangle, or shows them again. */
 export function clearMeadow(ground: Rect, isCovered: boolean): void {
-  for (const plants of meadow) coverInst(plants, ground, isCovered);
+  for (const plants of meadowPlants) coverInst(plants, ground, isCovered);
 }
 
 /** Hides or shows grass and flowers on one square of the crop grid. */
@@ -126,7 +126,7 @@ export const clearSquare = ({ x, z }: Pos, isCovered: boolean) =>
 
 /** Builds the grass: less on the first farm, and none on the road, on the beach and in the pond. */
 export function buildGrass(random: () => number): Instances {
-  const grass = makeLeaves(sharedGeometry('grass', makeGrassGeometry), 0x6aa140, MAX_TUFTS);
+  const grass = makePlants(sharedGeometry('grass', makeGrassGeometry), 0x6aa140, MAX_TUFTS);
   let tuftCount = 0;
   for (let i = 0; i < 3000 && tuftCount < MAX_TUFTS; i++) {
     const angle = 6.283 * random();
@@ -157,13 +157,13 @@ export function buildGrass(random: () => number): Instances {
     );
   }
   showInst(grass, tuftCount);
-  meadow.push(grass);
+  meadowPlants.push(grass);
   return grass;
 }
 
 /** Builds the meadow's flowers. Each season shows a share of them. */
 export function buildFlowers(random: () => number): Instances {
-  const flowers = makeLeaves(sharedGeometry('flower', makeFlowerGeometry), 0xfff3b0, FLOWER_COUNT);
+  const flowers = makePlants(sharedGeometry('flower', makeFlowerGeometry), 0xfff3b0, FLOWER_COUNT);
   for (let i = 0; i < FLOWER_COUNT; i++) {
     const angle = 6.283 * random();
     const distance = 14 + 60 * random();
@@ -184,6 +184,6 @@ export function buildFlowers(random: () => number): Instances {
     );
   }
   finishInst(flowers);
-  meadow.push(flowers);
+  meadowPlants.push(flowers);
   return flowers;
 }

@@ -3,17 +3,17 @@ import { lerp } from '../core/maths';
 import { noise2 } from '../core/random';
 import { set } from '../core/set';
 import { fog, scene } from '../core/stage';
-import { grain } from './noise-texture';
-import { BARE_PLACES, PATHS } from './roads';
+import { grainTexture } from './noise-texture';
+import { GRASSLESS_CIRCLES, PATHS } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 import { paintSurface } from './surface-shader';
 
-/** Number of cells along each side of the ground, and of the points between them. */
-const CELLS = 96;
-const POINTS_PER_SIDE = CELLS + 1;
+/** Number of cells along each side of the ground, and of their corners. */
+const CELLS_PER_SIDE = 96;
+const POINTS_PER_SIDE = CELLS_PER_SIDE + 1;
 
 /** Grid lines and their position in metres. Lines are denser along the shore, where the coastline bends. */
-type GridLines = readonly (readonly [line: number, at: number])[];
+type GridLines = readonly (readonly [line: number, position: number])[];
 const EAST_LINES: GridLines = [
   [0, -120],
   [16, -68],
@@ -82,10 +82,11 @@ function makeGroundGeometry(): BufferGeometry {
 
 /** Returns the vertex indices of the two triangles of each cell. */
 function cellIndices(): Uint16Array {
-  const indices = new Uint16Array(CELLS ** 2 * 6);
+  const indices = new Uint16Array(CELLS_PER_SIDE ** 2 * 6);
   let indexCount = 0;
-  for (let cell = 0; cell < CELLS ** 2; cell++) {
-    const cornerIndex = Math.floor(cell / CELLS) * POINTS_PER_SIDE + (cell % CELLS);
+  for (let cell = 0; cell < CELLS_PER_SIDE ** 2; cell++) {
+    const cornerIndex =
+      Math.floor(cell / CELLS_PER_SIDE) * POINTS_PER_SIDE + (cell % CELLS_PER_SIDE);
     for (const offset of [0, POINTS_PER_SIDE, 1, POINTS_PER_SIDE, POINTS_PER_SIDE + 1, 1])
       indices[indexCount++] = cornerIndex + offset;
   }
@@ -98,7 +99,7 @@ uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
 uniform vec3 dirt, sand, wetSand, frost, sky;
 uniform float wet, bloom, open;
-uniform vec3 trodden[${BARE_PLACES.length}];
+uniform vec3 trodden[${GRASSLESS_CIRCLES.length}];
 
 vec3 groundPaint(vec3 grass, vec3 season) {
   vec4 fine = texture2D(grain, vSpot / 5.0);
@@ -127,7 +128,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
     vec2 a = vSpot - roads[i].xy, b = roads[i].zw - roads[i].xy;
     road = min(road, length(a - b * clamp(dot(a, b) / dot(b, b), 0.0, 1.0)));
   }
-  for (int i = 0; i < ${BARE_PLACES.length}; i++) {
+  for (int i = 0; i < ${GRASSLESS_CIRCLES.length}; i++) {
     road = min(road, length(vSpot - trodden[i].xy) - trodden[i].z);
   }
   float edge = road + frayed;
@@ -160,9 +161,9 @@ export function buildGround(): MeshLambertMaterial {
   const material = new MeshLambertMaterial({ vertexColors: true });
   paintSurface(material, {
     uniforms: {
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
-      trodden: { value: BARE_PLACES },
+      trodden: { value: GRASSLESS_CIRCLES },
       dirt: { value: DIRT },
       frost: { value: FROST },
       sand: { value: SAND },

@@ -4,7 +4,7 @@ import { hook } from '../core/hook';
 import { finiteNumber, integer, orDefault } from '../core/schemas';
 import { section } from '../core/section';
 import { set } from '../core/set';
-import type { Box, Circle } from './colliders';
+import type { BoxCollider, CircleCollider } from './colliders';
 import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
 import { doorGround, wellGround } from './roads';
 import { spotOf } from './spots';
@@ -12,14 +12,16 @@ import { spotOf } from './spots';
 /** The farm house in the world. The model of its present level is a child of the group. */
 export const farmHouse = {
   group: new Group(),
-  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, canMove: true } as Box,
+  /** its collider */
+  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, canMove: true } as BoxCollider,
 };
 
 export const well = {
   group: new Group(),
   /** material of the roof, whose colour shows the well's level; null until the world is built */
   roof: null as MeshStandardMaterial | null,
-  obs: { x: WELL.x, z: WELL.z, radius: 1.05, canMove: true } as Circle,
+  /** its collider */
+  obs: { x: WELL.x, z: WELL.z, radius: 1.05, canMove: true } as CircleCollider,
 };
 
 /** Moves the house, with its door, collider and spots, without checking whether there is room. */
@@ -52,20 +54,20 @@ export const moveWell = hook((x: number, z: number, rot = 0): void => {
   if (spot) set(spot, { x, z });
 });
 
-const placeSchema = v.object({
+const placementSchema = v.object({
   x: finiteNumber(-100, 100),
   z: finiteNumber(-100, 100),
   rot: orDefault(integer(0, 3), 0),
 });
-const placeOf = ({ x, z, rot }: Placed) => ({ x, z, rot });
+const placementOf = ({ x, z, rot }: Placed) => ({ x, z, rot });
 
 export const houseSection = section({
-  read: placeSchema,
-  write: () => placeOf(HOUSE),
+  read: placementSchema,
+  write: () => placementOf(HOUSE),
   load: (saved = { x: -7, z: -7, rot: 0 }) => moveHouse(saved.x, saved.z, saved.rot),
 });
 export const wellSection = section({
-  read: placeSchema,
-  write: () => placeOf(WELL),
+  read: placementSchema,
+  write: () => placementOf(WELL),
   load: (saved = { x: 3, z: -6, rot: 0 }) => moveWell(saved.x, saved.z, saved.rot),
 });

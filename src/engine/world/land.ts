@@ -27,11 +27,11 @@ export const LAND_NAMES: Record<string, string> = {
 
 /** Level and price of the first piece of land that is bought, of the second, and so on, whichever cell it is. */
 export const LAND_TIERS = [
-  { lvl: 11, price: 10000 },
-  { lvl: 16, price: 18000 },
-  { lvl: 21, price: 28000 },
-  { lvl: 26, price: 40000 },
-  { lvl: 31, price: 55000 },
+  { level: 11, price: 10000 },
+  { level: 16, price: 18000 },
+  { level: 21, price: 28000 },
+  { level: 26, price: 40000 },
+  { level: 31, price: 55000 },
 ];
 
 /** Returns the player's level. Implemented by the module of the profile. */
@@ -86,11 +86,11 @@ export const buyable = (key: string) =>
 /** Level and price of the next piece of land. */
 const landTier = () =>
   LAND_TIERS[Math.min(LAND_TIERS.length - 1, Math.max(0, owned.size - 1))] as {
-    lvl: number;
+    level: number;
     price: number;
   };
 export const landPrice = () => landTier().price;
-export const landLvl = () => landTier().lvl;
+export const landLvl = () => landTier().level;
 export const landLocked = () => playerLevel() < landLvl();
 
 /** Second line of the text at a sale sign. */

@@ -1,13 +1,16 @@
 import { Vector4, type WebGLProgramParametersWithUniforms } from 'three';
 import { patchShader } from '../core/shaders';
 
-/** Maximum number of players that leaves don't hide: this device's player, then friends. */
-const MAX_SEEN_PLAYERS = 4;
+/** Maximum number of players that trees don't hide, because a hole is cut into the leaves in front of them. */
+const MAX_REVEALED_PLAYERS = 4;
 
 /**
- * Centre of each of these players. `w` is the radius in metres of the hole in the leaves; the first 0 ends the list.
+ * Positions of the players that leaves don't hide, this device's player first. `w` is the radius in metres of the hole
+ * in the leaves; the first entry with 0 ends the list.
  */
-export const seenThrough = { value: Array.from({ length: MAX_SEEN_PLAYERS }, () => new Vector4()) };
+export const revealedPlayers = {
+  value: Array.from({ length: MAX_REVEALED_PLAYERS }, () => new Vector4()),
+};
 
 /** Daylight that shines through leaves, as a share of their colour. */
 export const leafTranslucency = { value: 0 };
@@ -23,12 +26,12 @@ if (frosted > 0.0) {
 }`;
 
 const HOLE_SHADER = `
-uniform vec4 seenThrough[${MAX_SEEN_PLAYERS}];
+uniform vec4 seenThrough[${MAX_REVEALED_PLAYERS}];
 
 /** True if a leaf is between the camera and a player. Towards the rim of the hole, this is true for fewer pixels. */
 bool inTheWay(vec3 leaf) {
   float grain = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584))));
-  for (int i = 0; i < ${MAX_SEEN_PLAYERS}; i++) {
+  for (int i = 0; i < ${MAX_REVEALED_PLAYERS}; i++) {
     if (seenThrough[i].w <= 0.0) return false;
     vec3 farmer = -(viewMatrix * vec4(seenThrough[i].xyz, 1.0)).xyz;
     float share = dot(leaf, farmer) / dot(farmer, farmer);
@@ -49,7 +52,7 @@ export function revealPlayers(
   shader: WebGLProgramParametersWithUniforms,
   condition = 'true',
 ): void {
-  shader.uniforms.seenThrough = seenThrough;
+  shader.uniforms.seenThrough = revealedPlayers;
   shader.fragmentShader = patchShader(
     shader.fragmentShader,
     'void main() {',

@@ -17,7 +17,7 @@ const TEXTURE_SIZE = 256;
  * contains grains and pebbles, blue contains soft clouds; in these, 0.5 is neutral. Alpha contains daisies, with 1 in
  * their centres.
  */
-export const grain = once((): DataTexture => {
+export const grainTexture = once((): DataTexture => {
   const data = new Uint8Array(TEXTURE_SIZE * TEXTURE_SIZE * 4).fill(128);
   const random = mulberry32(7);
   const addBrightness = (x: number, y: number, channel: number, change: number) => {

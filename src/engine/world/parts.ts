@@ -200,9 +200,9 @@ export const STILL_FRAMES = 20;
  * Updates the world matrices of the parts that have changed. Returns false if the list of parts is out of date and has
  * to be made again first. Without `checkAll`, ignores parts that were added or removed, or that begin to move.
  */
-export function updateParts(model: Model, frame: number, checkAll: boolean): boolean {
+export function updateParts(model: Model, frameNumber: number, checkAll: boolean): boolean {
   const { parts, lastTransforms, checkedFrame: lastCheckedFrame } = model;
-  model.checkedFrame = frame;
+  model.checkedFrame = frameNumber;
   if (checkAll) model.hasSeparateMeshes = false;
   for (let i = 0; i < parts.length; ) {
     const part = parts[i] as Part;
@@ -213,7 +213,7 @@ export function updateParts(model: Model, frame: number, checkAll: boolean): boo
         return false;
     }
     if (!node.visible) {
-      if (part.shownFrame) model.changedFrame = frame;
+      if (part.shownFrame) model.changedFrame = frameNumber;
       part.shownFrame = 0;
       i = part.endIndex;
       continue;
@@ -223,17 +223,17 @@ export function updateParts(model: Model, frame: number, checkAll: boolean): boo
       checkAll ||
       !parent ||
       part.shownFrame !== lastCheckedFrame ||
-      frame - part.movedFrame < STILL_FRAMES;
+      frameNumber - part.movedFrame < STILL_FRAMES;
     const mayMove = shouldCheck && !part.isPinned;
     const isMoved = mayMove && recordTransform(part, lastTransforms, i * NUMBERS_PER_PART);
-    if (isMoved) part.movedFrame = frame;
-    // a hidden part doesn't follow its parent, so it has to catch up
-    if (isMoved || !part.shownFrame || !part.updatesMatrix || parent?.placedFrame === frame) {
+    if (isMoved) part.movedFrame = frameNumber;
+    // a part that was hidden hasn't followed its parent, so it needs a new matrix, too
+    if (isMoved || !part.shownFrame || !part.updatesMatrix || parent?.placedFrame === frameNumber) {
       updateWorldMatrix(part, isMoved);
-      part.placedFrame = frame;
-      model.changedFrame = frame;
+      part.placedFrame = frameNumber;
+      model.changedFrame = frameNumber;
     }
-    part.shownFrame = frame;
+    part.shownFrame = frameNumber;
     i++;
   }
   return parts.length > 0;

@@ -16,7 +16,7 @@ export const PATHS: readonly Segment[] = [
 export const doorGround = new Vector3();
 export const wellGround = new Vector3();
 export const fishStallGround = new Vector3();
-export const BARE_PLACES = [
+export const GRASSLESS_CIRCLES = [
   doorGround,
   wellGround,
   fishStallGround,
@@ -26,6 +26,7 @@ export const BARE_PLACES = [
 /** Returns the distance in metres from a point to the nearest section of a road, at most 99. */
 export function pathDist(x: number, z: number, segments: typeof PATHS): number {
   let shortest = 99;
-  for (const line of segments) shortest = Math.min(shortest, distanceToSegment(x, z, ...line));
+  for (const segment of segments)
+    shortest = Math.min(shortest, distanceToSegment(x, z, ...segment));
   return shortest;
 }

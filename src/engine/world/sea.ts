@@ -8,7 +8,8 @@ const PIER_ANGLE = 2.66;
 const PIER_DIRECTION = { cos: Math.cos(PIER_ANGLE), sin: Math.sin(PIER_ANGLE) };
 
 /**
- * Returns the point at a distance from the origin in the pier's direction, and moved sideways (to the left), in metres.
+ * Returns the point at a distance from the origin in the pier's direction, and moved sideways. `sideways` is in metres,
+ * positive to the right for somebody who looks out to sea.
  */
 const pierPoint = (distance: number, sideways: number) => ({
   x: distance * PIER_DIRECTION.cos - sideways * PIER_DIRECTION.sin,

@@ -1,7 +1,7 @@
 import type { MeshLambertMaterial, MeshStandardMaterial } from 'three';
 import type { Instances } from './instances';
 
-/** Materials and flowers that change with the seasons. Empty until the world is built. */
+/** Materials and flowers that change with the seasons. */
 interface SeasonalMaterials {
   ground: MeshLambertMaterial;
   grass: MeshStandardMaterial;
@@ -12,4 +12,5 @@ interface SeasonalMaterials {
   flowerCount: number;
 }
 
+/** Empty until the world is built. */
 export const worldLook: Partial<SeasonalMaterials> = {};

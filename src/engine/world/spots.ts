@@ -5,7 +5,7 @@ import type { Rect } from './land';
 export interface UsePoint {
   /** id of the spot */
   id: string;
-  /** tells use points from spots ("uso": use) */
+  /** always true: a `Spot` doesn't have this field, so it tells the two apart ("uso" means use) */
   uso: true;
   x: number;
   z: number;

@@ -27,7 +27,7 @@ export interface Tree {
   hp: number;
   /** seconds of wobble left after a blow */
   shake: number;
-  /** false for trees on the hills around the world, where players can't go */
+  /** true if players can reach the tree; false on the hills around the world */
   reach: boolean;
   /** index of its trunk, and of its first cone or crown, in the instanced meshes */
   trunkIndex: number;
@@ -116,11 +116,11 @@ const CONE_COLORS = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
 const CROWN_COLORS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
 
 export function buildTrees(): void {
-  const pines = trees.filter((tree) => tree.pine).length;
+  const pineCount = trees.filter((tree) => tree.pine).length;
   TI.trunks = makeInst(trunkGeometry(), 0x6b4a2f, trees.length, true);
   TI.stumps = makeInst(stumpGeometry(), 0x9a7148, trees.length, true);
-  TI.tiers = makeInst(pineTierGeometry(), 0x2f6b3a, pines * 3, true);
-  TI.crowns = makeInst(crownGeometry(), 0x5f9a3a, (trees.length - pines) * 2, true);
+  TI.tiers = makeInst(pineTierGeometry(), 0x2f6b3a, pineCount * 3, true);
+  TI.crowns = makeInst(crownGeometry(), 0x5f9a3a, (trees.length - pineCount) * 2, true);
   TI.tiers.material.onBeforeCompile = revealPlayersBehindLeaves;
   TI.tiers.material.flatShading = false; // smooth shading makes the branches look soft
   shadeCrowns(TI.crowns.material);

@@ -9,7 +9,7 @@ import { game } from '../core/game';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
 import { everySeconds } from '../core/steps';
-import { grain } from './noise-texture';
+import { grainTexture } from './noise-texture';
 import { buildPier } from './pier';
 import { offshore, SEA } from './sea';
 import { paintSurface } from './surface-shader';
@@ -108,7 +108,7 @@ export function buildSea(): void {
     forceSinglePass: true,
   });
   paintSurface(material, {
-    uniforms: { grain: { value: grain() }, clock },
+    uniforms: { grain: { value: grainTexture() }, clock },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',
     vertexCode: 'vSpot = position.xz; vOut = offshore;',

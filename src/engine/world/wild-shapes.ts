@@ -183,10 +183,8 @@ export const cragGeometry = () =>
     );
     return paintFaces(crag, ({ y }, faceIndex) => {
       const ledge = Math.sin(17 * y) > 0.2 ? 1.07 : 0.94;
-      const brightnessOf = speckle(faceIndex) * ledge * (0.7 + 0.38 * clamp(y, 0, 1));
-      return y < 0.1
-        ? [0.82 * brightnessOf, 0.94 * brightnessOf, 0.7 * brightnessOf]
-        : brightnessOf;
+      const brightness = speckle(faceIndex) * ledge * (0.7 + 0.38 * clamp(y, 0, 1));
+      return y < 0.1 ? [0.82 * brightness, 0.94 * brightness, 0.7 * brightness] : brightness;
     });
   });
 
@@ -199,9 +197,7 @@ export const rockGeometry = () =>
     });
     const speckle = faceBrightness(7, 0.12);
     return paintFaces(stone, ({ y }, faceIndex) => {
-      const brightnessOf = speckle(faceIndex) * (0.7 + 0.42 * clamp((y + 0.6) / 1.4, 0, 1));
-      return y < -0.2
-        ? [0.8 * brightnessOf, 0.92 * brightnessOf, 0.62 * brightnessOf]
-        : brightnessOf;
+      const brightness = speckle(faceIndex) * (0.7 + 0.42 * clamp((y + 0.6) / 1.4, 0, 1));
+      return y < -0.2 ? [0.8 * brightness, 0.92 * brightness, 0.62 * brightness] : brightness;
     });
   });

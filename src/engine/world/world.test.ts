@@ -6,7 +6,7 @@ import { camera } from '../core/stage';
 import { buildWorld } from './build';
 import { clearGround } from './clear-ground';
 import {
-  type Circle,
+  type CircleCollider,
   fenceObs,
   obstacles,
   pushCircle,
@@ -41,7 +41,7 @@ describe('trees and rocks, which are the same on every device', () => {
     expect(trees.filter((t) => t.reach).length).toBe(302);
     expect(trees.filter((t) => t.pine).length).toBe(243);
     expect(trees.flatMap((t, i) => (t.isCleared ? [i] : []))).toEqual([1]);
-    expect(trees[0]).toMatchObject({ isPine: true, hp: 5, stage: 'tree' });
+    expect(trees[0]).toMatchObject({ pine: true, hp: 5, stage: 'tree' });
     expect(trees[0]?.x).toBeCloseTo(0.144, 3);
     expect(trees[0]?.z).toBeCloseTo(3.376, 3);
     expect(trees[0]?.size).toBeCloseTo(0.915, 3);
@@ -53,17 +53,17 @@ describe('trees and rocks, which are the same on every device', () => {
   });
 
   test("trees and rocks that were cleared for good don't come back with a saved game", () => {
-    const [, overBed, tree] = trees;
+    const [, treeInView, tree] = trees;
     const [rock] = rocks;
-    if (!overBed || !tree || !rock) throw new Error('no woods');
+    if (!treeInView || !tree || !rock) throw new Error('no woods');
     clearGround((at) => at === tree || at === rock);
-    for (const one of [overBed, tree]) {
+    for (const one of [treeInView, tree]) {
       one.stage = 'tree';
       setTreeVisual(one);
     }
     rock.stage = 'rock';
     setRockVisual(rock);
-    expect([overBed.stage, tree.stage, rock.stage]).toEqual(['gone', 'gone', 'gone']);
+    expect([treeInView.stage, tree.stage, rock.stage]).toEqual(['gone', 'gone', 'gone']);
     expect(treeAt(tree.x, tree.z, 0.5)).toBeNull();
     for (const one of [tree, rock]) delete one.isCleared;
     tree.stage = 'tree';
@@ -77,10 +77,10 @@ describe('colliders', () => {
     ['beside it', { x: 1.2, z: 0 }, { x: 1.4, z: 0 }],
     ['far away', { x: 2, z: 0 }, { x: 2, z: 0 }],
     ['at its middle, by the nearest side', { x: 0, z: 0 }, { x: 0, z: -0.9 }],
-  ])('push a body out of a rectangle: %s', (_where, pos, pointAt) => {
+  ])('push a body out of a rectangle: %s', (_where, pos, expectedPos) => {
     pushRect(pos, 0.4, box);
-    expect(pos.x).toBeCloseTo(pointAt.x, 9);
-    expect(pos.z).toBeCloseTo(pointAt.z, 9);
+    expect(pos.x).toBeCloseTo(expectedPos.x, 9);
+    expect(pos.z).toBeCloseTo(expectedPos.z, 9);
   });
 
   test('push a body out of a circle, unless it is exactly in the middle', () => {
@@ -118,7 +118,7 @@ describe('colliders', () => {
     };
     const arePlacesFree = () => [isFree(-60, 0.5), isFree(60, 0.5), isFree(0, 69)];
     const obstacleCount = obstacles.length;
-    const cart: Circle = { x: -60, z: 0, radius: 1, canMove: true };
+    const cart: CircleCollider = { x: -60, z: 0, radius: 1, canMove: true };
     expect(arePlacesFree()).toEqual([true, true, true]);
     obstacles.push(cart, { x: 0, z: 60, radius: 10 });
     expect(arePlacesFree()).toEqual([false, true, false]);
@@ -227,14 +227,14 @@ describe('the fence', () => {
   });
 
   test('can be built by another module', () => {
-    let got = 0;
+    let partsAndOpenings = 0;
     const restore = fenceBuild.replace((parts, openings) => {
-      got = parts.length * 10 + openings.length;
+      partsAndOpenings = parts.length * 10 + openings.length;
       return true;
     });
     buildFence();
     restore();
-    expect(got).toBe(84);
+    expect(partsAndOpenings).toBe(84);
     expect(fenceObs).toEqual([]);
   });
 
@@ -247,8 +247,8 @@ describe('the fence', () => {
     expect(nextTurn(2, 8, 30, 0)).toEqual([10.7, 0]);
     expect(nextTurn(12.1, 0.5, 13, 9)).toEqual([13.3, 0]); // not diagonally past the gate's post
     expect(nextTurn(13.3, 0, 30, 0)).toEqual([30, 0]);
-    const south = gates.filter(({ outZ }) => outZ > 0);
-    let restore = fenceWays.replace(() => south);
+    const southGates = gates.filter(({ outZ }) => outZ > 0);
+    let restore = fenceWays.replace(() => southGates);
     expect(nextTurn(3, -20, 0, 0)).toEqual([13, -13]);
     expect(nextTurn(13, -13, 0, 0)).toEqual([13, 13]);
     expect(navTarget({ x: 13, z: 13 }, 0, 13.3, true).distanceLeft).toBe(Math.hypot(13, 0.3));
@@ -267,8 +267,8 @@ test("only instances in the camera's view are drawn", () => {
     camera.lookAt(x, 1, z);
     camera.updateMatrixWorld();
     cullInstances(camera);
-    const at = TI.trunks.instanceMatrix;
-    return Array.from({ length: TI.trunks.count }, (_, i) => at.getComponent(i, 12)).some(
+    const matrices = TI.trunks.instanceMatrix;
+    return Array.from({ length: TI.trunks.count }, (_, i) => matrices.getComponent(i, 12)).some(
       (drawn) => Math.abs(drawn - tree.x) < 1e-4,
     );
   };

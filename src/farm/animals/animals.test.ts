@@ -54,7 +54,7 @@ test.each([
   if (!yard) throw new Error('A pen has a yard.');
   for (let i = 0; i < 3; i++) addAnimal(kind, 0, 0, false, pen.id);
   // one animal starts in the corner where the trough blocks the way along the fence
-  const { x, z } = pen.feeder ?? { x: 0, z: 0 };
+  const { x, z } = pen.troughPosition ?? { x: 0, z: 0 };
   set(animals[0]?.pos ?? {}, {
     x: x > 0 ? yard.x1 : yard.x0,
     z: z > 0 ? yard.z1 : yard.z0,

@@ -26,11 +26,11 @@ export interface Animal {
   walk: number;
   /** how fully the walking animation plays: 0 standing, 1 walking */
   moving: number;
-  /** in the camera's view, or close to it; only then do its parts move */
+  /** true if the animal is in the camera's view, or close to that; only then do its parts move */
   isSeen: boolean;
-  /** sleeps; the module that puts it to sleep also poses it */
+  /** true while the animal sleeps; the module that puts it to sleep also poses it */
   isAsleep?: boolean;
-  /** its product can be collected, and `productIcon` floats above it */
+  /** true if the animal's product can be collected; `productIcon` then floats above the animal */
   ready: boolean;
   productIcon: Object3D;
   /** days until it is grown; 0 for an adult */
@@ -82,7 +82,7 @@ export function removeAnimal(animal: Animal): void {
   if (index >= 0) animals.splice(index, 1);
 }
 
-/** Returns the building where the animal lives, if that still stands. */
+/** Returns the building where the animal lives; undefined if there is none. */
 export function homeOf({ home: homeId }: Animal): Building | undefined {
   for (const building of buildings) if (building.id === homeId) return building;
   return undefined;

@@ -19,7 +19,10 @@ import { animalOf } from './kinds';
 const animalsOfKind = (homeId: number, type: string) =>
   animals.filter((animal) => animal.home === homeId && animal.type === type);
 
-/** Lets a visitor collect a product for the owner. The key holds building, kind, and the animal's index among those. */
+/**
+ * Lets a visitor collect an animal's product for the farm's owner. `key` is "building id:kind:index", with the index in
+ * `animalsOfKind`.
+ */
 const collectingHelp = defineHelp('coletar', {
   apply: (key, giveToOwner) => {
     const [homeId, type = '', index] = key.split(':');
@@ -31,7 +34,7 @@ const collectingHelp = defineHelp('coletar', {
     giveToOwner(animalOf(animal.type).product, 1);
     return 1;
   },
-  ownerMessage: (n) => plural(n, 'produto dos bichos', 'produtos dos bichos'),
+  ownerMessage: (count) => plural(count, 'produto dos bichos', 'produtos dos bichos'),
 });
 
 /** Collects the animal's product, or tells the player why there is none yet. */
@@ -59,7 +62,8 @@ export const collectAnimal = hook((animal: Animal): void => {
 });
 
 /**
- * Maximum distance in metres between a guest and the animal. Generous, because animals walk differently on each device.
+ * Maximum distance in metres from which a guest can collect from an animal. It is generous, because animals walk
+ * differently on each device.
  */
 const GUEST_REACH = 7;
 

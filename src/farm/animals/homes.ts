@@ -14,7 +14,7 @@ import { set } from '../../engine/core/set';
 import { yardSpot } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { flagsToText, isFlagOn, SHARED, STRUCTURE, sharedPart } from '../shared';
+import { flagsToText, GUEST_RELOAD_TRIGGERS, isFlagOn, SHARED_PARTS, sharedPart } from '../shared';
 import { type Animal, addAnimal, animals, countAnimalsIn, homeOf, removeAnimal } from './animals';
 import { ANIMALS } from './kinds';
 
@@ -25,7 +25,7 @@ export const waitingAnimals: Record<string, number> = {};
 const INITIAL_ANIMALS = { galinha: 2 };
 set(waitingAnimals, INITIAL_ANIMALS);
 
-/** Returns how many more animals of a kind can be bought. Breeding answers this hook. */
+/** Returns how many more animals of a kind can be bought. The breeding module implements it. */
 export const countFreePlaces = hook((_kind: string): number => 0);
 
 /** True if a building has room for one more bought animal. */
@@ -58,9 +58,12 @@ const coordinate = finiteNumber(-200, 200);
 /** Maximum number of saved animals: more than would fit on all the land. */
 const MAX_ANIMALS = 2000;
 
-/** Row: [kind, `id` of its building, x, z, has a product]. */
+/** A saved animal: [kind, `id` of its building, x, z, has a product]. */
 const animalSchema = v.tuple([text(20), integer(), coordinate, coordinate, orDefault(flag, false)]);
-/** Indices of saved animals that couldn't be read. Breeding saves more about each animal, and skips the same ones. */
+/**
+ * Indices of saved animals that couldn't be read. The breeding module saves more about each animal in a list of its
+ * own, and skips the same indices there.
+ */
 export const unreadableAnimals = new Set<number>();
 
 export const animalsSection = section({
@@ -111,7 +114,8 @@ export const waitingSection = section({
   },
 });
 
-SHARED.an = sharedPart({
+/** Synchronises which animals have a product to collect. */
+SHARED_PARTS.an = sharedPart({
   getState: () => flagsToText(animals.map(({ ready: hasProduct }) => hasProduct)),
   schema: v.string(),
   applyState: (productFlags) =>
@@ -119,4 +123,4 @@ SHARED.an = sharedPart({
       animal.ready = isFlagOn(productFlags, i);
     }),
 });
-STRUCTURE.animals = () => animals.map(({ type, home: homeId }) => type + homeId);
+GUEST_RELOAD_TRIGGERS.animals = () => animals.map(({ type, home: homeId }) => type + homeId);

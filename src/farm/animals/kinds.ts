@@ -10,14 +10,14 @@ import { buildSheep } from '../../engine/models/sheep';
 import type { Sfx } from '../../engine/sound/sfx';
 import { ITEMS, itemName } from '../items';
 
-/** A kind of animal. `BUILDS` names the kind that lives in a building. */
+/** A kind of animal. `BUILDS` says which kind lives in which type of building. */
 export interface AnimalDef {
   name: string;
   /** key of the item that it produces */
   product: string;
   /** health; 55 if absent */
   hp?: number;
-  /** walks on four legs */
+  /** true if the animal walks on four legs */
   hasFourLegs?: boolean;
   /** walking speed, in metres per second */
   speed: number;
@@ -33,15 +33,15 @@ export interface AnimalDef {
   hearingDistance: number;
   /** price at the market; may change after loading */
   price: number;
-  /** the name's grammatical gender is feminine */
+  /** true if the name's grammatical gender is feminine */
   isFeminine?: boolean;
-  /** swims in the pond of its building */
+  /** true if the animal swims in the pond of its building */
   canSwim?: boolean;
   /** builds the model of a grown female, a male or a young animal */
-  build: (male?: boolean, young?: boolean) => AnimalRig;
+  build: (isMale?: boolean, isYoung?: boolean) => AnimalRig;
 }
 
-const rows = {
+const animalKinds = {
   galinha: {
     name: 'Galinha',
     product: 'ovo',
@@ -124,7 +124,8 @@ const rows = {
 } satisfies Record<string, AnimalDef>;
 
 /** All kinds of animals, by the key that saved games use. Other modules add more. */
-export const ANIMALS: Record<string, AnimalDef> & Record<keyof typeof rows, AnimalDef> = rows;
+export const ANIMALS: Record<string, AnimalDef> & Record<keyof typeof animalKinds, AnimalDef> =
+  animalKinds;
 
 /** Returns the definition of a kind; that of a cow if the kind is unknown. */
 export const animalOf = (kind: string): AnimalDef =>
@@ -159,5 +160,5 @@ ITEMS.ovo_pato = {
   healAmount: 9,
 };
 
-/** Returns the name of an item as it is written within a sentence. */
+/** Returns the name of an item in lower case, for use within a sentence. */
 export const prodName = (item: string) => itemName(item).toLowerCase();

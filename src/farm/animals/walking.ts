@@ -102,7 +102,7 @@ function pushApart(animal: Animal, { radius, hasFourLegs }: AnimalDef, pen: Buil
  * Metres by which an obstacle at the yard's edge is extended outwards, so that no animal is pushed out on that side.
  */
 const WALL_EXTENSION = 9;
-/** The present obstacle, extended. One object is reused, to spare memory in each frame. */
+/** The obstacle that `keepInYard` checks, extended. One object is reused, so that frames allocate no memory. */
 const extendedWall = { x0: 0, x1: 0, z0: 0, z1: 0 };
 
 /** Keeps an animal inside its yard, and out of the trough and the hut. */
@@ -126,7 +126,7 @@ buildingMoved.after((_, building) => {
 
 // --- models ---
 
-/** Walking animation (see `moving`) below which an animal counts as standing still. */
+/** Strength of the walking animation (the animal's `moving`) below which an animal counts as standing still. */
 const MIN_MOVING = 0.005;
 
 function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {

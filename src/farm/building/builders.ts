@@ -17,13 +17,14 @@ import { inside, player } from '../player';
 import { addPuff } from '../smoke';
 import { l2w } from './geometry';
 
-/** What the animation needs to know about a work. */
+/** What the builders' animation needs to know about a building job. */
 interface AnimatedWork {
   x: number;
   z: number;
   rot: number;
   width: number;
   depth: number;
+  /** set for a construction site, where planks are thrown up to the builders */
   site?: object;
   /** the builders' models and animation */
   fx?: Builders;
@@ -50,19 +51,23 @@ export interface Builders {
   /** the plank that is in the air */
   plank: {
     mesh: Mesh;
-    time: number;
-    target: { x: number; y: number; z: number };
-    spin: number;
+    /** seconds since the plank was thrown */
+    flightTime: number;
+    /** relative to the site's centre */
+    landingPoint: { x: number; y: number; z: number };
+    /** in radians per second */
+    spinSpeed: number;
   } | null;
 }
 
-const isBig = ({ width, depth }: AnimatedWork) => Math.max(width, depth) >= 3.5;
+/** True if the building is so large that its builders stand on a scaffold. */
+const needsScaffold = ({ width, depth }: AnimatedWork) => Math.max(width, depth) >= 3.5;
 
-/** Returns the builders' positions relative to the centre, and the directions that they face. */
+/** Returns the builders' positions relative to the building's centre, and the directions that they face. */
 function builderPlaces(work: AnimatedWork): [x: number, y: number, z: number, yaw: number][] {
   const edgeX = work.width / 2 + 0.45;
   const edgeZ = work.depth / 2 + 0.45;
-  if (isBig(work)) {
+  if (needsScaffold(work)) {
     return [
       [-0.45 * edgeX, 2.72, edgeZ, Math.PI],
       [-edgeX, 1.42, -0.2 * edgeZ, Math.PI / 2],
@@ -80,7 +85,7 @@ function makeBuilders(work: AnimatedWork): Builders {
   const root = new Group();
   root.position.set(work.x, 0, work.z);
   root.rotation.y = (work.rot * Math.PI) / 2;
-  if (isBig(work) && !work.hasScaffold) root.add(buildScaffold(work.width, work.depth));
+  if (needsScaffold(work) && !work.hasScaffold) root.add(buildScaffold(work.width, work.depth));
   const crew = builderPlaces(work).map(([x, y, z, yaw], i): Builder => {
     const rig = buildWorker(SHIRTS[(i + 2) % SHIRTS.length] ?? SHIRTS[0]);
     rig.root.position.set(x, y, z);
@@ -153,27 +158,31 @@ function throwPlanks(builders: Builders, dt: number, pilePosition = SITE_CENTRE)
     const mesh = add(builders.root, gBox(0.9, 0.08, 0.22), mats().plank, 0, 0.5, 0);
     builders.plank = {
       mesh,
-      time: 0,
-      target: { x: builderPosition.x, y: builderPosition.y + 0.4, z: builderPosition.z },
-      spin: randomBetween(-3.5, 3.5),
+      flightTime: 0,
+      landingPoint: { x: builderPosition.x, y: builderPosition.y + 0.4, z: builderPosition.z },
+      spinSpeed: randomBetween(-3.5, 3.5),
     };
     return;
   }
-  plank.time += dt;
-  const { mesh, target, time, spin } = plank;
-  const progress = Math.min(1, time / PLANK_FLIGHT_TIME);
+  plank.flightTime += dt;
+  const { mesh, landingPoint, flightTime, spinSpeed } = plank;
+  const progress = Math.min(1, flightTime / PLANK_FLIGHT_TIME);
   const arc = 1.6 * Math.sin(progress * Math.PI);
   mesh.position.set(
-    lerp(pilePosition.x, target.x, progress),
-    lerp(0.5, target.y, progress) + arc,
-    lerp(pilePosition.z, target.z, progress),
+    lerp(pilePosition.x, landingPoint.x, progress),
+    lerp(0.5, landingPoint.y, progress) + arc,
+    lerp(pilePosition.z, landingPoint.z, progress),
   );
-  mesh.rotation.set(0.4 * Math.sin(6 * time), spin * time, 0.3 * Math.sin(5 * time));
+  mesh.rotation.set(
+    0.4 * Math.sin(6 * flightTime),
+    spinSpeed * flightTime,
+    0.3 * Math.sin(5 * flightTime),
+  );
   if (progress < 1) return;
   const { x, z } = builders.root.position;
   const rot = Math.round(builders.root.rotation.y / (Math.PI / 2));
-  const landing = l2w({ x, z, rot }, target.x, target.z);
-  addPuff(landing.x, target.y, landing.z, 0.6);
+  const worldPoint = l2w({ x, z, rot }, landingPoint.x, landingPoint.z);
+  addPuff(worldPoint.x, landingPoint.y, worldPoint.z, 0.6);
   mesh.removeFromParent();
   builders.plank = null;
 }

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { integer, lenientList, optionalField } from '../../engine/core/schemas';
 import { type Section, section } from '../../engine/core/section';
 import { type Building, buildings } from '../buildings';
-import { SHARED, sharedPart } from '../shared';
+import { SHARED_PARTS, sharedPart } from '../shared';
 import { type BuildingOptions, FIELDS_KEPT_ON_MOVE } from './building';
 
 /** Schema of a field, with a `write` function if it isn't saved as it is. */
@@ -32,7 +32,7 @@ export const buildingFieldSections = (): readonly (readonly [string, Section])[]
 const toSavedValue = (value: unknown) =>
   typeof value === 'number' ? Math.round(10 * value) / 10 : (value ?? 0);
 
-/** Reads 0 as a missing value, even for fields that aren't numbers. */
+/** Reads 0 as a missing value, because `toSavedValue` writes it so, even for fields that aren't numbers. */
 const zeroAsMissing = v.pipe(
   v.literal(0),
   v.transform(() => undefined),
@@ -41,7 +41,7 @@ const zeroAsMissing = v.pipe(
 /**
  * Defines which fields buildings of one kind keep besides position, level and feed. They are saved under this name,
  * stay when a building is moved, and are synchronised on a shared farm:
- * `defineBuildingFields('bestas', isBesta, { ammo: integer(0, 99) })`. Saved games store them by position, so a new
+ * `defineBuildingFields('bestas', isTurret, { ammo: integer(0, 99) })`. Saved games store them by position, so a new
  * field must come last.
  */
 export function defineBuildingFields<F extends FieldFormats>(
@@ -84,7 +84,7 @@ export function defineBuildingFields<F extends FieldFormats>(
   const load: Section['load'] = (saved, { savedData }) =>
     applyRows((saved as unknown[][] | undefined) ?? readOldSave?.(savedData) ?? [], false);
   buildingSections.push([name, section({ read, write, load })]);
-  SHARED[name] = sharedPart({
+  SHARED_PARTS[name] = sharedPart({
     getState: write,
     schema: read,
     applyState: (rows) => applyRows(rows, true),

@@ -10,7 +10,7 @@ import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
 import { type Building, buildings, ids, reserveId } from '../buildings';
 import { BUILDS, footprint, limitToLand, PLACEMENT_SCHEMAS } from '../catalogue';
-import { STRUCTURE } from '../shared';
+import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { setUpPen } from './pen';
 
 /** Initial values of a new building, from the saved game or from before it was moved. */
@@ -26,7 +26,7 @@ declare module '../catalogue' {
   }
 }
 
-/** Fields that a building keeps when it is moved. Other modules add theirs. */
+/** Fields that a building keeps when it is moved: feed, time since feeding, level. Other modules add theirs. */
 export const FIELDS_KEPT_ON_MOVE: (keyof BuildingOptions)[] = ['fed', 'fedT', 'lvl'];
 
 /** Shows a building with this model, instead of the previous one. */
@@ -70,7 +70,7 @@ export const removeBuilding = hook((building: Building): void => {
   removeColliders(building);
   const idSuffix = `:${building.id}`;
   for (let i = spots.length - 1; i >= 0; i--) {
-    // ids are unique among buildings and construction sites, so no other spot ends with this one
+    // buildings and construction sites never share an id, so no other spot's id ends with this number
     if (spots[i]?.id.endsWith(idSuffix)) spots.splice(i, 1);
   }
   const index = buildings.indexOf(building);
@@ -105,7 +105,7 @@ export function clearBuildings(): void {
   for (const building of [...buildings]) removeBuilding(building);
 }
 
-/** Rows: [id, type, x, z, quarter turns, fed, level, seconds since feeding]. */
+/** Saves each building as [id, type, x, z, quarter turns, fed, level, seconds since feeding]. */
 export const buildingsSection = section({
   read: v.pipe(
     lenientList(
@@ -151,5 +151,5 @@ export const nextIdSection = section({
     ids.nextId = Math.max(ids.nextId, saved);
   },
 });
-STRUCTURE.buildings = () =>
+GUEST_RELOAD_TRIGGERS.buildings = () =>
   buildings.map(({ id, type, x, z, rot, lvl }) => [id, type, x, z, rot, lvl]);

@@ -9,11 +9,11 @@ import { placeCheck, snap } from './placement-rules';
 import { addSite, removeSiteVisual } from './sites';
 import { startWork, stopWork } from './works';
 
-/** Metres around the centre of an opening that must stay free for walking. */
+/** Metres around the centre of an opening in the farm's fence that must stay free for walking. */
 const OPENING_RADIUS = 1.9;
-/** Metres before and behind an opening that stay free when something is moved away from it. */
+/** Metres in front of and behind an opening that stay free when something is moved away from it. */
 const OPENING_CLEARANCE = 5;
-/** Metres around a sale sign that stay free when something is moved. */
+/** Metres around the sign of a land for sale that stay free when something is moved. */
 const SIGN_CLEARANCE = 0.8;
 /** Maximum distance by which something is moved, in metres. */
 const MAX_SHIFT = 12;
@@ -24,7 +24,7 @@ type Placement = Pick<Site, 'type' | 'x' | 'z' | 'rot'>;
 
 /**
  * True if a building at (x, z) would block one of these openings, or stand in the farm's fence. `clearance` is the free
- * space in metres before and behind an opening.
+ * space in metres in front of and behind an opening.
  */
 function isBlockingOpening(
   { type, rot }: Placement,
@@ -44,11 +44,14 @@ function isBlockingOpening(
       z1: opening.z + dz,
     });
   };
-  return openings.some(isBlocked) || fenceObs.some((o) => overlap(ground, o, 0));
+  return openings.some(isBlocked) || fenceObs.some((obstacle) => overlap(ground, obstacle, 0));
 }
 
 const isHidingSign = ({ type, rot }: Placement, x: number, z: number) =>
-  obstacles.some((o) => o.sign && overlap(footprint(type, x, z, rot), boundsOf(o), SIGN_CLEARANCE));
+  obstacles.some(
+    (obstacle) =>
+      obstacle.sign && overlap(footprint(type, x, z, rot), boundsOf(obstacle), SIGN_CLEARANCE),
+  );
 
 /**
  * Moves traps and turrets, finished or not, that stand where new land gets its fence. Those at older openings
@@ -75,16 +78,16 @@ export function clearNewOpenings(landKey: string): void {
   }
 }
 
-function findFreePositionNearby(moved: Placement) {
+function findFreePositionNearby(thing: Placement) {
   for (let radius = SEARCH_STEP; radius <= MAX_SHIFT; radius += SEARCH_STEP) {
     const pointCount = Math.ceil((2 * Math.PI * radius) / SEARCH_STEP);
     for (let i = 0; i < pointCount; i++) {
       const angle = (2 * Math.PI * i) / pointCount;
-      const x = snap(moved.type, moved.x + radius * Math.cos(angle));
-      const z = snap(moved.type, moved.z + radius * Math.sin(angle));
-      if (isBlockingOpening(moved, x, z, gates, OPENING_CLEARANCE) || isHidingSign(moved, x, z))
+      const x = snap(thing.type, thing.x + radius * Math.cos(angle));
+      const z = snap(thing.type, thing.z + radius * Math.sin(angle));
+      if (isBlockingOpening(thing, x, z, gates, OPENING_CLEARANCE) || isHidingSign(thing, x, z))
         continue;
-      if (!placeCheck(moved.type, x, z, moved.rot, moved)) return { x, z };
+      if (!placeCheck(thing.type, x, z, thing.rot, thing)) return { x, z };
     }
   }
   return null;

@@ -15,7 +15,7 @@ import { houseSmoke } from '../house';
 import { addPuff, updatePuffs } from '../smoke';
 import { l2w, rectL2W } from './geometry';
 import { dusk } from './lamps';
-import { lifted } from './placement-rules';
+import { beingMoved } from './placement-rules';
 
 declare module '../buildings' {
   interface Building {
@@ -117,7 +117,8 @@ function animateFire(building: Building, fire: NonNullable<Building['fire']>, dt
   });
   fire.light.material.opacity = (0.15 + 0.45 * dusk.brightness) * (0.85 + 0.3 * Math.random());
   building.puffDelay = (building.puffDelay ?? 0) - dt;
-  if (building.puffDelay > 0 || building === lifted.building) return; // no smoke while the player moves the building, because `building` has its old position
+  // no smoke while the player moves the building, because `building` still has the old position
+  if (building.puffDelay > 0 || building === beingMoved.building) return;
   building.puffDelay = 0.35;
   const firePosition = l2w(building, fire.group.position.x, fire.group.position.z);
   addPuff(firePosition.x, 1.3, firePosition.z, 1);

@@ -1,5 +1,5 @@
 import { localToWorld, type Pos } from '../../engine/core/points';
-import type { Box, ColliderOptions, Obstacle } from '../../engine/world/colliders';
+import type { BoxCollider, ColliderOptions, Obstacle } from '../../engine/world/colliders';
 import type { Rect } from '../../engine/world/land';
 import type { Placed } from '../../engine/world/landmarks';
 
@@ -34,7 +34,11 @@ export function worldToLocal(thing: Placed, x: number, z: number): Pos {
 }
 
 /** Converts a rectangle relative to a placed thing to a collider in world coordinates. */
-export function rectL2W(thing: Placed, { x0, x1, z0, z1 }: Rect, flags: ColliderOptions = {}): Box {
+export function rectL2W(
+  thing: Placed,
+  { x0, x1, z0, z1 }: Rect,
+  flags: ColliderOptions = {},
+): BoxCollider {
   const corner = l2w(thing, x0, z0);
   const oppositeCorner = l2w(thing, x1, z1);
   return {

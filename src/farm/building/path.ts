@@ -10,7 +10,7 @@ import { clearSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
 import { parseTileKey, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
-import { SHARED, sharedPart } from '../shared';
+import { SHARED_PARTS, sharedPart } from '../shared';
 
 /** Returns the key of the grid square that contains a point. */
 export function tileKeyAt({ x, z }: Pos): string {
@@ -61,14 +61,18 @@ export const pathsSection = section({
   },
 });
 
-/** True while this player is moving a square of stone path. The host's list of paths is ignored then. */
-export const isMovingPath = hook((): boolean => false);
+/**
+ * True while this player is moving something on the farm, which may be a square of stone path. The host's list of paths
+ * is ignored then.
+ */
+export const isMovingThing = hook((): boolean => false);
 
-SHARED.pa = sharedPart({
+/** Synchronises the squares with stone path. */
+SHARED_PARTS.pa = sharedPart({
   getState: () => [...paths].sort(),
   schema: tileKeysSchema,
   applyState: (hostKeys) => {
-    if (isMovingPath()) return;
+    if (isMovingThing()) return;
     const wantedKeys = new Set(hostKeys);
     for (const key of [...paths]) if (!wantedKeys.has(key)) removePath(key);
     for (const key of wantedKeys) {

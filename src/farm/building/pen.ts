@@ -20,7 +20,7 @@ import { l2w, rectL2W } from './geometry';
 
 declare module '../../engine/world/colliders' {
   interface ColliderOptions {
-    /** a piece of a pen's low fence */
+    /** true for a piece of a pen's low fence */
     yard?: boolean;
   }
 }
@@ -56,9 +56,9 @@ export function setUpPen(building: Building): Object3D {
       building.obs.push(rectL2W(building, rect, { yard: true }));
     }
   }
-  const { x: feederX, z: feederZ } = pen.feeder;
-  building.feeder = l2w(building, feederX, feederZ);
-  const trough = { x0: feederX - 0.72, x1: feederX + 0.72, z0: feederZ - 0.38, z1: feederZ + 0.38 };
+  const { x: troughX, z: troughZ } = pen.feeder;
+  building.troughPosition = l2w(building, troughX, troughZ);
+  const trough = { x0: troughX - 0.72, x1: troughX + 0.72, z0: troughZ - 0.38, z1: troughZ + 0.38 };
   const obstacles = [trough, ...(pen.solid ?? [])].map((rect) => rectL2W(building, rect));
   building.obs.push(...obstacles);
   const hutDepth = pen.hutDepth ?? 0;
@@ -73,7 +73,7 @@ export function setUpPen(building: Building): Object3D {
     building.pond = { ...l2w(building, pen.pond.x, pen.pond.z), radius: pen.pond.radius };
   spots.push({
     id: `cocho:${building.id}`,
-    ...building.feeder,
+    ...building.troughPosition,
     radius: 1.1,
     label: `Cocho d${withArticle(name)}`,
     hint: () => troughHint(building),
@@ -86,11 +86,11 @@ export function yardSpot({ yard, x, z }: Building): Pos {
   if (!yard) return { x, z };
   const isBlocked = (point: Pos) =>
     yard.obstacles.some(
-      (o) =>
-        point.x > o.x0 - 0.4 &&
-        point.x < o.x1 + 0.4 &&
-        point.z > o.z0 - 0.4 &&
-        point.z < o.z1 + 0.4,
+      (obstacle) =>
+        point.x > obstacle.x0 - 0.4 &&
+        point.x < obstacle.x1 + 0.4 &&
+        point.z > obstacle.z0 - 0.4 &&
+        point.z < obstacle.z1 + 0.4,
     );
   let spot = { x, z };
   for (let attempt = 0; attempt < 12; attempt++) {
@@ -119,9 +119,9 @@ export function penExit(from: Pos, to: Pos): Pos | null {
 
 /** True if the animals of a building are waiting for feed. */
 export const needsFeed = (building?: Building): building is Building =>
-  !!building?.feeder && !building.fed && countAnimalsIn(building) > 0;
+  !!building?.troughPosition && !building.fed && countAnimalsIn(building) > 0;
 
-/** Help with filling a trough; the key is the building's id. */
+/** Lets a visitor fill a trough for the farm's owner. */
 export const feedingHelp = defineHelp('racao', {
   apply: (buildingId) => {
     const building = findBuilding(Number(buildingId));
@@ -129,7 +129,7 @@ export const feedingHelp = defineHelp('racao', {
     setFed(building, true);
     return 1;
   },
-  ownerMessage: (n) => plural(n, 'cocho com ração', 'cochos com ração'),
+  ownerMessage: (count) => plural(count, 'cocho com ração', 'cochos com ração'),
 });
 
 /** Fills a trough with one portion of feed from the bag. */

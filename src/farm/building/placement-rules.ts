@@ -41,11 +41,11 @@ const distanceToLand = ({ x, z }: Pos) => {
 };
 
 /** The building that the player is moving. Until it is put down, the farm's lists have it at its old position. */
-export const lifted = { building: null as Building | null };
+export const beingMoved = { building: null as Building | null };
 
 type Placement = Pick<Building, 'type' | 'x' | 'z' | 'rot'>;
 
-/** Returns why a type of building can't be on this land, regardless of obstacles; null if it can. */
+/** Returns why a type of building can't stand on the land at (x, z), even if nothing is in the way; null if it can. */
 function whyOffLand(type: string, x: number, z: number, rot = 0): string | null {
   if (!BUILDS[type]?.outside) {
     return isRectOwned(footprint(type, x, z, rot))
@@ -58,8 +58,8 @@ function whyOffLand(type: string, x: number, z: number, rot = 0): string | null 
 }
 
 /**
- * Returns why a type of building can't stand there, or null if it can. If an existing one is moved, `moved` is
- * that building or its old position: it doesn't block itself, and no limit applies.
+ * Returns why a building of this type can't stand at (x, z), or null if it can. If an existing one is moved, `moved` is
+ * that building or its old position: it doesn't block itself, and the maximum number of buildings doesn't matter.
  */
 export function placeCheck(
   type: string,
@@ -138,19 +138,19 @@ function whyOverLimit(type: string): string | null {
 
 // --- finding a spot ---
 
-/** Returns the distance between two positions where a type can be placed, in metres. */
+/** Returns the spacing of the grid on which a type is placed, in metres. */
 const gridStep = (type: string) => {
   const def = BUILDS[type];
   return def?.isInstant ? TILE : def?.canStandClose ? 0.25 : 0.5;
 };
 
-/** Rounds a coordinate to the grid on which a type is placed. */
+/** Rounds a coordinate to the grid on which a type is placed. Adding 0 turns -0 into 0. */
 export const snap = (type: string, coordinate: number) => {
   const step = gridStep(type);
   return Math.round(coordinate / step) * step + 0;
 };
 
-/** Factor on distances towards or away from the camera, compared to distances to the side. */
+/** Factor on distances towards or away from the camera, because the player sees less far there than to the sides. */
 const DEPTH_FACTOR = 2;
 /** Metres around the well that stay free if there is room elsewhere. */
 const WELL_CLEARANCE = 4.5;
@@ -199,8 +199,8 @@ const SPOT_PENALTIES = {
 };
 
 /**
- * Returns the free spot for a type that is nearest to `searchStart`, if possible in view and with room around it; null
- * if there is none.
+ * Returns the free spot for a type of building that is nearest to `searchStart`, if possible in view and with room
+ * around it; null if there is none.
  */
 export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
   const def = BUILDS[type];
@@ -268,7 +268,7 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
         !freeRotations[rot % distinctRotations] ||
         containsPoint(groundOf(spot), searchStart, 0.5)
       )
-        continue; // the player stands there
+        continue; // something is in the way, or the building would cover the player
       let distance = weightedDistance(point) + penaltyOf(spot);
       if (distance < shortestDistance && blocksWay(spot)) distance += SPOT_PENALTIES.blocksWay;
       if (distance >= shortestDistance) continue;

@@ -25,16 +25,16 @@ import { workPreview } from './works';
 
 export type Ghost = ReturnType<typeof makeGhost>;
 
-/** State while the player chooses where to build something. */
+/** State while the player chooses where to build something. The ghost is a transparent preview of it. */
 export interface Placing {
   type: string;
   rot: number;
   /** position of the ghost, snapped to the grid */
   x: number;
   z: number;
-  /** true if it can stand there */
+  /** true if the thing can stand at the ghost's position */
   isValid: boolean;
-  /** message why it can't, or '' */
+  /** message that says why it can't stand there; '' if it can */
   problem: string;
   ghost: Ghost;
   /** fixed position of the ghost; null while it stays in front of the player */
@@ -45,7 +45,7 @@ export interface Placing {
   lastPathPosition: string;
   /** true if the map shows the player the way to the ghost */
   way: boolean;
-  /** true if it comes from storage and is therefore free */
+  /** true if the thing comes from storage, and is therefore free */
   stash: boolean;
 }
 
@@ -55,7 +55,7 @@ export const placement = { current: null as Placing | null };
 /** Shows the player the way to a position; null hides it. Implemented by the map. */
 export const showWay = hook((_target: Pos | null, _name = ''): void => {});
 
-/** Returns the position to which a way is being shown, or null. Each target is a new object. */
+/** Returns the position to which the player is being shown the way, or null. Each `showWay` results in a new object. */
 export const currentWayTarget = hook((): Pos | null => null);
 
 /** Colour of the ghost where it can stand. */
@@ -102,7 +102,7 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
   updatePlacing(placingSpot());
 });
 
-/** Cancels the choice of a place. */
+/** Ends the choice of a place, and removes the preview. */
 export const cancelPlacing = hook((): void => {
   const { current: placing } = placement;
   if (!placing) return;
@@ -139,13 +139,13 @@ export function placingSpot(): Pos {
   return placement.current?.pin ?? { x: pos.x + 4 * Math.sin(yaw), z: pos.z + 4 * Math.cos(yaw) };
 }
 
-/** Returns why the player can't pay for a type, or null. */
+/** Returns why the player can't pay for a building of this type; null if they can. */
 function whyNotPay(type: string): string | null {
   const def = BUILDS[type];
   if (!def) return null;
   if (game.coins < def.coins) return `Faltam moedas: precisa de ${fmtN(def.coins)}`;
   const lacksMaterials =
-    def.isInstant && Object.entries(def.cost).some(([item, n]) => have(item) < n);
+    def.isInstant && Object.entries(def.cost).some(([item, count]) => have(item) < count);
   return lacksMaterials ? `Precisa de ${costText(def.cost)}: quebre pedras com a picareta` : null;
 }
 
@@ -214,7 +214,10 @@ export function rotatePlacing(): void {
   updatePlacing(placingSpot());
 }
 
-/** Places something from storage. Returns true if the player can place another one. */
+/**
+ * Places something from storage. Returns true if the player should go on placing, because it was refused, or because
+ * there may be more stone path in storage.
+ */
 export const placeStored = hook(
   (_type: string, _x: number, _z: number, _rot: number): boolean => false,
 );

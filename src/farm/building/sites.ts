@@ -29,7 +29,7 @@ import { itemCountText } from '../items';
 import { refund, reward } from '../money';
 import { newsTitle } from '../news';
 import { toast } from '../page';
-import { SHARED, STRUCTURE, sharedPart } from '../shared';
+import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
 import { startWork, stopWork, WORK_KINDS, workPct, workTime } from './works';
@@ -45,11 +45,11 @@ declare module '../buildings' {
 export interface SiteKind {
   /** called when all materials have been delivered */
   onDelivered(site: Site): void;
-  /** returns the message why it takes no materials now, or null */
+  /** returns a message that says why the site takes no materials now; null if it does */
   whyNotDeliver?(site: Site): string | null;
   /** returns the site's own timer in seconds, for the saved game */
   saveTimer?(site: Site): number | null;
-  /** restores its timer from the saved game */
+  /** restores the site's own timer from the saved game */
   restoreTimer?(site: Site, seconds: number): void;
   onAdded?(site: Site): void;
   onRemoved?(site: Site): void;
@@ -63,7 +63,7 @@ const costOf = ({ type }: Site) => BUILDS[type]?.cost ?? {};
 /** Returns the materials that a site still needs. */
 export const siteMissing = (site: Site) =>
   Object.entries(costOf(site))
-    .filter(([item, n]) => (site.delivered[item] ?? 0) < n)
+    .filter(([item, neededCount]) => (site.delivered[item] ?? 0) < neededCount)
     .map(([item]) => item);
 
 /** True if the player carries something that a site still needs. */
@@ -241,7 +241,7 @@ export const cancelSite = deed('cancelsite', { id: listIndex }, ({ id }) => {
   toast('Obra cancelada. Materiais e moedas devolvidos.');
 });
 
-/** Rows: [id, type, x, z, quarter turns, delivered materials, seconds that the builders have worked]. */
+/** Saves each site as [id, type, x, z, quarter turns, delivered materials, seconds that the builders have worked]. */
 export const sitesSection = section({
   read: v.pipe(
     lenientList(
@@ -277,7 +277,8 @@ export const sitesSection = section({
   },
 });
 
-SHARED.st = sharedPart({
+/** Synchronises the materials that have been delivered to each site. */
+SHARED_PARTS.st = sharedPart({
   getState: () => sites.map(({ id, delivered }) => [id, { ...delivered }]),
   schema: lenientList(v.tuple([integer(1), counts])),
   applyState: (rows) => {
@@ -289,5 +290,5 @@ SHARED.st = sharedPart({
     }
   },
 });
-STRUCTURE.sites = () =>
+GUEST_RELOAD_TRIGGERS.sites = () =>
   sites.map(({ id, type, x, z, rot, work }) => [id, type, x, z, rot, work ? 1 : 0]);

@@ -4,31 +4,32 @@ import { floatText } from '../../engine/effects/floaters';
 import { defineHelp } from '../help';
 import { type Work, works } from './works';
 
-/** Works that take longer than this, in seconds, are sped up in steps. */
+/** Building jobs (`obras`) that take longer than this, in seconds, are sped up in steps. */
 export const OBRA_LONGA = 3600;
-/** Seconds that one step skips of a long work. */
+/** Seconds that one step skips of a long building job. */
 const OBRA_PASSO = 3600;
 /** Price in coins for each minute that is skipped, rounded up. */
 const OBRA_PRECO = 200;
 
-/** Returns the permanent key of a work: "site:12", "poco:0". */
+/** Returns a building job's key, which never changes: "site:12", "poco:0". */
 export const obraChave = ({ kind, targetId }: Work) => `${kind}:${targetId}`;
 
-/** Returns how many seconds of work are left, rounded up. */
-export const obraFalta = ({ elapsed, total }: Work) => Math.max(0, Math.ceil(total - elapsed));
+/** Returns how many seconds a building job still takes, rounded up. */
+export const obraFalta = ({ elapsed, total: duration }: Work) =>
+  Math.max(0, Math.ceil(duration - elapsed));
 
-/** True if a work is long and one step wouldn't finish it. */
-export const obraLonga = ({ elapsed, total }: Work) =>
-  total > OBRA_LONGA && total - elapsed > OBRA_PASSO + 1;
+/** True if a building job is long, and one step wouldn't finish it. */
+export const obraLonga = ({ elapsed, total: duration }: Work) =>
+  duration > OBRA_LONGA && duration - elapsed > OBRA_PASSO + 1;
 
-/** Formats the remaining time, as shown at the site. */
+/** Formats the remaining time of a building job, as shown at the site. */
 export const obraRelogio = fmtClock;
 
-/** Returns the price in coins for speeding up a work once. */
+/** Returns the price in coins for speeding up a building job once. */
 export const obraPreco = (work: Work) =>
   OBRA_PRECO * (obraLonga(work) ? OBRA_PASSO / 60 : Math.max(1, Math.ceil(obraFalta(work) / 60)));
 
-/** Speeds up a work: a long one by one step, others to their end. Returns false if it has already ended. */
+/** Speeds up a building job: a long one by one step, others to their end. Returns false if it has already ended. */
 export function obraAvanca(work: Work): boolean {
   if (!works.includes(work)) return false;
   const isOneStep = obraLonga(work);
@@ -40,11 +41,13 @@ export function obraAvanca(work: Work): boolean {
   return true;
 }
 
-/** Help with speeding up a work; the key is that of `obraChave`. */
+/** Lets a visitor speed up a building job for the farm's owner. `workKey` is the result of `obraChave`. */
 defineHelp('obra', {
   apply: (workKey) => {
-    const work = works.find((w) => obraChave(w) === workKey && w.elapsed < w.total);
+    const work = works.find(
+      (candidate) => obraChave(candidate) === workKey && candidate.elapsed < candidate.total,
+    );
     return work && obraAvanca(work) ? 1 : 0;
   },
-  ownerMessage: (n) => (n > 1 ? `${n} obras adiantadas` : 'obra adiantada'),
+  ownerMessage: (count) => (count > 1 ? `${count} obras adiantadas` : 'obra adiantada'),
 });

@@ -11,7 +11,7 @@ import type { Building } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { deed, keyText, netMode, quarterTurns } from '../deed';
 import { toast } from '../page';
-import { fromSection, SHARED } from '../shared';
+import { SHARED_PARTS, sharedSection } from '../shared';
 import { arrange, type Movable, returnPicked } from './arrange';
 import { addBuilding, removeBuilding } from './building';
 import { addPath, removePath, tileKeyAt } from './path';
@@ -123,7 +123,7 @@ placeStored.answer((type, x, z, rot) => {
 
 export const stashSection = section({
   read: counts,
-  write: () => Object.fromEntries(Object.entries(stash).filter(([, n]) => n > 0)),
+  write: () => Object.fromEntries(Object.entries(stash).filter(([, count]) => count > 0)),
   clear: () => {
     for (const type in stash) delete stash[type];
   },
@@ -131,4 +131,5 @@ export const stashSection = section({
     for (const type of stashableTypes()) if (saved[type]) stash[type] = saved[type];
   },
 });
-SHARED.gu = fromSection(stashSection, true);
+/** Synchronises what is in storage. */
+SHARED_PARTS.gu = sharedSection(stashSection, true);

@@ -29,7 +29,7 @@ import { buildingArea, moveWork, startWork, WORK_KINDS, wellArea, workOn } from 
 
 // --- the well: a larger watering can ---
 
-/** Price of the better well. Other modules change it after loading. */
+/** Price of upgrading the well: stones (`pedra`) and coins. Other modules change it after loading. */
 export const WELL_UP = { pedra: 30, coins: 150 };
 
 export const upgradeWell = deed('well', {}, () => {

@@ -14,12 +14,12 @@ import { type Building, findBuilding, type Site } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { netMode } from '../deed';
 import { saveGame, toast } from '../page';
-import { STRUCTURE } from '../shared';
+import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { type Builders, moveBuilders, removeBuilders } from './builders';
 import { buildingMoved } from './building';
-import { lifted } from './placement-rules';
+import { beingMoved } from './placement-rules';
 
-/** Builders' work on a construction site or an upgrade. */
+/** A building job: builders at work on a construction site or an upgrade. */
 export interface Work {
   /** key in `WORK_KINDS` */
   kind: string;
@@ -51,16 +51,16 @@ declare module '../buildings' {
   }
 }
 
-/** What one kind of work needs, and what it does when finished. */
+/** What one kind of building job needs, and what happens when it is finished. */
 export interface WorkKind {
-  /** returns position, size, duration and name, or null if the work isn't possible */
+  /** returns position, size, duration and name, or null if the job isn't possible */
   plan(targetId: number): Omit<Work, 'kind' | 'targetId' | 'elapsed'> | null;
   finish(work: Work): void;
   /** true if `workDuration` must not change its duration */
   hasFixedDuration?: true;
 }
 
-/** All kinds of work. Modules with upgrades add their own. */
+/** All kinds of building jobs. Modules with upgrades add their own. */
 export const WORK_KINDS: Record<string, WorkKind> = {};
 
 export const works: Work[] = [];
@@ -84,10 +84,10 @@ declare module '../catalogue' {
 /** Returns the duration of the work on a type of building, in seconds. */
 export const workTime = (type: string): number => BUILDS[type]?.buildTime ?? DEFAULT_WORK_TIME;
 
-/** Returns the real duration of a work that is planned to take this many seconds. */
+/** Returns how many seconds a building job really takes if `seconds` are planned. */
 export const workDuration = hook((_kind: string, seconds: number): number => seconds);
 
-/** Returns the plan for a work, with its real duration; null if it isn't possible. */
+/** Returns the plan for a building job, with its real duration; null if the job isn't possible. */
 export function planWork(kind: string, targetId: number) {
   const plan = WORK_KINDS[kind]?.plan(targetId);
   if (!plan) return null;
@@ -95,7 +95,7 @@ export function planWork(kind: string, targetId: number) {
   return { ...plan, total };
 }
 
-/** Starts a work. `secondsDone` is how much of it was already done before, e.g. in a saved game. */
+/** Starts a building job. `secondsDone` is how much of it was already done before, e.g. in a saved game. */
 export const startWork = hook((kind: string, targetId: number, secondsDone = 0): Work | null => {
   const plan = planWork(kind, targetId);
   if (!plan) return null;
@@ -123,7 +123,7 @@ export const startWork = hook((kind: string, targetId: number, secondsDone = 0):
   return work;
 });
 
-/** Cancels a work and removes its builders. */
+/** Cancels a building job and removes its builders. */
 export function stopWork(work: Work): void {
   removeBuilders(work);
   work.grow?.removeFromParent();
@@ -138,17 +138,18 @@ export function finishWork(work: Work): void {
   saveGame();
 }
 
-/** Returns the current work of a kind, if there is one. With `targetId`, only on that site or building. */
+/** Returns the current building job of a kind, if there is one. With `targetId`, only on that site or building. */
 export const workOn = (kind: string, targetId?: number) =>
   works.find((w) => w.kind === kind && (targetId === undefined || w.targetId === targetId));
 
-/** Returns how much of a work is done, in percent. */
-export const workPct = ({ elapsed, total }: Work) => Math.round(100 * Math.min(1, elapsed / total));
+/** Returns how much of a building job is done, in percent. */
+export const workPct = ({ elapsed, total: duration }: Work) =>
+  Math.round(100 * Math.min(1, elapsed / duration));
 
-/** Advances all works. On a guest's device they wait for the host to finish them. */
+/** Advances all building jobs. On a guest's device, they wait for the host to finish them. */
 export function updateWorks(dt: number): void {
   for (const work of [...works]) {
-    if (work.building && work.building === lifted.building) {
+    if (work.building && work.building === beingMoved.building) {
       removeBuilders(work); // the work pauses while the player moves the building
       continue;
     }
@@ -163,7 +164,7 @@ export function updateWorks(dt: number): void {
   }
 }
 
-/** Moves the builders to the new position of what they work on. */
+/** Moves a job's builders along after its building has been moved. */
 export function moveWork(work: Work): void {
   const { x, z, rot, building } = WORK_KINDS[work.kind]?.plan(work.targetId) ?? work;
   removeBuilders(work);
@@ -174,13 +175,13 @@ buildingMoved.after((_, building) => {
   for (const work of works) if (work.building?.id === building.id) moveWork(work);
 });
 
-/** Advances all works by time spent away from the game. Returns how many will finish in the next frame. */
+/** Advances all building jobs by time spent away from the game. Returns how many will finish in the next frame. */
 export function skipWorkTime(seconds: number): number {
   let finishedCount = 0;
   for (const work of works) {
-    const latestTime = work.total - 0.05;
-    if (work.elapsed < latestTime && work.elapsed + seconds >= latestTime) finishedCount++;
-    work.elapsed = Math.max(work.elapsed, Math.min(latestTime, work.elapsed + seconds));
+    const maxElapsed = work.total - 0.05;
+    if (work.elapsed < maxElapsed && work.elapsed + seconds >= maxElapsed) finishedCount++;
+    work.elapsed = Math.max(work.elapsed, Math.min(maxElapsed, work.elapsed + seconds));
   }
   return finishedCount;
 }
@@ -189,7 +190,7 @@ export function clearWorks(): void {
   for (const work of [...works]) stopWork(work);
 }
 
-/** Rows: [kind, target id, seconds done]. Work on a construction site is saved with the site. */
+/** Saves each building job as [kind, target id, seconds done]. Jobs on construction sites are saved with the site. */
 export const worksSection = section({
   read: lenientList(v.tuple([text(20), integer(), orDefault(finiteNumber(0), 0)])),
   write: () => works.filter((w) => !w.site).map((w) => [w.kind, w.targetId, Math.round(w.elapsed)]),
@@ -219,4 +220,4 @@ export const buildingArea = (id: number) => {
 };
 
 export const wellArea = () => ({ x: WELL.x, z: WELL.z, rot: WELL.rot, width: 2.4, depth: 2.4 });
-STRUCTURE.works = () => works.map(({ kind, targetId }) => kind + targetId).sort();
+GUEST_RELOAD_TRIGGERS.works = () => works.map(({ kind, targetId }) => kind + targetId).sort();

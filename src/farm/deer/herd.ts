@@ -11,7 +11,7 @@ import { clampWorld } from '../../engine/world/sea';
 import { inside, player } from '../player';
 import { DEER_MAX, DEER_RESPAWN, type Deer, deer, removeDeer, respawn, spawnDeer } from './deer';
 
-/** Walking speed, in metres per second. */
+/** Walking speed of a deer, in metres per second. */
 const WALK_SPEED = 1.3;
 /** Speed of a fleeing deer, in metres per second. */
 const FLEE_SPEED = 5;

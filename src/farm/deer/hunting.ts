@@ -42,7 +42,7 @@ function finishHunt(animal: Deer) {
 export const butcherDeer = hook((animal: Deer): void => {
   if (!animal.isDead || animal.cutsLeft <= 0) return;
   animal.cutsLeft--;
-  noise(0.12, 0.25, 700, 1.5, 300);
+  noise(0.12, 0.25, 700, 1.5, 300); // the sound of the cut
   burst(pointAbove(animal.pos, 0.5), BLOOD_COLOUR, 8, 2.5, 3, 0.5);
   if (animal.cutsLeft > 0) return;
   give('carne', 2);
@@ -56,7 +56,7 @@ export const butcherDeer = hook((animal: Deer): void => {
 export const carcassNear = (maxDistance: number) =>
   nearest(deer, (animal) => (animal.isDead ? distanceToPlayer(animal.pos) : Infinity), maxDistance);
 
-/** Tools that can cut up a carcass. */
+/** Tools that can cut up a carcass: axe, sword. */
 const BUTCHERING_TOOLS: ReadonlySet<string> = new Set(['machado', 'espada']);
 
 /** Cuts a dead deer with the tool in the player's hand. If it is the wrong tool, tells the player which one to use. */

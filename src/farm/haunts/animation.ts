@@ -26,7 +26,7 @@ declare module './haunt' {
 }
 
 /** Updates the models and sounds of all haunts. Runs on guests' devices, too. */
-export function showSlimes(dt: number): void {
+export function showHaunts(dt: number): void {
   let hasBuiltModel = false;
   for (const haunt of slimes) {
     if (!haunt.rig && !hasBuiltModel) {
@@ -82,7 +82,10 @@ function turnLeg(this: number, leg: Object3D, i: number) {
   leg.rotation.x = i === 0 || i === 3 ? this : -this;
 }
 
-/** Value of `flash` above which a haunt reels from a hit. Stakes set it to no more, so haunts walk on. */
+/**
+ * A haunt reels from a hit while its `flash` is above this value. The stakes trap sets exactly this value, so that
+ * haunts walk on.
+ */
 const REEL_FLASH = 0.06;
 
 /**
@@ -136,7 +139,7 @@ const TARGET_GLOW = new Color(0.32, 0.03, 0.03);
 const ATTACK_GLOWS = [0.3, 0.425, 0.55, 0.675, 0.8].map((red) => new Color(red, 0.05, 0.02));
 
 /** Returns the colour in which a haunt should glow; null for the usual one of its kind. */
-function currentGlow(haunt: Slime): Color | null {
+function chooseGlow(haunt: Slime): Color | null {
   if (!isAlive(haunt)) return DEFEATED_GLOW;
   if (haunt.flash > 0) return HIT_GLOW;
   if (haunt.windupTime > 0)
@@ -147,7 +150,7 @@ function currentGlow(haunt: Slime): Color | null {
 /** Updates the haunt's glow: white when it is hit, red before it strikes. */
 export function beastTint(haunt: Slime): void {
   const { root, mat } = haunt.rig ?? {};
-  const glow = currentGlow(haunt);
+  const glow = chooseGlow(haunt);
   if (!root || !mat || haunt.currentGlow === glow) return;
   haunt.currentGlow = glow;
   if (glow) mat.emissive.copy(glow);

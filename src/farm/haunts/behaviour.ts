@@ -18,7 +18,7 @@ import { hurtAnimal } from './bites';
 import { beastBodies, bodiesRelax, pushOutOfObstacles } from './collisions';
 import { updateDetour, walkingDirection } from './detour';
 import { goalOk, goalTarget, pickGoal } from './goals';
-import { beastFlee, isAlive, removeSlime, type Slime, type SlimeGoal, slimes } from './haunt';
+import { beastFlee, isAlive, removeHaunt, type Slime, type SlimeGoal, slimes } from './haunt';
 import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
 import { extraChaseDistance, MAX_FAILED_DETOURS, nextPathPoint } from './obstacle-path';
@@ -37,13 +37,13 @@ export const penBlocks = hook((_from: Pos, _to: Pos): unknown => null);
 const EATING_TIME = 2.2;
 /** Seconds between two bites at an animal. */
 const BITE_INTERVAL = 1.5;
-/** Duration of a blow, in seconds. */
+/** Duration of a haunt's blow, in seconds. */
 const STRIKE_TIME = 0.28;
-/** Seconds between two blows. */
+/** Seconds between two blows of a haunt. */
 const STRIKE_INTERVAL = 1.1;
-/** Speed at which a haunt throws itself forward, in metres per second. */
+/** Speed at which a haunt throws itself forward when it strikes, in metres per second. */
 const LUNGE_SPEED = 3.2;
-/** Rate at which the speed of a push decays, per second. */
+/** Rate at which a haunt that was pushed slows down, per second. */
 const PUSH_DAMPING = 9;
 /** Seconds without progress after which a haunt searches for a path. */
 const PATH_SEARCH_DELAY = 2;
@@ -81,7 +81,7 @@ function simulateHaunt(haunt: Slime, dt: number) {
   haunt.strikeTime = Math.max(0, haunt.strikeTime - dt);
   haunt.isMoving = haunt.isEating = false;
   if (!isAlive(haunt)) {
-    if (beastFlee(haunt, dt)) removeSlime(haunt);
+    if (beastFlee(haunt, dt)) removeHaunt(haunt);
     return;
   }
   haunt.spawnProgress = Math.min(1, haunt.spawnProgress + 2 * dt);
@@ -128,12 +128,12 @@ function simulateHaunt(haunt: Slime, dt: number) {
 /** True if haunts can hit this player. An open panel protects only the player on this device, whose id is null. */
 const canBeHit = (playerId: string | null) => playerId !== null || game.state === 'playing';
 
-/** Returns the distance at which a haunt can hit a player, in metres. */
+/** Returns the distance to a player at which a haunt begins a blow, in metres. The blow reaches a little farther. */
 const attackReach = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
 
 /**
- * True if the haunt is close enough to its player to stop walking. If all players are indoors, haunts wait in a loose
- * ring around the house.
+ * True if the haunt is close enough to its player to stop walking. If all players are indoors, `distance` is 99, and
+ * haunts wait in a loose ring around (x, z), where a player left the farm.
  */
 const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
   distance < 99
@@ -158,7 +158,7 @@ const turnTo = (haunt: Slime, dx: number, dz: number, turnRate: number, dt: numb
   haunt.yaw = lerpAngle(haunt.yaw, Math.atan2(dx, dz), damp(turnRate, dt));
 };
 
-/** Continues to draw back. At the end, the haunt strikes, and hits its player if they are still near. */
+/** Lets a haunt draw back for a blow. At the end, it strikes, and hits its player if they are still near. */
 function drawBack(haunt: Slime, dt: number) {
   const { pos } = haunt;
   haunt.eatTime = 0;

@@ -12,7 +12,7 @@ import { isAlive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
 
-/** Value of `fadeTime` when a haunt has just been defeated: the smallest that isn't 0. */
+/** Value of `fadeTime` for a haunt that has just been defeated. It can't be 0, which means that the haunt is alive. */
 const MIN_FADE_TIME = 0.001;
 
 /** Plays the typical sound of a kind of haunt. */

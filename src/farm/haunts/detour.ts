@@ -42,7 +42,7 @@ export const walkingDirection = ({ timeLeft, side }: Detour, goalDirection: numb
   timeLeft > 0 ? goalDirection + side * DETOUR_ANGLE : goalDirection;
 
 /**
- * Updates the detour after a step. Without obstacles, the step would have led `stepLength` metres in this direction.
+ * Updates the detour after a step. Without obstacles, the step would have led `stepLength` metres in `direction`.
  */
 export function updateDetour(
   detour: Detour,

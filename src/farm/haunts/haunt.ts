@@ -41,7 +41,7 @@ export interface Slime {
   fadeTime: number;
   /** 0 to 1: a new haunt is small and slow at first, and has its full size and speed at 1 */
   spawnProgress: number;
-  /** for the boss: seconds until it calls more haunts */
+  /** for the queen (the werewolf): seconds until it calls more haunts */
   callDelay: number;
   /** the plant or animal that it goes to; null if it only attacks players */
   goal: SlimeGoal | null;
@@ -55,7 +55,7 @@ export interface Slime {
   strikeTime: number;
   /** state of its attempts to get around an obstacle */
   detour: Detour;
-  /** true while it takes a longer way around an obstacle, so that it may move away from its goal */
+  /** true while the haunt takes a longer way around an obstacle, so that it may move away from its goal */
   isFollowingPath: boolean;
   /** the plant or animal that it gave up last */
   abandonedTarget: Tile | Animal | null;
@@ -81,7 +81,7 @@ export interface Slime {
   walkStrength: number;
   /** seconds until its next sound */
   voiceDelay: number;
-  /** its model; null until it is first shown */
+  /** the haunt's model; null until it is first shown */
   rig: AnimalRig | null;
 }
 
@@ -91,7 +91,7 @@ export const slimes: Slime[] = [];
 export const isAlive = (haunt: Slime) => haunt.fadeTime === 0;
 
 /** Creates a haunt with full health. The haunt keeps the object `pos`, and changes it when it moves. */
-export function createSlime(id: number, kind: string, pos: Pos): Slime {
+export function createHaunt(id: number, kind: string, pos: Pos): Slime {
   const def = hauntDef(kind);
   return {
     id,
@@ -160,7 +160,7 @@ export const spawnSlime = hook((kind: string = slimeKind(), nearPoint?: Pos): vo
         z: nearPoint.z + randomBetween(-SPAWN_OFFSET, SPAWN_OFFSET),
       }
     : woodsSpawnPoint();
-  const haunt = createSlime(++hauntIds.lastId, kind, pos);
+  const haunt = createHaunt(++hauntIds.lastId, kind, pos);
   haunt.spawnProgress = nearPoint ? 0.4 : 0;
   slimes.push(haunt);
 });
@@ -168,7 +168,7 @@ export const spawnSlime = hook((kind: string = slimeKind(), nearPoint?: Pos): vo
 /** Called on a guest's device when the host reports a new haunt. */
 export const hauntReported = hook((_haunt: Slime): void => {});
 
-export function removeSlime(haunt: Slime): void {
+export function removeHaunt(haunt: Slime): void {
   haunt.rig?.root.removeFromParent();
   const index = slimes.indexOf(haunt);
   if (index >= 0) slimes.splice(index, 1);

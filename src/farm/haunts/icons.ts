@@ -2,7 +2,7 @@ import { addIcons } from '../../engine/icons/factory';
 import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildBeast } from './kinds';
 
-/** [icon, kind of haunt]. `javali` and `lobo` are second keys of two pictures. */
+/** Each row: [key of the icon, kind of haunt that it shows]. `javali` and `lobo` are second keys of two icons. */
 const ICON_KINDS = [
   ['assombracao', 'comum'],
   ['alma', 'rapida'],
@@ -13,6 +13,7 @@ const ICON_KINDS = [
   ['lobo', 'rapida'],
 ] as const;
 
+// the three numbers are the direction from which the icon shows the model
 addIcons(() =>
   ICON_KINDS.map(([key, kind]): IconRecipe => [key, () => buildBeast(kind).root, [0.9, 0.55, 1.3]]),
 );

@@ -38,9 +38,9 @@ export interface SlimeKindDef {
   prey: readonly ('crop' | 'animal' | 'player')[];
   /** seconds for which the haunt draws back before it strikes */
   windupTime: number;
-  /** true if it floats instead of walking */
+  /** true if the haunt floats instead of walking */
   isGhost?: boolean;
-  /** true if it howls */
+  /** true if the haunt howls */
   isWolf?: boolean;
   /** the number of ordinary haunts that are as dangerous as this one; 1 if absent */
   threatValue?: number;

@@ -31,7 +31,7 @@ const earned = { coins: 0 };
 const stats: Record<string, number> = {};
 let restoreHooks: (() => void)[] = [];
 
-// a farm with a scarecrow, and a coop with hens; `plantBeds` adds twelve beds, four of them near the scarecrow
+// a farm with a scarecrow, and a henhouse with hens; `plantBeds` adds twelve beds, four of them near the scarecrow
 beforeAll(() => {
   buildWorld();
   addBuilding('espantalho', 9, 6);
@@ -46,11 +46,11 @@ beforeEach(() => {
     calmMode.replace(() => false),
     toast.replace((text) => void messages.push(text)),
     banner.replace((title, sub) => void messages.push(`${title} | ${sub}`)),
-    earn.replace((i) => {
-      earned.coins += i;
+    earn.replace((coins) => {
+      earned.coins += coins;
     }),
-    reward.replace((stat, xp, i = 1) => {
-      stats[stat] = (stats[stat] ?? 0) + i;
+    reward.replace((stat, xp, amount = 1) => {
+      stats[stat] = (stats[stat] ?? 0) + amount;
       stats.xp = (stats.xp ?? 0) + xp;
     }),
   ];
@@ -132,25 +132,25 @@ test('a player with a sword defeats all haunts of ten nights, the werewolf inclu
 });
 
 test('a sleeping player loses one plant for each haunt that would have come, but none near the scarecrow', () => {
-  const lostPlants: number[] = [];
+  const hauntCounts: number[] = [];
   for (let day = 1; day <= 10; day++) {
     plantBeds();
     game.timeOfDay = DAY_LEN - 1;
     updateClock(2);
     expect(isNight()).toBe(true);
-    const { hauntsAhead, exposedPlants } = nightThreat();
+    const { hauntCount, exposedPlantCount } = nightThreat();
     const raid = nightRaid();
     dawn(raid);
     expect(raid).toEqual({
-      hauntCount: hauntsAhead,
-      lostPlants: Math.min(hauntsAhead, exposedPlants),
-      brokenFencePieces: 0,
-      hasFenceHeld: false,
+      hauntCount,
+      lost: Math.min(hauntCount, exposedPlantCount),
+      brokenPieceCount: 0,
+      held: false,
     });
     expect(countPlants()).toBe(12 - (raid?.lost ?? 0));
-    lostPlants.push(hauntsAhead);
+    hauntCounts.push(hauntCount);
   }
-  expect(lostPlants).toEqual([3, 4, 5, 6, 7, 8, 9 + 3, 10, 11, 12]);
+  expect(hauntCounts).toEqual([3, 4, 5, 6, 7, 8, 9 + 3, 10, 11, 12]);
   expect([...tiles.values()].filter((t) => t.crop?.type === 'milho').length).toBe(4);
   expect(messages).toContain('Dia 2 | Enquanto você dormia, as assombrações estragaram 3 plantas');
 });

@@ -7,36 +7,36 @@ import { news } from '../news';
 import { clearHaunts, queenNight } from '../night';
 import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from './haunt';
 
-/** State of the boss, a werewolf that comes at full moon. */
+/** State of the queen of the haunts, a werewolf that comes at full moon. */
 export const queen = {
-  /** true if the boss is still to come tonight */
+  /** true if the queen is still to come tonight */
   pending: false,
-  /** seconds until the boss comes */
+  /** seconds until the queen comes */
   spawnDelay: 0,
-  /** the boss, once it has appeared */
+  /** the queen, once she has appeared */
   haunt: null as Slime | null,
 };
 
-/** Seconds from nightfall until the boss appears. */
-const BOSS_DELAY = 8;
-/** Seconds between two howls with which the boss calls wisps. */
+/** Seconds from nightfall until the queen appears. */
+const QUEEN_DELAY = 8;
+/** Seconds between two howls with which the queen calls wisps. */
 const CALL_INTERVAL = 9;
 
-/** Returns the number of wisps at which the boss stops calling more. */
+/** Returns the number of wisps at which the queen stops calling more. */
 export const forcaMinis = hook((): number => 6);
 
-/** Returns how many haunts the boss counts as while it is still to come. */
+/** Returns how many haunts the queen counts as while she is still to come tonight, otherwise 0. */
 export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 
-/** Returns the boss while it is alive. */
-export function livingBoss(): Slime | null {
+/** Returns the queen while she is alive, otherwise null. */
+export function livingQueen(): Slime | null {
   const { haunt } = queen;
   return haunt && isAlive(haunt) && slimes.includes(haunt) ? haunt : null;
 }
 
-queenNight.answer(() => void set(queen, { pending: true, spawnDelay: BOSS_DELAY, haunt: null }));
+queenNight.answer(() => void set(queen, { pending: true, spawnDelay: QUEEN_DELAY, haunt: null }));
 
-// the next night starts without a boss
+// the next night starts without a queen
 clearHaunts.after(() => {
   set(queen, { pending: false, haunt: null });
 });
@@ -48,7 +48,7 @@ hauntReported.after((_result, haunt) => {
   shake(0.35);
 });
 
-/** Makes the boss appear, and later call wisps. */
+/** Makes the queen appear, and later call wisps (`mini`). */
 export function updateQueen(dt: number): void {
   if (queen.pending) {
     queen.spawnDelay -= dt;
@@ -61,7 +61,7 @@ export function updateQueen(dt: number): void {
     news('O Lobisomem apareceu! Faça ele sumir e os fogos-fátuos se apagam.');
     return;
   }
-  const haunt = livingBoss();
+  const haunt = livingQueen();
   if (!haunt) return;
   haunt.callDelay -= dt;
   if (haunt.callDelay > 0) return;

@@ -13,7 +13,7 @@ import { queenAhead } from './queen';
 
 declare module './haunt' {
   interface Slime {
-    /** true for haunts that count towards `nightCap`; the boss, its wisps and the mule don't */
+    /** true for haunts that count towards `nightCap`; the queen, her wisps and the mule don't */
     countsTowardsNightCap?: true;
   }
 }
@@ -22,7 +22,8 @@ declare module './haunt' {
 export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.day, 12)));
 
 /**
- * Returns how many haunts still threaten the farm tonight: those there and those to come. Strong ones count as several.
+ * Returns how many haunts threaten the farm tonight: those that have come and those that will. Strong ones count as
+ * several.
  */
 export const slimesAhead = hook((): number => {
   if (calmMode()) return 0;
@@ -64,23 +65,23 @@ export const nightSection = section({
  * (`left`), and how many pieces of fence they break. `held` is 1 if none got in.
  */
 export const fenceSleep = hook(
-  (hauntCount: number): { left: number; brokenPieces: number; held?: number } => ({
+  (hauntCount: number): { left: number; brokenPieceCount: number; held?: number } => ({
     left: hauntCount,
-    brokenPieces: 0,
+    brokenPieceCount: 0,
   }),
 );
 
 nightRaid.answer(() => {
   const hauntCount = slimesAhead();
   const exposedBeds = exposedCrops();
-  const { left: hauntsGettingIn, brokenPieces, held: stoppedAll = 0 } = fenceSleep(hauntCount);
-  let lostPlants = 0;
-  while (lostPlants < hauntsGettingIn && exposedBeds.length) {
+  const { left: intruderCount, brokenPieceCount, held: stoppedAll = 0 } = fenceSleep(hauntCount);
+  let lostPlantCount = 0;
+  while (lostPlantCount < intruderCount && exposedBeds.length) {
     const [bed] = exposedBeds.splice(Math.floor(randomBetween(0, exposedBeds.length)), 1);
     if (bed) removeCrop(bed);
-    lostPlants++;
+    lostPlantCount++;
   }
-  return { hauntCount, lost: lostPlants, brokenFencePieces: brokenPieces, held: stoppedAll > 0 };
+  return { hauntCount, lost: lostPlantCount, brokenPieceCount, held: stoppedAll > 0 };
 });
 
-nightThreat.answer(() => ({ hauntsAhead: slimesAhead(), exposedPlants: exposedCrops().length }));
+nightThreat.answer(() => ({ hauntCount: slimesAhead(), exposedPlantCount: exposedCrops().length }));

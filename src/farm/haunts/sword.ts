@@ -43,9 +43,9 @@ interface Stroke {
   damageFactor: number;
   pushFactor: number;
   extraReach: number;
-  /** true if it stuns haunts, and shakes the camera more */
+  /** true if the stroke stuns haunts, and shakes the camera more */
   isHeavy: boolean;
-  /** true if it hits all around the player */
+  /** true if the stroke hits all around the player */
   isSpin: boolean;
 }
 
@@ -120,7 +120,7 @@ function findStruckHaunts(stroke: Stroke, target?: Slime | null): Slime[] {
 /** Seconds for which a heavy stroke stuns a haunt. */
 const STUN_TIME = 0.7;
 
-function hurtSlime(haunt: Slime, stroke: Stroke) {
+function hurtHaunt(haunt: Slime, stroke: Stroke) {
   const { def, pos, knockback } = haunt;
   const damage = Math.round(swordDmg() * stroke.damageFactor);
   const distance = distanceToPlayer(pos);
@@ -146,7 +146,8 @@ export function swordDeer(comboStep: number, isSpin: boolean, hasHitHaunt: boole
   const stroke = chooseStroke(comboStep, isSpin);
   if (hasHitHaunt && !isSpin) return false;
   const inReach = deer.filter(
-    (d) => !d.isDead && isInReach(d.pos, DEER_REACH + stroke.extraReach, 0.8, stroke),
+    (animal) =>
+      !animal.isDead && isInReach(animal.pos, DEER_REACH + stroke.extraReach, 0.8, stroke),
   );
   const targets: Deer[] = isSpin ? inReach : inReach.slice(0, 1);
   for (const animal of targets) hitDeer(animal, Math.round(swordDmg() * stroke.damageFactor));
@@ -168,7 +169,7 @@ function carryOutStroke(
 ) {
   const stroke = chooseStroke(comboStep, isSpin);
   const struckHaunts = findStruckHaunts(stroke, target);
-  for (const haunt of struckHaunts) hurtSlime(haunt, stroke);
+  for (const haunt of struckHaunts) hurtHaunt(haunt, stroke);
   const hasHitHaunt = struckHaunts.length > 0;
   const hasHitDeer = !isGuest && swordDeer(comboStep, isSpin, hasHitHaunt);
   if (!hasHitHaunt && !hasHitDeer) return;
@@ -195,6 +196,7 @@ swordHit.answer((comboStep = player.act?.comboStep ?? 1, isSpin = player.act?.sp
   if (hasHitDeer || findStruckHaunts(stroke, target).length) freezeFrame(stroke);
 });
 
+/** A guest's stroke: its number in a series (`cb`), whether it is a spin (`sp`), and the id of its target (`at`). */
 const strokeSchema = {
   cb: orDefault(integer(1, 3), 1),
   sp: orDefault(flag, false),
@@ -210,7 +212,7 @@ nearestFoe.answer((x, z, maxDistance) => {
   const nearestHaunt = nearest(slimes.filter(isAlive), distanceTo, maxDistance);
   const nearestDeer = nearest(
     deer,
-    (d) => (d.isDead ? Infinity : distanceTo(d)),
+    (animal) => (animal.isDead ? Infinity : distanceTo(animal)),
     nearestHaunt ? distanceTo(nearestHaunt) : maxDistance,
   );
   return (nearestDeer ?? nearestHaunt)?.pos ?? null;

@@ -10,9 +10,13 @@ export interface TargetPlayer extends Pos {
   playerId: string | null;
 }
 
+/** The object that `coopNearest` returns. */
 const targetPlayer: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
-/** Returns the player outdoors who is nearest to a point. The next call reuses the returned object. */
+/**
+ * Returns the player outdoors who is nearest to a point. If all are indoors, `distance` is 99. The next call reuses the
+ * returned object.
+ */
 export const coopNearest = hook(({ x, z }: Pos): Readonly<TargetPlayer> => {
   const outdoorPosition = outdoorPos();
   targetPlayer.x = outdoorPosition.x;

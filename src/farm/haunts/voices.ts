@@ -3,25 +3,25 @@ import { makeRecordedSound, nz, osc, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
-    howl(out?: Out): void;
-    moan(out?: Out): void;
-    boo(out?: Out): void;
-    cackle(out?: Out): void;
-    creak(out?: Out): void;
-    crackle(out?: Out): void;
-    growl(out?: Out): void;
+    howl(out?: SoundOutput): void;
+    moan(out?: SoundOutput): void;
+    boo(out?: SoundOutput): void;
+    cackle(out?: SoundOutput): void;
+    creak(out?: SoundOutput): void;
+    crackle(out?: SoundOutput): void;
+    growl(out?: SoundOutput): void;
     /** a haunt disappears */
-    poof(out?: Out): void;
+    poof(out?: SoundOutput): void;
     /** a light step on straw */
-    straw(out?: Out): void;
+    straw(out?: SoundOutput): void;
     /** a heavy step */
-    thud(out?: Out): void;
+    thud(out?: SoundOutput): void;
     /** a haunt draws back: a warning to step aside */
-    windup(ghost?: boolean, out?: Out): void;
+    windup(ghost?: boolean, out?: SoundOutput): void;
     /** a haunt strikes */
-    whoosh(out?: Out): void;
+    whoosh(out?: SoundOutput): void;
     /** a haunt hits a fence */
-    ugh(ghost?: boolean, out?: Out): void;
+    ugh(ghost?: boolean, out?: SoundOutput): void;
   }
 }
 

@@ -178,14 +178,14 @@ describe('the room', () => {
     const restoreHooks = [
       sleep.replace((text) => void slept.push(text)),
       askSleep.replace(
-        (hauntsAhead, exposedPlants) => void slept.push(`${hauntsAhead} ${exposedPlants}`),
+        (hauntCount, exposedPlantCount) => void slept.push(`${hauntCount} ${exposedPlantCount}`),
       ),
     ];
     useBed();
     game.timeOfDay = 480;
     useBed();
     expect([messages.length, slept, bedHint()]).toEqual([1, ['Boa noite...'], 'Dormir até amanhã']);
-    restoreHooks.push(nightThreat.replace(() => ({ hauntsAhead: 3, exposedPlants: 1 })));
+    restoreHooks.push(nightThreat.replace(() => ({ hauntCount: 3, exposedPlantCount: 1 })));
     useBed();
     expect([slept.at(-1), bedHint()]).toEqual(['3 1', 'Dormir · 1 planta sem proteção']);
     for (const restore of restoreHooks) restore();

@@ -37,5 +37,7 @@ export const ingTake = hook((ingredient: string, amount: number): void => take(i
 export function countPortions(dish: string): number {
   const ingredients = Object.entries(findRecipe(dish)?.ingredients ?? {});
   if (!ingredients.length) return 0;
-  return Math.min(...ingredients.map(([item, n]) => Math.floor(ingHave(item) / n)));
+  return Math.min(
+    ...ingredients.map(([item, amountEach]) => Math.floor(ingHave(item) / amountEach)),
+  );
 }

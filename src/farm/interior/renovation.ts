@@ -39,7 +39,7 @@ import { reward, spend } from '../money';
 import { newsTitle } from '../news';
 import { saveGame, toast } from '../page';
 import { inside, player } from '../player';
-import { STRUCTURE } from '../shared';
+import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { useSpot, usoNaMarca } from '../use';
 
 declare module '../buildings' {
@@ -71,16 +71,16 @@ BUILDS.reforma = {
 };
 
 /** Returns the site of the house's renovation, if there is one. */
-export const reformaSite = () => sites.find((s) => s.type === 'reforma');
-STRUCTURE.reforma = () => reformaSite()?.secondsBuilt !== undefined;
+export const reformaSite = () => sites.find((site) => site.type === 'reforma');
+GUEST_RELOAD_TRIGGERS.reforma = () => reformaSite()?.secondsBuilt !== undefined;
 
 /** Returns how long the renovation takes, in seconds. */
 const renovationTime = () => nextHouseLevel()?.buildTime ?? 120;
 
-/** Returns the share of the work that is done, 0 to 1. */
+/** Returns how much of the renovation is done, as a share from 0 to 1. */
 export const reformaShare = ({ secondsBuilt = 0 }: Site) =>
   Math.min(1, secondsBuilt / renovationTime());
-/** Returns how many seconds of work are left. */
+/** Returns how many seconds the renovation still takes. */
 export const reformaLeft = ({ secondsBuilt = 0 }: Site) =>
   Math.max(0, renovationTime() - secondsBuilt);
 
@@ -109,12 +109,12 @@ export function houseBlock(level: HouseLevelDef): string | null {
   if (buildings.some(isTouchingHouse)) {
     return 'Tem construção encostada na casa: afaste com Reorganizar antes da reforma.';
   }
-  if (sites.some((s) => s.type !== 'reforma' && isTouchingHouse(s)))
+  if (sites.some((site) => site.type !== 'reforma' && isTouchingHouse(site)))
     return 'Tem uma obra encostada na casa.';
   if (hasBeds) {
     return 'Tem canteiro em volta da casa: desfaça com a enxada (clique duas vezes) antes da reforma.';
   }
-  if (gates.some((g) => overlap(ground, around(g.x, g.z, 1.6)))) {
+  if (gates.some((gate) => overlap(ground, around(gate.x, gate.z, 1.6)))) {
     return 'A casa nova taparia a porteira: mude a casa de lugar em Reorganizar.';
   }
   if (overlap(ground, around(WELL.x, WELL.z, 1.1))) {
@@ -169,7 +169,7 @@ function pilePosition() {
 
 /** Removes the spot where materials are delivered. */
 const removeDeliverySpot = ({ id }: Site) => {
-  const index = spots.findIndex((s) => s.id === `obra:${id}`);
+  const index = spots.findIndex((site) => site.id === `obra:${id}`);
   if (index >= 0) spots.splice(index, 1);
 };
 
@@ -206,7 +206,7 @@ SITE_KINDS.reforma = {
   restoreTimer: beginConstruction,
 };
 
-/** Starts the work, which ends the delivery of materials. */
+/** Starts the builders' work, of which `seconds` are already done. The site then takes no more materials. */
 function beginConstruction(site: Site, seconds: number) {
   site.secondsBuilt = seconds;
   removeDeliverySpot(site);
@@ -237,7 +237,7 @@ houseWalls.wrap((inner) => () => {
 
 // --- the work ---
 
-/** The record for which the builders on the scaffold are animated; null while nobody works. */
+/** The renovation, as `moveBuilders` needs it to animate the builders on the scaffold; null while nobody works. */
 let crewWork: Parameters<typeof moveBuilders>[0] | null = null;
 
 function removeRenovationBuilders(_site?: Site) {
@@ -245,7 +245,7 @@ function removeRenovationBuilders(_site?: Site) {
   crewWork = null;
 }
 
-/** Continues the work: the builders move, and the pile of materials shrinks. */
+/** Continues the renovation: the builders move, and the pile of materials shrinks. */
 export function updateReforma(dt: number): void {
   const site = reformaSite();
   if (site?.secondsBuilt === undefined) return;

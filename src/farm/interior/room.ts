@@ -51,7 +51,7 @@ export const houseFurnished = hook(
 /** Colours of the ambient light. */
 const AMBIENT_COLOURS = { day: new Color(0xfff6e6), night: new Color(0xc9c4ee) };
 
-/** Creates the scene with its lights. */
+/** Creates the scene of the room, with its lights. */
 const houseScene = once(() => {
   const roomScene = new Scene();
   roomScene.background = new Color(0x1a120c);
@@ -165,7 +165,7 @@ const HALF_DOORWAY = 1.1;
 /** Called when the player has walked out through the doorway. */
 export const walkedOut = hook((): void => {});
 
-/** How many times a second the arrow above the plaque rises and sinks. */
+/** How many times a second the arrow rises and sinks that tells the player to upgrade the house. */
 const ARROW_FREQUENCY = 1.6;
 
 /** The inside of the house, as a place. */

@@ -16,7 +16,7 @@ import { itemCountText, itemName } from '../items';
 import { reward } from '../money';
 import { news } from '../news';
 import { toast } from '../page';
-import { fromSection, SHARED } from '../shared';
+import { SHARED_PARTS, sharedSection } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { countPortions, findRecipe, ingTake } from './recipes';
 
@@ -28,10 +28,11 @@ export const stove = {
   t: 0,
   /** number of portions */
   qty: 1,
-  /** the player has been told that the dish is ready */
+  /** true if the player has been told that the dish is ready */
   told: false,
 };
 
+/** Values of `stove` without a dish. The saved keys `t` and `qty` are the cooking time so far and the portions. */
 const EMPTY_STOVE = { recipe: null, t: 0, qty: 1, told: false };
 
 /** Called when a dish is put on the stove, gets ready or is taken. */
@@ -55,7 +56,7 @@ isStoveOn.answer(isCooking);
 
 /** Returns the number of portions and the dish: "4 bolos de cenoura". */
 const dishText = () => itemCountText(stove.qty, stove.recipe ?? '');
-/** Returns the same with "ready": "4 bolos de cenoura prontos". */
+/** Returns the number of portions, the dish and the word "ready": "4 bolos de cenoura prontos". */
 export const dishReadyText = () =>
   `${dishText()} pront${articleOf(itemName(stove.recipe ?? ''), stove.qty)}`;
 
@@ -144,4 +145,5 @@ export const stoveSection = section({
     stoveChanged();
   },
 });
-SHARED.sv = fromSection(stoveSection);
+/** Synchronises the stove. */
+SHARED_PARTS.sv = sharedSection(stoveSection);

@@ -23,7 +23,7 @@ const currentView = {
   sunlight: null as ReturnType<typeof buildSunlight> | null,
 };
 
-/** Colours of the garden and of the sunlight by hour. Between two hours they change gradually. */
+/** Each row: hour, colour of the garden, colour of the sunlight. Between two hours, the colours change gradually. */
 const HOURLY_COLOURS = [
   [5, 0x4a5aa2, 0x000000],
   [6, 0x8f7f96, 0x2a1a12],

@@ -9,7 +9,7 @@ import { around } from '../building/geometry';
 import { paths } from '../buildings';
 import { navSolidsNear } from './solids';
 
-/** Side of a cell, in metres. */
+/** Side of a cell of the pathfinding grid, in metres. */
 export const CELL = 0.5;
 /** Distance from the centre of the world to the edge of the grid, in metres. */
 export const GRID_EDGE = WORLD_R + 1;
@@ -21,7 +21,7 @@ const NAV_C = { path: 4, road: 7, open: 10, bed: 24 };
 
 /** Distance in metres that a path keeps from obstacles. */
 export const NAV_BODY = 0.34;
-/** The same in narrow gaps. */
+/** Distance in metres that a path keeps from obstacles in narrow gaps. */
 export const NAV_TIGHT = 0.18;
 
 /** Age in seconds at which the grid is updated from the farm. */
@@ -33,9 +33,9 @@ export const createGrid = () => new Uint8Array(CELLS_PER_SIDE * CELLS_PER_SIDE);
 /** The grids on which paths are planned. */
 export const NAV = {
   normal: createGrid(),
-  /** the same with narrow gaps open */
+  /** the grid in which narrow gaps are open */
   tight: createGrid(),
-  /** whether `tight` is up to date; it is rarely needed, so it is updated on demand */
+  /** true if `tight` is up to date; it is rarely needed, so it is updated on demand */
   isTightCurrent: false,
   /** the parts that never change: the edge of the world, and the roads */
   base: null as Uint8Array | null,

@@ -16,25 +16,25 @@ import { navSegClear, navSolidsNear } from './solids';
 /** A path to a goal. */
 export interface Route {
   points: Pos[];
-  /** the path begins in a free cell beside the walker, who stands too close to an obstacle */
+  /** true if the path begins in a free cell beside the walker, who stands too close to an obstacle */
   startsInOtherCell: boolean;
 }
 
-/** Maximum number of cells that one search visits. */
+/** Maximum number of grid cells that one path search visits. */
 const NAV_MAX = 60000;
 /** Distance in cells within which a walker in a blocked cell looks for a free one. */
 const FREE_CELL_RADIUS = 3;
 /** Maximum length of a straightened section of a path, in cells. */
 const MAX_STRAIGHT_CELLS = 28;
-/** How much longer a diagonal step is than a straight one. */
+/** How much longer a diagonal step is than a straight one, as a share. */
 const DIAGONAL_EXTRA = 0.414;
 
-/** The current search (A*). */
+/** The current path search (A*). */
 export const currentSearch = {
-  /** its number; marks with other numbers in `memory` are ignored */
+  /** number of the current search; marks with other numbers in `memory` are ignored */
   searchId: 0,
   grid: NAV.normal,
-  /** the path begins beside the walker's own cell */
+  /** true if the path begins beside the walker's own cell */
   startsInOtherCell: false,
   goalX: 0,
   goalZ: 0,
@@ -45,9 +45,9 @@ export const currentSearch = {
   heapSize: 0,
   /** number of cells known to be connected to the goal */
   connectedCount: 0,
-  /** number of those whose neighbours have been checked */
+  /** number of these connected cells whose neighbours have been checked */
   checkedCount: 0,
-  /** the walker's cell is connected to the goal */
+  /** true if the walker's cell is connected to the goal */
   isConnected: false,
 };
 
@@ -113,7 +113,7 @@ function popFromHeap(): number {
   return topCell;
 }
 
-/** Estimates the cost of the rest of the path. Only stone paths can be cheaper. */
+/** Estimates the cost of the rest of the path, at 6 for each cell. Only stone path costs less than that. */
 function estimateRest(i: number, j: number): number {
   const dx = Math.abs(i - ((currentSearch.goalX + GRID_EDGE) / CELL - 0.5));
   const dz = Math.abs(j - ((currentSearch.goalZ + GRID_EDGE) / CELL - 0.5));
@@ -222,7 +222,7 @@ function isGoalEnclosed(): boolean {
   return false;
 }
 
-/** True if a cell is close enough to the goal. */
+/** True if a walker in this cell has arrived: the goal is within `arrivalDistance`. */
 const isNearGoal = (i: number, j: number) =>
   (cellCentre(i) - currentSearch.goalX) ** 2 + (cellCentre(j) - currentSearch.goalZ) ** 2 <=
   currentSearch.arrivalDistance ** 2;

@@ -2,7 +2,7 @@ import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import {
   buildObs,
-  type Circle,
+  type CircleCollider,
   fenceObs,
   type Obstacle,
   obstacles,
@@ -32,7 +32,7 @@ export function navSolidsNear(x: number, z: number, searchRadius: number): Obsta
     if (!obstacle.broken && isNearby(obstacle)) foundObstacles.push(obstacle);
   const isTreeOrRockNearby = (position: Pos) =>
     Math.abs(position.x - x) < searchRadius + 1 && Math.abs(position.z - z) < searchRadius + 1;
-  const circleOf = (position: Pos, radius: number): Circle => ({
+  const circleOf = (position: Pos, radius: number): CircleCollider => ({
     x: position.x,
     z: position.z,
     radius,

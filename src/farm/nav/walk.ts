@@ -10,16 +10,16 @@ import { beginSearch, continueSearch, currentSearch, type Route } from './search
 
 /** A path that a walker follows. Modules that move walkers may add fields of their own. */
 export interface NavState {
-  /** the goal that it was planned for */
+  /** the goal for which the path was planned */
   goalX: number;
   goalZ: number;
   /** the points of the path; null if there is none */
   points: Pos[] | null;
   /** index in `points` of the point that the walker is heading for */
   nextIndex: number;
-  /** `game.time` when it was planned */
+  /** `game.time` when the path was planned */
   planTime: number;
-  /** leads through narrow gaps, where the walker's body counts as slimmer */
+  /** true if the path leads through narrow gaps, where the walker's body counts as slimmer */
   isTight: boolean;
   /** number of plans in a row that failed, or that were made because the walker was stuck */
   tries: number;
@@ -29,7 +29,7 @@ export interface NavState {
   lastDistance: number;
   /** number of checks in a row without progress */
   stuckChecks: number;
-  /** the walker was stuck, so the path has to be planned again */
+  /** true if the walker was stuck, so that the path has to be planned again */
   mustReplan?: boolean;
 }
 
@@ -46,7 +46,7 @@ export interface Walker {
  * Radius of a walker's body for collisions, in metres. Paths are planned for a wider one, to avoid scraping corners.
  */
 const NAV_R = 0.3;
-/** The same on paths through narrow gaps. */
+/** Radius of a walker's body on paths through narrow gaps, in metres. */
 const BODY_RADIUS_IN_GAPS = NAV_TIGHT - 0.02;
 /** Seconds between two checks of a walker's progress. */
 const CHECK_INTERVAL = 0.9;
@@ -55,16 +55,16 @@ const MIN_PROGRESS = 0.25;
 
 // --- planning, for one walker at a time ---
 
-/** Maximum number of cells that all searches together visit in a frame. */
+/** Maximum number of grid cells that all path searches together visit in a frame. */
 const CELLS_PER_FRAME = 2500;
 
-/** The current search, and the walker that waits for the next one. */
+/** The current path search, and the walker that waits for the next one. */
 const queue = {
   /** the walker whose path is being searched */
   searchingWalker: null as Walker | null,
-  /** number of that search */
+  /** `searchId` of the search for `searchingWalker` */
   searchId: -1,
-  /** whether it already allows narrow gaps */
+  /** true if that search already allows narrow gaps */
   allowsNarrowGaps: false,
   /** number of cells that may still be visited in this frame */
   cellsLeft: CELLS_PER_FRAME,
@@ -76,7 +76,7 @@ const queue = {
 /** Seconds after which another walker may replace the waiting one, in case that one has stopped asking. */
 const WAITING_TIMEOUT = 0.2;
 
-/** Returns true if the walker may search now. */
+/** Returns true if it is the walker's turn to search for a path. */
 function takeTurn(walker: Walker): boolean {
   // the searching walker clears `waitingWalker` each time it asks, so a walker that still finds itself there takes over
   if (queue.searchingWalker && queue.searchingWalker !== walker && queue.waitingWalker !== walker) {

@@ -187,8 +187,8 @@ function walkToTask(worker: Worker, task: WorkerTask, dt: number) {
 
 /** Returns the worker's next task, or the reason why there is none. */
 function pickTask(worker: Worker): WorkerTask | Reason {
-  const storing = shouldGoHome(worker) && storeTask(worker);
-  if (storing && isFree(worker, storing.target)) return storing;
+  const storingTask = shouldGoHome(worker) && storeTask(worker);
+  if (storingTask && isFree(worker, storingTask.target)) return storingTask;
   return JOB_INFO[worker.job].findTask?.(worker) ?? { status: 'Sem tarefa', shortStatus: 'À toa' };
 }
 

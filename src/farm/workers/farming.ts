@@ -76,7 +76,7 @@ function neededTask(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | n
   return hasSeeds ? 'plantar' : null;
 }
 
-/** Metres added to the distance of less urgent tasks, so that urgent ones come first. */
+/** Metres added to a bed's distance, so that workers harvest first (`colher`), then water, then plant. */
 const EXTRA_DISTANCE: Partial<Record<TaskKind, number>> = { colher: 0, regar: 4, plantar: 8 };
 
 JOB_INFO.agricultura.findTask = (worker): WorkerTask | Reason => {
@@ -89,7 +89,7 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | Reason => {
     const kind = neededTask(bed, worker, hasSeeds) as 'colher' | 'regar' | 'plantar';
     return { kind, target: bed, x: bed.x, z: bed.z, arrivalDistance: 1.05 };
   }
-  const beds = [...tiles.values()].filter((t) => t.isTilled);
+  const beds = [...tiles.values()].filter((tile) => tile.isTilled);
   const wellTarget = `poco:${worker.name}`;
   if (worker.water <= 0 && beds.some(needsWater) && isFree(worker, wellTarget)) {
     return { kind: 'poco', target: wellTarget, x: WELL.x, z: WELL.z, arrivalDistance: 2.1 };
@@ -101,8 +101,8 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | Reason => {
       isWarning: true,
     };
   }
-  if (!hasSeeds && beds.some((t) => !t.crop)) {
-    const hasOtherSeeds = cropKeys().some((k) => bag.seeds[k] > 0);
+  if (!hasSeeds && beds.some((tile) => !tile.crop)) {
+    const hasOtherSeeds = cropKeys().some((crop) => bag.seeds[crop] > 0);
     return {
       status: `Sem sementes${hasOtherSeeds ? ' da estação' : ''}: compre no mercado`,
       shortStatus: 'Sem sementes',

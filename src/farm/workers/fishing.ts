@@ -12,7 +12,7 @@ import { JOB_INFO } from './jobs';
 import { isFree, TASKS } from './tasks';
 import type { Reason, Worker, WorkerTask } from './worker-types';
 
-/** Returns a random fish that can be caught now, by its item; null if there is none. */
+/** Returns the item key of a random fish that can be caught now; null if there is none. */
 export const pickFish = hook((): string | null => null);
 
 /** Places for workers on the pier, in metres from its middle. */

@@ -32,9 +32,11 @@ export const wBagFull = (worker: Worker) =>
 
 /** True if the worker has to go home first: with a full load, or with goods that don't belong to the present job. */
 export function shouldGoHome(worker: Worker): boolean {
-  const total = wBagCount(worker);
+  const itemCount = wBagCount(worker);
   const { goodsKind } = JOB_INFO[worker.job];
-  return total > 0 && (!goodsKind || wBagCount(worker, goodsKind) < total || wBagFull(worker));
+  return (
+    itemCount > 0 && (!goodsKind || wBagCount(worker, goodsKind) < itemCount || wBagFull(worker))
+  );
 }
 
 /** Adds an item to what the worker carries. */

@@ -21,7 +21,7 @@ TASKS.racao = {
   isPossible: (pen) => bag.racao > 0 && !pen.fed && buildings.includes(pen),
   finishAction: (pen) => {
     fillTrough(pen);
-    showFarmText(pen.feeder ?? pen, 1.4, 'Ração no cocho', 'info');
+    showFarmText(pen.troughPosition ?? pen, 1.4, 'Ração no cocho', 'info');
     return true;
   },
 };
@@ -63,8 +63,8 @@ JOB_INFO.animais.findTask = (worker): WorkerTask | Reason => {
   if (!pens.some(countAnimalsIn)) {
     return { status: 'Sem bichos: compre no mercado', shortStatus: 'Sem bichos', isWarning: true };
   }
-  const animalWithProduct = findCheapestTarget(worker, animals, (a) =>
-    a.ready ? distanceTo(worker, a.pos) : Infinity,
+  const animalWithProduct = findCheapestTarget(worker, animals, (animal) =>
+    animal.ready ? distanceTo(worker, animal.pos) : Infinity,
   );
   if (animalWithProduct) {
     const { x, z } = animalWithProduct.pos;
@@ -84,9 +84,11 @@ JOB_INFO.animais.findTask = (worker): WorkerTask | Reason => {
       isWarning: true,
     };
   }
-  const pen = findCheapestTarget(worker, unfedPens, (p) => distanceTo(worker, p.feeder ?? p));
+  const pen = findCheapestTarget(worker, unfedPens, (candidate) =>
+    distanceTo(worker, candidate.troughPosition ?? candidate),
+  );
   if (pen) {
-    const { x, z } = pen.feeder ?? pen;
+    const { x, z } = pen.troughPosition ?? pen;
     return { kind: 'racao', target: pen, x, z, arrivalDistance: 1.35 };
   }
   return {

@@ -35,4 +35,4 @@ export function houseUpCost({
 /** True if the player has the coins and materials of a row of `HOUSE_UP`. */
 export const houseUpOk = (price: Record<string, number>) =>
   game.coins >= (price.coins ?? 0) &&
-  Object.entries(houseUpCost(price)).every(([k, n]) => have(k) >= n);
+  Object.entries(houseUpCost(price)).every(([item, count]) => have(item) >= count);

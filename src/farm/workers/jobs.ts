@@ -13,13 +13,13 @@ export interface JobDef {
   description: string;
   /** the full description, shown after the job's name */
   fullDescription: string;
-  /** takes care of animals */
+  /** true if the worker takes care of animals */
   caresForAnimals?: boolean;
   /** kind of goods that the worker brings home */
   goodsKind?: string;
-  /** works at night and sleeps during the day */
+  /** true if the worker works at night and sleeps during the day */
   worksAtNight?: boolean;
-  /** has no work: a day off */
+  /** true for a day off, without work */
   isDayOff?: boolean;
   /** Returns the worker's next task, or the reason why there is none. */
   findTask?(worker: Worker): WorkerTask | Reason;
@@ -33,7 +33,7 @@ export interface JobDef {
   missingText?(): string;
 }
 
-const rows = {
+const jobDefs = {
   agricultura: {
     name: 'Agricultura',
     icon: 'enxada',
@@ -116,7 +116,7 @@ const rows = {
 } satisfies Record<string, JobDef>;
 
 /** All jobs by key, in the order of the workers' panel. */
-export const JOB_INFO: Record<JobKey, JobDef> = rows;
+export const JOB_INFO: Record<JobKey, JobDef> = jobDefs;
 
 export const isJob = (key: string): key is JobKey => Object.hasOwn(JOB_INFO, key);
 

@@ -6,7 +6,7 @@ import { have, take } from '../bag';
 import { workersDawn } from '../dawn';
 import { amount, deed, keyText } from '../deed';
 import { allItems, itemOf } from '../items';
-import { fromSection, SHARED } from '../shared';
+import { SHARED_PARTS, sharedSection } from '../shared';
 import { WORKER_CAN, workers } from './worker';
 
 /** The workers' kitchen. */
@@ -24,7 +24,7 @@ declare module '../items' {
 
 /** Returns the points of a food in the workers' kitchen; 0 for anything else. */
 export const mealPoints = (item: string) => itemOf(item)?.kitchenPoints ?? 0;
-/** Foods that every farm has from the start. */
+/** Foods that every farm has from the start: carrots, corn, eggs. */
 const INITIAL_FOODS = ['cenoura', 'milho', 'ovo'];
 /** Returns the foods that the kitchen takes, in the order of its cards. */
 export const kitchenFoods = () => [
@@ -57,4 +57,5 @@ workersDawn.answer(() => {
 });
 
 export const kitchenFoodSection = fieldSection(kitchen, 'food', integer(), 0);
-SHARED.kf = fromSection(kitchenFoodSection);
+/** Synchronises the kitchen's stock. */
+SHARED_PARTS.kf = sharedSection(kitchenFoodSection);

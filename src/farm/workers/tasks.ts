@@ -14,7 +14,7 @@ export interface TaskDef<T> {
   workingTexts?: StatusTexts;
   /** key of the tool in the worker's hand */
   tool?: string;
-  /** the tool is visible only while it is used */
+  /** true if the tool is visible only while it is used */
   isToolOnlyAtWork?: boolean;
   /** returns the seconds that one action takes; `WORKER_ACT` if absent */
   duration?: () => number;

@@ -42,7 +42,7 @@ function setTargetPose(rightArm: number, leftArm: number, tool = 0, body = 0) {
   targetPose.body = body;
 }
 
-/** Tools that are swung from above. */
+/** Tools that are swung from above: axe, pickaxe, sword. */
 const SWUNG_TOOLS = new Set(['machado', 'picareta', 'espada']);
 
 /** Sets `targetPose` for what the worker is doing. */

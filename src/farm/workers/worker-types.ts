@@ -9,25 +9,25 @@ import type { Building } from '../buildings';
 import type { Deer } from '../deer/deer';
 import type { Walker } from '../nav/walk';
 
-/** Keys of all jobs. */
+/** Keys of all jobs: farming, animals, hunting, day off, felling, mining, breaking rocks, fishing, night watch. */
 export type JobKey =
   'agricultura' | 'animais' | 'caca' | 'folga' | 'madeira' | 'mina' | 'pedra' | 'pesca' | 'vigia';
 
 /** The target of each kind of task: a thing on the farm, or a string that stands for a place. */
 export interface TaskTargets {
-  colher: Tile;
-  regar: Tile;
-  plantar: Tile;
-  poco: string;
-  racao: Building;
-  pegar: Animal;
-  cortar: Tree;
-  quebrar: Rock;
-  pescar: string;
-  minerar: string;
-  cacar: Deer;
-  carnear: Deer;
-  guardar: string;
+  colher: Tile; // harvest
+  regar: Tile; // water
+  plantar: Tile; // plant
+  poco: string; // fetch water at the well
+  racao: Building; // fill the trough
+  pegar: Animal; // collect the product
+  cortar: Tree; // fell
+  quebrar: Rock; // break
+  pescar: string; // fish
+  minerar: string; // mine ores
+  cacar: Deer; // hunt
+  carnear: Deer; // butcher
+  guardar: string; // bring goods home
 }
 export type TaskKind = keyof TaskTargets;
 
@@ -45,7 +45,7 @@ export type WorkerTask<K extends TaskKind = TaskKind> = {
 
 declare module '../nav/walk' {
   interface NavState {
-    /** the worker is close enough to the task to count as working */
+    /** true if the worker is close enough to the task to count as working */
     near?: boolean;
   }
 }
@@ -54,7 +54,7 @@ declare module '../nav/walk' {
 export interface Reason {
   status: string;
   shortStatus: string;
-  /** the player has to do something about it */
+  /** true if the player has to do something about it */
   isWarning?: boolean;
   /** the pen where the worker waits; at the workers' house if absent */
   waitingPen?: Building;
@@ -69,6 +69,7 @@ export interface Worker extends Walker {
   /** index in `SHIRTS`, which also decides the worker's looks */
   shirt: number;
   isWoman: boolean;
+  /** true if the worker has had today's meal */
   fedToday: boolean;
   /** position on the ground */
   pos: Vector3;
@@ -83,13 +84,13 @@ export interface Worker extends Walker {
   bag: Record<string, number>;
   /** what the worker is doing or lacks, for the panel */
   status: string;
-  /** the same in two or three words, for the label above the worker */
+  /** `status` in two or three words, for the label above the worker */
   shortStatus: string;
-  /** the player has to do something about it */
+  /** true if the player has to do something about it */
   isWarning: boolean;
-  /** is in the workers' house */
+  /** true while the worker is in the workers' house */
   home: boolean;
-  /** can't be seen, because the worker is in the house or in the mine */
+  /** true if the worker can't be seen, because they are in the house or in the mine */
   isHidden: boolean;
   /** key of the tool that is visible in the worker's hand; '' if none */
   look: string;
@@ -97,11 +98,11 @@ export interface Worker extends Walker {
   carriedGoods: string;
   /** the point to which an idle worker strolls */
   idle: Pos | null;
-  /** seconds until the next such point is chosen */
+  /** seconds until the next `idle` point is chosen */
   strollDelay: number;
   /** why the last search found no task */
   noTaskReason: Reason | null;
-  /** seconds until the next search */
+  /** seconds until the next search for a task */
   searchDelay: number;
   /** targets that the worker avoids, each until `game.time` exceeds its value */
   avoidedUntil: Map<unknown, number>;

@@ -5,7 +5,7 @@ import { counts, flag, lenientList, orDefault, text } from '../../engine/core/sc
 import { section } from '../../engine/core/section';
 import { SHIRTS, WORKER_LOOKS } from '../../engine/models/worker';
 import { type Building, buildings } from '../buildings';
-import { STRUCTURE } from '../shared';
+import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { jobFix } from './jobs';
 import type { Worker } from './worker-types';
 
@@ -52,7 +52,7 @@ export function makeWorker(
     task: null,
     act: null,
     water: WORKER_CAN,
-    bag: Object.fromEntries(Object.entries(bag).filter(([, n]) => n > 0)),
+    bag: Object.fromEntries(Object.entries(bag).filter(([, count]) => count > 0)),
     status: 'Em casa',
     shortStatus: '',
     isWarning: false,
@@ -86,7 +86,7 @@ export function clearWorkers(): void {
 /** Maximum number of saved workers. A farm has room for six. */
 const MAX_SAVED_WORKERS = 20;
 
-/** Rows: [name, job, fed today, carried items]. */
+/** Saves each worker as [name, job, fed today, carried items]. */
 export const workersSection = section({
   read: lenientList(
     v.tuple([text(40), text(20), orDefault(flag, false), orDefault(counts, {})]),
@@ -99,4 +99,4 @@ export const workersSection = section({
     for (const [name, job, fed, bag] of saved) makeWorker(name, job, fed, bag);
   },
 });
-STRUCTURE.workers = () => workers.map(({ name, job }) => name + job);
+GUEST_RELOAD_TRIGGERS.workers = () => workers.map(({ name, job }) => name + job);

@@ -2,15 +2,15 @@ import { html, nothing } from 'lit-html';
 import type { Peer } from '../../online/net';
 import { portraitURL } from '../../shell/creator/portrait';
 
-const portraits = new WeakMap<Peer, { look: Peer['look']; image: string | null }>();
+const portraitCache = new WeakMap<Peer, { look: Peer['look']; image: string | null }>();
 
-/** Image URL of another player's portrait; null if their figure isn't loaded yet, or if it can't be drawn. */
+/** Returns the image URL of another player's portrait; null if their look isn't known yet, or if it can't be drawn. */
 function portraitOf(player: Peer): string | null {
   if (!player.figure) return null;
-  const cachedPortrait = portraits.get(player);
+  const cachedPortrait = portraitCache.get(player);
   if (cachedPortrait && cachedPortrait.look === player.look) return cachedPortrait.image;
   const image = portraitURL(player.look);
-  portraits.set(player, { look: player.look, image });
+  portraitCache.set(player, { look: player.look, image });
   return image;
 }
 

@@ -7,7 +7,7 @@ import { acctSet } from '../../online/account/state';
 import { net, netAvisoTurma, newPeer } from '../../online/net';
 import { netLeave } from '../../online/room/playing';
 import { cashLog } from '../../online/together/ledger';
-import { beds } from '../../online/together/sleeping';
+import { sleepState } from '../../online/together/sleeping';
 import { chosenVolume } from '../../online/voice/voice';
 import { H2 } from '../../shell/layout';
 import { turmaAbre } from './panel';
@@ -41,7 +41,7 @@ afterEach(() => {
   passTime(6000);
   set(net, { mode: null, room: null, me: null });
   net.peers.clear();
-  set(beds, { counts: null, inBed: false });
+  set(sleepState, { counts: null, inBed: false });
   turmaDesenha();
   vi.useRealTimers();
 });
@@ -64,13 +64,13 @@ test('the strip shows the friends in the room, and a plus sign while there is ro
 test('at most two notices are shown for some seconds, and a player in bed does not see how many others sleep', () => {
   const beto = newPeer(2, 'Beto');
   for (const text of ['um', 'dois', 'três']) netAvisoTurma(beto, text);
-  beds.counts = [1, 2];
+  sleepState.counts = [1, 2];
   passTime(0);
   expect([shownNotices(), textOf('tmSono')]).toEqual([
     ['dois', 'três'],
     '1/2 na cama deite para a noite passar',
   ]);
-  beds.inBed = true;
+  sleepState.inBed = true;
   passTime(6000);
   expect([shownNotices(), $('tmSono'), toasts]).toEqual([[], null, []]);
   H2.on = false;

@@ -3,7 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { nowSeconds } from '../../engine/core/timers';
 import { toast } from '../../farm/page';
 import { net, netAvisoTurma, type Peer } from '../../online/net';
-import { beds, isBedCountShown } from '../../online/together/sleeping';
+import { isBedCountShown, sleepState } from '../../online/together/sleeping';
 import { H2 } from '../../shell/layout';
 import { faceOf, peerFace } from './faces';
 
@@ -16,6 +16,7 @@ const MAX_NOTICES = 2;
 
 /** A notice about something that a friend did, shown beside their portrait. */
 export interface Notice {
+  /** only the nickname if the friend has left */
   friend: Peer | string;
   text: string;
   /** text at the end of the notice, highlighted */
@@ -27,11 +28,11 @@ export interface Notice {
 /** The notices on the screen, oldest first. */
 const notices: Notice[] = [];
 
-/** True if the group's strip is shown: in multiplayer, with the newer layout. */
+/** True if the strip with the players' portraits is shown: on a shared farm, with the newer layout (H2). */
 export const turmaOn = (): boolean => H2.on && !!net.mode;
 isBedCountShown.answer(turmaOn);
 
-/** Shows a notice about a friend. Without the group's strip it shows a toast instead, and returns null. */
+/** Shows a notice about a friend. If the strip with the players isn't shown, shows a toast instead and returns null. */
 export function turmaAviso(
   friend: Peer | string,
   text: string,
@@ -58,8 +59,8 @@ export function removeOldNotices(): void {
 
 /** Renders the notice with the number of players in bed, unless this player is one of them. */
 function bedNotice() {
-  const [inBedCount, playerCount] = beds.counts ?? [0, 0];
-  if (beds.inBed || inBedCount <= 0 || inBedCount >= playerCount) return nothing;
+  const [inBedCount, playerCount] = sleepState.counts ?? [0, 0];
+  if (sleepState.inBed || inBedCount <= 0 || inBedCount >= playerCount) return nothing;
   return html`
     <p id="tmSono" class="tm-notice">
       <svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">

@@ -7,7 +7,7 @@ import { micIcon, speakerIcon } from '../../online/room/buttons';
 import { leaveState, pressLeave, resetLeaving } from '../../online/room/leaving';
 import { isOwner } from '../../online/room/playing';
 import { openInvite, quickInvite } from '../../online/together/invites';
-import { links } from '../../online/voice/links';
+import { voiceLinks } from '../../online/voice/links';
 import { voice, voiceDeaf, voiceMic, voiceMutePeer } from '../../online/voice/voice';
 import { PLAYERS_MAX } from '../../online/wire';
 import { makePanel } from '../../shell/panels';
@@ -27,7 +27,7 @@ const presenceText = (id: number) => {
 
 function statusText({ id, isMicOn }: Peer) {
   if (voice.mutedIds.has(id)) return 'sem som para você';
-  if (links.get(id)?.talk) return 'falando agora';
+  if (voiceLinks.get(id)?.talk) return 'falando agora';
   return isMicOn === false ? 'microfone desligado' : presenceText(id);
 }
 
@@ -58,18 +58,18 @@ function myRow() {
   `;
 }
 
-const blockButton = createPressConfirmation();
+const blockConfirmation = createPressConfirmation();
 
 /** Removes a player from the room and blocks them. Only the room's owner can do this. */
 async function blockPlayer({ id, nick }: Peer) {
-  if (!blockButton.press(panel.refresh, id)) return;
+  if (!blockConfirmation.press(panel.refresh, id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);
   toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : messageOf(reply));
 }
 
 function playerRow(player: Peer) {
   const { id, nick } = player;
-  const link = links.get(id);
+  const link = voiceLinks.get(id);
   const isMuted = voice.mutedIds.has(id);
   const volumePercent = Math.round(100 * turmaVol(id));
   return html`
@@ -90,8 +90,8 @@ function playerRow(player: Peer) {
         @click=${refreshAfter(() => voiceMutePeer(id))}>${speakerIcon(isMuted)}</button>
       ${
         isOwner()
-          ? html`<button class="btn tm-block ${blockButton.isPending(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
-              @click=${refreshAfter(() => blockPlayer(player))}>${blockButton.isPending(id) ? 'Certeza?' : 'Tirar'}</button>`
+          ? html`<button class="btn tm-block ${blockConfirmation.isPending(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
+              @click=${refreshAfter(() => blockPlayer(player))}>${blockConfirmation.isPending(id) ? 'Certeza?' : 'Tirar'}</button>`
           : nothing
       }
     </li>

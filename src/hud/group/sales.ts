@@ -4,7 +4,7 @@ import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
 import { isReadable, type Notice, turmaAviso } from './notices';
 
-/** The farm's ledger at the last check; null before the first one. */
+/** The ledger of the farm's money at the last check for new sales; null before the first check. */
 let lastCheck: { lastRow: unknown; lines: string[] } | null = null;
 
 interface Sale {

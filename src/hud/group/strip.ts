@@ -5,7 +5,7 @@ import { $, setHidden } from '../../engine/core/page';
 import { nowSeconds } from '../../engine/core/timers';
 import { net } from '../../online/net';
 import { emoButton, micButton } from '../../online/room/buttons';
-import { links } from '../../online/voice/links';
+import { voiceLinks } from '../../online/voice/links';
 import { voice } from '../../online/voice/voice';
 import { PLAYERS_MAX } from '../../online/wire';
 import { updateHUD } from '../../shell/hud';
@@ -47,7 +47,7 @@ function playerFaces() {
           const isMuted = voice.mutedIds.has(peer.id) || peer.isMicOn === false;
           return peerFace(
             peer,
-            links.get(peer.id)?.talk ? 'talk' : '',
+            voiceLinks.get(peer.id)?.talk ? 'talk' : '',
             isMuted ? mutedIcon : nothing,
           );
         },
@@ -57,11 +57,11 @@ function playerFaces() {
   `;
 }
 
-/** Interval between two updates of the strip, in seconds. */
+/** Interval between two updates of the strip with the players' portraits, in seconds. */
 const UPDATE_INTERVAL = 0.25;
 let drawnAt = Number.NEGATIVE_INFINITY;
 
-/** Updates the strip. */
+/** Updates the strip with the players' portraits and the notices below it, or hides both. */
 export function turmaDesenha(): void {
   const isOn = turmaOn();
   setHidden(strip, !isOn);

@@ -7,13 +7,13 @@ import { leaveFarm } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { hideMessage, showMessage } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
-import { removeSlime, slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { removeHaunt, slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { addXp } from '../../farm/money';
 import { player } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile, xpNeed } from '../../shell/profile/profile';
 import './new-levels';
-import { nivelMostra } from './seal';
+import { nivelMostra } from './celebration';
 
 /** The celebrations ("selo 5") and banners that were shown, each with its time in tenths of a second. */
 const shownTitles: [tenth: number, title: string][] = [];
@@ -70,7 +70,7 @@ test.each<[obstacle: string, startObstacle: () => () => void]>([
     () => {
       spawnSlime('gosma', { x: player.pos.x + 4, z: player.pos.z });
       return () => {
-        for (const haunt of [...slimes]) removeSlime(haunt);
+        for (const haunt of [...slimes]) removeHaunt(haunt);
       };
     },
   ],

@@ -10,11 +10,12 @@ import { addXp } from '../../farm/money';
 import { distanceToPlayer } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile } from '../../shell/profile/profile';
-import { nivelMostra, nivelUp } from './seal';
+import { nivelMostra, nivelUp } from './celebration';
 
-// Celebrates new levels. It compares the level itself, because on a shared farm it comes from the host.
+// Celebrates new levels. They are found by comparing the level in each frame, because a guest's level is set by the
+// host, without a call of `addXp`.
 
-/** Distance in metres at which a haunt counts as a fight, during which nothing may cover the view. */
+/** Distance in metres within which a haunt (a creature that attacks the farm) counts as a fight: keep the view free. */
 const FIGHT_DISTANCE = 10;
 export const isHauntNear = () =>
   slimes.some((haunt) => isAlive(haunt) && distanceToPlayer(haunt.pos) < FIGHT_DISTANCE);
@@ -32,7 +33,7 @@ function nivelFrame() {
 STEPS['nível novo'] = nivelFrame;
 STEPS['nível novo'].visit = 'home';
 
-// loading another farm isn't a new level, but an update of the same farm may bring one
+// don't celebrate the level of another farm that was loaded; an update of the same farm may bring a new level, though
 applyState.after((_, __, isSameFarm) => {
   if (isSameFarm !== true) nivelUp.lastCelebrated = profile.lvl;
 });
@@ -53,10 +54,10 @@ addXp.wrap((inner) => (amount) => {
 /** Seconds after which a banner that waits for the celebration tries again. */
 const RETRY_DELAY = 0.3;
 
-const isSealDue = () =>
+const isCelebrationDue = () =>
   nivelUp.lastCelebrated > 0 && profile.lvl > nivelUp.lastCelebrated && game.state !== 'menu';
 
 bannerWhenFree.wrap((inner) => (title, subtitle) => {
-  if (isSealDue()) runLater(RETRY_DELAY, () => bannerWhenFree(title, subtitle));
+  if (isCelebrationDue()) runLater(RETRY_DELAY, () => bannerWhenFree(title, subtitle));
   else inner(title, subtitle);
 });

@@ -15,21 +15,21 @@ import { drawMapArea, MAPA, mapLayer } from './map-drawing';
 import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
-/** Half the side of the area in the close view, in metres. */
+/** Half the width of the area that the map's close view shows, in metres. */
 const CLOSE_RADIUS = 30;
 /** Distance in pixels within which a tap selects a place. */
 const TAP_RADIUS = 16;
 
 const mapState = { isCloseView: false, places: [] as MapPlace[] };
 
-/** Returns the part of the world that the map shows: its centre, and half its side in metres. */
+/** Returns the part of the world that the map shows: its centre, and half its width in metres. */
 function mapFrameView() {
   const radius = mapState.isCloseView ? CLOSE_RADIUS : MAPA.half;
   const maxOffset = MAPA.half - radius;
   const { x, z } = outdoorPos();
   return {
-    centerX: clamp(x, -maxOffset, maxOffset),
-    centerZ: clamp(z, -maxOffset, maxOffset),
+    centreX: clamp(x, -maxOffset, maxOffset),
+    centreZ: clamp(z, -maxOffset, maxOffset),
     radius,
   };
 }
@@ -53,10 +53,10 @@ function selectPlace({ x, z, name }: MapPlace) {
 function handleMapClick(e: MouseEvent) {
   const canvas = e.currentTarget as HTMLElement;
   const { left, top, width } = canvas.getBoundingClientRect();
-  const { centerX, centerZ, radius } = mapFrameView();
+  const { centreX, centreZ, radius } = mapFrameView();
   const metresPerPixel = (2 * radius) / width;
-  const x = centerX - radius + (e.clientX - left) * metresPerPixel;
-  const z = centerZ - radius + (e.clientY - top) * metresPerPixel;
+  const x = centreX - radius + (e.clientX - left) * metresPerPixel;
+  const z = centreZ - radius + (e.clientY - top) * metresPerPixel;
   const place = nearest(
     mapState.places,
     (mapPlace) => Math.hypot(mapPlace.x - x, mapPlace.z - z),
@@ -96,7 +96,7 @@ function placeNames() {
   }
 }
 
-/** Minimum gap between two names, in pixels. */
+/** Minimum gap between the names of two places on the map, in pixels. */
 const NAME_GAP = 3;
 const areOverlapping = (first: DOMRect, second: DOMRect) =>
   first.left < second.right + NAME_GAP &&
@@ -111,21 +111,21 @@ function drawMap() {
   if (!canvas || !context) return;
   const size = Math.round((canvas.clientWidth || 300) * Math.min(2, devicePixelRatio));
   if (canvas.width !== size) canvas.width = canvas.height = size;
-  const { centerX, centerZ, radius } = mapFrameView();
+  const { centreX, centreZ, radius } = mapFrameView();
   const pixelsPerMetre = size / (2 * radius);
-  drawMapArea(context, centerX, centerZ, radius, size);
+  drawMapArea(context, centreX, centreZ, radius, size);
   mapDots(
     context,
-    (x, z) => [(x - centerX + radius) * pixelsPerMetre, (z - centerZ + radius) * pixelsPerMetre],
+    (x, z) => [(x - centreX + radius) * pixelsPerMetre, (z - centreZ + radius) * pixelsPerMetre],
     0.8 * pixelsPerMetre,
   );
 }
 
 function placePin(place: MapPlace) {
-  const { centerX, centerZ, radius } = mapFrameView();
+  const { centreX, centreZ, radius } = mapFrameView();
   const pinPos = (!mapState.isCloseView && place.pinPos) || place;
-  const shareX = (pinPos.x - centerX + radius) / (2 * radius);
-  const shareY = (pinPos.z - centerZ + radius) / (2 * radius);
+  const shareX = (pinPos.x - centreX + radius) / (2 * radius);
+  const shareY = (pinPos.z - centreZ + radius) / (2 * radius);
   if (
     (!mapState.isCloseView && !place.isOnWorldMap) ||
     shareX < 0 ||
@@ -201,14 +201,14 @@ const panel = makePanel({
             mapClearWay();
             panel.refresh();
           }}>Tirar o destino</button>
-          <ul>${LEGEND.map(([color, name]) => html`<li><i style="background:${color}"></i>${name}</li>`)}</ul>
+          <ul>${LEGEND.map(([colour, name]) => html`<li><i style="background:${colour}"></i>${name}</li>`)}</ul>
         </aside>
       </div>
     `;
   },
 });
 
-/** Opens the large map, with all places that exist now. */
+/** Opens the large map with up-to-date places. */
 export function mapOpen(): void {
   mapLayer(true);
   mapState.places = mapPois();

@@ -11,8 +11,8 @@ import { net } from '../../online/net';
 import type { Context2D } from './map-drawing';
 import { way } from './way';
 
-/** Converts a position in the world into one on a map, in pixels. */
-export type ToMap = (x: number, z: number) => readonly [x: number, y: number];
+/** Converts a position in the world into one on a map's canvas, in pixels. */
+export type ToCanvas = (x: number, z: number) => readonly [x: number, y: number];
 
 /** Colour of the player's arrow. */
 const ARROW_COLOUR = '#ffd84a';
@@ -90,15 +90,15 @@ export function mapPin(context: Context2D, x: number, y: number, size: number): 
   context.fill();
 }
 
-/** Distance in pixels beyond the drawing's edge from which a dot is no longer visible. */
+/** Dots that are more than this many pixels outside the canvas aren't drawn. */
 const DOT_MARGIN = 12;
 
 /** Draws the player, everything else that moves, and the destination on a map. */
-export function mapDots(context: Context2D, toMap: ToMap, pixelsPerMetre: number): void {
+export function mapDots(context: Context2D, toCanvas: ToCanvas, pixelsPerMetre: number): void {
   const dotRadius = Math.max(2.2, Math.min(5, 1.1 * pixelsPerMetre));
   const { width, height } = context.canvas;
   const drawAt = (pos: Pos, size: number, fillColour: string, edgeColour = '#fff') => {
-    const [x, y] = toMap(pos.x, pos.z);
+    const [x, y] = toCanvas(pos.x, pos.z);
     const isOutside =
       x < -DOT_MARGIN || x > width + DOT_MARGIN || y < -DOT_MARGIN || y > height + DOT_MARGIN;
     if (!isOutside) drawDisc(context, x, y, size * dotRadius, fillColour, edgeColour);
@@ -111,14 +111,14 @@ export function mapDots(context: Context2D, toMap: ToMap, pixelsPerMetre: number
   for (const peer of net.peers.values())
     if (peer.seen && !peer.isInside) drawAt(peer, 1.05, '#a463d8');
   if (way.destination)
-    mapPin(context, ...toMap(way.destination.x, way.destination.z), 1.6 * dotRadius);
+    mapPin(context, ...toCanvas(way.destination.x, way.destination.z), 1.6 * dotRadius);
   const { x, z } = outdoorPos();
-  drawArrowhead(context, ...toMap(x, z), 1.9 * dotRadius, ARROW_COLOUR, EDGE_COLOUR);
+  drawArrowhead(context, ...toCanvas(x, z), 1.9 * dotRadius, ARROW_COLOUR, EDGE_COLOUR);
   const dogRadius = 0.8 * Math.min(4.5, Math.max(2, pixelsPerMetre));
   for (const dog of caes) {
     drawDisc(
       context,
-      ...toMap(dog.pos.x, dog.pos.z),
+      ...toCanvas(dog.pos.x, dog.pos.z),
       dogRadius,
       dog.isWounded ? '#7a6a55' : '#a8662e',
       '#fff',
@@ -126,10 +126,10 @@ export function mapDots(context: Context2D, toMap: ToMap, pixelsPerMetre: number
     );
   }
   const alarm = currentAlarmPlace();
-  if (alarm) drawAlarm(context, ...toMap(alarm.x, alarm.z));
+  if (alarm) drawAlarm(context, ...toCanvas(alarm.x, alarm.z));
 }
 
-/** Draws a dot with rings that spread from it. */
+/** Marks the place of an alarm: a dot, and a ring that spreads from it. */
 function drawAlarm(context: Context2D, x: number, y: number) {
   const progress = (2.5 * game.time) % 1;
   context.beginPath();

@@ -15,7 +15,7 @@ import { BUILDS, footprint } from '../../farm/catalogue';
 import { MINE } from '../../places/mine/entrance';
 import { MURAL } from '../../production/market/board';
 
-/** Scale of the map of the whole world, and half its side in metres. */
+/** Scale of the map of the whole world, and half the map's width in metres. */
 export const MAPA = { pixelsPerMetre: 4, half: WORLD_R + 2 };
 
 /** Colours of the map. */
@@ -60,18 +60,18 @@ const createCanvas = () => {
   return { canvas, context };
 };
 
-function drawDot(context: Context2D, x: number, z: number, radius: number, color: string) {
-  context.fillStyle = color;
+function drawDot(context: Context2D, x: number, z: number, radius: number, colour: string) {
+  context.fillStyle = colour;
   context.beginPath();
   context.arc(x, z, Math.max(0.2, radius), 0, 2 * Math.PI);
   context.fill();
 }
 
 /** Draws a rectangle, at least `minSize` metres wide and high, so that it stays visible. */
-function drawRect(context: Context2D, { x0, x1, z0, z1 }: Rect, color: string, minSize = 0) {
+function drawRect(context: Context2D, { x0, x1, z0, z1 }: Rect, colour: string, minSize = 0) {
   const width = Math.max(minSize, x1 - x0);
   const height = Math.max(minSize, z1 - z0);
-  context.fillStyle = color;
+  context.fillStyle = colour;
   context.fillRect((x0 + x1 - width) / 2, (z0 + z1 - height) / 2, width, height);
 }
 
@@ -93,12 +93,12 @@ function drawDashedRect(
   rect: Rect,
   dashLength: number,
   lineWidth: number,
-  color: string,
+  colour: string,
 ) {
   context.save();
   context.setLineDash([dashLength, dashLength]);
   context.lineWidth = lineWidth;
-  context.strokeStyle = color;
+  context.strokeStyle = colour;
   context.strokeRect(rect.x0, rect.z0, rect.x1 - rect.x0, rect.z1 - rect.z0);
   context.restore();
 }
@@ -157,8 +157,8 @@ function drawBuilding(context: Context2D, building: Building) {
   else if (def.width < 1.5)
     drawDot(context, x, z, 0.5, type === 'luminaria' ? '#ffd84a' : MAP_C.madeira);
   else {
-    const color = def.animal ? '#d9c08a' : (BUILDING_COLOURS[type] ?? MAP_C.madeira);
-    drawRect(context, footprint(type, x, z, rot), color);
+    const colour = def.animal ? '#d9c08a' : (BUILDING_COLOURS[type] ?? MAP_C.madeira);
+    drawRect(context, footprint(type, x, z, rot), colour);
   }
 }
 
@@ -239,14 +239,14 @@ export function mapLayer(mustRedraw = false): HTMLCanvasElement {
 /** Draws a part of the map, `radius` metres in each direction around a point, on a square of `size` pixels. */
 export function drawMapArea(
   context: Context2D,
-  centerX: number,
-  centerZ: number,
+  centreX: number,
+  centreZ: number,
   radius: number,
   size: number,
 ): void {
   const { half: halfSize, pixelsPerMetre } = MAPA;
-  const x = (centerX - radius + halfSize) * pixelsPerMetre;
-  const z = (centerZ - radius + halfSize) * pixelsPerMetre;
+  const x = (centreX - radius + halfSize) * pixelsPerMetre;
+  const z = (centreZ - radius + halfSize) * pixelsPerMetre;
   const sourceSize = 2 * radius * pixelsPerMetre;
   context.fillStyle = MAP_C.fora;
   context.fillRect(0, 0, size, size);

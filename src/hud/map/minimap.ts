@@ -18,15 +18,15 @@ import { SETTING_ROWS } from '../../shell/settings-panel';
 import { isGem } from '../../valley/gather/gems';
 import { VV } from '../../valley/village/residents';
 import { mapOpen } from './big-map';
-import { drawArrowhead, drawDisc, mapDots, RED } from './dots';
+import { drawArrowhead, drawDisc, mapDots, RED, type ToCanvas } from './dots';
 import { type Context2D, drawMapArea } from './map-drawing';
 import { mapClearWay, way, wayFrame } from './way';
 
-/** Radius of the area shown on the farm, in metres. */
+/** Radius of the area that the minimap shows on the farm, in metres. */
 const FARM_RADIUS = 26;
-/** Radius of the area shown in inner places, in metres. */
+/** Radius of the area that the minimap shows in a mine, the port or the valley, in metres. */
 const INNER_RADIUS = 24;
-/** Interval between two drawings, in seconds. */
+/** Seconds between two drawings of the minimap. */
 const DRAW_INTERVAL = 0.1;
 
 const minimapBox = once(() => {
@@ -69,19 +69,20 @@ function prepareCanvas(): { context: Context2D; size: number; pixelRatio: number
   return { context, size, pixelRatio };
 }
 
+/** Draws the minimap of the farm. */
 function mmDraw() {
   const canvas = prepareCanvas();
   if (!canvas) return;
   const { context, size, pixelRatio } = canvas;
   const { x, z } = outdoorPos();
   const pixelsPerMetre = size / (2 * FARM_RADIUS);
-  const center = size / 2;
+  const centre = size / 2;
   drawMapArea(context, x, z, FARM_RADIUS, size);
   mapDots(
     context,
     (worldX, worldZ) => [
-      center + (worldX - x) * pixelsPerMetre,
-      center + (worldZ - z) * pixelsPerMetre,
+      centre + (worldX - x) * pixelsPerMetre,
+      centre + (worldZ - z) * pixelsPerMetre,
     ],
     pixelsPerMetre,
   );
@@ -91,9 +92,9 @@ function mmDraw() {
   if (Math.hypot(dx, dz) <= 0.92 * FARM_RADIUS) return;
   // the destination is outside the minimap: an arrow at its edge points there
   context.save();
-  context.translate(center, center);
+  context.translate(centre, centre);
   context.rotate(Math.atan2(dz, dx));
-  context.translate(center - 7 * pixelRatio, 0);
+  context.translate(centre - 7 * pixelRatio, 0);
   drawArrow(context, 7 * pixelRatio, RED, '#fff', 1.5 * pixelRatio);
   context.restore();
 }
@@ -132,6 +133,7 @@ const SEA_COLOUR = new Color(0x3d86b8);
 const surroundingColour = (skyHex: number) =>
   skyColour.setHex(skyHex).lerp(SEA_COLOUR, 0.55).getHex();
 
+/** Draws the minimap of another place: a mine, the port or the valley. */
 function mmDrawArea(areaIndex: number, area: AreaDef) {
   const canvas = prepareCanvas();
   if (!canvas) return;
@@ -140,9 +142,9 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
   const { x, z } = player.pos;
   const { picture } = area;
   const pixelsPerMetre = size / (2 * (picture?.viewRadius ?? INNER_RADIUS));
-  const center = size / 2;
+  const centre = size / 2;
   const toCanvas = (worldX: number, worldZ: number) =>
-    [center + (worldX - x) * pixelsPerMetre, center + (worldZ - z) * pixelsPerMetre] as const;
+    [centre + (worldX - x) * pixelsPerMetre, centre + (worldZ - z) * pixelsPerMetre] as const;
   const { outerColour = area.open ? surroundingColour(area.skyColour) : 0x1d1713 } = area;
   context.fillStyle = picture?.outerColour ?? cssColour(outerColour);
   context.fillRect(0, 0, size, size);
@@ -174,7 +176,7 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
   }
   if (areaIndex === AREA.vale) {
     drawVeins(context, areaIndex, toCanvas, pixelRatio, isGem);
-    for (const { x, z } of VV.npcs)
+    for (const { x, z } of VV.residents)
       drawDisc(context, ...toCanvas(x, z), 3 * pixelRatio, '#fff4dc', '#4a2a12', pixelRatio);
   }
   if (!area.open) {
@@ -186,7 +188,7 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
   }
   const pulse = 1 + 0.25 * Math.sin(5 * game.time);
   for (const { x, z } of campAreaAlvos()) {
-    const markPoint = clampToRim(toCanvas(x, z), center, 8 * pixelRatio);
+    const markPoint = clampToRim(toCanvas(x, z), centre, 8 * pixelRatio);
     drawDisc(
       context,
       ...markPoint,
@@ -196,22 +198,20 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
       1.6 * pixelRatio,
     );
   }
-  drawArrowhead(context, center, center, 7 * pixelRatio, RED, '#fff');
+  drawArrowhead(context, centre, centre, 7 * pixelRatio, RED, '#fff');
 }
-
-type ToCanvas = (x: number, z: number) => readonly [number, number];
 
 /** Moves a point outside the round minimap to its edge, `rimDistance` pixels from the rim. */
 function clampToRim(
   [x, y]: ReturnType<ToCanvas>,
-  center: number,
+  centre: number,
   rimDistance: number,
 ): ReturnType<ToCanvas> {
   const share = Math.min(
     1,
-    (center - rimDistance) / Math.max(1, Math.hypot(x - center, y - center)),
+    (centre - rimDistance) / Math.max(1, Math.hypot(x - centre, y - centre)),
   );
-  return [center + (x - center) * share, center + (y - center) * share];
+  return [centre + (x - centre) * share, centre + (y - centre) * share];
 }
 
 function drawVeins(
@@ -224,12 +224,12 @@ function drawVeins(
   for (const { area: veinArea, stage, kind, x, z } of ores) {
     if (veinArea !== areaIndex || stage !== 'ore' || !isKindShown(kind)) continue;
     const isStone = kind === 'pedra';
-    const color = isStone ? '#bdb7ab' : cssColour(ORE[kind]?.colour ?? 0xffffff);
+    const colour = isStone ? '#bdb7ab' : cssColour(ORE[kind]?.colour ?? 0xffffff);
     drawDisc(
       context,
       ...toCanvas(x, z),
       (isStone ? 2.1 : 3.3) * pixelRatio,
-      color,
+      colour,
       'rgb(20 12 6 / 0.9)',
       pixelRatio,
     );
@@ -293,7 +293,7 @@ SETTING_ROWS.Jogo.push({
   step: 10,
 });
 
-const redraw = everySeconds(DRAW_INTERVAL, () => {
+const redrawMinimap = everySeconds(DRAW_INTERVAL, () => {
   const areaIndex = currentArea();
   const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   minimapBox().style.setProperty('--size', `${settings.mapSize / 100}`);
@@ -309,5 +309,5 @@ STEPS.mapa = (dt) => {
   const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   setHidden(box, game.state === 'menu' || (inside.indoors && !area));
   box.classList.toggle('mina', !!area && !area.open);
-  if (!box.hidden) redraw(dt);
+  if (!box.hidden) redrawMinimap(dt);
 };

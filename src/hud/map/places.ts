@@ -33,7 +33,7 @@ const workerHouseIcon = (level: number) => `b_casa_trab${level > 1 ? level : ''}
 const buildingIcon = ({ type, lvl }: Building) =>
   type === 'casa_trab' ? workerHouseIcon(lvl) : (BUILDS[type]?.animal ?? `b_${type}`);
 
-/** Returns all places that exist now. */
+/** Returns all places for the map, including the farm's current buildings. */
 export function mapPois(): MapPlace[] {
   const mainPlace = { isOnWorldMap: true, isListed: true };
   const pier = spots.find(({ id }) => id === 'pesca') ?? POND;

@@ -24,9 +24,9 @@ export const way = {
   destination: null as (Pos & { name: string; arrivalDistance: number }) | null,
 };
 
-/** Distance in metres at which a destination counts as reached; shorter for a spot where the player has to stand. */
+/** Distance in metres at which a destination counts as reached, unless it is a mark on which the player must stand. */
 const ARRIVAL_DISTANCE = 3.5;
-/** Distance in metres within which pin and gem are hidden, because they would cover a destination in sight. */
+/** Distance in metres within which the destination's pin and gem are hidden, because they would cover it. */
 const NEARBY_DISTANCE = 9;
 
 /** Sets the destination. A point outside the world is moved to its edge. */
@@ -57,7 +57,7 @@ const hasArrived = () =>
 
 showWay.answer((target, name) => {
   if (target) mapSetWay(target.x, target.z, name || undefined);
-  if (!target || hasArrived()) mapClearWay(); // the player is already there
+  if (!target || hasArrived()) mapClearWay(); // no destination, or the player is already there
 });
 currentWayTarget.answer(() => way.destination);
 onLeaveFarm(mapClearWay);
@@ -106,8 +106,8 @@ const pointerBox = once(() => {
   $('floaters')?.append(box);
   return box;
 });
-let shownText = '';
-let halfWidth = 0;
+let pointerText = '';
+let pointerHalfWidth = 0;
 /** Height of the pin above the ground, in metres. */
 const PIN_HEIGHT = 2.4;
 /** Distance from the pin's middle to its tip, in pixels. */
@@ -142,25 +142,31 @@ function updatePointer() {
   const pinPoint = toScreen(destination.x, PIN_HEIGHT, destination.z);
   const isInView = isVisible(pinPoint, sideMargin, topBottomMargin);
   const text = `${destination.name} · ${Math.round(distance)} m`;
-  if (text !== shownText) {
+  if (text !== pointerText) {
     render(html`<i></i><b>${text}</b>`, box);
     // measuring forces a layout, so texts that differ only in their digits count as equally wide
-    const isSameWidth = text.replace(/\d/g, '0') === shownText.replace(/\d/g, '0');
-    if (!isSameWidth || !halfWidth) halfWidth = (box.querySelector('b')?.clientWidth ?? 0) / 2;
-    shownText = text;
+    const isSameWidth = text.replace(/\d/g, '0') === pointerText.replace(/\d/g, '0');
+    if (!isSameWidth || !pointerHalfWidth)
+      pointerHalfWidth = (box.querySelector('b')?.clientWidth ?? 0) / 2;
+    pointerText = text;
   }
   box.classList.toggle('edge', !isInView);
   if (isInView) {
     const { x, y } = pinPoint;
     const hopHeight =
       y - toScreen(destination.x, PIN_HEIGHT + 0.2 * Math.sin(2.4 * game.time), destination.z).y;
-    placeArrow('destino', box, { x, y: y - PIN_TIP_OFFSET, hopHeight }, halfWidth, true);
+    placeArrow('destino', box, { x, y: y - PIN_TIP_OFFSET, hopHeight }, pointerHalfWidth, true);
     return;
   }
-  placeArrow('destino', box, edgeArrowPosition(pinPoint, sideMargin, topBottomMargin), halfWidth);
+  placeArrow(
+    'destino',
+    box,
+    edgeArrowPosition(pinPoint, sideMargin, topBottomMargin),
+    pointerHalfWidth,
+  );
 }
 
-/** Whether there was a destination in the last frame: its markers may still have to be hidden. */
+/** True if there was a destination in the last frame. If there is none now, its markers have to be hidden. */
 let hadDestination = false;
 
 /** Updates the markers of the destination, and clears it when the player has arrived. */
@@ -169,7 +175,7 @@ export function wayFrame(): void {
     toast(`Você chegou: ${way.destination.name}.`);
     mapClearWay();
   }
-  // the player has entered the destination
+  // the destination is a building that the player has just entered
   if (way.destination && inside.indoors && distanceToOutdoorPos(way.destination) < ARRIVAL_DISTANCE)
     mapClearWay();
   if (!way.destination && !hadDestination) return;

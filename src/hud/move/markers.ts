@@ -17,6 +17,7 @@ interface MarkedThing {
   z: number;
 }
 
+/** Returns everything that can be moved, with the positions of the markers. */
 export const mvLista = (): MarkedThing[] => [
   { key: 'casa', x: HOUSE.x, y: 1.8, z: HOUSE.z },
   { key: 'poco', x: WELL.x, y: 1.2, z: WELL.z },

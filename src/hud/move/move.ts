@@ -28,7 +28,7 @@ import { showMarkers } from './markers';
 // The mode for moving buildings. Only one is moved at a time: when it is placed or stored, the farm is saved and the
 // mode ends.
 
-/** Saves the new arrangement, without showing a banner. */
+/** Saves the new positions of buildings, and ends the mode without its usual banner. */
 function mvAplica() {
   const restoreBanner = banner.replace(() => {});
   try {
@@ -97,7 +97,7 @@ const toggleMode = () => (arrange.current ? mvSai() : startArrange());
 /** The state that was last drawn: the buttons are only drawn again when it changes. */
 let drawnState = '';
 
-/** Updates the buttons and texts if the mode or the held building has changed. */
+/** Updates the buttons and texts of the mode for moving buildings, if the mode or the held building has changed. */
 function mvLiga() {
   const { picked } = arrange.current ?? {};
   const isModeOn = arrange.current !== null;

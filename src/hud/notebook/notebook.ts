@@ -45,7 +45,7 @@ const isComplete = (page: Page) =>
   page.items().length > 0 && countFound(page) === page.items().length;
 const hasPrizeWaiting = (page: Page) => isComplete(page) && !caderno.prem[page.id];
 
-/** Gives the prize for a complete page. */
+/** Gives the prize for a complete page, and notes in `prem` that it was taken. */
 export function cdPremio(id: string): void {
   const page = CD_PAGS.find((candidate) => candidate.id === id);
   if (!page || netMode() === 'guest' || !hasPrizeWaiting(page)) return;

@@ -30,6 +30,7 @@ const NOTICE_SECONDS = 2.4;
 /** Interval between two checks of the backpack, in seconds. */
 const CHECK_INTERVAL = 0.4;
 const checkBackpack = everySeconds(CHECK_INTERVAL, cadernoConta);
+/** Seconds until the notice on the screen is removed. */
 const timeLeft = { notice: 0 };
 
 /** True during conversations and the tutorial, because a notice would cover what they show. */

@@ -23,7 +23,7 @@ export interface Page {
   items(): string[];
 }
 
-/** Returns those of the given items that some module has declared by now. */
+/** Returns the given items without those that don't exist yet: some modules that declare items are loaded later. */
 const declaredItems = (...items: string[]) => items.filter(isGoods);
 
 export const CD_PAGS: readonly Page[] = [

@@ -6,7 +6,7 @@ import { set } from '../../engine/core/set';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { SHARED, sharedPart } from '../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { acting } from '../../online/coop/acting';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
@@ -15,7 +15,8 @@ import { type DailyTotal, pagesByItem } from './pages';
 
 const bestDaySchema = orDefault(v.tuple([integer(), integer()]), [0, 0]);
 
-const bookSchema = v.object({
+/** The notebook as it is saved with the farm, so the keys stay. */
+const notebookSchema = v.object({
   /** how many of each item were produced; missing if there was none */
   n: orDefault(counts, {}),
   /** pages whose prize was taken */
@@ -42,17 +43,17 @@ const bookSchema = v.object({
   /** coins earned since the notebook was begun */
   ganho: orDefault(integer(), 0),
 });
-type Book = v.InferOutput<typeof bookSchema>;
+type Notebook = v.InferOutput<typeof notebookSchema>;
 
-const emptyBook = (): Book => v.parse(bookSchema, { dia: {}, rec: {} });
+const emptyNotebook = (): Notebook => v.parse(notebookSchema, { dia: {}, rec: {} });
 
 /** The farmer's notebook. */
-export const caderno = emptyBook();
+export const caderno = emptyNotebook();
 
 /** Items found for the first time that are still to be announced. */
 export const newItems: string[] = [];
 
-/** Adds to today's total, and updates the record of the best day. */
+/** Adds to today's total (`dia`), and updates the record of the best day (`rec`). */
 function addToTotal(dailyTotal: DailyTotal, count: number): void {
   if (caderno.dia.d !== game.day) caderno.dia = { d: game.day, colheita: 0, pesca: 0, moedas: 0 };
   caderno.dia[dailyTotal] += count;
@@ -60,7 +61,7 @@ function addToTotal(dailyTotal: DailyTotal, count: number): void {
     caderno.rec[dailyTotal] = [caderno.dia[dailyTotal], game.day];
 }
 
-/** Adds produced items to the notebook. */
+/** Adds produced items to the notebook, which counts them by item (`n`). */
 function addToNotebook(item: string, count: number): void {
   if (!caderno.n[item]) newItems.push(item);
   caderno.n[item] = (caderno.n[item] ?? 0) + count;
@@ -115,22 +116,22 @@ shopBuy.wrap(withoutCounting);
 vizBuy.wrap(withoutCounting);
 chestMove.wrap(withoutCounting);
 
-earn.after((_told, count) => {
-  if (count <= 0 || netMode() === 'guest') return;
-  caderno.ganho += Math.round(count);
-  addToTotal('moedas', Math.round(count));
+earn.after((_result, coins) => {
+  if (coins <= 0 || netMode() === 'guest') return;
+  caderno.ganho += Math.round(coins);
+  addToTotal('moedas', Math.round(coins));
 });
 
 // --- saving and loading ---
 
 SAVED_SECTIONS.caderno = section({
-  read: optionalField(bookSchema),
+  read: optionalField(notebookSchema),
   write: () => {
     if (lastAmounts && !acting.guest) cadernoConta(); // include what was produced since the last check
     return caderno;
   },
   load: (saved) => {
-    Object.assign(caderno, emptyBook(), structuredClone(saved));
+    Object.assign(caderno, emptyNotebook(), structuredClone(saved));
     newItems.length = 0;
     lastAmounts = undefined;
     // on a farm without a notebook, the items that it has count as found
@@ -140,8 +141,8 @@ SAVED_SECTIONS.caderno = section({
 });
 
 // guests see the farm's notebook
-SHARED.cd = sharedPart({
+SHARED_PARTS.cd = sharedPart({
   getState: () => caderno,
-  schema: bookSchema,
+  schema: notebookSchema,
   applyState: (saved) => void set(caderno, saved),
 });

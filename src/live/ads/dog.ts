@@ -24,10 +24,10 @@ offerToSave.answer((dog, giveReward) =>
   }),
 );
 
-/** While the video plays, the dog doesn't die: whenever its rescue time ends, it gets this many seconds more. */
-const EXTRA_TIME = 2;
+/** Seconds that the dog gets whenever its rescue time ends while the video plays, so that it doesn't die meanwhile. */
+const EXTRA_RESCUE_TIME = 2;
 
 caoMorre.wrap((inner) => (dog) => {
-  if (ANUNCIO.video?.kind === 'cao') dog.rescueTimeLeft = EXTRA_TIME;
+  if (ANUNCIO.video?.kind === 'cao') dog.rescueTimeLeft = EXTRA_RESCUE_TIME;
   else inner(dog);
 });

@@ -12,9 +12,9 @@ import { offerDoubleWork, updateDoubleWork } from './offers/double-work';
 import { offerFeed, offerWater } from './offers/farm';
 import { offerGift } from './offers/gift';
 
-/** Returns the seconds of play until the next surprise gift is offered. */
+/** Returns a random time until the next surprise gift is offered, in seconds of play. */
 const secondsToNextGift = () => randomBetween(360, 600);
-/** Seconds until the next attempt if a gift couldn't be offered. */
+/** Seconds of play until the next attempt if a gift couldn't be offered. */
 const RETRY_DELAY = 20;
 /** Seconds between two checks whether the farm lacks anything. */
 const CHECK_INTERVAL = 1;

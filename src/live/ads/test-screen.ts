@@ -4,7 +4,7 @@ import { set } from '../../engine/core/set';
 import { makeWindow } from '../windows';
 import { ANUNCIO, adTesteMostra } from './state';
 
-/** Seconds until the reward can be taken. */
+/** Seconds for which the test screen is shown before the player can take the reward. */
 const REWARD_DELAY = 5;
 
 const testScreen = { secondsLeft: 0, timer: 0, onEnd: (_hasWatched: boolean) => {} };

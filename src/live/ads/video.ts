@@ -98,7 +98,7 @@ export function cancelLoadingVideo(kind: string): void {
   if (ANUNCIO.video?.kind === kind && ANUNCIO.video.isLoading) ANUNCIO.video = null;
 }
 
-/** Video that was given up because the app reported nothing for too long. Its end may still be reported. */
+/** Video that was given up because the native app didn't report its end in time. It may still do so. */
 let unreportedVideo: VideoWatch | null = null;
 
 Object.assign(window, {
@@ -157,7 +157,7 @@ adVer.answer((kind, giveReward, onFailure) => {
   }
 });
 
-// a video that was started on the farm that the player has left must not reward the next one
+// the reward of a running video belongs to the farm that the player is leaving, so the next farm must not get it
 onLeaveFarm(() => {
   clearTimeout(ANUNCIO.video?.giveUpTimer);
   ANUNCIO.video = unreportedVideo = null;

@@ -20,7 +20,7 @@ export interface Bulb {
   y: number;
   z: number;
   /** index of the bulb's colour in `NATAL_CORES` */
-  colorIndex: number;
+  colourIndex: number;
   /** a cord leads to this bulb from the one before it in the list */
   hasCord?: boolean;
 }
@@ -34,18 +34,18 @@ export function natalFio(
   sag: number,
   spacing: number,
 ): void {
-  const bulbSpaces = Math.max(
+  const segmentCount = Math.max(
     2,
     Math.round(Math.hypot(end[0] - start[0], end[1] - start[1], end[2] - start[2]) / spacing),
   );
-  for (let bulbIndex = 0; bulbIndex <= bulbSpaces; bulbIndex++) {
-    const progress = bulbIndex / bulbSpaces;
+  for (let bulbIndex = 0; bulbIndex <= segmentCount; bulbIndex++) {
+    const progress = bulbIndex / segmentCount;
     const coordinateAt = (axis: 0 | 1 | 2) => start[axis] + (end[axis] - start[axis]) * progress;
     bulbs.push({
       x: coordinateAt(0),
       y: coordinateAt(1) - 4 * sag * progress * (1 - progress),
       z: coordinateAt(2),
-      colorIndex: bulbs.length % 4,
+      colourIndex: bulbs.length % 4,
       hasCord: bulbIndex > 0,
     });
   }
@@ -93,7 +93,7 @@ export function createCords(bulbs: readonly Bulb[]): LineSegments {
   return new LineSegments(geometry, cordMaterial());
 }
 
-const scratchColor = new Color();
+const scratchColour = new Color();
 
 /** Colours the bulbs for one phase of their blinking, 0 or 1. A third is always lit, the others take turns. */
 export function natalCores(
@@ -102,14 +102,14 @@ export function natalCores(
   blinkPhase: number,
   isNight: boolean,
 ): void {
-  for (const [i, { colorIndex }] of bulbs.entries()) {
+  for (const [i, { colourIndex }] of bulbs.entries()) {
     const isLit = (i + blinkPhase) % 2 === 0 || i % 3 === 0;
-    const fullColor = NATAL_CORES[colorIndex] ?? scratchColor;
+    const fullColour = NATAL_CORES[colourIndex] ?? scratchColour;
     bulbMesh.setColorAt(
       i,
-      scratchColor.copy(fullColor).multiplyScalar(isLit ? (isNight ? 1.35 : 1) : 0.35),
+      scratchColour.copy(fullColour).multiplyScalar(isLit ? (isNight ? 1.35 : 1) : 0.35),
     );
-    glowMesh.setColorAt(i, scratchColor.copy(fullColor).multiplyScalar(isLit ? 0.7 : 0));
+    glowMesh.setColorAt(i, scratchColour.copy(fullColour).multiplyScalar(isLit ? 0.7 : 0));
   }
   for (const { instanceColor } of [bulbMesh, glowMesh])
     if (instanceColor) instanceColor.needsUpdate = true;

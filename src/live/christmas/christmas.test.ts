@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { waitForPendingWork } from '../../../tests/settle';
+import { waitForPendingWork } from '../../../tests/pending-work';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
@@ -45,7 +45,7 @@ test('a string of bulbs hangs lowest in its middle, and the next string continue
   const bulbs: Bulb[] = [];
   natalFio(bulbs, [0, 3, 0], [14, 3, 0], 0.5, 0.5);
   natalFio(bulbs, [0, 3, 0], [0, 3, 12], 0.5, 0.5);
-  expect([bulbs.length, bulbs[14]?.y, bulbs[28]?.y, bulbs[29]?.colorIndex]).toEqual([
+  expect([bulbs.length, bulbs[14]?.y, bulbs[28]?.y, bulbs[29]?.colourIndex]).toEqual([
     29 + 25,
     2.5,
     3,

@@ -97,10 +97,10 @@ function natalLampadas(decorations: NonNullable<typeof natal>) {
   decorations.cords?.removeFromParent();
   decorations.cords?.geometry.dispose();
   const bulbs: Bulb[] = [];
-  for (const { startX: ax, startZ: az, endX: bx, endZ: bz, outX, outZ } of fence.sidePieces) {
+  for (const { startX, startZ, endX, endZ, outX, outZ } of fence.sidePieces) {
     const dx = 0.06 * outX;
     const dz = 0.06 * outZ;
-    natalFio(bulbs, [ax + dx, 1.02, az + dz], [bx + dx, 1.02, bz + dz], 0.18, 0.45);
+    natalFio(bulbs, [startX + dx, 1.02, startZ + dz], [endX + dx, 1.02, endZ + dz], 0.18, 0.45);
   }
   const marketPoint = (x: number, y: number, z: number) => [MARKET.x + x, y, MARKET.z + z] as const;
   for (const [i, [x, z]] of POLE_PLACES.entries()) {
@@ -118,7 +118,7 @@ function natalLampadas(decorations: NonNullable<typeof natal>) {
       y,
       PINE_PLACE[1] + radius * Math.sin(angle),
     );
-    bulbs.push({ x, y, z, colorIndex: bulbIndex % 4 });
+    bulbs.push({ x, y, z, colourIndex: bulbIndex % 4 });
   }
   decorations.bulbs = bulbs;
   decorations.meshes = createBulbs(bulbs);
@@ -137,15 +137,15 @@ const isWithin = (node: Object3D | null, root: Object3D): boolean =>
 
 /** True if this is the hat of a worker on the farm. Players and the people in other places keep their usual hats. */
 function needsRedHat(hat: Group): boolean {
-  const isOwnHat = [player.rig?.root, natal?.santa.root].some(
+  const isPlayersOrSantas = [player.rig?.root, natal?.santa.root].some(
     (root) => root && isWithin(hat, root),
   );
-  return NATAL.isShown && !isOwnHat && !isPlayer(hat) && isWithin(hat, scene);
+  return NATAL.isShown && !isPlayersOrSantas && !isWornByPlayer(hat) && isWithin(hat, scene);
 }
 
 /** True if a player of a shared farm wears this hat. */
-const isPlayer = (hat: Object3D | null): boolean =>
-  !!hat && (hat.userData.jogador === true || isPlayer(hat.parent));
+const isWornByPlayer = (hat: Object3D | null): boolean =>
+  !!hat && (hat.userData.jogador === true || isWornByPlayer(hat.parent));
 
 /** Shows red hats on the workers during Christmas, and their usual hats afterwards. */
 function natalGorros() {
@@ -154,7 +154,7 @@ function natalGorros() {
     const shouldBeRed = needsRedHat(hat);
     let redHat = redHats.get(hat);
     if (shouldBeRed && !redHat) {
-      redHat = natalGorro(Number(hat.userData.H) || 0);
+      redHat = natalGorro(Number(hat.userData.H) || 0); // `H`: height of the head
       hat.parent.add(redHat);
       redHats.set(hat, redHat);
     }
@@ -196,7 +196,7 @@ STEPS.natal = () => {
     nextTimes.blink = now + BLINK_INTERVAL;
     fase = 1 - fase;
     natalCores(natal.bulbs, natal.meshes, fase, isNight());
-    natal.meshes[1].visible = isNight() && gfx.vidro;
+    natal.meshes[1].visible = isNight() && gfx.vidro; // the bulbs' glow
   }
   if (now >= nextTimes.hatCheck) {
     nextTimes.hatCheck = now + HAT_CHECK_INTERVAL;

@@ -58,8 +58,8 @@ const PINE_TIERS = [
 export const pineRadiusAt = (targetY: number): number =>
   Math.max(
     0,
-    ...PINE_TIERS.map(([radius, height, centerY]) =>
-      targetY < centerY - height / 2 ? 0 : radius * (0.5 - (targetY - centerY) / height),
+    ...PINE_TIERS.map(([radius, height, centreY]) =>
+      targetY < centreY - height / 2 ? 0 : radius * (0.5 - (targetY - centreY) / height),
     ),
   );
 
@@ -103,9 +103,9 @@ export const natalPinheirao = () => {
   const group = new Group();
   add(group, gCyl(0.22, 0.28, 0.9, 8), smooth(0x6b4a2f), 0, 0.45);
   const needleMaterials = [smooth(0x2f7a3a), smooth(0x24632e)];
-  for (const [i, [radius, height, centerY]] of PINE_TIERS.entries()) {
+  for (const [i, [radius, height, centreY]] of PINE_TIERS.entries()) {
     const needleMaterial = needleMaterials[i % 2];
-    if (needleMaterial) add(group, gCone(radius, height, 14), needleMaterial, 0, centerY);
+    if (needleMaterial) add(group, gCone(radius, height, 14), needleMaterial, 0, centreY);
   }
   const baubleMaterials = [0xd8343a, 0xffc93a, 0xd8343a, 0xf7f3ea].map((c) =>
     smooth(c, { roughness: 0.3 }),
@@ -121,11 +121,11 @@ export const natalPinheirao = () => {
         ...pointAround(2.4 * baubleIndex, pineRadiusAt(y) + 0.05, y),
       );
   }
-  for (const [x, z, paperColor, ribbonColor] of PRESENTS) {
+  for (const [x, z, paperColour, ribbonColour] of PRESENTS) {
     const size = 0.32 + 0.07 * (Math.abs(7 * x + 3 * z) % 3);
     const present = addGroup(group, [1.6 * x, 0, 1.6 * z], [0, 2 * x, 0]);
-    const ribbonMaterial = smooth(ribbonColor);
-    add(present, gBox(1.3 * size, size, 1.3 * size), smooth(paperColor), 0, size / 2);
+    const ribbonMaterial = smooth(ribbonColour);
+    add(present, gBox(1.3 * size, size, 1.3 * size), smooth(paperColour), 0, size / 2);
     add(present, gBox(1.32 * size, 1.02 * size, 0.07), ribbonMaterial, 0, size / 2);
     add(present, gBox(0.07, 1.02 * size, 1.32 * size), ribbonMaterial, 0, size / 2);
     add(present, gIco(0.08, 1), ribbonMaterial, 0, size + 0.05);
@@ -136,11 +136,11 @@ export const natalPinheirao = () => {
 
 /** Creates Santa with his sack. */
 export function natalNoel() {
-  const hairColor = 0xffffff;
+  const hairColour = 0xffffff;
   const look: Partial<Look> = {
     body: 'm',
     skin: 0xf6d2b0,
-    hair: hairColor,
+    hair: hairColour,
     hairS: 'curto',
     shirt: 0xc8262c,
     pants: 0xc8262c,

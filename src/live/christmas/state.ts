@@ -11,6 +11,7 @@ export const storedReply = storedValue('trv-eventos', v.object({ natal: v.boolea
 /** Christmas is shown on this device as a test, whatever the server says. */
 export const isChristmasTest = readTestSwitch('natal', { teste: '1' }) !== null;
 
+/** Whether it is Christmas on the farm. */
 export const NATAL = {
   /** Christmas should be shown */
   shouldShow: isChristmasTest || storedReply.read().natal,

@@ -130,7 +130,7 @@ const giftWindow = makeWindow({
 });
 
 AUTO_WINDOWS['presente do dia'] = {
-  // not for guests: the host keeps what they carry
+  // guests get the gift on their own farm, because the host's farm stores what they carry
   isDue: (secondsPlayed) =>
     secondsPlayed >= OPEN_DELAY && netMode() !== 'guest' && diaProximo().canTakeGift,
   open: diaMostra,

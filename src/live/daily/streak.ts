@@ -6,6 +6,7 @@ import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
 import { type Prize, prizeCoins } from '../prizes';
 
+/** Days in a row on which the player took a gift. Saved with the farm, so the keys stay. */
 const streakSchema = v.object({
   /** day of the last gift; empty before the first one */
   u: orDefault(text(10), ''),
@@ -46,7 +47,10 @@ function daysUpTo(day: Date, { u: lastDay, s: dayCount }: Streak): number {
   return lastDay === dayText(dayAfter(day, -1)) ? dayCount + 1 : 1;
 }
 
-/** Returns the streak as of today. A wrong clock neither ends the streak nor allows a second gift on the same day. */
+/**
+ * Returns the player's streak: its last day (`u`) and number of days (`s`). If that day lies in the future, the clock is
+ * or was wrong. A corrected streak (`r`) then replaces it, so that the streak goes on, but no day gives two gifts.
+ */
 export function currentStreak(): Streak {
   const record = diaEstado();
   const today = new Date();

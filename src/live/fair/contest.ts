@@ -12,7 +12,7 @@ import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
-import { SHARED } from '../../farm/shared';
+import { SHARED_PARTS } from '../../farm/shared';
 import { net } from '../../online/net';
 import { renderGoal } from '../../production/goal-row';
 import { basePrice, payForDelivered } from '../../production/market/orders';
@@ -22,6 +22,7 @@ import { festaNow, isFesta } from './fairs';
 
 // The contest of a fair: whoever delivers enough of one item before the day ends wins a prize.
 
+/** A contest. It is saved with the farm and sent to guests, so the keys stay. */
 const contestSchema = v.object({
   /** day of the fair */
   day: integer(1),
@@ -129,7 +130,7 @@ SAVED_SECTIONS.festa = section({
   },
 });
 
-SHARED.fe = {
+SHARED_PARTS.fe = {
   getState: () => festa.contest,
   schema: savedSchema,
   applyState: (newState) => {

@@ -3,7 +3,7 @@ import { addIcons } from '../../engine/icons/factory';
 import { mergeModel } from '../../engine/models/merge';
 import { rectL2W } from '../../farm/building/geometry';
 import { BUILDS, type BuildDef } from '../../farm/catalogue';
-import { isFesta, JUNE_FAIR_COLORS } from './fairs';
+import { isFesta, JUNE_FAIR_COLOURS } from './fairs';
 import { addPole, animateBonfire, type Bonfire, bonfire, flagString } from './models';
 
 // Decorations that can be built only on the day of a fair. They stay on the farm afterwards.
@@ -21,13 +21,13 @@ const POST_DISTANCE = 1.5;
 const createBunting = () => {
   const group = new Group();
   for (const x of [-POST_DISTANCE, POST_DISTANCE]) addPole(group, x, 0, 2.4, 0.07);
-  const flags = flagString(2 * POST_DISTANCE, JUNE_FAIR_COLORS, 0.35);
+  const flags = flagString(2 * POST_DISTANCE, JUNE_FAIR_COLOURS, 0.35);
   flags.position.y = 2.2;
   group.add(flags);
   return mergeModel(group);
 };
 
-/** Returns a building's definition that is offered only on the day of a fair. Jobs that have begun can end later. */
+/** Makes a building available only on the day of a fair. Construction that has begun can end on a later day. */
 const onFairDaysOnly = (def: BuildDef): BuildDef => ({ ...def, isAvailableToday: () => isFesta() });
 
 BUILDS.bandeirinha = onFairDaysOnly({

@@ -46,7 +46,7 @@ function decorateMarket(): void {
   for (const [i, [x, z]] of corners.entries()) {
     addPole(group, x, z, 3.4, 0.08);
     const [nextX, nextZ] = corners[(i + 1) % 4] ?? corners[0];
-    const flags = flagString(Math.hypot(nextX - x, nextZ - z), festaNow().flagColors, 0.6, 1.8);
+    const flags = flagString(Math.hypot(nextX - x, nextZ - z), festaNow().flagColours, 0.6, 1.8);
     flags.position.set((x + nextX) / 2, 3.2, (z + nextZ) / 2);
     flags.rotation.y = -Math.atan2(nextZ - z, nextX - x);
     group.add(flags);

@@ -12,7 +12,7 @@ interface FairDef {
   /** how many of the item the contest asks for */
   amount: number;
   /** colours of the bunting */
-  flagColors: readonly number[];
+  flagColours: readonly number[];
 }
 
 /** The fairs of the four seasons. */
@@ -21,28 +21,28 @@ const FESTAS: readonly [FairDef, FairDef, FairDef, FairDef] = [
     name: 'Festa das Flores',
     items: ['morango', 'cenoura'],
     amount: 10,
-    flagColors: [0xf7c623, 0xe58bb0, 0xffffff, 0x86dc5a, 0xd98aa8],
+    flagColours: [0xf7c623, 0xe58bb0, 0xffffff, 0x86dc5a, 0xd98aa8],
   },
   {
     name: 'Carnaval da Fazenda',
     items: ['girassol', 'tomate'],
     amount: 8,
-    flagColors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x8a5ab8, 0x55b532],
+    flagColours: [0xe5394a, 0xf7c623, 0x3d97e0, 0x8a5ab8, 0x55b532],
   },
   {
     name: 'Festa da Colheita',
     items: ['abobora', 'mandioca'],
     amount: 5,
-    flagColors: [0xe8762b, 0xb5652e, 0xf2d04a, 0x6aa140, 0xc0473f],
+    flagColours: [0xe8762b, 0xb5652e, 0xf2d04a, 0x6aa140, 0xc0473f],
   },
   {
     name: 'Festa Junina',
     items: ['pamonha'],
     amount: 2,
-    flagColors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x55b532, 0xffffff],
+    flagColours: [0xe5394a, 0xf7c623, 0x3d97e0, 0x55b532, 0xffffff],
   },
 ];
-export const JUNE_FAIR_COLORS = FESTAS[3].flagColors;
+export const JUNE_FAIR_COLOURS = FESTAS[3].flagColours;
 
 /** True if that day has a fair. During Christmas there is none. */
 export const isFesta = (day = game.day) =>

@@ -23,9 +23,11 @@ const messageSchema = v.object({
 type TeamMessage = v.InferOutput<typeof messageSchema>;
 const replySchema = v.object({
   mensagens: lenientList(messageSchema),
+  /** id of the newest message */
   ultima: orDefault(integer(), 0),
 });
 
+/** Timing of the requests for messages. */
 const MSG = {
   /** seconds between two requests to the server */
   requestInterval: 60,
@@ -44,7 +46,7 @@ const readIds = storedValue('trv-msg-vistas', lenientList(integer()), []);
 /** Id of the newest message when this device first asked without an account. Older ones are never shown. */
 const newestIdAtStart = storedValue('trv-msg-desde', integer(), -1);
 
-/** Requests new messages from the server. */
+/** Requests the messages that came after the newest known one (`apos`). */
 async function msgBusca() {
   isRequesting = true;
   const newestKnownId = Math.max(newestIdAtStart.read(), ...readIds.read());

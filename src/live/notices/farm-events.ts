@@ -29,7 +29,7 @@ export interface AvisoEvento {
   shortText: string;
 }
 
-/** Returns when half of the watered crops will be ripe. */
+/** Returns an event for the moment when half of the watered crops will be ripe. */
 function cropEvents(): AvisoEvento[] {
   const secondsToRipe: number[] = [];
   for (const tile of tiles.values()) {
@@ -57,7 +57,7 @@ function cropEvents(): AvisoEvento[] {
 /** Products without a plural: "leite", but "ovos". */
 const UNCOUNTABLE = /^(leite|lã|mel|pelo)/;
 
-/** Returns when the first fed animals will have produced something. */
+/** Returns an event for the moment when the first fed animals will have produced something. */
 function animalEvents(): AvisoEvento[] {
   const fedHouses = buildings.filter(
     (house) => house.fed && (BUILDS[house.type]?.animal || BUILDS[house.type]?.hive),
@@ -79,8 +79,8 @@ function animalEvents(): AvisoEvento[] {
 }
 
 const buildingJobEvents = () =>
-  works.map(({ name, elapsed, total }) => ({
-    secondsLeft: total - elapsed,
+  works.map(({ name, elapsed, total: duration }) => ({
+    secondsLeft: duration - elapsed,
     title: '🔨 Obra pronta!',
     shortText: `${name} pront${articleOf(name)}`,
     text: `${capitalize(withArticle(name))} ${verbFor(name, 'ficou', 'ficaram')} pront${articleOf(name)}. Venha ver!`,
@@ -115,7 +115,7 @@ const dishEvents = (): AvisoEvento[] =>
 
 /** Events that happen sooner than this, in seconds, aren't announced: the player has only just left. */
 const MIN_DELAY = 3 * 60;
-/** Events that happen later than this, in seconds, aren't announced: the farm stops that long after the player left. */
+/** Events that happen later than this, in seconds, aren't announced: without the player, nothing grows any longer. */
 const MAX_DELAY = 8 * 3600;
 
 /** Returns all events to announce. A shared farm has none. */

@@ -9,7 +9,10 @@ import { type Aviso, avisosLista } from './list';
 
 // Adds notifications about tomorrow's gift and the week's event.
 
-/** Returns a notification about tomorrow's gift if the player has taken today's. */
+/**
+ * Returns a notification about tomorrow's gift if the player has taken today's. `em` is when it is shown,
+ * `t` its title, and `x` its text.
+ */
 function giftNotifications(now: Date): Aviso[] {
   const { u: lastGiftDay, s: dayCount } = diaEstado();
   if (lastGiftDay !== dayText(now)) return [];

@@ -63,7 +63,7 @@ const findShownTimes = (now: number) => {
 export const avisosVoltar = (now = Date.now()) =>
   void notificationTimes.write({ l: [], m: findShownTimes(now) });
 /** Saves the times of the notifications that were passed to the phone. */
-export const avisosEntregues = (notifications: readonly Aviso[], now = Date.now()) =>
+export const saveScheduledTimes = (notifications: readonly Aviso[], now = Date.now()) =>
   void notificationTimes.write({
     l: notifications.filter(({ id }) => id !== REMINDER_ID).map(({ em }) => em),
     m: findShownTimes(now),
@@ -74,7 +74,7 @@ export const avisosEntregues = (notifications: readonly Aviso[], now = Date.now(
 /** Id of the notification that reminds a player who has been away for days. */
 const REMINDER_ID = 9;
 
-/** Returns the title and text of a notification about one or several events. */
+/** Returns the title (`t`) and text (`x`) of a notification about one or several events. */
 function combineTexts(farmEvents: readonly (AvisoEvento & { em: number })[]) {
   const [first] = farmEvents;
   if (farmEvents.length < 2) return { t: first?.title ?? '', x: first?.text ?? '' };

@@ -82,7 +82,7 @@ const permissionWindow = makeWindow({
 /** True if the player wants notifications, but the phone doesn't allow them. */
 const isBlocked = () => settings.avisos && areNotificationsAllowed() === false;
 
-/** Actions of the setting's extra buttons, which don't switch notifications on or off. */
+/** Actions of the setting's extra buttons: `pedir` asks for permission, `teste` shows a test notification. */
 const ROW_ACTIONS: Record<string, () => void> = {
   pedir: () =>
     needsPermission() ? requestPermission() : callApp((app) => app.avisosAbrirConfig?.()),

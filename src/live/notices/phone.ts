@@ -6,7 +6,7 @@ import { toast, tutorialOn } from '../../farm/page';
 import { IN_APP } from '../../online/addresses';
 import { saveSettings, settings } from '../../shell/settings';
 import { visita } from '../../social/visit/state';
-import { type Aviso, avisosEntregues, avisosLista, avisosVoltar } from './list';
+import { type Aviso, avisosLista, avisosVoltar, saveScheduledTimes } from './list';
 
 /** The native app's functions for notifications. Each of them may be missing, and may throw. */
 export interface NotificationApp {
@@ -32,7 +32,7 @@ declare module '../../shell/settings' {
     avisosSistema: number;
   }
 }
-// resetting the settings doesn't change these
+// these aren't in the list of default settings, so they stay when the player resets all settings
 const settingsSchema = v.object({
   avisos: orDefault(v.boolean(), true),
   avisosPerguntou: orDefault(v.boolean(), false),
@@ -77,7 +77,7 @@ function avisosSair() {
     return;
   }
   const notifications = avisosLista();
-  if (scheduleNotifications(notifications)) avisosEntregues(notifications);
+  if (scheduleNotifications(notifications)) saveScheduledTimes(notifications);
 }
 
 /** Shows a test notification in five seconds. */

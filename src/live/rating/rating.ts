@@ -24,6 +24,7 @@ export const AVAL = {
   latestTime: 64,
 };
 
+/** What the game remembers about asking for a rating. It is saved on the device, so the keys stay. */
 const recordSchema = v.object({
   /** the last two days of play, in the player's time zone: "2026-12-5" */
   d: orDefault(v.array(v.string()), []),
@@ -54,7 +55,7 @@ function recordPlayDay(): boolean {
     : [...playedDays, todayText()].slice(-2);
   if (lastPlayedDays !== playedDays) saveRecord({ d: lastPlayedDays });
   const timeLeft = nextAskTime - Date.now();
-  // longer than any wait: the device's clock was ahead when this was saved
+  // if more time is left than the delay itself, the device's clock was ahead when the refusal was saved
   return (
     !neverAsk &&
     lastPlayedDays.length === 2 &&

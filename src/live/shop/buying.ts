@@ -43,41 +43,42 @@ export const lojaFesta = hook(
 );
 
 /** True if the player already has a product that each account gets only once. */
-export const lojaJa = (id: string) => !!LOJA_PROD[id]?.once && !!profile.loja?.[id];
+export const lojaJa = (productId: string) =>
+  !!LOJA_PROD[productId]?.once && !!profile.loja?.[productId];
 
 /** Maximum time between the first tap on a product and the second one, which buys it, in seconds. */
 const CONFIRM_TIME = 4;
 let confirmTimer = 0;
 
 /** Asks the player to tap the product again. With an empty id, asks no longer. */
-function askToConfirm(id: string) {
+function askToConfirm(productId: string) {
   clearTimeout(confirmTimer);
-  LOJA.productToConfirm = id;
-  if (id) confirmTimer = window.setTimeout(askToConfirm, CONFIRM_TIME * 1000, '');
+  LOJA.productToConfirm = productId;
+  if (productId) confirmTimer = window.setTimeout(askToConfirm, CONFIRM_TIME * 1000, '');
   shopChanged();
 }
 
-/** Handles a tap on a product's button: the first tap asks for confirmation, the second one buys. */
-export function lojaComprar(id: string): void {
-  if (!LOJA_PROD[id] || LOJA.productInPayment || lojaJa(id)) return;
+/** Handles a tap on a product's button: the first tap asks for confirmation, the second one buys the product. */
+export function lojaComprar(productId: string): void {
+  if (!LOJA_PROD[productId] || LOJA.productInPayment || lojaJa(productId)) return;
   if (!isFarmOwner()) {
     toast('Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.');
   } else if (!lojaPlay()) toast('As compras funcionam no app da Google Play.');
   else if (!acct.user) {
     toast('Entre na sua conta para comprar: assim a compra fica guardada e protegida.');
-  } else if (LOJA.productToConfirm !== id) askToConfirm(id);
+  } else if (LOJA.productToConfirm !== productId) askToConfirm(productId);
   else {
-    LOJA.productInPayment = id;
+    LOJA.productInPayment = productId;
     clearTimeout(paymentTimer);
-    paymentTimer = window.setTimeout(endPayment, PAYMENT_TIMEOUT * 1000, id, NO_ANSWER_TEXT);
+    paymentTimer = window.setTimeout(endPayment, PAYMENT_TIMEOUT * 1000, productId, NO_ANSWER_TEXT);
     askToConfirm('');
-    if (!buyInStore(id)) endPayment(id, 'A compra não foi concluída.');
+    if (!buyInStore(productId)) endPayment(productId, 'A compra não foi concluída.');
   }
 }
 
 /** Ends the payment of a product. `message` tells the player why the goods haven't come. */
-function endPayment(id: string, message = '') {
-  if (LOJA.productInPayment === id) {
+function endPayment(productId: string, message = '') {
+  if (LOJA.productInPayment === productId) {
     LOJA.productInPayment = '';
     clearTimeout(paymentTimer);
   }
@@ -98,21 +99,22 @@ const DELIVERED_LATER_TEXT =
   'Pagamento confirmado! As moedas entram assim que você estiver de novo na sua fazenda.';
 
 /** Handles a paid purchase that the store reports: has the server check it, then delivers it. */
-async function lojaCompra(reportedProduct: unknown, givenToken: unknown) {
-  const id = String(reportedProduct);
-  const token = String(givenToken ?? '');
-  if (!Object.hasOwn(LOJA_PROD, id) || !token || checkedTokens.has(token) || !acct.user) return;
+async function lojaCompra(reportedProduct: unknown, reportedToken: unknown) {
+  const productId = String(reportedProduct);
+  const token = String(reportedToken ?? '');
+  if (!Object.hasOwn(LOJA_PROD, productId) || !token || checkedTokens.has(token) || !acct.user)
+    return;
   checkedTokens.add(token);
   const buyer = acct.user.id;
-  const reply = await api('POST', '/compra', { produto: id, token });
+  const reply = await api('POST', '/compra', { produto: productId, token });
   if (reply.ok && acct.user?.id !== buyer) {
     checkedTokens.delete(token); // the store reports the purchase again when its buyer is back
-    return endPayment(id, UNCONFIRMED_TEXT);
+    return endPayment(productId, UNCONFIRMED_TEXT);
   }
   if (!reply.ok) {
     const mayRetry = !reply.status || reply.status >= 500;
     const message = reply.status ? messageOf(reply, UNCONFIRMED_TEXT) : OFFLINE_TEXT;
-    endPayment(id, mayRetry && announcedTokens.has(token) ? '' : message);
+    endPayment(productId, mayRetry && announcedTokens.has(token) ? '' : message);
     if (mayRetry) {
       checkedTokens.delete(token);
       announcedTokens.add(token);
@@ -120,29 +122,29 @@ async function lojaCompra(reportedProduct: unknown, givenToken: unknown) {
     }
     return;
   }
-  await deliver(id, token, reply.data.entregue === true);
+  await deliver(productId, token, reply.data.entregue === true);
   checkedTokens.delete(token);
 }
 
 /** Gives the goods of a checked purchase, saves the farm, and then consumes the purchase. */
-async function deliver(id: string, token: string, isDelivered: boolean) {
-  const key = purchaseKey(token);
+async function deliver(productId: string, token: string, isDelivered: boolean) {
+  const deliveryKey = purchaseKey(token);
   if (!isDelivered) {
     if (!lojaSalvaAgora()) {
       LOJA.hasWaitingPurchases = true;
-      endPayment(id, DELIVERED_LATER_TEXT);
+      endPayment(productId, DELIVERED_LATER_TEXT);
       return;
     }
     const { coins } = game;
-    const wereGoodsGiven = lojaEntregar(id, key);
-    const savePromise = saveDelivery(key);
-    endPayment(id);
-    if (wereGoodsGiven) lojaFesta(id, coins);
+    const wereGoodsGiven = lojaEntregar(productId, deliveryKey);
+    const savePromise = saveDelivery(deliveryKey);
+    endPayment(productId);
+    if (wereGoodsGiven) lojaFesta(productId, coins);
     if (!(await savePromise)) {
       LOJA.hasWaitingPurchases = true; // the store reports the purchase again, and its key shows that it was given
       return;
     }
-  } else endPayment(id);
+  } else endPayment(productId);
   const { ok } = await api('POST', '/compra/entregue', { token });
   if (ok) consumePurchase(token);
   else LOJA.hasWaitingPurchases = true;
@@ -177,7 +179,9 @@ Object.assign(window, {
     ),
   lojaPrecos(prices: unknown) {
     const priceEntries = Object.entries(prices && typeof prices === 'object' ? prices : {});
-    LOJA.prices = Object.fromEntries(priceEntries.map(([id, price]) => [id, String(price)]));
+    LOJA.prices = Object.fromEntries(
+      priceEntries.map(([productId, price]) => [productId, String(price)]),
+    );
     shopChanged();
   },
 });

@@ -17,7 +17,7 @@ import { lojaFesta } from './buying';
 import { lojaChips, type ProductChip } from './contents';
 import { LOJA_PROD } from './products';
 
-// Celebrates a purchase or a gift: a window shows the goods, whose icons then fly to the coins and the backpack.
+// Celebrates a purchase or a gift: a window shows the goods, then their icons fly to the coin display and the backpack.
 
 const CONFETTI_COLOURS = ['#ffc93a', '#e2574c', '#5ab0e8', '#7cc243', '#f291b8', '#fff2d4'];
 const CONFETTI_COUNT = 34;
@@ -34,7 +34,7 @@ overlay.hidden = true;
 document.body.append(overlay);
 
 /** Number of the current celebration. Animations of older ones stop. */
-let currentPartyNumber = 0;
+let latestCelebrationNumber = 0;
 /**
  * While new coins are flying to the display, it shows `shownCoins` instead of the player's real amount, at the latest
  * until `heldUntil` on the page's clock, in seconds. `shownCoins` is null the rest of the time.
@@ -52,7 +52,7 @@ updateHUD.after(() => {
 });
 
 /** Returns the centre of an element on the screen. If the element is hidden, a point at the upper edge. */
-const centerOf = (element: Element | null) => {
+const centreOf = (element: Element | null) => {
   const { x = 0, y = 20, width = innerWidth, height = 0 } = element?.getBoundingClientRect() ?? {};
   return width ? { x: x + width / 2, y: y + height / 2 } : { x: innerWidth / 2, y: 20 };
 };
@@ -66,7 +66,7 @@ function flyIcon(
 ) {
   const image = iconImage(icon, 'lj-flies');
   document.body.append(image);
-  const endPoint = centerOf(target);
+  const endPoint = centreOf(target);
   const transformAt = (x: number, y: number, size: number) =>
     `translate(${x}px, ${y}px) scale(${size})`;
   const sideOffset = 180 * Math.random() - 90;
@@ -88,14 +88,14 @@ function flyIcon(
   );
 }
 
-/** Makes the icons of the goods fly to the coins and the backpack, while the coin display counts up. */
+/** Makes the icons of the goods fly to the coin display, which counts up, and to the backpack button. */
 async function flyGoods(
-  partyNumber: number,
+  celebrationNumber: number,
   chips: readonly ProductChip[],
   coinsBefore: number,
   gainedCoins: number,
 ) {
-  const startPoint = centerOf(overlay.querySelector('.lj-badge'));
+  const startPoint = centreOf(overlay.querySelector('.lj-badge'));
   const coinsElement = $('coins');
   const bagElement = $('bagHud');
   const coinIconCount = gainedCoins ? Math.min(16, 6 + 2 * Math.round(gainedCoins / 1000)) : 0;
@@ -103,7 +103,7 @@ async function flyGoods(
   let arrivedCount = 0;
   const coinFlights = Array.from({ length: coinIconCount }, async (_, i) => {
     await flyIcon('moeda', startPoint, coinsElement, 70 * i);
-    if (partyNumber !== currentPartyNumber) return;
+    if (celebrationNumber !== latestCelebrationNumber) return;
     arrivedCount++;
     coinDisplay.shownCoins =
       arrivedCount < coinIconCount
@@ -114,12 +114,12 @@ async function flyGoods(
   });
   const itemFlights = itemChips.map(async ({ icon }, i) => {
     await flyIcon(icon, startPoint, bagElement, (coinIconCount ? 260 : 0) + 110 * i);
-    if (partyNumber !== currentPartyNumber) return;
+    if (celebrationNumber !== latestCelebrationNumber) return;
     restartAnim(bagElement, 'gain');
     if (i === itemChips.length - 1) sfx.pickup();
   });
   await Promise.all([...coinFlights, ...itemFlights]);
-  if (partyNumber === currentPartyNumber && gainedCoins) sfx.coin();
+  if (celebrationNumber === latestCelebrationNumber && gainedCoins) sfx.coin();
 }
 
 const confetti = () =>
@@ -134,13 +134,13 @@ const confetti = () =>
   });
 
 /** Closes the open celebration without flying icons; null if none is open. */
-let closeParty: (() => void) | null = null;
+let closeCelebration: (() => void) | null = null;
 
 lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '') => {
   const product = LOJA_PROD[id];
   if (!product) return;
-  closeParty?.();
-  const partyNumber = ++currentPartyNumber;
+  closeCelebration?.();
+  const celebrationNumber = ++latestCelebrationNumber;
   const chips = lojaChips(product);
   const gainedCoins = Math.max(0, game.coins - coinsBefore);
   set(coinDisplay, {
@@ -155,15 +155,15 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
     if (message && nowSeconds() - openedAt < READING_TIME) return; // this tap was meant for the game
     closeWindow();
     if (gainedCoins) coinDisplay.heldUntil = nowSeconds() + COINS_TIMEOUT;
-    void flyGoods(partyNumber, chips, coinsBefore, gainedCoins);
+    void flyGoods(celebrationNumber, chips, coinsBefore, gainedCoins);
   };
   const closeWindow = () => {
     clearTimeout(closeTimer);
-    closeParty = null;
+    closeCelebration = null;
     overlay.hidden = true;
     unregisterWindow();
   };
-  closeParty = closeWindow;
+  closeCelebration = closeWindow;
 
   // after a purchase, the player can go on playing
   const isBesideFarm = !message && game.state === 'playing';
@@ -212,8 +212,8 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
 });
 
 onLeaveFarm(() => {
-  currentPartyNumber++;
-  closeParty?.();
+  latestCelebrationNumber++;
+  closeCelebration?.();
   coinDisplay.shownCoins = null;
   updateCoinDisplay();
 });

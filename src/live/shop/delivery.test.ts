@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { waitForPendingWork } from '../../../tests/settle';
+import { waitForPendingWork } from '../../../tests/pending-work';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';

@@ -56,23 +56,25 @@ const keysOnDevice = storedValue('trv-loja-tok', keysSchema, []);
 const keysInSoloFarm = () =>
   readDeliveryKeys((latestCurrentFarm() as { profile?: Profile } | null)?.profile);
 
-const wasDelivered = (key: string) =>
-  [keysInProfile(), keysOnDevice.read(), keysInSoloFarm()].some((keys) => keys.includes(key));
+const wasDelivered = (deliveryKey: string) =>
+  [keysInProfile(), keysOnDevice.read(), keysInSoloFarm()].some((keys) =>
+    keys.includes(deliveryKey),
+  );
 
 /** True if the player owns this farm. On somebody else's farm, a host would leave the paid goods behind. */
 export const isFarmOwner = () => !netMode() || (netMode() === 'host' && isOwner());
 
 /** True if goods that are given now stay on the player's own farm and are saved with it. */
 export const lojaSalvaAgora = () =>
-  // `cloud.busy`: the farm from another device may be about to replace this one
+  // `net.gone`: the session on a shared farm has ended; `cloud.busy`: the farm from another device may replace this one
   inPlay() && !visita.on && isFarmOwner() && !net.gone && !cloud.busy;
 
 /** Gives the contents of a product. False if this delivery was made before. */
-export function lojaEntregar(id: string, key: string): boolean {
-  const product = LOJA_PROD[id];
-  if (!product || wasDelivered(key)) return false;
+export function lojaEntregar(productId: string, deliveryKey: string): boolean {
+  const product = LOJA_PROD[productId];
+  if (!product || wasDelivered(deliveryKey)) return false;
   markPlayed();
-  profile.lojaTok = [...keysInProfile(), key].slice(-MAX_KEYS);
+  profile.lojaTok = [...keysInProfile(), deliveryKey].slice(-MAX_KEYS);
   if (product.coins) {
     game.coins += product.coins;
     cashNote(product.coins, 'Loja');
@@ -83,23 +85,25 @@ export function lojaEntregar(id: string, key: string): boolean {
   if (product.feed) give('racao', product.feed);
   if (product.hasRod) giveRod();
   for (const [item, count] of Object.entries(product.items ?? {})) give(item, count);
-  if (product.once) profile.loja = { ...profile.loja, [id]: Date.now() };
+  if (product.once) profile.loja = { ...profile.loja, [productId]: Date.now() };
   profile.stats.lojaCompras = (profile.stats.lojaCompras ?? 0) + 1;
   return true;
 }
 
 /** Saves the farm with the delivered goods. True if it is certain that they can't be lost. */
-export async function saveDelivery(key: string): Promise<boolean> {
-  if (keysOnDevice.read().includes(key)) return true; // an earlier call has saved these goods
+export async function saveDelivery(deliveryKey: string): Promise<boolean> {
+  if (keysOnDevice.read().includes(deliveryKey)) return true; // an earlier call has saved these goods
   const isSaved = saveGame();
-  // false if the goods are on the single-player farm
-  const isOnSharedFarm = netMode() && keysInProfile().includes(key);
+  // the goods may also have been given on the single-player farm, before the player opened the shared one
+  const isOnSharedFarm = netMode() && keysInProfile().includes(deliveryKey);
   // if the device's storage is full, the farm can still be uploaded
-  if (!isSaved && !isOnSharedFarm && !keysInSoloFarm().includes(key)) return false;
+  if (!isSaved && !isOnSharedFarm && !keysInSoloFarm().includes(deliveryKey)) return false;
   // the server must have the farm: a friend may go on from there, and a browser that crashes loses its last writes
   if (!(await (isOnSharedFarm ? uploadFarm() : uploadNow()))) return false;
   keysOnDevice.write(
-    [...keysOnDevice.read().filter((oldKey) => oldKey !== key), key].slice(-MAX_KEYS),
+    [...keysOnDevice.read().filter((oldKey) => oldKey !== deliveryKey), deliveryKey].slice(
+      -MAX_KEYS,
+    ),
   );
   return true;
 }

@@ -17,7 +17,9 @@ import { giftKey, LOJA_PROD } from './products';
 
 const giftSchema = v.object({
   id: integer(1),
+  /** id of the product */
   produto: v.string(),
+  /** message from the game's team */
   motivo: orDefault(v.string(), ''),
 });
 const replySchema = v.object({ presentes: lenientList(giftSchema) });
@@ -50,12 +52,12 @@ async function deliverGift() {
   const gift = waitingGifts.shift();
   if (!gift || !canGetGifts()) return;
   const { coins: coinsBefore } = game;
-  const key = giftKey(gift.id);
+  const deliveryKey = giftKey(gift.id);
   const message = gift.motivo.replace(/\s+/g, ' ').trim().slice(0, MAX_REASON_LENGTH);
-  if (lojaEntregar(gift.produto, key)) {
+  if (lojaEntregar(gift.produto, deliveryKey)) {
     lojaFesta(gift.produto, coinsBefore, 'Você ganhou um presente!', message);
   }
-  if (await saveDelivery(key)) await api('POST', '/presentes/entregue', { id: gift.id });
+  if (await saveDelivery(deliveryKey)) await api('POST', '/presentes/entregue', { id: gift.id });
 }
 
 AUTO_WINDOWS.loja = {

@@ -31,8 +31,9 @@ export interface ShopProductDef {
   once?: true;
 }
 
-/** These two return the key under which a farm remembers that a purchase or a gift was delivered. */
+/** Returns the key by which a farm remembers that a purchase was delivered. */
 export const purchaseKey = (token: string) => token.slice(-24);
+/** Returns the key by which a farm remembers that a gift was delivered. */
 export const giftKey = (id: number) => `pres${id}`;
 
 /** Returns the same number of seeds for every crop. */

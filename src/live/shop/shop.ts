@@ -33,22 +33,22 @@ let selectedTab: ShopProductDef['tab'] = 'moedas';
 
 const priceFormat = new Intl.NumberFormat('pt-BR', { minimumFractionDigits: 2 });
 /** Returns a product's price as text. */
-const lojaPrecoTxt = (id: string, { priceCents }: ShopProductDef) =>
-  LOJA.prices[id] ?? `R$ ${priceFormat.format(priceCents / 100)}`;
+const lojaPrecoTxt = (productId: string, { priceCents }: ShopProductDef) =>
+  LOJA.prices[productId] ?? `R$ ${priceFormat.format(priceCents / 100)}`;
 
-function buttonText(id: string, product: ShopProductDef) {
-  if (lojaJa(id)) return 'Já comprado';
-  if (LOJA.productInPayment === id) return 'Processando…';
-  return LOJA.productToConfirm === id
-    ? `Confirmar ${lojaPrecoTxt(id, product)}`
-    : lojaPrecoTxt(id, product);
+function buttonText(productId: string, product: ShopProductDef) {
+  if (lojaJa(productId)) return 'Já comprado';
+  if (LOJA.productInPayment === productId) return 'Processando…';
+  return LOJA.productToConfirm === productId
+    ? `Confirmar ${lojaPrecoTxt(productId, product)}`
+    : lojaPrecoTxt(productId, product);
 }
 
-function drawProductCard(id: string, product: ShopProductDef) {
+function drawProductCard(productId: string, product: ShopProductDef) {
   const bonus = lojaBonus(product);
-  const isOwned = lojaJa(id);
+  const isOwned = lojaJa(productId);
   return html`
-    <article class="card lj-card ${product.ribbonText ? 'best' : ''} ${isOwned ? 'had' : ''}" data-card=${id}>
+    <article class="card lj-card ${product.ribbonText ? 'best' : ''} ${isOwned ? 'had' : ''}" data-card=${productId}>
       ${product.ribbonText ? html`<em class="lj-tag">${product.ribbonText}</em>` : nothing}
       ${bonus ? html`<span class="lj-extra">+${bonus}%<small>extra</small></span>` : nothing}
       ${lojaEmblema(product)}
@@ -66,8 +66,8 @@ function drawProductCard(id: string, product: ShopProductDef) {
               </ul>
             `
       }
-      <button class="btn ${LOJA.productToConfirm === id ? '' : whyNoPurchase() ? 'plain' : 'sun'}" ?disabled=${isOwned || LOJA.productInPayment === id}
-        @click=${() => lojaComprar(id)}>${buttonText(id, product)}</button>
+      <button class="btn ${LOJA.productToConfirm === productId ? '' : whyNoPurchase() ? 'plain' : 'sun'}" ?disabled=${isOwned || LOJA.productInPayment === productId}
+        @click=${() => lojaComprar(productId)}>${buttonText(productId, product)}</button>
     </article>
   `;
 }
@@ -90,7 +90,7 @@ const shopPanel = makePanel({
   title: 'Loja',
   icon: 'loja',
   allowedOnVisit: true,
-  // in the header, where no message ever covers it
+  // the warning about real money is in the header, where no message ever covers it
   headerContent: () => html`
     <p class="lj-adult">É dinheiro de verdade: peça a um adulto.</p>
     <span class="pill lj-purse">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
@@ -104,14 +104,14 @@ const shopPanel = makePanel({
         LOJA.productToConfirm = '';
         shopPanel.refresh();
       }),
-      cards: Object.entries(LOJA_PROD).flatMap(([id, product]) =>
-        product.tab === selectedTab ? drawProductCard(id, product) : [],
+      cards: Object.entries(LOJA_PROD).flatMap(([productId, product]) =>
+        product.tab === selectedTab ? drawProductCard(productId, product) : [],
       ),
       footer: html`<p class="lj-note">${whyNoPurchase() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
     }),
 });
 shopChanged.after(() => shopPanel.refresh());
-// the bought goods fly to the coins and the backpack, which the shop's panel would cover
+// closes the shop before a celebration, because its panel would cover the coin display, to which icons of coins fly
 lojaFesta.wrap((inner) => (...details) => {
   if (shopPanel.isOpen() && !isWindowOpen()) closePanels();
   inner(...details);

@@ -1,10 +1,10 @@
 import { adVer } from '../../defence/tools/ad-fix';
 import {
+  genderEnding,
   isWearTool,
   restoreTool,
   toolArt,
   toolBroken,
-  toolEnd,
   toolMax,
   type WearTool,
 } from '../../defence/tools/wear';
@@ -22,7 +22,7 @@ const canMend = (tool: WearTool) => toolBroken(tool) && !toolAway(tool);
 
 ajConsertoJan.answer((tool) => {
   if (!isWearTool(tool) || !canMend(tool) || !ajTemVideo()) return false;
-  const ending = toolEnd(tool);
+  const ending = genderEnding(tool);
   const name = itemName(tool).toLowerCase();
   ajJanAbre({
     icon: tool,
@@ -30,7 +30,7 @@ ajConsertoJan.answer((tool) => {
     text: `${capitalize(seu(name))} ${name} quebrou. Assista a um vídeo e ${ending === 'a' ? 'ela' : 'ele'} fica nov${ending} aqui mesmo, na hora, sem gastar material.`,
     buttonText: 'Ver vídeo e consertar',
     buttonHint: `Fica nov${ending}: ${toolMax(tool)} usos`,
-    onAccept: () => adVer('ferramenta', () => mendTool(tool)), // repairs the visitor's own tool, even after the visit
+    onAccept: () => adVer('ferramenta', () => mendTool(tool)), // even after the visit: the tool is the player's own
     onDecline: () => void AJUDA.refusedRepairs.add(tool),
   });
   return true;
@@ -39,7 +39,7 @@ ajConsertoJan.answer((tool) => {
 function mendTool(tool: WearTool) {
   if (!canMend(tool)) return;
   restoreTool(tool);
-  toast(`${toolArt(tool)} ficou nov${toolEnd(tool)}!`);
+  toast(`${toolArt(tool)} ficou nov${genderEnding(tool)}!`);
   sfx.level();
   updateSlots();
   updateHUD();

@@ -64,7 +64,7 @@ ajPlantarJan.answer(() => {
 function takeSeeds(crop: CropKey) {
   const count = availableSeedCount();
   if (!count) return;
-  AJUDA.seeds = { crop: crop, count: count, toolBefore: player.tool };
+  AJUDA.seeds = { crop, count, toolBefore: player.tool };
   player.tool = `sem_${crop}`;
   banner(
     `${seedCountText(count, crop)}!`,

@@ -45,7 +45,7 @@ beforeEach(() => {
   set(game, { state: 'playing', day: 1, coins: 500 });
   set(player, { tool: 'machado', act: null });
   acctSet({ token: 'a', user: { id: 1, nick: 'Zé' } });
-  set(visita, { on: true, owner: owner });
+  set(visita, { on: true, owner });
   ajudaEntrou([]);
 });
 afterEach(() => {

@@ -8,7 +8,7 @@ import { semEstado } from './record';
 
 // Bonuses of the week's theme. Bonus items don't count towards the week's goals.
 
-/** Decides at random whether the player gets an extra item. Always false in weeks with another theme. */
+/** Decides at random whether the player gets an extra item. Always false in weeks with another theme (`ev`). */
 export const isLucky = (themeKey: string, probability: number) =>
   semEstado().ev === themeKey &&
   !visita.on &&

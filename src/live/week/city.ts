@@ -20,9 +20,9 @@ SEM_EV.encomenda = {
 /** Returns three orders of the city, for large amounts of items that the farm can make. */
 function semEncomenda(difficulty: number): NonNullable<WeekRecord['enc']> {
   const possibleItems = marketUnlocked(true)
-    .filter((item) => itemOf(item)?.askedRange && !RECIPES[item])
-    .map((item) => ({ item, randomOrder: randomSource.next() }))
-    .sort((a, b) => a.randomOrder - b.randomOrder)
+    .filter((item) => itemOf(item)?.orderAmountRange && !RECIPES[item])
+    .map((item) => ({ item, sortKey: randomSource.next() }))
+    .sort((a, b) => a.sortKey - b.sortKey)
     .map(({ item }) => item);
   const orderedItems = [
     ...new Set([...possibleItems.slice(0, 3), 'madeira', 'pedra', 'cenoura']),
@@ -30,6 +30,6 @@ function semEncomenda(difficulty: number): NonNullable<WeekRecord['enc']> {
   return orderedItems.map((item) => ({
     k: item,
     ok: false,
-    n: semRedondo((itemOf(item)?.askedRange?.[1] ?? 10) * 4 * Math.max(0.6, difficulty)),
+    n: semRedondo((itemOf(item)?.orderAmountRange?.[1] ?? 10) * 4 * Math.max(0.6, difficulty)),
   }));
 }

@@ -9,6 +9,7 @@ import { isThemeValid, semFaltam, semSegunda, semTema, themeOf } from './themes'
 
 /** An order of the city: item (`k`), amount (`n`), and whether it was delivered (`ok`). */
 const orderSchema = v.object({ k: text(40), n: integer(1), ok: orDefault(v.boolean(), false) });
+/** The player's record of one week. It is saved with the farm, so the keys stay. */
 const recordSchema = v.object({
   /** date of the week's Monday */
   w: text(10),
@@ -71,7 +72,7 @@ export function semMetas({ ev: themeKey, f: difficulty }: WeekRecord): readonly 
   return hasFixedGoals ? goals : goals.map((goal) => semRedondo(goal * difficulty));
 }
 
-/** Returns how many of the three steps (bronze, silver, gold) the player has reached. */
+/** Returns how many of the three goals (bronze, silver, gold) the player's progress (`p`) has reached. */
 export const semDegraus = (week: WeekRecord) =>
   semMetas(week).filter((goal) => week.p >= goal).length;
 

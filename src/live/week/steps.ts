@@ -19,8 +19,9 @@ import { themeOf } from './themes';
 const INCOME_KIND = 'Evento da semana';
 MONEY_IN[INCOME_KIND] = INCOME_KIND;
 
-/** Medals and names of the week's three steps. */
+/** Medals of the week's three steps. */
 export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
+/** Names of the three steps. */
 export const SEM_DEGRAU = ['Bronze', 'Prata', 'Ouro'] as const;
 
 /** Returns the prizes of the three steps, for the player's level. */
@@ -45,7 +46,7 @@ export const semPremios = (): readonly Prize[] => [
 const semPodeDar = () =>
   (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.isOpen;
 
-/** Gives the prizes of all steps that were reached since the last time. */
+/** Gives the prizes of all steps that were reached, but not paid yet. `pg` is the number of paid steps. */
 export function semPaga(): void {
   const week = semEstado();
   const reachedSteps = semDegraus(week);
@@ -78,7 +79,7 @@ RESERVED_AMOUNTS.semana = (item) => {
   return orders.reduce((sum, order) => sum + (order.k === item && !order.ok ? order.n : 0), 0);
 };
 
-/** Delivers one of the city's orders. */
+/** Delivers one of the city's orders: `n` pieces of the item `k`. `ok` marks it as delivered. */
 export function semEntrega(orderIndex: number): void {
   const week = semEstado();
   const order = week.enc?.[orderIndex];

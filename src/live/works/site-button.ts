@@ -8,7 +8,7 @@ import { obraJanAbre } from './speed-up';
 workLabelText.answer((work) => obraRelogio(obraFalta(work)));
 
 drawWorkButton.answer((work) =>
-  // in the tutorial, players can't pay for it yet
+  // new players can't pay for a speed-up yet, so the button is missing in the tutorial
   netMode() === 'guest' || tutorialOn() || work.total - work.elapsed <= 1
     ? null
     : html`

@@ -35,7 +35,7 @@ export interface SpeedUpOffer {
 
 /** Gives the reward for a video: speeds the building job up. */
 export function giveVideoReward({ kind, targetId }: Work): void {
-  const work = workOn(kind, targetId); // the farm may have been loaded again since
+  const work = workOn(kind, targetId); // the farm may have been loaded again during the video
   if (!work) return;
   obraMarcaEspera(work);
   obraAvanca(work);

@@ -9,7 +9,7 @@ import { giveVideoReward } from './speed-up';
 
 AD_CD.obra = 90;
 
-/** Seconds between the message that the building job has begun and the offer. */
+/** Seconds between the start of a building job and the offer to speed it up with a video. */
 const OFFER_DELAY = 2.6;
 
 startWork.after((work, _kind, _targetId, elapsed) => {

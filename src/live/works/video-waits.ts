@@ -17,7 +17,7 @@ export function secondsUntilNextVideo(work: Work): number {
   const secondsLeft = Math.ceil(
     ((nextVideoTimes.read()[obraChave(work)] ?? 0) - Date.now()) / 1000,
   );
-  // longer than any wait: the device's clock was ahead when this was saved
+  // if more time is left than the whole wait, the device's clock was ahead when the time was saved
   return secondsLeft > OBRA_AD_ESPERA ? 0 : Math.max(0, secondsLeft);
 }
 

@@ -20,9 +20,11 @@ export const farm = {
   deedMarks: [] as string[],
 };
 
-/** False for an entry of a newer version. Like real data that this version doesn't know, it is dropped. */
-const isKnown = (mark: string) => Number.parseInt(mark.split('.')[1] ?? '', 10) <= GAME_BUILD;
+/** False if a newer version of the game has written this entry, which is then dropped, like unknown data of real farms. */
+const isFromKnownVersion = (mark: string) =>
+  Number.parseInt(mark.split('.')[1] ?? '', 10) <= GAME_BUILD;
 
+/** The saved fields. Day and time follow from the number of entries in `deedMarks`. */
 const SECTIONS = [
   [
     'day',
@@ -38,9 +40,9 @@ const SECTIONS = [
         lojaTok: v.optional(lenientList(text(40))),
       }),
       write: () => ({ ...farm.owner, lojaTok: profile.lojaTok }),
-      load({ lojaTok, ...farmer } = { ...player }) {
+      load({ lojaTok, ...savedOwner } = { ...player }) {
         profile.lojaTok = lojaTok;
-        set(farm, { owner: farmer });
+        set(farm, { owner: savedOwner });
       },
     }),
   ],
@@ -49,7 +51,7 @@ const SECTIONS = [
     section({
       read: lenientList(text(60)),
       write: () => farm.deedMarks,
-      load: (marks = []) => void set(farm, { deedMarks: marks.filter(isKnown) }),
+      load: (marks = []) => void set(farm, { deedMarks: marks.filter(isFromKnownVersion) }),
     }),
   ],
 ];

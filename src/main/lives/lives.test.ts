@@ -61,7 +61,7 @@ const life = {
   log: [] as string[],
 };
 
-const hasLuck = (probability: number) => Math.random() < probability;
+const isLucky = (probability: number) => Math.random() < probability;
 const pickRandom = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)] as T;
 
 /** Returns the marks in a text, such as "Ana7.98"; each stands for something that a player did. */
@@ -93,7 +93,7 @@ const accountOf = (name: string) =>
   world.server.data.accounts.find(({ nick }) => nick === name)?.id;
 const hasAccount = ({ name }: Person) => accountOf(name) !== undefined;
 
-async function send(page: Page, form: string) {
+async function submitForm(page: Page, form: string) {
   visibleElements(page, form)[0]?.dispatchEvent(new Event('submit', { cancelable: true }));
   await passTime(0.1);
 }
@@ -108,9 +108,9 @@ async function signInOrUp(page: Page, person: Person) {
   for (const field of visibleElements(page, '#homeLogin input')) {
     Object.assign(field, { value: field.id === 'hlNick' ? person.name : 'segredo' });
   }
-  await send(page, '#homeLogin');
+  await submitForm(page, '#homeLogin');
   // the player either waits for the response or leaves the page alone
-  if (page.device.network !== 'good' && hasLuck(0.5)) await passTime(20);
+  if (page.device.network !== 'good' && isLucky(0.5)) await passTime(20);
 }
 
 function signOut(page: Page) {
@@ -122,15 +122,14 @@ function signOut(page: Page) {
 function answerDialog(page: Page, person: Person): boolean {
   const cards = visibleElements(page, '#whichFarm .card');
   if (!cards.length) {
-    if (hasLuck(0.5) && pressButton(page, '#netLostBack:not([disabled])')) return true;
+    if (isLucky(0.5) && pressButton(page, '#netLostBack:not([disabled])')) return true;
     return pressButton(page, '#oaGo, #newerGo, #cmGo, #netLostGo');
   }
   const mayAnswer = (page.game.acct.user?.nick ?? person.name) === person.name;
   const ownCards = cards.filter(
-    (findOwnCard) =>
-      mayAnswer && (belongsTo(person, findOwnCard) || findOwnCard.textContent?.includes('nova')),
+    (card) => mayAnswer && (belongsTo(person, card) || card.textContent?.includes('nova')),
   );
-  if (ownCards.length && hasLuck(0.8)) {
+  if (ownCards.length && isLucky(0.8)) {
     if (page.device.kind === 'forgetful') page.device.removedTexts += recordMarksLostOnServer();
     pickRandom(ownCards).click();
   } else pressButton(page, '#wfClose');
@@ -146,8 +145,8 @@ function recordMarksLostOnServer(): string {
 
 /** Opens a tab and presses buttons until the player's farm is on the screen, or the start screen if that is wanted. */
 async function openFarm(person: Person, device: Device, tab: number, wantsStartScreen = false) {
-  for (const other of device.tabs)
-    if (other !== device.tabs[tab] && other) setPageHidden(other, true);
+  for (const otherPage of device.tabs)
+    if (otherPage !== device.tabs[tab] && otherPage) setPageHidden(otherPage, true);
   let hasOpenedFarmList = false;
   for (let attempt = 0; attempt < 12; attempt++) {
     const page = device.tabs[tab] ?? openPage(device, tab);
@@ -173,7 +172,7 @@ async function openFarm(person: Person, device: Device, tab: number, wantsStartS
     const ownButton = visibleElements(page, 'button[id^=play]').find((button) =>
       belongsTo(person, button),
     );
-    if (!nick && person.signsUp && hasLuck(hasAccount(person) ? (ownButton ? 0.7 : 1) : 0.2)) {
+    if (!nick && person.signsUp && isLucky(hasAccount(person) ? (ownButton ? 0.7 : 1) : 0.2)) {
       await signInOrUp(page, person);
       if (acct.user || device.network === 'good') continue;
       return null;
@@ -195,7 +194,7 @@ async function returnToStartScreen(page: Page) {
   const { token } = acct;
   const isHost =
     net.mode === 'host' && !net.gone && describeRooms(page).onServer.startsWith('host');
-  const isConnected = isHost && [...page.sockets].some((line) => line.isAnswering());
+  const isConnected = isHost && [...page.sockets].some((socket) => socket.isAnswering());
   const marks = isConnected ? findMarks(`${farm.deedMarks}`) : [];
   const owner = net.room?.ownerId ?? 0;
   if (!saveAndReload()) return closePage(page);
@@ -244,9 +243,9 @@ async function buyCoins({ game: { acct, lojaComprar }, device }: Page) {
   if (!purchase || !acct.user) return;
   life.deliveries.set(purchase.token, acct.user.id);
   life.log.push(`  buys ${purchase.token}`);
-  if (hasLuck(0.3)) loseConnection(device);
+  if (isLucky(0.3)) loseConnection(device);
   await passTime(pickRandom([0, 1, 4]));
-  if (hasLuck(0.2)) await crashBrowser(device);
+  if (isLucky(0.2)) await crashBrowser(device);
 }
 
 type LifeEvent = (person: Person, device: Device, tab: number) => unknown;
@@ -255,16 +254,16 @@ const playAlone: LifeEvent = async (person, device, tab) => {
   for (let timesLeft = pickRandom([1, 2, 3]); timesLeft; timesLeft--) {
     if (page?.isClosed !== false || page.game.game.state !== 'playing') return;
     doSomething(page, person);
-    if (hasLuck(0.1)) await buyCoins(page);
+    if (isLucky(0.1)) await buyCoins(page);
     await passTime(pickRandom([1, 20, 130]));
   }
 };
 
 /** Fills the empty fields of a form and submits it. */
-async function fillIn(page: Page, form: string) {
+async function fillAndSubmitForm(page: Page, form: string) {
   for (const field of visibleElements(page, `${form} input`))
     if (!(field as HTMLInputElement).value) Object.assign(field, { value: 'segredo' });
-  await send(page, form);
+  await submitForm(page, form);
 }
 
 /** Enters the player's own room or a friend's, by a link or through the menus. Returns the page that is open then. */
@@ -273,9 +272,9 @@ async function goToRoom(page: Page, person: Person): Promise<Page> {
   const otherRooms = Object.values(world.server.data.rooms).filter(
     ({ nick }) => nick !== person.name,
   );
-  const room = hasLuck(0.6) ? pickRandom(otherRooms) : undefined;
+  const room = isLucky(0.6) ? pickRandom(otherRooms) : undefined;
   life.log.push(`  goes to ${room?.nick ?? 'his own room'}`);
-  if (room && hasLuck(0.5)) {
+  if (room && isLucky(0.5)) {
     const { device } = page;
     const tab = device.tabs.indexOf(page);
     closePage(page);
@@ -284,27 +283,27 @@ async function goToRoom(page: Page, person: Person): Promise<Page> {
   homeView('online');
   pressButton(page, room ? '#onJoin' : '#onMake');
   await passTime(page.device.network === 'slow' ? 9 : 1);
-  if (!room && hasLuck(0.3)) pressButton(page, '.home-tabs .tab:last-child');
-  if (!room) await fillIn(page, '#homeCreate');
-  else if (pressButton(page, '#svList .btn')) await fillIn(page, '#svList form');
+  if (!room && isLucky(0.3)) pressButton(page, '.home-tabs .tab:last-child');
+  if (!room) await fillAndSubmitForm(page, '#homeCreate');
+  else if (pressButton(page, '#svList .btn')) await fillAndSubmitForm(page, '#svList form');
   return page;
 }
 
 /** Describes the room in which the player is: as the page shows it, and as the server knows it. Empty if in none. */
-function describeRooms({ game: { net, game }, sockets: lines }: Page) {
+function describeRooms({ game: { net, game }, sockets }: Page) {
   const connectedPlayer = [...world.relay.players.values()].find(({ connection }) =>
-    lines.has(connection as never),
+    sockets.has(connection as never),
   );
   const room = connectedPlayer?.room;
   const isPlaying = game.state !== 'menu' && net.mode && !net.gone;
   return {
     onPage: isPlaying ? `${net.mode} in ${net.room?.owner}’s` : '',
     onServer: room
-      ? `${room.host === connectedPlayer ? 'host' : 'guest'} in ${nameOf(room.owner)}’s`
+      ? `${room.host === connectedPlayer ? 'host' : 'guest'} in ${roomOwnerName(room.owner)}’s`
       : '',
   };
 }
-const nameOf = (owner: number) => world.server.data.rooms[owner]?.nick;
+const roomOwnerName = (owner: number) => world.server.data.rooms[owner]?.nick;
 
 /** Checks that page and server agree on the player's room, and that the page shows that room's farm. */
 function checkRoom(page: Page) {
@@ -318,18 +317,18 @@ function checkRoom(page: Page) {
 }
 
 function loseConnection({ tabs }: Device) {
-  const isUnnoticed = hasLuck(0.5);
+  const isUnnoticed = isLucky(0.5);
   life.log.push(`  loses the connection${isUnnoticed ? ' without being told' : ''}`);
-  for (const line of tabs.flatMap((page) => [...(page?.sockets ?? [])])) {
-    if (isUnnoticed) line.isBroken = true;
-    else line.closeFromServer(1006);
+  for (const socket of tabs.flatMap((page) => [...(page?.sockets ?? [])])) {
+    if (isUnnoticed) socket.isBroken = true;
+    else socket.closeFromServer(1006);
   }
 }
 
 /** Crashes a device's browser. Its last minute may then be lost, except for what the server has. */
 async function crashBrowser(device: Device) {
   // phones often kill pages that are hidden
-  if (hasLuck(0.5)) {
+  if (isLucky(0.5)) {
     for (const page of device.tabs) if (page) setPageHidden(page, true);
     await passTime(pickRandom([0, 3, 30]));
   }
@@ -378,11 +377,11 @@ const playWithFriends: LifeEvent = async (person, device, tab) => {
   for (let timesLeft = pickRandom([1, 2, 3]); timesLeft; timesLeft--) {
     if (page.isClosed || page.game.game.state !== 'playing') break;
     doSomething(page, person);
-    if (hasLuck(0.1)) await buyCoins(page);
+    if (isLucky(0.1)) await buyCoins(page);
     await passTime(pickRandom([1, 25]));
   }
-  if (hasLuck(0.5)) setPageHidden(page, true); // the player invites friends in a messenger
-  if (hasLuck(0.3)) loseConnection(device);
+  if (isLucky(0.5)) setPageHidden(page, true); // the player invites friends in a messenger
+  if (isLucky(0.3)) loseConnection(device);
 };
 
 /** Returns the keys of purchases and gifts that the store and the server still offer, because no farm has confirmed them. */
@@ -428,7 +427,7 @@ const LIFE_EVENTS: Record<string, LifeEvent> = {
     const hasNoStorage = page.device.kind === 'forgetful';
     if (hasNoStorage) page.device.removedTexts += recordMarksLostOnServer();
     Object.assign(visibleElements(page, '#haPass')[0] ?? {}, { value: 'segredo' });
-    await send(page, 'form');
+    await submitForm(page, 'form');
     if (hasNoStorage) await passTime(20); // what the player did elsewhere before the account is deleted would be lost, too
   },
   'closes the page': (_, { tabs }, tab) => tabs[tab] && closePage(tabs[tab]),
@@ -449,7 +448,7 @@ const LIFE_EVENTS: Record<string, LifeEvent> = {
     life.log.push(`  ${device.network}`);
   },
   'loses the connection': (_, device) => loseConnection(device),
-  'fills or frees the storage': (_, device) => (hasLuck(0.5) ? fillStorage : freeStorage)(device),
+  'fills or frees the storage': (_, device) => (isLucky(0.5) ? fillStorage : freeStorage)(device),
   'sees a new version come out': () => void world.server.build++,
   'uses another browser or the app'(_, device) {
     for (const page of device.tabs) if (page) closePage(page);
@@ -487,7 +486,7 @@ const LIFE_EVENTS: Record<string, LifeEvent> = {
 
 interface LifeStep {
   person: Person;
-  position: readonly [device: number, tab: number];
+  deviceAndTab: readonly [device: number, tab: number];
   eventName: string;
   seed: number;
 }
@@ -556,10 +555,14 @@ async function waitForDeliveries(person: Person, keys: string[]) {
     await passTime(100);
     if (page) closePage(page);
     // if one of the server's farms still contains the goods, they mustn't be delivered again
-    const stillStored = findDeliveredGoods().filter((one) => deliveriesBefore.includes(one));
-    const doubled = stillStored.find((one) =>
+    const stillStored = findDeliveredGoods().filter((delivery) =>
+      deliveriesBefore.includes(delivery),
+    );
+    const doubled = stillStored.find((delivery) =>
       findDeliveredGoods(true).some(
-        (other) => !deliveriesBefore.includes(other) && deliveryKeyOf(other) === deliveryKeyOf(one),
+        (newDelivery) =>
+          !deliveriesBefore.includes(newDelivery) &&
+          deliveryKeyOf(newDelivery) === deliveryKeyOf(delivery),
       ),
     );
     if (doubled) throw new Error(`${doubled} was given again`);
@@ -616,12 +619,12 @@ async function searchFarms(
     await passTime(1);
     // the last card, because the first is the farm that was just open
     const findOwnCard = () =>
-      visibleElements(page, '#whichFarm .card').findLast((one) => belongsTo(person, one));
+      visibleElements(page, '#whichFarm .card').findLast((card) => belongsTo(person, card));
     if (!findOwnCard()) {
       homeView('modes');
       const playButtons = visibleElements(page, 'button[id^=play]');
       const nextIndex = playButtons.findIndex(
-        (one, i) => belongsTo(person, one) && !triedFarms.has(`${i} ${one.textContent}`),
+        (button, i) => belongsTo(person, button) && !triedFarms.has(`${i} ${button.textContent}`),
       );
       const isSomebodyElses =
         isSignedIn &&
@@ -637,7 +640,7 @@ async function searchFarms(
     }
     findOwnCard()?.click();
     await passTime(1);
-    for (const mark of farm.deedMarks.flatMap((one) => one.split(' '))) missing.delete(mark);
+    for (const mark of farm.deedMarks.flatMap((entry) => entry.split(' '))) missing.delete(mark);
     closePage(page, true);
   }
 }
@@ -674,20 +677,20 @@ function createLife(seed: number): LifeStep[] {
   return Array.from({ length: pickRandom([5, 10, 15]) }, (_, n) => {
     const person = isAboutFriends
       ? pickRandom(PEOPLE.slice(0, 2))
-      : hasLuck(0.6)
+      : isLucky(0.6)
         ? mainPerson
         : pickRandom(PEOPLE);
     const ownDevice = isAboutFriends ? PEOPLE.indexOf(person) : mainDevice;
     return {
       person,
-      position: [
-        hasLuck(isAboutFriends ? 0.9 : 0.7) ? ownDevice : 1 - ownDevice,
+      deviceAndTab: [
+        isLucky(isAboutFriends ? 0.9 : 0.7) ? ownDevice : 1 - ownDevice,
         pickRandom([0, 0, 1]),
       ],
       eventName:
-        isAboutFriends && hasLuck(0.6)
+        isAboutFriends && isLucky(0.6)
           ? 'plays with friends'
-          : hasLuck(0.5)
+          : isLucky(0.5)
             ? 'plays'
             : pickRandom(eventNames),
       seed: seed * 100 + n,
@@ -710,10 +713,10 @@ async function runLife(steps: readonly LifeStep[]): Promise<string[]> {
   });
   try {
     randomSpy.mockImplementation(createRandom(steps[0]?.seed ?? 0));
-    for (const device of world.devices) if (hasLuck(0.3)) device.network = 'slow';
-    for (const { person, position, eventName, seed } of steps) {
+    for (const device of world.devices) if (isLucky(0.3)) device.network = 'slow';
+    for (const { person, deviceAndTab, eventName, seed } of steps) {
       randomSpy.mockImplementation(createRandom(seed));
-      const [device, tab] = position;
+      const [device, tab] = deviceAndTab;
       life.log.push(`${person.name} ${eventName} (${'AB'[device]}${tab + 1})`);
       await LIFE_EVENTS[eventName]?.(person, world.devices[device] as Device, tab);
       const { accounts, farms } = world.server.data;
@@ -723,7 +726,7 @@ async function runLife(steps: readonly LifeStep[]): Promise<string[]> {
             life.savedMarks.set(mark, world.now); // marks in a copy of somebody else's farm don't count
       const loss = findLossInRooms();
       if (loss) return [loss];
-      if (hasLuck(0.3)) life.backups.push(structuredClone(world.server.data));
+      if (isLucky(0.3)) life.backups.push(structuredClone(world.server.data));
     }
     await passTime(60);
     if (findRoomMismatches().length) await passTime(120); // a farm may still be on its way to a friend

@@ -13,7 +13,7 @@ import '../../online/room/messages';
 import { catchUpAfterPause } from '../../production/away';
 import { createCharacterFirst } from '../../shell/home/begin';
 import { bindHome, renderHome } from '../../shell/home/home';
-import { resumeWish } from '../../shell/home/next-page';
+import { resumePendingStart } from '../../shell/home/next-page';
 import { saveOnLeaving } from '../saved/saving';
 import { AUTO_WINDOWS } from './farm';
 
@@ -24,7 +24,7 @@ bindHome();
 renderHome();
 saveOnLeaving();
 pageReady();
-resumeWish();
+resumePendingStart();
 
 /** Maximum delay in ms before a host whose page is hidden sends its farm to a new guest. */
 const MAX_HIDDEN_DELAY = 20_000;
@@ -37,7 +37,7 @@ netMessage.after((_, message) => {
   setTimeout(sendFarm, document.hidden ? MAX_HIDDEN_DELAY * Math.random() : 0);
 });
 
-/** Runs the steps of a frame that these tests need. */
+/** Runs the parts of a frame that these tests need: catching up after a pause, and the shop (`loja`). */
 export function runFrame(): void {
   catchUpAfterPause();
   STEPS.loja?.(0);

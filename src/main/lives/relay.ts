@@ -30,7 +30,7 @@ interface Room {
 export interface Relay {
   players: Map<number, Player>;
   openRooms: Map<number, Room>;
-  /** hosts that were asked to save once more before their new connection replaces them; called when they have, or on timeout */
+  /** hosts that were asked for a last save before a new connection replaces theirs, with the function to call after it */
   pendingLastSaves: Map<Player, (isFarmSaved: boolean) => void>;
   runLater(ms: number, work: () => void): void;
 }
@@ -166,10 +166,10 @@ function enterRoom(
     return player.connection.sendToPage({ t: 'hosted', room, members, farm, catchUp: false });
   }
   player.connection.sendToPage({ t: 'joined', room, host: currentRoom.host.id, members });
-  const { id, nick: user } = player;
+  const { id, nick: newNick } = player;
   for (const { connection } of currentRoom.members)
     if (connection !== player.connection)
-      connection.sendToPage({ t: 'peer_join', user: { id, nick: user } });
+      connection.sendToPage({ t: 'peer_join', user: { id, nick: newNick } });
 }
 
 const MESSAGE_HANDLERS: Record<
@@ -178,11 +178,11 @@ const MESSAGE_HANDLERS: Record<
 > = {
   ping: (_, __, { connection }) => connection.sendToPage({ t: 'pong' }),
   leave: (relay, _, player) => leaveRoom(relay, player, 'left'),
-  host(relay, server, player, { name, private: isLocked, password, again: isReturning }) {
+  host(relay, server, player, { name, private: isPrivate, password, again: isReconnecting }) {
     leaveRoom(relay, player, 'left');
     const { id, nick } = player;
     const { rooms } = server.data;
-    const newPassword = isLocked ? String(password) : '';
+    const newPassword = isPrivate ? String(password) : '';
     const createCode = () => `SALA${++server.lastId}`;
     const storedRoom = rooms[id];
     if (!storedRoom)
@@ -194,8 +194,8 @@ const MESSAGE_HANDLERS: Record<
         farm: null,
       };
     else if (
-      !isReturning &&
-      (isLocked ? newPassword && newPassword !== storedRoom.password : storedRoom.password)
+      !isReconnecting &&
+      (isPrivate ? newPassword && newPassword !== storedRoom.password : storedRoom.password)
     ) {
       Object.assign(storedRoom, { password: newPassword, code: createCode() });
     }

@@ -28,17 +28,17 @@ test('the simulated server accepts and refuses farms and purchases like the real
     const responses = await askBoth('POST', path, undefined, credentials);
     devices.push(responses.map(({ data }) => `${data?.token}`));
   }
-  const saidByServers: unknown[][] = [[], []];
+  const answersByServer: unknown[][] = [[], []];
   const pickRandom = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)] as T;
-  const createTurn = (round: number) =>
+  const createSession = (round: number) =>
     [pickRandom(['a', 'b', 'c']), pickRandom([round, round - 1])] as const;
   for (let round = 2; round < 20; round++) {
-    const [vez, em] = createTurn(round);
+    const [vez, em] = createSession(round);
     const linha = {
       vez,
       em,
-      antes: [createTurn(round - 1)],
-      deixou: pickRandom([[], [createTurn(round)]]),
+      antes: [createSession(round - 1)],
+      deixou: pickRandom([[], [createSession(round)]]),
     };
     const token = `${credentials.nick}${pickRandom([1, 2, 3, 4])}`;
     const profile = { lojaTok: pickRandom([[], [token]]) };
@@ -55,11 +55,11 @@ test('the simulated server accepts and refuses farms and purchases like the real
     ]) {
       const responses = await askBoth(method, path, pickRandom(devices), body);
       for (const [i, { status, data }] of responses.entries()) {
-        saidByServers[i]?.push([method, path, status, data?.data ?? data?.entregue]);
+        answersByServer[i]?.push([method, path, status, data?.data ?? data?.entregue]);
       }
     }
   }
-  expect(saidByServers[1]).toEqual(saidByServers[0]);
+  expect(answersByServer[1]).toEqual(answersByServer[0]);
 });
 
 test('simulated multiplayer rooms admit players, save farms and close like the real ones', async () => {
@@ -73,7 +73,7 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
     accounts: [] as { id: number; token: string }[],
     /** room ids by owner */
     rooms: {} as Record<string, string>,
-    pages: new Map<string, { say(frame: object): void; close(): void; pong(): void }>(),
+    pages: new Map<string, { send(frame: object): void; close(): void; onPong(): void }>(),
     messagesOfRound: [] as string[],
     /** all messages, sorted within each round, because their order among several pages is random */
     allMessages: [] as string[],
@@ -85,8 +85,8 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
     const response = await commands.askServer('POST', '/register', json, JSON.stringify(body));
     port = response.port;
     const [, data] = answerRequest(fakeServer, 'POST /register', '', body);
-    for (const [round, { token, user }] of [JSON.parse(response.text), data].entries())
-      servers[round]?.accounts.push({ token, id: user.id });
+    for (const [serverIndex, { token, user }] of [JSON.parse(response.text), data].entries())
+      servers[serverIndex]?.accounts.push({ token, id: user.id });
   }
 
   let day = 1;
@@ -97,12 +97,12 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
     name: string,
     isWaiting: boolean,
   ) => {
-    let ended = false;
-    const page = { say: (_: object) => {}, close: () => {}, pong: () => {} };
+    let hasEnded = false;
+    const page = { send: (_: object) => {}, close: () => {}, onPong: () => {} };
     const recordMessage = (text: string) => void server.messagesOfRound.push(`${name}: ${text}`);
     const handleMessageFromServer = (frame: Record<string, unknown>) => {
-      if (frame.t === 'pong') return page.pong();
-      if (frame.t === 'last') page.say({ t: 'save', data: { day } });
+      if (frame.t === 'pong') return page.onPong();
+      if (frame.t === 'last') page.send({ t: 'save', data: { day } });
       const translateValue = (key: string, value: unknown) => {
         if (key === 'message') return undefined;
         if (key === 'farm') return (value as { day: number } | null)?.day;
@@ -115,11 +115,11 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
       recordMessage(JSON.stringify(frame, translateValue));
     };
     const handleClose = (code: number) => {
-      if (ended) return;
-      ended = true;
+      if (hasEnded) return;
+      hasEnded = true;
       if (server.pages.get(name) === page) server.pages.delete(name);
       recordMessage(code === SIGNED_IN_ELSEWHERE ? 'elsewhere' : 'ended');
-      page.pong();
+      page.onPong();
     };
     server.pages.get(name)?.close();
     server.pages.set(name, page);
@@ -128,7 +128,7 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
         sendToPage: handleMessageFromServer,
         closeFromServer: (code = 0) => handleClose(code),
       };
-      page.say = (frame) =>
+      page.send = (frame) =>
         handleMessage(relay, fakeServer, connection, frame as Record<string, unknown>);
       page.close = () => {
         handleConnectionEnd(relay, connection, false);
@@ -138,12 +138,12 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
       const connection = new WebSocket(`ws://127.0.0.1:${port}/api/relay`);
       connection.onmessage = ({ data }) => handleMessageFromServer(JSON.parse(data));
       connection.onclose = ({ code }) => handleClose(code);
-      page.say = (frame) => connection.readyState === 1 && connection.send(JSON.stringify(frame));
+      page.send = (frame) => connection.readyState === 1 && connection.send(JSON.stringify(frame));
       page.close = () => connection.close();
       await new Promise((done) => connection.addEventListener('open', done));
     }
     const clientVersion = server === fake ? fakeServer.build : NET_PROTO;
-    page.say({
+    page.send({
       t: 'auth',
       token: server.accounts[playerIndex]?.token,
       v: clientVersion,
@@ -152,11 +152,11 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
     });
   };
   /** Waits until the pages have received all messages. */
-  const waitUntilHeard = async ({ pages }: typeof real) => {
+  const waitForMessages = async ({ pages }: typeof real) => {
     for (const page of [...pages.values(), ...pages.values()])
       await new Promise<void>((done) => {
-        page.pong = done;
-        if ([...pages.values()].includes(page)) page.say({ t: 'ping' });
+        page.onPong = done;
+        if ([...pages.values()].includes(page)) page.send({ t: 'ping' });
         else done();
       });
   };
@@ -202,7 +202,7 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
       if (actionName === 'opens') await openPage(server, playerIndex, name, !!isWaiting);
       else if (actionName === 'closes') page?.close();
       else
-        page?.say(
+        page?.send(
           {
             host: { t: 'host', name: 'Sítio', private: isLocked, password, again: isReturning },
             join: { t: 'join', room: server.rooms[ownerName] ?? '0', password },
@@ -212,7 +212,7 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
             leave: { t: 'leave' },
           }[actionName] as object,
         );
-      await waitUntilHeard(server);
+      await waitForMessages(server);
       server.allMessages.push(`${name} ${actionName}`, ...server.messagesOfRound.splice(0).sort());
     }
   }

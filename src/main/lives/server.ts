@@ -72,8 +72,8 @@ export function answerRequest(
   const id = tokens[token];
   if (id === undefined) return [401, { error: 'sessao' }];
   const savedFarm = farms[id];
-  /** True if the goods are on one of the player's saved farms. */
-  const hasOnFarm = (key: string) =>
+  /** True if one of the player's saved farms already contains the purchase or gift with this key. */
+  const isOnSavedFarm = (key: string) =>
     [savedFarm?.upload.data, data.rooms[id]?.farm].some((farm) =>
       (farm?.profile as { lojaTok?: string[] })?.lojaTok?.includes(key),
     );
@@ -119,7 +119,7 @@ export function answerRequest(
       data.purchases[token] ??= { account: id, isDelivered: false };
       const { account, isDelivered } = data.purchases[token];
       return account === id
-        ? [200, { entregue: isDelivered || hasOnFarm(purchaseKey(token)) }]
+        ? [200, { entregue: isDelivered || isOnSavedFarm(purchaseKey(token)) }]
         : [403, {}];
     }
     case 'POST /compra/entregue': {
@@ -132,7 +132,7 @@ export function answerRequest(
       const ownGifts = data.gifts.filter(
         ({ account, isDelivered }) => account === id && !isDelivered,
       );
-      const presentes = ownGifts.filter((gift) => !hasOnFarm(giftKey(gift.id)));
+      const presentes = ownGifts.filter((gift) => !isOnSavedFarm(giftKey(gift.id)));
       return [200, { presentes: presentes.map((gift) => ({ id: gift.id, produto: 'moedas_1' })) }];
     }
     case 'POST /presentes/entregue':

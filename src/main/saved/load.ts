@@ -69,21 +69,22 @@ function pickUnknownFields(farm: LoadedFarm['savedData']): LoadedFarm['savedData
   return Object.fromEntries(Object.entries(farm).filter(([field]) => !knownFields.includes(field)));
 }
 
-/** Returns functions that clear and load one section, but leave what the player keeps (`keptParts`) as it is. */
+/** Returns functions that clear and load one section. On another player's farm, they leave what this player keeps. */
 function planLoading(
   section: Section,
   farm: ParsedFarm,
   keptParts: KeptParts,
 ): { clear(): void; load(): void } {
-  const { own } = section;
+  // what the player keeps of it: everything (true), their money ('purse'), or the listed fields
+  const { own: ownParts } = section;
   const savedPart = farm.parsedSections.get(section);
-  if (!keptParts || !own || (own === 'purse' && keptParts === true)) {
+  if (!keptParts || !ownParts || (ownParts === 'purse' && keptParts === true)) {
     return { clear: () => section.clear?.(), load: () => section.load(savedPart, farm) };
   }
-  if (own === true || keptParts === 'purse') return { clear: () => {}, load: () => {} };
+  if (ownParts === true || keptParts === 'purse') return { clear: () => {}, load: () => {} };
   const currentData = section.write() as Record<string, unknown>;
   const ownFields = Object.fromEntries(
-    (own as readonly string[]).filter((f) => f in currentData).map((f) => [f, currentData[f]]),
+    (ownParts as readonly string[]).filter((f) => f in currentData).map((f) => [f, currentData[f]]),
   );
   const mergedData = { ...(savedPart as object), ...ownFields };
   return { clear: () => section.clear?.(), load: () => section.load(mergedData, farm) };

@@ -4,7 +4,7 @@ import { closeAllPanels } from '../../farm/page';
 import { makePanel } from '../../shell/panels';
 import { loadStoredFarm } from '../../shell/stored-farm';
 
-const panel = makePanel({
+const newerFarmPanel = makePanel({
   id: 'newerFarm',
   title: 'Sua fazenda continuou em outra aba',
   focusId: 'newerGo',
@@ -19,13 +19,13 @@ const panel = makePanel({
   `,
 });
 
-/** Opens the panel. While a gift or the night prevents that, tries again twice a second. */
-function openPanel() {
-  if (!panel.open()) runLater(0.5, openPanel);
+/** Opens the panel. If an open gift or the night prevents that, tries again every half second. */
+function openNewerFarmPanel() {
+  if (!newerFarmPanel.open()) runLater(0.5, openNewerFarmPanel);
 }
 
 /** Tells the player that this farm was continued in another tab, and offers to load the newer state. */
 export function offerNewerFarm(): void {
   closeAllPanels();
-  openPanel();
+  openNewerFarmPanel();
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import farm from '../../../tests/farm.json';
-import { waitForPendingWork } from '../../../tests/settle';
+import { waitForPendingWork } from '../../../tests/pending-work';
 import { grownFarm } from '../../../tools/grown-farm.mjs';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
@@ -41,7 +41,7 @@ import { readFarm } from './load';
 import { saveOnLeaving } from './saving';
 
 /** True for trees that the world leaves out, between the first beds and the camera, and in front of old doors. */
-const isCleared = (i: number) => trees[i]?.isCleared;
+const isTreeAbsent = (i: number) => trees[i]?.isCleared;
 
 function storeFarm(savedFarm: unknown) {
   localStorage.setItem(SAVE_KEY, JSON.stringify(savedFarm));
@@ -157,7 +157,7 @@ describe('loading', () => {
       ppos: { me: ['a', null] },
     });
     expect(savedFarmNow()).toMatchObject({ day: 1, coins: 50, wood: 0 });
-    expect(savedFarmNow().trees.filter(([i]: [number]) => !isCleared(i))).toEqual([[2, 'g', 5]]);
+    expect(savedFarmNow().trees.filter(([i]: [number]) => !isTreeAbsent(i))).toEqual([[2, 'g', 5]]);
     expect([bag.inv.cenoura, bag.inv.milho, typeof bag.inv.constructor]).toEqual([
       3,
       0,
@@ -497,7 +497,7 @@ describe('saving', () => {
     const farms = setItemSpy.mock.calls.flatMap(([key, text]) =>
       key === SAVE_KEY ? [JSON.parse(text)] : [],
     );
-    expect(farms.map((one) => [one.day, one.coins])).toEqual([[day + 1, 750]]);
+    expect(farms.map((savedFarm) => [savedFarm.day, savedFarm.coins])).toEqual([[day + 1, 750]]);
   });
 
   test('a page that was suspended for hours saves the time at which that began', () => {

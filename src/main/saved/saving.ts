@@ -28,7 +28,7 @@ const PROBLEM_TOASTS = {
     'O jogo tropeçou ao salvar a fazenda. O que já estava salvo continua guardado: recarregue a página.',
 };
 
-/** Lines that stay on the screen as long as the farm can't be saved. */
+/** Status lines that stay on the screen as long as the farm can't be saved. */
 const PROBLEM_LINES: Record<SaveProblem, string> = {
   full: 'A fazenda não está sendo salva: falta espaço no aparelho',
   fault: 'A fazenda não está sendo salva: recarregue a página',
@@ -51,7 +51,7 @@ saveGame.answer(() => {
     if (previousProblem !== result) offerNewerFarm();
     return false;
   }
-  // a shared farm is stored on the server, so a full device doesn't matter
+  // 'kept': the farm is stored; on a full device, a shared farm still is on the server
   const problem = result === 'kept' || (result === 'full' && netMode()) ? null : result;
   saveStatus.problem = problem;
   if (problem && problem !== previousProblem) toast(PROBLEM_TOASTS[problem]);
@@ -59,12 +59,12 @@ saveGame.answer(() => {
   return result === 'kept';
 });
 
-// if another tab has saved a newer state, this page may reload without saving
+// true if the page may reload without saving: the farm was uploaded, or another tab has saved a newer state
 saveElsewhere.answer(async () =>
   saveStatus.problem === 'full' ? uploadNow() : saveStatus.problem === 'newer',
 );
 
-/** Writes the farm to the device. If it can't be serialized, the last saved one stays as it is. */
+/** Writes the farm to the device's storage. If it can't be serialized, the last saved one stays there. */
 function writeFarm() {
   try {
     const farm = serializeGame();
@@ -75,7 +75,7 @@ function writeFarm() {
   }
 }
 
-/** Saves when the page is hidden or closed. During the night that isn't needed: the farm was saved before it. */
+/** Saves the farm whenever the page is hidden or closed, except while the player sleeps: it was saved just before. */
 export function saveOnLeaving(): void {
   const saveOnce = () => {
     // a page is often hidden first and then closed; in between, a farm that is played alone doesn't change

@@ -5,11 +5,11 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { lineText, type Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import { FALA_BRAIN, type Talker } from '../../places/speech/talking';
+import { type ConversationPartner, FALA_BRAIN } from '../../places/speech/talking';
 import { markHeard } from '../../places/story/heard-stories';
 import { MISSOES, missaoPlaca, story } from '../../places/story/mission';
 import '..';
-import { CAMP, type CampDef, campOfertaDe } from './chain';
+import { CAMP, campOfertaDe, type StepMissionDef } from './chain';
 import { campPasso, campTake } from './progress';
 import { campOferta, receiveGoods } from './talk';
 
@@ -22,7 +22,7 @@ const createSpeaker = (voice: string) =>
     getPosition: () => ({ x: 0, z: 0 }),
     isVisible: () => true,
   }) as Speaker;
-const tonico = createSpeaker('tonico') as Talker;
+const tonico = createSpeaker('tonico') as ConversationPartner;
 const bento = createSpeaker('bento');
 
 beforeAll(() => buildWorld());
@@ -54,7 +54,7 @@ test('each mission follows the one before, and all its voice lines exist', () =>
       acceptLine,
       declineLine,
       steps,
-    } = MISSOES[id] as CampDef;
+    } = MISSOES[id] as StepMissionDef;
     expect(requiredMission).toBe(previousMission);
     previousMission = id;
     const lines = [...offerLines, repeatLine, acceptLine, declineLine].map((line) => [giver, line]);
@@ -79,17 +79,17 @@ test('a player who already has the goods delivers them at once, without a card, 
   campPasso();
   expect([game.coins, bag.wood, bag.inv.gosma, bag.inv.adubo]).toEqual([180, 0, 1, 3]);
   expect([story.missao, story.missoesFeitas]).toEqual([null, ['bosque', 'rede']]);
-  game.day += 3; // after the days of rest
+  game.day += 3; // new missions are offered only after a few days
   expect([campOfertaDe()?.id, campOfertaDe('porto:0')]).toEqual(['encomenda', null]);
   expect(missaoPlaca()?.text).toBe('O Tonico tem um serviço para você');
 });
 
 test('a refused mission is offered again, and goods are taken only when they are complete', () => {
   story.missoesFeitas.push('rede', 'encomenda');
-  const offerLines = campOfertaDe('porto:0');
-  if (!offerLines) throw new Error('The captain has nothing to offer.');
+  const mission = campOfertaDe('porto:0');
+  if (!mission) throw new Error('The captain has nothing to offer.');
   const offerAgain = () => {
-    campOferta(bento, offerLines);
+    campOferta(bento, mission);
     const acceptButton = document.querySelector<HTMLElement>(
       '#falaAnswers footer .btn:not(.plain)',
     );
@@ -101,8 +101,8 @@ test('a refused mission is offered again, and goods are taken only when they are
   expect([canRepeat, saidLines.at(-1)]).toEqual([true, 'cap_volta']);
   acceptButton?.click();
   expect(story.missao?.id).toBe('capitao');
-  const step = offerLines.steps[0];
-  if (!step) throw new Error('It has no steps.');
+  const step = mission.steps[0];
+  if (!step) throw new Error('The mission has no steps.');
   set(bag.inv, { ferro: 4, ouro: 1 });
   receiveGoods(bento, step);
   campTake();

@@ -25,7 +25,8 @@ beforeEach(() => {
 
 const position = { x: 0, z: 0, y: 0, tool: 'machado' };
 const requestDeeds = (playerId: number, ...deeds: object[]) => {
-  for (const wish of deeds) handleRelayed(playerId, { k: 'do', d: { c: position, ...wish } });
+  for (const requestedDeed of deeds)
+    handleRelayed(playerId, { k: 'do', d: { c: position, ...requestedDeed } });
 };
 
 test('two guests who deliver at the same moment, both twice, are paid once each', () => {

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { goodsText } from '../../farm/items';
 import { addMission, type Items } from './chain';
 
-// The journey to grandfather's island, and the five stages of its repair.
+// The journey to the island of Tonico's grandfather, and the five stages of its repair.
 
 addMission('ilha', {
   title: 'A ilha do vovô',

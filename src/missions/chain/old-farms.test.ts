@@ -13,7 +13,7 @@ import { portoFala } from '../../places/port/port';
 import { canSailToPort } from '../../places/port/trips';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import { FALA_BRAIN, type Talker } from '../../places/speech/talking';
+import { type ConversationPartner, FALA_BRAIN } from '../../places/speech/talking';
 import { campEvento, type Mission, story } from '../../places/story/mission';
 import {
   bauVovo,
@@ -46,7 +46,8 @@ beforeAll(async () => {
 
 /** Talks with a person and accepts what they offer: clicks the last answer up to four times. */
 function talkTo(personKey: string) {
-  if (personKey === 'tonico') FALA_BRAIN.tonico?.startConversation(tonico as unknown as Talker);
+  if (personKey === 'tonico')
+    FALA_BRAIN.tonico?.startConversation(tonico as unknown as ConversationPartner);
   else if (personKey === 'tonico_ilha') campEvento('tonico_ilha');
   else if (canSailToPort()) portoFala(Number(personKey.slice(6)));
   for (let i = 0; i < 4; i++) {

@@ -7,12 +7,14 @@ import { addMission } from './chain';
 /** Returns the goods that a mission asks for, as items, as plain text, and in bold for its card. */
 function goodsForMission(items: Readonly<Record<string, number>>) {
   const goods = Object.entries(items);
-  const card = goods.map(([k, n], i) => html`${i ? ' e ' : ''}<b>${itemCountText(n, k)}</b>`);
+  const card = goods.map(
+    ([item, count], i) => html`${i ? ' e ' : ''}<b>${itemCountText(count, item)}</b>`,
+  );
   return { items, text: goodsText(goods), card };
 }
-const NET = goodsForMission({ madeira: 12, gosma: 4 });
-const PARCEL = goodsForMission({ ovo: 6, cenoura: 4 });
-const NAILS = goodsForMission({ ferro: 5, ouro: 1 });
+const NET_GOODS = goodsForMission({ madeira: 12, gosma: 4 });
+const PARCEL_GOODS = goodsForMission({ ovo: 6, cenoura: 4 });
+const NAIL_GOODS = goodsForMission({ ferro: 5, ouro: 1 });
 
 addMission('rede', {
   title: 'A rede furada',
@@ -21,13 +23,13 @@ addMission('rede', {
   reward: { coins: 180, xp: 90, items: { adubo: 3 } },
   offer: ['rede_of1', 'rede_of2'],
   declineLine: 'sem_pressa',
-  card: html`Leve ${NET.card} para o Tonico fazer uma rede nova.`,
+  card: html`Leve ${NET_GOODS.card} para o Tonico fazer uma rede nova.`,
   steps: [
     {
       kind: 'entregar',
       recipient: 'tonico',
-      items: NET.items,
-      text: `Leve ${NET.text} para o Tonico`,
+      items: NET_GOODS.items,
+      text: `Leve ${NET_GOODS.text} para o Tonico`,
       reminderLine: 'rede_lembra',
       thanksLine: 'rede_fim',
     },
@@ -41,14 +43,14 @@ addMission('encomenda', {
   reward: { coins: 250, xp: 120 },
   offer: ['enc_of1', 'enc_of2'],
   declineLine: 'sem_pressa',
-  card: html`Leve ${PARCEL.card} para a <b>Dona Lourdes</b>, no porto. O Tonico
+  card: html`Leve ${PARCEL_GOODS.card} para a <b>Dona Lourdes</b>, no porto. O Tonico
     leva você de barco: o píer fica na praia, atrás do sítio dele.`,
   steps: [
     {
       kind: 'entregar',
       recipient: 'porto:3',
-      items: PARCEL.items,
-      text: `Leve ${PARCEL.text} para a Dona Lourdes, no porto`,
+      items: PARCEL_GOODS.items,
+      text: `Leve ${PARCEL_GOODS.text} para a Dona Lourdes, no porto`,
       reminderLine: 'lou_espera',
       thanksLine: 'lou_fim',
       tonicoLine: 'enc_lembra',
@@ -66,15 +68,15 @@ addMission('capitao', {
   repeatLine: 'cap_volta',
   acceptLine: 'cap_aceita',
   declineLine: 'cap_recusa',
-  card: html`Traga ${NAILS.card} da mina para o Capitão Bento forjar pregos novos
+  card: html`Traga ${NAIL_GOODS.card} da mina para o Capitão Bento forjar pregos novos
     para o barco do vovô.`,
   steps: [
     {
       kind: 'entregar',
       recipient: 'porto:0',
-      items: NAILS.items,
+      items: NAIL_GOODS.items,
       give: { pregos: 1 },
-      text: `Traga ${NAILS.text} da mina para o Capitão Bento, no porto`,
+      text: `Traga ${NAIL_GOODS.text} da mina para o Capitão Bento, no porto`,
       reminderLine: 'cap_lembra',
       thanksLine: 'cap_fim',
       alreadyHasLine: 'cap_ja_tem',

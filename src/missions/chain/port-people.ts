@@ -17,46 +17,52 @@ export const LISTENING_TIME = 9;
 const speakers = new Map<string, Speaker & { giver: string }>();
 
 /** Returns a person of the port as a speaker with the given voice. */
-export function portSpeaker(i: number, voice: string): Speaker | null {
-  const npc = porto.people[i];
-  if (!npc) return null;
+export function portSpeaker(personIndex: number, voice: string): Speaker | null {
+  const person = porto.people[personIndex];
+  if (!person) return null;
   const knownSpeaker = speakers.get(voice);
   if (knownSpeaker) return knownSpeaker;
   const speaker = {
     voice,
-    name: npc.def.name,
+    name: person.def.name,
     bubbleY: 2.7,
-    giver: `porto:${i}`,
-    getPosition: () => toInnerWorld(AREA.porto, npc.x, npc.z),
-    isVisible: awayVisibilityCheck(npc.rig.root),
+    giver: `porto:${personIndex}`,
+    getPosition: () => toInnerWorld(AREA.porto, person.x, person.z),
+    isVisible: awayVisibilityCheck(person.rig.root),
   };
   speakers.set(voice, speaker);
   return speaker;
 }
 
 /** True if the person is talking with the player or waiting for an answer, in any of their voices. */
-export const isTalkingInPort = (i: number) =>
-  [...speakers.values()].some((speaker) => speaker.giver === `porto:${i}` && isTalking(speaker));
+export const isTalkingInPort = (personIndex: number) =>
+  [...speakers.values()].some(
+    (speaker) => speaker.giver === `porto:${personIndex}` && isTalking(speaker),
+  );
 
 /** True if the person has a mission to offer, or waits for the goods of the current step. */
-export const campPortoTem = (i: number) =>
-  Object.hasOwn(CAMP_PORTO, i) &&
-  (campStep()?.recipient === `porto:${i}` || campOfertaDe(`porto:${i}`) !== null);
+export const campPortoTem = (personIndex: number) =>
+  Object.hasOwn(CAMP_PORTO, personIndex) &&
+  (campStep()?.recipient === `porto:${personIndex}` ||
+    campOfertaDe(`porto:${personIndex}`) !== null);
 
 /** Lets the person talk about the chain of missions. Returns false if they have nothing to say about it. */
-export function campPortoFala(i: number): boolean {
-  const speaker = CAMP_PORTO[i] && !falaGuest() ? portSpeaker(i, CAMP_PORTO[i]) : null;
-  const npc = porto.people[i];
-  if (!speaker || !npc || !campPortoTem(i)) return false;
-  npc.talk = LISTENING_TIME;
-  if (isTalkingInPort(i)) {
+export function campPortoFala(personIndex: number): boolean {
+  const speaker =
+    CAMP_PORTO[personIndex] && !falaGuest()
+      ? portSpeaker(personIndex, CAMP_PORTO[personIndex])
+      : null;
+  const person = porto.people[personIndex];
+  if (!speaker || !person || !campPortoTem(personIndex)) return false;
+  person.talk = LISTENING_TIME;
+  if (isTalkingInPort(personIndex)) {
     shakeAnswers();
     return true;
   }
   const step = campStep();
-  const offer = campOfertaDe(`porto:${i}`);
-  if (step?.recipient === `porto:${i}`) receiveGoods(speaker, step);
+  const offer = campOfertaDe(`porto:${personIndex}`);
+  if (step?.recipient === `porto:${personIndex}`) receiveGoods(speaker, step);
   else if (offer) campOferta(speaker, offer);
   return true;
 }
-portoFala.wrap((inner) => (i) => void (campPortoFala(i) || inner(i)));
+portoFala.wrap((inner) => (personIndex) => void (campPortoFala(personIndex) || inner(personIndex)));

@@ -25,7 +25,7 @@ import {
 // Starts, advances and ends the missions of the chain. Each action names the mission and step that it is meant for, so
 // an action that arrives twice or late changes nothing.
 
-const stepIndex = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(99));
+const stepIndexSchema = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(99));
 /** Identifies one step of a mission. */
 export interface StepRef {
   id: string;
@@ -55,7 +55,7 @@ const isSideMissionOffered = (id: string) =>
   Object.hasOwn(SIDE_MISSIONS, id) ? (SIDE_MISSIONS[id]?.() ?? false) : false;
 
 /** Takes the goods that the step asks for. The step ends later, when the receiver has said thanks. */
-const handOver = deed('campEntrega', { id: keyText, step: stepIndex }, (stepRef) => {
+const handOver = deed('campEntrega', { id: keyText, step: stepIndexSchema }, (stepRef) => {
   const step = campStep();
   const { missao } = story;
   if (
@@ -74,7 +74,7 @@ const handOver = deed('campEntrega', { id: keyText, step: stepIndex }, (stepRef)
 export const campTake = (stepRef = currentStep()) => void handOver(stepRef);
 
 /** Ends the step: the next one begins, or the mission ends and its reward is paid. */
-const finishStep = deed('campPasso', { id: keyText, step: stepIndex }, (stepRef) => {
+const finishStep = deed('campPasso', { id: keyText, step: stepIndexSchema }, (stepRef) => {
   const def = campDef();
   const step = campStep();
   if (!def || !step || !story.missao || !isCurrentStep(stepRef)) return;

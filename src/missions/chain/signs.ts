@@ -15,8 +15,8 @@ import {
   campOfertaDe,
   campStep,
   type MissionStep,
-  OFFERS,
-  RECEIVERS,
+  OFFER_SIGNS,
+  RECEIVER_SIGNS,
   STEP_KINDS,
 } from './chain';
 
@@ -44,9 +44,9 @@ const signToPort = (text: string): MissionPlacard =>
 const signToIsland = (text: string): MissionPlacard =>
   currentArea() === AREA.ilha ? { text } : signToCove(text);
 
-RECEIVERS.tonico = signToTonico;
-RECEIVERS.tonico_ilha = signToIsland;
-for (const i of PORTO_LOOKS.keys()) RECEIVERS[`porto:${i}`] = signToPort;
+RECEIVER_SIGNS.tonico = signToTonico;
+RECEIVER_SIGNS.tonico_ilha = signToIsland;
+for (const personIndex of PORTO_LOOKS.keys()) RECEIVER_SIGNS[`porto:${personIndex}`] = signToPort;
 
 const withCounts = ({ text, items }: MissionStep) =>
   items ? `${text} (${campConta(items)})` : text;
@@ -56,7 +56,7 @@ STEP_KINDS.entregar = {
     const text = withCounts(step);
     // without the goods there is no point in walking to the receiver yet
     return {
-      ...(RECEIVERS[step.recipient ?? '']?.(text) ?? { text }),
+      ...(RECEIVER_SIGNS[step.recipient ?? '']?.(text) ?? { text }),
       hidesWay: !campHas(step.items),
     };
   },
@@ -82,12 +82,12 @@ missaoPasso.wrap((inner) => () => {
     : inner();
 });
 
-OFFERS.tonico = () => signToTonico('O Tonico tem um serviço para você');
-OFFERS.tonico_ilha = () => signToIsland('O Tonico tem um serviço na ilha');
-OFFERS['porto:0'] = () => signToPort('O Capitão Bento quer falar com você, no porto');
+OFFER_SIGNS.tonico = () => signToTonico('O Tonico tem um serviço para você');
+OFFER_SIGNS.tonico_ilha = () => signToIsland('O Tonico tem um serviço na ilha');
+OFFER_SIGNS['porto:0'] = () => signToPort('O Capitão Bento quer falar com você, no porto');
 
 campPendente.wrap((inner) => () => {
   const nextOffer = campOfertaDe();
-  const placard = nextOffer && OFFERS[nextOffer.giver]?.();
+  const placard = nextOffer && OFFER_SIGNS[nextOffer.giver]?.();
   return placard ? { title: 'Nova missão', ...placard } : inner();
 });

@@ -25,11 +25,11 @@ import { afterStep, campInicia, campPasso, campTake, currentStep, type StepRef }
 
 /** Offers a mission: with its story the first time, with a short line after that. */
 export function campOferta(speaker: Speaker, mission: Offer): void {
-  const offer = `of_${mission.id}` as const;
-  if (hasHeard(offer))
+  const storyKey = `of_${mission.id}` as const;
+  if (hasHeard(storyKey))
     falaSay(speaker, mission.repeatLine ?? 'oi2', () => showOffer(speaker, mission, true));
   else {
-    markHeard(offer);
+    markHeard(storyKey);
     falaSeq(speaker, mission.offer, () => showOffer(speaker, mission, false));
   }
 }
@@ -78,20 +78,21 @@ function showOfferCard(speaker: Speaker, mission: Offer, isRepeat: boolean) {
 /** The giver's key in the missions' data: neighbours have the same key as their voice. */
 const giverOf = (speaker: Speaker & { giver?: string }) => speaker.giver ?? speaker.voice;
 
-/** Takes the goods and says thanks. The step ends after the thanks, even if the player cuts them short. */
+/** Lets the speaker take the goods and thank the player. The step ends then, even if the player skips the thanks. */
 export function campEntrega(
   speaker: Speaker,
   step: MissionStep,
-  prefaceLine?: string,
+  lineBefore?: string,
   stepRef = currentStep(),
 ): void {
-  if (prefaceLine) {
-    falaSay(speaker, prefaceLine, () => campEntrega(speaker, step, undefined, stepRef));
+  if (lineBefore) {
+    falaSay(speaker, lineBefore, () => campEntrega(speaker, step, undefined, stepRef));
     return;
   }
   if (!step.thanksLine) return;
   const continueStory = () => {
-    const offer = step.followUpId ? nextMission(giverOf(speaker)) : null; // no days of rest within one story
+    // the next mission of the same story is offered at once, without the usual days of waiting
+    const offer = step.followUpId ? nextMission(giverOf(speaker)) : null;
     if (offer) campOferta(speaker, offer);
   };
   campTake(stepRef);
@@ -103,11 +104,11 @@ export function campEntrega(
   );
 }
 
-/** Takes the goods of the current step, or says what is missing. Returns true if something is missing. */
-export function receiveGoods(speaker: Speaker, step: MissionStep, prefaceLine?: string): boolean {
+/** Lets the speaker take the goods of the current step, or remind the player of them. Returns true if any are missing. */
+export function receiveGoods(speaker: Speaker, step: MissionStep, lineBefore?: string): boolean {
   if (story.missao?.flags.pago) return false; // the receiver is still saying thanks
   const isMissingGoods = !campHas(step.items);
-  if (!isMissingGoods) campEntrega(speaker, step, prefaceLine);
+  if (!isMissingGoods) campEntrega(speaker, step, lineBefore);
   else if (step.reminderLine) falaSay(speaker, step.reminderLine);
   return isMissingGoods;
 }
@@ -133,7 +134,7 @@ function campTonico(speaker: Speaker): boolean {
   return true;
 }
 
-/** The mission that Tonico offers; none before he has told the end of the forest's story. */
+/** The mission that Tonico offers now; null until he has told the end of the first mission's story. */
 const tonicoOffer = () => (hasHeard('tonicoFim') ? campOfertaDe('tonico') : null);
 
 /** True if Tonico has something to say about missions, so that he calls the player from afar. */

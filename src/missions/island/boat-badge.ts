@@ -8,8 +8,8 @@ import { distanceToPlayer, inside } from '../../farm/player';
 import { canSailToPort } from '../../places/port/trips';
 import { findFreeOffset } from '../../shell/label-placement';
 
-// A badge over the nearest boat that says where it goes. If the boat is off screen, the badge stays at the edge of the
-// screen and an arrow points towards the boat.
+// A badge over the boat of the current place says where that boat goes. If the boat is off screen, the badge stays at
+// the edge of the screen and an arrow points towards the boat.
 
 /** Icon of the boat: a red hull with a white sail. */
 const BARCO_SVG = `

@@ -17,9 +17,9 @@ import { campPasso } from '../chain/progress';
 import { signToCove } from '../chain/signs';
 import { campOferta, receiveGoods } from '../chain/talk';
 import { campRedeUsa } from './crab-net';
-import { campIlhaSpk, coveTonico, sayLater } from './tonico-away';
+import { campIlhaSpk, coveTonicoSpeaker, sayLater } from './tonico-away';
 
-// The story's events in the hidden cove and on grandfather's island.
+// The story's events in the hidden cove and on the island of Tonico's grandfather.
 
 STEP_KINDS.seguir = {
   createSign: ({ text }) => signToCove(text),
@@ -40,10 +40,11 @@ STEP_KINDS.bau = {
   isDone: () => areaAt(player.pos) === AREA.ilha,
 };
 
-/** The current step of the first journey to the island, or -1. */
+/** Index of the current step in the mission "ilha", the first journey to the island; -1 outside that mission. */
 const journeyStep = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
 
-const EVENTS: Record<string, () => boolean> = {
+/** Reactions to events in the cove and on the island. They return true if nothing else should happen then. */
+const EVENT_HANDLERS: Record<string, () => boolean> = {
   tonico_ilha: () => {
     campIlhaTalk();
     return true;
@@ -55,7 +56,7 @@ const EVENTS: Record<string, () => boolean> = {
   chegou_cais: () => {
     const step = journeyStep();
     if (step === 0) campPasso();
-    if (step === 0 || step === 1) sayLater(0.7, coveTonico, 'ilha_barco');
+    if (step === 0 || step === 1) sayLater(0.7, coveTonicoSpeaker, 'ilha_barco');
     return false;
   },
   barco_cais: () => {
@@ -76,7 +77,9 @@ const EVENTS: Record<string, () => boolean> = {
     return true;
   },
 };
-campEvento.answer((event) => (Object.hasOwn(EVENTS, event) ? !!EVENTS[event]?.() : false));
+campEvento.answer((event) =>
+  Object.hasOwn(EVENT_HANDLERS, event) ? !!EVENT_HANDLERS[event]?.() : false,
+);
 
 function openChest() {
   ilhaBauAberto(true);
@@ -99,7 +102,10 @@ function campIlhaTalk(): void {
   else falaSay(speaker, pick(['ilha_papo2', isMissionDone('reparo5') ? 'rede_vila' : 'ilha_papo']));
 }
 
-/** What Tonico tells the player on the island between missions: the next repair, or, once, how the net is used. */
+/**
+ * Returns a function that lets Tonico tell his news on the island: the next repair, or, once, how the net is used.
+ * Returns null if he has none, or while a mission is running.
+ */
 export function islandNews(): ((speaker: Speaker) => void) | null {
   if (campDef()) return null;
   const offer = campOfertaDe('tonico_ilha');

@@ -43,7 +43,7 @@ const REDE_SEC = 6;
 const HAUL_TIME = 0.8;
 
 interface NetDay {
-  /** Day of the last cast, and the number of casts on that day. */
+  /** Day of the last cast, and the number of casts on that day. Saved, so the keys stay. */
   day: number;
   n: number;
   /**
@@ -64,6 +64,7 @@ BOOK_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }), { day: 0,
 /** Number of casts made today. */
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
+/** Counts a cast of the net, and stores when it began. */
 const cast = deed('rede_joga', {}, () => {
   const castCount = castsToday();
   if (!isMissionDone('reparo5') || castCount >= REDE_MAX) return;
@@ -74,14 +75,14 @@ const cast = deed('rede_joga', {}, () => {
 const haul = deed('rede_puxa', {}, () => {
   const { out: castTime, ...netDay } = bag.missao.rd;
   if (castTime === undefined) return;
-  // A guest's own device times the net. The cast may reach the host late on a slow connection, so half the time is
-  // enough.
+  // A guest's device measures how long the net is in the water. On a slow connection, the cast reaches the host late, so
+  // half the time is enough.
   if (actingGuest() !== undefined && nowSeconds() - castTime < REDE_SEC / 2) return;
   bag.missao.rd = netDay;
-  const drawOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);
-  const crabs = 1 + drawOne(0.55) + drawOne(0.25);
-  const robalos = drawOne(0.25);
-  const garoupas = drawOne(0.08);
+  const drawZeroOrOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);
+  const crabs = 1 + drawZeroOrOne(0.55) + drawZeroOrOne(0.25);
+  const robalos = drawZeroOrOne(0.25);
+  const garoupas = drawZeroOrOne(0.08);
   give('caranguejo', crabs);
   give('robalo', robalos);
   give('garoupa', garoupas);
@@ -93,11 +94,13 @@ const haul = deed('rede_puxa', {}, () => {
 const showCatch = playerEffect(
   'pescou',
   (caranguejo: number, robalo: number, garoupa: number): void => {
-    const catches = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
+    const catches = Object.entries({ caranguejo, robalo, garoupa }).filter(
+      ([, count]) => count > 0,
+    );
     if (currentArea() === AREA.ilha)
-      ilhaPescado(catches.flatMap(([k, n]) => Array<string>(n).fill(k)));
+      ilhaPescado(catches.flatMap(([item, count]) => Array<string>(count).fill(item)));
     ilhaRede('fora');
-    const names = catches.map(([k, n]) => `+${itemCountText(n, k)}`);
+    const names = catches.map(([item, count]) => `+${itemCountText(count, item)}`);
     floatText(pointAbove(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
     sfx.pickup();
     if (!garoupa) return;
@@ -161,7 +164,7 @@ export function campRedeFrame(dt: number): void {
 
 const showProgress = progressLabel('caranguejo');
 
-/** Shows over the water how far the catch is. */
+/** Shows a progress bar over the net while it is in the water. */
 export function updateNetLabel(): void {
   const isShown =
     secondsInWater !== null && secondsInWater < REDE_SEC && currentArea() === AREA.ilha;

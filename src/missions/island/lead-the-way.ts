@@ -15,7 +15,7 @@ import { restLegs, turnTo, walkTo } from './walking';
 
 // Tonico leads the player from his place to the moss door, and waits if the player falls behind.
 
-/** Distance in metres at which the player must be for Tonico to set out. */
+/** Tonico sets out only when the player is nearer than this, in metres. */
 const START_DISTANCE = 9;
 /** Distance in metres beyond which Tonico waits for the player. */
 const WAIT_DISTANCE = 11;
@@ -28,7 +28,7 @@ const FIRST_CALL_DELAY = 4;
 /** Seconds between two calls. */
 const CALL_INTERVAL = 9;
 
-interface CampWalk {
+interface WalkToDoor {
   tonico: NeighbourSite;
   way: Pos[];
   /** Index of the point of `way` that Tonico walks to. */
@@ -38,7 +38,8 @@ interface CampWalk {
   /** True once Tonico has told the player about the door. */
   hasToldAboutDoor: boolean;
 }
-let walk: CampWalk | null = null;
+/** Tonico's walk to the door; null while he is at home. */
+let walk: WalkToDoor | null = null;
 
 const isLeadingPlayer = () =>
   story.missao?.id === 'ilha' && story.missao.step === 0 && !falaGuest();
@@ -55,7 +56,7 @@ function goHome() {
 }
 onLeaveFarm(goHome);
 
-function setOut(tonico: NeighbourSite): CampWalk | null {
+function startWalk(tonico: NeighbourSite): WalkToDoor | null {
   const way = wayToDoor();
   if (currentLine(tonico) || distanceToPlayer(way[0] as Pos) > START_DISTANCE) return null;
   tonico.isAway = true;
@@ -76,7 +77,7 @@ export function leadFrame(dt: number): void {
   const tonico = findNeighbour('tonico');
   if (!tonico || inside.indoors || !tonico.rig.root.visible) return;
   tonico.callDelay = Math.max(tonico.callDelay ?? 0, GREETING_PAUSE);
-  walk ??= setOut(tonico);
+  walk ??= startWalk(tonico);
   if (!walk) return;
   const { way, nextPoint } = walk;
   const nextPos = way[nextPoint];

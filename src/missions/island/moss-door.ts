@@ -35,7 +35,7 @@ const CAMP_PATH = [
 /** Position of the door. */
 const CAMP_DOOR = [9.5, -10] as const;
 /** Where the player stands to open the door. */
-const STAND_POINT = [9.5, -8.1] as const;
+const DOOR_USE_POINT = [9.5, -8.1] as const;
 
 const tonicoSite = VIZ.find(({ id }) => id === 'tonico');
 const toFarmPosition = ([x, z]: readonly [number, number]): Pos =>
@@ -43,7 +43,7 @@ const toFarmPosition = ([x, z]: readonly [number, number]): Pos =>
 
 /** Tonico's way to the door, in the farm's coordinates. */
 export const wayToDoor = () => CAMP_PATH.map(toFarmPosition);
-campDoorPos.answer(() => toFarmPosition(STAND_POINT));
+campDoorPos.answer(() => toFarmPosition(DOOR_USE_POINT));
 
 // --- model ---
 
@@ -71,12 +71,12 @@ const STONES = [
 function mossDoor(): Group {
   const group = new Group();
   const materials = doorMaterials();
-  STONES.forEach(([radius, ...at], i) => {
-    const stone = add(group, rockGeometry(), materials.stone, ...at);
+  STONES.forEach(([radius, ...position], i) => {
+    const stone = add(group, rockGeometry(), materials.stone, ...position);
     stone.scale.set(radius, 0.95 * radius, radius);
     stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
     // the moss is the same stone again, raised a little, so that it shows only on top
-    const [x, y, z] = at;
+    const [x, y, z] = position;
     const moss = add(
       group,
       rockGeometry(),
@@ -128,7 +128,7 @@ function mossDoor(): Group {
 }
 
 /** Radius of the collider around door and stones, in metres. */
-const BANK_RADIUS = 2.3;
+const DOOR_COLLIDER_RADIUS = 2.3;
 
 addToWorld(() => {
   if (!tonicoSite) return;
@@ -137,10 +137,10 @@ addToWorld(() => {
   door.position.set(x, 0, z);
   door.rotation.y = vizAng(tonicoSite);
   scene.add(door);
-  obstacles.push({ x, z, radius: BANK_RADIUS });
+  obstacles.push({ x, z, radius: DOOR_COLLIDER_RADIUS });
   spots.push({
     id: 'cais_porta',
-    ...toFarmPosition(STAND_POINT),
+    ...toFarmPosition(DOOR_USE_POINT),
     radius: 2,
     label: 'Porta de musgo',
     hint: () => (campPortaAberta() ? 'Entrar no cais escondido' : 'Trancada por dentro'),
@@ -184,5 +184,6 @@ const PRELOAD_DISTANCE = 16;
 /** Loads the cove when the player comes near, so that the door opens without a delay. */
 export function preloadCove(): void {
   if (game.state !== 'playing' || inside.indoors || !campPortaAberta()) return;
-  if (distanceToPlayer(toFarmPosition(STAND_POINT)) < PRELOAD_DISTANCE) void preloadArea(AREA.cais);
+  if (distanceToPlayer(toFarmPosition(DOOR_USE_POINT)) < PRELOAD_DISTANCE)
+    void preloadArea(AREA.cais);
 }

@@ -31,12 +31,12 @@ addToWorld(() => {
   const { pierAngle, pierStart } = SEA;
   const directionX = Math.cos(pierAngle);
   const directionZ = Math.sin(pierAngle);
-  const radius = pierStart - SIGN_DISTANCE;
+  const distanceFromCentre = pierStart - SIGN_DISTANCE;
   const sign = buildPierSign();
   sign.position.set(
-    directionX * radius - directionZ * SIGN_OFFSET,
+    directionX * distanceFromCentre - directionZ * SIGN_OFFSET,
     0,
-    directionZ * radius + directionX * SIGN_OFFSET,
+    directionZ * distanceFromCentre + directionX * SIGN_OFFSET,
   );
   sign.rotation.y = Math.atan2(-directionX, -directionZ); // faces the land
   scene.add(sign);

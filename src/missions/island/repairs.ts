@@ -28,16 +28,16 @@ import { restLegs, turnTo, walkTo } from './walking';
 // Tonico repairs the island. The work continues wherever the player is, and its progress is saved with the mission.
 
 const isOnIsland = () => currentArea() === AREA.ilha;
-const secondsDone = () => Number(story.missao?.flags.t ?? 0);
+const savedSecondsWorked = () => Number(story.missao?.flags.t ?? 0);
 
 STEP_KINDS.obra = {
   createSign: ({ text, duration = 0 }) => {
-    const timeLeft = fmtTime(Math.max(0, duration - secondsDone()));
+    const timeLeft = fmtTime(Math.max(0, duration - savedSecondsWorked()));
     return { text: `${text} · ${falta(timeLeft)}${isOnIsland() ? '' : ' (na ilha)'}` };
   },
   // a guest's device counts the seconds itself, so the host checks the time since the step began instead
   isDone: ({ duration = 0 }) =>
-    actingGuest() === undefined ? secondsDone() >= duration : secondsInStep() >= duration,
+    actingGuest() === undefined ? savedSecondsWorked() >= duration : secondsInStep() >= duration,
 };
 
 /** The current repair: the mission's id, the time its step began, the step, and the seconds worked so far. */
@@ -75,9 +75,8 @@ function advanceRepair(dt: number) {
       secondsWorked: lastCounted.since === since ? lastCounted.secondsWorked : 0,
     };
   }
-  // a guest's copy of the mission is overwritten by the host's, which doesn't count these seconds, so the higher value
-  // wins
-  repair.secondsWorked = Math.max(repair.secondsWorked, secondsDone()) + dt;
+  // the host doesn't count a guest's seconds, and its data overwrites the guest's mission, so the higher value wins
+  repair.secondsWorked = Math.max(repair.secondsWorked, savedSecondsWorked()) + dt;
   missao.flags.t = repair.secondsWorked;
   set(lastCounted, { since, secondsWorked: repair.secondsWorked });
   retryDelay -= dt;

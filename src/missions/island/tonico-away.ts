@@ -5,16 +5,16 @@ import { ilha } from '../../places/island/island';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
 import { awayVisibilityCheck } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import type { Talker } from '../../places/speech/talking';
+import type { ConversationPartner } from '../../places/speech/talking';
 
-// Tonico as a speaker in the cove and on the island.
+// Lets Tonico talk in the cove and on the island, where he has a figure of his own in each.
 
 const worldPosition = new Vector3();
 
 /** Returns the speaker for one of Tonico's figures, which talks where that figure stands. */
-function campDollSpk(rig: WaitingCharacter | null, giver?: string): Talker | null {
+function campDollSpk(rig: WaitingCharacter | null, giver?: string): ConversationPartner | null {
   if (!rig) return null;
-  rig.talker ??= Object.assign(
+  rig.speaker ??= Object.assign(
     {
       voice: 'tonico',
       name: 'Tonico',
@@ -28,15 +28,19 @@ function campDollSpk(rig: WaitingCharacter | null, giver?: string): Talker | nul
     },
     giver && { giver },
   );
-  return rig.talker;
+  return rig.speaker;
 }
 
-export const coveTonico = () => campDollSpk(ilha.coveTonico);
+export const coveTonicoSpeaker = () => campDollSpk(ilha.coveTonico);
 /** Tonico on the island, who offers the repairs. */
 export const campIlhaSpk = () => campDollSpk(ilha.islandTonico, 'tonico_ilha');
 
-/** Lets Tonico say a line after so many seconds, or later if the boat trip is still being shown. */
-export function sayLater(seconds: number, getSpeaker: () => Talker | null, line: string): void {
+/** Lets Tonico say a line after some seconds, or later if the boat trip is still being shown. */
+export function sayLater(
+  seconds: number,
+  getSpeaker: () => ConversationPartner | null,
+  line: string,
+): void {
   runLater(seconds, () => {
     const speaker = getSpeaker();
     if (crossing.travel) sayLater(0.3, getSpeaker, line);

@@ -46,17 +46,17 @@ function* nearbyPeople(): Generator<
     ];
   }
   if (area !== AREA.porto) return;
-  for (const [i, { x, z }] of porto.people.entries()) {
-    const mark = portMark(i);
+  for (const [personIndex, { x, z }] of porto.people.entries()) {
+    const mark = portMark(personIndex);
     const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.order);
     const person = {
       position: toInnerWorld(area, x, z),
       startDistance: 3.2,
       resetDistance: 7,
       pauseTime: 90,
-      talk: () => portoFala(i),
+      talk: () => portoFala(personIndex),
     };
-    yield [`p${i}`, person, wantsToTalk];
+    yield [`p${personIndex}`, person, wantsToTalk];
   }
 }
 
@@ -64,7 +64,7 @@ function* nearbyPeople(): Generator<
 const pausesLeft = new Map<string, number>();
 /** Ids of the people who have talked since the player came near them. */
 const peopleWhoSpoke = new Set<string>();
-/** Seconds between two checks. */
+/** Seconds between two checks whether somebody should start to talk. */
 const CHECK_INTERVAL = 0.2;
 
 STEPS.aproxima = everySeconds(CHECK_INTERVAL, (dt) => {

@@ -42,7 +42,7 @@ export function aproxEntrega(recipient: string): Mark | null {
   if (step?.kind !== 'entregar' || step.recipient !== recipient || !step.items) return null;
   if (campHas(step.items)) return { kind: 'ok' };
   const items = Object.entries(step.items);
-  const sumOf = (getCount: (k: string, n: number) => number) =>
+  const sumOf = (getCount: (item: string, count: number) => number) =>
     items.reduce((total, [k, n]) => total + getCount(k, n), 0);
   const ownedCount = sumOf(countForMission);
   return { kind: 'espera', item: items[0]?.[0] ?? '', ownedCount, neededCount: sumOf((_, n) => n) };
@@ -58,9 +58,9 @@ export function aproxIlhaTem(): boolean {
 }
 
 /** Returns the mark for the order of this person in the port. */
-function orderMark(i: number): Mark | null {
-  if (messageFor(i)) return { kind: 'recado', order: true };
-  const order = orderOf(i);
+function orderMark(personIndex: number): Mark | null {
+  if (messageFor(personIndex)) return { kind: 'recado', order: true };
+  const order = orderOf(personIndex);
   if (order && !order.state) return { kind: '!', order: true };
   if (order?.kind !== 'trazer') return null;
   if (isOrderReady(order)) return { kind: 'ok', order: true };
@@ -74,12 +74,12 @@ function orderMark(i: number): Mark | null {
 }
 
 /** Returns the mark over a person in the port. */
-export function portMark(i: number): Mark | null {
-  if (isOrderTurn(i)) return orderMark(i);
-  return campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALL_MARK) : null;
+export function portMark(personIndex: number): Mark | null {
+  if (isOrderTurn(personIndex)) return orderMark(personIndex);
+  return campPortoTem(personIndex) ? (aproxEntrega(`porto:${personIndex}`) ?? CALL_MARK) : null;
 }
 
-/** Position of a head and its mark. The functions below return null if the person can't be seen. */
+/** Position of a person's head, and the mark over it. The functions below return null if the person can't be seen. */
 interface Head {
   position: Pos;
   speaker?: Speaker | null;
@@ -104,41 +104,42 @@ function islandHead(): Head | null {
   return { position: toInnerWorld(AREA.ilha, x, z), mark };
 }
 
-function portHead(i: number): Head | null {
-  const npc = currentArea() === AREA.porto ? porto.people[i] : undefined;
-  if (!npc || isTalkingInPort(i)) return null;
-  return { position: toInnerWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
+function portHead(personIndex: number): Head | null {
+  const person = currentArea() === AREA.porto ? porto.people[personIndex] : undefined;
+  if (!person || isTalkingInPort(personIndex)) return null;
+  return { position: toInnerWorld(AREA.porto, person.x, person.z), mark: portMark(personIndex) };
 }
 
 /** Functions that return head and mark, for everybody who can have one. */
-export const HEADS: Record<string, () => Head | null> = {
+export const HEAD_FINDERS: Record<string, () => Head | null> = {
   tonico: () => neighbourHead('tonico'),
   ilha: islandHead,
 };
-for (const i of PORTO_LOOKS.keys()) HEADS[`porto:${i}`] = () => portHead(i);
+for (const personIndex of PORTO_LOOKS.keys())
+  HEAD_FINDERS[`porto:${personIndex}`] = () => portHead(personIndex);
 
-interface Label {
+interface MarkLabel {
   box: HTMLElement;
   head: Head | null;
   renderedMark: string;
 }
-const labels = new Map<string, Label>();
+const markLabels = new Map<string, MarkLabel>();
 
-function getLabel(id: string): Label {
-  let label = labels.get(id);
+function getLabel(id: string): MarkLabel {
+  let label = markLabels.get(id);
   if (!label) {
     const box = document.createElement('div');
     box.hidden = true;
     label = { box, head: null, renderedMark: '' };
-    labels.set(id, label);
+    markLabels.set(id, label);
     $('floaters')?.append(box);
   }
   return label;
 }
 
 /** Updates a person's mark. Its HTML is rendered only if the mark has changed. */
-function updateMark(id: string, label: Label) {
-  const head = falaGuest() ? null : (HEADS[id]?.() ?? null);
+function updateMark(id: string, label: MarkLabel) {
+  const head = falaGuest() ? null : (HEAD_FINDERS[id]?.() ?? null);
   label.head = head?.mark && !(head.speaker && isTalking(head.speaker)) ? head : null;
   const mark = label.head?.mark;
   const markKey = JSON.stringify(mark ?? null);
@@ -157,17 +158,17 @@ const MARK_HEIGHT = 3.05;
 /** Seconds between two updates of the marks. */
 const UPDATE_INTERVAL = 0.2;
 const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
-  for (const id of Object.keys(HEADS)) updateMark(id, getLabel(id));
+  for (const id of Object.keys(HEAD_FINDERS)) updateMark(id, getLabel(id));
 });
 
 STEPS.marcas = (dt) => {
   updateMarks(dt);
-  for (const { head, box } of labels.values()) {
+  for (const { head, box } of markLabels.values()) {
     const screenPos =
       head && game.state === 'playing'
         ? toScreen(head.position.x, MARK_HEIGHT, head.position.z)
         : null;
-    const isShown = screenPos !== null && isInView(screenPos); // hidden when off screen, because an animated mark costs as much there
+    const isShown = screenPos !== null && isInView(screenPos); // off screen, the mark's animation would still cost time
     setHidden(box, !isShown);
     if (isShown)
       box.style.transform = `translate(${screenPos.x}px, ${screenPos.y}px) translate(-50%, -100%)`;

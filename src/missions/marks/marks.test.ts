@@ -52,7 +52,7 @@ test('in the mine, the arrow leads to the nearest vein of a missing ore, or to t
   const targetNamesIn = (area: number) => {
     inside.place = placeOf(area);
     player.pos.set(toInnerWorld(area, 0, 0).x, 0, toInnerWorld(area, 0, 0).z);
-    return campAreaAlvos().map(({ name: nome }) => nome);
+    return campAreaAlvos().map(({ name }) => name);
   };
   const hasIron = (area: number) => ores.some((o) => o.area === area && o.kind === 'ferro');
   expect(hasIron(AREA.nivel2)).toBe(true);

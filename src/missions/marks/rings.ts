@@ -13,10 +13,10 @@ import { aproxIlhaTem } from './heads';
 
 const always = () => true;
 /**
- * Whether a spot has a ring on the ground now, by the part of its id before the colon. The argument is the rest of the
- * id.
+ * Functions that tell whether a spot has a ring on the ground. The key is the part of the spot's id before the colon,
+ * and the argument is the part after it.
  */
-export const RINGS: Record<string, (ref: string) => boolean> = {
+export const RING_CONDITIONS: Record<string, (idSuffix: string) => boolean> = {
   mina: always,
   descer: always,
   saida: always,
@@ -40,5 +40,7 @@ anelOk.wrap((inner) => (place) => {
   // until a guest's missions have arrived from the host, the farm shows rings only at things that the guest can use
   if (!inside.place && !('uso' in place) && falaGuest()) return false;
   const name = place.id.split(':')[0] ?? '';
-  return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).idSuffix) : inner(place);
+  return Object.hasOwn(RING_CONDITIONS, name)
+    ? !!RING_CONDITIONS[name]?.(spotKind(place.id).idSuffix)
+    : inner(place);
 });

@@ -18,9 +18,9 @@ import { campPortoTem } from '../chain/port-people';
 import { castsLeft, isNetInWater } from '../island/crab-net';
 import { canFinishOrder, goodsOrders } from '../orders/current-orders';
 
-/** A person or thing that the player is looking for in the current place. */
+/** A person or thing that the player is looking for in the current place, with its position in the inner world. */
 export interface AreaTarget extends Pos {
-  /** Name on the arrow. The position is in metres of the inner world. */
+  /** Name shown on the arrow. */
   name: string;
 }
 
@@ -35,8 +35,8 @@ export const campAreaAlvos = hook((): AreaTarget[] => {
 });
 
 const portTargets = () =>
-  porto.people.flatMap(({ def, x, z }, i) =>
-    campPortoTem(i) || canFinishOrder(i)
+  porto.people.flatMap(({ def, x, z }, personIndex) =>
+    campPortoTem(personIndex) || canFinishOrder(personIndex)
       ? [{ ...toInnerWorld(AREA.porto, x, z), name: def.name }]
       : [],
   );
@@ -95,19 +95,19 @@ function mineTargets(): AreaTarget[] {
     ),
   ];
   const findStairs = (id: string) => groundOf(area).spots.find((spot) => spot.id === id);
-  for (const [kinds, stairsSpot, createName] of [
+  for (const [oreKinds, stairsSpot, createName] of [
     [oresElsewhere(true), findStairs('descer'), (k: string) => `Descer: ${k} mais fundo`],
     [oresElsewhere(false), findStairs('saida'), (k: string) => `Subir: ${k} lá em cima`],
   ] as const) {
-    if (kinds.length && stairsSpot)
-      return [{ x: stairsSpot.x, z: stairsSpot.z, name: createName(listPt(kinds)) }];
+    if (oreKinds.length && stairsSpot)
+      return [{ x: stairsSpot.x, z: stairsSpot.z, name: createName(listPt(oreKinds)) }];
   }
   return [];
 }
 
 // --- arrow at the edge of the screen ---
 
-/** Distance in metres below which the arrow is hidden. */
+/** The arrow is hidden if its target is nearer than this, in metres. */
 const MIN_ARROW_DISTANCE = 4;
 /** Seconds between two updates of the arrow. */
 const UPDATE_INTERVAL = 0.25;
@@ -115,14 +115,15 @@ const UPDATE_INTERVAL = 0.25;
 STEPS.alvos = everySeconds(UPDATE_INTERVAL, () => {
   const { x, z } = player.pos;
   const distanceTo = (areaTarget: AreaTarget) => Math.hypot(areaTarget.x - x, areaTarget.z - z);
-  const [nearest] =
+  const [nearestTarget] =
     game.state === 'playing' ? campAreaAlvos().sort((a, b) => distanceTo(a) - distanceTo(b)) : [];
-  const target = nearest && distanceTo(nearest) > MIN_ARROW_DISTANCE ? nearest : null;
+  const arrowTarget =
+    nearestTarget && distanceTo(nearestTarget) > MIN_ARROW_DISTANCE ? nearestTarget : null;
   setEdgeArrow(
     'alvo',
-    target,
+    arrowTarget,
     'goal',
-    target ? `${target.name} · ${Math.round(distanceTo(target))} m` : '',
+    arrowTarget ? `${arrowTarget.name} · ${Math.round(distanceTo(arrowTarget))} m` : '',
   );
 });
 STEPS.alvos.visit = 'home';

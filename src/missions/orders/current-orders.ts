@@ -16,28 +16,31 @@ export const isOrderReady = (order: PortOrder) =>
 export const goodsOrders = () =>
   porto.ped.list.flatMap((order) => (order.state === 1 && order.kind === 'trazer' ? [order] : []));
 
-RESERVED_AMOUNTS.porto = (k) =>
-  goodsOrders().reduce((sum, order) => sum + (order.item === k ? order.count : 0), 0);
+RESERVED_AMOUNTS.porto = (item) =>
+  goodsOrders().reduce((sum, order) => sum + (order.item === item ? order.count : 0), 0);
 
 /** The accepted message that this person is to hear. */
-export const messageFor = (i: number) =>
+export const messageFor = (personIndex: number) =>
   porto.ped.list.find(
-    (order) => order.state === 1 && order.kind === 'recado' && order.recipient === i,
+    (order) => order.state === 1 && order.kind === 'recado' && order.recipient === personIndex,
   );
 
 /** The order that this person offers or has given. An offer is valid only on its day. */
-export const orderOf = (i: number) =>
+export const orderOf = (personIndex: number) =>
   porto.ped.list.find(
     (order) =>
-      order.giver === i && (order.state === 1 || (!order.state && porto.ped.day === game.day)),
+      order.giver === personIndex &&
+      (order.state === 1 || (!order.state && porto.ped.day === game.day)),
   );
 
-/** True if the player can finish something with this person now. */
-export const canFinishOrder = (i: number) =>
-  !!messageFor(i) || goodsOrders().some((order) => order.giver === i && isOrderReady(order));
+/** True if the player can deliver something to this person: the goods of their order, or a message for them. */
+export const canFinishOrder = (personIndex: number) =>
+  !!messageFor(personIndex) ||
+  goodsOrders().some((order) => order.giver === personIndex && isOrderReady(order));
 
 /**
  * True if the person talks about their order now, not about missions. Missions come first, unless the order can be
  * finished now: otherwise a mission that the player has refused would block the order for good.
  */
-export const isOrderTurn = (i: number) => !falaGuest() && (!campPortoTem(i) || canFinishOrder(i));
+export const isOrderTurn = (personIndex: number) =>
+  !falaGuest() && (!campPortoTem(personIndex) || canFinishOrder(personIndex));

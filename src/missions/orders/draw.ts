@@ -28,37 +28,40 @@ const MAX_GROWTH_LEVEL = 20;
 /** Growth of an order's amount with each player level. */
 const GROWTH_PER_LEVEL = 0.02;
 
-/** Value of an item that the market doesn't buy. */
+/** Value, in coins, of an item that the market doesn't buy. */
 const DEFAULT_VALUE = 10;
 
-/** Value of one item, from which an order's reward is calculated. */
-export const pedVal = (k: string) =>
-  Math.max(0, sellPrice(k)) || (itemOf(k)?.orderPrice ?? DEFAULT_VALUE);
+/** Value of one item, in coins, from which an order's reward is calculated. */
+export const pedVal = (item: string) =>
+  Math.max(0, sellPrice(item)) || (itemOf(item)?.orderPrice ?? DEFAULT_VALUE);
 
 /** True for goods from the mine and the forest, which the player can always get. */
-const isFound = (k: string) => Object.hasOwn(ORE, k) || k === 'cogumelo';
+const isAlwaysAvailable = (item: string) => Object.hasOwn(ORE, item) || item === 'cogumelo';
 
 /** True if the player has `count` of this item, or can get them at present. */
 export function pedPossivel(item: string, count: number): boolean {
-  if (have(item) >= count || isFound(item)) return true;
+  if (have(item) >= count || isAlwaysAvailable(item)) return true;
   return isCrop(item) ? cropOnTheTable(item) : marketUnlocked(true).includes(item);
 }
 
-/** Creates an order for this person. `random` is the random generator; the order of its calls must stay the same. */
-export function pedNova(i: number, random: () => number): PortOrder {
-  const resident = pedD(i);
+/**
+ * Creates this person's order. `random` is seeded by the day, so all players get the same order as long as the sequence
+ * of its calls never changes.
+ */
+export function pedNova(personIndex: number, random: () => number): PortOrder {
+  const resident = pedD(personIndex);
   const level = Math.min(profile.lvl, MAX_GROWTH_LEVEL);
   const createMessage = (): PortOrder => ({
-    giver: i,
+    giver: personIndex,
     kind: 'recado',
     recipient: resident.partner,
     state: 0,
     reward: { coins: 45 + 3 * level, xp: 18 },
   });
   if (random() < MESSAGE_SHARE) return createMessage();
-  const firstWish = Math.floor(4 * random());
+  const firstWishIndex = Math.floor(4 * random());
   for (let tries = 0; tries < 4; tries++) {
-    const wishIndex = (firstWish + tries) % 4;
+    const wishIndex = (firstWishIndex + tries) % 4;
     const { item, countRange } = resident.wishes[wishIndex] as (typeof resident.wishes)[0];
     const [minCount, maxCount] = countRange;
     const baseCount = minCount + Math.floor(random() * (maxCount - minCount + 1));
@@ -66,7 +69,7 @@ export function pedNova(i: number, random: () => number): PortOrder {
     if (!pedPossivel(item, count)) continue;
     const coins = 5 * Math.round((pedVal(item) * count * 1.6) / 5) + 20;
     return {
-      giver: i,
+      giver: personIndex,
       kind: 'trazer',
       wish: wishIndex,
       item,
@@ -110,9 +113,11 @@ const drawOrder = deed('pedGera', {}, () => {
   ped.list = ped.list.filter((order) => order.state && !cancelIfImpossible(order));
   if (ped.list.length || day < ped.nextOrderDay) return;
   const random = mulberry32(day * 7919 + 101);
-  const everybody = [...PED_DADOS.keys()];
-  const available = everybody.filter((i) => i !== ped.lastGiver && !campPortoTem(i));
-  const candidates = available.length ? available : everybody;
+  const allPeople = [...PED_DADOS.keys()];
+  const availablePeople = allPeople.filter(
+    (personIndex) => personIndex !== ped.lastGiver && !campPortoTem(personIndex),
+  );
+  const candidates = availablePeople.length ? availablePeople : allPeople;
   ped.list.push(pedNova(candidates[Math.floor(random() * candidates.length)] ?? 0, random));
 });
 

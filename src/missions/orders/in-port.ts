@@ -13,7 +13,7 @@ import './talk';
 
 // Keeps the orders up to date while the player is in the port.
 
-/** Seconds for which a person still faces the player after their last word. */
+/** Seconds for which a person keeps facing the player after the conversation. */
 const FACING_TIME = 0.6;
 /** Seconds between two checks of the orders. */
 const CHECK_INTERVAL = 0.5;
@@ -39,8 +39,8 @@ STEPS.pedidos.visit = 'home';
 
 /** Keeps the people who are talking with the player from walking away. */
 function keepStanding() {
-  porto.people.forEach((npc, i) => {
-    if (isTalkingInPort(i)) npc.talk = Math.max(npc.talk, FACING_TIME);
+  porto.people.forEach((person, personIndex) => {
+    if (isTalkingInPort(personIndex)) person.talk = Math.max(person.talk, FACING_TIME);
   });
 }
 

@@ -113,7 +113,7 @@ test('an order’s goods are taken and paid once, and the next order comes on an
   expect(portMark(4)?.kind).toBe('ok');
   thanksEnd = 'cut';
   portoFala(4);
-  for (const again of [handOverOrder, acceptOrder]) again({ i: 4, day: game.day });
+  for (const repeatedDeed of [handOverOrder, acceptOrder]) repeatedDeed({ i: 4, day: game.day });
   pedConcluir(4);
   expect([saidLines.at(-1), bag.wood, game.coins]).toEqual(['pp_beto fim2', 15, 100]);
   expect([profile.stats.pedidos, porto.ped.list]).toEqual([1, []]);
@@ -121,7 +121,7 @@ test('an order’s goods are taken and paid once, and the next order comes on an
   expect(saidLines.at(-1)).toBe('pp_zeca amanha');
   game.day++;
   pedGera();
-  expect(porto.ped.list.map(({ giver: i, state: st }) => [i === 4, st])).toEqual([[false, 0]]);
+  expect(porto.ped.list.map(({ giver, state }) => [giver === 4, state])).toEqual([[false, 0]]);
 });
 
 test('an order whose goods can’t be got any more is cancelled, and the player is told', () => {
@@ -137,7 +137,7 @@ test('an order whose goods can’t be got any more is cancelled, and the player 
   vi.runAllTimers();
   restoreBanner();
   vi.useRealTimers();
-  expect(porto.ped.list.map(({ state: st }) => st)).toEqual([0]);
+  expect(porto.ped.list.map(({ state }) => state)).toEqual([0]);
   expect(banners).toEqual(['Pedido de Nina cancelado', 'Por agora não dá para conseguir 5 lãs']);
 });
 
@@ -226,7 +226,7 @@ test('invalid orders in a saved game are left out, and valid ones are kept', () 
     d: 4,
     l: [...validRows, ...invalidRows],
   });
-  expect([lastDrawDay, orders.map(({ giver: i, state: st }) => [i, st])]).toEqual([
+  expect([lastDrawDay, orders.map(({ giver, state }) => [giver, state])]).toEqual([
     4,
     [
       [1, 0],

@@ -16,48 +16,52 @@ import { isOrderReady } from './current-orders';
 import { hasMaxOrders } from './draw';
 import { nameWithArticle, pedNome } from './residents';
 
-// Moves orders on: offered, accepted, delivered, paid. Each action names the person whose order it is and only does the
-// next step, so an action that arrives twice or late changes nothing.
+// An order is offered (state 0), accepted (1), delivered (2) and paid, which removes it. Each action names the person
+// who gave the order, and checks its state first, so an action that arrives twice or late changes nothing.
 
-const findOrder = (i: number, state: PortOrder['state']) =>
-  porto.ped.list.find((order) => order.giver === i && order.state === state);
+const findOrder = (personIndex: number, state: PortOrder['state']) =>
+  porto.ped.list.find((order) => order.giver === personIndex && order.state === state);
 
-/** Accepts the order that the person has offered on that day. */
-export const acceptOrder = deed('pedAceita', { i: listIndex, day: listIndex }, ({ i, day }) => {
-  const order = findOrder(i, 0);
-  if (!order || day !== porto.ped.day || hasMaxOrders()) return;
-  order.state = 1;
-  toast(
-    order.kind === 'trazer'
-      ? `Pedido aceito: ${itemCountText(order.count, order.item)} para ${nameWithArticle(i)}.`
-      : `Recado aceito: fale com ${nameWithArticle(order.recipient)}.`,
-  );
-  saveGame();
-});
+/** Accepts the order that the person `i` has offered on that day. */
+export const acceptOrder = deed(
+  'pedAceita',
+  { i: listIndex, day: listIndex },
+  ({ i: personIndex, day }) => {
+    const order = findOrder(personIndex, 0);
+    if (!order || day !== porto.ped.day || hasMaxOrders()) return;
+    order.state = 1;
+    toast(
+      order.kind === 'trazer'
+        ? `Pedido aceito: ${itemCountText(order.count, order.item)} para ${nameWithArticle(personIndex)}.`
+        : `Recado aceito: fale com ${nameWithArticle(order.recipient)}.`,
+    );
+    saveGame();
+  },
+);
 
-/** Hands over the goods or the message. The reward follows after the person's thanks. */
-export const handOverOrder = deed('pedEntrega', { i: listIndex }, ({ i }) => {
-  const order = findOrder(i, 1);
+/** Hands over the goods or the message of an accepted order. The reward follows after the person's thanks. */
+export const handOverOrder = deed('pedEntrega', { i: listIndex }, ({ i: personIndex }) => {
+  const order = findOrder(personIndex, 1);
   if (!order || !isOrderReady(order)) return;
   order.state = 2;
   if (order.kind === 'trazer') {
     take(order.item, order.count);
-    const handedOver = `−${itemCountText(order.count, order.item)}`;
-    floatText(pointAbove(player.pos, 2.3), handedOver, 'info', 1.8);
+    const handedOverText = `−${itemCountText(order.count, order.item)}`;
+    floatText(pointAbove(player.pos, 2.3), handedOverText, 'info', 1.8);
   }
   saveGame();
 });
 
-const payOrder = deed('pedConcluir', { i: listIndex }, ({ i }) => {
-  const order = findOrder(i, 2);
+const payOrder = deed('pedConcluir', { i: listIndex }, ({ i: personIndex }) => {
+  const order = findOrder(personIndex, 2);
   if (!order) return;
   const { ped } = porto;
   ped.list = ped.list.filter((one) => one !== order);
-  set(ped, { nextOrderDay: game.day + 1, lastGiver: i });
+  set(ped, { nextOrderDay: game.day + 1, lastGiver: personIndex });
   earn(order.reward.coins, 'missões');
   reward('pedidos', order.reward.xp);
   missaoConcluida(
-    `${order.kind === 'trazer' ? 'Pedido' : 'Recado'} de ${pedNome(i)}`,
+    `${order.kind === 'trazer' ? 'Pedido' : 'Recado'} de ${pedNome(personIndex)}`,
     order.reward,
   );
   toast('Amanhã tem outro pedido no porto.');
@@ -65,9 +69,9 @@ const payOrder = deed('pedConcluir', { i: listIndex }, ({ i }) => {
 });
 
 /** Pays for this person's delivered order. */
-export const pedConcluir = hook((i: number): void => {
+export const pedConcluir = hook((personIndex: number): void => {
   closeAllPanels(); // so that the player sees the celebration
-  payOrder({ i });
+  payOrder({ i: personIndex });
 });
 
 /** Pays for an order that was delivered but not paid: the thanks were interrupted, or the page was closed. */

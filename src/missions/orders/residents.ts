@@ -5,7 +5,7 @@ interface OrderWish {
   item: string;
   countRange: readonly [least: number, most: number];
 }
-const wish = (item: string, minCount: number, maxCount: number): OrderWish => ({
+const wishFor = (item: string, minCount: number, maxCount: number): OrderWish => ({
   item,
   countRange: [minCount, maxCount],
 });
@@ -22,74 +22,95 @@ interface ResidentOrderDef {
   partner: number;
 }
 
-/** In the same order as the people of the port (PORTO_LOOKS). */
+/** What each person in the port asks for, by the person's index in PORTO_LOOKS. */
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
     voice: 'pp_bento',
     partner: 2,
     wishes: [
-      wish('madeira', 8, 16),
-      wish('cobre', 3, 6),
-      wish('ferro', 3, 5),
-      wish('cafezinho', 1, 3),
+      wishFor('madeira', 8, 16),
+      wishFor('cobre', 3, 6),
+      wishFor('ferro', 3, 5),
+      wishFor('cafezinho', 1, 3),
     ],
   },
   {
     voice: 'pp_nina',
     partner: 5,
-    wishes: [wish('ovo', 6, 12), wish('leite', 3, 6), wish('girassol', 2, 4), wish('queijo', 1, 2)],
+    wishes: [
+      wishFor('ovo', 6, 12),
+      wishFor('leite', 3, 6),
+      wishFor('girassol', 2, 4),
+      wishFor('queijo', 1, 2),
+    ],
   },
   {
     voice: 'pp_zeca',
     partner: 0,
-    wishes: [wish('cenoura', 5, 10), wish('pedra', 8, 14), wish('bolo', 1, 2), wish('milho', 4, 8)],
+    wishes: [
+      wishFor('cenoura', 5, 10),
+      wishFor('pedra', 8, 14),
+      wishFor('bolo', 1, 2),
+      wishFor('milho', 4, 8),
+    ],
   },
   {
     voice: 'pp_lourdes',
     partner: 4,
     wishes: [
-      wish('tilapia', 2, 4),
-      wish('ovo', 6, 10),
-      wish('mandioca', 2, 4),
-      wish('abobora', 1, 3),
+      wishFor('tilapia', 2, 4),
+      wishFor('ovo', 6, 10),
+      wishFor('mandioca', 2, 4),
+      wishFor('abobora', 1, 3),
     ],
   },
   {
     voice: 'pp_beto',
     partner: 3,
     wishes: [
-      wish('lambari', 4, 8),
-      wish('madeira', 8, 14),
-      wish('gosma', 5, 10),
-      wish('tomate', 3, 6),
+      wishFor('lambari', 4, 8),
+      wishFor('madeira', 8, 14),
+      wishFor('gosma', 5, 10),
+      wishFor('tomate', 3, 6),
     ],
   },
   {
     voice: 'pp_isa',
     partner: 1,
-    wishes: [wish('mel', 2, 4), wish('la', 2, 4), wish('morango', 3, 6), wish('geleia', 1, 2)],
+    wishes: [
+      wishFor('mel', 2, 4),
+      wishFor('la', 2, 4),
+      wishFor('morango', 3, 6),
+      wishFor('geleia', 1, 2),
+    ],
   },
   {
     voice: 'pp_tiao',
     partner: 7,
-    wishes: [wish('ferro', 3, 5), wish('pedra', 8, 14), wish('couro', 1, 3), wish('cobre', 2, 4)],
+    wishes: [
+      wishFor('ferro', 3, 5),
+      wishFor('pedra', 8, 14),
+      wishFor('couro', 1, 3),
+      wishFor('cobre', 2, 4),
+    ],
   },
   {
     voice: 'pp_lia',
     partner: 6,
     wishes: [
-      wish('cogumelo', 2, 4),
-      wish('lambari', 4, 8),
-      wish('abobora', 1, 2),
-      wish('leite', 2, 4),
+      wishFor('cogumelo', 2, 4),
+      wishFor('lambari', 4, 8),
+      wishFor('abobora', 1, 2),
+      wishFor('leite', 2, 4),
     ],
   },
 ];
 
-/** The index is always valid: saved games and messages are checked when they are read. */
-export const pedD = (i: number) => PED_DADOS[i] as ResidentOrderDef;
+/** Returns what a person asks for. The index is always valid: saved games and messages are checked on reading. */
+export const pedD = (personIndex: number) => PED_DADOS[personIndex] as ResidentOrderDef;
 
 /** Name of a person in the port. */
-export const pedNome = (i: number) => PORTO_LOOKS[i]?.name ?? '';
+export const pedNome = (personIndex: number) => PORTO_LOOKS[personIndex]?.name ?? '';
 /** For example "o Capitão Bento" or "a Nina". */
-export const nameWithArticle = (i: number) => `${portoArticle(i)} ${pedNome(i)}`;
+export const nameWithArticle = (personIndex: number) =>
+  `${portoArticle(personIndex)} ${pedNome(personIndex)}`;

@@ -17,23 +17,24 @@ import { nameWithArticle, pedD, pedNome } from './residents';
 // Conversations about the port's orders.
 
 /** Returns the person as a speaker, with the voice that they use for orders. */
-export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voice);
+export const pedSpk = (personIndex: number): Speaker | null =>
+  portSpeaker(personIndex, pedD(personIndex).voice);
 
 /** Talks with the person about their order. Returns false if missions come first. */
-export function pedFala(i: number): boolean {
-  if (!isOrderTurn(i)) return false;
+export function pedFala(personIndex: number): boolean {
+  if (!isOrderTurn(personIndex)) return false;
   pedGera();
-  const npc = porto.people[i];
-  const speaker = pedSpk(i);
-  if (!npc || !speaker) return false;
-  npc.talk = LISTENING_TIME;
-  if (isTalkingInPort(i)) {
+  const person = porto.people[personIndex];
+  const speaker = pedSpk(personIndex);
+  if (!person || !speaker) return false;
+  person.talk = LISTENING_TIME;
+  if (isTalkingInPort(personIndex)) {
     shakeAnswers();
     return true;
   }
   payDeliveredOrder();
-  const message = messageFor(i);
-  const ownOrder = orderOf(i);
+  const message = messageFor(personIndex);
+  const ownOrder = orderOf(personIndex);
   if (message) deliver(speaker, message, 'rec_ok');
   else if (ownOrder?.state) remind(speaker, ownOrder);
   else if (ownOrder) offer(speaker, ownOrder);
@@ -62,13 +63,13 @@ function remind(speaker: Speaker, order: PortOrder) {
 }
 
 /** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
-function deliver(speaker: Speaker, { giver: i }: PortOrder, thanks: string) {
-  handOverOrder({ i });
+function deliver(speaker: Speaker, { giver: personIndex }: PortOrder, thanksLine: string) {
+  handOverOrder({ i: personIndex });
   falaSay(
     speaker,
-    thanks,
+    thanksLine,
     () => falaSay(speaker, 'amanha'),
-    () => pedConcluir(i),
+    () => pedConcluir(personIndex),
   );
 }
 
@@ -80,7 +81,7 @@ const cardText = (order: PortOrder) =>
 
 /** Shows the card of an offered order. */
 export function pedCard(speaker: Speaker, order: PortOrder): void {
-  const { day: lastDrawDay } = porto.ped;
+  const { day: offerDay } = porto.ped;
   falaCard(speaker, {
     ribbon: 'Pedido do porto',
     title:
@@ -95,11 +96,11 @@ export function pedCard(speaker: Speaker, order: PortOrder): void {
         falaSay(speaker, 'recusa');
         return;
       }
-      acceptOrder({ i: order.giver, day: lastDrawDay });
+      acceptOrder({ i: order.giver, day: offerDay });
       falaSay(speaker, 'aceita');
     },
     onDecline: () => falaSay(speaker, 'recusa'),
   });
 }
 
-portoFala.wrap((inner) => (i) => void (pedFala(i) || inner(i)));
+portoFala.wrap((inner) => (personIndex) => void (pedFala(personIndex) || inner(personIndex)));

@@ -13,14 +13,14 @@ import { isAnybodyTalking } from '../../places/speech/say';
 import { campPendente, story } from '../../places/story/mission';
 import { firstOfferDay, isOfferKnown } from './pace';
 
-/** Saves that the player was told about the offer. */
+/** Saves, in the field `a`, that the player was told about the offer. */
 const saveAnnouncement = deed('ritmoAviso', {}, () => {
   bag.missao.a = firstOfferDay();
 });
 
-/** Seconds between two checks. */
+/** Seconds between two checks whether there is an offer to announce. */
 const CHECK_INTERVAL = 0.3;
-/** Day of the last offer that this device has announced. A guest needs it until the host has saved the same. */
+/** Day of the last offer that this device has announced. A guest receives the saved day from the host only later. */
 let lastAnnouncedDay = -1;
 onLeaveFarm(() => {
   lastAnnouncedDay = -1;
@@ -32,12 +32,13 @@ function canBeNoticed(): boolean {
   return isAreaFree('saysTop') && !(toastBox && isMessageShown(toastBox)) && !isAnybodyTalking();
 }
 
-/** Tells the player once after each rest that somebody has a mission to offer, outdoors and by day. */
+/** Tells the player once that somebody has a new mission to offer, but only outdoors and by day. */
 STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   const offerDay = firstOfferDay();
   if (isAnybodyTalking() && isOfferKnown()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver
   if (game.state !== 'playing' || inside.indoors || isNight() || story.missao || !canBeNoticed())
     return;
+  // `a` is the saved day of the last offer that was announced
   const offer = offerDay === bag.missao.a || offerDay === lastAnnouncedDay ? null : campPendente();
   if (!offer) return;
   lastAnnouncedDay = offerDay;

@@ -123,7 +123,7 @@ test('a mission isn’t offered while the crops that it needs can’t be grown',
   CAMP.pop();
 });
 
-test('two or three days of rest follow a mission, but none between the repairs', () => {
+test('the next mission is offered two or three days after the last one, but repairs follow each other at once', () => {
   const finish = (id: string, finishedMissions: string[]) => {
     story.missoesFeitas = finishedMissions;
     story.missao = { id, step: 0, n: 0, flags: {}, since: 0 };
@@ -172,7 +172,7 @@ test('Tonico offers the next mission as soon as he has the nails, and it can be 
   expect(saidLines).toEqual(['cap_tonico', 'ilha_of1', 'ilha_of2']);
   document.querySelector<HTMLElement>('#falaAnswers .btn.plain')?.click();
   expect([story.missao, campOfertaDe('tonico')?.id]).toEqual([null, 'ilha']);
-  // another mission brings days of rest, but not for an offer that the player has already heard
+  // the end of another mission delays new offers, but not one that the player has already heard
   story.missao = { id: 'peixaria', step: 0, n: 0, flags: {}, since: 0 };
   finishMission();
   expect([campOfertaDe('tonico')?.id, campPendente()?.text]).toEqual([

@@ -11,12 +11,12 @@ import { npcPos, WANTED_ITEMS } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/producible-items';
 import { campOfertaDe, type Items, nextMissionId, offerOf } from '../chain/chain';
 
-// Missions are offered from the third day on, with days of rest between them, and only if the player can grow the crops
+// Missions are offered from the third day on, a few days after the last one, and only if the player can grow the crops
 // that they ask for. A running mission is never interrupted.
 
 /** First day on which a new farm is offered a mission. */
 const RITMO_PRIMEIRA = 3;
-/** Days of rest after a mission; one of them is drawn. */
+/** Days from the end of a mission to the next offer; one of these numbers is drawn. */
 const RITMO_ESPERA = [2, 3] as const;
 
 declare module '../../places/story/mission' {
@@ -29,14 +29,14 @@ declare module '../../places/story/mission' {
 }
 set(BOOK_FIELDS, { r: optionalField(integer()), a: optionalField(integer()) });
 
-/** First day on which the next mission may be offered. Saved games with missions but without that day don't wait. */
+/** First day on which the next mission may be offered: 0, so at once, for older saved games that have missions. */
 export function firstOfferDay(): number {
   const { r: firstDay, f: finishedMissions, m: runningMission } = bag.missao;
   return firstDay ?? (finishedMissions.length || runningMission ? 0 : RITMO_PRIMEIRA);
 }
 
-// No days of rest within one story: between the repairs of the island, and when the receiver of the goods offers the
-// next mission or sends the player to its giver.
+// After a mission, the player waits a few days for the next offer, except within one story: between the repairs of the
+// island, and when the receiver of the goods offers the next mission or sends the player to its giver.
 missionEnded.after((_, id) => {
   const isStoryContinuing =
     id.startsWith('reparo') || offerOf(id)?.steps.at(-1)?.followUpId !== undefined;
@@ -59,7 +59,9 @@ function wantedItems(): Items {
 
 /** True if the player has the crops that the next mission asks for, or can grow them now. */
 const ritmoPlantasOk = () =>
-  Object.entries(wantedItems()).every(([k, n]) => !isCrop(k) || have(k) >= n || cropOnTheTable(k));
+  Object.entries(wantedItems()).every(
+    ([item, count]) => !isCrop(item) || have(item) >= count || cropOnTheTable(item),
+  );
 
 /** True if a new mission may be offered now. */
 export const ritmoLiberada = () =>

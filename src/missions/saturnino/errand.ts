@@ -10,16 +10,16 @@ import { hasHeard, markHeard } from '../../places/story/heard-stories';
 import { isMissionDone, story } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
-import { addMission, campHas, campStep, offerOf, RECEIVERS } from '../chain/chain';
+import { addMission, campHas, campStep, offerOf, RECEIVER_SIGNS } from '../chain/chain';
 import { addSideMission } from '../chain/progress';
 import { campOferta, receiveGoods } from '../chain/talk';
 
 // Conversations with Saturnino, and his only mission. It is outside the chain: he offers it himself.
 
-const ERRAND = 'peixaria';
+const MISSION_ID = 'peixaria';
 
 addMission(
-  ERRAND,
+  MISSION_ID,
   {
     title: 'Peixe para os mineiros',
     giver: 'saturnino',
@@ -43,37 +43,41 @@ addMission(
   false,
 );
 
-RECEIVERS.saturnino = (text) => ({ text, destination: npcPos('saturnino'), label: 'Saturnino' });
+RECEIVER_SIGNS.saturnino = (text) => ({
+  text,
+  destination: npcPos('saturnino'),
+  label: 'Saturnino',
+});
 
-/** Returns his mission if it can start now. It needs a fishing rod. */
+/** Returns Saturnino's mission if it can start now. It needs a fishing rod. */
 const satOferta = () =>
-  !story.missao && !isMissionDone(ERRAND) && hasRod() ? offerOf(ERRAND) : null;
-addSideMission(ERRAND, () => satOferta() !== null);
+  !story.missao && !isMissionDone(MISSION_ID) && hasRod() ? offerOf(MISSION_ID) : null;
+addSideMission(MISSION_ID, () => satOferta() !== null);
 
 /** Shows the answers that the player can choose from. */
 function satOpts(speaker: Speaker): void {
-  const work: FalaReply[] =
-    isMissionDone(ERRAND) || story.missao?.id === ERRAND
+  const jobAnswers: FalaReply[] =
+    isMissionDone(MISSION_ID) || story.missao?.id === MISSION_ID
       ? []
       : [{ label: 'Tem algum serviço pra mim?', onChoose: () => satServico(speaker) }];
   falaOpts(speaker, [
     { label: 'Vender peixe', onChoose: () => vizPanelOpen('saturnino', 'sell') },
-    ...work,
+    ...jobAnswers,
     { label: 'Até mais!', onChoose: () => falaSay(speaker, 'tchau') },
   ]);
 }
 
-/** Offers his mission, or says why he can't ("serviço" is a job). */
+/** Lets Saturnino offer his mission, or say why he can't ("serviço" is a job). */
 function satServico(speaker: Speaker): void {
   const offer = satOferta();
   if (offer) campOferta(speaker, offer);
   else falaSay(speaker, story.missao ? 'ocupado' : 'sem_vara', () => satOpts(speaker));
 }
 
-/** His mission, if the player hasn't heard its offer yet. */
-const newOffer = () => (hasHeard(`of_${ERRAND}`) ? null : satOferta());
+/** Returns Saturnino's mission if it can start now and the player hasn't heard its offer yet. */
+const newOffer = () => (hasHeard(`of_${MISSION_ID}`) ? null : satOferta());
 
-/** Talks with the player. Not called for a guest until their missions have arrived from the host. */
+/** Lets Saturnino talk with the player. Not called for a guest until their missions have arrived from the host. */
 function talkWithSaturnino(speaker: Speaker): void {
   const step = campStep();
   const offer = newOffer();
@@ -84,7 +88,7 @@ function talkWithSaturnino(speaker: Speaker): void {
     if (receiveGoods(speaker, step, 'ja_tem')) satOpts(speaker);
   } else if (offer) campOferta(speaker, offer);
   else {
-    falaSay(speaker, pick(['papo1', 'papo2', ...(isMissionDone(ERRAND) ? ['papo3'] : [])]));
+    falaSay(speaker, pick(['papo1', 'papo2', ...(isMissionDone(MISSION_ID) ? ['papo3'] : [])]));
     satOpts(speaker);
   }
 }

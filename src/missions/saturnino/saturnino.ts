@@ -1,6 +1,6 @@
 import { type NeighbourDef, VIZ } from '../../places/neighbours/neighbours';
 import { pondFishKeys } from '../../production/fishing/fish';
-import { HEADS, neighbourHead } from '../marks/heads';
+import { HEAD_FINDERS, neighbourHead } from '../marks/heads';
 import { satBanca } from './stall';
 
 // Saturnino, a neighbour who sells roast fish to the miners and buys fish from the player.
@@ -26,7 +26,7 @@ const SAT: NeighbourDef = {
     beard: 'nada',
     bottom: 'calca',
   },
-  isTalker: true,
+  hasConversations: true,
   isTrader: true,
   priceFactor: 1.2,
   showsMissingItems: true,
@@ -37,4 +37,4 @@ const SAT: NeighbourDef = {
 };
 VIZ.push(SAT);
 
-HEADS.saturnino = () => neighbourHead('saturnino');
+HEAD_FINDERS.saturnino = () => neighbourHead('saturnino');

@@ -10,7 +10,8 @@ import { vizBarrel } from '../../places/neighbours/homestead';
 import { type NeighbourDef, vizAng, vizL2W } from '../../places/neighbours/neighbours';
 import { FISH, pondFishKeys } from '../../production/fishing/fish';
 
-// Model of Saturnino's stall. x points to the side and z to the front; he stands at (0, 0.6), the counter on his right.
+// Model of Saturnino's fish stall. In its coordinates, x points to the side and z to the front. He stands at (0, 0.6),
+// with the counter on his right.
 
 const materials = palette({
   light: [0xa9743f],
@@ -22,7 +23,7 @@ const materials = palette({
   eye: [0x1c1a18],
 });
 
-const COUNTER = { x: -2.35, z: 0.35 };
+const COUNTER_POSITION = { x: -2.35, z: 0.35 };
 const TILT_ANGLE = 0.16;
 
 /** Position, rotation and scale of each fish on the ice: [x, z, turn, scale]. */
@@ -38,7 +39,7 @@ const ICE_FISH = [
 
 /** Circles that the player can't walk through: [x, z, radius]. */
 const COLLIDERS: readonly (readonly [number, number, number])[] = [
-  ...[0, 1, 2, 3, 4].map((k) => [-3.55 + 0.6 * k, 0.4, 0.62] as const),
+  ...[0, 1, 2, 3, 4].map((i) => [-3.55 + 0.6 * i, 0.4, 0.62] as const),
   [-3.35, -1.25, 0.6],
   [-1.75, -1.3, 0.6],
   [1.55, -0.95, 0.48],
@@ -74,14 +75,14 @@ export function satBanca(def: NeighbourDef): Group {
   const site = new Group();
   site.position.set(def.x, 0, def.z);
   site.rotation.y = vizAng(def);
-  const counter = addGroup(site, [COUNTER.x, 0, COUNTER.z]);
+  const counter = addGroup(site, [COUNTER_POSITION.x, 0, COUNTER_POSITION.z]);
   addCounter(counter);
   addRoof(counter);
   addScale(counter);
   addSurroundings(site);
   for (const [x, z, radius] of COLLIDERS) obstacles.push({ ...vizL2W(def, x, z), radius });
-  const yard = vizL2W(def, -1.1, -0.1);
-  fishStallGround.set(yard.x, yard.z, 3.3);
+  const groundCentre = vizL2W(def, -1.1, -0.1);
+  fishStallGround.set(groundCentre.x, groundCentre.z, 3.3);
   return mergeModel(site);
 }
 

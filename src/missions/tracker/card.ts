@@ -19,12 +19,12 @@ const rowHtml = (row: TrackerRow) =>
         </span>
       `;
 
-const stepDots = ([current, total]: TrackerCard['progress']) =>
-  total < 2
+const stepDots = ([stepIndex, stepCount]: TrackerCard['progress']) =>
+  stepCount < 2
     ? nothing
     : html`
-        <span class="rt-dots" title="Etapa ${current + 1} de ${total}">
-          ${Array.from({ length: total }, (_, i) => html`<i class=${i < current ? 'feita' : i === current ? 'agora' : ''}></i>`)}
+        <span class="rt-dots" title="Etapa ${stepIndex + 1} de ${stepCount}">
+          ${Array.from({ length: stepCount }, (_, i) => html`<i class=${i < stepIndex ? 'feita' : i === stepIndex ? 'agora' : ''}></i>`)}
         </span>
       `;
 
@@ -33,7 +33,7 @@ const distanceHtml = ({ destination }: TrackerCard) =>
     ? html`<small>${Math.round(distanceToOutdoorPos(destination))} m</small>`
     : nothing;
 
-/** Where the player has to go next. Phones hide the parts in `<i>`, because they have no room for them. */
+/** Renders where the player has to go next. Phones hide the parts in `<i>`, because they have no room for them. */
 function goalHtml(card: TrackerCard) {
   const { recipient } = card;
   const isCardReady = isReady(card);
@@ -60,7 +60,7 @@ const prizeHtml = ({ reward: { coins = 0, xp = 0, items = {} } }: TrackerCard) =
   <span class="rt-prize">
     Prêmio ${coins ? html`<b>${ico('moeda', 's')}${fmtN(coins)}</b>` : nothing}
     ${xp ? html`<b>${xp} XP</b>` : nothing}
-    ${Object.entries(items).map(([k, n]) => html`<b>${itemCountText(n, k)}</b>`)}
+    ${Object.entries(items).map(([item, count]) => html`<b>${itemCountText(count, item)}</b>`)}
   </span>
 `;
 
@@ -71,7 +71,7 @@ export function rtCartao(
   isPulsing: boolean,
   onClick: () => void,
 ) {
-  const next = goalHtml(card);
+  const goalContent = goalHtml(card);
   const classes = [
     'rt-card',
     card.kind,
@@ -83,7 +83,7 @@ export function rtCartao(
     <button class=${classes.filter(Boolean).join(' ')} data-id=${card.id} @click=${onClick}>
       <span class="rt-title"><b class="rt-tx">${card.title}</b>${stepDots(card.progress)}</span>
       <span class="rt-rows">${card.rows.map(rowHtml)}</span>
-      ${next === nothing ? nothing : html`<span class="rt-goal">${next}</span>`}${prizeHtml(card)}
+      ${goalContent === nothing ? nothing : html`<span class="rt-goal">${goalContent}</span>`}${prizeHtml(card)}
     </button>
   `;
 }

@@ -28,7 +28,7 @@ export interface TrackerCard {
   kind: 'missao' | 'pedido';
   title: string;
   /** Index of the current step, and the number of steps. */
-  progress: readonly [current: number, total: number];
+  progress: readonly [stepIndex: number, stepCount: number];
   rows: TrackerRow[];
   /** Who receives the goods, or whom the player should talk to. */
   recipient: Recipient | null;
@@ -41,23 +41,23 @@ export interface TrackerCard {
   missingOres?: string;
 }
 
-const PEOPLE: Record<string, Recipient> = {
+const RECIPIENTS: Record<string, Recipient> = {
   tonico: { article: 'o', name: 'Tonico', location: '' },
   tonico_ilha: { article: 'o', name: 'Tonico', location: 'na ilha' },
   marta: { article: 'a', name: 'Dona Marta', location: '' },
   saturnino: { article: 'o', name: 'Saturnino', location: 'ao lado da mina' },
 };
 
-const inPort = (i: number): Recipient => ({
-  article: portoArticle(i),
-  name: PORTO_LOOKS[i]?.name ?? 'morador',
+const portRecipient = (personIndex: number): Recipient => ({
+  article: portoArticle(personIndex),
+  name: PORTO_LOOKS[personIndex]?.name ?? 'morador',
   location: 'no porto',
 });
 
 /** Returns a person by the key that missions use for them. */
 export function rtQuem(personKey = ''): Recipient | null {
-  if (personKey.startsWith('porto:')) return inPort(Number(personKey.slice(6)));
-  return PEOPLE[personKey] ?? null;
+  if (personKey.startsWith('porto:')) return portRecipient(Number(personKey.slice(6)));
+  return RECIPIENTS[personKey] ?? null;
 }
 
 const itemRow = (item: string, need: number, ownedCount = have(item)): TrackerRow => ({
@@ -85,7 +85,7 @@ export function rtMissao(): TrackerCard | null {
   const items = Object.entries(step?.items ?? {});
   const isPickingMushrooms = !chainMission && missao.step === 3;
   const rows = items.length
-    ? items.map(([k, n]) => itemRow(k, n, countForMission(k, n)))
+    ? items.map(([item, count]) => itemRow(item, count, countForMission(item, count)))
     : isPickingMushrooms
       ? [{ ...itemRow('cogumelo', MIS_N, missao.n), name: 'Cogumelos azuis' }]
       : [{ txt: placard.text }];
@@ -111,7 +111,7 @@ export function rtMissao(): TrackerCard | null {
 export const rtPedidos = (): TrackerCard[] =>
   porto.ped.list.flatMap((order): TrackerCard[] => {
     if (order.state !== 1) return [];
-    const giver = inPort(order.giver);
+    const giver = portRecipient(order.giver);
     const card = {
       id: `p:${order.giver}`,
       kind: 'pedido',
@@ -122,7 +122,7 @@ export const rtPedidos = (): TrackerCard[] =>
       const rows = [itemRow(order.item, order.count)];
       return [{ ...card, title: `Pedido de ${giver.name}`, rows, recipient: giver }];
     }
-    const recipient = inPort(order.recipient);
+    const recipient = portRecipient(order.recipient);
     const rows = [{ txt: `Leve o recado para ${recipient.article} ${recipient.name}` }];
     return [{ ...card, title: `Recado de ${giver.name}`, rows, recipient }];
   });

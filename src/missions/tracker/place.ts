@@ -10,10 +10,10 @@ import { storedValue } from '../../shell/device';
 // minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its head.
 
 /** Pixels between the tracker and the elements beside it. */
-const GAP = 8;
-/** Height of the row on a phone, in pixels: a title, a task of two lines and its goal. */
+const ELEMENT_GAP = 8;
+/** Height of the row of cards on a phone, in pixels: room for a title, a task of two lines and its goal. */
 const ROW_HEIGHT = 78;
-/** Height of the row if the backpack's button is right below it, in pixels. */
+/** Height of that row if the backpack's button is right below it, in pixels. */
 const LOW_ROW_HEIGHT = 62;
 /** Distance in pixels from the default position at which the dragged tracker snaps back. */
 const SNAP_DISTANCE = 26;
@@ -35,7 +35,7 @@ const placement = {
   lastDropTime: Number.NEGATIVE_INFINITY,
 };
 
-/** Queries each selector by itself: for a single id the browser has an index, for a list it checks every element. */
+/** Rectangles of the visible elements. Queries each selector by itself: the browser finds a single id faster. */
 const boxesOf = (...selectors: string[]) =>
   selectors
     .flatMap((selector) => [...document.querySelectorAll(selector)])
@@ -44,7 +44,7 @@ const boxesOf = (...selectors: string[]) =>
     .filter(({ width }) => width > 0);
 
 /** Elements that can hang below the status plate. */
-const PLATE_SELECTORS = [
+const BELOW_PLATE_SELECTORS = [
   '#hpWrap',
   '#buffBar',
   '#h2Turma .tm-plate',
@@ -54,52 +54,57 @@ const PLATE_SELECTORS = [
 /** Elements that the tracker must not cover. */
 const OBSTACLE_SELECTORS = ['#miniMap', '#hotbar', '#taskTip', '#hudButtons'];
 
+/** An area of the window without other elements, in pixels. */
 interface FreeArea {
   left: number;
   top: number;
-  /** Limits of the free area. */
   right: number;
   bottom: number;
 }
 
-/** Returns the free area at the default position. */
+/** Returns the free area for the tracker at its default position. */
 function rtAuto(): FreeArea {
   const { width: screenWidth, height: screenHeight } = view;
   const [plate] = boxesOf('#hudTop .hud-left');
   const left = plate?.left ?? 14;
-  const plateBottom = (plate?.bottom ?? 64) + GAP;
-  const hangingBoxes = boxesOf(...PLATE_SELECTORS).filter((b) => b.left < screenWidth / 2);
+  const plateBottom = (plate?.bottom ?? 64) + ELEMENT_GAP;
+  const boxesBelowPlate = boxesOf(...BELOW_PLATE_SELECTORS).filter(
+    (box) => box.left < screenWidth / 2,
+  );
   if (touch.on) {
-    const rowBoxes = hangingBoxes.filter(
-      (b) => b.bottom > plateBottom && b.top < plateBottom + ROW_HEIGHT,
+    const rowBoxes = boxesBelowPlate.filter(
+      (box) => box.bottom > plateBottom && box.top < plateBottom + ROW_HEIGHT,
     );
-    const rowLeft = Math.max(left, ...rowBoxes.map((b) => b.right + GAP));
+    const rowLeft = Math.max(left, ...rowBoxes.map((box) => box.right + ELEMENT_GAP));
     const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
-      (b) => b.left > rowLeft && b.bottom > plateBottom && b.top < plateBottom + ROW_HEIGHT,
+      (box) => box.left > rowLeft && box.bottom > plateBottom && box.top < plateBottom + ROW_HEIGHT,
     );
-    const right = Math.min(screenWidth - GAP, ...obstacles.map((b) => b.left - GAP));
+    const right = Math.min(
+      screenWidth - ELEMENT_GAP,
+      ...obstacles.map((box) => box.left - ELEMENT_GAP),
+    );
     // elements to the left can push the mission sign under a boss's bar or a message, so the row moves below those
     const upperMessages = boxesOf('#saysTop > *').filter(
-      (b) => b.left < rowLeft + missaoBox.offsetWidth,
+      (box) => box.left < rowLeft + missaoBox.offsetWidth,
     );
-    const top = Math.max(plateBottom, ...upperMessages.map((b) => b.bottom + GAP));
-    const [bagBox] = boxesOf('#bagHud').filter((b) => b.right > rowLeft);
+    const top = Math.max(plateBottom, ...upperMessages.map((box) => box.bottom + ELEMENT_GAP));
+    const [bagBox] = boxesOf('#bagHud').filter((box) => box.right > rowLeft);
     const bottom = Math.max(
       top + LOW_ROW_HEIGHT,
-      Math.min(top + ROW_HEIGHT, (bagBox?.top ?? screenHeight) - GAP),
+      Math.min(top + ROW_HEIGHT, (bagBox?.top ?? screenHeight) - ELEMENT_GAP),
     );
     return { left: rowLeft, top, right, bottom };
   }
-  const top = Math.max(plateBottom, ...hangingBoxes.map((b) => b.bottom + GAP));
+  const top = Math.max(plateBottom, ...boxesBelowPlate.map((box) => box.bottom + ELEMENT_GAP));
   const width = missionColumn.offsetWidth;
   const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
-    (b) => b.left < left + width && b.top > top,
+    (box) => box.left < left + width && box.top > top,
   );
   return {
     left,
     top,
     right: screenWidth / 2,
-    bottom: Math.min(screenHeight - GAP, ...obstacles.map((b) => b.top - GAP)),
+    bottom: Math.min(screenHeight - ELEMENT_GAP, ...obstacles.map((box) => box.top - ELEMENT_GAP)),
   };
 }
 
@@ -123,7 +128,7 @@ export function rtPoe(box: HTMLElement): void {
     const areaWidth = freeArea.right - freeArea.left;
     const areaHeight = freeArea.bottom - freeArea.top;
     // leaves room for the mission sign, which shows offers
-    const signSpace = (size: number) => (size ? size + GAP : 0);
+    const signSpace = (size: number) => (size ? size + ELEMENT_GAP : 0);
     setPixels(box, {
       '--room-w': touch.on ? areaWidth - signSpace(offsetWidth) : areaWidth,
       '--room-h': touch.on ? areaHeight : areaHeight - signSpace(offsetHeight),
@@ -140,36 +145,49 @@ export function rtPoe(box: HTMLElement): void {
   });
 }
 
-/** True if a click belongs to the end of a drag. */
+/** True if the browser sends a click only because a drag has just ended. */
 export const isDragClick = () => performance.now() - placement.lastDropTime < CLICK_PAUSE;
 
-/** Makes the tracker draggable by this part of it. */
+/** Lets the player drag the tracker (`box`) by its `head`. */
 export function makeDraggable(box: HTMLElement, head: HTMLElement): void {
-  let drag: { id: number; x: number; y: number; dx: number; dy: number; hasMoved: boolean } | null =
-    null;
+  let drag: {
+    pointerId: number;
+    startX: number;
+    startY: number;
+    offsetX: number;
+    offsetY: number;
+    hasMoved: boolean;
+  } | null = null;
 
   head.addEventListener('pointerdown', (event) => {
     if (!event.isPrimary || event.button) return;
     const { left, top } = box.getBoundingClientRect();
     const { clientX: x, clientY: y } = event;
-    drag = { id: event.pointerId, x, y, dx: x - left, dy: y - top, hasMoved: false };
+    drag = {
+      pointerId: event.pointerId,
+      startX: x,
+      startY: y,
+      offsetX: x - left,
+      offsetY: y - top,
+      hasMoved: false,
+    };
   });
   head.addEventListener('pointermove', (event) => {
-    if (drag?.id !== event.pointerId) return;
+    if (drag?.pointerId !== event.pointerId) return;
     const { clientX: x, clientY: y } = event;
-    if (!drag.hasMoved && Math.hypot(x - drag.x, y - drag.y) < DRAG_THRESHOLD) return;
+    if (!drag.hasMoved && Math.hypot(x - drag.startX, y - drag.startY) < DRAG_THRESHOLD) return;
     if (!drag.hasMoved) head.setPointerCapture(event.pointerId);
     drag.hasMoved = true;
     box.classList.add('solto');
     const { width: screenWidth, height: screenHeight } = view;
     placement.pos = {
-      x: clamp((x - drag.dx) / screenWidth, 0, 1),
-      y: clamp((y - drag.dy) / screenHeight, 0, 1),
+      x: clamp((x - drag.offsetX) / screenWidth, 0, 1),
+      y: clamp((y - drag.offsetY) / screenHeight, 0, 1),
     };
     rtPoe(box);
   });
   const drop = (event: PointerEvent) => {
-    if (drag?.id !== event.pointerId) return;
+    if (drag?.pointerId !== event.pointerId) return;
     const { hasMoved } = drag;
     drag = null;
     if (!hasMoved) return;

@@ -13,7 +13,7 @@ import '..';
 import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
 
 const toasts: string[] = [];
-toast.replace((textOf) => void toasts.push(textOf));
+toast.replace((message) => void toasts.push(message));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {

@@ -46,7 +46,7 @@ interface CardState {
 /** State of the tracker ("rastreador"). */
 const rt = {
   isFolded: savedFold.read(),
-  /** Cards by id; null before the first update on a farm, so that its existing cards aren't announced as new. */
+  /** States by card id; null before the first update on a farm, so that its existing cards aren't announced as new. */
   cardStates: null as Map<string, CardState> | null,
 };
 onLeaveFarm(() => {
@@ -66,13 +66,13 @@ box.append(head, list);
 missionColumn.prepend(box);
 makeDraggable(box, head);
 
-function fold(isFolded: boolean) {
+function setFolded(isFolded: boolean) {
   rt.isFolded = isFolded;
   savedFold.write(isFolded);
 }
 head.addEventListener('click', () => {
   if (isDragClick()) return;
-  fold(!rt.isFolded);
+  setFolded(!rt.isFolded);
   sfx.pickup();
   rtFrame();
 });
@@ -82,7 +82,7 @@ startOnline.after(() => {
   rt.isFolded = true;
 });
 
-/** Shows the player where a card leads. */
+/** Shows the player where to go for a card: marks the destination, or names the person in a message. */
 function rtMarca({ kind, recipient }: TrackerCard) {
   if (isDragClick()) return;
   if (kind === 'missao' && !inside.inMine) markMissionGoal();
@@ -106,7 +106,7 @@ function announceReady({ title, recipient }: TrackerCard) {
   sfx.level();
 }
 
-/** Compares the cards with the last update and announces what is new. */
+/** Announces what has changed since the last update. Returns the new state of each card. */
 function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
   const now = performance.now();
   const previousStates = rt.cardStates;
@@ -124,7 +124,7 @@ function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
     cardStates.set(card.id, state);
     if (previousStates && !lastState) {
       state.slideEnd = now + SLIDE_TIME;
-      fold(false);
+      setFolded(false);
     } else if (lastState && isCardReady && !lastState.isReady) {
       state.pulseEnd = now + READY_PULSE_TIME;
       announceReady(card);
@@ -138,12 +138,12 @@ export const isTrackerOn = () => game.state !== 'menu' && !$('hud')?.hidden && !
 
 /** The head of the tracker. Folded, it shows the first card's title and the progress of its first item. */
 function headHtml(cards: TrackerCard[]) {
-  const [first] = cards;
-  const [row] = first?.rows ?? [];
+  const [firstCard] = cards;
+  const [firstRow] = firstCard?.rows ?? [];
   return html`
     <span class="rt-name">Missões</span>
-    <span class="h2-res">${first?.title}</span>
-    ${row && 'need' in row ? html`<b class="h2-prog">${row.have}/${row.need}</b>` : nothing}
+    <span class="h2-res">${firstCard?.title}</span>
+    ${firstRow && 'need' in firstRow ? html`<b class="h2-prog">${firstRow.have}/${firstRow.need}</b>` : nothing}
     <b class="rt-n">${cards.length}</b>
     ${cards.some(isReady) ? html`<i class="rt-check">✓</i>` : nothing}
     <svg class="rt-arrow" viewBox="0 0 24 24" aria-hidden="true"><path d="m6 15 6-6 6 6" /></svg>
@@ -156,7 +156,7 @@ function rtFrame(): void {
   const cards = isOn ? [rtMissao() ?? [], rtPedidos()].flat() : [];
   // the card shows everything about a mission, so the mission sign is needed only for offers
   document.body.classList.toggle('rt-missao', cards[0]?.kind === 'missao');
-  const appears = box.hidden && cards.length > 0;
+  const isAppearing = box.hidden && cards.length > 0;
   setHidden(box, !cards.length);
   if (!isOn) return;
   rt.cardStates = announceChanges(cards);
@@ -167,12 +167,12 @@ function rtFrame(): void {
   head.setAttribute('aria-label', `Missões: ${cards.length}`);
   render(headHtml(cards), head);
   const now = performance.now();
-  const draw = (card: TrackerCard) => {
+  const drawCard = (card: TrackerCard) => {
     const { slideEnd = 0, pulseEnd = 0 } = rt.cardStates?.get(card.id) ?? {};
     return rtCartao(card, slideEnd > now, pulseEnd > now, () => rtMarca(card));
   };
-  render(rt.isFolded ? nothing : repeat(cards, ({ id }) => id, draw), list);
-  if (appears) updateLayout();
+  render(rt.isFolded ? nothing : repeat(cards, ({ id }) => id, drawCard), list);
+  if (isAppearing) updateLayout();
 }
 
 /** Moves the tracker to its position, and marks whether there is more to scroll to. */
@@ -191,7 +191,7 @@ function scheduleLayout(): void {
   layoutTimer = window.setTimeout(updateLayout);
 }
 
-/** Seconds between two updates. */
+/** Seconds between two updates of the tracker. */
 const UPDATE_INTERVAL = 0.25;
 STEPS.rastreador = everySeconds(UPDATE_INTERVAL, rtFrame);
 missaoRender.after(rtFrame);

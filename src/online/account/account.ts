@@ -13,14 +13,14 @@ import {
   chooseFarmAfterSignOut,
   copyFarmToAccount,
   detachFarms,
-  familyKeys,
+  farmsWithButton,
 } from './farms';
 import { acct, acctSet, acctUpdate, cloud } from './state';
 import { markCopyUnknown } from './sync-record';
 
 const signInReply = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
 
-/** Nickname of a new account if the server's response was lost: the account may exist all the same. */
+/** Nickname of an account whose creation the server hasn't confirmed; the account may exist all the same. */
 let unconfirmedNick = '';
 
 /**
@@ -34,9 +34,12 @@ export async function acctLogin(
   create: boolean,
   waitToRetry?: (seconds: number) => Promise<boolean>,
 ): Promise<string | null> {
-  // decided before the request, because another tab may start a farm until the response arrives
+  // decided before the request, because another tab may start a farm before the response arrives
   const shouldCopyFarm =
-    create && !ownerOf(currentFarm.key) && !familyKeys().length && latestCurrentFarm() !== null;
+    create &&
+    !ownerOf(currentFarm.key) &&
+    !farmsWithButton().length &&
+    latestCurrentFarm() !== null;
   const sendSignIn = (path: string) =>
     api('POST', path, { nick, password }, { noAuth: true, pause: waitToRetry });
   let reply = await sendSignIn(create ? '/register' : '/login');
@@ -73,7 +76,7 @@ export const acctDelete = (password: string): Promise<string | null> =>
 
 async function deleteAccount(password: string) {
   const { token, user } = acct;
-  markCopyUnknown(); // otherwise a full device might delete the farm, counting on the server's copy
+  markCopyUnknown(); // a full device deletes farms of which the server has a copy; this one will soon have none
   const reply = await api('DELETE', '/account', { password }, { last: true });
   if (reply.status !== 204) return messageOf(reply);
   if (acct.token === token) {

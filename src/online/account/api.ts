@@ -18,9 +18,12 @@ interface RequestOptions {
   timeout?: number;
   /** lets the request continue after the page has closed, unless it's too large for that */
   keepalive?: boolean;
-  /** marks the request that may end the session: it's sent at once, while all others wait for it */
+  /** true for a request that may end the session, such as deleting the account: all others wait for its response */
   last?: boolean;
-  /** called if the server is busy for that many seconds: waits, then resolves to whether to send the request again */
+  /**
+   * called with the seconds to wait if the server is too busy; resolves after that time, to true if the request is to
+   * be sent again
+   */
   pause?: (seconds: number) => Promise<boolean>;
 }
 
@@ -75,10 +78,15 @@ async function sendRequest(
   method: Method,
   path: string,
   body: unknown,
-  { noAuth = false, timeout = 15_000, keepalive = false, last = false }: RequestOptions,
+  {
+    noAuth = false,
+    timeout = 15_000,
+    keepalive = false,
+    last: mayEndSession = false,
+  }: RequestOptions,
 ): Promise<ApiReply> {
   const token = noAuth ? '' : acct.token;
-  if (signOutWork && token && !last) {
+  if (signOutWork && token && !mayEndSession) {
     await signOutWork;
     if (acct.token !== token) return { ok: false, status: 0, data: {} };
   }
@@ -112,11 +120,11 @@ async function sendRequest(
   }
 }
 
-/** Returns the server's message for the player, or `otherwise` if there is none. */
+/** Returns the server's message for the player, or `fallbackText` if there is none. */
 export const messageOf = (
   { data }: ApiReply,
-  otherwise = 'Não deu certo. Tente de novo.',
-): string => (typeof data.message === 'string' && data.message ? data.message : otherwise);
+  fallbackText = 'Não deu certo. Tente de novo.',
+): string => (typeof data.message === 'string' && data.message ? data.message : fallbackText);
 
 /** Validates a reply's data. Returns undefined if the request failed or the data doesn't match the schema. */
 export function readReply<S extends v.GenericSchema>(

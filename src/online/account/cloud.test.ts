@@ -49,8 +49,8 @@ afterEach(() => {
   acctSet(null);
 });
 
-const GET = 'GET /save/solo';
-const PUT = 'PUT /save/solo';
+const DOWNLOAD_REQUEST = 'GET /save/solo';
+const UPLOAD_REQUEST = 'PUT /save/solo';
 /** Creates a farm whose previous play session was saved at the time `at`. */
 const createLaterFarm = (at: number, base: ReturnType<typeof createFarm>) => ({
   ...base,
@@ -126,7 +126,10 @@ test.each([
     if (storedFarm) store(SAVE_KEY, storedFarm);
     if (syncRecord) store(SYNC_KEY, syncRecord);
     chooseFirstFarm();
-    responses = { [GET]: reply as [number, unknown] | undefined, [PUT]: [200, { rev: 'newest' }] };
+    responses = {
+      [DOWNLOAD_REQUEST]: reply as [number, unknown] | undefined,
+      [UPLOAD_REQUEST]: [200, { rev: 'newest' }],
+    };
     const running = cloudSync();
     await Promise.race([running, vi.waitUntil(isChoosingFarm)]);
     expect(isChoosingFarm()).toBe(status === 'conflito');
@@ -137,7 +140,7 @@ test.each([
     if (status === 'conflito') expect(cloudPush()).toBeNull(); // until the player has chosen
     if (expectedMessage) expect(home.message).toContain(expectedMessage);
     else expect(home.message).toBe('');
-    const uploads = requests.includes(PUT);
+    const uploads = requests.includes(UPLOAD_REQUEST);
     const shouldUpload =
       reply?.[0] === 404 || (status === 'ok' && day === 1 && storedFarm?.savedAt === 8);
     expect(uploads).toBe(shouldUpload);
@@ -155,7 +158,7 @@ test.each([
 test('the chosen farm isn’t loaded if this device has no space to keep its own farm, too', async () => {
   store(SAVE_KEY, createFarm(5));
   chooseFirstFarm();
-  responses = { [GET]: [200, createCopy(7)] };
+  responses = { [DOWNLOAD_REQUEST]: [200, createCopy(7)] };
   const sync = cloudSync();
   await vi.waitUntil(isChoosingFarm);
   const storageWrite = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -171,7 +174,7 @@ test('the chosen farm isn’t loaded if this device has no space to keep its own
 test('the player isn’t asked to choose a farm while another window is open, as typing there could choose one', async () => {
   store(SAVE_KEY, createFarm(5));
   chooseFirstFarm();
-  responses = { [GET]: [200, createCopy(7)] };
+  responses = { [DOWNLOAD_REQUEST]: [200, createCopy(7)] };
   const unregisterWindow = registerWindow({ close: () => {} });
   await Promise.race([cloudSync(), vi.waitUntil(isChoosingFarm)]);
   unregisterWindow();
@@ -198,7 +201,7 @@ test('an upload counts as failed if the page is hidden again and again without a
   cloud.status = 'ok';
   store(SAVE_KEY, createFarm(5));
   chooseFirstFarm();
-  const isUploaded = uploadNow();
+  const upload = uploadNow();
   for (const at of [6, 7]) {
     await vi.waitUntil(() => failRequests.length > at - 6);
     store(currentFarm.key, createFarm(at));
@@ -207,7 +210,7 @@ test('an upload counts as failed if the page is hidden again and again without a
     await new Promise((resolve) => setTimeout(resolve));
   }
   failRequests[2]?.();
-  expect(await isUploaded).toBe(false);
+  expect(await upload).toBe(false);
 });
 
 test('late responses for a previous account don’t change the account that is signed in now', async () => {
@@ -216,7 +219,7 @@ test('late responses for a previous account don’t change the account that is s
   responses = {
     'GET /me': [200, { user: { id: 1, nick: 'Ana Maria' } }],
     'GET /x': [401, { error: 'sessao' }],
-    [PUT]: [409, {}],
+    [UPLOAD_REQUEST]: [409, {}],
   };
   const lateResponses = [acctRefresh(), api('GET', '/x'), cloudPush()];
   acctSet(beto);

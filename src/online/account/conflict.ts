@@ -45,16 +45,16 @@ async function showBothFarms() {
   else closePanels();
 }
 
-onDifferentCopy.answer(async (left) => {
+onDifferentCopy.answer(async (farmAsLeft) => {
   if (game.state === 'menu') return cloudSync();
-  await cloudSyncInGame(left);
+  await cloudSyncInGame(farmAsLeft);
   showPanelOnce();
 });
 
 /** True if the player has to choose one of the two farms, and no comparison is running. */
 const hasOpenConflict = () => cloud.hasConflict && !cloud.busy && !net.mode;
 
-/** Opens the panel once, as soon as nothing else is on the screen. Called after every save. */
+/** Opens the panel about the two farms, once, as soon as nothing else is on the screen. Called after every save. */
 function showPanelOnce() {
   if (!cloud.hasConflict) conflictNotice.wasShown = false;
   else if (!conflictNotice.wasShown && hasOpenConflict() && isAreaFree('screen'))

@@ -16,7 +16,7 @@ import { cloudPush } from './cloud';
 import {
   copyFarmToAccount,
   describeOwner,
-  familyKeys,
+  farmsWithButton,
   farmsWithoutButton,
   isSamePlayer,
 } from './farms';
@@ -85,8 +85,8 @@ export async function switchFarm(introText?: string) {
   const { user } = acct;
   const otherKeys = farmsWithoutButton();
   if (!otherKeys.length) return;
-  renderHome(); // it's visible behind the choices
-  const currentKeys = familyKeys().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
+  renderHome(); // the start screen is visible behind the choices
+  const currentKeys = farmsWithButton().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
   const keys = latestCurrentFarm() ? [...currentKeys, ...otherKeys] : sortForNewAccount(otherKeys);
   const offers = keys.map(offerFor);
   // warn before a copy changes the account: a father may be playing while his daughter is still signed in

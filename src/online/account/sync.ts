@@ -61,7 +61,8 @@ function compareFarms(
 ): 'ours' | 'newer' | 'apart' {
   if (isReplacementFor(farm, serverCopy)) return 'ours';
   if (isReplacementFor(serverCopy, farmAsLeft)) return 'newer';
-  // the copy has had too many play sessions since to tell: it counts as newer, and the farm here stays stored, too
+  // The server's copy lists only its latest play sessions, so it may no longer show that it continues this device's
+  // farm. If it is at a later day of the game, it counts as newer; this device's farm stays stored, too.
   return hasLostTrackOf(serverCopy, farmAsLeft) && isFurther(serverCopy, farmAsLeft)
     ? 'newer'
     : 'apart';

@@ -7,11 +7,11 @@ import { makePanel } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
 import { currentFarm } from '../../shell/save-file';
 import { net } from '../net';
-import { ACCT_KEY, isSignInCurrent } from './state';
+import { ACCT_KEY, isSignInStored } from './state';
 
 // Ends the game in this tab, with a message, when another tab has signed in or out.
 
-/** Interval in ms at which the panel is opened again: whatever is played after closing it wouldn't be saved. */
+/** Interval in ms at which a closed panel is opened again, because this tab no longer saves what the player does. */
 const REOPEN_INTERVAL = 500;
 
 /** `hasEnded`: the game in this tab has ended. `isFarmSaved`: the farm was saved before that. */
@@ -37,11 +37,11 @@ saveGame.wrap((inner) => () => !thisTab.hasEnded && inner());
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm is saved by the server, which notices by itself who has signed out
-  if (key !== ACCT_KEY || isSignInCurrent() || thisTab.hasEnded || net.mode) return;
+  if (key !== ACCT_KEY || isSignInStored() || thisTab.hasEnded || net.mode) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
   const isFarmStored = readText(currentFarm.key) !== null;
-  // the farm was saved when the player went to bed
+  // don't save in the middle of the night: a sleeping player's farm was saved when they went to bed
   thisTab.isFarmSaved = isFarmStored && (game.state === 'sleeping' || saveGame());
   thisTab.hasEnded = true;
   closeAllPanels();

@@ -507,7 +507,7 @@ test('a page that was left open reloads instead of loading a farm of a newer ver
   vi.mocked(window.fetch).mockImplementation(realFetch ?? fetch);
   await openPage(phone);
   expect([isChoosingFarm(), currentSave().day]).toEqual([false, 5]);
-  for (const end of restorers) end();
+  for (const restore of restorers) restore();
 });
 
 test('after a browser crash, the last minutes come back from the server', async () => {
@@ -600,11 +600,11 @@ test('farms that the previous version has stored continue without a question', a
   const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` };
   const upload = { data: secondFarm, baseRev: null, force: false, nth: 2, rev: 'k3.2' };
   await commands.askServer('PUT', '/save/solo', headers, JSON.stringify(upload));
-  for (const [device, currentSave, at] of [
+  for (const [device, storedFarm, at] of [
     [phone, thirdFarm, secondFarm.savedAt],
     [computer, firstFarm, firstFarm.savedAt],
   ] as const) {
-    device[`trv-save-3-${user.id}`] = JSON.stringify(currentSave);
+    device[`trv-save-3-${user.id}`] = JSON.stringify(storedFarm);
     device[`trv-sync-${user.id}`] = JSON.stringify({
       userId: user.id,
       rev: 'k3.1',

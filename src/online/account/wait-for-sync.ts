@@ -2,8 +2,8 @@ import './wait-for-sync.css';
 import { hasRoom } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
+import { forgetPendingStart } from '../../shell/home/pending-start';
 import { isFarmMissing } from '../../shell/home/saved-farms';
-import { forgetWish } from '../../shell/home/wishes';
 import { registerWindow } from '../../shell/panels';
 import { latestCurrentFarm } from '../../shell/save-file';
 import { acct, cloud } from './state';
@@ -22,7 +22,7 @@ const MAX_COMPARISON_AGE = 60_000;
 let overlay: HTMLElement | null = null;
 /** Starts the waiting game after the sync; null if the player has chosen something else. */
 let startAfterSync: (() => void) | null = null;
-forgetWish.after(() => {
+forgetPendingStart.after(() => {
   startAfterSync = null;
 });
 
@@ -53,7 +53,7 @@ waitForFarm.answer((startAgain, isNewFarm) => {
   document.body.append(overlay);
   const unregisterWindow = registerWindow({
     element: overlay,
-    close: forgetWish,
+    close: forgetPendingStart,
     allowsQuestions: true, // the sync may ask which farm to continue
   });
   const waitStart = Date.now();

@@ -16,7 +16,7 @@ interface InstallPromptEvent extends Event {
 }
 
 /** `promptEvent`: the browser's offer to install the game; null if there is none, or if it was already used. */
-const install = {
+const installOffer = {
   promptEvent: null as InstallPromptEvent | null,
   isCardClosed: storedCardClosed.read(),
 };
@@ -29,8 +29,8 @@ const isApple =
 const shareIcon = svg`<path d="M8 9H5.500v11h13V9H16M12 14V3M8.500 6.500 12 3l3.500 3.500" />`;
 
 async function showInstallPrompt() {
-  const { promptEvent } = install;
-  install.promptEvent = null;
+  const { promptEvent } = installOffer;
+  installOffer.promptEvent = null;
   try {
     await promptEvent?.prompt();
     await promptEvent?.userChoice;
@@ -40,7 +40,7 @@ async function showInstallPrompt() {
 }
 
 function closeCard() {
-  install.isCardClosed = true;
+  installOffer.isCardClosed = true;
   storedCardClosed.write(true);
   drawHome();
 }
@@ -70,14 +70,14 @@ const installCard = () => html`
 if (!IN_APP && !isInstalled()) {
   window.addEventListener('beforeinstallprompt', (promptEvent) => {
     promptEvent.preventDefault();
-    install.promptEvent = promptEvent as InstallPromptEvent;
+    installOffer.promptEvent = promptEvent as InstallPromptEvent;
     drawHome();
   });
   window.addEventListener('appinstalled', () => {
-    set(install, { promptEvent: null, isCardClosed: true });
+    set(installOffer, { promptEvent: null, isCardClosed: true });
     drawHome();
   });
   EXTRA_HOME_CONTENT.over.push(() =>
-    !install.isCardClosed && (isApple || install.promptEvent) ? installCard() : nothing,
+    !installOffer.isCardClosed && (isApple || installOffer.promptEvent) ? installCard() : nothing,
   );
 }

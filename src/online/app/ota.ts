@@ -41,20 +41,20 @@ overlay.hidden = true;
 document.body.append(overlay);
 
 /** Tells the panels that the update window has closed. */
-let reportClosed = () => {};
+let unregisterWindow = () => {};
 
 /** Opens the update window or changes the given fields of its content; null closes it. */
 function showStep(newFields: Partial<UpdateStep> | null) {
   ota.step = newFields && { title: '', text: '', progress: 0, ...ota.step, ...newFields };
   if (ota.step && overlay.hidden)
-    reportClosed = registerWindow({
+    unregisterWindow = registerWindow({
       element: overlay,
       close: () => {},
       pausesGame: true,
       staysInFront: true,
     });
   overlay.hidden = !ota.step;
-  if (!ota.step) return reportClosed();
+  if (!ota.step) return unregisterWindow();
   const { title, text, progress, mainButtonLabel, closeButtonLabel } = ota.step;
   const percent = clamp(Math.round(progress), 0, 100);
   render(

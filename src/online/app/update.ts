@@ -4,23 +4,23 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { drawHome, EXTRA_HOME_CONTENT, homeMsg, homeView } from '../../shell/home/home';
-import { forgetWish } from '../../shell/home/wishes';
+import { forgetPendingStart } from '../../shell/home/pending-start';
 import { updateIfOnline } from '../../shell/outdated-page';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
 import { rememberRoom } from '../room/entering';
-import { type NewestBuild, newestBuild } from '../wire';
+import { type NewestBuild, newestBuildReply } from '../wire';
 import { otaStart } from './ota';
 import { APP } from './shell';
 
 /** Delay in ms between the start of the page and the check for a newer version. */
 const CHECK_DELAY = APP ? 600 : 1200;
-/** Timeout of that check, in ms. */
+/** Timeout of the check for a newer version, in ms. */
 const CHECK_TIMEOUT = 8000;
 
 /** State of the card that offers an update. */
-const update = {
+const updateOffer = {
   /** the newest version, according to the server */
   newestBuild: null as NewestBuild | null,
   /** the player has dismissed the card */
@@ -32,16 +32,16 @@ const update = {
 };
 
 function offerUpdate() {
-  if (APP) otaStart(update.newestBuild?.build);
+  if (APP) otaStart(updateOffer.newestBuild?.build);
   else if (game.state === 'menu') drawHome();
 }
 
 /** Asks the server once whether there is a newer version. */
 export async function checkUpdate(): Promise<void> {
   const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: CHECK_TIMEOUT });
-  const newest = readReply(reply, newestBuild);
+  const newest = readReply(reply, newestBuildReply);
   if (!newest || newest.build <= GAME_BUILD) return;
-  update.newestBuild = newest;
+  updateOffer.newestBuild = newest;
   offerUpdate();
 }
 
@@ -49,39 +49,40 @@ export const scheduleUpdateCheck = () => void setTimeout(checkUpdate, CHECK_DELA
 
 // the multiplayer server has rejected this version
 needUpdate.answer(() => {
-  update.newestBuild ??= { build: 0, apk: undefined };
-  set(update, { isDismissed: false, isRequiredToPlayOnline: true });
-  if (game.state === 'menu') homeView('modes'); // where there is room for the card
+  updateOffer.newestBuild ??= { build: 0, apk: undefined };
+  set(updateOffer, { isDismissed: false, isRequiredToPlayOnline: true });
+  if (game.state === 'menu') homeView('modes'); // this view has room for the card that offers the update
   offerUpdate();
 });
 
 function startUpdate() {
   if (!IN_APP) {
-    if (update.isRequiredToPlayOnline) rememberRoom();
-    else forgetWish();
+    if (updateOffer.isRequiredToPlayOnline) rememberRoom();
+    else forgetPendingStart();
     return void updateIfOnline(homeMsg);
   }
-  update.isDownloading = true;
+  updateOffer.isDownloading = true;
   drawHome();
-  location.assign(update.newestBuild?.apk ?? APK_LINK);
+  location.assign(updateOffer.newestBuild?.apk ?? APK_LINK);
 }
 
 function cardText() {
-  if (update.isDownloading) return 'Quando terminar de baixar, toque no arquivo para instalar.';
-  if (update.isRequiredToPlayOnline) return 'Para jogar online, atualize primeiro.';
+  if (updateOffer.isDownloading)
+    return 'Quando terminar de baixar, toque no arquivo para instalar.';
+  if (updateOffer.isRequiredToPlayOnline) return 'Para jogar online, atualize primeiro.';
   return IN_APP
     ? 'Baixe e instale por cima: sua fazenda continua salva.'
     : 'Recarregue para jogar com as novidades.';
 }
 
 EXTRA_HOME_CONTENT.over.push(() => {
-  if (!update.newestBuild || update.isDismissed || APP) return nothing;
+  if (!updateOffer.newestBuild || updateOffer.isDismissed || APP) return nothing;
   return html`
     <section id="updCard" class="home-note" aria-labelledby="updTitle">
       <div><h2 id="updTitle">Versão nova do jogo!</h2><p>${cardText()}</p></div>
       <button id="updGo" class="btn" @click=${startUpdate}>${IN_APP ? 'Baixar' : 'Atualizar'}</button>
       <button id="updNo" class="btn plain" @click=${() => {
-        update.isDismissed = true;
+        updateOffer.isDismissed = true;
         drawHome();
       }}>Agora não</button>
     </section>

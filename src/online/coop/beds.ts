@@ -22,37 +22,39 @@ export const bedNews = v.object({
 const changeKey = (tile: Tile) => bedToRow(tile, tile.crop?.stage ?? 0).join();
 
 /** Beds as they were last sent, in the form of `changeKey`. */
-const lastSent = new Map<string, string>();
+const lastSentBeds = new Map<string, string>();
 
 /**
  * Returns the beds that have changed since the last call, or null if there are none. `includeAll` returns every bed.
  */
 export function collectBedChanges(includeAll = false): { s: unknown[]; d: number[][] } | null {
-  const changed: unknown[] = [];
+  const changedBeds: unknown[] = [];
   for (const [key, tile] of tiles) {
     if (!tile.isTilled) continue;
     const stateText = changeKey(tile);
-    if (!includeAll && lastSent.get(key) === stateText) continue;
-    lastSent.set(key, stateText);
-    changed.push(bedToRow(tile));
+    if (!includeAll && lastSentBeds.get(key) === stateText) continue;
+    lastSentBeds.set(key, stateText);
+    changedBeds.push(bedToRow(tile));
   }
-  const removed: number[][] = [];
-  for (const key of lastSent.keys()) {
+  const removedSquares: number[][] = [];
+  for (const key of lastSentBeds.keys()) {
     if (tiles.get(key)?.isTilled) continue;
-    lastSent.delete(key);
-    removed.push(key.split(',').map(Number));
+    lastSentBeds.delete(key);
+    removedSquares.push(key.split(',').map(Number));
   }
-  return includeAll || changed.length || removed.length ? { s: changed, d: removed } : null;
+  return includeAll || changedBeds.length || removedSquares.length
+    ? { s: changedBeds, d: removedSquares }
+    : null;
 }
 
 /** Applies the host's beds to this device's farm. `includeAll` removes every bed that isn't among them. */
 export function applyBeds(
-  { s: changed, d: removed }: v.InferOutput<typeof bedNews>,
+  { s: changedBeds, d: removedSquares }: v.InferOutput<typeof bedNews>,
   includeAll: boolean,
 ): void {
-  const received = new Set(changed.map(applyBed));
+  const receivedBeds = new Set(changedBeds.map(applyBed));
   for (const tile of [...tiles.values()]) {
-    const isRemoved = removed.some(([i, j]) => i === tile.i && j === tile.j);
-    if (isRemoved || (includeAll && tile.isTilled && !received.has(tile))) removeTile(tile);
+    const isRemoved = removedSquares.some(([i, j]) => i === tile.i && j === tile.j);
+    if (isRemoved || (includeAll && tile.isTilled && !receivedBeds.has(tile))) removeTile(tile);
   }
 }

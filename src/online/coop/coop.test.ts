@@ -156,9 +156,9 @@ test.each([
 ])('an invalid request changes nothing: %s', (_, action, guestId) => {
   const farmState = () =>
     JSON.stringify([tiles.size, buildings.length, sites.length, game.coins, bag, coopBagOf(7)]);
-  const before = farmState();
+  const stateBefore = farmState();
   requestAction(action, guestId);
-  expect(farmState()).toBe(before);
+  expect(farmState()).toBe(stateBefore);
 });
 
 test('a guest eats food from their own backpack, and its effect applies only to their own actions', () => {
@@ -312,16 +312,16 @@ test('three guests who sell nonstop get responses, and the host sends fewer mess
     clock.mockReturnValue(performance.now() + 250);
     coopHostTick();
   }
-  const restoreProfile = guests.map(
+  const receivedBags = guests.map(
     (id) => sent.findLast(({ d, to }) => d.k === 'bag' && to === id)?.d.b,
   );
-  expect(restoreProfile).toEqual(guests.map((id) => writeBag(coopBagOf(id))));
+  expect(receivedBags).toEqual(guests.map((id) => writeBag(coopBagOf(id))));
 });
 
 test('delayed actions of guests are all carried out, but on average no guest acts faster than normal', () => {
   const clock = vi.spyOn(performance, 'now').mockReturnValue(4e6);
-  const advanceSeconds = (messagesPerSecond: number) =>
-    clock.mockReturnValue(performance.now() + 1000 * messagesPerSecond);
+  const advanceSeconds = (seconds: number) =>
+    clock.mockReturnValue(performance.now() + 1000 * seconds);
   game.plotsMax = coopBagOf(7).water = coopBagOf(7).seeds.cenoura = 9;
   for (const id of [7, 8]) coopSendAll(id);
   advanceSeconds(12);
@@ -335,10 +335,10 @@ test('delayed actions of guests are all carried out, but on average no guest act
   if (!tree) return;
   set(tree, { stage: 'tree', hp: 500 });
   const chopRepeatedly = () => {
-    const before = tree.hp;
+    const hpBefore = tree.hp;
     const contextAtTree = { ...guestContext, x: tree.x + 1.5, z: tree.z, tool: 'machado' };
     for (let n = 0; n < 90; n++) requestAction({ a: 'tree', n: 3, c: contextAtTree }, 8);
-    return before - tree.hp;
+    return hpBefore - tree.hp;
   };
   expect(chopRepeatedly()).toBe(20); // 0.62 s for each stroke
   advanceSeconds(6);

@@ -13,10 +13,10 @@ import { set } from '../../engine/core/set';
 import { warnOfAttack } from '../../farm/haunts/bites';
 import {
   beastFlee,
-  createSlime,
+  createHaunt,
   hauntReported,
   isAlive,
-  removeSlime,
+  removeHaunt,
   type Slime,
   slimes,
 } from '../../farm/haunts/haunt';
@@ -38,7 +38,8 @@ import { coopSendAll, realDt } from './sync';
 // --- on the host's device ---
 
 /** State of the messages to the guests. */
-const outgoing = {
+const hauntMessages = {
+  /** when `sendSlimes` was last called, for `realDt` */
   clock: { at: 0 },
   /** seconds until the next message */
   sendDelay: 0,
@@ -51,10 +52,10 @@ const SEND_INTERVAL = 0.1;
 
 /** Sends the guests the positions and states of all haunts. Called each frame. */
 export function sendSlimes(): void {
-  outgoing.sendDelay -= realDt(outgoing.clock);
-  if (net.mode !== 'host' || !net.peers.size || outgoing.sendDelay > 0) return;
-  outgoing.sendDelay = SEND_INTERVAL;
-  const rows = slimes.map((haunt) => [
+  hauntMessages.sendDelay -= realDt(hauntMessages.clock);
+  if (net.mode !== 'host' || !net.peers.size || hauntMessages.sendDelay > 0) return;
+  hauntMessages.sendDelay = SEND_INTERVAL;
+  const hauntRows = slimes.map((haunt) => [
     haunt.id,
     haunt.kind,
     round2(haunt.pos.x),
@@ -67,19 +68,19 @@ export function sendSlimes(): void {
     haunt.bite ? 1 : 0,
     round2(Math.max(0, haunt.hp) / haunt.maxHp),
   ]);
-  const json = JSON.stringify(rows);
-  if (json === outgoing.lastSent) return;
-  outgoing.lastSent = json;
-  netRelay({ k: 'sl', sl: rows });
+  const json = JSON.stringify(hauntRows);
+  if (json === hauntMessages.lastSent) return;
+  hauntMessages.lastSent = json;
+  netRelay({ k: 'sl', sl: hauntRows });
 }
 
 // a guest who reconnects may still show old haunts: send the list even if it hasn't changed
 coopSendAll.after(() => {
-  outgoing.lastSent = '';
+  hauntMessages.lastSent = '';
 });
 
 const isOutdoors = (p: Peer) => p.seen && !p.isInside;
-/** The guest whom a haunt goes for. Every search reuses this object. */
+/** The guest whom a haunt attacks. Every search reuses this object, because there are several in each frame. */
 const targetGuest: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 // haunts attack the nearest player outdoors, who may be a guest
@@ -109,8 +110,8 @@ coopSpawnAround.wrap((inner) => () => {
   return playersOutdoors[Math.floor(Math.random() * playersOutdoors.length)] ?? inner();
 });
 
-coopHurt.answer((id, dmg, { x, z }) => {
-  netRelay({ k: 'hurt', dmg, x: round2(x), z: round2(z) }, Number(id));
+coopHurt.answer((id, damage, { x, z }) => {
+  netRelay({ k: 'hurt', dmg: damage, x: round2(x), z: round2(z) }, Number(id));
 });
 
 // lets guests know that an animal is being attacked
@@ -121,16 +122,21 @@ warnOfAttack.after((_, { home: homeId, pos }) => {
 
 // --- on the guest's device ---
 
-onRelay('bicho', 'host', { h: integer(), x: finiteNumber(), z: finiteNumber() }, ({ h, x, z }) => {
-  if (net.mode === 'guest') showAttack(h, { x, z });
-});
+onRelay(
+  'bicho',
+  'host',
+  { h: integer(), x: finiteNumber(), z: finiteNumber() },
+  ({ h: homeId, x, z }) => {
+    if (net.mode === 'guest') showAttack(homeId, { x, z });
+  },
+);
 
 onRelay(
   'hurt',
   'host',
   { dmg: integer(0, 1000), x: finiteNumber(), z: finiteNumber() },
-  ({ dmg, x, z }) => {
-    if (net.mode === 'guest') hurtPlayer(dmg, { x, z });
+  ({ dmg: damage, x, z }) => {
+    if (net.mode === 'guest') hurtPlayer(damage, { x, z });
   },
 );
 
@@ -153,9 +159,9 @@ const hauntRow = v.tuple([
 const MAX_HAUNTS = 100;
 
 /** The host's haunts as last received. */
-let received: v.InferOutput<typeof hauntRow>[] = [];
+let receivedHaunts: v.InferOutput<typeof hauntRow>[] = [];
 onRelay('sl', 'host', { sl: lenientList(hauntRow, MAX_HAUNTS) }, ({ sl }) => {
-  received = sl;
+  receivedHaunts = sl;
 });
 
 /** Duration of one blow at a fence, in seconds. */
@@ -178,12 +184,12 @@ coopSlimes.answer((dt) => {
     isWindingUp,
     isAttackingFence,
     healthShare,
-  ] of received) {
+  ] of receivedHaunts) {
     if (!isDefeated) presentIds.add(id);
-    let haunt = slimes.find((one) => one.id === id);
+    let haunt = slimes.find((candidate) => candidate.id === id);
     if (!haunt) {
       if (isDefeated) continue;
-      haunt = createSlime(id, kind, { x, z });
+      haunt = createHaunt(id, kind, { x, z });
       slimes.push(haunt);
       hauntReported(haunt);
     }
@@ -197,8 +203,8 @@ coopSlimes.answer((dt) => {
     }
   }
   for (const haunt of [...slimes]) {
-    if (isAlive(haunt) && !presentIds.has(haunt.id)) haunt.fadeTime = 0.001;
-    if (!isAlive(haunt) && beastFlee(haunt, dt)) removeSlime(haunt);
+    if (isAlive(haunt) && !presentIds.has(haunt.id)) haunt.fadeTime = 0.001; // any time above 0 makes it fade away
+    if (!isAlive(haunt) && beastFlee(haunt, dt)) removeHaunt(haunt);
   }
 });
 

@@ -12,14 +12,14 @@ import { net } from '../net';
 
 // Deer aren't synchronised: each device has its own. What a guest gains by hunting is added by the host.
 
-// only the host adds to the farm's experience and counters
+// a reward adds to the farm's experience and counters, which only the host changes
 reward.wrap((inner) => (...rewardArguments) => {
   if (net.mode !== 'guest') inner(...rewardArguments);
 });
 
-hitDeer.wrap((inner) => (deer, dmg) => {
+hitDeer.wrap((inner) => (deer, damage) => {
   const wasAlive = !deer.isDead;
-  inner(deer, dmg);
+  inner(deer, damage);
   if (wasAlive && deer.isDead) coopSend({ a: 'cervo' });
 });
 
@@ -33,11 +33,14 @@ butcherDeer.wrap((inner) => (deer) => {
  * Hunting record of each guest, by which the host refuses impossible gains. The key is the guest's `inv` object.
  * `uncutDeer`: number of deer killed but not butchered yet; `herdSize`: number of deer left alive after the last kill.
  */
-const hunts = new WeakMap<object, { uncutDeer: number; lastKillTime: number; herdSize: number }>();
+const huntingRecords = new WeakMap<
+  object,
+  { uncutDeer: number; lastKillTime: number; herdSize: number }
+>();
 
 // a guest has killed a deer
 onGuestRequest('cervo', {}, () => {
-  const { uncutDeer, lastKillTime, herdSize } = hunts.get(bag.inv) ?? {
+  const { uncutDeer, lastKillTime, herdSize } = huntingRecords.get(bag.inv) ?? {
     uncutDeer: 0,
     lastKillTime: -DEER_RESPAWN,
     herdSize: DEER_MAX,
@@ -47,7 +50,7 @@ onGuestRequest('cervo', {}, () => {
     herdSize + (nowSeconds() - lastKillTime) / DEER_RESPAWN,
   );
   if (currentHerdSize < 1) return;
-  hunts.set(bag.inv, {
+  huntingRecords.set(bag.inv, {
     uncutDeer: uncutDeer + 1,
     lastKillTime: nowSeconds(),
     herdSize: currentHerdSize - 1,
@@ -66,7 +69,7 @@ const isNearWild = ({ x, z }: Pos) =>
 
 // a guest has butchered a deer
 onGuestRequest('carne', {}, () => {
-  const record = hunts.get(bag.inv);
+  const record = huntingRecords.get(bag.inv);
   if (!record?.uncutDeer || !isNearWild(player.pos)) return;
   record.uncutDeer--;
   give('carne', 2);

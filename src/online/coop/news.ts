@@ -10,10 +10,10 @@ import { acting } from './acting';
 // Shows news of the farm to all players. Events only happen on the host's device, which then informs the guests.
 
 /** When the host's last title arrived, in seconds since the page was opened. */
-const received = { lastTitleTime: Number.NEGATIVE_INFINITY };
+const hostTitles = { lastTitleTime: Number.NEGATIVE_INFINITY };
 
-/** True if a title from the host has appeared in the last 5 seconds; it says more than this device could. */
-export const hasHostTitle = () => nowSeconds() - received.lastTitleTime < 5;
+/** True if the host has sent a title in the last 5 seconds. This device then shows none of its own, which says less. */
+export const hasHostTitle = () => nowSeconds() - hostTitles.lastTitleTime < 5;
 
 /** Rate limit for news that one guest's actions cause. */
 const canCauseNews = createRateLimit(2, 20);
@@ -50,20 +50,20 @@ newsOver.wrap(
   }),
 );
 
-const lineSchema = text(200);
+const newsTextSchema = text(200);
 onRelay(
   'nova',
   'host',
-  { t: lineSchema },
+  { t: newsTextSchema },
   ({ t: message }) => net.mode === 'guest' && news(message),
 );
 onRelay(
   'titulo',
   'host',
-  { t: lineSchema, s: orDefault(lineSchema, '') },
+  { t: newsTextSchema, s: orDefault(newsTextSchema, '') },
   ({ t: title, s: subtitle }) => {
     if (net.mode !== 'guest') return;
-    received.lastTitleTime = nowSeconds();
+    hostTitles.lastTitleTime = nowSeconds();
     newsTitle(title, subtitle);
   },
 );
@@ -74,7 +74,7 @@ onRelay(
     x: finiteNumber(),
     y: finiteNumber(),
     z: finiteNumber(),
-    t: lineSchema,
+    t: newsTextSchema,
     c: orDefault(v.picklist(FLOAT_STYLES), ''),
   },
   ({ t: message, c: style, ...at }) => net.mode === 'guest' && newsOver(at, message, style),

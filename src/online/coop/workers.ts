@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { finiteNumber, flag, lenientList, text } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
-import { SHARED } from '../../farm/shared';
+import { SHARED_PARTS } from '../../farm/shared';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 
@@ -29,12 +29,12 @@ const workerRow = v.tuple([
 ]);
 
 /** The host's workers as last received, in the order of `workers`. */
-let received: v.InferOutput<typeof workerRow>[] = [];
+let receivedWorkers: v.InferOutput<typeof workerRow>[] = [];
 
 const roundToTenth = (n: number) => Math.round(10 * n) / 10;
-const toFlag = (on: boolean) => (on ? 1 : 0);
+const toFlag = (isOn: boolean) => (isOn ? 1 : 0);
 
-SHARED.wk = {
+SHARED_PARTS.wk = {
   getState: () =>
     workers.map((worker) => [
       roundToTenth(worker.pos.x),
@@ -54,7 +54,7 @@ SHARED.wk = {
     ]),
   schema: lenientList(workerRow),
   applyState: (list) => {
-    received = list as typeof received;
+    receivedWorkers = list as typeof receivedWorkers;
   },
 };
 
@@ -64,7 +64,7 @@ const TELEPORT_DISTANCE = 6;
 /** Makes the workers on a guest's device move and act like the host's, each frame. */
 export function coopWorkers(dt: number): void {
   for (const [i, worker] of workers.entries()) {
-    const row = received[i];
+    const row = receivedWorkers[i];
     if (!row) continue;
     const [
       x,

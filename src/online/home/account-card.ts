@@ -95,8 +95,8 @@ function showWelcome(message: string) {
 }
 
 /**
- * Returns the text that tells what happens to this device's farm on signing out. A full device has only an older state
- * of it.
+ * Returns the text that tells what happens to this device's farm on signing out. A device whose storage is full has
+ * only an older state of the farm.
  */
 function remainingFarmText() {
   if (!latestCurrentFarm() || isStorageForbidden()) return '';

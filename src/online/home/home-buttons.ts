@@ -14,7 +14,7 @@ import {
   isInCloud,
 } from '../../shell/home/saved-farms';
 import { currentFarm, farmKeys, latestCurrentFarm } from '../../shell/save-file';
-import { describeOwner, familyKeys, farmsWithoutButton, isSamePlayer } from '../account/farms';
+import { describeOwner, farmsWithButton, farmsWithoutButton, isSamePlayer } from '../account/farms';
 import { acct, cloud } from '../account/state';
 
 // The start screen's buttons for accounts and friends. They appear with its first frame, long before the modules that
@@ -26,7 +26,7 @@ currentFarmOwner.answer(() =>
     ? ''
     : describeOwner(currentFarm.key).nickname,
 );
-familyFarms.answer(() => familyKeys().map((key) => ({ key, ...describeOwner(key) })));
+familyFarms.answer(() => farmsWithButton().map((key) => ({ key, ...describeOwner(key) })));
 isFarmMissing.answer(() => !!acct.user && cloud.status !== 'ok' && !latestCurrentFarm());
 firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
 
@@ -40,7 +40,7 @@ export const openLogin = hook(
 /** Lets the player choose another farm of this device. */
 export const openFarmChoice = hook(() => {});
 
-/** Draws the button that leads to the farms without a button of their own. */
+/** Draws the button that lists the farms for which the start screen has no button of their own. */
 const otherFarmsButton = () =>
   farmsWithoutButton().length
     ? html`<button id="homeOther" class="btn plain" @click=${() => runWhenGameLoaded(openFarmChoice)}>Trocar de fazenda</button>`
@@ -58,7 +58,7 @@ EXTRA_HOME_CONTENT.welcome.push(
 );
 EXTRA_HOME_CONTENT.beside.push(otherFarmsButton);
 
-/** Tells a player without an account how to reach the two buttons above. */
+/** Text that tells a player who isn't signed in where to find the buttons for signing in. */
 export const HOW_TO_SIGN_IN =
   'toque no seu retrato, depois em Sair. Na tela inicial, toque em Criar minha conta ou Já tenho conta.';
 

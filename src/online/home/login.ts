@@ -3,8 +3,8 @@ import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
 import { acctLogin } from '../account/account';
-import { acct, cloud, isSignInCurrent } from '../account/state';
-import { showMessage as tell } from '../account/switch-farm';
+import { acct, cloud, isSignInStored } from '../account/state';
+import { showMessage } from '../account/switch-farm';
 import { cloudSync } from '../account/sync';
 import { NICK_MAX_LENGTH } from '../wire';
 import { ensureCharacter } from './character';
@@ -12,7 +12,7 @@ import { type LoginOrigin, openLogin } from './home-buttons';
 import { crossedEyeIcon, eyeIcon } from './icons';
 
 /** State of the form for signing in or creating an account. */
-const login = {
+const loginForm = {
   /** the view from which the form was opened */
   origin: 'modes' as LoginOrigin,
   isNewAccount: false,
@@ -29,6 +29,7 @@ const login = {
   isPasswordShown: false,
 };
 
+/** Texts of the form: `in` for signing in, `up` for creating an account. */
 const TEXTS = {
   in: {
     title: 'Entrar',
@@ -60,7 +61,7 @@ openLogin.answer((origin, { why: reason = '', create: isNewAccount = false } = {
     origin === 'welcome'
       ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
       : 'Com uma conta, sua fazenda fica guardada na nuvem e você pode jogar online.';
-  set(login, {
+  set(loginForm, {
     origin,
     isNewAccount,
     errorMessage: '',
@@ -71,12 +72,12 @@ openLogin.answer((origin, { why: reason = '', create: isNewAccount = false } = {
 });
 
 const switchTab = (isNewAccount: boolean) => () => {
-  set(login, { isNewAccount, errorMessage: '' });
+  set(loginForm, { isNewAccount, errorMessage: '' });
   drawHome();
 };
 
 function setMessage(errorMessage: string) {
-  login.errorMessage = errorMessage;
+  loginForm.errorMessage = errorMessage;
   drawHome();
 }
 
@@ -84,15 +85,15 @@ function setMessage(errorMessage: string) {
 const waitForRetry = (seconds: number) =>
   new Promise<boolean>((resolve) => {
     const timer = setInterval(() => {
-      login.secondsUntilRetry--;
-      if (home.view !== 'login') login.endWait(false);
-      else if (login.secondsUntilRetry > 0) drawHome();
-      else login.endWait(true);
+      loginForm.secondsUntilRetry--;
+      if (home.view !== 'login') loginForm.endWait(false);
+      else if (loginForm.secondsUntilRetry > 0) drawHome();
+      else loginForm.endWait(true);
     }, 1000);
-    login.secondsUntilRetry = Math.ceil(seconds);
-    login.endWait = (shouldRetry) => {
+    loginForm.secondsUntilRetry = Math.ceil(seconds);
+    loginForm.endWait = (shouldRetry) => {
       clearInterval(timer);
-      set(login, { secondsUntilRetry: 0, endWait: () => {} });
+      set(loginForm, { secondsUntilRetry: 0, endWait: () => {} });
       drawHome();
       resolve(shouldRetry);
     };
@@ -103,17 +104,17 @@ async function submitLogin(e: Event) {
   e.preventDefault();
   const nicknameField = $<HTMLInputElement>('hlNick');
   const passwordField = $<HTMLInputElement>('hlPass');
-  if (login.isBusy || !nicknameField || !passwordField) return;
+  if (loginForm.isBusy || !nicknameField || !passwordField) return;
   const nickname = nicknameField.value.trim();
   if (!nickname || !passwordField.value) return setMessage('Preencha o apelido e a senha.');
-  const { isNewAccount, origin } = login;
-  login.isBusy = true;
+  const { isNewAccount, origin } = loginForm;
+  loginForm.isBusy = true;
   setMessage('');
   const error = await acctLogin(nickname, passwordField.value, isNewAccount, waitForRetry);
-  login.isBusy = false;
+  loginForm.isBusy = false;
   if (error !== null) return setMessage(error);
   passwordField.value = '';
-  login.isPasswordShown = false;
+  loginForm.isPasswordShown = false;
   (document.activeElement as HTMLElement | null)?.blur();
   if (home.view !== 'login') return renderHome(); // the player has opened another view meanwhile
   const continueGame = async () => {
@@ -122,17 +123,17 @@ async function submitLogin(e: Event) {
     const currentNickname = acct.user?.nick ?? nickname;
     homeMsg(isNewAccount ? `Tudo pronto, ${currentNickname}!` : `Olá de novo, ${currentNickname}!`);
     await cloudSync();
-    // if the farm doesn't fit on this device either, its own message is already shown
-    if (!isSignInCurrent() && cloud.status !== 'erro') tell(SIGN_IN_NOT_STORED_TEXT);
+    // if the farm doesn't fit on this full device either, another message says so already
+    if (!isSignInStored() && cloud.status !== 'erro') showMessage(SIGN_IN_NOT_STORED_TEXT);
   };
   if (!ensureCharacter(continueGame)) continueGame();
 }
 
 /** Leaves the form, but not while a request is running: its result may change the current farm. */
 function goBack() {
-  if (login.isBusy && !login.secondsUntilRetry) return;
-  login.endWait(false);
-  homeView(login.origin === 'online' ? 'modes' : login.origin);
+  if (loginForm.isBusy && !loginForm.secondsUntilRetry) return;
+  loginForm.endWait(false);
+  homeView(loginForm.origin === 'online' ? 'modes' : loginForm.origin);
 }
 
 HOME_VIEWS.login = {
@@ -141,7 +142,7 @@ HOME_VIEWS.login = {
   goBack,
   draw: () => {
     const { isNewAccount, isBusy, secondsUntilRetry, reason, errorMessage, isPasswordShown } =
-      login;
+      loginForm;
     const formTexts = TEXTS[isNewAccount ? 'up' : 'in'];
     const tab = (isSignUpTab: boolean, label: string) => html`
       <button type="button" class="tab ${isNewAccount === isSignUpTab ? 'on' : ''}" role="tab"
@@ -164,7 +165,7 @@ HOME_VIEWS.login = {
             autocomplete=${isNewAccount ? 'new-password' : 'current-password'} />
           <button type="button" id="hlEye" aria-label=${isPasswordShown ? 'Esconder senha' : 'Mostrar senha'}
             @click=${() => {
-              login.isPasswordShown = !isPasswordShown;
+              loginForm.isPasswordShown = !isPasswordShown;
               drawHome();
             }}>${isPasswordShown ? crossedEyeIcon : eyeIcon}</button>
         </div>

@@ -10,15 +10,16 @@ import { startOnline } from '../room/playing';
 import { type OwnServer, ownServerReply } from '../wire';
 import { globeIcon, lockIcon } from './icons';
 
-const NAME_MAX = 24;
-const NAME_MIN = 3;
-const PASSWORD_MIN = 4;
+/** Limits for a server's name and password, in characters. */
+const MAX_NAME_LENGTH = 24;
+const MIN_NAME_LENGTH = 3;
+const MIN_PASSWORD_LENGTH = 4;
 
 /** State of the view in which players create their own server, or continue on it. */
 const ownServer = {
   /** the player's own server; null if there is none or it isn't loaded yet */
   server: null as OwnServer | null,
-  /** token of the account for which it was loaded */
+  /** session token of the account whose server was loaded */
   token: '',
   /** the player's choice in the form: true if other players need a password to enter */
   isPrivate: false,
@@ -64,9 +65,10 @@ async function submitCreate(e: Event) {
   if (ownServer.isBusy) return;
   const name = ownServer.server?.name ?? $<HTMLInputElement>('csName')?.value.trim() ?? '';
   const password = (ownServer.isPrivate && $<HTMLInputElement>('csPass')?.value.trim()) || '';
-  if (name.length < NAME_MIN) return setMessage('Dê um nome ao servidor (pelo menos 3 letras).');
+  if (name.length < MIN_NAME_LENGTH)
+    return setMessage('Dê um nome ao servidor (pelo menos 3 letras).');
   const isPasswordRequired = ownServer.isPrivate && !ownServer.server?.private;
-  if ((isPasswordRequired || password) && password.length < PASSWORD_MIN) {
+  if ((isPasswordRequired || password) && password.length < MIN_PASSWORD_LENGTH) {
     return setMessage('A senha do servidor precisa ter pelo menos 4 caracteres.');
   }
   ownServer.isBusy = true;
@@ -91,7 +93,7 @@ async function submitCreate(e: Event) {
 }
 
 const privacyFields = () => {
-  const choice = (isPrivate: boolean, name: string, description: string) => html`
+  const privacyButton = (isPrivate: boolean, name: string, description: string) => html`
     <button type="button" class="tab ${ownServer.isPrivate === isPrivate ? 'on' : ''}"
       aria-pressed=${ownServer.isPrivate === isPrivate} @click=${choosePrivacy(isPrivate)}>
       <b>${name}</b><small>${description}</small>
@@ -100,7 +102,7 @@ const privacyFields = () => {
   const hasPassword = ownServer.server?.private;
   return html`
     <div class="home-tabs">
-      ${choice(false, 'Público', 'Aparece na lista')}${choice(true, 'Privado', 'Só entra com senha')}
+      ${privacyButton(false, 'Público', 'Aparece na lista')}${privacyButton(true, 'Privado', 'Só entra com senha')}
     </div>
     ${
       ownServer.isPrivate
@@ -157,9 +159,9 @@ HOME_VIEWS.create = {
             ? serverSummary(server)
             : html`
                 ${errorMessage ? nothing : introduction()}
-                <input id="csName" class="field" maxlength=${NAME_MAX} placeholder="Nome do servidor"
+                <input id="csName" class="field" maxlength=${MAX_NAME_LENGTH} placeholder="Nome do servidor"
                   aria-label="Nome do servidor" autocomplete="off"
-                  value=${nick ? `Fazenda de ${nick}`.slice(0, NAME_MAX) : ''} />
+                  value=${nick ? `Fazenda de ${nick}`.slice(0, MAX_NAME_LENGTH) : ''} />
                 ${privacyFields()}
               `
         }

@@ -61,7 +61,7 @@ export function watchConnection(sendPing: () => void, endConnection: () => void)
  * jump back when the host responds again.
  */
 const HOST_TIMEOUT = 5;
-/** True if the host hasn't sent anything for that long. */
+/** True if the host hasn't sent anything for `HOST_TIMEOUT` seconds. */
 export const isHostSilent = () => nowSeconds() - lastHeard.hostMessage >= HOST_TIMEOUT;
 
 HUD_LINES.push(() => {

@@ -9,8 +9,8 @@ import { startOnline } from './playing';
 const TICK_INTERVAL = 50;
 
 /**
- * Code of the worker. It sends a tick only after the page has handled the last one: on a slow device they would pile up
- * and delay the messages of guests.
+ * Code of the web worker. It sends a tick only after the page has handled the last one: otherwise, ticks would pile up
+ * on a slow device, and delay the guests' messages.
  */
 const WORKER_CODE = `
   let heard = true;
@@ -24,9 +24,9 @@ const WORKER_CODE = `
 let tickWorker: Worker | null = null;
 
 function startTicker(): Worker {
-  const code = URL.createObjectURL(new Blob([WORKER_CODE], { type: 'text/javascript' }));
-  const worker = new Worker(code);
-  URL.revokeObjectURL(code);
+  const codeUrl = URL.createObjectURL(new Blob([WORKER_CODE], { type: 'text/javascript' }));
+  const worker = new Worker(codeUrl);
+  URL.revokeObjectURL(codeUrl);
   worker.onmessage = () => {
     worker.postMessage(0);
     if (document.hidden && net.mode === 'host' && net.peers.size && !net.gone)

@@ -3,7 +3,8 @@ import { storedValue } from '../../shell/device';
 import { buildHotbar, hotbar, loadHotbar } from '../../shell/hotbar';
 import { net } from '../net';
 
-// On shared farms, each player's quick bar is saved on the player's own device instead of with the farm.
+// The quick bar is the row of tools and items at the bottom of the screen. On shared farms, each player's is saved on
+// the player's own device instead of with the farm.
 
 /** The quick bar as stored on this device; `h` is its content. */
 const storedBar = () =>

@@ -21,5 +21,5 @@ export function netReload(farm: unknown): void {
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {
   if (deliverFarm(farm) || net.mode !== 'guest') return;
-  if (!arrange.current?.picked) netReload(farm); // while the player moves a building: requested again afterwards
+  if (!arrange.current?.picked) netReload(farm); // a player who is moving a building requests the farm again afterwards
 });

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { waitForPendingWork } from '../../../tests/settle';
+import { waitForPendingWork } from '../../../tests/pending-work';
 import { $, pageReady } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { home, homeView } from '../../shell/home/home';

@@ -17,7 +17,7 @@ import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
-import { SHARED } from '../../farm/shared';
+import { SHARED_PARTS } from '../../farm/shared';
 import { renderGoal } from '../../production/goal-row';
 import { payForDelivered } from '../../production/market/orders';
 import { extraOrderCards } from '../../production/market/orders-tab';
@@ -87,6 +87,7 @@ export function missionTick(): void {
 
 const DONE_TEXT = 'Missão da cooperativa cumprida!';
 
+/** Delivers as many of the ordered items as the player has. The mission pays when the amount is complete. */
 const missionDeliver = deed('mission', {}, () => {
   const activeMission = mission.current;
   if (!activeMission || activeMission.done) return;
@@ -164,7 +165,7 @@ export const missionSection = section({
   },
 });
 
-SHARED.ms = {
+SHARED_PARTS.ms = {
   getState: () => mission.current,
   schema: missionSchema,
   applyState: (value) => {

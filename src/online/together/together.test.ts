@@ -19,7 +19,7 @@ import { handleRelayed, net, netSend, newPeer } from '../net';
 import { chest, chestSection } from './chest';
 import { cashLog, cashSection } from './ledger';
 import { missionSection, missionTick } from './mission';
-import { bedCheck, beds } from './sleeping';
+import { bedCheck, sleepState } from './sleeping';
 
 let sent: { d: Record<string, unknown> }[] = [];
 netSend.replace((frame) => {
@@ -62,14 +62,14 @@ const loadOptions = { isNew: false, savedData: {} };
 
 test('the night is skipped once all players in the room are in bed', () => {
   useBed();
-  expect([beds.counts, sleepTexts, isHeldInPlace()]).toEqual([[1, 3], [], true]);
+  expect([sleepState.counts, sleepTexts, isHeldInPlace()]).toEqual([[1, 3], [], true]);
   requestAction({ a: 'bed', on: true });
   expect(sent.findLast(({ d }) => d.k === 'zz')?.d).toEqual({ k: 'zz', n: 2, of: 3 });
   requestAction({ a: 'bed', on: false });
   requestAction({ a: 'bed', on: true });
   net.peers.delete(8);
   requestAction({ a: 'bed', on: true });
-  expect([sleepTexts, isHeldInPlace(), beds.playersInBed.size]).toEqual([
+  expect([sleepTexts, isHeldInPlace(), sleepState.playersInBed.size]).toEqual([
     ['Boa noite...'],
     false,
     0,
@@ -81,19 +81,19 @@ test('players in bed get up at dawn, and nobody can skip the day', () => {
   useBed();
   requestAction({ a: 'bed', on: true });
   dawn();
-  expect([beds.inBed, beds.playersInBed.size, sent.some(({ d }) => d.k === 'up')]).toEqual([
-    false,
-    0,
-    true,
-  ]);
+  expect([
+    sleepState.inBed,
+    sleepState.playersInBed.size,
+    sent.some(({ d }) => d.k === 'up'),
+  ]).toEqual([false, 0, true]);
   game.timeOfDay = 0;
   for (const id of [7, 8]) requestAction({ a: 'bed', on: true }, id);
   net.peers.clear();
-  beds.playersInBed.add(1);
+  sleepState.playersInBed.add(1);
   bedCheck();
   expect(sleepTexts).toEqual([]);
-  beds.playersInBed.clear();
-  set(beds, { counts: null, lastCount: 0 });
+  sleepState.playersInBed.clear();
+  set(sleepState, { counts: null, lastCount: 0 });
 });
 
 test('a guest who faints while another farm loads wakes up at home with full health', () => {

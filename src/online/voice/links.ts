@@ -29,7 +29,7 @@ export interface VoiceLink {
 }
 
 /** The connections to the other players, by account id. */
-export const links = new Map<number, VoiceLink>();
+export const voiceLinks = new Map<number, VoiceLink>();
 
 /** Asks the game's server for the STUN and TURN servers. Returns null if it doesn't answer. */
 export const turnServers = hook(async (): Promise<RTCIceServer[] | null> => null);
@@ -61,10 +61,10 @@ const RECONNECT_DELAY = 2;
 
 /** Returns the connection to a player, after creating it if there is none. */
 async function voiceConn(id: number, retryCount = 0): Promise<VoiceLink> {
-  const existing = links.get(id);
+  const existing = voiceLinks.get(id);
   if (existing) return existing;
   const iceServers = await voiceIce();
-  const createdMeanwhile = links.get(id);
+  const createdMeanwhile = voiceLinks.get(id);
   if (createdMeanwhile) return createdMeanwhile;
   if (!net.peers.has(id)) throw new Error('He has left meanwhile.');
   const connection = new RTCPeerConnection({ iceServers });
@@ -81,7 +81,7 @@ async function voiceConn(id: number, retryCount = 0): Promise<VoiceLink> {
     talk: false,
     retryCount,
   };
-  links.set(id, link);
+  voiceLinks.set(id, link);
   connection.onicecandidate = ({ candidate }) => {
     if (candidate) netRelay({ k: 'rtc', ice: candidate.toJSON() }, id);
   };
@@ -103,7 +103,8 @@ async function voiceConn(id: number, retryCount = 0): Promise<VoiceLink> {
 /** Connects to a player who has arrived. Of the two devices, the one with the lower account id sends the offer. */
 export async function voicePeerReady(id: number, retryCount = 0): Promise<void> {
   const ownId = net.me?.id ?? 0;
-  if (!ownId || links.has(id) || !net.peers.has(id) || !('RTCPeerConnection' in window)) return;
+  if (!ownId || voiceLinks.has(id) || !net.peers.has(id) || !('RTCPeerConnection' in window))
+    return;
   if (ownId > id) return;
   try {
     const link = await voiceConn(id, retryCount);
@@ -114,7 +115,7 @@ export async function voicePeerReady(id: number, retryCount = 0): Promise<void> 
     await connection.setLocalDescription(await connection.createOffer());
     netRelay({ k: 'rtc', sdp: connection.localDescription?.toJSON() }, id);
   } catch (error) {
-    if (links.has(id)) console.warn('Sem voz com um dos amigos', error);
+    if (voiceLinks.has(id)) console.warn('Sem voz com um dos amigos', error);
   }
 }
 
@@ -139,6 +140,7 @@ const acceptsOffer = createRateLimit(0.2, 5);
 /** Maximum number of ICE candidates that are accepted at once from a player. Real connections send about twenty. */
 const MAX_CANDIDATES = 100;
 const acceptsCandidate = createRateLimit(5, MAX_CANDIDATES);
+/** `sdp`: an offer or an answer; `ice`: a candidate; `anew`: true if the other player asks for a new connection. */
 const signalSchema = {
   sdp: v.optional(descriptionSchema),
   ice: v.optional(candidateSchema),
@@ -161,7 +163,7 @@ function reconnect(id: number) {
   void voicePeerReady(id);
 }
 
-/** Connects two players again after one had blocked the other. */
+/** Restores the voice connection to a player whom this one has unblocked. */
 export function reconnectVoice(id: number): void {
   netRelay({ k: 'rtc', anew: 1 }, id);
   reconnect(id);
@@ -232,9 +234,9 @@ function disconnectAudio(link: VoiceLink) {
 
 /** Closes the connection to a player. */
 export function voiceDrop(id: number): void {
-  const link = links.get(id);
+  const link = voiceLinks.get(id);
   if (!link) return;
-  links.delete(id);
+  voiceLinks.delete(id);
   link.connection.onconnectionstatechange = null;
   link.connection.close();
   disconnectAudio(link);

@@ -5,7 +5,7 @@ import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { handleRelayed, net, netSend } from '../net';
 import { netAvatar, netDropPeer, netPeer } from '../room/peers';
-import { links, reconnectVoice, turnServers, type VoiceLink, voiceIce } from './links';
+import { reconnectVoice, turnServers, type VoiceLink, voiceIce, voiceLinks } from './links';
 import { voice, voiceDeaf, voiceMic, volumeByDistance } from './voice';
 
 test('a voice gets quieter with distance, and can’t be heard through walls', () => {
@@ -30,7 +30,7 @@ test('clicking on a player’s name mutes them, and clicking again unmutes them'
   const peer = netPeer(2, 'Beto');
   netAvatar(peer);
   const link = { id: 2, talk: false, connection: { close() {} } } as VoiceLink;
-  links.set(2, link);
+  voiceLinks.set(2, link);
   const nameTag = document.querySelector<HTMLElement>('.netname');
   nameTag?.click();
   expect(voice.mutedIds.has(2)).toBe(true);
@@ -38,7 +38,7 @@ test('clicking on a player’s name mutes them, and clicking again unmutes them'
   expect(voice.mutedIds.has(2)).toBe(false);
   expect(shownTexts).toEqual(['Você não ouve mais Beto.', 'Você volta a ouvir Beto.']);
   netDropPeer(2);
-  expect([links.size, net.peers.size]).toEqual([0, 0]);
+  expect([voiceLinks.size, net.peers.size]).toEqual([0, 0]);
   restore();
 });
 
@@ -63,18 +63,18 @@ test('after the headset was unplugged, turning the microphone on uses another on
   const getUserMedia = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
   for (const mic of mics) getUserMedia.mockResolvedValueOnce(mic);
   const replaceTrack = vi.fn(async (_track: MediaStreamTrack | null) => {});
-  links.set(2, { id: 2, transceiver: { sender: { replaceTrack } } as unknown } as VoiceLink);
+  voiceLinks.set(2, { id: 2, transceiver: { sender: { replaceTrack } } as unknown } as VoiceLink);
   voice.micStream = null;
   await voiceMic(true);
   mics[0]?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
   expect(voice.isMicOn).toBe(false);
   await voiceMic(true);
-  const [first, firstResult, second] = replaceTrack.mock.calls.map(([track]) => track);
-  expect([firstResult, voice.micStream]).toEqual([null, mics[1]]);
-  expect(second).toBeInstanceOf(MediaStreamTrack);
-  expect(second).not.toBe(first);
+  const [firstTrack, trackWhileOff, secondTrack] = replaceTrack.mock.calls.map(([track]) => track);
+  expect([trackWhileOff, voice.micStream]).toEqual([null, mics[1]]);
+  expect(secondTrack).toBeInstanceOf(MediaStreamTrack);
+  expect(secondTrack).not.toBe(firstTrack);
   await voiceMic(false);
-  links.clear();
+  voiceLinks.clear();
   vi.restoreAllMocks();
 });
 
@@ -113,11 +113,11 @@ test('an unblocked player is connected again, whichever device sends the offer',
   const restore = netSend.replace((frame) => !!sent.push((frame as { d: object }).d));
   const close = vi.fn();
   netPeer(4, 'Davi');
-  links.set(4, { id: 4, connection: { close } as unknown } as VoiceLink);
+  voiceLinks.set(4, { id: 4, connection: { close } as unknown } as VoiceLink);
   net.me = { id: 9, nick: 'Ana' };
   reconnectVoice(4);
   expect(sent).toEqual([{ k: 'rtc', anew: 1 }]);
-  links.set(4, { id: 4, connection: { close } as unknown } as VoiceLink);
+  voiceLinks.set(4, { id: 4, connection: { close } as unknown } as VoiceLink);
   net.me = { id: 1, nick: 'Ana' };
   handleRelayed(4, sent.pop());
   const offer = { k: 'rtc', sdp: expect.objectContaining({ type: 'offer' }) };
@@ -136,7 +136,7 @@ test.each([2, 60])('an offer with %i audio streams is ignored', async (voiceCoun
   for (let index = 0; index < voiceCount; index++) remoteConnection.addTransceiver('audio');
   handleRelayed(3, { k: 'rtc', sdp: await remoteConnection.createOffer() });
   await new Promise((done) => setTimeout(done, 300));
-  expect([links.has(3), sent.mock.calls.length]).toEqual([false, 0]);
+  expect([voiceLinks.has(3), sent.mock.calls.length]).toEqual([false, 0]);
   netDropPeer(3);
   remoteConnection.close();
   restore();
@@ -144,22 +144,22 @@ test.each([2, 60])('an offer with %i audio streams is ignored', async (voiceCoun
 
 test('the STUN and TURN servers are requested again after a failure, and after some hours', async () => {
   const serverList = (urls: string) => [{ urls }];
-  const getUserMedia = vi
+  const requestServers = vi
     .fn(turnServers)
     .mockResolvedValueOnce(null)
     .mockResolvedValueOnce(serverList('turn:morning'))
     .mockResolvedValueOnce(serverList('turn:evening'));
-  const restore = turnServers.replace(getUserMedia);
+  const restore = turnServers.replace(requestServers);
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 86_400_000);
   const urls = async () => (await voiceIce())[0]?.urls;
-  const [firstResult, sameRequest, morning, same] = [
+  const [fallbackUrl, sharedUrl, morningUrl, reusedUrl] = [
     ...(await Promise.all([urls(), urls()])),
     await urls(),
     await urls(),
   ];
   vi.setSystemTime(Date.now() + 12 * 3600_000);
-  expect([firstResult === sameRequest, morning, same, await urls()]).toEqual([
+  expect([fallbackUrl === sharedUrl, morningUrl, reusedUrl, await urls()]).toEqual([
     true,
     'turn:morning',
     'turn:morning',

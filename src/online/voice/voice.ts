@@ -11,7 +11,7 @@ import { distanceToPlayer, inside } from '../../farm/player';
 import { settings, vol } from '../../shell/settings';
 import { SETTING_ROWS, settingsReset } from '../../shell/settings-panel';
 import { net, netRelay, onRelay, type Peer } from '../net';
-import { links, type VoiceLink, voiceTrack } from './links';
+import { type VoiceLink, voiceLinks, voiceTrack } from './links';
 
 declare module '../net' {
   interface Peer {
@@ -47,7 +47,7 @@ export const voice = {
   micStream: null as MediaStream | null,
   /** applies the setting for the microphone's volume */
   micGain: null as GainNode | null,
-  /** sound of the microphone with that volume, as the others hear it */
+  /** the microphone's sound after `micGain`, as the others hear it */
   adjustedMic: null as MediaStream | null,
   /** measures whether this player is talking */
   micAnalyser: null as AnalyserNode | null,
@@ -130,15 +130,15 @@ async function requestMic(): Promise<boolean> {
 }
 
 /** Turns the microphone on or off. */
-export async function voiceMic(on: boolean): Promise<void> {
-  if (on && !(await requestMic())) return;
-  if (on && voice.isDeafened) voiceDeaf(false);
-  voice.isMicOn = on;
-  for (const { transceiver } of links.values())
+export async function voiceMic(shouldTurnOn: boolean): Promise<void> {
+  if (shouldTurnOn && !(await requestMic())) return;
+  if (shouldTurnOn && voice.isDeafened) voiceDeaf(false);
+  voice.isMicOn = shouldTurnOn;
+  for (const { transceiver } of voiceLinks.values())
     transceiver?.sender.replaceTrack(voiceTrack()).catch(() => {});
   voiceChanged();
-  if (net.mode) netRelay({ k: 'mic', on: on ? 1 : 0 });
-  if (!on || voice.isMicExplained) return;
+  if (net.mode) netRelay({ k: 'mic', on: shouldTurnOn ? 1 : 0 });
+  if (!shouldTurnOn || voice.isMicExplained) return;
   voice.isMicExplained = true;
   toast('Microfone ligado: quem estiver perto ouve você. Use fone para não dar eco.');
 }
@@ -153,7 +153,7 @@ export function voiceDeaf(isDeafened: boolean): void {
 /** Mutes a player, or unmutes them. */
 export function voiceMutePeer(id: number): void {
   const peer = net.peers.get(id);
-  if (!links.has(id) || !peer) return;
+  if (!voiceLinks.has(id) || !peer) return;
   const heardAgain = voice.mutedIds.delete(id);
   if (!heardAgain) voice.mutedIds.add(id);
   toast(heardAgain ? `Você volta a ouvir ${peer.nick}.` : `Você não ouve mais ${peer.nick}.`);
@@ -173,19 +173,19 @@ export function volumeByDistance(peer: Peer): number {
 /** Returns the volume that this player has chosen for another one; 1 leaves it as it is. */
 export const chosenVolume = hook((_id: number): number => 1);
 
-const wave = new Uint8Array(512);
+const waveform = new Uint8Array(512);
 
 /** Returns the current volume (root mean square) of a sound. */
 function measureVolume(analyser: AnalyserNode): number {
-  analyser.getByteTimeDomainData(wave);
+  analyser.getByteTimeDomainData(waveform);
   let sum = 0;
-  for (const sample of wave) sum += (sample - 128) ** 2;
-  return Math.sqrt(sum / wave.length);
+  for (const sample of waveform) sum += (sample - 128) ** 2;
+  return Math.sqrt(sum / waveform.length);
 }
 
 /** Checks who is talking. */
 const checkTalking = everySeconds(TALKING_CHECK_INTERVAL, () => {
-  for (const link of links.values()) {
+  for (const link of voiceLinks.values()) {
     if (link.analyser)
       link.talk = !voice.mutedIds.has(link.id) && measureVolume(link.analyser) > TALKING_VOLUME;
   }
@@ -199,7 +199,7 @@ const checkTalking = everySeconds(TALKING_CHECK_INTERVAL, () => {
 /** Sets the volume and panning of every voice by the position of its player. Runs every frame. */
 export function voiceUpdate(dt: number): void {
   if (!net.mode) return;
-  for (const link of links.values()) {
+  for (const link of voiceLinks.values()) {
     const peer = net.peers.get(link.id);
     if (peer) placeVoice(link, peer);
   }

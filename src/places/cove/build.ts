@@ -50,7 +50,7 @@ export function ilhaBuildCais(ground: Ground, area: number): AreaAnimation {
     colour: (_x, z) => mixColours(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
   });
   coveSite.addObjects(sea.mesh);
-  const updateSun = addSun(ground.group, { z: -10, half: 30, day: 0.52 });
+  const updateSun = addSun(ground.group, { z: -10, shadowReach: 30, day: 0.52 });
   const updateLampLight = addLampLight(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
 
   ground.spots.push(
@@ -75,7 +75,7 @@ export function ilhaBuildCais(ground: Ground, area: number): AreaAnimation {
   const playBirds = atRandomIntervals(2.5, 7.5, playBirdsong);
   return {
     updateLight: (night, evening) => {
-      updateSky(area, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // brighter grass would glow at night
+      updateSky(area, night, { hemi: [0.48, 0.24], roomLights: [0.06, 0.24] }); // brighter grass would glow at night
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);
@@ -97,10 +97,10 @@ function distanceToLand(x: number, z: number): number {
   const beachDistance = (ilhaShore(x) - z) / Math.hypot(1, 0.7 * Math.max(0, Math.abs(x) - 11));
   const sideDistance = 16.3 - Math.abs(x) + 0.5 * Math.sin(0.5 * z + x);
   const farShoreDistance = z + 52 + 0.8 * Math.sin(0.4 * x);
-  const mouthDistance = 5.6 - Math.abs(x - 0.8) + 0.5 * Math.sin(0.6 * z);
+  const bayMouthDistance = 5.6 - Math.abs(x - 0.8) + 0.5 * Math.sin(0.6 * z);
   const openSeaDistance = -90 - z + 3 * Math.sin(0.1 * x);
   return Math.max(
-    Math.min(beachDistance, sideDistance, Math.max(farShoreDistance, mouthDistance)),
+    Math.min(beachDistance, sideDistance, Math.max(farShoreDistance, bayMouthDistance)),
     openSeaDistance,
   );
 }

@@ -31,7 +31,7 @@ AREAS[AREA.cais] = {
   lightColour: 0xffe2b0,
   lamp: 0.12,
   exitZ: 9.1,
-  // clearing and beach, the trail to the door, the pier
+  // rectangles in which the player can walk: clearing and beach, the trail to the door, the pier
   rooms: [rr(-11, 11, -8.6, 7.2), rr(-1.6, 1.6, 6, 9.6), rr(-1.25, 1.25, -25.2, -7)],
   arrival: { x: 0, z: 4.8, yaw: Math.PI },
   nothingNearbyText: () => 'O barco do vovô está no fim do píer.',
@@ -56,7 +56,7 @@ AREAS[AREA.cais] = {
   animate: (dt) => coveAnimation?.animate(dt),
 };
 
-/** Enters the cove from the farm, through the door in the scrub. */
+/** Enters the cove from the farm, through the door in the scrub; not possible during a trip by boat (`travel`). */
 export function entrarCais(): void {
   if (!crossing.travel) enterArea(AREA.cais, player.pos, announceArrival);
 }
@@ -73,14 +73,14 @@ function announceArrival() {
   campEvento('chegou_cais');
 }
 
-/** Returns to the farm through the door. */
+/** Takes the player from the cove back to the farm, through the door. */
 function ilhaSairCais(): void {
   if (crossing.travel || currentArea() !== AREA.cais) return;
   moveTo(null);
 }
 
 SPOT_KINDS.ilha_barco = {
-  // the missions can refuse the trip if it is too early
+  // `campEvento` returns true if a mission doesn't let the player sail yet
   use: () => void (campEvento('barco_cais') || viajarIlha()),
   verb: 'Navegar',
   ringHeight: 0.15,

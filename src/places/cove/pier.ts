@@ -9,7 +9,7 @@ const PLANK_COLOURS = [0x9a6a3c, 0x8a5c34, 0xa47448, 0x7e5430];
 const ROPE_COLOUR = 0xb8a070;
 const IRON_COLOUR = 0x3a3633;
 
-/** Positions of the lamps on the pier. */
+/** Positions of the lamps on the pier, as [x, z]. */
 export const PIER_LAMPS = [
   [-1.45, -10],
   [-1.45, -16],

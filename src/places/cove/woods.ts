@@ -87,8 +87,8 @@ export function plantWoods(site: Site): void {
 
 const FLOWER_COLOURS = [0xff9bd4, 0xffffff, 0xffe27a, 0x9bc8ff];
 
-/** Positions of ferns with flowers: around the rocks and the log, and where the grass meets the sand. */
-const CLUMP_POSITIONS = [
+/** Positions of ferns with flowers, as [x, z]: around the rocks and the log, and where the grass meets the sand. */
+const FERN_POSITIONS = [
   [-9.2, 3.2],
   [-10.2, -2.2],
   [-6.2, 5.2],
@@ -102,7 +102,7 @@ const CLUMP_POSITIONS = [
 ] as const;
 
 function plantClumps({ addPiece, random, randomBetween }: Site) {
-  CLUMP_POSITIONS.forEach(([x, z], clump) => {
+  FERN_POSITIONS.forEach(([x, z], clump) => {
     for (let leaf = 0; leaf < 9; leaf++) {
       const angle = 0.7 * leaf;
       const length = randomBetween(0.5, 0.8);

@@ -31,7 +31,7 @@ test('only one trip runs at a time, it moves the player once, and the game stays
   finishLoading();
   const closeWindow = registerWindow({ close: () => {} });
   await vi.advanceTimersByTimeAsync(2000);
-  void portoFade('…', movePlayer); // a key press towards the end of the trip
+  void portoFade('…', movePlayer); // the player presses the key again towards the end of the trip
   await vi.advanceTimersByTimeAsync(1000);
   await trip;
   expect([movePlayer.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'panel', false]);

@@ -5,13 +5,13 @@ import { waitUntilReady } from '../../farm/doors';
 import type { Place } from '../../farm/place';
 import { registerWindow } from '../../shell/panels';
 
-/** `travel` is true during a trip by boat, when no other trip can begin. */
+/** `travel` is true during a trip by boat. No other trip can begin then. */
 export const crossing = { travel: false };
 
 /** Seconds from the start of a trip until the player is moved; longer if the place isn't ready yet. */
 const MOVE_DELAY = 1.8;
 /** Seconds from the moment when the player is moved until the end of the trip. */
-const ARRIVAL_DELAY = 1.9;
+const TRIP_END_DELAY = 1.9;
 /** Minimum seconds between two trips. Without this pause, a key pressed during the trip would start the way back. */
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
@@ -25,11 +25,12 @@ document.body.append(filmElement);
 let endTrip = () => {};
 onLeaveFarm(() => endTrip());
 
-/** Message if the destination can't be reached. */
+/** Message if the place to which the boat sails can't be loaded. */
 export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
- * Shows a trip by boat as a short film, which finds its destination in `text`: "ilha", "porto", or else the farm.
+ * Shows a trip by boat as a short film with this text. The film leads to the island if the text contains "ilha", to the
+ * port if it contains "porto", else to the farm.
  * Loads the place `destination` meanwhile, then calls `movePlayer`. If the place can't be loaded, the player stays
  * where they are. The player can't do anything else until the end of the trip.
  */
@@ -41,9 +42,10 @@ export async function portoFade(
   if (crossing.travel) return;
   crossing.travel = true;
   game.state = 'panel';
-  const closeLayer = registerWindow({ element: filmElement, close: () => {} });
+  // counts as an open window that the player can't close, so that they can't do anything else
+  const unregisterWindow = registerWindow({ element: filmElement, close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
-  const film = import('./film')
+  const filmShown = import('./film')
     .then(({ viagemMostra }) => viagemMostra(filmElement, text))
     .catch(showDarkness);
   let isSailing = true;
@@ -52,17 +54,17 @@ export async function portoFade(
   /** Ends the trip, so that the player can act again. Returns false if the game was left meanwhile. */
   const finishTrip = () => {
     const wasUnderWay = isUnderWay();
-    if (isSailing) void film.then((endFilm) => endFilm());
+    if (isSailing) void filmShown.then((fadeOutFilm) => fadeOutFilm());
     isSailing = false;
-    closeLayer();
+    unregisterWindow();
     return wasUnderWay;
   };
   endTrip = finishTrip;
-  const [refusal] = await Promise.all([
+  const [showRefusal] = await Promise.all([
     destination && waitUntilReady(destination),
     wait(MOVE_DELAY),
   ]);
-  if (isUnderWay() && !refusal) {
+  if (isUnderWay() && !showRefusal) {
     game.state = 'playing';
     try {
       movePlayer();
@@ -70,10 +72,10 @@ export async function portoFade(
       console.error('A travessia falhou', error);
     }
     game.state = 'panel';
-    await wait(ARRIVAL_DELAY);
+    await wait(TRIP_END_DELAY);
   }
   if (finishTrip()) {
-    refusal?.();
+    showRefusal?.();
     await wait(NEXT_TRIP_DELAY);
   }
   crossing.travel = false;

@@ -44,14 +44,14 @@ const SHORE_TEXTS: Record<Shore, { name: string; title: string; tips: readonly s
   },
 };
 
-/** Returns the shore where the trip begins. The cove belongs to the farm. */
+/** Returns the shore where the trip begins. The hidden cove counts as part of the farm. */
 export function vgOrigem(): Shore {
   const area = currentArea();
   if (area === AREA.porto) return 'port';
   return area === AREA.ilha ? 'island' : 'farm';
 }
 
-/** Returns the trip's destination, which it finds in the text that is shown. */
+/** Returns the destination that is named in the trip's text. */
 export function vgDestino(text: string): Shore {
   if (/ilha/i.test(text)) return 'island';
   return /porto/i.test(text) ? 'port' : 'farm';
@@ -77,7 +77,10 @@ const stars = () =>
       animation-duration:${randomDecimal(1.3, 2.6)}s;animation-delay:-${randomDecimal(0, 2.4)}s"></i>`,
   );
 
-/** Clouds: width, distance from the top in %, seconds to cross the sky, and seconds of these that have passed. */
+/**
+ * Clouds: width in the style sheet's unit `--u`, distance from the top in %, seconds in which a cloud crosses the sky,
+ * and how many of these seconds have already passed when the film starts.
+ */
 const CLOUDS = [
   [14, 9, 26, 0],
   [9.5, 21, 34, 12],
@@ -91,7 +94,7 @@ const GULLS = [
   [2.4, 9, 6.6, 3.4, 0.62],
 ] as const;
 
-/** Creates the glitter on the sea, which is densest below the sun or the moon. */
+/** Creates the glitter on the sea, which is densest below the sun or the moon, at the x position `--sx`. */
 const glints = () =>
   repeat(20, () => {
     const offset = 15 * (Math.random() - Math.random());
@@ -111,10 +114,10 @@ const raindrops = () =>
 const waveBand = (index: number, waveHeight: number, waveLength: number) =>
   html`<div class="vg-band vg-b${index}">${vgOnda(waveHeight, waveLength)}</div>`;
 
-function renderPicture(text: string, period: TimeOfDay, isRaining: boolean) {
+function renderPicture(text: string, timeOfDay: TimeOfDay, isRaining: boolean) {
   const from = vgOrigem();
   const to = vgDestino(text);
-  const isNight = period === 'night';
+  const isNight = timeOfDay === 'night';
   const dots = repeat(3, (i) => html`<i style="animation-delay:${0.2 * i}s">.</i>`);
   return html`
     ${isNight ? [stars(), html`<i class="vg-shot"></i>`] : nothing}
@@ -165,14 +168,14 @@ function renderPicture(text: string, period: TimeOfDay, isRaining: boolean) {
 
 /** Shows the film of a trip in the element `film`. Returns the function that fades it out. */
 export function viagemMostra(film: HTMLElement, text: string): () => void {
-  const period = vgPeriodo();
+  const timeOfDay = vgPeriodo();
   const isRaining = rainStrength() > 0.1;
-  film.className = `n-${period}${isRaining ? ' rain' : ''}`;
+  film.className = `n-${timeOfDay}${isRaining ? ' rain' : ''}`;
   render(nothing, film); // restarts all animations
-  render(renderPicture(text, period, isRaining), film);
+  render(renderPicture(text, timeOfDay, isRaining), film);
   void film.offsetWidth;
   film.classList.add('on', 'go');
-  viagemSom(period === 'night');
+  viagemSom(timeOfDay === 'night');
   return () => {
     film.classList.remove('on');
     setTimeout(() => {

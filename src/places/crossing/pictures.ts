@@ -3,9 +3,9 @@ import { html, svg } from 'lit-html';
 /** A place where a trip can begin or end. */
 export type Shore = 'farm' | 'port' | 'island';
 
-// --- silhouettes on the horizon, 220 by 100, with the waterline at the lower edge ---
+// --- silhouettes of the shores on the horizon, 220 by 100 units, with the waterline at the lower edge ---
 
-const housePane = (x: number, y: number, width = 7, height = 9) =>
+const litWindow = (x: number, y: number, width = 7, height = 9) =>
   svg`<rect class="vg-win" x=${x} y=${y} width=${width} height=${height} rx="1" />`;
 
 const tree = (x: number, y: number, radius: number) =>
@@ -14,7 +14,7 @@ const tree = (x: number, y: number, radius: number) =>
 const SILHOUETTES: Record<Shore, unknown> = {
   farm: svg`
     <path d="M0 100 q30 -28 66 -16 q40 -26 82 -8 q38 -14 72 24z" />
-    <path d="M58 84 v-24 l19 -16 19 16 v24z" />${housePane(73, 64, 8, 10)}
+    <path d="M58 84 v-24 l19 -16 19 16 v24z" />${litWindow(73, 64, 8, 10)}
     <path d="M104 82 v-36 a9 9 0 0 1 18 0 v36z" />
     <path d="M146 84 l5 -48 h6 l5 48z" />
     <g class="vg-mill">
@@ -28,13 +28,13 @@ const SILHOUETTES: Record<Shore, unknown> = {
     <path d="M26 92 l4 -56 h10 l4 56z M27 36 h16 v-3 h-3 v-8 l-5 -6 -5 6 v8 h-3z" />
     <rect class="vg-lamp" x="31" y="26" width="8" height="6" />
     <path d="M62 90 v-24 l13 -11 13 11 v24z M90 90 v-32 l14 -12 14 12 v32z M120 90 v-21 l12 -10 12 10 v21z" />
-    ${housePane(72, 70)}${housePane(100, 62)}${housePane(100, 76)}${housePane(129, 73)}
+    ${litWindow(72, 70)}${litWindow(100, 62)}${litWindow(100, 76)}${litWindow(129, 73)}
     <path d="M158 92 h28 l-5 7 h-19z M171 90 v-36 l15 32z M169 88 v-28 l-9 28z" />
     <path d="M144 92 h76 v3 h-4 v5 h-3 v-5 h-20 v5 h-3 v-5 h-20 v5 h-3 v-5 h-23z" />
   `,
   island: svg`
     <path d="M8 100 q38 -30 98 -28 q72 0 106 28z" />
-    <path d="M84 78 v-16 h34 v16z M78 64 l23 -17 23 17z" />${housePane(97, 65, 8, 8)}
+    <path d="M84 78 v-16 h34 v16z M78 64 l23 -17 23 17z" />${litWindow(97, 65, 8, 8)}
     ${[
       [58, 40, -1],
       [150, 34, 1],
@@ -53,7 +53,7 @@ export const silhouette = (shore: Shore, role: 'from' | 'to') => html`
   <svg class="vg-shore vg-${role}" viewBox="0 0 220 100">${SILHOUETTES[shore]}</svg>
 `;
 
-// --- badges of the route, 48 by 48 ---
+// --- icons of the shores where the trip begins and ends, 48 by 48 units ---
 
 const BADGES: Record<Shore, unknown> = {
   farm: svg`
@@ -75,7 +75,7 @@ const BADGES: Record<Shore, unknown> = {
 export const badge = (shore: Shore) =>
   html`<svg class="vg-icon" viewBox="0 0 48 48">${BADGES[shore]}</svg>`;
 
-// --- single pictures ---
+// --- pictures of single things ---
 
 export const cloud = svg`<path d="M14 40 a13 13 0 0 1 3 -25 a20 20 0 0 1 37 -4 a16 16 0 0 1 26 9 a10.5 10.5 0 0 1 2 20z" />`;
 
@@ -87,7 +87,7 @@ export const anchor = html`
   </svg>
 `;
 
-/** Tonico's boat, 170 wide and 160 high, its waterline at 142. */
+/** Tonico's boat, 170 units wide and 160 high, with the waterline at y = 142. */
 export const boat = html`
   <svg viewBox="0 0 170 160" stroke="#4a2a12" stroke-width="2.5" stroke-linejoin="round">
     <path fill="#8a5a34" d="M82 10 h5 v108 h-5z" />

@@ -12,12 +12,12 @@ declare module '../../farm/money' {
   }
 }
 
-/** Counts a visit to a place beyond the farm, or to a neighbour, for the farm's tasks. */
+/** Counts a visit to a place beyond the farm, or to a neighbour, because some of the farm's tasks ask for visits. */
 export const countVisit = deed(
   'chegou',
   { k: v.picklist(['portoVisita', 'ilhaVisita', 'caisVisita', 'minaDentro', 'vizVisita']) },
   ({ k: counter }) => {
     if (counter === 'portoVisita') bag.porto.visitas++;
-    reward(counter, 0);
+    reward(counter, 0); // increases the counter, without experience points
   },
 );

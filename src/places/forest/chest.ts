@@ -34,8 +34,8 @@ export function buildChest(): Group {
 }
 
 /**
- * Adds the grandfather's chest, which is visible only in the mission's step that asks for it. Returns a function that
- * shows or hides the chest, and returns true if it is visible.
+ * Adds the grandfather's chest, which is visible only in the step of the first mission that asks for it. Returns a
+ * function that shows or hides the chest, and returns true if it is visible.
  */
 export function addForestChest(ground: Ground, area: number): () => boolean {
   const { x, z } = CHEST_POSITION;

@@ -40,7 +40,7 @@ import {
   pickNearbyMushrooms,
 } from './mushrooms';
 
-/** The hidden forest while it is built. */
+/** What the functions that build the hidden forest share: its scene, and lists to which they add pieces. */
 interface ForestParts {
   group: Group;
   ground: Ground;
@@ -104,7 +104,8 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, area: number): vo
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
 function plantGiants({ solidPieces, random }: ForestParts) {
-  const rowGenerators = [
+  // each returns x, z and size of a tree at random: behind the clearing, west, east, and in front of it
+  const treeGenerators = [
     () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
     () => [-17 - 4 * random(), 32 * random() - 26, 1.1 + 0.8 * random()],
     () => [17 + 4 * random(), 32 * random() - 26, 1.1 + 0.8 * random()],
@@ -117,7 +118,7 @@ function plantGiants({ solidPieces, random }: ForestParts) {
   const takenPoints: (readonly [x: number, z: number])[] = [];
   for (let i = 0; i < 46; i++) {
     for (let tries = 0; tries < 12; tries++) {
-      const [x = 0, z = 0, size = 1] = rowGenerators[i % 4]?.() ?? [];
+      const [x = 0, z = 0, size = 1] = treeGenerators[i % 4]?.() ?? [];
       if (
         tries < 11 &&
         takenPoints.some(([takenX, takenZ]) => Math.hypot(takenX - x, takenZ - z) < 2.4)
@@ -298,7 +299,7 @@ function plantMeadow(forest: ForestParts) {
     addMossyStone(solidPieces, x, z, 0.5 + 0.5 * random(), random);
     addObstacle(forest, x, z, 0.6);
   }
-  // stepping stones
+  // stepping stones along the path: from the west, `x` moves on until it no longer gets closer to the path
   for (let z = 6; z > -19; z -= 1.25) {
     let x = -3;
     while (x < 3 && distanceToForestPath(x, z) > distanceToForestPath(x + 0.1, z)) x += 0.1;

@@ -18,10 +18,10 @@ import { preloadArea } from '../inner/world';
 import { PORTA, portaSub } from '../story/old-door';
 import { buildMushroom } from './mushrooms';
 
-/** Rotation of the door: it faces the middle of the farm. */
+/** Direction of the old door in radians: it faces the middle of the farm. */
 const DOOR_YAW = Math.atan2(-PORTA.x, -PORTA.z);
 
-/** Returns the point at that distance in front of the door, in metres. */
+/** Returns the point in front of the old door at this distance, in metres. */
 export const pointBeforeDoor = (distance: number) => ({
   x: PORTA.x + distance * Math.sin(DOOR_YAW),
   z: PORTA.z + distance * Math.cos(DOOR_YAW),
@@ -96,7 +96,7 @@ export function buildOldDoor(): Group {
   return group;
 }
 
-/** Radii around the door, in metres, that stay free of trees and of rocks. */
+/** Radius around the door without trees, and radius without rocks, in metres. */
 const CLEAR_RADII = [9, 8] as const;
 
 addToWorld(() => {

@@ -29,9 +29,9 @@ export interface Glow {
 }
 
 const scratchColour = new Color();
-const disc = new Object3D();
+const scratchDisc = new Object3D();
 
-/** Draws halos and pools of light. Returns functions that move and dim a source by its index in `glows`. */
+/** Draws halos and pools of light. Returns functions that move and dim a light source by its index in `glows`. */
 export function makeGlows(group: Group, glows: readonly Glow[]) {
   const createAttribute = (size: number) =>
     new BufferAttribute(new Float32Array(size * glows.length), size);
@@ -74,16 +74,16 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
     haloSizes.setX(i, haloSize);
     const poolIndex = poolIndexOf.get(i);
     if (poolRadius && poolIndex !== undefined) {
-      disc.position.set(x, 0.05 + 0.002 * (poolIndex % 9), z);
-      disc.scale.setScalar(poolRadius);
-      disc.updateMatrix();
-      pools.setMatrixAt(poolIndex, disc.matrix);
+      scratchDisc.position.set(x, 0.05 + 0.002 * (poolIndex % 9), z);
+      scratchDisc.scale.setScalar(poolRadius);
+      scratchDisc.updateMatrix();
+      pools.setMatrixAt(poolIndex, scratchDisc.matrix);
     }
     setBrightness(i, 1);
   });
   for (const layer of [pools, halos]) {
     layer.frustumCulled = false;
-    layer.raycast = () => {};
+    layer.raycast = () => {}; // the mouse pointer ignores it
     group.add(layer);
   }
   return {

@@ -30,7 +30,7 @@ const PATH_POINTS = [
 /** Returns the distance from a point to the path, in metres. */
 export const distanceToForestPath = (x: number, z: number) => distanceToPath(x, z, PATH_POINTS);
 
-/** Returns how far a point is outside the clearing, in metres; 0 inside it and on the way out. */
+/** Returns how far a point is outside the clearing, in metres; 0 inside it and on the path to the exit. */
 export const distanceFromClearing = (x: number, z: number) =>
   Math.abs(x) < 1.6 && z > 0 && z < 12
     ? 0

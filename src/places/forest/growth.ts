@@ -40,7 +40,7 @@ export const leafShape = () =>
     return shape;
   });
 
-/** Clumps of leaves of a tree of size 1: radius, height, x and z. */
+/** Clumps of leaves that form the crown of a tree with a scale of 1: radius, height, x and z in metres. */
 export const CROWN_CLUMPS = [
   [2, 3.6, 0, 0],
   [1.6, 5, 0.3, -0.2],
@@ -48,7 +48,7 @@ export const CROWN_CLUMPS = [
   [1.4, 4.2, 1, 0.5],
 ] as const;
 
-/** Adds an old trunk with spreading roots. It is 4 m high at size 1, plus `extraHeight`. */
+/** Adds an old trunk with spreading roots. It is 4 m high if `scale` is 1, plus `extraHeight`. */
 export function addGiantTrunk(
   pieces: Pieces,
   x: number,
@@ -71,7 +71,7 @@ export function addGiantTrunk(
     const dx = Math.cos(rootAngle);
     const dz = Math.sin(rootAngle);
     const kneeDistance = 0.55 * scale;
-    const trunkHeight = 0.95 * scale;
+    const jointHeight = 0.95 * scale;
     const rootEnd = [x + distance * dx, -0.06, z + distance * dz] as const;
     const knee = [x + kneeDistance * dx, 0.26 * scale, z + kneeDistance * dz] as const;
     ilhaBeam(pieces, gCyl(1, 0.45, 1, 6), bark, ...rootEnd, ...knee, 0.17 * scale);
@@ -81,14 +81,14 @@ export function addGiantTrunk(
       bark,
       ...knee,
       x + 0.2 * dx,
-      trunkHeight,
+      jointHeight,
       z + 0.2 * dz,
       0.17 * scale,
     );
   }
 }
 
-/** Adds a giant tree. It is 6.5 m high at size 1, plus `extraHeight`. */
+/** Adds a giant tree. It is 6.5 m high if `scale` is 1, plus `extraHeight`. */
 export function bosqueTree(
   pieces: Pieces,
   x: number,

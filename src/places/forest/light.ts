@@ -122,17 +122,18 @@ export function createForestLight(group: Group, area: number) {
   const fireflyGlows = fireflies.map(
     (firefly): Glow => ({ ...firefly, color: 0xdcff7a, haloSize: 0.5 }),
   );
-  const glowList = [...mushroomGlows, ...steadyGlows, chestGlow, ...fireflyGlows];
-  const glows = makeGlows(group, glowList);
-  const firstSteadyIndex = mushroomGlows.length;
+  const allGlows = [...mushroomGlows, ...steadyGlows, chestGlow, ...fireflyGlows];
+  const glows = makeGlows(group, allGlows);
+  const mushroomCount = mushroomGlows.length;
   const chestIndex = mushroomGlows.length + steadyGlows.length;
   const beamMaterial = addBeams(group);
-  const timeOfDay = { night: 0 };
+  /** share of night, 0 to 1, from the last call of `setTimeOfDay` */
+  const current = { night: 0 };
 
   return {
-    /** Adapts the colours to night and evening, both 0 to 1. */
+    /** Adapts the colours to the time of day: `night` and `evening` say how much it is night and evening, 0 to 1. */
     setTimeOfDay: (night: number, evening: number) => {
-      timeOfDay.night = night;
+      current.night = night;
       const world = innerWorld();
       world.background.copy(SKY_COLOURS.day).lerp(SKY_COLOURS.night, night);
       world.fog.color.copy(world.background);
@@ -152,14 +153,14 @@ export function createForestLight(group: Group, area: number) {
     },
     animate: (hasChest: boolean) => {
       const { time } = game;
-      const brightness = lerp(0.75, 1.15, timeOfDay.night);
-      for (let i = 0; i < firstSteadyIndex; i++) {
+      const brightness = lerp(0.75, 1.15, current.night);
+      for (let i = 0; i < mushroomCount; i++) {
         glows.setBrightness(
           i,
           isPicked(i) ? 0 : brightness * (0.82 + 0.27 * Math.sin(2.2 * time + 1.7 * i)),
         );
       }
-      for (let i = firstSteadyIndex; i < chestIndex; i++) {
+      for (let i = mushroomCount; i < chestIndex; i++) {
         glows.setBrightness(i, brightness * (0.9 + 0.1 * Math.sin(0.8 * time + i)));
       }
       glows.setBrightness(chestIndex, hasChest ? 0.8 + 0.2 * Math.sin(3 * time) : 0);
@@ -175,7 +176,7 @@ export function createForestLight(group: Group, area: number) {
         glows.setBrightness(i, Math.max(0, Math.sin(1.9 * time * speed + 5 * phase)) ** 0.6);
       });
       glows.uploadChanges();
-      beamMaterial.opacity = lerp(0.42, 0.24, timeOfDay.night) * (1 + 0.15 * Math.sin(0.5 * time));
+      beamMaterial.opacity = lerp(0.42, 0.24, current.night) * (1 + 0.15 * Math.sin(0.5 * time));
     },
   };
 }

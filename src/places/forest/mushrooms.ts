@@ -30,7 +30,10 @@ ITEMS.cogumelo = {
 
 declare module '../story/mission' {
   interface MissionBook {
-    /** day on which the player last picked mushrooms; `t` has one number per mushroom, 1 if it was picked that day */
+    /**
+     * Blue mushrooms of the hidden forest. Saved, so the keys stay. `day`: when the player last picked some. `t`: a
+     * number for each mushroom, 1 if it was picked on that day.
+     */
     bs: { day: number; t: number[] };
   }
 }
@@ -128,7 +131,7 @@ export const buildMushroom = (): Group =>
 
 addIcons(() => [['cogumelo', buildMushroom, [0.6, 0.5, 1.3]]]);
 
-/** True if the player has picked this mushroom today. It grows back the next day. */
+/** True if the player has picked the mushroom with this index today. It grows back the next day. */
 export const isPicked = (i: number) => {
   const { day, t: picked } = bag.missao.bs;
   return day === game.day && picked[i] === 1;
@@ -158,7 +161,8 @@ const PICK_DISTANCE = 1.5;
 export function pickNearbyMushrooms(): void {
   MUSHROOM_POSITIONS.forEach((pos, i) => {
     if (distanceToPlayer(pos) >= PICK_DISTANCE || isPicked(i)) return;
-    // A guest receives the mushroom with the host's response. Mark it now, so that it isn't picked again until then.
+    // `pickMushroom` returns true on a guest's device, where the mushroom arrives with the host's response. It is
+    // marked now, so that the guest doesn't pick it again until then.
     if (pickMushroom({ i })) markPicked(i);
   });
 }

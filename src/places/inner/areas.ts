@@ -5,7 +5,7 @@ import type { Rect } from '../../engine/world/land';
 import type { Spot } from '../../engine/world/spots';
 import type { Place, PosAndYaw } from '../../farm/place';
 
-// All places beyond the farm share one scene, the inner world. They are side by side, far away from the farm.
+// All places beyond the farm share one 3D scene, the "inner world". They are side by side, far away from the farm.
 
 /** Origin of the first place, in metres. */
 export const MIN = { x: 400, z: 400 };
@@ -28,7 +28,7 @@ export const AREA = {
   vale: 11,
 } as const;
 
-/** h: hall, t: tunnel from north to south, e: tunnel from east to west, s: stairs down, x: exit */
+/** Kind of a room. h: hall, t: tunnel from north to south, e: tunnel from east to west, s: stairs down, x: exit */
 type RoomKind = 'h' | 't' | 'e' | 's' | 'x';
 
 /** A rectangle on which the player can walk. Overlapping rooms are connected. */
@@ -96,11 +96,13 @@ export interface AreaDef {
   lightColour?: number;
   /** factor for the intensity of the lamp that follows the player */
   lamp?: number;
-  /** the player leaves the place when they walk beyond this z; never if null */
+  /** the player leaves the place when they walk beyond this z, 9.1 if absent; never if null */
   exitZ?: number | null;
-  /** numbers of the levels above and below, and depth from 0; by default they follow from the place's own number */
+  /** number of the level above; by default one less than the level's own */
   levelAbove?: number;
+  /** number of the level below; by default one more than the level's own */
   levelBelow?: number;
+  /** number of levels above this one; by default the level's own number */
   depth?: number;
   /** where the player arrives; by default just inside the exit */
   arrival?: PosAndYaw;
@@ -111,7 +113,7 @@ export interface AreaDef {
    * `async () => (await loadModule(() => import('./port'))).build(…)`.
    */
   build(ground: Ground, area: number): void | Promise<void>;
-  /** message if the place can't be loaded; by default mist blocks the way */
+  /** message if the place can't be loaded; by default it says that mist blocks the way */
   loadErrorText?: string;
   /** Called when the player enters, also when they resume a game here. */
   onEnter?(): void;
@@ -125,7 +127,7 @@ export interface AreaDef {
   picture?: AreaPicture;
   /** colour around the rooms on the small map, for an outdoor place that isn't by the sea */
   outerColour?: number;
-  /** Adapts the colours to night and evening, both 0 to 1. */
+  /** Adapts the colours to the time of day: `night` and `evening` say how much it is night and evening, 0 to 1. */
   updateLight?(night: number, evening: number): void;
   /** Animates the place; called in every frame while it is visible. */
   animate?(dt: number): void;
@@ -134,7 +136,7 @@ export interface AreaDef {
 /** All places by number. A place is missing if its module isn't loaded. */
 export const AREAS: (AreaDef | undefined)[] = [];
 
-/** Creates a room. */
+/** Creates a room from its western, eastern, northern and southern edge, in metres. */
 export const rr = (
   x0: number,
   x1: number,
@@ -165,11 +167,11 @@ export const toInnerWorld = (area: number, x: number, z: number): Pos => ({
   z: originOf(area).z + z,
 });
 
-/** Returns the number of the level above. */
+/** Returns the number of the level of the mine above this one. */
 export const mineUp = (area: number) => AREAS[area]?.levelAbove ?? area - 1;
-/** Returns the number of the level below. */
+/** Returns the number of the level of the mine below this one. */
 export const mineDown = (area: number) => AREAS[area]?.levelBelow ?? area + 1;
-/** Returns the depth of a level, from 0. */
+/** Returns how many levels of the mine are above this one. */
 export const mineFundo = (area: number) => AREAS[area]?.depth ?? area;
 
 /** Returns the number of the place at a point of the inner world; -1 on the farm. */

@@ -50,6 +50,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+/** Number of the current place (0 on the farm), x of the player, and state of the game. */
 const currentState = () => [inside.place?.area ?? 0, player.pos.x, game.state];
 const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 
@@ -57,7 +58,7 @@ test('the player moves once the place is loaded, and can do nothing else until t
   const { place, finishLoading } = createLoadingPlace();
   const arrived = vi.fn();
   moveTo(place, undefined, arrived);
-  moveTo(place, undefined, arrived); // a second key press
+  moveTo(place, undefined, arrived); // the player presses the key again
   closePanels();
   await runPendingWork();
   expect([currentState(), arrived.mock.calls.length]).toEqual([[0, 1, 'panel'], 0]);

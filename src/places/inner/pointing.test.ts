@@ -17,8 +17,8 @@ import { preloadArea } from './world';
 
 const { porto, cais, ilha } = AREA;
 /**
- * Places with the player's position (x, z), the position of a visible thing (x, height, z) and the target's id. Positions
- * are in metres, in the place's coordinates.
+ * Places with the player's position (x, z), the position of a visible thing (x, height, z), and the target's id. All
+ * positions are in metres, in the place's coordinates.
  */
 const VISIBLE_THINGS = [
   [porto, [15.5, 8], [15.5, 2.6, 3.4], 'porto_feira:0'],

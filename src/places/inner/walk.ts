@@ -44,7 +44,7 @@ export const exitBlock = { until: 0 };
 const DEFAULT_ARRIVAL: PosAndYaw = { x: 0, z: 6, yaw: Math.PI };
 
 /** Converts a position in a place to coordinates of the inner world. */
-const standToInnerWorld = (area: number, { x, z, yaw }: PosAndYaw): PosAndYaw => ({
+const arrivalToInnerWorld = (area: number, { x, z, yaw }: PosAndYaw): PosAndYaw => ({
   ...toInnerWorld(area, x, z),
   yaw,
 });
@@ -64,7 +64,7 @@ export function placeOf(area: number): Place | null {
     isOutdoors: !!def.open,
     ...(def.placeCamera && { placeCamera: def.placeCamera }),
     getScene: () => innerWorld().scene,
-    getEntrance: () => standToInnerWorld(area, def.arrival ?? DEFAULT_ARRIVAL),
+    getEntrance: () => arrivalToInnerWorld(area, def.arrival ?? DEFAULT_ARRIVAL),
     ensureLoaded: () => ensureAreaBuilt(area),
     loadErrorText: def.loadErrorText ?? 'A névoa fechou o caminho. Tente daqui a pouco.',
     onEnter: () => {
@@ -102,7 +102,7 @@ export function enterArea(
   const place = placeOf(area);
   if (!place || inside.indoors || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(place, arrival && standToInnerWorld(area, arrival), () => {
+  moveTo(place, arrival && arrivalToInnerWorld(area, arrival), () => {
     player.lastFarmPos.set(x, 0, z);
     afterArrival();
   });
@@ -125,7 +125,7 @@ export function mineGo(area: number): void {
   if (!place) return;
   const isDeeper = mineFundo(area) > mineFundo(currentArea());
   const atStairs = { x: 0, z: (AREAS[area]?.stairsZ ?? 0) + 2.6, yaw: 0 };
-  moveTo(place, standToInnerWorld(area, isDeeper ? DEFAULT_ARRIVAL : atStairs), () =>
+  moveTo(place, arrivalToInnerWorld(area, isDeeper ? DEFAULT_ARRIVAL : atStairs), () =>
     arriveOnLevel(area, isDeeper),
   );
 }
@@ -150,7 +150,7 @@ export function mineDescend(): void {
   if (def?.stairsZ !== undefined && AREAS[mineDown(area)]) mineGo(mineDown(area));
 }
 
-/** Takes the player out of the place: runs its `onExit` if it has one, else leads up one level or to the farm. */
+/** Takes the player out of the place where they are: as its `onExit` says, up one level in the mine, or to the farm. */
 export function exitMine(): void {
   const area = currentArea();
   const def = AREAS[area];

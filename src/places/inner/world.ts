@@ -13,18 +13,21 @@ import { player } from '../../farm/player';
 import { AREAS, type AreaRoom, type Ground, originOf } from './areas';
 
 /**
- * Intensities of the three point lights, which hang in the rooms nearest to the player. Places with their own day and
- * night scale them.
+ * Intensities of the three point lights, which hang in the rooms nearest to the player. Outdoors, these values
+ * are multiplied by a share that depends on the time of day.
  */
 export const ROOM_LIGHTS = [1.1, 0.85, 0.85] as const;
-/** Light of places that define none: fog distances in metres, and sky colour, ground colour and intensity. */
+/**
+ * Light of places that define none. `fog`: distances in metres at which it begins and is complete. `hemi`: colours of
+ * the light from the sky and from the ground, and its intensity.
+ */
 const DEFAULT_LIGHT = { skyColour: 0, fog: [24, 50], hemi: [0x9a8a74, 0x2a221a, 0.55] } as const;
 /** Colours of the point lights in the first places, by the place's number. */
-const LIGHT_COLOURS = [0xffbf72, 0xffbf72, 0xffd08a];
+const FIRST_LIGHT_COLOURS = [0xffbf72, 0xffbf72, 0xffd08a];
 /** Colour of the point lights in all later places. */
 const LATER_LIGHT_COLOUR = 0xd8b4ff;
 
-/** Creates the scene that all places of the inner world share, with its lights. Only one place is visible at a time. */
+/** Creates the scene that all places beyond the farm share, with its lights. Only one place is visible at a time. */
 export const innerWorld = once(() => {
   const scene = new Scene();
   const background = new Color();
@@ -37,7 +40,7 @@ export const innerWorld = once(() => {
   skyLight.position.set(x - 4, 10, z + 6);
   skyLight.target.position.set(x, 0, z);
   const roomLights = ROOM_LIGHTS.map((intensity) => {
-    const light = new PointLight(LIGHT_COLOURS[0], lightIntensity(intensity), 19, 1.4);
+    const light = new PointLight(FIRST_LIGHT_COLOURS[0], lightIntensity(intensity), 19, 1.4);
     light.position.y = 3.4;
     return light;
   });
@@ -74,7 +77,7 @@ export function groundOf(area: number): GroundState {
   return ground;
 }
 
-/** Maximum seconds to wait until a place's shaders are compiled. Those left are compiled when they are first used. */
+/** Maximum seconds to wait for a place's shaders. Those not compiled by then are compiled when they are first used. */
 const MAX_COMPILE_TIME = 8;
 
 /** Returns true if a place is built, else a promise that builds it and rejects if its code can't be loaded. */
@@ -124,12 +127,12 @@ async function build(area: number, ground: GroundState) {
   ground.isBuilt = true;
 }
 
-/** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions. */
+/** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions, not glide. */
 export const shownArea = { area: 0, shouldSnapLights: false };
 
 /** Returns the colour of a place's point lights. */
 export const pointLightColour = (area: number) =>
-  AREAS[area]?.lightColour ?? LIGHT_COLOURS[area] ?? LATER_LIGHT_COLOUR;
+  AREAS[area]?.lightColour ?? FIRST_LIGHT_COLOURS[area] ?? LATER_LIGHT_COLOUR;
 
 /** Makes a place the visible one and sets its background, fog and lights. Doesn't move the player. */
 export function mineSetArea(area: number): void {

@@ -1,15 +1,15 @@
 import { ilha, obra } from './island';
 
-/** Animates what the repairs have added: the dinghy, the stove's fire and smoke, the cat. */
+/** Animates what the repairs of grandfather's island have added: the dinghy, the stove's fire and smoke, the cat. */
 export function worksFrame(time: number): void {
   const { boat, fire, smoke, cat } = obra;
-  const { stage } = ilha;
-  if (boat && stage >= 3) {
+  const { stage: repairCount } = ilha;
+  if (boat && repairCount >= 3) {
     boat.position.y = 0.02 + 0.035 * Math.sin(1.3 * time);
     boat.rotation.z = 0.035 * Math.sin(1.1 * time);
     boat.rotation.x = 0.015 * Math.sin(0.9 * time + 1);
   }
-  if (stage >= 4) {
+  if (repairCount >= 4) {
     const flameScale = 1 + 0.08 * Math.sin(17 * time);
     fire?.scale.set(
       flameScale,
@@ -27,5 +27,5 @@ export function worksFrame(time: number): void {
       sprite.material.opacity = 0.42 * Math.sin(Math.PI * progress);
     }
   }
-  if (cat && stage >= 5) cat.scale.y = 1 + 0.03 * Math.sin(1.6 * time);
+  if (cat && repairCount >= 5) cat.scale.y = 1 + 0.03 * Math.sin(1.6 * time);
 }

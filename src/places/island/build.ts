@@ -71,7 +71,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
     },
   });
   site.addObjects(sea.mesh);
-  const updateSun = addSun(ground.group, { z: CENTRE_Z, half: 27, day: 0.5 });
+  const updateSun = addSun(ground.group, { z: CENTRE_Z, shadowReach: 27, day: 0.5 });
   const updateLampLight = addLampLight(
     ground.group,
     [...TORCH_POSITIONS, LAMP_POSITION],
@@ -89,7 +89,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
       hint: 'O baú que o vovô deixou na ilha',
     },
     {
-      // out of reach for a player who has just landed or talks to Tonico
+      // this point is out of reach for a player who has just landed or is talking to Tonico
       id: 'ilha_volta',
       ...toInnerWorld(area, 5, 6.6),
       radius: 1.6,
@@ -120,7 +120,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
   const playGullCries = atRandomIntervals(6, 15, playGullCry);
   return {
     updateLight: (night, evening) => {
-      updateSky(area, night, { hemi: [0.48, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
+      updateSky(area, night, { hemi: [0.48, 0.4], roomLights: [0.06, 0.32], stage: ilha.stage });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

@@ -12,7 +12,7 @@ import { groundOf } from '../inner/world';
 import { ilha } from './island';
 import { ilhaNetMat } from './nets';
 
-/** fora: stored away; agua: floating; puxando: being pulled in */
+/** State of the fishing net. fora: stored away; agua: floating on the water; puxando: being pulled in */
 type NetState = 'fora' | 'agua' | 'puxando';
 
 /** The round net that is cast from the pier. `pullTime`: seconds since the player began to pull the net in. */
@@ -28,11 +28,11 @@ const NET_RADIUS = 1.3;
 const PULL_TIME = 0.8;
 /** Height of the player's hands, in metres. */
 const HAND_HEIGHT = 0.95;
-/** Height at which the net floats, in metres: above the highest wave. */
+/** Height at which the net floats, in metres: above the highest wave of the sea, which is lower than the beach. */
 const FLOAT_HEIGHT = -0.1;
 const ROPE_COLOUR = 0xc8b080;
 
-function buildNetModels(place: Group) {
+function buildNetModels(placeGroup: Group) {
   const netGroup = new Group();
   const netMesh = new Mesh(new CircleGeometry(NET_RADIUS, 18).rotateX(-Math.PI / 2), ilhaNetMat());
   const textureCoords = netMesh.geometry.getAttribute('uv');
@@ -57,7 +57,7 @@ function buildNetModels(place: Group) {
   netGroup.add(netMesh, mergeModel(rim));
   const rope = new Mesh(gCyl(1, 1, 1, 5), twine);
   netGroup.visible = rope.visible = false;
-  place.add(netGroup, rope);
+  placeGroup.add(netGroup, rope);
   return { netGroup, rope };
 }
 

@@ -8,37 +8,53 @@ import { smooth } from '../../engine/models/palette';
 export const crabModel = () =>
   blRig('crab', () => {
     const group = new Group();
-    const red = smooth(0xe0552f);
-    const claw = smooth(0xf0703a);
-    const eye = smooth(0x1a1410);
-    add(group, ball(0.2, 14, 10), red, 0, 0.14).scale.set(1.3, 0.55, 1);
-    add(group, ball(0.13, 10, 8), claw, 0, 0.17, 0.07, false).scale.set(1.3, 0.5, 0.9);
+    const shellMaterial = smooth(0xe0552f);
+    const clawMaterial = smooth(0xf0703a);
+    const eyeMaterial = smooth(0x1a1410);
+    add(group, ball(0.2, 14, 10), shellMaterial, 0, 0.14).scale.set(1.3, 0.55, 1);
+    add(group, ball(0.13, 10, 8), clawMaterial, 0, 0.17, 0.07, false).scale.set(1.3, 0.5, 0.9);
     for (const side of [-1, 1]) {
-      const arm = add(group, gCyl(0.035, 0.045, 0.2, 6), red, 0.27 * side, 0.15, 0.14, false);
+      const arm = add(
+        group,
+        gCyl(0.035, 0.045, 0.2, 6),
+        shellMaterial,
+        0.27 * side,
+        0.15,
+        0.14,
+        false,
+      );
       arm.rotation.set(0.9, 0, -0.9 * side);
-      add(group, ball(0.1, 10, 8), claw, 0.36 * side, 0.19, 0.25).scale.set(0.8, 0.65, 1.1);
+      add(group, ball(0.1, 10, 8), clawMaterial, 0.36 * side, 0.19, 0.25).scale.set(0.8, 0.65, 1.1);
       for (const [dx, angle] of [
         [0.045, 0.25],
         [-0.04, -0.3],
       ] as const) {
         const position = [(0.36 + dx) * side, 0.2, 0.38] as const;
-        add(group, gCone(0.045, 0.17, 6), claw, ...position, false).rotation.set(
+        add(group, gCone(0.045, 0.17, 6), clawMaterial, ...position, false).rotation.set(
           1.57,
           0,
           -angle * side,
         );
       }
-      add(group, gCyl(0.016, 0.016, 0.12, 5), red, 0.08 * side, 0.28, 0.13, false);
-      add(group, ball(0.04, 8, 6), eye, 0.08 * side, 0.35, 0.13, false);
+      add(group, gCyl(0.016, 0.016, 0.12, 5), shellMaterial, 0.08 * side, 0.28, 0.13, false);
+      add(group, ball(0.04, 8, 6), eyeMaterial, 0.08 * side, 0.35, 0.13, false);
       for (const legIndex of [-1, 0, 1]) {
         const leg = addGroup(
           group,
           [0.2 * side, 0.13, -0.09 + 0.1 * legIndex],
           [0, -0.3 * legIndex * side, 0],
         );
-        const thigh = add(leg, gCyl(0.025, 0.03, 0.16, 5), red, 0.07 * side, 0.03, 0, false);
+        const thigh = add(
+          leg,
+          gCyl(0.025, 0.03, 0.16, 5),
+          shellMaterial,
+          0.07 * side,
+          0.03,
+          0,
+          false,
+        );
         thigh.rotation.z = -1.2 * side;
-        const shin = add(leg, gCone(0.025, 0.2, 5), red, 0.17 * side, -0.03, 0, false);
+        const shin = add(leg, gCone(0.025, 0.2, 5), shellMaterial, 0.17 * side, -0.03, 0, false);
         shin.rotation.z = Math.PI + 0.35 * side;
       }
     }

@@ -26,7 +26,7 @@ interface CatchFlight {
   land: boolean;
 }
 
-/** Animals that are in the air or on the ground. */
+/** Animals that have jumped out of the net and are still visible. */
 const pescados: CatchFlight[] = [];
 
 const GRAVITY = 9;
@@ -37,7 +37,7 @@ const REST_TIME = 2.6;
 /** Seconds in which an animal shrinks and disappears. */
 const FADE_TIME = 0.4;
 
-/** Makes the catch jump out of the net beside the player, one animal after another. */
+/** Makes the fish and crabs that were caught jump out of the net beside the player, one after another. */
 export function ilhaPescado(kinds: readonly string[]): void {
   const { group } = groundOf(AREA.ilha);
   if (!group.children.length || !Array.isArray(kinds)) return;

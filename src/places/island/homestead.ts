@@ -61,13 +61,13 @@ export function buildHutBase({ solidPieces, random, addCollider }: Site): void {
   }
 }
 
-/** Positions of the torches. */
+/** Positions of the torches, as [x, z]. */
 export const TORCH_POSITIONS = [
   [-0.4, -5.2],
   [2.6, -1.6],
   [-3.6, 4.6],
 ] as const;
-/** Position of the lamp at the landing beach. */
+/** Position of the lamp at the landing beach, as [x, z]. */
 export const LAMP_POSITION = [8.4, 4.6] as const;
 
 export function addTorches({ glowingPieces, addPiece, addCollider, ground, area }: Site): void {

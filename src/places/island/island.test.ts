@@ -32,10 +32,10 @@ test('each repair stage shows its own models, and the player can walk on the pie
   const pier = new Group();
   const stove = { ...toInnerWorld(AREA.ilha, 3, 3), radius: 0.8 };
   obra.groups.push(
-    { group: ruin, firstStage: 0, endStage: 3 },
-    { group: pier, firstStage: 3, endStage: 99 },
+    { group: ruin, shownFromRepair: 0, hiddenFromRepair: 3 },
+    { group: pier, shownFromRepair: 3, hiddenFromRepair: 99 },
   );
-  obra.obs.push({ obstacle: stove, firstStage: 4 });
+  obra.obs.push({ obstacle: stove, shownFromRepair: 4 });
   const readState = () => [
     ruin.visible,
     pier.visible,
@@ -67,7 +67,7 @@ test('the player enters the cove by the door, sails to the island, and returns t
   expect(crossing.travel).toBe(false);
   restoreMission();
   useSpot('ilha_barco');
-  useSpot('saida'); // ignored during the crossing
+  useSpot('saida'); // ignored, because the boat trip has begun
   await waitForLanding();
   expect(currentArea()).toBe(AREA.ilha);
 

@@ -22,7 +22,7 @@ export const ILHA_RANCHO: Placement = { x: -8.1, z: 7.8, yaw: 0.35 };
 export const ILHA_PX = -4.5;
 /** The floor of the pier, on which the player can walk once it is rebuilt. */
 export const ILHA_PIER_ROOM = rr(-5.4, -3.6, 5.6, 15.3);
-/** Number of the repair that rebuilds the pier. */
+/** Number of the repair that rebuilds the pier, from 1. */
 const PIER_STAGE = 3;
 /** Number of the last repair. */
 export const LAST_STAGE = 5;
@@ -58,16 +58,19 @@ export const ilha = {
   netWaterPos: islandToInnerWorld({ x: -9.9, z: 12.9 }),
 };
 
-/** What the repairs change. Each part is shown from `firstStage` on, and hidden again from `endStage` on. */
+/**
+ * What the repairs change. Each part is shown once `shownFromRepair` repairs are finished, and hidden again once
+ * `hiddenFromRepair` are.
+ */
 export const obra = {
   /** models */
   groups: [] as {
     group: Object3D;
-    firstStage: number;
-    endStage: number;
+    shownFromRepair: number;
+    hiddenFromRepair: number;
   }[],
   /** obstacles, in coordinates of the inner world */
-  obs: [] as { obstacle: Obstacle; firstStage: number }[],
+  obs: [] as { obstacle: Obstacle; shownFromRepair: number }[],
   /** flame of the stove; its scale is animated */
   fire: null as Object3D | null,
   /** puffs of smoke above the chimney: where each starts, and its phase, 0 to 1 */
@@ -91,10 +94,10 @@ export function ilhaObra(repairCount: number): number {
   const stage = clamp(Math.floor(repairCount) || 0, 0, LAST_STAGE);
   ilha.stage = stage;
   setInList(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_STAGE);
-  for (const { group: g, firstStage, endStage } of obra.groups)
-    g.visible = stage >= firstStage && stage < endStage;
-  for (const { obstacle, firstStage } of obra.obs)
-    setInList(groundOf(AREA.ilha).obs, obstacle, stage >= firstStage);
+  for (const { group, shownFromRepair, hiddenFromRepair } of obra.groups)
+    group.visible = stage >= shownFromRepair && stage < hiddenFromRepair;
+  for (const { obstacle, shownFromRepair } of obra.obs)
+    setInList(groundOf(AREA.ilha).obs, obstacle, stage >= shownFromRepair);
   return stage;
 }
 

@@ -10,7 +10,7 @@ export const HALF_LENGTH_Z = 17;
 /** z of the island's middle. */
 export const CENTRE_Z = -6;
 
-/** Returns how far the island reaches in a direction, as a share of its half lengths. */
+/** Returns a factor of about 1 for the island's half lengths in a direction, which makes the shore uneven. */
 export const outlineShare = (angle: number) =>
   1 + 0.05 * Math.sin(3 * angle + 0.5) + 0.03 * Math.sin(5 * angle + 2);
 

@@ -32,7 +32,7 @@ AREAS[AREA.ilha] = {
   lightColour: 0xfff1d6,
   lamp: 0.1,
   exitZ: null,
-  // the last one is the landing beach
+  // rectangles in which the player can walk; the last one is the landing beach
   rooms: [rr(-15, 15, -12, 1), rr(-11, 11, -18, 5), rr(-6, 8, 4, 7.2)],
   arrival: { x: 1.6, z: 4.8, yaw: Math.PI },
   loadErrorText: ROUGH_SEA,

@@ -56,18 +56,18 @@ interface Cave {
   area: number;
   /** random generator with a fixed seed, so that the level is the same on every device */
   random: () => number;
-  /** circles that the rocks of the walls must not cover: posts, rails, the way down */
+  /** circles in which the walls' rocks must not stand, because they would cover posts, rails or the way down */
   freeCircles: (Pos & { radius: number })[];
 }
 
 /** Distance from the middle of a post to its corner, in metres. */
 const POST_RADIUS = 0.19;
 /** Keeps the rocks of the walls away from these points. */
-const keepFree = ({ freeCircles }: Cave, posts: readonly Pos[], radius = POST_RADIUS) =>
-  freeCircles.push(...posts.map(({ x, z }) => ({ x, z, radius })));
+const keepFree = ({ freeCircles }: Cave, points: readonly Pos[], radius = POST_RADIUS) =>
+  freeCircles.push(...points.map(({ x, z }) => ({ x, z, radius })));
 
 const rockShape = () => sharedGeometry('cave-rock', () => new DodecahedronGeometry(1));
-/** Horizontal radius of the rock's shape, in metres. */
+/** Horizontal radius of `rockShape`, in metres. */
 const ROCK_RADIUS = 0.94;
 const pebbleMaterials = palette({ medium: [0x6a645b], light: [0x8a8478], dark: [0x4f4a44] });
 
@@ -334,7 +334,7 @@ function addCrystals(
   return crystalMaterials;
 }
 
-/** Returns half of a level's name: "Nível 1" or "Galeria da entrada". */
+/** Returns one of the two parts of a level's name, such as "Nível 1" or "Galeria da entrada". */
 const levelNamePart = (area: number, partIndex: 0 | 1) =>
   AREAS[area]?.name.split(' · ')[partIndex] ?? '';
 

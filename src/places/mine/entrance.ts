@@ -33,7 +33,7 @@ declare module '../../farm/money' {
   }
 }
 
-/** The entrance of the mine, east of the farm. No trees or rocks appear within `r` metres of it. */
+/** Position of the mine's entrance, east of the farm. No trees or rocks appear within `r` metres of it. */
 export const MINE = { x: 46, z: -30, r: 11 };
 
 /** Where the player stands after leaving the mine. */
@@ -146,7 +146,7 @@ STEPS.mina = () => {
     return;
   approachMine();
 };
-STEPS.mina.visit = 'his';
+STEPS.mina.visit = 'his'; // runs for visitors, too
 
 addIcons(() => [['mina', () => mineEntrance().group, [0.35, 0.25, 1]]]);
 

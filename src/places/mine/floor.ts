@@ -1,20 +1,22 @@
 import { Color, Mesh, MeshLambertMaterial, PlaneGeometry } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 import type { AreaDef } from '../inner/areas';
 
-/** Shader code that colours the rock: uneven and cracked, with puddles in the low parts. */
+/** Shader code that colours the mine's floor: uneven, cracked rock with puddles. `rock` is the rock's colour. */
 const FLOOR_SHADER = `
 uniform sampler2D grain;
 uniform vec3 rock;
 
 vec3 cavePaint() {
-  vec3 near = texture2D(grain, vSpot / 4.0).rgb - 0.5;
-  float cloud = texture2D(grain, vSpot / 15.0).b - 0.5;
+  vec3 near = texture2D(grain, vSpot / 4.0).rgb - 0.5; // small details
+  float cloud = texture2D(grain, vSpot / 15.0).b - 0.5; // large light and dark patches
+  // looks as if the rock rose and fell a little: one side of each rise is brighter
   float lee = texture2D(grain, (vSpot + vec2(0.5, -0.5)) / 15.0).b - 0.5 - cloud;
-  float other = texture2D(grain, vSpot / 10.0 + 0.37).b - 0.5;
+  float other = texture2D(grain, vSpot / 10.0 + 0.37).b - 0.5; // a second pattern of patches, for cracks and puddles
   vec3 c = rock * (1.15 + 1.3 * lee + 0.5 * cloud + 0.5 * near.g + 0.35 * near.b);
+  // 'c' is the colour of the rock so far
   float crack = 1.0 - smoothstep(0.002, 0.014, abs(other - cloud * 0.8 + 0.08 * near.b));
   c *= 1.0 - 0.5 * crack * smoothstep(-0.05, 0.12, near.b + cloud);
   float low = other + cloud + 0.12 * near.b;
@@ -35,7 +37,7 @@ export function createCaveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
   );
   const material = new MeshLambertMaterial();
   paintSurface(material, {
-    uniforms: { grain: { value: grain() }, rock: { value: new Color(floor) } },
+    uniforms: { grain: { value: grainTexture() }, rock: { value: new Color(floor) } },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     vertexCode: 'vSpot = position.xz;',

@@ -16,7 +16,8 @@ const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText'> = {
 
 /**
  * Returns the rooms of a level from south to north: entrance hall, tunnel, great hall, tunnel, last hall. West and east
- * of the great hall is a cave, connected by a branch.
+ * of the great hall is a cave, connected by a branch. `greatHall` is [half width, north z, south z]. `westCave` is
+ * [west x, east x, north z, south z], `eastCave` only [west x, east x], as its z is the same.
  */
 const planRooms = (
   [greatHall, branchNorthZ, branchSouthZ]: readonly [
@@ -270,7 +271,7 @@ AREAS[AREA.nivel7] = {
   ],
 };
 
-/** All levels from top to bottom. The numbers missing between them belong to other places. */
+/** All levels from top to bottom. Their numbers have gaps, because other places have numbers, too. */
 const LEVELS = [
   AREA.nivel1,
   AREA.nivel2,

@@ -42,7 +42,7 @@ const LEVEL_LIGHT_COLOURS: Partial<Record<number, readonly [lanterns: number, pl
 const levelLightColours = (area: number) =>
   LEVEL_LIGHT_COLOURS[area] ?? ([0xff9a48, AREAS[area]?.lightColour ?? 0xffffff] as const);
 
-/** Returns the lanterns of a level as sources of light. Has to run before its meshes are merged. */
+/** Returns the lanterns of a level as sources of light. Must run before the level's meshes are merged. */
 export function findLanterns(group: Group, area: number): LightSource[] {
   const [color] = levelLightColours(area);
   group.updateMatrixWorld(true);
@@ -65,7 +65,7 @@ function createPoints(count: number, size: number) {
     new PointsMaterial({ ...glowSettings(), size, vertexColors: true }),
   );
   points.frustumCulled = false;
-  points.raycast = () => {};
+  points.raycast = () => {}; // the mouse pointer ignores it
   return {
     points,
     positions: shape.getAttribute('position'),
@@ -86,7 +86,7 @@ export function addLightPools(
     lightSources.length,
   );
   pools.frustumCulled = false;
-  pools.raycast = () => {};
+  pools.raycast = () => {}; // the mouse pointer ignores it
   const halos = createPoints(lightSources.length, 3.4);
   const disc = new Object3D();
   lightSources.forEach(({ position, color, poolRadius }, i) => {
@@ -113,7 +113,7 @@ const FULL_LIGHT_DISTANCE = 6;
 
 /**
  * Adds the light around the player. The returned function moves it, and dims the point lights near the player, because
- * they would overexpose their hat.
+ * they would overexpose the player's hat.
  */
 export function addPlayerLight(group: Group, area: number): () => void {
   const [, color] = levelLightColours(area);
@@ -122,7 +122,7 @@ export function addPlayerLight(group: Group, area: number): () => void {
     new MeshBasicMaterial({ ...glowSettings(), color, opacity: 0.2 }),
   );
   pool.scale.setScalar(6.5);
-  pool.raycast = () => {};
+  pool.raycast = () => {}; // the mouse pointer ignores it
   group.add(pool);
   return () => {
     const { x, z } = player.pos;
@@ -136,9 +136,9 @@ export function addPlayerLight(group: Group, area: number): () => void {
   };
 }
 
-/** Number of sparks on each vein. */
+/** Number of glittering points on each vein of ore. */
 const SPARKS_PER_VEIN = 3;
-/** Speed of the flashing, in radians per second. */
+/** Speed at which the ore glitters, in radians per second. */
 const FLASH_SPEED = 0.9;
 
 /** Makes the ore of a level glitter. Returns the function that animates it. */

@@ -23,7 +23,7 @@ export const timber = palette({
 const lanternGlassMaterials = once(() =>
   [0, 1, 2].map(() => {
     const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1.3 });
-    glass.userData = { live: true };
+    glass.userData = { live: true }; // models keep this material when they are merged, so that it can flicker
     return glass;
   }),
 );

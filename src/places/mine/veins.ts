@@ -15,7 +15,7 @@ export interface OreDef {
   name: string;
   /** colour of the ore */
   colour: number;
-  /** blows with the simplest pickaxe that break the vein on the first level */
+  /** number of blows that break the vein on the first level, with the simplest pickaxe */
   hp: number;
   /** number of items that a broken vein gives */
   itemCount: number;
@@ -127,7 +127,7 @@ export function perim({ x0, x1, z0, z1 }: Rect, inset: number, distance: number)
   return { x: x0 + inset, z: z1 - inset - (offset - 2 * width - depth) };
 }
 
-/** Lists the veins that a place has by its definition. */
+/** Lists the veins of a place: single ones, then rows along the walls of its rooms. */
 function* listVeins(def: AreaDef): Generator<readonly [kind: string, x: number, z: number]> {
   yield* def.ores ?? [];
   for (const [roomIndex, kinds, step, start = 0] of def.rings ?? []) {
@@ -172,7 +172,7 @@ export const oreAt = (x: number, z: number, radius: number): Ore | null =>
 export const oreGives = (kind: string) =>
   `+${itemCountText(ORE[kind]?.itemCount ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
 
-/** Share by which the respawn time grows with each level down. */
+/** Share by which the time until a broken vein is back grows with each level down. */
 const RESPAWN_PER_LEVEL = 0.35;
 /** Minimum distance to the player, in metres, at which a vein may come back. */
 const RESPAWN_DISTANCE = 4;
@@ -197,7 +197,7 @@ function restoreVein(vein: Ore) {
   setOreVisual(vein);
 }
 
-/** Applies a saved list: -1 for an unbroken vein, otherwise the seconds since it was broken. */
+/** Applies a saved list, with a number for each vein: -1 if it is unbroken, else the seconds since it was broken. */
 function loadOres(list: readonly unknown[]): void {
   ores.forEach((vein, i) => {
     const parsed = v.safeParse(finiteNumber(0), list[i]);

@@ -9,7 +9,7 @@ import { vizWorld } from './neighbours';
 
 // Near a neighbour the camera moves down, to show the front of the homestead and the woods behind it.
 
-/** Maximum share by which the camera moves down, 0 to 1. */
+/** How far the camera moves down near a neighbour: 0 not at all, 1 to the lowest view. */
 const MAX_LOWERING = 0.38;
 /** Distance in metres from a neighbour within which the camera is at its lowest. */
 const LOWEST_DISTANCE = 9;
@@ -28,7 +28,7 @@ const closeness = (distance: number, nearDistance: number, farDistance: number) 
 export function cameraLowering(): number {
   let lowering = 0;
   for (const { neighbour } of vizWorld) {
-    if (neighbour.build) continue;
+    if (neighbour.build) continue; // has no homestead to show
     // behind the house the camera would show only its wall
     const sideDistance = Math.abs(player.pos.x - neighbour.x);
     const behindShare =

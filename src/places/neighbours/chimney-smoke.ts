@@ -7,17 +7,18 @@ import { vizAsleep, vizFrame, vizL2W, vizWorld } from './neighbours';
 
 // Smoke rises from the neighbours' chimneys while they are awake.
 
-/** Distance in metres from which the smoke is drawn. */
+/** Maximum distance in metres between the player and a neighbour whose chimney smokes. */
 const SMOKE_DISTANCE = 28;
 /** Seconds between two puffs of smoke. */
 const PUFF_INTERVAL = 0.55;
 
-const nextPuff = { left: 0 };
+/** Seconds until the next puff of smoke. */
+const nextPuff = { timeLeft: 0 };
 
 vizFrame.after((_, dt) => {
-  nextPuff.left -= dt;
-  if (nextPuff.left > 0) return;
-  nextPuff.left = PUFF_INTERVAL;
+  nextPuff.timeLeft -= dt;
+  if (nextPuff.timeLeft > 0) return;
+  nextPuff.timeLeft = PUFF_INTERVAL;
   if (game.state === 'menu' || inside.indoors || view.reduceMotion || vizAsleep()) return;
   for (const { neighbour } of vizWorld) {
     if (neighbour.build || distanceToPlayer(neighbour) > SMOKE_DISTANCE) continue;

@@ -30,7 +30,7 @@ const gardenMaterials = palette({
 /** Position of the lantern at the gate, in the homestead's coordinates. */
 export const LANTERN = { x: -1.95, z: 5.45 };
 
-/** Adds what a worker's house lacks: lit windows in front and at the sides, and a chimney on a house of level 1. */
+/** Makes a worker's house a neighbour's: adds lit windows in front and at the sides, and on level 1 a chimney. */
 export function addHouseDetails(house: Group, level: number, halfWidth: number): void {
   const houseMaterials = workerHouseMats(level);
   const windowY = 0.6 * (2 + 0.25 * (level - 1));
@@ -180,7 +180,7 @@ export function addWashingLine(
 ): void {
   const washingLine = addGroup(yard, [x, 0, z], [0, yaw, 0]);
   const { darkWood, white } = mats();
-  const lineLength = cloths.reduce((sum, [, wide]) => sum + wide + 0.12, 0.3);
+  const lineLength = cloths.reduce((sum, [, width]) => sum + width + 0.12, 0.3);
   for (const side of [-1, 1])
     add(washingLine, gCyl(0.05, 0.06, 1.85, 7), darkWood, (side * lineLength) / 2, 0.92);
   add(washingLine, gBox(lineLength, 0.02, 0.02), white, 0, 1.74, 0, false);

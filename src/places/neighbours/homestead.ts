@@ -14,7 +14,7 @@ import { addGarden, addHouseDetails } from './garden';
 import { buildTrail } from './trail';
 import { type Trade, WORK_BUILDERS, WORK_COLLIDERS } from './workplaces';
 
-/** Options of a homestead. `place` is the text on its sign, `kind` the neighbour's trade. */
+/** Options of a neighbour's homestead: `place` is the text on its sign, `roof` the level of its house. */
 interface HomesteadOptions {
   x: number;
   z: number;
@@ -63,13 +63,13 @@ export function buildHomestead(
   toWorld: (localX: number, localZ: number) => Pos,
   trail: readonly Pos[],
 ): Group {
-  const site = new Group();
-  site.position.set(x, 0, z);
-  site.rotation.y = yaw;
+  const homestead = new Group();
+  homestead.position.set(x, 0, z);
+  homestead.rotation.y = yaw;
   const { group: house, body: collider } = buildWorkerHouse(roof);
   house.scale.setScalar(HOUSE_SCALE);
   house.position.z = HOUSE_Z;
-  site.add(house);
+  homestead.add(house);
   const addCollider = (localX: number, localZ: number, radius: number) =>
     obstacles.push({ ...toWorld(localX, localZ), radius });
   // circles, because the house is turned: a box along the map's axes would block the door
@@ -104,8 +104,8 @@ export function buildHomestead(
   }
   addHouseDetails(addGroup(yard, [0, 0, HOUSE_Z], undefined, HOUSE_SCALE), roof, collider.x1);
   addGarden(yard, halfWidth, x);
-  for (const model of WORK_BUILDERS[kind](yard)) site.add(model);
+  for (const model of WORK_BUILDERS[kind](yard)) homestead.add(model);
   vizBarrel(yard, 4.4, barrelZ);
-  site.add(mergeModel(yard), buildTrail(trail, toWorld));
-  return site;
+  homestead.add(mergeModel(yard), buildTrail(trail, toWorld));
+  return homestead;
 }

@@ -3,7 +3,7 @@ import { callFromOthers, falaChama } from '../speech/staff';
 import { findNeighbour } from './neighbours';
 import { tonicoState } from './tonico';
 
-/** Carrots that Dona Marta wants for the old key. */
+/** Number of carrots that Dona Marta wants for the old key. */
 const CARROT_COUNT = 5;
 
 // While the mission waits for the carrots, Dona Marta calls to a player who walks by, as a reminder.

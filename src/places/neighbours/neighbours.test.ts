@@ -82,7 +82,7 @@ test('a spoken line appears letter by letter, and the next step follows only if 
   expect(bubbleText()).toBe(lineText('tonico', 'chama')?.slice(0, bubbleText()?.length));
   expect([(bubbleText()?.length ?? 0) > 5, order]).toEqual([true, []]);
   falaSay(tonico, 'oi1', undefined, () => order.push('second'));
-  expect(order).toEqual(['fin']); // the line was interrupted, so its next step is skipped
+  expect(order).toEqual(['fin']); // the first line was interrupted, so what should follow it is skipped
   falaFrame(1.5);
   falaFrame(9);
   expect([order, fala.currentLine?.ended]).toEqual([['fin', 'second'], true]);

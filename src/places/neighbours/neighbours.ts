@@ -12,7 +12,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
-import { type Circle, obstacles } from '../../engine/world/colliders';
+import { type CircleCollider, obstacles } from '../../engine/world/colliders';
 import { cropKeys } from '../../engine/world/crop-kinds';
 import { pathDist } from '../../engine/world/roads';
 import { type Spot, spots } from '../../engine/world/spots';
@@ -20,28 +20,30 @@ import { hourNow } from '../../farm/clock';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { lineText } from '../speech/lines';
 import { fala, falaFrame, falaSay } from '../speech/say';
-import { falaNpc, findBrain, randomGreeting, type Talker } from '../speech/talking';
+import { type ConversationPartner, falaNpc, findBrain, randomGreeting } from '../speech/talking';
 import './people.words';
 import { buildHomestead } from './homestead';
 import { trailCourse } from './trail';
 
-/** A neighbour and their place. */
+/** A neighbour of the farm, and the place where they live. */
 export interface NeighbourDef {
   /** also the key of their voice */
   id: string;
   name: string;
+  /** name of their homestead */
   place: string;
   x: number;
   z: number;
-  /** level of the worker's house that the homestead uses, and the neighbour's trade */
+  /** level of their house, 1 if absent; it looks like a worker's house of that level */
   roof?: 1 | 2 | 3;
+  /** the neighbour's trade */
   kind?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
   /** items that they buy, favourites first */
   wantedItems: readonly string[];
-  /** true if a conversation starts instead of the trade panel */
-  isTalker?: boolean;
-  /** true for a talker who trades, too */
+  /** true if they have stories and missions to talk about; the others open the trade panel at once */
+  hasConversations?: boolean;
+  /** true if they also trade, although they have conversations */
   isTrader?: boolean;
   /** price that they pay, as a multiple of the market's */
   priceFactor?: number;
@@ -142,24 +144,25 @@ export const VIZ: NeighbourDef[] = [
       bottom: 'calca',
     },
     wantedItems: [],
-    isTalker: true,
+    hasConversations: true,
   },
 ];
 
-/** A neighbour in the 3D world. */
-export interface NeighbourSite extends Talker {
+/** A neighbour as a character in the 3D world, with their place. */
+export interface NeighbourSite extends ConversationPartner {
   neighbour: NeighbourDef;
   group: Group;
   label: HTMLElement;
-  /** collider, and the point where the player uses the neighbour */
-  collider: Circle;
+  collider: CircleCollider;
+  /** point where the player talks with the neighbour */
   spot: Spot;
   /** true while another module moves the neighbour, for example on an errand */
   isAway?: boolean;
-  /** seconds left of the waving, and until the next greeting */
+  /** seconds for which the neighbour still waves */
   wave: number;
+  /** seconds until the neighbour may greet the player again */
   greetDelay: number;
-  /** true if the player was near enough to be noticed in the last frame */
+  /** true if the neighbour noticed the player in the last frame */
   near: boolean;
 }
 
@@ -179,15 +182,15 @@ function trailPoints(neighbour: NeighbourDef): Pos[] {
   return trailCourse({ x: Math.sin(farmAngle), z: Math.cos(farmAngle) });
 }
 
-/** True from 21:30 until dawn. */
+/** True from 21:30 until dawn at 6:00: `hourNow` doesn't start at 0 again at midnight, but goes on to 30. */
 export const vizAsleep = () => hourNow() >= 21.5;
 
-/** Radius in metres around a neighbour that is kept free of plants. */
+/** Radius in metres around a neighbour that is kept free of trees and rocks. */
 const CLEAR_RADIUS = 11;
-/** Distance in metres from the neighbours' paths that is kept free of plants. */
+/** Distance in metres from the neighbours' paths that is kept free of trees and rocks. */
 const PATH_MARGIN = 2.2;
 
-/** Removes trees and plants around all homesteads and their paths. Modules that add other neighbours extend this. */
+/** Removes the trees and rocks around all neighbours and their paths. Other modules clear their own ground after it. */
 export const vizClear = hook((): void => {
   const trails = VIZ.filter(({ build }) => !build).flatMap((neighbour) => {
     const trail = trailPoints(neighbour).map(({ x, z }) => vizL2W(neighbour, x, z));
@@ -200,10 +203,10 @@ export const vizClear = hook((): void => {
 });
 
 /** Returns the second line of the prompt at a neighbour. */
-function promptText({ prompt, isTalker }: NeighbourDef): string {
+function promptText({ prompt, hasConversations }: NeighbourDef): string {
   if (vizAsleep()) return 'Está dormindo: volte de manhã';
   if (prompt) return prompt;
-  return isTalker
+  return hasConversations
     ? 'Conversar: ele tem histórias e missões'
     : 'Conversar, comprar e vender (paga mais pelo que adora)';
 }
@@ -224,7 +227,7 @@ function addNeighbour(neighbour: NeighbourDef) {
   rig.root.rotation.y = vizAng(neighbour);
   rig.root.scale.setScalar(1.02);
   scene.add(rig.root);
-  const collider: Circle = { x, z, radius: 0.45, canMove: true };
+  const collider: CircleCollider = { x, z, radius: 0.45, canMove: true };
   obstacles.push(collider);
   const label = document.createElement('div');
   label.className = 'wlabel';
@@ -259,9 +262,9 @@ function addNeighbour(neighbour: NeighbourDef) {
 }
 
 /** Moves a neighbour, with collider and interaction point. */
-export function moveNeighbour(site: NeighbourSite, { x, z }: Pos): void {
-  site.rig.root.position.set(x, 0, z);
-  for (const part of [site.collider, site.spot]) set(part, { x, z });
+export function moveNeighbour(character: NeighbourSite, { x, z }: Pos): void {
+  character.rig.root.position.set(x, 0, z);
+  for (const part of [character.collider, character.spot]) set(part, { x, z });
 }
 
 addToWorld(() => {
@@ -271,20 +274,20 @@ addToWorld(() => {
 
 /** Distance in metres at which a neighbour greets the player. */
 const GREET_DISTANCE = 7;
-/** Distance in metres at which a neighbour who talks notices the player. */
+/** Distance in metres at which a neighbour who has conversations notices the player. */
 const NOTICE_DISTANCE = 14;
 /** Distance in metres at which a neighbour's name is shown. */
 const NAME_DISTANCE = 16;
 
-function greet(site: NeighbourSite) {
-  site.wave = 1.6;
-  site.greetDelay = 40;
-  if (lineText(site.voice, 'oi1')) falaSay(site, randomGreeting());
-  else floatText(pointAbove(site.collider, 2.3), 'Oi!', 'info', 1.4);
+function greet(character: NeighbourSite) {
+  character.wave = 1.6;
+  character.greetDelay = 40;
+  if (lineText(character.voice, 'oi1')) falaSay(character, randomGreeting());
+  else floatText(pointAbove(character.collider, 2.3), 'Oi!', 'info', 1.4);
 }
 
-function updateNeighbour(site: NeighbourSite, dt: number) {
-  const { neighbour, rig, label, collider } = site;
+function updateNeighbour(character: NeighbourSite, dt: number) {
+  const { neighbour, rig, label, collider } = character;
   const distance = distanceToPlayer(collider);
   const isShown = !vizAsleep() && !inside.indoors;
   rig.root.visible = isShown;
@@ -292,27 +295,29 @@ function updateNeighbour(site: NeighbourSite, dt: number) {
     setHidden(label, true);
     return;
   }
-  const isNear = distance < (neighbour.isTalker ? NOTICE_DISTANCE : GREET_DISTANCE);
-  if (!neighbour.isTalker && isNear && !site.near && site.greetDelay <= 0) greet(site);
-  site.near = isNear;
-  site.greetDelay -= dt;
+  const isNear = distance < (neighbour.hasConversations ? NOTICE_DISTANCE : GREET_DISTANCE);
+  if (!neighbour.hasConversations && isNear && !character.near && character.greetDelay <= 0)
+    greet(character);
+  character.near = isNear;
+  character.greetDelay -= dt;
 
-  if (!site.isAway) {
+  if (!character.isAway) {
     const yaw = isNear
       ? Math.atan2(player.pos.x - collider.x, player.pos.z - collider.z)
       : vizAng(neighbour);
     rig.root.rotation.y = lerpAngle(rig.root.rotation.y, yaw, damp(4, dt));
   }
   rig.body.position.y = 0.012 * Math.sin(2 * game.time + collider.x);
-  site.wave = Math.max(0, site.wave - dt);
+  character.wave = Math.max(0, character.wave - dt);
   const armRotation = rig.armR.rotation;
-  armRotation.x = site.wave
+  armRotation.x = character.wave
     ? -2.7 + 0.35 * Math.sin(11 * game.time)
     : lerp(armRotation.x, 0.08, damp(8, dt));
-  if (neighbour.isTalker && findBrain(site)) falaNpc(site, distance, dt);
+  if (neighbour.hasConversations && findBrain(character)) falaNpc(character, distance, dt);
   setHidden(
     label,
-    distance >= NAME_DISTANCE || (fala.currentLine?.speaker === site && fala.currentLine.hasBubble),
+    distance >= NAME_DISTANCE ||
+      (fala.currentLine?.speaker === character && fala.currentLine.hasBubble),
   );
   if (label.hidden) return;
   const screenPoint = toScreen(collider.x, 2.45, collider.z);
@@ -322,7 +327,7 @@ function updateNeighbour(site: NeighbourSite, dt: number) {
 
 /** Updates all neighbours and the line that is being spoken, once a frame. */
 export const vizFrame = hook((dt: number): void => {
-  if (game.state !== 'menu') for (const site of vizWorld) updateNeighbour(site, dt);
+  if (game.state !== 'menu') for (const character of vizWorld) updateNeighbour(character, dt);
   falaFrame(dt);
 });
 STEPS.vizinhos = (dt) => vizFrame(dt);

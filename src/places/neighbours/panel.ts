@@ -38,7 +38,7 @@ declare module '../../farm/money' {
 
 type PanelTab = 'talk' | 'buy' | 'sell';
 
-/** State of the panel. */
+/** State of the panel in which the player trades with a neighbour. */
 const panelState = {
   neighbour: null as NeighbourDef | null,
   tab: 'buy' as PanelTab,
@@ -59,19 +59,23 @@ export const missaoTalk = hook((_id: string): TemplateResult | null => null);
 
 // --- the neighbour's voice while the player trades ---
 
-/** Minimum seconds between two lines of thanks. */
+/** Minimum seconds between two lines with which a neighbour thanks the player for a trade. */
 const THANKS_INTERVAL = 4;
+/** The next thanks may be said at this game time, in seconds. */
 const thanksPause = { until: 0 };
 
-/** Makes a neighbour say a line for an event in the panel: greeting, thanks, daily limit reached, goodbye. */
+/**
+ * Makes a neighbour say a line for an event in the panel: "g1" to "g3" are greetings, "compra" and "vende" thanks for a
+ * trade, "cheia" means that the daily limit is reached, and "tchau" is the goodbye.
+ */
 export function vizVoz(id: string, event: string): void {
-  const site = findNeighbour(id);
-  if (!site || (site.neighbour.isTalker && !site.neighbour.isTrader)) return;
+  const character = findNeighbour(id);
+  if (!character || (character.neighbour.hasConversations && !character.neighbour.isTrader)) return;
   const isThanks = event === 'compra' || event === 'vende';
   if (isThanks && game.time < thanksPause.until) return;
   if (!/^g\d$/.test(event)) thanksPause.until = game.time + THANKS_INTERVAL;
   const line = isThanks ? pick([`${event}1`, `${event}2`]) : event;
-  falaSay(site, line, undefined, undefined, { bubble: event === 'tchau' });
+  falaSay(character, line, undefined, undefined, { bubble: event === 'tchau' });
 }
 
 // --- the panel's content ---
@@ -128,9 +132,9 @@ function buyTab(neighbour: NeighbourDef) {
 }
 
 function sellTab(neighbour: NeighbourDef) {
-  const heldItems = neighbour.wantedItems.filter((k) => have(k) > 0);
+  const heldItems = neighbour.wantedItems.filter((item) => have(item) > 0);
   const shownItems = neighbour.showsMissingItems
-    ? [...heldItems, ...neighbour.wantedItems.filter((k) => !have(k))]
+    ? [...heldItems, ...neighbour.wantedItems.filter((item) => !have(item))]
     : heldItems;
   const orderedItems = stableOrder(neighbour.id, shownItems);
   const selected = orderedItems.includes(panelState.selectedItem)
@@ -181,7 +185,7 @@ function sellTab(neighbour: NeighbourDef) {
 const wishList = ({ name, wantedItems }: NeighbourDef) => html`
   <div class="none-here">
     <p>Você não tem nada que ${name.split(' ').at(-1)} queira comprar agora.</p>
-    <p>Adora: ${wantedItems.map((k) => html`<span title=${itemName(k)}>${ico(k)}</span>`)}</p>
+    <p>Adora: ${wantedItems.map((item) => html`<span title=${itemName(item)}>${ico(item)}</span>`)}</p>
   </div>
 `;
 
@@ -259,13 +263,13 @@ export function vizPanelOpen(id: string, tab?: PanelTab): void {
 
 /** Called when the player interacts with a neighbour: starts a conversation or opens the trade panel. */
 export const openViz = hook((id: string): void => {
-  const site = findNeighbour(id);
-  if (!site) return;
-  const { name, isTalker } = site.neighbour;
-  if (falaGuest() && !isTalker) toast('Quem cuida da fazenda negocia com os vizinhos.');
+  const character = findNeighbour(id);
+  if (!character) return;
+  const { name, hasConversations } = character.neighbour;
+  if (falaGuest() && !hasConversations) toast('Quem cuida da fazenda negocia com os vizinhos.');
   else if (vizAsleep()) toast(`${name} está dormindo. Volte de manhã.`);
-  else if (isTalker) falaTap(site);
-  else if (!continueTalk(site)) vizPanelOpen(id);
+  else if (hasConversations) falaTap(character);
+  else if (!continueTalk(character)) vizPanelOpen(id);
 });
 
 SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', isPerson: true, body: [0.5, 2.1] };

@@ -1,7 +1,7 @@
 import { addLines } from '../speech/lines';
 
-// Tonico: young, hearty, of the sea; everybody is "vizinho". Dona Marta: warm and motherly, "meu bem".
-// Seu Zé: slow and dry, of the soil, "uai".
+// How they speak. Tonico: young, hearty, of the sea, calls everybody "vizinho". Dona Marta: motherly, says "meu bem".
+// Seu Zé: slow and dry, a man of the soil, says "uai".
 
 addLines('tonico', {
   chama: 'Ô, vizinho! Chega aqui, vem cá!',

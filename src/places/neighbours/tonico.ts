@@ -26,8 +26,8 @@ export const handOverLetter = hook((): void => {});
 /** True on a guest's device until the host has sent the guest's missions. Tonico only greets until then. */
 export const falaGuest = hook(isBagAwaited);
 
-/** Shows the player's questions about the offer. `wasAsked`: the player has already asked the first one. */
-function showOfferQuestions(speaker: Speaker, wasAsked: boolean) {
+/** Shows what the player can ask about Tonico's offer. `hasAskedWhat`: they have already asked the first question. */
+function showOfferQuestions(speaker: Speaker, hasAskedWhat: boolean) {
   const askWhat = {
     label: 'Que coisa importante?',
     onChoose: () => falaSay(speaker, 'oq', () => showOfferQuestions(speaker, true)),
@@ -36,7 +36,7 @@ function showOfferQuestions(speaker: Speaker, wasAsked: boolean) {
     label: 'Como eu ajudo?',
     onChoose: () => falaSay(speaker, 'como', () => showOfferCard(speaker, false)),
   };
-  falaOpts(speaker, wasAsked ? [askHow] : [askWhat, askHow]);
+  falaOpts(speaker, hasAskedWhat ? [askHow] : [askWhat, askHow]);
 }
 
 /** Shows the mission's card. `canRepeatStory` adds a button that repeats the story. */

@@ -32,7 +32,7 @@ const CROSS_SECTION = [
   [1, 0x6f6636],
 ] as const;
 
-/** Points of the path in the homestead's coordinates, with the gate towards +z. `farmDirection` points to the farm. */
+/** Returns the path's points in the homestead's coordinates. Its gate faces +z; `farmDirection` points to the farm. */
 export function trailCourse(farmDirection: Pos): Pos[] {
   const side = Math.sign(farmDirection.x) || 1;
   const bend = { x: 6.8 * side, z: 8.2 };
@@ -51,7 +51,7 @@ export function trailCourse(farmDirection: Pos): Pos[] {
   ];
 }
 
-/** Returns half the path's width in metres. `progress` is 0 at the door and 1 at the path's end, where the width is 0. */
+/** Returns half the path's width in metres; `progress` is 0 at the door and 1 at the path's end, where it is 0. */
 function halfWidthAt(progress: number): number {
   const usualWidth = lerp(1.25, 0.68, smoothstep(clamp(progress / 0.22, 0, 1)));
   const narrowing = smoothstep(clamp((progress - 0.6) / 0.4, 0, 1));

@@ -88,7 +88,7 @@ const placeModel = <T extends Group>(model: T, x: number, z: number, yaw = 0, si
   return model;
 };
 
-/** Round colliders of the things that belong to each trade. */
+/** Round colliders of the things in a neighbour's yard, by the neighbour's trade: growing crops, dairy or fishing. */
 export const WORK_COLLIDERS: Record<
   Trade,
   readonly (readonly [x: number, z: number, r: number])[]

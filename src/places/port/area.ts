@@ -12,10 +12,10 @@ const ORIGIN = originOf(AREA.porto);
 const easeShare = (share: number) => smoothstep(clamp(share, 0, 1));
 
 /**
- * Camera in the port: high above the roofs between the houses, lower on the square and the street north of it, and on
- * the pier low enough to show the whole town.
+ * Places the camera in the port: high above the roofs between the houses, lower on the square and the street north of
+ * it, and on the pier low enough to show the whole town.
  */
-const camera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) => {
+const placePortCamera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) => {
   const { x, z } = player.pos;
   const localZ = z - ORIGIN.z;
   const pierShare = easeShare((localZ - 7) / 9);
@@ -55,7 +55,7 @@ const portArea: AreaDef = {
   arrival: { x: 0, z: 19, yaw: Math.PI },
   loadErrorText: ROUGH_SEA,
   nothingNearbyText: () => 'Chegue perto de alguém, de uma loja ou do barco.',
-  placeCamera: camera,
+  placeCamera: placePortCamera,
   build: async (ground, area) => {
     const { buildPorto } = await loadModule(() => import('./town'));
     set(portArea, buildPorto(ground, area));

@@ -58,7 +58,7 @@ function repaint(model: Group, oldHex: number, newHex: number): void {
 
 const PETAL_COLOURS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
 
-/** Builds a house with flowers beside its door and lit windows; `wall` is the area that the house covers. */
+/** Builds a house with flowers beside its door and lit windows; `footprint` is the area that the house covers. */
 export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   const { group, body: collider } = buildWorkerHouse(level);
   repaint(group, PLASTER_COLOUR, colour);
@@ -89,13 +89,13 @@ export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   mergeModel(extras);
   group.scale.setScalar(HOUSE_SCALE);
   group.position.set(x, 0, z);
-  const wall = {
+  const footprint = {
     x0: x + HOUSE_SCALE * collider.x0,
     x1: x + HOUSE_SCALE * collider.x1,
     z0: z + HOUSE_SCALE * collider.z0,
     z1: z + HOUSE_SCALE * collider.z1,
   };
-  return { group, wall };
+  return { group, footprint };
 }
 
 /** Builds the warehouse, whose wheel turns in the wind. */

@@ -4,7 +4,7 @@ import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
 import { ilhaMat, ilhaPut, type ScenePiece } from '../scenery/pieces';
 
-/** Lines between two lamps: x of both ends, and z. */
+/** Lines of pennants between two street lamps: x of both ends, and z. */
 const PENNANT_LINES = [
   [-18, -6, -1.1],
   [-6, 6, -1.1],
@@ -12,7 +12,7 @@ const PENNANT_LINES = [
   [-6, 6, -13.2],
 ] as const;
 
-/** Height of the lines' ends in metres, above everybody's hat. */
+/** Height of the lines' ends in metres; high enough that nobody's hat touches the pennants. */
 const LINE_HEIGHT = 3.6;
 /** Metres by which a line hangs lower in its middle. */
 const LINE_SAG = 0.55;

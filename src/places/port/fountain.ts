@@ -11,11 +11,17 @@ import {
 } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 
 const fountainMaterials = palette(
-  { stone: [0xd8ccb2], foot: [0xb0a48c], tile: [0x2f6f9c], white: [0xf4efe2], bronze: [0x8a6a3a] },
+  {
+    stone: [0xd8ccb2],
+    footStone: [0xb0a48c],
+    blueTile: [0x2f6f9c],
+    whiteTile: [0xf4efe2],
+    bronze: [0x8a6a3a],
+  },
   smooth,
 );
 
@@ -60,16 +66,16 @@ const FALLING_WATER: readonly LatheProfile[] = [
   ],
 ];
 
-/** Shader code: rings spread on still water, threads run down falling water. */
+/** Shader code of the fountain: rings spread on still water, where `vUp` is 1, and streaks run down falling water. */
 const WATER_SHADER = `
 uniform sampler2D grain;
 uniform float clock;
 
 vec4 fountainPaint() {
-  float far = length(vSpot.xz);
+  float far = length(vSpot.xz); // distance from the fountain's middle
   float ring = sin(15.0 * far - 5.0 * clock) * smoothstep(1.5, 0.9, far);
   vec4 pool = vec4(vec3(0.3, 0.68, 0.8) + 0.09 * ring, 0.92);
-  float around = atan(vSpot.x, vSpot.z) * 0.6;
+  float around = atan(vSpot.x, vSpot.z) * 0.6; // direction from the fountain's middle
   float thread = texture2D(grain, vec2(around, vSpot.y * 0.22 + 0.5 * clock)).b;
   thread += 0.6 * texture2D(grain, vec2(3.0 * around, vSpot.y * 0.3 + 0.8 * clock)).r;
   vec4 fall = vec4(0.84, 0.96, 1.0, smoothstep(0.55, 1.05, thread));
@@ -78,13 +84,7 @@ vec4 fountainPaint() {
 
 /** Builds a fountain with two bowls; `updateWater` animates its water. */
 export function buildFountain(x: number, z: number) {
-  const {
-    stone,
-    foot: footMaterial,
-    tile: blueTile,
-    white: whiteTile,
-    bronze,
-  } = fountainMaterials();
+  const { stone, footStone, blueTile, whiteTile, bronze } = fountainMaterials();
   const stonework = new Group();
   add(
     stonework,
@@ -103,10 +103,10 @@ export function buildFountain(x: number, z: number) {
     );
     tilePanel.rotation.y = angle;
   }
-  add(stonework, gCyl(0.2, 0.34, 1, 12), footMaterial, 0, 0.62, 0);
+  add(stonework, gCyl(0.2, 0.34, 1, 12), footStone, 0, 0.62, 0);
   const bowl = sharedGeometry('fountain-bowl', () => latheGeometry(BOWL_PROFILE, 20));
   add(stonework, bowl, stone, 0, 1.12, 0);
-  add(stonework, gCyl(0.1, 0.16, 0.6, 10), footMaterial, 0, 1.6, 0);
+  add(stonework, gCyl(0.1, 0.16, 0.6, 10), footStone, 0, 1.6, 0);
   add(stonework, bowl, stone, 0, 1.9, 0).scale.set(0.48, 0.55, 0.48);
   add(stonework, gIco(0.13, 1), bronze, 0, 2.16, 0);
   stonework.position.set(x, 0, z);
@@ -118,7 +118,7 @@ export function buildFountain(x: number, z: number) {
   const waterTime = { value: 0 };
   const waterMaterial = new MeshLambertMaterial({ transparent: true, depthWrite: false });
   paintSurface(waterMaterial, {
-    uniforms: { grain: { value: grain() }, clock: waterTime },
+    uniforms: { grain: { value: grainTexture() }, clock: waterTime },
     attributes: '',
     varyings: 'varying vec3 vSpot; varying float vUp;',
     vertexCode: 'vSpot = position; vUp = normal.y;',

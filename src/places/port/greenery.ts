@@ -20,14 +20,14 @@ const mixedColour = new Color();
 /** Builds the trees behind and beside the village, and the palms. A fixed seed makes them the same for everybody. */
 export function buildGreenery(): Mesh[] {
   const random = mulberry32(2024);
-  const trees: ScenePiece[] = [];
+  const treePieces: ScenePiece[] = [];
   const addTree = (x: number, z: number, size: number) => {
-    const firstPiece = trees.length;
+    const trunkIndex = treePieces.length;
     const buildTree = random() < 0.3 ? ilhaPine : ilhaTree;
-    buildTree(trees, x, z, size, random);
+    buildTree(treePieces, x, z, size, random);
     // lighter than in a forest
     const yellowShare = 0.12 + 0.2 * random();
-    for (const piece of trees.slice(firstPiece + 1)) {
+    for (const piece of treePieces.slice(trunkIndex + 1)) {
       piece.colour = mixedColour.setHex(piece.colour).lerp(SUNNY_GREEN, yellowShare).getHex();
     }
   };
@@ -59,7 +59,7 @@ export function buildGreenery(): Mesh[] {
     }
     ilhaPalm(pots, fronds, x, z, height, 0.09, leanDirection, random);
   }
-  const meshes = [ilhaMesh(trees), ilhaMesh(pots), ilhaMesh(fronds, 'leaf')];
+  const meshes = [ilhaMesh(treePieces), ilhaMesh(pots), ilhaMesh(fronds, 'leaf')];
   for (const mesh of meshes) mesh.castShadow = mesh.receiveShadow = true;
   return meshes;
 }

@@ -33,8 +33,8 @@ function landHeight(x: number, z: number): number {
   return -0.09 + hillShare * hillHeight;
 }
 
-const SAND = new Color(0xe9d9ab);
-const GRASS = [new Color(0x8bb955), new Color(0x6fa548), new Color(0x4f8a48)] as const;
+const SAND_COLOUR = new Color(0xe9d9ab);
+const GRASS_COLOURS = [new Color(0x8bb955), new Color(0x6fa548), new Color(0x4f8a48)] as const;
 const mixedColour = new Color();
 
 /** Builds the land on which the village stands, with hills behind it. */
@@ -58,9 +58,9 @@ function buildLand(): Mesh {
       0,
       1,
     );
-    mixedColour.copy(GRASS[0]).lerp(GRASS[1], noise2(0.21 * x, 0.21 * z));
-    mixedColour.lerp(GRASS[2], clamp(y / 8, 0, 1));
-    mixedColour.lerpColors(SAND, mixedColour, grassShare);
+    mixedColour.copy(GRASS_COLOURS[0]).lerp(GRASS_COLOURS[1], noise2(0.21 * x, 0.21 * z));
+    mixedColour.lerp(GRASS_COLOURS[2], clamp(y / 8, 0, 1));
+    mixedColour.lerpColors(SAND_COLOUR, mixedColour, grassShare);
     for (let corner = 0; corner < 3; corner++) colours.push(...mixedColour.toArray());
   }
   landShape.setAttribute('color', new Float32BufferAttribute(colours, 3));
@@ -135,9 +135,9 @@ function addQuayWall(group: Group): void {
   }
 }
 
-const DEEP_WATER = new Color(0x1f74b0);
-const BLUE_WATER = new Color(0x3193c8);
-const SHALLOW_WATER = new Color(0x63cfd0);
+const DEEP_WATER_COLOUR = new Color(0x1f74b0);
+const BLUE_WATER_COLOUR = new Color(0x3193c8);
+const SHALLOW_WATER_COLOUR = new Color(0x63cfd0);
 const waterColour = new Color();
 
 /** Builds land, paving and sea. */
@@ -152,8 +152,12 @@ export function buildPortGround() {
     waveHeight: 0.13,
     colour: (x, z) => {
       const seaDistance = -shoreDistance(x, z);
-      waterColour.lerpColors(SHALLOW_WATER, BLUE_WATER, smoothstep(clamp(seaDistance / 13, 0, 1)));
-      return waterColour.lerp(DEEP_WATER, clamp((seaDistance - 14) / 55, 0, 1));
+      waterColour.lerpColors(
+        SHALLOW_WATER_COLOUR,
+        BLUE_WATER_COLOUR,
+        smoothstep(clamp(seaDistance / 13, 0, 1)),
+      );
+      return waterColour.lerp(DEEP_WATER_COLOUR, clamp((seaDistance - 14) / 55, 0, 1));
     },
   });
   sea.mesh.material.roughness = 0.5; // prevents harsh reflections of the lamps near the quay

@@ -15,7 +15,7 @@ export type PortOrder = {
 } & (
   | {
       kind: 'trazer';
-      /** index of the person's wish (0 to 3), item and number */
+      /** index of the person's wish, 0 to 3 */
       wish: number;
       item: string;
       count: number;
@@ -28,7 +28,7 @@ export type PortOrder = {
 );
 
 export interface OrderBook {
-  /** day on which a new order was last drawn, even if there was none */
+  /** day on which it was last decided at random whether somebody has a new order */
   day: number;
   /** first day on which the next order can appear */
   nextOrderDay: number;
@@ -58,7 +58,7 @@ const savedState = v.pipe(
 const savedCoins = orDefault(integer(0, 1e5), 0);
 const savedXp = orDefault(integer(0, 1e4), 0);
 
-/** Saved form: [person, 1 for a message, wish, item, number, recipient, coins, XP, state] */
+/** An order as it is saved: [person, 1 for a message, wish, item, number, recipient, coins, XP, state] */
 const savedOrder = v.union([
   v.pipe(
     v.tuple([
@@ -114,7 +114,10 @@ const keepOneOffer = (orders: PortOrder[]) => {
   return orders.filter((order) => order.state || order === offer);
 };
 
-/** Reads the saved order book: last draw day, next order day, last giver, and list of orders. */
+/**
+ * Reads the saved order book. Saved, so its keys stay: `d` is `day`, `v` is `nextOrderDay`, `u` is `lastGiver`, and `l`
+ * is the list of orders.
+ */
 export const pedLoad = v.pipe(
   v.object({
     d: orDefault(integer(-1), -1),

@@ -7,7 +7,7 @@ import {
 } from 'three';
 import { mulberry32 } from '../../engine/core/random';
 import { paintTexture } from '../../engine/core/textures';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 
 /** Z position of the quay's edge, where the square ends. */
@@ -114,18 +114,19 @@ float toStreet(vec2 p) {
 
 vec3 paving() {
   vec2 p = vSpot;
-  float cloud = texture2D(grain, p / 27.0).b - 0.5;
-  vec3 near = texture2D(grain, p / 6.0).rgb - 0.5;
+  float cloud = texture2D(grain, p / 27.0).b - 0.5; // large light and dark patches
+  vec3 near = texture2D(grain, p / 6.0).rgb - 0.5; // small details
   vec3 inRows = texture2D(rows, p / 3.86).rgb;
   vec3 inFans = texture2D(fans, p / 5.0).rgb;
   vec3 small = texture2D(rows, p / 1.7).rgb;
 
   float street = toStreet(p);
-  float way = 1.0 - step(1.6, street);
+  float way = 1.0 - step(1.6, street); // 1 on a street, else 0
   vec3 c = inRows * mix(vec3(0.84, 0.83, 0.84), vec3(1.08, 1.05, 1.0), way);
-  float worn = way;
+  // 'c' is the colour of the pavement so far
+  float worn = way; // 1 where many people walk, so that no moss grows
 
-  float square = step(-1.4, p.y);
+  float square = step(-1.4, p.y); // 1 on the square, else 0
   c = mix(c, inFans * vec3(1.08, 1.03, 0.98), square);
   worn = max(worn, square * smoothstep(5.0, 1.5, abs(p.x)));
 
@@ -133,9 +134,10 @@ vec3 paving() {
   float edge = 1.0 - step(0.13, abs(street - 1.6));
   c = mix(c, small * vec3(0.66, 0.6, 0.62), edge);
 
+  // the strip along the quay with black and white waves; 'walk' is 0 at its northern edge, 1 at the southern one
   float walk = (p.y - 6.1) / 3.4;
   float wave = (p.y + 0.42 * sin(1.55 * p.x)) / 1.2;
-  float soft = 1.5 * fwidth(wave);
+  float soft = 1.5 * fwidth(wave); // blurs the edge between black and white by about a pixel
   float dark = smoothstep(0.5 - soft, 0.5 + soft, abs(2.0 * fract(wave) - 1.0));
   vec3 mosaic = small * mix(vec3(1.26, 1.22, 1.24), vec3(0.6, 0.62, 0.72), dark);
   mosaic = mix(mosaic, small * vec3(0.66, 0.6, 0.62), step(0.46, abs(walk - 0.5)));
@@ -156,7 +158,7 @@ export function buildPaving(): Mesh {
   const material = new MeshLambertMaterial();
   paintSurface(material, {
     uniforms: {
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
       rows: { value: paintRows() },
       fans: { value: paintFans() },
     },

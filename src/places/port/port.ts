@@ -6,7 +6,7 @@ import { counts, integer, orDefault } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { floatText } from '../../engine/effects/floaters';
 import type { Look } from '../../engine/models/look';
-import { articleOf } from '../../engine/models/look';
+import { personArticle } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import type { Spot } from '../../engine/world/spots';
 import { bag, carries } from '../../farm/bag';
@@ -22,8 +22,9 @@ declare module '../../farm/bag' {
 }
 
 interface PortoRecord {
-  /** number of the half day to which `sold` belongs, and how many of each item the port has bought in it */
+  /** number of the half day in which the items in `sold` were sold */
   day: number;
+  /** how many of each item the port has bought in that half day */
   sold: Record<string, number>;
   /** number of visits */
   visitas: number;
@@ -202,7 +203,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
 ];
 
 export const portoArticle = (personIndex: number) =>
-  articleOf(PORTO_LOOKS[personIndex] ?? { look: {} });
+  personArticle(PORTO_LOOKS[personIndex] ?? { look: {} });
 
 /** A person who walks through the port. Positions are in the port's coordinates. */
 export interface PortoNpc extends Pos {
@@ -210,16 +211,19 @@ export interface PortoNpc extends Pos {
   rig: FarmerRig;
   /** interaction point, which moves with the person */
   spot: Spot;
-  /** indices of intersections: the last one reached, and the next one */
+  /** index of the last intersection that the person has reached */
   lastNode: number;
+  /** index of the intersection to which the person walks */
   nextNode: number;
-  /** seconds left of waiting at an intersection, and of facing the player */
+  /** seconds for which the person still waits at an intersection */
   wait: number;
+  /** seconds for which the person still faces the player */
   talk: number;
   /** phase of the walk animation, in radians */
   walk: number;
-  /** seconds since the last check for progress, and the distance to the next intersection at that time */
+  /** seconds since the last check whether the person gets closer to the next intersection */
   sinceCheck: number;
+  /** distance to that intersection at the last check, in metres */
   lastDistance: number;
 }
 
@@ -238,21 +242,21 @@ export const porto = {
 /** Seconds for which a person stands still after a greeting. */
 const GREETING_TIME = 3.2;
 
-/** Starts a talk with a person in the port. Other modules handle missions and orders first; by default it is a greeting. */
+/** Starts a talk with a person in the port, by default a greeting. Other modules put missions and orders first. */
 export const portoFala = hook((personIndex: number): void => {
-  const npc = porto.people[personIndex];
-  if (!npc) return;
-  npc.talk = GREETING_TIME;
+  const person = porto.people[personIndex];
+  if (!person) return;
+  person.talk = GREETING_TIME;
   floatText(
-    { ...toInnerWorld(AREA.porto, npc.x, npc.z), y: 2.5 },
-    pick(npc.def.greetings),
+    { ...toInnerWorld(AREA.porto, person.x, person.z), y: 2.5 },
+    pick(person.def.greetings),
     'info',
     3,
   );
 });
 
-/** Opens the panel of one of the port's two shops. */
-export const openPortoFeira = hook((_shop: number): void => {});
+/** Opens the panel of one of the port's two shops, by its index in `PORTO_VENDORS`. */
+export const openPortoFeira = hook((_shopIndex: number): void => {});
 
 /** Takes the player home from the port. */
 export const portoVoltar = hook((): void => {});

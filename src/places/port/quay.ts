@@ -121,7 +121,7 @@ function addNets(group: Group, x: number, z: number): void {
   }
 }
 
-/** Colliders of the quay's other things: x, z and radius. */
+/** Colliders of the things on the quay, except barrels and crates: x, z and radius. */
 export const QUAY_COLLIDERS = [
   [-9.2, 8.9, 0.7],
   [-10.7, 8.9, 0.6],
@@ -237,12 +237,12 @@ const BOATS = [
 ] as const;
 
 /** Adds the boats. Returns a function that rocks them, for each frame. */
-export function addBoats(place: Group): (time: number) => void {
+export function addBoats(placeGroup: Group): (time: number) => void {
   const boats = BOATS.map(([x, z, yaw, size]) => {
     const boat = portoBoat(size);
     boat.position.set(x, -0.12, z);
     boat.rotation.y = yaw;
-    place.add(boat);
+    placeGroup.add(boat);
     return boat;
   });
   return (time) => {

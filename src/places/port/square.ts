@@ -33,7 +33,7 @@ export const SQUARE_COLLIDERS = [
   [-17.6, 7.9, 0.8],
 ] as const;
 
-const squareMaterials = palette({
+const townSquareMaterials = palette({
   red: [0xe0483c],
   cream: [0xfbf1dc],
   blue: [0x3f8fc4],
@@ -50,12 +50,12 @@ const squareMaterials = palette({
 
 const BLOOM_COLOURS = ['red', 'yellow', 'cream', 'pink'] as const;
 const bloomMaterial = (i: number) =>
-  squareMaterials()[BLOOM_COLOURS[i % BLOOM_COLOURS.length] ?? 'red'];
+  townSquareMaterials()[BLOOM_COLOURS[i % BLOOM_COLOURS.length] ?? 'red'];
 
 /** Adds a raised flower bed with an orange tree. */
 function addFlowerBed(group: Group, x: number, z: number): void {
   const { leaf, darkLeaf, stem } = mats();
-  const materials = squareMaterials();
+  const materials = townSquareMaterials();
   const flowerBed = addGroup(group, [x, 0, z]);
   add(flowerBed, gBox(2.7, 0.34, 1.5), materials.kerb, 0, 0.17, 0).receiveShadow = true;
   add(flowerBed, gBox(2.42, 0.04, 1.22), materials.soil, 0, 0.35, 0, false).receiveShadow = true;
@@ -96,7 +96,7 @@ const parasolWedge = () =>
 /** Adds a table with three stools and a parasol. */
 function addTable(group: Group, x: number, z: number, stripe: Material): void {
   const { plank, darkWood, white } = mats();
-  const { cream, red } = squareMaterials();
+  const { cream, red } = townSquareMaterials();
   const table = addGroup(group, [x, 0, z], [0, x + z, 0]);
   add(table, gCyl(0.035, 0.035, 3.1, 6), white, 0, 1.55, 0);
   // the parasol's rim is above everybody's hat
@@ -123,7 +123,7 @@ function addTable(group: Group, x: number, z: number, stripe: Material): void {
 /** Adds a hand cart full of cut flowers. */
 function addFlowerCart(group: Group, x: number, z: number): void {
   const { plank, darkWood, leaf, iron } = mats();
-  const materials = squareMaterials();
+  const materials = townSquareMaterials();
   const cart = addGroup(group, [x, 0, z], [0, -0.22, 0]);
   add(cart, gBox(1.5, 0.3, 0.85), materials.blue, 0, 0.72, 0).receiveShadow = true;
   add(cart, gBox(1.56, 0.06, 0.91), materials.cream, 0, 0.88, 0, false);
@@ -197,7 +197,7 @@ function addDisplay(group: Group, x: number, z: number, goods: readonly Material
 /** Adds the crane that unloads boats. */
 function addCrane(group: Group, x: number, z: number): void {
   const { plank, darkWood, iron } = mats();
-  const { rope } = squareMaterials();
+  const { rope } = townSquareMaterials();
   const crane = addGroup(group, [x, 0, z], [0, 0.55, 0]);
   add(crane, gCyl(0.5, 0.6, 0.3, 8), darkWood, 0, 0.15, 0).receiveShadow = true;
   add(crane, gCyl(0.13, 0.17, 3.3, 8), darkWood, 0, 1.8, 0);
@@ -214,7 +214,7 @@ function addCrane(group: Group, x: number, z: number): void {
 /** Adds a rowing boat on trestles, with pots of paint beside it. */
 function addTrestleBoat(group: Group, x: number, z: number): void {
   const { darkWood, white } = mats();
-  const { hull, cream, blue } = squareMaterials();
+  const { hull, cream, blue } = townSquareMaterials();
   for (const side of [-1, 1]) {
     add(group, gBox(0.1, 0.5, 1.2), darkWood, x + 0.8 * side, 0.25, z);
   }
@@ -234,7 +234,7 @@ function addTrestleBoat(group: Group, x: number, z: number): void {
 
 /** Adds a washing line between two houses; `offset` varies the clothes. */
 function addWashingLine(group: Group, x: number, z: number, offset: number): void {
-  const materials = squareMaterials();
+  const materials = townSquareMaterials();
   const clothMaterials = [
     materials.cream,
     materials.blue,
@@ -261,7 +261,7 @@ function addWashingLine(group: Group, x: number, z: number, offset: number): voi
 /** Adds bollards along the quay, some with a gull on top. */
 function addBollards(group: Group): void {
   const { iron } = mats();
-  const { rope } = squareMaterials();
+  const { rope } = townSquareMaterials();
   [-24.5, -20.5, -11.5, -5.5, 5.5, 10, 16, 22].forEach((x, i) => {
     add(group, gCyl(0.15, 0.2, 0.4, 10), iron, x, 0.28, 9.72);
     add(group, gCyl(0.23, 0.2, 0.1, 10), iron, x, 0.52, 9.72);
@@ -321,7 +321,7 @@ function addFences(group: Group): void {
 /** Builds everything in this module as one merged model. */
 export function buildSquare(): Group {
   const group = new Group();
-  const materials = squareMaterials();
+  const materials = townSquareMaterials();
   addFlowerBed(group, -4.4, 1);
   addFlowerBed(group, 4.4, 1);
   TABLES.forEach(([x, z], i) => {

@@ -2,7 +2,7 @@ import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { pick, randomBetween } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
-import type { Circle } from '../../engine/world/colliders';
+import type { CircleCollider } from '../../engine/world/colliders';
 import type { PortoNpc } from './port';
 
 // Moves the townspeople through the port's streets, around each other and everything else. All positions are in the
@@ -37,12 +37,12 @@ export const startNode = (personIndex: number) => (4 * personIndex + 2) % PORTO_
 /** Obstacles for a person who walks. */
 export interface StreetObstacles {
   people: readonly PortoNpc[];
-  obstacles: readonly Circle[];
+  obstacles: readonly CircleCollider[];
 }
 
 /** Distance in metres at which people start to avoid each other. */
 const AVOID_DISTANCE = 2.2;
-/** Result of portoSteer, reused for each call. */
+/** The direction that `portoSteer` returns. The object is reused for each call. */
 const steeredDirection = { x: 0, z: 0 };
 
 /**
@@ -111,7 +111,7 @@ export function portoPush(person: Pos, { people, obstacles }: StreetObstacles): 
 
 /** Walking speed in metres a second. */
 const WALK_SPEED = 1.15;
-/** Seconds between two checks for progress. */
+/** Seconds between two checks whether a person gets closer to the next intersection. */
 const CHECK_INTERVAL = 2.5;
 /**
  * Metres by which a person must have come closer to the next intersection since the last check. Otherwise they are

@@ -5,7 +5,7 @@ import { randomBetween } from '../../engine/core/random';
 import { gIco } from '../../engine/core/shapes';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
-import type { Circle } from '../../engine/world/colliders';
+import type { CircleCollider } from '../../engine/world/colliders';
 import { player } from '../../farm/player';
 import { type AreaDef, type Ground, originOf, toInnerWorld } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
@@ -91,7 +91,7 @@ const placeModel = (group: Group, x: number, z: number) => {
   return group;
 };
 
-/** Builds the port; returns functions that set its light by the hour and animate it. */
+/** Builds the port. Returns the functions that set its light by the time of day, and animate it. */
 export function buildPorto(
   ground: Ground,
   area: number,
@@ -115,14 +115,14 @@ export function buildPorto(
   );
 
   // colliders, for the player as well as for the people in the streets
-  const colliders: Circle[] = [];
+  const colliders: CircleCollider[] = [];
   const addCollider = (x: number, z: number, radius: number) => colliders.push({ x, z, radius });
   for (const house of HOUSES) {
-    const { group: model, wall } = buildPortHouse(house);
+    const { group: model, footprint } = buildPortHouse(house);
     group.add(model);
-    for (let x = wall.x0 - 0.3; x <= wall.x1 + 0.3; x += 1.3) {
-      addCollider(x, wall.z0 + 0.8, 0.9);
-      addCollider(x, wall.z1 - 0.5, 0.9);
+    for (let x = footprint.x0 - 0.3; x <= footprint.x1 + 0.3; x += 1.3) {
+      addCollider(x, footprint.z0 + 0.8, 0.9);
+      addCollider(x, footprint.z1 - 0.5, 0.9);
     }
   }
   for (const x of [-19, -17.6, -16.2, -14.8]) addCollider(x, 3.4, 1.1);
@@ -210,7 +210,7 @@ export function buildPorto(
 
   return {
     updateLight: (night, evening) => {
-      updateSky(area, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // darker, so that the lamps stand out
+      updateSky(area, night, { hemi: [0.5, 0.33], roomLights: [0.06, 0.3] }); // darker, so that the lamps stand out
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);
@@ -229,11 +229,11 @@ export function buildPorto(
       for (const playSound of playSounds) playSound(dt);
       playerPos.x = player.pos.x - origin.x;
       playerPos.z = player.pos.z - origin.z;
-      for (const npc of porto.people) {
-        updatePerson(npc, dt, time, street, playerPos);
-        npc.rig.root.position.set(npc.x, 0, npc.z);
-        npc.spot.x = origin.x + npc.x;
-        npc.spot.z = origin.z + npc.z;
+      for (const person of porto.people) {
+        updatePerson(person, dt, time, street, playerPos);
+        person.rig.root.position.set(person.x, 0, person.z);
+        person.spot.x = origin.x + person.x;
+        person.spot.z = origin.z + person.z;
       }
     },
   };

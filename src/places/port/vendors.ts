@@ -4,9 +4,11 @@ import type { Look } from '../../engine/models/look';
 export interface Vendor {
   name: string;
   kind: 'mercado' | 'peixaria';
+  /** name of the shop */
   shop: string;
+  /** second line of the prompt at the stall */
   prompt: string;
-  /** shown in the shop's panel */
+  /** greeting in the shop's panel */
   greet: string;
   /** position in the port's coordinates */
   x: number;

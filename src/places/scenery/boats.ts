@@ -112,7 +112,7 @@ function addWear(group: Group, wood: MeshStandardMaterial) {
   }
 }
 
-/** Returns the body with which a pointer finds a boat: radius and height of hull and sails, and centre. */
+/** Returns the cylinder in which the mouse pointer finds a boat: radius and height of hull and sails, and centre. */
 export const boatBody = (centre: Pos): Body => [1.7, 4, centre];
 
 /** Builds a boat like Tonico's; `size` is a factor. */

@@ -2,7 +2,7 @@ import { BackSide, Color, Mesh, ShaderMaterial, SphereGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { camera } from '../../engine/core/stage';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { groundOf } from '../inner/world';
 
 /** Position of the moon on the horizon, as metres to the east for each metre to the north. */
@@ -24,7 +24,7 @@ float disc(vec3 way, vec3 at, float size) {
 void main() {
   vec3 way = normalize(vWay);
   float up = max(way.y, 0.0);
-  vec3 c = mix(low, high, smoothstep(0.0, 0.3, up));
+  vec3 c = mix(low, high, smoothstep(0.0, 0.3, up)); // colour of the sky, from the horizon to high above
 
   // the moon rises when the sun has set
   float rise = smoothstep(0.6, 1.0, night);
@@ -42,6 +42,7 @@ void main() {
   c = mix(c, white, cloud * mix(0.75, 0.05, night));
 
   vec2 cell = vec2(atan(way.x, way.z) * 46.0, way.y * 46.0);
+  // two random numbers for each cell of a grid; a cell has at most one star
   vec2 dice = fract(sin(vec2(dot(floor(cell), vec2(12.99, 78.23)), dot(floor(cell), vec2(39.35, 11.14)))) * 43758.5);
   float star = step(0.72, dice.x) * smoothstep(0.09, 0.02, distance(fract(cell), 0.2 + 0.6 * dice.yx));
   star *= 0.6 + 0.4 * sin(clock * (1.0 + dice.y) + 40.0 * dice.x);
@@ -60,7 +61,7 @@ const getSkyDome = once(() => {
       night: { value: 0 },
       dusk: { value: 0 },
       clock: { value: 0 },
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
     },
     vertexShader: `varying vec3 vWay;
 void main() {

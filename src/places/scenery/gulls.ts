@@ -27,13 +27,13 @@ const buildGull = () =>
 
 /** Adds a gull that sits with folded wings. */
 export function addPerchedGull(
-  place: Object3D,
+  placeGroup: Object3D,
   x: number,
   y: number,
   z: number,
   yaw: number,
 ): void {
-  const bird = addGroup(place, [x, y, z], [0, yaw, 0]);
+  const bird = addGroup(placeGroup, [x, y, z], [0, yaw, 0]);
   const white = stdMat(0xfdfbf4, { emissive: 0x555555 });
   const grey = stdMat(0x9aa4ac);
   const amber = stdMat(0xf2a23a);
@@ -53,16 +53,18 @@ interface FlockOptions {
   /** ranges for the centres of the gulls' circles */
   x: readonly [number, number];
   z: readonly [number, number];
-  /** ranges for the circles' radius in metres, the speed in radians per second, and the height above the ground */
+  /** range for the circles' radius, in metres */
   radius: readonly [number, number];
+  /** range for the speed, in radians per second */
   speed: readonly [number, number];
+  /** range for the height above the ground, in metres */
   height: readonly [number, number];
 }
 
 /** Horizontal distance in metres from the camera at which a gull begins to rise. */
 const RISE_DISTANCE = 9;
 /** Horizontal distance in metres from the camera at which a gull has risen completely. */
-const PASS_DISTANCE = 4;
+const FULL_RISE_DISTANCE = 4;
 /** Height in metres above the camera at which a gull passes it. */
 const CAMERA_CLEARANCE = 3;
 
@@ -71,17 +73,17 @@ function riseAboveCamera(height: number, x: number, z: number): number {
   const { position } = camera;
   const distance = Math.hypot(x - position.x, z - position.z);
   const share = smoothstep(
-    clamp((RISE_DISTANCE - distance) / (RISE_DISTANCE - PASS_DISTANCE), 0, 1),
+    clamp((RISE_DISTANCE - distance) / (RISE_DISTANCE - FULL_RISE_DISTANCE), 0, 1),
   );
   return lerp(height, Math.max(height, position.y + CAMERA_CLEARANCE), share);
 }
 
 /** Adds gulls that circle over a place. Returns a function that moves them, for each frame. */
 export function addGulls(
-  place: Group,
+  placeGroup: Group,
   { count, x, z, radius, speed, height }: FlockOptions,
 ): () => void {
-  const birds = Array.from({ length: count }, () => ({
+  const gulls = Array.from({ length: count }, () => ({
     ...buildGull(),
     centreX: randomBetween(...x),
     centreZ: randomBetween(...z),
@@ -90,7 +92,7 @@ export function addGulls(
     phase: randomBetween(0, 6),
     height: randomBetween(...height),
   }));
-  place.add(...birds.map(({ group }) => group));
+  placeGroup.add(...gulls.map(({ group }) => group));
   return () => {
     for (const {
       group,
@@ -102,11 +104,11 @@ export function addGulls(
       speed,
       phase,
       height,
-    } of birds) {
+    } of gulls) {
       const angle = game.time * speed + phase;
       const gullX = centreX + radius * Math.cos(angle);
       const gullZ = centreZ + 0.7 * radius * Math.sin(1.2 * angle);
-      const { position: origin } = place;
+      const { position: origin } = placeGroup;
       const gullY = riseAboveCamera(
         height + 0.6 * Math.sin(2 * angle),
         origin.x + gullX,

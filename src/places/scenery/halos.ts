@@ -9,8 +9,8 @@ interface Halo {
   area: number;
   /** phase of the flicker, in radians */
   phase: number;
-  /** first stage of the island's repair in which the halo shines */
-  minStage: number;
+  /** number of finished repairs on the island from which on the halo shines */
+  minRepairs: number;
   isAlwaysLit: boolean;
 }
 
@@ -25,7 +25,7 @@ export function ilhaHalo(
   z: number,
   size = 2.2,
   color = 0xffc870,
-  minStage = 0,
+  minRepairs = 0,
   isAlwaysLit = false,
 ): void {
   const sprite = new Sprite(new SpriteMaterial({ ...glowSettings(), color, opacity: 0 }));
@@ -33,17 +33,18 @@ export function ilhaHalo(
   sprite.scale.setScalar(size);
   sprite.visible = false;
   group.add(sprite);
-  halos.push({ sprite, area, phase: halos.length * 2.4, minStage, isAlwaysLit });
+  halos.push({ sprite, area, phase: halos.length * 2.4, minRepairs, isAlwaysLit });
 }
 
 /** Updates the glows of a place; `night` is the share of night, 0 to 1. */
-export function updateHalos(area: number, night: number, stage = 0): void {
+export function updateHalos(area: number, night: number, repairCount = 0): void {
   const { time } = game;
   for (const halo of halos) {
     if (halo.area !== area) continue;
-    const { sprite, phase, minStage, isAlwaysLit } = halo;
+    const { sprite, phase, minRepairs, isAlwaysLit } = halo;
     const flicker = 0.06 * Math.sin(7 * time + phase) + 0.04 * Math.sin(13 * time + phase);
-    sprite.material.opacity = minStage > stage ? 0 : (isAlwaysLit ? 1 : night) * (0.62 + flicker);
+    sprite.material.opacity =
+      minRepairs > repairCount ? 0 : (isAlwaysLit ? 1 : night) * (0.62 + flicker);
     sprite.visible = sprite.material.opacity > 0.01;
   }
 }

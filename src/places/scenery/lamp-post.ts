@@ -9,18 +9,18 @@ const IRON_COLOUR = 0x2b2724;
 /** Position of a lamp's glass. The object is reused for each lamp. */
 const glassPosition = new Vector3();
 
-/** Adds a lantern on a post, which shines at night. `minStage` is the first stage of the island's repair that has it lit. */
+/** Adds a lantern on a post, which shines at night; on the island only once `minRepairs` repairs are finished. */
 export function ilhaLampPost(
   solidPieces: ScenePiece[],
   glowingPieces: ScenePiece[],
-  place: Group,
-  ...[area, x, z, height, base, minStage]: [
+  placeGroup: Group,
+  ...[area, x, z, height, base, minRepairs]: [
     area: number,
     x: number,
     z: number,
     height: number,
     base?: Matrix4,
-    minStage?: number,
+    minRepairs?: number,
   ]
 ): void {
   const put = (shape: Parameters<typeof ilhaPut>[1], colour: number, dx: number, y: number) =>
@@ -40,14 +40,14 @@ export function ilhaLampPost(
   glassPosition.set(x + 0.4, height - 0.57, z);
   if (base) glassPosition.applyMatrix4(base);
   ilhaHalo(
-    place,
+    placeGroup,
     area,
     glassPosition.x,
     glassPosition.y,
     glassPosition.z,
     2.4,
     undefined,
-    minStage,
+    minRepairs,
   );
 }
 

@@ -61,7 +61,7 @@ export function ilhaPut(
   list.push({ shape, colour, transform: base ? base.clone().multiply(transform) : transform });
 }
 
-const UP = new Vector3(0, 1, 0);
+const UP_DIRECTION = new Vector3(0, 1, 0);
 const scratchVector = new Vector3();
 
 /** Adds a piece that is stretched between two points, such as a rope or a rafter. `shape` must be 1 m tall. */
@@ -80,7 +80,7 @@ export function ilhaBeam(
   const length = direction.length() || 0.001;
   const transform = new Matrix4().compose(
     start.addScaledVector(direction, 0.5),
-    new Quaternion().setFromUnitVectors(UP, direction.normalize()),
+    new Quaternion().setFromUnitVectors(UP_DIRECTION, direction.normalize()),
     new Vector3(radius, length, radius),
   );
   ilhaPut(list, shape, colour, transform, base);

@@ -4,7 +4,7 @@ import { glowSettings } from '../../engine/models/lamp';
 
 /** Adds the light that lamps cast on the ground. Returns a function that sets it by the share of night, 0 to 1. */
 export function addLampLight(
-  place: Group,
+  placeGroup: Group,
   lamps: readonly (readonly [x: number, z: number])[],
   size = 4.2,
   strength = 0.5,
@@ -19,7 +19,7 @@ export function addLampLight(
     pools.setMatrixAt(i, disc.matrix);
   });
   pools.frustumCulled = false;
-  place.add(pools);
+  placeGroup.add(pools);
   return (night) => {
     pools.visible = night > 0.02;
     material.opacity = strength * night;

@@ -10,8 +10,8 @@ export interface Site {
   /** random generator with a fixed seed, so that every device builds the same */
   random(): number;
   randomBetween(from: number, to: number): number;
-  /** lists of pieces that are solid, visible from both sides, or glowing */
   solidPieces: ScenePiece[];
+  /** pieces that are visible from both sides */
   leafPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
   /** Adds a solid piece; `transformValues` are the arguments of `ilhaMat`. */

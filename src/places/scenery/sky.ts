@@ -37,13 +37,13 @@ const MOON_REFLECTION = new Color(0xdfe6ff);
 /**
  * Sets light, sky and fog of an open place; `night` is the share of night, 0 to 1.
  * `hemi`: intensity of the hemisphere light by day and at night.
- * `rooms`: intensity of the lights that follow the player, by day and at night.
- * `stage`: stage of the island's repair, which decides which lamps shine.
+ * `roomLights`: intensity of the lights that follow the player, by day and at night.
+ * `stage`: number of finished repairs on the island, which decides which lamps shine.
  */
 export function updateSky(
   area: number,
   night: number,
-  { hemi = [1, 0.42], rooms: roomLights = [0.06, 0.6], stage = 0 } = {},
+  { hemi = [1, 0.42], roomLights = [0.06, 0.6], stage = 0 } = {},
 ): void {
   const def = AREAS[area];
   if (!def) return;

@@ -7,7 +7,7 @@ import {
   MeshLambertMaterial,
 } from 'three';
 import { clamp } from '../../engine/core/maths';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 
 /** The ground of an open place, in the place's coordinates. */
@@ -31,7 +31,10 @@ interface SoilOptions {
   colours: { grass: number; dry: number; dirt: number; sand: number; wet: number; rim?: number };
 }
 
-/** Shader code of the ground. It draws the borders of sand, grass and paths in more detail than the grid has. */
+/**
+ * Shader code of the ground. It draws the borders of sand, grass and paths in more detail than the grid has.
+ * `vLie` contains the distances from the water, the grass and the path, and the shade of trees.
+ */
 const SOIL_SHADER = `
 uniform sampler2D grain;
 uniform vec3 grass, dry, dirt, sand, wet;
@@ -49,13 +52,15 @@ vec3 sandPaint(vec3 near, float cloud, float lee) {
 
 vec3 soilPaint() {
   vec4 fine = texture2D(grain, vSpot / 5.0);
-  vec3 near = fine.rgb - 0.5;
-  float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
+  vec3 near = fine.rgb - 0.5; // small details
+  float cloud = texture2D(grain, vSpot / 19.0).b - 0.5; // large light and dark patches
   // looks as if the ground rose and fell a little: one side of each rise is brighter
   float lee = texture2D(grain, (vSpot + vec2(0.9, -0.7)) / 19.0).b - 0.5 - cloud;
+  // makes the borders of grass and paths uneven
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
   float patches = texture2D(grain, vSpot / 31.0 + 0.3).b - 0.5 + cloud * 0.35;
   vec3 c = mix(grass, dry, smoothstep(-0.1, 0.22, patches)) * (1.0 + near.r * 0.5 + cloud * 0.12 + lee * 0.5);
+  // 'c' is the colour of the ground so far
   float daisies = smoothstep(0.2, 0.5, fine.a) * step(0.02, patches) * step(0.6, vLie.y);
   c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
   c = mix(sandPaint(near, cloud, lee), c, smoothstep(-0.12, 0.12, vLie.y + frayed));
@@ -71,7 +76,7 @@ uniform vec3 rim;
 vec3 soilWithRim() {
   vec3 near = texture2D(grain, vSpot / 3.0).rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 9.0).b - 0.5;
-  float into = vCut + cloud * 0.35 + near.r * 0.12;
+  float into = vCut + cloud * 0.35 + near.r * 0.12; // distance from the bank, made uneven
   if (into > 0.0) discard;
   vec3 bank = rim * (1.0 + near.g * 0.9 + cloud * 0.3);
   return mix(soilPaint(), bank, 0.85 * smoothstep(-0.75, -0.3, into + near.b * 0.5));
@@ -120,7 +125,7 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
   const colourUniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
   paintSurface(material, {
     uniforms: {
-      grain: { value: grain() },
+      grain: { value: grainTexture() },
       ...Object.fromEntries(
         Object.entries(colours).map(([name, colour]) => [name, colourUniform(colour)]),
       ),

@@ -19,19 +19,12 @@ const SUN_STEP = 4;
 /**
  * Adds a sun to a place, which shines only while the place is visible. Returns a function that sets its colour and
  * intensity by the shares of night and evening, 0 to 1.
- * `half`: distance in metres up to which things have shadows, measured from (x, z) or, with `along`, from the player.
+ * `shadowReach`: distance in metres up to which things have shadows, from (x, z) or, with `followsPlayer`, the player.
  * `day`, `night`: intensity by day and at night.
  */
 export function addSun(
-  place: Group,
-  {
-    x = 0,
-    z = 0,
-    half: shadowReach = 32,
-    day = 0.72,
-    night = 0.2,
-    along: followsPlayer = false,
-  } = {},
+  placeGroup: Group,
+  { x = 0, z = 0, shadowReach = 32, day = 0.72, night = 0.2, followsPlayer = false } = {},
 ) {
   const sun = new DirectionalLight(SUN_COLOURS.day, lightIntensity(day));
   const aimAt = (targetX: number, targetZ: number) => {
@@ -47,15 +40,15 @@ export function addSun(
   const top = shadowReach;
   const bottom = -shadowReach;
   set(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
-  place.add(sun, sun.target);
+  placeGroup.add(sun, sun.target);
   placeSuns.push(sun);
   const roundToStep = (coordinate: number, origin: number) =>
     SUN_STEP * Math.round((coordinate - origin) / SUN_STEP);
   return (nightShare: number, evening: number): void => {
     if (followsPlayer)
       aimAt(
-        roundToStep(player.pos.x, place.position.x),
-        roundToStep(player.pos.z, place.position.z) - 8,
+        roundToStep(player.pos.x, placeGroup.position.x),
+        roundToStep(player.pos.z, placeGroup.position.z) - 8,
       );
     sun.color
       .copy(SUN_COLOURS.day)

@@ -7,23 +7,24 @@ import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
 import { currentLine, fala } from '../speech/say';
-import { animateSpeech, type Talker } from '../speech/talking';
+import { animateSpeech, type ConversationPartner } from '../speech/talking';
 
 /** A character who waits for the player at one point of a place. */
 export interface WaitingCharacter extends FarmerRig {
-  /** direction and position while they wait, in the place's coordinates */
+  /** direction in which they look while they wait, in radians */
   waitingYaw: number;
+  /** position while they wait, in the place's coordinates */
   localX: number;
   localZ: number;
   /** the same position in the inner world's coordinates */
   x: number;
   z: number;
-  /** set if the character can speak, so that the hands move with the words */
-  talker?: Talker;
+  /** the character as a speaker, if they can speak; then their hands move with the words */
+  speaker?: ConversationPartner;
 }
 
 export function addCharacter(
-  place: Group,
+  placeGroup: Group,
   look: Partial<Look> | undefined,
   localX: number,
   localZ: number,
@@ -32,14 +33,14 @@ export function addCharacter(
   const rig = buildFarmer(look, { tools: false });
   rig.root.position.set(localX, 0, localZ);
   rig.root.rotation.y = waitingYaw;
-  place.add(rig.root);
-  const { x, z } = place.position;
+  placeGroup.add(rig.root);
+  const { x, z } = placeGroup.position;
   return Object.assign(rig, { waitingYaw, localX, localZ, x: x + localX, z: z + localZ });
 }
 
-/** Adds Tonico at a point away from his homestead. */
-export const ilhaTonico = (place: Group, localX: number, localZ: number, waitingYaw: number) =>
-  addCharacter(place, VIZ.find(({ id }) => id === 'tonico')?.look, localX, localZ, waitingYaw);
+/** Adds a model of Tonico, one of the neighbours, to a place away from his homestead. */
+export const ilhaTonico = (placeGroup: Group, localX: number, localZ: number, waitingYaw: number) =>
+  addCharacter(placeGroup, VIZ.find(({ id }) => id === 'tonico')?.look, localX, localZ, waitingYaw);
 
 /** Distance in metres from the waiting point beyond which another module is moving the character. */
 const AWAY_DISTANCE = 0.3;
@@ -58,8 +59,8 @@ export function updateCharacter(character: WaitingCharacter, dt: number): void {
   const dz = player.pos.z - character.z;
   const yaw = Math.hypot(dx, dz) < LOOK_DISTANCE ? Math.atan2(dx, dz) : waitingYaw;
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.currentLine ? 6 : 3, dt));
-  if (character.talker) animateSpeech(character.talker);
-  if (character.talker && currentLine(character.talker)) return;
+  if (character.speaker) animateSpeech(character.speaker);
+  if (character.speaker && currentLine(character.speaker)) return;
   armL.rotation.x = 0.06 * Math.sin(1.1 * time);
   armR.rotation.x = 0.06 * Math.sin(1.1 * time + 1.4);
   armL.rotation.z = 0.06 + 0.02 * breath;

@@ -11,7 +11,7 @@ import { stdMat } from '../../engine/core/meshes';
 import { randomBetween } from '../../engine/core/random';
 import { everySeconds } from '../../engine/core/steps';
 import { audio, noise } from '../../engine/sound/audio';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 import { WAVES_SHADER } from '../../engine/world/water';
 
@@ -43,7 +43,7 @@ export const glitter = new Vector4();
 const WATER_SHADER = `${WAVES_SHADER}
 uniform vec4 glitter;
 vec4 seaPaint(vec4 c) {
-  // towards a low sun or moon the water glitters
+  // towards a low sun or moon the water glitters; 'aside' is the distance from that direction
   float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
   float spark = texture2D(grain, vSpot * vec2(0.11, 0.33) + clock * vec2(0.02, -0.05)).b;
   spark *= texture2D(grain, vSpot * vec2(0.19, 0.41) - clock * vec2(0.03, 0.02)).b;
@@ -94,7 +94,7 @@ export function makeWater({
     opacity: 0.94,
   });
   paintSurface(material, {
-    uniforms: { grain: { value: grain() }, clock, glitter: { value: glitter } },
+    uniforms: { grain: { value: grainTexture() }, clock, glitter: { value: glitter } },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot, vEye; varying float vOut;',
     vertexCode: `vSpot = position.xz;

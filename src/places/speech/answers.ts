@@ -32,7 +32,7 @@ export interface FalaCardDef {
   onRepeat?: (() => void) | undefined;
 }
 
-/** Questions that wait for the player's answer: choices, and a mission's card. */
+/** What waits for the player's answer: a list of replies to choose from, and a card that offers a mission. */
 const openQuestions = {
   replies: null as {
     speaker: Speaker;

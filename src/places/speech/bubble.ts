@@ -18,7 +18,7 @@ bubble.innerHTML = '<b><span></span><i></i></b><p></p>';
 const nameLabel = bubble.querySelector('span');
 const textBox = bubble.querySelector('p');
 
-/** Number of letters that are visible; -1 before the first text. */
+/** Number of the text's letters that the speech bubble shows; -1 before a new text appears. */
 let visibleLetters = -1;
 /** The bubble's size in pixels, measured once for each line. The width is 0 until then. */
 const bubbleSize = { width: 0, height: 0 };
@@ -52,14 +52,14 @@ export function showText({ text }: FalaLine, letterCount: number): void {
   textBox.replaceChildren(text.slice(0, letterCount), hiddenText);
 }
 
-/** Length of the bubble's tail, in pixels. */
+/** Length in pixels of the speech bubble's tail, which points at the speaker. */
 const TAIL_LENGTH = 10;
 
 /** Height in pixels that the bubble needs above the speaker; 0 behind a mission's card, which hides it. */
 export const bubbleHeight = () =>
   document.body.classList.contains('fala-card') ? 0 : bubbleSize.height + TAIL_LENGTH;
 
-/** A side of the bubble; "low" is the bottom. */
+/** A side of the speech bubble; "low" is the bottom. */
 type Side = 'low' | 'top' | 'left' | 'right';
 
 /** Maximum distance in pixels at which the tail still points at the speaker, for each side. */

@@ -17,13 +17,13 @@ import { ANSWER_DISTANCE, fala } from './say';
 // During a conversation the camera's picture shifts, so that the player's character, the speaker and the bubble stay
 // visible between the HUD at the top and the answers at the bottom.
 
-/** Distance in metres within which an enemy stops the shift, because the player has to fight. */
+/** Distance in metres within which an enemy prevents the shift, because the player has to see the fight. */
 const FIGHT_DISTANCE = 10;
 /** Minimum pixels between the two characters and the HUD above and below them. */
 const HUD_GAP = 10;
 /** Share of the window's width at each side that is left to the controls. */
 const SIDE_MARGIN = 0.1;
-/** Maximum shift, as a share of the window. */
+/** Maximum shift of the camera's picture, as a share of the window. */
 const MAX_SHIFT = 0.4;
 
 const conversation = {

@@ -21,7 +21,7 @@ export const lineText = (voice: string, id: string): string | undefined =>
     ? FALAS[voice]?.[id]
     : undefined;
 
-/** A character who can speak. */
+/** A character who can say lines. Those who also have conversations with the player are a `ConversationPartner`. */
 export interface Speaker {
   /** key in `FALAS` */
   voice: string;
@@ -59,13 +59,13 @@ export interface FalaLine {
   ended: boolean;
   /** seconds since the line ended */
   fade: number;
-  /** the recording is played without a position, as in a panel */
-  isPanelSound: boolean;
+  /** the recording is equally loud everywhere, because the speaker is in a panel or beyond the farm */
+  isNonPositional: boolean;
   /** the text is shown in a bubble */
   hasBubble: boolean;
 }
 
-/** Returns a function that is true while a figure and all groups around it are visible. */
+/** Returns a function that returns true while a figure and all groups that contain it are visible. */
 export const visibilityCheck = (root: Object3D) => (): boolean => {
   for (let node: Object3D | null = root; node; node = node.parent) if (!node.visible) return false;
   return true;

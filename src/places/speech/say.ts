@@ -22,7 +22,7 @@ const FADE_END = 2.5;
 /** Distance in metres at which a character stops waiting for the player's answer. */
 export const ANSWER_DISTANCE = 8;
 
-/** The line that is being spoken. Only one character speaks at a time. */
+/** What is being said. Only one character speaks at a time. */
 export const fala = {
   /** the line in the bubble, also while it fades */
   currentLine: null as FalaLine | null,
@@ -63,8 +63,8 @@ export function continueTalk(speaker: Speaker): boolean {
 }
 
 interface SayOptions {
-  /** plays the sound without a position, as in a panel */
-  isPanelSound?: boolean;
+  /** makes the recording equally loud everywhere, for example because the speaker is shown in a panel */
+  isNonPositional?: boolean;
   /** if false, the line can only be heard */
   bubble?: boolean;
 }
@@ -92,7 +92,7 @@ export const falaSay = hook(
     id: string,
     onSpoken?: () => void,
     onEnd?: () => void,
-    { isPanelSound = false, bubble: hasBubble = true }: SayOptions = {},
+    { isNonPositional = false, bubble: hasBubble = true }: SayOptions = {},
   ): void => {
     const text = lineText(speaker.voice, id);
     if (text === undefined) return;
@@ -109,7 +109,7 @@ export const falaSay = hook(
       stopSound: null,
       hasStarted: false,
       ended: false,
-      isPanelSound: isPanelSound || inside.inMine,
+      isNonPositional: isNonPositional || inside.inMine,
       hasBubble,
       duration: Math.max(1.6, 0.065 * text.length),
     };
@@ -120,13 +120,13 @@ export const falaSay = hook(
   },
 );
 
-/** Plays a line's recording, unless the text has already gone on without it. */
+/** Plays a line's recording, unless it was loaded so late that the text has already begun to appear. */
 function playLine(line: FalaLine, sound: AudioBuffer | null) {
   if (line.hasStarted || line.ended) return;
   const { x, z } = line.speaker.getPosition();
-  const output = line.isPanelSound ? voice(audio.sfx)?.output : outputAt(x, z, HEARING_DISTANCE);
+  const output = line.isNonPositional ? voice(audio.sfx)?.output : outputAt(x, z, HEARING_DISTANCE);
   if (!sound && output) {
-    playFile(line, line.isPanelSound ? 1 : spatial(x, z, HEARING_DISTANCE).volume);
+    playFile(line, line.isNonPositional ? 1 : spatial(x, z, HEARING_DISTANCE).volume);
     return;
   }
   if (sound && output && audio.ctx) {
@@ -149,12 +149,12 @@ function playFile(line: FalaLine, gain: number) {
   line.stopSound = () => audioElement.pause();
   line.getPlayedTime = () => audioElement.currentTime;
   const startText = () => {
-    if (line.hasStarted) return audioElement.pause(); // too late: the text has gone on without sound
+    if (line.hasStarted) return audioElement.pause(); // too late: the text has begun to appear without sound
     const { duration } = audioElement;
     if (Number.isFinite(duration) && duration > 0) line.duration = duration;
     line.hasStarted = true;
   };
-  // if the browser refuses to play, the text goes on without sound
+  // if the browser refuses to play the sound, the text appears without it
   audioElement.play().then(startText, startText);
 }
 
@@ -188,7 +188,7 @@ export function falaFrame(dt: number): void {
   }
   const { ended: hasEnded } = line;
   if (!hasEnded) advanceLine(line, dt);
-  // the player may have walked away
+  // a player who has walked away can't answer any more
   if (
     isAwaitingAnswer(line.speaker) &&
     distanceToPlayer(line.speaker.getPosition()) > ANSWER_DISTANCE

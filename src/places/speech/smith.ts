@@ -9,10 +9,10 @@ import { callFromOthers, falaChama, falaNpcSpk, readyLineId } from './staff';
 // Gives the smith at the market stall a voice, like that of the farm's workers.
 
 function createSmithSpeaker() {
-  const { attendant: npc } = smith;
-  if (!npc) return null;
-  const [voice, name] = npc.isWoman ? ['ferreiro_f', 'Ferreira'] : ['ferreiro_m', 'Ferreiro'];
-  return falaNpcSpk(npc, npc.rig.root, voice, name);
+  const { attendant } = smith;
+  if (!attendant) return null;
+  const [voice, name] = attendant.isWoman ? ['ferreiro_f', 'Ferreira'] : ['ferreiro_m', 'Ferreiro'];
+  return falaNpcSpk(attendant, attendant.rig.root, voice, name);
 }
 
 smithSpeaks.after(() => {
@@ -25,8 +25,8 @@ smithSpeaks.after(() => {
 
 callFromOthers.wrap((inner) => () => {
   if (inner()) return true;
-  const { attendant: npc } = smith;
-  if (!npc?.rig.root.visible) return false;
+  const { attendant } = smith;
+  if (!attendant?.rig.root.visible) return false;
   const finishedJob = toolJobsAt(MARKET_WORKSHOP).find(({ done }) => done);
-  return falaChama(npc, createSmithSpeaker(), readyLineId(finishedJob?.tool), 10);
+  return falaChama(attendant, createSmithSpeaker(), readyLineId(finishedJob?.tool), 10);
 });

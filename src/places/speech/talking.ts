@@ -34,14 +34,14 @@ export interface FalaBrain {
   /** true if the character has something for the player, such as a mission */
   hasNews(): boolean;
   /** called when the player has come close or tapped the character */
-  startConversation(talker: Talker): void;
+  startConversation(character: ConversationPartner): void;
 }
 
 /** The conversations of all characters who talk with the player, by voice. */
 export const FALA_BRAIN: Record<string, FalaBrain> = {};
 
-/** A character who calls the player and talks with them. */
-export interface Talker extends Speaker {
+/** A speaker who calls the player from afar, and has conversations in which the player chooses answers. */
+export interface ConversationPartner extends Speaker {
   rig: FarmerRig;
   hasSeenPlayer?: boolean;
   /** true while the player is close enough for a conversation */
@@ -54,71 +54,71 @@ export interface Talker extends Speaker {
   isPreloaded?: boolean;
 }
 
-export const findBrain = (talker: Speaker): FalaBrain | undefined =>
-  Object.hasOwn(FALA_BRAIN, talker.voice) ? FALA_BRAIN[talker.voice] : undefined;
+export const findBrain = (character: Speaker): FalaBrain | undefined =>
+  Object.hasOwn(FALA_BRAIN, character.voice) ? FALA_BRAIN[character.voice] : undefined;
 
 const GREETINGS = ['oi1', 'oi2'] as const;
 export const randomGreeting = () => pick(GREETINGS);
 
 /** Updates a character who talks, once a frame: they call the player from afar, and talk when the player is close. */
-export function falaNpc(talker: Talker, distance: number, dt: number): void {
-  const brain = findBrain(talker);
+export function falaNpc(character: ConversationPartner, distance: number, dt: number): void {
+  const brain = findBrain(character);
   if (!brain) return;
-  if (distance < PRELOAD_DISTANCE && !talker.isPreloaded && audio.ctx) {
-    talker.isPreloaded = true;
-    falaPreload(talker.voice);
+  if (distance < PRELOAD_DISTANCE && !character.isPreloaded && audio.ctx) {
+    character.isPreloaded = true;
+    falaPreload(character.voice);
   }
-  talker.callDelay = Math.max(0, (talker.callDelay ?? 0) - dt);
-  talker.talkDelay = Math.max(0, (talker.talkDelay ?? 0) - dt);
-  const canTalk = !isAwaitingAnswer(talker) && game.state === 'playing';
+  character.callDelay = Math.max(0, (character.callDelay ?? 0) - dt);
+  character.talkDelay = Math.max(0, (character.talkDelay ?? 0) - dt);
+  const canTalk = !isAwaitingAnswer(character) && game.state === 'playing';
   // from afar, wait until no banner covers the bubble
   if (
-    !talker.hasSeenPlayer &&
+    !character.hasSeenPlayer &&
     distance < FALA_SEE &&
     (distance < FALA_NEAR || isAreaFree('saysTop'))
   ) {
-    talker.hasSeenPlayer = true;
-    if (distance > FALA_NEAR && !talker.callDelay && !currentLine(talker) && canTalk) {
-      talker.callDelay = FALA_CALL_CD;
-      falaSay(talker, brain.hasNews() ? 'chama' : randomGreeting());
+    character.hasSeenPlayer = true;
+    if (distance > FALA_NEAR && !character.callDelay && !currentLine(character) && canTalk) {
+      character.callDelay = FALA_CALL_CD;
+      falaSay(character, brain.hasNews() ? 'chama' : randomGreeting());
     }
-  } else if (talker.hasSeenPlayer && distance > FALA_SEE + 4) talker.hasSeenPlayer = false;
+  } else if (character.hasSeenPlayer && distance > FALA_SEE + 4) character.hasSeenPlayer = false;
 
-  if (!talker.isPlayerNear && distance < FALA_NEAR) {
-    talker.isPlayerNear = true;
-    if (!talker.talkDelay && isInterruptible(talker) && canTalk) {
-      talker.talkDelay = FALA_NEAR_CD;
-      brain.startConversation(talker);
+  if (!character.isPlayerNear && distance < FALA_NEAR) {
+    character.isPlayerNear = true;
+    if (!character.talkDelay && isInterruptible(character) && canTalk) {
+      character.talkDelay = FALA_NEAR_CD;
+      brain.startConversation(character);
     }
-  } else if (talker.isPlayerNear && distance > FALA_LEAVE) {
-    talker.isPlayerNear = false;
-    removeAnswers(talker);
+  } else if (character.isPlayerNear && distance > FALA_LEAVE) {
+    character.isPlayerNear = false;
+    removeAnswers(character);
   }
-  animateSpeech(talker);
+  animateSpeech(character);
 }
 
-// the prompt to talk is inactive while somebody speaks or waits for an answer
+// on touch screens, the button to talk is inactive while somebody speaks or waits for an answer
 findUseAction.wrap((inner) => () => {
   const use = inner();
   return use?.verb === 'Conversar' && isAnybodyTalking() ? { ...use, isIdle: true } : use;
 });
 
 /** Called when the player taps a character, or presses the use key near one. */
-export function falaTap(talker: Talker): void {
-  const brain = findBrain(talker);
+export function falaTap(character: ConversationPartner): void {
+  const brain = findBrain(character);
   if (!brain) return;
   initAudio();
-  if (continueTalk(talker)) return;
-  talker.talkDelay = FALA_NEAR_CD;
-  talker.isPlayerNear = true;
-  brain.startConversation(talker);
+  if (continueTalk(character)) return;
+  character.talkDelay = FALA_NEAR_CD;
+  character.isPlayerNear = true;
+  brain.startConversation(character);
 }
 
 /** Moves arms and body while a character speaks. */
-export function animateSpeech(talker: Talker): void {
-  const { armR, armL, body } = talker.rig;
+export function animateSpeech(character: ConversationPartner): void {
+  const { armR, armL, body } = character.rig;
   const time = game.time;
-  const line = currentLine(talker);
+  const line = currentLine(character);
   if (!line) {
     for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
     armR.rotation.z *= 0.85; // the module that animates this character lowers the arm's other axis

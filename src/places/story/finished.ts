@@ -19,18 +19,18 @@ interface ShownReward {
   items?: Readonly<Record<string, number>>;
 }
 
-/** Seconds for which the box is shown. */
-const SHOW_TIME = 5.2;
-/** Seconds between two attempts to show the box while a panel is open. */
+/** Seconds for which the box with a finished mission is shown. */
+const BOX_DURATION = 5.2;
+/** Seconds between two attempts to show that box, which has to wait while a panel is open. */
 const RETRY_DELAY = 0.3;
 const CONFETTI_COLOURS = [0xffd84a, 0x86dc5a, 0xff8a6e];
 
-const box = document.createElement('div');
-box.id = 'missaoDone';
-box.className = 'at-home';
-box.hidden = true;
-box.setAttribute('role', 'status');
-placeBox(box, 'saysTop', 'missaoDone');
+const missionDoneBox = document.createElement('div');
+missionDoneBox.id = 'missaoDone';
+missionDoneBox.className = 'at-home';
+missionDoneBox.hidden = true;
+missionDoneBox.setAttribute('role', 'status');
+placeBox(missionDoneBox, 'saysTop', 'missaoDone');
 
 const starIcon = html`
   <svg class="ico" viewBox="0 0 24 24" aria-hidden="true">
@@ -60,9 +60,9 @@ export const missaoConcluida = playerEffect(
         )}
       </p>
     `,
-      box,
+      missionDoneBox,
     );
-    showMessage(box, SHOW_TIME);
+    showMessage(missionDoneBox, BOX_DURATION);
     sfx.level();
     runLater(0.35, () => sfx.coin());
     runLater(0.6, () => sfx.pickup());
@@ -76,7 +76,7 @@ export const missaoConcluida = playerEffect(
     });
   },
 );
-onLeaveFarm(() => hideMessage(box));
+onLeaveFarm(() => hideMessage(missionDoneBox));
 
 /** Shows a banner to the player whose mission it is, and to nobody else. */
 export const showMissionBanner = playerEffect(

@@ -184,7 +184,7 @@ const isGoalShown = (
 ): placard is MissionPlacard & { destination: Pos } =>
   !!placard?.destination && !placard.isSecret && !placard.hidesWay;
 
-/** Returns the current step and its destination. The destination is empty while the player lacks goods for the step. */
+/** Returns the current step and the name of its destination, which is empty if the map doesn't show the way there. */
 function currentStep() {
   const { missao: mission } = story;
   const placard = missaoPasso();
@@ -224,7 +224,7 @@ moveTo.wrap((inner) => (to, ...options) => {
 
 /** Seconds between two updates of the mission box. */
 const UPDATE_INTERVAL = 0.5;
-/** The step's text at the last update. */
+/** Text of the mission's current step at the last update. */
 let lastText = '';
 
 STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
@@ -242,4 +242,4 @@ STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   lastText = text;
   setHidden(missaoBox, !isShown(placard));
 });
-STEPS.missões.visit = 'home';
+STEPS.missões.visit = 'home'; // pauses while the player visits another farm

@@ -58,9 +58,9 @@ export interface MissionDef {
 /** All missions by id. */
 export const MISSOES: Record<string, MissionDef> = {};
 
-/** A player's progress in the missions, as it is saved. */
+/** A player's progress in the missions. It is saved, so its short keys stay. */
 export interface MissionBook {
-  /** version of this record */
+  /** version of this record's format, see `MISSION_BOOK_VERSION` */
   v: number;
   /** the running mission */
   m: Mission | null;
@@ -76,7 +76,7 @@ declare module '../../farm/bag' {
   }
 }
 
-const RECORD_VERSION = 2;
+const MISSION_BOOK_VERSION = 2;
 const missionIdSchema = v.pipe(
   text(40),
   v.check((id) => Object.hasOwn(MISSOES, id)),
@@ -106,13 +106,18 @@ const bookSchema = v.pipe(
   v.lazy((): v.GenericSchema<unknown, object> => v.object(BOOK_FIELDS)),
   v.transform((book) => book as MissionBook),
 );
-const createBook = () => v.parse(bookSchema, { v: RECORD_VERSION });
+const createBook = () => v.parse(bookSchema, { v: MISSION_BOOK_VERSION });
 
-/** Migrates old records: version 1 had a different first mission, so that one starts again. */
+/** Migrates old records. In version 1 the first mission was a different one, so the player starts it again. */
 function migrateBook(book: MissionBook): MissionBook {
-  if (book.v >= RECORD_VERSION) return { ...book, m: repairStep(book.m) };
+  if (book.v >= MISSION_BOOK_VERSION) return { ...book, m: repairStep(book.m) };
   const mission = book.m?.id === 'bosque' ? null : repairStep(book.m);
-  return { ...book, v: RECORD_VERSION, m: mission, f: book.f.filter((id) => id !== 'bosque') };
+  return {
+    ...book,
+    v: MISSION_BOOK_VERSION,
+    m: mission,
+    f: book.f.filter((id) => id !== 'bosque'),
+  };
 }
 
 /** Restarts a mission whose saved step doesn't exist: it could never be finished, and would block all others. */
@@ -133,7 +138,7 @@ SAVED_SECTIONS.missao = {
     missionsLoaded();
   },
 };
-bagProgress.wrap((inner) => (b) => inner(b) + b.missao.f.length);
+bagProgress.wrap((inner) => (savedBag) => inner(savedBag) + savedBag.missao.f.length);
 
 /** The player's progress: the running mission, if any, and the finished ones. */
 export const story = {
@@ -181,7 +186,7 @@ export const campPendente = hook((): MissionPlacard | null => null);
 export const missaoPlaca = (): MissionPlacard | null =>
   missaoPasso() ?? (story.missao ? null : campPendente());
 
-/** Returns the seconds since the current step began. If the device's clock was set back since then, they start at 0. */
+/** Returns the seconds since the current step began. After the device's clock was set back, they restart at 0. */
 export function secondsInStep(): number {
   const { missao: mission } = story;
   if (!mission) return 0;

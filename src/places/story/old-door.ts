@@ -81,12 +81,12 @@ export const WANTED_ITEMS: Record<number, { recipient: string; items: Record<str
   1: { recipient: 'marta', items: { cenoura: CARROT_COUNT } },
   5: { recipient: 'tonico', items: { carta_vovo: 1 } },
 };
-RESERVED_AMOUNTS.bosque = (k) => WANTED_ITEMS[firstMissionStep()]?.items[k] ?? 0;
+RESERVED_AMOUNTS.bosque = (item) => WANTED_ITEMS[firstMissionStep()]?.items[item] ?? 0;
 
 /** Returns the current position of a neighbour, or null. */
 export const npcPos = (id: string) => findNeighbour(id)?.getPosition() ?? null;
 
-const PLACARDS: Record<number, () => MissionPlacard> = {
+const PLACARDS_BY_STEP: Record<number, () => MissionPlacard> = {
   1: () => ({
     text: `Leve ${CARROT_COUNT} cenouras para a Dona Marta: ela guarda a chave`,
     destination: npcPos('marta'),
@@ -109,14 +109,14 @@ const PLACARDS: Record<number, () => MissionPlacard> = {
     label: 'Tonico',
   }),
 };
-missaoPasso.answer(() => PLACARDS[firstMissionStep()]?.() ?? null);
+missaoPasso.answer(() => PLACARDS_BY_STEP[firstMissionStep()]?.() ?? null);
 
 // --- with the neighbours ---
 
 /** Makes a neighbour say a line about the mission. Only the player who has that mission hears it. */
 const sayMissionLine = playerEffect('missaoFala', (id: string, line: string): void => {
-  const site = findNeighbour(id);
-  if (site) falaSay(site, line);
+  const neighbour = findNeighbour(id);
+  if (neighbour) falaSay(neighbour, line);
 });
 
 const MISSION_ACTIONS: Record<string, () => void> = {
@@ -204,7 +204,7 @@ STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
     return;
   missaoAct({ act: 'chave' });
 });
-STEPS.bosque.visit = 'home';
+STEPS.bosque.visit = 'home'; // pauses while the player visits another farm
 
 // in older saved games, key and letter weren't items yet: give them to players who have got that far
 missionsLoaded.after(() => {
@@ -222,7 +222,7 @@ export function portaSub(): string {
   return isMissionDone('bosque') ? 'Entrar no bosque escondido' : 'Uma porta velha, trancada';
 }
 
-/** Called when the player opens the door with the key for the first time. */
+/** Advances the mission when the player opens the old door with the key for the first time. */
 const unlockDoor = deed('porta_velha', {}, () => {
   if (firstMissionStep() === 2) missaoSet(3);
 });

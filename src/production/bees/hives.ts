@@ -109,6 +109,7 @@ BUY.push({
 });
 
 const isHive = (building: Building) => !!BUILDS[building.type]?.hive;
+/** Returns the hive with that id; null if there is none. */
 export const hiveOf = (id: number) => {
   const building = findBuilding(id);
   return building && isHive(building) ? building : null;
@@ -170,6 +171,7 @@ export const potsText = (building: Building, foodItem?: string) =>
 /** Called when a hive has changed, to update its panel. */
 export const hiveChanged = hook((_building: Building): void => {});
 
+/** Puts food from the backpack into a hive, so that the bees start to make honey. */
 export const hiveFeed = deed('hv-feed', { id: listIndex, k: keyText }, ({ id, k: foodItem }) => {
   const building = hiveOf(id);
   const food = Object.hasOwn(HIVE_FOODS, foodItem) ? HIVE_FOODS[foodItem] : undefined;
@@ -203,6 +205,7 @@ hiveProduce.answer((building) => {
   hiveChanged(building);
 });
 
+/** Takes the honey out of a hive. */
 export const hiveTake = deed('hv-take', { id: listIndex }, ({ id }) => {
   const building = hiveOf(id);
   const pots = building?.honey ?? 0;
@@ -222,16 +225,16 @@ defineBuildingFields(
   {
     honey: orDefault(integer(0, HONEY_MAX), 0),
     lastFood: orDefault(text(20), 'xarope'),
-    // rounded to 5 seconds: every change of a value is sent to the other players
+    // the seconds since the bees were fed, rounded to 5, because every change of a value is sent to the other players
     fedT: {
       read: orDefault(finiteNumber(0), 0),
       write: (seconds) => 5 * Math.round((seconds ?? 0) / 5),
     },
   },
   {
-    afterLoad: (building, { fedT }, isFromHost) => {
-      // the rounded time only corrects a guest's clock that is off by more than 6 seconds
-      if (!isFromHost || Math.abs(building.fedT - fedT) <= 6) building.fedT = fedT;
+    afterLoad: (building, { fedT: exactTime }, isFromHost) => {
+      // the rounded time replaces the exact one only on a guest's device that is off by more than 6 seconds
+      if (!isFromHost || Math.abs(building.fedT - exactTime) <= 6) building.fedT = exactTime;
       if (!Object.hasOwn(HIVE_FOODS, building.lastFood ?? '')) building.lastFood = 'xarope';
       showHiveFood(building);
       hiveChanged(building);

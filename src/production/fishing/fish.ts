@@ -50,7 +50,7 @@ addFish('lambari', {
   biteFactor: () => (isNight() ? 0.7 : 1),
   color: 0xc9d3dc,
   finColor: 0xf2c94a,
-  askedRange: [3, 6],
+  orderAmountRange: [3, 6],
   customers: [FISH_SHOP, ['Seu Chico', 'Pra fritar no almoço']],
 });
 addFish('tilapia', {
@@ -60,7 +60,7 @@ addFish('tilapia', {
   biteWeight: 26,
   color: 0x8a9c8e,
   finColor: 0x6b7c70,
-  askedRange: [2, 4],
+  orderAmountRange: [2, 4],
   customers: [FISH_SHOP, ['Restaurante do Vale', 'Pro prato do dia']],
 });
 addFish('traira', {
@@ -72,7 +72,7 @@ addFish('traira', {
   color: 0x6b5a3a,
   finColor: 0x4a3c24,
   marks: 'spots',
-  askedRange: [1, 2],
+  orderAmountRange: [1, 2],
   customers: [['Peixaria do Vale', 'Encomenda especial']],
 });
 addFish('tucunare', {
@@ -84,7 +84,7 @@ addFish('tucunare', {
   color: 0xc9b23a,
   finColor: 0xd2493f,
   marks: 'bands',
-  askedRange: [1, 2],
+  orderAmountRange: [1, 2],
   customers: [['Restaurante do Vale', 'Pro prato do chef']],
 });
 addFish('dourado', {
@@ -95,7 +95,7 @@ addFish('dourado', {
   biteFactor: () => (isRaining() ? 2.2 : 1),
   color: 0xf0b432,
   finColor: 0xe07a1a,
-  askedRange: [1, 1],
+  orderAmountRange: [1, 1],
   customers: [['Prefeitura da Vila', 'Pro concurso de pesca']],
 });
 

@@ -64,14 +64,14 @@ export const fish = {
   /** seconds until the next nibble */
   nibbleDelay: 0,
   /** seconds until the next ripple during a bite */
-  ring: 0,
+  rippleDelay: 0,
   /** model of the caught fish while it flies to the player */
   flyingFish: null as Object3D | null,
 };
 
 const setState = (state: typeof fish.state) => set(fish, { state, stateTime: 0 });
 
-/** The action for everything that starts fishing or pulls in a fish: the pier, the rod in hand, the Use button. */
+/** Starts fishing, or pulls in the fish if one bites. Called by the pier, a click with the rod, and the Use button. */
 export function openFishing(): void {
   if (!hasRod()) {
     toast('Você precisa de uma vara de pescar. Tem no mercado, em Ferramentas.');
@@ -173,8 +173,8 @@ const walkDirection = player.pos.clone();
 
 /** Decides if fishing has to stop. Returns the message for the player, empty for none, or null to go on. */
 function reasonToStop(): string | null {
-  const hasLeftFarm = game.state === 'sleeping' || game.state === 'menu';
-  if (hasLeftFarm || player.tool !== 'vara') return '';
+  const isAsleepOrInMenu = game.state === 'sleeping' || game.state === 'menu';
+  if (isAsleepOrInMenu || player.tool !== 'vara') return '';
   if (game.state === 'playing' && inputDir(walkDirection).lengthSq() > 0.02)
     return 'Você recolheu a linha.';
   return findWater() ? null : '';
@@ -230,9 +230,9 @@ const STATE_UPDATES = {
   },
 
   bite: (dt: number) => {
-    fish.ring -= dt;
-    if (fish.ring <= 0) {
-      fish.ring = 0.22;
+    fish.rippleDelay -= dt;
+    if (fish.rippleDelay <= 0) {
+      fish.rippleDelay = 0.22;
       ringFx(pointAbove(fish.floatPos, WATER_HEIGHT), 0xffffff, 0.1, 0.9, 0.5, 0.7);
     }
     const { time } = game;
@@ -271,7 +271,7 @@ function startWaiting(delayRange: [number, number], nibbleDelay: number) {
 function startBite() {
   setState('bite');
   fish.kind = fish.water.pickFish?.() ?? pickFish();
-  fish.ring = 0;
+  fish.rippleDelay = 0;
   floatText(pointAbove(player.pos, 2.8), '!', 'gold', 0.9);
   burst(pointAbove(fish.floatPos, 0.1), 0xcfefff, 10, 1.4, 3, 0.5);
   noise(0.14, 0.18, 900, 1, 300);

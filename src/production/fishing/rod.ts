@@ -7,7 +7,7 @@ import { coopSend, keyText, onGuestRequest } from '../../farm/deed';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { STRUCTURE } from '../../farm/shared';
+import { GUEST_RELOAD_TRIGGERS } from '../../farm/shared';
 import { owns } from '../../shell/backpack/slots';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
@@ -16,6 +16,7 @@ import { findWater } from './water';
 
 /** Whether a player on this farm has bought a fishing rod; all players there share it. */
 const farmRod = { isOwned: false };
+
 export const hasRod = () => farmRod.isOwned;
 export const giveRod = () => {
   farmRod.isOwned = true;
@@ -69,4 +70,4 @@ onGuestRequest('fish', { k: keyText }, ({ k: item }) => {
   profile.stats[counter] = (profile.stats[counter] ?? 0) + 1;
   reward('peixes', fishDef.experience);
 });
-STRUCTURE.rod = hasRod;
+GUEST_RELOAD_TRIGGERS.rod = hasRod;

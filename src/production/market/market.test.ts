@@ -45,7 +45,7 @@ test('neighbours only order goods that the farm can produce, and pay more than t
     expect(new Set(keys).size).toBe(3);
     for (const order of market.orders) {
       if (!order) continue;
-      const [min, max] = itemOf(order.k)?.askedRange ?? [0, 0];
+      const [min, max] = itemOf(order.k)?.orderAmountRange ?? [0, 0];
       expect(producibleItems).toContain(order.k);
       expect(order.n).toBeGreaterThanOrEqual(min);
       expect(order.n).toBeLessThanOrEqual(Math.round(max * 1.125));

@@ -4,14 +4,14 @@ import { capitalize, falta, fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
-import { orderLine, renderOrders } from '../../shell/market/market';
+import { ordersSummary, renderOrders } from '../../shell/market/market';
 import { renderGoal } from '../goal-row';
 import { deliverOrder, type MarketOrder, market, orderReady, readyOrders } from './orders';
 
 /** Cards that other modules add above the orders: the fair's contest, the friends' mission. */
 export const extraOrderCards = hook((): unknown => nothing);
 
-orderLine.answer(() => {
+ordersSummary.answer(() => {
   const readyCount = readyOrders();
   const openCount = market.orders.filter(Boolean).length;
   if (!openCount) return 'Pedidos novos chegam amanhã';

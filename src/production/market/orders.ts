@@ -16,7 +16,7 @@ import { earn, reward } from '../../farm/money';
 import { news } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
-import { SHARED, sharedPart } from '../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { hotItem, RESERVED_AMOUNTS, sellPrice } from '../../shell/market/trade';
 import { MONEY_IN } from '../../shell/profile/profile';
 import { customersFor } from './neighbours';
@@ -73,6 +73,7 @@ sellPrice.wrap(
   (inner) => (item) => (item === market.hot ? Math.round(inner(item) * HOT_MULT) : inner(item)),
 );
 
+/** Picks the item of the day, another one than the day before. */
 function pickHot() {
   const candidates = marketUnlocked().filter((item) => item !== market.hot);
   market.hot = candidates.length ? pick(candidates) : 'cenoura';
@@ -84,14 +85,15 @@ const randomInt = (min: number, max: number) =>
   min + Math.floor(randomSource.next() * (max - min + 1));
 
 /** Picks a random item. Items that only certain neighbours order are less likely. */
-function pickItem(pool: readonly string[]): string | undefined {
+function pickItem(possibleItems: readonly string[]): string | undefined {
   const weight = (item: string) => (customersFor(item).areExclusive ? 0.55 : 1);
-  let remainingWeight = randomSource.next() * pool.reduce((sum, item) => sum + weight(item), 0);
+  let remainingWeight =
+    randomSource.next() * possibleItems.reduce((sum, item) => sum + weight(item), 0);
   return (
-    pool.find((item) => {
+    possibleItems.find((item) => {
       remainingWeight -= weight(item);
       return remainingWeight <= 0;
-    }) ?? pool[0]
+    }) ?? possibleItems[0]
   );
 }
 
@@ -105,14 +107,14 @@ function pickGift(): MarketOrder['gift'] {
 
 /** Creates an order for an item that isn't in `excludedItems`; null if there is none. */
 export function makeOrder(excludedItems: readonly string[]): MarketOrder | null {
-  const pool = marketUnlocked(true).filter(
-    (item) => itemOf(item)?.askedRange && !excludedItems.includes(item),
+  const possibleItems = marketUnlocked(true).filter(
+    (item) => itemOf(item)?.orderAmountRange && !excludedItems.includes(item),
   );
-  const item = pickItem(pool);
-  const askedRange = item && itemOf(item)?.askedRange;
-  if (!item || !askedRange) return null;
+  const item = pickItem(possibleItems);
+  const amountRange = item && itemOf(item)?.orderAmountRange;
+  if (!item || !amountRange) return null;
   const sizeFactor = 1 + Math.min(game.day, 40) / 40;
-  const quantity = Math.max(1, Math.round(randomInt(...askedRange) * sizeFactor));
+  const quantity = Math.max(1, Math.round(randomInt(...amountRange) * sizeFactor));
   const basicValue = quantity * (basePrice(item) || 5);
   const coins = Math.max(10, 5 * Math.round((basicValue * randomBetween(1.4, 1.8)) / 5));
   const [who, why] = pick(customersFor(item).customers);
@@ -144,8 +146,10 @@ export function fillOrders(): number {
   return newOrders;
 }
 
+/** True if the player has the goods that the order asks for. */
 export const orderReady = (order: MarketOrder | null | undefined) =>
   !!order && have(order.k) >= order.n;
+/** Number of orders that the player can deliver now. */
 export const readyOrders = () => market.orders.filter(orderReady).length;
 
 RESERVED_AMOUNTS.mural = (item) =>
@@ -218,7 +222,7 @@ const isGift = (item: unknown): item is string =>
   (typeof item === 'string' && item.startsWith('sem_') && isCrop(item.slice(4)));
 
 const orderSchema = v.object({
-  k: v.custom<string>((item) => typeof item === 'string' && !!itemOf(item)?.askedRange),
+  k: v.custom<string>((item) => typeof item === 'string' && !!itemOf(item)?.orderAmountRange),
   n: integer(1, 999),
   who: orDefault(text(60), 'Dona Lurdes'),
   why: orDefault(text(80), ''),
@@ -265,7 +269,7 @@ export const marketSection = section({
   load: (saved) => loadMarket(saved),
 });
 
-SHARED.mk = sharedPart({
+SHARED_PARTS.mk = sharedPart({
   getState: saveMarket,
   schema: marketSchema,
   applyState: (saved) => loadMarket(saved, false),

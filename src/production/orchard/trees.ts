@@ -28,7 +28,7 @@ interface FruitDef extends ItemDef {
   /** colour of the fruit */
   color: number;
   /** colour of the leaves */
-  leaf: number;
+  leafColor: number;
   saplingPrice: number;
   /** days until a planted tree is grown, and days between two harvests */
   grow: number;
@@ -36,6 +36,7 @@ interface FruitDef extends ItemDef {
   fruitsPerHarvest: number;
 }
 
+/** Every kind of fruit by its key. */
 export const FRUITS: Record<string, FruitDef> = {};
 
 declare module '../../farm/buildings' {
@@ -59,7 +60,7 @@ declare module '../../farm/catalogue' {
   }
 }
 
-const treeLook = (kind: string, { color, leaf }: FruitDef) => ({ kind, color, leaf });
+const treeLook = (kind: string, { color, leafColor }: FruitDef) => ({ kind, color, leafColor });
 
 /** Registers a kind of fruit as an item, and its tree as a building. */
 function addFruit(kind: string, def: FruitDef): void {
@@ -94,7 +95,7 @@ function addFruit(kind: string, def: FruitDef): void {
 addFruit('laranja', {
   name: 'Laranja',
   color: 0xf28c1e,
-  leaf: 0x3e8a35,
+  leafColor: 0x3e8a35,
   sell: 18,
   healAmount: 10,
   saplingPrice: 180,
@@ -105,7 +106,7 @@ addFruit('laranja', {
 addFruit('manga', {
   name: 'Manga',
   color: 0xf2b233,
-  leaf: 0x2f7a33,
+  leafColor: 0x2f7a33,
   sell: 26,
   healAmount: 12,
   saplingPrice: 280,
@@ -116,7 +117,7 @@ addFruit('manga', {
 addFruit('caju', {
   name: 'Caju',
   color: 0xe8502f,
-  leaf: 0x4a9a3a,
+  leafColor: 0x4a9a3a,
   sell: 22,
   healAmount: 10,
   saplingPrice: 220,
@@ -223,7 +224,7 @@ defineBuildingFields(
   (building) => building.fruitKind,
   {
     treeAge: orDefault(integer(), 0),
-    ripeFruits: orDefault(integer(0, 99), 0),
+    ready: orDefault(integer(0, 99), 0),
     cooldown: orDefault(integer(0, 99), 0),
   },
   {

@@ -14,7 +14,7 @@ const RAIN_R = 22;
 const RAIN_H = 15;
 /** Length of the streak that shows a drop, in metres. */
 const RAIN_LEN = 0.55;
-/** Sideways drift for each metre that a drop falls. */
+/** Metres that a drop drifts sideways for each metre that it falls. */
 const RAIN_WIND = 0.22;
 
 const randomOffset = (range: number) => (Math.random() * 2 - 1) * range;

@@ -9,7 +9,7 @@ import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
-import { SHARED, sharedPart } from '../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 
 /** A shower's start and end, in hours of the day. */
@@ -22,7 +22,7 @@ export const weather = {
   /** how hard it rains, 0 to 1; changes gradually when a shower starts or ends */
   strength: 0,
   /** whether it rained in the last frame; null right after loading */
-  seen: null as boolean | null,
+  wasRaining: null as boolean | null,
 };
 
 /** Probability of rain on a day. */
@@ -71,11 +71,11 @@ export function updateShowers(dt: number): void {
     announceChange(isRainingNow);
     if (isRainingNow) waterBeds(dt);
   }
-  weather.seen = isRainingNow;
+  weather.wasRaining = isRainingNow;
 }
 
 function announceChange(isRainingNow: boolean) {
-  if (weather.seen === null || weather.seen === isRainingNow) return;
+  if (weather.wasRaining === null || weather.wasRaining === isRainingNow) return;
   toast(
     isRainingNow
       ? 'Começou a chover: a horta está se regando sozinha'
@@ -90,7 +90,7 @@ const waterBeds = everySeconds(0.5, () => {
 /** Sets the day's showers. If the farm has just been loaded, the rain has its full strength at once. */
 export function loadWeather(showers: Shower[], isFreshlyLoaded: boolean): void {
   weather.showers = showers;
-  if (isFreshlyLoaded) set(weather, { seen: null, strength: showerNow() ? 1 : 0 });
+  if (isFreshlyLoaded) set(weather, { wasRaining: null, strength: showerNow() ? 1 : 0 });
 }
 
 const weatherSchema = v.object({
@@ -104,7 +104,7 @@ export const weatherSection = section({
   load: (saved) => loadWeather(saved?.sh ?? [], true),
 });
 
-SHARED.wx = sharedPart({
+SHARED_PARTS.wx = sharedPart({
   getState: weatherSection.write,
   schema: weatherSchema,
   applyState: ({ sh: showers }) => loadWeather(showers, false),

@@ -15,7 +15,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { player } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 
-type NpcTool = 'hammer' | 'fork' | 'ladle' | 'sack';
+type HandTool = 'hammer' | 'fork' | 'ladle' | 'sack';
 
 /** Where an attendant works, relative to the building, and how. */
 export interface Post {
@@ -24,7 +24,7 @@ export interface Post {
   y?: number;
   yaw?: number;
   scale?: number;
-  tool?: NpcTool;
+  tool?: HandTool;
   /** way of working, a key of `WORK_ANIMATIONS`; with any other value, only the station animates the attendant */
   workKind: string;
 }
@@ -85,7 +85,7 @@ export function npcLook(seed: number): Look {
 }
 
 /** Builds the tool for an attendant's hand; `head` is the end that does the work. */
-function buildHandTool(tool: NpcTool): { group: Group; head: Object3D } {
+function buildHandTool(tool: HandTool): { group: Group; head: Object3D } {
   const group = new Group();
   const { wood } = mats();
   const { iron } = toolMats();

@@ -13,7 +13,7 @@ import { type Attendant, npcGone, npcMake, npcWait, npcWork, type Post } from '.
 import { type StationDef, type StationJob, stationDefOf, updateOrder } from './station';
 
 /** A building with an attendant but without orders, such as the workers' kitchen. */
-export interface NpcOnlyDef {
+export interface AttendantOnlyDef {
   post: Post;
   /** true while the attendant is at work */
   working(): boolean;
@@ -22,13 +22,13 @@ export interface NpcOnlyDef {
 }
 
 /** Buildings with an attendant but without orders, by building type. */
-export const NPC_ONLY: Record<string, NpcOnlyDef> = {};
+export const NPC_ONLY: Record<string, AttendantOnlyDef> = {};
 
 /** A job at a station that isn't an order, for example a tool being repaired. */
-export type OtherJob = Pick<StationJob, 'goods' | 'workedTime' | 'total' | 'done'>;
-const NO_JOBS: readonly OtherJob[] = [];
+export type NonOrderJob = Pick<StationJob, 'goods' | 'workedTime' | 'total' | 'done'>;
+const EMPTY_JOB_LIST: readonly NonOrderJob[] = [];
 /** Returns the jobs at a building that aren't orders. */
-export const otherJobs = hook((_building: Building): readonly OtherJob[] => NO_JOBS);
+export const nonOrderJobs = hook((_building: Building): readonly NonOrderJob[] => EMPTY_JOB_LIST);
 
 /**
  * True if another module animates the attendant in this frame, because they are resting or walking. `_isBusy` is true
@@ -59,7 +59,7 @@ function ensureAttendant(building: Building): Attendant | undefined {
 /** True if the player is near enough to hear the work. */
 const isInEarshot = (building: Building) => distanceToPlayer(building) < 16;
 
-/** Updates all attendants each frame. Orders only advance on the device that runs the farm. */
+/** Updates all orders and attendants each frame. Orders only advance on the device that simulates the farm. */
 export function stationFrame(dt: number): void {
   const runsFarm = netMode() !== 'guest';
   for (const building of buildings) {
@@ -68,12 +68,12 @@ export function stationFrame(dt: number): void {
     const attendant = ensureAttendant(building);
     if (!attendant) continue;
     if (def) updateStationAttendant(building, def, attendant, dt);
-    else updateNpcOnly(building, attendant, dt);
+    else updateAttendantOnly(building, attendant, dt);
   }
   updateMarks();
 }
 
-function updateNpcOnly(building: Building, attendant: Attendant, dt: number) {
+function updateAttendantOnly(building: Building, attendant: Attendant, dt: number) {
   const def = NPC_ONLY[building.type];
   const isWorking = def?.working() ?? false;
   if (animatedElsewhere(building, attendant, isWorking, dt)) return;
@@ -87,10 +87,10 @@ function updateStationAttendant(
   attendant: Attendant,
   dt: number,
 ) {
-  const otherJobList = otherJobs(building);
+  const nonOrderJobList = nonOrderJobs(building);
   const hasOrder = !!building.job && !building.job.done;
-  const isBusy = hasOrder || otherJobList.some((job) => !job.done);
-  const visibleJob = shownJob(building, otherJobList);
+  const isBusy = hasOrder || nonOrderJobList.some((job) => !job.done);
+  const visibleJob = shownJob(building, nonOrderJobList);
   def.spin?.(building, dt, hasOrder);
   if (animatedElsewhere(building, attendant, !!visibleJob, dt)) return;
   if (!visibleJob) {
@@ -102,27 +102,27 @@ function updateStationAttendant(
   else if (def.work && hasOrder) def.work(building, attendant, dt, isInEarshot(building));
   else {
     const { root } = attendant.rig;
-    const share = Math.min(1, 6 * dt);
-    root.position.x += (def.post.x - root.position.x) * share;
-    root.position.z += (def.post.z - root.position.z) * share;
-    root.rotation.y += angDiff(root.rotation.y, def.post.yaw ?? 0) * share;
+    const moveShare = Math.min(1, 6 * dt);
+    root.position.x += (def.post.x - root.position.x) * moveShare;
+    root.position.z += (def.post.z - root.position.z) * moveShare;
+    root.rotation.y += angDiff(root.rotation.y, def.post.yaw ?? 0) * moveShare;
     npcWork(attendant, dt, isInEarshot(building));
   }
 }
 
 /** The job that is shown: the order if there is one, otherwise another job, unfinished ones first. */
-const shownJob = (building: Building, otherJobList = otherJobs(building)) =>
-  building.job ?? otherJobList.find((job) => !job.done) ?? otherJobList[0];
+const shownJob = (building: Building, nonOrderJobList = nonOrderJobs(building)) =>
+  building.job ?? nonOrderJobList.find((job) => !job.done) ?? nonOrderJobList[0];
 
 // --- the mark over a building: a progress ring around the goods, then "Pronto!" ---
 
-interface Mark {
+interface StationMark {
   element: HTMLElement;
-  /** what it shows now, to redraw it only when that changes */
-  text: string;
+  /** key of what the mark shows now, to redraw it only when that changes */
+  contentKey: string;
 }
 /** The marks, by building id. */
-const marks = new Map<number, Mark>();
+const stationMarks = new Map<number, StationMark>();
 
 function updateMarks() {
   const isOutdoors = inPlay() && !inside.indoors;
@@ -130,7 +130,7 @@ function updateMarks() {
     const def = stationDefOf(building);
     const job = def && shownJob(building);
     if (!def || !job) continue;
-    const mark = marks.get(building.id) ?? createMark(building.id);
+    const mark = stationMarks.get(building.id) ?? createMark(building.id);
     const screenPoint = isOutdoors ? toScreen(building.x, def.markHeight ?? 2.7, building.z) : null;
     const isVisible = !!screenPoint && isInView(screenPoint);
     setHidden(mark.element, !isVisible);
@@ -138,33 +138,36 @@ function updateMarks() {
     mark.element.style.transform = `translate(${screenPoint.x}px, ${screenPoint.y}px) translate(-50%, -100%)`;
     drawMark(mark, job);
   }
-  if (marks.size) removeUnusedMarks();
+  if (stationMarks.size) removeUnusedMarks();
 }
 
-function createMark(id: number): Mark {
+function createMark(id: number): StationMark {
   const element = document.createElement('div');
   element.className = 'station-mark';
   $('floaters')?.append(element);
-  const mark = { element, text: '' };
-  marks.set(id, mark);
+  const mark = { element, contentKey: '' };
+  stationMarks.set(id, mark);
   return mark;
 }
 
-function drawMark(mark: Mark, { done: isDone, workedTime, total: totalTime, goods }: OtherJob) {
+function drawMark(
+  mark: StationMark,
+  { done: isDone, workedTime, total: totalTime, goods }: NonOrderJob,
+) {
   const percent = Math.floor(100 * Math.min(1, workedTime / totalTime));
-  const text = isDone ? `${goods.item}!` : `${goods.item}${percent}`;
-  if (text === mark.text) return;
-  mark.text = text;
+  const contentKey = isDone ? `${goods.item}!` : `${goods.item}${percent}`;
+  if (contentKey === mark.contentKey) return;
+  mark.contentKey = contentKey;
   mark.element.classList.toggle('ready', isDone);
   mark.element.style.setProperty('--done', `${percent}%`);
   render(html`<i>${ico(goods.item)}</i>${isDone ? html`<b>Pronto!</b>` : ''}`, mark.element);
 }
 
 function removeUnusedMarks() {
-  for (const [id, { element }] of marks) {
+  for (const [id, { element }] of stationMarks) {
     const building = buildings.find((building) => building.id === id);
     if (building && stationDefOf(building) && shownJob(building)) continue;
     element.remove();
-    marks.delete(id);
+    stationMarks.delete(id);
   }
 }

@@ -35,7 +35,7 @@ const COMPOST_PTS = 4;
 /** Seconds of work for one unit of fertiliser. */
 const COMPOST_SEC = 15;
 
-/** Points for one of an item: 2 for straw, 1 for a crop, none for the rest. */
+/** Points that a single item is worth: 2 for straw ("gosma"), 1 for a crop, none for the rest. */
 const compostPts = (item: string) => (item === 'gosma' ? 2 : isCrop(item) ? 1 : 0);
 
 const makeOption = (item: string): StationOption => {

@@ -84,13 +84,21 @@ STATIONS.celeiro = {
     mill.angle += dt * speed;
     barnModel.spin.rotation.y = mill.angle;
     const { root, legs, armR, armL, body } = attendant.rig;
-    const share = Math.min(1, 6 * dt);
+    const moveShare = Math.min(1, 6 * dt);
     const sin = Math.sin(mill.angle);
     const cos = Math.cos(mill.angle);
-    root.position.x = lerp(root.position.x, MILLSTONE.centerX + MILLSTONE.pathRadius * cos, share);
-    root.position.y = lerp(root.position.y, MILLSTONE.floorY, share);
-    root.position.z = lerp(root.position.z, MILLSTONE.centerZ - MILLSTONE.pathRadius * sin, share);
-    root.rotation.y += angDiff(root.rotation.y, Math.atan2(-sin, -cos)) * share;
+    root.position.x = lerp(
+      root.position.x,
+      MILLSTONE.centerX + MILLSTONE.pathRadius * cos,
+      moveShare,
+    );
+    root.position.y = lerp(root.position.y, MILLSTONE.floorY, moveShare);
+    root.position.z = lerp(
+      root.position.z,
+      MILLSTONE.centerZ - MILLSTONE.pathRadius * sin,
+      moveShare,
+    );
+    root.rotation.y += angDiff(root.rotation.y, Math.atan2(-sin, -cos)) * moveShare;
     attendant.strokeProgress += dt * 5 * speed;
     const legSwing = Math.sin(attendant.strokeProgress);
     legs[0].rotation.x = 0.6 * legSwing;

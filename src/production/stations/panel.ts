@@ -23,7 +23,7 @@ import {
   stationTake,
 } from './station';
 
-/** What the player chose last at each type of station; forgotten when the page closes. */
+/** The player's choices in the panel of a station. They are lost when the page closes. */
 const choices = {
   /** id of the building whose panel is open */
   buildingId: 0,
@@ -33,7 +33,7 @@ const choices = {
   countByItem: {} as Record<string, number>,
 };
 
-const openStation = () => {
+const findOpenStation = () => {
   const building = findBuilding(choices.buildingId);
   const def = building && stationDefOf(building);
   return building && def ? { building, def } : null;
@@ -41,31 +41,31 @@ const openStation = () => {
 
 const panel = makePanel({
   id: 'estPanel',
-  title: () => openStation()?.def.title ?? 'Encomenda',
-  icon: () => openStation()?.def.icon ?? 'martelo',
+  title: () => findOpenStation()?.def.title ?? 'Encomenda',
+  icon: () => findOpenStation()?.def.icon ?? 'martelo',
   headerContent: () => {
-    const station = openStation();
+    const station = findOpenStation();
     return station && html`<span class="coins">${station.def.stockHtml(station.building)}</span>`;
   },
   draw: () => {
-    const station = openStation();
+    const station = findOpenStation();
     return station && draw(station.building, station.def);
   },
-  isObsolete: () => !openStation(),
+  isObsolete: () => !findOpenStation(),
 });
 
 stationChanged.after((_, building) => {
   if (building.id === choices.buildingId) panel.refresh();
 });
 
-/** Takes the results of finished jobs that aren't orders, for example repaired tools. True if there were any. */
-export const takeOtherGoods = hook((_building: Building): boolean => false);
+/** Gives the player the results of finished jobs that aren't orders, such as repaired tools. True if there were any. */
+export const takeNonOrderGoods = hook((_building: Building): boolean => false);
 
 /** Uses a station: takes what is ready, or opens its panel. */
 export function stationUse(building: Building): void {
-  const hasTakenOthers = takeOtherGoods(building);
+  const hasTakenGoods = takeNonOrderGoods(building);
   if (building.job?.done) stationTake({ id: building.id });
-  else if (!hasTakenOthers) {
+  else if (!hasTakenGoods) {
     choices.buildingId = building.id;
     panel.open();
   }
@@ -138,17 +138,17 @@ function drawOrder(building: Building, def: StationDef) {
 
 function drawOption(building: Building, def: StationDef, option: StationOption) {
   const key = `${building.type}:${option.item}`;
-  const max = stationMax(building, def, option);
-  const count = clamp(choices.countByItem[key] ?? Math.min(10, max), 1, Math.max(1, max));
+  const maxCount = stationMax(building, def, option);
+  const count = clamp(choices.countByItem[key] ?? Math.min(10, maxCount), 1, Math.max(1, maxCount));
   choices.countByItem[key] = count;
   const goods = def.producedGoods(building, option, count);
   const cost = def.cost(building, option, count);
   const canStart =
-    max >= 1 &&
+    maxCount >= 1 &&
     goods.count >= 1 &&
     Object.entries(cost).every(([item, quantity]) => have(item) >= quantity);
   const setQuantity = (newCount: number) => {
-    choices.countByItem[key] = clamp(newCount, 1, Math.max(1, max));
+    choices.countByItem[key] = clamp(newCount, 1, Math.max(1, maxCount));
     panel.refresh();
   };
   const levelLimit = stationCap(def);
@@ -175,12 +175,12 @@ function drawOption(building: Building, def: StationDef, option: StationOption) 
         <div><dt>Rende</dt><dd>${ico(goods.item, 's')} ${itemCountText(goods.count, goods.item)}</dd></div>
       </dl>
       <p class="limit">
-        Até ${levelLimit} por vez com o seu nível${max < levelLimit ? ` · você tem material para ${max}` : ''}
+        Até ${levelLimit} por vez com o seu nível${maxCount < levelLimit ? ` · você tem material para ${maxCount}` : ''}
       </p>
       <footer>
         <span>Quantidade</span>
-        ${stepperHtml(`est:${key}`, count, Math.max(1, max), (change) => setQuantity(count + change))}
-        <button class="btn plain" ?disabled=${count >= max} @click=${() => setQuantity(max)}>Máx</button>
+        ${stepperHtml(`est:${key}`, count, Math.max(1, maxCount), (change) => setQuantity(count + change))}
+        <button class="btn plain" ?disabled=${count >= maxCount} @click=${() => setQuantity(maxCount)}>Máx</button>
         <button
           id="estGo"
           class="btn"

@@ -190,9 +190,9 @@ function startOrder(
   }
   const option = def.options(building).find((option) => option.item === item);
   if (!option) return 'Você não tem isso na mochila.';
-  const max = stationMax(building, def, option);
-  if (max < 1) return def.noMaterialText?.(building, option) ?? 'Falta material.';
-  const count = clamp(Math.trunc(wantedCount), 1, max);
+  const maxCount = stationMax(building, def, option);
+  if (maxCount < 1) return def.noMaterialText?.(building, option) ?? 'Falta material.';
+  const count = clamp(Math.trunc(wantedCount), 1, maxCount);
   const goods = def.producedGoods(building, option, count);
   if (!(goods.count >= 1))
     return def.tooLittleText?.(building, option, count) ?? 'Muito pouco para fazer.';
@@ -266,7 +266,7 @@ export function stationSub(building: Building): string {
 
 // --- saved game ---
 
-/** An order in the saved game: [item, its number, goods, their number, seconds worked, seconds needed, finished]. */
+/** An order in the saved game: [item, count, goods, count of the goods, seconds worked, seconds needed, finished]. */
 const jobSchema = v.pipe(
   v.tuple([
     text(40),
@@ -308,10 +308,10 @@ const saveJob = ({
   isDone ? 1 : 0,
 ];
 
-type SavedStation = [building: number, job: StationJob | null, sx: number];
+type SavedStation = [buildingId: number, job: StationJob | null, leftoverPoints: number];
 
 /** Creates an unfinished order from the data of an older saved game. */
-const oldUnfinished = (
+const unfinishedOldOrder = (
   id: number,
   item: string,
   goodsItem: string,
@@ -332,7 +332,7 @@ const oldUnfinished = (
     leftoverPoints,
   ] as SavedStation;
 /** Creates a finished order from the data of an older saved game. */
-const oldFinished = (id: number, item: string, count: number, leftoverPoints = 0) =>
+const finishedOldOrder = (id: number, item: string, count: number, leftoverPoints = 0) =>
   [
     id,
     { item, count, goods: { item, count }, workedTime: 1, total: 1, done: true },
@@ -354,15 +354,22 @@ function convertOldStations(savedData: Readonly<Record<string, unknown>>): Saved
     return list.success ? list.output : [];
   };
   const millStations = read('celeiro').flatMap(([id, pending, , ready]) => {
-    if (ready) return [oldFinished(id, 'racao', ready + pending)];
-    return pending ? [oldUnfinished(id, 'milho', 'racao', pending, pending * 2)] : [];
+    if (ready) return [finishedOldOrder(id, 'racao', ready + pending)];
+    return pending ? [unfinishedOldOrder(id, 'milho', 'racao', pending, pending * 2)] : [];
   });
   const compostStations = read('compost').map(([id, points, , ready]) => {
     const fertiliserCount = Math.floor(points / 4);
     const leftoverPoints = points % 4;
-    if (ready) return oldFinished(id, 'adubo', ready + fertiliserCount, leftoverPoints);
+    if (ready) return finishedOldOrder(id, 'adubo', ready + fertiliserCount, leftoverPoints);
     return fertiliserCount
-      ? oldUnfinished(id, 'gosma', 'adubo', fertiliserCount, fertiliserCount * 15, leftoverPoints)
+      ? unfinishedOldOrder(
+          id,
+          'gosma',
+          'adubo',
+          fertiliserCount,
+          fertiliserCount * 15,
+          leftoverPoints,
+        )
       : ([id, null, leftoverPoints] as SavedStation);
   });
   const savedBenches = v.safeParse(

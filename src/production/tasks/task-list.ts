@@ -8,28 +8,29 @@ import { house } from '../../farm/house';
 import type { Counter } from '../../farm/money';
 import { workers } from '../../farm/workers/worker';
 
-/** A task: a goal for the player, with its reward. */
+/** A task: a goal for the player, with its reward. Its progress comes from `count`, `incomeReason` or `has`. */
 export interface TaskDef {
   /** icon key */
   icon: string;
   title: string;
   hint: () => string;
-  /** the progress is the growth of this counter since the task was offered, */
+  /** the progress is the growth of this counter since the task was offered */
   count?: Counter;
-  /** or the coins earned for this reason since the task was offered, */
+  /** the progress is the number of coins earned for this reason since the task was offered */
   incomeReason?: string;
-  /** or how much of something the farm has now */
+  /** the progress is how much of something the farm has now */
   has?: () => number;
   goal: number;
   /** reward */
   xp: number;
   coins: number;
-  /** true if it is no longer offered */
+  /** true if the task is no longer offered */
   isRetired?: true;
 }
 
-const countBuildings = (type: string) => () => buildings.filter((b) => b.type === type).length;
-const countCows = () => animals.filter((a) => a.type === 'vaca').length;
+const countBuildings = (type: string) => () =>
+  buildings.filter((building) => building.type === type).length;
+const countCows = () => animals.filter((animal) => animal.type === 'vaca').length;
 const fixedText = (text: string) => () => text;
 /** Hint that names the required level until the player has reached it. */
 const fromLevel = (level: number, text: string) =>
@@ -188,7 +189,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 60,
     coins: 100,
-    hint: () => fromLevel(LAND_TIERS[0]?.lvl ?? 1, 'nas placas da cerca'),
+    hint: () => fromLevel(LAND_TIERS[0]?.level ?? 1, 'nas placas da cerca'),
   },
   {
     icon: 'martelo',

@@ -22,11 +22,11 @@ const TAREFA_SLOTS = 3;
 /** Number of the first repeating task. The gap lets the table grow. */
 const FIRST_REPEATING = 10_000;
 
-/** A task on offer. */
+/** A task on offer. Saved, so the keys stay. */
 export interface TaskSlot {
   /** the task's number: its index in the table, or `FIRST_REPEATING` and up for a repeating one */
   i: number;
-  /** value of its counter when it was offered */
+  /** value of the task's counter when it was offered */
   b: number;
   /** true once the player has seen it in the panel */
   seen: boolean;
@@ -37,7 +37,7 @@ const tasksSchema = v.object({
   next: orDefault(integer(), 0),
   /** how many repeating tasks have been offered */
   extra: orDefault(integer(), 0),
-  /** tasks on offer, oldest first */
+  /** tasks on offer, oldest first; `TaskSlot` explains their keys */
   act: orDefault(
     lenientList(
       v.object({ i: integer(), b: orDefault(integer(), 0), seen: orDefault(flag, false) }),
@@ -52,9 +52,9 @@ export type TaskState = v.InferOutput<typeof tasksSchema>;
 MONEY_IN.tarefas = 'Tarefas concluídas';
 
 /** Returns a task by its number; undefined if there is no such task. */
-export function tarefaDef(i: number): TaskDef | undefined {
-  if (i < FIRST_REPEATING) return TAREFAS[i];
-  const repeatIndex = i - FIRST_REPEATING;
+export function tarefaDef(taskNumber: number): TaskDef | undefined {
+  if (taskNumber < FIRST_REPEATING) return TAREFAS[taskNumber];
+  const repeatIndex = taskNumber - FIRST_REPEATING;
   const repeatingTask = TAREFAS_EXTRA[repeatIndex % TAREFAS_EXTRA.length];
   if (!repeatingTask) return undefined;
   const cycle = Math.floor(repeatIndex / TAREFAS_EXTRA.length);
@@ -92,8 +92,8 @@ const isAlreadyReached = (def: TaskDef) => def.has !== undefined && def.has() >=
 function pickNextTask(state: TaskState): number {
   // stops at the first index that no module has filled yet, so that its task isn't skipped
   for (let def = TAREFAS[state.next]; def; def = TAREFAS[state.next]) {
-    const i = state.next++;
-    if (!def.isRetired && !isAlreadyReached(def)) return i;
+    const taskNumber = state.next++;
+    if (!def.isRetired && !isAlreadyReached(def)) return taskNumber;
   }
   return FIRST_REPEATING + state.extra++;
 }
@@ -120,15 +120,15 @@ export function tarefaState(): TaskState {
     const savedTasks = 'i' in saved ? { next: saved.i, n: saved.i } : saved;
     currentState = profile.task = v.parse(tasksSchema, savedTasks);
     if (!('extra' in saved)) renumberOldTasks(currentState);
-    currentState.act = currentState.act.filter(({ i }) => {
-      const def = tarefaDef(i);
+    currentState.act = currentState.act.filter(({ i: taskNumber }) => {
+      const def = tarefaDef(taskNumber);
       return def && !def.isRetired;
     });
   }
   while (currentState.act.length < TAREFA_SLOTS) {
-    const i = pickNextTask(currentState);
-    const def = tarefaDef(i);
-    if (def) currentState.act.push({ i, b: tarefaValor(def), seen: false });
+    const taskNumber = pickNextTask(currentState);
+    const def = tarefaDef(taskNumber);
+    if (def) currentState.act.push({ i: taskNumber, b: tarefaValor(def), seen: false });
   }
   return currentState;
 }

@@ -26,7 +26,7 @@ for (const step of TUT_STEPS) {
 }
 
 /** What the card shows. */
-interface Content extends Pick<TutStep, 'dialog'> {
+interface CardContent extends Pick<TutStep, 'dialog'> {
   lessonNumber: number | undefined;
   title: string;
   text: string;
@@ -37,7 +37,7 @@ interface Content extends Pick<TutStep, 'dialog'> {
 const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
 /** Returns the step's text, or what the player has to do first. */
-function stepContent(step: TutStep): Content {
+function stepContent(step: TutStep): CardContent {
   const { tool, dialog, title, text, icon, progress } = step;
   const lessonNumber = lessonNumbers.get(step);
   if (tut.phase === 'indoors') {
@@ -100,7 +100,7 @@ function coversEnemy(): boolean {
   );
 }
 
-const dialogHtml = ({ dialog, title, text }: Content) => html`
+const dialogHtml = ({ dialog, title, text }: CardContent) => html`
   <div class="tut-icons">${dialog?.icons.map((icon) => ico(icon))}</div>
   <div>
     <h2>${title}</h2>
@@ -110,7 +110,7 @@ const dialogHtml = ({ dialog, title, text }: Content) => html`
   <button id="tut-btn" class="btn big" @click=${tutBtn}>${dialog?.button}</button>
 `;
 
-const stepHtml = ({ lessonNumber, title, text, icon, progress }: Content) => {
+const stepHtml = ({ lessonNumber, title, text, icon, progress }: CardContent) => {
   const [currentValue, goal, unit] = progress ?? [0, 0];
   const reachedValue = clamp(currentValue, 0, goal);
   return html`

@@ -25,6 +25,7 @@ const bedArea = (i: number, j: number) => ({
   z1: j * TILE + 0.8,
 });
 
+/** The squares that the tutorial marks for tilling. */
 export const tutTillSpots = () => tut.unsaved.chosenBeds ?? [];
 
 /** Chooses two adjacent squares near the house for tilling. They stay the same until the farm is loaded again. */
@@ -71,6 +72,7 @@ const isBesideSpot = (tree: Pos) =>
     return !spot.semPerto && Math.hypot(x - tree.x, z - tree.z) < radius + SPOT_MARGIN;
   });
 
+/** The tree that the tutorial marks. */
 export const tutTree = () => tut.currentStep?.tree ?? null;
 
 /** Chooses the nearest tree, in each frame, because the player may walk elsewhere. */

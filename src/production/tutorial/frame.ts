@@ -12,10 +12,11 @@ export function tutFrame(dt: number): void {
   updateTutorial(dt);
   const step = tutStep();
   const phase = step ? tutPhase(step) : 'off';
-  const isNew = phase !== tut.phase;
-  if (isNew || step !== tut.shownStep) set(tut, { shownStep: step, shownSince: performance.now() });
+  const isNewPhase = phase !== tut.phase;
+  if (isNewPhase || step !== tut.shownStep)
+    set(tut, { shownStep: step, shownSince: performance.now() });
   tut.phase = phase;
-  if (isNew) {
+  if (isNewPhase) {
     tutorialRoot.hidden = phase === 'off';
     const { classList } = document.body;
     classList.toggle('tut-on', phase !== 'off');
@@ -24,9 +25,9 @@ export function tutFrame(dt: number): void {
   }
   if (step && phase !== 'off') {
     lockControls(step);
-    showCard(step, highlight(step, dt, isNew), isNew);
+    showCard(step, highlight(step, dt, isNewPhase), isNewPhase);
     markPlaces(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
-  } else if (isNew) {
+  } else if (isNewPhase) {
     unlockControls();
     tutorialCard.hidden = true;
     markPlaces([], dt);

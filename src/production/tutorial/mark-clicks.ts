@@ -12,13 +12,13 @@ import type { TutMark } from './state';
 /** The places that the tutorial marks now. */
 export const markedPlaces = { marks: [] as readonly TutMark[] };
 
-/** Distance from a circle's edge, in metres, within which a click still counts for it. */
+/** Distance from the edge of a mark's circle, in metres, within which a click still counts as inside. */
 const CLICK_MARGIN = 0.4;
 
 const isGround = (target: Target) =>
   target.kind === 'ground' || (target.kind === 'tile' && target.s === 'ground');
 
-// A click on the grass inside a circle targets what the circle marks, instead of digging a bed there.
+// A click on the grass inside a mark's circle uses the marked thing, instead of digging a bed there.
 act.wrap((inner) => (target) => {
   const mark =
     isGround(target) &&
@@ -32,16 +32,16 @@ act.wrap((inner) => (target) => {
   else toast('Ande até a marca amarela.');
 });
 
-// A click on an arrow targets what it points at, not what is visible behind it.
+// A click on a mark's arrow targets the marked thing, not what is visible behind the arrow.
 findTarget.wrap((inner) => (groundPoint, mouseX, mouseY) => {
   const canPoint = mouseX !== undefined && mouseY !== undefined && player.tool !== 'espada';
   const mark = canPoint && findMarkAt(mouseX, mouseY);
   if (!mark) return inner(groundPoint, mouseX, mouseY);
-  // a circle without a target only shows the way: whatever stands there isn't used
+  // a mark with a circle but without a target only shows the way: the click must not use whatever stands there
   return mark.clickTarget ?? (mark.radius ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
 });
 
-// While ripe crops are marked, the Use action harvests the one ahead, even beside a trough.
+// While ripe crops are marked, the Use action harvests the crop ahead, even if the player stands beside a trough.
 findUseAction.wrap((inner) => () => {
   if (!markedPlaces.marks.some(({ keepsArrowHigh }) => keepsArrowHigh)) return inner();
   const { i, j } = aimTile();

@@ -15,8 +15,8 @@ import { camera, rayAt, scene, toScreen } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 import type { TutMark } from './state';
 
-const YELLOW = 0xffd84a;
-const BROWN = 0x4a2a12;
+const MARK_COLOUR = 0xffd84a;
+const OUTLINE_COLOUR = 0x4a2a12;
 
 /** Maximum number of marks at a time. */
 const MAX_MARKS = 3;
@@ -28,10 +28,10 @@ const makeFlatShape = (...corners: [x: number, y: number][]) =>
 /** Materials and shapes that all marks share. */
 const sharedParts = once(() => {
   const onTopOptions = { depthTest: false, transparent: true };
-  const groundOptions = { color: YELLOW, opacity: 0.9, transparent: true, side: DoubleSide };
+  const groundOptions = { color: MARK_COLOUR, opacity: 0.9, transparent: true, side: DoubleSide };
   return {
-    outlineMaterial: new MeshBasicMaterial({ color: BROWN, ...onTopOptions }),
-    fillMaterial: new MeshBasicMaterial({ color: YELLOW, ...onTopOptions }),
+    outlineMaterial: new MeshBasicMaterial({ color: OUTLINE_COLOUR, ...onTopOptions }),
+    fillMaterial: new MeshBasicMaterial({ color: MARK_COLOUR, ...onTopOptions }),
     groundMaterial: new MeshBasicMaterial({ ...groundOptions, depthWrite: false }),
     arrowOutline: makeFlatShape(
       [9, 1],
@@ -61,6 +61,7 @@ interface Marker {
   mark?: TutMark | undefined;
 }
 
+/** Creates the model of a mark: an arrow, a circle and a square, of which the mark shows what it needs. */
 function tutMarkMesh(): Marker {
   const {
     outlineMaterial,

@@ -24,16 +24,19 @@ export function highlight(step: TutStep, dt: number, isNew: boolean): Area | nul
   const { phase } = tut;
   const control = controlOf(step);
   if (control && isNew) control.scrollIntoView({ block: 'nearest', inline: 'center' });
-  const isSoft = phase === 'world' || (phase === 'spot' && step.panel !== undefined);
-  const controlArea = control ? areaAround(control, isSoft ? 4 : 6) : null;
-  const isBlocking = phase === 'select' || phase === 'spot';
+  const hasNarrowFrame = phase === 'world' || (phase === 'spot' && step.panel !== undefined);
+  const controlArea = control ? areaAround(control, hasNarrowFrame ? 4 : 6) : null;
+  const blocksOtherControls = phase === 'select' || phase === 'spot';
   missingSeconds = controlArea ? 0 : missingSeconds + dt;
   setHidden(
     shade,
-    !(phase === 'modal' || (isBlocking && (controlArea || missingSeconds < MISSING_TIMEOUT))),
+    !(
+      phase === 'modal' ||
+      (blocksOtherControls && (controlArea || missingSeconds < MISSING_TIMEOUT))
+    ),
   );
   shade.classList.toggle('tut-frame', phase === 'modal');
-  shade.style.clipPath = controlArea && isBlocking ? clipPathAround(controlArea) : '';
+  shade.style.clipPath = controlArea && blocksOtherControls ? clipPathAround(controlArea) : '';
   placeFrame(controlFrame, controlArea);
   return includeCard(pointArrow(step, controlArea), control?.closest('.btile'));
 }

@@ -114,8 +114,8 @@ interface CurrentStep {
 }
 
 /**
- * Progress that the steps share but that isn't saved. After loading, `done` has to find out the rest from the
- * farm and the profile.
+ * Progress that the steps share but that isn't saved. After loading, their `done` functions see from the farm and the
+ * profile what the player has already achieved.
  */
 interface UnsavedProgress {
   hasFed: boolean;

@@ -76,7 +76,7 @@ const shopMode = (mode: string) =>
   findInPage(
     `#shopTabs:not([hidden]) [data-shopmode=${mode}], #shopChoose [data-shopmode=${mode}]`,
   );
-/** Id of the step that leads back to the market, once its panel is closed. */
+/** Id of the step that leads back to the market; null while the market's panel is open. */
 const backToMarket = () => (isPanelOpen('shop') ? null : 'market');
 
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
@@ -86,7 +86,7 @@ const needsNoFeed = () =>
 
 /** Number of haunts that the player has to drive away on the first night. */
 const FIRST_NIGHT_HAUNTS = 3;
-const countScared = () => profile.stats.gosmas ?? 0;
+const countScaredHaunts = () => profile.stats.gosmas ?? 0;
 
 /**
  * The steps in their order; a new one goes where it belongs. Saved games store the index of the current step, so
@@ -487,9 +487,10 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, aperte <b>Atacar</b>',
           )()
         : 'As assombrações estão chegando… fique perto da horta!',
-    enter: () => storeStartValue(countScared()),
-    progress: () => [countScared() - startValue(), FIRST_NIGHT_HAUNTS, 'espantados'],
-    done: () => countScared() - startValue() >= FIRST_NIGHT_HAUNTS || !isNight() || calmMode(),
+    enter: () => storeStartValue(countScaredHaunts()),
+    progress: () => [countScaredHaunts() - startValue(), FIRST_NIGHT_HAUNTS, 'espantados'],
+    done: () =>
+      countScaredHaunts() - startValue() >= FIRST_NIGHT_HAUNTS || !isNight() || calmMode(),
     marks: () => {
       const aimedHaunt = swordTarget();
       if (aimedHaunt)

@@ -48,8 +48,8 @@ const arrowBox = (x: number, y: number) => ({
 });
 
 /**
- * Shows an arrow that leads from the player to a mark that isn't visible. The arrow stands at the screen's edge. If
- * there are controls, it stands halfway, because it would seem to point at them.
+ * Shows an arrow that leads from the player to a mark that isn't visible. The arrow is at the screen's edge, or only
+ * halfway there if it would otherwise seem to point at a control.
  */
 function updateEdgeArrow(mark: TutMark | undefined) {
   const markPoint = mark && { ...toScreen(mark.x, 0, mark.z) };

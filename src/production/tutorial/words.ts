@@ -9,8 +9,8 @@ export const textByInput = (mouseText: string, touchText: string) => () =>
 
 /** Hint on the key that selects an item of the hotbar: " (ou aperte <b>3</b>)". */
 function keyHint(item: string | undefined): string {
-  const i = item ? slotOf(item) : -1;
-  return touch.on || i < 0 ? '' : ` (ou aperte <b>${i + 1}</b>)`;
+  const slotIndex = item ? slotOf(item) : -1;
+  return touch.on || slotIndex < 0 ? '' : ` (ou aperte <b>${slotIndex + 1}</b>)`;
 }
 
 /** The requirement to hold a certain item. */

@@ -19,7 +19,7 @@ import { ambPrepara, updateWind } from './wind';
 
 const loggedErrors = new Set<string>();
 
-/** Runs a decoration's update. If it throws, the error is logged once, and light and animals are still updated. */
+/** Updates a decoration. If that throws, the error is logged once, so that the farm's light and animals go on. */
 function runDecoration(label: string, update: () => void) {
   try {
     update();

@@ -3,15 +3,15 @@ import { view } from '../../engine/core/page';
 import { inside, player } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 
-let lastPuffAt = 0;
+let lastPuffTime = 0;
 const randomOffset = () => 0.2 * (Math.random() - 0.5);
 
 /** Raises a little dust behind a running player. */
 export function raiseDust(): void {
   const { running: isRunning, walkStrength, pos, yaw } = player;
   if (!isRunning || walkStrength <= 0.5 || inside.indoors || view.reduceMotion) return;
-  if (game.state !== 'playing' || game.time - lastPuffAt <= 0.2) return;
-  lastPuffAt = game.time;
+  if (game.state !== 'playing' || game.time - lastPuffTime <= 0.2) return;
+  lastPuffTime = game.time;
   const x = pos.x - 0.35 * Math.sin(yaw);
   const z = pos.z - 0.35 * Math.cos(yaw);
   addPuff(x + randomOffset(), 0.12, z + randomOffset(), 0.45);

@@ -22,7 +22,9 @@ import { inside, player } from '../../farm/player';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
 import { isRaining, rainStrength } from '../../farm/weather';
 
+/** Number of fireflies; fewer on phones, which are slower. */
 const VIDA_FIREFLIES = view.isTouchDevice ? 8 : 14;
+/** Number of butterflies in the season with the most flowers; fewer on phones. */
 const VIDA_BUTTERFLIES = view.isTouchDevice ? 5 : 9;
 
 const randomBetween = (min: number, max: number) => min + (max - min) * Math.random();
@@ -30,10 +32,10 @@ const randomBetween = (min: number, max: number) => min + (max - min) * Math.ran
 /** A firefly or butterfly that circles around a place near the player. */
 interface Flier {
   /** centre of the circle on which it flies, in metres */
-  centerX: number;
-  centerZ: number;
+  centreX: number;
+  centreZ: number;
   /** false until the circle has a centre */
-  hasCenter: boolean;
+  hasCentre: boolean;
   /** height over the ground, in metres */
   y: number;
   /** radius of its circle, in metres */
@@ -46,19 +48,19 @@ interface Flier {
   beatSpeed: number;
 }
 
-/** Moves the circle to a random place between 4 and 4 + `range` metres from the player. */
+/** Moves a flier's circle to a random place between 4 and 4 + `range` metres from the player. */
 function vidaNear(flier: Flier, range: number): void {
   const angle = randomBetween(0, 2 * Math.PI);
   const distance = randomBetween(4, 4 + range);
-  flier.centerX = player.pos.x + Math.cos(angle) * distance;
-  flier.centerZ = player.pos.z + Math.sin(angle) * distance;
-  flier.hasCenter = true;
+  flier.centreX = player.pos.x + Math.cos(angle) * distance;
+  flier.centreZ = player.pos.z + Math.sin(angle) * distance;
+  flier.hasCentre = true;
 }
 
-/** Moves the circle near the player again if it is more than `maxDistance` metres away. */
+/** Moves a flier's circle near the player again if its centre is more than `maxDistance` metres away. */
 function keepNear(flier: Flier, maxDistance: number, range: number) {
   const { x, z } = player.pos;
-  if (!flier.hasCenter || Math.hypot(flier.centerX - x, flier.centerZ - z) > maxDistance)
+  if (!flier.hasCentre || Math.hypot(flier.centreX - x, flier.centreZ - z) > maxDistance)
     vidaNear(flier, range);
 }
 
@@ -66,7 +68,7 @@ function keepNear(flier: Flier, maxDistance: number, range: number) {
 const isFlyingWeather = () =>
   !inside.indoors && !view.reduceMotion && !isRaining() && rainStrength() <= 0.3;
 
-/** Returns the visibility of the next frame, a bit nearer to 1 or 0. */
+/** Returns the visibility for the next frame: a bit nearer to 1 if `isWanted`, otherwise to 0. */
 const fadeTowards = (currentVisibility: number, isWanted: boolean, dt: number) =>
   currentVisibility + ((isWanted ? 1 : 0) - currentVisibility) * Math.min(1, 1.2 * dt);
 
@@ -76,9 +78,9 @@ export const makeFireflies = once(() => {
   const geometry = new BufferGeometry();
   const createAttribute = () => new BufferAttribute(new Float32Array(VIDA_FIREFLIES * 3), 3);
   const positions = createAttribute();
-  const colors = createAttribute();
+  const colours = createAttribute();
   geometry.setAttribute('position', positions);
-  geometry.setAttribute('color', colors);
+  geometry.setAttribute('color', colours);
   const glowMaterial = new PointsMaterial({
     ...glowSettings(),
     size: 1.7,
@@ -93,9 +95,9 @@ export const makeFireflies = once(() => {
   const fliers = Array.from(
     { length: VIDA_FIREFLIES },
     (): Flier => ({
-      centerX: 0,
-      centerZ: 0,
-      hasCenter: false,
+      centreX: 0,
+      centreZ: 0,
+      hasCentre: false,
       y: randomBetween(0.6, 2.2),
       radius: randomBetween(1, 3.5),
       speed: randomBetween(0.25, 0.75),
@@ -103,7 +105,7 @@ export const makeFireflies = once(() => {
       beatSpeed: randomBetween(0.6, 2),
     }),
   );
-  return { cloud, positions, colors, fliers };
+  return { cloud, positions, colours, fliers };
 });
 
 /** How visible all fireflies and all butterflies are, 0 to 1. */
@@ -117,25 +119,25 @@ export function updateFireflies(dt: number): void {
   );
   const isShown = visibility.fireflies > 0.02;
   if (!isShown && !visibility.fireflies) return;
-  const { cloud, positions, colors, fliers } = makeFireflies();
+  const { cloud, positions, colours, fliers } = makeFireflies();
   cloud.visible = isShown;
   const time = game.time;
   fliers.forEach((flier, i) => {
     if (!isShown) {
-      flier.hasCenter = false;
+      flier.hasCentre = false;
       return;
     }
     keepNear(flier, 22, 16);
-    const { centerX, centerZ, y, radius, speed, startAngle, beatSpeed } = flier;
-    const x = centerX + radius * Math.cos(time * speed + startAngle);
-    const z = centerZ + radius * Math.sin(1.3 * time * speed + startAngle);
+    const { centreX, centreZ, y, radius, speed, startAngle, beatSpeed } = flier;
+    const x = centreX + radius * Math.cos(time * speed + startAngle);
+    const z = centreZ + radius * Math.sin(1.3 * time * speed + startAngle);
     positions.setXYZ(i, x, y + 0.3 * Math.sin(2 * time * speed + startAngle), z);
     const brightness =
       Math.max(0, Math.sin(time * beatSpeed + 3 * startAngle)) ** 2 * visibility.fireflies;
-    colors.setXYZ(i, brightness, brightness, 0.45 * brightness);
+    colours.setXYZ(i, brightness, brightness, 0.45 * brightness);
   });
   if (!isShown) return;
-  positions.needsUpdate = colors.needsUpdate = true;
+  positions.needsUpdate = colours.needsUpdate = true;
 }
 
 // --- butterflies ---
@@ -154,10 +156,10 @@ const WING_LOBES = [
 const createLobe = () =>
   sharedGeometry('wing', () => new CircleGeometry(1, 9).rotateX(-Math.PI / 2));
 
-const buildButterfly = (color: number) =>
-  blRig(`butterfly ${color}`, () => {
+const buildButterfly = (colour: number) =>
+  blRig(`butterfly ${colour}`, () => {
     const group = new Group();
-    const wingMaterial = createWingMaterial(color);
+    const wingMaterial = createWingMaterial(colour);
     const createWing = (side: number) => {
       const hinge = addGroup(group);
       for (const [distance, offset, width, depth] of WING_LOBES) {
@@ -177,9 +179,9 @@ const makeButterflies = once(() =>
     const rig = buildButterfly(BUTTERFLY_COLOURS[i % BUTTERFLY_COLOURS.length] as number);
     scene.add(rig.group);
     const flier: Flier = {
-      centerX: 0,
-      centerZ: 0,
-      hasCenter: false,
+      centreX: 0,
+      centreZ: 0,
+      hasCentre: false,
       y: randomBetween(0.7, 1.8),
       radius: randomBetween(2, 6),
       speed: randomBetween(0.5, 1.1),
@@ -205,14 +207,14 @@ export function updateButterflies(dt: number): void {
   for (const [i, { group, leftWing, rightWing, flier }] of makeButterflies().entries()) {
     group.visible = isShown && i < maxCount;
     if (!group.visible) {
-      flier.hasCenter = false;
+      flier.hasCentre = false;
       continue;
     }
     keepNear(flier, 24, 14);
-    const { centerX, centerZ, y, radius, speed, startAngle, beatSpeed } = flier;
+    const { centreX, centreZ, y, radius, speed, startAngle, beatSpeed } = flier;
     const angle = time * speed + startAngle;
-    const x = centerX + radius * Math.cos(angle) + 1.2 * Math.sin(2.3 * angle);
-    const z = centerZ + radius * Math.sin(1.2 * angle);
+    const x = centreX + radius * Math.cos(angle) + 1.2 * Math.sin(2.3 * angle);
+    const z = centreZ + radius * Math.sin(1.2 * angle);
     const dx = x - group.position.x;
     const dz = z - group.position.z;
     if (dx * dx + dz * dz > 1e-8) group.rotation.y = Math.atan2(dx, dz);

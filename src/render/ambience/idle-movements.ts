@@ -5,7 +5,7 @@ import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { player } from '../../farm/player';
 
-/** Idle movements of an animal that stands. */
+/** State of the small movements that an animal makes while it stands still. */
 interface Idle {
   /** seconds until the next movement */
   movementDelay: number;
@@ -59,7 +59,7 @@ export function ambBichos(dt: number): void {
   }
 }
 
-/** Turns a part by a share of the remaining angle. Does nothing if the part has that angle already, as most have. */
+/** Turns a part of a model towards an angle, by a share of what remains. Saves time if it has that angle already. */
 function easeRotation(
   { rotation }: Object3D,
   axis: 'x' | 'y' | 'z',

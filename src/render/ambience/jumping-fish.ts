@@ -12,7 +12,7 @@ import { isNight } from '../../farm/clock';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { outputAt } from '../../farm/spatial-sound';
 
-/** Length of a leap, in seconds. */
+/** Duration of a fish's leap, in seconds. */
 const LEAP_TIME = 0.85;
 
 const fishModel = once(() => {

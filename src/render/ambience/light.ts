@@ -8,7 +8,7 @@ import { player } from '../../farm/player';
 import { seasonIdx } from '../../farm/seasons';
 import { rainStrength } from '../../farm/weather';
 
-/** Golden light, mixed into the morning. */
+/** Golden light that is mixed into the morning's colours. */
 const GOLDEN_COLOURS = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
 /** Early morning: pink sunlight, while the shade is still cool. */
 const DAWN_COLOURS = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
@@ -39,9 +39,9 @@ const RAIN_COLOURS = {
   sky: new Color(0x9fb4c8),
 };
 
-function tintSky(color: Color, share: number) {
-  if (scene.background instanceof Color) scene.background.lerp(color, share);
-  fog.color.lerp(color, share);
+function tintSky(colour: Color, share: number) {
+  if (scene.background instanceof Color) scene.background.lerp(colour, share);
+  fog.color.lerp(colour, share);
 }
 
 /** Adds haze, to near things as well. `thickness` is from 0 to 1. */
@@ -59,6 +59,7 @@ export function adjustLight(hour: number, night: number): void {
   const rain = rainStrength();
   const isInMenu = game.state === 'menu';
   groundState.wet.value = rain;
+  // the daisies on the ground close at night and in the rain
   groundState.open.value = isInMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
   if (isInMenu) return; // the start screen has its own light
   if (rain < 0.5) {
@@ -77,7 +78,7 @@ export function adjustLight(hour: number, night: number): void {
   addAfterglow(clamp((hour - 17.8) / 1.4, 0, 1) * clamp(21 - hour, 0, 1) * (1 - rain));
   addRainLight(rain * (1 - night));
   const daylight = clamp(Math.min(hour - 6.5, 17.5 - hour), 0, 1);
-  // in winter less is added, because the frost reflects light
+  // less light is added in winter, because the frost already brightens the ground
   addDaylight(daylight * (1 - rain) * (seasonIdx() === WINTER_INDEX ? 0.3 : 1));
   leafTranslucency.value = daylight * lerp(0.2, 0.08, rain);
   if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloudCover();

@@ -27,7 +27,7 @@ import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 import { makeFireflies } from './fliers';
 
 // Draws the light around doors, lamps and the market stall as glowing discs on the ground. Real lights would cost
-// drawing time on every surface, and each farm has some already.
+// drawing time on every surface, so there are few of them (`graphics/lamp-light.ts`).
 
 /** Maximum number of places with a glow. */
 const MAX_GLOWS = 40;

@@ -20,7 +20,7 @@ const SLEEP_HOUR = 21.5;
 /** Seconds for which a haunt's bite keeps an animal awake. */
 const SCARED_TIME = 12;
 
-/** Updates and returns whether an animal sleeps. Its `wait` keeps a sleeping animal from walking. */
+/** Lets an animal sleep or wake up, and returns whether it sleeps. `wait`, in seconds, keeps it from walking. */
 export function vidaAnimalSleep(animal: Animal): boolean {
   if (game.state === 'menu') return false;
   const isScared =

@@ -9,6 +9,7 @@ import { calmMode } from '../../farm/night';
 import { inside } from '../../farm/player';
 import { isRaining, rainStrength } from '../../farm/weather';
 
+/** Times of the lightning and thunder in heavy rain. */
 const storm = {
   /** seconds until the next lightning */
   lightningDelay: 25,
@@ -20,7 +21,7 @@ const storm = {
   secondFlashDelay: 0.2,
 };
 
-/** Seconds in which a flash fades. */
+/** Seconds in which a flash of lightning fades. */
 const FLASH_TIME = 0.22;
 const WHITE = new Color(0xffffff);
 

@@ -2,7 +2,10 @@ import { clamp, lerp } from '../../engine/core/maths';
 import { SUN_OFF } from '../../engine/core/stage';
 import { eveningAndNightAt } from '../../farm/lighting';
 
-/** Moves the light to the position of the sun or the moon. Returns how far night has come, from 0 to 1. */
+/**
+ * Moves the light to the position of the sun or the moon. `hour` counts on after midnight: 29 is 5 in the morning.
+ * Returns how far night has come, from 0 to 1.
+ */
 export function ambSol(hour: number): number {
   const dayShare = clamp(((hour >= 29 ? 6 : hour) - 6) / 14, 0, 1);
   const sunHeight = Math.sin(Math.PI * dayShare);

@@ -3,7 +3,7 @@
 /** Tolerance in ms, because the frames of a display don't come at exact intervals. */
 const TOLERANCE = 1.5;
 
-/** State of `isFrameDue`, with times in ms. */
+/** Creates the state with which `isFrameDue` decides whether to draw a frame. Times are in ms. */
 export const newPace = () => ({
   /** time of the display's last frame */
   lastDisplayTime: 0,
@@ -40,8 +40,8 @@ const SETTLE_TIME = { afterStart: 6000, afterReduction: 8000 };
 /** Interval in ms that restarts the measurement, because it is a loading time or the window is covered. */
 const MAX_GAP = 950;
 /**
- * Judged are the frames of the last `maxTime` ms, if they cover at least `minTime` ms. At least `minSlowFrames` of them
- * must be slow, since entering a new place always causes some slow frames.
+ * The speed is judged by the frames of the last `maxTime` ms, if they cover at least `minTime` ms. At least
+ * `minSlowFrames` of them must be slow, since entering a new place always causes some slow frames.
  */
 const JUDGED_FRAMES = { maxTime: 4000, minTime: 3000, minSlowFrames: 8 };
 /** Interval between two judgements, in ms. */

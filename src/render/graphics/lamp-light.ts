@@ -30,7 +30,7 @@ scene.add(...lights);
 
 /**
  * The light that follows the player. It has its full strength within `fullDistance` metres of a lamp, and is off from
- * `offDistance` metres on.
+ * `offDistance` metres on. Near a lamp it moves towards that lamp, by at most `lampShare` of the distance.
  */
 const FOLLOWING_LIGHT = {
   fullDistance: 7,
@@ -46,7 +46,7 @@ const lightState = { x: 0, z: 0, brightness: 0 };
 
 const distanceToPlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
 
-/** Returns how strongly a lamp shines now. */
+/** Returns the current brightness of a lamp, which flickers a little. */
 const lampBrightness = ({ id }: Building) => 0.3 * dusk.brightness * flicker(id);
 
 /** Moves the single light to a place between the player and the nearest lamp. */
@@ -101,7 +101,7 @@ onLeaveFarm(() => {
   newLights = [];
 });
 
-/** Adds lights for that many lamps. They go on once the device can draw them without freezing. */
+/** Adds lights for that many lamps. They are switched on once the device can draw them without freezing. */
 function addLights(lampCount: number) {
   const wantedCount = LIGHT_COUNTS.find((count) => count >= lampCount) ?? MAX_LIGHTS;
   if (newLights.length || wantedCount <= lights.length) return;

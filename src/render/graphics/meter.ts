@@ -4,11 +4,12 @@ import { API_BASE } from '../../online/addresses';
 import { net } from '../../online/net';
 import { gfx } from './options';
 
-/** Period over which frames are counted, in ms. */
+/** Period in ms over which frames are counted for the frame rate. */
 const COUNT_PERIOD = 700;
 /** Interval between two pings, in ms. */
 const PING_INTERVAL = 4000;
 
+/** The display of the frame rate, and the frames counted since `countStart`, a time in ms. */
 const gfxMed = { element: null as HTMLElement | null, countStart: 0, frameCount: 0 };
 
 /** Response time of the server: the shortest of three requests, since the first one also opens the connection. */
@@ -43,7 +44,7 @@ function measurePing(now: number) {
     });
 }
 
-const rateFps = (fps: number) => (fps >= 50 ? 'bom' : fps >= 30 ? 'medio' : 'ruim');
+const fpsClass = (fps: number) => (fps >= 50 ? 'bom' : fps >= 30 ? 'medio' : 'ruim');
 
 /** Counts the frames that are drawn, and shows the frame rate if the player wants to see it. */
 export function gfxMedida(now: number): void {
@@ -61,7 +62,7 @@ export function gfxMedida(now: number): void {
   if (countTime < COUNT_PERIOD) return;
   const fps = Math.round((gfxMed.frameCount * 1000) / countTime);
   gfxMed.element.textContent = `${fps} FPS${ping.milliseconds === null ? '' : ` · ping ${ping.milliseconds} ms`}`;
-  gfxMed.element.className = rateFps(fps);
+  gfxMed.element.className = fpsClass(fps);
   set(gfxMed, { countStart: now, frameCount: 0 });
 }
 

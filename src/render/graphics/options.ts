@@ -27,7 +27,7 @@ export const GFX_SOMBRAS = {
   },
 } satisfies Record<string, Shadow>;
 
-/** Options that a preset sets. */
+/** Graphics options that a preset sets. */
 export interface GfxFields {
   sombra: keyof typeof GFX_SOMBRAS;
   /** resolution, in percent of the device's own */
@@ -40,7 +40,7 @@ export interface GfxFields {
   vidro: boolean;
 }
 
-/** Presets, in the order in which they are compared with the options. */
+/** Presets of graphics options, from the fastest to the most beautiful. */
 export const GFX_PRESETS = {
   economico: {
     name: 'Econômico',
@@ -109,7 +109,7 @@ export function gfxCarrega(savedOptions: unknown): Gfx {
   };
 }
 
-// the button "Restaurar padrão" doesn't reset these options
+// the button "Restaurar padrão" (restore defaults) doesn't reset the graphics options
 settings.gfx = gfxCarrega(settings.gfx);
 
 /** Graphics options of this device. This object is never replaced. */

@@ -26,12 +26,12 @@ function chooseByHand(choose: () => void) {
   drawSettings();
 }
 
-type Row = Omit<ChoiceRow, 'currentValue' | 'choose'>;
+type OptionRow = Omit<ChoiceRow, 'currentValue' | 'choose'>;
 
 /** Creates the row of an option. `parseValue` converts a button's text value into the option's value. */
 function createOptionRow<K extends keyof GfxFields>(
   key: K,
-  row: Row,
+  row: OptionRow,
   parseValue: (value: string) => unknown,
 ) {
   const completeRow = { ...row, currentValue: () => `${gfx[key]}`, choose: () => {} };

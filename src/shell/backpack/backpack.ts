@@ -181,7 +181,7 @@ function drawBarSlot({ key, tool, name }: Slot, i: number) {
       data-bar=${i}
       title=${name}
       aria-label="Barra, lugar ${i + 1}: ${name}"
-      @click=${onKeyboardClick({ isOnHotbar: true, i })}
+      @click=${onKeyboardClick({ isOnHotbar: true, index: i })}
     >
       <kbd>${i + 1}</kbd>${key ? ico(key) : nothing}
       <span class="count">${key && showsCount(key) ? `x${fmtN(have(key))}` : ''}</span>
@@ -205,7 +205,7 @@ function drawTabs(drawBadge?: (category: typeof bagView.category) => unknown) {
 /** Returns all slots, or those that hold an item of the category. */
 const slotsOf = (category: ItemCat | 'tudo') =>
   bagOrder
-    .map((item, i) => ({ item: item, i }))
+    .map((item, i) => ({ item, i }))
     .filter(({ item }) => category === 'tudo' || catOf(item) === category);
 
 function drawCells(category: ItemCat | 'tudo') {
@@ -221,7 +221,7 @@ const drawCell = ({ item, i }: { item: string; i: number }) => html`
     title=${item ? slotName(item) : ''}
     aria-label=${item ? `${slotName(item)} ${cellBadge(item)}` : 'Espaço vazio'}
     tabindex=${item || bagView.slotToMove >= 0 ? 0 : -1}
-    @click=${onKeyboardClick({ isOnHotbar: false, i })}
+    @click=${onKeyboardClick({ isOnHotbar: false, index: i })}
   >
     ${item ? ico(item) : nothing}<span class="count">${item ? cellBadge(item) : ''}</span>
   </button>
@@ -244,7 +244,7 @@ function drawTotals() {
 
 // --- pressing and dragging ---
 
-function handleTap({ isOnHotbar, i }: SlotPosition) {
+function handleTap({ isOnHotbar, index: i }: SlotPosition) {
   const item = (isOnHotbar ? hotbar[i] : bagOrder[i]) ?? '';
   const { itemToPlace, slotToMove } = bagView;
   if (isOnHotbar) {
@@ -264,13 +264,13 @@ function handleTap({ isOnHotbar, i }: SlotPosition) {
 }
 
 function handleDrop(from: SlotPosition, to: SlotPosition | null) {
-  if (to && to.isOnHotbar === from.isOnHotbar && to.i === from.i) return;
-  const item = (from.isOnHotbar ? hotbar[from.i] : bagOrder[from.i]) ?? '';
+  if (to && to.isOnHotbar === from.isOnHotbar && to.index === from.index) return;
+  const item = (from.isOnHotbar ? hotbar[from.index] : bagOrder[from.index]) ?? '';
   if (from.isOnHotbar) {
-    if (to?.isOnHotbar) swapBarSlots(from.i, to.i);
-    else barToBag(from.i, to?.i);
-  } else if (to?.isOnHotbar) barPut(item, to.i);
-  else if (to) swapBagSlots(from.i, to.i);
+    if (to?.isOnHotbar) swapBarSlots(from.index, to.index);
+    else barToBag(from.index, to?.index);
+  } else if (to?.isOnHotbar) barPut(item, to.index);
+  else if (to) swapBagSlots(from.index, to.index);
   else return;
   bagView.selectedItem = item;
 }

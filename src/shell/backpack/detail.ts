@@ -65,7 +65,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
 });
 
 /** Returns how worn a tool is, in words. Answered by the module for worn tools. */
-export const toolWearText = hook((_k: string): string => '');
+export const toolWearText = hook((_item: string): string => '');
 
 function amountOf(item: string): string {
   if (catOf(item) === 'ferramentas') return cellBadge(item) || 'Ferramenta';

@@ -6,12 +6,12 @@ import { bagOrder } from './slots';
 /** A slot of the backpack or of the hotbar. */
 export interface SlotPosition {
   isOnHotbar: boolean;
-  i: number;
+  index: number;
 }
 
 interface DragRules {
   /** the slot was pressed and released without dragging */
-  handleTap(place: SlotPosition): void;
+  handleTap(position: SlotPosition): void;
   /** an item was dropped on a slot; null: on the grid between the slots */
   handleDrop(from: SlotPosition, to: SlotPosition | null): void;
   /** after every drag, wherever the item was dropped */
@@ -20,7 +20,7 @@ interface DragRules {
 
 /** Time in ms for which a finger must rest on an item to pick it up. */
 const LONG_PRESS_TIME = 250;
-/** Distance in pixels from which an earlier movement of the finger scrolls instead. */
+/** Distance in pixels that a finger may move during the long press. If it moves farther, it scrolls instead. */
 const SCROLL_DISTANCE = 10;
 
 interface Drag {
@@ -42,8 +42,8 @@ const SLOT_SELECTOR = '[data-slot], [data-bar]';
 
 function slotPositionOf(element: Element | null): SlotPosition | null {
   const { slot, bar } = (element instanceof HTMLElement && element.dataset) || {};
-  if (bar !== undefined) return { isOnHotbar: true, i: Number(bar) };
-  return slot === undefined ? null : { isOnHotbar: false, i: Number(slot) };
+  if (bar !== undefined) return { isOnHotbar: true, index: Number(bar) };
+  return slot === undefined ? null : { isOnHotbar: false, index: Number(slot) };
 }
 
 /** Lets the player drag items between the slots in an area. */
@@ -73,7 +73,7 @@ export function enableDragging(area: HTMLElement, rules: DragRules): void {
     endDrag();
     const slotElement = e.target instanceof Element ? e.target.closest(SLOT_SELECTOR) : null;
     const from = slotPositionOf(slotElement);
-    const item = from && (from.isOnHotbar ? hotbar[from.i] : bagOrder[from.i]);
+    const item = from && (from.isOnHotbar ? hotbar[from.index] : bagOrder[from.index]);
     if (!slotElement || !from || e.button !== 0) return;
     const isFinger = e.pointerType !== 'mouse';
     drag = {
@@ -111,7 +111,9 @@ export function enableDragging(area: HTMLElement, rules: DragRules): void {
       document.elementFromPoint(e.clientX, e.clientY)?.closest(SLOT_SELECTOR) ?? null;
     const to = slotPositionOf(elementBelow);
     const hoveredSlot =
-      to && (to.isOnHotbar !== drag.from.isOnHotbar || to.i !== drag.from.i) ? elementBelow : null;
+      to && (to.isOnHotbar !== drag.from.isOnHotbar || to.index !== drag.from.index)
+        ? elementBelow
+        : null;
     if (hoveredSlot === drag.hoveredSlot) return;
     drag.hoveredSlot?.classList.remove('drop');
     hoveredSlot?.classList.add('drop');

@@ -23,7 +23,7 @@ export const setBagOrder = (saved: readonly string[]) =>
 
 const isTool = (item: string) => catOf(item) === 'ferramentas';
 
-/** True if the player has the item. Tools are always there. */
+/** True if the player has the item. All players have all tools, except those for which modules wrap this. */
 export const owns = hook((item: string): boolean => isTool(item) || have(item) > 0);
 
 /** True if the item is shown in the backpack's own slots, not on the hotbar. */
@@ -62,11 +62,11 @@ const redrawHotbar = () => {
 };
 
 /** If the player held the tool that was replaced, puts the new one in their hand. */
-function equipReplacement(item: string, inPlaceOf: string | null) {
-  if (player.tool === inPlaceOf && isBarTool(item)) player.tool = item;
+function equipReplacement(item: string, replacedItem: string | null) {
+  if (player.tool === replacedItem && isBarTool(item)) player.tool = item;
 }
 
-/** Puts an item into a hotbar slot. The item that was there moves to its old slot. */
+/** Puts an item into a hotbar slot. The item that was there takes the slot that the new one leaves. */
 export function barPut(item: string, targetSlot: number): void {
   if (!canBar(item)) {
     toast(`${slotName(item)} não dá para usar na mão.`);
@@ -86,15 +86,15 @@ export function barPut(item: string, targetSlot: number): void {
 }
 
 /**
- * Moves an item from the hotbar into slot `targetSlot` of the backpack, or into the first free one. If an item in that slot
- * fits on the hotbar, the two are swapped.
+ * Moves an item from the hotbar into slot `targetSlot` of the backpack, or into the first free one. If that slot
+ * contains an item that fits on the hotbar, the two are swapped.
  */
-export function barToBag(i: number, targetSlot = -1): void {
-  const item = hotbar[i];
+export function barToBag(barSlot: number, targetSlot = -1): void {
+  const item = hotbar[barSlot];
   if (!item) return;
   const targetItem = bagOrder[targetSlot] ?? '';
   const isSwap = canBar(targetItem);
-  hotbar[i] = isSwap ? targetItem : null;
+  hotbar[barSlot] = isSwap ? targetItem : null;
   if (isSwap) equipReplacement(targetItem, item);
   if (targetSlot in bagOrder && (isSwap || !targetItem)) bagOrder[targetSlot] = item;
   redrawHotbar();

@@ -50,8 +50,8 @@ showAim.wrap((inner) => () => {
 });
 
 /**
- * Returns the position of the building whose wall or roof is visible at a window pixel. If there is none, returns the
- * point of the ground.
+ * Returns the position of the building whose wall or roof is visible at a window pixel. If there is none, returns
+ * `point`, the point of the ground there.
  */
 function groundAt(point: Pos, pointerX?: number, pointerY?: number): Pos {
   if (pointerX === undefined || pointerY === undefined) return point;
@@ -65,16 +65,16 @@ const gripOffset = { x: 0, z: 0 };
 const addGripOffset = ({ x, z }: Pos) => ({ x: x + gripOffset.x, z: z + gripOffset.z });
 
 /**
- * Sets the grip. A thing that was just picked up is held where it was pressed; one that was picked up before, only if
- * the press is on it.
+ * Sets `gripOffset`. A thing that was just picked up is held where it was pressed. One that was picked up before is
+ * held there only if the press is on it; otherwise its centre jumps to the pointer.
  */
-function setGrip({ x, z }: Pos, isNew: boolean) {
+function setGrip({ x, z }: Pos, isJustPicked: boolean) {
   const { picked } = arrange.current ?? {};
   if (!picked) return;
   const { width, depth } = dims(picked.type);
   const dx = picked.x - x;
   const dz = picked.z - z;
-  const isOnThing = isNew || Math.hypot(dx, dz) < Math.max(width, depth) / 2 + 1;
+  const isOnThing = isJustPicked || Math.hypot(dx, dz) < Math.max(width, depth) / 2 + 1;
   set(gripOffset, isOnThing ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
 
@@ -94,7 +94,7 @@ export function pickWithPointer(
 listenPresses('arrange', (point, e) => {
   if (!isArranging()) return false;
   const { picked } = arrange.current ?? {};
-  // a finger hides the place under it, so it only picks up and drags; a button puts the thing down
+  // a finger hides the place under it, so it only picks up and drags; a button on the screen puts the thing down
   if (picked && e.pointerType === 'mouse') arrangeClick(addGripOffset(point), e.button);
   else {
     if (!picked) arrangeClick(groundAt(point, e.clientX, e.clientY), e.button);
@@ -121,7 +121,7 @@ listenKeys('game', (e) => {
 
 /** Returns the hint beside the pointer while the farm is being rearranged. */
 function arrangeTarget({ x, z }: Pos, pointerX?: number, pointerY?: number): Target {
-  const commonFields = { kind: 'ground', x, z, bodyRadius: Infinity } as const;
+  const commonFields = { kind: 'ground', x, z, extraReach: Infinity } as const;
   const picked = arrange.current?.picked;
   if (picked) {
     const { type, problem } = picked;
@@ -173,7 +173,7 @@ stashCards.answer((isShown) =>
       name: def.name,
       description: `Guardad${articleOf(def.name)} na fazenda: coloca de graça, na hora.`,
       costs: html`<span class="cost">Guardad${articleOf(def.name)} · sem custo</span>`,
-      state: `${count} guardad${articleOf(def.name)[0]}${count > 1 ? 's' : ''}`,
+      statusText: `${count} guardad${articleOf(def.name)[0]}${count > 1 ? 's' : ''}`,
       status: 'ok',
       button: {
         label: 'Colocar',

@@ -29,7 +29,7 @@ const drawResource = (item: string, count: number, title: string) =>
 
 const panel = makePanel({
   id: 'build',
-  title: () => (touch.on ? 'Obras' : 'Construir'), // as the button that opens it
+  title: () => (touch.on ? 'Obras' : 'Construir'), // the same text as on the button that opens it
   icon: 'martelo',
   isWide: true,
   headerContent: () => html`
@@ -43,8 +43,8 @@ const panel = makePanel({
     </span>
   `,
   draw: () => {
-    const { cards, cats } = buildTiles(tab);
-    const tabs = tabsOf(cats).map(([key, label, icon]) => ({ key, label, icon }));
+    const { cards, categories } = buildTiles(tab);
+    const tabs = tabsOf(categories).map(([key, label, icon]) => ({ key, label, icon }));
     return board({
       id: `build:${tab}`,
       listId: 'buildList',
@@ -85,7 +85,7 @@ export function openBuildTab(tabToOpen: BuildTab): boolean {
 
 /** Seconds for which a card is highlighted. */
 const HIGHLIGHT_TIME = 15;
-/** Limit of the search through a tab's pages: no tab has as many. */
+/** Number of pages after which the search for a card gives up: no tab has that many. */
 const MAX_PAGES = 12;
 
 /**

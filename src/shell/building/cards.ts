@@ -29,7 +29,7 @@ import { refreshPanels } from '../panels';
 import { textForControls } from '../words';
 import { costChips, needChips } from './costs';
 
-/** What a card's button does. The page has it in attributes that find the button: `data-place`, `data-stash` … */
+/** What a card's button does. The button also gets it as an attribute, by which other code finds it: `data-place` … */
 interface ButtonData {
   /** type of the new building that the player places */
   placedType?: string;
@@ -54,8 +54,8 @@ export interface BuildCard {
   name: string;
   description?: string | undefined;
   costs?: unknown;
-  /** the line under the button, and its kind: possible, something is missing, or a higher level is needed */
-  state?: string;
+  /** the line under the button, and what it says: possible, something is missing, or a higher level is needed */
+  statusText?: string;
   status?: 'ok' | 'miss' | 'lock';
   button?: { label: string; press(): void; disabled?: boolean; isSecondary?: boolean } & ButtonData;
   /** highlighted, because the player was sent to this card */
@@ -73,7 +73,7 @@ export const btile = ({
   name,
   description,
   costs,
-  state: statusText,
+  statusText,
   status,
   button,
   isHighlighted,
@@ -117,10 +117,10 @@ const choosePlace = (type: string) => () => {
 
 /** Cards that other modules provide: the house's renovation, and the buildings in the store. */
 export const houseCard = hook((): BuildCard | null => null);
-export const stashCards = hook((_shown: (cat: BuildCat) => boolean): BuildCard[] => []);
+export const stashCards = hook((_isShown: (cat: BuildCat) => boolean): BuildCard[] => []);
 
 /** Returns the cards of a tab in their order, and the categories that contain anything. */
-export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<string> } {
+export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories: Set<string> } {
   const isShown = (cat: BuildCat) => tab === 'todos' || tab === cat;
   const offers = Object.entries(BUILDS).filter(([, def]) => isOnOffer(def));
   const typeCards = offers
@@ -140,7 +140,7 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<
     ...cardsWithLook('lock'),
   ];
   const categories = new Set(['todos', 'casa', ...offers.map(([type]) => buildCatOf(type))]);
-  return { cards: cards.map(btile), cats: categories };
+  return { cards: cards.map(btile), categories };
 }
 
 /** Returns the categories that contain anything, in the catalogue's order. */
@@ -168,7 +168,7 @@ function typeCard(type: string, def: BuildDef): BuildCard {
       tag: `Nv ${level}`,
       isTagGolden: true,
       costs: [lvlChip(type), ...costs],
-      state: `Libera no nível ${level}`,
+      statusText: `Libera no nível ${level}`,
       status: 'lock',
       button: { ...button, label: `Nv ${level}` },
     };
@@ -179,7 +179,7 @@ function typeCard(type: string, def: BuildDef): BuildCard {
       ...commonFields,
       look: 'off',
       isTagGolden: true,
-      state: statusText,
+      statusText,
       status: 'ok',
       button: { ...button, label: 'Limite' },
     };
@@ -190,7 +190,7 @@ function typeCard(type: string, def: BuildDef): BuildCard {
   return {
     ...commonFields,
     look: missing ? undefined : 'ready',
-    state: missing ? capitalize(falta(missing)) : readyText,
+    statusText: missing ? capitalize(falta(missing)) : readyText,
     status: missing ? 'miss' : 'ok',
     button: {
       ...button,
@@ -224,7 +224,7 @@ function wellCard(): BuildCard | null {
     name: 'Melhorar poço',
     description: 'O regador passa a levar 20 usos',
     costs: work ? undefined : costChips({ pedra }, coins), // already paid when the work began
-    state: work ? `Em obra: ${workPct(work)}%` : missingLine,
+    statusText: work ? `Em obra: ${workPct(work)}%` : missingLine,
     status: isReady || work ? 'ok' : 'miss',
     button: {
       label: work ? 'Em obra' : 'Melhorar',
@@ -246,7 +246,7 @@ function siteCard(site: Site): BuildCard {
   const def = BUILDS[site.type];
   const cost = def?.cost ?? {};
   const missing = missingMaterialsText(site);
-  const isUnderConstruction = site.work || site.secondsBuilt !== undefined; // the house has its own builders
+  const isUnderConstruction = site.work || site.secondsBuilt !== undefined; // only the house has `secondsBuilt`
   const statusText = isUnderConstruction
     ? 'Construindo…'
     : missing
@@ -262,7 +262,7 @@ function siteCard(site: Site): BuildCard {
       ? 'Os construtores estão trabalhando.'
       : 'Leve o material até a obra e clique nela para entregar.',
     costs: needChips(cost, site.delivered),
-    state: statusText,
+    statusText,
     status: missing && !isUnderConstruction ? 'miss' : 'ok',
     button: {
       label: isConfirming(site) ? 'Cancelar mesmo?' : 'Cancelar obra',

@@ -34,7 +34,10 @@ import { needChips } from './costs';
 /** Distance in pixels that a click or tap may move; beyond it, it is a drag. */
 const MAX_TAP_MOVE = 8;
 
-/** The pointer that drags the ghost, the model of the building that is being placed, and where it was pressed. */
+/**
+ * The pointer that drags the ghost, and where it was pressed, in window pixels. The ghost is the model of the building
+ * that is being placed.
+ */
 const ghostPointer = { id: -1, x: 0, y: 0, hasMoved: false, isMouse: false };
 
 /** True if the thing is built at once, such as stone path: a drag then lays one stone after another. */
@@ -71,7 +74,7 @@ canvas?.addEventListener('pointermove', (e) => {
   const { current: placing } = placement;
   if (!placing?.drag || e.pointerId !== ghostPointer.id) return;
   if (ghostPointer.isMouse && !e.buttons) {
-    ghostPointer.hasMoved = true; // released outside the page
+    ghostPointer.hasMoved = true; // the button was released outside the page: not a click
     releaseGhost(e);
     return;
   }
@@ -120,10 +123,10 @@ ghostLabel.className = 'build-label ghost';
 ghostLabel.hidden = true;
 $('floaters')?.append(ghostLabel);
 
-/** What bar and label were last drawn with: they are drawn again only when this changes. */
+/** The state for which the button bar and the label were last drawn: they are drawn again only when it changes. */
 let lastDrawn = '';
 
-/** The place that the camera shows for the placing, and where the player stood at that moment. */
+/** The place that the camera shows instead of the player, or null, and where the player was when it turned there. */
 let glancedAt: Pos | null = null;
 const playerAtGlance = { x: 0, z: 0 };
 /** Distance in metres that the player must walk until the camera returns. */
@@ -182,7 +185,7 @@ export function updateGhostControls(): void {
     (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
-  const target = isPlacing && !placing.way ? placing : null; // the map already shows the way
+  const target = isPlacing && !placing.way ? placing : null; // with `way`, the map already leads there
   setEdgeArrow('placing', target, 'place', BUILDS[placing?.type ?? '']?.name);
   setHidden(buttonBar, !isPlacing);
   document.body.classList.toggle('placing', isPlacing);
@@ -209,7 +212,7 @@ export function updateGhostControls(): void {
   drawLabelAndBar(placing);
 }
 
-/** Half the label's width, and its height, in pixels. Measured once for each text; 0 before. */
+/** Half the label's width, and its height, in pixels. Measured once for each text; 0 until then. */
 const labelSize = { halfWidth: 0, height: 0 };
 
 /** Height in metres that is assumed for every building. */
@@ -258,7 +261,8 @@ function drawLabelAndBar(placing: Placing) {
   if (drawnState === lastDrawn) return;
   lastDrawn = drawnState;
   labelSize.halfWidth = labelSize.height = 0;
-  const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)'; // stones that have been laid stay
+  // "done", not "cancel", for a stone path: the stones that have been laid stay
+  const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)';
   const canDeliverLater = !def.isInstant && !def.plant && !placing.stash;
   render(
     html`

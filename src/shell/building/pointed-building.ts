@@ -13,10 +13,10 @@ export interface ThingWithModel extends Pos {
   model?: Object3D;
 }
 
-/** Distance in metres from a building's centre beyond which nothing belongs to it. */
-const MAX_RADIUS = 5;
-/** Height in metres below which a model is only paint on the ground: a yard, or a lamp's light. */
-const MIN_HEIGHT = 0.15;
+/** Maximum distance in metres of walls and roof from their building's centre. */
+const MAX_WALL_DISTANCE = 5;
+/** Minimum height in metres of walls and roofs. Lower parts of a model are flat: a yard, or a lamp's light. */
+const MIN_WALL_HEIGHT = 0.15;
 
 const centre = new Vector3();
 
@@ -31,22 +31,25 @@ export function findThingByModel<T extends ThingWithModel>(
   let visibleThing: T | null = null;
   for (const thing of things) {
     const { model: group } = thing;
-    if (!group || raycaster.ray.distanceToPoint(centre.set(thing.x, 1, thing.z)) > MAX_RADIUS)
+    if (
+      !group ||
+      raycaster.ray.distanceToPoint(centre.set(thing.x, 1, thing.z)) > MAX_WALL_DISTANCE
+    )
       continue;
     const [hit] = raycaster.intersectObject(group);
     if (!hit || hit.distance > nearestDistance) continue;
     nearestDistance = hit.distance;
-    visibleThing = hit.point.y > MIN_HEIGHT ? thing : null;
+    visibleThing = hit.point.y > MIN_WALL_HEIGHT ? thing : null;
   }
   return visibleThing;
 }
 
-/** True for everything but pens, which are only used by their trough. */
+/** True unless the building is a pen. Pens are used only at their trough. */
 const isNotPen = ({ type }: Building) => !BUILDS[type]?.animal;
 
-// pointing at a building's walls works, too, not only at its door
-FINDERS.building = (_pt, pointer) => {
-  if (player.tool === 'espada' && foeNear()) return null; // the foe in front of it is meant
+// lets the player use a building by pointing at its walls or roof, not only at its door
+FINDERS.building = (_point, pointer) => {
+  if (player.tool === 'espada' && foeNear()) return null; // the player aims at the foe in front of the building
   const building = pointer && findThingByModel(buildings.filter(isNotPen), pointer.x, pointer.y);
   const spot = building && spots.find(({ id }) => id.endsWith(`:${building.id}`));
   return spot ? spotTarget(spot) : null;

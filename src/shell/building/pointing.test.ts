@@ -40,7 +40,7 @@ function lookAtFarm() {
 
 test('a trough is the target, unless a hen in front of it has an egg', () => {
   waitingAnimals.galinha = 0;
-  const { id, feeder = { x: 0, z: 0 } } = addBuilding('galinheiro', 0, 4);
+  const { id, troughPosition: feeder = { x: 0, z: 0 } } = addBuilding('galinheiro', 0, 4);
   const hen = addAnimal('galinha', feeder.x, feeder.z + 0.3, false, id);
   expect(findTarget(feeder).kind).toBe('spot');
   hen.ready = true;

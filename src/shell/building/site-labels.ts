@@ -18,7 +18,7 @@ import { needChips } from './costs';
 
 interface Label {
   element: HTMLElement;
-  /** what the label was last drawn with: it is drawn again only when this changes */
+  /** the values for which the label was last drawn: it is drawn again only when they change */
   drawnContent: string;
   /** whether the label is still needed in this frame */
   isNeeded: boolean;
@@ -33,7 +33,7 @@ export const customSiteText = hook((_site: Site): string | null | undefined => u
 
 /** Returns the text beside the progress bar of construction work. */
 export const workLabelText = hook((work: Work): string => `${workPct(work)}%`);
-/** Returns a button for that label, if the player can do something about the work. */
+/** Returns a button for the label of construction work, or null. Modules in upper layers add such buttons. */
 export const drawWorkButton = hook((_work: Work): TemplateResult | null => null);
 
 function labelOf(thing: Site | Work, className: string): Label {
@@ -54,7 +54,7 @@ export const topButtonsHeight = hook((): number => 64);
 /** Height of a label with a button, in pixels. */
 const BUTTON_LABEL_HEIGHT = 44;
 
-/** Places a label above its point of the world, or beside what the screen shows there. */
+/** Places a label above a point of the world, or as near to it as there is room on the screen. */
 function positionLabel({ element, hasButton }: Label, id: string, x: number, y: number, z: number) {
   const screenPoint = toScreen(x, y, z);
   if (hasButton && screenPoint.y > 0)

@@ -29,7 +29,7 @@ interface PressAction<T> {
 /** True if the player holds the sword and there is nothing to harvest on the square. */
 const isSwordStroke = (look: TileLook) => player.tool === 'espada' && look !== 'ripe';
 
-/** Uses the held item on a square of the field. */
+/** Uses the held item on a square of the field. `s` says what grew there when the player aimed at it. */
 export function useHeldItem(square: { i: number; j: number; s: TileLook }): void {
   if (isSwordStroke(square.s)) attack();
   else useOnTile(square);
@@ -77,8 +77,8 @@ export const pressSword = hook((): void => runWhenFree(attack));
 export const releaseSword = hook((): void => {});
 
 /**
- * Returns the message for a target out of reach. If the ground can't be tilled at all, it says so instead, since coming
- * closer wouldn't help.
+ * Returns the message for a target out of reach. It asks the player to come closer, or says why the ground there can't
+ * be tilled at all.
  */
 function tooFarMessage(target: Target): string {
   const isUntillable =

@@ -31,6 +31,6 @@ test("the hint beside the pointer doesn't cover a banner's title", async () => {
   const { left, right, bottom } = screenRectOf('banner');
   for (const x of [left - 40, left + 80, right + 40]) {
     set(mouse, { x, y: bottom + 30, isOverWorld: true });
-    await vi.waitUntil(isHintBesideTitle); // positions on the screen are measured only now and then
+    await vi.waitUntil(isHintBesideTitle); // positions on the screen are measured only four times a second
   }
 });

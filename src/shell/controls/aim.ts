@@ -28,7 +28,7 @@ const CREAM = 0xfbf3df;
 const RED = 0xd2493f;
 const AMBER = 0xffa01e;
 
-/** Returns the colour of a light mark on the ground; on snow, where it would be invisible, it is amber. */
+/** Returns the colour for a light mark on the ground: amber on snow, where the given colour would be invisible. */
 export const markColour = (colour: number) => (frostAmount.value && !inside.place ? AMBER : colour);
 
 const markMaterial = (opacity: number) =>

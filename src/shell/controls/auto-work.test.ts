@@ -131,7 +131,7 @@ test('a guest’s automatic strokes are sent to the host at a limited rate, even
   const sentActions: unknown[] = [];
   const restoreFunctions = [
     netMode.replace(() => 'guest'),
-    coopSend.replace((wish) => sentActions.push(wish) > 0),
+    coopSend.replace((action) => sentActions.push(action) > 0),
     toolReady.replace(() => false),
   ];
   trees.push(createTree(0, 9), createTree(1, 0));

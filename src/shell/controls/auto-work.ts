@@ -19,7 +19,7 @@ import { hasPendingAction, runWhenFree } from './waiting-actions';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** game time from which a guest may ask the host for this animal again */
+    /** game time from which a guest may ask the host again to collect from this animal */
     nextAutoAskTime?: number;
   }
 }
@@ -58,7 +58,7 @@ export const AUTO_WORK: AutoKind[] = [
   defineAutoKind({
     tool: 'picareta',
     things: rocks,
-    canStrike: (k) => k.stage === 'rock',
+    canStrike: (r) => r.stage === 'rock',
     radius: rockRadius,
     strike: (index) => void usePickaxe({ n: index }),
   }),

@@ -4,7 +4,7 @@ import { set } from '../../engine/core/set';
 const SAME_PLACE_DISTANCE = 24;
 /** Milliseconds after a press in which a press on something else at the same place is ignored. */
 const IGNORE_TIME = 350;
-/** Milliseconds for which such a press is ignored on buttons whose text the player has to read first. */
+/** Milliseconds after a press in which a press on a new button is ignored, if the player has to read its text first. */
 const READ_TIME = 700;
 /** Selects the buttons whose text has to be read: all but toggles, `data-quick` ones, touch controls and slots. */
 const MUST_READ_SELECTOR = 'button:not([aria-pressed], [data-quick], .thumb, .slot)';
@@ -29,7 +29,7 @@ const pressedElement = (e: Event) =>
 /** Decides whether a press is accidental, because something else has just appeared under the finger. */
 function checkPress(element: Element | null, time: number, isSamePlace: boolean): void {
   const mustBeRead = element?.matches(MUST_READ_SELECTOR) ?? false;
-  // a new text makes it another button: "Vender" has become "Confirmar", or "Contratar" has a new price
+  // a new text makes it another button: "Vender" (sell) has become "Confirmar", or the price has changed
   const text = mustBeRead && element ? element.textContent : '';
   const isSameButton = element === lastPress.element && (!mustBeRead || text === lastPress.text);
   isAccidental =
@@ -71,7 +71,7 @@ export function guardDoublePresses(): void {
     isAccidental = false; // a later click without a press, as from a screen reader, must work
     e.stopPropagation();
     e.preventDefault();
-    // shows that the press came too soon, and when the button will react
+    // fades the button in, to show that the press came too soon, and when the button will react
     const element = pressedElement(e);
     if (element?.matches(MUST_READ_SELECTOR)) element.animate({ opacity: [0.4, 1] }, READ_TIME);
   };

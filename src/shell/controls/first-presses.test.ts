@@ -111,7 +111,7 @@ test.each(['mouse', 'touch'])(
     placePlayer(WELL.x, WELL.z + 1.9, Math.PI);
     pressUse();
     bag.water = 3;
-    pressWorld(WELL.x, 2, WELL.z); // its roof
+    pressWorld(WELL.x, 2, WELL.z); // the well's roof
     expect([bag.water, messages.splice(0).length]).toEqual([10, 2]); // a message says that the can is full
 
     const treeFields = {
@@ -143,7 +143,7 @@ test.each(['mouse', 'touch'])(
     placePlayer(0, 0);
     selectTool(4); // ripe crops can be harvested with an empty seed pouch in hand
     for (let press = 0; press < 6; press++) pressUse();
-    expect([...tiles.values()].some((elapsed) => elapsed.crop)).toBe(false);
+    expect([...tiles.values()].some((tile) => tile.crop)).toBe(false);
     selectTool(1);
     pressBeds();
     expect(getTile(0, 1)?.wet).toBe(true);
@@ -164,7 +164,7 @@ test('pressing Use repeatedly works on one bed after another', () => {
     simulate(0.1);
   }
   simulate(1);
-  expect([...tiles.values()].filter((elapsed) => elapsed.isTilled).length).toBeGreaterThan(2);
+  expect([...tiles.values()].filter((tile) => tile.isTilled).length).toBeGreaterThan(2);
 });
 
 test('with the sword in hand, the player can use the bed in the house, even if a haunt is at the same point of the farm', () => {
@@ -213,8 +213,8 @@ test('with the sword in hand, the player can flee through the door, but a fight 
   const fleeInside = (press: () => void, foeDistance: number) => {
     set(player, { act: null, tool: 'espada' });
     player.pos.set(1.4, 0, 0); // the player's body covers the mark's edge
-    const restoreNearestFoe = nearestFoe.replace((x, z, within) =>
-      foeDistance < within ? { x: x + foeDistance, z } : null,
+    const restoreNearestFoe = nearestFoe.replace((x, z, maxDistance) =>
+      foeDistance < maxDistance ? { x: x + foeDistance, z } : null,
     );
     press();
     restoreNearestFoe();
@@ -248,7 +248,7 @@ test('a broken sword can’t strike, neither over a growing bed nor at a deer', 
     () => interactNear(),
     mobileUse,
     () => act(findTarget(tile)),
-    () => act({ kind: 'deer', deer: deer, ...deer.pos }),
+    () => act({ kind: 'deer', deer, ...deer.pos }),
   ];
   const strokeKinds = () =>
     presses.map((press) => {

@@ -27,7 +27,7 @@ const addTestListener = (group: KeyGroup, name: string, handles = (_e: KeyboardE
     calledListeners.push(name);
     return handles(e);
   });
-// added in another order than `LISTENER_GROUPS`, which alone decides who receives a key first
+// not added in the order of `LISTENER_GROUPS`: only that order decides which listener receives a key first
 addTestListener('game', 'bolsa');
 bindInput();
 addTestListener('menu', 'início');
@@ -103,7 +103,8 @@ test('keys do different things during play, in panels and in text fields', () =>
   calledListeners.length = 0;
   isFishing = true;
   for (const name of ['p', ' ', 'Tab']) pressKeyDown(name, {}, textField);
-  expect(calledListeners).toEqual(['início', 'início', 'início']); // only the menu receives typed keys: it has text fields
+  // only the menu receives typed keys, because it has text fields
+  expect(calledListeners).toEqual(['início', 'início', 'início']);
   textField.remove();
 });
 
@@ -164,7 +165,7 @@ test('a tap beside the stick goes to the world, however long it lasts, unless th
       new PointerEvent(type, { pointerId: 1, clientX: right + 40 + offsetX, clientY }),
     );
   sendFingerEvent('pointerdown');
-  await new Promise((actionDone) => setTimeout(actionDone, 300));
+  await new Promise((resolve) => setTimeout(resolve, 300));
   sendFingerEvent('pointermove', 5); // a few pixels still count as a tap
   expect(controls.stick.isActive).toBe(false);
   sendFingerEvent('pointerup', 5);

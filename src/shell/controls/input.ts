@@ -40,7 +40,8 @@ const physicalKey = (e: KeyboardEvent) => e.code || keyName(e);
 function recordHeldKey(e: KeyboardEvent) {
   const name = pressedKeyNames.get(physicalKey(e)) ?? keyName(e);
   pressedKeyNames.set(physicalKey(e), name);
-  if (!e.shiftKey) controls.heldKeys.delete('shift'); // with both held, the release of one may not be reported
+  // if both Shift keys were held, the release of one may not have been reported
+  if (!e.shiftKey) controls.heldKeys.delete('shift');
   controls.heldKeys.add(name);
 }
 

@@ -55,7 +55,7 @@ export function onKey(name: string, action: () => void): void {
   listenKeys('game', (e) => {
     if (keyName(e) !== name || e.repeat || game.state !== 'playing') return false;
     action();
-    return true; // the panel that it opened must not receive it
+    return true; // a panel that the action has opened must not receive the key
   });
 }
 

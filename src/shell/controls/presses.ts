@@ -8,9 +8,7 @@ type PressListener = (point: Pos, e: PointerEvent) => boolean;
 
 const listeners = new Map<(typeof LISTENER_ORDER)[number], PressListener>();
 
-/**
- * Adds a listener for presses on the world, by mouse or finger. The listener is asked before the game itself handles the press.
- */
+/** Adds a listener for presses on the world, by mouse or finger. It is asked before the game handles the press. */
 export const listenPresses = (owner: (typeof LISTENER_ORDER)[number], listener: PressListener) =>
   void listeners.set(owner, listener);
 

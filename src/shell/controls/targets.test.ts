@@ -143,7 +143,7 @@ test('with the axe, a tree’s crown is a target; with other tools, the ground b
 
 test('distances count from a thing’s edge, and a spot with a use point is in reach only on its mark', () => {
   const trunk = findTarget({ x: 0, z: 0 });
-  expect(distTo({ ...trunk, x: 3, z: 4, bodyRadius: 0.75 })).toBeCloseTo(4.25);
+  expect(distTo({ ...trunk, x: 3, z: 4, extraReach: 0.75 })).toBeCloseTo(4.25);
   expect(distTo({ ...trunk, x: 9, rect: { x0: -1, x1: 1, z0: 3, z1: 5 } })).toBe(3);
 
   expect(spotDist(createSpot('poco', 2.79, 0))).toBeLessThan(2.3);

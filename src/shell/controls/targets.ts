@@ -39,14 +39,14 @@ export interface TargetKinds {
   ground: object;
 }
 
-interface Aimed {
+interface TargetBase {
   /** the point that the player must reach and turns to */
   x: number;
   z: number;
   /** radius of the ring that is shown around that point */
   ringRadius?: number;
-  /** metres around that point that count as reached, such as a trunk's radius */
-  bodyRadius?: number;
+  /** extra metres from which a click reaches that point, such as a trunk's radius */
+  extraReach?: number;
   /** the area that the thing covers, if it isn't round: the distance is measured to its edge, and no ring is shown */
   rect?: Rect | undefined;
   /** the hint's two lines */
@@ -56,7 +56,7 @@ interface Aimed {
 
 /** What a click, a tap or the Use action aims at. */
 export type Target<K extends keyof TargetKinds = keyof TargetKinds> = {
-  [Kind in K]: { kind: Kind } & Aimed & TargetKinds[Kind];
+  [Kind in K]: { kind: Kind } & TargetBase & TargetKinds[Kind];
 }[K];
 
 /** Pointer position in window pixels. */
@@ -68,7 +68,7 @@ export interface Pixel {
 type TargetFinder = (point: Pos, pointer?: Pixel) => Target | null;
 
 /** True if a square without a plant can be a target: the held item must work on squares. */
-export const isBareTileTarget = hook((_tile?: Tile): boolean => isTileTool(player.tool));
+export const canTargetEmptyTile = hook((_tile?: Tile): boolean => isTileTool(player.tool));
 
 /** Order in which the finders are asked: where things overlap, the first kind wins. */
 const SEARCH_ORDER = [
@@ -89,7 +89,7 @@ const SEARCH_ORDER = [
 
 /** Functions that find each kind of thing at a point. Modules in upper layers add theirs. */
 export const FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], TargetFinder>> = {
-  house: (_pt, pointer) => {
+  house: (_point, pointer) => {
     const part = pointer && houseUnderMouse(pointer.x, pointer.y);
     return part ? houseTarget(part) : null;
   },
@@ -118,7 +118,7 @@ export const FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], TargetFinder
   tile: (point) => {
     const { i, j } = tileIJ(point.x, point.z);
     const tile = getTile(i, j);
-    if (!tile?.crop && !isBareTileTarget(tile)) return null;
+    if (!tile?.crop && !canTargetEmptyTile(tile)) return null;
     const [label, detail] = tileInfo(tile, i, j);
     return { kind: 'tile', i, j, s: tileLook(tile), x: i * TILE, z: j * TILE, label, detail };
   },
@@ -173,7 +173,7 @@ export function findThingByBody<T extends Pos>(
   });
 }
 
-/** Returns the spot whose body is under a window pixel. */
+/** Returns the spot whose body, an upright cylinder, is under a window pixel. */
 export const findSpotByBody = (pointer: Pixel, candidates: readonly Spot[]): Spot | null =>
   findThingByBody(pointer, candidates, ({ id, body }) => body ?? spotKind(id).kind?.body);
 
@@ -196,7 +196,7 @@ export function treeTarget(tree: Tree): Target {
     x,
     z,
     ringRadius: stage === 'tree' ? 0.9 : 0.6,
-    bodyRadius: treeRadius(tree),
+    extraReach: treeRadius(tree),
   } as const;
   if (stage === 'stump') {
     const regrowth = isOwned(x, z)
@@ -225,7 +225,7 @@ export function rockTarget(rock: Rock): Target {
     x,
     z,
     ringRadius: 0.9 * size,
-    bodyRadius: rockRadius(rock),
+    extraReach: rockRadius(rock),
     label: 'Pedra',
     detail,
   };
@@ -236,14 +236,19 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
   if (paths.has(tileKey(i, j))) return ['Caminho de pedra', 'Você anda mais rápido aqui'];
   if (tile?.crop) {
     const { name, grow } = CROPS[tile.crop.type];
-    const ending = articleOf(name);
+    const genderEnding = articleOf(name);
     if (isRipe(tile)) {
-      const yieldNote = tile.isFertilised ? ` (adubad${ending}: rende 2)` : '';
-      return [`${name} pront${ending}`, `Clique para colher${yieldNote}`];
+      const yieldNote = tile.isFertilised ? ` (adubad${genderEnding}: rende 2)` : '';
+      return [`${name} pront${genderEnding}`, `Clique para colher${yieldNote}`];
     }
     const grownPercent = Math.floor((100 * tile.crop.grownTime) / grow);
-    const detail = tile.wet ? `Regad${ending} hoje, crescendo` : `Sec${ending}: precisa de água`;
-    return [`${name} · ${grownPercent}%${tile.isFertilised ? ` · adubad${ending}` : ''}`, detail];
+    const detail = tile.wet
+      ? `Regad${genderEnding} hoje, crescendo`
+      : `Sec${genderEnding}: precisa de água`;
+    return [
+      `${name} · ${grownPercent}%${tile.isFertilised ? ` · adubad${genderEnding}` : ''}`,
+      detail,
+    ];
   }
   const inTutorial = tutorialOn(); // the tutorial's card says which tool to use
   if (tile?.isTilled) {
@@ -283,13 +288,13 @@ export function distTo(target: Target): number {
   if (mark && isOnMark(mark)) return 0;
   return target.rect
     ? distanceToRect(player.pos, target.rect)
-    : distanceInScene(target) - (target.bodyRadius ?? 0);
+    : distanceInScene(target) - (target.extraReach ?? 0);
 }
 
-/** Distance, as `spotDist` measures it, below which a spot can be used. */
+/** Maximum distance in metres, as returned by `spotDist`, from which the Use action reaches a spot. */
 export const USE_DISTANCE = 2.3;
 
-/** Returns a spot's distance from the player for the Use action. */
+/** Returns a spot's distance from the player for the Use action; 99 if that action ignores the spot (`semPerto`). */
 export function spotDist(spot: Spot): number {
   if (spot.semPerto) return 99;
   if (spot.usePoint) return distanceToMark(spot.usePoint) + USE_DISTANCE; // in reach on its mark, and nowhere else

@@ -36,7 +36,7 @@ const thumb = {
   centreX: 0,
   centreY: 0,
   knobRange: 56,
-  /** where a thumb touched beside the stick; null once it has moved. If lifted before, it has tapped on the world */
+  /** where the thumb touched beside the stick; null once it has moved. If it is lifted before, that is a tap */
   tapStart: null as { x: number; y: number } | null,
   /** timer after which a thumb near the ring takes the stick */
   grabTimer: 0,
@@ -73,7 +73,7 @@ function takeStick(e: PointerEvent) {
 }
 
 function moveStick(e: PointerEvent) {
-  // a panel released the stick while the thumb was still down
+  // takes the stick again if a panel has released it while the thumb stayed down
   if (thumb.pointerId === null && e.buttons && !controlsLayer.hidden) takeStick(e);
   if (e.pointerId !== thumb.pointerId || mayBeTap(e)) return;
   thumb.tapStart = null;
@@ -136,7 +136,7 @@ export const pressHandler = (action: () => void) => (e: PointerEvent) => {
   e.preventDefault();
   e.stopPropagation();
   initAudio();
-  // without pointer capture, a finger that slides off leaves the button
+  // ends the pointer capture, so that `pointerleave` reports a finger that slides off the button
   const { currentTarget: button } = e;
   if (button instanceof Element && button.hasPointerCapture(e.pointerId)) {
     button.releasePointerCapture(e.pointerId);
@@ -154,7 +154,7 @@ controlsLayer.hidden = true;
 $('hud')?.before(controlsLayer);
 
 /** Number of letters that fit under the large icon; longer verbs are laid out differently. */
-const MAX_SHORT_VERB = 6;
+const MAX_SHORT_VERB_LENGTH = 6;
 
 const drawControls = (verb: string | null, isIdle: boolean, icon: string, isRunning: boolean) => {
   const image = iconNow(icon);
@@ -192,7 +192,7 @@ const drawControls = (verb: string | null, isIdle: boolean, icon: string, isRunn
       </button>
       <button
         id="mUse"
-        class="thumb ${isIdle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB ? 'long' : ''}"
+        class="thumb ${isIdle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB_LENGTH ? 'long' : ''}"
         style="--letters:${verb?.length ?? 0}"
         tabindex="-1"
         @pointerdown=${pressHandler(mobileUse)}
@@ -218,7 +218,7 @@ const drawControls = (verb: string | null, isIdle: boolean, icon: string, isRunn
 
 if (H2.on) addToolWheel(controlsLayer, 'mUse', mobileUse);
 
-/** What the buttons were last drawn with: they are drawn again only when this changes. */
+/** The state for which the buttons were last drawn: they are drawn again only when it changes. */
 let lastDrawn = '';
 
 /** Shows, hides and redraws the touch controls. Runs every frame. */

@@ -39,8 +39,8 @@ const isAwaitingHost = () => netMode() === 'guest' && clock() - lastStartTime < 
 export const hasPendingAction = () => waitingActions.length > 0 || isAwaitingHost();
 
 /**
- * Runs an action now, or as soon as the player is free. Only the latest one waits, except for squares of the field, of
- * which several can wait. Repeating an action has no effect until the tool has landed, so a double click counts once.
+ * Runs an action at once, or as soon as the player is free. Only the latest one waits, except for squares of the field,
+ * of which several can wait. Repeating an action has no effect until the tool has landed, so a double click counts once.
  */
 export function runWhenFree(run: () => void, target?: TargetPoint, isBed = false): void {
   const { act, tool } = player;

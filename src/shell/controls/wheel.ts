@@ -13,9 +13,10 @@ const SCROLL_PAUSE = 200;
 /** Pixels scrolled since the last step, and time of the last event. */
 const scrolled = { pixels: 0, time: 0 };
 
-/** Returns the direction of a finished step, 1 or -1, or 0 if there is none. */
+/** Returns 1 or -1 if this event completes a step along the hotbar, otherwise 0. */
 function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent): number {
-  const eventPixels = shiftKey ? deltaX + deltaY : deltaY; // with Shift held, as for running, some browsers scroll sideways
+  // with Shift held, as for running, some browsers scroll sideways
+  const eventPixels = shiftKey ? deltaX + deltaY : deltaY;
   if (!eventPixels || ctrlKey) return 0; // pinching on a trackpad zooms the page
   const isNewScroll = timeStamp - scrolled.time > SCROLL_PAUSE || eventPixels * scrolled.pixels < 0;
   scrolled.time = timeStamp;

@@ -12,7 +12,7 @@ import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
 import { touch } from '../controls/touch';
 import { createCharacterFirst, gameStarted, startGame } from '../home/begin';
-import { rememberWish } from '../home/wishes';
+import { rememberPendingStart } from '../home/pending-start';
 import { registerWindow } from '../panels';
 import { NAME_MAX, profile } from '../profile/profile';
 import { applyLook } from './my-farmer';
@@ -48,7 +48,10 @@ const creator = {
   unregisterWindow: () => {},
 };
 
-/** Returns the farmer of the signed-in account, or null. New games use this farmer without opening the creator. */
+/**
+ * Returns the farmer of the signed-in account, or null. New games use this farmer without opening the creator. An upper
+ * layer implements this and the next two functions.
+ */
 export const accountFarmer = hook((): Farmer | null => null);
 /** Returns the nickname of the signed-in account, or ''. */
 export const accountNick = hook((): string => '');
@@ -116,7 +119,7 @@ export function closeCreator(isConfirmed: boolean): void {
     afterAccountCreation();
   } else if (mode === 'new') {
     creator.newFarmer = { name, look };
-    rememberWish('nova');
+    rememberPendingStart('nova');
     startGame(true);
   } else {
     profile.look = { ...look, body: readLook(profile.look)?.body ?? LOOK0.body };

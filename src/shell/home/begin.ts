@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 /** Starts a game on a farm that isn't shared: the saved one, or a new one if `_isNewFarm` is true. */
 export const startGame = hook((_isNewFarm: boolean): void => {});
 
-/** If the farm is still being downloaded, returns true and calls `_callback` afterwards. */
+/** If the farm is still being downloaded, returns true and calls `_callback` later. Implemented in an upper layer. */
 export const waitForFarm = hook((_callback: () => void, _isNewFarm = false): boolean => false);
 
 /** Opens the character creator if the player needs one. Returns true in that case: the creator then starts the game. */

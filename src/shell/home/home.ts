@@ -17,8 +17,8 @@ import { startGame } from './begin';
 import { logo, speakerIcon } from './home-art';
 import { howToPlay } from './how-to';
 import { newGameQuestion } from './new-game';
+import { forgetPendingStart, rememberPendingStart } from './pending-start';
 import { familyFarms, homeSaveLine, isFarmMissing, isInCloud, playButtons } from './saved-farms';
-import { forgetWish, rememberWish } from './wishes';
 
 /** A view of the start screen. Modules of higher layers add their own. */
 export interface HomeView {
@@ -67,7 +67,7 @@ export const home = {
   /** true if this device has no room for another farm */
   isStorageFull: false,
   isHowToOpen: false,
-  /** the message at the bottom */
+  /** the message at the bottom of the screen */
   message: '',
   farmSummary: null as FarmSummary | null,
 };
@@ -135,15 +135,15 @@ function focusElement(selector: string) {
 }
 
 /** Cancels the player's previous click if it still waits for the game to load. */
-function cancelWish() {
+function cancelPendingStart() {
   loadingGate.pendingAction = null;
-  forgetWish();
+  forgetPendingStart();
 }
 
 /** Opens a view. `movesFocus`: false leaves the focus where it is. */
 export function homeView(name: string, movesFocus = true): void {
   set(home, { view: name, isConfirmOpen: false });
-  cancelWish();
+  cancelPendingStart();
   drawHome();
   if (movesFocus) focusElement(HOME_VIEWS[name]?.focusSelector ?? '.btn');
   fitTitles();
@@ -170,7 +170,7 @@ function setHowToOpen(isOpen: boolean) {
 /** Shows or hides the question before a new game. */
 function setNewGameQuestionOpen(isOpen: boolean) {
   set(home, { isConfirmOpen: isOpen, isStorageFull: isOpen && !hasRoom() });
-  cancelWish();
+  cancelPendingStart();
   drawHome();
   focusElement(isOpen ? '#cancelNew' : '#newGame');
 }
@@ -182,8 +182,8 @@ export const savedFarmKey = () => (home.farmSummary ? currentFarm.key : '');
  * Starts a game on a farm that isn't shared, once everything is loaded. `isNewFarm`: false continues the saved farm.
  */
 export function startAlone(isNewFarm: boolean): void {
-  if (isNewFarm) rememberWish('nova');
-  else rememberWish('fazenda', savedFarmKey());
+  if (isNewFarm) rememberPendingStart('nova');
+  else rememberPendingStart('fazenda', savedFarmKey());
   runWhenGameLoaded(() => startGame(isNewFarm));
 }
 
@@ -300,7 +300,8 @@ const drawHomeColumn = () => html`
     <p class="home-tag">Fazenda de dia · defesa à noite</p>
     ${logo()}
     ${
-      home.view === 'modes' && !home.isConfirmOpen && !familyFarms().length // a phone has no room for this text and the buttons of several farms
+      // a phone has no room for this text if there are buttons for several farms
+      home.view === 'modes' && !home.isConfirmOpen && !familyFarms().length
         ? html`<p id="menuLede">
             Plante, crie animais, construa e cozinhe. Quando escurece, defenda a fazenda das
             assombrações!

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { touch } from '../controls/touch';
 import { textForControls } from '../words';
 
-type HelpRow = [hands: string[], does: string];
+type HelpRow = [controls: string[], description: string];
 
 const KEYBOARD_ROWS: HelpRow[] = [
   [['W', 'A', 'S', 'D'], 'Andar (Shift corre)'],

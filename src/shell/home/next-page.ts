@@ -3,25 +3,25 @@ import { toast } from '../../farm/page';
 import { setCurrentFarm, storedFarmAt } from '../save-file';
 import { startGame } from './begin';
 import { homeMsg, renderHome, runWhenGameLoaded, savedFarmKey } from './home';
-import { takeOverWish, WISH_HANDLERS } from './wishes';
+import { START_HANDLERS, takeOverPendingStart } from './pending-start';
 
-WISH_HANDLERS.fazenda = (key) => {
+START_HANDLERS.fazenda = (key) => {
   if (storedFarmAt(key)) {
     setCurrentFarm(key);
     renderHome();
   }
   if (savedFarmKey() === key) startGame(false); // otherwise it's not the farm that the player has chosen
 };
-WISH_HANDLERS.nova = () => startGame(true);
+START_HANDLERS.nova = () => startGame(true);
 
-/** After the game has reloaded the page, does what the player had asked for on the previous page. */
-export function resumeWish(): void {
-  const { isGameNewer, fulfil } = takeOverWish();
+/** After the game has reloaded the page, starts the game that the player had asked for on the previous page. */
+export function resumePendingStart(): void {
+  const { isGameNewer, startPendingGame } = takeOverPendingStart();
   const message = isGameNewer ? 'O jogo foi atualizado.' : '';
-  if (message) homeMsg(fulfil ? `${message} Abrindo a porteira…` : message);
-  if (!fulfil) return;
+  if (message) homeMsg(startPendingGame ? `${message} Abrindo a porteira…` : message);
+  if (!startPendingGame) return;
   runWhenGameLoaded(() => {
-    fulfil();
+    startPendingGame();
     if (message && game.state !== 'menu') toast(message);
   });
 }

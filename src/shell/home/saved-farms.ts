@@ -11,7 +11,7 @@ export function homeSaveLine({ day, coins, profile }: FarmSummary) {
   return [`Dia ${day}`, ...level, plural(coins, 'moeda', 'moedas')].join(' · ');
 }
 
-/** True if the current farm is also saved on the server. */
+/** True if the current farm is also saved on the server. Upper layers implement this and the next functions. */
 export const isInCloud = hook((): boolean => false);
 
 /** True if the signed-in account has no farm on this device, but may have one on the server. */

@@ -7,7 +7,10 @@ import { costChips, needChips } from '../building/costs';
 import { textForControls } from '../words';
 import { houseGains, missingForRenovation } from './levels';
 
-/** Starts the renovation of the house. If that worked, closes all panels. */
+/**
+ * Starts the renovation of the house and closes the panels. They stay open if it can't start; a guest's device closes
+ * them without waiting for the host.
+ */
 export function beginRenovation(): void {
   const siteBefore = reformaSite();
   if (startReforma({}) || reformaSite() !== siteBefore) closePanels();
@@ -24,7 +27,7 @@ houseCard.answer((): BuildCard => {
       isTagGolden: true,
       name: houseL().name,
       description: 'Casa no nível máximo',
-      state: 'Nível máximo',
+      statusText: 'Nível máximo',
       status: 'ok',
     };
   }
@@ -39,14 +42,15 @@ houseCard.answer((): BuildCard => {
     isTagGolden: isLocked,
     name: `Reformar: ${nextLevel.name}`,
     description: houseGains(house.lvl + 1).join(' · '),
-    costs: site ? needChips(cost, site.delivered) : costChips(cost, coins), // the required level is missing here, because the button shows it
-    ...buttonAndState(missing),
+    // without the required level, which the button shows
+    costs: site ? needChips(cost, site.delivered) : costChips(cost, coins),
+    ...buttonAndStatus(missing),
   };
 });
 
-function buttonAndState(
+function buttonAndStatus(
   missing: ReturnType<typeof missingForRenovation>,
-): Pick<BuildCard, 'state' | 'status' | 'button'> {
+): Pick<BuildCard, 'statusText' | 'status' | 'button'> {
   const button = {
     label: 'Começar reforma',
     press: beginRenovation,
@@ -59,20 +63,20 @@ function buttonAndState(
       site.secondsBuilt === undefined
         ? textForControls('Toque na casa para entregar')
         : 'Construindo a casa…';
-    return { state: statusText, status: 'ok', button: { ...button, label: 'Em andamento' } };
+    return { statusText, status: 'ok', button: { ...button, label: 'Em andamento' } };
   }
   if (!missing) {
     return {
-      state: 'Moedas agora, material depois',
+      statusText: 'Moedas agora, material depois',
       status: 'ok',
       button: { ...button, disabled: false },
     };
   }
   if ('coins' in missing)
-    return { state: capitalize(falta(count(missing.coins, 'moeda'))), status: 'miss', button };
+    return { statusText: capitalize(falta(count(missing.coins, 'moeda'))), status: 'miss', button };
   const label = `Nv ${missing.level}`;
   return {
-    state: `Libera no nível ${missing.level}`,
+    statusText: `Libera no nível ${missing.level}`,
     status: 'miss',
     button: { ...button, label },
   };

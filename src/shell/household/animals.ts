@@ -55,7 +55,7 @@ function animalTarget(animal: Animal): Target {
     x,
     z,
     ringRadius: radius,
-    bodyRadius: extraReach,
+    extraReach,
     label: animalName(animal),
     detail: animalState(animal),
   };
@@ -66,9 +66,9 @@ const PRODUCT_RADIUS = 0.35;
 const findAnimalByProduct = (pointer: Pixel) =>
   findThingByBody(
     pointer,
-    animals.filter((a) => a.ready).map((a) => ({ a, ...a.pos })),
-    ({ a }) => [PRODUCT_RADIUS, animalOf(a.type).productHeight + PRODUCT_RADIUS],
-  )?.a;
+    animals.filter((a) => a.ready).map((animal) => ({ animal, ...animal.pos })),
+    ({ animal }) => [PRODUCT_RADIUS, animalOf(animal.type).productHeight + PRODUCT_RADIUS],
+  )?.animal;
 
 FINDERS.animal = ({ x, z }, pointer) => {
   const distanceTo = ({ pos, type }: Animal) => {
@@ -90,8 +90,8 @@ PRESS_ACTIONS.animal = {
 };
 
 /**
- * Distance, in metres, that an animal behind a fence counts as at most: it's then still in reach, but everything that
- * is really nearer is used first.
+ * Maximum distance, in metres, that is assumed for an animal behind its pen's fence: just within the reach of the Use
+ * action, so that everything that is really nearer is used first.
  */
 const MAX_FENCE_DISTANCE = USE_DISTANCE - 0.01;
 function distanceIfReady(animal: Animal): number {

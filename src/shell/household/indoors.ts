@@ -28,18 +28,18 @@ const INDOOR_REACH = 1.6;
 
 const indoorSpots = () => inside.place?.getSpots() ?? [];
 
-function spotTarget({ id, x, z, radius, label, hint }: Spot): Target {
-  const subtitle = typeof hint === 'function' ? hint() : hint;
-  // with this `bodyRadius`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
+function indoorSpotTarget({ id, x, z, radius, label, hint }: Spot): Target {
+  const detail = typeof hint === 'function' ? hint() : hint;
+  // with this `extraReach`, a click reaches 1 m less than `CLICK_REACH`, measured from the spot's edge
   return {
     kind: 'spot',
     id,
     x,
     z,
     ringRadius: 0.8 * radius,
-    bodyRadius: radius - 1,
+    extraReach: radius - 1,
     label,
-    detail: subtitle,
+    detail,
   };
 }
 
@@ -52,7 +52,7 @@ export const roomTarget = hook((point: Pos, pointer?: Pixel): Target | null => {
   const spot =
     spotUnderPointer ??
     indoorSpots().find(({ x, z, radius }) => Math.hypot(x - point.x, z - point.z) < radius);
-  return spot ? spotTarget(spot) : null;
+  return spot ? indoorSpotTarget(spot) : null;
 });
 
 FINDERS.inside = (point, pointer) =>
@@ -77,7 +77,10 @@ ACTION_FINDERS.inside = () => {
   const spot = nearestUsableSpot();
   if (!spot) return null;
   const { verb = null } = spotKind(spot.id).kind ?? {};
-  return { ...createSpotAction(spot, () => runWhenFree(() => act(spotTarget(spot)), spot)), verb };
+  return {
+    ...createSpotAction(spot, () => runWhenFree(() => act(indoorSpotTarget(spot)), spot)),
+    verb,
+  };
 };
 ACTION_FINDERS.hint = () => {
   const { place } = inside;

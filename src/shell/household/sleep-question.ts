@@ -41,7 +41,7 @@ const questionPanel = makePanel({
 
 function sleepAnyway() {
   closePanels();
-  // the game went on behind the question: it may be day by now
+  // the game went on behind the question, so the night may be over
   if (isBedtime()) goToBed();
   else toast('Já amanheceu! Bom dia.');
 }

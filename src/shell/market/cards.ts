@@ -9,7 +9,7 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
 import { board, card, goodsGridSize, isFooterNarrow, itemDetails, labelWithCoins } from '../board';
-import { stepsHtml } from '../stepper';
+import { stepperWithJumpsHtml } from '../stepper';
 import { BUY, type BuyRow, marketRows, textOf } from './goods';
 import {
   buyKey,
@@ -43,7 +43,7 @@ export const H2L = {
 export const buyQty: Record<number, number> = {};
 
 /** What the boards for buying and selling have in common. */
-export interface BoardOptions {
+export interface MarketBoardOptions {
   category: string;
   /** the drawn column of categories */
   categories: unknown;
@@ -114,7 +114,7 @@ function drawPurchase(i: number, redraw: () => void) {
     buyQty[i] = amount + change;
     redraw();
   };
-  const stepButtons = stepsHtml(amount, [
+  const stepButtons = stepperWithJumpsHtml(amount, [
     { symbol: '−', label: 'Menos um', isDisabled: amount <= 1, onPress: step(-1) },
     { symbol: '+', label: 'Mais um', isDisabled: amount >= maxAmount, onPress: step(1) },
     { symbol: '+10', label: 'Mais dez', isDisabled: amount >= maxAmount, onPress: step(10) },
@@ -144,7 +144,7 @@ function drawPurchase(i: number, redraw: () => void) {
   );
 }
 
-function buyBoard({ category, categories, redraw }: BoardOptions) {
+function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
   const rows = marketRows().flatMap((row, i) =>
     row.category === category && buyShown(row) ? [i] : [],
   );
@@ -194,7 +194,7 @@ function drawSale(item: string, redraw: () => void) {
     H2L.saleAmounts[item] = clamp(newAmount, 1, Math.max(1, ownedCount));
     redraw();
   };
-  const stepButtons = stepsHtml(saleAmount, [
+  const stepButtons = stepperWithJumpsHtml(saleAmount, [
     {
       symbol: '−',
       label: 'Menos um',
@@ -246,26 +246,26 @@ function drawSale(item: string, redraw: () => void) {
 }
 
 function drawSellAllButton(redraw: () => void) {
-  const total = sellAllTotal();
+  const revenue = sellAllTotal();
   const sell = () => {
     shopSellAll({});
     redraw();
   };
   const label = view.width < 760 ? 'Vender comida' : 'Vender toda a comida';
   return html`
-    <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
+    <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${sell}>
       ${
-        total < 1
+        revenue < 1
           ? noFoodText()
           : isFooterNarrow()
-            ? labelWithCoins(label, total)
-            : `${label} ·\u00a0${fmtN(total)}`
+            ? labelWithCoins(label, revenue)
+            : `${label} ·\u00a0${fmtN(revenue)}`
       }
     </button>
   `;
 }
 
-function sellBoard({ category, categories, redraw }: BoardOptions, items: readonly string[]) {
+function sellBoard({ category, categories, redraw }: MarketBoardOptions, items: readonly string[]) {
   const chosenItem = items.find((item) => item === H2L.sell) ?? items[0] ?? null;
   H2L.sell = chosenItem;
   return board({
@@ -301,6 +301,6 @@ function sellBoard({ category, categories, redraw }: BoardOptions, items: readon
 /** Draws the goods as cards, with the chosen one at the side. `items`: what can be sold, in their order. */
 export const h2Shop = (
   mode: 'buy' | 'sell',
-  options: BoardOptions,
+  options: MarketBoardOptions,
   items: readonly string[],
 ): unknown => (mode === 'buy' ? buyBoard(options) : sellBoard(options, items));

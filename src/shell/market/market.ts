@@ -68,7 +68,7 @@ const MODES: Record<
   },
   orders: {
     name: 'Pedidos',
-    subtitle: () => orderLine(),
+    subtitle: () => ordersSummary(),
     instruction: 'Entregue o que os vizinhos pediram: paga mais que vender.',
     icons: ['mural'],
   },
@@ -92,7 +92,7 @@ const SHOP_CATS = {
 /** Draws the neighbours' orders. The module that manages them answers it. */
 export const renderOrders = hook((): unknown => nothing);
 /** Returns the line about the orders in the first view. */
-export const orderLine = hook((): string => 'Pedidos dos vizinhos');
+export const ordersSummary = hook((): string => 'Pedidos dos vizinhos');
 
 const allModes = () => Object.keys(MODES) as Mode[];
 
@@ -116,7 +116,7 @@ openShop.answer((mode) => {
   if (panel.open()) showShop(mode && allModes().includes(mode) ? mode : null);
 });
 
-/** Items in the Sell mode, those that the player has first. Sorted only when a tab opens, so that no card moves. */
+/** Items in the Sell mode: first those that the player has. Sorted only when a tab opens, so that no card moves. */
 let sellOrder: string[] = [];
 
 /** Shows a mode of the market, optionally with a category. */
@@ -216,14 +216,14 @@ function drawCategories(mode: 'buy' | 'sell') {
 }
 
 function drawSell() {
-  const total = sellAllTotal();
+  const revenue = sellAllTotal();
   return html`
     <div class="counter">
       <div id="sellList" class="goods">${repeat(sellOrder, (item) => item, sellCard)}</div>
-      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${andRefresh(() => shopSellAll({}))}>
+      <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${andRefresh(() => shopSellAll({}))}>
         ${
-          total > 0
-            ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(total)}`
+          revenue > 0
+            ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(revenue)}`
             : noFoodText()
         }
       </button>

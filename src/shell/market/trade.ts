@@ -17,7 +17,7 @@ export const MAX_PURCHASE = 99;
 /** Returns today's price for one of an item; 0 if the market doesn't buy it. */
 export const sellPrice = hook((item: string): number => itemOf(item)?.sell ?? 0);
 
-/** Returns the item that has a higher price today, or null. */
+/** Returns the item that has a higher price today, or null. Implemented in an upper layer. */
 export const hotItem = hook((): string | null => null);
 export const hotPill = (item: string) =>
   item === hotItem() ? html`<em class="hot" title="Em alta hoje">+50%</em>` : nothing;
@@ -31,7 +31,7 @@ export const orderReserve = (item: string) =>
 // --- buying ---
 
 export const lockLvl = (row: BuyRow) => row.lockLvl?.() ?? 0;
-/** True if the row is on sale now, even if this player can't buy it. */
+/** True if the market offers the row at the moment, even if this player can't buy it. */
 export const buyShown = (row: BuyRow) => row.show?.() ?? true;
 export const canBuy = (row: BuyRow) =>
   buyShown(row) && !lockLvl(row) && (row.canHaveMore?.() ?? true);
@@ -83,17 +83,17 @@ export const shopSellN = deed('selln', { k: keyText, n: amount }, ({ k: item, n:
 
 /** Sells all food, except what orders and missions need. */
 export const shopSellAll = deed('sellall', {}, () => {
-  let total = 0;
+  let revenue = 0;
   let totalKept = 0;
   for (const item of Object.keys(bag.inv).filter(isFood)) {
     const count = sellableAmount(item);
     const keptCount = Math.min(count, orderReserve(item));
-    total += (count - keptCount) * sellPrice(item);
+    revenue += (count - keptCount) * sellPrice(item);
     if (count) bag.inv[item] = keptCount;
     totalKept += keptCount;
   }
-  if (total > 0) {
-    earn(total, 'vendas', 'comida da mochila');
+  if (revenue > 0) {
+    earn(revenue, 'vendas', 'comida da mochila');
     sfx.coin();
   }
   if (totalKept) toast(`Guardei ${plural(totalKept, 'item', 'itens')} para os pedidos e missões.`);

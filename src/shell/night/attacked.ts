@@ -20,4 +20,4 @@ export function showAttack(penId: number, position: Pos): void {
   );
 }
 
-warnOfAttack.after((_, a) => showAttack(a.home ?? 0, a.pos));
+warnOfAttack.after((_, animal) => showAttack(animal.home ?? 0, animal.pos));

@@ -4,12 +4,12 @@ import { game } from '../../engine/core/game';
 import { setHidden } from '../../engine/core/page';
 import { placeBox } from '../../engine/page/messages';
 import type { Slime } from '../../farm/haunts/haunt';
-import { livingBoss } from '../../farm/haunts/queen';
+import { livingQueen } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
 
 /**
- * Creates a health bar for a haunt that comes alone. Returns a function that updates the bar, with an optional text
- * about what the haunt is doing. Without a haunt, the bar is hidden.
+ * Creates the health bar of a boss, such as the werewolf. Returns a function that updates the bar, with an optional
+ * text about what the boss is doing. Without a boss, the bar is hidden.
  */
 export function bossBar(kind: string) {
   const barElement = document.createElement('div');
@@ -31,4 +31,4 @@ export function bossBar(kind: string) {
 }
 
 const updateWerewolfBar = bossBar('lobisomem');
-export const updateBossBar = () => updateWerewolfBar(livingBoss(), 'Lobisomem');
+export const updateBossBar = () => updateWerewolfBar(livingQueen(), 'Lobisomem');

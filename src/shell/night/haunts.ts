@@ -26,19 +26,19 @@ const TOUCH_MARGIN = 0.3;
  */
 let lastStruck: Slime | null = null;
 
-/** With the sword in hand, a haunt comes before whatever stands beside or behind it. */
-FINDERS.haunt = (_pt, pointer) => {
+/** With the sword in hand, a haunt is the target rather than whatever stands beside or behind it. */
+FINDERS.haunt = (_point, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
   const candidates = slimes.filter(isAlive);
   if (lastStruck && !candidates.includes(lastStruck) && hasJustFought())
     candidates.push(lastStruck);
-  const bodies = candidates.map((s) => ({ s, ...s.pos }));
+  const bodies = candidates.map((haunt) => ({ haunt, ...haunt.pos }));
   const margin = touch.on ? TOUCH_MARGIN : 0;
-  const target = findThingByBody(pointer, bodies, ({ s: { def } }) => [
+  const target = findThingByBody(pointer, bodies, ({ haunt: { def } }) => [
     HAUNT_RADIUS * def.scale + margin,
     HAUNT_HEIGHT * def.scale + margin,
   ]);
-  return target && { kind: 'haunt', haunt: target.s, x: target.x, z: target.z };
+  return target && { kind: 'haunt', haunt: target.haunt, x: target.x, z: target.z };
 };
 
 PRESS_ACTIONS.haunt = {

@@ -16,18 +16,18 @@ declare module '../controls/targets' {
   }
 }
 
-FINDERS.deer = (_pt, pointer) => {
+FINDERS.deer = (_point, pointer) => {
   const deer = pointer && deerUnderMouse(pointer.x, pointer.y);
   if (!deer) return null;
   // the player must stand closer to strike with the sword than with a tool
-  const strikeDistance = player.tool === 'espada' ? 0.3 : 0.6;
+  const extraReach = player.tool === 'espada' ? 0.3 : 0.6;
   const target = {
     kind: 'deer',
     deer,
     x: deer.pos.x,
     z: deer.pos.z,
     ringRadius: 0.9,
-    bodyRadius: strikeDistance,
+    extraReach,
   } as const;
   if (deer.isDead) {
     const cutsText = plural(deer.cutsLeft, 'golpe', 'golpes');

@@ -27,7 +27,7 @@ function hidesPlayer({ pos, def }: Slime): boolean {
   return towardsCamera > 0 && towardsCamera < 1.7 * def.scale && sideways < 0.6 * def.scale;
 }
 
-/** True if the arrow was shown in the last frame: it may have to be hidden now. */
+/** True if the arrow was shown in the last frame, so that this frame may have to hide it. */
 let wasShown = false;
 
 /** Shows the arrow while haunts hide the player. Runs every frame. */

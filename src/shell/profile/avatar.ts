@@ -19,7 +19,7 @@ const defaultFace = svg`
   <path d="M20 21c7 2 17 2 24 0" fill="none" stroke="#8a3a2a" stroke-width="3" />
 `;
 
-/** Returns the portrait of this player's farmer as a data URL, or null. */
+/** Returns the portrait of this player's farmer as a data URL, or null. Implemented by `creator/my-farmer.ts`. */
 export const ownPortrait = hook((): string | null => null);
 
 /** Elements that show the player's face. */
@@ -41,7 +41,7 @@ export function updateFaces(): void {
 function addFaceElement(element?: Element) {
   if (!element || faceElements.has(element)) return;
   faceElements.add(element);
-  // the element isn't on the page yet; behind the start screen, the farmer isn't known yet either
+  // waits until the element is on the page; behind the start screen, the farmer isn't known yet
   if (game.state !== 'menu') queueMicrotask(updateFaces);
 }
 

@@ -31,24 +31,24 @@ function moneyCard(
   ledger: Record<string, number>,
   names: Record<string, string>,
 ) {
-  const total = sumOf(ledger);
+  const totalCoins = sumOf(ledger);
   const rows = Object.keys(names)
     .map((reason) => ({ name: names[reason], coins: ledger[reason] ?? 0 }))
     .filter(({ coins }) => coins > 0)
     .sort((a, b) => b.coins - a.coins);
-  const otherCoins = total - rows.reduce((sum, { coins }) => sum + coins, 0);
+  const otherCoins = totalCoins - rows.reduce((sum, { coins }) => sum + coins, 0);
   if (otherCoins > 0) rows.push({ name: 'Outros', coins: otherCoins });
   return html`
     <div class="card flow ${sign === '+' ? 'in' : 'out'}">
       <small>${sign === '+' ? '▲' : '▼'} ${title}</small>
-      <strong>${ico('moeda', 's')} ${sign}${fmtN(total)}</strong>
+      <strong>${ico('moeda', 's')} ${sign}${fmtN(totalCoins)}</strong>
       ${
         rows.length
           ? rows.map(
               ({ name, coins }) => html`
                 <p>
                   <span>${name}</span><b>${fmtN(coins)}</b>
-                  <i style="width:${((coins / total) * 100).toFixed(1)}%"></i>
+                  <i style="width:${((coins / totalCoins) * 100).toFixed(1)}%"></i>
                 </p>
               `,
             )
@@ -111,7 +111,7 @@ function leaveText() {
   return leaveConfirmation.isPending() ? 'Sair mesmo?' : 'Sair';
 }
 
-/** Leaves a shared farm. Returns false if the player isn't on one. */
+/** Leaves a shared farm. Returns false if the player isn't on one. Implemented in an upper layer. */
 export const leaveSharedFarm = hook((): boolean => false);
 
 /** Called when this device couldn't save the farm. Returns true if the farm was saved elsewhere, as in an account. */

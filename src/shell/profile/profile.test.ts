@@ -38,7 +38,7 @@ describe('levels', () => {
     expect(levelSound).toHaveBeenCalledOnce();
   });
 
-  const landLevel = LAND_TIERS[0]?.lvl ?? 0;
+  const landLevel = LAND_TIERS[0]?.level ?? 0;
   const buildingKeys = Object.keys(BUILDS);
   const levelWithoutUnlocks =
     [...Array(30).keys()].find(

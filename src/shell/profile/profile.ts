@@ -13,7 +13,7 @@ import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land
 import { BUILDS, buildLvl, isOnOffer } from '../../farm/catalogue';
 import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
-import { SHARED, sharedPart } from '../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { textForControls } from '../words';
 
 /** A player's progress. Modules in upper layers add fields. */
@@ -122,7 +122,7 @@ reward.answer((stat, xp, count = 1) => {
   addXp(xp);
 });
 
-/** True if this level unlocks the next renovation of the house. */
+/** True if this level unlocks the next renovation of the house. Implemented by `house/levels.ts`. */
 export const houseUnlocks = hook((_lvl: number): boolean => false);
 
 addXp.answer((addedXp) => {
@@ -176,7 +176,7 @@ export const loadSharedProfile = hook((load: () => void): void => load());
 /** Returns the profile that guests receive. Modules wrap it to remove what doesn't concern them. */
 export const profileForGuests = hook((): Profile => structuredClone(profile));
 
-SHARED.lv = sharedPart({
+SHARED_PARTS.lv = sharedPart({
   getState: () => {
     const { name, look, ...farmFields } = profileForGuests();
     return farmFields;

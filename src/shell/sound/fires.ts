@@ -16,7 +16,7 @@ interface FireVoice {
   appliedVolume: number;
   appliedPan: number;
   /** seconds since `updateFire` was last called for this fire */
-  idle: number;
+  idleTime: number;
 }
 
 /** Sounds of all fires, by "fogao" (the stove) or "cozinha:" and the kitchen's id. */
@@ -33,7 +33,7 @@ function createFireVoice(ctx: AudioContext, output: AudioNode): FireVoice {
   const panNode = panTo(0, output);
   source.connect(lowpass).connect(noiseVolume).connect(volumeNode).connect(panNode);
   source.start();
-  return { source, volumeNode, panNode, appliedVolume: 0, appliedPan: 0, idle: 0 };
+  return { source, volumeNode, panNode, appliedVolume: 0, appliedPan: 0, idleTime: 0 };
 }
 
 function setVolumeAndPan(fire: FireVoice, volume: number, pan: number, now: number) {
@@ -65,7 +65,7 @@ function updateFire(
     fire = createFireVoice(ctx, amb);
     fires.set(key, fire);
   }
-  fire.idle = 0;
+  fire.idleTime = 0;
   setVolumeAndPan(fire, volume, volumeAndPan.pan, ctx.currentTime);
   if (volume < 0.02) return;
   if (Math.random() < 14 * dt) {
@@ -91,15 +91,15 @@ const SAME_ROOM = { volume: 1, pan: 0 };
 
 /** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {
-  for (const fire of fires.values()) fire.idle += dt;
+  for (const fire of fires.values()) fire.idleTime += dt;
   if (isStoveOn()) updateFire('fogao', HOUSE, 13, 0.55, inside.indoors && !inside.inMine, dt);
   for (const building of buildings)
     if (building.fire) updateFire(`cozinha:${building.id}`, building, 11, 0.8, false, dt);
   for (const [key, fire] of fires) {
     // the sound of a fire that has gone out fades before it is removed
-    if (fire.idle > 0 && audio.ctx)
+    if (fire.idleTime > 0 && audio.ctx)
       setVolumeAndPan(fire, 0, fire.appliedPan, audio.ctx.currentTime);
-    if (fire.idle < REMOVE_DELAY) continue;
+    if (fire.idleTime < REMOVE_DELAY) continue;
     fire.source.stop();
     fire.source.disconnect();
     fire.panNode.disconnect();

@@ -164,7 +164,8 @@ export function armMusic(): void {
     if (!music.isStarted && !audio.muted) startMusic();
   };
   for (const eventName of UNLOCK_EVENTS) window.addEventListener(eventName, unlockSound, true);
-  if (navigator.userActivation?.hasBeenActive) unlockSound(); // the player has already clicked while the game was loading
+  // the player has already clicked while the game was loading
+  if (navigator.userActivation?.hasBeenActive) unlockSound();
 }
 
 setMuted.after((_, muted) => {

@@ -50,7 +50,7 @@ test('every sound effect can be sent to another output, with all its layers', ()
     expect([
       name,
       connectedNodes.includes(otherOutput),
-      connectedNodes.includes(audio.nearbyInput),
+      connectedNodes.includes(audio.nearbyOutput),
     ]).toEqual([name, true, false]);
   }
 });

@@ -31,7 +31,7 @@ let chosenRecipe = '';
 /** Returns how many ingredients are missing for one portion. */
 const countMissing = (recipeKey: string) =>
   Object.entries(findRecipe(recipeKey)?.ingredients ?? {}).reduce(
-    (sum, [item, n]) => sum + Math.max(0, n - ingHave(item)),
+    (sum, [item, neededCount]) => sum + Math.max(0, neededCount - ingHave(item)),
     0,
   );
 

@@ -21,14 +21,14 @@ const ALL_FOOD = 999;
 export function renderKitchen(): unknown {
   const readyMeals = meals();
   const eaters = plural(workers.length, 'trabalhador come', 'trabalhadores comem');
-  const isShort = readyMeals < workers.length;
+  const hasTooFewMeals = readyMeals < workers.length;
   return html`
     <p class="wk-say">Deposite comida aqui. Cada trabalhador come 1 refeição por dia.</p>
-    <div id="kitchenInfo" class="card ${isShort ? 'warn' : ''}">
+    <div id="kitchenInfo" class="card ${hasTooFewMeals ? 'warn' : ''}">
       ${ico('b_cozinha')}<strong>${fmtN(readyMeals)}</strong>
       <p>
         <b>${readyMeals === 1 ? 'refeição pronta' : 'refeições prontas'}</b>
-        <span>${eaters} 1 por dia${isShort ? ' · falta comida para todos' : ''}</span>
+        <span>${eaters} 1 por dia${hasTooFewMeals ? ' · falta comida para todos' : ''}</span>
       </p>
     </div>
     <div id="foodList">${kitchenFoods().map(foodCard)}</div>

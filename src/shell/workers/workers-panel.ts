@@ -17,7 +17,7 @@ import { drawStatusLight, workerFace, workerSelection } from './crew';
 import { renderJobPick } from './job-cards';
 import { padlock, renderHouseUp } from './upgrade';
 
-/** Draws the content of the panel. Modules in upper layers wrap it to add to it. */
+/** Draws the content of the workers' panel. Modules in upper layers wrap it to add to it. */
 export const renderWorkers = hook((): unknown => {
   workerSelection.chosenIndex = Math.max(
     Math.min(workerSelection.chosenIndex, workers.length - 1),
@@ -52,13 +52,13 @@ SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', hasRing: true };
 function drawInfo() {
   const slotCount = workerSlots();
   const readyMeals = meals();
-  const isShort = kitchenB()
+  const hasTooFewMeals = kitchenB()
     ? readyMeals < workers.filter((worker) => !worker.fedToday).length
     : true;
   return html`
     <p id="workersInfo">
       ${workers.length} de ${plural(slotCount, 'vaga', 'vagas')} ·
-      <span class=${isShort ? 'warn' : ''}>
+      <span class=${hasTooFewMeals ? 'warn' : ''}>
         ${
           kitchenB()
             ? `${plural(readyMeals, 'refeição', 'refeições')} na cozinha`

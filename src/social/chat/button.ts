@@ -81,9 +81,9 @@ async function checkNews() {
   if (!acct.user || CHAT.isOpen || document.hidden || !inPlay() || tutorialOn()) return;
   if (performance.now() - CHAT.lastCheckAt < POLL_INTERVAL) return;
   CHAT.lastCheckAt = performance.now();
-  const { mundo: lastReadInWorld, amigos: lastReadByFriends } = chVisto();
+  const { mundo: lastReadWorldId, amigos: lastReadFriendsId } = chVisto();
   const response = readReply(
-    await api('GET', `/chat/novidades?vm=${lastReadInWorld}&va=${lastReadByFriends}`),
+    await api('GET', `/chat/novidades?vm=${lastReadWorldId}&va=${lastReadFriendsId}`),
     newsSchema,
   );
   if (!response || CHAT.isOpen) return;
@@ -92,7 +92,7 @@ async function checkNews() {
   const newMessage =
     newestPrivateMessage && newestPrivateMessage.id > lastPreview.id
       ? newestPrivateMessage
-      : newestMessage && newestMessage.id > Math.max(lastPreview.id, lastReadByFriends)
+      : newestMessage && newestMessage.id > Math.max(lastPreview.id, lastReadFriendsId)
         ? newestMessage
         : null;
   if (!newMessage) return;

@@ -68,6 +68,7 @@ const conversationsSchema = v.object({
 });
 export type Conversation = v.InferOutput<typeof conversationsSchema>['gente'][number];
 
+/** State of the chat. */
 export const CHAT = {
   isOpen: false,
   /** when the chat was last opened or closed by its button, in ms since the page was loaded */

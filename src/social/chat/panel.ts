@@ -63,6 +63,7 @@ const draftKey = () => `${acct.user?.id}:${CHAT.tab}:${CHAT.partner?.id ?? 0}`;
 
 // --- opening and closing ---
 
+/** Shows the chat, on a tab or in the conversation with `partner`. */
 export function chatMostra(tab?: ChatTab, partner?: Partner): void {
   if (CHAT.isOpen || game.state !== 'playing') return;
   if (!panel.isConnected) $('hud')?.append(panel);
@@ -86,6 +87,7 @@ export function chatMostra(tab?: ChatTab, partner?: Partner): void {
   panelState.pollTimer = window.setInterval(() => void chCarrega(), POLL_INTERVAL);
 }
 
+/** Closes the chat. */
 export function chatFecha(): void {
   if (!CHAT.isOpen) return;
   CHAT.isOpen = false;
@@ -123,7 +125,7 @@ function showConversation(partner: Partner | null) {
   void chCarrega(true);
 }
 
-// a click outside closes the chat, and the button or farm that was clicked still reacts to it
+// a click on the farm or on a button of the HUD closes the chat, and still has its own effect
 document.addEventListener(
   'click',
   (e) => {

@@ -50,6 +50,7 @@ let isRequestRunning = false;
 /** Identifies the open popup: the id of the message whose author is shown, true for the blocked players, or null. */
 export const openPopupKey = () =>
   openPopup ? (openPopup.kind === 'blocked' ? true : openPopup.message.id) : null;
+/** Closes the open popup, without drawing the chat again. */
 export function chPopFecha(): void {
   openPopup = null;
   CHAT.isCardOpen = false;
@@ -98,14 +99,14 @@ mwAtualiza.after((_done, id, changes) => {
   chDesenha();
 });
 
-/** Drops the loaded messages of the other tabs, so that they are loaded again. */
+/** Drops the loaded messages of the tabs that aren't shown, so that opening those tabs loads them again. */
 function dropMessages() {
   for (const tab of ['mundo', 'amigos'] as const)
     if (tab !== CHAT.tab) CHAT.channels[tab] = undefined;
   CHAT.conversations = null;
 }
 
-async function block(person: Person) {
+async function blockPlayer(person: Person) {
   if (!blockConfirmation.press(chDesenha, openPopup)) return;
   const popupBefore = openPopup;
   const { ok } = await sendRequest('POST', `/chat/bloquear/${person.id}`);
@@ -119,7 +120,7 @@ async function block(person: Person) {
   void chCarrega(true);
 }
 
-async function befriend(person: Person) {
+async function befriendPlayer(person: Person) {
   await mwAmizade(person, 'Agora vocês são amigos!');
   void chCarrega(true); // a response that is on its way may be from before the request
   void mwNovidades(true);
@@ -145,7 +146,7 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
           ? nothing
           : html`<button class="btn sun" @click=${() => openConversation(author)}>Mandar mensagem</button>`
         : html`
-            <button class="btn sun" ?disabled=${hasRequestRunning(author) || friendState === 'pedi'} @click=${() => befriend(author)}>
+            <button class="btn sun" ?disabled=${hasRequestRunning(author) || friendState === 'pedi'} @click=${() => befriendPlayer(author)}>
               ${friendButtonLabel(author)}
             </button>
             <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>
@@ -153,7 +154,7 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
     }
     <footer>
       <button class="btn plain" @click=${openReport}>🚩 Denunciar</button>
-      <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => block(author)}>
+      <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => blockPlayer(author)}>
         ${blockConfirmation.isPending(openPopup) ? textForControls('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
@@ -215,6 +216,7 @@ const reportForm = (report: Popup & { kind: 'card' | 'report' }) => html`
 
 // --- blocked players ---
 
+/** Opens the list of blocked players. */
 export async function chBloqueados(): Promise<void> {
   const popup: Popup = { kind: 'blocked', blockedPlayers: null, errorText: '' };
   openPopup = popup;
@@ -226,7 +228,7 @@ export async function chBloqueados(): Promise<void> {
   chDesenha();
 }
 
-async function unblock(players: v.InferOutput<typeof blockedSchema>[], id: number) {
+async function unblockPlayer(players: v.InferOutput<typeof blockedSchema>[], id: number) {
   const { ok } = await sendRequest('DELETE', `/chat/bloquear/${id}`);
   if (!ok) return;
   reconnectVoice(id);
@@ -252,7 +254,7 @@ function renderBlockedPlayers({ blockedPlayers: players, errorText }: Popup & { 
               ({ id, nick, look }) => html`
                 <li>
                   ${mwImg(nick, look)}<b>${nick}</b>
-                  <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => unblock(players, id)}>Desbloquear</button>
+                  <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => unblockPlayer(players, id)}>Desbloquear</button>
                 </li>
               `,
             )}

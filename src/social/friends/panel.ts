@@ -27,6 +27,7 @@ const AMG = {
   isLoading: false,
 };
 
+/** Loads the friends and the friend requests. */
 async function amgCarrega() {
   const requestNumber = ++AMG.latestRequest;
   AMG.isLoading = true;
@@ -49,6 +50,7 @@ async function amgCarrega() {
   panel.refresh();
 }
 
+/** Opens the friends panel. */
 export function amigosAbre(): void {
   if (!acct.user) {
     toast(`Entre numa conta para ter amigos: ${HOW_TO_SIGN_IN}`);

@@ -36,7 +36,7 @@ export const canPlantIn = (tile?: Tile): boolean =>
 /** Harvests a bed of the visited farm, plants there, or uses the tool in hand; otherwise calls `onNothingToDo`. */
 export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
   const tile = getTile(i, j);
-  const { bed: bedAction } = itemOf(player.tool) ?? {};
+  const { bedWork: bedAction } = itemOf(player.tool) ?? {};
   if (tile && isRipe(tile)) {
     if (AJUDA.plant.has(tileKey(i, j))) {
       toast(`Essa foi plantada pela ajuda: fica para ${ajNick()} colher.`);

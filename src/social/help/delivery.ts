@@ -71,7 +71,7 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
     if (!ids.length || !(await isFarmUpToDate()) || !ajudaPode()) return;
     const summary = applyNewHelp(newHelp);
     const isSaved = saveGame() || isInSavedFarm(newHelp);
-    // after the messages that the help itself causes
+    // show the summary after the messages that the help itself causes
     runLater(1.5, () => ajudaAviso(summary));
     // Confirm only when the server has the farm with the goods and the ids of the help: a browser that is killed may
     // lose what it stored last.
@@ -143,6 +143,7 @@ function bannerTitle([firstName = '', secondName = '', ...otherNames]: readonly 
   return `${helpersText} na sua fazenda!`;
 }
 
+/** Tells the player who has helped, and what that has yielded. */
 function ajudaAviso({ helperNames, yieldsByKind, gains, hasNewGoods }: HelpSummary) {
   const textParts: string[] = [];
   const { madeira = 0, pedra = 0, ...otherGains } = gains;

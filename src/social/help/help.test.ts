@@ -123,7 +123,7 @@ const everyKindOfHelp = (): [HelpItem, n: number, gains: Gains][] => [
 ];
 
 test("each kind of help has its effect once, with the yield that the farm's own rules allow", () => {
-  const before = { wood: bag.wood };
+  const goodsBefore = { wood: bag.wood };
   for (const [help, yieldCount, gains] of everyKindOfHelp()) {
     const received: Gains = {};
     expect([help.t, ajAplica(help, received), received]).toEqual([help.t, yieldCount, gains]);
@@ -131,7 +131,7 @@ test("each kind of help has its effect once, with the yield that the farm's own 
       expect(have(itemKey)).toBeGreaterThanOrEqual(amount);
     expect([help.t, ajAplica(help, received)]).toEqual([help.t, 0]);
   }
-  expect([bag.wood - before.wood, getTile(1, 3)?.crop?.type]).toEqual([5, 'milho']);
+  expect([bag.wood - goodsBefore.wood, getTile(1, 3)?.crop?.type]).toEqual([5, 'milho']);
   expect([buildings[0]?.fed, animals.some((a) => a.ready)]).toEqual([true, false]);
   const fish = { t: 'peixe', k: 'p1', d: { p: 'lambari' } } as const;
   expect([ajAplica(fish), ajAplica(fish, {}), bag.inv.lambari]).toEqual([1, 1, 1]);

@@ -22,7 +22,7 @@ import { decodeHelp, encodeHelp, type HelpItem } from '../wire';
 
 /** Help for the visited farm that its owner hasn't received yet, and what the player can still give. */
 export const AJUDA = {
-  /** construction works that can't be helped with again until the owner has received the help */
+  /** building jobs that can't be helped with again until the owner has received the help */
   helpedWorks: new Set<string>(),
   /** beds planted by visitors, as "i,j": only the owner may harvest them */
   plant: new Set<string>(),
@@ -30,7 +30,7 @@ export const AJUDA = {
   filledTroughs: new Map<number, Set<Animal>>(),
   /** seeds from a video: their crop, the number left, and the tool that the player held before */
   seeds: null as { crop: string; count: number; toolBefore: string | null } | null,
-  /** crop that the player chose for the seeds from a video */
+  /** crop of the seeds from videos, drawn once for each visit; empty before the first offer */
   chosenCrop: '',
   /** tools that the player didn't want to have repaired */
   refusedRepairs: new Set<string>(),
@@ -62,6 +62,7 @@ export function ajManda(kind: string, key: string, details: HelpItem['d'] = null
   if (!outbox.timer && !outbox.isSending) scheduleSending(SEND_DELAYS.first);
 }
 
+/** Sends the next batch of help. */
 async function ajEnvia() {
   outbox.timer = 0;
   const { owner } = visita;

@@ -18,9 +18,9 @@ import { toolReady } from '../../farm/tools';
 import { spotKind } from '../../farm/use';
 import { act, PRESS_ACTIONS } from '../../shell/controls/act';
 import {
+  canTargetEmptyTile,
   distTo,
   findTarget,
-  isBareTileTarget,
   spotDist,
   type Target,
   USE_DISTANCE,
@@ -74,7 +74,7 @@ act.wrap((inner) => (target) => {
 });
 
 // empty beds react to any item in hand, because their seeds come from a video
-isBareTileTarget.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
+canTargetEmptyTile.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
 
 // show no hint for what visitors can't use, or for what needs a video on a device without them
 findTarget.wrap((inner) => (...args) => {
@@ -83,10 +83,11 @@ findTarget.wrap((inner) => (...args) => {
   if (CLOSED_TARGETS.has(target.kind))
     return { ...target, detail: target.kind === 'worker' ? target.worker.status : '' };
   if (target.kind === 'spot' && isClosedToVisitors(target.id)) return { ...target, detail: '' };
-  const isBareTile = target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
-  return isBareTile && !ajTemVideo() ? { ...target, detail: '' } : target;
+  const hasNoCrop = target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
+  return hasNoCrop && !ajTemVideo() ? { ...target, detail: '' } : target;
 });
 
+/** Handles a visitor's click on a target that works differently during a visit. */
 function ajudaAct(target: Target) {
   if (distTo(target) > CLICK_REACH) {
     toast('Chegue mais perto.');
@@ -149,14 +150,14 @@ function findBed(): UseAction | null {
   if (!aimValue(i, j, player.tool)) return null;
   const tile = getTile(i, j);
   const canPlant = canPlantIn(tile);
-  const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bed?.verb ?? null);
+  const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bedWork?.verb ?? null);
   const verb = isRipe(tile) ? 'Colher' : toolVerb;
   const usesHeldItem = canPlant ? !!seedOf(player.tool) : !isRipe(tile);
   const use = () => runWhenFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
   return { verb, usesHeldItem, aimedBed: { i, j }, use };
 }
 
-/** Finds the action for the nearest construction work, unless that is about to finish. */
+/** Finds the action for the nearest building job, unless that is about to finish. */
 function findWork(): UseAction | null {
   const distanceToWork = (w: (typeof works)[0]) =>
     Math.max(0, distanceToPlayer(w) - Math.max(w.width, w.depth) / 2);
@@ -196,7 +197,7 @@ function explainNothingToDo() {
   if (player.act) return;
   const { i, j } = aimTile();
   const tile = getTile(i, j);
-  const { tool, bed: bedAction } = itemOf(player.tool) ?? {};
+  const { tool, bedWork: bedAction } = itemOf(player.tool) ?? {};
   // at an empty bed, a tool that isn't meant for beds gets its own hint, instead of an offer to plant
   if (!tile?.isTilled || tile.crop || !tool || bedAction) ajTile(i, j, explainHelp);
   else if (tool.visitHint) toast(tool.visitHint);
@@ -214,7 +215,7 @@ aimValue.wrap((inner) => (i, j, item) => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
   if (canPlantIn(tile)) return 1;
-  const bedAction = itemOf(item)?.bed;
+  const bedAction = itemOf(item)?.bedWork;
   return bedAction?.whyNotHelp && !bedAction.whyNotHelp(tile)
     ? (bedAction.preference?.(tile) ?? 1)
     : 0;

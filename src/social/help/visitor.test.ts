@@ -95,7 +95,7 @@ test('a visitor cuts trees and breaks rocks with their own tools, and the owner 
   const rock = rocks.find((k) => k.isBig && !k.isCleared);
   const vein = ores.find((o) => o.kind === 'ferro');
   if (!tree || !rock || !vein) throw new Error('The world is empty.');
-  const before = { ...newBag(), inv: { ...bag.inv } };
+  const goodsBefore = { ...newBag(), inv: { ...bag.inv } };
   placePlayerAt(tree.x + 1, tree.z, 'machado');
   expect(nearVerb()).toBe('Cortar');
   useNearest(9);
@@ -107,7 +107,7 @@ test('a visitor cuts trees and breaks rocks with their own tools, and the owner 
     ['arvore', `${treeIndex}:toco`, { m: 1 }],
     ['pedra', `${rocks.indexOf(rock)}`, { m: 3 }],
   ]);
-  expect([bag.wood, bag.inv, game.coins]).toEqual([before.wood, before.inv, 9]);
+  expect([bag.wood, bag.inv, game.coins]).toEqual([goodsBefore.wood, goodsBefore.inv, 9]);
   expect([profile.stats, profile.xp, profile.ajuda?.pts]).toEqual([{ arvores: 5 }, 0, 3]);
   expect(Object.keys(bag.toolDur.remainingUses).sort()).toEqual(['machado', 'picareta']);
 });
@@ -258,7 +258,7 @@ test('a visitor can help at a spot that allows it, and sees no label at any othe
     const verbOutside = nearVerb();
     useNearest();
     spots.shift();
-    inside.place = { spots: () => [spot] } as unknown as typeof inside.place;
+    inside.place = { getSpots: () => [spot] } as unknown as typeof inside.place;
     const verbInMine = nearVerb();
     useNearest();
     inside.place = null;

@@ -56,7 +56,7 @@ function runForOwner(work: () => void): void {
   for (const report of yieldState.pendingReports.splice(0)) report();
 }
 
-// applies to the visitor's actions, and to what their tools do on impact
+// both the visitor's actions and what their tools do on impact (such as felling a tree) yield goods for the owner
 const wrapForOwner = (work: () => void) => (isHelping() ? () => runForOwner(work) : work);
 runDeed.wrap((inner) => (run) => inner(wrapForOwner(run)));
 onImpact.wrap((inner) => (onLand) => inner(wrapForOwner(onLand)));
@@ -90,6 +90,6 @@ fishPull.wrap((inner) => () => {
   if (!isHelping() || state !== 'bite' || !kind) return inner();
   runForOwner(inner);
   const statKey = `peixe_${kind}` as const;
-  // the visitor caught it with their own rod, so it counts as known
+  // the fish goes to the owner, but the visitor's statistics count it, because the visitor has caught it
   profile.stats[statKey] = (profile.stats[statKey] ?? 0) + 1;
 });

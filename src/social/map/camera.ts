@@ -20,7 +20,7 @@ export const mapCamera = {
   limits: { x0: 0, x1: 0, z0: 0, z1: 0 },
   /** distance from that point to the camera, in metres */
   distance: 94,
-  /** true in the far view; kept when the World is closed */
+  /** true in the far view; kept when the map is closed */
   isFar: false,
 };
 

@@ -27,13 +27,13 @@ export function castle(): FarmModel {
   addHall(house);
   addBigTower(house);
   addSmallTower(house);
-  const plateHeight = new Box3().setFromObject(house).max.y + 0.9;
+  const namePlateY = new Box3().setFromObject(house).max.y + 0.9;
   addYard(lot);
   return {
     shape: removeHiddenFaces(mergeShape(lot)),
-    plateHeight,
-    plateX: -2.75 * CASTLE_SCALE,
-    plateZ: -1.5 * CASTLE_SCALE,
+    namePlateY,
+    namePlateX: -2.75 * CASTLE_SCALE,
+    namePlateZ: -1.5 * CASTLE_SCALE,
   };
 }
 

@@ -20,10 +20,12 @@ let drag: {
   x: number;
   y: number;
   /** the ground point where the drag began */
-  ground: Pos;
+  startGround: Pos;
+  /** the element on which the pointer was pressed, such as a name plate */
   element: Element;
   hasMoved: boolean;
-  path: { time: number; x: number; z: number }[];
+  /** the last points at which the camera looked, to measure the speed */
+  recentTargets: { time: number; x: number; z: number }[];
 } | null = null;
 
 export function startDrag(e: PointerEvent): void {
@@ -44,10 +46,10 @@ export function startDrag(e: PointerEvent): void {
     id: e.pointerId,
     x: e.clientX,
     y: e.clientY,
-    ground,
+    startGround: ground,
     element: pressedElement,
     hasMoved: false,
-    path: [],
+    recentTargets: [],
   };
   try {
     mapLayer.setPointerCapture(e.pointerId);
@@ -67,19 +69,22 @@ export function continueDrag(e: PointerEvent): void {
   lookAt(mapCamera.target);
   const groundUnderPointer = groundAtPixel(e.clientX, e.clientY);
   if (!groundUnderPointer) return;
-  mapCamera.target.x += drag.ground.x - groundUnderPointer.x;
-  mapCamera.target.z += drag.ground.z - groundUnderPointer.z;
+  mapCamera.target.x += drag.startGround.x - groundUnderPointer.x;
+  mapCamera.target.z += drag.startGround.z - groundUnderPointer.z;
   clampToLimits();
   const time = e.timeStamp;
-  drag.path.push({ time, ...mapCamera.target });
-  while (drag.path.length > 2 && time - (drag.path[0]?.time ?? time) > SPEED_WINDOW)
-    drag.path.shift();
+  drag.recentTargets.push({ time, ...mapCamera.target });
+  while (
+    drag.recentTargets.length > 2 &&
+    time - (drag.recentTargets[0]?.time ?? time) > SPEED_WINDOW
+  )
+    drag.recentTargets.shift();
   requestFrame();
 }
 
 export function endDrag(e: PointerEvent): void {
   if (e.pointerId !== drag?.id) return;
-  const { hasMoved, path, element: pressedElement } = drag;
+  const { hasMoved, recentTargets: path, element: pressedElement } = drag;
   cancelDrag();
   if (!hasMoved) {
     if (e.type === 'pointerup') openTappedFarm(e, pressedElement);

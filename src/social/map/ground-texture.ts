@@ -52,21 +52,21 @@ export function markCircle(
   z: number,
   radius: number,
 ): void {
-  const { pixels: data, width, height, x0, z0 } = field;
+  const { pixels, width, height, x0, z0 } = field;
   const reach = radius + MAX_DEPTH;
-  const centerX = (x - x0) / PIXEL_SIZE - 0.5;
-  const centerZ = (z - z0) / PIXEL_SIZE - 0.5;
-  const minJ = Math.max(0, Math.ceil(centerZ - reach / PIXEL_SIZE));
-  const maxJ = Math.min(height - 1, centerZ + reach / PIXEL_SIZE);
-  const minI = Math.max(0, Math.ceil(centerX - reach / PIXEL_SIZE));
-  const maxI = Math.min(width - 1, centerX + reach / PIXEL_SIZE);
+  const centreX = (x - x0) / PIXEL_SIZE - 0.5;
+  const centreZ = (z - z0) / PIXEL_SIZE - 0.5;
+  const minJ = Math.max(0, Math.ceil(centreZ - reach / PIXEL_SIZE));
+  const maxJ = Math.min(height - 1, centreZ + reach / PIXEL_SIZE);
+  const minI = Math.max(0, Math.ceil(centreX - reach / PIXEL_SIZE));
+  const maxI = Math.min(width - 1, centreX + reach / PIXEL_SIZE);
   for (let j = minJ; j <= maxJ; j++) {
     for (let i = minI; i <= maxI; i++) {
       const index = (j * width + i) * 4 + channel;
       const depthValue = encodeDepth(
-        radius - PIXEL_SIZE * Math.sqrt((i - centerX) ** 2 + (j - centerZ) ** 2),
+        radius - PIXEL_SIZE * Math.sqrt((i - centreX) ** 2 + (j - centreZ) ** 2),
       );
-      if (depthValue > (data[index] as number)) data[index] = depthValue;
+      if (depthValue > (pixels[index] as number)) pixels[index] = depthValue;
     }
   }
 }
@@ -88,44 +88,44 @@ export function markPath(
 
 /** Adds the soft shade of a tree; where trees stand close together, it gets darker. */
 export function addShade(
-  { pixels: data, width, height, x0, z0 }: GroundField,
+  { pixels, width, height, x0, z0 }: GroundField,
   x: number,
   z: number,
   radius: number,
 ): void {
-  const centerX = (x - x0) / PIXEL_SIZE - 0.5;
-  const centerZ = (z - z0) / PIXEL_SIZE - 0.5;
+  const centreX = (x - x0) / PIXEL_SIZE - 0.5;
+  const centreZ = (z - z0) / PIXEL_SIZE - 0.5;
   const reach = radius / PIXEL_SIZE;
   for (
-    let j = Math.max(0, Math.ceil(centerZ - reach));
-    j <= Math.min(height - 1, centerZ + reach);
+    let j = Math.max(0, Math.ceil(centreZ - reach));
+    j <= Math.min(height - 1, centreZ + reach);
     j++
   ) {
     for (
-      let i = Math.max(0, Math.ceil(centerX - reach));
-      i <= Math.min(width - 1, centerX + reach);
+      let i = Math.max(0, Math.ceil(centreX - reach));
+      i <= Math.min(width - 1, centreX + reach);
       i++
     ) {
       const index = (j * width + i) * 4 + SHADE_CHANNEL;
-      const shade = 1 - ((i - centerX) ** 2 + (j - centerZ) ** 2) / reach ** 2;
-      if (shade > 0) data[index] = Math.min(255, (data[index] as number) + 110 * shade);
+      const shade = 1 - ((i - centreX) ** 2 + (j - centreZ) ** 2) / reach ** 2;
+      if (shade > 0) pixels[index] = Math.min(255, (pixels[index] as number) + 110 * shade);
     }
   }
 }
 
 /** How far a point lies inside a trail, brook or yard, in metres; negative outside. At most `MAX_DEPTH` either way. */
 export function depthInside(
-  { pixels: data, width, height, x0, z0 }: GroundField,
+  { pixels, width, height, x0, z0 }: GroundField,
   channel: number,
   { x, z }: Pos,
 ): number {
   const i = clamp(Math.round((x - x0) / PIXEL_SIZE - 0.5), 0, width - 1);
   const j = clamp(Math.round((z - z0) / PIXEL_SIZE - 0.5), 0, height - 1);
-  return ((data[(j * width + i) * 4 + channel] ?? 0) / 255 - 0.5) * 2 * MAX_DEPTH;
+  return ((pixels[(j * width + i) * 4 + channel] ?? 0) / 255 - 0.5) * 2 * MAX_DEPTH;
 }
 
-export function createTexture({ pixels: data, width, height }: GroundField): DataTexture {
-  const texture = new DataTexture(data, width, height, RGBAFormat);
+export function createTexture({ pixels, width, height }: GroundField): DataTexture {
+  const texture = new DataTexture(pixels, width, height, RGBAFormat);
   texture.magFilter = texture.minFilter = LinearFilter;
   texture.needsUpdate = true;
   return texture;

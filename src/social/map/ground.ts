@@ -12,7 +12,7 @@ import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gBox } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 import { COLOUR_TO_METRES, createTexture, type GroundField, textureScale } from './ground-texture';
 import { mergeShape } from './shape';
@@ -33,6 +33,7 @@ vec3 mapPaint() {
   float frayed = near.b * 0.5 + cloud * 0.4 + near.r * 0.25;
   // shifts the texture a little, so that trails and brooks aren't quite straight
   vec2 spot = vSpot + vec2(2.6 * patches, 2.0 * patches + 1.5 * cloud);
+  // red: trails, green: brooks, blue: yards, alpha: the shade of trees
   vec4 lie = texture2D(field, spot * fieldAt.xy + fieldAt.zw);
   // distance from the border of a trail, a brook and a yard, in metres; positive inside
   vec3 into = (lie.rgb - 0.5) * ${COLOUR_TO_METRES};
@@ -81,7 +82,7 @@ export function createGround(
   width: number,
   depth: number,
 ): MapGround {
-  const textures = [grain().clone(), createTexture(field)] as const;
+  const textures = [grainTexture().clone(), createTexture(field)] as const;
   const material = new MeshLambertMaterial();
   paintSurface(material, {
     uniforms: {

@@ -1,20 +1,20 @@
 import { mapCamera } from './camera';
 import { continueDrag, endDrag, startDrag } from './dragging';
 import { flyTo, isMoving } from './motion';
-import { resetPlaques } from './name-plates';
+import { resetNamePlates } from './name-plates';
 import { fitPicture, toggleZoom } from './renderer';
 import { mapa } from './state';
 import * as view from './view';
 
 view.mwCamAjusta.answer(fitPicture);
-view.mwPlacasRefaz.answer(resetPlaques);
+view.mwPlacasRefaz.answer(resetNamePlates);
 view.mwZoom.answer(toggleZoom);
 view.isFarView.answer(() => mapCamera.isFar);
 view.isMapMoving.answer(isMoving);
-view.mwVai.answer((i) => {
-  const farm = mapa.farms[i];
+view.mwVai.answer((farmIndex) => {
+  const farm = mapa.farms[farmIndex];
   if (farm) flyTo({ x: farm.x, z: farm.viewZ });
 });
-view.mwDesce.answer(startDrag);
-view.mwMove.answer(continueDrag);
+view.mwPointerDown.answer(startDrag);
+view.mwPointerMove.answer(continueDrag);
 view.mwSolta.answer(endDrag);

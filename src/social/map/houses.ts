@@ -33,7 +33,7 @@ export const farmModels = once((): (FarmModel | null)[] => [
 
 function farmModel(level: number): FarmModel {
   const house = buildFarmHousePieces(level);
-  const plateHeight = new Box3().setFromObject(house).max.y + 0.3;
+  const namePlateY = new Box3().setFromObject(house).max.y + 0.3;
   const lot = new Group().add(house);
   addLetterBox(lot);
   if (level === 1) addWoodpile(lot);
@@ -48,7 +48,7 @@ function farmModel(level: number): FarmModel {
     for (const x of [-6.2, 6.2]) addFence(lot, [x, -3.5], [x, 6.4]);
     for (const x of [-1.7, 1.7]) addLampPost(lot, x, 6.4);
   }
-  return { shape: removeHiddenFaces(mergeShape(lot)), plateHeight, plateX: 0, plateZ: 0 };
+  return { shape: removeHiddenFaces(mergeShape(lot)), namePlateY, namePlateX: 0, namePlateZ: 0 };
 }
 
 function addLetterBox(lot: Group) {

@@ -31,23 +31,23 @@ interface InstancedShape {
   squareStarts: number[];
 }
 
-interface Copy {
+interface Instance {
   matrix: Matrix4;
   tint: number;
 }
 
-export interface Copies {
+export interface MapInstances {
   group: Group;
   /** instances that aren't in a mesh yet: by shape, then by square */
-  pendingCopies: Map<BufferGeometry, Map<string, Copy[]>>;
+  pendingInstances: Map<BufferGeometry, Map<string, Instance[]>>;
   /** squares of the map that contain instances */
   squares: { box: Box3; isVisible: boolean }[];
   instancedShapes: InstancedShape[];
 }
 
-export const makeCopies = (): Copies => ({
+export const createInstances = (): MapInstances => ({
   group: new Group(),
-  pendingCopies: new Map(),
+  pendingInstances: new Map(),
   squares: [],
   instancedShapes: [],
 });
@@ -56,31 +56,33 @@ const squareKey = ({ x, z }: Pos) =>
   `${Math.floor(x / SQUARE_SIZE)},${Math.floor(z / SQUARE_SIZE)}`;
 
 /** Adds an instance of a shape; the tint is multiplied by the shape's own colours. */
-export function addCopy(
-  { pendingCopies }: Copies,
+export function addInstance(
+  { pendingInstances }: MapInstances,
   shape: BufferGeometry,
   matrix: Matrix4,
   tint = 0xffffff,
 ): void {
   const square = squareKey({ x: matrix.elements[12], z: matrix.elements[14] });
-  const copiesBySquare = pendingCopies.get(shape) ?? new Map<string, Copy[]>();
-  pendingCopies.set(shape, copiesBySquare);
-  const copiesInSquare = copiesBySquare.get(square) ?? [];
-  copiesBySquare.set(square, copiesInSquare);
-  copiesInSquare.push({ matrix, tint });
+  const instancesBySquare = pendingInstances.get(shape) ?? new Map<string, Instance[]>();
+  pendingInstances.set(shape, instancesBySquare);
+  const instancesInSquare = instancesBySquare.get(square) ?? [];
+  instancesBySquare.set(square, instancesInSquare);
+  instancesInSquare.push({ matrix, tint });
 }
 
 const tintColour = new Color();
 
 /** Creates the meshes for all instances that were added. */
-export function buildCopies(
-  copies: Copies,
+export function buildInstanceMeshes(
+  instances: MapInstances,
   material: Material,
   receivesShadow: (shape: BufferGeometry) => boolean,
 ) {
-  const { pendingCopies, squares, instancedShapes, group } = copies;
+  const { pendingInstances, squares, instancedShapes, group } = instances;
   const squareKeys = [
-    ...new Set([...pendingCopies.values()].flatMap((copiesBySquare) => [...copiesBySquare.keys()])),
+    ...new Set(
+      [...pendingInstances.values()].flatMap((instancesBySquare) => [...instancesBySquare.keys()]),
+    ),
   ];
   for (const key of squareKeys) {
     const [x = 0, z = 0] = key.split(',').map((n) => Number(n) * SQUARE_SIZE);
@@ -89,38 +91,38 @@ export function buildCopies(
     box.max.set(x + SQUARE_SIZE + MAX_OVERHANG, MAX_HEIGHT, z + SQUARE_SIZE + MAX_OVERHANG);
     squares.push({ box, isVisible: false });
   }
-  for (const [shape, copiesBySquare] of pendingCopies) {
-    const copiesPerSquare = squareKeys.map((key) => copiesBySquare.get(key) ?? []);
-    const allCopies = copiesPerSquare.flat();
+  for (const [shape, instancesBySquare] of pendingInstances) {
+    const instancesPerSquare = squareKeys.map((key) => instancesBySquare.get(key) ?? []);
+    const allInstances = instancesPerSquare.flat();
     const instancedShape: InstancedShape = {
       shape,
-      mesh: new InstancedMesh(shape, material, allCopies.length),
-      matrices: new Float32Array(allCopies.length * 16),
-      tints: new Float32Array(allCopies.length * 3),
+      mesh: new InstancedMesh(shape, material, allInstances.length),
+      matrices: new Float32Array(allInstances.length * 16),
+      tints: new Float32Array(allInstances.length * 3),
       squareStarts: [0],
     };
-    allCopies.forEach(({ matrix, tint }, i) => {
+    allInstances.forEach(({ matrix, tint }, i) => {
       matrix.toArray(instancedShape.matrices, i * 16);
       tintColour.setHex(tint).toArray(instancedShape.tints, i * 3);
     });
-    for (const { length } of copiesPerSquare)
+    for (const { length } of instancesPerSquare)
       instancedShape.squareStarts.push((instancedShape.squareStarts.at(-1) ?? 0) + length);
     const { mesh } = instancedShape;
-    mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(allCopies.length * 3), 3);
+    mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(allInstances.length * 3), 3);
     mesh.frustumCulled = false;
     mesh.castShadow = true;
     mesh.receiveShadow = receivesShadow(shape);
     group.add(mesh);
     instancedShapes.push(instancedShape);
   }
-  pendingCopies.clear();
+  pendingInstances.clear();
 }
 
 /**
  * Selects the instances to draw: those in visible squares, and those in `shadowBox`, which throw shadows into view.
  */
-export function showCopies(
-  { squares, instancedShapes }: Copies,
+export function showVisibleInstances(
+  { squares, instancedShapes }: MapInstances,
   frustum: Frustum,
   shadowBox: Box3 | null,
 ): void {
@@ -153,13 +155,13 @@ export function showCopies(
 }
 
 /** Switches to simpler shapes for the far view, or back. */
-export function useFarShapes(copies: Copies, isFarView: boolean): void {
-  for (const { mesh, shape } of copies.instancedShapes)
+export function useFarShapes(instances: MapInstances, isFarView: boolean): void {
+  for (const { mesh, shape } of instances.instancedShapes)
     mesh.geometry = isFarView ? farShape(shape) : shape;
 }
 
 /** Frees the meshes. The shapes are kept for the next map. */
-export function disposeCopies({ instancedShapes }: Copies): void {
+export function disposeInstances({ instancedShapes }: MapInstances): void {
   for (const { mesh, shape } of instancedShapes) {
     for (const geometry of [shape, farShape(shape)]) geometry.dispose(); // frees only their GPU memory
     mesh.dispose();

@@ -10,7 +10,7 @@ import { planMap } from './plan';
 import { devInBack } from './scene';
 import { mapa } from './state';
 
-const person = (id: number, more: Partial<Person> = {}): Person => ({
+const person = (id: number, extraFields: Partial<Person> = {}): Person => ({
   id,
   nick: `n${id}`,
   lvl: 3,
@@ -25,7 +25,7 @@ const person = (id: number, more: Partial<Person> = {}): Person => ({
   novo: false,
   valor: 0,
   curti: false,
-  ...more,
+  ...extraFields,
 });
 const round = (n: number) => Math.round(n * 100) / 100;
 
@@ -106,9 +106,9 @@ beforeEach(() => {
     owner,
     x: 20 * i,
     z: 0,
-    plateHeight: 5,
-    plateX: 20 * i,
-    plateZ: 0,
+    namePlateY: 5,
+    namePlateX: 20 * i,
+    namePlateZ: 0,
     viewZ: 3,
   }));
   mapCamera.limits = { x0: -60, x1: 60, z0: -60, z1: 60 };

@@ -9,41 +9,41 @@ import { mapCamera, projectToScreen } from './camera';
 import { requestFrame } from './motion';
 import { type MapHouse, mapa } from './state';
 
-// Name plates. Only a few farms have one: the player's own, the developer's, and the one found by the search.
+// Only a few farms on the map have a name plate: the player's own, the developer's, and the one found by the search.
 
 /** A name plate, with its size including a margin. */
-interface Plaque {
+interface NamePlate {
   house: MapHouse;
   element: HTMLElement;
   width: number;
   height: number;
 }
 
-const plaqueState = {
+const namePlateState = {
   layer: null as HTMLElement | null,
-  plaques: null as Plaque[] | null,
-  /** areas of the World's buttons, which name plates must not cover */
+  namePlates: null as NamePlate[] | null,
+  /** areas of the buttons over the map, which name plates must not cover */
   coveredAreas: null as DOMRect[] | null,
 };
 
-export function openPlaques(): void {
-  plaqueState.layer = document.createElement('div');
-  plaqueState.layer.className = 'mw-plaques';
-  MUNDO.mapLayer?.append(plaqueState.layer);
+export function openNamePlates(): void {
+  namePlateState.layer = document.createElement('div');
+  namePlateState.layer.className = 'mw-plaques';
+  MUNDO.mapLayer?.append(namePlateState.layer);
 }
 
-export function closePlaques(): void {
-  plaqueState.layer?.remove();
-  set(plaqueState, { layer: null, plaques: null, coveredAreas: null });
+export function closeNamePlates(): void {
+  namePlateState.layer?.remove();
+  set(namePlateState, { layer: null, namePlates: null, coveredAreas: null });
 }
 
 /** Creates the name plates again in the next frame. */
-export function resetPlaques(): void {
-  set(plaqueState, { plaques: null, coveredAreas: null });
+export function resetNamePlates(): void {
+  set(namePlateState, { namePlates: null, coveredAreas: null });
   requestFrame();
 }
 facesDrawn.after(() => {
-  if (plaqueState.plaques?.length) resetPlaques();
+  if (namePlateState.namePlates?.length) resetNamePlates();
 });
 
 const crownIcon = html`
@@ -53,7 +53,7 @@ const crownIcon = html`
   </svg>
 `;
 
-function plaqueText({
+function namePlateContent({
   nick,
   look,
   lvl: level,
@@ -72,7 +72,7 @@ function plaqueText({
   `;
 }
 
-function plaqueClasses(
+function namePlateClasses(
   { eu: isOwn, dev: isDeveloper, amigo: friendState }: Person,
   isFound: boolean,
 ) {
@@ -89,13 +89,13 @@ function plaqueClasses(
     .join(' ');
 }
 
-function createPlaques(layer: HTMLElement): Plaque[] {
+function createNamePlates(layer: HTMLElement): NamePlate[] {
   const houses = mapa.farms.filter(({ owner }, i) => owner.eu || owner.dev || i === MUNDO.achou);
   layer.classList.toggle('far', mapCamera.isFar);
   render(
     houses.map((house) => {
       const i = mapa.farms.indexOf(house);
-      return html`<div class=${plaqueClasses(house.owner, i === MUNDO.achou)} data-farm=${i}>${plaqueText(house.owner)}</div>`;
+      return html`<div class=${namePlateClasses(house.owner, i === MUNDO.achou)} data-farm=${i}>${namePlateContent(house.owner)}</div>`;
     }),
     layer,
   );
@@ -107,31 +107,38 @@ function createPlaques(layer: HTMLElement): Plaque[] {
   }));
 }
 
-/** Moves each name plate to its farm, and hides it if it would cover the World's buttons. */
-export function positionPlaques(): void {
-  const { layer } = plaqueState;
+/** Moves each name plate to its farm, and hides it if it would cover a button over the map. */
+export function positionNamePlates(): void {
+  const { layer } = namePlateState;
   if (!layer) return;
-  plaqueState.plaques ??= createPlaques(layer);
-  plaqueState.coveredAreas ??= coveredAreas();
+  namePlateState.namePlates ??= createNamePlates(layer);
+  namePlateState.coveredAreas ??= coveredAreas();
   const { left, top, width, height } = layer.getBoundingClientRect();
-  for (const { house, element, width: plaqueWidth, height: plaqueHeight } of plaqueState.plaques) {
+  for (const {
+    house,
+    element,
+    width: namePlateWidth,
+    height: namePlateHeight,
+  } of namePlateState.namePlates) {
     const screenPoint = projectToScreen(
-      house.plateX,
-      house.plateHeight,
-      house.plateZ,
+      house.namePlateX,
+      house.namePlateY,
+      house.namePlateZ,
       width,
       height,
     );
     const x = screenPoint?.x ?? 0;
     const y = screenPoint?.y ?? 0;
     const isCovered = (area: DOMRect) =>
-      x + plaqueWidth / 2 > area.left - left &&
-      x - plaqueWidth / 2 < area.right - left &&
+      x + namePlateWidth / 2 > area.left - left &&
+      x - namePlateWidth / 2 < area.right - left &&
       y > area.top - top &&
-      y - plaqueHeight < area.bottom - top;
+      y - namePlateHeight < area.bottom - top;
     const isOffScreen = !screenPoint || x < -90 || x > width + 90 || y < -10 || y > height + 80;
     element.style.visibility =
-      isOffScreen || y < plaqueHeight || plaqueState.coveredAreas.some(isCovered) ? 'hidden' : '';
+      isOffScreen || y < namePlateHeight || namePlateState.coveredAreas.some(isCovered)
+        ? 'hidden'
+        : '';
     element.style.translate = `calc(${x.toFixed(1)}px - 50%) calc(${(y - 10).toFixed(1)}px - 100%)`;
   }
 }

@@ -158,8 +158,8 @@ function planTrails(
 }
 
 /** Plans the course of a brook between two columns, with a bridge at each trail that it crosses. */
-function planBrook(centerX: number, backRowZs: number[], z0: number, z1: number) {
-  const backX = centerX + BACK_ROW_SHIFT;
+function planBrook(centreX: number, backRowZs: number[], z0: number, z1: number) {
+  const backX = centreX + BACK_ROW_SHIFT;
   const frontX = backX + FRONT_ROW_SHIFT - BACK_ROW_SHIFT;
   const firstRowZ = backRowZs[0] ?? 0;
   const course: Pos[] = [

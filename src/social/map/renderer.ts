@@ -13,9 +13,14 @@ import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
 import { FAR_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
 import { cancelDrag } from './dragging';
-import { type Copies, showCopies, useFarShapes } from './instances';
+import { type MapInstances, showVisibleInstances, useFarShapes } from './instances';
 import { drawMap, resetMotion, stopMotion } from './motion';
-import { closePlaques, openPlaques, positionPlaques, resetPlaques } from './name-plates';
+import {
+  closeNamePlates,
+  openNamePlates,
+  positionNamePlates,
+  resetNamePlates,
+} from './name-plates';
 import { fitShadow, isShadowOld, moveShadow } from './shadow';
 
 /** A map that is ready to be drawn. */
@@ -23,7 +28,7 @@ export interface BuiltMap {
   scene: Scene;
   fog: Fog;
   sun: DirectionalLight;
-  copies: Copies;
+  instances: MapInstances;
   dispose(): void;
 }
 
@@ -45,7 +50,7 @@ export function openPicture(): boolean {
     renderer.domElement.addEventListener('webglcontextrestored', () => fitPicture());
     MUNDO.mapLayer.append(renderer.domElement);
     pictureState.renderer = renderer;
-    openPlaques();
+    openNamePlates();
     return true;
   } catch {
     return false;
@@ -68,7 +73,7 @@ export function disposeMap(): void {
 /** Frees the renderer and its WebGL context, because a device has only a few. */
 export function closePicture(): void {
   disposeMap();
-  closePlaques();
+  closeNamePlates();
   const { renderer } = pictureState;
   renderer?.dispose();
   renderer?.forceContextLoss();
@@ -76,7 +81,7 @@ export function closePicture(): void {
   pictureState.renderer = null;
 }
 
-/** Fits renderer, camera, shadows and name plates to the size of the World's layer. */
+/** Fits renderer, camera, shadows and name plates to the size of the map on the screen. */
 export function fitPicture(): void {
   const { renderer, map } = pictureState;
   const { clientWidth: width = 0, clientHeight: height = 0 } = MUNDO.mapLayer ?? {};
@@ -87,9 +92,9 @@ export function fitPicture(): void {
   fitCamera(width, height);
   const distanceFactor = mapCamera.isFar ? FAR_FACTOR : 1;
   set(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
-  useFarShapes(map.copies, mapCamera.isFar);
+  useFarShapes(map.instances, mapCamera.isFar);
   fitShadow(map.sun);
-  resetPlaques();
+  resetNamePlates();
 }
 
 /** Switches between the near and the far view. */
@@ -114,7 +119,7 @@ drawMap.answer(() => {
   frustum.setFromProjectionMatrix(
     viewProjection.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
   );
-  showCopies(map.copies, frustum, shadowBox);
+  showVisibleInstances(map.instances, frustum, shadowBox);
   renderer.render(map.scene, camera);
-  positionPlaques();
+  positionNamePlates();
 });

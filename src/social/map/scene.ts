@@ -15,7 +15,13 @@ import {
   YARD_CHANNEL,
 } from './ground-texture';
 import { CASTLE_LEVEL, farmModels } from './houses';
-import { addCopy, buildCopies, type Copies, disposeCopies, makeCopies } from './instances';
+import {
+  addInstance,
+  buildInstanceMeshes,
+  createInstances,
+  disposeInstances,
+  type MapInstances,
+} from './instances';
 import { type Lot, type MapPlan, planMap, TRAIL_DISTANCE } from './plan';
 import { closePicture, disposeMap, openPicture, showMap } from './renderer';
 import { makeSun } from './shadow';
@@ -33,12 +39,15 @@ export function buildMap(people: readonly Person[]): boolean {
   disposeMap();
   const plan = planMap(people.length);
   const orderedPeople = devInBack(people.slice(0, plan.farmCount), plan.lots);
-  const copies = makeCopies();
+  const instances = createInstances();
   const field = drawPaths(plan);
-  mapa.farms = orderedPeople.map((owner, i) => addFarm(copies, field, owner, plan.lots[i] as Lot));
+  mapa.farms = orderedPeople.map((owner, i) =>
+    addFarm(instances, field, owner, plan.lots[i] as Lot),
+  );
   mapa.isLargerThanScreen = plan.villageCount > 1 || plan.columnCount > (touch.on ? 3 : 4);
-  for (const { x, z } of plan.bridges) addCopy(copies, bridge(), groundMatrix(x, z, 1, 0.08));
-  plantWoods(copies, field, plan, mulberry32(7));
+  for (const { x, z } of plan.bridges)
+    addInstance(instances, bridge(), groundMatrix(x, z, 1, 0.08));
+  plantWoods(instances, field, plan, mulberry32(7));
 
   const scene = new Scene();
   const fog = new Fog(HAZE_COLOUR);
@@ -50,13 +59,13 @@ export function buildMap(people: readonly Person[]): boolean {
   // houses have no back faces here, so their front faces have to throw the shadow
   const material = new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide });
   const shadowReceivers = new Set([...farmModels().map((farm) => farm?.shape), bridge()]);
-  buildCopies(copies, material, (shape) => shadowReceivers.has(shape));
+  buildInstanceMeshes(instances, material, (shape) => shadowReceivers.has(shape));
   scene.add(
     new HemisphereLight(0xd6ecff, 0x8a9a5f, lightIntensity(0.62)),
     sun,
     sun.target,
     mesh,
-    copies.group,
+    instances.group,
   );
 
   setStartView(plan);
@@ -64,9 +73,9 @@ export function buildMap(people: readonly Person[]): boolean {
     scene,
     fog,
     sun,
-    copies,
+    instances,
     dispose: () => {
-      disposeCopies(copies);
+      disposeInstances(instances);
       for (const resource of [...textures, mesh.geometry, mesh.material, material, sun]) {
         (resource as { dispose(): void }).dispose();
       }
@@ -108,19 +117,19 @@ function drawPaths(plan: MapPlan): GroundField {
 }
 
 /** Adds a person's farm to the map, on its lot. */
-function addFarm(copies: Copies, field: GroundField, owner: Person, lot: Lot): MapHouse {
+function addFarm(instances: MapInstances, field: GroundField, owner: Person, lot: Lot): MapHouse {
   const { x, z, isInBackRow } = lot;
   const level = owner.dev ? CASTLE_LEVEL : Math.min(4, Math.max(1, owner.casa));
   const model = farmModels()[level];
   if (!model) throw new Error(`Não há fazenda de nível ${level}`);
-  addCopy(copies, model.shape, groundMatrix(x, z));
+  addInstance(instances, model.shape, groundMatrix(x, z));
   markCircle(field, YARD_CHANNEL, x, z + 1, 7);
   for (let distance = 2; distance < TRAIL_DISTANCE; distance += 0.5)
     markCircle(field, TRAIL_CHANNEL, x, z + distance, 0.65);
 
   const { trees, pines, flowers } = plants();
   const addPlantAt = (shape = trees[0], dx = 0, dz = 0, size = 1) => {
-    if (shape) addCopy(copies, shape, groundMatrix(x + dx, z + dz, size, dx));
+    if (shape) addInstance(instances, shape, groundMatrix(x + dx, z + dz, size, dx));
   };
   if (level === CASTLE_LEVEL) {
     addPlantAt(pines[0], 4.9, -2.4, 0.9);
@@ -137,9 +146,9 @@ function addFarm(copies: Copies, field: GroundField, owner: Person, lot: Lot): M
     x,
     z,
     owner,
-    plateHeight: model.plateHeight,
-    plateX: x + model.plateX,
-    plateZ: z + model.plateZ,
+    namePlateY: model.namePlateY,
+    namePlateX: x + model.namePlateX,
+    namePlateZ: z + model.namePlateZ,
     // the castle's name plate is higher, and needs more room above
     viewZ: lot.viewZ - (level === CASTLE_LEVEL && isInBackRow ? 2.5 : 0),
   };

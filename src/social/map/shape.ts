@@ -4,16 +4,16 @@ import { blJunta, type MergeItem } from '../../engine/models/merge-geometry';
 /** The model of a farm on the map. */
 export interface FarmModel {
   shape: BufferGeometry;
-  /** the point below its name plate: height, and offset from the middle of the lot */
-  plateHeight: number;
-  plateX: number;
-  plateZ: number;
+  /** the point above which the name plate is shown, in metres from the middle of the lot */
+  namePlateY: number;
+  namePlateX: number;
+  namePlateZ: number;
 }
 
-/** Pieces thinner than this, in metres, are left out: they are too small to be seen. */
-const MIN_THICKNESS = 0.07;
-/** The same limit for the far view, in metres. */
-const FAR_MIN_THICKNESS = 0.3;
+/** Pieces whose longest side is shorter than this, in metres, are left out: they are too small to be seen. */
+const MIN_SIZE = 0.07;
+/** In the far view, pieces whose longest side is shorter than this, in metres, are left out. */
+const FAR_MIN_SIZE = 0.3;
 
 const scratchBox = new Box3();
 const scratchVector = new Vector3();
@@ -25,18 +25,18 @@ function isTooSmall({ geometry, matrixWorld }: Mesh, minSize: number): boolean {
     .getSize(scratchVector)
     .toArray()
     .sort((a, b) => a - b);
-  // of boards inside the walls only the edges would be visible
-  return largestSize < minSize || (smallestSize < MIN_THICKNESS && largestSize > 1.9);
+  // long and thin pieces are left out, too: they are boards inside the walls, of which only the edges would be visible
+  return largestSize < minSize || (smallestSize < MIN_SIZE && largestSize > 1.9);
 }
 
-/** The simpler shape for the far view, by the detailed one. */
+/** Simpler shapes for the far view. The key is the detailed shape. */
 const farShapes = new WeakMap<BufferGeometry, BufferGeometry>();
 export const farShape = (shape: BufferGeometry) => farShapes.get(shape) ?? shape;
 
 /** Merges the pieces of a model into one shape with its daytime colours, without those too small to be seen. */
 export function mergeShape(model: Group, farModel?: Group): BufferGeometry {
-  const shape = mergePieces(model, MIN_THICKNESS);
-  farShapes.set(shape, mergePieces(farModel ?? model, FAR_MIN_THICKNESS));
+  const shape = mergePieces(model, MIN_SIZE);
+  farShapes.set(shape, mergePieces(farModel ?? model, FAR_MIN_SIZE));
   return shape;
 }
 

@@ -4,10 +4,10 @@ import type { Person } from '../wire';
 export interface MapHouse {
   x: number;
   z: number;
-  /** the point below its name plate: height, and position on the ground */
-  plateHeight: number;
-  plateX: number;
-  plateZ: number;
+  /** the point above which the farm's name plate is shown, in metres */
+  namePlateY: number;
+  namePlateX: number;
+  namePlateZ: number;
   /** z of the camera's target at which the farm is in view */
   viewZ: number;
   owner: Person;

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 
 /** Fits the map to the size of the screen. */
 export const mwCamAjusta = hook((): void => {});
-/** Creates the name plates again. */
+/** Creates the farms' name plates again, because what they show has changed. */
 export const mwPlacasRefaz = hook((): void => {});
 
 /** Switches between the near and the far view. */
@@ -15,10 +15,10 @@ export const isFarView = hook((): boolean => false);
 /** Moves the camera to a farm, given by its index in `mapa.farms`. */
 export const mwVai = hook((_farmIndex: number): void => {});
 
-/** True while the map moves: heavy work has to wait. */
+/** True while the map moves. Heavy work has to wait then, because it would make the map stutter. */
 export const isMapMoving = hook((): boolean => false);
 
-// Pointer events on the map, passed on by the World's screen.
-export const mwDesce = hook((_e: PointerEvent): void => {});
-export const mwMove = hook((_e: PointerEvent): void => {});
+// Pointer events on the map: pressed, moved, released or cancelled.
+export const mwPointerDown = hook((_e: PointerEvent): void => {});
+export const mwPointerMove = hook((_e: PointerEvent): void => {});
 export const mwSolta = hook((_e: PointerEvent): void => {});

@@ -17,7 +17,7 @@ import {
   TRAIL_CHANNEL,
   WATER_CHANNEL,
 } from './ground-texture';
-import { addCopy, type Copies } from './instances';
+import { addInstance, type MapInstances } from './instances';
 import type { MapPlan } from './plan';
 import { mergeShape } from './shape';
 
@@ -89,13 +89,13 @@ export const plants = once(() => {
     const group = new Group();
     add(group, gCyl(0.75, 0.85, 0.1, 7), stdMat(0x5f9638), 0, 0.05, 0, false);
     [0xf6d14a, 0xf28ab0, 0xffffff, 0xb98ae0, 0xf6d14a, 0xffffff, 0xf28ab0].forEach(
-      (petalColor, i) => {
+      (petalColour, i) => {
         const angle = i * 2.4;
         const radius = 0.26 * Math.sqrt(i);
         add(
           group,
           gIco(0.17, 0),
-          stdMat(petalColor),
+          stdMat(petalColour),
           radius * Math.cos(angle),
           0.2,
           radius * Math.sin(angle),
@@ -128,17 +128,17 @@ export const groundMatrix = (x: number, z: number, size = 1, angle = 0) =>
 const TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
 
 function addPlant(
-  copies: Copies,
+  instances: MapInstances,
   shape: BufferGeometry,
   { x, z }: Pos,
   size: number,
   random: RandomGenerator,
 ) {
-  addCopy(copies, shape, groundMatrix(x, z, size, 6 * random()), pick(TINTS, random));
+  addInstance(instances, shape, groundMatrix(x, z, size, 6 * random()), pick(TINTS, random));
 }
 
 function addTreeOrRock(
-  copies: Copies,
+  instances: MapInstances,
   field: GroundField,
   position: Pos,
   size: number,
@@ -147,10 +147,10 @@ function addTreeOrRock(
   const { trees, pines, rock } = plants();
   const kind = random();
   if (kind >= 0.93) {
-    addPlant(copies, rock, position, 0.7 * size, random);
+    addPlant(instances, rock, position, 0.7 * size, random);
     return;
   }
-  addPlant(copies, pick(kind < 0.42 ? pines : trees, random), position, size, random);
+  addPlant(instances, pick(kind < 0.42 ? pines : trees, random), position, size, random);
   addShade(field, position.x + 0.8, position.z - 0.6, 3.4 * size);
 }
 
@@ -163,7 +163,7 @@ const MEADOW_RADIUS = 16;
 
 /** Plants the woods around the villages, and single trees, bushes and flowers between the farms. */
 export function plantWoods(
-  copies: Copies,
+  instances: MapInstances,
   field: GroundField,
   plan: MapPlan,
   random: RandomGenerator,
@@ -185,10 +185,11 @@ export function plantWoods(
       if (isNear(position, CLEAR_RADIUS, takenLots)) continue;
       const kind = random();
       if (!isNear(position, MEADOW_RADIUS, lots)) {
-        if (kind < 0.82) addTreeOrRock(copies, field, position, 0.9 + 0.8 * random(), random);
-      } else if (kind < 0.22) addTreeOrRock(copies, field, position, 0.8 + 0.6 * random(), random);
-      else if (kind < 0.29) addPlant(copies, bush, position, 0.6 + 0.5 * random(), random);
-      else if (kind < 0.36) addPlant(copies, flowers, position, 1, random);
+        if (kind < 0.82) addTreeOrRock(instances, field, position, 0.9 + 0.8 * random(), random);
+      } else if (kind < 0.22)
+        addTreeOrRock(instances, field, position, 0.8 + 0.6 * random(), random);
+      else if (kind < 0.29) addPlant(instances, bush, position, 0.6 + 0.5 * random(), random);
+      else if (kind < 0.36) addPlant(instances, flowers, position, 1, random);
     }
   }
 }

@@ -16,7 +16,7 @@ const MAX_FACES = 400;
 const waitingLooks = new Map<string, unknown>();
 /** Pause after each portrait, in ms: drawing one takes a while, and the game has to go on. */
 const DRAW_PAUSE = 40;
-/** The same pause while the map is moving, in ms. */
+/** Time in ms after which drawing is tried again if the map is moving, because it would make the map stutter. */
 const MOVING_PAUSE = 150;
 /** Milliseconds after which a portrait that couldn't be drawn may be tried again. */
 const RETRY_DELAY = 10_000;
@@ -26,7 +26,7 @@ function scheduleDrawing(delay = DRAW_PAUSE) {
   if (!timer && waitingLooks.size) timer = window.setTimeout(drawNext, delay);
 }
 
-/** The first waiting look that is visible inside an element. */
+/** Returns the key of the first waiting look whose portrait belongs into the container. */
 function findVisibleLook(container: Element) {
   const portraitElements = [...container.querySelectorAll<HTMLElement>('[data-rosto]')];
   const keys = new Set(portraitElements.map(({ dataset }) => dataset.rosto));
@@ -59,7 +59,7 @@ function drawNext() {
   if (!waitingLooks.size || waitingLooks.size % 6 === 0) facesDrawn();
 }
 
-/** Draws the portraits visible inside an element, for at most `timeBudget` ms; `onProgress` receives the share done. */
+/** Draws the missing portraits in the container, for at most `timeBudget` ms; `onProgress` receives the share done. */
 export async function mwRostosJa(
   container: Element,
   timeBudget: number,

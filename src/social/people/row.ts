@@ -28,6 +28,7 @@ export const mwLinha = (
 /** Id of the player whose farm is being opened; 0 for none. */
 let visitingId = 0;
 
+/** Visits a person's farm. Meanwhile, the buttons for visits are disabled. */
 async function mwVisitar({ id, nick }: Person) {
   visitingId = id;
   mwAtualiza(id, {});
@@ -36,7 +37,7 @@ async function mwVisitar({ id, nick }: Person) {
   mwAtualiza(id, {});
 }
 
-/** Button to visit a person's farm, if they have one. `closePanel` closes the panel above the farm. */
+/** Button to visit a person's farm, if they have one. `closePanel` closes the panel that contains the button. */
 export function mwBtVisitar(person: Person, closePanel?: () => void) {
   if (!person.casa || person.eu || !(visitingId || canVisit())) return nothing;
   const startVisit = () => {

@@ -15,7 +15,8 @@ import { ajChipPinta } from '../help/help';
 import { facesDrawn, mwImg } from '../people/faces';
 import { visita } from './state';
 
-// The bar at the top during a visit: the farm's owner, buttons to like the farm and to befriend them, and the way home.
+// The bar at the top during a visit to another player's farm. It shows the owner, and has buttons to like the farm, to
+// befriend the owner, and to return home.
 
 const bar = document.createElement('div');
 bar.id = 'visBar';
@@ -118,6 +119,7 @@ async function sendRequest(
 
 const likeReplySchema = v.object({ curtidas: integer() });
 
+/** Likes the visited farm. */
 async function visitaCurtir() {
   const result = await sendRequest(
     'like',
@@ -134,6 +136,7 @@ async function visitaCurtir() {
   toast(`Você curtiu a fazenda de ${owner.nick}!`);
 }
 
+/** Sends the owner a friend request, or accepts theirs. */
 async function visitaAmigo() {
   const result = await sendRequest('friend', '/amigos', 'Não deu certo. Tente de novo.');
   if (!result) return;

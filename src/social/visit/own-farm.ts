@@ -7,8 +7,8 @@ import { carriedFields, serializeGame } from '../../farm/saved';
 
 // --- goods ---
 //
-// Helpers, mills and builders of the visited farm use `bag`, as everywhere. So while the farm is simulated, `bag` holds
-// the owner's goods, and the visitor's are kept in `storedGoods`.
+// The workers and mills of a farm take goods from `bag`. So while the visited farm is simulated, `bag` holds the
+// owner's goods, and `storedGoods` the visitor's.
 
 const storedGoods = { bag: newBag(), coins: 0, waterMax: 10 };
 const currentTurn = { isOwners: false };
@@ -41,9 +41,9 @@ const withGoodsOf =
     }
   };
 
-/** Runs something with the owner's goods: they pay for it, and gain from it. */
+/** Runs `work` while `bag` holds the goods of the visited farm's owner, who pays for it and gains from it. */
 export const runAsOwner = withGoodsOf(true);
-/** Runs something with the visitor's own goods. */
+/** Runs `work` while `bag` holds the visitor's own goods. */
 const runAsVisitor = withGoodsOf(false);
 
 /** Loads the owner's goods from their saved game. */
@@ -66,8 +66,8 @@ const visParte = (farm: SavedFarm): SavedFarm =>
 
 serializeGame.wrap((inner) => () => {
   if (!homeFarm.farm) return inner();
-  // newer than the last save, so that other copies get updated, but not the current time: the farm hasn't been
-  // simulated since the player left
+  // `savedAt` grows with each save, so that other copies get updated. It isn't the current time, because on return, the
+  // time since `savedAt` is simulated, and this farm stands still during the visit.
   homeFarm.savedAt++;
   return { ...homeFarm.farm, ...visParte(runAsVisitor(inner)), savedAt: homeFarm.savedAt };
 });

@@ -18,7 +18,7 @@ import { visita } from './state';
 
 // During a visit, this module blocks all actions, panels and steps that aren't marked as allowed for visitors.
 
-/** True if a visitor may do this. Other actions are dropped, as if they had been sent to a host. */
+/** True if visitors may do this action. For others, `coopSend` pretends that a host handles them: nothing happens. */
 function isAllowed({ a: actionName, id }: GuestAction): boolean {
   return actionName === 'spot'
     ? spotKind(`${id}`).kind?.visitorUse === true

@@ -49,7 +49,7 @@ const WELCOME_TEXT = 'Colha, corte árvores, quebre pedras, minere e pesque: vai
 const LOAD_ERROR = 'Não deu para abrir essa fazenda.';
 const GO_OUTSIDE_HINT = 'Saia para o lado de fora para visitar.';
 
-/** True while another farm, or the player's own, is being loaded. */
+/** `isRunning`: another farm, or the player's own, is being loaded. */
 const travelState = { isRunning: false };
 
 /** Tells why the player can't visit another farm now; null if they can. */
@@ -168,7 +168,7 @@ function resetVisit() {
 
 /** Loads the player's own farm again; reloads the page if that fails. */
 function loadOwnFarm(farm: unknown): boolean {
-  set(visita, { on: true, isLoadingFarm: true }); // also if the visit failed to load: loading the own farm then ends it
+  set(visita, { on: true, isLoadingFarm: true }); // needed if the visit hasn't begun, too: `applyState` then ends it
   try {
     applyState(farm);
     return true;

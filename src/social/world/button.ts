@@ -12,7 +12,7 @@ import { badgeText, nov } from '../people/news';
 import { visita } from '../visit/state';
 import { MUNDO, mundoAbre } from './state';
 
-/** Whether the World has been opened on this device. */
+/** True if the player has ever opened the World map on this device. */
 const savedOpened = storedValue('trv-mundo-visto', flag, false);
 let wasOpened = savedOpened.read();
 
@@ -38,5 +38,5 @@ HUD_BUTTONS.push({
   title: 'Mundo: visitar outras fazendas',
   onPress: mundoAbre,
   isShown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !tutorialOn(),
-  badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasOpened ? 0 : 'novo') : 0), // the World needs an account
+  badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasOpened ? 0 : 'novo') : 0), // the map needs an account
 });

@@ -3,7 +3,7 @@ import { storedValue } from '../../shell/device';
 import { mwPlacasRefaz } from '../map/view';
 import { mwDicaSome, redrawWorld } from './state';
 
-/** Whether the player has ever moved the map on this device. */
+/** True if the player has ever moved the map on this device. */
 const savedMoved = storedValue('trv-mundo-arrastou', flag, false);
 
 /** The hint on how to move the map, shown until the player has moved it once. */

@@ -115,6 +115,7 @@ interface Ranking {
   emptyContent: unknown;
 }
 
+/** The rankings, by the name that the server gives them. */
 const MW_RANK = {
   nivel: {
     tabLabel: 'Nível',

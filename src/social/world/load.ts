@@ -21,7 +21,7 @@ import { MUNDO, mundoFecha, redrawWorld, worldReplySchema } from './state';
 export const mapMessage = {
   title: '',
   text: '',
-  /** its button: "Entendi" closes the World, "Tentar de novo" loads it again */
+  /** label of its button: "Entendi" closes the World map, "Tentar de novo" loads it again */
   button: '' as '' | 'Entendi' | 'Tentar de novo',
 };
 

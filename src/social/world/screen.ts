@@ -17,9 +17,9 @@ import { mwLimpa, mwMonta } from '../map/map';
 import {
   isFarView,
   mwCamAjusta,
-  mwDesce,
-  mwMove,
   mwPlacasRefaz,
+  mwPointerDown,
+  mwPointerMove,
   mwSolta,
   mwZoom,
 } from '../map/view';
@@ -45,15 +45,15 @@ const controlsLayer = document.createElement('div');
 controlsLayer.className = 'mw-over';
 worldElement.append(mapLayer, controlsLayer);
 set(MUNDO, { element: worldElement, mapLayer });
-mapLayer.addEventListener('pointerdown', (e) => mwDesce(e));
-mapLayer.addEventListener('pointermove', (e) => mwMove(e));
+mapLayer.addEventListener('pointerdown', (e) => mwPointerDown(e));
+mapLayer.addEventListener('pointermove', (e) => mwPointerMove(e));
 mapLayer.addEventListener('pointerup', (e) => mwSolta(e));
 mapLayer.addEventListener('pointercancel', (e) => mwSolta(e));
 
-/** Tells the shell that the World is closed; set while it is open. */
+/** Tells the shell that the World map has closed; has no effect unless the map is open. */
 let unregisterWindow = () => {};
 
-/** Opens the World; false if that isn't possible now. */
+/** Opens the World map; false if that isn't possible now. */
 export function mundoMostra(): boolean {
   if (MUNDO.isOpen || game.state !== 'playing') return false;
   if (!worldElement.isConnected) $('panels')?.append(worldElement);
@@ -100,7 +100,7 @@ async function returnToFarm(screenNumber: number) {
   if (CARGA.screenNumber === screenNumber) await cargaFim(650);
 }
 
-/** Closes the topmost layer: a card or a list, then the World. */
+/** Closes the card or list over the World map; if there is none, closes the map. */
 function closeTopmost() {
   if (!MUNDO.openList && !MUNDO.openCard) {
     mundoFecha();

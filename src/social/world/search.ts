@@ -43,7 +43,7 @@ export function resetSearch(): void {
   MUNDO.matches = [];
 }
 
-/** Shows one of the farms that were found; after the last comes the first. */
+/** Moves the map to one of the farms that the search has found; after the last one, starts again with the first. */
 function mwAchado(matchIndex: number) {
   MUNDO.matchIndex = matchIndex % MUNDO.matches.length;
   redrawWorld();
@@ -87,6 +87,7 @@ export function handleEnter(): void {
 
 const searchReplySchema = v.object({ gente: lenientList(personSchema) });
 
+/** Searches the server for a name that isn't on the map, and opens a list of the people found. */
 async function mwBuscaFora(query: string) {
   const requestNumber = MUNDO.latestSearch;
   const openBefore = MUNDO.openList ?? MUNDO.openCard;

@@ -4,7 +4,7 @@ import { integer, lenientList, optionalField, orDefault } from '../../engine/cor
 import type { PeopleRow } from '../people/list';
 import { type Person, personSchema } from '../wire';
 
-/** The server's response with the farms of the World. */
+/** The server's response with the farms for the World map. */
 export const worldReplySchema = v.object({
   eu: orDefault(
     v.object({
@@ -17,7 +17,7 @@ export const worldReplySchema = v.object({
     }),
     { visitasNovas: 0, pedidos: 0, curtidas: 0, aberta: true },
   ),
-  /** the player's own farm, if it is in the World */
+  /** the player's own farm, if it is on the map */
   minha: optionalField(personSchema),
   /** the owners of the other farms */
   gente: lenientList(personSchema),
@@ -37,10 +37,10 @@ export interface PeopleList {
   errorText: string;
 }
 
-/** The World: a map of everybody's farms over the whole screen. */
+/** State of the World map, which shows everybody's farms and covers the whole screen. */
 export const MUNDO = {
   isOpen: false,
-  /** the World's element, and in it the layer for the map and its name plates */
+  /** element of the whole screen, and in it the layer for the map and its name plates */
   element: null as HTMLElement | null,
   mapLayer: null as HTMLElement | null,
   worldData: null as v.InferOutput<typeof worldReplySchema> | null,
@@ -60,9 +60,9 @@ export const MUNDO = {
   openCard: null as Person | null,
 };
 
-/** Opens the World. */
+/** Opens the World map. */
 export const mundoAbre = hook((): void => {});
-/** Closes the World; `_isVisitStarting` if a visit begins, which shows its own loading screen. */
+/** Closes the World map; `_isVisitStarting`: a visit begins, which shows its own loading screen. */
 export const mundoFecha = hook((_isVisitStarting?: boolean): void => {});
 
 /** Draws everything over the map again. */
@@ -72,5 +72,5 @@ export const redrawWorld = hook((): void => {});
 export const mwCartao = hook((_owner: Person): void => {});
 /** Hides the hint on how to move the map, because the player has moved it. */
 export const mwDicaSome = hook((): void => {});
-/** Areas of the World's bars and buttons, which name plates must not cover. */
+/** Areas of the screen with bars and buttons, which the farms' name plates must not cover. */
 export const coveredAreas = hook((): DOMRect[] => []);

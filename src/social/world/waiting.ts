@@ -6,7 +6,7 @@ import { isFarmThreatened } from '../../farm/haunts/spawning';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
-// while the World is open, the farm's hours and fights pause, but crops and construction works go on
+// while the World map is open, the farm's clock and its fights pause, but crops and building jobs go on
 runStep.wrap((inner) => (run, dt, isFarmStep, stepInfo) => {
   if (!MUNDO.isOpen || !stepInfo.pausesUnderMap) inner(run, dt, isFarmStep, stepInfo);
 });
@@ -14,7 +14,7 @@ runStep.wrap((inner) => (run, dt, isFarmStep, stepInfo) => {
 /** Delay before a player who returns to the farm is warned that it is still night, in ms. */
 const WARNING_DELAY = 1400;
 
-/** Warns a player who returns from the World that haunts still threaten the farm. */
+/** Warns a player who returns from the World map if creatures (haunts) still attack the farm at night. */
 export function mwNoiteAvisa(): void {
   const isDangerous = () => isFarmThreatened() && !netMode() && !visita.on;
   if (!isDangerous()) return;

@@ -36,7 +36,13 @@ type Reply = Record<string, unknown> | undefined;
 let replies: Record<string, Reply | Promise<Reply>> = {};
 const requests: string[] = [];
 
-const person = (id: number, nick: string, more = {}) => ({ id, nick, lvl: 3, casa: 2, ...more });
+const person = (id: number, nick: string, extraFields = {}) => ({
+  id,
+  nick,
+  lvl: 3,
+  casa: 2,
+  ...extraFields,
+});
 const worldReply = (gente: unknown[], minha: unknown = person(1, 'Ana', { eu: true })) => ({
   eu: { visitasNovas: 12, pedidos: 1, curtidas: 4, aberta: true },
   minha,

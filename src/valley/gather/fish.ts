@@ -35,7 +35,7 @@ interface FishKind {
 const FISH_KINDS: Record<string, FishKind> = {};
 
 const USE_TEXT = 'Peixe do Vale do Outro Lado: o Seu Juca paga bem';
-const addKind = (
+const addFishKind = (
   item: string,
   name: string,
   [price, xp]: readonly [number, number],
@@ -56,9 +56,16 @@ const addKind = (
     livesElsewhere: true,
   });
 };
-addKind('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { habitat: 'rio', weight: 34 });
-addKind('truta', 'Truta', [64, 6], [0xc89aa4, 0x6a7a8a], { habitat: 'rio', weight: 26 }, 'spots');
-addKind(
+addFishKind('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { habitat: 'rio', weight: 34 });
+addFishKind(
+  'truta',
+  'Truta',
+  [64, 6],
+  [0xc89aa4, 0x6a7a8a],
+  { habitat: 'rio', weight: 26 },
+  'spots',
+);
+addFishKind(
   'pintado',
   'Pintado',
   [96, 8],
@@ -66,7 +73,7 @@ addKind(
   { habitat: 'todos', weight: 16 },
   'spots',
 );
-addKind(
+addFishKind(
   'pirarucu',
   'Pirarucu',
   [180, 14],
@@ -74,13 +81,13 @@ addKind(
   { habitat: 'lago', weight: 14 },
   'bands',
 );
-addKind('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
+addFishKind('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
   habitat: 'todos',
   weight: 1.6,
   isNocturnal: true,
 });
 
-/** Returns the kinds that bite in the lagoon, or else in streams, each with its weight in the random choice. */
+/** Returns the kinds that bite in the lagoon or in other waters, each with its weight in the random choice. */
 export function fishWeights(isLagoon: boolean): [item: string, weight: number][] {
   return Object.entries(FISH_KINDS).flatMap(([item, { habitat, weight, isNocturnal }]) => {
     if (habitat === (isLagoon ? 'rio' : 'lago')) return [];
@@ -124,8 +131,8 @@ export function findValleyWater(x: number, z: number): Water | null {
     candidates.push({ water, distance: Math.hypot(x - waterX, z - waterZ) });
   };
   for (const way of VALE_RIOS) {
-    const { i, share } = valeDistLinha(x, z, way);
-    addCandidate(...pointOnWay(way, i, share), false);
+    const { segmentIndex, share } = valeDistLinha(x, z, way);
+    addCandidate(...pointOnWay(way, segmentIndex, share), false);
   }
   const addPool = (ellipse: Ellipse, isLagoon: boolean) => {
     const angle = Math.atan2((z - ellipse.z) / ellipse.radiusZ, (x - ellipse.x) / ellipse.radiusX);
@@ -182,7 +189,7 @@ roomTarget.wrap((inner) => (point, pointer) => {
     x: point.x,
     z: point.z,
     ringRadius: 1.2,
-    bodyRadius: 3.4,
+    extraReach: 3.4,
     label: isLagoon ? 'Lagoa' : 'Riacho',
     detail: hasRod()
       ? 'Pescar: peixes do vale'

@@ -22,8 +22,8 @@ import { VALE } from '../area';
 import { useOnValleyTree } from './felling';
 import { findValleyWater, fishWeights } from './fish';
 
-const fishShares = (lagoon: boolean) => {
-  const weights = fishWeights(lagoon);
+const fishShares = (isLagoon: boolean) => {
+  const weights = fishWeights(isLagoon);
   const totalWeight = weights.reduce((n, [, w]) => n + w, 0);
   return Object.fromEntries(
     weights.map(([k, w]) => [k, Math.round((1000 * w) / totalWeight) / 10]),

@@ -10,7 +10,7 @@ import { oreModel } from '../../places/mine/vein-models';
 import { mineOresDe, ORE, registerOreItem } from '../../places/mine/veins';
 import { valleyVeins } from '../veins';
 
-/** Name, colour, price, blows to break the vein, experience, and seconds until the vein is back. */
+/** Name, colour, price, hit points of the vein, experience, and seconds until a broken vein is back. */
 const GEMS = {
   ametista: ['Ametista', 0xa070e0, 140, 9, 9, 300],
   esmeralda: ['Esmeralda', 0x3fd07a, 210, 10, 12, 380],

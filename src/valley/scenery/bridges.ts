@@ -4,9 +4,9 @@ import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/piece
 import type { Site } from '../../places/scenery/site';
 import { VALE_PONTES, valePonteDir } from '../shape';
 
-const PLANKS = [0xb07a45, 0xa06c3a, 0xbc8850];
-const RAIL = 0x8a5a33;
-const POST = 0x6b4426;
+const PLANK_COLOURS = [0xb07a45, 0xa06c3a, 0xbc8850];
+const RAIL_COLOUR = 0x8a5a33;
+const POST_COLOUR = 0x6b4426;
 
 /** Height of the arched deck, by the distance from its middle in metres. */
 const deckHeight = (across: number) => 0.08 + 0.25 * Math.cos((across / 2.7) * (Math.PI / 2)) ** 2;
@@ -24,7 +24,7 @@ export function addBridges({ solidPieces, random }: Site): void {
       ilhaPut(
         solidPieces,
         gBox(0.53, 0.1, 3),
-        ilhaTint(PLANKS[i % 3] as number, random, 0.05),
+        ilhaTint(PLANK_COLOURS[i % 3] as number, random, 0.05),
         plankTransform,
         bridgeTransform,
       );
@@ -46,7 +46,7 @@ export function addBridges({ solidPieces, random }: Site): void {
           ilhaBeam(
             solidPieces,
             gCyl(1, 1, 1, 6),
-            RAIL,
+            RAIL_COLOUR,
             ...railEnds,
             railHeight > 0.9 ? 0.075 : 0.045,
             bridgeTransform,
@@ -60,20 +60,20 @@ export function addBridges({ solidPieces, random }: Site): void {
           deckHeight(endX) - 0.12,
           z,
         ] as const;
-        ilhaBeam(solidPieces, gBox(1, 1, 1), POST, ...beamEnds, 0.16, bridgeTransform);
+        ilhaBeam(solidPieces, gBox(1, 1, 1), POST_COLOUR, ...beamEnds, 0.16, bridgeTransform);
       }
       for (const x of [-2.7, 0, 2.7]) {
         ilhaPut(
           solidPieces,
           gBox(0.16, 1.25, 0.16),
-          POST,
+          POST_COLOUR,
           ilhaMat(x, deckHeight(x) + 0.45, z),
           bridgeTransform,
         );
         ilhaPut(
           solidPieces,
           gCyl(0.04, 0.13, 0.14, 6),
-          RAIL,
+          RAIL_COLOUR,
           ilhaMat(x, deckHeight(x) + 1.13, z),
           bridgeTransform,
         );

@@ -22,14 +22,14 @@ export interface Outlet extends Point {
 const PUFFS_PER_OUTLET = 7;
 
 const VERTEX_SHADER = `
-attribute vec4 home;
-attribute vec3 kind;
-uniform float clock, pace;
-varying vec2 vAt;
-varying float vThick;
+attribute vec4 home; // start point, and phase in w
+attribute vec3 kind; // width, height of the rise, density
+uniform float clock, pace; // time in seconds, and how many times per second a puff rises
+varying vec2 vAt; // position within the puff, -1 to 1
+varying float vThick; // opacity of the puff
 
 void main() {
-  float way = fract(clock * pace + home.w);
+  float way = fract(clock * pace + home.w); // 0 when the puff appears, 1 when it disappears
   // the wind bends the column of puffs more the higher it rises
   float bend = way * way;
   vec3 at = home.xyz + vec3(0.34 * bend + 0.05 * sin(9.0 * way + 20.0 * home.w), way, -0.16 * bend) * kind.y;
@@ -52,18 +52,18 @@ void main() {
 }`;
 
 /** Colours and speed of smoke or mist. */
-interface Cloud {
+interface CloudStyle {
   dayColour: Color;
   nightColour: Color;
   /** How many times per second a puff rises. */
   risesPerSecond: number;
 }
-export const SMOKE: Cloud = {
+export const SMOKE: CloudStyle = {
   dayColour: new Color(0xf2efe9),
   nightColour: new Color(0x4a5470),
   risesPerSecond: 0.13,
 };
-export const MIST: Cloud = {
+export const MIST: CloudStyle = {
   dayColour: new Color(0xf2fbff),
   nightColour: new Color(0x8f9cb4),
   risesPerSecond: 0.3,
@@ -73,7 +73,7 @@ export const MIST: Cloud = {
 export function createClouds(
   parent: Group,
   outlets: readonly Outlet[],
-  { dayColour, nightColour, risesPerSecond }: Cloud,
+  { dayColour, nightColour, risesPerSecond }: CloudStyle,
 ) {
   const geometry = new InstancedBufferGeometry();
   const { index, attributes } = new PlaneGeometry(1, 1);
@@ -89,10 +89,10 @@ export function createClouds(
   });
   geometry.setAttribute('home', new InstancedBufferAttribute(new Float32Array(startPoints), 4));
   geometry.setAttribute('kind', new InstancedBufferAttribute(new Float32Array(puffSizes), 3));
-  const time = { value: 0 };
-  const colour = { value: dayColour.clone() };
+  const clockUniform = { value: 0 };
+  const colourUniform = { value: dayColour.clone() };
   const material = new ShaderMaterial({
-    uniforms: { clock: time, tone: colour, pace: { value: risesPerSecond } },
+    uniforms: { clock: clockUniform, tone: colourUniform, pace: { value: risesPerSecond } },
     vertexShader: VERTEX_SHADER,
     fragmentShader: FRAGMENT_SHADER,
     transparent: true,
@@ -105,9 +105,9 @@ export function createClouds(
   parent.add(mesh);
   return {
     animate: () => {
-      if (!view.reduceMotion) time.value = game.time;
+      if (!view.reduceMotion) clockUniform.value = game.time;
     },
     setDarkness: (darkness: number) =>
-      void colour.value.copy(dayColour).lerp(nightColour, darkness),
+      void colourUniform.value.copy(dayColour).lerp(nightColour, darkness),
   };
 }

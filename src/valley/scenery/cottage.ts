@@ -111,7 +111,7 @@ export const weatheredColour = (colour: number) => mixColours(colour, 0x9c7a62, 
 /** Top of the chimney, where the smoke comes out. */
 export const CHIMNEY_TOP = [1.3, WALL_HEIGHT + 2.5, -0.7] as const;
 
-const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xb07ae0, 0xf08a3a];
+const PETAL_COLOURS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xb07ae0, 0xf08a3a];
 
 /** Builds a cottage that faces +z, with a garden: timber and plaster under a roof of the given colour. */
 export function buildCottage(roofColour: number, plasterColour: number, houseIndex: number): Group {
@@ -247,7 +247,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
   addGarden(group, houseIndex, leaf, plank);
   // a climbing rose at one corner
   const roseSide = houseIndex % 2 ? 1 : -1;
-  const roseMaterial = stdMat(PETALS[houseIndex % 5] as number);
+  const roseMaterial = stdMat(PETAL_COLOURS[houseIndex % 5] as number);
   for (let i = 0; i < 9; i++) {
     const x = roseSide * (2.32 - 0.1 * (i % 3));
     const y = 0.4 + 0.22 * i;
@@ -284,7 +284,9 @@ function addGarden(
       const z = i % 2 ? 0.12 : -0.1;
       const flowerHeight = 0.3 + 0.09 * ((i * 5) % 3);
       add(bed, gIco(0.13, 0), i % 2 ? leaf : paleLeaf, x, flowerHeight - 0.08, z, false);
-      const petalMaterial = stdMat(PETALS[(i + houseIndex + (side > 0 ? 2 : 0)) % 5] as number);
+      const petalMaterial = stdMat(
+        PETAL_COLOURS[(i + houseIndex + (side > 0 ? 2 : 0)) % 5] as number,
+      );
       add(bed, gIco(0.085, 0), petalMaterial, x, flowerHeight + 0.05, z + 0.03, false);
     }
     const shrub = add(group, crownGeometry(), leaf, 1.05 * side, 0.36, FRONT_Z + 1.15);

@@ -38,7 +38,7 @@ function paperKite(): Group {
 
 const handPos = new Vector3();
 const stringVector = new Vector3();
-const UP = new Vector3(0, 1, 0);
+const UP_DIRECTION = new Vector3(0, 1, 0);
 
 /**
  * Flies a kite over the village, on a string that ends in the holder's hand. Call the returned function in each frame.
@@ -60,6 +60,6 @@ export function flyKite(parent: Group, holder: Group) {
     stringVector.copy(kite.position).sub(handPos);
     stringMesh.position.copy(handPos).addScaledVector(stringVector, 0.5);
     stringMesh.scale.y = stringVector.length();
-    stringMesh.quaternion.setFromUnitVectors(UP, stringVector.normalize());
+    stringMesh.quaternion.setFromUnitVectors(UP_DIRECTION, stringVector.normalize());
   };
 }

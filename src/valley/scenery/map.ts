@@ -22,30 +22,30 @@ import {
 /** Pixels per metre. */
 const VALE_MPM = 2;
 
-const SEA = 0x3d9fd0;
-const SHALLOWS = 0x6fd0e0;
-const SAND = 0xf0d99a;
-const GRASS = 0x86c860;
-const WOODS = 0x4f9a44;
-const WATER = 0x4fb6e6;
-const PATH = 0xd8b47a;
-const ROCK = 0x9a9286;
-const TUNNEL = 0x5a5048;
+const SEA_COLOUR = 0x3d9fd0;
+const SHALLOWS_COLOUR = 0x6fd0e0;
+const SAND_COLOUR = 0xf0d99a;
+const GRASS_COLOUR = 0x86c860;
+const WOODS_COLOUR = 0x4f9a44;
+const WATER_COLOUR = 0x4fb6e6;
+const PATH_COLOUR = 0xd8b47a;
+const ROCK_COLOUR = 0x9a9286;
+const TUNNEL_COLOUR = 0x5a5048;
 
 function colourAt(x: number, z: number): number {
   const relativeDistance = valeE(x, z);
-  if (valeNoTunel(x, z) && Math.abs(x - VALE_T.x) < 2.1) return TUNNEL;
+  if (valeNoTunel(x, z) && Math.abs(x - VALE_T.x) < 2.1) return TUNNEL_COLOUR;
   const isWater =
     valeRioD(x, z) < VALE_RIO_W || valeEll(x, z, VALE_LAGOA) < 1 || valeEll(x, z, VALE_POCO) < 1;
-  if (relativeDistance < 1 && isWater) return WATER;
-  if (z > VALE_MURO_Z && relativeDistance > 0.9) return ROCK;
-  if (relativeDistance > 1.12) return SEA;
-  if (relativeDistance > 1.02) return SHALLOWS;
-  if (relativeDistance > 0.9) return SAND;
-  if (valeEll(x, z, VALE_SERRA) < 1.05) return ROCK;
+  if (relativeDistance < 1 && isWater) return WATER_COLOUR;
+  if (z > VALE_MURO_Z && relativeDistance > 0.9) return ROCK_COLOUR;
+  if (relativeDistance > 1.12) return SEA_COLOUR;
+  if (relativeDistance > 1.02) return SHALLOWS_COLOUR;
+  if (relativeDistance > 0.9) return SAND_COLOUR;
+  if (valeEll(x, z, VALE_SERRA) < 1.05) return ROCK_COLOUR;
   const isOnSquare = Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) < 6.5;
-  if (isOnSquare || valeTrilhaD(x, z) < 1.3) return PATH;
-  return (x < -18 && z < -12) || (x > 34 && z < 2) ? WOODS : GRASS;
+  if (isOnSquare || valeTrilhaD(x, z) < 1.3) return PATH_COLOUR;
+  return (x < -18 && z < -12) || (x > 34 && z < 2) ? WOODS_COLOUR : GRASS_COLOUR;
 }
 
 /** Draws the valley from above, for the minimap. */
@@ -74,5 +74,12 @@ export function valeMapa(): AreaPicture | undefined {
     drawSquare(house, 8, house.roof);
   }
   for (const bridge of VALE_PONTES) drawSquare(bridge, 6, 0xb88850);
-  return { image, x0, z0, pixelsPerMetre: VALE_MPM, viewRadius: 30, outerColour: cssColour(SEA) };
+  return {
+    image,
+    x0,
+    z0,
+    pixelsPerMetre: VALE_MPM,
+    viewRadius: 30,
+    outerColour: cssColour(SEA_COLOUR),
+  };
 }

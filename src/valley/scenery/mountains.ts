@@ -10,8 +10,8 @@ import type { Site } from '../../places/scenery/site';
 import { outlinePoint, VALE_RIO_W, VALE_SERRA, VALE_T, valeRioD } from '../shape';
 import { valleyVeins } from '../veins';
 
-const ROCK = [0x9c958a, 0x8d877c, 0xa59c8c, 0x857f78];
-const MEADOW = [0x7ab04a, 0x6aa144, 0x88bc56];
+const ROCK_COLOURS = [0x9c958a, 0x8d877c, 0xa59c8c, 0x857f78];
+const MEADOW_COLOURS = [0x7ab04a, 0x6aa144, 0x88bc56];
 
 /** Adds a rock; width and height are in metres. With `hasGrass`, it has grass on top, and sometimes a pine. */
 export function addCrag(
@@ -23,7 +23,7 @@ export function addCrag(
   hasGrass = true,
 ): void {
   const yaw = 6 * random();
-  const rockColour = ilhaTint(ROCK[Math.floor(4 * random())] as number, random, 0.06);
+  const rockColour = ilhaTint(ROCK_COLOURS[Math.floor(4 * random())] as number, random, 0.06);
   ilhaPut(
     solidPieces,
     cragGeometry(),
@@ -31,7 +31,7 @@ export function addCrag(
     ilhaMat(x, -0.4, z, width / 2, height + 0.4, width / 2, 0, yaw),
   );
   if (!hasGrass) return;
-  const grassColour = ilhaTint(MEADOW[Math.floor(3 * random())] as number, random, 0.05);
+  const grassColour = ilhaTint(MEADOW_COLOURS[Math.floor(3 * random())] as number, random, 0.05);
   ilhaPut(
     solidPieces,
     crownGeometry(),
@@ -71,7 +71,7 @@ function addPeak(
   width: number,
   height: number,
 ): void {
-  const rockColour = ilhaTint(ROCK[Math.floor(4 * random())] as number, random, 0.06);
+  const rockColour = ilhaTint(ROCK_COLOURS[Math.floor(4 * random())] as number, random, 0.06);
   for (const [bottomShare, topShare, widthShare, colour] of [
     [-0.03, 0.72, 0.52, rockColour],
     [0.5, 0.93, 0.36, rockColour],

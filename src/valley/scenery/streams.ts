@@ -2,7 +2,7 @@ import { BufferAttribute, BufferGeometry, Mesh } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, smoothstep } from '../../engine/core/maths';
 import { stdMat } from '../../engine/core/meshes';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 import { glitter } from '../../places/scenery/water';
 import {
@@ -49,12 +49,9 @@ const BANK_OVERLAP = 0.75;
 /** Returns the distance from the stream's source, the distance from its middle line, and its speed from 0 to 1. */
 function flowAt(x: number, z: number) {
   const nearestPoints = VALE_RIOS.map((way) => ({ way, ...valeDistLinha(x, z, way) }));
-  const {
-    way,
-    i: segmentIndex,
-    share,
-    distance,
-  } = nearestPoints.reduce((a, b) => (b.distance < a.distance ? b : a));
+  const { way, segmentIndex, share, distance } = nearestPoints.reduce((a, b) =>
+    b.distance < a.distance ? b : a,
+  );
   const pointAt = (pointIndex: number) => way[pointIndex] as Way[0];
   const segmentLength = (segment: number) =>
     Math.hypot(
@@ -87,10 +84,12 @@ float drawn(float off, float wide) {
   return (1.0 - smoothstep(0.0, wide + pixel, abs(off))) * wide / (wide + pixel);
 }
 
+// vSpot is the position in metres, vDeep the distance from the bank, vFlow the result of flowAt,
+// and vEye the position relative to the camera.
 vec4 streamPaint() {
   float slow = texture2D(grain, vSpot / 13.0 + clock * vec2(0.008, 0.011)).b;
   float chop = texture2D(grain, vSpot / 8.0 - clock * vec2(0.013, 0.006)).b;
-  float into = vDeep + (slow - 0.5) * 0.3;
+  float into = vDeep + (slow - 0.5) * 0.3; // distance from the bank, made uneven
 
   vec3 c = mix(vec3(0.42, 0.84, 0.82), vec3(0.2, 0.62, 0.84), smoothstep(0.2, 2.1, into));
   c = mix(c, vec3(0.13, 0.47, 0.74), smoothstep(2.2, 6.0, into));
@@ -169,8 +168,8 @@ export function createStreams() {
   setAttribute('flow', flowValues, 3);
   geometry.computeVertexNormals();
 
-  const time = { value: 0 };
-  const darkness = { value: 0 };
+  const clockUniform = { value: 0 };
+  const nightUniform = { value: 0 };
   const material = stdMat(0xffffff, {
     roughness: 0.3,
     emissive: 0x1a6a9a,
@@ -179,9 +178,9 @@ export function createStreams() {
   material.flatShading = false;
   paintSurface(material, {
     uniforms: {
-      grain: { value: grain() },
-      clock: time,
-      night: darkness,
+      grain: { value: grainTexture() },
+      clock: clockUniform,
+      night: nightUniform,
       glitter: { value: glitter },
     },
     attributes: 'attribute float deep; attribute vec3 flow;',
@@ -196,11 +195,11 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
   return {
     mesh,
     animate: () => {
-      time.value = game.time;
+      clockUniform.value = game.time;
     },
     setNight: (night: number) => {
       material.emissiveIntensity = 0.12 * (1 - night);
-      darkness.value = night;
+      nightUniform.value = night;
     },
   };
 }

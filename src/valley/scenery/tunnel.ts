@@ -17,9 +17,9 @@ import type { Site } from '../../places/scenery/site';
 import { VALE_T } from '../shape';
 import { addCrag } from './mountains';
 
-const POST = 0x6b4426;
-const BEAM = 0x8a5a33;
-const LAMP = 0xffe2a0;
+const POST_COLOUR = 0x6b4426;
+const BEAM_COLOUR = 0x8a5a33;
+const LAMP_COLOUR = 0xffe2a0;
 
 /**
  * Builds the tunnel's inside: hills on both sides, rough walls, wooden beams with lamps, and daylight at the far end.
@@ -53,9 +53,10 @@ export function addTunnel(site: Site): void {
     }
   }
   for (let z = 39; z < 50; z += 5) {
-    for (const side of [-1, 1]) addPiece(gBox(0.24, 2.9, 0.24), POST, x + 1.95 * side, 1.45, z);
-    ilhaBeam(solidPieces, gBox(1, 1, 1), POST, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
-    ilhaPut(glowingPieces, gBox(0.24, 0.32, 0.24), LAMP, ilhaMat(x + 1.6, 2.5, z));
+    for (const side of [-1, 1])
+      addPiece(gBox(0.24, 2.9, 0.24), POST_COLOUR, x + 1.95 * side, 1.45, z);
+    ilhaBeam(solidPieces, gBox(1, 1, 1), POST_COLOUR, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
+    ilhaPut(glowingPieces, gBox(0.24, 0.32, 0.24), LAMP_COLOUR, ilhaMat(x + 1.6, 2.5, z));
     addPiece(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
     ilhaHalo(ground.group, area, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
   }
@@ -66,10 +67,21 @@ export function addTunnel(site: Site): void {
 /** Adds two strong posts with a beam across. */
 function addLintel(solidPieces: ScenePiece[], z: number) {
   const { x } = VALE_T;
-  ilhaPut(solidPieces, gBox(5.4, 0.46, 0.5), BEAM, ilhaMat(x, 3.35, z));
+  ilhaPut(solidPieces, gBox(5.4, 0.46, 0.5), BEAM_COLOUR, ilhaMat(x, 3.35, z));
   for (const side of [-1, 1]) {
-    ilhaPut(solidPieces, gBox(0.42, 3.3, 0.42), BEAM, ilhaMat(x + 2.15 * side, 1.65, z));
-    ilhaBeam(solidPieces, gBox(1, 1, 1), POST, x + 2 * side, 2.4, z, x + 1.1 * side, 3.2, z, 0.2);
+    ilhaPut(solidPieces, gBox(0.42, 3.3, 0.42), BEAM_COLOUR, ilhaMat(x + 2.15 * side, 1.65, z));
+    ilhaBeam(
+      solidPieces,
+      gBox(1, 1, 1),
+      POST_COLOUR,
+      x + 2 * side,
+      2.4,
+      z,
+      x + 1.1 * side,
+      3.2,
+      z,
+      0.2,
+    );
   }
 }
 

@@ -66,9 +66,9 @@ export async function valeMonta(
   const waterfall = createWaterfall(ground.group);
   const smoke = createClouds(ground.group, SMOKE_OUTLETS, SMOKE);
   const sparkleGems = createGlints(ground.group, SPARKLING_GEMS);
-  const lino = VV.npcs[LINO];
+  const lino = VV.residents[LINO];
   const updateKite = lino && flyKite(ground.group, lino.hand);
-  const updateSun = addSun(ground.group, { half: 34, day: 0.5, along: true });
+  const updateSun = addSun(ground.group, { shadowReach: 34, day: 0.5, followsPlayer: true });
   const updateLampLight = addLampLight(ground.group, [...LANTERNS, ...DOORSTEPS]);
   let darkness = 0;
   const chirpSometimes = atRandomIntervals(3, 9, () => {
@@ -81,7 +81,7 @@ export async function valeMonta(
     picture: valeMapa(),
     updateLight: (night, evening) => {
       darkness = night;
-      updateSky(area, night, { hemi: [0.5, 0.34], rooms: [0.06, 0.22] });
+      updateSky(area, night, { hemi: [0.5, 0.34], roomLights: [0.06, 0.22] });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

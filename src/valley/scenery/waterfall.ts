@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
 import { moveVertices } from '../../engine/core/shapes';
 import { audio, noise } from '../../engine/sound/audio';
-import { grain } from '../../engine/world/noise-texture';
+import { grainTexture } from '../../engine/world/noise-texture';
 import { paintSurface } from '../../engine/world/surface-shader';
 import { rockGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
@@ -11,6 +11,7 @@ import type { Site } from '../../places/scenery/site';
 import { atRandomIntervals } from '../../places/scenery/water';
 import { createClouds, MIST } from './clouds';
 
+/** Size of the waterfall in metres, and the position of its foot in the valley. */
 const FALL_WIDTH = 4.6;
 const FALL_HEIGHT = 13;
 const FALL_FOOT = { x: 0, z: -39.6 };
@@ -38,8 +39,10 @@ const FALL_SHADER = `
 uniform sampler2D grain;
 uniform float clock, night;
 
+// vFall is the position on the waterfall: x from side to side, y from top to bottom, 0 to 1
 vec4 fallPaint() {
   float down = vFall.y - 0.35 * clock; // the texture runs downwards
+  // broad and narrow streaks of foam
   float wide = texture2D(grain, vec2(vFall.x * 0.45, down * 0.16)).b;
   float thin = texture2D(grain, vec2(vFall.x * 1.7, down * 0.24 - 0.1 * clock)).b;
   float streak = smoothstep(0.42, 0.62, 0.45 * wide + 0.55 * thin);
@@ -89,8 +92,8 @@ export function createWaterfall(parent: Group) {
   for (let i = 0; i < uv.count; i++) fallCoordinates.set([uv.getX(i), 1 - uv.getY(i)], 2 * i);
   geometry.setAttribute('fall', new BufferAttribute(fallCoordinates, 2));
   geometry.computeVertexNormals();
-  const clock = { value: 0 };
-  const darkness = { value: 0 };
+  const clockUniform = { value: 0 };
+  const nightUniform = { value: 0 };
   const material = stdMat(0xffffff, {
     transparent: true,
     side: DoubleSide,
@@ -99,7 +102,7 @@ export function createWaterfall(parent: Group) {
     emissiveIntensity: 0.22,
   });
   paintSurface(material, {
-    uniforms: { grain: { value: grain() }, clock, night: darkness },
+    uniforms: { grain: { value: grainTexture() }, clock: clockUniform, night: nightUniform },
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',
     vertexCode: 'vFall = fall;',
@@ -123,13 +126,13 @@ export function createWaterfall(parent: Group) {
   return {
     animate: (dt: number) => {
       const { time } = game;
-      clock.value = time;
+      clockUniform.value = time;
       mist.animate();
       playRoar(dt);
     },
     setNight: (night: number) => {
       material.emissiveIntensity = 0.22 - 0.16 * night;
-      darkness.value = night;
+      nightUniform.value = night;
       mist.setDarkness(night);
     },
   };

@@ -9,10 +9,10 @@ import { doorPosition } from '../shape';
 // The villagers' workplaces: each person stands at a bench, with their goods beside it. Coordinates are in metres from
 // where the person stands: x to their left, z to the front.
 
-const WOOD = 0x9a6a3c;
-const DARK_WOOD = 0x6b4426;
-const PALE_WOOD = 0xb98a52;
-const IRON = 0x4a4c50;
+const WOOD_COLOUR = 0x9a6a3c;
+const DARK_WOOD_COLOUR = 0x6b4426;
+const PALE_WOOD_COLOUR = 0xb98a52;
+const IRON_COLOUR = 0x4a4c50;
 
 /** Returns functions that add pieces in the coordinates of the person who lives in this house. */
 function createPlacer(
@@ -75,13 +75,13 @@ function addTable(
   depth: number,
   height: number,
 ): void {
-  addBox(width, 0.07, depth, PALE_WOOD, x, height, z);
-  addBox(width - 0.12, 0.1, depth - 0.1, WOOD, x, height - 0.08, z);
+  addBox(width, 0.07, depth, PALE_WOOD_COLOUR, x, height, z);
+  addBox(width - 0.12, 0.1, depth - 0.1, WOOD_COLOUR, x, height - 0.08, z);
   for (const dx of [-1, 1]) {
     for (const dz of [-1, 1]) {
       const legX = x + dx * (width / 2 - 0.08);
       const legZ = z + dz * (depth / 2 - 0.07);
-      addBox(0.09, height, 0.09, DARK_WOOD, legX, height / 2, legZ);
+      addBox(0.09, height, 0.09, DARK_WOOD_COLOUR, legX, height / 2, legZ);
     }
   }
 }
@@ -96,11 +96,21 @@ function addCrate(
   yaw = 0,
 ): Matrix4 {
   const crateTransform = ilhaMat(x, y, z, 1, 1, 1, tilt, yaw);
-  addPiece(gBox(0.66, 0.04, 0.46), WOOD, ilhaMat(0, 0, 0), crateTransform);
+  addPiece(gBox(0.66, 0.04, 0.46), WOOD_COLOUR, ilhaMat(0, 0, 0), crateTransform);
   for (const side of [-1, 1]) {
     for (const height of [0.06, 0.16]) {
-      addPiece(gBox(0.7, 0.075, 0.03), PALE_WOOD, ilhaMat(0, height, 0.23 * side), crateTransform);
-      addPiece(gBox(0.03, 0.075, 0.46), WOOD, ilhaMat(0.335 * side, height, 0), crateTransform);
+      addPiece(
+        gBox(0.7, 0.075, 0.03),
+        PALE_WOOD_COLOUR,
+        ilhaMat(0, height, 0.23 * side),
+        crateTransform,
+      );
+      addPiece(
+        gBox(0.03, 0.075, 0.46),
+        WOOD_COLOUR,
+        ilhaMat(0.335 * side, height, 0),
+        crateTransform,
+      );
     }
   }
   return crateTransform;
@@ -171,7 +181,7 @@ function addFish(
   );
 }
 
-/** The fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
+/** Builds the fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
 function addFishStall(site: Site): void {
   const placer = createPlacer(site, 1);
   const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
@@ -202,10 +212,10 @@ function addFishStall(site: Site): void {
   const rackEndX = -0.98;
   const z = 0.15;
   for (const x of [rackStartX, rackEndX]) {
-    addBeam(DARK_WOOD, 0.05, x, 0, z - 0.22, x, 1.95, z);
-    addBeam(DARK_WOOD, 0.05, x, 0, z + 0.22, x, 1.95, z);
+    addBeam(DARK_WOOD_COLOUR, 0.05, x, 0, z - 0.22, x, 1.95, z);
+    addBeam(DARK_WOOD_COLOUR, 0.05, x, 0, z + 0.22, x, 1.95, z);
   }
-  addBeam(WOOD, 0.04, rackStartX - 0.15, 1.88, z, rackEndX + 0.15, 1.88, z);
+  addBeam(WOOD_COLOUR, 0.04, rackStartX - 0.15, 1.88, z, rackEndX + 0.15, 1.88, z);
   for (let i = 0; i < 3; i++) {
     const fishTransform = ilhaMat(
       rackEndX - 0.16 - 0.25 * i,
@@ -235,7 +245,7 @@ function addFishStall(site: Site): void {
   }
   for (let i = 0; i < 5; i++)
     addPiece(gIco(0.05, 1), 0xe0582f, ilhaMat(rackStartX + 0.09 + 0.16 * i, 1.87, z + 0.05));
-  addBeam(WOOD, 0.022, -0.86, 0, 0.5, -1.15, 2.7, 0.02);
+  addBeam(WOOD_COLOUR, 0.022, -0.86, 0, 0.5, -1.15, 2.7, 0.02);
   addPiece(gIco(0.04, 1), 0xe5394a, ilhaMat(-1.15, 2.7, 0.02));
 
   // the day's catch in a crate, and a bucket
@@ -255,14 +265,14 @@ function addFishStall(site: Site): void {
   for (const x of [-1.2, -1.75, -2.3]) addColliderAt(x, 0.4, 0.45);
 }
 
-/** The greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
+/** Builds the greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
 function addFruitStall(site: Site): void {
   const placer = createPlacer(site, 3);
   const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
   const middleX = -1.75;
   for (const x of [-0.78, 0.78]) {
-    addBeam(DARK_WOOD, 0.05, middleX + x, 0, -0.32, middleX + x, 2.3, -0.32);
-    addBeam(DARK_WOOD, 0.05, middleX + x, 0, 0.62, middleX + x, 1.95, 0.62);
+    addBeam(DARK_WOOD_COLOUR, 0.05, middleX + x, 0, -0.32, middleX + x, 2.3, -0.32);
+    addBeam(DARK_WOOD_COLOUR, 0.05, middleX + x, 0, 0.62, middleX + x, 1.95, 0.62);
   }
   for (let i = 0; i < 7; i++) {
     const x = middleX + 0.27 * (i - 3);
@@ -270,8 +280,8 @@ function addFruitStall(site: Site): void {
     addBox(0.27, 0.04, 1.3, colour, x, 2.14, 0.2, 1, 1, 1, 0.34);
     addPiece(gCyl(0.135, 0.135, 0.03, 10), colour, ilhaMat(x, 1.9, 0.82, 1, 1, 0.9, Math.PI / 2));
   }
-  addBox(1.62, 0.5, 0.4, WOOD, middleX, 0.25, -0.02);
-  addBox(1.62, 0.06, 0.46, PALE_WOOD, middleX, 0.52, -0.02);
+  addBox(1.62, 0.5, 0.4, WOOD_COLOUR, middleX, 0.25, -0.02);
+  addBox(1.62, 0.06, 0.46, PALE_WOOD_COLOUR, middleX, 0.52, -0.02);
   const fruitColours = [
     [0xf08a24, 0xf59a34],
     [0xd8392f, 0xe2503a, 0x9ac04a],
@@ -350,14 +360,14 @@ const PIPE_TOP = [0.56, 2.05, 0.86] as const;
 /** Top of the cook's pot, in metres from where she stands. */
 const POT_TOP = [-0.12, 1.3, 0.74] as const;
 
-/** The cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
+/** Builds the cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
 function addStove(site: Site): void {
   const placer = createPlacer(site, 0);
   const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
   addBox(1.5, 0.74, 0.62, 0xd8a27c, 0, 0.37, 0.78);
   addBox(1.6, 0.14, 0.7, 0xb9775a, 0, 0.07, 0.78);
   addBox(1.6, 0.08, 0.7, 0xb9775a, 0, 0.78, 0.78);
-  addBox(1.1, 0.03, 0.5, IRON, -0.16, 0.83, 0.78);
+  addBox(1.1, 0.03, 0.5, IRON_COLOUR, -0.16, 0.83, 0.78);
   // the opening with the fire
   addBox(0.56, 0.4, 0.03, 0x3a2a22, -0.2, 0.4, 1.09);
   for (let i = 0; i < 5; i++) {
@@ -374,8 +384,8 @@ function addStove(site: Site): void {
   for (const side of [-1, 1]) addBox(0.09, 0.46, 0.07, 0xb9775a, -0.2 + 0.33 * side, 0.4, 1.1);
   addBox(0.75, 0.09, 0.07, 0xb9775a, -0.2, 0.65, 1.1);
   const [pipeX, pipeTopY, pipeZ] = PIPE_TOP;
-  addPiece(gCyl(0.085, 0.095, 1.25, 10), IRON, ilhaMat(pipeX, 1.42, pipeZ));
-  addPiece(gCone(0.17, 0.12, 10), IRON, ilhaMat(pipeX, pipeTopY + 0.12, pipeZ));
+  addPiece(gCyl(0.085, 0.095, 1.25, 10), IRON_COLOUR, ilhaMat(pipeX, 1.42, pipeZ));
+  addPiece(gCone(0.17, 0.12, 10), IRON_COLOUR, ilhaMat(pipeX, pipeTopY + 0.12, pipeZ));
   // the big pot and a pan
   addPiece(gCyl(0.27, 0.22, 0.3, 14), 0x8a3a2a, ilhaMat(POT_TOP[0], 0.99, POT_TOP[2]));
   addPiece(gCyl(0.24, 0.24, 0.02, 14), 0xe0953a, ilhaMat(POT_TOP[0], 1.13, POT_TOP[2]));
@@ -392,7 +402,7 @@ function addStove(site: Site): void {
       ilhaMat(POT_TOP[0] + 0.14 * Math.cos(i), 1.14, POT_TOP[2] + 0.14 * Math.sin(i)),
     );
   }
-  addPiece(gCyl(0.14, 0.12, 0.07, 12), IRON, ilhaMat(-0.55, 0.88, 0.86));
+  addPiece(gCyl(0.14, 0.12, 0.07, 12), IRON_COLOUR, ilhaMat(-0.55, 0.88, 0.86));
   // firewood
   for (let i = 0; i < 6; i++) {
     const logTransform = ilhaMat(
@@ -419,7 +429,7 @@ function addStove(site: Site): void {
     addPiece(gCyl(0.11, 0.11, 0.02, 12), colour, ilhaMat(x, 0.91, z));
   }
   for (const x of [2.1, 2.24]) addPiece(gIco(0.1, 1), 0xd99a4a, ilhaMat(x, 0.88, 0, 0.8, 0.7, 1.5));
-  addBeam(WOOD, 0.012, 1.4, 0.88, 0.2, 1.28, 1.12, 0.32);
+  addBeam(WOOD_COLOUR, 0.012, 1.4, 0.88, 0.2, 1.28, 1.12, 0.32);
   for (const x of [-0.45, 0, 0.45]) addColliderAt(x, 0.74, 0.32);
   for (const x of [1.4, 2]) addColliderAt(x, 0.15, 0.42);
 }
@@ -430,8 +440,8 @@ const gemPosition = (gemIndex: number) =>
   [-0.08 + 0.13 * gemIndex, 0.985, 0.78 + 0.07 * (gemIndex % 2 ? 1 : -1)] as const;
 
 /**
- * The jeweller's bench, with gems on a dark cloth, a lamp and a small anvil. Beside it is a glass case with finished
- * rings.
+ * Builds the jeweller's bench, with gems on a dark cloth, a lamp and a small anvil. Beside it is a glass case with
+ * finished rings.
  */
 function addJewelBench(site: Site): void {
   const placer = createPlacer(site, 4);
@@ -451,11 +461,11 @@ function addJewelBench(site: Site): void {
     );
   });
   // the anvil and the lamp
-  addPiece(gCyl(0.09, 0.12, 0.1, 8), DARK_WOOD, ilhaMat(-0.36, 0.96, 0.72));
-  addBox(0.2, 0.06, 0.1, IRON, -0.36, 1.03, 0.72);
+  addPiece(gCyl(0.09, 0.12, 0.1, 8), DARK_WOOD_COLOUR, ilhaMat(-0.36, 0.96, 0.72));
+  addBox(0.2, 0.06, 0.1, IRON_COLOUR, -0.36, 1.03, 0.72);
   addPiece(gTorus(0.045, 0.014, 12), 0xf2c94a, ilhaMat(-0.36, 1.07, 0.72, 1, 1, 1, Math.PI / 2));
-  addBeam(IRON, 0.016, -0.6, 0.9, 0.94, -0.6, 1.42, 0.94);
-  addBeam(IRON, 0.016, -0.6, 1.42, 0.94, -0.44, 1.5, 0.84);
+  addBeam(IRON_COLOUR, 0.016, -0.6, 0.9, 0.94, -0.6, 1.42, 0.94);
+  addBeam(IRON_COLOUR, 0.016, -0.6, 1.42, 0.94, -0.44, 1.5, 0.84);
   addPiece(gCone(0.11, 0.12, 10), 0xc9a23a, ilhaMat(-0.42, 1.47, 0.83, 1, 1, 1, 0.3, 0, 0.4));
   addPiece(gIco(0.05, 1), 0xfff0c0, ilhaMat(-0.41, 1.42, 0.82), undefined, true);
   // the glass case
@@ -489,7 +499,7 @@ function addJewelBench(site: Site): void {
   for (const dx of [-1.45, -2.05]) addColliderAt(dx, 0.12, 0.42);
 }
 
-/** The boy's ball, his dog's bowl and kennel, and a box with material for kites. */
+/** Builds the boy's corner: his ball, two kites, and his dog's bowl and kennel. */
 function addPlayground(site: Site): void {
   const placer = createPlacer(site, 2);
   const { addBox, addPiece, addBeam, addColliderAt } = placer;
@@ -539,7 +549,16 @@ function addPlayground(site: Site): void {
     [0.5, 0xe0445a],
     [0.62, 0x3f7fd9],
   ] as const) {
-    addBeam(PALE_WOOD, 0.014, kennelX + stickX, 0.02, 0.62, kennelX + stickX + 0.12, 0.95, 0.42);
+    addBeam(
+      PALE_WOOD_COLOUR,
+      0.014,
+      kennelX + stickX,
+      0.02,
+      0.62,
+      kennelX + stickX + 0.12,
+      0.95,
+      0.42,
+    );
     addPiece(
       gBox(0.34, 0.34, 0.012),
       colour,

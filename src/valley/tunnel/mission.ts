@@ -5,7 +5,13 @@ import { falta, fmtTime } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { workOn } from '../../farm/building/works';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { addMission, campOfertaDe, campStep, OFFERS, STEP_KINDS } from '../../missions/chain/chain';
+import {
+  addMission,
+  campOfertaDe,
+  campStep,
+  OFFER_SIGNS,
+  STEP_KINDS,
+} from '../../missions/chain/chain';
 import { campPasso } from '../../missions/chain/progress';
 import { campOferta } from '../../missions/chain/talk';
 import { AREA } from '../../places/inner/areas';
@@ -63,7 +69,8 @@ STEP_KINDS.tunel_lino = {
 /** True if this mission is next and may be offered to this player. */
 const isTunnelMissionNext = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
 
-OFFERS.ze = () =>
+// the mission sign first leads to Tonico, who sends the player to Seu Zé
+OFFER_SIGNS.ze = () =>
   hasHeard('tunelTonico')
     ? {
         text: 'O Seu Zé tem uma história antiga para contar',
@@ -91,7 +98,7 @@ talkWithTonico.wrap((inner) => (speaker) => {
 
 // --- Seu Zé tells the legend ---
 
-/** Time in seconds of `nowSeconds` until which Seu Zé says nothing else, so that he can finish the legend. */
+/** Until this time, in seconds of `nowSeconds`, Seu Zé gives no greetings, because they would interrupt the legend. */
 let legendUntil = 0;
 /** Duration of the legend, in seconds. */
 const LEGEND_TIME = 45;

@@ -20,7 +20,7 @@ import { spend } from '../../farm/money';
 import { newsTitle } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { distanceToPlayer, inside, player } from '../../farm/player';
-import { STRUCTURE } from '../../farm/shared';
+import { GUEST_RELOAD_TRIGGERS } from '../../farm/shared';
 import { SPOT_KINDS, useSpot } from '../../farm/use';
 import { AREA } from '../../places/inner/areas';
 import { preloadArea } from '../../places/inner/world';
@@ -46,13 +46,15 @@ const { x: tunnelX, z: tunnelZ } = VALE_TUNEL;
 /** Position in front of the entrance. */
 export const vvTunFrente = { x: tunnelX, z: tunnelZ + 3.6 };
 
-const mountain = { closingStones: null as ReturnType<typeof valeMontanha>['closingStones'] | null };
+const mountainParts = {
+  closingStones: null as ReturnType<typeof valeMontanha>['closingStones'] | null,
+};
 
 addToWorld(() => {
   const { group, closingStones } = valeMontanha();
   group.position.set(tunnelX, 0, tunnelZ);
   scene.add(group);
-  mountain.closingStones = closingStones;
+  mountainParts.closingStones = closingStones;
   for (const [x0, x1, z0, z1] of [
     [33, 59, -72, -52.2],
     [34, 43.8, -52.2, -51],
@@ -91,7 +93,7 @@ function tunnelStatus() {
 
 /** Shows or hides the stones, and updates the entrance's label. */
 function valePinta() {
-  if (mountain.closingStones) mountain.closingStones.visible = !tunel.isOpen;
+  if (mountainParts.closingStones) mountainParts.closingStones.visible = !tunel.isOpen;
   const spot = spotOf('tunel');
   if (spot) spot.label = tunel.isOpen ? 'Vale do Outro Lado' : 'Túnel da montanha';
 }
@@ -137,7 +139,7 @@ const sendBuilders = deed('tunel', {}, () => {
   saveGame();
 });
 
-/** Starts the work. Returns false if materials or coins are missing. */
+/** Starts the work, unless that has already happened. Returns false if materials or coins are missing. */
 export function valeObraComeca(): boolean {
   if (tunel.isOpen || workOn('tunel')) return true;
   if (!valePode()) {
@@ -190,7 +192,7 @@ export const VALLEY_SAVED: Record<string, Section> = {
   }),
 };
 SAVED_SECTIONS.vale = combineSections(VALLEY_SAVED);
-STRUCTURE.tunel = () => tunel.isOpen;
+GUEST_RELOAD_TRIGGERS.tunel = () => tunel.isOpen;
 
 /** Distance in metres at which the player notices the tunnel for the first time. */
 const SIGHT_DISTANCE = 14;

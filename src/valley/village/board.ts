@@ -10,11 +10,11 @@ import { currentMission, requestOf, vvPedHoje } from './story';
 // The board on the square lists what the villagers ask for. The goods are delivered to the person, not to the board.
 
 function dailyOrderHtml() {
-  const isDelivered = vvPedHoje()?.feito;
+  const isTodaysOrderDelivered = vvPedHoje()?.feito;
   const lines = ['Volte amanhã para o próximo.'];
   return html`
     <p>Você completou todas as missões do vale! Todo dia tem um pedido novo aqui.</p>
-    ${isDelivered ? noteHtml({ title: 'Pedido de hoje: entregue!', lines, isReady: true }) : requestNotes()}
+    ${isTodaysOrderDelivered ? noteHtml({ title: 'Pedido de hoje: entregue!', lines, isReady: true }) : requestNotes()}
   `;
 }
 

@@ -1,6 +1,6 @@
 import { have } from '../../farm/bag';
-import { HEADS, type Mark } from '../../missions/marks/heads';
-import { RINGS } from '../../missions/marks/rings';
+import { HEAD_FINDERS, type Mark } from '../../missions/marks/heads';
+import { RING_CONDITIONS } from '../../missions/marks/rings';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
@@ -11,37 +11,41 @@ import { hasHeardLine } from './talk';
 
 // Marks for the villager who has something for the player: over their head, on the minimap and on the ground.
 
-function residentMark(i: number): Mark | null {
-  const request = vvAlvo() === i ? requestOf(i) : null;
+function residentMark(residentIndex: number): Mark | null {
+  const request = vvAlvo() === residentIndex ? requestOf(residentIndex) : null;
   if (!request) return null;
   const items = Object.entries(request.items);
   const isOrder = !!request.order;
-  const [first] = items;
-  if (!first || (!request.isReady && !hasHeardLine(request.line)))
+  const [firstItem] = items;
+  if (!firstItem || (!request.isReady && !hasHeardLine(request.line)))
     return { kind: '!', order: isOrder };
   if (request.isReady) return { kind: 'ok', order: isOrder };
-  const sumOf = (getCount: (k: string, n: number) => number) =>
-    items.reduce((total, [k, n]) => total + getCount(k, n), 0);
-  const ownedCount = sumOf((k, n) => Math.min(n, have(k)));
+  const sumOf = (getCount: (item: string, count: number) => number) =>
+    items.reduce((total, [item, count]) => total + getCount(item, count), 0);
+  const ownedCount = sumOf((item, count) => Math.min(count, have(item)));
   return {
     kind: 'espera',
-    item: first[0],
+    item: firstItem[0],
     ownedCount,
-    neededCount: sumOf((_, n) => n),
+    neededCount: sumOf((_, count) => count),
     order: isOrder,
   };
 }
 
 VALE_MORADORES.forEach((_, i) => {
-  HEADS[`vila:${i}`] = () => {
-    const npc = currentArea() === AREA.vale ? VV.npcs[i] : undefined;
-    return npc ? { position: npc, speaker: npc.talker, mark: residentMark(i) } : null;
+  HEAD_FINDERS[`vila:${i}`] = () => {
+    const resident = currentArea() === AREA.vale ? VV.residents[i] : undefined;
+    return resident
+      ? { position: resident, speaker: resident.speaker, mark: residentMark(i) }
+      : null;
   };
 });
 
 campAreaAlvos.wrap((inner) => () => {
-  const npc = currentArea() === AREA.vale ? VV.npcs[vvAlvo() ?? -1] : undefined;
-  return npc ? [...inner(), { x: npc.x, z: npc.z, name: npc.talker.name }] : inner();
+  const resident = currentArea() === AREA.vale ? VV.residents[vvAlvo() ?? -1] : undefined;
+  return resident
+    ? [...inner(), { x: resident.x, z: resident.z, name: resident.speaker.name }]
+    : inner();
 });
 
-RINGS.vnpc = (i) => vvAlvo() === Number(i) || vvLojaItens(Number(i)).length > 0;
+RING_CONDITIONS.vnpc = (i) => vvAlvo() === Number(i) || vvLojaItens(Number(i)).length > 0;

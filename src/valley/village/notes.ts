@@ -3,14 +3,20 @@ import { html } from 'lit-html';
 import { count } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
 import { VALE_MORADORES } from './residents';
-import { deliveryProgress, residentsMet, VALE_MISSOES, type ValleyAsk, vvPedPreco } from './story';
+import {
+  deliveryProgress,
+  type ResidentRequest,
+  residentsMet,
+  VALE_MISSOES,
+  vvPedPreco,
+} from './story';
 
 // Notes about missions and orders, shown above a conversation's answers and on the board.
 
 interface Note {
   title: string;
   lines?: readonly string[];
-  /** True if it can be delivered, or has been. */
+  /** True if the player can deliver what the note asks for, or has done so. */
   isReady?: boolean;
 }
 export const noteHtml = ({ title, lines = [], isReady = false }: Note) => html`
@@ -20,11 +26,11 @@ export const noteHtml = ({ title, lines = [], isReady = false }: Note) => html`
   </section>
 `;
 
-const prizeText = ({ coins, xp }: { coins: number; xp: number }) =>
+const rewardText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${count(coins, 'moeda')} + ${xp} XP`;
 
 /** Renders what a person asks for, in a conversation with them. */
-export function requestNote({ mission, order, items, isReady }: ValleyAsk) {
+export function requestNote({ mission, order, items, isReady }: ResidentRequest) {
   const deliveryText = `Traga: ${deliveryProgress(items)}`;
   if (order) {
     const lines = [deliveryText, `Pago: ${count(vvPedPreco(order), 'moeda')}`];
@@ -34,13 +40,13 @@ export function requestNote({ mission, order, items, isReady }: ValleyAsk) {
   const goalText = mission.items ? deliveryText : `Moradores: ${residentsMet()}/4`;
   return noteHtml({
     title: `Missão: ${mission.title}`,
-    lines: [goalText, prizeText(mission.reward)],
+    lines: [goalText, rewardText(mission.reward)],
     isReady,
   });
 }
 
 /** Renders what a person asks for, on the board. */
-export function boardNote({ mission, order, items, isReady }: ValleyAsk) {
+export function boardNote({ mission, order, items, isReady }: ResidentRequest) {
   if (order) {
     const title = `Pedido de ${VALE_MORADORES[order.quem]?.name}`;
     const lines = [
@@ -55,6 +61,6 @@ export function boardNote({ mission, order, items, isReady }: ValleyAsk) {
     : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${residentsMet()}/4)`;
   return html`
     <p>Missão ${bag.vila.m + 1} de ${VALE_MISSOES.length}</p>
-    ${noteHtml({ title: mission.title, lines: [goalText, prizeText(mission.reward)], isReady })}
+    ${noteHtml({ title: mission.title, lines: [goalText, rewardText(mission.reward)], isReady })}
   `;
 }

@@ -1,6 +1,6 @@
 import type { Look } from '../../engine/models/look';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
-import type { Talker } from '../../places/speech/talking';
+import type { ConversationPartner } from '../../places/speech/talking';
 
 /** A person who lives in the valley's village. */
 interface ValleyResidentDef {
@@ -8,14 +8,14 @@ interface ValleyResidentDef {
   occupation: string;
   /** Key of the voice that speaks their lines. */
   voice: string;
-  /** Index of the house. */
+  /** Index of their house in VALE_CASAS. */
   houseIndex: number;
   /** Shop: a key of VALE_LOJAS. */
   shopKey?: string;
   look: Partial<Look>;
 }
 
-/** Missions, orders and saved games identify residents by index, so only ever append. */
+/** The residents. Missions, orders and saved games identify them by index, so add new ones only at the end. */
 export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   {
     name: 'Seu Juca',
@@ -111,7 +111,7 @@ export const LINO = 4;
 
 /** A resident's figure in front of their house. */
 export interface ValleyResident extends WaitingCharacter {
-  talker: Talker;
+  speaker: ConversationPartner;
   /** Share of the working pose, 0 to 1; it fades out when the resident turns to the player. */
   workingShare: number;
 }
@@ -119,5 +119,5 @@ export interface ValleyResident extends WaitingCharacter {
 /** State of the village ("vv" is the "vila do vale"). */
 export const VV = {
   /** In the order of VALE_MORADORES; empty until the valley is built. */
-  npcs: [] as ValleyResident[],
+  residents: [] as ValleyResident[],
 };

@@ -1,7 +1,7 @@
 import { addLines } from '../../places/speech/lines';
 
-// Voice lines of the village's five residents. `m1` to `m8` ask for the valley's missions, and `m1_fim` to `m8_fim` are
-// the thanks.
+// Voice lines of the village's five residents. With `m1` to `m8` they give the valley's missions, and with `m1_fim` to
+// `m8_fim` they thank the player.
 
 /** Lines about an order on the board. `thanks` is the word that fits the speaker's gender. */
 const order = (thanks: 'obrigado' | 'obrigada') => ({

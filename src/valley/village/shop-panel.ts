@@ -24,23 +24,24 @@ import {
 const PRICE_BONUS = Math.round(100 * (VVENDA_MULT - 1));
 
 /** The open shop's owner, the selected item, and what the button "Voltar" does. */
-const openShop = { residentIndex: 0, item: '', goBack: () => {} };
+const panelState = { residentIndex: 0, item: '', goBack: () => {} };
 
+/** Returns a click handler that runs the action and redraws the panel. */
 const thenRefresh = (action: () => unknown) => () => {
   action();
   panel.refresh();
 };
 
-function back() {
+function returnFromShop() {
   closePanels();
-  openShop.goBack();
+  panelState.goBack();
 }
 
 function draw() {
-  const { residentIndex } = openShop;
+  const { residentIndex } = panelState;
   const items = stableOrder(`${residentIndex}`, vvLojaItens(residentIndex));
-  const selectedItem = items.find((item) => item === openShop.item) ?? items[0];
-  const total = sellableTotal(residentIndex);
+  const selectedItem = items.find((item) => item === panelState.item) ?? items[0];
+  const totalCoins = sellableTotal(residentIndex);
   return board({
     id: `vila:${residentIndex}`,
     listId: 'valeList',
@@ -48,15 +49,15 @@ function draw() {
     cards: items.map((item) =>
       counterCard(item, vvPreco(item), PRICE_BONUS, {
         isSelected: item === selectedItem,
-        onPress: thenRefresh(() => (openShop.item = item)),
+        onPress: thenRefresh(() => (panelState.item = item)),
       }),
     ),
     footer: html`
-      <button class="btn plain" @click=${back}>Voltar</button>
+      <button class="btn plain" @click=${returnFromShop}>Voltar</button>
       ${
-        total
+        totalCoins
           ? html`<button id="valeTudo" class="btn sun" @click=${thenRefresh(() => vvVendeTudo({ i: residentIndex }))}>
-              ${isFooterNarrow() ? labelWithCoins('Vender tudo', total) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(total)}`}
+              ${isFooterNarrow() ? labelWithCoins('Vender tudo', totalCoins) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(totalCoins)}`}
             </button>`
           : items.length && remainingDemand(residentIndex)
             ? html`<button class="btn sun" disabled>Guardado para os pedidos</button>`
@@ -73,12 +74,12 @@ function draw() {
 
 const panel = makePanel({
   id: 'valeLoja',
-  title: () => shopOf(openShop.residentIndex)?.name ?? '',
+  title: () => shopOf(panelState.residentIndex)?.name ?? '',
   isWide: true,
   headerContent: () => {
-    const itemsLeft = plural(remainingDemand(openShop.residentIndex), 'item', 'itens');
+    const itemsLeft = plural(remainingDemand(panelState.residentIndex), 'item', 'itens');
     return traderHead({
-      look: VALE_MORADORES[openShop.residentIndex]?.look ?? {},
+      look: VALE_MORADORES[panelState.residentIndex]?.look ?? {},
       greeting: `Paga ${PRICE_BONUS}% a mais que a fazenda`,
       itemsLeft: compactUI() ? itemsLeft : `hoje ainda compra ${itemsLeft}`,
       itemsLeftTooltip: 'Quanto esta loja ainda compra hoje',
@@ -87,9 +88,9 @@ const panel = makePanel({
   draw,
 });
 
-/** Opens a resident's shop. `back` is called when the player goes back from it. */
-export function vvLoja(i: number, back: () => void): void {
-  if (!shopOf(i)) return;
-  set(openShop, { residentIndex: i, goBack: back });
+/** Opens a resident's shop. `goBack` is called when the player presses "Voltar" there. */
+export function vvLoja(residentIndex: number, goBack: () => void): void {
+  if (!shopOf(residentIndex)) return;
+  set(panelState, { residentIndex, goBack });
   if (panel.open()) document.getElementById('valeLojaClose')?.focus({ preventScroll: true });
 }

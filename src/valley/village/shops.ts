@@ -12,7 +12,7 @@ import { VALE_MORADORES } from './residents';
 
 /** Factor between the village's prices and the farm's. */
 export const VVENDA_MULT = 1.35;
-/** Number of items that each resident buys per day. */
+/** Maximum number of items that each resident buys from a player per day. */
 const VVENDA_CAP = 35;
 
 interface ValleyShopDef {
@@ -30,48 +30,55 @@ const VALE_LOJAS: Record<string, ValleyShopDef> = {
   quitanda: {
     name: 'Quitanda da Cida',
     hint: 'Traga colheita, ovo ou leite!',
-    buys: (k) => ['colheita', 'animais'].includes(catOf(k) ?? '') && !isSeafood(k),
+    buys: (item) => ['colheita', 'animais'].includes(catOf(item) ?? '') && !isSeafood(item),
   },
   pratos: {
     name: 'Cozinha da Tia Rosa',
     hint: 'Traga um prato pronto!',
-    buys: (k) => catOf(k) === 'pratos',
+    buys: (item) => catOf(item) === 'pratos',
   },
   joias: {
     name: 'Joalheria do Otávio',
     hint: 'Traga pedras e minérios!',
-    buys: (k) => JEWELLER_GOODS.includes(k),
+    buys: (item) => JEWELLER_GOODS.includes(item),
   },
 };
 
 /** Returns a resident's shop. */
-export const shopOf = (i: number) => VALE_LOJAS[VALE_MORADORES[i]?.shopKey ?? ''];
+export const shopOf = (residentIndex: number) =>
+  VALE_LOJAS[VALE_MORADORES[residentIndex]?.shopKey ?? ''];
 
 /** Price that the village pays for an item. */
-export const vvPreco = (k: string) => Math.max(1, Math.round(sellPrice(k) * VVENDA_MULT));
+export const vvPreco = (item: string) => Math.max(1, Math.round(sellPrice(item) * VVENDA_MULT));
 
 /** Number of items that a resident still buys today. */
-export function remainingDemand(i: number): number {
+export function remainingDemand(residentIndex: number): number {
   const { d: day, n: counts } = bag.vila.sold;
-  return day === game.day ? Math.max(0, VVENDA_CAP - (counts[i] ?? 0)) : VVENDA_CAP;
+  return day === game.day ? Math.max(0, VVENDA_CAP - (counts[residentIndex] ?? 0)) : VVENDA_CAP;
 }
 
 /** Items in the player's bag that a resident buys, the most expensive first. */
-export const vvLojaItens = (i: number) =>
+export const vvLojaItens = (residentIndex: number) =>
   marketItems()
-    .filter((item) => shopOf(i)?.buys(item) && isSellable(item) && have(item) > 0)
+    .filter((item) => shopOf(residentIndex)?.buys(item) && isSellable(item) && have(item) > 0)
     .sort((a, b) => vvPreco(b) - vvPreco(a));
 
 /** Items that the player can sell to a resident now, with their amounts. */
-export const sellableItems = (i: number) => planSale(vvLojaItens(i), remainingDemand(i));
-/** Price of all those items. */
-export const sellableTotal = (i: number) => saleValue(sellableItems(i), vvPreco);
+export const sellableItems = (residentIndex: number) =>
+  planSale(vvLojaItens(residentIndex), remainingDemand(residentIndex));
+/** Coins that the player gets for all items that a resident would buy now. */
+export const sellableTotal = (residentIndex: number) =>
+  saleValue(sellableItems(residentIndex), vvPreco);
 
-function sell(i: number, sale: Sale): number {
+/**
+ * Takes the sold items from the player and counts them towards the resident's daily limit: `sold.n` has the counts of
+ * the day `sold.d`. Returns the number of items.
+ */
+function recordSale(residentIndex: number, sale: Sale): number {
   const { vila } = bag;
   if (vila.sold.d !== game.day) vila.sold = { d: game.day, n: {} };
   const count = takeSoldItems(sale);
-  vila.sold.n[i] = (vila.sold.n[i] ?? 0) + count;
+  vila.sold.n[residentIndex] = (vila.sold.n[residentIndex] ?? 0) + count;
   return count;
 }
 
@@ -79,26 +86,30 @@ function sell(i: number, sale: Sale): number {
 export const vvVende = deed(
   'valeVende',
   { i: listIndex, k: keyText, n: amount },
-  ({ i, k: item, n: count }) => {
-    const shop = shopOf(i);
+  ({ i: residentIndex, k: item, n: count }) => {
+    const shop = shopOf(residentIndex);
     if (!shop?.buys(item) || !isSellable(item)) return;
-    const remaining = remainingDemand(i);
-    const sold = Math.min(count, have(item), remaining);
-    if (sold < 1) {
-      toast(remaining ? 'Você não tem isso.' : 'Hoje eu já comprei bastante. Volte amanhã!');
+    const remainingCount = remainingDemand(residentIndex);
+    const soldCount = Math.min(count, have(item), remainingCount);
+    if (soldCount < 1) {
+      toast(remainingCount ? 'Você não tem isso.' : 'Hoje eu já comprei bastante. Volte amanhã!');
       return;
     }
-    earn(vvPreco(item) * sold, 'vale', `${sold}× ${itemName(item).toLowerCase()} (${shop.name})`);
-    sell(i, [[item, sold]]);
+    earn(
+      vvPreco(item) * soldCount,
+      'vale',
+      `${soldCount}× ${itemName(item).toLowerCase()} (${shop.name})`,
+    );
+    recordSale(residentIndex, [[item, soldCount]]);
   },
 );
 
 /** Sells everything that the resident buys. */
-export const vvVendeTudo = deed('valeVendeTudo', { i: listIndex }, ({ i }) => {
-  const sale = sellableItems(i);
+export const vvVendeTudo = deed('valeVendeTudo', { i: listIndex }, ({ i: residentIndex }) => {
+  const sale = sellableItems(residentIndex);
   if (!sale.length) return;
-  const total = sellableTotal(i);
-  const countText = plural(sell(i, sale), 'item', 'itens');
-  earn(total, 'vale', `${countText} (${shopOf(i)?.name})`);
-  toast(`Você vendeu ${countText} por ${plural(total, 'moeda', 'moedas')}.`);
+  const totalCoins = sellableTotal(residentIndex);
+  const countText = plural(recordSale(residentIndex, sale), 'item', 'itens');
+  earn(totalCoins, 'vale', `${countText} (${shopOf(residentIndex)?.name})`);
+  toast(`Você vendeu ${countText} por ${plural(totalCoins, 'moeda', 'moedas')}.`);
 });

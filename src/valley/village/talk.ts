@@ -22,42 +22,42 @@ const lineKey = (line: string) => `${bag.vila.m} ${line}`;
 export const hasHeardLine = (line: string) => heardLines.has(lineKey(line));
 
 /** Talks with a resident; `thanks` is the voice line for something that they have just received. */
-export function vvConversa(i: number, thanks?: string): void {
-  const speaker = VV.npcs[i]?.talker;
-  const resident = VALE_MORADORES[i];
-  if (!speaker || !resident) return;
+export function vvConversa(residentIndex: number, thanks?: string): void {
+  const speaker = VV.residents[residentIndex]?.speaker;
+  const residentDef = VALE_MORADORES[residentIndex];
+  if (!speaker || !residentDef) return;
   if (isAwaitingAnswer(speaker)) {
     shakeAnswers();
     return;
   }
-  if (!bag.vila.fala.includes(i)) {
-    saveMeeting({ i });
-    if (!bag.vila.fala.includes(i)) bag.vila.fala.push(i); // at once, because a guest's host answers later
+  if (!bag.vila.fala.includes(residentIndex)) {
+    saveMeeting({ i: residentIndex });
+    if (!bag.vila.fala.includes(residentIndex)) bag.vila.fala.push(residentIndex); // at once, because a guest's host answers later
   }
 
-  const request = thanks ? null : requestOf(i);
+  const request = thanks ? null : requestOf(residentIndex);
   const replies: FalaReply[] = [];
   if (request) heardLines.add(lineKey(request.line));
   if (request?.isReady) {
     const label = request.mission && !request.mission.items ? '✓ Pronto, conheci!' : '✓ Entregar';
-    replies.push({ label, onChoose: () => deliver(i) });
+    replies.push({ label, onChoose: () => deliver(residentIndex) });
   }
-  if (resident.shopKey) {
+  if (residentDef.shopKey) {
     replies.push({
       label: 'Vender',
       icon: 'moeda',
       buttonClass: 'sun',
-      onChoose: () => vvLoja(i, () => vvConversa(i)),
+      onChoose: () => vvLoja(residentIndex, () => vvConversa(residentIndex)),
     });
   }
   replies.push({ label: 'Tchau!', buttonClass: 'plain', onChoose: () => falaStop(speaker) });
 
   // the mission about the tunnel ends with Lino's welcome
-  const isWelcome = i === LINO && campStep()?.kind === 'tunel_lino';
+  const isWelcome = residentIndex === LINO && campStep()?.kind === 'tunel_lino';
   const line = thanks ?? request?.line ?? pick(['oi1', 'oi2', 'oi3']);
   falaSay(speaker, line, undefined, isWelcome ? campPasso : undefined);
   const mission = currentMission();
-  const isMeetingVillagers = mission && !mission.items && i !== LINO;
+  const isMeetingVillagers = mission && !mission.items && residentIndex !== LINO;
   const meetingTitle = `Missão do Lino: conhecer os moradores · ${residentsMet()}/4`;
   falaOpts(
     speaker,
@@ -66,8 +66,8 @@ export function vvConversa(i: number, thanks?: string): void {
   );
 }
 
-function deliver(i: number) {
-  vvConversa(i, vvEntrega(i) ?? undefined); // null if the order has ended at dawn
+function deliver(residentIndex: number) {
+  vvConversa(residentIndex, vvEntrega(residentIndex) ?? undefined); // null if the order has ended at dawn
 }
 
 SPOT_KINDS.vnpc = {

@@ -16,25 +16,27 @@ import { animateWork, giveTool } from './work';
 
 /** Adds the residents, the board and the way out to the valley's scenery. */
 export function valeVilaMonta({ group, obs, spots }: Ground, area: number): void {
-  VV.npcs = VALE_MORADORES.map(({ name, occupation, voice, houseIndex, shopKey, look }, i) => {
-    const { x: localX, z: localZ, yaw } = doorPosition(houseIndex);
-    const character = addCharacter(group, look, localX, localZ, yaw);
-    const position = toInnerWorld(area, localX, localZ);
-    obs.push({ ...position, radius: 0.5 });
-    const hint = `${occupation} · ${shopKey ? 'vender e conversar' : 'conversar'}`;
-    spots.push({ id: `vnpc:${i}`, ...position, radius: 1.7, label: name, hint });
-    const talker = {
-      voice,
-      name,
-      bubbleY: 2.7,
-      rig: character,
-      getPosition: () => position,
-      isVisible: awayVisibilityCheck(character.root),
-    };
-    const resident = Object.assign(character, { talker, workingShare: 1 });
-    giveTool(resident, i);
-    return resident;
-  });
+  VV.residents = VALE_MORADORES.map(
+    ({ name, occupation, voice, houseIndex, shopKey, look }, residentIndex) => {
+      const { x: localX, z: localZ, yaw } = doorPosition(houseIndex);
+      const character = addCharacter(group, look, localX, localZ, yaw);
+      const position = toInnerWorld(area, localX, localZ);
+      obs.push({ ...position, radius: 0.5 });
+      const hint = `${occupation} · ${shopKey ? 'vender e conversar' : 'conversar'}`;
+      spots.push({ id: `vnpc:${residentIndex}`, ...position, radius: 1.7, label: name, hint });
+      const speaker = {
+        voice,
+        name,
+        bubbleY: 2.7,
+        rig: character,
+        getPosition: () => position,
+        isVisible: awayVisibilityCheck(character.root),
+      };
+      const resident = Object.assign(character, { speaker, workingShare: 1 });
+      giveTool(resident, residentIndex);
+      return resident;
+    },
+  );
   spots.push(
     {
       id: 'vquadro',
@@ -56,21 +58,21 @@ SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', isExit: true, hasRing: true }
 
 /** Distance in metres at which Lino calls the player. He calls once, and only before his first mission is done. */
 const CALL_DISTANCE = 16;
-let hasCalled = false;
+let hasLinoCalled = false;
 onLeaveFarm(() => {
-  hasCalled = false;
+  hasLinoCalled = false;
 });
 
 STEPS.vila = (dt) => {
   if (currentArea() !== AREA.vale) return;
-  VV.npcs.forEach((npc, i) => {
-    updateCharacter(npc, dt);
-    animateWork(npc, i, dt);
+  VV.residents.forEach((resident, residentIndex) => {
+    updateCharacter(resident, dt);
+    animateWork(resident, residentIndex, dt);
   });
-  const lino = VV.npcs[LINO];
+  const lino = VV.residents[LINO];
   if (
     !lino ||
-    hasCalled ||
+    hasLinoCalled ||
     bag.vila.m ||
     game.state !== 'playing' ||
     falaGuest() ||
@@ -78,7 +80,7 @@ STEPS.vila = (dt) => {
   )
     return;
   if (distanceToPlayer(lino) > CALL_DISTANCE) return;
-  hasCalled = true;
-  falaSay(lino.talker, 'chama');
+  hasLinoCalled = true;
+  falaSay(lino.speaker, 'chama');
 };
 STEPS.vila.visit = 'home';

@@ -38,19 +38,19 @@ interface Trade {
   animate(time: number): void;
 }
 
-const createToolModel = (addParts: (hand: Group) => void) => () => {
+const createToolModel = (addParts: (toolGroup: Group) => void) => () => {
   const tool = new Group();
   addParts(tool);
   return mergeModel(tool);
 };
 
-/** In the order of the residents. */
+/** The residents' tools and animations, in the order of VALE_MORADORES. */
 const TRADES: readonly Trade[] = [
   {
     // scales a fish
-    createTool: createToolModel((hand) => {
-      add(hand, gCyl(0.022, 0.022, 0.13, 6), mats().darkWood, 0, 0, 0, false);
-      add(hand, gBox(0.012, 0.24, 0.05), mats().steel, 0, -0.17, 0, false);
+    createTool: createToolModel((toolGroup) => {
+      add(toolGroup, gCyl(0.022, 0.022, 0.13, 6), mats().darkWood, 0, 0, 0, false);
+      add(toolGroup, gBox(0.012, 0.24, 0.05), mats().steel, 0, -0.17, 0, false);
     }),
     animate: (time) => {
       const workAmount = workShare(time, 7, 0.75);
@@ -65,9 +65,9 @@ const TRADES: readonly Trade[] = [
   },
   {
     // turns a fruit in her hands and lays it back
-    createTool: createToolModel((hand) => {
-      add(hand, gIco(0.085, 2), mats().red, 0, -0.06, 0.05, false);
-      add(hand, gCyl(0.008, 0.008, 0.05, 4), mats().stem, 0, 0.03, 0.05, false);
+    createTool: createToolModel((toolGroup) => {
+      add(toolGroup, gIco(0.085, 2), mats().red, 0, -0.06, 0.05, false);
+      add(toolGroup, gCyl(0.008, 0.008, 0.05, 4), mats().stem, 0, 0.03, 0.05, false);
     }),
     animate: (time) => {
       const liftAmount = workShare(time, 5, 0.6);
@@ -83,9 +83,9 @@ const TRADES: readonly Trade[] = [
   },
   {
     // stirs, and tastes now and then
-    createTool: createToolModel((hand) => {
-      add(hand, gCyl(0.016, 0.02, 0.5, 6), mats().wood, 0, -0.2, 0, false);
-      add(hand, gIco(0.055, 1), mats().wood, 0, -0.47, 0, false).scale.z = 0.6;
+    createTool: createToolModel((toolGroup) => {
+      add(toolGroup, gCyl(0.016, 0.02, 0.5, 6), mats().wood, 0, -0.2, 0, false);
+      add(toolGroup, gIco(0.055, 1), mats().wood, 0, -0.47, 0, false).scale.z = 0.6;
     }),
     animate: (time) => {
       const stirAmount = workShare(time, 9, 0.8);
@@ -101,9 +101,9 @@ const TRADES: readonly Trade[] = [
   },
   {
     // taps on a ring, then stops and looks at it
-    createTool: createToolModel((hand) => {
-      add(hand, gCyl(0.016, 0.02, 0.3, 6), mats().wood, 0, -0.1, 0, false);
-      add(hand, gBox(0.06, 0.07, 0.15), mats().iron, 0, -0.25, 0, false);
+    createTool: createToolModel((toolGroup) => {
+      add(toolGroup, gCyl(0.016, 0.02, 0.3, 6), mats().wood, 0, -0.1, 0, false);
+      add(toolGroup, gBox(0.06, 0.07, 0.15), mats().iron, 0, -0.25, 0, false);
     }),
     animate: (time) => {
       const workAmount = workShare(time, 6, 0.65);
@@ -113,10 +113,10 @@ const TRADES: readonly Trade[] = [
   },
   {
     // holds the string of his kite and pulls at it
-    createTool: createToolModel((hand) => {
-      add(hand, gCyl(0.05, 0.05, 0.14, 10), mats().wood, 0, -0.04, 0.02, false).rotation.z =
+    createTool: createToolModel((toolGroup) => {
+      add(toolGroup, gCyl(0.05, 0.05, 0.14, 10), mats().wood, 0, -0.04, 0.02, false).rotation.z =
         Math.PI / 2;
-      add(hand, gTorus(0.05, 0.014, 10), mats().white, 0, -0.04, 0.02, false).rotation.y =
+      add(toolGroup, gTorus(0.05, 0.014, 10), mats().white, 0, -0.04, 0.02, false).rotation.y =
         Math.PI / 2;
     }),
     animate: (time) => {
@@ -127,25 +127,29 @@ const TRADES: readonly Trade[] = [
 ];
 
 /** Puts the resident's tool into their hand. */
-export function giveTool(npc: ValleyResident, i: number): void {
-  const trade = TRADES[i];
-  if (trade) npc.hand.add(trade.createTool());
+export function giveTool(resident: ValleyResident, residentIndex: number): void {
+  const trade = TRADES[residentIndex];
+  if (trade) resident.hand.add(trade.createTool());
 }
 
 /** Angle in radians from which a resident who has turned away from the bench stops working. */
 const MAX_BENCH_ANGLE = 0.9;
 
-/** Animates a resident at work. Call it after `updateCharacter`, which animates arms and head of everybody who waits. */
-export function animateWork(npc: ValleyResident, i: number, dt: number): void {
-  const { root, body, armR, armL, hand, head, waitingYaw: benchYaw, talker } = npc;
+/** Animates a resident at work. Call it after `updateCharacter`, which also moves the arms of residents at work. */
+export function animateWork(resident: ValleyResident, residentIndex: number, dt: number): void {
+  const { root, body, armR, armL, hand, head, waitingYaw: benchYaw, speaker } = resident;
   const angleFromBench = Math.abs(angDiff(benchYaw, root.rotation.y));
-  const isWorking = !isTalking(talker) && angleFromBench < MAX_BENCH_ANGLE;
-  npc.workingShare = lerp(npc.workingShare, isWorking ? 1 : 0, damp(isWorking ? 2.5 : 7, dt));
-  const share = npc.workingShare;
-  TRADES[i]?.animate(view.reduceMotion ? 0 : game.time + 1.7 * i);
-  armR.rotation.x = lerp(armR.rotation.x, pose.rightArm, share);
-  armL.rotation.x = lerp(armL.rotation.x, pose.leftArm, share);
-  hand.rotation.x = pose.tool * share;
-  head.rotation.x = pose.head * share;
-  if (!currentLine(talker)) body.rotation.x = pose.bodyLean * share;
+  const isWorking = !isTalking(speaker) && angleFromBench < MAX_BENCH_ANGLE;
+  resident.workingShare = lerp(
+    resident.workingShare,
+    isWorking ? 1 : 0,
+    damp(isWorking ? 2.5 : 7, dt),
+  );
+  const workingShare = resident.workingShare;
+  TRADES[residentIndex]?.animate(view.reduceMotion ? 0 : game.time + 1.7 * residentIndex);
+  armR.rotation.x = lerp(armR.rotation.x, pose.rightArm, workingShare);
+  armL.rotation.x = lerp(armL.rotation.x, pose.leftArm, workingShare);
+  hand.rotation.x = pose.tool * workingShare;
+  head.rotation.x = pose.head * workingShare;
+  if (!currentLine(speaker)) body.rotation.x = pose.bodyLean * workingShare;
 }

@@ -9,7 +9,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import type { Walker } from '../../../farm/nav/walk';
 import { caoModelo, type DogRig } from './model';
 
-/** Values of guard dogs. */
+/** Price, speed and other values that are the same for all guard dogs. */
 export const CAO = {
   /** price of a puppy in coins, and the player level required */
   price: 400,
@@ -111,11 +111,11 @@ export const casinhaLivre = () =>
 
 /** Returns the dog's place in front of its kennel, or near the farmhouse while the kennel is being moved. */
 export function dogPlace(dog: Cao): Pos {
-  const building = casinhaDe(dog);
-  return building ? l2w(building, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
+  const kennel = casinhaDe(dog);
+  return kennel ? l2w(kennel, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
 }
 
-/** Returns "o" or "a", the gender according to the dog's name. */
+/** Returns the Portuguese article for the dog's name, "o" or "a". It is also the ending of adjectives. */
 export const caoArt = ({ name }: Pick<Cao, 'name'>) =>
   name.endsWith('a') && name !== 'Paçoca' ? 'a' : 'o';
 /** Returns the name of the dog's phase, or of another, to be used within a sentence: "filhote", "adulta". */
@@ -126,7 +126,7 @@ export const dogPronoun = (dog: Pick<Cao, 'name'>) => (caoArt(dog) === 'a' ? 'el
 
 declare module '../../../farm/buildings' {
   interface Building {
-    /** the food in a dog's bowl */
+    /** for a kennel: the food in the dog's bowl, a part of the model */
     bowlFood?: { visible: boolean };
   }
 }
@@ -160,8 +160,8 @@ export function caoCria(newDog: NewDog, position?: Pos): Cao {
     rig: caoModelo(newDog.coat),
   };
   dog.hp = newDog.hp ?? caoFase(dog).vida;
-  const building = casinhaDe(dog);
-  set(dog.pos, position ?? (building ? l2w(building, 0.2, 1.4) : dogPlace(dog)));
+  const kennel = casinhaDe(dog);
+  set(dog.pos, position ?? (kennel ? l2w(kennel, 0.2, 1.4) : dogPlace(dog)));
   dog.rig.root.position.set(dog.pos.x, 0, dog.pos.z);
   scene.add(dog.rig.root);
   caes.push(dog);

@@ -55,7 +55,7 @@ const SLEEPING: Pose = {
   tailAngle: -0.1,
 };
 
-/** Seconds of standing still after which a dog changes its pose, and after which it is asleep. */
+/** Seconds of standing still after which a dog sits down or sniffs, and after which it is asleep. */
 const POSE_DELAY = 0.7;
 const SLEEP_DELAY = 7.5;
 /** Distances in metres at which a dog looks at the player, and at which its thoughts are shown. */

@@ -16,4 +16,5 @@ STEPS.cachorros = (dt) => {
     if (building.bowlFood) building.bowlFood.visible = !!caoDa(building)?.meal;
   caesEnvia();
 };
+// during a visit to another player's farm, this still runs for the farm's owner
 set(STEPS.cachorros, { visit: 'owner', pausesUnderMap: true });

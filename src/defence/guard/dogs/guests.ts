@@ -12,7 +12,7 @@ import { announceDeath, announceFall } from './wounded';
 
 // --- on the host's device ---
 
-/** Time until the next message to the guests, and the last message sent. */
+/** Seconds until the next message to the guests, the clock that measures them, and the last message sent. */
 const sendingState = { clock: { at: 0 }, timeLeft: 0, lastMessage: '' };
 /** Interval between two messages, in seconds. */
 const SEND_INTERVAL = 0.2;
@@ -46,7 +46,7 @@ export function caesEnvia(): void {
 
 // --- on a guest's device ---
 
-/** Fields: kennel, x, z, direction, moving, wounded, phase, name, coat, today's meal, health, days with meat. */
+/** A dog as sent: kennel, x, z, direction, moving, wounded, phase, name, coat, today's meal, health, days with meat. */
 const dogSchema = v.tuple([
   integer(),
   finiteNumber(),
@@ -68,7 +68,7 @@ onRelay('cao', 'host', { c: lenientList(dogSchema, MAX_DOGS) }, ({ c: dogRows })
   receivedDogs = dogRows;
 });
 
-/** Distance in metres beyond which a dog is moved at once instead of smoothly. */
+/** Distance in metres from its place on the host's device beyond which a dog jumps there instead of running. */
 const JUMP_DISTANCE = 6;
 
 /** Updates a guest's dogs to the state sent by the host. */

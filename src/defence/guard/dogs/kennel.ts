@@ -67,16 +67,16 @@ BUILDS[KENNEL_BUILDING_TYPE] = {
   description: 'Casa do cão de guarda: depois compre o filhote no mercado',
   finishedSubtitle: 'Agora compre um filhote no Mercado > Animais',
   preview: () => casinhaModelo().group,
-  setup: (building) => {
+  setup: (kennel) => {
     const { group, food } = casinhaModelo();
-    building.bowlFood = food;
-    building.obs.push(rectL2W(building, { x0: -0.6, x1: 0.6, z0: -0.6, z1: 0.5 }));
+    kennel.bowlFood = food;
+    kennel.obs.push(rectL2W(kennel, { x0: -0.6, x1: 0.6, z0: -0.6, z1: 0.5 }));
     spots.push({
-      id: `cao:${building.id}`,
-      ...l2w(building, 0, 1.15),
+      id: `cao:${kennel.id}`,
+      ...l2w(kennel, 0, 1.15),
       radius: 1.2,
       label: 'Casinha do cachorro',
-      hint: () => caoSub(building),
+      hint: () => caoSub(kennel),
     });
     return group;
   },
@@ -103,8 +103,8 @@ function mealText(dog: Cao): string {
 }
 
 /** Returns the hint over a kennel: the dog's health, meal and growth. */
-function caoSub(building: Building): string {
-  const dog = caoDa(building);
+function caoSub(kennel: Building): string {
+  const dog = caoDa(kennel);
   if (!dog) return 'Sem cachorro: compre o filhote no Mercado > Animais';
   const { vida: maxHealth } = caoFase(dog);
   const health = `vida ${Math.max(0, Math.round(dog.hp))}/${maxHealth}`;
@@ -113,15 +113,15 @@ function caoSub(building: Building): string {
 }
 
 /** Adds a new puppy to a kennel. */
-function caoNovo(building: Building | undefined): void {
-  if (!building) {
+function caoNovo(kennel: Building | undefined): void {
+  if (!kennel) {
     toast('Construa uma casinha do cachorro primeiro (Construir > Animais).');
     return;
   }
   const freeNames = CAO_NOMES.filter((name) => !caes.some((dog) => dog.name === name));
   const name = freeNames.find(() => randomSource.next() < 0.5) ?? freeNames[0] ?? 'Rex';
   const dog = caoCria({
-    home: building.id,
+    home: kennel.id,
     name,
     coat: Math.floor(randomBetween(0, CAO_CORES.length)),
   });
@@ -131,8 +131,8 @@ function caoNovo(building: Building | undefined): void {
 }
 
 /** Feeds the dog of a kennel, or pets it if it isn't hungry. A guest uses the host's feed, and can't give meat. */
-function caoUsar(building: Building): void {
-  const dog = caoDa(building);
+function caoUsar(kennel: Building): void {
+  const dog = caoDa(kennel);
   if (!dog) {
     toast('Sem cachorro nesta casinha: compre o filhote no Mercado > Animais.');
     return;
@@ -181,8 +181,8 @@ function petDog(dog: Cao) {
 
 SPOT_KINDS.cao = {
   use: (buildingId) => {
-    const building = findBuilding(Number(buildingId));
-    if (building?.type === KENNEL_BUILDING_TYPE) caoUsar(building);
+    const kennel = findBuilding(Number(buildingId));
+    if (kennel?.type === KENNEL_BUILDING_TYPE) caoUsar(kennel);
   },
   verb: 'Cachorro',
   changesFarm: true,

@@ -12,16 +12,16 @@ import { CAO, type Cao, caoFase, casinhaDe, dogPlace, ignoreTarget } from './dog
 import { caoLatido } from './voice';
 import { caoCai, caoMorre } from './wounded';
 
-/** Distance in metres beyond its radius to which a dog follows a haunt. */
+/** Distance in metres by which a dog follows a haunt beyond the area that it guards. */
 const CHASE_MARGIN = 4;
 /** Seconds for which a dog ignores a haunt that it couldn't reach. */
 const IGNORE_TIME = 5;
 /** Health regained per second while there is no danger. */
 const HEALING_PER_SECOND = 1.5;
-/** Factors for the bite and the speed of a hungry dog. */
+/** A hungry dog bites less hard and runs more slowly, by these factors. */
 const HUNGRY_FACTORS = { bite: 0.5, speed: 0.7 };
 
-/** How a dog strolls around its place: radius in metres, and speed in m/s. */
+/** How a dog strolls around its kennel by day, at night and as a puppy: radius in metres, and speed in m/s. */
 const DAY_STROLL = { radius: 3.5, speed: 1.3 };
 const NIGHT_STROLL = { radius: 6, speed: 2.2 };
 const PUPPY_STROLL = { radius: 2.5, speed: 2.4 };
@@ -128,10 +128,10 @@ function caoPasseia(dog: Cao, home: Pos, { radius, speed }: typeof DAY_STROLL, d
 
 /** Returns the place in front of the empty bowl, where a hungry dog often waits, or null. */
 function findBowlPlace(dog: Cao): Pos | null {
-  const building = casinhaDe(dog);
-  if (dog.meal || !building || areDogsOnGuard() || randomSource.next() < 0.5) return null;
+  const kennel = casinhaDe(dog);
+  if (dog.meal || !kennel || areDogsOnGuard() || randomSource.next() < 0.5) return null;
   const { x, z } = dogPlace(dog);
-  const place = { x: x + 0.2 * (building.x - x), z: z + 0.2 * (building.z - z) };
+  const place = { x: x + 0.2 * (kennel.x - x), z: z + 0.2 * (kennel.z - z) };
   return navFree(place.x, place.z) ? place : null;
 }
 

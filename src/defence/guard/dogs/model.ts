@@ -25,10 +25,10 @@ export interface DogRig {
   head: Group;
   /** flattened while the dog sleeps */
   eyes: Group;
-  /** the one at +x first; children of the head */
+  /** children of the head; the ear at +x comes first */
   ears: [Group, Group];
   tail: Group;
-  /** front pair, then back pair, the one at +x first */
+  /** the two front legs, then the two back legs; of each pair, the leg at +x comes first */
   legs: Object3D[];
 }
 

@@ -9,7 +9,7 @@ const roundToTenth = (n: number) => Math.round(10 * n) / 10;
 /** Maximum number of dogs read from a save or a message. A farm with all its land has room for only three. */
 export const MAX_DOGS = 20;
 
-/** Fields: kennel, name, coat, days with meat, today's meal, health, x, z. */
+/** The saved dogs, each with: id of its kennel, name, coat, days with meat, today's meal, health, x, z. */
 SAVED_SECTIONS.caes = section({
   read: lenientList(
     v.tuple([

@@ -7,7 +7,7 @@ import type { Cao } from './dogs';
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     /** a dog barks twice */
-    latido(out?: Out): void;
+    latido(out?: SoundOutput): void;
   }
 }
 

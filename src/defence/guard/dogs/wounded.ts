@@ -18,16 +18,16 @@ declare module '../../../farm/money' {
 /** Seconds until a wounded dog dies if the player gets no chance to save it. */
 const TIME_WITHOUT_HELP = 3;
 
-/** True if this device can offer to save a wounded dog. Upper layers answer this. */
+/** True if the player can save a wounded dog by watching an ad. */
 export const caoAnuncioOk = hook((): boolean => false);
 
-/** Offers the player to save a wounded dog; `_saveDog` heals it. Returns false if the offer can't be shown now. */
+/** Offers an ad that saves a wounded dog, and calls `_saveDog` afterwards. False if the offer can't be shown now. */
 export const offerToSave = hook((_dog: Cao, _saveDog: () => void): boolean => false);
 
 /** Returns "ferido" or "ferida", according to the dog's gender. */
 export const woundedWord = (dog: Cao) => `ferid${caoArt(dog)}`;
 
-/** Called when a dog has no health left. */
+/** Lets a dog fall wounded when it has no health left. It dies soon, unless the player saves it. */
 export function caoCai(dog: Cao): void {
   const canSave = caoAnuncioOk();
   set(dog, {

@@ -5,15 +5,16 @@ import type { Pos } from '../../../engine/core/points';
 import { hideMessage, placeBox, showMessage } from '../../../engine/page/messages';
 import { showWay } from '../../../farm/building/placing';
 
+/** An alarm of the tower about a haunt. */
 export interface Alarm {
   title: string;
   detail: string;
-  /** direction of the place: 0 is north, clockwise, in radians */
+  /** direction from the player to the haunt, clockwise from north, in radians */
   direction: number;
   place: Pos;
 }
 
-/** The alarm's button on the screen. Pressing it shows the way. */
+/** Creates the alarm's button on the screen. Pressing it shows the way to the haunt. */
 const alertaDom = once(() => {
   const pill = document.createElement('button');
   pill.id = 'alertaPill';

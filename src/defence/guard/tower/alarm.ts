@@ -22,16 +22,16 @@ import { type Alarm, alertaAcende, hideAlarm } from './alarm-message';
 import { torreAnel } from './model';
 import { RING_OPACITY, TORRE, TOWER_BUILDING_TYPE, torreR, towers } from './towers';
 
-/** Seconds until a tower repeats an alarm of the same kind, and minimum interval between any two alarms. */
+/** Seconds until a tower repeats an alarm of the same kind, and minimum seconds between any two alarms. */
 const REPEAT_INTERVAL = 12;
 const ALARM_INTERVAL = 4;
 /**
- * Seconds for which an alarm is shown on the screen, and for which it stays relevant: on maps, and while a panel hides
- * it.
+ * Seconds for which an alarm is shown on the screen; and for which maps show its place, and an open panel may delay its
+ * message.
  */
 const MESSAGE_TIME = 6;
 const RELEVANT_TIME = 8;
-/** Seconds between two checks, and seconds for which the bell swings. */
+/** Seconds between two searches for haunts near the towers, and seconds for which a tower's bell swings. */
 const CHECK_INTERVAL = 0.4;
 const BELL_TIME = 3;
 
@@ -66,7 +66,7 @@ export function highlightRing(tower: Building): void {
   if (tower.rangeRing) tower.rangeRing.material.opacity = 0.6;
 }
 
-/** True if the point is at the border of the farm's land. */
+/** True if the point is at the border of the farm's land, where the fence is. */
 function alertaNaCerca({ x, z }: Pos): boolean {
   const isOwnedHere = isOwned(x, z);
   const borderDistance = 1.6;
@@ -107,6 +107,7 @@ function alertaCheca(): void {
   }
 }
 
+/** The eight directions as text, clockwise from north. */
 const DIRS = [
   'ao norte',
   'ao nordeste',
@@ -118,11 +119,11 @@ const DIRS = [
   'ao noroeste',
 ];
 
-/** Returns the direction of an offset as text. North is -z, east is +x. */
+/** Returns the direction of a place that is `dx` and `dz` metres away, as text. North is -z, east is +x. */
 export const alertaDir = (dx: number, dz: number) =>
   DIRS[(Math.round(Math.atan2(dx, -dz) / (Math.PI / 4)) + 8) % 8];
 
-/** Raises a tower's alarm for something at a point. */
+/** Raises a tower's alarm about a haunt at this position. */
 function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
   set(alerta, { place: { x, z }, placeEndTime: game.time + RELEVANT_TIME });
   const playerPlace = outdoorPos();

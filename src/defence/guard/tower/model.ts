@@ -41,8 +41,8 @@ export const torreModelo = (lvl: number) =>
         beam([side, y, 0], 1.2, [0, Math.PI / 2, 0]);
       }
       // crossed braces
-      for (const turn of [0.78, -0.78]) beam([0, 1.45, side], 1.5, [0, 0, turn], 0.05);
-      for (const turn of [0.78, -0.78]) beam([side, 2.6, 0], 1.45, [0, Math.PI / 2, turn], 0.05);
+      for (const angle of [0.78, -0.78]) beam([0, 1.45, side], 1.5, [0, 0, angle], 0.05);
+      for (const angle of [0.78, -0.78]) beam([side, 2.6, 0], 1.45, [0, Math.PI / 2, angle], 0.05);
     }
     // ladder at the back
     for (const x of [-0.2, 0.2])

@@ -21,8 +21,8 @@ import { TORRE, TOWER_BUILDING_TYPE, torreR, type UpgradePrice } from './towers'
 let torreCur = 0;
 
 const findOpenTower = () => {
-  const building = findBuilding(torreCur);
-  return building?.type === TOWER_BUILDING_TYPE ? building : undefined;
+  const tower = findBuilding(torreCur);
+  return tower?.type === TOWER_BUILDING_TYPE ? tower : undefined;
 };
 
 const panel = makePanel({
@@ -30,29 +30,29 @@ const panel = makePanel({
   title: () => `Torre de alerta · nível ${findOpenTower()?.lvl ?? 1}`,
   icon: `b_${TOWER_BUILDING_TYPE}`,
   draw: () => {
-    const building = findOpenTower();
-    return building ? draw(building) : nothing;
+    const tower = findOpenTower();
+    return tower ? draw(tower) : nothing;
   },
 });
 
 SPOT_KINDS.torre = {
   use: (buildingId) => {
     torreCur = Number(buildingId);
-    const building = findOpenTower();
-    if (!building) return;
-    highlightRing(building);
+    const tower = findOpenTower();
+    if (!tower) return;
+    highlightRing(tower);
     panel.open();
   },
   verb: 'Torre',
 };
 
-/** Returns what is missing for the next level, like "20 madeiras e 50 moedas". */
+/** Returns what the player lacks to upgrade a tower, like "20 madeiras e 50 moedas", or '' if nothing is missing. */
 function missingForUpgrade({ lvl }: Building): string {
   const upgradePrice = TORRE.upgradePrices[lvl + 1];
   return upgradePrice ? missingText(upgradePrice.cost, upgradePrice.coins) : '';
 }
 
-/** Renders the price. Where something is missing, it also shows how much there is. */
+/** Renders the price of an upgrade. Where the player has too little, it also shows how much they have. */
 const priceChips = ({ cost, coins }: UpgradePrice) => [
   ...Object.entries(cost).map(([item, count]) =>
     (have(item) < count ? needChips : costChips)({ [item]: count }),
@@ -60,30 +60,30 @@ const priceChips = ({ cost, coins }: UpgradePrice) => [
   game.coins < coins ? needChips({ moeda: coins }, { moeda: game.coins }) : costChips({}, coins),
 ];
 
-function draw(building: Building) {
-  const upgradePrice = TORRE.upgradePrices[building.lvl + 1];
+function draw(tower: Building) {
+  const upgradePrice = TORRE.upgradePrices[tower.lvl + 1];
   const isGuest = netMode() === 'guest';
-  const lacksMaterials = !isGuest && missingForUpgrade(building) !== '';
+  const lacksMaterials = !isGuest && missingForUpgrade(tower) !== '';
   return html`
     <p class="tower-line">
-      Toca o sino quando vem assombração a até <b>${torreR(building)} m</b> daqui.
+      Toca o sino quando vem assombração a até <b>${torreR(tower)} m</b> daqui.
     </p>
     <section class="card tower-next">
-      ${[1, 2, 3].map((lvl) => html`<i class=${lvl <= building.lvl ? 'on' : ''} style="--r:${torreR({ lvl })}"></i>`)}
+      ${[1, 2, 3].map((lvl) => html`<i class=${lvl <= tower.lvl ? 'on' : ''} style="--r:${torreR({ lvl })}"></i>`)}
       <div>
         ${
           upgradePrice
             ? html`
-                <h3>Melhorar para o nível ${building.lvl + 1}</h3>
+                <h3>Melhorar para o nível ${tower.lvl + 1}</h3>
                 <p>
-                  O raio passa de ${torreR(building)} m para ${torreR(building, 1)} m.
+                  O raio passa de ${torreR(tower)} m para ${torreR(tower, 1)} m.
                   ${isGuest ? 'Quem cuida da fazenda é que melhora a torre.' : nothing}
                 </p>
                 <p class="costs">${priceChips(upgradePrice)}</p>
               `
             : html`
                 <h3>Nível máximo</h3>
-                <p>Ela já vigia o maior raio: ${torreR(building)} m.</p>
+                <p>Ela já vigia o maior raio: ${torreR(tower)} m.</p>
               `
         }
       </div>
@@ -93,7 +93,7 @@ function draw(building: Building) {
       ${
         upgradePrice
           ? html`
-              <button id="torreUp" class="btn sun" ?disabled=${isGuest || lacksMaterials} @click=${() => torreMelhora(building)}>
+              <button id="torreUp" class="btn sun" ?disabled=${isGuest || lacksMaterials} @click=${() => torreMelhora(tower)}>
                 ${ico('martelo', 's')}${lacksMaterials ? 'Falta material' : 'Melhorar'}
               </button>
             `
@@ -104,18 +104,18 @@ function draw(building: Building) {
 }
 
 /** Upgrades a tower by one level. A guest can't. */
-export function torreMelhora(building: Building): void {
-  const upgradePrice = TORRE.upgradePrices[building.lvl + 1];
+export function torreMelhora(tower: Building): void {
+  const upgradePrice = TORRE.upgradePrices[tower.lvl + 1];
   if (!upgradePrice || netMode() === 'guest') return;
-  const missing = missingForUpgrade(building);
+  const missing = missingForUpgrade(tower);
   if (missing) {
     toast(`${capitalize(falta(missing))} para melhorar a torre.`);
     return;
   }
   for (const [item, count] of Object.entries(upgradePrice.cost)) take(item, count);
   spend(upgradePrice.coins, 'construir', 'torre de alerta');
-  building.lvl++;
-  const upgradedTower = relocateBuilding(building, building.x, building.z, building.rot);
+  tower.lvl++;
+  const upgradedTower = relocateBuilding(tower, tower.x, tower.z, tower.rot);
   closePanels();
   sfx.level();
   newsTitle(

@@ -40,7 +40,7 @@ declare module '../../../farm/buildings' {
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     /** three strokes of the alarm bell */
-    sino(out?: Out): void;
+    sino(out?: SoundOutput): void;
   }
 }
 
@@ -55,9 +55,10 @@ export const towers = () => buildings.filter((building) => building.type === TOW
 
 const rangeOfLevel = (lvl: number) => TORRE.ranges[Math.min(lvl, TORRE.ranges.length) - 1] ?? 25;
 /** Returns the range of a tower in metres, or the range it would have some levels higher. */
-export const torreR = ({ lvl }: Pick<Building, 'lvl'>, levelsAbove = 0) =>
-  rangeOfLevel((lvl || 1) + levelsAbove);
+export const torreR = ({ lvl }: Pick<Building, 'lvl'>, levelsHigher = 0) =>
+  rangeOfLevel((lvl || 1) + levelsHigher);
 
+/** Returns the hint over a tower: its level, its range and what an upgrade would bring. */
 function torreSub(building: Building): string {
   const upgradeText = TORRE.upgradePrices[building.lvl + 1]
     ? `melhorar: raio ${torreR(building, 1)} m`
@@ -65,7 +66,7 @@ function torreSub(building: Building): string {
   return `Nível ${building.lvl} · raio de ${torreR(building)} m · ${upgradeText}`;
 }
 
-/** Opacity of the ring by day. */
+/** Opacity by day of the ring that shows a tower's range. */
 export const RING_OPACITY = 0.22;
 
 BUILDS[TOWER_BUILDING_TYPE] = {

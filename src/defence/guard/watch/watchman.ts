@@ -15,7 +15,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { navGo } from '../../../farm/nav/walk';
 import { news, showFarmText } from '../../../farm/news';
-import { fromSection, SHARED } from '../../../farm/shared';
+import { SHARED_PARTS, sharedSection } from '../../../farm/shared';
 import { playFrom } from '../../../farm/spatial-sound';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { distanceTo, TASKS } from '../../../farm/workers/tasks';
@@ -24,7 +24,7 @@ import type { Worker } from '../../../farm/workers/worker-types';
 import { caoVivo, findBestHaunt, hitHaunt } from '../fighting-haunts';
 import './lantern';
 
-/** Values of watchmen. */
+/** Health, speed and other values that are the same for all watchmen. */
 const VIGIA = {
   /** health per night, and damage of a blow; both grow with the haunts' strength */
   vida: 100,
@@ -63,13 +63,15 @@ declare module '../../../farm/workers/worker-types' {
   }
 }
 
-/** Returns the factor by which haunts are stronger than on a new farm. */
+/** Returns the factor by which haunts are stronger than on a new farm. Watchmen get stronger by the same factor. */
 export const vigiaMul = hook((): number => 1);
 
-/** Called when a watchman has something to say: on seeing a haunt, or after fainting. */
-export const watchmanSpeaks = hook((_worker: Worker, _line: 'vigia_ve' | 'vigia_caiu'): void => {});
+/** Called when a watchman has something to say: on seeing a haunt ("vigia_ve"), or after fainting ("vigia_caiu"). */
+export const watchmanSpeaks = hook(
+  (_worker: Worker, _textKey: 'vigia_ve' | 'vigia_caiu'): void => {},
+);
 
-/** The task of fighting, during which the watchman holds a sword. */
+/** A watchman's task of fighting a haunt, with a sword in hand. `fight` does the rest. */
 TASKS.lutar = {
   goingTexts: ['Lutando', 'Lutando!'],
   tool: 'espada',
@@ -92,6 +94,7 @@ function vigiaPerto({ pos: { x, z } }: Slime): boolean {
 /** Bonus in metres for a haunt that another watchman already fights, so that they help each other. */
 const HELP_BONUS = 6;
 
+/** True if another watchman already fights the haunt. */
 const claimedVigia = (haunt: Slime, worker: Worker) =>
   workers.some((other) => other !== worker && other.fightTarget === haunt);
 
@@ -236,4 +239,4 @@ const faintedSection = section({
   },
 });
 SAVED_SECTIONS.vigias = faintedSection;
-SHARED.vg = fromSection(faintedSection);
+SHARED_PARTS.vg = sharedSection(faintedSection);

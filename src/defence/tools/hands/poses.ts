@@ -6,7 +6,7 @@ import type { Attendant } from '../../../production/stations/attendant';
 const HIP_HEIGHT = 0.74;
 const LEG_LENGTH = 0.72;
 
-/** Poses a sitting model. `sittingShare` goes from 0 (standing) to 1 (sitting). Heights are in metres. */
+/** Makes a person sit. `sittingShare` goes from 0 (standing) to 1 (sitting). Heights are in metres. */
 export function sitPose(
   { rig, sack, waveOffset }: Attendant,
   sittingShare: number,
@@ -35,7 +35,7 @@ export function waveArm({ rig: { armR } }: Attendant, dt: number): void {
   armR.rotation.z = 0.4 * Math.sin(9 * game.time);
 }
 
-/** Poses a walking model. `walkPhase` is the phase of its steps, in radians. */
+/** Makes a person walk. `walkPhase` is the phase of the steps in radians; `moving` is from 0 (standing) to 1. */
 export function walkPose({ rig, sack }: Attendant, walkPhase: number, moving: number): void {
   const swing = Math.sin(walkPhase) * moving;
   rig.legs[0].rotation.set(0.7 * swing, 0, 0);

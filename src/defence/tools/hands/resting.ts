@@ -22,11 +22,11 @@ type Goal = 'post' | 'seat' | 'house';
 /** What the worker of a building is doing. */
 interface WorkerState {
   /**
-   * post: moved by the station; seat: sitting, or about to; inside: walking at the building; road: walking on the farm;
-   * house: asleep
+   * post: at work; seat: sitting down, sitting or standing up; inside: walking at the building; road: walking between
+   * the building and the workers' house; house: asleep
    */
   place: 'post' | 'seat' | 'inside' | 'road' | 'house';
-  /** destination, and the rest of the path at the building */
+  /** where the worker is going, and the points that are left of the path at the building */
   goal: Goal;
   route: Pos[];
   /** position and path on the farm, in world coordinates */
@@ -41,7 +41,7 @@ interface WorkerState {
 
 const workerStates = new WeakMap<Attendant, WorkerState>();
 
-/** Walking speeds in metres per second: to work, back from it, and on the farm. */
+/** Walking speeds in metres per second: at the building to work and back to the stool, and across the farm. */
 const SPEED_TO_WORK = 1.9;
 const SPEED_FROM_WORK = 1.7;
 const FARM_SPEED = 2.1;
@@ -75,12 +75,13 @@ function createWorkerState(building: Building, attendant: Attendant, seat: Seat)
   return state;
 }
 
+/** Puts a worker's model at a point of the building, on its floor. */
 function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = root.rotation.y) {
   root.position.set(x, floorHeight(seat, z), z);
   root.rotation.y = yaw;
 }
 
-/** Puts a worker at the post at once, because there is work or because the player slept through the night. */
+/** Puts a worker at the place of work at once: there is an order, or the player has slept through the night. */
 function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
   placeAt(attendant, seat, findWorkPlace(building, seat), postOf(building)?.yaw);
   walkPose(attendant, 0, 0);

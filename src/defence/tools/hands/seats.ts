@@ -20,10 +20,10 @@ export interface Seat extends Pos {
   /** round obstacle to walk around */
   obstacle?: Pos & { radius: number };
   /** returns the place of work, if it changes */
-  findWorkPlace?: (b: Building) => Pos;
+  findWorkPlace?: (building: Building) => Pos;
 }
 
-/** The z values between which the barn's wooden floor slopes down to the ground. */
+/** The barn's wooden floor slopes down to the ground between these z coordinates. */
 const FLOOR_SLOPE = { startZ: 1.5, endZ: 1.85 };
 
 /** Seats by type of building. */
@@ -87,8 +87,8 @@ export function placeStool(model: Object3D, seat: Seat): void {
 
 /** Returns the direction from one point to another, in radians. */
 const angleAround = (center: Pos, point: Pos) => Math.atan2(point.z - center.z, point.x - center.x);
-/** Returns the same turn as an angle between -π and π. */
-const shortestTurn = (turn: number) => Math.atan2(Math.sin(turn), Math.cos(turn));
+/** Returns the shorter way round for a turn, as an angle between -π and π. */
+const shortestTurn = (turnAngle: number) => Math.atan2(Math.sin(turnAngle), Math.cos(turnAngle));
 
 /** Returns the distance between a point and a straight path. */
 function distanceToStraightPath(pathStart: Pos, pathEnd: Pos, point: Pos): number {
@@ -106,11 +106,11 @@ const POINT_DISTANCE = 0.35;
 /** Returns a path at the building: straight, or around the obstacle. */
 export function findStationPath({ obstacle }: Seat, from: Pos, to: Pos): Pos[] {
   if (!obstacle || distanceToStraightPath(from, to, obstacle) > obstacle.radius - 0.1) return [to];
-  const start = angleAround(obstacle, from);
-  const turn = shortestTurn(angleAround(obstacle, to) - start);
-  const pointCount = Math.ceil((Math.abs(turn) * obstacle.radius) / POINT_DISTANCE);
+  const startAngle = angleAround(obstacle, from);
+  const turnAngle = shortestTurn(angleAround(obstacle, to) - startAngle);
+  const pointCount = Math.ceil((Math.abs(turnAngle) * obstacle.radius) / POINT_DISTANCE);
   const arcPoints = Array.from({ length: pointCount + 1 }, (_, i) => {
-    const angle = start + (turn * i) / Math.max(1, pointCount);
+    const angle = startAngle + (turnAngle * i) / Math.max(1, pointCount);
     return {
       x: obstacle.x + obstacle.radius * Math.cos(angle),
       z: obstacle.z + obstacle.radius * Math.sin(angle),

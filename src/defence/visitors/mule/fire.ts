@@ -5,7 +5,7 @@ import { set } from '../../../engine/core/set';
 import { onFarmCleanup } from '../../../engine/core/timers';
 import { burst } from '../../../engine/effects/particles';
 import { sfx } from '../../../engine/sound/sfx';
-import { SHARED, sharedPart } from '../../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
 import { addPuff } from '../../../farm/smoke';
 import { playFrom } from '../../../farm/spatial-sound';
 import { isRaining } from '../../../farm/weather';
@@ -19,7 +19,7 @@ declare module '../../fence/piece' {
   interface FencePiece {
     /** seconds that the piece still burns; on a guest's device only whether it burns */
     fireTime?: number;
-    /** how often the fire had spread before it reached this piece, and whether it has spread from here */
+    /** how often the fire had spread before it reached this piece, and whether it has spread on from this piece */
     fireGeneration?: number;
     hasFireSpread?: boolean;
     /** `game.time` at which its last fire ended */
@@ -30,15 +30,15 @@ declare module '../../fence/piece' {
 /** Seconds that a piece burns, and the remaining seconds at which the fire spreads. */
 export const FOGO_T = 8;
 const SPREAD_TIME = 0.55 * FOGO_T;
-/** How many times a fire can spread, and how far each time, in metres. */
+/** How many times a fire can spread to further pieces, and how far each time, in metres. */
 const FOGO_GER = 2;
 const SPREAD_DISTANCE = 3.2;
-/** Seconds for which a piece can't catch fire again. */
+/** Seconds after a fire for which the same piece of fence can't catch fire again. */
 const SAFE_TIME = 12;
 /** Factor by which fires burn down faster in rain. */
 const RAIN_FACTOR = 4;
 
-/** Culprit in the message about a piece that has burnt down. */
+/** The fire's article and name, for the message "O fogo quebrou um pedaço da cerca". */
 const FOGO_K: Culprit = { um: 'O', name: 'Fogo' };
 
 /** The burning pieces, in the order in which they caught fire. */
@@ -120,8 +120,8 @@ export function fogoTick(dt: number): void {
   }
 }
 
-/** Ids of the burning pieces. */
-SHARED.fogo = sharedPart({
+/** What guests receive about fires: the ids of the burning pieces of fence. */
+SHARED_PARTS.fogo = sharedPart({
   getState: () => fogo.pieces.map(({ id }) => id),
   schema: lenientList(text(20)),
   applyState: (ids) => {

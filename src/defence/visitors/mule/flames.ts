@@ -29,7 +29,7 @@ import { findMule } from './kind';
 const MAX_BURNING_SHOWN = 12;
 /** Positions of the flames along a burning piece, as shares of its length. */
 const FLAME_POSITIONS = [0.2, 0.5, 0.8];
-/** Seconds before its end at which a fire starts to get smaller. */
+/** Seconds before the end of a fire at which its flames start to shrink. */
 const FADE_TIME = 1.2;
 
 /** Creates an instanced mesh, so that all flames of one shape need only one draw call. */
@@ -119,7 +119,7 @@ function drawFire(piece: FencePiece, pieceIndex: number) {
 }
 
 /** Seconds until the next puff of smoke, and the next crackle. */
-const timers = { smoke: 0, crackle: 0 };
+const timers = { smokeDelay: 0, crackleDelay: 0 };
 
 /** Draws the fires and the glow under the mule. Runs on every device. */
 export function fogoDraw(dt: number): void {
@@ -149,9 +149,9 @@ export function fogoDraw(dt: number): void {
 }
 
 function updateSmoke(dt: number, burningPieces: readonly FencePiece[]) {
-  timers.smoke -= dt;
-  if (timers.smoke <= 0) {
-    timers.smoke = 0.16;
+  timers.smokeDelay -= dt;
+  if (timers.smokeDelay <= 0) {
+    timers.smokeDelay = 0.16;
     const piece = pick(burningPieces);
     if (distanceToPlayer(piece) < 40) {
       const lengthOffset = 2.2 * (Math.random() - 0.5);
@@ -162,9 +162,9 @@ function updateSmoke(dt: number, burningPieces: readonly FencePiece[]) {
       burst({ x, y: 1.1, z }, pick([0xffb02a, 0xff7a14]), 1, 0.8, 2.6, 0.8);
     }
   }
-  timers.crackle -= dt;
-  if (timers.crackle > 0) return;
-  timers.crackle = 0.5 + 0.5 * Math.random();
+  timers.crackleDelay -= dt;
+  if (timers.crackleDelay > 0) return;
+  timers.crackleDelay = 0.5 + 0.5 * Math.random();
   const nearestPiece = nearest([...burningPieces], distanceToOutdoorPos, 26);
   if (nearestPiece) playFrom(nearestPiece, 26, () => sfx.crackle());
 }

@@ -11,10 +11,10 @@ import { buildMula } from './model';
 
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
-    neigh(out?: Out): void;
+    neigh(out?: SoundOutput): void;
     /** sounds of something catching fire, and of water on a fire */
-    fwoosh(out?: Out): void;
-    chiado(out?: Out): void;
+    fwoosh(out?: SoundOutput): void;
+    chiado(out?: SoundOutput): void;
   }
 }
 declare module '../../../farm/haunts/kinds' {
@@ -68,7 +68,7 @@ sfx.chiado = (out) =>
   nz({ type: 'highpass', frequency: 5200, endFrequency: 2600, duration: 0.7, vol: 0.12, out });
 
 /** Number of ordinary haunts that the mule counts for. */
-export const MULA_WORTH = 3;
+export const MULE_THREAT_VALUE = 3;
 
 SLIME_KINDS.mula = {
   name: 'Mula sem cabeça',
@@ -87,7 +87,7 @@ SLIME_KINDS.mula = {
   windupTime: 0.6,
   voices: ['neigh', 'neigh', 'crackle'],
   isMule: true,
-  threatValue: MULA_WORTH,
+  threatValue: MULE_THREAT_VALUE,
   scalesWithLevel: true,
   buildModel: buildMula,
 };

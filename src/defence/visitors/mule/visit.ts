@@ -27,7 +27,7 @@ import { FENCE_DPS } from '../../fence/haunts';
 import type { FencePiece } from '../../fence/piece';
 import { fogoAcende, fogoApagaTudo, fogoTick } from './fire';
 import { fogoDraw } from './flames';
-import { findMule, MULA_WORTH, mula, mulaForca } from './kind';
+import { findMule, MULE_THREAT_VALUE, mula, mulaForca } from './kind';
 import type { MuleRig } from './model';
 import './water';
 
@@ -38,7 +38,7 @@ declare module '../../../farm/money' {
   }
 }
 
-/** Day of the season on whose night the mule comes. */
+/** Day of the season on which the mule comes, after nightfall. */
 const MULA_DIA = 5;
 
 /** Seconds until the mule appears: from nightfall, and from loading a farm in the middle of that night. */
@@ -48,7 +48,8 @@ const DELAY_AFTER_LOADING = 6;
 /** True if the mule comes on the night of that day. */
 export const mulaNoite = (day = game.day) => seasonDay(day) === MULA_DIA && !calmMode();
 
-const scheduleMule = (t: number) => void set(mula, { arrivalDelay: t, lastVisitDay: game.day });
+const scheduleMule = (seconds: number) =>
+  void set(mula, { arrivalDelay: seconds, lastVisitDay: game.day });
 
 updateClock.wrap((inner) => (dt) => {
   const wasNight = isNight();
@@ -61,7 +62,7 @@ updateClock.wrap((inner) => (dt) => {
   if (netMode() !== 'guest') scheduleMule(DELAY_AFTER_DUSK);
 });
 
-/** Creates the mule at its current strength. */
+/** Creates the mule. Its health and damage grow with every season. */
 function mulaNasce(): void {
   const { hp, kickDamagePerSecond, damage, coins } = mulaForca();
   FENCE_DPS.mula = kickDamagePerSecond;
@@ -81,7 +82,7 @@ hauntReported.after((_, haunt) => {
   shake(0.35);
 });
 
-/** Minimum interval between two messages about its fires, in seconds. */
+/** Minimum interval between two messages about the mule's fires, in seconds. */
 const MESSAGE_INTERVAL = 20;
 const lastMessage = { time: -99 };
 
@@ -167,8 +168,8 @@ dawn.after(() => {
   });
 });
 
-/** Counts the mule among the coming haunts as soon as it is due. */
-slimesAhead.wrap((inner) => () => inner() + (mula.arrivalDelay ? MULA_WORTH : 0));
+/** Counts the mule among tonight's haunts as soon as its arrival is certain. */
+slimesAhead.wrap((inner) => () => inner() + (mula.arrivalDelay ? MULE_THREAT_VALUE : 0));
 
 /** Day of the last visit that is over. During a visit 0 is saved, so that the mule comes again after loading. */
 SAVED_SECTIONS.mula = section({

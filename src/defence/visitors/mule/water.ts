@@ -25,7 +25,7 @@ declare module '../../../shell/controls/targets' {
 /** Distance in metres at which the player can put out a burning piece. */
 const FIRE_REACH = 2.4;
 
-/** Puts out a piece with water from the player's can. Runs on the host's device. */
+/** Puts out a burning piece of fence with water from the player's watering can. Runs on the host's device. */
 const pourWater = deed('apaga', { id: keyText }, ({ id }) => {
   const piece = findPiece(id);
   if (!piece || !isBurning(piece)) return;

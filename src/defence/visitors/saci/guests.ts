@@ -4,7 +4,7 @@ import { type Animal, animals } from '../../../farm/animals/animals';
 import { yourAnimalText } from '../../../farm/haunts/bites';
 import { isAlive, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
-import { SHARED, sharedPart } from '../../../farm/shared';
+import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
 import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } from './ending';
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
@@ -17,8 +17,8 @@ const announced = { arrivalSaciId: 0, catchSaciId: 0 };
 
 const findSaci = () => slimes.find((saci) => saciE(saci));
 
-/** Index of the animal on the Saci's rope or -1, and whether the last one is lost for good. */
-SHARED.saci = sharedPart({
+/** What guests receive: index of the animal on the Saci's rope, or -1, and whether the last one is lost for good. */
+SHARED_PARTS.saci = sharedPart({
   getState: () => [
     SACI.caughtAnimal ? animals.indexOf(SACI.caughtAnimal) : -1,
     SACI.isAnimalLost ? 1 : 0,
@@ -44,7 +44,7 @@ SHARED.saci = sharedPart({
   },
 });
 
-/** On a guest's device, lets the animal follow the Saci that the host has sent. */
+/** Announces the Saci on a guest's device, and drags the caught animal behind him. */
 export function dragForGuest(dt: number): void {
   const saci = findSaci();
   if (saci && saci.id !== announced.arrivalSaciId) {

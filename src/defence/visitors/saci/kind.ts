@@ -9,15 +9,15 @@ import { buildSaci } from './model';
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     /** the Saci's laugh */
-    risada(out?: Out): void;
+    risada(out?: SoundOutput): void;
     /** whistle of a whirlwind in the woods */
-    assobio(out?: Out): void;
+    assobio(out?: SoundOutput): void;
   }
 }
 
 declare module '../../../farm/haunts/kinds' {
   interface SlimeKindDef {
-    /** set for the Saci, who has his own movement: other haunts stop at fences and follow people */
+    /** set for the Saci, who moves differently from other haunts: he ignores fences and runs away from people */
     isSaci?: boolean;
   }
 }
@@ -74,6 +74,7 @@ SLIME_KINDS.saci = {
   buildModel: buildSaci,
 };
 
+/** True if the haunt is a Saci. */
 export const saciE = ({ def }: Slime) => def.isSaci === true;
 
 /** State of the visit of the Saci, a figure of folklore who comes by day to steal an animal. */
@@ -83,7 +84,7 @@ export const SACI = {
   caughtAnimal: null as Animal | null,
   /** true if the last animal that he caught is lost for good; sent to guests */
   isAnimalLost: false,
-  /** last day for which a visit was decided, and its hour; 0 for no visit */
+  /** last day on which it was decided whether the Saci comes, and the hour of his visit, or 0 if he doesn't come */
   decidedDay: -1,
   visitHour: 0,
   /** seconds left between the warning and the Saci's arrival; 0 before the warning */

@@ -30,7 +30,7 @@ declare module '../../../farm/haunts/haunt' {
 
 /** The Saci's speeds in m/s: towards an animal, away from people, wandering about the farm, and leaving. */
 const SACI_SPEEDS = { chega: 6.2, foge: 8.2, passeia: 5.6, sai: 8.5 };
-/** Distances in metres at which a person makes the Saci run away, and cuts his rest short. */
+/** Distances in metres at which a player makes the Saci run away, and at which a player ends his rest. */
 const FLEE_DISTANCE = 9;
 const REST_END_DISTANCE = 1.6;
 
@@ -115,7 +115,7 @@ function saciColide(pos: Pos) {
   clampWorld(pos);
 }
 
-/** Rate at which a push fades. */
+/** Rate at which the speed of a push from a blow fades, per second. */
 const PUSH_DAMP = 9;
 
 /** Updates the Saci for one frame. Not called on a guest's device. */

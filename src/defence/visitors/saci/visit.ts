@@ -19,7 +19,7 @@ import { updateSlimes } from '../../../farm/haunts/behaviour';
 import {
   beastFlee,
   isAlive,
-  removeSlime,
+  removeHaunt,
   type Slime,
   slimes,
   spawnSlime,
@@ -42,7 +42,7 @@ const FIRST_HOUR = 13;
 const LAST_HOUR = 16.1;
 const CANCEL_HOUR = 17.1;
 
-/** When on, the next visit takes place whatever the level and the odds. For testing, with `?saci=agora`. */
+/** True if the next visit takes place at any level and without chance. For testing, `?saci=agora` sets it. */
 const forcedVisit = { isRequested: /[?&]saci=agora\b/.test(location.search) };
 
 /** Returns the probability of a visit today. */
@@ -78,8 +78,8 @@ const isPlayerFree = () =>
   game.state === 'playing' && !inside.indoors && !arrange.current && !placement.current;
 
 /**
- * Creates the Saci at a distance, behind one of the animals as seen by the player. Returns false if there is none to
- * take.
+ * Creates the Saci 20 metres behind one of the animals, as seen by the player. Returns false if the farm has no animal
+ * that he could take.
  */
 function saciNasce(): boolean {
   const availableAnimals = saciAlvos();
@@ -103,7 +103,7 @@ function saciNasce(): boolean {
   return true;
 }
 
-/** Waits for the hour of the visit, and warns the player before it. */
+/** Waits for the hour of the Saci's visit, and warns the player a few seconds before he comes. */
 function waitForVisit(dt: number) {
   saciAgendar();
   if (!SACI.visitHour || isNight() || hourNow() < SACI.visitHour) return;
@@ -131,9 +131,9 @@ STEPS.saci = (dt) => {
       const saci = slimes[i] as Slime;
       if (!saciE(saci)) continue;
       if (!isAlive(saci)) {
-        if (beastFlee(saci, dt)) removeSlime(saci);
+        if (beastFlee(saci, dt)) removeHaunt(saci);
       } else if (saci === SACI.saci) saciUpdate(saci, dt);
-      else saci.fadeTime = 0.001; // a Saci whose visit was run by another device
+      else saci.fadeTime = 0.001; // his visit was simulated by another device, which is no longer the host
     }
     // the Saci was removed, for example in the morning
     if (SACI.saci && !slimes.includes(SACI.saci)) SACI.saci = null;
@@ -144,8 +144,7 @@ STEPS.saci = (dt) => {
 };
 STEPS.saci.pausesUnderMap = true;
 
-// Hides the Saci from the update of the other haunts: he ignores fences, and calm mode, which removes them, doesn't
-// apply to him.
+// Hides the Saci from the update of the other haunts: he ignores fences, and calm mode removes all haunts except him.
 const hiddenHaunts: Slime[] = [];
 updateSlimes.wrap((inner) => (dt) => {
   if (netMode() === 'guest') {
@@ -164,7 +163,7 @@ updateSlimes.wrap((inner) => (dt) => {
   }
 });
 
-// Hides the animal on the Saci's rope from the update of the other animals.
+// The farm moves all animals except the one on the Saci's rope, which he drags behind him.
 updateAnimals.wrap((inner) => (dt) => {
   const { caughtAnimal } = SACI;
   const animalIndex = caughtAnimal ? animals.indexOf(caughtAnimal) : -1;

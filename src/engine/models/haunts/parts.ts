@@ -8,7 +8,7 @@ import { add, addGroup, type Vec3 } from '../../core/meshes';
 import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
-/** Creates a material for haunts. `whole` keeps it from being cut open where it hides the player. */
+/** Creates a material for haunts. `whole`: unlike other tall models, haunts get no hole where they hide the player. */
 export const createHauntMat = (
   color: ColorRepresentation,
   extra?: MeshStandardMaterialParameters,
@@ -31,13 +31,13 @@ export const hauntMats = palette(
 /** Adds a bundle of `count` stalks of straw, up to `length` metres long, which spread along the bundle's -y axis. */
 export function addStraw(
   parent: Object3D,
-  at: Vec3,
-  turn: Vec3,
+  position: Vec3,
+  rotation: Vec3,
   count: number,
   length: number,
 ): void {
   const { straw, darkStraw } = hauntMats();
-  const bundle = addGroup(parent, at, turn);
+  const bundle = addGroup(parent, position, rotation);
   for (let i = 0; i < count; i++) {
     const angle = (i / count) * 2 * Math.PI;
     const stalk = addGroup(bundle, undefined, [0.35 * Math.cos(angle), 0, 0.35 * Math.sin(angle)]);

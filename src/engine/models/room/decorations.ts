@@ -98,10 +98,10 @@ export const books: PieceBuilder = (group, mats, level) => {
       x += bookWidth + 0.012;
     }
   }
-  if (level > 3) for (const x of [-0.55, 0, 0.55]) addCup(shelf, mats, x);
+  if (level > 3) for (const x of [-0.55, 0, 0.55]) addTrophy(shelf, mats, x);
 };
 
-function addCup(group: Group, mats: RoomMats, x: number) {
+function addTrophy(group: Group, mats: RoomMats, x: number) {
   const trophy = addGroup(group, [x, 2.29, 0]);
   add(trophy, gBox(0.16, 0.06, 0.16), mats.darkWood, 0, 0.03, 0);
   add(trophy, gCyl(0.02, 0.05, 0.1, 10), mats.gold, 0, 0.11, 0);

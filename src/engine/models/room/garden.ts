@@ -68,8 +68,8 @@ const middle = new Vector3();
 const corner = new Vector3();
 
 /**
- * Returns a copy of a shape, transformed by a matrix, with its colour and light baked into its vertex colours; `isRound`
- * hides its facets.
+ * Returns a copy of a shape, transformed by a matrix, with its colour and light baked into its vertex colours.
+ * `isRound` hides its facets.
  */
 function bakeLight(
   shape: BufferGeometry,

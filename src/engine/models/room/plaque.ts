@@ -158,7 +158,7 @@ function drawCottage(context: Context2D) {
   for (const x of [86, 184]) drawBox(context, [x, 316, 30, 28], 3, '#8fc8e8');
 }
 
-function drawStar(context: Context2D, x: number, y: number, lit: boolean) {
+function drawStar(context: Context2D, x: number, y: number, isLit: boolean) {
   context.beginPath();
   for (let i = 0; i < 10; i++) {
     const angle = (i * Math.PI) / 5 - Math.PI / 2;
@@ -166,9 +166,9 @@ function drawStar(context: Context2D, x: number, y: number, lit: boolean) {
     context.lineTo(x + Math.cos(angle) * radius, y + Math.sin(angle) * radius);
   }
   context.closePath();
-  context.fillStyle = lit ? '#ffd23a' : '#e2d3b0';
+  context.fillStyle = isLit ? '#ffd23a' : '#e2d3b0';
   context.fill();
   context.lineWidth = 5;
-  context.strokeStyle = lit ? '#a86b14' : '#c4ae84';
+  context.strokeStyle = isLit ? '#a86b14' : '#c4ae84';
   context.stroke();
 }

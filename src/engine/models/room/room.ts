@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { gBox } from '../../core/shapes';
 import { blRig } from '../merge';
 import { smooth } from '../palette';
-import * as cosy from './decorations';
+import * as decorations from './decorations';
 import * as furniture from './furniture';
 import { PANE_SIZE, type PieceKind, roomPlan, WINDOW_Y } from './plan';
 import { addPlaque } from './plaque';
@@ -24,7 +24,7 @@ export const PLAQUE_X = 0.45;
 const PIECE_BUILDERS: Record<
   Exclude<PieceKind, 'stove' | 'window'>,
   (group: Group, mats: RoomMats, level: number) => void
-> = { ...furniture, ...cosy };
+> = { ...furniture, ...decorations };
 
 /** Heights in metres of the pieces that hang. */
 const HANGING_HEIGHTS: Partial<Record<PieceKind, number>> = {
@@ -33,10 +33,10 @@ const HANGING_HEIGHTS: Partial<Record<PieceKind, number>> = {
   chandelier: 3.3,
 };
 
-type Size = readonly [halfWidth: number, halfDepth: number];
+type RoomSize = readonly [halfWidth: number, halfDepth: number];
 
 /** Returns the room at a house level; `size` is the distance in metres from its middle to its walls. */
-export const buildRoomModel = (level: number, size: Size) =>
+export const buildRoomModel = (level: number, size: RoomSize) =>
   blRig(`sala ${level}`, () => {
     const group = new Group();
     const mats = roomMats();
@@ -68,7 +68,7 @@ function addBox(
   return mesh;
 }
 
-function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
   const tones = [mats.lightFloor, mats.floor, mats.darkFloor, mats.floor];
   addBox(group, mats.gap, [2 * halfWidth, 0.1, 2 * halfDepth + 0.4], [0, -0.07, 0.2]);
   const boardCount = Math.round((2 * halfDepth + 0.4) / 0.4);
@@ -92,13 +92,13 @@ function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
   }
 }
 
-function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
   const addWall = (length: number, x: number, z: number, turn: number) => {
     const wall = addGroup(group, [x, 0, z], [0, turn, 0]);
     addBox(wall, mats.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
-    const stripes = Math.round(length / 0.8);
-    for (let i = 0; i < stripes; i++) {
-      const stripeX = ((i + 0.5) / stripes - 0.5) * length;
+    const stripeCount = Math.round(length / 0.8);
+    for (let i = 0; i < stripeCount; i++) {
+      const stripeX = ((i + 0.5) / stripeCount - 0.5) * length;
       addBox(
         wall,
         mats.stripe,
@@ -107,13 +107,13 @@ function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
       );
     }
     addBox(wall, mats.panel, [length, PANEL_HEIGHT, 0.06], [0, PANEL_HEIGHT / 2, 0.02]);
-    const boards = Math.round(length / 0.42);
-    for (let i = 1; i < boards; i++) {
+    const boardCount = Math.round(length / 0.42);
+    for (let i = 1; i < boardCount; i++) {
       addBox(
         wall,
         mats.darkPanel,
         [0.025, PANEL_HEIGHT - 0.2, 0.01],
-        [(i / boards - 0.5) * length, PANEL_HEIGHT / 2, 0.052],
+        [(i / boardCount - 0.5) * length, PANEL_HEIGHT / 2, 0.052],
       );
     }
     addBox(wall, mats.darkPanel, [length, 0.14, 0.08], [0, 0.07, 0.03]);
@@ -156,7 +156,7 @@ function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
 }
 
 /** Adds the open front as seen from the garden: posts in front of the side walls, a stone foundation and two steps. */
-function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
+function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
   const stones = [mats.stone, mats.darkStone, mats.lightStone];
   const foundationLength = halfWidth + 0.34 - HALF_DOORWAY;
   const stoneCount = Math.round(foundationLength / 0.62);
@@ -195,14 +195,14 @@ function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: Size) {
   addBox(group, mats.stone, [2 * HALF_DOORWAY + 0.7, 0.16, 0.6], [0, -0.28, halfDepth + 1.2]);
 }
 
-function addWindow(group: Group, mats: RoomMats, glass: Material, curtains: boolean) {
+function addWindow(group: Group, mats: RoomMats, glass: Material, hasCurtains: boolean) {
   const windowGroup = addGroup(group, [0, WINDOW_Y, 0.02]);
   addBox(windowGroup, mats.lightWood, [1.6, 1.3, 0.06], [0, 0, 0.01]);
   addBox(windowGroup, glass, [...PANE_SIZE, 0.04], [0, 0, 0.04]);
   addBox(windowGroup, mats.lightWood, [0.07, 1.1, 0.06], [0, 0, 0.05]);
   addBox(windowGroup, mats.lightWood, [1.4, 0.07, 0.06], [0, 0.08, 0.05]);
   addBox(windowGroup, mats.lightWood, [1.8, 0.07, 0.24], [0, -0.68, 0.08]);
-  if (!curtains) return;
+  if (!hasCurtains) return;
   addBox(windowGroup, mats.darkWood, [2.1, 0.05, 0.05], [0, 0.74, 0.14]);
   for (const side of [1, -1]) {
     for (let i = 0; i < 4; i++) {

@@ -71,7 +71,7 @@ const watchVideo = () => {
 };
 
 /** Renders the offer, or the time left, for the panel of the workers. */
-function drawBox() {
+function drawDoubleWorkCard() {
   if (doubleWork.timeLeft) {
     return html`
       <p id="adTrab" class="card">
@@ -97,6 +97,6 @@ function drawBox() {
 renderWorkers.wrap((inner) => () => {
   const workerList = inner();
   return adExiste() && netMode() !== 'guest' && workers.length
-    ? html`${drawBox()}${workerList}`
+    ? html`${drawDoubleWorkCard()}${workerList}`
     : workerList;
 });

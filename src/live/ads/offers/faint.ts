@@ -73,7 +73,7 @@ function setLying(isLying: boolean) {
   if (player.rig) player.rig.root.rotation.x = isLying ? -Math.PI / 2 : 0;
 }
 
-const isTooSoon = () => nowSeconds() - faintState.faintedAt < IGNORE_INPUT_TIME;
+const isInputIgnored = () => nowSeconds() - faintState.faintedAt < IGNORE_INPUT_TIME;
 
 function endFaint() {
   ANUNCIO.isFaintWindowOpen = false;
@@ -83,14 +83,14 @@ function endFaint() {
 }
 
 function acceptNight() {
-  if (!ANUNCIO.isFaintWindowOpen || isTooSoon()) return;
+  if (!ANUNCIO.isFaintWindowOpen || isInputIgnored()) return;
   cancelLoadingVideo('reviver');
   endFaint();
   faintState.passNight();
 }
 
 function watchVideo() {
-  if (isTooSoon()) return;
+  if (isInputIgnored()) return;
   adVer('reviver', wakeUpAtHome, (_, message) => {
     faintState.failureMessage = message;
     faintWindow.refresh();
@@ -121,7 +121,7 @@ function standUpAtHome() {
   updateHUD();
 }
 
-// the player lay there until the morning, so there is no night left to sleep through
+// if the player hasn't chosen by the morning, there is no night left to sleep through: they wake up at home and pay
 dawn.after(() => {
   if (!ANUNCIO.isFaintWindowOpen) return;
   cancelLoadingVideo('reviver');
@@ -146,7 +146,7 @@ faint.wrap((inner) => () => {
   }
   ANUNCIO.isFaintWindowOpen = true;
   profile.desmaiado = true;
-  // haunts don't attack a fainted player, so no invulnerable time is needed, in which the model would flicker
+  // invulnerable time would make the model flicker, and isn't needed: haunts don't attack a fainted player
   set(player, { act: null, invulnerableTime: 0 });
   setLying(true);
   set(faintState, { faintedAt: nowSeconds(), failureMessage: '', passNight: inner });
@@ -156,7 +156,7 @@ faint.wrap((inner) => () => {
 // if the page was reloaded before the player chose, the window opens again
 gameStarted.after(() => {
   if (!profile.desmaiado) return;
-  delete profile.desmaiado; // if there is no video any more, the night just passes
+  delete profile.desmaiado; // if videos are no longer available, the night just passes
   player.hp = 0;
   faint();
 });

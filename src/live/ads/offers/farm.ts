@@ -49,7 +49,8 @@ export function offerWater(): void {
 
 /** Offers feed if the player has animals, but no feed left. */
 export function offerFeed(): void {
-  if (bag.racao > 0 || !animals.length || !buildings.some((building) => building.feeder)) return;
+  if (bag.racao > 0 || !animals.length || !buildings.some((building) => building.troughPosition))
+    return;
   adOferta({
     kind: 'racao',
     icon: 'racao',

@@ -1,8 +1,8 @@
 import {
+  genderEnding,
   restoreTool,
   toolArt,
   toolBroke,
-  toolEnd,
   toolMax,
   wearToolSchema,
 } from '../../../defence/tools/wear';
@@ -31,8 +31,8 @@ const repairTool = deed('ad-tool', { t: wearToolSchema }, ({ t: tool }) => {
     return;
   }
   restoreTool(tool);
-  toast(`${toolArt(tool)} está consertad${toolEnd(tool)}: ${toolMax(tool)} usos.`);
-  floatText(pointAbove(player.pos, 2.4), `${itemName(tool)} nov${toolEnd(tool)}!`, 'info');
+  toast(`${toolArt(tool)} está consertad${genderEnding(tool)}: ${toolMax(tool)} usos.`);
+  floatText(pointAbove(player.pos, 2.4), `${itemName(tool)} nov${genderEnding(tool)}!`, 'info');
 });
 
 toolBroke.after((_, tool) => {
@@ -41,7 +41,7 @@ toolBroke.after((_, tool) => {
     kind: 'ferramenta',
     icon: tool,
     title: `${toolArt(tool)} quebrou!`,
-    text: `Veja um anúncio e ${toolEnd(tool) === 'a' ? 'ela' : 'ele'} volta novinh${toolEnd(tool)}, aqui mesmo`,
+    text: `Veja um anúncio e ${genderEnding(tool) === 'a' ? 'ela' : 'ele'} volta novinh${genderEnding(tool)}, aqui mesmo`,
     giveReward: () => {
       repairTool({ t: tool });
       updateSlots();

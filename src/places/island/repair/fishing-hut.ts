@@ -13,16 +13,17 @@ import {
   FISHING_HUT_TRANSFORM,
   pickFreshColour,
   pickStrawColour,
-  type Stage,
-  type Works,
+  type RepairSite,
+  type StageParts,
 } from './stage';
 
-// The fishing hut in its own coordinates: open towards +z, the floor 0.3 m above the ground.
+// Builds the fishing hut, the island's last repair. Points are in the hut's own coordinates: it is open towards +z, and
+// its floor is 0.3 m above the ground.
 
 const BUOY_COLOUR = 0xf07a2a;
 
-export const buildFishingHut = (works: Works) =>
-  buildStage(works, 5, 99, (parts) => {
+export const buildFishingHut = (site: RepairSite) =>
+  buildStage(site, 5, 99, (parts) => {
     const { solidPieces, glowingPieces, group, area, random } = parts;
     const netPieces: NetPiece[] = [];
     buildShed(parts);
@@ -36,7 +37,7 @@ export const buildFishingHut = (works: Works) =>
     }
     addSign(parts);
 
-    // one net hangs up to dry, another over the half-height wall
+    // one fishing net hangs up to dry, another over the half-height wall
     const addHangingNet = (x: number, y: number, z: number, angle: number, tilt = 0, size = 1) =>
       netPieces.push({
         shape: ilhaNetHangGeo(),
@@ -60,28 +61,28 @@ export const buildFishingHut = (works: Works) =>
     group.add(netMesh);
 
     // bucket and basket on the pier, where the net is cast
-    const catchX = ILHA_PX + 0.6;
-    const catchZ = 12.2;
-    ilhaPut(solidPieces, gCyl(0.17, 0.13, 0.26, 10), 0x7f98a8, ilhaMat(catchX, 0.23, catchZ));
-    ilhaPut(solidPieces, gCyl(0.15, 0.15, 0.02, 10), 0x6cc0e0, ilhaMat(catchX, 0.33, catchZ));
+    const bucketX = ILHA_PX + 0.6;
+    const bucketZ = 12.2;
+    ilhaPut(solidPieces, gCyl(0.17, 0.13, 0.26, 10), 0x7f98a8, ilhaMat(bucketX, 0.23, bucketZ));
+    ilhaPut(solidPieces, gCyl(0.15, 0.15, 0.02, 10), 0x6cc0e0, ilhaMat(bucketX, 0.33, bucketZ));
     ilhaPut(
       solidPieces,
       gCyl(0.24, 0.18, 0.26, 10),
       0xc9a050,
-      ilhaMat(catchX + 0.1, 0.23, catchZ + 0.6),
+      ilhaMat(bucketX + 0.1, 0.23, bucketZ + 0.6),
     );
     ilhaPut(
       solidPieces,
       gTorus(0.23, 0.03, 12),
       0xa8823a,
-      ilhaMat(catchX + 0.1, 0.36, catchZ + 0.6, 1, 1, 1, 1.57),
+      ilhaMat(bucketX + 0.1, 0.36, bucketZ + 0.6, 1, 1, 1, 1.57),
     );
     for (const x of [-0.07, 0.09]) {
       ilhaPut(
         solidPieces,
         gIco(0.09, 0),
         0xe0552f,
-        ilhaMat(catchX + 0.1 + x, 0.36, catchZ + 0.6 + x, 1.2, 0.6, 1),
+        ilhaMat(bucketX + 0.1 + x, 0.36, bucketZ + 0.6 + x, 1.2, 0.6, 1),
       );
     }
 
@@ -108,7 +109,7 @@ export const buildFishingHut = (works: Works) =>
     cat.rotation.y = ILHA_RANCHO.yaw + 0.3;
     group.add(cat);
     obra.cat = cat;
-    addObstacleFrom(works, 5, ILHA_RANCHO.x, ILHA_RANCHO.z, 1.5);
+    addObstacleFrom(site, 5, ILHA_RANCHO.x, ILHA_RANCHO.z, 1.5);
     for (const x of [1.25, 1.42]) {
       addPole(
         solidPieces,
@@ -129,7 +130,7 @@ export const buildFishingHut = (works: Works) =>
     }
   });
 
-function buildShed({ solidPieces, leafPieces, random }: Stage) {
+function buildShed({ solidPieces, leafPieces, random }: StageParts) {
   for (const z of [-0.7, 0.7])
     addBeam(
       solidPieces,
@@ -245,7 +246,7 @@ function buildShed({ solidPieces, leafPieces, random }: Stage) {
   }
 }
 
-function addFurnishings({ solidPieces, random }: Stage) {
+function addFurnishings({ solidPieces, random }: StageParts) {
   ilhaPut(
     solidPieces,
     gCyl(0.3, 0.27, 0.7, 12),
@@ -335,7 +336,7 @@ function covo(
   }
 }
 
-function addSign({ solidPieces, random }: Stage) {
+function addSign({ solidPieces, random }: StageParts) {
   for (const x of [-0.3, 0.3])
     addBeam(solidPieces, FISHING_HUT_TRANSFORM, 0x8a6a3a, [x, 2.62, 1.62], [x, 2.42, 1.66], 0.02);
   addBox(

@@ -12,24 +12,24 @@ import {
   pickRottenColour,
   pickStrawColour,
   pickWornColour,
-  type Stage,
-  type Works,
+  type RepairSite,
+  type StageParts,
 } from './stage';
 
-// Grandfather's hut in its own coordinates: the door faces +z, the floor is 0.72 m above the ground.
+// Builds grandfather's hut. Points are in the hut's own coordinates: its door faces +z.
 
 /** Half the width of the hut, in metres. */
 const HALF_WIDTH = 1.9;
 /** Half the depth of the hut, in metres. */
 const HALF_DEPTH = 1.5;
-/** Height of the floor, in metres. */
+/** Height of the hut's floor above the ground, in metres. */
 const FLOOR_HEIGHT = 0.72;
-/** Height at which the walls end, in metres. */
+/** Height of the walls' upper edge, in metres. */
 const WALL_TOP = 2.58;
 
-/** Stage 0: the roof and two corner posts, which the storm has blown down. */
-export const buildFallenRoof = (works: Works) =>
-  buildStage(works, 0, 1, ({ solidPieces, leafPieces, random }) => {
+/** Builds the roof and two corner posts that the storm has blown down. They lie there until the first repair. */
+export const buildFallenRoof = (site: RepairSite) =>
+  buildStage(site, 0, 1, ({ solidPieces, leafPieces, random }) => {
     addBeam(
       solidPieces,
       HUT_TRANSFORM,
@@ -102,7 +102,13 @@ export const buildFallenRoof = (works: Works) =>
     }
   });
 
-function addStraw(pieces: ScenePiece[], x: number, y: number, z: number, random: Stage['random']) {
+function addStraw(
+  pieces: ScenePiece[],
+  x: number,
+  y: number,
+  z: number,
+  random: StageParts['random'],
+) {
   addBox(
     pieces,
     HUT_TRANSFORM,
@@ -113,9 +119,9 @@ function addStraw(pieces: ScenePiece[], x: number, y: number, z: number, random:
   );
 }
 
-/** Stages 0 and 1: the remains of the walls. */
-export const buildFallenWalls = (works: Works) =>
-  buildStage(works, 0, 2, ({ solidPieces, random }) => {
+/** Builds the remains of the walls, which are there until the second repair. */
+export const buildFallenWalls = (site: RepairSite) =>
+  buildStage(site, 0, 2, ({ solidPieces, random }) => {
     for (let i = 0; i < 4; i++) {
       const y = 0.85 + 0.27 * i;
       const rowLength = 3.7 - 0.95 * i;
@@ -250,8 +256,8 @@ const ROOF_SLOPE = 0.466;
 /** Height of the roof's ridge, in metres. */
 const RIDGE_HEIGHT = 3.36;
 
-export const buildNewRoof = (works: Works) =>
-  buildStage(works, 1, 99, ({ solidPieces, leafPieces, random }) => {
+export const buildNewRoof = (site: RepairSite) =>
+  buildStage(site, 1, 99, ({ solidPieces, leafPieces, random }) => {
     for (const z of [-HALF_DEPTH, HALF_DEPTH]) {
       addBeam(
         solidPieces,
@@ -377,11 +383,14 @@ export const buildNewRoof = (works: Works) =>
     }
   });
 
-/** Adds a row of planks along a wall, from `start` to `end`, with gaps for the door and the window. */
+/**
+ * Adds a row of planks along a wall, from `start` to `end`, with gaps for the door and the window. All of these are
+ * coordinates along the wall, in metres; `wallPoint` returns the point on the floor for one of them.
+ */
 function addWallPlanks(
-  { solidPieces, random }: Stage,
+  { solidPieces, random }: StageParts,
   row: number,
-  wallPoint: (along: number) => readonly [x: number, z: number],
+  wallPoint: (distance: number) => readonly [x: number, z: number],
   isSideWall: boolean,
   start: number,
   end: number,
@@ -423,8 +432,8 @@ const gableShape = () =>
     return shape;
   });
 
-export const buildWallsAndDoor = (works: Works) =>
-  buildStage(works, 2, 99, (parts) => {
+export const buildWallsAndDoor = (site: RepairSite) =>
+  buildStage(site, 2, 99, (parts) => {
     const { solidPieces, glowingPieces, group, area, random } = parts;
     for (let i = 0; i < 7; i++) {
       addWallPlanks(

@@ -10,15 +10,15 @@ import {
   buildStage,
   pickFreshColour,
   pickRottenColour,
-  type Works,
+  type RepairSite,
 } from './stage';
 
-/** z of the piles on both sides of the pier. */
-const PILE_Z = [8.6, 10.8, 13, 15.2];
+/** z of the wooden posts that carry the pier, on both sides. */
+const POST_Z = [8.6, 10.8, 13, 15.2];
 
-export const buildBrokenPier = (works: Works) =>
-  buildStage(works, 0, 3, ({ solidPieces, random }) => {
-    for (const [i, z] of PILE_Z.entries()) {
+export const buildBrokenPier = (site: RepairSite) =>
+  buildStage(site, 0, 3, ({ solidPieces, random }) => {
+    for (const [i, z] of POST_Z.entries()) {
       for (const side of [-1, 1]) {
         const topY = 0.15 + 0.5 * random() - 0.08 * i;
         const lean = 0.25 * (random() - 0.5);
@@ -101,8 +101,8 @@ export const buildBrokenPier = (works: Works) =>
     }
   });
 
-export const buildNewPier = (works: Works) =>
-  buildStage(works, 3, 99, ({ solidPieces, glowingPieces, group, area, random }) => {
+export const buildNewPier = (site: RepairSite) =>
+  buildStage(site, 3, 99, ({ solidPieces, glowingPieces, group, area, random }) => {
     for (let z = 7.6; z < 15.5; z += 0.45) {
       addBox(
         solidPieces,
@@ -122,7 +122,7 @@ export const buildNewPier = (works: Works) =>
         [PIER_X + 0.8 * side, -0.06, 15.4],
         0.14,
       );
-      for (const z of PILE_Z) {
+      for (const z of POST_Z) {
         const x = PIER_X + 1.02 * side;
         addPole(
           solidPieces,
@@ -136,7 +136,7 @@ export const buildNewPier = (works: Works) =>
         ilhaPut(solidPieces, gCyl(0.13, 0.13, 0.04, 8), 0xf3e6c8, ilhaMat(x, 0.61, z));
       }
     }
-    for (const z of PILE_Z)
+    for (const z of POST_Z)
       addBeam(
         solidPieces,
         undefined,
@@ -214,7 +214,7 @@ const hullShape = () =>
     () => new CylinderGeometry(0.5, 0.42, 2.2, 12, 1, false, -Math.PI / 2, Math.PI),
   );
 
-/** Builds a red rowing boat that points along z. It rocks about its origin. */
+/** Builds a red rowing boat that points along z. Its origin is the point about which it rocks. */
 function buildDinghy(random: () => number): Group {
   const solidPieces: ScenePiece[] = [];
   ilhaPut(solidPieces, hullShape(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));

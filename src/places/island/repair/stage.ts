@@ -12,36 +12,35 @@ import {
 } from '../../scenery/pieces';
 import { ILHA_HUT, ILHA_RANCHO, obra } from '../island';
 
-// Functions that build what the repairs change. Each stage is a group of its own, which is shown or hidden as a whole.
+// Functions that build what the repairs of grandfather's island change. What a repair adds or removes is a group of its
+// own, which is shown or hidden as a whole.
 
-/** The island while it is built. */
-export interface Works {
+/** The island, for the functions that build its ruins and repairs. */
+export interface RepairSite {
   ground: Ground;
   area: number;
   /** random generator with a fixed seed, so that the island always looks the same */
   random: () => number;
 }
 
-/** A stage while it is built. */
-export interface Stage extends Works {
+/** A group that is being built, with lists to which its pieces are added. */
+export interface StageParts extends RepairSite {
   group: Group;
-  /** solid pieces */
   solidPieces: ScenePiece[];
   /** pieces that are visible from both sides */
   leafPieces: ScenePiece[];
-  /** glowing pieces */
   glowingPieces: ScenePiece[];
 }
 
-/** Builds a group that is shown from `firstStage` of the repairs on, and hidden again from `endStage` on. */
+/** Builds a group that is shown once `shownFromRepair` repairs are finished, and hidden once `hiddenFromRepair` are. */
 export function buildStage(
-  works: Works,
-  firstStage: number,
-  endStage: number,
-  addPieces: (parts: Stage) => void,
+  site: RepairSite,
+  shownFromRepair: number,
+  hiddenFromRepair: number,
+  addPieces: (parts: StageParts) => void,
 ): void {
-  const parts: Stage = {
-    ...works,
+  const parts: StageParts = {
+    ...site,
     group: new Group(),
     solidPieces: [],
     leafPieces: [],
@@ -57,18 +56,18 @@ export function buildStage(
     if (pieces.length) group.add(ilhaMesh(pieces, kind));
   }
   group.visible = false;
-  works.ground.group.add(group);
-  obra.groups.push({ group, firstStage, endStage });
+  site.ground.group.add(group);
+  obra.groups.push({ group, shownFromRepair, hiddenFromRepair });
 }
 
-/** Adds an obstacle that exists from `firstStage` on. The point is in the island's coordinates. */
+/** Adds an obstacle, in the island's coordinates, that exists once `shownFromRepair` repairs are finished. */
 export const addObstacleFrom = (
-  { area }: Works,
-  firstStage: number,
+  { area }: RepairSite,
+  shownFromRepair: number,
   x: number,
   z: number,
   radius: number,
-) => obra.obs.push({ firstStage, obstacle: { ...toInnerWorld(area, x, z), radius } });
+) => obra.obs.push({ shownFromRepair, obstacle: { ...toInnerWorld(area, x, z), radius } });
 
 const transformOf = ({ x, z, yaw }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, yaw);
 /** Transform from the hut's coordinates to the island's. */

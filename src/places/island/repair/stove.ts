@@ -13,8 +13,8 @@ import {
   HUT_TRANSFORM,
   pickFreshColour,
   pickStoneColour,
-  type Stage,
-  type Works,
+  type RepairSite,
+  type StageParts,
 } from './stage';
 
 /** Positions of the stove, left of the hut, and of the cistern at its front right corner, in the hut's coordinates. */
@@ -29,8 +29,8 @@ const hutToIsland = (x: number, y: number, z: number) => {
   return [point.x, y, point.z] as const;
 };
 
-export const buildStoveAndCistern = (works: Works) =>
-  buildStage(works, 4, 99, (parts) => {
+export const buildStoveAndCistern = (site: RepairSite) =>
+  buildStage(site, 4, 99, (parts) => {
     buildStove(parts);
     buildCistern(parts);
     for (const [x, z, radius] of [
@@ -38,36 +38,42 @@ export const buildStoveAndCistern = (works: Works) =>
       [CISTERN_X, CISTERN_Z, 0.62],
     ] as const) {
       const point = ilhaHutXZ(x, z);
-      addObstacleFrom(works, 4, point.x, point.z, radius);
+      addObstacleFrom(site, 4, point.x, point.z, radius);
     }
   });
 
-function buildStove({ solidPieces, group, area, random }: Stage) {
-  const toHut = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
+function buildStove({ solidPieces, group, area, random }: StageParts) {
+  const stoveToHut = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
   for (const side of [-1, 1])
     addBox(
       solidPieces,
       HUT_TRANSFORM,
       pickStoneColour(random),
-      toHut(0.5 * side, 0.42, 0),
+      stoveToHut(0.5 * side, 0.42, 0),
       [0.32, 0.84, 0.9],
     );
   addBox(
     solidPieces,
     HUT_TRANSFORM,
     pickStoneColour(random),
-    toHut(0, 0.42, -0.34),
+    stoveToHut(0, 0.42, -0.34),
     [1.1, 0.84, 0.24],
   );
-  addBox(solidPieces, HUT_TRANSFORM, pickStoneColour(random), toHut(0, 0.1, 0), [1.2, 0.2, 0.95]);
-  addBox(solidPieces, HUT_TRANSFORM, 0x1d1714, toHut(0, 0.45, -0.12), [0.68, 0.6, 0.3]);
+  addBox(
+    solidPieces,
+    HUT_TRANSFORM,
+    pickStoneColour(random),
+    stoveToHut(0, 0.1, 0),
+    [1.2, 0.2, 0.95],
+  );
+  addBox(solidPieces, HUT_TRANSFORM, 0x1d1714, stoveToHut(0, 0.45, -0.12), [0.68, 0.6, 0.3]);
   for (let i = 0; i < 16; i++) {
     const side = i % 2 ? 1 : -1;
     const isFront = i < 8;
     const x = isFront ? side * (0.42 + 0.16 * random()) : side * 0.66;
     const z = isFront ? 0.45 : -0.4 + 0.8 * random();
     const transform = ilhaMat(
-      ...toHut(x, 0.12 + 0.68 * random(), z),
+      ...stoveToHut(x, 0.12 + 0.68 * random(), z),
       0.13,
       0.1,
       0.1,
@@ -76,45 +82,51 @@ function buildStove({ solidPieces, group, area, random }: Stage) {
     );
     ilhaPut(solidPieces, gIco(1, 0), pickStoneColour(random), transform, HUT_TRANSFORM);
   }
-  addBox(solidPieces, HUT_TRANSFORM, 0x3a3633, toHut(0, 0.88, 0), [1.36, 0.07, 0.98]);
+  addBox(solidPieces, HUT_TRANSFORM, 0x3a3633, stoveToHut(0, 0.88, 0), [1.36, 0.07, 0.98]);
   // a pot and a clay kettle
   ilhaPut(
     solidPieces,
     gCyl(0.2, 0.17, 0.24, 12),
     0x4a4643,
-    ilhaMat(...toHut(-0.28, 1.03, 0.08)),
+    ilhaMat(...stoveToHut(-0.28, 1.03, 0.08)),
     HUT_TRANSFORM,
   );
   ilhaPut(
     solidPieces,
     gTorus(0.2, 0.02, 12),
     0x6a6663,
-    ilhaMat(...toHut(-0.28, 1.15, 0.08), 1, 1, 1, Math.PI / 2),
+    ilhaMat(...stoveToHut(-0.28, 1.15, 0.08), 1, 1, 1, Math.PI / 2),
     HUT_TRANSFORM,
   );
-  ilhaPut(solidPieces, gIco(0.17, 1), 0xb8643c, ilhaMat(...toHut(0.3, 1.05, 0.1)), HUT_TRANSFORM);
+  ilhaPut(
+    solidPieces,
+    gIco(0.17, 1),
+    0xb8643c,
+    ilhaMat(...stoveToHut(0.3, 1.05, 0.1)),
+    HUT_TRANSFORM,
+  );
   addPole(
     solidPieces,
     HUT_TRANSFORM,
     0xb8643c,
-    toHut(0.4, 1.06, 0.14),
-    toHut(0.56, 1.2, 0.2),
+    stoveToHut(0.4, 1.06, 0.14),
+    stoveToHut(0.56, 1.2, 0.2),
     0.03,
   );
   ilhaPut(
     solidPieces,
     gCyl(0.06, 0.09, 0.07, 8),
     0x8a4a2c,
-    ilhaMat(...toHut(0.3, 1.22, 0.1)),
+    ilhaMat(...stoveToHut(0.3, 1.22, 0.1)),
     HUT_TRANSFORM,
   );
 
-  const chimneyTop = toHut(0, 2.32, -0.42);
+  const chimneyTop = stoveToHut(0, 2.32, -0.42);
   addBox(
     solidPieces,
     HUT_TRANSFORM,
     pickStoneColour(random),
-    toHut(0, 1.55, -0.42),
+    stoveToHut(0, 1.55, -0.42),
     [0.42, 1.4, 0.36],
   );
   addBox(solidPieces, HUT_TRANSFORM, pickStoneColour(random), chimneyTop, [0.56, 0.12, 0.5]);
@@ -125,8 +137,8 @@ function buildStove({ solidPieces, group, area, random }: Stage) {
       solidPieces,
       HUT_TRANSFORM,
       pickFreshColour(random),
-      toHut(1.15 + x, y, -0.45),
-      toHut(1.15 + x, y, 0.35),
+      stoveToHut(1.15 + x, y, -0.45),
+      stoveToHut(1.15 + x, y, 0.35),
       0.115,
     );
   }
@@ -138,10 +150,10 @@ function buildStove({ solidPieces, group, area, random }: Stage) {
   for (const x of [-0.2, 0.2])
     ilhaPut(flamePieces, gIco(0.07, 0), 0xff5a20, ilhaMat(x, 0.04, 0.04));
   const fire = ilhaMesh(flamePieces, 'glow');
-  fire.position.set(...hutToIsland(...toHut(0, 0.21, 0.14)));
+  fire.position.set(...hutToIsland(...stoveToHut(0, 0.21, 0.14)));
   group.add(fire);
   obra.fire = fire;
-  ilhaHalo(group, area, ...hutToIsland(...toHut(0, 0.5, 0.5)), 2.8, 0xffa850, 4);
+  ilhaHalo(group, area, ...hutToIsland(...stoveToHut(0, 0.5, 0.5)), 2.8, 0xffa850, 4);
 
   const smokePuffs = new Group();
   const [x, y, z] = hutToIsland(...chimneyTop);
@@ -155,13 +167,14 @@ function buildStove({ solidPieces, group, area, random }: Stage) {
   group.add(smokePuffs);
 }
 
-function buildCistern({ solidPieces, random }: Stage) {
-  const toHut = (x: number, y: number, z: number) => [CISTERN_X + x, y, CISTERN_Z + z] as const;
+function buildCistern({ solidPieces, random }: StageParts) {
+  const cisternToHut = (x: number, y: number, z: number) =>
+    [CISTERN_X + x, y, CISTERN_Z + z] as const;
   ilhaPut(
     solidPieces,
     gCyl(0.5, 0.46, 1.05, 14),
     0x9a6a3c,
-    ilhaMat(...toHut(0, 0.62, 0)),
+    ilhaMat(...cisternToHut(0, 0.62, 0)),
     HUT_TRANSFORM,
   );
   for (const y of [0.25, 0.62, 1]) {
@@ -169,7 +182,7 @@ function buildCistern({ solidPieces, random }: Stage) {
       solidPieces,
       gCyl(0.52, 0.52, 0.06, 14),
       0x3a3633,
-      ilhaMat(...toHut(0, y, 0)),
+      ilhaMat(...cisternToHut(0, y, 0)),
       HUT_TRANSFORM,
     );
   }
@@ -177,26 +190,33 @@ function buildCistern({ solidPieces, random }: Stage) {
     solidPieces,
     gCyl(0.45, 0.45, 0.03, 14),
     0x6cc0e0,
-    ilhaMat(...toHut(0, 1.14, 0)),
+    ilhaMat(...cisternToHut(0, 1.14, 0)),
     HUT_TRANSFORM,
   );
   addBox(
     solidPieces,
     HUT_TRANSFORM,
     pickFreshColour(random),
-    toHut(-0.2, 1.18, 0.05),
+    cisternToHut(-0.2, 1.18, 0.05),
     [0.5, 0.05, 0.92],
     [0, 0.15, 0],
   );
-  addBox(solidPieces, HUT_TRANSFORM, 0x8a8580, toHut(0, 0.34, 0.54), [0.06, 0.06, 0.16]);
+  addBox(solidPieces, HUT_TRANSFORM, 0x8a8580, cisternToHut(0, 0.34, 0.54), [0.06, 0.06, 0.16]);
   ilhaPut(
     solidPieces,
     gCyl(0.17, 0.13, 0.24, 10),
     0x8a8d92,
-    ilhaMat(...toHut(0.02, 0.12, 0.75)),
+    ilhaMat(...cisternToHut(0.02, 0.12, 0.75)),
     HUT_TRANSFORM,
   );
   // half a bamboo pipe leads rainwater from the roof into the cistern
   addPole(solidPieces, HUT_TRANSFORM, 0xb8b060, [-2.2, 2.5, 2.08], [2.35, 2.3, 2.08], 0.06);
-  addBeam(solidPieces, HUT_TRANSFORM, 0xa09850, [2.35, 2.3, 2.08], toHut(0.05, 1.2, 0.05), 0.08);
+  addBeam(
+    solidPieces,
+    HUT_TRANSFORM,
+    0xa09850,
+    [2.35, 2.3, 2.08],
+    cisternToHut(0.05, 1.2, 0.05),
+    0.08,
+  );
 }

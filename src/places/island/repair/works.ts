@@ -5,9 +5,9 @@ import { buildFallenRoof, buildFallenWalls, buildNewRoof, buildWallsAndDoor } fr
 import { buildBrokenPier, buildNewPier } from './pier';
 import { buildStoveAndCistern } from './stove';
 
-/** Builds the ruins and all that is repaired, and registers them in `obra`. */
+/** Builds the island's ruins and all that replaces them, and registers them in `obra`, which shows and hides them. */
 export function ilhaBuildObra(ground: Ground, area: number): void {
-  const works = { ground, area, random: mulberry32(9191) };
+  const site = { ground, area, random: mulberry32(9191) };
   for (const build of [
     buildFallenRoof,
     buildFallenWalls,
@@ -18,6 +18,6 @@ export function ilhaBuildObra(ground: Ground, area: number): void {
     buildStoveAndCistern,
     buildFishingHut,
   ]) {
-    build(works);
+    build(site);
   }
 }

@@ -34,7 +34,7 @@ export function counterSide(
   item: string,
   price: number,
   remainingDemand: number,
-  makeSellAction: (n: number) => () => void,
+  makeSellAction: (count: number) => () => void,
 ) {
   const ownedCount = have(item);
   const maxCount = Math.min(ownedCount, remainingDemand);

@@ -36,16 +36,16 @@ const panelState = {
   selectedCategory: {} as Record<string, string>,
   selectedItem: {} as Record<string, string>,
 };
-const openShop = () => PORTO_VENDORS[panelState.shopIndex] as Vendor;
+const currentVendor = () => PORTO_VENDORS[panelState.shopIndex] as Vendor;
 
-/** Returns a click handler that does the work and redraws the panel. */
+/** Returns a click handler that calls `work`, then redraws the panel. */
 const thenRefresh = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
 
 function drawHead() {
-  const { look, greet } = openShop();
+  const { look, greet } = currentVendor();
   const halfDayText = portoTarde() ? 'nesta tarde' : 'nesta manhã';
   return traderHead({
     look,
@@ -65,7 +65,7 @@ function sortedItems(kind: Vendor['kind'], category: string) {
 }
 
 function sellAllButton() {
-  const { kind } = openShop();
+  const { kind } = currentVendor();
   const totalValue = saleValue(portoPlano(panelState.shopIndex), portoPreco);
   const isFishShop = kind === 'peixaria';
   const isCompact = compactUI();
@@ -99,7 +99,7 @@ function sellAllButton() {
 }
 
 function drawContent() {
-  const { kind } = openShop();
+  const { kind } = currentVendor();
   const categories = PORTO_CATS[kind];
   const selectedCategory =
     categories.find(({ key }) => key === panelState.selectedCategory[kind])?.key ??
@@ -131,7 +131,7 @@ function drawContent() {
 
 const panel = makePanel({
   id: 'portoPanel',
-  title: () => openShop().shop,
+  title: () => currentVendor().shop,
   isWide: true,
   headerContent: drawHead,
   draw: drawContent,
@@ -139,6 +139,8 @@ const panel = makePanel({
 
 openPortoFeira.answer((i) => {
   panelState.shopIndex = PORTO_VENDORS[i] ? i : 0;
-  document.getElementById('portoPanel')?.classList.toggle('fish', openShop().kind === 'peixaria');
+  document
+    .getElementById('portoPanel')
+    ?.classList.toggle('fish', currentVendor().kind === 'peixaria');
   if (panel.open()) document.getElementById('portoPanelClose')?.focus({ preventScroll: true });
 });

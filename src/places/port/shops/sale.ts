@@ -2,10 +2,10 @@ import { sfx } from '../../../engine/sound/sfx';
 import { have, take } from '../../../farm/bag';
 import { orderReserve } from '../../../shell/market/trade';
 
-// Shared by all shops away from the farm.
+// Functions for selling items, shared by all shops away from the farm.
 
 /** Items that are sold together, with their numbers. */
-export type Sale = readonly (readonly [k: string, n: number])[];
+export type Sale = readonly (readonly [item: string, count: number])[];
 
 /**
  * Returns how many of these items to sell, in their order: no more than the shop still buys, and none that the
@@ -14,7 +14,7 @@ export type Sale = readonly (readonly [k: string, n: number])[];
 export function planSale(
   goods: readonly string[],
   remainingDemand: number,
-): [k: string, n: number][] {
+): [item: string, count: number][] {
   let remaining = remainingDemand;
   return goods.flatMap((item) => {
     const count = Math.max(0, Math.min(have(item) - orderReserve(item), remaining));

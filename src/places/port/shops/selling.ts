@@ -23,7 +23,7 @@ declare module '../../../farm/money' {
 const PORTO_MULT = 1.5;
 /** Price of materials in the port, as a multiple of the farm's. */
 const PORTO_MAT = 1.2;
-/** Items that both shops together buy in half a day. */
+/** Maximum number of items that both shops together buy in half a day. */
 const PORTO_CAP = 40;
 
 /** Sea animals, which the net and the traps catch. */
@@ -31,7 +31,7 @@ export const SEA_ANIMALS = ['caranguejo', 'robalo', 'garoupa'];
 
 /** True in the second half of the trading day, from 13:00 until dawn. */
 export const portoTarde = () => hourNow() >= 13;
-/** Number of the current half day. */
+/** Returns the number of the current half day, counted from the farm's first day. */
 const portoTurno = () => 2 * game.day + (portoTarde() ? 1 : 0);
 
 /** Returns how many items both shops together still buy in this half day. */
@@ -100,6 +100,7 @@ export function sellAllItems(shopIndex: number): string[] {
 /** Items and numbers that "sell all" would sell now. */
 export const portoPlano = (shopIndex: number) => planSale(sellAllItems(shopIndex), portoLeft());
 
+/** Takes the sold items from the player and counts them towards the port's limit. Returns their number. */
 function recordSale(sale: Sale): number {
   const { porto } = bag;
   if (porto.day !== portoTurno()) set(porto, { day: portoTurno(), sold: {} });
@@ -121,7 +122,7 @@ function refusalText(item: string, shop: Vendor): string {
     : 'O porto já comprou o que podia nesta manhã. Volte à tarde (depois das 13h).';
 }
 
-/** Sells up to n of an item in a shop, limited by what the player has and what the port still buys. */
+/** Sells up to `n` of the item `k` in shop number `i`: no more than the player has and the port still buys. */
 export const portoVende = deed(
   'portoVende',
   { i: listIndex, k: keyText, n: amount },
@@ -143,7 +144,7 @@ export const portoVende = deed(
   },
 );
 
-/** Sells everything that portoPlano lists for a shop. */
+/** Sells everything that `portoPlano` lists for shop number `i`. */
 export const portoVendeTudo = deed('portoVendeTudo', { i: listIndex }, ({ i: shopIndex }) => {
   const shop = PORTO_VENDORS[shopIndex];
   const sale = portoPlano(shopIndex);

@@ -8,30 +8,30 @@ import { findRockAction, findTreeAction } from './tool-actions';
 // The Use action: the E key, and the phone's button. A thing at a spot needs no entry here: a row of `SPOT_KINDS`
 // (`farm/use.ts`) says what it does. Everything else that can be used has an entry.
 
-const findNothing = (): UseAction | null => null;
+const findNothingYet = (): UseAction | null => null;
 
 /**
  * Functions that look for something to use, in order of priority. Each returns what it would do here, or null. The
  * module that knows the thing fills in its entry: `ACTION_FINDERS.fishing = () => …`.
  */
 export const ACTION_FINDERS = {
-  fishing: findNothing,
+  fishing: findNothingYet,
   /** what the held tool is for, in a mine or the valley */
-  vein: findNothing,
-  valleyTree: findNothing,
+  vein: findNothingYet,
+  valleyTree: findNothingYet,
   /** things in the house, a mine or the valley */
-  inside: findNothing,
-  /** the valley's water, with any other item in hand */
-  shore: findNothing,
+  inside: findNothingYet,
+  /** fishing in the valley, if the held tool has nothing to do there */
+  shore: findNothingYet,
   /** always returns something in places beyond the farm, so that the farm's things below are skipped */
-  hint: findNothing,
-  fire: findNothing,
+  hint: findNothingYet,
+  fire: findNothingYet,
   /** a damaged piece of fence beside the player */
-  mending: findNothing,
+  mending: findNothingYet,
   /** the nearest spot, or animal with something to collect */
   near: findNearestAction,
-  fence: findNothing,
-  carcass: findNothing,
+  fence: findNothingYet,
+  carcass: findNothingYet,
   tree: findTreeAction,
   rock: findRockAction,
   /** the thing on whose mark the player stands, if the held item is useless on the field */

@@ -38,7 +38,7 @@ function fieldVerb(i: number, j: number): string | null {
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
-  return aimValue(i, j, tool) ? (itemOf(tool)?.bed?.verb ?? 'Plantar') : null;
+  return aimValue(i, j, tool) ? (itemOf(tool)?.bedWork?.verb ?? 'Plantar') : null;
 }
 
 /**

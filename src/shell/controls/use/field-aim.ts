@@ -10,7 +10,7 @@ import { isTileTool } from '../../hotbar';
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return RIPE_VALUE;
-  const value = itemOf(item)?.bed?.preference?.(tile) ?? 1;
+  const value = itemOf(item)?.bedWork?.preference?.(tile) ?? 1;
   return value && isTileTool(item) && !whyNotUse(item, i, j) ? value : 0;
 });
 
@@ -42,10 +42,11 @@ export function aimTile(): { i: number; j: number } {
       const cosToForward = distance < 0.35 ? 1 : (dx * forwardX + dz * forwardZ) / distance;
       const isBehind = cosToForward < -0.55 && distance > 1.1;
       const cost = distance * (1.5 - 0.6 * cosToForward) + (isBehind ? BEHIND_PENALTY : 0);
-      if (distance > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= leastScore) continue; // not the best, even with a ripe crop
+      // out of reach, or not the best square even with a ripe crop
+      if (distance > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= leastScore) continue;
       const isTilled = getTile(i, j)?.isTilled;
       const value = isBehind && !isTilled ? 0 : aimValue(i, j, tool);
-      // the hoe needs untilled ground
+      // a square where nothing can be done is chosen only if it's tilled and in front, and never for the hoe
       if (!value && (!isTilled || cosToForward <= 0 || tool === 'enxada')) continue;
       const score = value ? cost - 0.25 * value : cost + USELESS_PENALTY;
       if (score >= leastScore) continue;

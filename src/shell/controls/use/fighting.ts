@@ -36,7 +36,7 @@ function fight() {
   pressSword();
 }
 
-/** Returns the attack that the button would do now, or null. */
+/** Returns the attack that the phone's button does during a fight; otherwise null. */
 export const findAttackAction = hook((): UseAction | null =>
   isFighting()
     ? { verb: 'Atacar', usesHeldItem: true, isIdle: !wouldStrokeHit(), use: fight }

@@ -8,7 +8,7 @@ import { distanceToMark, spotKind, useSpot } from '../../../farm/use';
 import { act } from '../act';
 import { distTo, isPlayerOffMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
 import { touch } from '../touch';
-import { AT_DISTANCE, isPlayerAt, nearbyWorkName } from './player-position';
+import { AT_DISTANCE, findToolTargetName, isPlayerAt } from './player-position';
 
 /** Distance in metres from a thing's mark up to which the player may have meant that thing. */
 const MAX_MARK_DISTANCE = 1.6;
@@ -29,9 +29,9 @@ function isAtItsBuilding({ id }: Spot): boolean {
  * `isTilledAhead`: the square ahead is tilled, so the player hardly means a thing without a mark.
  */
 export function useWhatWasMeant(isTilledAhead: boolean): boolean {
-  if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
-  // a building site is used from as far away as by a click if the player brings something; otherwise it says what is
-  // missing
+  if (touch.on && player.tool === 'espada') return false; // the button said "Atacar" (attack)
+  // a building site for which the player brings something is used from as far away as by a click; any other one
+  // (`semPerto`) only from close by, where it says what is missing
   const siteReach = (spot: Spot) => (spot.semPerto ? 1 : CLICK_REACH);
   const site = spots.find(
     (spot) => spot.id.startsWith('obra:') && distTo(spotTarget(spot)) < siteReach(spot),
@@ -51,10 +51,10 @@ export function useWhatWasMeant(isTilledAhead: boolean): boolean {
       ? null
       : nearest(spots.filter(hasNoMark), spotDist, USE_DISTANCE + EXTRA_DISTANCE));
   const label = meantSpot?.id.startsWith('terreno:') ? 'placa' : (meantSpot?.label ?? '');
-  const toolTargetName = nearbyWorkName(REACH + EXTRA_DISTANCE);
+  const toolTargetName = findToolTargetName(REACH + EXTRA_DISTANCE);
   const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();
   const target = meantSpot && !toolTargetName ? spotTarget(meantSpot) : null;
-  // if a click would work from here
+  // does what a click would do, if the thing is near enough for that
   if (target && distTo(target) <= CLICK_REACH && !isPlayerOffMark(target)) act(target);
   else if (name) toast(`Chegue mais perto d${articleOf(name)} ${name}.`);
   return !!name;

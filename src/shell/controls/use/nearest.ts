@@ -5,7 +5,7 @@ import { turnPlayerTo } from '../../../farm/actions';
 import { CLICK_REACH } from '../../../farm/player';
 import { spotKind, useSpot } from '../../../farm/use';
 import { spotDist, USE_DISTANCE } from '../targets';
-import { isIdle, nearbyWorkName, spotAtMark } from './player-position';
+import { findToolTargetName, isIdle, spotAtMark } from './player-position';
 import { createSpotAction, type UseAction } from './spot-use';
 
 /** An animal with something to collect. */
@@ -15,7 +15,7 @@ interface ReadyAnimal {
   collect(): void;
 }
 
-/** Returns the nearest animal with something to collect. */
+/** Returns the nearest animal with something to collect. Implemented by `household/animals.ts`. */
 export const findReadyAnimal = hook((): ReadyAnimal | null => null);
 
 /** Returns the action that turns the player to a spot and uses it. On visits, `use` is another function. */
@@ -30,7 +30,7 @@ export const createFacingSpotAction = (spot: Spot, use: (id: string) => void = u
 export function findNearestAction(): UseAction | null {
   const readyAnimal = findReadyAnimal();
   const distanceOf = (s: Spot) =>
-    spotKind(s.id).kind?.prefersTool && nearbyWorkName(CLICK_REACH) ? Infinity : spotDist(s);
+    spotKind(s.id).kind?.prefersTool && findToolTargetName(CLICK_REACH) ? Infinity : spotDist(s);
   const spot = nearest(
     spots,
     (s) => (isIdle(s) ? Infinity : distanceOf(s)),

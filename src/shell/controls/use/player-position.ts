@@ -18,7 +18,7 @@ export const isPlayerAt = (building: Building) =>
   distanceToRect(player.pos, footprint(building.type, building.x, building.z, building.rot)) <
   AT_DISTANCE;
 
-/** True if there is nothing to do at a spot now. */
+/** True if there is nothing to do at a spot at the moment. */
 export function isIdle({ id }: Spot): boolean {
   const { kind, idSuffix } = spotKind(id);
   return kind?.isIdle?.(idSuffix) ?? false;
@@ -37,7 +37,7 @@ export function spotAtMark() {
 export const isAtDoor = () => spotAtMark()?.id === 'casa';
 
 /** Returns the name of the thing within this distance that the held tool is for, or an empty string. */
-export function nearbyWorkName(maxDistance: number): string {
+export function findToolTargetName(maxDistance: number): string {
   const { tool, pos } = player;
   if (tool === 'machado' && treeAt(pos.x, pos.z, maxDistance)) return 'árvore';
   return tool === 'picareta' && rockAt(pos.x, pos.z, maxDistance) ? 'pedra' : '';

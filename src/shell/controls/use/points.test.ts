@@ -92,7 +92,7 @@ test('a use point is on the first side where there is room and nothing is tilled
 });
 
 test('the use points of troughs, sale signs and doors are where the player can use them', () => {
-  addTestBuilding(3, { type: 'galinheiro', rot: 1, feeder: { x: 21, z: 20 } });
+  addTestBuilding(3, { type: 'galinheiro', rot: 1, troughPosition: { x: 21, z: 20 } });
   const trough = addSpot('cocho:3', 21, 20);
   const sign = addSpot('terreno:1,0', 5, 5, { outDirection: [-1, 0] });
   const signWithoutDirection = addSpot('terreno:0,1', 5, 5);

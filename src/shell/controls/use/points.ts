@@ -46,7 +46,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     const { x, z, outDirection } = spot;
     return outDirection ? { kind, x, z, rot: 0, half: 0.3, own: [], outDirection } : null;
   }
-  if (kind === 'casa') return { kind: kind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
+  if (kind === 'casa') return { kind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
   const edgeDistance = spotKind(spot.id).kind?.halfWidth;
   if (edgeDistance === undefined) return null;
   if (kind === 'poco') {
@@ -59,7 +59,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     };
   }
   const building = findBuilding(Number(buildingId));
-  if (!building || (kind === 'cocho' && !building.feeder)) return undefined;
+  if (!building || (kind === 'cocho' && !building.troughPosition)) return undefined;
   return {
     kind,
     x: building.x,
@@ -67,7 +67,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     rot: building.rot,
     half: edgeDistance,
     own: building.obs,
-    feeder: building.feeder,
+    feeder: building.troughPosition,
   };
 });
 
@@ -105,7 +105,7 @@ function usoCands({
   }));
 }
 
-/** True if there is room for a person to stand. */
+/** True if there is room for a person to stand at a possible use point. */
 function usoLivre({ x, z, own: ownColliders }: UseBase, candidate: Candidate): boolean {
   const solids = navSolidsNear((x + candidate.x) / 2, (z + candidate.z) / 2, 3);
   if (solids.some((o) => distanceToObstacle(candidate.x, candidate.z, o) < MIN_CLEARANCE))
@@ -122,7 +122,7 @@ function usoLivre({ x, z, own: ownColliders }: UseBase, candidate: Candidate): b
   );
 }
 
-/** True if the ground there is tilled. */
+/** True if the ground at this point is tilled. */
 export function usoArado({ x, z }: Pos): boolean {
   const { i, j } = tileIJ(x, z);
   return getTile(i, j)?.isTilled ?? false;

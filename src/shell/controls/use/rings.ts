@@ -57,9 +57,9 @@ function offerRing(place: Spot | UsePoint, distance: number) {
   for (let index = 0; index < MAX_RINGS; index++) {
     const ring = rings[index] as Ring;
     if (ring.place && ring.distance <= distance) continue;
-    for (let later = MAX_RINGS - 1; later > index; later--) {
-      const farther = rings[later] as Ring;
-      const nearer = rings[later - 1] as Ring;
+    for (let laterIndex = MAX_RINGS - 1; laterIndex > index; laterIndex--) {
+      const farther = rings[laterIndex] as Ring;
+      const nearer = rings[laterIndex - 1] as Ring;
       farther.place = nearer.place;
       farther.distance = nearer.distance;
     }

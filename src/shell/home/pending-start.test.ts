@@ -4,8 +4,8 @@ import { SAVE_KEY } from '../../farm/saved';
 import { currentFarm, setCurrentFarm, signedInAccountId } from '../save-file';
 import { startGame } from './begin';
 import { bindHome, homeView, renderHome, startAlone } from './home';
-import { resumeWish } from './next-page';
-import { passWishToNextPage } from './wishes';
+import { resumePendingStart } from './next-page';
+import { passPendingStartToNextPage } from './pending-start';
 
 const startGameMock = vi.fn((_isNewFarm: boolean) => {});
 startGame.replace(startGameMock);
@@ -34,11 +34,11 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
     vi.useFakeTimers({ toFake: ['Date'] });
     startAlone(isNewFarm);
     const restore = changeMeanwhile();
-    passWishToNextPage();
+    passPendingStartToNextPage();
     startGameMock.mockClear();
     setCurrentFarm(SAVE_KEY); // the new page opens with another farm
-    resumeWish();
-    resumeWish(); // a second reload does nothing
+    resumePendingStart();
+    resumePendingStart(); // a second reload does nothing
     if (typeof restore === 'function') restore();
     vi.useRealTimers();
     expect(startGameMock.mock.calls).toEqual(expectedCalls);
@@ -48,9 +48,9 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
 
 test('the new page says that the game was updated', () => {
   homeView('welcome');
-  passWishToNextPage();
+  passPendingStartToNextPage();
   const { handed } = history.state;
   history.replaceState({ handed: { ...handed, build: handed.build - 1 } }, '');
-  resumeWish();
+  resumePendingStart();
   expect($('homeMsg')?.textContent).toBe('O jogo foi atualizado.');
 });

@@ -1,4 +1,4 @@
-import './seal.css';
+import './celebration.css';
 import { html, render, svg } from 'lit-html';
 import { once } from '../../engine/core/once';
 import { pointAbove } from '../../engine/core/points';
@@ -13,7 +13,7 @@ import { levelTitle } from '../../shell/profile/profile';
 declare module '../../engine/sound/sfx' {
   interface Sfx {
     /** bright chime for a new level */
-    plim(out?: Out): void;
+    plim(output?: SoundOutput): void;
   }
 }
 
@@ -26,17 +26,17 @@ sfx.plim = (output) => {
   });
 };
 
-const drawTimes = <T>(count: number, draw: (index: number) => T) =>
+const repeatDrawing = <T>(count: number, draw: (index: number) => T) =>
   Array.from({ length: count }, (_, index) => draw(index));
 
 const rays = svg`
   <svg class="nv-rays" viewBox="-100 -100 200 200" aria-hidden="true">
-    ${drawTimes(12, (index) => svg`<path d="M0 0-13-98a99 99 0 0 1 26 0Z" transform="rotate(${30 * index})" />`)}
+    ${repeatDrawing(12, (index) => svg`<path d="M0 0-13-98a99 99 0 0 1 26 0Z" transform="rotate(${30 * index})" />`)}
   </svg>
 `;
 
 /** A branch of leaves that curves around the medal's right side. */
-const branch = drawTimes(7, (index) => {
+const branch = repeatDrawing(7, (index) => {
   const angle = 62 - 19 * index;
   return svg`
     <g transform="rotate(${angle}) translate(66 0)">
@@ -63,7 +63,7 @@ const medal = svg`
     <g class="nv-leaves">${branch}</g>
     <g class="nv-leaves" transform="scale(-1 1)">${branch}</g>
     <g fill="url(#nvRim)" stroke="#7a4a26" stroke-width="3.5">
-      ${drawTimes(16, (index) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * index})" />`)}
+      ${repeatDrawing(16, (index) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * index})" />`)}
     </g>
     <circle r="56" fill="url(#nvRim)" />
     <circle r="47" fill="url(#nvGold)" stroke="#b66c10" stroke-width="3" />
@@ -71,19 +71,19 @@ const medal = svg`
   </svg>
 `;
 
-const CONFETTI_COLORS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
+const CONFETTI_COLOURS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
 
-/** A piece of confetti, with its colour, its flight in pixels, its rotation and its delay. */
+/** Renders a piece of confetti. CSS animates it by its colour, flight in pixels, rotation and delay. */
 function confetti(index: number) {
   const angle = (2 * Math.PI * index) / 18;
   const distance = 110 + 40 * (index % 3);
   const x = Math.cos(angle) * distance;
   const y = Math.sin(angle) * distance * 0.7 + 40;
   const rotation = (index % 2 ? 1 : -1) * (180 + 20 * index);
-  return html`<i style="--c:${CONFETTI_COLORS[index % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${rotation}deg;--late:${0.04 * (index % 4)}s"></i>`;
+  return html`<i style="--c:${CONFETTI_COLOURS[index % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${rotation}deg;--late:${0.04 * (index % 4)}s"></i>`;
 }
 
-const sealBox = once(() => {
+const celebrationBox = once(() => {
   const box = document.createElement('div');
   box.id = 'nivelUp';
   box.setAttribute('role', 'status');
@@ -92,7 +92,7 @@ const sealBox = once(() => {
 });
 
 /** Seconds for which the celebration is shown. */
-const SEAL_SECONDS = 2.9;
+const CELEBRATION_TIME = 2.9;
 
 export const nivelUp = {
   /** the last level that was celebrated; 0 if unknown */
@@ -101,20 +101,20 @@ export const nivelUp = {
 
 /** Celebrates a new level. */
 export function nivelMostra(level: number): void {
-  const box = sealBox();
+  const box = celebrationBox();
   const title = levelTitle(level);
   const titleIntro = title === levelTitle(level - 1) ? 'Você é' : 'Agora você é';
   render(
     html`
       <div class="nv-medal">
-        ${rays}${drawTimes(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
+        ${rays}${repeatDrawing(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
       </div>
       <h2>Subiu de nível!</h2>
       <p>${titleIntro} ${title}</p>
     `,
     box,
   );
-  showMessage(box, SEAL_SECONDS);
+  showMessage(box, CELEBRATION_TIME);
   sfx.plim();
   if (!inside.indoors) burst(pointAbove(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
   shake(0.12);

@@ -70,8 +70,8 @@ test('the miller sleeps in the workers’ house, and an order brings him back at
   runStation(3);
   const { x, z } = doorSpot(house);
   const distanceToHouse = () => {
-    const at = getMiller().getWorldPosition(player.pos.clone());
-    return Math.hypot(at.x - x, at.z - z);
+    const millerPos = getMiller().getWorldPosition(player.pos.clone());
+    return Math.hypot(millerPos.x - x, millerPos.z - z);
   };
   const previousDistance = distanceToHouse();
   runStation(2);

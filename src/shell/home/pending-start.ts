@@ -1,0 +1,65 @@
+import * as v from 'valibot';
+import { GAME_BUILD } from '../../engine/core/build-number';
+import { hook } from '../../engine/core/hook';
+import { integer, optionalField, text } from '../../engine/core/schemas';
+import { signedInAccountId } from '../save-file';
+
+// A pending start is a game that the player has asked for: a farm to play or a room to enter. If the page is outdated,
+// it must reload first, and the new page then starts that game, once.
+
+const pendingStartSchema = v.object({
+  /** key in `START_HANDLERS` */
+  what: text(20),
+  /** key or code of the farm or room that the player has chosen */
+  to: text(60),
+  /** id of the signed-in account, or 0 */
+  who: integer(),
+  /** when the player asked for it, in ms since the epoch */
+  at: integer(),
+});
+/** What a page passes to the next one. It's stored in the tab's history state, which survives a reload. */
+const handoverSchema = v.object({ build: integer(), wish: optionalField(pendingStartSchema) });
+
+/** Functions that start a game after a reload, by the `what` of the pending start. `target`: the farm or room. */
+export const START_HANDLERS: Record<string, (target: string) => void> = {};
+
+/** Time in ms after which a pending start is dropped, because the player no longer expects it. */
+const MAX_PENDING_TIME = 60_000;
+
+let pendingStart: v.InferOutput<typeof pendingStartSchema> | undefined;
+
+/** Remembers the game that the player has asked for, in case this page has to reload before starting it. */
+export function rememberPendingStart(type: string, target = ''): void {
+  pendingStart = { what: type, to: target, who: signedInAccountId(), at: Date.now() };
+}
+
+/** Forgets the pending start, because the player has opened another view: nothing may start by itself later. */
+export const forgetPendingStart = hook((): void => {
+  pendingStart = undefined;
+});
+
+/** Passes the pending start to the next page. Called just before a reload. */
+export function passPendingStartToNextPage(): void {
+  history.replaceState({ ...history.state, handed: { build: GAME_BUILD, wish: pendingStart } }, '');
+}
+
+/**
+ * Reads what the previous page has passed on. `isGameNewer`: the game was updated since; `startPendingGame`: starts the
+ * game that the player had asked for.
+ */
+export function takeOverPendingStart(): { isGameNewer: boolean; startPendingGame?: () => void } {
+  const { handed: received, ...otherState } = history.state ?? {};
+  const parsed = v.safeParse(handoverSchema, received);
+  if (!parsed.success) return { isGameNewer: false };
+  history.replaceState(otherState, '');
+  const { build, wish: passedStart } = parsed.output;
+  const isStillWanted =
+    passedStart?.who === signedInAccountId() &&
+    Math.abs(Date.now() - passedStart.at) < MAX_PENDING_TIME;
+  return {
+    isGameNewer: build < GAME_BUILD,
+    ...(isStillWanted && {
+      startPendingGame: () => START_HANDLERS[passedStart.what]?.(passedStart.to),
+    }),
+  };
+}
