@@ -52,6 +52,7 @@ const oldPageWindow = makeWindow({
   `,
   focusId: 'pageOldGo',
   pausesGame: true,
+  staysInFront: true,
   isUnrequested: true, // the window may open just when the player wakes the device with a tap
 });
 
@@ -83,6 +84,7 @@ const lostContextWindow = makeWindow({
   `,
   focusId: 'pageBlindGo',
   pausesGame: true,
+  staysInFront: true,
   requiresAnswer: true,
   onDismiss: () => {},
 });
@@ -92,10 +94,7 @@ const lostContextWindow = makeWindow({
  * because the window can't open over the start screen or while the night passes.
  */
 function updateLostContextWindow() {
-  if (lostContextWindow.open()) {
-    (document.activeElement as HTMLElement | null)?.blur(); // so that no key reaches a button behind the window
-    updateTarget(); // hides the hint at the pointer, because no frame runs that would do it
-  }
+  if (lostContextWindow.open()) updateTarget(); // hides the hint at the pointer, because no frame runs that would do it
   if (
     lostContext.hasTimedOut ||
     !lostContextWindow.isOpen() ||

@@ -39,6 +39,8 @@ export interface WindowOptions {
   focusId?: string;
   /** pauses a single-player game while the window is open */
   pausesGame?: boolean;
+  /** keeps the window in front of those that open later, because the game can't go on without it */
+  staysInFront?: true;
   /** treats the window as one that the player didn't ask for, even if a click opened it: see `IGNORE_CLICKS_TIME` */
   isUnrequested?: true;
   /** the player must answer: no close button, and clicks beside the window do nothing */
@@ -51,7 +53,7 @@ export interface WindowOptions {
 
 /** A window created by `makeWindow`. */
 export interface DialogWindow {
-  /** Opens the window in front of everything else. False if nobody is playing, or if it is open already. */
+  /** Opens the window in front of all others. False if nobody is playing, or if it is open already. */
   open(): boolean;
   /** Closes the window. The game goes on unless something else covers it. */
   close(): void;
@@ -60,7 +62,8 @@ export interface DialogWindow {
   isOpen(): boolean;
 }
 
-const createdWindows: DialogWindow[] = [];
+/** All windows created by `makeWindow`, in the order of their elements. */
+export const createdWindows: DialogWindow[] = [];
 
 /** True while the game opens a window that the player hasn't asked for. */
 let isOpeningUnrequested = false;
@@ -69,11 +72,13 @@ const IGNORE_CLICKS_TIME = 0.6;
 
 /** Creates a window for a question, a gift or a message. Unlike a panel, it can open over an open panel. */
 export function makeWindow(options: WindowOptions): DialogWindow {
-  const { id, title, icon, ribbon, draw, focusId, requiresAnswer, pausesGame = false } = options;
+  const { id, title, icon, ribbon, draw, focusId, requiresAnswer, pausesGame, staysInFront } =
+    options;
   const overlay = document.createElement('div');
   overlay.id = id;
   overlay.className = 'overlay live';
   overlay.hidden = true;
+  $('panels')?.append(overlay);
   /** Whether the player didn't ask for the window when it last opened, and when that was, in seconds. */
   const lastOpening = { isUnrequested: false, openedAt: 0 };
   const ignoresClicks = () =>
@@ -131,14 +136,17 @@ export function makeWindow(options: WindowOptions): DialogWindow {
     open: () => {
       if (isOpen() || !inPlay()) return false;
       cancelPlacing();
-      game.state = 'panel';
       set(lastOpening, {
         isUnrequested: isOpeningUnrequested || !!options.isUnrequested,
         openedAt: nowSeconds(),
       });
-      unregisterWindow = registerWindow({ close: dismiss, pausesGame });
+      unregisterWindow = registerWindow({
+        element: overlay,
+        close: dismiss,
+        pausesGame,
+        staysInFront,
+      });
       overlay.hidden = false;
-      $('panels')?.append(overlay); // the last opened window is in front
       renderWindow();
       $(focusId ?? '')?.focus({ preventScroll: true });
       if (!overlay.contains(document.activeElement))

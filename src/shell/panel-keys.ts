@@ -35,7 +35,7 @@ const nearestButton = (
 /** In an open panel, the arrow keys move the focus between buttons. */
 listenKeys('game', (e) => {
   const direction = DIRECTIONS[e.key];
-  const openPanels = document.querySelectorAll('.overlay:not([hidden])');
+  const openPanels = document.querySelectorAll('.overlay:not([hidden], [inert], [inert] *)');
   const topPanel = openPanels[openPanels.length - 1];
   if (!direction || !topPanel || isTyping(e)) return false;
   e.preventDefault();

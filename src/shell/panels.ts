@@ -8,49 +8,136 @@ import { ico } from '../engine/icons/icons';
 import { cancelPlacing } from '../farm/building/placing';
 import { netMode } from '../farm/deed';
 import { closePanels, holdPlayer, saveGame } from '../farm/page';
+import { listenKeys } from './controls/keys';
+import { homeBack } from './home/home';
 import { updateLayoutClass } from './layout';
 import { measurePages, redrawOpenPanel } from './pages';
 
 /** A window over the game that isn't a panel. `closePanels` closes it first, and leaves the panels under it open. */
 export interface GameWindow {
+  /** the window's outermost element, which must not have a z-index; absent if the window only holds the player */
+  element?: HTMLElement;
   /** closes the window, or only its innermost part; the last call also calls what `registerWindow` has returned */
   close(): void;
   /** true if the game pauses while the window is open, unless the farm is shared */
   pausesGame?: boolean;
-  /** true if the window is beside the farm, so that the HUD's buttons stay usable */
+  /** true if the player can use the HUD's buttons while the window is open */
   isBesideFarm?: boolean;
+  /** true if the window stays in front of those that open later, because the game can't go on without it */
+  staysInFront?: boolean;
+  /** true if a question or a message may open over the window, because the player isn't typing in it */
+  allowsQuestions?: boolean;
+  /** handles a key that was pressed while the window was in front; returns true if nothing else may react to it */
+  pressKey?(e: KeyboardEvent): boolean;
 }
 
-/** All open windows that aren't panels, in the order in which they opened. */
+/** All open windows that aren't panels, the front one last. */
 const openWindows: GameWindow[] = [];
+const frontWindow = () => openWindows.at(-1);
+/** The element that had the focus before each window opened. */
+const focusedBefore = new WeakMap<GameWindow, Element | null | undefined>();
+
+/** z-index of the first open window: above the tutorial, which marks controls in panels, and below the toast. */
+const FIRST_WINDOW_Z = 31;
+/** The same for windows with `staysInFront`: also above the notice that asks to turn the phone. */
+const FIRST_STAYING_Z = 90;
+
+/** Keeps the player from playing while a window covers the farm. */
+function stopPlaying() {
+  if (game.state === 'playing' && isCoveredByWindow()) game.state = 'panel';
+}
+
+/** Draws the open windows in their order, and makes everything behind the front one unusable. */
+function arrangeWindows() {
+  const front = openWindows.findLast(({ element }) => element);
+  const setCovered = (element: HTMLElement | null | undefined) => {
+    if (element) element.inert = !!front && !front.isBesideFarm && element !== front.element;
+  };
+  setCovered($('menu'));
+  for (const { overlay } of panels) setCovered(overlay);
+  for (const [i, { element, staysInFront }] of openWindows.entries()) {
+    setCovered(element);
+    if (element) element.style.zIndex = `${i + (staysInFront ? FIRST_STAYING_Z : FIRST_WINDOW_Z)}`;
+  }
+}
 
 /**
- * Registers a window that has opened over all others. Returns a function that must be called when the window has
- * closed: the game then resumes, unless another window covers the world.
+ * Puts a window that has just opened in front of all others, and gives it the back key and the keyboard. Returns a
+ * function that must be called when the window has closed: the window under it then has them again, with the focus
+ * where it was, or the game resumes.
  */
 export function registerWindow(gameWindow: GameWindow): () => void {
-  openWindows.push(gameWindow);
+  const stayingWindows = openWindows.filter(({ staysInFront }) => staysInFront);
+  const windowAbove = gameWindow.staysInFront ? undefined : stayingWindows[0];
+  if (windowAbove) {
+    openWindows.splice(openWindows.indexOf(windowAbove), 0, gameWindow);
+    focusedBefore.set(gameWindow, focusedBefore.get(windowAbove));
+    focusedBefore.delete(windowAbove);
+  } else {
+    const focusedElement = document.activeElement;
+    openWindows.push(gameWindow);
+    focusedBefore.set(gameWindow, focusedElement);
+    if (focusedElement instanceof HTMLElement) focusedElement.blur();
+  }
+  stopPlaying();
+  arrangeWindows();
   return () => {
     const index = openWindows.indexOf(gameWindow);
     if (index < 0) return;
     openWindows.splice(index, 1);
-    if (game.state !== 'panel' || !isWorldUncovered()) return;
-    game.state = 'playing';
-    $('game')?.focus({ preventScroll: true });
+    if (gameWindow.element) gameWindow.element.inert = false;
+    arrangeWindows();
+    const nextWindow = openWindows[index];
+    if (game.state === 'panel' && isWorldUncovered()) {
+      game.state = 'playing';
+      $('game')?.focus({ preventScroll: true });
+    } else if (nextWindow) focusedBefore.set(nextWindow, focusedBefore.get(gameWindow));
+    else returnFocus(focusedBefore.get(gameWindow));
   };
 }
+
+/** Gives the focus back to an element. If that has gone, a button of the front window or panel gets it. */
+function returnFocus(element: Element | null | undefined) {
+  // a phone's keyboard would stay open for the field of a closed window
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  if (element === document.body) return;
+  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
+  const front = frontWindow()?.element ?? panels.find((panel) => panel.isOpen())?.overlay;
+  if (front && !front.contains(document.activeElement))
+    front.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+}
+
+// no key that is pressed while a window is in front may reach the game, the start screen or a window behind
+listenKeys('window', (e) => {
+  if (frontWindow()?.pressKey?.(e)) {
+    e.preventDefault(); // if the window has closed, the key must not press a button behind it
+    return true;
+  }
+  if (!isCoveredByWindow()) return false;
+  if (e.key === 'Escape' && !e.repeat) closePanels();
+  return !e.key.startsWith('Arrow'); // arrow keys move between the buttons
+});
+
+homeBack.wrap((inner) => () => {
+  if (!openWindows.length) return inner();
+  closePanels();
+  return true;
+});
 
 /** True if a window with `pausesGame`, or a panel that opened by itself, pauses the game. Never on a shared farm. */
 export const isPaused = () =>
   !netMode() &&
-  (openWindows.some((l) => l.pausesGame) ||
+  (openWindows.some(({ pausesGame }) => pausesGame) ||
     panels.some((panel) => panel.opensByItself && panel.isOpen()));
 
 /** True if neither mouse nor keyboard can reach the buttons over the world. */
-export const isHudCovered = () => game.state === 'panel' && !openWindows.at(-1)?.isBesideFarm;
+export const isHudCovered = () => game.state === 'panel' && !frontWindow()?.isBesideFarm;
 
-/** True if a window that isn't a panel is open. */
-export const isWindowOpen = () => openWindows.length > 0;
+/** True if a window covers the screen. Panels don't count. */
+export const isCoveredByWindow = () => openWindows.length > 0 && !frontWindow()?.isBesideFarm;
+
+/** True if a window is open that no question or message may cover. Panels don't count. */
+export const isWindowOpen = () => openWindows.some(({ allowsQuestions }) => !allowsQuestions);
 
 /** True if neither a window nor a panel covers the world. */
 export const isWorldUncovered = () =>
@@ -98,6 +185,7 @@ let timeSinceRefresh = 0;
 
 /** Redraws the open panel at intervals, since the world goes on behind it. */
 export function refreshPanels(dt = PANEL_REFRESH_INTERVAL): void {
+  stopPlaying(); // the night may have passed, or a farm may have been loaded, while a window was open
   timeSinceRefresh += dt;
   if (timeSinceRefresh < PANEL_REFRESH_INTERVAL || game.state !== 'panel') return;
   timeSinceRefresh = 0;
@@ -187,9 +275,9 @@ holdPlayer.answer(() => {
 });
 
 closePanels.answer(() => {
-  const topWindow = openWindows.at(-1);
-  if (topWindow) {
-    topWindow.close();
+  const front = frontWindow();
+  if (front) {
+    front.close();
     return;
   }
   if (game.state !== 'panel') return;

@@ -8,12 +8,12 @@ import { cameraShake } from '../engine/effects/shake';
 import { audio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
 import { closePanels } from '../farm/page';
-import { isTyping, listenKeys } from './controls/keys';
 import { applyTouch, isTouchOnly } from './controls/touch';
 import { isStorageForbidden } from './device';
 import { howToPlay } from './home/how-to';
 import { updateLayoutClass } from './layout';
 import { setMuted } from './mute';
+import { registerWindow } from './panels';
 import { openSettings, SETTINGS0, type Settings, saveSettings, settings } from './settings';
 
 type SliderKey = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
@@ -158,6 +158,7 @@ const panelState = {
   openedFrom: null as 'menu' | 'profile' | 'hud' | null,
   isHelpShown: false,
   selectedTab: 'Geral',
+  unregisterWindow: () => {},
 };
 
 const overlay = document.createElement('div');
@@ -323,10 +324,16 @@ const showProfile = (isShown: boolean) => {
 };
 
 openSettings.answer((from) => {
-  if (game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
+  if (panelState.openedFrom || game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
   set(panelState, { openedFrom: from, isHelpShown: false, selectedTab: 'Geral' });
   if (from !== 'menu') showProfile(false);
   overlay.hidden = false;
+  panelState.unregisterWindow = registerWindow({
+    element: overlay,
+    close: from === 'menu' ? closeSettings : closeWithProfile,
+    pressKey: closeByKey,
+    allowsQuestions: true, // a choice between two farms can be opened here
+  });
   drawSettings();
   focusElement('settingsClose');
 });
@@ -336,30 +343,29 @@ export function closeSettings(): void {
   const { openedFrom } = panelState;
   if (!openedFrom) return;
   if (openedFrom === 'hud') {
-    closePanels();
+    closeWithProfile();
     return;
   }
   panelState.openedFrom = null;
   overlay.hidden = true;
   if (openedFrom === 'profile' && game.state === 'panel') showProfile(true);
+  panelState.unregisterWindow();
   focusElement(openedFrom === 'profile' ? 'pfGear' : 'homeGear');
 }
 
-closePanels.wrap((inner) => () => {
-  const { openedFrom } = panelState;
-  if (openedFrom === 'menu') closeSettings();
-  else {
-    panelState.openedFrom = null;
-    overlay.hidden = true;
-    inner();
-  }
-});
+/** Closes the panel and the profile under it, and returns to the farm. */
+function closeWithProfile() {
+  panelState.openedFrom = null;
+  overlay.hidden = true;
+  showProfile(game.state === 'panel');
+  panelState.unregisterWindow();
+  closePanels();
+}
 
-listenKeys('settings', (e) => {
-  if (overlay.hidden) return false;
-  if (e.key === 'Escape' && !e.repeat) {
-    if (panelState.isHelpShown) showHelp(false);
-    else closeSettings();
-  }
-  return !isTyping(e);
-});
+/** Makes Escape go one step back. */
+function closeByKey(e: KeyboardEvent): boolean {
+  if (e.key !== 'Escape' || e.repeat) return false;
+  if (panelState.isHelpShown) showHelp(false);
+  else closeSettings();
+  return true;
+}

@@ -68,6 +68,8 @@ test('the panel replaces the profile, receives all keys, and stores each choice'
   openProfile();
   openSettings('profile');
   const closeQuestion = registerWindow({ close: () => closeQuestion() });
-  closePanels(); // also if a question is open over them
+  closePanels(); // closes only the question that is open over them
+  expect([...hiddenStates(), game.state]).toEqual([false, true, 'panel']);
+  closePanels();
   expect([...hiddenStates(), game.state]).toEqual([true, true, 'playing']);
 });

@@ -40,7 +40,9 @@ export function placeToast(): void {
   if (!messageElement) return;
   if (game.state === 'menu' || isHudCovered()) {
     if (messageElement.parentElement !== document.body) document.body.append(messageElement);
-    placeOverPanel([...document.querySelectorAll('.overlay:not([hidden]) > .panel')].at(-1));
+    placeOverPanel(
+      [...document.querySelectorAll('.overlay:not([hidden], [inert]) > .panel')].at(-1),
+    );
   } else if (touch.on || isPersonAtBottom()) placeBox(messageElement, 'saysTop', 'toast');
   else placeBox(messageElement, 'saysLow', 'toast');
 }

@@ -5,14 +5,13 @@ import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { closePanels, toast } from '../../farm/page';
+import { toast } from '../../farm/page';
 import { api, messageOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { showMessage } from '../../online/account/switch-farm';
 import { IN_PC } from '../../online/addresses';
 import { APP, sugPlataforma } from '../../online/app/shell';
-import { listenKeys } from '../../shell/controls/keys';
-import { EXTRA_HOME_CONTENT, home, homeBack } from '../../shell/home/home';
+import { EXTRA_HOME_CONTENT, home } from '../../shell/home/home';
 import { sugAbre } from '../../shell/letter';
 import { registerWindow } from '../../shell/panels';
 import { type LetterKind, MAX_TEXT_LENGTH, MAX_TITLE_LENGTH, readDraft, saveDraft } from './draft';
@@ -82,31 +81,16 @@ function sugFecha() {
   letterWindow.hidden = true;
   unregisterWindow();
   unregisterWindow = null;
-  // a phone's keyboard would stay open for the hidden field
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
 sugAbre.answer(() => {
   if (unregisterWindow) return;
   initAudio();
   Object.assign(SUG, readDraft(), { errorText: '', isSent: false });
-  unregisterWindow = registerWindow({ close: sugFecha });
+  unregisterWindow = registerWindow({ element: letterWindow, close: sugFecha });
   letterWindow.hidden = false;
   renderLetterWindow();
   focusTitle();
-});
-
-homeBack.wrap((inner) => () => {
-  if (!unregisterWindow) return inner();
-  closePanels();
-  return true;
-});
-
-// while the window is open, keys don't control the game
-listenKeys('settings', (e) => {
-  if (!unregisterWindow) return false;
-  if (e.key === 'Escape' && !e.repeat) sugFecha();
-  return !e.key.startsWith('Arrow'); // arrow keys move between the buttons
 });
 
 const findField = (id: string) => letterWindow.querySelector<HTMLInputElement>(`#${id}`);

@@ -165,17 +165,27 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   };
   closeCelebration = closeWindow;
 
-  const unregisterWindow = registerWindow({ close: closeAndFlyGoods, pausesGame: !!message });
-  if (message) {
-    cancelPlacing();
-    if (game.state === 'playing') game.state = 'panel';
-  } else closeTimer = window.setTimeout(closeAndFlyGoods, CLOSE_DELAY * 1000);
+  // after a purchase, the player can go on playing
+  const isBesideFarm = !message && game.state === 'playing';
+  const unregisterWindow = registerWindow({
+    element: overlay,
+    close: closeAndFlyGoods,
+    pausesGame: !!message,
+    isBesideFarm,
+    pressKey: (e) => {
+      const closesWindow = ['Enter', 'Escape', ' '].includes(e.key);
+      if (closesWindow && !e.repeat) closeAndFlyGoods();
+      return closesWindow;
+    },
+  });
+  if (message) cancelPlacing();
+  else closeTimer = window.setTimeout(closeAndFlyGoods, CLOSE_DELAY * 1000);
 
   render(
     html`
       <div class="lj-party" @click=${() => !message && closeAndFlyGoods()}>
         ${view.reduceMotion ? nothing : confetti()}
-        <section class="panel" role="dialog" aria-modal=${!!message} aria-label=${heading}>
+        <section class="panel" role="dialog" aria-modal=${!isBesideFarm} aria-label=${heading}>
           ${message ? html`<em class="live-ribbon">${netMode() ? '🎁 Presente' : '⏸ Jogo pausado'}</em>` : nothing}
           ${lojaEmblema(product)}
           <h2>${heading}</h2>
@@ -194,7 +204,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
     overlay,
   );
   overlay.hidden = false;
-  if (message) $('ljOk')?.focus({ preventScroll: true });
+  if (!isBesideFarm) $('ljOk')?.focus({ preventScroll: true });
   sfx.level();
   for (const [i, frequency] of [1320, 1500, 1680, 1860].entries()) {
     tone(frequency, 0.06, 'square', 0.032, undefined, 0.26 + 0.09 * i);

@@ -4,6 +4,7 @@ import { waitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
 import { forgetPendingStart } from '../../shell/home/pending-start';
 import { isFarmMissing } from '../../shell/home/saved-farms';
+import { registerWindow } from '../../shell/panels';
 import { latestCurrentFarm } from '../../shell/save-file';
 import { acct, cloud } from './state';
 import { cloudErrorText, DEVICE_FULL_TEXT } from './switch-farm';
@@ -50,12 +51,18 @@ waitForFarm.answer((startAgain, isNewFarm) => {
   paragraph.textContent = 'Baixando sua fazenda da nuvem…';
   overlay.append(paragraph);
   document.body.append(overlay);
+  const unregisterWindow = registerWindow({
+    element: overlay,
+    close: forgetPendingStart,
+    allowsQuestions: true, // the sync may ask which farm to continue
+  });
   const waitStart = Date.now();
   const timer = setInterval(() => {
     if (startAfterSync && isSyncing() && Date.now() - waitStart < MAX_SYNC_WAIT) return;
     clearInterval(timer);
     overlay?.remove();
     overlay = null;
+    unregisterWindow();
     if (startAfterSync && isMissing()) homeMsg(cloudErrorText());
     else startAfterSync?.();
   }, CHECK_INTERVAL);

@@ -1,9 +1,7 @@
 import './which-farm.css';
 import { html, render } from 'lit-html';
 import { plural } from '../../engine/core/texts';
-import { listenKeys } from '../../shell/controls/keys';
 import { isStorageForbidden } from '../../shell/device';
-import { homeBack } from '../../shell/home/home';
 import { storageWarning } from '../../shell/home/new-game';
 import { registerWindow } from '../../shell/panels';
 import { summaryOf } from '../../shell/save-file';
@@ -61,7 +59,11 @@ function farmSummary(farm: Readonly<Record<string, unknown>>) {
 export function askWhichFarm(introText: string, offers: FarmOffer[]): Promise<FarmOffer | null> {
   finishChoice(null);
   return new Promise((resolve) => {
-    const unregisterWindow = registerWindow({ close: () => finishChoice(null), pausesGame: true });
+    const unregisterWindow = registerWindow({
+      element: overlay,
+      close: () => finishChoice(null),
+      pausesGame: true,
+    });
     finishChoice = (chosenOffer) => {
       finishChoice = () => {};
       overlay.hidden = true;
@@ -95,17 +97,3 @@ export function askWhichFarm(introText: string, offers: FarmOffer[]): Promise<Fa
     overlay.querySelector<HTMLElement>('.card')?.focus({ preventScroll: true });
   });
 }
-
-// --- the back button and Escape close the dialog ---
-
-homeBack.wrap((inner) => () => {
-  if (!isChoosingFarm()) return inner();
-  finishChoice(null);
-  return true;
-});
-
-listenKeys('creator', (e) => {
-  if (!isChoosingFarm()) return false;
-  if (e.key === 'Escape' && !e.repeat) finishChoice(null);
-  return !e.key.startsWith('Arrow'); // arrow keys move between the buttons
-});

@@ -46,10 +46,13 @@ let unregisterWindow = () => {};
 /** Opens the update window or changes the given fields of its content; null closes it. */
 function showStep(newFields: Partial<UpdateStep> | null) {
   ota.step = newFields && { title: '', text: '', progress: 0, ...ota.step, ...newFields };
-  // the update may start during a game: registering its window pauses the farm, and keeps the back key from other
-  // windows
   if (ota.step && overlay.hidden)
-    unregisterWindow = registerWindow({ close: () => {}, pausesGame: true });
+    unregisterWindow = registerWindow({
+      element: overlay,
+      close: () => {},
+      pausesGame: true,
+      staysInFront: true,
+    });
   overlay.hidden = !ota.step;
   if (!ota.step) return unregisterWindow();
   const { title, text, progress, mainButtonLabel, closeButtonLabel } = ota.step;

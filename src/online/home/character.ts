@@ -17,12 +17,7 @@ export function ensureCharacter(onCreated: () => void): boolean {
     acctSetLook({ ...farmLook });
     return false;
   }
-  const menu = $('menu');
-  if (menu) menu.inert = true;
-  openAccountCreator(() => {
-    if (menu) menu.inert = false;
-    onCreated();
-  });
+  openAccountCreator(onCreated);
   return true;
 }
 

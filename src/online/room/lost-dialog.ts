@@ -4,11 +4,13 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { isServerReachable } from '../../farm/load-module';
 import { closeAllPanels } from '../../farm/page';
+import { registerWindow } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
 
 const overlay = document.createElement('div');
 overlay.className = 'overlay';
 overlay.id = 'netLost';
+let unregisterWindow = () => {};
 
 /**
  * Shows a dialog that says why the multiplayer game has ended. If `reconnect` is given, the player can choose to wait
@@ -59,8 +61,13 @@ export function showLostDialog(
   };
   drawDialog(message, false);
   $('panels')?.append(overlay);
+  unregisterWindow();
+  unregisterWindow = registerWindow({ element: overlay, close: () => {} });
   $(reconnect ? 'netLostBack' : 'netLostGo')?.focus({ preventScroll: true });
 }
 
 /** Closes the dialog. */
-export const hideLostDialog = () => overlay.remove();
+export function hideLostDialog(): void {
+  overlay.remove();
+  unregisterWindow();
+}

@@ -16,6 +16,11 @@ const TRIP_END_DELAY = 1.9;
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
+const filmElement = document.createElement('div');
+filmElement.id = 'viagem';
+filmElement.setAttribute('aria-hidden', 'true');
+document.body.append(filmElement);
+
 /** Ends the current trip at once, because another farm is loaded. */
 let endTrip = () => {};
 onLeaveFarm(() => endTrip());
@@ -38,10 +43,10 @@ export async function portoFade(
   crossing.travel = true;
   game.state = 'panel';
   // counts as an open window that the player can't close, so that they can't do anything else
-  const unregisterWindow = registerWindow({ close: () => {} });
+  const unregisterWindow = registerWindow({ element: filmElement, close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
   const filmShown = import('./film')
-    .then(({ viagemMostra }) => viagemMostra(text))
+    .then(({ viagemMostra }) => viagemMostra(filmElement, text))
     .catch(showDarkness);
   let isSailing = true;
   /** False if the game was left during the trip, for example because the connection was lost. */

@@ -166,20 +166,8 @@ function renderPicture(text: string, timeOfDay: TimeOfDay, isRaining: boolean) {
   `;
 }
 
-let filmElement: HTMLElement | null = null;
-
-function viagemDom(): HTMLElement {
-  if (filmElement) return filmElement;
-  filmElement = document.createElement('div');
-  filmElement.id = 'viagem';
-  filmElement.setAttribute('aria-hidden', 'true');
-  document.body.append(filmElement);
-  return filmElement;
-}
-
-/** Shows the film of a trip. Returns the function that fades it out. */
-export function viagemMostra(text: string): () => void {
-  const film = viagemDom();
+/** Shows the film of a trip in the element `film`. Returns the function that fades it out. */
+export function viagemMostra(film: HTMLElement, text: string): () => void {
   const timeOfDay = vgPeriodo();
   const isRaining = rainStrength() > 0.1;
   film.className = `n-${timeOfDay}${isRaining ? ' rain' : ''}`;

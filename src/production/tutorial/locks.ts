@@ -1,8 +1,8 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { stage } from '../../engine/core/stage';
 import { keyName, listenKeys } from '../../shell/controls/keys';
 import { hotbar } from '../../shell/hotbar';
+import { isCoveredByWindow } from '../../shell/panels';
 import { tutBtn, tutStep } from './course';
 import { shade } from './layers';
 import { type TutStep, tut } from './state';
@@ -90,7 +90,7 @@ function pressHighlighted({ requiredControl }: TutStep) {
 const MIN_READING_TIME = 700;
 
 listenKeys('tutorial', (e) => {
-  if (stage.isContextLost) return false; // the message about the lost graphics context lies above the tutorial
+  if (isCoveredByWindow()) return false; // windows lie above the tutorial
   const step = tutStep();
   const { phase } = tut;
   // in a panel that isn't part of the step, all keys keep their usual effect

@@ -3,15 +3,7 @@ import { initAudio } from '../../engine/sound/audio';
 import { closePanels } from '../../farm/page';
 
 /** Groups of key listeners, in the order in which they receive a key. */
-const LISTENER_GROUPS = [
-  'tutorial',
-  'fishing',
-  'creator',
-  'settings',
-  'menu',
-  'held',
-  'game',
-] as const;
+const LISTENER_GROUPS = ['window', 'tutorial', 'fishing', 'menu', 'held', 'game'] as const;
 export type KeyGroup = (typeof LISTENER_GROUPS)[number];
 
 /** Listener for pressed keys. Returns true to keep the key from all later listeners. */
@@ -32,7 +24,7 @@ const TEXT_FIELDS =
 export const isTyping = (e: Event) => e.target instanceof Element && e.target.matches(TEXT_FIELDS);
 
 /** Groups whose pages contain text fields: their listeners also receive the keys that are typed there. */
-const GROUPS_WITH_TEXT: ReadonlySet<KeyGroup> = new Set(['creator', 'settings', 'menu']);
+const GROUPS_WITH_TEXT: ReadonlySet<KeyGroup> = new Set(['window', 'menu']);
 
 /** Passes a pressed key to the listeners. What is typed in a text field never controls the game. */
 export function pressKey(e: KeyboardEvent): void {

@@ -10,7 +10,6 @@ import { ico } from '../../engine/icons/icons';
 import { BODY_TYPES, LOOK0, type Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
-import { listenKeys } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { createCharacterFirst, gameStarted, startGame } from '../home/begin';
 import { rememberPendingStart } from '../home/pending-start';
@@ -77,9 +76,12 @@ export function openCreator(mode: CreatorMode): void {
   const ownLook = mode === 'edit' ? readLook(profile.look) : undefined;
   set(creator, { mode, look: { ...LOOK0, ...ownLook }, tab: 'head' });
   overlay.hidden = false;
-  // once registered, the creator closes together with all other windows when another farm is loaded
-  if (mode === 'edit')
-    creator.unregisterWindow = registerWindow({ close: () => closeCreator(false) });
+  creator.unregisterWindow();
+  creator.unregisterWindow = registerWindow({
+    element: overlay,
+    close: () => closeCreator(false),
+    pressKey,
+  });
   drawCreator();
   const field = nameField();
   if (field) field.value = { new: '', account: accountNick(), edit: profile.name }[mode];
@@ -269,17 +271,14 @@ function drawCreator() {
   );
 }
 
-/** While the creator is open, no other listener gets the keys. Typing in the name field still works. */
-listenKeys('creator', (e) => {
-  if (!creator.mode) return false;
-  if (e.key === 'Escape' && !e.repeat) closeCreator(false);
-  else if (e.key === 'Enter' && !e.repeat && e.target === nameField()) {
-    if (touch.on)
-      nameField()?.blur(); // Enter only closes the phone's on-screen keyboard
-    else closeCreator(true);
-  }
+/** Confirms the farmer when Enter is pressed in the name field. */
+function pressKey(e: KeyboardEvent): boolean {
+  if (e.key !== 'Enter' || e.repeat || e.target !== nameField()) return false;
+  if (touch.on)
+    nameField()?.blur(); // Enter only closes the phone's on-screen keyboard
+  else closeCreator(true);
   return true;
-});
+}
 
 /** Opens the creator from the profile's panel. */
 export const editLook = () => {

@@ -71,7 +71,11 @@ export function chatMostra(tab?: ChatTab, partner?: Partner): void {
   CHAT.isOpen = true;
   game.state = 'panel';
   document.body.classList.add('ch-aberto');
-  panelState.unregisterWindow = registerWindow({ close: chVoltaUm, isBesideFarm: true });
+  panelState.unregisterWindow = registerWindow({
+    element: panel,
+    close: chVoltaUm,
+    isBesideFarm: true,
+  });
   const { priv, amigos } = CHAT.nov;
   CHAT.tab = tab ?? (priv ? 'priv' : amigos ? 'amigos' : CHAT.tab);
   selectPartner(partner ?? null);

@@ -2,6 +2,7 @@ import './loading.css';
 import { html, render } from 'lit-html';
 import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
+import { registerWindow } from '../../shell/panels';
 
 /** The loading screen, shown while one scene replaces another. */
 export const CARGA = {
@@ -22,6 +23,8 @@ export const CARGA = {
   closeTimer: 0,
   /** resolves the promise of `cargaFim` */
   resolveEnd: null as (() => void) | null,
+  /** lets the player act again, even if the loading screen is still shown */
+  releasePlayer: () => {},
 };
 
 /** Interval between two steps of the bar while the duration is unknown, in ms. */
@@ -74,14 +77,25 @@ function stopTimers() {
   set(CARGA, { barTimer: 0, closeTimer: 0, resolveEnd: null });
 }
 
-/** Shows the loading screen; returns its number. */
-export function cargaMostra(title: string, icon: 'casa' | 'mundo'): number {
+/** Gives the loading screen the keyboard and the back key, which calls `cancel`. */
+export function holdPlayerWhileLoading(cancel = () => {}): void {
+  CARGA.releasePlayer();
+  CARGA.releasePlayer = registerWindow({
+    element: CARGA.element ?? undefined,
+    close: cancel,
+    pausesGame: true,
+  });
+}
+
+/** Shows the loading screen; returns its number. The back key calls `cancel`. */
+export function cargaMostra(title: string, icon: 'casa' | 'mundo', cancel?: () => void): number {
   CARGA.element ??= createScreen();
   stopTimers();
   set(heading, { icon, title });
   set(CARGA, { isShown: true, progress: 0, stepText: '', shownAt: performance.now() });
   CARGA.element.classList.remove('sai', 'corre');
   CARGA.element.hidden = false;
+  holdPlayerWhileLoading(cancel);
   cargaPinta();
   return ++CARGA.screenNumber;
 }
@@ -117,6 +131,7 @@ export const cargaQuadro = () =>
 function fadeOut() {
   stopTimers();
   CARGA.isShown = false;
+  CARGA.releasePlayer();
   CARGA.element?.classList.add('sai');
   CARGA.closeTimer = window.setTimeout(() => {
     if (CARGA.element) CARGA.element.hidden = true;

@@ -15,7 +15,6 @@ import { applyState, serializeGame } from '../../farm/saved';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { cloudPush } from '../../online/account/cloud';
 import { acct } from '../../online/account/state';
-import { registerWindow } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
 import { readCurrentFarm } from '../../shell/save-file';
 import { ajudaEntrou, type PendingHelp } from '../help/arrival';
@@ -29,6 +28,7 @@ import {
   cargaPasso,
   cargaQuadro,
   cargaSai,
+  holdPlayerWhileLoading,
 } from '../loading/loading';
 import { mwNovidades } from '../people/news';
 import { helpItemSchema, personSchema } from '../wire';
@@ -71,29 +71,28 @@ visitaAbrir.answer(async (id, nick) => {
     return false;
   }
   travelState.isRunning = true;
-  // while the loading screen is shown, the farm pauses, and the back key cancels the visit
-  let unregisterWindow = () => {};
-  const cancelled = new Promise<false>((resolve) => {
-    const close = () => {
-      unregisterWindow();
-      cargaSai();
-      resolve(false); // the next visit can begin without waiting for this response
-    };
-    unregisterWindow = registerWindow({ close, pausesGame: true });
-  });
   try {
-    return await Promise.race([travel(id, nick, unregisterWindow), cancelled]);
+    return await new Promise<boolean>((resolve, reject) => {
+      const cancel = () => {
+        cargaSai();
+        resolve(false); // the next visit can begin without waiting for this response
+      };
+      travel(id, nick, cancel).then(resolve, reject);
+    });
   } finally {
-    unregisterWindow();
     travelState.isRunning = false;
   }
 });
 
-/** Loads another player's farm behind the loading screen, and begins the visit; false if it failed or was cancelled. */
-async function travel(id: number, nick: string, unregisterWindow: () => void): Promise<boolean> {
+/**
+ * Loads another player's farm behind the loading screen, and begins the visit; false if it failed or was cancelled. The
+ * back key calls `cancel`.
+ */
+async function travel(id: number, nick: string, cancel: () => void): Promise<boolean> {
   const screenNumber = cargaMostra(
     nick ? `Indo para a fazenda de ${nick}` : 'Indo visitar',
     'casa',
+    cancel,
   );
   const isCurrent = () => CARGA.isShown && CARGA.screenNumber === screenNumber;
   cargaCorre(50, 'Buscando a fazenda');
@@ -110,11 +109,12 @@ async function travel(id: number, nick: string, unregisterWindow: () => void): P
   if (!isCurrent()) return false;
   const helpResponse = await api('GET', `/ajuda/de/${id}`, undefined, { timeout: 12_000 });
   if (!isCurrent()) return false;
-  unregisterWindow();
+  CARGA.releasePlayer();
   if (!visitaEntra(farmReply, readReply(helpResponse, helpReplySchema)?.itens)) {
     cargaSai();
     return false;
   }
+  holdPlayerWhileLoading();
   cargaPasso(90);
   await cargaQuadro();
   await cargaFim(900);
@@ -199,7 +199,6 @@ export async function visitaSai(): Promise<void> {
   travelState.isRunning = true;
   closeAllPanels();
   saveGame();
-  const unregisterWindow = registerWindow({ close: () => {}, pausesGame: true });
   try {
     cargaMostra('Voltando para a sua fazenda', 'casa');
     cargaPasso(35, 'Arrumando a sua fazenda');
@@ -210,7 +209,6 @@ export async function visitaSai(): Promise<void> {
     await cargaQuadro();
     await cargaFim(700);
   } finally {
-    unregisterWindow();
     travelState.isRunning = false;
   }
   $('game')?.focus({ preventScroll: true });

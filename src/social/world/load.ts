@@ -15,7 +15,7 @@ import { mwRostosJa } from '../people/faces';
 import { nov } from '../people/news';
 import type { Person } from '../wire';
 import { moveHint } from './hint';
-import { MUNDO, redrawWorld, worldReplySchema } from './state';
+import { MUNDO, mundoFecha, redrawWorld, worldReplySchema } from './state';
 
 /** The message in the middle of the map. */
 export const mapMessage = {
@@ -51,7 +51,7 @@ export async function mwCarrega(): Promise<void> {
   const requestNumber = ++MUNDO.latestRequest;
   const isOutdated = () => requestNumber !== MUNDO.latestRequest || !MUNDO.isOpen;
   mwMeio();
-  cargaMostra('Indo para o Mundo', 'mundo');
+  cargaMostra('Indo para o Mundo', 'mundo', mundoFecha);
   cargaCorre(45, 'Buscando as fazendas');
   const reply = await api('GET', `/mundo?n=${MW_MAX}`);
   if (isOutdated()) return;

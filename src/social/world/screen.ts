@@ -58,12 +58,13 @@ export function mundoMostra(): boolean {
   if (MUNDO.isOpen || game.state !== 'playing') return false;
   if (!worldElement.isConnected) $('panels')?.append(worldElement);
   cancelPlacing();
-  game.state = 'panel';
-  unregisterWindow = registerWindow({ close: closeTopmost });
+  unregisterWindow = registerWindow({ element: worldElement, close: closeTopmost });
   resetSearch();
   set(MUNDO, { isOpen: true, openList: null, openCard: null });
   moveHint.isShown = false;
   worldElement.hidden = false;
+  drawScreen();
+  $('mwFecha')?.focus({ preventScroll: true });
   if (acct.user) void mwCarrega();
   else {
     mwMonta([]).catch(console.error);
@@ -73,7 +74,6 @@ export function mundoMostra(): boolean {
       'Entendi',
     );
   }
-  $('mwFecha')?.focus({ preventScroll: true });
   return true;
 }
 

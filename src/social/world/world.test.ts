@@ -104,7 +104,9 @@ test('the farm pauses while the World is open, and closing goes back one layer a
   closePanels();
   expect([MUNDO.openCard, MUNDO.isOpen]).toEqual([null, true]);
   closePanels();
-  expect([MUNDO.isOpen, game.state, saveCount]).toEqual([false, 'playing', 0]);
+  expect([MUNDO.isOpen, game.state]).toEqual([false, 'panel']); // the loading screen still covers the farm
+  await waitUntil(() => !CARGA.isShown);
+  expect([game.state, saveCount]).toEqual(['playing', 0]);
 });
 
 test('the World explains when the player has no account, no connection or no neighbours', async () => {
@@ -118,6 +120,7 @@ test('the World explains when the player has no account, no connection or no nei
   await waitUntil(() => worldText().includes('Ainda não tem ninguém por aqui') && !CARGA.isShown);
   mundoFecha();
   acctSet(null);
+  await waitUntil(() => !CARGA.isShown);
   mundoAbre();
   await waitUntil(() => findButton('Entendi'));
   expect([$('mwBusca'), worldText().includes('Ranking')]).toEqual([null, false]);
@@ -131,6 +134,7 @@ test("a late response doesn't build a map after the World was closed and opened 
   mundoAbre();
   await waitUntil(() => requests.includes(WORLD_REQUEST));
   closePanels();
+  await waitUntil(() => !CARGA.isShown);
   replies[WORLD_REQUEST] = worldReply([person(4, 'Bia')]);
   await openWorld();
   sendLateReply(worldReply([person(5, 'Velho')]));
