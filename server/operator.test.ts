@@ -18,7 +18,7 @@ import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { addPlaySession, isSameOrLater } from '../src/shell/play-sessions';
 import { startServer } from '../tools/game-server.mjs';
-import { onWindows, root } from '../tools/setup.mjs';
+import { isWindows, root } from '../tools/setup.mjs';
 import { runCommand } from './care/commands';
 import { sql } from './core/database';
 import {
@@ -275,7 +275,7 @@ test('if there is no data file, commands say so and create no files', () => {
   mkdirSync(join(folder, 'data'));
   writeFileSync(dataFile, '');
   expect(runInTerminal(folder, 'data/players.sqlite', 'copy', 'copy.sqlite')).toEqual(noDataResult);
-  if (!onWindows) {
+  if (!isWindows) {
     // an unreadable path may contain data, so the command mustn't say that there are none
     const unreadablePath = join(folder, 'closed');
     symlinkSync(unreadablePath, unreadablePath);
@@ -285,7 +285,7 @@ test('if there is no data file, commands say so and create no files', () => {
 });
 
 // Windows has no such permissions; there, other users can't read a user's folder
-test.skipIf(onWindows)('other users of the machine can’t read the data', async () => {
+test.skipIf(isWindows)('other users of the machine can’t read the data', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tralvina-closed-'));
   const permissionLists = ['.tralvina', 'shared'].map(async (name) => {
     const dataFolder = join(folder, name);
@@ -351,12 +351,12 @@ test('only one server can use a data file, and after a crash it uses a restored 
   await sendCredentials(firstServer, 'register', 'Depois');
   process.kill(firstServer.pid ?? 0, 'SIGKILL');
   // on Windows, processes don't report the signal
-  expect(await firstServer.ended).toContain(onWindows ? 'error above' : 'SIGKILL');
+  expect(await firstServer.exitReason).toContain(isWindows ? 'error above' : 'SIGKILL');
 
   const secondServer = await startWithData(); // a crash loses no data
   expect(await sendCredentials(secondServer, 'login', 'Depois')).toBe(200);
   process.kill(secondServer.pid ?? 0, 'SIGKILL');
-  await secondServer.ended;
+  await secondServer.exitReason;
   expect(runInTerminal(folder, copyPath, 'letters').output).toContain('No letters'); // reading a backup doesn't make it unusable
   renameSync(copyPath, dataFile);
   const thirdServer = await startWithData();

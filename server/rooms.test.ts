@@ -17,7 +17,7 @@ import {
   loadFarmForHost,
   type Room,
   saveFarm,
-  setAlwaysOn,
+  setAlwaysOpen,
   setRoomPassword,
 } from './rooms/rooms';
 import { giveProduct } from './shop/routes';
@@ -265,7 +265,7 @@ test('if the host of an always open room leaves, another player becomes the host
   const { room } = await eva.receive('hosted');
   fred.send({ t: 'join', room: room.id, password: '' });
   await fred.receive('error');
-  setAlwaysOn(eva.id, true);
+  setAlwaysOpen(eva.id, true);
   befriend(fred.id, eva.id);
   befriend(eva.id, hugo.id);
   fred.send({ t: 'join', room: room.id, password: '' });
@@ -326,7 +326,7 @@ test('friends can host an always open farm without its owner, and it is saved wh
   owner.send({ t: 'save', data: { day: 60 } });
   owner.send({ t: 'leave' });
   const { room } = await owner.receive('hosted');
-  setAlwaysOn(owner.id, true);
+  setAlwaysOpen(owner.id, true);
   for (const { id } of [firstFriend, secondFriend]) befriend(owner.id, id);
   const tryToJoin = async (player: typeof owner) => {
     player.send({ t: 'join', room: room.id, password: '' });
@@ -390,7 +390,7 @@ test('if the host’s page was closed with unsaved changes, friends read that th
   befriend(owner.id, friend.id);
   owner.send(hostFrame);
   const { room } = await owner.receive('hosted');
-  setAlwaysOn(owner.id, true);
+  setAlwaysOpen(owner.id, true);
   friend.send({ t: 'join', room: room.id });
   await friend.receive('joined');
   owner.send({ t: 'save', data: { day: 4 } });
@@ -516,7 +516,7 @@ test('an owner can enter their own room even if it is full', async () => {
   const owner = await connectNewAccount('Zeca');
   owner.send(hostFrame);
   const { room } = await owner.receive('hosted');
-  setAlwaysOn(room.ownerId, true);
+  setAlwaysOpen(room.ownerId, true);
   owner.send({ t: 'leave' });
   const strangers = await Promise.all(
     ['Um', 'Dois', 'Tres', 'Quatro'].map((nick) => connectNewAccount(nick)),
@@ -553,7 +553,7 @@ test('a room password that changes while it is checked lets nobody in', async ()
   const oldHash = await hashPassword('velha');
   const newHash = await hashPassword('novinha');
   addRoom(owner.user.id, 'Sítio', oldHash);
-  setAlwaysOn(owner.user.id, true);
+  setAlwaysOpen(owner.user.id, true);
   const { id } = findRoomOfOwner(owner.user.id) as Room;
   for (const [changeRoom, message] of [
     [() => setRoomPassword(id, newHash), 'Senha errada.'],

@@ -1,7 +1,7 @@
 // Lets tests in the browser send requests to the real game server.
 import { startServer } from './game-server.mjs';
 
-const QUICK_PASSWORDS = new URL('../tests/quick-passwords.mjs', import.meta.url).href;
+const FAST_HASHING_MODULE = new URL('../tests/quick-passwords.mjs', import.meta.url).href;
 
 let runningServer;
 
@@ -9,7 +9,7 @@ let runningServer;
 export async function askServer(_, method, path, headers, body) {
   // address of the service that checks purchases: this one confirms them all
   const TRALVINA_STORE = 'data:application/json,{"pago":true}';
-  const NODE_OPTIONS = `--import=${QUICK_PASSWORDS}`;
+  const NODE_OPTIONS = `--import=${FAST_HASHING_MODULE}`;
   runningServer ??= startServer({ TRALVINA_DATA: ':memory:', TRALVINA_STORE, NODE_OPTIONS });
   const { port, detach } = await runningServer;
   detach(); // lets the tests end without waiting for the server, which then stops, too

@@ -31,9 +31,13 @@ const repeatForAll = (parallelCount, action) => () => {
 /** Content of a message of almost 1 MB, the maximum size. Lists of numbers take longest to parse. */
 const SLOW_CONTENT = Array.from({ length: 2900 }, () => Array(170).fill(1));
 const SLOW_MESSAGE = JSON.stringify({ t: 'relay', d: SLOW_CONTENT });
-/** A tenth of SLOW_CONTENT: the rate limit allows an account a farm of 1 MB only every eight seconds. */
-const tiles = SLOW_CONTENT.slice(0, 290);
-const FARM_UPLOAD = JSON.stringify({ data: { day: 3, savedAt: 5, tiles }, force: true, nth: 1 });
+/** Beds of an uploaded farm of 100 KB: the rate limit allows an account a farm of 1 MB only every eight seconds. */
+const slowTiles = SLOW_CONTENT.slice(0, 290);
+const FARM_UPLOAD = JSON.stringify({
+  data: { day: 3, savedAt: 5, tiles: slowTiles },
+  force: true,
+  nth: 1,
+});
 
 /** Opens a room and sends messages without a pause, until the server closes the connection. */
 const floodRoom = ({ token }) =>
@@ -58,16 +62,16 @@ const floodRoom = ({ token }) =>
   });
 
 const password = 'segredo';
-const credentials = (nick) => JSON.stringify({ nick, password });
+const credentialsJson = (nick) => JSON.stringify({ nick, password });
 const createNick = () => `N${Math.random().toString(36).slice(2, 12)}`;
 
 const ATTACKS = {
   nothing: () => pause(seconds),
   'sign in': repeatForAll(10, (player) =>
-    request(player, 'POST', '/login', credentials(player.nick)),
+    request(player, 'POST', '/login', credentialsJson(player.nick)),
   ),
   'make accounts': repeatForAll(5, (player) =>
-    request(player, 'POST', '/register', credentials(createNick())),
+    request(player, 'POST', '/register', credentialsJson(createNick())),
   ),
   'read the ranking': repeatForAll(10, (player) =>
     request(player, 'GET', '/mundo/ranking?tipo=nivel'),

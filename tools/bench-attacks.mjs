@@ -19,7 +19,7 @@ import { root } from './setup.mjs';
 /** Number of multiplayer rooms with two players each, whose messages are measured. */
 const ROOM_COUNT = 10;
 /** Number of other players in the ranking, on the map and in the chat. */
-const OTHER_PLAYERS = 1000;
+const OTHER_PLAYER_COUNT = 1000;
 /** Duration of each measurement, in seconds. */
 const MEASURED_SECONDS = 5;
 /** Seconds of attack before the measurement, in which attackers use up the requests that rate limits allow at once. */
@@ -27,7 +27,7 @@ const WARM_UP_SECONDS = 2;
 /** Messages per second with which each player sends the position. */
 const POSITION_RATE = 10;
 /** Seconds between two loads of the page. */
-const PAGE_INTERVAL = 0.1;
+const PAGE_LOAD_INTERVAL = 0.1;
 /** Acceptable ratio of the median latency during an attack to the median without one. */
 const MAX_LATENCY_RATIO = 3;
 
@@ -60,7 +60,7 @@ async function startRooms(tokens) {
 
 async function registerAttacker(attackerIndex) {
   const nick = `Mau${attackerIndex}`;
-  const playerIndex = OTHER_PLAYERS + attackerIndex;
+  const playerIndex = OTHER_PLAYER_COUNT + attackerIndex;
   const headers = {
     'content-type': 'application/json',
     ...addressHeader(playerIndex),
@@ -82,7 +82,7 @@ async function loadPage() {
 }
 
 /** Measures the messages and the loading of the page during one kind of attack. */
-async function measure(attackerProcess, attackName) {
+async function measureAttack(attackerProcess, attackName) {
   const attackResult = once(attackerProcess, 'message');
   attackerProcess.send(attackName);
   await pause(WARM_UP_SECONDS);
@@ -91,7 +91,7 @@ async function measure(attackerProcess, attackName) {
   const pageTimes = [];
   while (performance.now() < measuredUntil) {
     pageTimes.push(await loadPage());
-    await pause(PAGE_INTERVAL);
+    await pause(PAGE_LOAD_INTERVAL);
   }
   const [{ sent, refused }] = await attackResult;
   await loadPage(); // waits until the server has finished the attack's requests
@@ -108,7 +108,7 @@ async function measure(attackerProcess, attackName) {
 }
 
 try {
-  const tokens = createAccounts(server.databaseFile, OTHER_PLAYERS, (database, id, i) => {
+  const tokens = createAccounts(server.databaseFile, OTHER_PLAYER_COUNT, (database, id, i) => {
     database
       .prepare('INSERT INTO people (account, lvl, house, played) VALUES (?, ?, 1, ?)')
       .run(id, 1 + (i % 90), i);
@@ -130,7 +130,10 @@ try {
   const rows = [];
   let usualMedians;
   for (const attackName of [...attackNames, attackNames[0]]) {
-    const { messageTimes, pageTimes, sent, refused } = await measure(attackerProcess, attackName);
+    const { messageTimes, pageTimes, sent, refused } = await measureAttack(
+      attackerProcess,
+      attackName,
+    );
     const medians = [messageTimes, pageTimes].map((list) => percentileOf(list, 0.5));
     usualMedians ??= medians;
     rows.push({

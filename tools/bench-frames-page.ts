@@ -46,7 +46,7 @@ function showBareScene(): () => void {
   for (const [mesh] of mergedMeshes) {
     const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
     if (!canSee(visibleArea, boundingSphereOf(geometry, matrixWorld), castShadow)) continue;
-    const material = drawingMaterials(mesh.material as Material).single;
+    const material = drawingMaterials(mesh.material as Material).forMesh;
     const key = [material.uuid, castShadow, receiveShadow].join();
     const meshGroup = meshGroups.get(key) ?? { firstMesh: mesh, material, geometries: [] };
     meshGroup.geometries.push(geometry.clone().applyMatrix4(matrixWorld));
@@ -83,7 +83,7 @@ function showBareScene(): () => void {
 /** Times of day of the scenes, in seconds of the game's day. */
 const NOON_TIME = 230;
 const NIGHT_TIME = 620;
-/** Number of haunts in the night scene. */
+/** Number of haunts, the creatures that attack at night, in the night scene. */
 const HAUNT_COUNT = 20;
 
 let removeBareScene = () => {};
@@ -138,7 +138,7 @@ function recordFrame() {
 }
 
 /** Returns the renderer's figures for the last frame. */
-function renderFigures() {
+function readRenderFigures() {
   const { render, memory } = stage.renderer?.info ?? {};
   return {
     'draw calls': render?.calls ?? 0,
@@ -238,6 +238,6 @@ Object.assign(window, {
     placeNames,
     goToPlace,
     frameTimes,
-    renderFigures,
+    readRenderFigures,
   },
 });

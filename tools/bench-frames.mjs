@@ -121,7 +121,7 @@ try {
   };
 
   /** Measures a frame of a scene. */
-  const measure = async (scene) => {
+  const measureScene = async (scene) => {
     await page.evaluate((name) => window.bench.showScene(name), scene);
     await waitForFrames(SETTLING_FRAMES);
     const framesBefore = await countFrames();
@@ -132,15 +132,15 @@ try {
     return {
       'CPU time (ms per frame)': (totalAfter - totalBefore) / (framesAfter - framesBefore),
       'of that, scripts': (scriptsAfter - scriptsBefore) / (framesAfter - framesBefore),
-      ...(await page.evaluate(() => window.bench.renderFigures())),
+      ...(await page.evaluate(() => window.bench.readRenderFigures())),
     };
   };
   /** Measures each scene TURN_COUNT times. The scenes take turns, so that other programs slow them all down alike. */
-  const measureAll = async (scenes) => {
+  const measureScenes = async (scenes) => {
     const results = scenes.map(() => []);
     for (let turn = 0; turn < TURN_COUNT; turn++) {
       for (const [sceneIndex, scene] of scenes.entries())
-        results[sceneIndex].push(await measure(scene));
+        results[sceneIndex].push(await measureScene(scene));
     }
     return results;
   };
@@ -148,28 +148,28 @@ try {
   // creates icons and shaders before the measurement, because the game does that only once
   await page.evaluate(() => window.bench.makeIcons());
   for (let round = 0; round < WARM_UP_ROUNDS; round++)
-    for (const scene of SCENES) await measure(scene);
-  const results = await measureAll(SCENES);
+    for (const scene of SCENES) await measureScene(scene);
+  const results = await measureScenes(SCENES);
   await setSlowdown(SLOWDOWN);
-  const slowResults = await measureAll(SCENES);
+  const slowResults = await measureScenes(SCENES);
   await setSlowdown(1);
 
   const medianOf = (numbers) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)];
   /** the median of each figure, by its name and the scene */
-  const table = {};
+  const medianTable = {};
   for (const figureName of Object.keys(results[0][0])) {
     const medians = results.map((sceneResults) =>
       roundFigure(medianOf(sceneResults.map((result) => result[figureName]))),
     );
-    table[figureName] = Object.fromEntries(
+    medianTable[figureName] = Object.fromEntries(
       SCENES.map((scene, sceneIndex) => [scene, medians[sceneIndex]]),
     );
   }
-  console.table(table);
+  console.table(medianTable);
 
   const [load] = loadavg();
   const isReliable = load < availableParallelism() / 2;
-  const cost = table['CPU time (ms per frame)'];
+  const cost = medianTable['CPU time (ms per frame)'];
   const costRatio = (scene) => (cost[scene] / cost.bare).toFixed(1);
   console.log(
     `A frame costs ${costRatio('day')} times the bare scene's by day, ${costRatio('night')} times by night${isReliable ? '' : `; with a load of ${load.toFixed(0)} on this machine, these numbers are unreliable`}.`,
@@ -184,7 +184,7 @@ try {
     `A processor ${SLOWDOWN} times slower can draw ${estimateFrameRate(slowDay)} frames per second by day and ${estimateFrameRate(slowNight)} by night, estimated from one ${actualSlowdown.toFixed(1)} times slower; the longest frame of its first ${START_SECONDS} seconds took ${Math.round(longestFrame)} ms.`,
   );
 
-  const drawCalls = table['draw calls'];
+  const drawCalls = medianTable['draw calls'];
   const createRow = (place, count, triangles, maxDrawCalls) => ({
     place,
     'draw calls': count,
@@ -195,7 +195,7 @@ try {
     createRow(
       `the farm by ${scene}`,
       drawCalls[scene],
-      table.triangles[scene],
+      medianTable.triangles[scene],
       MAX_DRAW_CALLS.farm,
     ),
   );
@@ -205,7 +205,7 @@ try {
     if (!name) continue;
     await page.evaluate((index) => window.bench.goToPlace(index), placeIndex);
     await waitForFrames(SETTLING_FRAMES);
-    const figures = await page.evaluate(() => window.bench.renderFigures());
+    const figures = await page.evaluate(() => window.bench.readRenderFigures());
     rows.push(createRow(name, figures['draw calls'], figures.triangles, MAX_DRAW_CALLS.elsewhere));
   }
   console.table(rows);

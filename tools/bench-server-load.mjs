@@ -12,7 +12,7 @@ import {
 } from './bench-players.mjs';
 
 /** Number of connected players who are in no room. */
-const IDLE_PLAYERS = 1000;
+const IDLE_PLAYER_COUNT = 1000;
 /** Number of multiplayer rooms, all of them full. */
 const ROOM_COUNT = 50;
 const PLAYERS_PER_ROOM = 4;
@@ -86,7 +86,10 @@ async function measureChat(tokens) {
 }
 
 try {
-  const tokens = createAccounts(server.databaseFile, IDLE_PLAYERS + ROOM_COUNT * PLAYERS_PER_ROOM);
+  const tokens = createAccounts(
+    server.databaseFile,
+    IDLE_PLAYER_COUNT + ROOM_COUNT * PLAYERS_PER_ROOM,
+  );
   const players = [];
   while (players.length < tokens.length) {
     const nextTokens = tokens.slice(players.length, players.length + 100);
@@ -118,7 +121,7 @@ try {
   for (const timer of timers) clearInterval(timer);
   const percentileText = (fraction) => `${percentileOf(latencies, fraction).toFixed(1)} ms`;
   console.table({
-    'players connected': IDLE_PLAYERS + ROOM_COUNT * PLAYERS_PER_ROOM,
+    'players connected': IDLE_PLAYER_COUNT + ROOM_COUNT * PLAYERS_PER_ROOM,
     'full rooms': ROOM_COUNT,
     'messages per second': Math.round(latencies.length / MEASURED_SECONDS),
     'latency, median': percentileText(0.5),
@@ -126,7 +129,7 @@ try {
     'CPU usage': `${Math.round((100 * (usageAfter.seconds - usageBefore.seconds)) / MEASURED_SECONDS)} %`,
     'memory in MB': usageAfter.memory,
   });
-  await measureChat(tokens.slice(0, IDLE_PLAYERS));
+  await measureChat(tokens.slice(0, IDLE_PLAYER_COUNT));
 } catch (error) {
   console.error(`The server's load could not be measured: ${error.message}`);
 }

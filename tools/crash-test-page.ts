@@ -4,7 +4,7 @@ import { game } from '../src/engine/core/game';
 import { mulberry32, pick } from '../src/engine/core/random';
 import { set } from '../src/engine/core/set';
 import { stage } from '../src/engine/core/stage';
-import { cropKeys, seedOf } from '../src/engine/world/crop-kinds';
+import { cropKeys, cropOfSeeds } from '../src/engine/world/crop-kinds';
 import { type Bag, bag, writeBag } from '../src/farm/bag';
 import { plant, tiles } from '../src/farm/beds';
 import { findFreeSpot } from '../src/farm/building/placement-rules';
@@ -59,7 +59,7 @@ const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): Amounts => ({
 });
 
 /** Returns the goods in a player's saved bag, and the progress of that player's mission and order in the port. */
-function carriedBy(savedBag: SavedFarm): Amounts {
+function countCarried(savedBag: SavedFarm): Amounts {
   const { m: currentMission, f: finishedMissions = [] } = savedBag.missao ?? {};
   const [order = [0]] = savedBag.porto?.ped.l ?? [];
   const missionProgress = currentMission
@@ -76,14 +76,14 @@ function carriedBy(savedBag: SavedFarm): Amounts {
 /** Returns the amounts of everything on a saved farm. */
 function countAmounts(farm: SavedFarm): Amounts {
   const { coins, market, chest = {}, bags = {}, tiles, sites, buildings, profile } = farm;
-  const amounts: Amounts = { coins, orders: market.done, ...carriedBy(farm) };
+  const amounts: Amounts = { coins, orders: market.done, ...countCarried(farm) };
   const addToAmounts = (items: Amounts) => {
     for (const [item, count] of Object.entries(items)) amounts[item] = (amounts[item] ?? 0) + count;
   };
-  for (const id of Object.keys(bags)) addToAmounts(prefixItems(carriedBy(bags[id]), `${id}:`));
+  for (const id of Object.keys(bags)) addToAmounts(prefixItems(countCarried(bags[id]), `${id}:`));
   addToAmounts(prefixItems(goodsOf(chest), 'chest:'));
   for (const [, , , crop] of tiles) if (crop) addToAmounts({ [`bed:${crop}`]: 1 });
-  // a site counts like its building, because the game completes it automatically
+  // a construction site counts like its building, because the game completes it automatically
   for (const [, type] of [...sites, ...buildings]) addToAmounts({ [`built:${type}`]: 1 });
   for (const [, , , , , broughtMaterials] of sites)
     addToAmounts(prefixItems(broughtMaterials, 'in works:'));
@@ -94,30 +94,30 @@ function countAmounts(farm: SavedFarm): Amounts {
 }
 
 /** Type of the report that follows when the farm is turned into its saved form; null to report nothing. */
-let nextReport: 'state' | 'opened' | null = 'state';
+let nextReportType: 'state' | 'opened' | null = 'state';
 /** When the farm that was loaded last had been saved, in ms since the epoch. */
 let loadedFarmSavedAt = 0;
 
 serializeGame.after((farm) => {
-  if (nextReport && netMode() !== 'guest')
-    reportToTest(nextReport, {
+  if (nextReportType && netMode() !== 'guest')
+    reportToTest(nextReportType, {
       at: farm.savedAt,
       from: loadedFarmSavedAt,
       amounts: countAmounts(farm),
     });
-  nextReport = 'state';
+  nextReportType = 'state';
 });
 
 /** Returns the present farm as it would be saved, without reporting it. */
 function serializeForTest(): SavedFarm {
-  nextReport = null;
+  nextReportType = null;
   return serializeGame();
 }
 
 applyState.wrap((inner) => (farm, keep) => {
   inner(farm, keep);
   loadedFarmSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
-  nextReport = 'opened';
+  nextReportType = 'opened';
   if (!netMode()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
 });
 
@@ -148,12 +148,13 @@ const PRODUCTS = ['moedas_1', 'moedas_2', 'kit_construtor', 'kit_guardiao'];
 // --- actions ---
 
 interface ActionStep {
-  /** the deed that the player runs */
+  /** what the player does */
   request: GuestAction;
+  /** how the step changes the amounts of goods and coins */
   changes: Amounts;
   /** the tool that the player holds */
   tool?: string;
-  /** true if the game does the step when the player doesn't */
+  /** true if the game also does this step by itself, without the player */
   isAutomatic?: true;
 }
 const createStep = (
@@ -168,7 +169,7 @@ const createStep = (
 
 /** Fills a bag up until it has at least `count` of an item. */
 function ensureItems(targetBag: Bag, item: string, count: number) {
-  const crop = seedOf(item);
+  const crop = cropOfSeeds(item);
   if (item === 'madeira') targetBag.wood = Math.max(targetBag.wood, count);
   else if (crop) targetBag.seeds[crop] = Math.max(targetBag.seeds[crop], count);
   else targetBag.inv[item] = Math.max(targetBag.inv[item] ?? 0, count);
@@ -182,20 +183,20 @@ type GetBagChanges = (items?: Amounts, factor?: number) => Amounts;
 /** For each action, a function that prepares it for the player to whom `targetBag` belongs, and returns its steps. */
 const ACTIONS: Record<
   string,
-  (targetBag: Bag, bagChanges: GetBagChanges, random: () => number) => ActionStep[]
+  (targetBag: Bag, getBagChanges: GetBagChanges, random: () => number) => ActionStep[]
 > = {
-  market(targetBag, bagChanges, random) {
+  market(targetBag, getBagChanges, random) {
     const item = pick(FOOD, random);
     const count = pick([1, 2, 5], random);
     ensureItems(targetBag, item, count);
     return [
       createStep(
         { a: 'selln', k: item, n: count },
-        { coins: count * sellPrice(item), ...bagChanges({ [item]: -count }) },
+        { coins: count * sellPrice(item), ...getBagChanges({ [item]: -count }) },
       ),
     ];
   },
-  building(targetBag, bagChanges, random) {
+  building(targetBag, getBagChanges, random) {
     const buildingType = 'estabulo';
     const spot = findFreeSpot(buildingType, player.pos);
     const { coins = 0, cost = {} } = BUILDS[buildingType] ?? {};
@@ -205,7 +206,7 @@ const ACTIONS: Record<
     if (!isCompleted) targetBag.inv.pedra = 4; // too little, so that the site isn't completed, and is cancelled
     const broughtMaterials = isCompleted ? cost : { ...cost, pedra: 4 };
     const bringMaterials = (count: number) => ({
-      ...bagChanges(broughtMaterials, -count),
+      ...getBagChanges(broughtMaterials, -count),
       ...prefixItems(broughtMaterials, 'in works:', count),
     });
     const id = serializeForTest().nextId;
@@ -221,7 +222,7 @@ const ACTIONS: Record<
     );
     return isCompleted ? buildSteps : [...buildSteps, cancelStep];
   },
-  board(targetBag, bagChanges) {
+  board(targetBag, getBagChanges) {
     fillOrders();
     const i = market.orders.findIndex((order) => order);
     const order = market.orders[i];
@@ -231,11 +232,11 @@ const ACTIONS: Record<
     return [
       createStep(
         { a: 'order', i },
-        { coins: order.coins, orders: 1, ...bagChanges({ [order.k]: -order.n, ...gift }) },
+        { coins: order.coins, orders: 1, ...getBagChanges({ [order.k]: -order.n, ...gift }) },
       ),
     ];
   },
-  port(targetBag, bagChanges, random) {
+  port(targetBag, getBagChanges, random) {
     let order = pedNova(0, random);
     while (order.kind !== 'trazer') order = pedNova(0, random);
     const { day } = game;
@@ -243,16 +244,16 @@ const ACTIONS: Record<
     set(targetBag.porto.ped, { day, nextOrderDay: 0, list: [order] });
     ensureItems(targetBag, item, count);
     return [
-      createStep({ a: 'pedAceita', i, day }, bagChanges({ order: 1 })),
-      createStep({ a: 'pedEntrega', i }, bagChanges({ order: 1, [item]: -count })),
+      createStep({ a: 'pedAceita', i, day }, getBagChanges({ order: 1 })),
+      createStep({ a: 'pedEntrega', i }, getBagChanges({ order: 1, [item]: -count })),
       createStep(
         { a: 'pedConcluir', i },
-        { coins: reward.coins, ...bagChanges({ order: -2 }) },
+        { coins: reward.coins, ...getBagChanges({ order: -2 }) },
         { isAutomatic: true },
       ),
     ];
   },
-  mission(targetBag, bagChanges, random) {
+  mission(targetBag, getBagChanges, random) {
     const id = pick(['rede', 'encomenda', 'capitao'], random);
     set(targetBag.missao, { m: null, f: ['bosque', ...CAMP.slice(0, CAMP.indexOf(id))] });
     const { steps = [], reward } = offerOf(id) ?? {};
@@ -262,24 +263,24 @@ const ACTIONS: Record<
       const isLastStep = stepIndex === steps.length - 1;
       const finalReward = isLastStep && {
         coins: reward?.coins ?? 0,
-        ...bagChanges({ ...reward?.items, missions: 1, mission: -6 - 10 * stepIndex }),
+        ...getBagChanges({ ...reward?.items, missions: 1, mission: -6 - 10 * stepIndex }),
       };
       const stepFields = { id, step: stepIndex };
       return [
         createStep(
           { a: 'campEntrega', ...stepFields },
-          { ...bagChanges(items, -1), ...bagChanges({ mission: 5 }) },
+          { ...getBagChanges(items, -1), ...getBagChanges({ mission: 5 }) },
         ),
         createStep(
           { a: 'campPasso', ...stepFields },
-          { ...bagChanges({ ...givenItems, mission: 5 }), ...finalReward },
+          { ...getBagChanges({ ...givenItems, mission: 5 }), ...finalReward },
           { isAutomatic: true },
         ),
       ];
     });
-    return [createStep({ a: 'campInicia', id }, bagChanges({ mission: 1 })), ...missionSteps];
+    return [createStep({ a: 'campInicia', id }, getBagChanges({ mission: 1 })), ...missionSteps];
   },
-  beds(targetBag, bagChanges, random) {
+  beds(targetBag, getBagChanges, random) {
     const tile = pick(
       [...tiles.values()].filter(({ isTilled }) => isTilled),
       random,
@@ -290,18 +291,18 @@ const ACTIONS: Record<
     plant(tile, ripeCrop, 1e4);
     ensureItems(targetBag, `sem_${nextCrop}`, 1);
     const request = { a: 'tile', i: tile.i, j: tile.j };
-    const harvestChanges = { ...bagChanges({ [ripeCrop]: 1 }), [`bed:${ripeCrop}`]: -1 };
-    const sowingChanges = { ...bagChanges({ [`sem_${nextCrop}`]: -1 }), [`bed:${nextCrop}`]: 1 };
+    const harvestChanges = { ...getBagChanges({ [ripeCrop]: 1 }), [`bed:${ripeCrop}`]: -1 };
+    const sowingChanges = { ...getBagChanges({ [`sem_${nextCrop}`]: -1 }), [`bed:${nextCrop}`]: 1 };
     return [
       createStep(request, harvestChanges, { tool: 'regador' }),
       createStep(request, sowingChanges, { tool: `sem_${nextCrop}` }),
     ];
   },
-  chest(targetBag, bagChanges, random) {
+  chest(targetBag, getBagChanges, random) {
     const item = pick([...FOOD, 'madeira'], random);
     ensureItems(targetBag, item, 7);
     const moveToChest = (count: number) => ({
-      ...bagChanges({ [item]: -count }),
+      ...getBagChanges({ [item]: -count }),
       [`chest:${item}`]: count,
     });
     return [
@@ -310,7 +311,7 @@ const ACTIONS: Record<
     ];
   },
   // these have no changes: purchases and help are checked as deliveries
-  shop: (_targetBag, _bagChanges, random) => [
+  shop: (_targetBag, _getBagChanges, random) => [
     createStep({ a: 'pay', product: pick(PRODUCTS, random) }),
   ],
   help: () => [createStep({ a: 'fetch help' })],
@@ -329,14 +330,14 @@ const crashTest = {
   isGuest: () => netMode() === 'guest' && game.state === 'playing',
   readAmounts: () => countAmounts(serializeForTest()),
   /** Returns what this page's player carries. */
-  readOwnGoods: () => carriedBy(writeBag(bag)),
+  readOwnGoods: () => countCarried(writeBag(bag)),
 
   /** Prepares an action for a guest, or for this page's player if `guestId` is 0, and reports its steps. */
   beginAction([name, guestId, seed]: [string, number, number]) {
     const targetBag = guestId ? coopBagOf(guestId) : bag;
-    const bagChanges: GetBagChanges = (items, factor) =>
+    const getBagChanges: GetBagChanges = (items, factor) =>
       prefixItems(items, guestId ? `${guestId}:` : '', factor);
-    const steps = ACTIONS[name]?.(targetBag, bagChanges, mulberry32(seed));
+    const steps = ACTIONS[name]?.(targetBag, getBagChanges, mulberry32(seed));
     if (guestId) sendBag(guestId);
     reportToTest('action', { name, guestId, steps, amounts: crashTest.readAmounts() });
   },

@@ -59,15 +59,17 @@ async function waitUntil(check, ms = WAIT_TIMEOUT, interval = 50) {
 // --- the expected state of the farm ---
 
 /**
- * Purchases, gifts and help that the player has to receive, by their keys in the farm's data. `changes` are the goods,
- * `isConfirmed` says whether the server has marked them as delivered, and `gameMode` on which of the host's two farms
- * they have arrived. `table` and `id` name the server's entry for gifts and help.
+ * Purchases, gifts and help that the player has to receive, by their keys in the farm's data. Each has these fields:
+ * - `changes`: the goods that the player gets
+ * - `isConfirmed`: whether the server has marked them as delivered
+ * - `gameMode`: on which farm they have arrived, the single-player or the shared one
+ * - `table` and `id`: the server's row, for gifts and help
  */
 const deliveries = new Map();
 /** For the single-player farm and the shared one: the current action, and all states that may have been saved. */
 const farmRecords = {};
 /** The entry of `farmRecords` for the farm that is open. */
-let currentRecord;
+let currentFarmRecord;
 /** The last loaded farm: when it was saved, and the amounts of its goods. */
 let loadedFarm;
 /** Seconds of play that were lost when the farm was last opened after a kill. */
@@ -103,10 +105,10 @@ const REQUEST_HANDLERS = {
     const expectedAmounts = [withoutDeliveries(amounts)];
     for (const { changes } of steps)
       expectedAmounts.push(addAmounts(expectedAmounts.at(-1), changes));
-    currentRecord.action = { name, guestId, steps, expectedAmounts };
+    currentFarmRecord.action = { name, guestId, steps, expectedAmounts };
   },
   state({ at, amounts }) {
-    const { action, savedStates } = currentRecord;
+    const { action, savedStates } = currentFarmRecord;
     const step = countDoneSteps(action, withoutDeliveries(amounts));
     if (step < 0)
       reportProblem(
@@ -115,21 +117,26 @@ const REQUEST_HANDLERS = {
     savedStates.push({ at, action, step, reportedAt: Date.now() });
   },
   opened({ from, amounts }) {
-    const { savedStates } = currentRecord;
+    const { savedStates } = currentFarmRecord;
     loadedFarm = { from, amounts };
     const loadedState = savedStates.findLast(({ at }) => at === from);
     if (!loadedState) {
       if (savedStates.length)
         reportProblem(`opened a farm that was never saved (savedAt: ${from})`);
-      currentRecord.action = {
+      currentFarmRecord.action = {
         name: 'opening',
         steps: [],
         expectedAmounts: [withoutDeliveries(amounts)],
       };
-      savedStates.push({ at: from, action: currentRecord.action, step: 0, reportedAt: Date.now() });
+      savedStates.push({
+        at: from,
+        action: currentFarmRecord.action,
+        step: 0,
+        reportedAt: Date.now(),
+      });
       return;
     }
-    currentRecord.action = loadedState.action;
+    currentFarmRecord.action = loadedState.action;
     const lostStates = savedStates.splice(savedStates.indexOf(loadedState) + 1);
     lostSeconds = lostStates.length
       ? (lostStates.at(-1).reportedAt - lostStates[0].reportedAt) / 1000
@@ -219,9 +226,10 @@ function skipDrawing() {
   for (const name of Object.getOwnPropertyNames(prototype)) {
     if (drawingFunctions.test(name)) prototype[name] = () => {};
   }
-  const listParameters = [prototype.ACTIVE_UNIFORMS, prototype.ACTIVE_ATTRIBUTES];
+  const listLengthParameters = [prototype.ACTIVE_UNIFORMS, prototype.ACTIVE_ATTRIBUTES];
   prototype.getShaderParameter = () => true;
-  prototype.getProgramParameter = (_, parameter) => (listParameters.includes(parameter) ? 0 : true);
+  prototype.getProgramParameter = (_, parameter) =>
+    listLengthParameters.includes(parameter) ? 0 : true;
 }
 const BROWSER_ARGS = `--headless=new --disable-gpu-compositing --disable-gpu-rasterization
   --hide-crash-restore-bubble --window-size=640,360 --remote-debugging-port=0 about:blank`;
@@ -354,7 +362,7 @@ const readServerFarm = (gameMode) =>
     host.id,
   )?.farm ?? '{}';
 /** Returns the time at which a farm in JSON was saved; 0 if there is none. */
-const savedAt = (farmJson) => JSON.parse(farmJson ?? '{}').savedAt ?? 0;
+const readSaveTime = (farmJson) => JSON.parse(farmJson ?? '{}').savedAt ?? 0;
 
 /** True if a delivery has gone to the other one of the host's two farms. */
 function isOnOtherFarm(key, delivery) {
@@ -375,12 +383,12 @@ async function openHostsFarm(isOnlyConnectionLost = false) {
   if (!isOnlyConnectionLost) {
     await page.goto(gameUrl('img/icone.svg')); // leaving the page reports the farm's state once more
     loadedFarm = undefined;
-    currentRecord = farmRecords[gameMode];
-    savedOnDeviceAt = savedAt(
+    currentFarmRecord = farmRecords[gameMode];
+    savedOnDeviceAt = readSaveTime(
       await page.evaluate((key) => localStorage.getItem(key) ?? undefined, keys[gameMode]),
     );
   }
-  const lastSavedAt = Math.max(savedOnDeviceAt, savedAt(readServerFarm(gameMode)));
+  const lastSavedAt = Math.max(savedOnDeviceAt, readSaveTime(readServerFarm(gameMode)));
   updateDeliveries();
   const confirmedDeliveries = [...deliveries].filter(([, { isConfirmed }]) => isConfirmed);
   if (!isOnlyConnectionLost) await page.goto(gameUrl());
@@ -423,7 +431,7 @@ const readAmounts = async () =>
 
 /** Plays the rest of the current action. After a kill, the game itself must do the automatic steps. */
 async function finishAction(isAfterKill = false) {
-  const { action } = currentRecord;
+  const { action } = currentFarmRecord;
   const { name, steps, expectedAmounts } = action;
   let amounts;
   /** Waits until at least `minDoneSteps` steps are done. There may be more, because the game does some automatically. */

@@ -7,7 +7,7 @@ const LIST_FILE = 'arquivos.txt';
 /** Version of the phone app that these files need. Raise it by hand when the page needs a newer app. */
 const APP_VERSION = 2;
 
-function listFiles(folder) {
+function createFileList(folder) {
   const files = readdirSync(folder, { recursive: true })
     .filter((name) => name !== LIST_FILE && statSync(join(folder, name)).isFile())
     .sort();
@@ -33,7 +33,7 @@ export function fileList() {
     closeBundle: {
       order: 'post',
       sequential: true,
-      handler: () => writeFileSync(join(folder, LIST_FILE), listFiles(folder)),
+      handler: () => writeFileSync(join(folder, LIST_FILE), createFileList(folder)),
     },
   };
 }

@@ -20,7 +20,7 @@ async function startProgram(program, env) {
     server.once('exit', () => fail(new Error("The game's server did not start.")));
   });
   /** resolves when the server has ended: to the reason of a crash, or to '' if it was told to stop */
-  const ended = new Promise((done) =>
+  const exitReason = new Promise((done) =>
     server.once('exit', (status, signal) => done(describeExit(status, signal))),
   );
   return {
@@ -29,7 +29,7 @@ async function startProgram(program, env) {
     /** path of the server's database */
     file: serverInfo.file,
     pid: server.pid,
-    ended,
+    exitReason,
     /** lets this process end without waiting for the server, which then stops, too */
     detach() {
       server.unref();
@@ -37,7 +37,7 @@ async function startProgram(program, env) {
     },
     stop() {
       if (server.connected) server.disconnect();
-      return ended;
+      return exitReason;
     },
   };
 }
@@ -58,7 +58,7 @@ export async function keepRunning(startAnyServer, env = {}) {
   const firstServer = await startAnyServer(env);
   let server = firstServer;
   const restartAfterCrash = async () => {
-    const reason = await server.ended;
+    const reason = await server.exitReason;
     if (!reason) return;
     logWithTime(`The game's server has crashed (${reason}) and restarts.`);
     let nextServer;

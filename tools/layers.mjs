@@ -2,7 +2,7 @@
 // layer and lower ones, and a module that extends another one's function must load before all modules of higher layers.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, normalize } from 'node:path';
-import { listModules } from './page-parts.mjs';
+import { listStartModules } from './page-parts.mjs';
 import { root } from './setup.mjs';
 
 /** The layers, the lowest first. */
@@ -43,9 +43,9 @@ for (const file of files.filter((f) => f.endsWith('.ts'))) {
 
 // --- modules that extend functions load in the order of the layers ---
 
-const partByModule = listModules();
+const startModules = listStartModules();
 let highestLayerIndex = 0;
-for (const file of partByModule.keys()) {
+for (const file of startModules.keys()) {
   if (!/\.(?:wrap|after)\(/.test(textOf(file))) continue;
   const layerIndex = layerIndexOf(file);
   if (layerIndex < highestLayerIndex) {
@@ -62,7 +62,7 @@ const REQUEST_HANDLER = /(?:= |: |^)(?:deed|onGuestRequest|defineHelp|onRelay)\(
 for (const file of files) {
   if (
     !/(?<!\.test)\.ts$/.test(file) ||
-    partByModule.has(file) ||
+    startModules.has(file) ||
     !REQUEST_HANDLER.test(textOf(file))
   )
     continue;

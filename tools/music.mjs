@@ -21,7 +21,7 @@ const PIECES = {
   vovo: ['cha-com-a-vovo', composeTeaWaltz],
 };
 
-function ffmpeg(samples, ...args) {
+function runFfmpeg(samples, ...args) {
   const input = ['-f', 'f32le', '-ar', String(SAMPLE_RATE), '-ac', '2', '-i', '-'];
   const result = spawnSync('ffmpeg', ['-hide_banner', '-y', ...input, ...args], {
     input: Buffer.from(samples.buffer),
@@ -41,7 +41,7 @@ function normalizeLoudness([left, right]) {
   }
   for (let round = 0; round < 3; round++) {
     const [, measuredLoudness] = /I:\s+(-?[\d.]+) LUFS\s+Threshold/.exec(
-      ffmpeg(stereoSamples, '-af', 'ebur128', '-f', 'null', '-'),
+      runFfmpeg(stereoSamples, '-af', 'ebur128', '-f', 'null', '-'),
     );
     const gain = 10 ** ((LOUDNESS - measuredLoudness) / 20);
     for (let i = 0; i < stereoSamples.length; i++) {
@@ -63,6 +63,6 @@ mkdirSync(folder, { recursive: true });
 for (const [key, [name, compose]] of Object.entries(PIECES)) {
   if (requestedPieces.length && !requestedPieces.includes(key)) continue;
   const file = join(folder, `${name}.mp3`);
-  ffmpeg(normalizeLoudness(compose()), '-c:a', 'libmp3lame', '-q:a', '5', file);
+  runFfmpeg(normalizeLoudness(compose()), '-c:a', 'libmp3lame', '-q:a', '5', file);
   console.log(file);
 }

@@ -11,11 +11,11 @@ const importsOnlyTypes = (importedNames = '') =>
   /^\{\s*(?:type\s+\w+\s*,?\s*)+\}\s*$/.test(importedNames);
 
 /** Returns all modules and styles that the page loads at the start, in the order in which they run, with their part. */
-export function listModules() {
-  const partByModule = new Map();
+export function listStartModules() {
+  const partsByFile = new Map();
   const visited = new Set();
   for (const part of PARTS) addWithImports(join('src', 'main', `${part}.ts`), part);
-  return partByModule;
+  return partsByFile;
 
   function addWithImports(file, part) {
     if (visited.has(file)) return;
@@ -29,17 +29,17 @@ export function listModules() {
       );
       if (importedFile) addWithImports(importedFile, part);
     }
-    partByModule.set(file, part);
+    partsByFile.set(file, part);
   }
 }
 
-/** Result of `listModules`, which is called only when a part is first needed. */
-let cachedPartByModule;
+/** Result of `listStartModules`, which is called only when a part is first needed. */
+let cachedPartsByFile;
 
 /** Returns the part that contains a module; undefined if the module is loaded only when needed. */
 export function partOfModule(file) {
-  cachedPartByModule ??= listModules();
-  return cachedPartByModule.get(relative(root, file));
+  cachedPartsByFile ??= listStartModules();
+  return cachedPartsByFile.get(relative(root, file));
 }
 
 /** Returns the part into which Vite puts a file. Packages, and Vite's own modules, belong to the first part. */

@@ -13,7 +13,7 @@ export const preloadLinks = () => ({
     order: 'post',
     handler(_html, { bundle = {} }) {
       const chunkList = Object.values(bundle).filter((file) => file.type === 'chunk');
-      const chunks = new Map(chunkList.map((chunk) => [chunk.fileName, chunk]));
+      const chunkByFile = new Map(chunkList.map((chunk) => [chunk.fileName, chunk]));
       /** @type {Map<string, Rolldown.OutputChunk>} */
       const chunkByPart = new Map();
       for (const chunk of chunkList) {
@@ -50,7 +50,7 @@ export const preloadLinks = () => ({
         const addWithImports = (chunk) => {
           if (!chunk || neededFiles.has(chunk.fileName)) return;
           neededFiles.add(chunk.fileName);
-          for (const file of chunk.imports) addWithImports(chunks.get(file));
+          for (const file of chunk.imports) addWithImports(chunkByFile.get(file));
           for (const file of chunk.viteMetadata?.importedCss ?? []) neededFiles.add(file);
         };
         addWithImports(partChunk);

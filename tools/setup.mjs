@@ -6,7 +6,7 @@ import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
-export const onWindows = process.platform === 'win32';
+export const isWindows = process.platform === 'win32';
 
 // many systems have an older Node.js, with which something would fail later
 const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
@@ -19,7 +19,7 @@ if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 1
 function runCommand(command, args, env = {}) {
   const options = { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } };
   // on Windows, npm needs a shell, which takes a single line; our arguments contain no spaces
-  const { status, error } = onWindows
+  const { status, error } = isWindows
     ? spawnSync([command, ...args].join(' '), { ...options, shell: true })
     : spawnSync(command, args, options);
   if (error) console.error(`${command}: ${error.message}`);
@@ -73,18 +73,18 @@ function fitDatabaseToNode() {
 const UPDATE_MARKER = join(root, 'node_modules', '.exchange');
 
 /** Installs the packages if one is missing or has another version than in the lock file. */
-export function installPackages(withDevelopment = true) {
-  const installed = installedPackages() ?? {};
+export function installPackages(needsDevPackages = true) {
+  const packagesByPath = installedPackages() ?? {};
   const isInstalled = ([path, { version, dev, optional, devOptional }]) =>
     path === '' || // the project itself
-    installed[path]?.version === version ||
-    (!installed[path] && (optional || devOptional)) || // for another operating system
-    (dev && !withDevelopment);
+    packagesByPath[path]?.version === version ||
+    (!packagesByPath[path] && (optional || devOptional)) || // for another operating system
+    (dev && !needsDevPackages);
   const wasInterrupted = existsSync(UPDATE_MARKER);
   if (wasInterrupted || !Object.entries(readLockFile('package-lock.json')).every(isInstalled)) {
     // given explicitly, because npm's settings on this machine may say otherwise
     const npmOptions = [
-      withDevelopment ? '--include=dev' : '--omit=dev',
+      needsDevPackages ? '--include=dev' : '--omit=dev',
       '--no-audit',
       '--no-fund',
     ];
@@ -103,15 +103,15 @@ function updatePackages(npmOptions) {
   if (status !== 0) process.exit(1);
 }
 
-const VITE = join('node_modules', 'vite');
+const VITE_FOLDER = join('node_modules', 'vite');
 
 /** True if the development packages are installed. The built game runs without them. */
-export const canBuild = () => existsSync(join(root, VITE));
+export const canBuild = () => existsSync(join(root, VITE_FOLDER));
 
 /** Installs the packages. Leaves out the development packages if only the others were installed before. */
 export function refreshPackages() {
-  const installed = installedPackages();
-  installPackages(!installed || 'node_modules/vite' in installed);
+  const packagesByPath = installedPackages();
+  installPackages(!packagesByPath || 'node_modules/vite' in packagesByPath);
 }
 
 /** Exits if the game isn't built. */
@@ -123,11 +123,12 @@ export function exitUnlessBuilt() {
 
 /** Builds the page and the server. Without the development packages, they must be built already. */
 export function build() {
-  if (canBuild()) runOrExit('node', [join(VITE, 'bin', 'vite.js'), 'build', '--logLevel', 'warn']);
+  if (canBuild())
+    runOrExit('node', [join(VITE_FOLDER, 'bin', 'vite.js'), 'build', '--logLevel', 'warn']);
   else exitUnlessBuilt();
 }
 
-const BROWSER_NAMES = onWindows
+const BROWSER_NAMES = isWindows
   ? ['chrome.exe', 'Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe']
   : ['chromium', 'chromium-browser', 'google-chrome', 'chrome'];
 /** Environment variables with the folders where Windows installs programs: browsers are rarely in its PATH. */
@@ -136,7 +137,7 @@ const PROGRAM_FOLDERS = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'];
 function findBrowserOnPath() {
   const { env } = process;
   const folders = (env.PATH ?? '').split(delimiter);
-  if (onWindows) folders.push(...PROGRAM_FOLDERS.flatMap((name) => env[name] ?? []));
+  if (isWindows) folders.push(...PROGRAM_FOLDERS.flatMap((name) => env[name] ?? []));
   return BROWSER_NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(
     existsSync,
   );

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { endWithNpm, keepRunning, logWithTime, startGame } from './game-server.mjs';
 import { build, canBuild, refreshPackages, runOrExit } from './setup.mjs';
 
-/** Never change this port: browsers store a farm for the address at which it was played. */
+/** The game's usual port. It must never change: browsers store farms by address, and would no longer find them. */
 const PORT = '5173';
 
 const options = process.argv.slice(2);

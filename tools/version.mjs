@@ -10,9 +10,9 @@ const SOURCES = ['index.html', 'package-lock.json', 'vite.config.ts', 'public', 
 const VERSION_FILE = join(root, 'dist-server', 'version.json');
 
 /** Number of the last version that was numbered by hand. */
-const FIRST_BUILD = 98;
+const LAST_MANUAL_BUILD = 98;
 /** Time at which automatic numbering began, in ms. */
-const NUMBERED_SINCE = Date.UTC(2026, 11, 25);
+const NUMBERING_START = Date.UTC(2026, 11, 25);
 
 function listFiles(name) {
   if (!statSync(join(root, name)).isDirectory()) return [name];
@@ -32,13 +32,13 @@ function checksumOfSources() {
 
 /**
  * Returns the next version: its number (`build`) and the checksum of its sources (`of`). The number depends on the
- * minutes since `NUMBERED_SINCE`, so it is higher than the last one even on a new machine, which doesn't know that.
+ * minutes since `NUMBERING_START`, so it is higher than the last one even on a new machine, which doesn't know that.
  */
 export function nextVersion(lastVersion, checksum, now = Date.now()) {
   if (lastVersion?.of === checksum) return lastVersion;
-  const minutes = Math.floor((now - NUMBERED_SINCE) / 60_000);
+  const minutes = Math.floor((now - NUMBERING_START) / 60_000);
   return {
-    build: Math.max(FIRST_BUILD + minutes, (lastVersion?.build ?? FIRST_BUILD) + 1),
+    build: Math.max(LAST_MANUAL_BUILD + minutes, (lastVersion?.build ?? LAST_MANUAL_BUILD) + 1),
     of: checksum,
   };
 }
@@ -54,7 +54,7 @@ function readLastVersion() {
 
 /** Gives a game that runs from its sources the version of the last build. */
 export function setVersion() {
-  process.env.VITE_BUILD ||= String(readLastVersion()?.build ?? FIRST_BUILD);
+  process.env.VITE_BUILD ||= String(readLastVersion()?.build ?? LAST_MANUAL_BUILD);
 }
 
 /** Vite plugin that gives the page and the server their version. */

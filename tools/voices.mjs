@@ -13,7 +13,7 @@ import { createVoiceLine } from './voices/babble.mjs';
 import { findSpeaker } from './voices/cast.mjs';
 
 /** Returns all lines by voice. They are in `.words.ts` files, which import nothing else. */
-async function allLines() {
+async function readLinesByVoice() {
   const vite = await createServer({
     root,
     appType: 'custom',
@@ -37,7 +37,7 @@ const generatedLines = existsSync(generatedLinesFile)
   ? JSON.parse(readFileSync(generatedLinesFile, 'utf8'))
   : {};
 let totalBytes = 0;
-for (const [voice, lines] of Object.entries(await allLines())) {
+for (const [voice, lines] of Object.entries(await readLinesByVoice())) {
   const folder = join(root, 'public', 'audio', voice);
   mkdirSync(folder, { recursive: true });
   const previousLines = generatedLines[voice] ?? {};

@@ -1,14 +1,14 @@
 import type { Context } from 'hono';
 import { createMiddleware } from 'hono/factory';
-import { limitFactor, refuse, refuseWithDelay, requestHousehold } from '../core/http';
+import { refuse, refuseWithDelay, requestHousehold, sharedNetworkFactor } from '../core/http';
 import { burstLimit } from '../core/limits';
 import { type Account, findAccountByToken } from './accounts';
 
-/** Context of a request with an account. */
+/** Type of Hono's context for requests with an account. */
 export interface AccountEnv {
   Variables: { account: Account };
 }
-/** Context of a request with or without an account. */
+/** Type of Hono's context for requests with or without an account. */
 export interface OptionalAccountEnv {
   Variables: { account: Account | undefined };
 }
@@ -17,9 +17,12 @@ export const readToken = (context: Context) =>
   context.req.header('authorization')?.match(/^Bearer ([\w-]{1,100})$/)?.[1] ?? '';
 
 /** Limits an account's requests, per second and at once. The game sends far fewer. */
-const canRequest = burstLimit(5, 40);
-/** Limits a household's requests without an account, per second and at once. High, as a school may share an address. */
-const canRequestAnonymously = burstLimit(30, 600);
+const canSendRequest = burstLimit(5, 40);
+/**
+ * Limits a household's requests without an account, per second and at once. The limit is high, because a whole school
+ * may share an address.
+ */
+const canSendAnonymously = burstLimit(30, 600);
 
 /** Middleware that finds the account of a request, and refuses accounts and households that send too many requests. */
 export const identifyAccount = createMiddleware<OptionalAccountEnv>(async (context, next) => {
@@ -27,8 +30,8 @@ export const identifyAccount = createMiddleware<OptionalAccountEnv>(async (conte
   const household = requestHousehold(context);
   if (
     !(account
-      ? canRequest(account.id)
-      : canRequestAnonymously(household, 1 / limitFactor(household)))
+      ? canSendRequest(account.id)
+      : canSendAnonymously(household, 1 / sharedNetworkFactor(household)))
   ) {
     await refuseWithDelay('Calma! Espere um pouquinho.');
   }

@@ -2,7 +2,10 @@ import { createHash, randomBytes } from 'node:crypto';
 import { hook } from '../../src/engine/core/hook';
 import { defineTables, newIdSql, sql } from '../core/database';
 
-/** Returns SQL that makes similar characters equal: l and 1 become i, and 0 becomes o. Indexes contain this SQL. */
+/**
+ * Returns SQL that makes similar characters equal: l and 1 become i, and 0 becomes o. The database's indexes contain
+ * this SQL, so it must stay as it is.
+ */
 export const lookalikeSql = (nickSql: string) =>
   `replace(replace(replace(${nickSql}, 'l', 'i'), '1', 'i'), '0', 'o')`;
 
@@ -127,8 +130,8 @@ export function findAccountByToken(token: string): Account | undefined {
   const tokenHash = sha256(token);
   const session = selectAccountByToken.get(tokenHash, Date.now() - SESSION_DAYS * DAY_MS);
   if (!session) return undefined;
-  const { used, ...account } = session;
-  if (used < Date.now() - DAY_MS) renewSession.tryRun(Date.now(), tokenHash);
+  const { used: lastUsedAt, ...account } = session;
+  if (lastUsedAt < Date.now() - DAY_MS) renewSession.tryRun(Date.now(), tokenHash);
   return account;
 }
 

@@ -1,8 +1,8 @@
 import { defineTables, sql } from '../core/database';
 import { sha256 } from './accounts';
 
-// The addresses from which each account was used lately. When a player signs in from one of them, wrong passwords for
-// other accounts or from other households don't count.
+// The addresses from which each account was used lately. A player who signs in from one of them isn't refused because
+// of wrong passwords that were tried for other accounts, or from other households.
 
 defineTables(
   'places',

@@ -10,7 +10,7 @@ import { formatTime } from '../core/format-time';
 import { settings } from '../core/settings';
 import { setEventRunning } from '../events/routes';
 import { sendNotice } from '../letters/routes';
-import { findFarmBackups, findRoomOfOwner, restoreFarm, setAlwaysOn } from '../rooms/rooms';
+import { findFarmBackups, findRoomOfOwner, restoreFarm, setAlwaysOpen } from '../rooms/rooms';
 import { giveProduct } from '../shop/routes';
 
 // Terminal commands for the server's operator. They work even while the server is running.
@@ -217,7 +217,8 @@ const COMMANDS: Record<string, Command> = {
     run(nick, argument) {
       const { id } = findPlayer(nick);
       const isAlwaysOpen = parseSwitch(argument);
-      if (!setAlwaysOn(id, isAlwaysOpen)) throw new CommandError(`${nick} has no shared farm yet.`);
+      if (!setAlwaysOpen(id, isAlwaysOpen))
+        throw new CommandError(`${nick} has no shared farm yet.`);
       if (!isAlwaysOpen) return `${nick}'s farm now closes when its owner leaves.`;
       const hasPassword = findRoomOfOwner(id)?.password;
       return `${nick}'s friends${hasPassword ? ' and players who know the password' : ''} can now open the farm without its owner. Others can join while one of them is playing there.`;
@@ -343,17 +344,17 @@ const COMMANDS: Record<string, Command> = {
 };
 
 const SERVER_COMMAND = 'node tools/server.mjs';
-const commandRows = Object.entries(COMMANDS).map(([name, { usage, description }]) => ({
+const commandDescriptions = Object.entries(COMMANDS).map(([name, { usage, description }]) => ({
   name,
   row: `${`${SERVER_COMMAND} ${name} ${usage}`.padEnd(52)} ${description}`,
 }));
 const ALL_DESCRIPTIONS = [
   `${SERVER_COMMAND.padEnd(52)} runs the server`,
-  ...commandRows.map(({ row }) => row),
+  ...commandDescriptions.map(({ row }) => row),
 ].join('\n');
 /** Returns the description of one command, or of all. */
 export const describeCommand = (commandName?: string): string =>
-  commandRows.find(({ name }) => name === commandName)?.row ?? ALL_DESCRIPTIONS;
+  commandDescriptions.find(({ name }) => name === commandName)?.row ?? ALL_DESCRIPTIONS;
 
 /** Runs a command, and returns the text to print and whether the command succeeded. */
 export function runCommand([name = '', ...commandArguments]: readonly string[]): {

@@ -12,7 +12,7 @@ import type { Account } from '../account/accounts';
 import { sql } from '../core/database';
 import { jsonBody, queryNumber, refuse, requestHousehold } from '../core/http';
 import { rateLimit } from '../core/limits';
-import { removeAccess } from '../invitations/invitations';
+import { removeRoomAccess } from '../invitations/invitations';
 import {
   FROM_PEOPLE_SQL,
   findPeople,
@@ -48,16 +48,18 @@ const messageLimit = rateLimit(10, 30);
 const reportLimit = rateLimit(10, 3600);
 
 /**
- * A player's first messages to all players, in half a minute. They are always allowed, unless the household sends too
- * many.
+ * Messages to all players that one player may send in half a minute, even if others have used up
+ * `householdMessageLimit`.
  */
 const firstMessageLimit = rateLimit(5, 30);
 /**
- * First messages from one household, in half a minute. The limit is high, because a school class may share an address.
+ * Messages from one household that count for `firstMessageLimit`, in half a minute. The limit is high, because a school
+ * class may share an address.
  */
 const householdFirstMessageLimit = rateLimit(150, 30);
 /**
- * All other messages to all players from one household, in half a minute. Low, because anybody can have many accounts.
+ * All other messages to all players from one household, in half a minute. The limit is low, because anybody can have
+ * many accounts.
  */
 const householdMessageLimit = rateLimit(20, 30);
 const canWriteToWorld = (accountId: number, household: string) =>
@@ -68,7 +70,7 @@ const canWriteToWorld = (accountId: number, household: string) =>
 const ONLINE_TIMEOUT = 45_000;
 /** When each account's chat last asked for messages, in ms, by account id. */
 const lastSeenTimes = new Map<number, number>();
-function countOnline(accountId: number): number {
+function updateOnlineCount(accountId: number): number {
   const now = performance.now(); // unlike `Date.now()`, this never goes back when somebody sets the machine's clock
   lastSeenTimes.set(accountId, now);
   for (const [id, lastSeenTime] of lastSeenTimes)
@@ -213,7 +215,7 @@ export const chatRoutes = new Hono<AccountEnv>()
     if (otherId === accountId || !findPerson(accountId, otherId))
       refuse(404, 'Não achei essa pessoa.');
     insertBlock.run(accountId, otherId);
-    removeAccess(accountId, otherId);
+    removeRoomAccess(accountId, otherId);
     await kickFromRoom(accountId, otherId);
     return context.json({});
   })
@@ -266,7 +268,7 @@ export const chatRoutes = new Hono<AccountEnv>()
     );
     return context.json({
       ...reply,
-      ...(channel === 'mundo' && { online: countOnline(accountId) }),
+      ...(channel === 'mundo' && { online: updateOnlineCount(accountId) }),
     });
   })
   // sends a message

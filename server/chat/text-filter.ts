@@ -73,10 +73,10 @@ function wordPattern(word: string): string {
   if (letters.length < 4) return joinedOrSpacedPattern;
   // Allow blanks between the letters, too, but then no other letters before or after them: "comer da horta" is
   // harmless, although it contains "mer da".
-  const wordBoundary = parts.length > 1 ? parts[0]?.length : 0;
+  const harmlessBlankIndex = parts.length > 1 ? parts[0]?.length : 0;
   const lettersWithBlanks = otherLetters.map(
     (letter, letterIndex) =>
-      `${letterIndex && letterIndex + 1 !== wordBoundary ? '\\s?' : ''}${letter}+`,
+      `${letterIndex && letterIndex + 1 !== harmlessBlankIndex ? '\\s?' : ''}${letter}+`,
   );
   return `${joinedOrSpacedPattern}|${firstLetter}+${lettersWithBlanks.join('')}${word.endsWith('*') ? '[a-z]?' : ''}s*`;
 }

@@ -53,9 +53,9 @@ export function restrictAccess(dataFile: string): void {
     }
   };
   const folder = dirname(dataFile);
-  const isNew = mkdirSync(folder, { recursive: true }) !== undefined;
+  const isNewFolder = mkdirSync(folder, { recursive: true }) !== undefined;
   // a folder that existed before may contain other users' files, so its permissions stay
-  if (isNew || basename(folder) === '.tralvina') setMode(folder, 0o700);
+  if (isNewFolder || basename(folder) === '.tralvina') setMode(folder, 0o700);
   for (const path of [dataFile, `${dataFile}-wal`, `${dataFile}-shm`, lockPath(dataFile)])
     setMode(path, 0o600);
 }
@@ -190,10 +190,10 @@ export function writeDurably<Result>(changeData: () => Result): Result {
 
 /**
  * Returns SQL for a new row's id, which is based on the clock. Devices remember ids, so none may be used twice, even
- * after an older backup was restored. `rowsPerSecond` is the number of ids that the clock gives in a second.
+ * after an older backup was restored. The clock gives `idsPerSecond` new ids in a second.
  */
-export const newIdSql = (table: string, rowsPerSecond = 1) =>
-  `max(CAST(unixepoch('subsec') * ${rowsPerSecond} AS INTEGER), 1 + coalesce((SELECT seq FROM sqlite_sequence WHERE name = '${table}'), 0))`;
+export const newIdSql = (table: string, idsPerSecond = 1) =>
+  `max(CAST(unixepoch('subsec') * ${idsPerSecond} AS INTEGER), 1 + coalesce((SELECT seq FROM sqlite_sequence WHERE name = '${table}'), 0))`;
 
 type SqlParameters = (string | number | null)[];
 

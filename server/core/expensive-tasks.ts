@@ -18,7 +18,7 @@ let runningCount = 0;
 let waitingTasks: Task[] = [];
 /** Average duration of the last tasks, in ms. */
 let averageDuration = 250;
-/** Maximum expected waiting time, in seconds. It may become longer, and a page gives up after twelve seconds. */
+/** Maximum expected waiting time, in seconds. The real one may be longer, and a page gives up after twelve seconds. */
 const MAX_WAIT_SECONDS = 8;
 /** Maximum time after which a refused client should retry, in seconds. */
 const MAX_RETRY_SECONDS = 60;

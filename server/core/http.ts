@@ -77,7 +77,7 @@ export const jsonBody = <Schema extends v.GenericSchema>(
   return every(limitBody(maxBytes), validator) as typeof validator;
 };
 
-/** Returns a whole number from the URL's query; 0 if it isn't one. */
+/** Returns a whole number from the URL's query: `fallback` if the parameter is missing, 0 if it is no number. */
 export function queryNumber(context: Context, parameter: string, fallback = 0): number {
   const value = Math.trunc(Number(context.req.query(parameter) ?? fallback));
   return Number.isSafeInteger(value) ? value : 0;
@@ -161,7 +161,7 @@ export const householdOf = (address: string): string => networksOf(address).at(-
 export const widestNetworkOf = (address: string): string => networksOf(address)[0] ?? address;
 
 /** Returns the factor for a network's rate limits: 10 if many players share the network, as in a school, else 1. */
-export const limitFactor = (network: string): number =>
+export const sharedNetworkFactor = (network: string): number =>
   settings.sharedAddresses.some((address) =>
     networksOf(normalizeAddress(address)).includes(network),
   )

@@ -2,7 +2,7 @@ export type RateLimit = ReturnType<typeof rateLimit>;
 
 /**
  * Creates a rate limit: each key, such as an account's id or an address, has `maxAttempts` attempts in `seconds`
- * seconds, times `getFactor(key)`. Used attempts are refilled one by one. So if one player has used up all
+ * seconds, or `getFactor(key)` times as many. Used attempts are refilled one by one. So if one player has used up all
  * attempts of a shared address, the others wait only for the next one.
  */
 export function rateLimit(maxAttempts: number, seconds: number, getFactor = (_key: string) => 1) {

@@ -157,9 +157,11 @@ function limitFrameSize(
   getPlayer: () => Player | undefined,
 ) {
   const network = widestNetworkOf(address);
-  /** bytes of the current frame: all, and those that count for `incomingBytesLimit` and `hostFrameBytesLimit` */
+  /** number of bytes of the current frame that have arrived */
   let receivedBytes = 0;
+  /** number of those bytes that count for `incomingBytesLimit` */
   let limitedBytes = 0;
+  /** number of those bytes that count for `hostFrameBytesLimit` */
   let limitedHostBytes = 0;
   /** account or network whose limit this frame uses; stays the same even if the player authenticates meanwhile */
   let limitKey = '';
@@ -215,8 +217,8 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
   let player: Player | undefined;
   /** frames that have arrived while the server authenticates the player */
   let earlyFrames: Buffer[] | undefined;
-  /** resolves when all frames that have arrived are handled; the next frame waits for it */
-  let previousFrames = Promise.resolve();
+  /** resolves when the last frame that has arrived is handled; the next frame waits for it */
+  let lastFrameHandled = Promise.resolve();
   let waitingFrameCount = 0;
   const authTimer = setTimeout(() => socket.terminate(), AUTH_TIMEOUT * 1000);
 
@@ -236,7 +238,7 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
     console.error(`Uma conexão caiu em "${event}"`, error);
     socket.close(1011);
   };
-  const listen = <Params extends unknown[]>(
+  const onSocketEvent = <Params extends unknown[]>(
     event: string,
     handleEvent: (...params: Params) => void,
   ) =>
@@ -248,7 +250,7 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
       }
     });
 
-  listen('message', (data: Buffer, isBinary: boolean) => {
+  onSocketEvent('message', (data: Buffer, isBinary: boolean) => {
     if (socket.isPaused) return;
     const { length } = data;
     const isOpen = socket.readyState === socket.OPEN;
@@ -259,7 +261,7 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
     if (isBinary || !isAllowed) return disconnectFlooder();
     if (!isOpen) return;
     if (!player) {
-      // only the first frame authenticates; those that arrive before that has finished wait
+      // only the first frame authenticates the player; frames that arrive meanwhile wait
       if (earlyFrames)
         return earlyFrames.push(data) > MAX_WAITING_FRAMES ? disconnectFlooder() : undefined;
       earlyFrames = [];
@@ -279,16 +281,16 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
     }
     if (++waitingFrameCount > MAX_WAITING_FRAMES) return disconnectFlooder();
     const frame = parseJson(data.toString());
-    previousFrames = previousFrames
+    lastFrameHandled = lastFrameHandled
       .then(() => handleFrame(sender, frame))
       .finally(() => waitingFrameCount--);
   });
   socket.on('error', () => {}); // a close event follows
-  listen('close', (closeCode: number) => {
+  onSocketEvent('close', (closeCode: number) => {
     clearTimeout(authTimer);
     if (player) removePlayer(player, closeCode === PAGE_CLOSED && isFarmSaved(player));
   });
-  listen('pong', () => {
+  onSocketEvent('pong', () => {
     // somebody may have deleted the account with a terminal command
     if (player && !findAccountByToken(player.token)) disconnect(player);
   });

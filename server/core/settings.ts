@@ -31,7 +31,7 @@ export const settings = {
       : join(homedir(), '.tralvina', 'tralvina.sqlite'),
   /** folder of the built page; without one, the server answers only the API */
   pageFolder: env.TRALVINA_PAGE || '',
-  /** 0 chooses any free port */
+  /** port to listen on; 0 chooses any free one */
   port: Number(env.TRALVINA_PORT ?? 8787),
   /** address to listen on: 127.0.0.1 for this machine and a proxy on it, 0.0.0.0 for everybody */
   host: env.TRALVINA_HOST || '127.0.0.1',

@@ -42,7 +42,7 @@ interface HelpRow {
   id: number;
   kind: string;
   key: string;
-  /** JSON */
+  /** what else describes the help, such as the kind of fish, as JSON */
   detail: string | null;
   /** account id */
   helper: number;

@@ -92,7 +92,7 @@ export function roomOfInvitation(invitationId: number, accountId: number): Room 
 }
 
 /** Lets a used invitation end after RETURN_HOURS. Until then, the player can return after a lost connection. */
-export const endUsedInvitation = (invitationId: number) =>
+export const shortenUsedInvitation = (invitationId: number) =>
   updateInvitationEnd.tryRun(Date.now() + RETURN_HOURS * HOUR_MS, invitationId);
 
 setRoomPassword.after((_, room, password) => {
@@ -100,7 +100,7 @@ setRoomPassword.after((_, room, password) => {
 });
 
 /** Takes the access to an owner's room from a blocked player, and from everybody whom that player has invited. */
-export function removeAccess(ownerId: number, accountId: number): void {
+export function removeRoomAccess(ownerId: number, accountId: number): void {
   const room = findRoomOfOwner(ownerId);
   if (!room) return;
   deleteSentInvitations.run(room.id, accountId);

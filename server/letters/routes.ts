@@ -82,8 +82,8 @@ const selectPhotoCount = sql<[number], { n: number }>(
 /** Maximum number of photos that the server accepts in a day from all players together. They need about 80 MB. */
 const MAX_PHOTOS_PER_DAY = 100;
 /**
- * Photos in a day from one household. It is refused another one if it has sent as many as are left of
- * MAX_PHOTOS_PER_DAY, so that nobody with many accounts uses them all up.
+ * Photos in a day from one household. A household that has sent as many photos as are left of MAX_PHOTOS_PER_DAY may
+ * send no more, so that nobody with many accounts uses them all up.
  */
 const photoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
 

@@ -75,7 +75,7 @@ export const currentDayNumber = () => Math.floor(Date.now() / DAY_MS);
 export interface PersonRow {
   id: number;
   nick: string;
-  /** JSON */
+  /** look of the player's character, as JSON */
   look: string | null;
   /** the player's level */
   lvl: number | null;

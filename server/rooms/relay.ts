@@ -19,7 +19,7 @@ import {
   sendFrame,
   sendFrameToAll,
 } from '../core/players';
-import { endUsedInvitation, roomOfInvitation } from '../invitations/invitations';
+import { roomOfInvitation, shortenUsedInvitation } from '../invitations/invitations';
 import { hasBlockBetween } from '../people/people';
 import { checkEntry, closeRoom, enterRoom, leaveRoom } from './open-rooms';
 import {
@@ -219,7 +219,7 @@ onFrame(
           ACCESS_DENIED,
         ),
       );
-      return endUsedInvitation(invitationId);
+      return shortenUsedInvitation(invitationId);
     }
     const requestedRoom = requireRoom(findRoomById(Number(roomId)));
     // Check this before the password: pages that wait for the room's owner keep retrying, and would use up the
@@ -282,7 +282,7 @@ const LAST_SAVE_TIMEOUT = 1;
  */
 const MAX_SHUTDOWN_TIME = 60;
 
-// asks the host for the farm, because the host sends it only every twenty seconds
+// before a host leaves, ask it for its farm, because it sends the farm only every twenty seconds
 requestLastSave.answer((player, isShuttingDown) => {
   if (!isHost(player)) return true;
   sendFrame(player, { t: 'last' });

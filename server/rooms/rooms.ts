@@ -157,7 +157,7 @@ const deleteOldBackups = sql<[number]>(
     AND date NOT IN (${firstBackupsSql(13, HOURLY_BACKUP_COUNT)})
     AND date NOT IN (${firstBackupsSql(10, DAILY_BACKUP_COUNT)})`,
 );
-const updateAlwaysOn = sql<[number, number]>('UPDATE rooms SET always_on = ? WHERE owner = ?');
+const updateAlwaysOpen = sql<[number, number]>('UPDATE rooms SET always_on = ? WHERE owner = ?');
 
 /** Characters of invitation codes. Those that look alike are missing. */
 const CODE_CHARACTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
@@ -249,5 +249,5 @@ export function loadFarmForHost(
 }
 
 /** Sets whether a player's room stays open without its owner. Returns false if the player has no room. */
-export const setAlwaysOn = (ownerId: number, isAlwaysOpen: boolean): boolean =>
-  updateAlwaysOn.run(isAlwaysOpen ? 1 : 0, ownerId).changes > 0;
+export const setAlwaysOpen = (ownerId: number, isAlwaysOpen: boolean): boolean =>
+  updateAlwaysOpen.run(isAlwaysOpen ? 1 : 0, ownerId).changes > 0;

@@ -8,7 +8,7 @@ import { findAlwaysOpenRooms, findRoomById, findRoomOfOwner, type Room } from '.
 
 /** Maximum number of rooms in the list that a page gets. */
 const MAX_LISTED_ROOMS = 100;
-/** Number of rooms from one household that keep their rank in the list; all others come last. */
+/** Number of rooms from one household that keep their rank in the list; the household's others come last. */
 const MAX_ROOMS_PER_HOUSEHOLD = 10;
 
 const toRoomListing = (room: Room): RoomListing => ({
@@ -22,7 +22,7 @@ const toRoomListing = (room: Room): RoomListing => ({
 });
 
 /** Returns a room's rank in the list. Rooms with more players have a higher one, but full rooms have the lowest. */
-const rankOf = (roomId: number) => {
+const roomRank = (roomId: number) => {
   const playerCount = countPlayersIn(roomId);
   return playerCount < PLAYERS_MAX ? playerCount : -1;
 };
@@ -58,7 +58,7 @@ export const roomRoutes = new Hono()
       if (friendIds.has(owner)) friendsRoomIds.add(id);
     }
     const rooms: RoomListing[] = [];
-    const rankedRoomIds = [...roomIds].sort((a, b) => rankOf(b) - rankOf(a));
+    const rankedRoomIds = [...roomIds].sort((a, b) => roomRank(b) - roomRank(a));
     // friends' rooms come first, because those with few players might not fit into the list otherwise
     const rankedFriendsRoomIds = rankedRoomIds.filter((id) => friendsRoomIds.has(id));
     for (const roomId of new Set([

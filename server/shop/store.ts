@@ -5,7 +5,7 @@ import { settings } from '../core/settings';
 /** Whether a purchase is paid; 'unknown' if the server can't find it out now. */
 export type PurchaseStatus = 'paid' | 'refused' | 'unknown';
 
-/** Response of the service: whether the purchase is paid (`pago`), and the buyer's id (`conta`). */
+/** Response of the service that checks purchases: whether this one is paid (`pago`), and the buyer's id (`conta`). */
 const answerSchema = v.object({ pago: v.boolean(), conta: v.optional(v.string()) });
 
 /**

@@ -6,7 +6,7 @@ import { settings } from '../core/settings';
 /** Seconds for which a player's credentials for the TURN server are valid. */
 const CREDENTIAL_SECONDS = 12 * 3600;
 
-/** Returns credentials for the TURN server, which relays voice chats between networks and knows the same secret. */
+/** Returns credentials for the TURN server, which relays voice chats between networks and has the same `turnSecret`. */
 export const voiceRoutes = new Hono().get('/turn', requireAccount, (context) => {
   const { turnServers, turnSecret } = settings;
   if (!turnServers.length || !turnSecret) return context.json({}); // the page then uses STUN alone

@@ -32,8 +32,8 @@ declare module '../farm/money' {
 const PERDE_COMEU = 0.06;
 /** Probability per night that a pregnant animal that hasn't eaten loses her young. */
 const PERDE_FOME = 0.25;
-/** Probability per night that a female becomes pregnant without mineral salt, as only rabbits do. */
-const MATING_CHANCE = 0.5;
+/** Probability per night that a female rabbit becomes pregnant. Other mammals need mineral salt for that. */
+const PREGNANCY_CHANCE = 0.5;
 /** Maximum number of messages in one morning: nobody would read more. */
 const MAX_MESSAGES = 4;
 
@@ -117,5 +117,5 @@ function mateAnimals(building: Building) {
     return;
   const female = criaDoLar(building.id).find(canConceive);
   if (!female || !firstMaleOf(building) || criaCheio(building)) return;
-  if (randomSource.next() < MATING_CHANCE) female.daysUntilBirth = breeding.pregnancyDays;
+  if (randomSource.next() < PREGNANCY_CHANCE) female.daysUntilBirth = breeding.pregnancyDays;
 }

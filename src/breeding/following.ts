@@ -4,7 +4,7 @@ import { animals } from '../farm/animals/animals';
 import { nextGoal } from '../farm/animals/walking';
 import { criaAdulto, isMale } from './kinds';
 
-/** Maximum distance between a young animal's goal and that of its mother, in metres along each axis. */
+/** Maximum distance, in metres along each axis, between the points to which a young animal and its mother walk. */
 const FOLLOW_DISTANCE = 0.9;
 
 // Young animals follow the nearest grown female of their house.

@@ -187,7 +187,7 @@ export function criaGordoNome(animal: Animal): string {
       : `Magr${genderEnding}`;
 }
 
-/** The `idNumber` that the next animal gets. */
+/** Counter for the animals' `idNumber`: the next new animal gets `next`. */
 export const animalIds = { next: 1 };
 
 addAnimal.after((animal) => {

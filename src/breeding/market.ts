@@ -31,7 +31,7 @@ import { criaCheio, criaLares, criaVaga, criaVagaMacho, firstMaleOf } from './pl
 declare module '../shell/market/goods' {
   interface BuyRow {
     /** type of the house that must be built before this animal can be bought; null if there is room for it */
-    requiredHouse?: () => string | null;
+    requiredHouseType?: () => string | null;
   }
 }
 
@@ -60,20 +60,20 @@ function breedingHint({ needsSalt, eggItem, femaleName }: CriaDef): string {
 /** Tells why there is no room for another animal; empty if there is. */
 function noRoomText(type: string, breeding: CriaDef, isMale: boolean): string {
   const houseType = criaCasa(type);
-  const homeName = buildingTypeName(houseType);
-  const genderEnding = articleOf(homeName);
+  const houseName = buildingTypeName(houseType);
+  const genderEnding = articleOf(houseName);
   const houseCount = criaLares(type).length;
-  const article = indefiniteArticleOf(homeName);
+  const article = indefiniteArticleOf(houseName);
   if (!houseCount) {
     const animalName = (isMale ? breeding.maleName : breeding.femaleName).toLowerCase();
-    return `Precisa de ${article} ${homeName}: construa ${article} para comprar ${animalName}.`;
+    return `Precisa de ${article} ${houseName}: construa ${article} para comprar ${animalName}.`;
   }
   if (isMale ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
   const yourWord = genderEnding === 'a' ? 'Sua' : 'Seu';
   const fullText =
     houseCount === 1
-      ? `${yourWord} ${homeName} está chei${genderEnding}`
-      : `${yourWord}s ${countWithName(houseCount, homeName)} estão chei${genderEnding}s`;
+      ? `${yourWord} ${houseName} está chei${genderEnding}`
+      : `${yourWord}s ${countWithName(houseCount, houseName)} estão chei${genderEnding}s`;
   const hintText = canBreed(type) ? ` ou ${breedingHint(breeding)}` : ' para comprar mais';
   return `${fullText}${isMale ? ' (1 macho em cada)' : ''}. Construa outr${genderEnding}${hintText}.`;
 }
@@ -134,10 +134,10 @@ function requireRoom(row: BuyRow, type: string, isMale: boolean) {
   row.missingRequirement = () => (criaLares(type).length ? 'Sem vaga' : 'Sem casa');
   row.description = () =>
     noRoomReason() || (typeof description === 'string' ? description : description());
-  row.requiredHouse = () => (noRoomReason() ? criaCasa(type) : null);
+  row.requiredHouseType = () => (noRoomReason() ? criaCasa(type) : null);
 }
 
-/** Adds the males of each kind to the market if they are missing there, and completes the row of the females. */
+/** Adds the males of each kind to the market, if missing. Their females can then only be bought if there is room. */
 function offerAnimals(): void {
   for (const [type, breeding] of Object.entries(CRIA))
     if (!isInMarket(`${type}_m`)) offerKind(type, breeding);
@@ -171,7 +171,7 @@ function showBuilding(type: string) {
 /** Type of the house that a row of the market still needs; null if there is room, or if the row is locked. */
 const missingHouseType = (rowIndex: number) => {
   const row = BUY[rowIndex];
-  return row && !lockLvl(row) ? row.requiredHouse?.() : null;
+  return row && !lockLvl(row) ? row.requiredHouseType?.() : null;
 };
 
 /** What the buy button last showed: the animal's row, the house to build, and when "buy" changed to "build". */
@@ -206,7 +206,7 @@ buySum.wrap((inner) => (rowIndex, amount, redraw) => {
   return button === nothing ? inner(rowIndex, amount, redraw) : button;
 });
 
-/** Returns the button for what the animals still need to have young: mineral salt, or for birds a hatchery. */
+/** Returns a button to get what breeding these animals still takes: mineral salt, or for birds a hatchery. */
 function breedingButton(type: string, redraw: () => void) {
   const { needsSalt, eggItem } = CRIA[type] ?? {};
   if (!canBreed(type)) return nothing;

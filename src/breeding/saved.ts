@@ -11,7 +11,7 @@ import {
 import { SAVED_SECTIONS, section } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { type Animal, animals } from '../farm/animals/animals';
-import { unreadableIndices } from '../farm/animals/homes';
+import { unreadableAnimalIndices } from '../farm/animals/homes';
 import { FIELDS_KEPT_ON_MOVE } from '../farm/building/building';
 import { buildings } from '../farm/buildings';
 import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../farm/shared';
@@ -132,9 +132,9 @@ SAVED_SECTIONS.cria = section({
   read: breedingSchema,
   write: serializeBreeding,
   load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
-    // version 1 counted too few days: its adults have been on the farm for long enough
+    // version 1 counted too few days on the farm, so its adults may be slaughtered at once
     const isFirstVersion = saved.v < 2;
-    const savedTraits = saved.an.filter((_, i) => !unreadableIndices.has(i));
+    const savedTraits = saved.an.filter((_, i) => !unreadableAnimalIndices.has(i));
     animals.forEach((animal, i) => {
       applyTraits(animal, savedTraits[i] ?? DEFAULT_TRAITS);
       if (isFirstVersion && !animal.daysUntilGrown)

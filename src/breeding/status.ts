@@ -1,7 +1,7 @@
 import { articleOf, plural } from '../engine/core/texts';
 import { type Animal, animalName, canProduce } from '../farm/animals/animals';
 import { animalOf, prodName } from '../farm/animals/kinds';
-import { animalState } from '../shell/household/animals';
+import { animalStateText } from '../shell/household/animals';
 import { breedingOf, criaNome, isMale } from './kinds';
 import { criaSobra } from './places';
 import './production';
@@ -37,4 +37,4 @@ export function criaStatus(animal: Animal): string {
 }
 
 animalName.answer(criaNome);
-animalState.wrap((inner) => (a) => (a.ready || canProduce(a) ? inner(a) : criaStatus(a)));
+animalStateText.wrap((inner) => (a) => (a.ready || canProduce(a) ? inner(a) : criaStatus(a)));

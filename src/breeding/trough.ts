@@ -5,7 +5,7 @@ import { useAnimal } from '../farm/animals/collecting';
 import { troughHint } from '../farm/building/pen';
 import { findBuilding } from '../farm/buildings';
 import { SPOT_KINDS, spotKind, useSpot } from '../farm/use';
-import { acting } from '../online/coop/acting';
+import { guestAction } from '../online/coop/acting';
 
 /** Opens the panel of an animal house; false if it didn't open. */
 export const criaOpen = hook((_id: number): boolean => false);
@@ -28,16 +28,16 @@ function houseOfFullTrough(id: string) {
   return building?.fed ? building : undefined;
 }
 
-// The panel opens only on the device of the player who clicked. While the host runs a guest's request (`acting.guest`),
-// no panel opens.
+// The panel opens only on the device of the player who clicked. While the host runs a guest's request
+// (`guestAction.guest`), no panel opens.
 useSpot.wrap((inner) => (id) => {
-  const building = acting.guest ? undefined : houseOfFullTrough(id);
+  const building = guestAction.guest ? undefined : houseOfFullTrough(id);
   if (!building || !countAnimalsIn(building) || !handleClick(building.id)) inner(id);
 });
 
 useAnimal.wrap((inner) => (request) => {
   const animal = animals[request.n];
-  if (!animal || acting.guest) return inner(request);
+  if (!animal || guestAction.guest) return inner(request);
   if (animal.ready) lastTakenAt = game.time;
   const opensPanel = !animal.ready && animal.home && game.state === 'playing';
   return opensPanel && handleClick(animal.home) ? false : inner(request);

@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { copyKnownCounts, counts, integer } from '../engine/core/schemas';
 import { type Section, section } from '../engine/core/section';
-import { type CropKey, cropKeys, seedOf } from '../engine/world/crop-kinds';
+import { type CropKey, cropKeys, cropOfSeeds } from '../engine/world/crop-kinds';
 import { allGoods, goodsText, itemOf } from './items';
 
 /**
@@ -27,7 +27,7 @@ export interface Bag {
 /** Defines one field of the bag: its initial values, and how it is read and written. */
 interface BagField<T> {
   schema: v.GenericSchema<unknown, T>;
-  /** initial value on a new farm */
+  /** initial value for the first player of a new farm, its owner */
   first: () => T;
   /** initial value for a player who is new on a shared farm */
   guest: () => T;
@@ -110,14 +110,14 @@ type Goods = Pick<Bag, 'inv' | 'wood'> & { seeds: Record<string, number>; racao?
 export function countItem({ wood, racao = 0, seeds, inv }: Goods, item: string): number {
   if (item === 'madeira') return wood;
   if (item === 'racao') return racao;
-  const crop = seedOf(item);
+  const crop = cropOfSeeds(item);
   return (crop ? seeds[crop] : inv[item]) ?? 0;
 }
 
 /** Adds `count` of an item to a bag or chest. A negative `count` removes them. */
 export function addItem(goods: Goods, item: string, count: number): void {
   const newCount = countItem(goods, item) + count;
-  const crop = seedOf(item);
+  const crop = cropOfSeeds(item);
   if (item === 'madeira') goods.wood = newCount;
   else if (item === 'racao') goods.racao = newCount;
   else if (crop) goods.seeds[crop] = newCount;

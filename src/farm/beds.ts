@@ -38,8 +38,9 @@ export interface Crop {
 
 /** A garden bed: one square of the crop grid. */
 export interface Tile {
-  /** column and row in the crop grid */
+  /** column in the crop grid */
   i: number;
+  /** row in the crop grid */
   j: number;
   /** centre of the bed, in metres */
   x: number;
@@ -156,7 +157,7 @@ export function soilCount(): number {
 }
 
 /** True if no more beds may be tilled. */
-export const isPlotLimitReached = () => soilCount() >= game.plotsMax;
+export const isBedLimitReached = () => soilCount() >= game.maxBeds;
 
 /** Removes all beds and their crops. */
 export function clearTiles(): void {
@@ -213,7 +214,7 @@ export function removeCrop(tile: Tile): void {
 
 /**
  * Returns the growth speed of a watered crop on this bed; 1 is normal. The house's level and fertiliser change it. Bees
- * aren't included, because they only help during play.
+ * aren't included, because they don't help while the game is closed.
  */
 export const growthRate = ({ isFertilised }: Tile) => houseL().grow * (isFertilised ? 1.5 : 1);
 
@@ -317,11 +318,11 @@ export const tilesSection = section({
  * Saves the maximum number of tilled beds. On farms that were saved before this limit existed, the player can till at
  * least two more beds.
  */
-export const plotsSection = section({
+export const bedLimitSection = section({
   read: integer(1),
-  write: () => game.plotsMax,
+  write: () => game.maxBeds,
   load: (saved = Math.max(PLOTS0, soilCount() + 2)) => {
-    game.plotsMax = saved;
+    game.maxBeds = saved;
   },
 });
-GUEST_RELOAD_TRIGGERS.plots = () => game.plotsMax;
+GUEST_RELOAD_TRIGGERS.plots = () => game.maxBeds;

@@ -23,9 +23,9 @@ export const BUFFS = {
 } as const;
 export type BuffKey = keyof typeof BUFFS;
 
-/** Maximum health without "Vida extra". */
+/** Maximum health without the buff "Vida extra". */
 const BASE_HEALTH = 100;
-/** Maximum health that "Vida extra" adds. */
+/** How much the buff "Vida extra" adds to the maximum health. */
 const EXTRA_HEALTH = 30;
 
 /** Active buffs, oldest first, each with the seconds that are left and the dish that gave it. */

@@ -13,7 +13,7 @@ export interface Building {
   rot: number;
   /** true if its trough is filled */
   fed: boolean;
-  /** seconds since its trough was filled, or since a beehive was fed */
+  /** seconds since its trough was filled; for a beehive, since its bees were fed */
   fedT: number;
   /** position of its trough */
   troughPosition?: { x: number; z: number };
@@ -48,14 +48,14 @@ export const sites: Site[] = [];
 /** Squares of the crop grid with stone path, by tile key. */
 export const paths = new Set<string>();
 
-/** The id of the next building or construction site. */
-export const buildingIds = { nextId: 1 };
+/** `nextId`: id of the next building or construction site. */
+export const buildingIdCounter = { nextId: 1 };
 
 /** Returns an id for a new building or site: the given one if it is free, else the next one. */
-export function reserveId(wantedId = buildingIds.nextId): number {
+export function reserveId(wantedId = buildingIdCounter.nextId): number {
   const isTaken = [buildings, sites].some((records) => records.some(({ id }) => id === wantedId));
-  const id = isTaken ? buildingIds.nextId : wantedId;
-  buildingIds.nextId = Math.max(buildingIds.nextId, id + 1);
+  const id = isTaken ? buildingIdCounter.nextId : wantedId;
+  buildingIdCounter.nextId = Math.max(buildingIdCounter.nextId, id + 1);
   return id;
 }
 

@@ -16,8 +16,9 @@ export interface BuildDef {
   cost: Record<string, number>;
   /** price in coins, paid when the site is placed */
   coins: number;
-  /** width and depth in metres; the front faces south if not rotated */
+  /** width of the front, in metres */
   width: number;
+  /** distance from the front to the back, in metres; the front faces south if not rotated */
   depth: number;
   /** how many animals it can house */
   cap?: number;
@@ -36,7 +37,7 @@ export interface BuildDef {
   description?: string;
   /** true if the build menu doesn't offer this type, because another module places and saves it */
   hidden?: boolean;
-  /** returns the point near which to search for a free spot; the player's position if absent or null */
+  /** returns the point near which the game suggests a free place; the player's position if absent or null */
   findSearchStart?: () => Pos | null;
   /** returns false if it can't be built today; existing ones stay */
   isAvailableToday?: () => boolean;

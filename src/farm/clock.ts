@@ -42,7 +42,7 @@ export const updateClock = hook((dt: number): void => {
 });
 
 function startNight() {
-  game.spawnDelay = 2;
+  game.hauntDelay = 2;
   if (calmMode()) banner('Anoiteceu', 'Noite tranquila na fazenda');
   else if (fullMoon()) {
     banner('Lua cheia!', 'O Lobisomem vai aparecer com os fogos-fátuos');
@@ -50,11 +50,11 @@ function startNight() {
   } else banner('Anoiteceu', 'As assombrações vão sair da mata: proteja a fazenda');
 }
 
-/** Saves the time of day, in seconds since 06:00. If it is night, the first haunt comes 2 s after loading. */
+/** Saves the time of day in seconds since 06:00. At night, the first haunt (night creature) comes 2 s after loading. */
 export const timeSection = section({
   read: finiteNumber(0, CYCLE),
   write: () => game.timeOfDay,
   load: (saved = 0) => {
-    set(game, { timeOfDay: saved, spawnDelay: 2 });
+    set(game, { timeOfDay: saved, hauntDelay: 2 });
   },
 });

@@ -30,7 +30,7 @@ const RAIN_MESSAGE = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
 
 /** What happened during the night, for the morning's messages. */
 interface NightSummary {
-  /** what the haunts did; undefined if the player didn't sleep */
+  /** what the haunts (night creatures) did; undefined if the player didn't sleep */
   raid?: Raid | undefined;
   /** how many animals produced something */
   producingAnimalCount: number;
@@ -44,11 +44,11 @@ interface NightSummary {
   marketNews: string;
 }
 
-/** Starts the next day. `raid` tells what the haunts did while the player slept. */
+/** Starts the next day. `raid` tells what the haunts (night creatures) did while the player slept. */
 export const dawn = hook((raid?: Raid): void => {
   game.day++;
   game.timeOfDay = 0;
-  game.nightSpawned = 0;
+  game.hauntsSpawned = 0;
   pomarDawn();
   for (const tile of tiles.values()) setWet(tile, false);
   let producingAnimalCount = 0;

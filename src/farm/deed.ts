@@ -16,7 +16,7 @@ export const quarterTurns = v.pipe(
 /** Schema for an index in a list that has the same order on every device. */
 export const listIndex = integer(0, 1e6);
 /** Schema for a number of items: at least one. */
-export const amount = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(9999));
+export const positiveCount = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(9999));
 /** Schema for a key of a table, or an id. */
 export const keyText = text(60);
 

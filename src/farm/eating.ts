@@ -21,7 +21,7 @@ export function eatFood(item: string): boolean {
     return false;
   }
   take(item, 1);
-  coopSend({ a: 'eat', k: item }); // the host stores the guest's backpack; the guest's device stores the guest's health
+  coopSend({ a: 'eat', k: item }); // the host removes the item from the guest's backpack, too
 
   const previousHealth = player.hp;
   if (buff) giveBuff(item);

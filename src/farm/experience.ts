@@ -6,8 +6,8 @@ declare module './items' {
 }
 
 /**
- * Experience points for felling a tree, breaking a rock, defeating a haunt, killing a deer, collecting a product,
- * cooking a portion, finishing a building, and buying land.
+ * Experience points for felling a tree, breaking a rock, defeating a haunt (night creature), killing a deer, collecting
+ * a product, cooking a portion, finishing a building, and buying land.
  */
 export const XP = {
   arvore: 3,

@@ -23,7 +23,7 @@ import { actingGuest, coopSend, runGuestRequest } from './deed';
 import { useOnTile } from './field-work';
 import { house } from './house';
 import { reward } from './money';
-import { keyOf, toast, tutorialOn } from './page';
+import { isTutorialOn, keyOf, toast } from './page';
 import { player } from './player';
 import { toolReady, toolWear } from './tools';
 import { rainStrength } from './weather';
@@ -40,7 +40,7 @@ beforeEach(() => {
     list.length = 0;
   paths.clear();
   set(bag, newBag());
-  set(game, { state: 'playing', day: 1, time: 100, plotsMax: 6 });
+  set(game, { state: 'playing', day: 1, time: 100, maxBeds: 6 });
   set(player, { tool: 'enxada', act: null });
   house.lvl = 1;
 });
@@ -103,7 +103,7 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
     'Sem espaço de canteiro (2/2): compre mais no mercado ou desfaça um vazio.',
     'enxada',
     () => {
-      game.plotsMax = 2;
+      game.maxBeds = 2;
       createTilledBed(3, 0);
       createTilledBed(3, 1);
     },
@@ -159,7 +159,7 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
 test('a guest gets the whole message while the host is in the tutorial', () => {
   player.tool = 'machado';
   createTilledBed(0, 0);
-  const restoreHooks = [tutorialOn.replace(() => true), actingGuest.replace(() => 7)];
+  const restoreHooks = [isTutorialOn.replace(() => true), actingGuest.replace(() => 7)];
   runGuestRequest({ a: 'tile', i: 0, j: 0 });
   for (const restore of restoreHooks) restore();
   expect(messages).toEqual(['Use o machado nas árvores. Para a horta, pegue a enxada (1).']);
@@ -223,7 +223,7 @@ test('fertiliser lasts until the harvest, and doubles it', () => {
 });
 
 test('a second click within 3 s removes an empty bed, so that the player can till another', () => {
-  game.plotsMax = 1;
+  game.maxBeds = 1;
   createTilledBed(0, 0);
   useHeldItem({ i: 0, j: 0 });
   game.time += 3;

@@ -7,12 +7,12 @@ import { countWithName, plural } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
-import { CROPS, type CropKey, isCrop, seedOf } from '../engine/world/crop-kinds';
+import { CROPS, type CropKey, cropOfSeeds, isCrop } from '../engine/world/crop-kinds';
 import { canStartAct, onImpact, startAct } from './actions';
 import { bag, give, have, take } from './bag';
 import {
   getTile,
-  isPlotLimitReached,
+  isBedLimitReached,
   isRipe,
   makeTile,
   plant,
@@ -31,7 +31,7 @@ import { actingGuest, deed, gridIndex } from './deed';
 import { defineHelp, reportHelp } from './help';
 import { ITEMS, itemOf } from './items';
 import { reward } from './money';
-import { keyOf, toast, tutorialOn } from './page';
+import { isTutorialOn, keyOf, toast } from './page';
 import { player } from './player';
 import { inSeason, seasonWhen } from './seasons';
 import { toolReady, toolWear } from './tools';
@@ -51,7 +51,7 @@ interface BedWork {
    * Returns a message that says why a visitor can't do this for the farm's owner; undefined if they can. It is called
    * before `whyNot`, and `run` must report the help with `reportHelp`. If absent, visitors can never do it.
    */
-  whyNotHelp?(tile?: Tile): string | undefined;
+  whyVisitorCannot?(tile?: Tile): string | undefined;
   /** starts the work; all its effects, `toolWear` included, must be in the callback of `useToolOnBed` */
   run(tile: Tile): void;
 }
@@ -77,8 +77,8 @@ function whyNotTill(i: number, j: number): string | undefined {
   if (tile?.isTilled) return tile.crop ? CROP_IN_THE_WAY : undefined;
   const blockReason = tillBlock(i, j);
   if (blockReason) return `${blockReason}.`;
-  if (!isPlotLimitReached()) return undefined;
-  return `Sem espaço de canteiro (${game.plotsMax}/${game.plotsMax}): compre mais no mercado ou desfaça um vazio.`;
+  if (!isBedLimitReached()) return undefined;
+  return `Sem espaço de canteiro (${game.maxBeds}/${game.maxBeds}): compre mais no mercado ou desfaça um vazio.`;
 }
 
 function whyNotWater(tile?: Tile): string | undefined {
@@ -118,7 +118,7 @@ function whyNotFertilise(tile?: Tile): string | undefined {
 /** Returns a message that says why an item can't be used on a square; undefined if it can. */
 export function whyNotUse(item: string, i: number, j: number): string | undefined {
   const tile = getTile(i, j);
-  const seed = seedOf(item);
+  const seed = cropOfSeeds(item);
   if (isRipe(tile)) return undefined;
   if (seed) return whyNotPlant(seed, tile);
   const bedWork = itemOf(item)?.bedWork;
@@ -127,7 +127,7 @@ export function whyNotUse(item: string, i: number, j: number): string | undefine
     if (tile?.crop) return CROP_IN_THE_WAY;
     // no hint in the tutorial, which allows only the tool that it names; guests have no tutorial
     const toolHint =
-      tutorialOn() && actingGuest() === undefined
+      isTutorialOn() && actingGuest() === undefined
         ? ''
         : ` Para a horta, pegue a enxada${keyOf('enxada')}.`;
     return `Use o machado nas árvores.${toolHint}`;
@@ -172,7 +172,7 @@ export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) =>
 
   if (bedWork) bedWork.run(tile ?? makeTile(i, j));
   else {
-    const seed = seedOf(item);
+    const seed = cropOfSeeds(item);
     if (seed && tile) sowBed(tile, seed);
   }
 });
@@ -224,7 +224,7 @@ function removeEmptyBed(tile: Tile) {
       removeTile(tile);
       sfx.till();
       burst(pointAbove(tile, 0.2), 0x6a9a3a, 8, 2, 3, 0.45);
-      toast(`Canteiro desfeito. Canteiros: ${soilCount()}/${game.plotsMax}.`);
+      toast(`Canteiro desfeito. Canteiros: ${soilCount()}/${game.maxBeds}.`);
     },
     () => whyNotTill(tile.i, tile.j),
   );
@@ -273,14 +273,14 @@ const fertiliseBed = (tile: Tile) =>
 ITEMS.enxada.bedWork = {
   verb: 'Arar',
   whyNot: whyNotTill,
-  preference: (tile) => (tile?.isTilled || isPlotLimitReached() ? 0 : 1),
+  preference: (tile) => (tile?.isTilled || isBedLimitReached() ? 0 : 1),
   run: (tile) => (tile.isTilled ? removeEmptyBed(tile) : tillBed(tile)),
 };
 ITEMS.regador.bedWork = {
   verb: 'Regar',
   whyNot: (_i, _j, tile) => whyNotWater(tile),
   preference: (tile) => (tile?.crop ? 1.5 : 1),
-  whyNotHelp: whyVisitorCannotWater,
+  whyVisitorCannot: whyVisitorCannotWater,
   run: waterBed,
 };
 ITEMS.adubo.bedWork = {

@@ -33,8 +33,9 @@ export interface HouseLevelDef {
   name: string;
   /** player level required to rebuild the house to this level */
   requiredLevel?: number;
-  /** width and depth in metres; the door faces south */
+  /** width of the front, in metres; the door faces south */
   width: number;
+  /** distance from the front to the back, in metres */
   depth: number;
   /** maximum number of portions that cook on the stove at once */
   cook: number;

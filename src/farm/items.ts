@@ -1,7 +1,7 @@
 import type { Group } from 'three';
 import { fmtN, listPt, nameForCount } from '../engine/core/texts';
 import type { HandModel } from '../engine/models/tools';
-import { CROPS, cropKeys, isCrop, seedOf } from '../engine/world/crop-kinds';
+import { CROPS, cropKeys, cropOfSeeds, isCrop } from '../engine/world/crop-kinds';
 import { playerLevel } from '../engine/world/land';
 import { chopPose, type PoseFunction, pourPose, reachPose, swordPose } from './tool-poses';
 
@@ -307,7 +307,7 @@ const itemDefs = {
       ['Prefeitura da Vila', 'Pra arrumar a praça'],
     ],
   },
-  // the straw that haunts leave behind; `gosma` (slime) is its key in saved games
+  // the straw that haunts (night creatures) leave behind; `gosma` (slime) is its key in saved games
   gosma: {
     name: 'Palha',
     sell: 6,
@@ -348,7 +348,7 @@ export const materialName = (item: string): string => itemOf(item)?.shortName ??
  * Also accepts "moeda", a coin.
  */
 export function itemNameInText(count: number, item: string): string {
-  const crop = seedOf(item);
+  const crop = cropOfSeeds(item);
   return nameForCount(count, crop ? `Semente de ${CROPS[crop].name}` : materialName(item));
 }
 
@@ -362,7 +362,7 @@ export const goodsText = (goods: readonly (readonly [item: string, count: number
 
 /** Returns the tab of the backpack that shows the item. */
 export const backpackTabOf = (item: string): BackpackTab | undefined =>
-  isCrop(item) ? 'colheita' : seedOf(item) ? 'sementes' : itemOf(item)?.category;
+  isCrop(item) ? 'colheita' : cropOfSeeds(item) ? 'sementes' : itemOf(item)?.category;
 export const itemUseText = (item: string) => itemOf(item)?.useText;
 /** Returns the health that the player gets from eating one; 0 if the item can't be eaten. */
 export const healOf = (item: string) => itemOf(item)?.healAmount ?? 0;
@@ -387,13 +387,14 @@ export function allItems(): readonly string[] {
 export const itemsInCat = (category: BackpackTab) =>
   allItems().filter((item) => backpackTabOf(item) === category);
 
-const SOLD_TABS: ReadonlySet<unknown> = new Set(['colheita', 'animais', 'pratos']);
+/** Tabs of the backpack with items that the market buys. */
+const MARKET_TABS: ReadonlySet<unknown> = new Set(['colheita', 'animais', 'pratos']);
 
 /** Returns the items that the market buys, in the order of its cards. */
 export const marketItems = () =>
   allItems().filter(
     (item) =>
-      (SOLD_TABS.has(backpackTabOf(item)) && isGoods(item)) || itemOf(item)?.isMarketMaterial,
+      (MARKET_TABS.has(backpackTabOf(item)) && isGoods(item)) || itemOf(item)?.isMarketMaterial,
   );
 
 /** True if an item is counted in the inventory and can be traded. */

@@ -30,7 +30,7 @@ export interface Counters {
   cervos: number;
   /** harvests of crops and fruit trees */
   colheitas: number;
-  /** defeated haunts, except werewolves */
+  /** defeated haunts (night creatures), except werewolves */
   gosmas: number;
   /** animals that were carried away */
   levados: number;

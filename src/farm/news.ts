@@ -11,17 +11,17 @@ export function showFarmText(position: Pos, height: number, ...text: FloatTextAr
 }
 type FloatTextArgs = Parameters<typeof floatText> extends [unknown, ...infer T] ? T : never;
 
-// News of the farm, such as an attack by haunts. All players on a shared farm see it.
+// News of the farm, such as an attack by night creatures. All players on a shared farm see it.
 
-/** Shows a short message, after the player has had time to read the current one. */
+/** Shows a short message to all players on the farm, after they have had time to read the current one. */
 export const showNews = hook((text: string): void => toast(text));
 
-/** Shows a banner, for events that concern the whole farm. */
+/** Shows a banner to all players on the farm. */
 export const showNewsBanner = hook((title: string, subtitle: string): void =>
   banner(title, subtitle),
 );
 
-/** Shows floating text at a point of the farm. */
+/** Shows floating text at a point of the farm to all players there. */
 export const showNewsAt = hook((position: Point, text: string, style: FloatStyle = ''): void =>
   showFarmText(position, position.y, text, style),
 );

@@ -3,7 +3,7 @@ import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { SEASON_LEN, seasonDay } from './seasons';
 
-/** What the haunts did while the player slept. */
+/** What the haunts (creatures that attack at night) did while the player slept. */
 export interface Raid {
   /** number of haunts that threatened the farm when the player went to bed; strong ones count as several */
   hauntCount: number;
@@ -15,7 +15,7 @@ export interface Raid {
   held: boolean;
 }
 
-/** True if no haunts come tonight. */
+/** True if no haunts (night creatures) come tonight. */
 export const calmMode = hook((): boolean => true);
 
 /** True if the moon is full in the night after the given day. */
@@ -27,7 +27,7 @@ export const queenNight = hook((): void => {});
 /** Simulates the rest of the night at once and returns what the haunts did. */
 export const nightRaid = hook((): Raid | undefined => undefined);
 
-/** Removes all haunts. */
+/** Removes all haunts (night creatures). */
 export const clearHaunts = hook((): void => {});
 
 /** Returns the positions of all haunts that aren't defeated. */

@@ -43,4 +43,4 @@ export function deferSaving(work: () => void): void {
 export const keyOf = hook((_item: string): string => '');
 
 /** True during the tutorial, while many other features are switched off. */
-export const tutorialOn = hook((): boolean => false);
+export const isTutorialOn = hook((): boolean => false);

@@ -10,10 +10,10 @@ export interface PosAndYaw extends Pos {
 
 /** Anywhere the player can be other than the farm: the room of the house, a mine, a port, a valley. */
 export interface Place {
-  /** 1 for the house, 2 for an area beyond the farm. The number is saved and sent, like `area`. */
+  /** 1 for the house, 2 for an area beyond the farm. The number is saved and sent, like `areaIndex`. */
   placeType: 1 | 2;
-  /** permanent number of the area; 0 for the house */
-  area: number;
+  /** permanent index of the area; 0 for the house */
+  areaIndex: number;
   getScene(): Scene;
   /** returns where the player arrives */
   getEntrance(): PosAndYaw;
@@ -46,8 +46,9 @@ export interface Place {
   animate?(dt: number): void;
 }
 
-/** For each `placeType`, the function that returns the place with a certain `area`. */
-export const PLACES: Record<number, (area: number) => Place | null> = {};
+/** For each `placeType`, the function that returns the place with a certain `areaIndex`. */
+export const PLACES: Record<number, (areaIndex: number) => Place | null> = {};
 
-/** Returns the place with this type and area, or null if there is none. */
-export const placeAt = (placeType: number, area: number) => PLACES[placeType]?.(area) ?? null;
+/** Returns the place with this type and index, or null if there is none. */
+export const placeAt = (placeType: number, areaIndex: number) =>
+  PLACES[placeType]?.(areaIndex) ?? null;

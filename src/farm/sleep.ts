@@ -93,13 +93,13 @@ export const faint = hook((): void => {
  */
 export const coopBed = hook((): boolean => false);
 
-/** Returns how many haunts threaten the farm tonight, and how many plants are unprotected. */
+/** Returns how many haunts (night creatures) threaten the farm tonight, and how many plants are unprotected. */
 export const nightThreat = hook((): { hauntCount: number; exposedPlantCount: number } => ({
   hauntCount: 0,
   exposedPlantCount: 0,
 }));
 
-/** Asks the player whether to sleep although haunts may destroy plants. Without a dialog, the player just sleeps. */
+/** Asks whether to sleep although night creatures may destroy plants. Without a dialog, the player just sleeps. */
 export const askSleep = hook((_hauntCount: number, _exposedPlantCount: number): void => goToBed());
 
 /** Sleeps until the morning. */

@@ -19,8 +19,9 @@ interface Puff extends Point {
   scene: Scene;
   /** age in seconds */
   age: number;
-  /** horizontal velocity, in metres per second */
+  /** velocity along x, in metres per second */
   speedX: number;
+  /** velocity along z, in metres per second */
   speedZ: number;
   size: number;
   /** depth as seen from the camera, plus a constant; only for sorting */

@@ -27,18 +27,18 @@ export function spatial(x: number, z: number, maxDistance: number): typeof heard
 /** Number of steps to which panning and distance are rounded. The rounding can't be heard. */
 const SOUND_STEPS = { pan: 16, distance: 32 };
 /**
- * Returns a version of `createNode` that rounds the share, 0 to 1, to one of `steps` steps, and reuses the audio node
- * for the same output and step. A night with haunts needs dozens of nodes a second.
+ * Returns a version of `createNode` that rounds `value` to a multiple of 1 / `steps`, and reuses the audio node for the
+ * same output and value. Otherwise, a night with many creatures would need dozens of new nodes a second.
  */
-function cacheNodes(steps: number, createNode: (output: AudioNode, share: number) => AudioNode) {
+function cacheNodes(steps: number, createNode: (output: AudioNode, value: number) => AudioNode) {
   const nodesByOutput = new WeakMap<AudioNode, Map<number, AudioNode>>();
-  return (output: AudioNode, share: number): AudioNode => {
+  return (output: AudioNode, value: number): AudioNode => {
     let nodesByStep = nodesByOutput.get(output);
     if (!nodesByStep) {
       nodesByStep = new Map();
       nodesByOutput.set(output, nodesByStep);
     }
-    const step = Math.round(steps * share);
+    const step = Math.round(steps * value);
     let node = nodesByStep.get(step);
     if (!node) {
       node = createNode(output, step / steps);

@@ -22,7 +22,7 @@ export interface FigurePose {
 /** A function that returns the pose at an action's progress, 0 to 1. The next call may reuse the returned object. */
 export type PoseFunction = (progress: number, act: Act) => FigurePose;
 
-/** The object that `chopPose` returns. */
+/** The pose that `chopPose` returns. The object is reused, so that frames allocate no memory. */
 const chopAngles: FigurePose = { rightArmAngle: 0, toolAngle: 0, bodyAngle: 0 };
 
 /** Returns the pose of a blow from above the head. The tool starts to fall at 0.46 of the action, and hits at 0.58. */

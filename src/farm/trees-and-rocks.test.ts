@@ -36,7 +36,7 @@ const makeRock = (isBig: boolean): Rock => ({
   stage: 'rock',
   hp: ROCK_HP,
   isBig,
-  meshIndex: 0,
+  instanceIndex: 0,
 });
 
 beforeEach(() => {

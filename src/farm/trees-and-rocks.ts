@@ -74,7 +74,7 @@ const fellingHelp = defineHelp('arvore', {
   ownerMessage: 'goods',
 });
 
-const breakingHelp = defineHelp('pedra', {
+const rockBreakingHelp = defineHelp('pedra', {
   apply: (index, giveToOwner) => {
     const rock = rocks[Number(index)];
     if (rock?.stage !== 'rock') return 0;
@@ -148,20 +148,20 @@ export const mineRock = hook((rock: Rock): void => {
   sfx.fall();
   reward('pedras', XP.pedra);
   floatText(pointAbove(rock, 1.2), `+${countWithName(stoneCount, 'pedra')}`, 'gold');
-  reportHelp(breakingHelp, rocks.indexOf(rock), { m: stoneCount });
+  reportHelp(rockBreakingHelp, rocks.indexOf(rock), { m: stoneCount });
 });
 
 /**
- * Uses a tool on a thing, if it is within reach. `bodyRadius` is the thing's radius. `onHit` runs when the tool hits.
+ * Uses a tool on a thing, if it is within reach. `onHit` runs when the tool hits.
  */
 export function strikeAt(
   tool: string,
   thing: Pos | undefined,
-  bodyRadius: number,
+  thingRadius: number,
   onHit: () => void,
 ) {
   if (!thing || !canStartAct()) return;
-  if (distanceToPlayer(thing) - bodyRadius > CLICK_REACH) {
+  if (distanceToPlayer(thing) - thingRadius > CLICK_REACH) {
     toast('Chegue mais perto.');
     return;
   }

@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { sfx } from '../engine/sound/sfx';
 import { MARKET } from '../engine/world/landmarks';
-import { type Body, spotOf, type UsePoint } from '../engine/world/spots';
+import { type SpotBody, spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { coopSend, keyText, onGuestRequest } from './deed';
 import type { Help, VisitorsUse } from './help';
@@ -16,8 +16,8 @@ export const openShop = hook((_tab?: 'buy' | 'sell' | 'orders'): void => {});
 /** Opens the dialog to buy a land cell. */
 export const openLand = hook((_cell: string): void => {});
 
-/** A kind of spot, and what happens when a player uses one. */
-interface SpotKindBase {
+/** How a kind of spot behaves, apart from what visitors can do there. */
+interface SpotBehaviour {
   /** Called when the player uses the spot. `idSuffix` is the part of the spot's id after the colon. */
   use(idSuffix: string): void;
   /** label of the Use button; "Usar" if absent */
@@ -34,13 +34,13 @@ interface SpotKindBase {
   /** true if using the spot changes the shared farm. A guest's device then asks the host to do it. */
   changesFarm?: boolean;
   /** upright shape in which clicks count as clicks on the spot */
-  body?: Body;
+  body?: SpotBody;
   /** half the width in metres, for things that stand among the beds and are used from one point in front */
   halfWidth?: number;
   /** true for exits. The Use action prefers anything else that is nearby. */
   isExit?: true;
   /** true for wide things. Near them, the Use action prefers work for the tool in the player's hand. */
-  prefersTool?: boolean;
+  givesWayToTool?: boolean;
   /** true if the player must first step on the spot's mark. A click from any distance then shows a message about it. */
   isOffMark?(idSuffix: string): boolean;
   /** true for people. Players who press Use in passing aren't asked to come closer to them. */
@@ -61,9 +61,9 @@ interface SpotKindBase {
  */
 type VisitOption =
   | { visitorUse?: true | VisitorsUse }
-  | { visitorUse: Help; isIdle: NonNullable<SpotKindBase['isIdle']> };
+  | { visitorUse: Help; isIdle: NonNullable<SpotBehaviour['isIdle']> };
 
-export type SpotKind = SpotKindBase & VisitOption;
+export type SpotKind = SpotBehaviour & VisitOption;
 
 /** All kinds of spots, by the part of the spot's id before the colon. */
 export const SPOT_KINDS: Record<string, SpotKind> = {

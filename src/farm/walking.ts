@@ -17,7 +17,7 @@ import { poseFarmer } from './poses';
 /** True while the player can't walk, whatever the input. */
 export const isHeldInPlace = hook((): boolean => false);
 
-/** Pushes a body with this radius out of haunts that it overlaps. */
+/** Pushes a body with this radius out of haunts (night creatures) that it overlaps. */
 export const pushOutOfHaunts = hook((_pos: Pos, _radius: number): void => {});
 
 /** Returns the camera's rotation from north, in radians. The key "up" makes the player walk away from the camera. */
@@ -25,7 +25,7 @@ export const cameraTurn = hook((): number => 0);
 
 /** Radius of the player's body for collisions with solid things, in metres. */
 const BODY_RADIUS = 0.42;
-/** Radius of the player's body for collisions with haunts, in metres. */
+/** Radius of the player's body for collisions with haunts (night creatures), in metres. */
 const BODY_RADIUS_FOR_HAUNTS = 0.38;
 /** Maximum distance between two collision checks, in metres. A longer step could get the player through a fence. */
 const MAX_STEP = 0.3;
@@ -63,11 +63,11 @@ export function updatePlayer(dt: number): void {
   player.invulnerableTime = Math.max(0, player.invulnerableTime - dt);
   inputDir(walkDirection);
   const isMoving = game.state === 'playing' && walkDirection.lengthSq() > 0.01;
-  const isInRoom = inside.indoors && !inside.inMine;
+  const isInHouse = inside.indoors && !inside.inMine;
   player.running =
-    isMoving && !isInRoom && (controls.heldKeys.has('shift') || controls.isRunLocked);
+    isMoving && !isInHouse && (controls.heldKeys.has('shift') || controls.isRunLocked);
 
-  const distance = isMoving ? walkingSpeed(isInRoom) * dt : 0;
+  const distance = isMoving ? walkingSpeed(isInHouse) * dt : 0;
   // exact integral of the damped push, so that its distance doesn't depend on the frame rate
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
   movePlayer(
@@ -89,9 +89,9 @@ export function updatePlayer(dt: number): void {
 }
 
 /** Returns the current walking speed, in metres per second. */
-function walkingSpeed(isInRoom: boolean): number {
+function walkingSpeed(isInHouse: boolean): number {
   let speed = player.speed;
-  if (isInRoom) speed *= 0.7;
+  if (isInHouse) speed *= 0.7;
   if (!inside.indoors && onPath(player.pos.x, player.pos.z)) speed *= 1.35;
   if (player.running) speed *= 1.7;
   if (buffOn('rapido')) speed *= 1.25;

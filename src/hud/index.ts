@@ -1,7 +1,7 @@
 // The interface over the world: minimap and map, notebook, strip of friends, moving things, levels.
 //
 // Importing these modules runs their code, which adds panels, buttons and per-frame steps to the game. They import the
-// layer's other modules.
+// other modules of this folder.
 import './group/strip';
 import './level/new-levels';
 import './map/minimap';

@@ -33,8 +33,8 @@ const saveFarm = () => {
   lastSaveResult.isFarmSaved = saveGame() || netMode() === 'guest';
 };
 /**
- * Returns a sentence that says that the farm is saved. The text is empty if the browser forbids storage, because the
- * farm reaches the new page only through the reload button.
+ * Tells the player that the farm is saved. Empty if the browser forbids storage: the new page then gets the farm only if
+ * the player uses the reload button.
  */
 const farmSavedText = () =>
   lastSaveResult.isFarmSaved && (netMode() || !isStorageForbidden())

@@ -105,7 +105,7 @@ test('prices of animals, tools and goods', () => {
     return priceOf('espada');
   });
   const plotPrices = [-2, 0, 1, 5].map((extraPlots) => {
-    game.plotsMax = PLOTS0 + extraPlots;
+    game.maxBeds = PLOTS0 + extraPlots;
     return priceOf('canteiro');
   });
   expect([priceOf('vara'), swordPrices, plotPrices]).toEqual([150, [150, 300], [30, 30, 40, 80]]);

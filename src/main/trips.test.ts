@@ -48,7 +48,7 @@ test.each([
     for (let trip = 0; trip < 2; trip++) {
       useSpot(spotId);
       await vi.advanceTimersByTimeAsync(10_000);
-      results.push([inside.place?.area, game.state, toastTexts.includes(errorText)]);
+      results.push([inside.place?.areaIndex, game.state, toastTexts.includes(errorText)]);
       toastTexts.length = 0;
     }
     expect(results).toEqual([

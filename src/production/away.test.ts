@@ -46,7 +46,7 @@ test('after eight hours away, watered crops, honey, cooking and orders are ready
   const clockBefore = [game.day, game.timeOfDay];
   const report = simulateAbsence(2 * 86400);
   expect(report).toMatchObject({
-    ripeCrops: 1,
+    ripeCropCount: 1,
     isDishReady: true,
     madeGoods: { racao: 20, mel: 2 },
   });
@@ -70,9 +70,9 @@ test.each([
   [5400, '1 h 30 min'],
 ])('an absence of %i s is shown as "%s"', (seconds, text) => {
   const report = {
-    ripeCrops: 2,
-    animalProducts: 0,
-    finishedWorks: 0,
+    ripeCropCount: 2,
+    animalProductCount: 0,
+    finishedJobCount: 0,
     isDishReady: false,
     madeGoods: {},
   };

@@ -23,10 +23,11 @@ const OFFLINE_MAX = 8 * 3600;
 /** What became ready while nobody was playing. */
 export interface AbsenceReport {
   /** number of crops that became ripe */
-  ripeCrops: number;
+  ripeCropCount: number;
   /** number of products from animals */
-  animalProducts: number;
-  finishedWorks: number;
+  animalProductCount: number;
+  /** number of building jobs that were finished */
+  finishedJobCount: number;
   /** true if the dish on the stove is ready */
   isDishReady: boolean;
   /** goods finished by stations and hives, by item key */
@@ -37,9 +38,9 @@ export interface AbsenceReport {
 export const simulateAbsence = hook((seconds: number): AbsenceReport => {
   const countedSeconds = Math.min(seconds, OFFLINE_MAX);
   const report: AbsenceReport = {
-    ripeCrops: growCrops(countedSeconds),
-    animalProducts: 0,
-    finishedWorks: 0,
+    ripeCropCount: growCrops(countedSeconds),
+    animalProductCount: 0,
+    finishedJobCount: 0,
     isDishReady: false,
     madeGoods: {},
   };
@@ -54,13 +55,13 @@ export const simulateAbsence = hook((seconds: number): AbsenceReport => {
     if (building.fed) {
       building.fedT += countedSeconds;
       const { honey: honeyBefore = 0 } = building;
-      if (building.fedT >= feedTimeOf(building)) report.animalProducts += produceAt(building);
+      if (building.fedT >= feedTimeOf(building)) report.animalProductCount += produceAt(building);
       addGoods('mel', (building.honey ?? 0) - honeyBefore);
     }
     const goods = stationRun(building, countedSeconds);
     if (goods) addGoods(goods.item, goods.count);
   }
-  report.finishedWorks = skipWorkTime(countedSeconds);
+  report.finishedJobCount = skipWorkTime(countedSeconds);
   return report;
 });
 
@@ -89,11 +90,11 @@ function fmtAway(seconds: number): string {
 export function awayText(seconds: number, report: AbsenceReport): string {
   const { mel = 0, racao = 0, adubo = 0, flecha = 0 } = report.madeGoods;
   const messages = [
-    report.ripeCrops && plural(report.ripeCrops, 'planta pronta', 'plantas prontas'),
+    report.ripeCropCount && plural(report.ripeCropCount, 'planta pronta', 'plantas prontas'),
     report.isDishReady && 'comida pronta no fogão',
-    report.animalProducts && plural(report.animalProducts, 'ovo ou leite', 'ovos e leites'),
+    report.animalProductCount && plural(report.animalProductCount, 'ovo ou leite', 'ovos e leites'),
     mel && `${itemCountText(mel, 'mel')} na colmeia`,
-    report.finishedWorks && plural(report.finishedWorks, 'obra pronta', 'obras prontas'),
+    report.finishedJobCount && plural(report.finishedJobCount, 'obra pronta', 'obras prontas'),
     racao && `${itemCountText(racao, 'racao')} no celeiro`,
     adubo && `${itemCountText(adubo, 'adubo')} na composteira`,
     flecha && `${itemCountText(flecha, 'flecha')} na carpintaria`,
@@ -102,7 +103,10 @@ export function awayText(seconds: number, report: AbsenceReport): string {
   return `Enquanto você esteve fora (${fmtAway(Math.min(seconds, OFFLINE_MAX))}): ${messages.join(' · ')}`;
 }
 
-/** True while the farm of an empty room is loading. Farms of other rooms are running already and miss no production. */
+/**
+ * True while the farm of a multiplayer room is loading, if its time went on while the room was empty. The farms of all
+ * other rooms have missed no production.
+ */
 export const isLoadingEmptyRoom = hook((): boolean => false);
 
 /** Adds the production since `startTime`, in ms since the epoch. Returns the message for the player. */

@@ -139,8 +139,8 @@ export const itemDetails = (
   );
 
 /** Window width, in pixels, below which a button under the cards has no room for a long text. */
-const MIN_WIDE_FOOTER_WIDTH = 1140;
-export const isFooterNarrow = () => compactUI() || view.width < MIN_WIDE_FOOTER_WIDTH;
+const MIN_WIDTH_FOR_LONG_TEXT = 1140;
+export const isFooterNarrow = () => compactUI() || view.width < MIN_WIDTH_FOR_LONG_TEXT;
 
 /** Returns the content of a button that sells something: its label, above the coins that the player gets. */
 export const labelWithCoins = (label: string, coins: number) => html`
@@ -174,7 +174,7 @@ export interface BoardOptions {
 }
 
 /** True if an optional part has content: it may be missing, or lit's `nothing`. */
-const isNotEmpty = (part: unknown) => Boolean(part) && part !== nothing;
+const hasContent = (part: unknown) => Boolean(part) && part !== nothing;
 
 export function board({
   id,
@@ -210,11 +210,11 @@ export function board({
     `,
   );
   return html`
-    <div class="board ${categories ? '' : 'no-cats'} ${isNotEmpty(details) ? '' : 'no-side'}">
+    <div class="board ${categories ? '' : 'no-cats'} ${hasContent(details) ? '' : 'no-side'}">
       ${categories ? html`<div class="cats">${categories}</div>` : nothing}
       ${list}
-      ${pageButtons === nothing && !isNotEmpty(footer) ? nothing : html`<footer class="board-foot">${pageButtons}${footer ?? nothing}</footer>`}
-      ${isNotEmpty(details) ? html`<aside class="side card">${details}</aside>` : nothing}
+      ${pageButtons === nothing && !hasContent(footer) ? nothing : html`<footer class="board-foot">${pageButtons}${footer ?? nothing}</footer>`}
+      ${hasContent(details) ? html`<aside class="side card">${details}</aside>` : nothing}
     </div>
   `;
 }

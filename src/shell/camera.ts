@@ -88,7 +88,7 @@ function moveTowards(point: Vector3, goal: Vector3, share: number) {
 export function updateCamera(dt: number): void {
   updateShift(dt);
   if (game.state === 'menu' && !inside.indoors) {
-    if (!view.reduceMotion) menuCamera.swingPhase += 0.1 * dt;
+    if (!view.prefersReducedMotion) menuCamera.swingPhase += 0.1 * dt;
     const angle = 0.05 + 0.19 * Math.sin(menuCamera.swingPhase);
     const distance = 13.6 * view.portraitFactor;
     goalLookTarget.copy(MENU_LOOK_TARGET);
@@ -132,7 +132,7 @@ function updateShift(dt: number) {
     ((isInMenu ? 1 : 0) - menuCamera.shiftShare) * damp(isInMenu ? 3 : 6, dt);
   if (!isInMenu && menuCamera.shiftShare < 0.01) menuCamera.shiftShare = 0;
   const goalShift = isInMenu ? NO_SHIFT : viewShiftInPlay();
-  const share = view.reduceMotion ? 1 : damp(3.5, dt);
+  const share = view.prefersReducedMotion ? 1 : damp(3.5, dt);
   for (const direction of ['right', 'up'] as const) {
     currentShift[direction] += (goalShift[direction] - currentShift[direction]) * share;
     if (Math.abs(goalShift[direction] - currentShift[direction]) < SHIFT_TOLERANCE)

@@ -136,7 +136,7 @@ const FARM_EAST_EDGE = 250;
 /** Updates all arrows. Runs every frame. */
 export function updateEdgeArrows(): void {
   if (!arrows.size) return;
-  const isOutdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
+  const canShowArrows = game.state !== 'menu' && (!inside.indoors || inside.inMine);
   const { width, height } = view;
   const { sideMargin, topBottomMargin } = edgeMargins(view);
   for (const [id, arrow] of arrows) {
@@ -149,7 +149,7 @@ export function updateEdgeArrows(): void {
       y > 2 * VISIBLE_MARGIN &&
       y < height - topBottomMargin + VISIBLE_MARGIN;
     const isVisible = isInFront && isInWindow && !isUnderMinimap(screenPoint);
-    setHidden(element, !isOutdoors || isVisible || point.x > FARM_EAST_EDGE !== inside.inMine);
+    setHidden(element, !canShowArrows || isVisible || point.x > FARM_EAST_EDGE !== inside.inMine);
     if (element.hidden) continue;
     // measuring forces a layout, so arrows without a label are skipped
     if (arrow.label) arrow.halfLabelWidth ||= (element.lastElementChild?.clientWidth ?? 0) / 2;

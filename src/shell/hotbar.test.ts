@@ -27,7 +27,7 @@ beforeEach(() => {
   messages.length = 0;
   set(bag, newBag());
   set(player, { hp: 100, tool: 'machado' });
-  game.plotsMax = 6;
+  game.maxBeds = 6;
   touch.on = false;
   loadHotbar();
 });

@@ -8,12 +8,12 @@ import { section } from '../engine/core/section';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { placeBox } from '../engine/page/messages';
-import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';
+import { CROPS, cropOfSeeds, isCrop } from '../engine/world/crop-kinds';
 import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
 import { eatFood } from '../farm/eating';
 import { healOf, itemName, itemOf, toolOf } from '../farm/items';
-import { keyOf, toast, tutorialOn } from '../farm/page';
+import { isTutorialOn, keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
 import { touch } from './controls/touch';
 
@@ -33,7 +33,7 @@ export const hotbar: (string | null)[] = [...HOTBAR0];
 
 // --- which items a slot takes ---
 
-export const isSeedKey = (item: string | null) => !!seedOf(item);
+export const isSeedKey = (item: string | null) => !!cropOfSeeds(item);
 export const isBarTool = (item: string | null) => !!item && (!!toolOf(item) || isSeedKey(item));
 export const isBarFood = (item: string | null) => !!item && !isBarTool(item) && healOf(item) > 0;
 export const canBar = (item: string | null) => isBarTool(item) || isBarFood(item);
@@ -43,7 +43,7 @@ export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemOf(
 
 export function slotName(item: string | null): string {
   if (!item) return 'Espaço vazio';
-  const crop = seedOf(item);
+  const crop = cropOfSeeds(item);
   return crop ? `Sementes de ${CROPS[crop].name.toLowerCase()}` : itemName(item);
 }
 
@@ -114,7 +114,7 @@ export const selectTool = hook((index: number, toggle = false): void => {
     else eatFood(key);
     return;
   }
-  player.tool = toggle && !tutorialOn() && player.tool === tool ? '' : tool;
+  player.tool = toggle && !isTutorialOn() && player.tool === tool ? '' : tool;
   if (touch.on) $(`slot${index}`)?.scrollIntoView({ block: 'nearest', inline: 'center' });
 });
 
@@ -142,7 +142,7 @@ function numberInSlot(item: string | null): number {
 
 /** Returns the maximum of the number in an item's slot, or 0 if it has none. */
 const maxNumberInSlot = (item: string | null) =>
-  item === 'regador' ? game.waterMax : item === 'enxada' ? game.plotsMax : 0;
+  item === 'regador' ? game.waterMax : item === 'enxada' ? game.maxBeds : 0;
 
 /** Returns the text of a slot's badge. */
 export function slotCount({ key }: Slot): string {
@@ -233,7 +233,7 @@ export function updateSlots(): void {
   }
 }
 
-/** Saves the held tool. If the loaded hotbar lacks it, the player holds the axe; if it lacks that, too, nothing. */
+/** Saves which tool the player holds. If the loaded hotbar lacks it, the axe takes its place, if that is there. */
 export const heldToolSection = section({
   read: v.string(),
   write: () => player.tool,

@@ -25,7 +25,7 @@ export interface HudButton {
 export const HUD_BUTTONS: HudButton[] = [];
 
 /** Order of the top row, from left to right. Other buttons come before these. */
-const ROW_ORDER = [
+const TOP_ROW_ORDER = [
   'amBtn',
   'chBtn',
   'mwBtn',
@@ -40,7 +40,7 @@ const ROW_ORDER = [
 /** Returns the buttons that have something to open at the moment, in order. */
 export const shownButtons = () =>
   HUD_BUTTONS.filter((b) => b.isShown?.() ?? true).sort(
-    (a, b) => ROW_ORDER.indexOf(a.id) - ROW_ORDER.indexOf(b.id),
+    (a, b) => TOP_ROW_ORDER.indexOf(a.id) - TOP_ROW_ORDER.indexOf(b.id),
   );
 
 /** Returns the text of a short line over the world. The line is hidden while the text is empty. */

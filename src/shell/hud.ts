@@ -334,7 +334,7 @@ function drawHealth() {
   if (healthButton) setHidden(healthButton, !isHeartShown);
   if (hasChanged(hudParts.leftColumn, isHeartShown))
     hudParts.leftColumn.classList.toggle('has-heart', isHeartShown);
-  // rounded to whole per cents, with a CSS transition in between: health regenerates a little every frame
+  // health regenerates a little every frame: the bar changes by whole per cents, and a CSS transition smooths the steps
   const healthPercent = clamp(Math.round((100 * hp) / maxHp), 0, 100);
   if (hasChanged(healthBar, healthPercent))
     (healthBar as HTMLElement).style.width = `${healthPercent}%`;

@@ -175,17 +175,17 @@ export function findFreeOffset(
   maxMove = Infinity,
 ): { x: number; y: number; hasNoRoom: boolean } {
   const now = performance.now();
-  const existing = placedLabels.get(id);
+  const existingLabel = placedLabels.get(id);
   if (
-    existing &&
-    now - existing.searchedAt < SEARCH_INTERVAL &&
-    hasNotMoved(existing, wantedRect)
+    existingLabel &&
+    now - existingLabel.searchedAt < SEARCH_INTERVAL &&
+    hasNotMoved(existingLabel, wantedRect)
   ) {
-    existing.updatedAt = now;
-    return existing;
+    existingLabel.updatedAt = now;
+    return existingLabel;
   }
-  const label = existing ?? newLabel(wantedRect, maxMove < Infinity);
-  if (!existing) placedLabels.set(id, label);
+  const label = existingLabel ?? newLabel(wantedRect, maxMove < Infinity);
+  if (!existingLabel) placedLabels.set(id, label);
   const obstacles = [...interfaceRects(), ...peopleRects()];
   if (subjectRect) obstacles.push(subjectRect);
   for (const [key, other] of id === SPEECH_LABEL_ID ? [] : placedLabels) {

@@ -83,7 +83,7 @@ openLand.answer((cell) => {
 });
 
 function buyOfferedCell() {
-  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // also after a guest's request to the host
+  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // a guest's device doesn't wait for the host's answer
   landPanel.refresh(); // if still open, the purchase failed: shows the current price and coins
 }
 

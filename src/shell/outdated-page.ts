@@ -43,7 +43,7 @@ export function reloadForUpdate(): void {
   reload();
 }
 
-/** Reloads the page to update the game, but only if the server responds: otherwise the player would lose the page. */
+/** Reloads the page to update the game, if the server responds: without it, the browser would show an error page. */
 export async function updateIfOnline(showText: (text: string) => void): Promise<void> {
   const { state: stateBefore } = game;
   showText('O jogo tem uma versão nova. Abrindo de novo…');

@@ -69,8 +69,8 @@ const measuredPages = new Map<
 >();
 
 /**
- * Returns a page of a list that needs no scrolling. The first call returns all cards: `measurePages` then measures in
- * the real layout how many of them fit.
+ * Returns the current page of a list, with as many cards as fit without scrolling. The first call returns all cards, so
+ * that `measurePages` can measure in the real layout how many of them fit.
  */
 export function fitPaged<T>(listId: string, list: readonly T[]) {
   const layoutKey = [list.length, view.width, view.height, document.body.className].join();
@@ -122,7 +122,7 @@ export function measurePages(panel: Element): boolean {
     const measured = measuredPages.get(listId);
     if (!list.clientHeight) continue;
     if (measured?.layoutKey === layoutKey) {
-      // a card has grown since, because it lists missing materials: measure all cards again
+      // measures the list again if a card has grown since, as when it lists missing materials
       const hasOneRow = list.childElementCount <= measured.columns;
       if (hasOneRow || list.scrollHeight - list.clientHeight < MAX_CARD_OVERFLOW) continue;
       measuredPages.delete(listId);

@@ -15,9 +15,9 @@ import { measurePages, redrawOpenPanel } from './pages';
 
 /** A window over the game that isn't a panel. `closePanels` closes it first, and leaves the panels under it open. */
 export interface GameWindow {
-  /** the window's outermost element, which must not have a z-index; absent if the window only holds the player */
+  /** the window's outermost element, which must not have a z-index; absent if the player just waits, with none shown */
   element?: HTMLElement;
-  /** closes the window, or only its innermost part; the last call also calls what `registerWindow` has returned */
+  /** closes the window, and then calls what `registerWindow` returned; may first close only a part of the window */
   close(): void;
   /** true if the game pauses while the window is open, unless the farm is shared */
   pausesGame?: boolean;
@@ -28,7 +28,7 @@ export interface GameWindow {
   /** true if a question or a message may open over the window, because the player isn't typing in it */
   allowsQuestions?: boolean;
   /** handles a key that was pressed while the window was in front; returns true if nothing else may react to it */
-  pressKey?(e: KeyboardEvent): boolean;
+  handleKey?(e: KeyboardEvent): boolean;
 }
 
 /** All open windows that aren't panels, the front one last. */
@@ -39,7 +39,7 @@ const focusedBefore = new WeakMap<GameWindow, Element | null | undefined>();
 
 /** z-index of the first open window: above the tutorial, which marks controls in panels, and below the toast. */
 const FIRST_WINDOW_Z = 31;
-/** The same for windows with `staysInFront`: also above the notice that asks to turn the phone. */
+/** z-index of the first window with `staysInFront`: also above the notice that asks to turn the phone. */
 const FIRST_STAYING_Z = 90;
 
 /** Keeps the player from playing while a window covers the farm. */
@@ -49,9 +49,10 @@ function stopPlaying() {
 
 /** Draws the open windows in their order, and makes everything behind the front one unusable. */
 function arrangeWindows() {
-  const front = openWindows.findLast(({ element }) => element);
+  const topWindow = openWindows.findLast(({ element }) => element);
   const setCovered = (element: HTMLElement | null | undefined) => {
-    if (element) element.inert = !!front && !front.isBesideFarm && element !== front.element;
+    if (element)
+      element.inert = !!topWindow && !topWindow.isBesideFarm && element !== topWindow.element;
   };
   setCovered($('menu'));
   for (const { overlay } of panels) setCovered(overlay);
@@ -62,9 +63,9 @@ function arrangeWindows() {
 }
 
 /**
- * Puts a window that has just opened in front of all others, and gives it the back key and the keyboard. Returns a
- * function that must be called when the window has closed: the window under it then has them again, with the focus
- * where it was, or the game resumes.
+ * Puts a window that has just opened in front of all others; it then receives all key presses. Returns a function that
+ * must be called when the window has closed: the game resumes or, if another window or panel is still open, the focus
+ * returns to it.
  */
 export function registerWindow(gameWindow: GameWindow): () => void {
   const stayingWindows = openWindows.filter(({ staysInFront }) => staysInFront);
@@ -102,14 +103,14 @@ function returnFocus(element: Element | null | undefined) {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   if (element === document.body) return;
   if (element instanceof HTMLElement) element.focus({ preventScroll: true });
-  const front = frontWindow()?.element ?? panels.find((panel) => panel.isOpen())?.overlay;
-  if (front && !front.contains(document.activeElement))
-    front.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+  const frontElement = frontWindow()?.element ?? panels.find((panel) => panel.isOpen())?.overlay;
+  if (frontElement && !frontElement.contains(document.activeElement))
+    frontElement.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
 }
 
 // no key that is pressed while a window is in front may reach the game, the start screen or a window behind
 listenKeys('window', (e) => {
-  if (frontWindow()?.pressKey?.(e)) {
+  if (frontWindow()?.handleKey?.(e)) {
     e.preventDefault(); // if the window has closed, the key must not press a button behind it
     return true;
   }
@@ -136,8 +137,9 @@ export const isHudCovered = () => game.state === 'panel' && !frontWindow()?.isBe
 /** True if a window covers the screen. Panels don't count. */
 export const isCoveredByWindow = () => openWindows.length > 0 && !frontWindow()?.isBesideFarm;
 
-/** True if a window is open that no question or message may cover. Panels don't count. */
-export const isWindowOpen = () => openWindows.some(({ allowsQuestions }) => !allowsQuestions);
+/** True if a window is open that no question or message may cover, as when the player types. Panels don't count. */
+export const isPlayerBusyInWindow = () =>
+  openWindows.some(({ allowsQuestions }) => !allowsQuestions);
 
 /** True if neither a window nor a panel covers the world. */
 export const isWorldUncovered = () =>
@@ -159,7 +161,7 @@ export interface PanelOptions {
   /** true if the panel fills most of the screen, as needed for pages of cards made with `board` */
   isWide?: boolean;
   /** true if the panel can also be opened on a visit to another player's farm */
-  allowedOnVisit?: true;
+  isAllowedOnVisits?: true;
   /** true if the panel opens by itself: the game pauses, and a press outside the panel doesn't close it */
   opensByItself?: boolean;
 }
@@ -177,7 +179,7 @@ const panels: (PanelOptions & Panel & { overlay: HTMLElement })[] = [];
 
 /** True if the panel with this id can also be opened on a visit. */
 export const canOpenOnVisit = (id: string) =>
-  panels.some((panel) => panel.id === id && panel.allowedOnVisit);
+  panels.some((panel) => panel.id === id && panel.isAllowedOnVisits);
 
 /** Seconds between two redraws of an open panel. */
 const PANEL_REFRESH_INTERVAL = 0.25;

@@ -88,8 +88,8 @@ export function isLaterBranch(farm: SavedFarm | null, otherFarm: SavedFarm | nul
 }
 
 /**
- * True if `isLaterBranch` is true, but `farm` was played in so many sessions since then that its list no longer reaches
- * back to `otherFarm`: nobody can tell whether it's a later version of that farm.
+ * True if `farm` was played more recently, but in so many sessions that its list no longer reaches back to `otherFarm`:
+ * nobody can tell whether `farm` is a later version of it.
  */
 export function hasLostTrackOf(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
   const { antes: earlierSessions } = playSessionsOf(farm);

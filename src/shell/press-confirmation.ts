@@ -1,6 +1,6 @@
 import { set } from '../engine/core/set';
 
-/** Maximum time between the two presses, in ms. */
+/** Time in ms within which the second press must follow the first one. */
 const CONFIRM_TIME = 3000;
 
 /** Creates a confirmation for buttons whose action can't be undone: the player must press them twice. */

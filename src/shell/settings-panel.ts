@@ -53,7 +53,7 @@ const YES_NO_OPTIONS = () =>
     ['0', 'Não'],
   ] as const;
 
-/** The rows of the panel, by section. Other modules add theirs. */
+/** The settings, by the heading under which the panel lists them. Other modules add theirs. */
 export const SETTING_ROWS: Record<
   'Som' | 'Música de fundo' | 'Voz' | 'Jogo',
   (ChoiceRow | SliderRow)[]
@@ -331,7 +331,7 @@ openSettings.answer((from) => {
   panelState.unregisterWindow = registerWindow({
     element: overlay,
     close: from === 'menu' ? closeSettings : closeWithProfile,
-    pressKey: closeByKey,
+    handleKey: goBackOnEscape,
     allowsQuestions: true, // a choice between two farms can be opened here
   });
   drawSettings();
@@ -363,7 +363,7 @@ function closeWithProfile() {
 }
 
 /** Makes Escape go one step back. */
-function closeByKey(e: KeyboardEvent): boolean {
+function goBackOnEscape(e: KeyboardEvent): boolean {
   if (e.key !== 'Escape' || e.repeat) return false;
   if (panelState.isHelpShown) showHelp(false);
   else closeSettings();

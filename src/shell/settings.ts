@@ -16,9 +16,11 @@ const sliderSchema = (initialValue: number, max = 100) =>
   );
 
 const settingFields = {
-  /** volume of the music, of effects and of ambient sounds, in per cent; `gainOf` converts it to a gain */
+  /** volume of the music, in per cent; `gainOf` converts it to a gain, as for the next two */
   music: sliderSchema(60),
+  /** volume of sound effects, in per cent */
   sfx: sliderSchema(80),
+  /** volume of ambient sounds, in per cent */
   amb: sliderSchema(70),
   /** volume of friends in the voice chat, in per cent */
   voice: sliderSchema(80),

@@ -2,8 +2,13 @@ import './stepper.css';
 import { html, nothing } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 
-/** Timer that repeats the click while a button is held down, and whether it has already repeated it. */
-const heldButton = { timer: 0, hasRepeated: false };
+/** State of the button that is held down, which repeats its click. */
+const heldButton = {
+  /** timer of the next click */
+  timer: 0,
+  /** true if the click was repeated at least once */
+  hasRepeated: false,
+};
 
 function startRepeating(e: PointerEvent) {
   const button = e.currentTarget as HTMLButtonElement;

@@ -20,9 +20,11 @@ export const personSchema = v.object({
   dev: orDefault(v.boolean(), false),
   /** true for the player's own entry */
   eu: orDefault(v.boolean(), false),
-  // in lists of visits: when the visit was, whether the visitor liked the farm, and whether the visit is new
+  /** in lists of visits: when this person came, in ms since the epoch */
   em: orDefault(integer(), 0),
+  /** in lists of visits: true if this person liked the farm */
   curtiu: orDefault(v.boolean(), false),
+  /** in lists of visits: true if the player hasn't seen the visit in the list yet */
   novo: orDefault(v.boolean(), false),
   /** in rankings: the number that people are ranked by */
   valor: orDefault(integer(), 0),
@@ -67,17 +69,19 @@ const HELP_KINDS = Object.keys(HELP_KEYS) as (keyof typeof HELP_KEYS)[];
 export const helpItemSchema = v.object({
   t: v.picklist(HELP_KINDS),
   k: text(60),
-  /**
-   * details of the result: `m` amount of wood, stone or ore, `p` product or fish, `c` crop, `n` number harvested or
-   * name of the building job, `b` type of the building
-   */
+  /** details of the result */
   d: orDefault(
     v.nullable(
       v.object({
+        /** amount of wood, stone or ore */
         m: v.optional(integer(0, 99)),
+        /** animal's product, or kind of fish */
         p: v.optional(text(30)),
+        /** crop */
         c: v.optional(text(30)),
+        /** number of harvested pieces, or name of the building job */
         n: v.optional(v.union([integer(0, 99), text(40)])),
+        /** type of the building */
         b: v.optional(text(30)),
       }),
     ),

@@ -6,7 +6,7 @@ import { noise, tone } from '../engine/sound/audio';
 import { loadModule } from '../farm/load-module';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../places/inner/areas';
 import { enterArea, exitBlock, exitMine, pushOutOfObstacles } from '../places/inner/walk';
-import { hasHeard, markHeard } from '../places/story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../places/story/heard-stories';
 import {
   type Ellipse,
   pointOnPolyline,
@@ -130,8 +130,8 @@ export function valeCollide(pos: Pos): void {
   writeBack();
   pushOutOfObstacles(AREA.vale, pos, BODY_RADIUS);
   // shows the valley's name when the player leaves the tunnel for the first time
-  if (point.z >= VALE_T.z0 - 1 || hasHeard('valeViu')) return;
-  markHeard('valeViu');
+  if (point.z >= VALE_T.z0 - 1 || hasHeardStory('valeViu')) return;
+  markStoryHeard('valeViu');
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
 }
 

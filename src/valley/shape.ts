@@ -3,8 +3,9 @@ import type { Pos } from '../engine/core/points';
 // Layout of the valley. Coordinates are in metres from its middle: x to the east, z to the south. In the north is the
 // ridge with the waterfall, in the south the mountain with the tunnel to the farm.
 
-/** Half the valley's width and depth, in metres. Its outline is an ellipse of this size with small waves. */
+/** Half the valley's width, in metres. The valley's outline is an ellipse with small waves. */
 export const VALE_RX = 70;
+/** Half the valley's length from north to south, in metres. */
 export const VALE_RZ = 56;
 /** The tunnel: a corridor to the south, from z0 to z1. It ends on the farm. */
 export const VALE_T = { x: -40, z0: 38, z1: 50, halfWidth: 1.8 };

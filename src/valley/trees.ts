@@ -104,11 +104,16 @@ const isFreeGround = (x: number, z: number) =>
   valleyVeins.every(([, veinX, veinZ]) => Math.hypot(x - veinX, z - veinZ) > 2.4);
 
 const MAX_TREES = 320;
-const MAX_TRIES = 2600;
+/** Number of random positions that are tried for the trees. */
+const MAX_TREE_ATTEMPTS = 2600;
 
 function growTrees(random: () => number, colliders: RoundCollider[]): ValleyTree[] {
   const treesByKind: ValleyTree[][] = [[], [], []];
-  for (let attempt = 0, treeCount = 0; attempt < MAX_TRIES && treeCount < MAX_TREES; attempt++) {
+  for (
+    let attempt = 0, treeCount = 0;
+    attempt < MAX_TREE_ATTEMPTS && treeCount < MAX_TREES;
+    attempt++
+  ) {
     const x = (2 * random() - 1) * VALE_RX;
     const z = (2 * random() - 1) * VALE_RZ;
     if (!isFreeGround(x, z) || (!isInWoods(x, z) && random() > 0.12)) continue;

@@ -23,7 +23,8 @@ const veinsOf = (kind: string, ...positions: readonly (readonly [number, number]
   positions.map(([x, z]) => [kind, x, z]);
 
 const STONE_COUNT = 24;
-const MAX_TRIES = 4000;
+/** Number of random positions that are tried for the ordinary stones. */
+const MAX_STONE_ATTEMPTS = 4000;
 
 /**
  * The valley's veins, in its own coordinates: gems at the ridge's foot and in the woods, then ordinary stones
@@ -42,7 +43,7 @@ function addStones(veins: Vein[]): Vein[] {
   const drawCoordinate = (halfSize: number) =>
     Math.round(10 * (2 * random() - 1) * halfSize * 0.85) / 10;
   const finalCount = veins.length + STONE_COUNT;
-  for (let attempt = 0; attempt < MAX_TRIES && veins.length < finalCount; attempt++) {
+  for (let attempt = 0; attempt < MAX_STONE_ATTEMPTS && veins.length < finalCount; attempt++) {
     const x = drawCoordinate(VALE_RX);
     const z = drawCoordinate(VALE_RZ);
     const isWithin = (point: { x: number; z: number }, distance: number) =>

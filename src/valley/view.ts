@@ -70,8 +70,15 @@ export function placeValleyCamera(
   if (tunnelExitShare) cameraPos.z = Math.min(cameraPos.z, origin.z + CAMERA_MAX_Z);
 }
 
-/** The last frame's time, player position and camera height (`lowViewShare`: 0 is the usual height, 1 the lowest). */
-const lastCamera = { lowViewShare: 0, time: 0, x: 0, z: 0 };
+/** The player's position and the camera's height in the last frame. */
+const lastCamera = {
+  /** Height of the camera: 0 is the usual height, 1 the lowest. */
+  lowViewShare: 0,
+  /** Game time of that frame, in seconds. */
+  time: 0,
+  x: 0,
+  z: 0,
+};
 
 /**
  * Smooths the camera's height. It rises fast, so that nothing hides the player, and sinks slowly, because otherwise it

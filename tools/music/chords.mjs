@@ -33,9 +33,9 @@ const CHORD_SHAPES = {
 /** Parses "G | Am D7 | C" into a list of [first beat, length in beats, notes]. The chords of a bar are equally long. */
 export function parseChords(chordText, beatsInBar) {
   return chordText.split('|').flatMap((bar, barIndex) => {
-    const names = bar.trim().split(/\s+/);
-    const beats = beatsInBar / names.length;
-    return names.map((name, chordIndex) => {
+    const chordNames = bar.trim().split(/\s+/);
+    const beats = beatsInBar / chordNames.length;
+    return chordNames.map((name, chordIndex) => {
       if (!CHORD_SHAPES[name]) throw new Error(`Unknown chord "${name}"`);
       return [
         barIndex * beatsInBar + chordIndex * beats,

@@ -17,8 +17,8 @@ export function parseMelody(bars, beatsInBar) {
   const notes = [];
   bars.forEach((bar, barIndex) => {
     let beat = barIndex * beatsInBar;
-    for (const word of bar.trim().split(/\s+/)) {
-      const [name, length] = word.split('/');
+    for (const noteText of bar.trim().split(/\s+/)) {
+      const [name, length] = noteText.split('/');
       const beats = Number(length);
       if (name !== '-') notes.push({ beat, beats, midi: midiOf(name) });
       beat += beats;

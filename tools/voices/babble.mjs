@@ -48,17 +48,17 @@ function mixSyllable(lineSamples, syllableSamples, startSeconds, seconds, playba
     Math.floor(seconds * SAMPLE_RATE),
     Math.floor(syllableSamples.length / playbackSpeed),
   );
-  const start = Math.floor(startSeconds * SAMPLE_RATE);
+  const startIndex = Math.floor(startSeconds * SAMPLE_RATE);
   const attackLength = 0.006 * SAMPLE_RATE;
   const releaseLength = Math.min(sampleCount / 2, 0.05 * SAMPLE_RATE);
-  for (let i = 0; i < sampleCount && start + i < lineSamples.length; i++) {
+  for (let i = 0; i < sampleCount && startIndex + i < lineSamples.length; i++) {
     const position = i * playbackSpeed;
     const sampleIndex = Math.floor(position);
     const value =
       (syllableSamples[sampleIndex] ?? 0) +
       ((syllableSamples[sampleIndex + 1] ?? 0) - (syllableSamples[sampleIndex] ?? 0)) *
         (position - sampleIndex);
-    lineSamples[start + i] +=
+    lineSamples[startIndex + i] +=
       value * volume * Math.min(1, i / attackLength, (sampleCount - i) / releaseLength);
   }
 }
@@ -117,11 +117,19 @@ export function createVoiceLine(text, speaker, id) {
     'loudnorm=I=-19:TP=-2:LRA=7',
     `atrim=0:${seconds.toFixed(3)}`,
   ];
-  const input = ['-f', 'f32le', '-ar', `${SAMPLE_RATE}`, '-ac', '1', '-i', '-'];
-  const output = ['-ar', '24000', '-c:a', 'libmp3lame', '-b:a', '24k', '-f', 'mp3', '-'];
+  const inputOptions = ['-f', 'f32le', '-ar', `${SAMPLE_RATE}`, '-ac', '1', '-i', '-'];
+  const outputOptions = ['-ar', '24000', '-c:a', 'libmp3lame', '-b:a', '24k', '-f', 'mp3', '-'];
   const result = spawnSync(
     'ffmpeg',
-    ['-hide_banner', '-loglevel', 'error', ...input, '-af', filters.join(','), ...output],
+    [
+      '-hide_banner',
+      '-loglevel',
+      'error',
+      ...inputOptions,
+      '-af',
+      filters.join(','),
+      ...outputOptions,
+    ],
     { input: Buffer.from(lineSamples.buffer), maxBuffer: 1e8 },
   );
   if (result.error) throw result.error;

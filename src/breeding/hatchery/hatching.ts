@@ -149,7 +149,7 @@ BREEDING_ACTIONS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
   chocVisual(building);
 };
 
-/** Moves a chick into a house. False if there is no room: it stays in the hatchery. */
+/** Moves a hatched chick into an animal house. False if none has room: the chick then stays in the hatchery. */
 function moveChickIn(type: string): boolean {
   const breeding = CRIA[type];
   const chick = criaChega(type, randomSex(), breeding?.daysToGrow);

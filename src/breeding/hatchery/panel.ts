@@ -47,9 +47,9 @@ export function chocOpen(id: number): void {
   panel.open();
 }
 
-/** Returns a handler that calls `work` and redraws the panel. */
-const redrawAfter = (work: () => unknown) => () => {
-  work();
+/** Returns a handler that calls `action` and redraws the panel. */
+const redrawAfter = (action: () => unknown) => () => {
+  action();
   panel.refresh();
 };
 

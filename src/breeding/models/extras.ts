@@ -13,7 +13,7 @@ const materials = palette({
 /** Adds a perch for the turkeys. */
 export function addPerch(group: Group, x: number, z: number): void {
   const { wood } = materials();
-  for (const side of [-0.6, 0.6]) add(group, gBox(0.1, 0.6, 0.1), wood, x + side, 0.3, z);
+  for (const legOffset of [-0.6, 0.6]) add(group, gBox(0.1, 0.6, 0.1), wood, x + legOffset, 0.3, z);
   add(group, gCyl(0.045, 0.045, 1.4, 8), wood, x, 0.6, z).rotation.z = Math.PI / 2;
 }
 

@@ -9,7 +9,7 @@ import { have } from '../../farm/bag';
 import { type Building, findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { feedTimeLeft } from '../../farm/feeding';
-import { closePanels, tutorialOn } from '../../farm/page';
+import { closePanels, isTutorialOn } from '../../farm/page';
 import { useSpot } from '../../farm/use';
 import { board } from '../../shell/board';
 import { openBuildTab } from '../../shell/building/build-panel';
@@ -45,14 +45,14 @@ const panelState = {
   idToMove: 0,
 };
 
-/** Opens the slaughterhouse's screen, which first shows the animals of that house, if one is given. */
+/** Opens the slaughterhouse's screen. If the id of a house is given, the screen first shows its animals. */
 export const abateOpen = hook((_houseId?: number): void => {});
 
 const shownHouse = () => findBuilding(panelState.houseId);
 
-/** Returns a handler that calls `work` and redraws the panel. */
-const redrawAfter = (work: () => unknown) => () => {
-  work();
+/** Returns a handler that calls `action` and redraws the panel. */
+const redrawAfter = (action: () => unknown) => () => {
+  action();
   panel.refresh();
 };
 
@@ -63,7 +63,7 @@ const placesText = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b
 function renderInfo(building: Building) {
   const youngCount = criaDoLar(building.id).filter((a) => !criaAdulto(a)).length;
   const crowding = lotadoDe(building);
-  const limitText = `${criaConta(building)} de ${criaTeto(building)}`;
+  const animalCountText = `${criaConta(building)} de ${criaTeto(building)}`;
   return html`
     <p class="cria-info">
       <span>
@@ -76,7 +76,7 @@ function renderInfo(building: Building) {
       </span>
       ${youngCount ? html`<span>${plural(youngCount, 'filhote', 'filhotes')}</span>` : nothing}
       <span>
-        ${criaCheio(building) ? html`<b class="bad">${limitText}: cheio, não dá mais cria</b>` : `${limitText} no máximo`}
+        ${criaCheio(building) ? html`<b class="bad">${animalCountText}: cheio, não dá mais cria</b>` : `${animalCountText} no máximo`}
       </span>
       <span>${building.fed ? `cocho cheio: produz em ${fmtTime(feedTimeLeft(building))}` : 'cocho vazio'}</span>
     </p>
@@ -85,13 +85,13 @@ function renderInfo(building: Building) {
 
 const houseTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
 
-/** Returns the hint beside the buttons, which says what the animals need to have young. */
+/** Returns the advice beside the buttons: what the animals need to have young. */
 function adviceText(building: Building): string {
   const breeding = breedingOf(BUILDS[building.type]?.animal ?? '');
-  const isPregnant = criaDoLar(building.id).some((a) => a.daysUntilBirth);
-  const reason = criaSalPorque(building);
-  if (reason && !(breeding?.needsSalt && isPregnant)) return reason;
-  if (isPregnant) return 'Dê ração todo dia: prenha sem comer pode perder a cria.';
+  const hasPregnantAnimal = criaDoLar(building.id).some((a) => a.daysUntilBirth);
+  const saltProblem = criaSalPorque(building);
+  if (saltProblem && !(breeding?.needsSalt && hasPregnantAnimal)) return saltProblem;
+  if (hasPregnantAnimal) return 'Dê ração todo dia: prenha sem comer pode perder a cria.';
   return `Com o sal, uma fêmea fica prenha: a cria nasce em ${breeding?.pregnancyDays} dias (ela pode perder a cria).`;
 }
 
@@ -156,7 +156,7 @@ const renderSex = (animal: Animal) =>
 function renderAnimal(animal: Animal) {
   const idNumber = animal.idNumber ?? 0;
   const isGrown = criaAdulto(animal);
-  const isConfirming = panelState.idToSell === idNumber;
+  const isConfirmingSale = panelState.idToSell === idNumber;
   return html`
     <article class="card cria-row" data-animal=${idNumber}>
       ${ico(animalIconKey(animal))}
@@ -178,14 +178,14 @@ function renderAnimal(animal: Animal) {
             : nothing
         }
         ${
-          tutorialOn() // the tutorial still needs these hens
+          isTutorialOn() // the tutorial still needs these hens
             ? nothing
-            : html`<button class="btn ${isConfirming ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirming} @click=${redrawAfter(
+            : html`<button class="btn ${isConfirmingSale ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirmingSale} @click=${redrawAfter(
                 () => {
-                  panelState.idToSell = isConfirming ? 0 : idNumber;
-                  if (isConfirming) criaVende(animal);
+                  panelState.idToSell = isConfirmingSale ? 0 : idNumber;
+                  if (isConfirmingSale) criaVende(animal);
                 },
-              )}>${isConfirming ? 'Confirmar' : 'Vender'}</button>`
+              )}>${isConfirmingSale ? 'Confirmar' : 'Vender'}</button>`
         }
       </div>
     </article>

@@ -58,9 +58,9 @@ function findShownHouse(houses: Building[]): Building | undefined {
   return building;
 }
 
-/** Returns a handler that calls `work` and redraws the panel. */
-const redrawAfter = (work: () => unknown) => () => {
-  work();
+/** Returns a handler that calls `action` and redraws the panel. */
+const redrawAfter = (action: () => unknown) => () => {
+  action();
   panel.refresh();
 };
 
@@ -117,7 +117,7 @@ function renderAnimalCard(animal: Animal) {
   const idNumber = animal.idNumber ?? 0;
   const reason = abatePorque(animal);
   const hasNoPlace = criaSobra(animal);
-  const isConfirming = AB.idToSlaughter === idNumber;
+  const isConfirmingSlaughter = AB.idToSlaughter === idNumber;
   const sexMark = criaAdulto(animal) ? (isMale(animal) ? '♂' : '♀') : 'filhote';
   return html`
     <article class="card ab-card ${reason ? 'dim' : hasNoPlace ? 'many' : ''}" data-animal=${idNumber}>
@@ -136,15 +136,15 @@ function renderAnimalCard(animal: Animal) {
           ? html`<p>${reason}</p>`
           : html`<div class="ab-do">
               <span>${ico('carne', 's')}+${abateCarnes(animal)}</span>
-              <button class="btn ${isConfirming ? 'berry' : ''}" ?data-quick=${!isConfirming} @click=${redrawAfter(
+              <button class="btn ${isConfirmingSlaughter ? 'berry' : ''}" ?data-quick=${!isConfirmingSlaughter} @click=${redrawAfter(
                 () => {
                   set(AB, {
-                    idToSlaughter: isConfirming ? 0 : idNumber,
+                    idToSlaughter: isConfirmingSlaughter ? 0 : idNumber,
                     isConfirmingAll: false,
                   });
-                  if (isConfirming) abate(animal);
+                  if (isConfirmingSlaughter) abate(animal);
                 },
-              )}>${isConfirming ? 'Confirmar' : 'Abater'}</button>
+              )}>${isConfirmingSlaughter ? 'Confirmar' : 'Abater'}</button>
             </div>`
       }
     </article>

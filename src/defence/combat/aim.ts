@@ -9,7 +9,7 @@ import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt, swordTarget, wouldStrokeHit } from '../../farm/haunts/sword';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 
-/** Distance in metres within which the sword can aim at a haunt. */
+/** Distance in metres within which the sword can aim at a haunt, a creature that attacks the farm at night. */
 const AIM_DISTANCE = 9;
 /** Factor by which distance counts more for a haunt that is too far away for a leap, when a target is chosen. */
 const FAR_TARGET_FACTOR = 2;
@@ -23,7 +23,7 @@ swordTarget.answer(() => combat.lock);
 /** Haunt that the player has clicked or tapped. It stays the target until the stroke ends. */
 let chosenTarget: Slime | null = null;
 aimSwordAt.answer((haunt) => {
-  // the player can't reach a haunt farther away, so the sword keeps its target
+  // a haunt that is too far away for a leap can't be chosen, and the sword keeps its target
   if (distanceToPlayer(haunt.pos) < MAX_LEAP_DISTANCE) chosenTarget = combat.lock = haunt;
 });
 
@@ -67,8 +67,9 @@ export function pickLock(): Slime | null {
     : bestHaunt;
 }
 
-/** Colour of the target's marker when a stroke would hit, and when the player has to come closer. */
+/** Colour of the target's marker when a stroke would hit the target. */
 const HIT_COLOUR = 0xff3b2f;
+/** Colour of the target's marker when the player has to come closer. */
 const APPROACH_COLOUR = 0xffd84a;
 /** Colour of the rim around the red marker, because colour-blind players see red as dark as the grass at night. */
 const RIM_COLOUR = 0xfff3d6;

@@ -13,7 +13,9 @@ interface Phase {
   ease: (phaseProgress: number) => number;
   armAngles: JointAngles;
   toolAngles: JointAngles;
+  /** rotation of the whole player about the vertical axis */
   turnAngles: JointAngles;
+  /** how far the body bends forward */
   bodyAngles: JointAngles;
 }
 

@@ -7,33 +7,35 @@ import { forcaMinis } from '../../farm/haunts/queen';
 import { nightCap } from '../../farm/haunts/spawning';
 import { vigiaMul } from '../guard/watch/watchman';
 
-// Makes the nights harder from player level 11 on: more haunts, with more health and damage, that drop more coins.
+// Makes the nights harder from player level 11 on: more haunts (creatures that attack the farm at night) come, and they
+// have more health, do more damage and drop more coins.
 
-/** Last player level at which haunts have normal strength, and the last up to which their strength grows slowly. */
+/** Last player level at which haunts have their normal strength. */
 const LAST_NORMAL_LEVEL = 10;
+/** Last player level up to which the haunts' strength grows slowly; after it, their strength grows faster. */
 const LAST_SLOW_GROWTH_LEVEL = 35;
 
 /** Returns how many of the player's levels make the haunts a little stronger, and how many make them much stronger. */
 function countStrengthLevels() {
   const levelsAbove = Math.max(0, playerLevel() - LAST_NORMAL_LEVEL);
   return {
-    slowLevels: Math.min(levelsAbove, LAST_SLOW_GROWTH_LEVEL - LAST_NORMAL_LEVEL),
-    fastLevels: Math.max(0, levelsAbove - (LAST_SLOW_GROWTH_LEVEL - LAST_NORMAL_LEVEL)),
+    slowGrowthLevels: Math.min(levelsAbove, LAST_SLOW_GROWTH_LEVEL - LAST_NORMAL_LEVEL),
+    fastGrowthLevels: Math.max(0, levelsAbove - (LAST_SLOW_GROWTH_LEVEL - LAST_NORMAL_LEVEL)),
   };
 }
 
 /** Returns the factor for the haunts' health, damage and coins. */
 export function forcaMul(): number {
-  const { slowLevels, fastLevels } = countStrengthLevels();
-  return 1 + Math.min(1, slowLevels * 0.015 + fastLevels * 0.03);
+  const { slowGrowthLevels, fastGrowthLevels } = countStrengthLevels();
+  return 1 + Math.min(1, slowGrowthLevels * 0.015 + fastGrowthLevels * 0.03);
 }
 
 vigiaMul.answer(forcaMul);
 
 /** Returns how many more haunts can come in one night because of the player's level. */
 export function forcaExtra(): number {
-  const { slowLevels, fastLevels } = countStrengthLevels();
-  return Math.min(8, Math.floor(slowLevels / 5) + Math.floor(fastLevels / 4));
+  const { slowGrowthLevels, fastGrowthLevels } = countStrengthLevels();
+  return Math.min(8, Math.floor(slowGrowthLevels / 5) + Math.floor(fastGrowthLevels / 4));
 }
 
 forcaMinis.answer(() => (playerLevel() >= 30 ? 8 : 6));

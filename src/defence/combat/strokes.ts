@@ -20,8 +20,9 @@ import { showTrail, updateTrails } from './trails';
 
 /** Maximum pause between two strokes of a combo, in seconds. */
 const COMBO_GAP = 0.9;
-/** Seconds that the player must hold the button for a spin attack, and seconds until the next one. */
+/** Seconds for which the player must hold the attack button for a spin attack. */
 const SPIN_HOLD = 0.55;
+/** Seconds after a spin attack until the next one is possible. */
 const SPIN_CD = 4;
 /** Speed at which the player leaps towards the target, in m/s. */
 const LEAP_SPEED = 10;
@@ -34,8 +35,9 @@ const combo = {
   lastStrokeTime: -9,
   /** true while the player holds the attack button */
   isButtonHeld: false,
-  /** seconds for which the button has been held, and whether that is long enough */
+  /** seconds for which the button has been held */
   holdTime: 0,
+  /** true once the button has been held long enough for a spin attack */
   isCharged: false,
   /** seconds until the next spin attack is possible */
   spinCooldown: 0,

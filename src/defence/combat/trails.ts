@@ -13,10 +13,10 @@ import { onLeaveFarm } from '../../engine/core/timers';
 import { player } from '../../farm/player';
 
 /**
- * Shape of the trail behind each stroke: half its angle in radians, inner and outer radius and height in metres,
- * colour, and duration in seconds.
+ * Look of the trail that the sword leaves in the air, for each stroke of a combo and for the spin attack. Angles are in
+ * radians, lengths in metres, durations in seconds.
  */
-const TRAIL_SHAPES = {
+const TRAIL_STYLES = {
   1: {
     halfAngle: 0.6,
     innerRadius: 0.8,
@@ -50,12 +50,13 @@ const TRAIL_SHAPES = {
     duration: 0.35,
   },
 } as const;
-type TrailKind = keyof typeof TRAIL_SHAPES;
+type TrailKind = keyof typeof TRAIL_STYLES;
 
 interface Trail {
   mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
-  /** seconds since the trail appeared, and seconds for which it is shown in total */
+  /** seconds since the trail appeared */
   age: number;
+  /** seconds for which the trail is shown in total */
   duration: number;
   isSpin: boolean;
 }
@@ -67,7 +68,7 @@ const SEGMENTS = 28;
 /** Returns the geometry of a trail: bright at its outer edge, and fading towards the beginning of the stroke. */
 const trailGeometry = (kind: TrailKind) =>
   sharedGeometry(`corte${kind}`, () => {
-    const { halfAngle, innerRadius, outerRadius } = TRAIL_SHAPES[kind];
+    const { halfAngle, innerRadius, outerRadius } = TRAIL_STYLES[kind];
     // centred on +z, the direction in which the player looks
     const arcGeometry = new RingGeometry(
       innerRadius,
@@ -88,7 +89,7 @@ const trailGeometry = (kind: TrailKind) =>
 
 /** Shows the trail of a stroke at the player's place. */
 export function showTrail(kind: TrailKind): void {
-  const { color, height, duration } = TRAIL_SHAPES[kind];
+  const { color, height, duration } = TRAIL_STYLES[kind];
   const materialOptions = {
     color,
     opacity: 0.75,

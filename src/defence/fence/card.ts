@@ -11,12 +11,13 @@ import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import { textForControls } from '../../shell/words';
 import { findPiece } from './fence';
-import { firstMissing, fixCost, gateCost, missingGoodsText, upPrice } from './hammer';
+import { firstMissingMaterial, fixCost, gateCost, missingGoodsText, upPrice } from './hammer';
 import { fenceWorkStart } from './hammering';
 import { type FencePiece, fenceTier, hpPct, isDamaged, pieceMax } from './piece';
 
-/** Names of the fence's tiers from 1 to 4, for a piece of fence and for a gate. */
+/** Names of the tiers (1 to 4) of a piece of fence. */
 const FC_NAME = ['', 'Madeira', 'Reforçada', 'Pedra', 'Muro reforçado'];
+/** Names of the tiers (1 to 4) of a gate. */
 const FC_GNAME = ['', 'Madeira', 'Reforçado', 'Ferro', 'Lanças'];
 
 /** Hints that tell the player where to get each material. */
@@ -87,7 +88,7 @@ const needRows = ({ cost, coins }: Price) => html`
 `;
 
 const materialTip = (price: Price) => {
-  const text = WHERE_TIP[firstMissing(price) ?? ''];
+  const text = WHERE_TIP[firstMissingMaterial(price) ?? ''];
   return text ? html`<p class="tip">${text}</p>` : nothing;
 };
 

@@ -10,7 +10,7 @@ import { playFrom } from '../../farm/spatial-sound';
 import { markHit, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
 
-/** Article and name of the haunt that damaged the fence, for the message about it. */
+/** Article and name of the night creature that damaged the fence, for the message about it. */
 export type Culprit = Pick<SlimeKindDef, 'um' | 'name'>;
 
 const CHIP_COLOURS = { stone: 0xa39d90, wood: 0x9a6a3c, newStone: 0xd8d2c4, newWood: 0xd9a868 };
@@ -20,8 +20,9 @@ const chipColour = (piece: FencePiece) =>
 /** Distance in metres within which the player sees and hears a piece break. */
 const NOTICE_DISTANCE = 30;
 
-/** `game.time` of the last message about a broken piece, and the minimum interval between two, in seconds. */
+/** The last message about a broken piece, with its `game.time`. */
 const lastMessage = { time: -99 };
+/** Minimum interval between two messages about broken pieces, in seconds. */
 const MESSAGE_INTERVAL = 6;
 
 /** Shows chips flying off a piece: dark ones for a blow, light ones for new work (`isNewWork`). */
@@ -40,7 +41,10 @@ export function throwChips(
   burst(pointAbove(pos, height), color, count, 2.4, 3.2, 0.6);
 }
 
-/** Damages a piece of fence, and breaks it when it has no hit points left. `shouldShake` is false for fire. */
+/**
+ * Damages a piece of fence, and breaks it when it has no hit points left. The piece shakes if `shouldShake` is true: a
+ * blow shakes it, a fire doesn't.
+ */
 export function damagePiece(
   piece: FencePiece,
   damage: number,

@@ -45,7 +45,7 @@ beforeEach(() => {
     calmMode.replace(() => false),
     playerLevel.replace(() => 6),
   ];
-  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, nightSpawned: 99, coins: 100 });
+  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, hauntsSpawned: 99, coins: 100 });
   game.time += 100;
   Object.assign(bag, newBag(), { wood: 20 });
   set(player, { tool: 'machado', act: null, hp: 100 });

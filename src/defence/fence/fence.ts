@@ -34,20 +34,23 @@ import { fenceThock } from './sounds';
 export const fence = {
   /** tiers of the upgraded pieces (2 to 4), by the piece's id */
   tiersById: new Map<string, number>(),
-  /** keys of the openings that have a gate, and of the gates that the player has left open */
+  /** keys of the openings that have a gate */
   gates: new Set<string>(),
+  /** keys of the gates that the player has left open */
   open: new Set<string>(),
   /** hit points of damaged pieces that don't exist at the moment, by id; existing pieces hold their own */
   hpById: new Map<string, number>(),
-  /** pieces of the farm's fence, its openings, and pieces of the pens' fences */
+  /** pieces of the fence around the farm's land */
   sidePieces: [] as FencePiece[],
+  /** openings in the fence around the farm's land, with or without a gate */
   openings: [] as FencePiece[],
+  /** pieces of the fences around animal pens */
   pens: [] as FencePiece[],
 };
 
-/** Cached results that must be calculated again. */
+/** Cached results that are outdated and must be calculated again. */
 export const outdated = {
-  /** true after a gate or a piece of the fence has become passable or impassable */
+  /** true if the list of openings that haunts can pass is outdated, because a gate or a piece of fence has changed */
   passableOpenings: true,
 };
 
@@ -136,7 +139,7 @@ function removePiece(piece: FencePiece): void {
   piecesById.delete(piece.id);
 }
 
-/** Returns hit points rounded to an integer, but at least 1 while the piece isn't broken. */
+/** Returns a piece's hit points as they are saved: an integer, and at least 1 while the piece isn't broken. */
 const savedHp = ({ hp }: FencePiece) => (hp > 0 ? Math.max(1, Math.round(hp)) : 0);
 
 /** Remembers the damage of these pieces, for the pieces that will replace them in the same places. */
@@ -187,7 +190,7 @@ export function removePenPieces(removedPieces: ReadonlySet<FencePiece>): void {
 // --- finding pieces ---
 
 /** Distance in metres from the middle of an opening within which a point selects the opening. */
-const OPENING_DISTANCE = 1.5;
+const OPENING_SELECT_DISTANCE = 1.5;
 
 /** Returns the piece that a point selects: an opening nearby, otherwise the nearest piece within `radius` metres. */
 export function fenceNear(point: Pos, radius: number): FencePiece | null {
@@ -195,7 +198,7 @@ export function fenceNear(point: Pos, radius: number): FencePiece | null {
   const opening = nearest(
     fence.openings,
     (piece) => Math.hypot(piece.x - point.x, piece.z - point.z),
-    OPENING_DISTANCE,
+    OPENING_SELECT_DISTANCE,
   );
   if (opening) return opening;
   const sidePiece = nearest(fence.sidePieces, distanceTo, radius);
@@ -207,13 +210,15 @@ export function fenceNear(point: Pos, radius: number): FencePiece | null {
 
 // --- saving and multiplayer ---
 
-/** The fence as it is saved and sent to guests. Its keys can't be renamed. */
+/** The fence as it is saved and sent to guests. Saved games contain these keys, so they can't be renamed. */
 const fenceSchema = v.object({
-  /** tiers from 2 on, and hit points of damaged pieces, by id */
+  /** tier of each upgraded piece, by the piece's id */
   l: optionalField(counts),
+  /** hit points of each damaged piece, by the piece's id */
   h: orDefault(counts, {}),
-  /** keys of the openings that have a gate, and of the gates left open */
+  /** keys of the openings that have a gate */
   g: orDefault(lenientList(text(20)), []),
+  /** keys of the gates that the player has left open */
   o: orDefault(lenientList(text(20)), []),
   /** tier of the whole fence, in saves from before each piece had its own */
   t: optionalField(integer(1, FENCE_TOP)),

@@ -5,8 +5,9 @@ import { blRig } from '../../engine/models/merge';
 import { darker, smooth } from '../../engine/models/palette';
 import { GATE_WIDTH } from './piece';
 
-/** Distance of the hinges from the gate's middle, and width of a leaf, in metres. */
+/** Distance of the hinges from the gate's middle, in metres. */
 const HINGE_OFFSET = 1.27;
+/** Width of each of the gate's two leaves, in metres. */
 const LEAF_WIDTH = 1.22;
 
 /** By tier: thickness and height of the pillars in metres, and their colour. */

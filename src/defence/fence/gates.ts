@@ -14,23 +14,24 @@ import { fence, findPiece, outdated } from './fence';
 import { turnLeaves } from './look';
 import { type FencePiece, isBlocking } from './piece';
 
-/** Speed at which a gate opens and closes, in full swings per second. */
+/** Speed at which a gate opens, in full swings per second. */
 const OPENING_SPEED = 3.2;
+/** Speed at which a gate closes, in full swings per second. */
 const CLOSING_SPEED = 2.2;
 /** Distance in metres, along x and along z, within which a gate opens for a worker. */
 const WORKER_DISTANCE = 2.8;
-/** How far a gate must be open (0 to 1) for a haunt to get through. */
+/** How far a gate must be open (0 to 1) for haunts, the creatures that attack at night, to get through. */
 const PASSABLE_SHARE = 0.8;
 /** Distance in metres within which a gate can be heard. */
 const HEARING_DISTANCE = 14;
 
-const isUsable = ({ built: isBuilt, broken: isBroken }: FencePiece) => isBuilt && !isBroken;
+const hasWorkingGate = ({ built: isBuilt, broken: isBroken }: FencePiece) => isBuilt && !isBroken;
 
 /** Returns the nearest working gate whose middle is within `radius` metres, or null. */
 export const gateAt = ({ x, z }: Pos, radius: number) =>
   nearest(
     fence.openings,
-    (piece) => (isUsable(piece) ? Math.hypot(piece.x - x, piece.z - z) : Infinity),
+    (piece) => (hasWorkingGate(piece) ? Math.hypot(piece.x - x, piece.z - z) : Infinity),
     radius,
   );
 
@@ -70,7 +71,7 @@ export function swingGates(dt: number): void {
 /** Remembers whether a gate is left open; `swingGates` then moves it. */
 const setGateOpen = deed('gate', { id: keyText, open: v.boolean() }, ({ id, open: isOpen }) => {
   const piece = findPiece(id);
-  if (piece?.kind === 'gate' && isUsable(piece)) setLeftOpen(piece, isOpen);
+  if (piece?.kind === 'gate' && hasWorkingGate(piece)) setLeftOpen(piece, isOpen);
 });
 setGateOpen.isOpenToVisitors = true;
 
@@ -81,7 +82,7 @@ function setLeftOpen({ key }: FencePiece, isOpen: boolean) {
 
 /** Opens or closes a gate for the player. */
 export function fenceToggle(piece: FencePiece): void {
-  if (piece.kind !== 'gate' || !isUsable(piece)) return;
+  if (piece.kind !== 'gate' || !hasWorkingGate(piece)) return;
   const isOpen = !fence.open.has(piece.key);
   if (setGateOpen({ id: piece.id, open: isOpen })) {
     // On a guest's device the gate moves at once, without waiting for the host. The host's last message is forgotten:

@@ -67,10 +67,10 @@ interface Price {
  * that.
  */
 export function fixCost(piece: FencePiece): Price {
-  const missingShare = ((piece.maxHp - piece.hp) / piece.maxHp) * (piece.kind === 'gate' ? 2 : 1);
+  const repairFactor = ((piece.maxHp - piece.hp) / piece.maxHp) * (piece.kind === 'gate' ? 2 : 1);
   const fullCost = Object.entries(fenceTier(piece.tier).repair);
   const cost = Object.fromEntries(
-    fullCost.map(([material, count]) => [material, Math.max(1, Math.ceil(count * missingShare))]),
+    fullCost.map(([material, count]) => [material, Math.max(1, Math.ceil(count * repairFactor))]),
   );
   return { cost, coins: 0 };
 }
@@ -182,5 +182,5 @@ export const FENCE_DEEDS = {
 };
 
 /** Returns the first material of a price that the player has too little of. */
-export const firstMissing = ({ cost }: Price) =>
+export const firstMissingMaterial = ({ cost }: Price) =>
   Object.keys(cost).find((material) => have(material) < (cost[material] ?? 0));

@@ -20,7 +20,7 @@ import { penBiteTarget } from './pens';
 import { distanceToBox, type FencePiece, isBlocking } from './piece';
 import { fenceThock, HEARING_DISTANCE } from './sounds';
 
-/** Damage to a fence per second, by kind of haunt. 1 for kinds that aren't listed. */
+/** Damage that each kind of haunt (creature of the night) does to a fence per second. Kinds that aren't listed do 1. */
 export const FENCE_DPS: Record<string, number> = {
   comum: 1,
   rapida: 0.8,
@@ -29,8 +29,9 @@ export const FENCE_DPS: Record<string, number> = {
   rainha: 6,
 };
 
-/** Duration of one blow in seconds, and the share of it after which the blow lands. */
+/** Duration of a haunt's blow on the fence, in seconds. */
 const FENCE_HIT = 0.75;
+/** Progress of a blow, from 0 to 1, at which it hits the fence. */
 const FENCE_IMPACT = 0.68;
 /** Reach of a blow beyond the haunt's body, in metres. */
 const ARM_REACH = 0.3;

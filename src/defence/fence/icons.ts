@@ -2,10 +2,10 @@ import { addIcons } from '../../engine/icons/factory';
 import { gateModel } from './gate-model';
 import { fencePieceModel } from './side-model';
 
-const TIERS = [1, 2, 3, 4];
+const TIER_NUMBERS = [1, 2, 3, 4];
 
-/** Returns the model of a slightly open gate, for its icon. */
-function halfOpenGate(tier: number) {
+/** Returns the model for a gate's icon: the gate, slightly open. */
+function gateIconModel(tier: number) {
   const { group, leaves, broken: debris } = gateModel(tier);
   debris.visible = false;
   leaves.forEach((leaf, i) => {
@@ -15,7 +15,7 @@ function halfOpenGate(tier: number) {
 }
 
 addIcons(() => [
-  ...TIERS.map((t) => [`cerca${t}`, () => fencePieceModel(t), [0.45, 0.5, 1]] as const),
-  ...TIERS.map((t) => [`portao${t}`, () => halfOpenGate(t), [0.3, 0.45, 1]] as const),
-  ['portao', () => halfOpenGate(1), [0.3, 0.45, 1]],
+  ...TIER_NUMBERS.map((t) => [`cerca${t}`, () => fencePieceModel(t), [0.45, 0.5, 1]] as const),
+  ...TIER_NUMBERS.map((t) => [`portao${t}`, () => gateIconModel(t), [0.3, 0.45, 1]] as const),
+  ['portao', () => gateIconModel(1), [0.3, 0.45, 1]],
 ]);

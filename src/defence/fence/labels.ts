@@ -21,21 +21,18 @@ interface Label {
 const labels: Label[] = [];
 const MAX_LABELS = 64;
 
-/**
- * Distance from the player, in metres, within which a piece of fence shows its hit points: with the hammer in the
- * player's hand, if it is damaged, and if a haunt has just hit it.
- */
+/** Distance in metres within which pieces of fence show their hit points while the player holds the hammer. */
 const HAMMER_DISTANCE = 16;
+/** Distance in metres within which a damaged piece shows its hit points, even without the hammer. */
 const DAMAGE_DISTANCE = 7;
+/** Distance in metres within which a piece that has just been hit shows its hit points. */
 const HIT_DISTANCE = 30;
 /** Seconds for which a piece counts as just hit. */
 const RECENT_HIT_TIME = 2.5;
 
-/**
- * Height in pixels of the strips without labels: the clock covers the top of the window, and the tool bar the bottom. In
- * a low window the strips are lower.
- */
+/** Height in pixels of the strip at the top of the window that stays free of labels, because the clock covers it. */
 const topMargin = () => Math.min(80, 0.14 * view.height);
+/** Height in pixels of the strip at the bottom that stays free of labels, because the tool bar covers it. */
 const bottomMargin = () => Math.min(120, 0.18 * view.height);
 
 function shouldShowLabel(piece: FencePiece, hasHammer: boolean): boolean {
@@ -65,7 +62,7 @@ function labelHeight({ kind, tier }: FencePiece): number {
 /** Half of a label's height in pixels, to centre it over the piece. */
 const HALF_LABEL_HEIGHT = 10;
 /** Distance in pixels by which a label may move aside to avoid others. */
-const MAX_SHIFT = 40;
+const MAX_LABEL_SHIFT = 40;
 
 /** Shows labels over the fence with the hit points of its pieces and, with the hammer in hand, their tiers. */
 export function fenceLabels(): void {
@@ -82,7 +79,7 @@ export function fenceLabels(): void {
     setHidden((labels[labelIndex] as Label).element, true);
 }
 
-/** Shows the label with that index over a piece. Returns the number of labels used: 0 if the piece is off screen. */
+/** Shows one of the labels over a piece. Returns the number of labels used: 0 if the piece is off screen. */
 function showLabel(labelIndex: number, piece: FencePiece, hasHammer: boolean): 0 | 1 {
   const screenPos = toScreen(piece.x, labelHeight(piece), piece.z);
   if (
@@ -99,7 +96,7 @@ function showLabel(labelIndex: number, piece: FencePiece, hasHammer: boolean): 0
     `cerca ${piece.id}`,
     label.element,
     { x: screenPos.x, y: screenPos.y + HALF_LABEL_HEIGHT },
-    MAX_SHIFT,
+    MAX_LABEL_SHIFT,
   );
   const percent = hpPct(piece);
   const shownText = piece.built

@@ -50,7 +50,7 @@ export function drawPiece(piece: FencePiece): void {
   turnLeaves(piece);
 }
 
-/** True if a piece of fence needs no post beside a gate, because the gate's stone pillar stands there. */
+/** True if a piece of fence has no post beside a gate, because the gate's stone pillar stands there. */
 const lacksPost = (piece: FencePiece) =>
   stoneTier(piece) && piece.neighbours.some((neighbour) => neighbour.built && stoneTier(neighbour));
 
@@ -61,7 +61,7 @@ function createModel(piece: FencePiece, lookKey: string, wear: Wear): void {
   const isOdd = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
   // a model turned along z has its +x end at the smaller z
   const openingSide =
-    piece.alongX || !piece.openingSide ? piece.openingSide : piece.openingSide > 0 ? -1 : 1;
+    piece.isAlongX || !piece.openingSide ? piece.openingSide : piece.openingSide > 0 ? -1 : 1;
   const model =
     gate?.group ??
     fencePieceModel(piece.tier, {
@@ -72,7 +72,7 @@ function createModel(piece: FencePiece, lookKey: string, wear: Wear): void {
       length,
     });
   model.position.set(piece.x, 0, piece.z);
-  model.rotation.y = piece.alongX ? 0 : Math.PI / 2;
+  model.rotation.y = piece.isAlongX ? 0 : Math.PI / 2;
   pieceModels.set(piece, { model, lookKey, ...(gate && { gate }) });
   scene.add(model);
 }
@@ -86,7 +86,7 @@ export function removeModel(piece: FencePiece): void {
 export function turnLeaves(piece: FencePiece): void {
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
-  const inward = piece.alongX ? -piece.outZ : -piece.outX;
+  const inward = piece.isAlongX ? -piece.outZ : -piece.outX;
   const angle = 1.5 * easeOut(piece.open) * inward;
   gate.leaves.forEach((leaf, i) => {
     leaf.rotation.y = i ? angle : -angle;

@@ -20,16 +20,16 @@ declare module '../../farm/haunts/haunt' {
   }
 }
 
-/** Kinds of haunts that attack a pen's fence at once instead of looking for its entrance. */
+/** Kinds of haunts (night creatures) that attack a pen's fence at once instead of looking for its entrance. */
 export const PEN_SMASH = new Set(['grande', 'rainha']);
-/** Seconds for which a pen's fence must block a haunt of another kind until that haunt attacks it, too. */
-const PATIENCE = 2.5;
+/** Seconds for which a pen's fence must block a haunt of any other kind before that haunt attacks the fence. */
+const PATIENCE_TIME = 2.5;
 
 /** An animal pen with its fence and the area inside, in world coordinates. */
 interface FencedPen {
   pen: Building;
   pieces: FencePiece[];
-  area: Rect;
+  innerArea: Rect;
 }
 const fencedPens = new Map<Building, FencedPen>();
 
@@ -58,7 +58,7 @@ penAdd.answer((building, { pens = [] }) => {
   fencedPens.set(building, {
     pen: building,
     pieces,
-    area: footprint(building.type, building.x, building.z, building.rot),
+    innerArea: footprint(building.type, building.x, building.z, building.rot),
   });
   return true;
 });
@@ -69,29 +69,31 @@ removeBuilding.after((_, building) => {
   fencedPens.delete(building);
 });
 
-/** True if the piece belongs to a pen that the player is moving: it doesn't block anybody then. */
-export const isPenLifted = (piece: FencePiece): boolean =>
+/** True if the player is moving the pen to which the piece belongs. The piece doesn't block anybody then. */
+export const isPenBeingMoved = (piece: FencePiece): boolean =>
   beingMoved.building !== null &&
   fencedPens.get(beingMoved.building)?.pieces.includes(piece) === true;
 
 /** Margin around a pen in metres, within which a haunt already counts as inside. */
 const INSIDE_MARGIN = 0.25;
-const isInside = ({ area }: FencedPen, pos: Pos) => containsPoint(area, pos, INSIDE_MARGIN);
+const isInside = ({ innerArea }: FencedPen, pos: Pos) =>
+  containsPoint(innerArea, pos, INSIDE_MARGIN);
 
 /**
- * Returns the pen whose fence separates two points, or null. The pen around `from` takes precedence over the one
- * around `to`. The fence of a pen with a broken piece doesn't separate anything.
+ * Returns the pen whose fence separates two points, or null. The pen around `start` takes precedence over the one
+ * around `end`. The fence of a pen with a broken piece doesn't separate anything.
  */
-function findPenBetween(from: Pos, to: Pos): FencedPen | null {
-  let penAroundTarget: FencedPen | null = null;
+function findPenBetween(start: Pos, end: Pos): FencedPen | null {
+  let penAroundEnd: FencedPen | null = null;
   for (const fencedPen of fencedPens.values()) {
-    const isFromInside = isInside(fencedPen, from);
-    if (isFromInside === isInside(fencedPen, to) || fencedPen.pen === beingMoved.building) continue;
+    const isStartInside = isInside(fencedPen, start);
+    if (isStartInside === isInside(fencedPen, end) || fencedPen.pen === beingMoved.building)
+      continue;
     if (fencedPen.pieces.some(({ broken: isBroken }) => isBroken)) continue;
-    if (isFromInside) return fencedPen;
-    penAroundTarget ??= fencedPen;
+    if (isStartInside) return fencedPen;
+    penAroundEnd ??= fencedPen;
   }
-  return penAroundTarget;
+  return penAroundEnd;
 }
 penBlocks.answer(findPenBetween);
 
@@ -136,5 +138,5 @@ export function penBiteTarget(haunt: Slime, dt: number, target: Pos): FencePiece
   if (PEN_SMASH.has(haunt.kind)) return nearestPiece;
   const hasWayOut = fencedPen && haunt.path?.nav?.points && isInside(fencedPen, haunt.pos);
   haunt.blockedByPenTime = nearestPiece && !hasWayOut ? (haunt.blockedByPenTime ?? 0) + dt : 0;
-  return haunt.blockedByPenTime > PATIENCE ? nearestPiece : null;
+  return haunt.blockedByPenTime > PATIENCE_TIME ? nearestPiece : null;
 }

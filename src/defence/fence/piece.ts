@@ -8,18 +8,21 @@ export type Materials = Record<string, number>;
 
 /** One tier of the farm's fence. */
 export interface FenceTierDef {
-  /** name of a piece of fence, and of a gate */
+  /** name of a piece of fence of this tier */
   name: string;
+  /** name of a gate of this tier */
   gateName: string;
   /** hit points of a piece of fence; a gate has more */
   hp: number;
   /** player level required */
   requiredLevel: number;
-  /** price of upgrading a piece to this tier */
+  /** materials for upgrading a piece to this tier */
   pieceCost: Materials;
+  /** coins for upgrading a piece to this tier */
   coins: number;
-  /** the same for a gate; the first tier has the price of a new gate */
+  /** materials for upgrading a gate to this tier; for the first tier, those for a new gate */
   gate: Materials;
+  /** coins for upgrading a gate to this tier */
   gateCoins: number;
   /** price of repairing a piece with no hit points left */
   repair: Materials;
@@ -80,8 +83,9 @@ export const FENCE_TOP = FENCE_TIERS.length - 1;
 
 export const fenceTier = (tier: number) => FENCE_TIERS[tier] as FenceTierDef;
 
-/** Approximate length of a piece of fence, and width of a gate, in metres. */
+/** Approximate length of a piece of fence, in metres. */
 export const FENCE_SEC = 2.7;
+/** Width of a gate, in metres. */
 export const GATE_WIDTH = 2.6;
 /** Factor by which a gate has more hit points than a piece of fence. */
 const GATE_MUL = 1.25;
@@ -96,14 +100,15 @@ export interface FencePiece extends Opening {
   kind: 'side' | 'gate' | 'pen';
   /** first letter of its kind, followed by its key */
   id: string;
+  /** position of its middle as text; for a piece of a pen, the pen's id and an index */
   key: string;
-  /** both ends */
+  /** coordinates of its two ends */
   startX: number;
   startZ: number;
   endX: number;
   endZ: number;
   /** true if the piece runs along x */
-  alongX: boolean;
+  isAlongX: boolean;
   /** which end borders on an opening: -1 the first, 1 the second, 0 none */
   openingSide: -1 | 0 | 1;
   /** for an opening: the pieces next to it; for a piece: the openings next to it */
@@ -119,8 +124,9 @@ export interface FencePiece extends Opening {
   obs: BoxCollider;
   /** how far the gate is open, from 0 to 1 */
   open: number;
-  /** `game.time` of the last blow, and the seconds for which the piece still shakes */
+  /** `game.time` of the last blow */
   lastHitTime: number;
+  /** seconds for which the piece still shakes after the blow */
   shakeTime: number;
 }
 
@@ -163,7 +169,7 @@ export function newPiece(
     endZ,
     outX,
     outZ,
-    alongX: outX === 0,
+    isAlongX: outX === 0,
     openingSide: 0,
     neighbours: [],
     obs: collider,

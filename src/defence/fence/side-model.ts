@@ -107,7 +107,7 @@ function buildWoodenFence(
   const [thickness, postHeight] = post;
   const bark = createMaterial(post[2]);
   const cutWood = createMaterial(0xc08a52);
-  const planks = [
+  const plankMaterials = [
     createMaterial(rail[2]),
     createMaterial(darker(rail[2], 0.9)),
     createMaterial(darker(rail[2], 1.1)),
@@ -141,7 +141,7 @@ function buildWoodenFence(
   if (wear === BROKEN_WEAR) {
     addPost(postPositions[0] ?? 0, postHeight * 0.62, 0.42);
     addPost(postPositions.at(-1) ?? 0, postHeight * 0.7, -0.34);
-    addFallenRails(group, planks, length, rail, random);
+    addFallenRails(group, plankMaterials, length, rail, random);
     return;
   }
   postPositions.forEach((x, i) => {
@@ -151,16 +151,23 @@ function buildWoodenFence(
     const middle = ((postPositions[i] ?? 0) + (postPositions[i + 1] ?? 0)) / 2;
     const span = length / (postPositions.length - 1);
     railHeights.forEach((y, row) => {
-      const plank = planks[(i + row) % planks.length] as Material;
+      const plankMaterial = plankMaterials[(i + row) % plankMaterials.length] as Material;
       // rails are nailed to both sides of the posts in turn
       const z = (row % 2 ? 1 : -1) * (thickness / 2 - 0.01);
       const isTopRail = row === railHeights.length - 1;
       const railWear = wear + ((i + row) % 2);
       if (railWear > 3 || (wear > 1 && isTopRail && (wear > 2 || i === 0)))
-        addSnappedRail(group, plank, cutWood, middle, y, z, span, rail);
+        addSnappedRail(group, plankMaterial, cutWood, middle, y, z, span, rail);
       else {
         const sag = [0, 0.02, 0.07, 0.12][railWear] ?? 0;
-        const part = add(group, gBox(span + 0.06, rail[0], rail[1]), plank, middle, y - sag, z);
+        const part = add(
+          group,
+          gBox(span + 0.06, rail[0], rail[1]),
+          plankMaterial,
+          middle,
+          y - sag,
+          z,
+        );
         part.rotation.z = (i % 2 ? -1 : 1) * (0.012 + sag) * (1 + 0.5 * random());
       }
     });
@@ -216,20 +223,20 @@ function addSnappedRail(
 /** Adds rails lying on the ground. */
 function addFallenRails(
   group: Group,
-  planks: Material[],
+  plankMaterials: Material[],
   length: number,
   [height, thickness]: readonly [number, number, number],
   random: () => number,
 ) {
   for (let i = 0; i < 4; i++) {
-    const plank = planks[i % planks.length] as Material;
+    const plankMaterial = plankMaterials[i % plankMaterials.length] as Material;
     const partLength = length * (0.28 + 0.16 * random());
     const x = (i / 3 - 0.5) * length * 0.6;
     const z = (i % 2 ? 0.35 : -0.3) + 0.2 * (random() - 0.5);
     const part = add(
       group,
       gBox(partLength, thickness, height),
-      plank,
+      plankMaterial,
       x,
       thickness / 2 + 0.02 + 0.04 * (i % 2),
       z,
@@ -253,13 +260,13 @@ function buildWall(
 ) {
   const { post, wall, colour: color, rowCount } = STONE_TIERS[tier === 3 ? 3 : 4];
   const createMaterial = wearMaterials(wear);
-  const stones = [1, 0.9, 1.1].map((brightness) =>
+  const stoneMaterials = [1, 0.9, 1.1].map((brightness) =>
     createMaterial(darker(color, brightness), { roughness: 0.95 }),
   );
-  const filling = createMaterial(darker(color, 0.62));
+  const fillingMaterial = createMaterial(darker(color, 0.62));
   const coping = createMaterial(darker(color, 1.18));
   const iron = createMaterial(0x5a6068, { metalness: 0.45, roughness: 0.45 });
-  const randomStone = () => stones[Math.floor(random() * 3)] as Material;
+  const randomStoneMaterial = () => stoneMaterials[Math.floor(random() * 3)] as Material;
   const [thickness, postHeight] = post;
   const [wallHeight, depth] = wall;
   const rowHeight = wallHeight / rowCount;
@@ -274,13 +281,21 @@ function buildWall(
       const stoneBlock = add(
         part,
         gBox(blockWidth, blockHeight - 0.02, blockWidth),
-        randomStone(),
+        randomStoneMaterial(),
         0,
         (i + 0.5) * blockHeight,
       );
       stoneBlock.rotation.y = 0.08 * (random() - 0.5);
     }
-    add(part, gBox(width - 0.1, height - 0.02, width - 0.1), filling, 0, height / 2, 0, false);
+    add(
+      part,
+      gBox(width - 0.1, height - 0.02, width - 0.1),
+      fillingMaterial,
+      0,
+      height / 2,
+      0,
+      false,
+    );
     if (height < postHeight) return;
     add(part, gBox(width + 0.1, 0.1, width + 0.1), coping, 0, height + 0.04 + extraThickness / 4);
     if (tier === 4) {
@@ -299,7 +314,7 @@ function buildWall(
   if (wear === BROKEN_WEAR) {
     addPillar(postPositions[0] ?? 0, postHeight * 0.42, 0.16);
     addPillar(postPositions.at(-1) ?? 0, postHeight * 0.5, -0.12);
-    addRubble(group, stones, length, depth, random);
+    addRubble(group, stoneMaterials, length, depth, random);
     return;
   }
   postPositions.forEach((x, i) => {
@@ -317,7 +332,7 @@ function buildWall(
       const isMissing = random() < gapChance;
       const stoneDepth = depth - 0.06 * random();
       const blockAngle = 0.06 * (random() - 0.5) * (1 + wear);
-      const material = randomStone();
+      const material = randomStoneMaterial();
       if (!isMissing) {
         const part = add(
           group,
@@ -335,7 +350,7 @@ function buildWall(
   add(
     group,
     gBox(length, roundSize(remainingHeight - 0.05), depth - 0.12),
-    filling,
+    fillingMaterial,
     0,
     (remainingHeight - 0.05) / 2,
     0,
@@ -353,7 +368,7 @@ function buildWall(
       );
     }
   }
-  if (wear > 1) addRubble(group, stones, length * 0.8, depth, random, wear);
+  if (wear > 1) addRubble(group, stoneMaterials, length * 0.8, depth, random, wear);
 }
 
 /** Rounds a length to 2 cm, so that fewer different shapes are needed. */
@@ -362,7 +377,7 @@ const roundSize = (length: number) => Math.round(50 * length) / 50;
 /** Adds fallen stones on both sides of the wall. */
 function addRubble(
   group: Group,
-  stones: Material[],
+  stoneMaterials: Material[],
   length: number,
   depth: number,
   random: () => number,
@@ -376,7 +391,7 @@ function addRubble(
     const part = add(
       group,
       gBox(size * 1.3, size, size),
-      stones[i % 3] as Material,
+      stoneMaterials[i % 3] as Material,
       x,
       size * 0.4,
       z,

@@ -14,7 +14,7 @@ export interface Fighter {
 /** True if the haunt is still on the farm and can be fought. */
 export const caoVivo = (haunt: Slime) => isAlive(haunt) && haunt.hp > 0 && slimes.includes(haunt);
 
-/** Returns the haunt for which `cost` returns the lowest number, or null. Infinity excludes a haunt. */
+/** Returns the living haunt with the lowest `cost`, or null. Haunts whose cost is Infinity are never chosen. */
 export function findBestHaunt(
   { avoidedUntil }: Fighter,
   cost: (haunt: Slime) => number,

@@ -20,13 +20,14 @@ import { openTools, toolState, usesPercent } from './workshop-panel';
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** the finished arrows on the carpentry's bench */
+    /** the finished arrows on the workbench of a carpentry (the carpenter's workshop) */
     finishedArrows?: { visible: boolean };
   }
 }
 
-/** Time in seconds and amount of wood that one arrow takes. */
+/** Seconds that the carpenter needs for one arrow. */
 const ARROW_SEC = 2;
+/** Amount of wood in one arrow. */
 const ARROW_WOOD = 0.3;
 
 STATIONS.carpintaria = {

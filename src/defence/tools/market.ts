@@ -20,7 +20,7 @@ import {
 import { openTools } from './workshop-panel';
 
 /** True if the market sells this tool: only simple ones, and not while the player's own is at a workshop. */
-const isSold = (tool: WearTool) => toolTier(tool) === 1 && !bag.toolDur.jobs[tool];
+const isForSale = (tool: WearTool) => toolTier(tool) === 1 && !bag.toolDur.jobs[tool];
 
 function newToolRow(tool: WearTool): BuyRow {
   const toolName = itemName(tool);
@@ -30,13 +30,13 @@ function newToolRow(tool: WearTool): BuyRow {
     icon: tool,
     key: `novo_${tool}`,
     category: 'ferramentas',
-    show: () => isSold(tool) && toolDurOf(tool) < toolMax(tool),
+    show: () => isForSale(tool) && toolDurOf(tool) < toolMax(tool),
     description: () => {
       const ownToolText = toolBroken(tool) ? 'quebrou' : `tem ${toolDurOf(tool)}`;
       return `Na hora: ${toolMax(tool)} usos · ${genderEnding(tool)} ${possessiveOf(toolName)} ${ownToolText}`;
     },
     price: () => wearDefOf(tool).price,
-    canHaveMore: () => isSold(tool),
+    canHaveMore: () => isForSale(tool),
     buy: () => {
       restoreTool(tool);
       toast(`${toolArt(tool)} nov${genderEnding(tool)} já está na sua mão: ${toolMax(tool)} usos.`);

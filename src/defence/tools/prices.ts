@@ -30,8 +30,9 @@ const UPGRADE_PRICES = [
   { cost: { ouro: 5 }, coins: 500, duration: 240, requiredLevel: 12 },
 ] as const;
 
-/** Factor for the price of every repair; and the factor by which the market is dearer than the player's carpentry. */
+/** Factor for the price of every repair. */
 const CARP_DISCOUNT = 0.7;
+/** Factor by which repairs and upgrades cost more at the market than in the player's own carpentry. */
 export const MERCADO_MULT = 4;
 /** A repair also needs ore if at least this share of the tool's uses is gone. */
 const ORE_WEAR_SHARE = 0.34;

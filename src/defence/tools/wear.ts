@@ -66,11 +66,13 @@ export const TOOL_TIERS = [
 export interface ToolJob {
   tool: WearTool;
   kind: 'fix' | 'up';
-  /** kind of workshop, and the id of the carpentry; 0 for the market */
+  /** kind of workshop: a carpentry on the farm, or the market's */
   where: 'carp' | 'mercado';
+  /** id of the carpentry's building; 0 for the market */
   bid: number;
-  /** seconds worked, and seconds needed */
+  /** seconds for which the workshop has worked on the tool */
   workedTime: number;
+  /** seconds that the work takes in total */
   total: number;
   /** true once the work is finished */
   done: boolean;
@@ -78,8 +80,8 @@ export interface ToolJob {
   goods: { item: WearTool; count: 1 };
 }
 
-/** State of a player's tools. */
-interface ToolWear {
+/** Wear of a player's tools, and the tools that are at a workshop. */
+interface ToolsState {
   /** remaining uses; a tool without an entry is undamaged */
   remainingUses: Record<WearTool, number>;
   jobs: Record<WearTool, ToolJob>;
@@ -89,8 +91,8 @@ declare module '../../farm/bag' {
   interface Bag {
     /** tier of each tool, from 1; the sword has its own level instead */
     toolLvl: Record<WearTool, number>;
-    /** wear of the tools, and the tools that are at a workshop */
-    toolDur: ToolWear;
+    /** wear of the player's tools, and the repairs and upgrades in progress */
+    toolDur: ToolsState;
   }
 }
 
@@ -144,7 +146,7 @@ export const toolBroke = playerEffect('toolBroke', (_tool: WearTool): void => {}
 /** Minimum interval between two messages about an unusable tool, in seconds. Players often hold the button down. */
 const REFUSAL_INTERVAL = 2;
 /** `game.time` of each player's last refusal. */
-const lastRefusalTimes = new WeakMap<ToolWear, number>();
+const lastRefusalTimes = new WeakMap<ToolsState, number>();
 
 function refuse(text: string) {
   const { toolDur } = bag;
@@ -238,11 +240,11 @@ const jobSchema = v.pipe(
 );
 const jobsSchema = orDefault(lenientList(jobSchema), []);
 
-/** Version of the saved record. In the first version tools had half as many uses. */
-const RECORD_VERSION = 2;
+/** Version of the format in which the tools' wear is saved. In the first version tools had half as many uses. */
+const WEAR_RECORD_VERSION = 2;
 
-function readWear(savedWear: Record<string, unknown>): ToolWear {
-  const wear: ToolWear = { remainingUses: {}, jobs: {} };
+function readWear(savedWear: Record<string, unknown>): ToolsState {
+  const wear: ToolsState = { remainingUses: {}, jobs: {} };
   const savedUsesFactor = Object.hasOwn(savedWear, '_v') ? 1 : 2;
   for (const tool of wearTools()) {
     if (Object.hasOwn(savedWear, tool))
@@ -253,7 +255,7 @@ function readWear(savedWear: Record<string, unknown>): ToolWear {
   return wear;
 }
 
-function writeWear({ remainingUses, jobs }: ToolWear) {
+function writeWear({ remainingUses, jobs }: ToolsState) {
   const jobRows = Object.values(jobs).map(
     ({ tool, kind, where, bid, workedTime: seconds, total: totalTime, done: isDone }) => [
       tool,
@@ -265,7 +267,7 @@ function writeWear({ remainingUses, jobs }: ToolWear) {
       isDone ? 1 : 0,
     ],
   );
-  return { ...remainingUses, _v: RECORD_VERSION, ...(jobRows.length && { _j: jobRows }) };
+  return { ...remainingUses, _v: WEAR_RECORD_VERSION, ...(jobRows.length && { _j: jobRows }) };
 }
 
 SAVED_SECTIONS.toolDur = bagSection(

@@ -17,6 +17,7 @@ import { turretLevel } from './turret-model';
 /** The archer who stands at a crossbow turret at night. Only decoration: the turret shoots by itself. */
 interface Archer extends Walker {
   turret: Building;
+  /** the archer's figure */
   attendant: Attendant;
   pos: Vector3;
   /** phase of the walking animation, in radians */
@@ -32,8 +33,9 @@ const archers = new Map<Building, Archer>();
 
 /** Running speed in metres per second. */
 const RUN_SPEED = 4.6;
-/** Height of the platform, and distance of the archer behind the crossbow, in metres. */
+/** Height of the turret's platform, in metres. */
 const PLATFORM_HEIGHT = 0.18;
+/** Distance at which the archer stands behind the crossbow, in metres. */
 const ARCHER_DISTANCE = 0.55;
 
 /**

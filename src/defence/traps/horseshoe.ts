@@ -1,12 +1,13 @@
-// A lucky horseshoe on a post. Haunts near it are slowed down, and ghosts can't come close.
+// A lucky horseshoe on a post. It slows down haunts (creatures that attack at night), and ghosts can't come close.
 
 import { add } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { trapMaterials } from './parts';
 import { addTrap, isBoss, type TrapKind } from './trap';
 
-/** Distance in metres within which the horseshoe slows haunts down, and distance at which it keeps ghosts away. */
+/** Distance in metres within which the horseshoe slows haunts down. */
 const SHOE_R = 5;
+/** Distance in metres from the horseshoe that ghosts must keep. */
 const GHOST_DISTANCE = 2.4;
 
 const buildModel: TrapKind['buildModel'] = (group) => {

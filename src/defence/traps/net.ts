@@ -1,4 +1,4 @@
-// A net on the ground that holds haunts that step on it.
+// A trap: a net on the ground that holds haunts (creatures that attack at night) when they step on it.
 
 import { add } from '../../engine/core/meshes';
 import { pointAbove } from '../../engine/core/points';

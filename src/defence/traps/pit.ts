@@ -1,4 +1,4 @@
-// A pit with stakes. Haunts that fall in are hurt and held for a while.
+// A trap: a pit with stakes. Haunts (creatures that attack at night) that fall in are hurt and held for a while.
 
 import { add } from '../../engine/core/meshes';
 import { pointAbove } from '../../engine/core/points';

@@ -1,4 +1,4 @@
-// Sharpened stakes that hurt haunts that touch them.
+// A trap: sharpened stakes that hurt the haunts (creatures that attack at night) that touch them.
 
 import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl, gTorus } from '../../engine/core/shapes';

@@ -33,7 +33,7 @@ export interface TrapKind {
   buildModel: (group: Group, wearLevel: WearLevel) => void;
   /** direction from which its icon is rendered */
   iconDirection: Vec3;
-  /** acts on a haunt for one frame, `distance` metres away; returns true if that used up the trap */
+  /** called in every frame for each haunt, which is `distance` metres away; returns true if that used up the trap */
   affectHaunt: (building: Building, haunt: Slime, distance: number, dt: number) => boolean;
   /** collider, in the trap's own coordinates */
   collider?: { x0: number; x1: number; z0: number; z1: number };
@@ -55,8 +55,9 @@ declare module '../../farm/buildings' {
 }
 declare module '../../farm/haunts/haunt' {
   interface Slime {
-    /** seconds until a net or pit can catch the haunt again, and until the next text above it */
+    /** seconds until a net or pit can catch the haunt again */
     catchDelay?: number;
+    /** seconds until a trap can show another text above the haunt */
     trapTextDelay?: number;
     /** the net or pit that holds the haunt */
     heldByTrap?: Building | null;

@@ -42,7 +42,7 @@ function runTrap(building: Building, { affectHaunt }: TrapKind, dt: number) {
 STEPS.armadilhas = trapsFrame;
 STEPS.armadilhas.pausesUnderMap = true;
 
-/** Depth in metres to which a haunt sinks into the ground while a trap holds it. */
+/** Depth in metres to which a haunt (night creature) sinks into the ground while a trap holds it. */
 const SINK_DEPTH = 0.5;
 beastPose.after((_result, { heldByTrap, stunTime }, { root }) => {
   if (heldByTrap && stunTime > 0) root.position.y -= SINK_DEPTH;

@@ -37,11 +37,13 @@ import {
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** arrows in the turret, and seconds until it can shoot again */
+    /** number of arrows in a crossbow turret */
     ammo?: number;
+    /** seconds until the turret can shoot again */
     cooldown?: number;
-    /** the part of the turret that turns, and the sign shown when it has no arrows */
+    /** the part of the turret that turns */
     head?: Object3D;
+    /** the sign over the turret, shown when it has no arrows */
     emptySign?: Object3D;
     /** `game.time` before which the player isn't told again that few arrows are left */
     nextAmmoWarningTime?: number;
@@ -50,7 +52,7 @@ declare module '../../farm/buildings' {
 
 declare module '../../farm/haunts/haunt' {
   interface Slime {
-    /** arrows that stick in the haunt */
+    /** arrows that stick in this night creature */
     arrows?: Object3D[];
   }
 }
@@ -132,11 +134,12 @@ function bestaSub(turret: Building): string {
 
 // --- arrows in flight ---
 
-/** Speed of an arrow in m/s, and seconds after which it disappears. */
+/** Speed of an arrow, in m/s. */
 const ARROW_SPEED = 26;
+/** Seconds after which an arrow in flight disappears. */
 const ARROW_LIFETIME = 2;
 
-/** An arrow in flight. */
+/** A bolt: an arrow in flight. */
 interface Bolt {
   model: Object3D;
   target: Slime;
@@ -176,10 +179,9 @@ function fireBolt(
   tone(560, 0.09, 'square', 0.035, 240);
 }
 
-/**
- * Maximum number of arrows that stick in one haunt, and distance in metres between an arrow's middle and the haunt's.
- */
+/** Maximum number of arrows that stick in one haunt. */
 const MAX_STUCK_ARROWS = 5;
+/** Distance in metres between the middle of a haunt and the middle of an arrow that sticks in it. */
 const STUCK_ARROW_DISTANCE = 0.42;
 
 /** Attaches an arrow to the haunt that it hit. An arrow that hits a ghost disappears. */

@@ -21,7 +21,7 @@ ShaderChunk.lights_pars_begin = patchShader(
 float libraryAttenuation(`,
 );
 
-// Skips the lighting of surfaces that are out of a lamp's range: most of them are, and by day all.
+// Skips the lighting of surfaces that are out of a lamp's range. At night these are most surfaces, by day all of them.
 ShaderChunk.lights_fragment_begin = patchShader(
   ShaderChunk.lights_fragment_begin,
   /(getPointLightInfo\([\s\S]*?)(RE_Direct\([^;]*;)/,

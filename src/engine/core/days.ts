@@ -6,8 +6,8 @@ import { twoDigits } from './texts';
 export const dayText = (date = new Date()) =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
 
-/** Returns the date some days later, at that hour. A day on which the clocks change counts as one, too. */
-export function dayAfter(date: Date, days: number, hour = 0): Date {
+/** Returns the date that many days later, at the given hour. A day on which the clocks change counts as one day. */
+export function addDays(date: Date, days: number, hour = 0): Date {
   const result = new Date(date);
   result.setDate(result.getDate() + days);
   result.setHours(hour, 0, 0, 0);

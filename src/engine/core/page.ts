@@ -18,7 +18,7 @@ export const view = {
   /** the main pointer is a finger */
   isTouchDevice: matchesMedia('(pointer: coarse)'),
   /** the player asked the system for less motion */
-  reduceMotion: matchesMedia('(prefers-reduced-motion: reduce)'),
+  prefersReducedMotion: matchesMedia('(prefers-reduced-motion: reduce)'),
 };
 
 /** True if an element takes up space and is visible. Older browsers lack `checkVisibility`. */
@@ -41,7 +41,7 @@ export function restartAnim(element: HTMLElement | null, className: string): voi
   element.classList.add(className);
 }
 
-/** Called once, when all layers are loaded and the game can be played. */
+/** Called once, when all modules are loaded and the game can be played. */
 export const pageReady = hook((): void => {});
 
 /** Shows on the start screen why the game can't start, and hides the buttons that would start it. */

@@ -17,7 +17,7 @@ export const pointAbove = ({ x, z }: Pos, y: number): Point => ({ x, y, z });
 /** Returns the distance between two positions, in metres. */
 export const distanceBetween = (a: Pos, b: Pos): number => Math.hypot(a.x - b.x, a.z - b.z);
 
-/** True if two positions are less than `distance` metres apart. The first comparison saves most square roots. */
+/** True if two positions are less than `maxDistance` metres apart. The first comparison saves most square roots. */
 export const isNear = (pos: Pos, x: number, z: number, maxDistance: number) =>
   Math.abs(pos.x - x) < maxDistance && Math.hypot(pos.x - x, pos.z - z) < maxDistance;
 

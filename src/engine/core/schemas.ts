@@ -84,13 +84,13 @@ export const lenientRecord = <S extends v.GenericSchema>(schema: S, maxEntries =
 /** A record of counts, such as the number of each item. */
 export const counts = lenientRecord(integer());
 
-/** Copies saved counts into the record `known`, but only for keys that it already has. */
+/** Copies saved counts into `knownCounts`, but only for keys that it already has. */
 export function copyKnownCounts(
-  known: Record<string, number>,
-  saved: Record<string, number> = {},
+  knownCounts: Record<string, number>,
+  savedCounts: Record<string, number> = {},
 ): void {
-  for (const key of Object.keys(known)) {
-    if (Object.hasOwn(saved, key)) known[key] = saved[key] as number;
+  for (const key of Object.keys(knownCounts)) {
+    if (Object.hasOwn(savedCounts, key)) knownCounts[key] = savedCounts[key] as number;
   }
 }
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { optionalField } from './schemas';
 
-/** What sections can read about the farm that is being loaded, apart from their own saved value. */
+/** What a section of the saved game can read about the farm that is being loaded, besides its own saved value. */
 export interface LoadedFarm {
   /** a new farm, without any saved data */
   isNew: boolean;
@@ -27,7 +27,7 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
    * its fields, 'purse' (for money) for nothing. On a visit, the player keeps the whole section in all three cases.
    */
   own?: boolean | 'purse' | readonly string[];
-  /** true if players don't bring changes home from a visit, such as their position on the other farm */
+  /** true if the player has the value from before a visit again after it, such as their position at home */
   leftAtHome?: boolean;
 }
 
@@ -49,8 +49,8 @@ export const section = <S extends v.GenericSchema>(definition: Section<S>): Sect
  * is loaded.
  */
 export const combineSections = (parts: Readonly<Record<string, Section>>): Section => {
-  const mapParts = <T>(work: (part: Section, field: string) => T) =>
-    Object.fromEntries(Object.entries(parts).map(([field, part]) => [field, work(part, field)]));
+  const mapParts = <T>(convert: (part: Section, field: string) => T) =>
+    Object.fromEntries(Object.entries(parts).map(([field, part]) => [field, convert(part, field)]));
   return section({
     read: v.lazy(() => v.object(mapParts(({ read: schema }) => optionalField(schema)))),
     write: () => mapParts((part) => part.write()),
@@ -62,7 +62,7 @@ export const combineSections = (parts: Readonly<Record<string, Section>>): Secti
 
 /** Returns a section that saves one field of a state object. */
 export const fieldSection = <R, K extends keyof R>(
-  record: R,
+  state: R,
   key: K,
   schema: v.GenericSchema<unknown, R[K]>,
   defaultValue: R[K],
@@ -70,9 +70,9 @@ export const fieldSection = <R, K extends keyof R>(
 ) =>
   section({
     read: schema,
-    write: () => record[key],
+    write: () => state[key],
     load: (saved = defaultValue) => {
-      record[key] = saved;
+      state[key] = saved;
     },
     own,
   });

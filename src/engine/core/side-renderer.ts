@@ -4,7 +4,7 @@ import { LinearSRGBColorSpace, WebGLRenderer } from 'three';
 // few WebGL contexts and drop the oldest first: the game's own.
 
 let renderer: WebGLRenderer | null = null;
-let userCount = 0;
+let borrowerCount = 0;
 
 /** Returns the renderer, or null if the device allows no second one. Call `returnRenderer` when done. */
 export function borrowRenderer(): WebGLRenderer | null {
@@ -14,7 +14,7 @@ export function borrowRenderer(): WebGLRenderer | null {
   } catch {
     return null;
   }
-  userCount++;
+  borrowerCount++;
   renderer.debug.checkShaderErrors = import.meta.env.DEV;
   renderer.outputColorSpace = LinearSRGBColorSpace;
   renderer.setPixelRatio(1);
@@ -30,8 +30,8 @@ export function sizeRenderer(width: number, height: number): void {
 
 /** Gives the renderer back. When nobody uses it any more, its WebGL context is released. */
 export function returnRenderer(): void {
-  userCount = Math.max(0, userCount - 1);
-  if (!userCount) releaseContext();
+  borrowerCount = Math.max(0, borrowerCount - 1);
+  if (!borrowerCount) releaseContext();
 }
 
 function releaseContext() {

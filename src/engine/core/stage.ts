@@ -49,7 +49,7 @@ export const sun = new DirectionalLight(0xffe0b0, lightIntensity(0.72));
 scene.add(hemi, sun, sun.target);
 
 /** Lights of other places that cast shadows as the sun does; each is part of its place's scene. */
-export const placeSuns: DirectionalLight[] = [];
+export const sunsOfOtherPlaces: DirectionalLight[] = [];
 
 /** Offset from the point that the sun lights to the sun, in metres. */
 export const SUN_OFF = { x: -20, y: 30, z: 12 };

@@ -104,9 +104,9 @@ test('a weaker camera shake keeps a stronger one, and players can switch shaking
   shake(0.1);
   expect(cameraShake.strength).toBe(0.3);
   cameraShake.strength = 0;
-  view.reduceMotion = true;
+  view.prefersReducedMotion = true;
   shake(1);
-  view.reduceMotion = false;
+  view.prefersReducedMotion = false;
   cameraShake.isEnabled = false;
   shake(1);
   cameraShake.isEnabled = true;

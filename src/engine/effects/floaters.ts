@@ -11,8 +11,9 @@ export type FloatStyle = (typeof FLOAT_STYLES)[number];
 
 interface Floater extends Point {
   element: HTMLElement;
-  /** age and lifetime in seconds */
+  /** seconds since the text appeared */
   age: number;
+  /** seconds from its appearance until it is removed */
   lifetime: number;
   /** sideways drift in m/s */
   driftSpeed: number;
@@ -21,8 +22,9 @@ interface Floater extends Point {
 /** All texts that are floating in the world. */
 export const floaters: Floater[] = [];
 const MAX_FLOATERS = 80;
-/** Default and maximum lifetime of a text, in seconds. */
+/** Seconds for which a text floats, unless the caller asks for another time. */
 const DEFAULT_LIFETIME = 0.9;
+/** Maximum time in seconds for which a text floats. */
 const MAX_LIFETIME = 5;
 
 /** Shows a text that rises from a point in the world and fades. */
@@ -65,7 +67,7 @@ export function updateFloaters(dt: number): void {
   }
 }
 
-/** Removes all texts, because the player has gone to another place. */
+/** Removes all floating texts, because the player has gone to another place. */
 export function clearFloaters(): void {
   for (const floater of floaters) floater.element.remove();
   floaters.length = 0;

@@ -11,22 +11,24 @@ interface Particle {
   x: number;
   y: number;
   z: number;
-  /** rotation in radians */
+  /** rotation about the x axis, in radians */
   rotationX: number;
+  /** rotation about the y axis, in radians */
   rotationY: number;
   /** velocity in m/s */
   velocityX: number;
   velocityY: number;
   velocityZ: number;
-  /** age and lifetime in seconds */
+  /** seconds since the particle appeared */
   age: number;
+  /** seconds from its appearance until it disappears */
   lifetime: number;
-  /** initial scale */
+  /** scale when the particle appears; it shrinks until it disappears */
   initialScale: number;
 }
 
 export const particles: Particle[] = [];
-/** Pool of faded particles, which are reused for new ones. */
+/** Particle pool: objects of particles that have disappeared, to be reused for new ones. */
 const ppool: Particle[] = [];
 
 const MAX_PARTICLES = 320;

@@ -10,20 +10,23 @@ import { sceneAt } from './scenes';
 interface Ring {
   kind: 'ring';
   mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
-  /** age and duration in seconds */
+  /** seconds since the ring appeared */
   age: number;
+  /** seconds from its appearance until it disappears */
   duration: number;
-  /** radius at the beginning and at the end, in metres */
-  fromRadius: number;
-  toRadius: number;
+  /** radius in metres when the ring appears */
+  startRadius: number;
+  /** radius in metres when the ring disappears */
+  endRadius: number;
   initialOpacity: number;
 }
 
 /** All rings that are being shown. */
 export const fx: Ring[] = [];
 const MAX_RINGS = 60;
-/** Minimum and maximum duration in seconds. */
+/** Minimum time in seconds for which a ring is shown. */
 const MIN_DURATION = 0.05;
+/** Maximum time in seconds for which a ring is shown. */
 const MAX_DURATION = 5;
 
 /** Shows a ring that spreads over the ground and fades. */
@@ -32,8 +35,8 @@ export const ringFx = playerEffect(
   (
     pos: Point,
     color: number,
-    fromRadius: number,
-    toRadius: number,
+    startRadius: number,
+    endRadius: number,
     wantedDuration: number,
     opacity?: number,
   ): void => {
@@ -47,14 +50,14 @@ export const ringFx = playerEffect(
       depthWrite: false,
     });
     const mesh = add(sceneAt(pos.x), ringGeo(), material, pos.x, 0.16, pos.z, false);
-    mesh.scale.setScalar(fromRadius);
+    mesh.scale.setScalar(startRadius);
     fx.push({
       kind: 'ring',
       mesh,
       age: 0,
       duration: clamp(wantedDuration, MIN_DURATION, MAX_DURATION),
-      fromRadius,
-      toRadius,
+      startRadius,
+      endRadius,
       initialOpacity,
     });
   },
@@ -65,7 +68,7 @@ export function updateFx(dt: number): void {
     const ring = fx[i] as Ring;
     ring.age += dt;
     const progress = Math.min(1, ring.age / ring.duration);
-    ring.mesh.scale.setScalar(lerp(ring.fromRadius, ring.toRadius, easeOut(progress)));
+    ring.mesh.scale.setScalar(lerp(ring.startRadius, ring.endRadius, easeOut(progress)));
     ring.mesh.material.opacity = ring.initialOpacity * (1 - progress);
     if (progress < 1) continue;
     removeRing(ring);

@@ -10,6 +10,6 @@ export const cameraShake = {
 
 /** Shakes the camera with a strength from 0 to 1, unless it already shakes more strongly. */
 export const shake = playerEffect('shake', (strength: number): void => {
-  if (!view.reduceMotion && cameraShake.isEnabled)
+  if (!view.prefersReducedMotion && cameraShake.isEnabled)
     cameraShake.strength = Math.min(1, Math.max(cameraShake.strength, strength));
 });

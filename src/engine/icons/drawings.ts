@@ -128,22 +128,22 @@ interface StoneColours {
 }
 
 /** A large stone, with a small one at its foot. */
-function stones(big: StoneColours, small = big): string {
+function stones(bigStone: StoneColours, smallStone = bigStone): string {
   const shape = 'M14 44L10 27L20 12L38 7L54 18L58 38L46 54L26 55Z';
   const smallShape = 'M5 50L10 41L20 40L26 48L22 58L9 59Z';
   return (
-    `<path d="${shape}" fill="${big.body}"/>` +
-    `<path d="M38 7L54 18L58 38L46 54L26 55L40 42L42 24Z" fill="${big.shadow}"/>` +
-    `<path d="M20 12L38 7L42 24L24 29L14 25Z" fill="${big.light}"/>` +
+    `<path d="${shape}" fill="${bigStone.body}"/>` +
+    `<path d="M38 7L54 18L58 38L46 54L26 55L40 42L42 24Z" fill="${bigStone.shadow}"/>` +
+    `<path d="M20 12L38 7L42 24L24 29L14 25Z" fill="${bigStone.light}"/>` +
     `<path d="${shape}" fill="none" ${outlineStyle(3.2)}/>` +
     `<path d="M19 20L24 14.5L31 12.5" fill="none" stroke="#fff" stroke-width="2.6" stroke-linecap="round" stroke-linejoin="round" opacity=".7"/>` +
-    `<path d="${smallShape}" fill="${small.body}"/><path d="M20 40L26 48L22 58L14 58.5L18 49Z" fill="${small.shadow}"/>` +
+    `<path d="${smallShape}" fill="${smallStone.body}"/><path d="M20 40L26 48L22 58L14 58.5L18 49Z" fill="${smallStone.shadow}"/>` +
     `<path d="${smallShape}" fill="none" ${outlineStyle(3.2)}/>`
   );
 }
 
 /** Five veins of ore, drawn over the stones. */
-const veins = (color: string, light: string, edge: string) =>
+const veins = (color: string, lightColor: string, edgeColor: string) =>
   [
     [25, 36, 1.2],
     [44, 30, 1.3],
@@ -154,8 +154,8 @@ const veins = (color: string, light: string, edge: string) =>
     .map(
       ([x, y, scale]) =>
         `<g transform="translate(${x} ${y}) scale(${scale})">` +
-        `<path d="M-5 1L-2.5 -4.5L3 -4L5.5 .5L2 4.5L-3 4Z" fill="${color}" stroke="${edge}" stroke-width="1.3" stroke-linejoin="round"/>` +
-        `<path d="M-5 1L-2.5 -4.5L3 -4L0 0Z" fill="${light}"/><circle cx="-1.6" cy="-2.2" r=".9" fill="#fff"/></g>`,
+        `<path d="M-5 1L-2.5 -4.5L3 -4L5.5 .5L2 4.5L-3 4Z" fill="${color}" stroke="${edgeColor}" stroke-width="1.3" stroke-linejoin="round"/>` +
+        `<path d="M-5 1L-2.5 -4.5L3 -4L0 0Z" fill="${lightColor}"/><circle cx="-1.6" cy="-2.2" r=".9" fill="#fff"/></g>`,
     )
     .join('');
 
@@ -399,7 +399,7 @@ const GIFT_DRAWINGS: Record<string, Drawing> = {
 };
 
 /** Image URLs of all drawn icons, by key. */
-export const DRAWINGS: Readonly<Record<string, string>> = Object.fromEntries(
+export const DRAWING_URLS: Readonly<Record<string, string>> = Object.fromEntries(
   Object.entries({
     ...TOOL_DRAWINGS,
     ...ITEM_DRAWINGS,

@@ -4,7 +4,7 @@ import type { Vec3 } from '../core/meshes';
 import { set } from '../core/set';
 import { stage } from '../core/stage';
 import { cropIcons } from './crops';
-import { DRAWINGS } from './drawings';
+import { DRAWING_URLS } from './drawings';
 import { FARM_ICONS } from './farm';
 import { FOOD_ICONS } from './food';
 import { GOODS_ICONS } from './goods';
@@ -16,7 +16,10 @@ import { SYMBOL_ICONS } from './symbols';
 
 const recipeProviders: (() => readonly IconRecipe[])[] = [];
 
-/** Adds the icons of a module in a higher layer. `provider` returns their recipes. Call it while the module loads. */
+/**
+ * Adds icons that a module outside the engine defines; `provider` returns their recipes. Modules call this function
+ * while they load, before the first icons are rendered.
+ */
 export function addIcons(provider: () => readonly IconRecipe[]): void {
   recipeProviders.push(provider);
 }
@@ -37,7 +40,7 @@ function recipesOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[]
 }
 
 /** Keys of icons without an outline: buildings, people, styles and places. All other icons are items and get one. */
-const NO_OUTLINE =
+const KEYS_WITHOUT_OUTLINE =
   /^(?:(?:b_|hair_|hat_|beard_|bottom_|cerca|portao|lj_).*|w\d+|terreno|mina|poco|barraca|mural|fogao|mapa)$/;
 
 /** Direction from which a model is seen, if its recipe doesn't say. */
@@ -50,7 +53,7 @@ const requestedKeys = new Set<string>();
 /** True once all icons are rendered. If one is queued after that, `renderAll` has to run again. */
 let isRenderingDone = false;
 
-/** For each icon that is rendered, but still on the graphics card: the function that shows it once it is read back. */
+/** Icons that are rendered, but still on the graphics card: for each key, the function that shows it on the page. */
 type RenderedIcons = Map<string, () => void>;
 
 /** True when nobody would notice that the page stops for a moment. */
@@ -61,8 +64,8 @@ export const isQuietMoment = hook(() => true);
  * page asks for one, or else at a quiet moment.
  */
 export function renderIcons(): void {
-  set(ICONS, DRAWINGS);
-  queueIcons(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
+  set(ICONS, DRAWING_URLS);
+  queueIcons(recipes().filter(([key]) => !Object.hasOwn(DRAWING_URLS, key)));
   renderAll(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
 }
 
@@ -101,8 +104,8 @@ async function renderIcon(key: string, studio: Studio, renderedIcons: RenderedIc
       const { model, view, distanceFactor } = iconModel;
       // compiles the shaders in the background, which would otherwise freeze the game
       await studio.compileShaders(model);
-      const isItem = distanceFactor >= 1 && !NO_OUTLINE.test(key);
-      const getImageUrl = studio.renderModel(model, view, distanceFactor, isItem);
+      const hasOutline = distanceFactor >= 1 && !KEYS_WITHOUT_OUTLINE.test(key);
+      const getImageUrl = studio.renderModel(model, view, distanceFactor, hasOutline);
       renderedIcons.set(key, () => showIcon(key, getImageUrl, recipes));
       return;
     }
@@ -113,7 +116,7 @@ async function renderIcon(key: string, studio: Studio, renderedIcons: RenderedIc
   unqueueIcon(key, recipes);
 }
 
-/** Shows an icon that was read back. */
+/** Shows a rendered icon on the page, after its pixels were read back from the graphics card. */
 function showIcon(key: string, getImageUrl: () => string, recipes?: IconRecipe[]) {
   try {
     ICONS[key] = getImageUrl();
@@ -150,12 +153,12 @@ async function renderBatch(studio: Studio): Promise<boolean> {
   ) {
     if (studio.isContextLost()) return false;
     await renderIcon(key, studio, renderedIcons);
-    await waitForTurn();
+    await waitForQuietMoment();
   }
   await studio.readIcons();
   if (studio.isContextLost()) return false;
   for (const showRendered of renderedIcons.values()) {
-    await waitForTurn();
+    await waitForQuietMoment();
     showRendered();
   }
   return true;
@@ -171,7 +174,7 @@ async function renderAll(studio?: Studio | null) {
   while (stage.renderer?.info.render.frame === 0); // lets the farm's first frame come first
   let contextLossCount = 0;
   while (queuedIcons.size) {
-    await waitForTurn();
+    await waitForQuietMoment();
     studio ??= contextLossCount < MAX_CONTEXT_LOSSES ? openStudio() : null;
     if (!studio) for (const [key, recipes] of queuedIcons) unqueueIcon(key, recipes);
     else if (await renderBatch(studio)) contextLossCount = 0;
@@ -186,7 +189,7 @@ async function renderAll(studio?: Studio | null) {
 }
 
 /** Waits until nobody would notice that the page stops for a moment, or until the page asks for an icon. */
-async function waitForTurn() {
+async function waitForQuietMoment() {
   do await yieldToGame();
   while (!requestedKeys.size && !isQuietMoment());
 }
@@ -202,6 +205,7 @@ const waitUntilIdle = () =>
 
 /** Milliseconds that rendering icons may take in each frame: during play, and at all other times. */
 const MAX_WORK_TIME = { play: 4, menu: 50 };
+/** When rendering last went on after a pause, as a time of `performance.now`. */
 let workStart = 0;
 
 /** Waits until the browser is idle. If the page has asked for an icon, it waits at most for the next frame. */
@@ -236,7 +240,7 @@ export function applyIcons(root: ParentNode = document, onlyKey?: string): void 
   }
 }
 
-// Hides images that can't be loaded, instead of showing the browser's sign for them.
+// Hides images that can't be loaded, so that the browser's symbol for broken images isn't shown.
 for (const [event, visibility] of [
   ['error', 'hidden'],
   ['load', ''],

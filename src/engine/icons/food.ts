@@ -168,12 +168,12 @@ const pamonha = () =>
       put(parcel, unitSphere(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
       put(parcel, unitSphere(), vein, [0, 0.2, z * 1.25], [0.4, 0.03, 0.06]);
     }
-    const tie = smooth(0x8a6a3a);
+    const cord = smooth(0x8a6a3a);
     for (const side of [-1, 1]) {
       put(
         parcel,
         flatRing(0.18),
-        tie,
+        cord,
         [side * 0.5, 0.22, 0],
         [0.2, 0.2, 0.22],
         [0, 0, Math.PI / 2],

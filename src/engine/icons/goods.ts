@@ -243,7 +243,7 @@ const strawNest = (addContents: (group: Group) => void) =>
 
 const quailNest = () =>
   strawNest((group) => {
-    // each is rotated so that its speckles show
+    // each egg is rotated so that its speckles show
     for (const [x, z, roll, lean] of [
       [-0.18, -0.1, 1.1, 0.3],
       [0.18, -0.12, 1.7, -0.3],

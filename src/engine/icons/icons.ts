@@ -17,8 +17,8 @@ export const BLANK_ICON =
 
 /** Returns the URL of an icon's image: a blank one until it is rendered, undefined if there is no such icon. */
 export function iconUrl(key: string): string | undefined {
-  const isComing = requestIcon(key);
-  return ICONS[key] ?? (isComing ? BLANK_ICON : undefined);
+  const willBeRendered = requestIcon(key);
+  return ICONS[key] ?? (willBeRendered ? BLANK_ICON : undefined);
 }
 
 /** Makes an image element that shows an icon, for use outside of templates. */

@@ -13,7 +13,7 @@ const styleRecipes = (
   distanceFactor: number,
 ) => choices.map(([id]): IconRecipe => [`${kind}_${id}`, () => build(id), view, distanceFactor]);
 
-/** Icons for the farmer creator, one for each style. */
+/** Icons for the character creator: one for each hat, haircut, beard and style of trousers or skirt. */
 export const STYLE_ICONS: readonly IconRecipe[] = [
   ...styleRecipes('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
   ...styleRecipes('hair', HAIR_TYPES, buildHaircut, [0.9, 0.25, 1], 0.77),
@@ -21,10 +21,10 @@ export const STYLE_ICONS: readonly IconRecipe[] = [
   ...styleRecipes('bottom', BOTTOM_TYPES, buildDressedFarmer, [0.45, 0.15, 1], 0.88),
 ];
 
-function buildHaircut(hairS: string) {
-  const head = headModel({ hat: 'nada', hairS });
+function buildHaircut(hairStyle: string) {
+  const head = headModel({ hat: 'nada', hairS: hairStyle });
   // turned to show the ponytail
-  if (hairS === 'rabo') head.rotation.y = -0.75;
+  if (hairStyle === 'rabo') head.rotation.y = -0.75;
   return head;
 }
 

@@ -172,7 +172,7 @@ const landForSale = () =>
     put(group, gIco(0.22, 1), bush, [0.74, 0.2, 0.1]);
   });
 
-/** Symbols for parts of the game. */
+/** Icons for coins, the backpack, the map, the stove, the market and land for sale. */
 export const SYMBOL_ICONS: readonly IconRecipe[] = [
   ['moeda', goldCoin, [0.15, 0.3, 1]],
   ['mochila', backpack, [0.6, 0.5, 1]],

@@ -9,8 +9,8 @@ import { addBarrel, addSack } from './props';
 export const MILLSTONE = { centerX: -0.7, centerZ: 0, pathRadius: 0.95, floorY: 0.29 };
 
 /**
- * Builds the open red barn with its windmill. Two of the returned parts turn: `spin`, the upper millstone, and `wheel`,
- * the windmill's wheel. `sacks` holds the finished flour.
+ * Builds the open red barn with its windmill. Two of the returned parts turn: `upperStone`, the upper millstone, and
+ * `wheel`, the windmill's wheel. `sacks` holds the finished flour.
  */
 export function buildBarnModel() {
   const group = new Group();
@@ -30,7 +30,7 @@ export function buildBarnModel() {
   }
   const tower = addGroup(group, [1.65, 0, -0.2]);
   const wheel = addWindmill(tower);
-  return mergeModel({ group, wheel, sacks, spin: upperStone });
+  return mergeModel({ group, wheel, sacks, upperStone });
 }
 
 function addWalls(body: Object3D) {

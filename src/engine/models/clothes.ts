@@ -20,7 +20,7 @@ interface Torso {
   waistRadius: number;
   /** distance of the shoulder joints from the body's middle, in metres */
   shoulderX: number;
-  /** scale of the thickness of arms and legs */
+  /** factor for the thickness of arms and legs */
   limbThickness: number;
 }
 

@@ -5,7 +5,7 @@ import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 import { addSack } from './props';
 
-/** Builds the compost bin. `fill` is the heap of compost: it is 1 m high, and the caller scales it. */
+/** Builds the compost bin. The returned `fill` is the heap of compost: it is 1 m high, and the caller scales it. */
 export function buildCompostModel() {
   const group = new Group();
   const { wood, darkWood, plank, leaf, stem } = mats();

@@ -29,23 +29,23 @@ function doubleSided(mat: Material): Material {
  */
 const leafShape = (leafLength: number, width: number, startAngle: number, endAngle: number) =>
   sharedGeometry(`leaf${leafLength},${width},${startAngle},${endAngle}`, () => {
-    // middle and right edge at each step along the leaf; the left edge mirrors the right one
-    const sections: [y: number, z: number, x: number, lift: number][] = [];
+    // for each step along the leaf: y and z of its middle, half its width, and how far its edges are above the middle
+    const leafSteps: [y: number, z: number, halfWidth: number, lift: number][] = [];
     let y = 0;
     let z = 0;
     for (let i = 0; i <= LEAF_SEGMENTS; i++) {
       const progress = i / LEAF_SEGMENTS;
       const halfWidth = (width / 2) * Math.sin(Math.PI * progress ** 0.75);
       const angle = startAngle + (endAngle - startAngle) * progress;
-      sections.push([y, z, halfWidth, halfWidth * 0.5]);
+      leafSteps.push([y, z, halfWidth, halfWidth * 0.5]);
       y += (Math.cos(angle) * leafLength) / LEAF_SEGMENTS;
       z += (Math.sin(angle) * leafLength) / LEAF_SEGMENTS;
     }
     const points: number[] = [];
     const addFace = (...corners: number[][]) => points.push(...corners.flat());
     for (let i = 0; i < LEAF_SEGMENTS; i++) {
-      const [y0, z0, x0, lift0] = sections[i] as (typeof sections)[0];
-      const [y1, z1, x1, lift1] = sections[i + 1] as (typeof sections)[0];
+      const [y0, z0, x0, lift0] = leafSteps[i] as (typeof leafSteps)[0];
+      const [y1, z1, x1, lift1] = leafSteps[i + 1] as (typeof leafSteps)[0];
       for (const side of [1, -1]) {
         const edge0 = [x0 * side, y0 + lift0, z0];
         const edge1 = [x1 * side, y1 + lift1, z1];

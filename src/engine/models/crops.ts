@@ -204,7 +204,7 @@ function growCassava(plant: Group, stage: number) {
   }
   if (stage < 3) return;
   for (const angle of [0.4, 2.5, 4.4]) {
-    // thickest near the stem, where the white inside shows
+    // each root is thickest near the stem, where its white inside shows
     const tuber = addGroup(plant, [Math.sin(angle) * 0.26, 0.1, Math.cos(angle) * 0.26]);
     tuber.rotation.set(Math.PI / 2 - 0.15, angle + 0.5, 0, 'YXZ');
     add(tuber, gCyl(0.05, 0.085, 0.36, 7), root);
@@ -280,7 +280,7 @@ CROPS.cafe.growPlant = growCoffee;
 export function cropMesh(type: CropKey, stage: number, isStill = false): Group {
   return blRig(`${stage === 0 ? 'sprout' : `${type} ${stage}`}${isStill ? ' still' : ''}`, () => {
     const plant = new Group();
-    if (!isStill) plant.userData.life = stage === 3 ? PLANT_MOTION.hops : PLANT_MOTION.sways;
+    if (!isStill) plant.userData.motion = stage === 3 ? PLANT_MOTION.hops : PLANT_MOTION.sways;
     const { growPlant = growSprout } = CROPS[type];
     if (stage === 0) growSprout(plant);
     else growPlant(plant, stage);

@@ -5,7 +5,7 @@ import { houseGlow } from './glow';
 import { brightMat, darker, mats, smooth } from './palette';
 import { layTiles, prismRoof, tileGable, tileMats } from './roofs';
 
-/** The colours of one house. */
+/** How one house looks: its colours, and its siding. */
 export interface HouseStyle {
   wall: number;
   roof: number;

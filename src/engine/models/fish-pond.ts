@@ -36,7 +36,7 @@ const LILIES = [
 /** Angles at which reeds grow on the shore. */
 const REED_ANGLES = [1.7, 2, 2.9, 3.3, 4.3, 4.6, 5.3];
 
-/** Builds the fish pond with a pier on its east side; `water` is the material of its surface. */
+/** Builds the fish pond with a pier on its east side. The returned `water` is the material of its surface. */
 export function buildFishPond() {
   const group = new Group();
   const addSurface = (shape: BufferGeometry, mat: Material, y: number) => {

@@ -10,5 +10,5 @@ export const houseGlow = new MeshStandardMaterial({
   userData: { live: true },
 });
 
-/** Colour of the moonlit edge that keeps haunts visible at night; the lighting sets it. */
-export const moonEdge = { value: new Color(0) };
+/** Colour of the pale edge by which creatures that attack at night stay visible; the farm's lighting sets it. */
+export const moonEdgeColour = { value: new Color(0) };

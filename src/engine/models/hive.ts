@@ -71,7 +71,7 @@ export function buildBee() {
   return mergeModel({ group, wings });
 }
 
-/** Builds a jar of honey. */
+/** Builds a jar of honey with a red lid and a pale label. */
 export function honeyJar(): Group {
   const jar = new Group();
   const honey = stdMat(0xe8a317, { transparent: true, opacity: 0.92, roughness: 0.2 });
@@ -81,7 +81,7 @@ export function honeyJar(): Group {
   return mergeModel(jar);
 }
 
-/** Builds a bottle of syrup for the bees. */
+/** Builds a bottle of syrup, the bees' feed, with a bee on it. */
 export function syrupBottle(): Group {
   const bottle = new Group();
   const syrup = stdMat(0xf3d27a, { transparent: true, opacity: 0.9, roughness: 0.2 });

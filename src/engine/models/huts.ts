@@ -51,14 +51,14 @@ export function hutch(
 /** Adds the ducks' pond. */
 function addPond(group: Group, x: number, z: number, pondRadius: number) {
   const { stone, rim, water, pad: padMaterial } = hutMats();
-  const pool = addGroup(group, [x, 0, z]);
+  const pond = addGroup(group, [x, 0, z]);
   const discShape = (radius: number) =>
     sharedGeometry(`pool${radius}`, () => new CircleGeometry(radius, 36));
   for (const [radius, mat, y] of [
     [pondRadius + 0.16, rim, 0.03],
     [pondRadius, water, 0.05],
   ] as const) {
-    const surface = add(pool, discShape(radius), mat, 0, y, 0, false);
+    const surface = add(pond, discShape(radius), mat, 0, y, 0, false);
     surface.rotation.x = -Math.PI / 2;
     surface.receiveShadow = true;
   }
@@ -66,7 +66,7 @@ function addPond(group: Group, x: number, z: number, pondRadius: number) {
     const angle = (i / 14) * Math.PI * 2;
     const size = 0.15 + 0.05 * ((i * 7) % 3);
     const rock = add(
-      pool,
+      pond,
       gIco(size, 0),
       i % 2 ? stone : rim,
       Math.cos(angle) * (pondRadius + 0.1),
@@ -81,9 +81,9 @@ function addPond(group: Group, x: number, z: number, pondRadius: number) {
     [-0.7, -0.55, 0.2],
     [-0.42, -0.78, 0.14],
   ] as const) {
-    add(pool, gCyl(size, size, 0.025, 14), padMaterial, padX, 0.065, padZ, false);
+    add(pond, gCyl(size, size, 0.025, 14), padMaterial, padX, 0.065, padZ, false);
   }
-  add(pool, ball(0.06, 8, 6), mats().pink, -0.7, 0.1, -0.55, false);
+  add(pond, ball(0.06, 8, 6), mats().pink, -0.7, 0.1, -0.55, false);
 }
 
 /** For each building that has a hut, the function that adds the hut to its pen. */

@@ -9,8 +9,9 @@ import { addBarrel, addSack } from './props';
 /** One flame of a fire; the caller makes it flicker. */
 export interface Flame {
   mesh: Mesh;
-  /** height of the flame, and height of its lower end above the ground, in metres */
+  /** distance in metres from the flame's lower end to its tip */
   height: number;
+  /** height in metres of the flame's lower end above the ground */
   baseY: number;
   /** phase of its flicker */
   phase: number;
@@ -22,7 +23,7 @@ export const buildKitchen = () =>
     const group = new Group();
     const { wood, iron } = mats();
     addShelter(group);
-    addLarder(group);
+    addCounter(group);
     addBarrel(group, wood, iron, -1.55, 0.55, 0.3, 0.8);
     addBarrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
     return {
@@ -49,7 +50,7 @@ function addShelter(group: Group): void {
 }
 
 /** Adds the counter with its food, jars and pots. */
-function addLarder(group: Group): void {
+function addCounter(group: Group): void {
   const { wood, iron, stem, carrot, leaf, corn, stalk, egg } = mats();
   add(group, gBox(2.2, 0.85, 0.8), wood, -0.5, 0.425, -1);
   add(group, gBox(2.3, 0.06, 0.88), stdMat(0xc79a62), -0.5, 0.88, -1, false);

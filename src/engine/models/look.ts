@@ -17,9 +17,11 @@ export interface Look {
   skin: number;
 }
 
-/** Heights of the neck and of the head's centre, and the head's radius, in metres. */
+/** Height of the neck, in metres. */
 export const HEAD_NECK = 1.6;
+/** Height of the head's centre, in metres. */
 export const HEAD_Y = 1.86;
+/** Radius of the head, in metres. */
 export const HEAD_R = 0.38;
 
 /** The default look, which completes a partial one. */

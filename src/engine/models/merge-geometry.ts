@@ -50,10 +50,10 @@ function preparedShape({ shape: fullShape, material, transform }: MergeItem): Bu
 
 /**
  * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
- * `blMat`, emissive light in `blEmi`.
- * Negative values have special meanings. A negative metalness marks a plant, which frost covers in winter. A negative
- * roughness (`canBeCutOpen` is false) marks a model that gets no hole where it hides the player. For crops, `motion` is
- * subtracted from the metalness, which makes them sway.
+ * `blMat`, emissive light in `blEmi`. Negative values are marks for the shader:
+ * - roughness: the model gets no hole where it hides the player, because `canBeCutOpen` is false;
+ * - metalness: the piece belongs to a plant, which frost covers in winter. `motion`, which makes crops sway, is
+ *   subtracted from it, too.
  */
 export function blJunta(
   items: readonly MergeItem[],
@@ -266,11 +266,11 @@ function blIguais(first: BufferGeometry, second: BufferGeometry): boolean {
  */
 export function blCanon(shape: BufferGeometry, isPermanent = false): BufferGeometry {
   const hash = blHash(shape);
-  const sameHash = (geos.get(hash) ?? []).filter((other) => other.deref());
-  let index = sameHash.findIndex((other) => blIguais(other.deref() ?? shape, shape));
-  if (index < 0) index = sameHash.push(new WeakRef(shape)) - 1;
-  geos.set(hash, sameHash);
-  const shared = sameHash[index]?.deref() ?? shape;
+  const candidates = (geos.get(hash) ?? []).filter((other) => other.deref());
+  let index = candidates.findIndex((other) => blIguais(other.deref() ?? shape, shape));
+  if (index < 0) index = candidates.push(new WeakRef(shape)) - 1;
+  geos.set(hash, candidates);
+  const shared = candidates[index]?.deref() ?? shape;
   if (isPermanent) GEO.set(`blg:${hash}:${index + 1}`, shared);
   return shared;
 }

@@ -10,7 +10,7 @@ import { mats, palette } from './palette';
 /** The two ends of a stretch of fence, on the ground. */
 type Segment = readonly [startX: number, startZ: number, endX: number, endZ: number];
 
-/** One breakable piece of a pen's fence. Saved games refer to it by its index in the list. */
+/** One breakable piece of a pen's fence. Saved games refer to it by its index in `Pen.pens`. */
 export interface PenPieceModel {
   /** its origin is at the middle of the piece, on the ground */
   group: Group;
@@ -21,7 +21,7 @@ export interface PenPieceModel {
   x1: number;
   z1: number;
   length: number;
-  alongX: boolean;
+  isAlongX: boolean;
   /** direction away from the pen */
   outwardX: number;
   outwardZ: number;
@@ -65,13 +65,13 @@ function addRails(
   parent: Group,
   mat: Material,
   length: number,
-  alongX: boolean,
+  isAlongX: boolean,
   x: number,
   z: number,
 ) {
   for (const y of [0.35, 0.65]) {
     const rail = add(parent, gBox(length, 0.07, 0.06), mat, x, y, z);
-    if (!alongX) rail.rotation.y = Math.PI / 2;
+    if (!isAlongX) rail.rotation.y = Math.PI / 2;
   }
 }
 
@@ -103,7 +103,7 @@ export function yardPieces(parent: Group, segments: Segment[]): PenPieceModel[] 
     const [startX, startZ, endX, endZ] = segment;
     const totalLength = Math.hypot(endX - startX, endZ - startZ);
     const pieceCount = Math.max(1, Math.ceil(totalLength / 1.5));
-    const alongX = runsAlongX(segment);
+    const isAlongX = runsAlongX(segment);
     return Array.from({ length: pieceCount }, (_, pieceIndex) => {
       const x0 = startX + ((endX - startX) * pieceIndex) / pieceCount;
       const z0 = startZ + ((endZ - startZ) * pieceIndex) / pieceCount;
@@ -117,11 +117,18 @@ export function yardPieces(parent: Group, segments: Segment[]): PenPieceModel[] 
       const postCount = pieceIndex === pieceCount - 1 ? spans + 1 : spans;
       for (let i = 0; i < postCount; i++) {
         const offset = (i / spans - 0.5) * length;
-        add(group, gBox(0.12, 0.8, 0.12), material, alongX ? offset : 0, 0.4, alongX ? 0 : offset);
+        add(
+          group,
+          gBox(0.12, 0.8, 0.12),
+          material,
+          isAlongX ? offset : 0,
+          0.4,
+          isAlongX ? 0 : offset,
+        );
       }
-      addRails(group, material, length, alongX, 0, 0);
-      const [outwardX, outwardZ] = alongX ? [0, Math.sign(startZ)] : [Math.sign(startX), 0];
-      return { group, mat: material, x0, z0, x1, z1, length, alongX, outwardX, outwardZ };
+      addRails(group, material, length, isAlongX, 0, 0);
+      const [outwardX, outwardZ] = isAlongX ? [0, Math.sign(startZ)] : [Math.sign(startX), 0];
+      return { group, mat: material, x0, z0, x1, z1, length, isAlongX, outwardX, outwardZ };
     });
   });
 }

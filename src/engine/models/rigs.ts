@@ -37,13 +37,14 @@ export interface AnimalRig {
   neck?: Group;
   /** the deer's fur, which flashes when it is hit */
   furMaterials?: MeshStandardMaterial[];
-  /** a haunt's skin, which glows in another colour while the haunt is hit or about to strike */
+  /** skin of a creature that attacks at night; its glow changes while the creature is hit or about to strike */
   skinMaterial?: MeshStandardMaterial;
   /** shoulder joints, each in its rest pose */
   arms?: Object3D[];
   tail?: Object3D;
-  /** the part of a haunt that floats, and its height */
+  /** the part of a ghost or a flame that floats up and down */
   floatingPart?: Object3D;
+  /** height in metres about which that part floats */
   floatY?: number;
   /** angle by which the body leans forward at rest */
   lean?: number;

@@ -7,7 +7,7 @@ import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
 /** Balls of wool on the right half of the fleece: position (x, y, z) and radius. The left half mirrors them. */
-const CURLS = [
+const WOOL_BALLS = [
   [0.3, 0.98, 0.36, 0.17],
   [0.35, 0.8, 0.08, 0.19],
   [0.31, 0.97, -0.22, 0.18],
@@ -31,7 +31,7 @@ export const buildSheep = (isMale = false, isYoung = false): AnimalRig =>
 
     add(body, roundedBox(0.72, 0.6, 1.06, 0.24), wool, 0, 0.8, 0);
     for (const side of [1, -1]) {
-      for (const [x, y, z, radius] of CURLS)
+      for (const [x, y, z, radius] of WOOL_BALLS)
         add(body, ball(radius, 10, 8), wool, x * side, y, z, false);
     }
     add(body, ball(0.13, 10, 8), wool, 0, 0.88, -0.6);

@@ -13,19 +13,24 @@ const BLOCK_VARIANTS = 4;
 /** Side of a block in metres; a strip of ground stays free between two blocks. */
 const BLOCK_SIZE = 1.46;
 const HALF_BLOCK = BLOCK_SIZE / 2;
-/** Segments of a block's mesh along the ridges and across them, and the number of ridges. */
+/** Number of segments of a block's mesh along the ridges. */
 const SEGMENTS_ALONG = 10;
+/** Number of segments of a block's mesh across the ridges. */
 const SEGMENTS_ACROSS = 26;
-const RIDGES = 5;
+/** Number of ridges that a block has. */
+const RIDGE_COUNT = 5;
 /** Height in metres above the ground, so that the block's edges and hollows don't flicker. */
 const BLOCK_Y = 0.012;
 
-/** What a bed needs for its soil: column and row in the crop grid, position in metres, and its model. */
+/** A tilled square of the crop grid, as far as its soil is concerned. */
 interface Bed {
+  /** column in the crop grid */
   i: number;
+  /** row in the crop grid */
   j: number;
   x: number;
   z: number;
+  /** the model of its soil */
   soilMesh?: Mesh | null;
 }
 
@@ -75,7 +80,7 @@ const soilGeometry = (variant: number) =>
       const wobble =
         0.045 * Math.sin(2.6 * x + 1.9 * variant) +
         0.07 * (reliefNoise(3 * x + 8, 3 * z + 8) - 0.5);
-      const ridge = 0.5 + 0.5 * Math.cos((2 * Math.PI * RIDGES * (z + wobble)) / BLOCK_SIZE);
+      const ridge = 0.5 + 0.5 * Math.cos((2 * Math.PI * RIDGE_COUNT * (z + wobble)) / BLOCK_SIZE);
       let height = 0.016 + 0.115 * ridge ** 1.25 + 0.028 * (grainNoise(6 * x, 6 * z) - 0.5);
       let clodTone = 0;
       let shade = 1;

@@ -7,7 +7,7 @@ import { patchShader } from '../core/shaders';
 export const breeze = { value: new Vector2() };
 
 /**
- * Values of a model's `userData.life`: plants sway, and ripe ones also hop, so that they are noticed. The value is
+ * Values of a model's `userData.motion`: plants sway, and ripe ones also hop, so that they are noticed. The value is
  * subtracted from the metalness of the plant's vertices (see merge-geometry.ts).
  */
 export const PLANT_MOTION = { sways: 4, hops: 8 };

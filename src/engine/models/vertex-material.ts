@@ -10,23 +10,24 @@ import {
 import { once } from '../core/once';
 import { patchShader } from '../core/shaders';
 import { FROST_SHADER, frostAmount, revealPlayers } from '../world/leaves';
-import { moonEdge } from './glow';
+import { moonEdgeColour } from './glow';
 import { bendPlants } from './sway';
 
 /**
  * The materials for drawing merged geometries, whose vertices store colour, roughness, metalness and emissive light.
- * Single, instanced and batched meshes need different shader programs. If they shared a material, the renderer would
+ * Ordinary, instanced and batched meshes need different shader programs. If they shared a material, the renderer would
  * switch programs all the time.
  */
 export interface MergedMaterials {
-  single: Material;
-  instanced: Material;
-  batched: Material;
+  forMesh: Material;
+  forInstancedMesh: Material;
+  forBatchedMesh: Material;
 }
 
 /** The shared materials, by the properties that vertices can't store. */
 const materialsByKey = new Map<string, MergedMaterials>();
-const materialsOf = new WeakMap<Material, MergedMaterials>();
+/** For each material that a merged mesh can have: the materials for drawing it. */
+const materialsByMeshMaterial = new WeakMap<Material, MergedMaterials>();
 
 /** Returns the properties that vertices can't store: materials that differ in one of them can't be merged. */
 const separateProperties = (material: MeshStandardMaterial) => [
@@ -67,14 +68,14 @@ export function blMaterial(source: Material): Material | null {
   let materials = materialsByKey.get(key);
   if (!materials) {
     materials = {
-      single: vertexMaterial(source),
-      instanced: vertexMaterial(source),
-      batched: vertexMaterial(source),
+      forMesh: vertexMaterial(source),
+      forInstancedMesh: vertexMaterial(source),
+      forBatchedMesh: vertexMaterial(source),
     };
     materialsByKey.set(key, materials);
-    materialsOf.set(materials.single, materials);
+    materialsByMeshMaterial.set(materials.forMesh, materials);
   }
-  return materials.single;
+  return materials.forMesh;
 }
 
 /** Declares the values that the vertex shader passes to the fragment shader. */
@@ -82,7 +83,7 @@ const VARYINGS = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
 /** Returns a copy of a material that reads colour, roughness, metalness and emissive light from the vertices. */
 function vertexMaterial(source: MeshStandardMaterial): Material {
-  const { whole } = source.userData;
+  const { whole: staysWhole } = source.userData;
   const material = source.clone();
   material.setValues({
     name: 'bl',
@@ -109,14 +110,14 @@ function vertexMaterial(source: MeshStandardMaterial): Material {
       shader.fragmentShader = patchShader(shader.fragmentShader, shaderLine, replacement);
     }
     shader.fragmentShader = VARYINGS + shader.fragmentShader;
-    // tall models are cut open where they hide the player; haunts stay whole, however tall they are
-    if (whole) addMoonEdge(shader);
+    // tall models are cut open where they hide the player; creatures that attack at night stay whole, however tall
+    if (staysWhole) addMoonEdge(shader);
     else {
       revealPlayers(shader, 'vBlMat.x >= 0.0 && isTall(vViewPosition)');
       addFrost(shader);
     }
   };
-  material.customProgramCacheKey = () => (whole ? 'bl whole' : 'bl');
+  material.customProgramCacheKey = () => (staysWhole ? 'bl whole' : 'bl');
   return material;
 }
 
@@ -133,7 +134,7 @@ function addFrost(shader: WebGLProgramParametersWithUniforms) {
 
 /** Adds a pale moonlit edge where the surface turns away from the camera and faces up. */
 function addMoonEdge(shader: WebGLProgramParametersWithUniforms) {
-  shader.uniforms.moonEdge = moonEdge;
+  shader.uniforms.moonEdge = moonEdgeColour;
   const fragmentShader = patchShader(
     shader.fragmentShader,
     '#include <emissivemap_fragment>',
@@ -146,12 +147,11 @@ totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);
 
 // --- materials that can change ---
 
-/**
- * A material that can change, as it was when its colours were written into the vertices, with the shared materials that
- * draw it as long as it stays so.
- */
+/** What is known about a material that can change its colour after its model was merged. */
 interface ChangeableMaterial {
+  /** copy of the material from when its colours were written into the vertices */
   original: MeshStandardMaterial;
+  /** the shared materials, which draw it as long as it looks like that copy */
   materials: MergedMaterials;
 }
 const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
@@ -160,7 +160,7 @@ const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
 export function rememberMaterial(material: Material, source?: Material): void {
   const knownState = source && changeableMaterials.get(source);
   const sharedMaterial = knownState ? null : blMaterial(material);
-  const materials = sharedMaterial && materialsOf.get(sharedMaterial);
+  const materials = sharedMaterial && materialsByMeshMaterial.get(sharedMaterial);
   if (knownState) changeableMaterials.set(material, knownState);
   else if (materials)
     changeableMaterials.set(material, {
@@ -174,10 +174,10 @@ export function drawingMaterials(material: Material): MergedMaterials {
   const changeable = changeableMaterials.get(material);
   if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.original))
     return changeable.materials;
-  let materials = materialsOf.get(material);
+  let materials = materialsByMeshMaterial.get(material);
   if (!materials) {
-    materials = { single: material, instanced: material, batched: material };
-    materialsOf.set(material, materials);
+    materials = { forMesh: material, forInstancedMesh: material, forBatchedMesh: material };
+    materialsByMeshMaterial.set(material, materials);
   }
   return materials;
 }
@@ -192,9 +192,10 @@ const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMateri
   current.opacity === original.opacity &&
   current.transparent === original.transparent;
 
-/** A merged geometry whose vertices have the colour of a changed material, and that material's state. */
+/** A merged geometry whose vertices have the new colour of a material that has changed. */
 interface RepaintedShape {
   shape: BufferGeometry;
+  /** copy of the material with that colour */
   original: MeshStandardMaterial;
 }
 /** For each geometry: all its repainted versions, by colour and emissive light. All versions share one map. */

@@ -4,8 +4,8 @@ import { hook } from '../core/hook';
 import { $, restartAnim } from '../core/page';
 
 /**
- * The two areas of the screen for messages, and the boxes in each from top to bottom. Each area is a column, so boxes
- * never overlap. Boxes must not set their own position or z-index.
+ * The two areas of the screen for messages, by their element ids, and the boxes in each from top to bottom. Each area
+ * is a column, so boxes never overlap. Boxes must not set their own position or z-index.
  */
 const MESSAGE_AREAS = {
   /** below the top row */
@@ -88,19 +88,19 @@ export function hideMessage(box: HTMLElement): void {
 export const isMessageShown = (box: HTMLElement) => shownBoxes.has(box);
 
 /** Ids of boxes that other messages don't wait for: they can be read at the same time. */
-const NON_BLOCKING = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
+const NON_BLOCKING_BOXES = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
 
 /**
  * True if a message may appear: no panel is open, and no other message is shown in that area ('screen': in any area).
- * `askingBox` is the box of the new message. Boxes in `NON_BLOCKING` only block each other.
+ * `newBox` is the box of the new message. Boxes in `NON_BLOCKING_BOXES` only block each other.
  */
-export const isAreaFree = hook((area: MessageArea | 'screen', askingBox?: HTMLElement): boolean => {
+export const isAreaFree = hook((area: MessageArea | 'screen', newBox?: HTMLElement): boolean => {
   if (game.state === 'panel') return false;
   for (const box of shownBoxes.keys()) {
     const isInArea = area === 'screen' || box.parentElement?.id === area;
     const isBlocking =
-      !NON_BLOCKING.includes(box.id) || (askingBox && NON_BLOCKING.includes(askingBox.id));
-    if (isInArea && box !== askingBox && isBlocking) return false;
+      !NON_BLOCKING_BOXES.includes(box.id) || (newBox && NON_BLOCKING_BOXES.includes(newBox.id));
+    if (isInArea && box !== newBox && isBlocking) return false;
   }
   return true;
 });

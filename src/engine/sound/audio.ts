@@ -26,7 +26,7 @@ export function resumeAudio(): void {
 }
 
 /** Compressor settings for sounds close to the player: fast enough for strokes of the hoe in quick succession. */
-const NEAR_COMPRESSOR = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, release: 0.1 };
+const NEARBY_COMPRESSOR = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, release: 0.1 };
 
 /** Builds the audio graph. */
 export function buildAudioGraph(ctx: BaseAudioContext) {
@@ -42,7 +42,7 @@ export function buildAudioGraph(ctx: BaseAudioContext) {
   const sfx = addGain(master, 1);
   // amplifies quiet sounds, such as a coin or a hoe, to the level of a falling tree; comes before the volume that the
   // player sets, so that the setting keeps its full range
-  const nearbyOutput = new DynamicsCompressorNode(ctx, NEAR_COMPRESSOR);
+  const nearbyOutput = new DynamicsCompressorNode(ctx, NEARBY_COMPRESSOR);
   nearbyOutput.connect(addGain(sfx, 1.5));
   const noiseBuffer = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
   const samples = noiseBuffer.getChannelData(0);
@@ -64,17 +64,18 @@ export function initAudio(): void {
   }
 }
 
-/** Number of sounds that play or are scheduled, and its maximum. */
+/** Number of sounds that play or are scheduled. */
 let soundCount = 0;
+/** Maximum of `soundCount`. */
 const MAX_SOUNDS = 100;
-/** Maximum duration of a sound, and maximum delay, in seconds. */
-const MAX_SECONDS = 10;
-const limitSeconds = (seconds: number) => clamp(seconds, 0, MAX_SECONDS);
+/** Maximum duration of a sound in seconds; its delay has the same maximum. */
+const MAX_SOUND_SECONDS = 10;
+const limitSeconds = (seconds: number) => clamp(seconds, 0, MAX_SOUND_SECONDS);
 
 /** Returns the context and the output for a new sound, or null if the sound is off or too many sounds play already. */
-export function soundDestination(out: AudioNode | null | undefined) {
+export function soundDestination(requestedOutput: AudioNode | null | undefined) {
   const { muted, isInBackground } = audio;
-  const output = out ?? audio.nearbyOutput;
+  const output = requestedOutput ?? audio.nearbyOutput;
   if (!audio.ctx || !output || muted || isInBackground) return null;
   // a recording has its own context, and doesn't count: nobody hears it yet
   const { context: ctx } = output;

@@ -1,14 +1,17 @@
 import { audio, countSound, soundDestination } from './audio';
 
 interface Sound {
-  /** frequency in Hz, and the frequency that it glides to */
+  /** frequency in Hz */
   frequency: number;
+  /** frequency in Hz that the sound glides to */
   endFrequency?: number;
-  /** duration and delay in seconds */
+  /** duration in seconds */
   duration: number;
+  /** seconds until the sound begins */
   delay?: number;
-  /** maximum volume, and seconds until it is reached */
+  /** maximum volume */
   vol: number;
+  /** seconds until the maximum volume is reached */
   attack?: number;
   /** output, if it isn't the usual one for effects */
   out?: AudioNode | null | undefined;
@@ -18,12 +21,15 @@ export interface Note extends Sound {
   type?: OscillatorType;
   /** share of the duration after which the volume begins to fall */
   hold?: number;
-  /** low-pass filter: its cutoff frequency in Hz, the frequency that it glides to, and its resonance */
+  /** cutoff frequency of the low-pass filter, in Hz */
   lowPass?: number;
+  /** cutoff frequency that the filter glides to, in Hz */
   endLowPass?: number;
+  /** resonance of the low-pass filter */
   resonance?: number;
-  /** vibrato: its frequency and its depth, both in Hz */
+  /** frequency of the vibrato, in Hz */
   vibratoRate?: number;
+  /** how far the vibrato changes the note's frequency, in Hz */
   vibratoDepth?: number;
 }
 
@@ -32,7 +38,7 @@ export interface Hiss extends Sound {
   resonance?: number;
 }
 
-/** Volumes change exponentially, which is impossible from or to 0: they begin and end here. */
+/** Volume at which sounds begin and end. It isn't 0, because an exponential change can't start or end there. */
 const SILENT_VOLUME = 0.0001;
 
 function glide(

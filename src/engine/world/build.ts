@@ -22,7 +22,7 @@ import { buildTrees, genTrees, TI } from './trees';
 import { buildSea } from './water';
 
 /** Colour of the well's roof at its first level. */
-const ROOF_COLOR = 0x8a3a2a;
+const WELL_ROOF_COLOR = 0x8a3a2a;
 
 /**
  * The steps of building the world that take longest. Their results are kept, so the start of the game can run them one
@@ -30,7 +30,7 @@ const ROOF_COLOR = 0x8a3a2a;
  */
 export const SLOWEST_STEPS = [
   grainTexture,
-  () => buildWell(ROOF_COLOR),
+  () => buildWell(WELL_ROOF_COLOR),
   buildMarketStall,
   buildMuralModel,
 ];
@@ -108,7 +108,7 @@ function buildHouse() {
 }
 
 function buildWellAndMarket() {
-  set(well, buildWell(ROOF_COLOR));
+  set(well, buildWell(WELL_ROOF_COLOR));
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, radius: 2, label: 'Poço', hint: 'Encher o regador' });

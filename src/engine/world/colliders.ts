@@ -27,9 +27,11 @@ export interface BoxCollider extends Rect, ColliderOptions {
 /** A collider: nobody can walk through it. */
 export type Obstacle = CircleCollider | BoxCollider;
 
-/** Colliders: of fixed things (`obstacles`), of the farm's fence, and of buildings. */
+/** Colliders of fixed things, such as the house, the well and sale signs. */
 export const obstacles: Obstacle[] = [];
+/** Colliders of the farm's fence. */
 export const fenceObs: BoxCollider[] = [];
+/** Colliders of the buildings that the player has built. */
 export const buildObs: BoxCollider[] = [];
 
 /** Pushes a round body out of a rectangle. */
@@ -88,8 +90,9 @@ const TOUCH_DISTANCE = 2;
  * them, or be pushed against them by other colliders.
  */
 const CELL_MARGIN = 4;
-/** Side length of a grid cell in metres, and number of cells in a row, with the origin in the middle. */
+/** Side length of a grid cell, in metres. */
 const CELL_SIZE = 4;
+/** Number of grid cells in a row. The world's origin is in the middle of the grid. */
 const CELLS_PER_ROW = 1024;
 
 const cellIndex = (position: number) => Math.floor(position / CELL_SIZE) + CELLS_PER_ROW / 2;

@@ -9,9 +9,10 @@ export interface CropDef {
   name: string;
   /** seconds of watered growth until it is ripe, at growth rate 1 */
   grow: number;
-  /** price of one piece before any bonus, and price of one seed */
+  /** price at which one piece is sold, before any bonus */
   sell: number;
-  seed: number;
+  /** price of one seed */
+  seedPrice: number;
   color: string;
   /** seasons in which it can be planted; it also grows in the others */
   seasons: readonly Season[];
@@ -22,7 +23,7 @@ const cropRows = {
     name: 'Cenoura',
     grow: 80,
     sell: 15,
-    seed: 5,
+    seedPrice: 5,
     color: '#f08a24',
     seasons: [0, 1, 2, 3],
     useText: 'Vende, cozinha ou vira ração no celeiro',
@@ -37,7 +38,7 @@ const cropRows = {
     name: 'Milho',
     grow: 140,
     sell: 32,
-    seed: 12,
+    seedPrice: 12,
     color: '#f2d04a',
     seasons: [0, 1],
     useText: 'Vende, cozinha ou vira ração no celeiro',
@@ -52,7 +53,7 @@ const cropRows = {
     name: 'Abóbora',
     grow: 220,
     sell: 70,
-    seed: 25,
+    seedPrice: 25,
     color: '#e8762b',
     seasons: [1, 2],
     useText: 'Vende, cozinha ou vira ração no celeiro',
@@ -67,7 +68,7 @@ const cropRows = {
     name: 'Morango',
     grow: 100,
     sell: 26,
-    seed: 10,
+    seedPrice: 10,
     color: '#e5394a',
     seasons: [0],
     useText: 'Vende ou vira geleia',
@@ -80,7 +81,7 @@ const cropRows = {
     name: 'Tomate',
     grow: 120,
     sell: 30,
-    seed: 11,
+    seedPrice: 11,
     color: '#e8432f',
     seasons: [1],
     useText: 'Vende ou vai no cuscuz',
@@ -93,7 +94,7 @@ const cropRows = {
     name: 'Girassol',
     grow: 160,
     sell: 48,
-    seed: 16,
+    seedPrice: 16,
     color: '#f7c623',
     seasons: [1],
     useText: 'Vende bem ou vira ração no celeiro',
@@ -110,7 +111,7 @@ const cropRows = {
     name: 'Mandioca',
     grow: 260,
     sell: 80,
-    seed: 28,
+    seedPrice: 28,
     color: '#b07a45',
     seasons: [2, 3],
     useText: 'Vende, vira pão de queijo ou ração',
@@ -123,7 +124,7 @@ const cropRows = {
     name: 'Café',
     grow: 200,
     sell: 58,
-    seed: 22,
+    seedPrice: 22,
     color: '#a8321f',
     seasons: [3],
     useText: 'Grãos: vira café coado no fogão',
@@ -152,7 +153,7 @@ export const isCrop = (value: unknown): value is CropKey =>
   typeof value === 'string' && Object.hasOwn(CROPS, value);
 
 /** Returns the crop whose seeds an item is ("sem_milho" gives "milho"), or null. */
-export function seedOf(item: string | null): CropKey | null {
+export function cropOfSeeds(item: string | null): CropKey | null {
   const crop = item?.startsWith('sem_') ? item.slice(4) : '';
   return isCrop(crop) ? crop : null;
 }

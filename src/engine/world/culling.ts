@@ -8,9 +8,11 @@ export interface Sight {
   /** width of the margin, in metres */
   margin: number;
   frustum: Frustum;
-  /** the camera's world matrix and projection, and the sun's position, when `frustum` was last computed */
+  /** the camera's world matrix when `frustum` was last computed */
   cameraMatrix: Matrix4;
+  /** the camera's projection matrix at that time */
   projection: Matrix4;
+  /** the sun's x position at that time; Infinity before the first time */
   sunX: number;
 }
 

@@ -15,8 +15,9 @@ interface FallingTree {
 
 const fallingTrees: FallingTree[] = [];
 
-/** Seconds until a felled tree hits the ground, in time with the sound, and until it has vanished. */
+/** Seconds until a felled tree hits the ground, in time with the sound. */
 const FALL_TIME = 0.55;
+/** Seconds until a felled tree has vanished, from the beginning of its fall. */
 const VANISH_TIME = 0.8;
 
 const matrix = new Matrix4();
@@ -27,12 +28,12 @@ export function startFall(tree: Tree, from: Pos): void {
   const { x, y, z, trunkIndex, crownIndex, pine: isPine } = tree;
   const model = new Group();
   model.position.set(x, y, z);
-  const crown = isPine
+  const crownIndices = isPine
     ? [crownIndex, crownIndex + 1, crownIndex + 2]
     : [crownIndex, crownIndex + 1];
   for (const [mesh, index] of [
     [TI.trunks, trunkIndex] as const,
-    ...crown.map((n) => [isPine ? TI.tiers : TI.crowns, n] as const),
+    ...crownIndices.map((partIndex) => [isPine ? TI.tiers : TI.crowns, partIndex] as const),
   ]) {
     const { matrices, colors } = mesh.data;
     // uses the tree's own material, so that the leaves look the same and still don't hide the player

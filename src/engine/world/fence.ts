@@ -64,9 +64,9 @@ function buildPlainFence(parts: FencePart[]) {
     const length = Math.hypot(endX - startX, endZ - startZ);
     return { length, spanCount: Math.max(1, Math.ceil(length / 1.5)) };
   });
-  const spanTotal = spans.reduce((sum, { spanCount }) => sum + spanCount, 0);
-  const posts = makeInst(gBox(0.18, 1.05, 0.18), 0x7a4a26, spanTotal + parts.length, true);
-  const rails = makeInst(gBox(1, 0.1, 0.08), 0xa06a3c, spanTotal * 2, true);
+  const totalSpanCount = spans.reduce((sum, { spanCount }) => sum + spanCount, 0);
+  const posts = makeInst(gBox(0.18, 1.05, 0.18), 0x7a4a26, totalSpanCount + parts.length, true);
+  const rails = makeInst(gBox(1, 0.1, 0.08), 0xa06a3c, totalSpanCount * 2, true);
   let postIndex = 0;
   let railIndex = 0;
   parts.forEach(({ startX, startZ, endX, endZ }, i) => {

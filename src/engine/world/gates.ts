@@ -17,7 +17,7 @@ export interface Gate extends Opening {}
 /** One gate for each outer side of the farm. The array is always the same one. */
 export const gates: Gate[] = [];
 
-/** The openings that haunts can use. */
+/** The openings that haunts (creatures that attack at night) can use. */
 export const fenceWays = hook((): Opening[] => gates);
 
 /** Return the position of a point relative to an opening, in metres: sideways from its middle, and outwards. */
@@ -31,29 +31,34 @@ const pointFromOpening = (opening: Opening, sideways: number, outwards: number):
   z: opening.z - sideways * opening.outX + outwards * opening.outZ,
 });
 
-/** Half the length of a land cell's side, and a margin so that walkers don't scrape along the corner, in metres. */
+/** Half the length of a land cell's side, in metres. */
 const HALF_SIDE = CELL / 2;
+/** Metres that walkers keep from the corner post of a fence, so that they don't scrape along it. */
 const POST_MARGIN = 0.35;
 /** Maximum distance from the middle of an opening at which a walker can pass, in metres. */
 const PASSABLE_OFFSET = 0.7;
 /** Half the size of the area between the posts of an opening, in metres. */
 const POST_AREA = { sideways: 1.3, outwards: 0.65 };
-/** Where paths turn: distance in metres from an opening, and from a corner of the land. */
-const OPENING_DISTANCE = 1.3;
-const CORNER_DISTANCE = 1;
+/** Distance in metres from an opening at which paths turn. */
+const OPENING_TURN_DISTANCE = 1.3;
+/** Distance in metres from a corner of the land at which paths turn. */
+const CORNER_TURN_DISTANCE = 1;
 /** Distance in metres at which a walker has reached a turning point. */
 const REACHED_DISTANCE = 0.05;
 
-/** Returns the position of an opening along a side of the land, or null if none is close enough to `position`. */
+/** Finds an opening within `maxDistance` of a position along a side of the land. Returns its position, or null. */
 function findOpening(
-  side: Gate,
+  sideGate: Gate,
   position: number,
   maxDistance: number,
   openings: readonly Opening[],
 ): number | null {
   for (const opening of openings) {
-    const middle = sidewaysFrom(side, opening);
-    if (Math.abs(middle - position) < maxDistance && Math.abs(outwardsFrom(side, opening)) < 0.1)
+    const middle = sidewaysFrom(sideGate, opening);
+    if (
+      Math.abs(middle - position) < maxDistance &&
+      Math.abs(outwardsFrom(sideGate, opening)) < 0.1
+    )
       return middle;
   }
   return null;
@@ -64,13 +69,13 @@ function findOpening(
  */
 function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Opening[]): boolean {
   // there is one gate for each side of the land
-  for (const side of gates) {
-    const startOutwards = outwardsFrom(side, startPosition);
-    const goalOutwards = outwardsFrom(side, goalPosition);
+  for (const sideGate of gates) {
+    const startOutwards = outwardsFrom(sideGate, startPosition);
+    const goalOutwards = outwardsFrom(sideGate, goalPosition);
     const isCrossing = startOutwards < 0 !== goalOutwards < 0;
     if (!isCrossing && Math.abs(startOutwards) > POST_AREA.outwards) continue;
-    const startSideways = sidewaysFrom(side, startPosition);
-    const goalSideways = sidewaysFrom(side, goalPosition);
+    const startSideways = sidewaysFrom(sideGate, startPosition);
+    const goalSideways = sidewaysFrom(sideGate, goalPosition);
     const isSlanted =
       Math.abs(goalSideways - startSideways) > Math.abs(startOutwards - goalOutwards);
     if (isCrossing) {
@@ -78,11 +83,11 @@ function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Op
         startSideways +
         ((goalSideways - startSideways) * startOutwards) / (startOutwards - goalOutwards);
       if (Math.abs(crossingPoint) > HALF_SIDE + POST_MARGIN) continue;
-      if (isSlanted || findOpening(side, crossingPoint, PASSABLE_OFFSET, openings) === null)
+      if (isSlanted || findOpening(sideGate, crossingPoint, PASSABLE_OFFSET, openings) === null)
         return false;
     } else if (isSlanted) {
       // between two posts, a walker has to go straight on first
-      const middle = findOpening(side, startSideways, POST_AREA.sideways, openings);
+      const middle = findOpening(sideGate, startSideways, POST_AREA.sideways, openings);
       if (middle !== null && Math.abs(goalSideways - middle) > Math.abs(startSideways - middle))
         return false;
     }
@@ -113,20 +118,20 @@ const emptyPlan = (): PathPlan => ({
   distances: [],
   goalDistances: [],
 });
-/** Plans for haunts, which can also use holes in the fence, and for all others. */
+/** Plans for haunts (creatures that attack at night), which can also use holes in the fence, and for all others. */
 const pathPlans = { haunts: emptyPlan(), others: emptyPlan() };
 
 /** Returns the points where paths go round the end of a side: outside the corner, or inside a notch of the land. */
-function cornerTurns(side: Gate, cornerSide: 1 | -1): Pos[] {
+function cornerTurns(sideGate: Gate, cornerSide: 1 | -1): Pos[] {
   const outerPoint = pointFromOpening(
-    side,
-    cornerSide * (HALF_SIDE + CORNER_DISTANCE),
-    CORNER_DISTANCE,
+    sideGate,
+    cornerSide * (HALF_SIDE + CORNER_TURN_DISTANCE),
+    CORNER_TURN_DISTANCE,
   );
   const innerPoint = pointFromOpening(
-    side,
-    cornerSide * (HALF_SIDE + CORNER_DISTANCE),
-    -CORNER_DISTANCE,
+    sideGate,
+    cornerSide * (HALF_SIDE + CORNER_TURN_DISTANCE),
+    -CORNER_TURN_DISTANCE,
   );
   if (isOwned(outerPoint.x, outerPoint.z)) return [innerPoint];
   return isOwned(innerPoint.x, innerPoint.z) ? [] : [outerPoint]; // none where the next side continues in a straight line
@@ -137,12 +142,12 @@ function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
   const isSameLand = plan.firstGate === gates[0] && plan.openings.length === openings.length;
   if (isSameLand && plan.openings.every((opening, i) => opening === openings[i])) return;
   const turningPoints = [
-    ...gates.flatMap((side) =>
-      side.outX ? [...cornerTurns(side, 1), ...cornerTurns(side, -1)] : [],
+    ...gates.flatMap((sideGate) =>
+      sideGate.outX ? [...cornerTurns(sideGate, 1), ...cornerTurns(sideGate, -1)] : [],
     ),
     ...openings.flatMap((opening) => [
-      pointFromOpening(opening, 0, OPENING_DISTANCE),
-      pointFromOpening(opening, 0, -OPENING_DISTANCE),
+      pointFromOpening(opening, 0, OPENING_TURN_DISTANCE),
+      pointFromOpening(opening, 0, -OPENING_TURN_DISTANCE),
     ]),
   ];
   const distances = turningPoints.map((from) =>

@@ -30,7 +30,7 @@ const MAX_BATCHED_VERTICES = 12_000;
 const MIN_BATCHED_MESHES = 8;
 
 /** `?vigia=nao` in the page's address turns batching off. */
-const NO_BATCH = /[?&#]vigia=nao/.test(location.href);
+const IS_BATCHING_OFF = /[?&#]vigia=nao/.test(location.href);
 
 /** What the browser supports. */
 export const browserSupport = {
@@ -180,7 +180,7 @@ export function updateGroup(group: DrawGroup): void {
     if (chooseDrawMode(geometrySet) === 'few') batchableMeshCount += geometrySet.meshes.size;
   // A shared material is batched even for one mesh: drawn alone, the mesh would use its own material, which lacks
   // the moonlight of the shared one.
-  const isShared = materials.single !== materials.batched;
+  const isShared = materials.forMesh !== materials.forBatchedMesh;
   const shouldBatch = batchableMeshCount >= (isShared || batchedMesh ? 1 : MIN_BATCHED_MESHES);
   if (batchedMesh) batchedMesh.visible = shouldBatch;
   const modeForFew = shouldBatch ? 'few' : canInstance(group) ? 'many' : 'alone';
@@ -198,7 +198,7 @@ export function updateGroup(group: DrawGroup): void {
 function canInstance({ materials, geometrySets }: DrawGroup): boolean {
   const [onlySet, ...otherSets] = geometrySets.values();
   return (
-    materials.single.blending === AdditiveBlending &&
+    materials.forMesh.blending === AdditiveBlending &&
     !otherSets.length &&
     (onlySet?.meshes.size ?? 0) >= MIN_INSTANCES_UNBATCHED
   );
@@ -208,10 +208,11 @@ function canInstance({ materials, geometrySets }: DrawGroup): boolean {
 function chooseDrawMode({ meshes, geometry, hasFailed }: GeometrySet): GeometrySet['drawMode'] {
   if (hasFailed) return 'alone';
   if (
-    meshes.size >= (NO_BATCH || !browserSupport.multiDraw ? MIN_INSTANCES_UNBATCHED : MIN_INSTANCES)
+    meshes.size >=
+    (IS_BATCHING_OFF || !browserSupport.multiDraw ? MIN_INSTANCES_UNBATCHED : MIN_INSTANCES)
   )
     return 'many';
-  return NO_BATCH || vertexCount(geometry) > MAX_BATCHED_VERTICES ? 'alone' : 'few';
+  return IS_BATCHING_OFF || vertexCount(geometry) > MAX_BATCHED_VERTICES ? 'alone' : 'few';
 }
 
 const vertexCount = ({ attributes }: BufferGeometry) => attributes.position?.count ?? 0;
@@ -281,7 +282,7 @@ function drawInstanced(geometrySet: GeometrySet): void {
     instancedMesh?.removeFromParent();
     instancedMesh?.dispose();
     const capacity = 2 ** Math.ceil(Math.log2(meshes.size));
-    instancedMesh = new InstancedMesh(geometry, group.materials.instanced, capacity);
+    instancedMesh = new InstancedMesh(geometry, group.materials.forInstancedMesh, capacity);
     instancedMesh.instanceMatrix.setUsage(DynamicDrawUsage);
     addToScene(instancedMesh, group, shadowMaterials().instanced);
     geometrySet.instancedMesh = instancedMesh;
@@ -301,7 +302,7 @@ function drawInstanced(geometrySet: GeometrySet): void {
 function drawBatched(geometrySet: GeometrySet): void {
   const { meshes, group, geometry } = geometrySet;
   if (!group.batchedMesh) {
-    group.batchedMesh = new BatchedMesh(64, 4096, 8192, group.materials.batched);
+    group.batchedMesh = new BatchedMesh(64, 4096, 8192, group.materials.forBatchedMesh);
     group.batchedMesh.perObjectFrustumCulled = false;
     group.batchedMesh.sortObjects = false;
     addToScene(group.batchedMesh, group, shadowMaterials().batched);

@@ -8,19 +8,20 @@ import { GRASSLESS_CIRCLES, PATHS } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 import { paintSurface } from './surface-shader';
 
-/** Number of cells along each side of the ground, and of their corners. */
+/** Number of grid cells along each side of the ground. */
 const CELLS_PER_SIDE = 96;
+/** Number of the grid's points along each side of the ground. */
 const POINTS_PER_SIDE = CELLS_PER_SIDE + 1;
 
-/** Grid lines and their position in metres. Lines are denser along the shore, where the coastline bends. */
+/** Some grid lines with their position in metres. Lines are denser along the shore, where the coastline bends. */
 type GridLines = readonly (readonly [line: number, position: number])[];
-const EAST_LINES: GridLines = [
+const X_LINES: GridLines = [
   [0, -120],
   [16, -68],
   [64, -16],
   [96, 120],
 ];
-const SOUTH_LINES: GridLines = [
+const Z_LINES: GridLines = [
   [0, -120],
   [30, 2],
   [82, 66],
@@ -44,19 +45,23 @@ const FROST = new Color(0xc4d5de);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
-/**
- * Uniforms of the ground's shader, from 0 to 1: how wet the ground is, the share of daisies that bloom, and how far the
- * daisies are open.
- */
-export const groundState = { wet: { value: 0 }, bloom: { value: 1 }, open: { value: 1 } };
+/** Uniforms of the ground's shader, all from 0 to 1. */
+export const groundState = {
+  /** how wet the ground is */
+  wet: { value: 0 },
+  /** share of the daisies that bloom */
+  bloom: { value: 1 },
+  /** how far the daisies are open */
+  open: { value: 1 },
+};
 
 /** Makes the ground's geometry and colours: meadow, hills and seabed. */
 function makeGroundGeometry(): BufferGeometry {
   const columnPositions = Array.from({ length: POINTS_PER_SIDE }, (_, lineIndex) =>
-    linePosition(EAST_LINES, lineIndex),
+    linePosition(X_LINES, lineIndex),
   );
   const rowPositions = Array.from({ length: POINTS_PER_SIDE }, (_, lineIndex) =>
-    linePosition(SOUTH_LINES, lineIndex),
+    linePosition(Z_LINES, lineIndex),
   );
   const makeAttribute = (size: number) =>
     new BufferAttribute(new Float32Array(POINTS_PER_SIDE ** 2 * size), size);

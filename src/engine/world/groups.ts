@@ -31,14 +31,7 @@ import {
   updateGroup,
   updateInstanceMatrix,
 } from './geometry-sets';
-import {
-  hasModelMoved,
-  listParts,
-  type Model,
-  makeModel,
-  STILL_FRAMES,
-  updateParts,
-} from './parts';
+import { hasModelMoved, IDLE_FRAMES, listParts, type Model, makeModel, updateParts } from './parts';
 
 // Draws the thousands of meshes of a scene with few draw calls.
 //
@@ -56,14 +49,14 @@ import {
 /**
  * Frames between two checks of a model. All are powers of two, so that a model whose turn it is at a longer interval
  * also has its turn at the shorter ones.
- * - lively: all parts of a visible model that moved or changed lately
- * - unseen: whether a model out of view has come into view
+ * - activeParts: all parts of a visible model that moved or changed lately
+ * - outOfView: whether a model out of view has come into view
  * - size: the bounding spheres of a moving model
- * - beyond: all parts of a model out of view, as one of them may grow into it
+ * - outOfViewParts: all parts of a model out of view, as one of them may grow into it
  */
-const CHECK_INTERVALS = { lively: 2, unseen: 4, size: 16, beyond: 64 };
+const CHECK_INTERVALS = { activeParts: 2, outOfView: 4, size: 16, outOfViewParts: 64 };
 /** Milliseconds between two checks of all parts of a visible model that stands still. */
-const STILL_CHECK_INTERVAL = 80;
+const IDLE_CHECK_INTERVAL = 80;
 
 /**
  * Margin around the view, in metres, in which meshes stay in their groups: without it, a walking player would cause
@@ -72,7 +65,7 @@ const STILL_CHECK_INTERVAL = 80;
 const VIEW_MARGIN = 0.3;
 
 /** `?bichos=sem-grupo` or `?leve=nao` in the page's address turns grouping off: each mesh takes a draw call. */
-const NO_GROUPS = /[?&#](bichos=sem-grupo|leve=nao)/.test(location.href);
+const IS_GROUPING_OFF = /[?&#](bichos=sem-grupo|leve=nao)/.test(location.href);
 
 /** The groups of a scene by material. The index in a list stands for castShadow and receiveShadow, see `groupOf`. */
 type Groups = Map<MergedMaterials, (DrawGroup | undefined)[]>;
@@ -84,13 +77,15 @@ interface GroupedScene {
   groups: Groups;
   /** parent of the meshes that draw the groups; a child of the scene, but not one of its models */
   groupParent: Object3D;
-  /** all other children of the scene, in the scene's order, and by their root objects */
+  /** all other children of the scene, in the scene's order */
   models: Model[];
+  /** the same models, by their root objects */
   modelsByRoot: Map<Object3D, Model>;
   /** false after a child was added or removed, until `models` is up to date again */
   isModelListCurrent: boolean;
-  /** number of the last frame that showed this scene, and its time in ms */
+  /** number of the last frame that showed this scene */
   lastFrame: number;
+  /** when that frame was drawn, in ms */
   lastTime: number;
 }
 
@@ -109,7 +104,7 @@ export function drawInGroups(scene: Scene, beforeGrouping?: (camera: Camera) => 
     lastFrame: 0,
     lastTime: 0,
   };
-  let isGrouping = !NO_GROUPS;
+  let isGrouping = !IS_GROUPING_OFF;
   // world matrices are updated below, and only where something visible has changed
   scene.matrixWorldAutoUpdate = false;
   scene.add(groupedScene.groupParent);
@@ -215,13 +210,13 @@ function updateVisibility(model: Model, sight: Sight): void {
 function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): void {
   const { models, sight } = groupedScene;
   const hasViewChanged = updateSight(sight, camera);
-  const stillInterval =
+  const idleInterval =
     2 **
     Math.floor(
       Math.log2(
         clamp(
-          STILL_CHECK_INTERVAL / (now - groupedScene.lastTime),
-          CHECK_INTERVALS.lively,
+          IDLE_CHECK_INTERVAL / (now - groupedScene.lastTime),
+          CHECK_INTERVALS.activeParts,
           CHECK_INTERVALS.size,
         ),
       ),
@@ -236,7 +231,7 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
         hasViewChanged ||
         isNew ||
         model.isInView ||
-        (frameNumber + model.checkOrder) % CHECK_INTERVALS.unseen === 0
+        (frameNumber + model.checkOrder) % CHECK_INTERVALS.outOfView === 0
       )
     ) {
       model.lastFrame = frameNumber;
@@ -258,17 +253,17 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
     const shouldRegroup =
       hasViewChanged && model.isInView && !(wasFullyInView && model.isFullyInView);
     const { checkOrder, isInView } = model;
-    const isLively =
+    const isActive =
       isInView &&
-      (hasMoved || frameNumber - model.changedFrame < STILL_FRAMES || model.retryTime > 0);
+      (hasMoved || frameNumber - model.changedFrame < IDLE_FRAMES || model.retryTime > 0);
     const interval = !isInView
-      ? CHECK_INTERVALS.beyond
-      : isLively
-        ? CHECK_INTERVALS.lively
-        : stillInterval;
+      ? CHECK_INTERVALS.outOfViewParts
+      : isActive
+        ? CHECK_INTERVALS.activeParts
+        : idleInterval;
     const checkAll =
       isNew || (isInView && !wasInView) || (frameNumber + checkOrder) % interval === 0;
-    if (checkAll || isLively) updateModel(groupedScene, model, shouldRegroup, checkAll, now);
+    if (checkAll || isActive) updateModel(groupedScene, model, shouldRegroup, checkAll, now);
     else if (shouldRegroup) groupMeshes(groupedScene, model, true);
   }
 }
@@ -489,10 +484,19 @@ function restoreModels(): void {
 
 // --- statistics, for the browser's console ---
 
-/**
- * Number of frames and errors, and time spent on grouping in ms: in total, and the maxima for a frame and its halves.
- */
-const groupingStats = { frames: 0, errors: 0, totalTime: 0, longest: 0, sorting: 0, drawing: 0 };
+/** Statistics about the grouping of meshes, with times in ms. */
+const groupingStats = {
+  frames: 0,
+  errors: 0,
+  /** time spent on all frames */
+  totalTime: 0,
+  /** longest time spent on one frame */
+  longest: 0,
+  /** longest time spent on sorting meshes into groups in one frame */
+  sorting: 0,
+  /** longest time spent on updating what draws the groups in one frame */
+  drawing: 0,
+};
 
 function recordTimes(sortingTime: number, drawingTime: number) {
   groupingStats.frames++;
@@ -516,7 +520,7 @@ export function vgInfo() {
     /** milliseconds per frame: average and longest */
     average: totalTime / Math.max(1, frames),
     longest,
-    /** longest time of each half, in ms */
+    /** longest time for sorting meshes into groups, and for updating what draws the groups, in ms */
     sorting,
     drawing,
     /** number of meshes drawn as instances, in batches, and one by one */

@@ -22,22 +22,25 @@ interface Part {
   /** false if another module sets the object's matrix by hand */
   updatesMatrix: boolean;
   isMerged: boolean;
-  /**
-   * a merged mesh with the same position as its parent: always (`isPinned`), or until something moves it (`isFixed`)
-   */
+  /** a merged mesh that never moves away from its parent's position */
   isPinned: boolean;
-  isFixed: boolean;
+  /** a merged mesh that is at its parent's position now */
+  isAtParent: boolean;
   /** the part draws something, but isn't a merged mesh */
   isSeparateMesh: boolean;
-  /** its parent, null for the model itself, and its index among the parent's children */
+  /** the part that contains this one; null for the model itself */
   parent: Part | null;
+  /** index among the parent's children */
   childIndex: number;
-  /** number of its children, and the index in `Model.parts` after its last descendant */
+  /** number of its children */
   childCount: number;
+  /** index in `Model.parts` after its last descendant */
   endIndex: number;
-  /** when the part was last visible (0 while it is hidden), got a new world matrix, and moved within its parent */
+  /** when the part was last visible; 0 while it is hidden */
   shownFrame: number;
+  /** when the part last got a new world matrix */
   placedFrame: number;
+  /** when the part last moved within its parent */
   movedFrame: number;
 }
 
@@ -63,8 +66,9 @@ export interface Model {
   isInView: boolean;
   /** everything within `reach` is in view */
   isFullyInView: boolean;
-  /** when its parts were last checked, and last found changed */
+  /** when its parts were last checked */
   checkedFrame: number;
+  /** when a part was last found changed */
   changedFrame: number;
   /** at least one of its merged meshes is left to the renderer */
   hasUngroupedMeshes: boolean;
@@ -117,7 +121,7 @@ export function listParts(model: Model): void {
       updatesMatrix: node.matrixAutoUpdate,
       isMerged,
       isPinned,
-      isFixed: isPinned,
+      isAtParent: isPinned,
       isSeparateMesh: !isMerged && type !== 'Group' && type !== 'Object3D',
       parent,
       childIndex,
@@ -183,8 +187,8 @@ const isIdentity = ({ position, quaternion, scale }: Part) =>
 /** Computes a part's world matrix from its parent's, which is up to date. `isMoved`: the part itself moved. */
 function updateWorldMatrix(part: Part, isMoved: boolean): void {
   const { node, parent, matrixWorld } = part;
-  if (isMoved) part.isFixed = part.isMerged && isIdentity(part);
-  if (parent && part.isFixed) {
+  if (isMoved) part.isAtParent = part.isMerged && isIdentity(part);
+  if (parent && part.isAtParent) {
     matrixWorld.copy(parent.matrixWorld);
     return;
   }
@@ -193,8 +197,8 @@ function updateWorldMatrix(part: Part, isMoved: boolean): void {
   else matrixWorld.copy(node.matrix);
 }
 
-/** Frames without a change after which a part or a model counts as still. */
-export const STILL_FRAMES = 20;
+/** Frames without a change after which a part or a model counts as idle. */
+export const IDLE_FRAMES = 20;
 
 /**
  * Updates the world matrices of the parts that have changed. Returns false if the list of parts is out of date and has
@@ -223,7 +227,7 @@ export function updateParts(model: Model, frameNumber: number, checkAll: boolean
       checkAll ||
       !parent ||
       part.shownFrame !== lastCheckedFrame ||
-      frameNumber - part.movedFrame < STILL_FRAMES;
+      frameNumber - part.movedFrame < IDLE_FRAMES;
     const mayMove = shouldCheck && !part.isPinned;
     const isMoved = mayMove && recordTransform(part, lastTransforms, i * NUMBERS_PER_PART);
     if (isMoved) part.movedFrame = frameNumber;

@@ -23,7 +23,7 @@ export interface Rock {
   /** true if it gives more stone than others */
   isBig: boolean;
   /** index of its instance in the instanced mesh */
-  meshIndex: number;
+  instanceIndex: number;
   /** removed for good, see `clearGround` */
   isCleared?: true;
 }
@@ -36,7 +36,7 @@ export const ROCK_HP = 6;
 export const ROCK_RESPAWN = 240;
 
 /** Adds a rock if there is room for it. */
-function tryRock(random: () => number, x: number, z: number, size: number): void {
+function tryAddRock(random: () => number, x: number, z: number, size: number): void {
   if (inClearing(x, z, 1.8)) return;
   const isBlocked = keepClear().some(
     (area) => x > area.x0 - 1 && x < area.x1 + 1 && z > area.z0 - 1 && z < area.z1 + 1,
@@ -54,7 +54,7 @@ function tryRock(random: () => number, x: number, z: number, size: number): void
     timer: 0,
     shake: 0,
     isBig: size > 0.85,
-    meshIndex: rocks.length,
+    instanceIndex: rocks.length,
   });
 }
 
@@ -66,7 +66,7 @@ export function genRocks(random: () => number): void {
   for (let i = 0; i < 60 && rocks.length < 4; i++) {
     const x = -10 + 20 * random();
     const z = -10 + 20 * random();
-    tryRock(random, x, z, 0.55 + 0.25 * random());
+    tryAddRock(random, x, z, 0.55 + 0.25 * random());
   }
   for (let i = 0; i < 2000 && rocks.length < 95; i++) {
     const angle = 6.283 * random();
@@ -74,7 +74,7 @@ export function genRocks(random: () => number): void {
     const x = distance * Math.cos(angle);
     const z = distance * Math.sin(angle);
     const isStony = noise2(0.08 * x - 20, 0.08 * z + 4) >= 0.55;
-    if (isStony && !onBeach(x, z, 1)) tryRock(random, x, z, 0.55 + 0.55 * random());
+    if (isStony && !onBeach(x, z, 1)) tryAddRock(random, x, z, 0.55 + 0.55 * random());
   }
 }
 
@@ -86,7 +86,7 @@ const ROCK_COLORS = [0x8d8a83, 0x9c988f, 0x7c7a74];
 export function buildRocks(): void {
   rockInstances.rocks = makeInst(rockGeometry(), 0x8d8a83, rocks.length, true);
   rocks.forEach((rock, index) => {
-    rock.meshIndex = index;
+    rock.instanceIndex = index;
     setRockVisual(rock);
   });
   flushRocks();
@@ -102,7 +102,7 @@ export function setRockVisual(rock: Rock): void {
   const shakeOffset = rock.shake > 0 ? Math.sin(70 * rock.shake) * 0.06 : 0;
   setInst(
     rockInstances.rocks,
-    rock.meshIndex,
+    rock.instanceIndex,
     rock.x + shakeOffset,
     0.32 * size,
     rock.z,
@@ -110,7 +110,7 @@ export function setRockVisual(rock: Rock): void {
     0.7 * size,
     0.9 * size,
     rock.yaw,
-    ROCK_COLORS[rock.meshIndex % 3],
+    ROCK_COLORS[rock.instanceIndex % 3],
   );
   rockInstances.hasChanges = true;
 }

@@ -20,12 +20,12 @@ import {
 } from './land';
 import { spots } from './spots';
 
-let signs: Group[] = [];
+let saleSigns: Group[] = [];
 
 /** Puts up a sign in front of each piece of land that can be bought next. */
 export function buildSigns(): void {
-  for (const sign of signs) sign.removeFromParent();
-  signs = [];
+  for (const sign of saleSigns) sign.removeFromParent();
+  saleSigns = [];
   removeWhere(spots, (spot) => spot.id.startsWith('terreno:'));
   removeWhere(obstacles, (obstacle) => obstacle.sign !== undefined);
   for (const key of SALE) {
@@ -41,7 +41,7 @@ export function buildSigns(): void {
     // the sign faces the farm; signs east and west of the farm are half turned to the camera, so that they can be read
     sign.rotation.y = Math.atan2(sideX, sideZ || 1);
     scene.add(sign);
-    signs.push(sign);
+    saleSigns.push(sign);
     obstacles.push({ x, z, radius: 0.15, sign: key });
     spots.push({
       id: `terreno:${key}`,

@@ -18,18 +18,21 @@ const pierPoint = (distance: number, sideways: number) => ({
 
 /** The sea covers a sector around the farm. Angles are atan2(z, x), lengths are in metres. */
 export const SEA = {
-  /** angle of its middle, and the angle from there to each of its sides */
+  /** angle of its middle */
   centerAngle: Math.atan2(34, -44),
+  /** half its width, as an angle */
   half: 0.62,
   /** average distance from the origin to the waterline */
   coastRadius: 65,
   pierAngle: PIER_ANGLE,
-  /** distance from the origin to both ends of the pier, and half its width */
+  /** distance from the origin to the pier's end on land */
   pierStart: 60.5,
+  /** distance from the origin to the pier's end in the water */
   pierEnd: 70.5,
   pierHalfWidth: 1.15,
-  /** position of the boat, beside the end of the pier, and where a player stands to use it */
+  /** position and rotation of the boat, beside the end of the pier */
   boat: { ...pierPoint(68.3, 2.3), yaw: Math.atan2(PIER_DIRECTION.cos, PIER_DIRECTION.sin) },
+  /** where a player stands to use the boat */
   boatSpot: pierPoint(68.3, 0.2),
 };
 

@@ -2,12 +2,14 @@ import { MeshDepthMaterial } from 'three';
 import { once } from '../core/once';
 
 /**
- * The materials that draw shadows of instanced meshes, of instanced meshes with a colour for each instance, and of
- * batched meshes. By default, three.js uses one material for all, and switches its shader program many times in each
- * frame.
+ * The materials that draw shadows, one for each kind of mesh. By default, three.js uses one material for all, and
+ * switches its shader program many times in each frame.
  */
 export const shadowMaterials = once(() => ({
+  /** for instanced meshes with one colour */
   instanced: new MeshDepthMaterial(),
+  /** for instanced meshes with a colour for each instance */
   tintedInstances: new MeshDepthMaterial(),
+  /** for batched meshes */
   batched: new MeshDepthMaterial(),
 }));

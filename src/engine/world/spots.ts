@@ -17,7 +17,7 @@ export interface UsePoint {
 /**
  * A cylinder that the player can point at: its radius and height in metres, and its position if not that of the spot.
  */
-export type Body = readonly [radius: number, height: number, position?: Pos];
+export type SpotBody = readonly [radius: number, height: number, position?: Pos];
 
 /** A point in the world where the player can use something. */
 export interface Spot {
@@ -27,13 +27,14 @@ export interface Spot {
   z: number;
   /** radius in metres of the circle in which the player can point at the spot or use it */
   radius: number;
-  /** the text shown at the spot: its title, and a second line that says what the player can do */
+  /** title that is shown at the spot */
   label: string;
+  /** line below the title that says what the player can do */
   hint: string | (() => string);
   /** area that is used instead of the circle */
   rect?: Rect;
   /** the shape that the player can point at, if the spot's kind doesn't define it, such as the boat beside the pier */
-  body?: Body;
+  body?: SpotBody;
   /** only for sale signs: the direction away from the farm's fence */
   outDirection?: [dx: number, dz: number];
   /** "without near": the player has to point at the spot; standing near it isn't enough */

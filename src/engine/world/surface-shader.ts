@@ -7,11 +7,13 @@ interface SurfaceCode {
   uniforms: Record<string, IUniform>;
   /** declarations of the geometry's attributes */
   attributes: string;
-  /** declarations of the varyings, and the code of the vertex shader that sets them */
+  /** declarations of the varyings */
   varyings: string;
+  /** code of the vertex shader that sets the varyings */
   vertexCode: string;
-  /** functions for the fragment shader, and the line with which it sets `diffuseColor` */
+  /** functions for the fragment shader */
   functions: string;
+  /** code of the fragment shader that sets `diffuseColor` */
   colorCode: string;
 }
 

@@ -29,8 +29,9 @@ export interface Tree {
   shake: number;
   /** true if players can reach the tree; false on the hills around the world */
   reach: boolean;
-  /** index of its trunk, and of its first cone or crown, in the instanced meshes */
+  /** index of its trunk in the instanced mesh of all trunks */
   trunkIndex: number;
+  /** index of its first cone or crown in the instanced mesh of all cones or crowns */
   crownIndex: number;
   /** removed for good, see `clearGround` */
   isCleared?: true;
@@ -42,12 +43,13 @@ export const trees: Tree[] = [];
 export const TREE_HP = { pine: 5, oak: 6 };
 /** Number of blows that fell a full-grown tree. */
 export const treeHp = (isPine: boolean) => (isPine ? TREE_HP.pine : TREE_HP.oak);
-/** Seconds until a sapling grows where a tree was cut, and until it is a tree. */
+/** Seconds until a sapling grows where a tree was cut. */
 export const STUMP_TIME = 100;
+/** Seconds until a sapling is a full-grown tree. */
 export const SAPLING_TIME = 140;
 
 /** Adds a tree if there is room for it. The order of the random numbers decides where all trees stand. */
-function tryTree(random: () => number, x: number, z: number, size: number): void {
+function tryAddTree(random: () => number, x: number, z: number, size: number): void {
   if (inClearing(x, z, 1.6)) return;
   if (isNear(WELL, x, z, 3.2)) return;
   if (trees.some((tree) => isNear(tree, x, z, (tree.size + size) * 1.1))) return;
@@ -77,7 +79,7 @@ export function genTrees(random: () => number): void {
   for (let i = 0; i < 40 && trees.length < 9; i++) {
     const x = -10 + 20 * random();
     const z = -10 + 20 * random();
-    tryTree(random, x, z, 0.8 + 0.4 * random());
+    tryAddTree(random, x, z, 0.8 + 0.4 * random());
   }
   for (let i = 0; i < 1400 && trees.length < 330; i++) {
     const angle = 6.283 * random();
@@ -85,12 +87,12 @@ export function genTrees(random: () => number): void {
     const x = distance * Math.cos(angle);
     const z = distance * Math.sin(angle);
     const isWooded = noise2(0.06 * x + 3, 0.06 * z + 8) >= 0.42;
-    if (isWooded && !onBeach(x, z, 2)) tryTree(random, x, z, 0.9 + 0.7 * random());
+    if (isWooded && !onBeach(x, z, 2)) tryAddTree(random, x, z, 0.9 + 0.7 * random());
   }
   for (let i = 0; i < 260; i++) {
     const angle = 6.283 * random();
     const distance = 78 + 40 * random();
-    tryTree(random, distance * Math.cos(angle), distance * Math.sin(angle), 1 + 0.9 * random());
+    tryAddTree(random, distance * Math.cos(angle), distance * Math.sin(angle), 1 + 0.9 * random());
   }
   // keeps the view from the camera to the first bed clear
   for (const tree of trees) {
@@ -137,7 +139,7 @@ export function buildTrees(): void {
 }
 
 /** 1 if crowns near the camera are shaded as round clumps of leaves, which costs the GPU some work; otherwise 0. */
-export const fineCrowns = { value: 1 };
+export const crownDetail = { value: 1 };
 
 const CLUMPS_SHADER = `
 uniform float fineCrowns;
@@ -174,7 +176,7 @@ if (fineCrowns > 0.0) {
 function shadeCrowns(material: MeshStandardMaterial) {
   material.onBeforeCompile = (shader) => {
     revealPlayersBehindLeaves(shader);
-    shader.uniforms.fineCrowns = fineCrowns;
+    shader.uniforms.fineCrowns = crownDetail;
     const varyings = 'varying vec3 vLeaf;\nvarying float vTurned;\n';
     const vertexCode = patchShader(
       shader.vertexShader,

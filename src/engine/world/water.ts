@@ -23,8 +23,9 @@ const clockUniform = { value: 0 };
 
 /** Height of calm water, in metres. */
 const WATER_LEVEL = -0.18;
-/** Size of the grid that forms the water: columns from side to side, and rows from the shore to the horizon. */
+/** Number of columns in the grid of points that forms the water, from side to side. */
 const COLUMNS = 45;
+/** Number of rows in that grid, from the shore to the horizon. */
 const ROWS = 19;
 
 /**

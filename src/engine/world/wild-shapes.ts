@@ -37,12 +37,12 @@ type FaceBrightness = (vertex: Vector3, faceIndex: number) => number | readonly 
 
 /**
  * Sets the vertex colours from the brightness of each face. `brightnessOf` gets the middle of the face, or with
- * `perCorner` each of its corners, and the index of the face.
+ * `isPerCorner` each of its corners, and the index of the face.
  */
 function paintFaces(
   geometry: BufferGeometry,
   brightnessOf: FaceBrightness,
-  perCorner = false,
+  isPerCorner = false,
 ): BufferGeometry {
   const separateFaces = geometry.index ? geometry.toNonIndexed() : geometry;
   const position = separateFaces.attributes.position as BufferAttribute;
@@ -55,7 +55,7 @@ function paintFaces(
     middle.divideScalar(3);
     for (const corner of [0, 1, 2]) {
       const color = brightnessOf(
-        perCorner ? currentVertex.fromBufferAttribute(position, i + corner) : middle,
+        isPerCorner ? currentVertex.fromBufferAttribute(position, i + corner) : middle,
         i / 3,
       );
       const [red = 1, green = red, blue = red] = typeof color === 'number' ? [color] : color;

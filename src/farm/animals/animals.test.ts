@@ -11,7 +11,7 @@ import { toast } from '../page';
 import { player } from '../player';
 import { addAnimal, animals, removeAnimal } from './animals';
 import { collectAnimal, useAnimal } from './collecting';
-import { animalsSection, housing, waitingAnimals, waitingSection } from './homes';
+import { animalsSection, housing, waitingAnimals, waitingAnimalsSection } from './homes';
 import { updateAnimals } from './walking';
 
 const messages: string[] = [];
@@ -30,7 +30,7 @@ beforeEach(() => {
 const listKinds = () => animals.map((a) => a.type).join();
 
 test('bought animals wait until a building for their kind has room', () => {
-  waitingSection.load(undefined, { isNew: true, savedData: {} });
+  waitingAnimalsSection.load(undefined, { isNew: true, savedData: {} });
   expect([waitingAnimals.galinha, animals.length]).toEqual([2, 0]);
   const henhouse = addBuilding('galinheiro', 0, 0);
   expect([waitingAnimals.galinha, listKinds()]).toEqual([0, 'galinha,galinha']);

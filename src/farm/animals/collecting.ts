@@ -16,8 +16,8 @@ import { type Animal, animals, homeOf } from './animals';
 import { animalOf } from './kinds';
 
 /** Returns all animals of one kind in one building. */
-const animalsOfKind = (homeId: number, type: string) =>
-  animals.filter((animal) => animal.home === homeId && animal.type === type);
+const animalsOfKind = (homeId: number, kind: string) =>
+  animals.filter((animal) => animal.home === homeId && animal.type === kind);
 
 /**
  * Lets a visitor collect an animal's product for the farm's owner. `key` is "building id:kind:index", with the index in
@@ -25,8 +25,8 @@ const animalsOfKind = (homeId: number, type: string) =>
  */
 const collectingHelp = defineHelp('coletar', {
   apply: (key, giveToOwner) => {
-    const [homeId, type = '', index] = key.split(':');
-    const candidates = animalsOfKind(Number(homeId), type);
+    const [homeId, kind = '', index] = key.split(':');
+    const candidates = animalsOfKind(Number(homeId), kind);
     const chosen = candidates[Number(index)];
     const animal = chosen?.ready ? chosen : candidates.find(({ ready: hasProduct }) => hasProduct);
     if (!animal) return 0;

@@ -64,7 +64,7 @@ const animalSchema = v.tuple([text(20), integer(), coordinate, coordinate, orDef
  * Indices of saved animals that couldn't be read. The breeding module saves more about each animal in a list of its
  * own, and skips the same indices there.
  */
-export const unreadableIndices = new Set<number>();
+export const unreadableAnimalIndices = new Set<number>();
 
 export const animalsSection = section({
   read: lenientList(orDefault(v.nullable(animalSchema), null), MAX_ANIMALS),
@@ -80,10 +80,10 @@ export const animalsSection = section({
     for (const animal of [...animals]) removeAnimal(animal);
   },
   load: (saved = []) => {
-    unreadableIndices.clear();
+    unreadableAnimalIndices.clear();
     for (const [i, row] of saved.entries()) {
       if (!row) {
-        unreadableIndices.add(i);
+        unreadableAnimalIndices.add(i);
         continue;
       }
       const [type, homeId, x, z, hasProduct] = row;
@@ -99,7 +99,7 @@ export const animalsSection = section({
   },
 });
 
-export const waitingSection = section({
+export const waitingAnimalsSection = section({
   read: counts,
   write: () => ({ ...waitingAnimals }),
   // emptied before the buildings load, or waiting animals would take the places of those that live there

@@ -34,8 +34,8 @@ export const updateAnimals = hook((dt: number): void => {
   }
 });
 
-/** Returns the radius of an animal's body for collisions with its yard, in metres. */
-const bodyRadius = (hasFourLegs?: boolean) => (hasFourLegs ? 0.42 : 0.2);
+/** Returns how far an animal's centre stays from the obstacles in its yard, in metres. */
+const obstacleMargin = (hasFourLegs?: boolean) => (hasFourLegs ? 0.42 : 0.2);
 
 /** Moves an animal one step towards its goal. Returns false if it stands still. */
 function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: number): boolean {
@@ -57,7 +57,7 @@ function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: num
   pos.z += (dz / distance) * step;
   animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(5, dt));
   if (!pen) return true;
-  keepInYard(pos, bodyRadius(def.hasFourLegs), pen);
+  keepInYard(pos, obstacleMargin(def.hasFourLegs), pen);
   // walls and other animals may have pushed it back since its last step
   animal.stuckTime = animal.distanceLeft - distance < 0.3 * step ? animal.stuckTime + dt : 0;
   animal.distanceLeft = distance;
@@ -93,8 +93,8 @@ function pushApart(animal: Animal, { radius, hasFourLegs }: AnimalDef, pen: Buil
     animal.pos.z += (dz / distance) * step;
     other.pos.x -= (dx / distance) * step;
     other.pos.z -= (dz / distance) * step;
-    keepInYard(animal.pos, bodyRadius(hasFourLegs), pen);
-    keepInYard(other.pos, bodyRadius(hasFourLegs), pen);
+    keepInYard(animal.pos, obstacleMargin(hasFourLegs), pen);
+    keepInYard(other.pos, obstacleMargin(hasFourLegs), pen);
   }
 }
 
@@ -106,18 +106,18 @@ const OBSTACLE_EXTENSION = 9;
 const extendedObstacle = { x0: 0, x1: 0, z0: 0, z1: 0 };
 
 /** Keeps an animal inside its yard, and out of the trough and the hut. */
-function keepInYard(pos: Pos, radius: number, { yard }: Building) {
+function keepInYard(pos: Pos, margin: number, { yard }: Building) {
   if (!yard) return;
   for (const obstacle of yard.obstacles) {
     extendedObstacle.x0 =
-      obstacle.x0 - radius <= yard.x0 ? yard.x0 - OBSTACLE_EXTENSION : obstacle.x0;
+      obstacle.x0 - margin <= yard.x0 ? yard.x0 - OBSTACLE_EXTENSION : obstacle.x0;
     extendedObstacle.x1 =
-      obstacle.x1 + radius >= yard.x1 ? yard.x1 + OBSTACLE_EXTENSION : obstacle.x1;
+      obstacle.x1 + margin >= yard.x1 ? yard.x1 + OBSTACLE_EXTENSION : obstacle.x1;
     extendedObstacle.z0 =
-      obstacle.z0 - radius <= yard.z0 ? yard.z0 - OBSTACLE_EXTENSION : obstacle.z0;
+      obstacle.z0 - margin <= yard.z0 ? yard.z0 - OBSTACLE_EXTENSION : obstacle.z0;
     extendedObstacle.z1 =
-      obstacle.z1 + radius >= yard.z1 ? yard.z1 + OBSTACLE_EXTENSION : obstacle.z1;
-    pushRect(pos, radius, extendedObstacle);
+      obstacle.z1 + margin >= yard.z1 ? yard.z1 + OBSTACLE_EXTENSION : obstacle.z1;
+    pushRect(pos, margin, extendedObstacle);
   }
   pos.x = clamp(pos.x, yard.x0, yard.x1);
   pos.z = clamp(pos.z, yard.z0, yard.z1);

@@ -11,7 +11,7 @@ import { spotOf, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { bag, have, newBag } from '../bag';
 import { clearTiles, createTilledBed, tiles } from '../beds';
-import { type Building, buildingIds, buildings, paths, sites } from '../buildings';
+import { type Building, buildingIdCounter, buildings, paths, sites } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { coopSend, runGuestRequest } from '../deed';
 import { updateGrid } from '../nav/grid';
@@ -177,7 +177,7 @@ test('a moved building keeps its id and its feed, and leaves no spots or collide
   expect(buildings).toEqual([moved]);
   clearBuildings();
   expect([spots.length, buildObs.length]).toEqual(countsBefore);
-  expect(buildingIds.nextId).toBeGreaterThan(henhouse.id);
+  expect(buildingIdCounter.nextId).toBeGreaterThan(henhouse.id);
 });
 
 test('the host refuses guests what is not on offer, and what the farm cannot pay', () => {

@@ -64,7 +64,7 @@ export interface Builders {
 const needsScaffold = ({ width, depth }: AnimatedWork) => Math.max(width, depth) >= 3.5;
 
 /** Returns the builders' positions relative to the building's centre, and the directions that they face. */
-function builderPlaces(work: AnimatedWork): [x: number, y: number, z: number, yaw: number][] {
+function builderPositions(work: AnimatedWork): [x: number, y: number, z: number, yaw: number][] {
   const edgeX = work.width / 2 + 0.45;
   const edgeZ = work.depth / 2 + 0.45;
   if (needsScaffold(work)) {
@@ -86,7 +86,7 @@ function makeBuilders(work: AnimatedWork): Builders {
   root.position.set(work.x, 0, work.z);
   root.rotation.y = (work.rot * Math.PI) / 2;
   if (needsScaffold(work) && !work.hasScaffold) root.add(buildScaffold(work.width, work.depth));
-  const crew = builderPlaces(work).map(([x, y, z, yaw], i): Builder => {
+  const crew = builderPositions(work).map(([x, y, z, yaw], i): Builder => {
     const rig = buildWorker(SHIRTS[(i + 2) % SHIRTS.length] ?? SHIRTS[0]);
     rig.root.position.set(x, y, z);
     rig.root.rotation.y = yaw;

@@ -5,7 +5,7 @@ import { type Building, buildings } from '../buildings';
 import { SHARED_PARTS, sharedPart } from '../shared';
 import { type BuildingOptions, FIELDS_KEPT_ON_MOVE } from './building';
 
-/** Schema of a field, with a `write` function if its value is saved in another form. */
+/** Schema of a building's field, with a `write` function if its value is saved in another form. */
 type FieldFormat<T> =
   v.GenericSchema<unknown, T> | { read: v.GenericSchema<unknown, T>; write: (value: T) => unknown };
 

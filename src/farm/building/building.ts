@@ -8,7 +8,7 @@ import { buildObs } from '../../engine/world/colliders';
 import { coverMeadow } from '../../engine/world/greenery';
 import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
-import { type Building, buildingIds, buildings, reserveId } from '../buildings';
+import { type Building, buildingIdCounter, buildings, reserveId } from '../buildings';
 import { BUILDS, footprint, limitToLand, PLACEMENT_SCHEMAS } from '../catalogue';
 import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { setUpPen } from './pen';
@@ -143,12 +143,12 @@ export const buildingRow = (building: Building) => [
 
 export const nextIdSection = section({
   read: integer(1),
-  write: () => buildingIds.nextId,
+  write: () => buildingIdCounter.nextId,
   clear: () => {
-    buildingIds.nextId = 1;
+    buildingIdCounter.nextId = 1;
   },
   load: (saved = 1) => {
-    buildingIds.nextId = Math.max(buildingIds.nextId, saved);
+    buildingIdCounter.nextId = Math.max(buildingIdCounter.nextId, saved);
   },
 });
 GUEST_RELOAD_TRIGGERS.buildings = () =>

@@ -26,7 +26,7 @@ declare module '../buildings' {
   }
 }
 
-/** Radius in metres within which a scarecrow keeps haunts away. */
+/** Radius in metres within which a scarecrow keeps haunts (creatures that attack at night) away. */
 const SCARE_R = 6;
 
 /** True if a scarecrow keeps haunts away from this point. */

@@ -20,7 +20,7 @@ export const lampLight = { brightness: 0 };
 BUILDS.luminaria.setup = (building: Building) => {
   building.lamp = buildLamp();
   building.obs.push(rectL2W(building, { x0: -0.15, x1: 0.15, z0: -0.15, z1: 0.15 }));
-  shine(building, lampLight.brightness);
+  setLampBrightness(building, lampLight.brightness);
   return building.lamp.group;
 };
 
@@ -39,7 +39,7 @@ const setOpacity = (
 export const flickerFactor = (id: number): number =>
   1 + 0.025 * Math.sin(3.1 * game.time + 1.7 * id) + 0.015 * Math.sin(7.3 * game.time + id);
 
-function shine({ id, lamp }: Building, brightness: number) {
+function setLampBrightness({ id, lamp }: Building, brightness: number) {
   if (!lamp) return;
   lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(BULB_LEVELS * brightness)) / BULB_LEVELS;
   repaint(lamp.group, lamp.bulb);
@@ -50,5 +50,5 @@ function shine({ id, lamp }: Building, brightness: number) {
 updateLamps.answer((brightness) => {
   if (brightness === lampLight.brightness && brightness === 0) return;
   lampLight.brightness = brightness;
-  for (const building of buildings) shine(building, brightness);
+  for (const building of buildings) setLampBrightness(building, brightness);
 });

@@ -136,7 +136,7 @@ function whyOverLimit(type: string): string | null {
   return `Limite de ${maxCount} atingido${hint && `. ${hint}`}`;
 }
 
-// --- finding a spot ---
+// --- finding a free spot ---
 
 /** Returns the spacing of the grid on which a type is placed, in metres. */
 const gridStep = (type: string) => {
@@ -245,7 +245,7 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
     const { x, z, rot } = spot;
     if (isOnDailyRoute(groundOf(spot))) return SPOT_PENALTIES.onDailyRoute;
     if (def.findSearchStart) return 0; // for such a type, only the position matters, not the surroundings
-    // turning a building that then covers the same ground only helps if it keeps the way to its front open
+    // a building that covers the same ground after a turn is turned only to keep the way to its front open
     if (rot === 2 || (rot && distinctRotationCount === 1)) return SPOT_PENALTIES.facesAway;
     if (isHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
     if (rot) return SPOT_PENALTIES.facesAside; // the front doesn't face the camera

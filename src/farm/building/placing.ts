@@ -11,7 +11,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { owned, SALE } from '../../engine/world/land';
 import { have, take } from '../bag';
 import { tileIJ } from '../beds';
-import { buildingIds } from '../buildings';
+import { buildingIdCounter } from '../buildings';
 import {
   BUILDS,
   buildLocked,
@@ -23,7 +23,7 @@ import {
 } from '../catalogue';
 import { deed, keyText } from '../deed';
 import { spend } from '../money';
-import { toast, tutorialOn } from '../page';
+import { isTutorialOn, toast } from '../page';
 import { distanceToPlayer, player } from '../player';
 import { addBuilding } from './building';
 import { addPath } from './path';
@@ -98,7 +98,7 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
     placing.fixedPosition = { x: freeSpot.x, z: freeSpot.z };
     const distance = distanceToPlayer(freeSpot);
     // the tutorial has its own marks that lead new players
-    if (distance > 9 && !def.isInstant && !tutorialOn()) {
+    if (distance > 9 && !def.isInstant && !isTutorialOn()) {
       placing.isWayShown = true;
       showWay(placing.fixedPosition, def.name);
       toast(`Achei um lugar livre a ${Math.round(distance)} m: siga a luz ou arraste para outro.`);
@@ -251,9 +251,9 @@ export function confirmPlacing(): void {
     return;
   }
   placing.lastPathPosition = `${x},${z}`;
-  const { nextId: nextIdBefore } = buildingIds;
+  const { nextId: nextIdBefore } = buildingIdCounter;
   const wasSentToHost = placeAt({ t: type, x, z, r: rot });
-  const wasPlaced = buildingIds.nextId > nextIdBefore; // a new building or site has taken an id
+  const wasPlaced = buildingIdCounter.nextId > nextIdBefore; // a new building or site has taken an id
   if ((wasSentToHost || wasPlaced) && !canRepeat) cancelPlacing();
   else updatePlacing(placingSpot());
 }

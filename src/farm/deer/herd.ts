@@ -32,7 +32,7 @@ const BODY_RADIUS = 0.55;
 /** Minimum distance between the player and a new deer, in metres. */
 const SPAWN_DISTANCE = 28;
 /** Seconds between two checks whether a deer gets closer to its target. */
-const CHECK_INTERVAL = 1.2;
+const PROGRESS_CHECK_INTERVAL = 1.2;
 
 /** Moves this device's deer. Replaces dead ones, and those on land that the player has just bought. */
 export function updateDeer(dt: number): void {
@@ -135,7 +135,7 @@ function stepTo(animal: Deer, target: Pos, speed: number, dt: number) {
   pos.z += (dz / distance) * step;
   animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
   animal.timeSinceCheck += dt;
-  if (animal.timeSinceCheck < CHECK_INTERVAL) return;
+  if (animal.timeSinceCheck < PROGRESS_CHECK_INTERVAL) return;
   animal.timeSinceCheck = 0;
   if (animal.lastDistance - distance < 0.3 && animal.flee <= 0) halt(animal);
   animal.lastDistance = distance;

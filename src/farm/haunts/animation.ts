@@ -14,7 +14,7 @@ import { swordTarget } from './sword';
 
 declare module './haunt' {
   interface Slime {
-    /** number of the haunt's last step, counted by the walking animation */
+    /** number of the last step of the haunt (night creature), counted by the walking animation */
     lastStepNumber?: number;
     /** true if the haunt was drawing back for a blow in the last frame */
     wasWindingUp?: boolean;
@@ -25,7 +25,7 @@ declare module './haunt' {
   }
 }
 
-/** Updates the models and sounds of all haunts. Runs on guests' devices, too. */
+/** Updates the models and sounds of all haunts (night creatures). Runs on guests' devices, too. */
 export function showHaunts(dt: number): void {
   let hasBuiltModel = false;
   for (const haunt of slimes) {

@@ -26,7 +26,7 @@ import { updateQueen } from './queen';
 import { spawnHaunts } from './spawning';
 import { coopHurt, coopNearest, coopSlimes } from './target-player';
 
-/** Lets a haunt attack the fence between it and a point, if no opening leads to the point. */
+/** Lets a haunt (night creature) attack the fence between it and a point, if no opening leads to the point. */
 export const fenceBeast = hook((_haunt: Slime, _dt: number, _x: number, _z: number): void => {});
 /** If a pen's fence separates a haunt from (x, z), returns the next point on the way through the pen's entrance. */
 export const penNav = hook((_haunt: Slime, _x: number, _z: number): Pos | null => null);
@@ -50,7 +50,7 @@ const PATH_SEARCH_DELAY = 2;
 /** Seconds without progress after which a haunt gives up its goal. */
 const GIVE_UP_TIME = 3.5;
 
-/** Simulates all haunts. A guest's device receives them from the host instead. */
+/** Simulates all haunts (night creatures). A guest's device receives them from the host instead. */
 export const updateSlimes = hook((dt: number): void => {
   if (netMode() === 'guest') {
     coopSlimes(dt);
@@ -272,7 +272,7 @@ function checkProgress(haunt: Slime, isChasing: boolean, dt: number) {
   }
   const previousStuckTime = haunt.stuckTime;
   haunt.stuckTime += dt;
-  // a haunt that only goes back and forth touches no obstacle, so `detour` has counted no failed attempts
+  // makes the haunt search for a path: if it only goes back and forth, `detour` counts no failed attempts
   if (previousStuckTime < PATH_SEARCH_DELAY && haunt.stuckTime >= PATH_SEARCH_DELAY)
     haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
   if (!haunt.goal || isChasing || haunt.stuckTime <= GIVE_UP_TIME) return;

@@ -18,7 +18,7 @@ declare module '../animals/animals' {
   interface Animal {
     /** health that the animal has left; full if absent */
     hp?: number;
-    /** `game.time` when the player was last warned that haunts attack the animal */
+    /** `game.time` when the player was last warned that haunts (night creatures) attack the animal */
     lastWarningTime?: number;
   }
 }

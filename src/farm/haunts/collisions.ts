@@ -7,7 +7,7 @@ import { inside, player } from '../player';
 import { pushOutOfHaunts } from '../walking';
 import { isAlive, type Slime, slimes } from './haunt';
 
-/** Radius of the player's body for collisions with haunts, in metres. */
+/** Radius of the player's body for collisions with haunts (night creatures), in metres. */
 const PLAYER_RADIUS = 0.38;
 
 /** Returns the radius of a haunt's body for collisions with players and other haunts, in metres. */
@@ -15,13 +15,13 @@ export const beastR = ({ def }: Slime) => (def.isGhost ? 0.4 : 0.45) * def.scale
 /** Maximum radius of a haunt that follows a path, in metres. Paths are planned for the width of a person. */
 const MAX_PATH_RADIUS = 0.32;
 /** Returns the radius of a haunt's body for collisions with obstacles, in metres. */
-const obstacleRadius = ({ def, path }: Slime) =>
+const bodyRadiusForObstacles = ({ def, path }: Slime) =>
   path?.nav ? Math.min(MAX_PATH_RADIUS, 0.5 * def.scale) : 0.5 * def.scale;
 
 /** Pushes a haunt out of walls, fences and closed gates. */
 export function pushOutOfObstacles(haunt: Slime): void {
-  resolveObstacles(haunt.pos, obstacleRadius(haunt));
-  fenceSolid(haunt.pos, obstacleRadius(haunt));
+  resolveObstacles(haunt.pos, bodyRadiusForObstacles(haunt));
+  fenceSolid(haunt.pos, bodyRadiusForObstacles(haunt));
   clampWorld(haunt.pos);
 }
 

@@ -4,7 +4,7 @@ import { type Tile, tiles } from '../beds';
 import { protectedByScarecrow } from '../building/fixtures';
 import type { Slime, SlimeGoal } from './haunt';
 
-/** Distance at which haunts notice plants and animals, in metres. */
+/** Distance at which haunts (night creatures) notice plants and animals, in metres. */
 const SIGHT_DISTANCE = 40;
 
 /** True if a scarecrow keeps haunts away from the bed. */

@@ -38,7 +38,7 @@ beforeEach(() => {
     faint.replace(() => void messages.push('desmaiou')),
   ];
   // all of tonight's haunts have already come, so no others appear
-  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, nightSpawned: 99 });
+  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, hauntsSpawned: 99 });
   set(player, { hp: 100, invulnerableTime: 0, yaw: 0, act: null });
   player.pos.set(0, 0, 0);
   player.knockback.set(0, 0, 0);

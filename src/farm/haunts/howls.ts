@@ -6,7 +6,7 @@ import { outputAt } from '../spatial-sound';
 import { beastVoice } from './defeat';
 import { isAlive, slimes } from './haunt';
 
-/** Minimum distance in metres from which a haunt howls. Players hear the usual sounds of nearer haunts. */
+/** Minimum distance in metres from which a haunt (night creature) howls. Nearer ones make their usual sounds. */
 const MIN_HOWL_DISTANCE = 28;
 /** Maximum distance at which a howl can be heard, in metres. */
 const MAX_HOWL_DISTANCE = 60;

@@ -54,7 +54,7 @@ beforeEach(() => {
       stats.xp = (stats.xp ?? 0) + xp;
     }),
   ];
-  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN - 1, nightSpawned: 0 });
+  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN - 1, hauntsSpawned: 0 });
 });
 afterEach(() => {
   randomSource.next = Math.random;
@@ -157,7 +157,7 @@ test('a sleeping player loses one plant for each haunt that would have come, but
 
 test('the saved game counts the haunts defeated tonight, and ignores the werewolf and its wisps', () => {
   for (let i = 0; i < 3; i++) {
-    game.spawnDelay = 0;
+    game.hauntDelay = 0;
     spawnHaunts(0);
   }
   for (const haunt of slimes.slice(0, 2)) slimeDefeated(haunt);

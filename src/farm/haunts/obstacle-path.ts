@@ -4,12 +4,13 @@ import { set } from '../../engine/core/set';
 import { navPlan, type Walker } from '../nav/walk';
 import type { Slime } from './haunt';
 
-/** A path around an obstacle, for a haunt whose detours have failed. */
+/** A path around an obstacle, for a haunt (night creature) whose detours have failed. */
 interface HauntPath extends Walker {
   /** true if the path leads to a player */
   leadsToPlayer: boolean;
-  /** position of the haunt's goal when the path was searched */
+  /** x of the haunt's goal when the path was searched */
   goalX: number;
+  /** z of that goal */
   goalZ: number;
   /** shortest distance to the path's next point so far, in metres */
   shortestDistance: number;

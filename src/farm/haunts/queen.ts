@@ -7,7 +7,7 @@ import { showNews } from '../news';
 import { clearHaunts, queenNight } from '../night';
 import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from './haunt';
 
-/** State of the queen of the haunts, a werewolf that comes at full moon. */
+/** State of the queen of the haunts (night creatures), a werewolf that comes at full moon. */
 export const queen = {
   /** true if the queen is still to come tonight */
   pending: false,
@@ -19,13 +19,13 @@ export const queen = {
 
 /** Seconds from nightfall until the queen appears. */
 const QUEEN_DELAY = 8;
-/** Seconds between two howls with which the queen calls wisps. */
+/** Seconds between two howls with which the queen calls wisps, which are small haunts (night creatures). */
 const CALL_INTERVAL = 9;
 
 /** Returns the number of wisps at which the queen stops calling more. */
 export const forcaMinis = hook((): number => 6);
 
-/** Returns how many haunts the queen counts as before she appears; 0 if she is here or doesn't come tonight. */
+/** Returns how many ordinary haunts the queen counts as until she appears; 0 afterwards, and on nights without her. */
 export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 
 /** Returns the queen while she is alive, otherwise null. */

@@ -13,12 +13,12 @@ import { queenAhead } from './queen';
 
 declare module './haunt' {
   interface Slime {
-    /** true for haunts that count towards `nightCap`; the queen, her wisps and the mule don't */
+    /** true for haunts that count towards `nightCap`; the queen, her wisps and the headless mule don't */
     countsTowardsNightCap?: true;
   }
 }
 
-/** Returns how many haunts come out of the woods tonight. */
+/** Returns how many haunts (night creatures) come out of the woods tonight. */
 export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.day, 12)));
 
 /**
@@ -27,7 +27,7 @@ export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.d
  */
 export const slimesAhead = hook((): number => {
   if (calmMode()) return 0;
-  let count = Math.max(0, nightCap() - game.nightSpawned) + queenAhead();
+  let count = Math.max(0, nightCap() - game.hauntsSpawned) + queenAhead();
   for (const haunt of slimes) if (isAlive(haunt)) count += haunt.def.threatValue ?? 1;
   return count;
 });
@@ -37,13 +37,13 @@ export const isFarmThreatened = () => isNight() && slimesAhead() > 0;
 
 /** Adds the night's next haunt when its time has come. */
 export function spawnHaunts(dt: number): void {
-  game.spawnDelay -= dt;
-  if (game.spawnDelay > 0 || game.nightSpawned >= nightCap()) return;
+  game.hauntDelay -= dt;
+  if (game.hauntDelay > 0 || game.hauntsSpawned >= nightCap()) return;
   spawnSlime();
   const haunt = slimes.at(-1);
   if (haunt) haunt.countsTowardsNightCap = true;
-  game.nightSpawned++;
-  game.spawnDelay = randomBetween(3, 6);
+  game.hauntsSpawned++;
+  game.hauntDelay = randomBetween(3, 6);
 }
 
 /** Saves how many of tonight's haunts were defeated, so that they don't come again if the farm is loaded tonight. */
@@ -52,11 +52,11 @@ export const nightSection = section({
   write: () =>
     Math.max(
       0,
-      game.nightSpawned -
+      game.hauntsSpawned -
         slimes.filter((haunt) => haunt.countsTowardsNightCap && isAlive(haunt)).length,
     ),
-  load: (goneCount = 0) => {
-    game.nightSpawned = goneCount;
+  load: (defeatedCount = 0) => {
+    game.hauntsSpawned = defeatedCount;
   },
 });
 

@@ -28,7 +28,7 @@ declare module '../player' {
   }
 }
 
-/** Returns the haunt at which the sword is aimed; null if there is none. */
+/** Returns the haunt (night creature) at which the sword is aimed; null if there is none. */
 export const swordTarget = hook((): Slime | null => null);
 
 /** Aims the next stroke at the haunt that the player has clicked, even if others are nearer. */
@@ -91,19 +91,21 @@ function isInReach(
   return (Math.sin(yaw) * (x - pos.x) + Math.cos(yaw) * (z - pos.z)) / distance >= 0.2;
 }
 
-/** Returns the distance at which every kind of stroke reaches a haunt, in metres. */
-const hauntReach = (haunt: Slime) => 2.2 + 0.5 * haunt.def.scale;
-/** Distance at which every kind of stroke reaches a deer, in metres. */
-const DEER_REACH = 2.9;
+/** Returns the distance at which every kind of sword stroke reaches a haunt, in metres. */
+const swordReachTo = (haunt: Slime) => 2.2 + 0.5 * haunt.def.scale;
+/** Distance at which every kind of sword stroke reaches a deer, in metres. */
+const SWORD_REACH_TO_DEER = 2.9;
 
 const canHit = (haunt: Slime, stroke: Stroke) =>
   isAlive(haunt) &&
-  isInReach(haunt.pos, hauntReach(haunt) + stroke.extraReach, 0.6 * haunt.def.scale, stroke);
+  isInReach(haunt.pos, swordReachTo(haunt) + stroke.extraReach, 0.6 * haunt.def.scale, stroke);
 
 /** True if a stroke would now hit the haunt at which the sword is aimed. If there is none, any haunt or deer counts. */
 export function wouldStrokeHit(): boolean {
   const target = swordTarget();
-  return target ? distanceToPlayer(target.pos) < hauntReach(target) : !!foeNear(DEER_REACH);
+  return target
+    ? distanceToPlayer(target.pos) < swordReachTo(target)
+    : !!foeNear(SWORD_REACH_TO_DEER);
 }
 
 /** Returns the haunts that a stroke hits: all in reach for a spin, otherwise one, preferably `target`. */
@@ -147,7 +149,7 @@ export function swordDeer(comboStep: number, isSpin: boolean, hasHitHaunt: boole
   if (hasHitHaunt && !isSpin) return false;
   const inReach = deer.filter(
     (animal) =>
-      !animal.isDead && isInReach(animal.pos, DEER_REACH + stroke.extraReach, 0.8, stroke),
+      !animal.isDead && isInReach(animal.pos, SWORD_REACH_TO_DEER + stroke.extraReach, 0.8, stroke),
   );
   const targets: Deer[] = isSpin ? inReach : inReach.slice(0, 1);
   for (const animal of targets) hitDeer(animal, Math.round(swordDmg() * stroke.damageFactor));

@@ -2,7 +2,7 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { farmPos, inside } from '../player';
 
-/** The player whom a haunt attacks. */
+/** The player whom a haunt (night creature) attacks. */
 export interface TargetPlayer extends Pos {
   /** distance from the haunt in metres; 99 if no player is outdoors */
   distance: number;
@@ -10,7 +10,7 @@ export interface TargetPlayer extends Pos {
   playerId: string | null;
 }
 
-/** The object that `coopNearest` returns. */
+/** The nearest player. `coopNearest` reuses this object, so that frames allocate no memory. */
 const targetPlayer: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 /**

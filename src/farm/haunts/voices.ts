@@ -10,7 +10,7 @@ declare module '../../engine/sound/sfx' {
     creak(out?: SoundOutput): void;
     crackle(out?: SoundOutput): void;
     growl(out?: SoundOutput): void;
-    /** a haunt disappears */
+    /** a haunt (night creature) disappears */
     poof(out?: SoundOutput): void;
     /** a light step on straw */
     straw(out?: SoundOutput): void;
@@ -25,7 +25,7 @@ declare module '../../engine/sound/sfx' {
   }
 }
 
-/** The sounds that can be played without any argument except the output. */
+/** Key of a sound that haunts can make as their voice: one that needs no argument except the output. */
 export type Voice = {
   [K in keyof Sfx]: Sfx[K] extends (out?: AudioNode | null) => void ? K : never;
 }[keyof Sfx];

@@ -215,14 +215,14 @@ function beginConstruction(site: Site, seconds: number) {
   removeDeliverySpot(site);
 }
 
-houseWalls.wrap((inner) => () => {
+houseWalls.wrap((usualWalls) => () => {
   const site = reformaSite();
-  if (!site) return inner();
+  if (!site) return usualWalls();
   const isCollecting = site.secondsBuilt === undefined;
   const hasMaterials = isCollecting && canDeliver(site);
   // without materials to deliver, a player in front of the door goes in
   const use = () =>
-    !hasMaterials && usoNaMarca('casa') ? inner().use() : useSpot(`obra:${site.id}`);
+    !hasMaterials && usoNaMarca('casa') ? usualWalls().use() : useSpot(`obra:${site.id}`);
   return isCollecting
     ? {
         subtitle: 'Clique para entregar o material da reforma',
@@ -240,12 +240,12 @@ houseWalls.wrap((inner) => () => {
 
 // --- the work ---
 
-/** The renovation, as `animateBuilders` needs it to animate the builders on the scaffold; null while nobody works. */
-let crewWork: Parameters<typeof animateBuilders>[0] | null = null;
+/** What `animateBuilders` needs to animate the builders of the renovation; null while nobody works. */
+let renovationWork: Parameters<typeof animateBuilders>[0] | null = null;
 
 function removeRenovationBuilders(_site?: Site) {
-  if (crewWork) removeBuilders(crewWork);
-  crewWork = null;
+  if (renovationWork) removeBuilders(renovationWork);
+  renovationWork = null;
 }
 
 /** Continues the renovation: the builders move, and the pile of materials shrinks. */
@@ -255,7 +255,7 @@ export function updateReforma(dt: number): void {
   site.secondsBuilt += dt;
   const { x, z, rot } = site;
   const { width, depth } = BUILDS.reforma as HouseLevelDef;
-  crewWork ??= {
+  renovationWork ??= {
     x,
     z,
     rot,
@@ -265,7 +265,7 @@ export function updateReforma(dt: number): void {
     pilePosition: pilePosition(),
     hasScaffold: true,
   };
-  animateBuilders(crewWork, dt);
+  animateBuilders(renovationWork, dt);
   site.model?.pile.scale.setScalar(lerp(1, 0.25, renovationProgress(site)));
   // the host tells its guests when the house is finished
   if (site.secondsBuilt >= renovationTime() && netMode() !== 'guest') doneReforma(site);

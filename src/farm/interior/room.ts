@@ -138,7 +138,7 @@ export function furnishHouse(): void {
   }
 }
 
-/** Seconds between two steps of the preparation, because each can block a slow phone for a moment. */
+/** Seconds between two steps of `prepareHouse`, because each can block a slow phone for a moment. */
 const STEP_DELAY = 0.25;
 
 /**
@@ -171,7 +171,7 @@ const ARROW_FREQUENCY = 1.6;
 /** The inside of the house, as a place. */
 export const housePlace: Place = {
   placeType: 1,
-  area: 0,
+  areaIndex: 0,
   getScene: () => houseScene().roomScene,
   getEntrance: () => ({ x: 0, z: roomState.halfDepth - 0.8, yaw: Math.PI }),
   onEnter: furnishHouse,

@@ -9,7 +9,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { amount, deed, keyText } from '../deed';
+import { deed, keyText, positiveCount } from '../deed';
 import { XP } from '../experience';
 import { cookTime, houseL, isStoveOn } from '../house';
 import { itemCountText, itemName } from '../items';
@@ -63,7 +63,7 @@ export const dishReadyText = () =>
 /** Starts to cook `n` portions of the dish `k`, or as many as fit on the stove. */
 export const startCooking = deed(
   'cook',
-  { k: keyText, n: amount },
+  { k: keyText, n: positiveCount },
   ({ k: dish, n: wantedPortions }) => {
     if (!findRecipe(dish)) return;
     const portions = Math.min(wantedPortions, houseL().cook);

@@ -18,6 +18,7 @@ const currentView = {
   level: 0,
   halfSize: [0, 0] as readonly [halfWidth: number, halfDepth: number],
   garden: null as ColouredMesh | null,
+  /** the lamplight that falls from the room onto the lawn at night */
   lawnLight: null as ColouredMesh | null,
   season: -1,
   sunlight: null as ReturnType<typeof buildSunlight> | null,

@@ -38,7 +38,7 @@ export const NAV = {
   /** true if `tightGrid` is up to date; it is rarely needed, so it is updated on demand */
   isTightGridUpToDate: false,
   /** the parts that never change: the edge of the world, and the roads */
-  baseGrid: null as Uint8Array | null,
+  landscapeGrid: null as Uint8Array | null,
   /** `game.time` of the last update */
   updateTime: -Infinity,
 };
@@ -83,22 +83,22 @@ const extendRect = ({ x0, x1, z0, z1 }: Rect, margin: number): Rect => ({
 });
 
 /** Creates a grid with the edge of the world and the roads. */
-function createBaseGrid(): Uint8Array {
-  const baseGrid = createGrid().fill(NAV_C.open);
+function createLandscapeGrid(): Uint8Array {
+  const landscapeGrid = createGrid().fill(NAV_C.open);
   for (const [startX, startZ, endX, endZ] of PATHS) {
     const x0 = Math.min(startX, endX);
     const x1 = Math.max(startX, endX);
     const z0 = Math.min(startZ, endZ);
     const z1 = Math.max(startZ, endZ);
-    updateCells(baseGrid, extendRect({ x0, x1, z0, z1 }, 1), (x, z, oldCost) =>
+    updateCells(landscapeGrid, extendRect({ x0, x1, z0, z1 }, 1), (x, z, oldCost) =>
       pathDist(x, z, PATHS) < 0.9 ? NAV_C.road : oldCost,
     );
   }
   const squaredWorldRadius = (WORLD_R - 0.4) ** 2;
-  updateCells(baseGrid, squareAround(0, 0, GRID_EDGE), (x, z, oldCost) =>
+  updateCells(landscapeGrid, squareAround(0, 0, GRID_EDGE), (x, z, oldCost) =>
     x * x + z * z > squaredWorldRadius ? 0 : oldCost,
   );
-  return baseGrid;
+  return landscapeGrid;
 }
 
 /** Sets the cost of a square of the crop grid, except for blocked cells. */
@@ -115,44 +115,45 @@ const blockCircle = (cells: Uint8Array, x: number, z: number, radius: number) =>
     (cellX - x) ** 2 + (cellZ - z) ** 2 < radius * radius ? 0 : oldCost,
   );
 
-/** Blocks the cells that an obstacle covers, and those within `bodyRadius` metres of it. */
-export function blockObstacle(cells: Uint8Array, obstacle: Obstacle, bodyRadius: number) {
+/** Blocks the cells that an obstacle covers, and those within `clearance` metres of it. */
+export function blockObstacle(cells: Uint8Array, obstacle: Obstacle, clearance: number) {
   if (!('rect' in obstacle))
-    return blockCircle(cells, obstacle.x, obstacle.z, obstacle.radius + bodyRadius);
+    return blockCircle(cells, obstacle.x, obstacle.z, obstacle.radius + clearance);
   const { x0, x1, z0, z1 } = obstacle;
-  updateCells(cells, extendRect(obstacle, bodyRadius), (x, z, oldCost) => {
+  updateCells(cells, extendRect(obstacle, clearance), (x, z, oldCost) => {
     const dx = x - clamp(x, x0, x1);
     const dz = z - clamp(z, z0, z1);
-    return dx * dx + dz * dz < bodyRadius * bodyRadius ? 0 : oldCost;
+    return dx * dx + dz * dz < clearance * clearance ? 0 : oldCost;
   });
 }
 
 /** Updates a grid from the farm's beds, stone paths and obstacles. */
-function rebuildGrid(cells: Uint8Array, baseGrid: Uint8Array, bodyRadius: number) {
-  cells.set(baseGrid);
+function rebuildGrid(cells: Uint8Array, landscapeGrid: Uint8Array, clearance: number) {
+  cells.set(landscapeGrid);
   for (const tile of tiles.values())
     if (tile.isTilled) setTileCost(cells, tile.i, tile.j, NAV_C.bed);
   for (const key of paths) {
     const { i, j } = parseTileKey(key);
     setTileCost(cells, i, j, NAV_C.path);
   }
-  for (const obstacle of navSolidsNear(0, 0, GRID_EDGE)) blockObstacle(cells, obstacle, bodyRadius);
+  for (const obstacle of navSolidsNear(0, 0, GRID_EDGE)) blockObstacle(cells, obstacle, clearance);
 }
 
 /** Updates the grid from the farm if it is too old, or in any case with `force`. */
 export function updateGrid(force = false): void {
   if (!force && game.time - NAV.updateTime <= MAX_GRID_AGE && game.time >= NAV.updateTime) return;
-  NAV.baseGrid ??= createBaseGrid();
+  NAV.landscapeGrid ??= createLandscapeGrid();
   NAV.updateTime = game.time;
   NAV.isTightGridUpToDate = false;
-  rebuildGrid(NAV.normalGrid, NAV.baseGrid, NAV_BODY);
+  rebuildGrid(NAV.normalGrid, NAV.landscapeGrid, NAV_BODY);
 }
 
 /** Returns the grid, up to date, with narrow gaps open or closed. */
 export function gridFor(allowsNarrowGaps: boolean) {
   updateGrid();
   if (!allowsNarrowGaps) return NAV.normalGrid;
-  if (!NAV.isTightGridUpToDate && NAV.baseGrid) rebuildGrid(NAV.tightGrid, NAV.baseGrid, NAV_TIGHT);
+  if (!NAV.isTightGridUpToDate && NAV.landscapeGrid)
+    rebuildGrid(NAV.tightGrid, NAV.landscapeGrid, NAV_TIGHT);
   NAV.isTightGridUpToDate = true;
   return NAV.tightGrid;
 }

@@ -10,8 +10,9 @@ import { beginSearch, continueSearch, currentSearch, type Route } from './search
 
 /** A path that a walker follows. Modules that move walkers may add fields of their own. */
 export interface NavState {
-  /** the goal for which the path was planned */
+  /** x of the goal for which the path was planned */
   goalX: number;
+  /** z of that goal */
   goalZ: number;
   /** the points of the path; null if there is none */
   points: Pos[] | null;
@@ -28,7 +29,7 @@ export interface NavState {
   /** distance to the next point at the last check, in metres */
   lastDistance: number;
   /** number of checks in a row without progress */
-  stuckChecks: number;
+  stuckCheckCount: number;
   /** true if the walker was stuck, so that the path has to be planned again */
   mustReplan?: boolean;
 }
@@ -49,7 +50,7 @@ const NAV_R = 0.3;
 /** Radius of a walker's body on paths through narrow gaps, in metres. */
 const BODY_RADIUS_IN_GAPS = NAV_TIGHT - 0.02;
 /** Seconds between two checks of a walker's progress. */
-const CHECK_INTERVAL = 0.9;
+const PROGRESS_CHECK_INTERVAL = 0.9;
 /** Distance in metres that counts as progress between two checks. */
 const MIN_PROGRESS = 0.25;
 
@@ -68,17 +69,18 @@ const searchQueue = {
   allowsNarrowGaps: false,
   /** number of cells that may still be visited in this frame */
   cellsLeft: CELLS_PER_FRAME,
-  /** the first walker that has had to wait since `searchingWalker` last asked */
+  /** the walker whose turn comes next, if `searchingWalker` stops asking for its path */
   waitingWalker: null as Walker | null,
-  /** `game.time` when that walker asked */
+  /** `game.time` when that walker began to wait */
   waitingSince: 0,
 };
-/** Seconds after which another walker may replace the waiting one, in case that one has stopped asking. */
+/** Seconds after which another walker may replace the waiting one, which may no longer need a path. */
 const WAITING_TIMEOUT = 0.2;
 
 /** Returns true if it is the walker's turn to search for a path. */
 function takeTurn(walker: Walker): boolean {
-  // the searching walker clears `waitingWalker` each time it asks, so a walker that still finds itself there takes over
+  // The searching walker clears `waitingWalker` in each frame in which it needs its path. If this walker is still the
+  // waiting one, the other has stopped searching, and this one takes over.
   if (
     searchQueue.searchingWalker &&
     searchQueue.searchingWalker !== walker &&
@@ -144,9 +146,9 @@ export function navPlan(walker: Walker, x: number, z: number, arrivalDistance: n
     planTime: game.time,
     usesNarrowGaps: searchQueue.allowsNarrowGaps && route !== null,
     retryCount: isRetry ? oldPlan.retryCount + 1 : 0,
-    checkDelay: CHECK_INTERVAL,
+    checkDelay: PROGRESS_CHECK_INTERVAL,
     lastDistance: 99,
-    stuckChecks: 0,
+    stuckCheckCount: 0,
   };
   return true;
 }
@@ -200,7 +202,7 @@ export function navGo(
   if (distance < (isLast || nav.usesNarrowGaps ? 0.12 : 0.35)) {
     if (!isLast) {
       nav.nextIndex++;
-      nav.checkDelay = CHECK_INTERVAL;
+      nav.checkDelay = PROGRESS_CHECK_INTERVAL;
       nav.lastDistance = 99;
     } else if (distanceToGoal <= arrivalDistance + 0.35) return 'ok';
     else walker.nav = null;
@@ -213,10 +215,10 @@ export function navGo(
 
 /** Checks the progress towards the next point. Returns true if another attempt is pointless. */
 function isStuckForGood(nav: NavState, distance: number): boolean {
-  nav.stuckChecks = nav.lastDistance - distance < MIN_PROGRESS ? nav.stuckChecks + 1 : 0;
+  nav.stuckCheckCount = nav.lastDistance - distance < MIN_PROGRESS ? nav.stuckCheckCount + 1 : 0;
   nav.lastDistance = distance;
-  nav.checkDelay = CHECK_INTERVAL;
-  if (nav.stuckChecks < 2) return false;
+  nav.checkDelay = PROGRESS_CHECK_INTERVAL;
+  if (nav.stuckCheckCount < 2) return false;
   nav.mustReplan = true;
   updateGrid(true);
   return nav.retryCount >= 4;

@@ -39,7 +39,7 @@ const IDLE_WALK_SPEED = 1.2;
 /** Seconds of rest after each task. */
 const WORKER_REST = 1;
 /** Seconds between two searches for a task, as long as there is none. */
-const SEARCH_INTERVAL = 0.5;
+const TASK_SEARCH_INTERVAL = 0.5;
 /** Seconds for which a worker avoids a target that couldn't be reached. */
 const AVOID_TIME = 40;
 
@@ -205,7 +205,7 @@ function findWork(worker: Worker, dt: number, house: Building) {
       return;
     }
     worker.noTaskReason = taskOrReason;
-    worker.searchDelay = SEARCH_INTERVAL;
+    worker.searchDelay = TASK_SEARCH_INTERVAL;
   }
   const { status, shortStatus, isWarning, waitingPen } = worker.noTaskReason;
   setStatus(worker, status, shortStatus, isWarning);

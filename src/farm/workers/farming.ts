@@ -13,7 +13,7 @@ import { WORKER_CAN } from './worker';
 import type { Reason, TaskKind, Worker, WorkerTask } from './worker-types';
 
 /** Returns the crop of this season that the farm has most seeds of, if any. */
-function bestSeed(): CropKey | undefined {
+function cropWithMostSeeds(): CropKey | undefined {
   let best: CropKey | undefined;
   for (const crop of cropKeys()) {
     if (bag.seeds[crop] > (best ? bag.seeds[best] : 0) && inSeason(crop)) best = crop;
@@ -49,12 +49,12 @@ TASKS.regar = {
 TASKS.plantar = {
   goingTexts: ['Indo plantar', 'Plantando'],
   workingTexts: ['Plantando', 'Plantando'],
-  isPossible: (tile) => tile.isTilled && !tile.crop && bestSeed() !== undefined,
+  isPossible: (tile) => tile.isTilled && !tile.crop && cropWithMostSeeds() !== undefined,
   finishAction: (tile) => {
-    const seed = bestSeed();
-    if (!seed) return true;
-    bag.seeds[seed]--;
-    plant(tile, seed);
+    const crop = cropWithMostSeeds();
+    if (!crop) return true;
+    bag.seeds[crop]--;
+    plant(tile, crop);
     return true;
   },
 };
@@ -80,7 +80,7 @@ function neededTask(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | n
 const EXTRA_DISTANCE: Partial<Record<TaskKind, number>> = { colher: 0, regar: 4, plantar: 8 };
 
 JOB_INFO.agricultura.findTask = (worker): WorkerTask | Reason => {
-  const hasSeeds = bestSeed() !== undefined;
+  const hasSeeds = cropWithMostSeeds() !== undefined;
   const bed = findCheapestTarget(worker, tiles.values(), (tile) => {
     const kind = neededTask(tile, worker, hasSeeds);
     return kind ? distanceTo(worker, tile) + (EXTRA_DISTANCE[kind] ?? 0) : Infinity;

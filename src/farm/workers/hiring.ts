@@ -17,7 +17,8 @@ import type { JobKey, Worker } from './worker-types';
 const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
 
 /** Returns the price of one more worker on a farm that has `workerCount`. */
-export const hireFee = (workerCount = workers.length) => (workerCount < 3 ? ECO.hire : ECO.hireBig);
+export const hireFee = (workerCount = workers.length) =>
+  workerCount < 3 ? ECO.hirePrice : ECO.laterHirePrice;
 
 /**
  * Hires a worker. `n` is the number of workers that the player saw. If it has changed, the price may have changed, too,

@@ -4,7 +4,7 @@ import { fieldSection } from '../../engine/core/section';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
 import { workersDawn } from '../dawn';
-import { amount, deed, keyText } from '../deed';
+import { deed, keyText, positiveCount } from '../deed';
 import { allItems, itemOf } from '../items';
 import { SHARED_PARTS, sharedSection } from '../shared';
 import { WORKER_CAN, workers } from './worker';
@@ -38,14 +38,18 @@ export const MEAL_POINTS = 2;
 export const meals = () => Math.floor(kitchen.food / MEAL_POINTS);
 
 /** Moves food from the backpack into the kitchen: `n` pieces, or as many as there are. */
-export const depositFood = deed('food', { k: keyText, n: amount }, ({ k: item, n: count }) => {
-  const pointsEach = mealPoints(item);
-  const usedCount = Math.min(count, have(item));
-  if (!pointsEach || usedCount < 1) return;
-  take(item, usedCount);
-  kitchen.food += usedCount * pointsEach;
-  sfx.plant();
-});
+export const depositFood = deed(
+  'food',
+  { k: keyText, n: positiveCount },
+  ({ k: item, n: count }) => {
+    const pointsEach = mealPoints(item);
+    const usedCount = Math.min(count, have(item));
+    if (!pointsEach || usedCount < 1) return;
+    take(item, usedCount);
+    kitchen.food += usedCount * pointsEach;
+    sfx.plant();
+  },
+);
 
 workersDawn.answer(() => {
   for (const worker of workers) {

@@ -30,7 +30,7 @@ const notices: Notice[] = [];
 
 /** True if the strip with the players' portraits is shown: on a shared farm, with the newer layout (H2). */
 export const turmaOn = (): boolean => H2.on && !!net.mode;
-isBedCountShown.answer(turmaOn);
+isBedCountShown.answer(turmaOn); // a notice below the strip shows how many players are in bed
 
 /** Shows a notice about a friend. If the strip with the players isn't shown, shows a toast instead and returns null. */
 export function turmaAviso(

@@ -60,7 +60,7 @@ function myRow() {
 
 const blockConfirmation = createPressConfirmation();
 
-/** Removes a player from the room and blocks them. Only the room's owner can do this. */
+/** Removes a player from the room and blocks them, at the second press of the button. Only the room's owner can. */
 async function blockPlayer({ id, nick }: Peer) {
   if (!blockConfirmation.press(panel.refresh, id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);

@@ -4,8 +4,8 @@ import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
 import { isReadable, type Notice, turmaAviso } from './notices';
 
-/** The ledger of the farm's money at the last check for new sales; null before the first check. */
-let lastCheck: { lastRow: unknown; lines: string[] } | null = null;
+/** The ledger of the farm's money as it was at the last check for new sales; null if there was none yet. */
+let checkedLedger: { lastRow: unknown; rows: string[] } | null = null;
 
 interface Sale {
   nick: string;
@@ -21,31 +21,31 @@ interface Sale {
 let lastSale: Sale | null = null;
 
 export function resetSales(): void {
-  lastCheck = lastSale = null;
+  checkedLedger = lastSale = null;
 }
 
 /**
- * Returns how many lines at the end of the ledger are new: those after the longest run of known lines. If the host's
- * device has failed, the ledger can be an older copy, in which all lines are known.
+ * Returns how many rows at the end of the ledger are new: those after the longest run of known rows. If the host's
+ * device has failed, the ledger can be an older copy, in which all rows are known.
  */
-function countNewLines(oldLines: string[], lines: string[]): number {
-  const oldText = oldLines.join('\n');
+function countNewRows(oldRows: string[], rows: string[]): number {
+  const oldText = oldRows.join('\n');
   let runStart = 0;
   let knownEnd = 0;
-  for (let runEnd = 1; runEnd <= lines.length; runEnd++) {
-    if (oldText.includes(lines.slice(runStart, runEnd).join('\n'))) knownEnd = runEnd;
+  for (let runEnd = 1; runEnd <= rows.length; runEnd++) {
+    if (oldText.includes(rows.slice(runStart, runEnd).join('\n'))) knownEnd = runEnd;
     else runStart++;
   }
-  return lines.length - knownEnd;
+  return rows.length - knownEnd;
 }
 
 /** Announces what friends have sold since the last check. */
 export function announceSales(): void {
   const lastRow = cashLog.at(-1);
-  if (lastCheck && lastCheck.lastRow === lastRow) return;
-  const lines = cashLog.map((row) => JSON.stringify(row));
-  const newRowCount = lastCheck ? countNewLines(lastCheck.lines, lines) : 0;
-  lastCheck = { lastRow, lines };
+  if (checkedLedger && checkedLedger.lastRow === lastRow) return;
+  const rows = cashLog.map((row) => JSON.stringify(row));
+  const newRowCount = checkedLedger ? countNewRows(checkedLedger.rows, rows) : 0;
+  checkedLedger = { lastRow, rows };
   if (!newRowCount) return;
   for (const [, , nick, reason, coins, soldText] of cashLog.slice(-newRowCount)) {
     if (nick && nick !== net.me?.nick && reason === 'vendas' && coins > 0)

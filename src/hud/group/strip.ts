@@ -29,7 +29,7 @@ strip.append(playersBox, noticesBox);
 if (H2.on) {
   document.querySelector('.hud-left')?.append(strip);
   const reactions = $('emoBox');
-  if (reactions) strip.append(reactions); // the box of reactions opens under its button
+  if (reactions) strip.append(reactions); // so that the reactions open under their button, which is in the strip
 }
 
 const mutedIcon = svg`<svg class="tm-mute" viewBox="0 0 24 24" aria-hidden="true"><path d="m5 5 14 14M19 5 5 19" /></svg>`;

@@ -6,7 +6,7 @@ import { storedValue } from '../../shell/device';
 /** Maximum volume; 1 leaves a voice as it is. */
 const MAX_VOLUME = 1.5;
 
-/** Volume of each friend's voice for this player, by account id; 1 if missing. */
+/** The volume that this player has chosen for each friend's voice, by the friend's account id; 1 if missing. */
 const savedVolumes = storedValue('trv-vol-turma', lenientRecord(finiteNumber(0, MAX_VOLUME)), {});
 const volumes = new Map(Object.entries(savedVolumes.read()));
 

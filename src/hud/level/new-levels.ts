@@ -31,7 +31,7 @@ function nivelFrame() {
   nivelMostra(nivelUp.lastCelebrated);
 }
 STEPS['nível novo'] = nivelFrame;
-STEPS['nível novo'].visit = 'home';
+STEPS['nível novo'].visit = 'home'; // pauses while the player visits another farm
 
 // don't celebrate the level of another farm that was loaded; an update of the same farm may bring a new level, though
 applyState.after((_, __, isSameFarm) => {

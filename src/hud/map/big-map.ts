@@ -49,7 +49,7 @@ function selectPlace({ x, z, name }: MapPlace) {
   closePanels();
 }
 
-/** Makes the place next to the tapped point the destination, or the point itself. */
+/** Makes the tapped place the destination, or the tapped point if there is no place near it. */
 function handleMapClick(e: MouseEvent) {
   const canvas = e.currentTarget as HTMLElement;
   const { left, top, width } = canvas.getBoundingClientRect();
@@ -68,7 +68,8 @@ function handleMapClick(e: MouseEvent) {
 }
 
 /**
- * Puts each name under its pin, or on another side if it would cover something; hides it if there is no room at all.
+ * Puts the name of each place under its pin, or on another side of the pin if the name would cover something there.
+ * Names for which there is no room are hidden.
  */
 function arrangeNames() {
   const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
@@ -96,7 +97,7 @@ function arrangeNames() {
   }
 }
 
-/** Minimum gap between the names of two places on the map, in pixels. */
+/** Minimum gap between two names that are side by side on the map, in pixels. */
 const NAME_GAP = 3;
 const areOverlapping = (first: DOMRect, second: DOMRect) =>
   first.left < second.right + NAME_GAP &&

@@ -15,8 +15,12 @@ import { BUILDS, footprint } from '../../farm/catalogue';
 import { MINE } from '../../places/mine/entrance';
 import { MURAL } from '../../production/market/board';
 
-/** Scale of the map of the whole world, and half the map's width in metres. */
-export const MAPA = { pixelsPerMetre: 4, half: WORLD_R + 2 };
+/** Measures of the map of the whole world. */
+export const MAPA = {
+  pixelsPerMetre: 4,
+  /** half the width of the area that the map shows, in metres */
+  half: WORLD_R + 2,
+};
 
 /** Colours of the map. */
 export const MAP_C = {
@@ -35,7 +39,7 @@ export const MAP_C = {
   toco: '#7a5a3a', // stumps
   pedra: '#9d998f', // rocks
   cerca: '#6b3f1f', // fence
-  madeira: '#c58a4c', // wood
+  madeira: '#c58a4c', // wooden buildings
   telhado: '#d2493f', // roofs
   agua: '#4aa8d8', // water
   areia: '#dcc78d', // sand

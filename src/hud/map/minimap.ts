@@ -25,7 +25,7 @@ import { mapClearWay, way, wayFrame } from './way';
 /** Radius of the area that the minimap shows on the farm, in metres. */
 const FARM_VIEW_RADIUS = 26;
 /** Radius of the area that the minimap shows in a mine, the port or the valley, in metres. */
-const PLACE_VIEW_RADIUS = 24;
+const AWAY_VIEW_RADIUS = 24;
 /** Seconds between two drawings of the minimap. */
 const DRAW_INTERVAL = 0.1;
 
@@ -71,9 +71,9 @@ function prepareCanvas(): { context: Context2D; size: number; pixelRatio: number
 
 /** Draws the minimap of the farm. */
 function mmDraw() {
-  const canvas = prepareCanvas();
-  if (!canvas) return;
-  const { context, size, pixelRatio } = canvas;
+  const surface = prepareCanvas();
+  if (!surface) return;
+  const { context, size, pixelRatio } = surface;
   const { x, z } = farmPos();
   const pixelsPerMetre = size / (2 * FARM_VIEW_RADIUS);
   const centre = size / 2;
@@ -135,13 +135,13 @@ const surroundingColour = (skyHex: number) =>
 
 /** Draws the minimap of another place: a mine, the port or the valley. */
 function mmDrawArea(areaIndex: number, area: AreaDef) {
-  const canvas = prepareCanvas();
-  if (!canvas) return;
-  const { context, size, pixelRatio } = canvas;
+  const surface = prepareCanvas();
+  if (!surface) return;
+  const { context, size, pixelRatio } = surface;
   const origin = originOf(areaIndex);
   const { x, z } = player.pos;
   const { picture } = area;
-  const pixelsPerMetre = size / (2 * (picture?.viewRadius ?? PLACE_VIEW_RADIUS));
+  const pixelsPerMetre = size / (2 * (picture?.viewRadius ?? AWAY_VIEW_RADIUS));
   const centre = size / 2;
   const toCanvas = (worldX: number, worldZ: number) =>
     [centre + (worldX - x) * pixelsPerMetre, centre + (worldZ - z) * pixelsPerMetre] as const;
@@ -221,7 +221,7 @@ function drawVeins(
   pixelRatio: number,
   isKindShown = (_kind: string) => true,
 ) {
-  for (const { area: veinArea, stage, kind, x, z } of ores) {
+  for (const { areaIndex: veinArea, stage, kind, x, z } of ores) {
     if (veinArea !== areaIndex || stage !== 'ore' || !isKindShown(kind)) continue;
     const isStone = kind === 'pedra';
     const colour = isStone ? '#bdb7ab' : cssColour(ORE[kind]?.colour ?? 0xffffff);

@@ -35,29 +35,35 @@ const buildingIcon = ({ type, lvl }: Building) =>
 
 /** Returns all places for the map, including the farm's current buildings. */
 export function mapPois(): MapPlace[] {
-  const mainPlace = { isOnWorldMap: true, isListed: true };
+  const shownEverywhere = { isOnWorldMap: true, isListed: true };
   const pier = spots.find(({ id }) => id === 'pesca') ?? POND;
   return [
     {
       name: 'Casa',
       icon: `b_casa${Math.min(4, house.lvl)}`,
       ...frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, 2.6),
-      ...mainPlace,
+      ...shownEverywhere,
     },
     { name: 'Poço', icon: 'poco', x: WELL.x, z: WELL.z, isListed: true },
-    { name: 'Mercado', icon: 'moeda', ...southOf(MARKET, 1.2), ...mainPlace },
+    { name: 'Mercado', icon: 'moeda', ...southOf(MARKET, 1.2), ...shownEverywhere },
     { name: 'Mural de pedidos', icon: 'mural', ...southOf(MURAL, 0.8) },
-    { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pinPos: POND, ...mainPlace },
+    { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pinPos: POND, ...shownEverywhere },
     // its pin is above the rocks, because the fish stall stands in front of them
-    { name: 'Mina', icon: 'ferro', ...southOf(MINE, 0.5), pinPos: southOf(MINE, -7), ...mainPlace },
+    {
+      name: 'Mina',
+      icon: 'ferro',
+      ...southOf(MINE, 0.5),
+      pinPos: southOf(MINE, -7),
+      ...shownEverywhere,
+    },
     ...(story.missao || story.missoesFeitas.length
-      ? [{ name: 'Porta velha', icon: 'cogumelo', ...southOf(PORTA, 3), ...mainPlace }]
+      ? [{ name: 'Porta velha', icon: 'cogumelo', ...southOf(PORTA, 3), ...shownEverywhere }]
       : []),
     ...VIZ.map((neighbour) => ({
       name: neighbour.name,
       icon: neighbour.icon ?? workerHouseIcon(neighbour.roof ?? 1),
       ...vizL2W(neighbour, 0, 2.2),
-      ...mainPlace,
+      ...shownEverywhere,
     })),
     ...spots
       .filter(({ id }) => id.startsWith('terreno:'))

@@ -42,8 +42,13 @@ const CONTROL_SELECTOR = [
   '#saysTop > *',
 ].join();
 
-/** Areas of the controls and messages on the screen, and when they were last measured. */
-const measuredControls = { measuredAt: Number.NEGATIVE_INFINITY, boxes: [] as DOMRect[] };
+/** The controls and messages on the screen, which markers mustn't cover. */
+const measuredControls = {
+  /** when they were last measured, in ms since the page was opened */
+  measuredAt: Number.NEGATIVE_INFINITY,
+  /** the rectangles that they cover */
+  boxes: [] as DOMRect[],
+};
 /** Interval between two measurements, in ms. */
 const MEASURE_INTERVAL = 250;
 
@@ -79,8 +84,8 @@ const MARKER_OFFSETS = [
 
 /** Picks up the thing that a marker belongs to. */
 function mvPega(key: string, e: PointerEvent) {
-  const entry = mvLista().find((candidate) => candidate.key === key);
-  const movable = entry && movableAt(entry);
+  const thing = mvLista().find((candidate) => candidate.key === key);
+  const movable = thing && movableAt(thing);
   if (movable && arrange.current && !arrange.current.picked) pickWithPointer(movable, e);
 }
 

@@ -141,4 +141,4 @@ STEPS.mover = () => {
   updateMarkers(hasFreeHands() && game.state === 'playing');
   mvLiga();
 };
-STEPS.mover.visit = 'home';
+STEPS.mover.visit = 'home'; // pauses while the player visits another farm

@@ -13,7 +13,7 @@ import { bagView, renderBagDetail } from '../../shell/backpack/detail';
 import { board, categoryTabs } from '../../shell/board';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { makePanel } from '../../shell/panels';
-import { CD_PAGS, type DailyTotal, extraRecords, type Page } from './pages';
+import { CD_PAGS, type DailyTotalKey, extraRecords, type Page } from './pages';
 import { caderno } from './records';
 
 declare module '../../farm/money' {
@@ -100,7 +100,7 @@ function itemCard(item: string) {
       `;
 }
 
-const DAILY_RECORDS: [icon: string, label: string, kind: DailyTotal][] = [
+const DAILY_RECORDS: [icon: string, label: string, kind: DailyTotalKey][] = [
   ['cenoura', 'Maior colheita num dia', 'colheita'],
   ['lambari', 'Maior pescaria num dia', 'pesca'],
   ['moeda', 'Mais moedas num dia', 'moedas'],
@@ -111,8 +111,8 @@ const recordCard = (icon: string, label: string, value: unknown) => html`
 `;
 
 const recordCards = () => [
-  ...DAILY_RECORDS.map(([icon, label, dailyTotal]) => {
-    const [bestTotal, day] = caderno.rec[dailyTotal];
+  ...DAILY_RECORDS.map(([icon, label, totalKey]) => {
+    const [bestTotal, day] = caderno.rec[totalKey];
     const dayText = day ? html`<small> dia ${day}</small>` : nothing;
     return recordCard(icon, label, html`${fmtN(bestTotal)}${dayText}`);
   }),

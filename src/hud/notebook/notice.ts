@@ -12,7 +12,7 @@ import {
 } from '../../engine/page/messages';
 import { tone } from '../../engine/sound/audio';
 import { itemName } from '../../farm/items';
-import { tutorialOn } from '../../farm/page';
+import { isTutorialOn } from '../../farm/page';
 import { isAnybodyTalking } from '../../places/speech/say';
 import { cadernoConta, newItems } from './records';
 
@@ -34,7 +34,7 @@ const checkBackpack = everySeconds(CHECK_INTERVAL, cadernoConta);
 const timeLeft = { notice: 0 };
 
 /** True during conversations and the tutorial, because a notice would cover what they show. */
-const isPlayerBusy = () => isAnybodyTalking() || tutorialOn();
+const isPlayerBusy = () => isAnybodyTalking() || isTutorialOn();
 
 /** The item in the notice on the screen. */
 let shownItem: string | undefined;
@@ -71,4 +71,4 @@ STEPS.caderno = (dt) => {
   updateNotice(dt);
   checkBackpack(dt);
 };
-STEPS.caderno.visit = 'home';
+STEPS.caderno.visit = 'home'; // pauses while the player visits another farm

@@ -7,8 +7,8 @@ import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';
 
-/** Kinds of totals that are counted for each day: harvest, fish, coins. */
-export type DailyTotal = 'colheita' | 'pesca' | 'moedas';
+/** Key of a total that is counted for each day: harvest, fish or coins. */
+export type DailyTotalKey = 'colheita' | 'pesca' | 'moedas';
 
 /** A page of the notebook. */
 export interface Page {
@@ -17,8 +17,8 @@ export interface Page {
   icon: string;
   /** the prize for a complete page */
   prize: { coins: number; xp: number };
-  /** the daily total to which the page's items are added */
-  dailyTotal?: DailyTotal;
+  /** key of the daily total to which the page's items are added */
+  dailyTotalKey?: DailyTotalKey;
   /** returns the page's items; modules that are loaded later can add some */
   items(): string[];
 }
@@ -32,7 +32,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Horta',
     icon: 'cenoura',
     prize: { coins: 300, xp: 120 },
-    dailyTotal: 'colheita',
+    dailyTotalKey: 'colheita',
     items: () => cropKeys(),
   },
   {
@@ -40,7 +40,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Pomar',
     icon: 'laranja',
     prize: { coins: 150, xp: 60 },
-    dailyTotal: 'colheita',
+    dailyTotalKey: 'colheita',
     items: () => Object.keys(FRUITS),
   },
   {
@@ -55,7 +55,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Pesca',
     icon: 'lambari',
     prize: { coins: 400, xp: 160 },
-    dailyTotal: 'pesca',
+    dailyTotalKey: 'pesca',
     items: () => [
       ...new Set([...Object.keys(FISH), ...declaredItems('caranguejo', 'robalo', 'garoupa')]),
     ],
@@ -96,7 +96,7 @@ export function pagesByItem(): ReadonlyMap<string, Page> {
   return cachedPages;
 }
 
-/** Other rows of the page of records: icon, label, value. */
+/** Returns the records that the notebook shows after those for the best days: icon, label and value of each. */
 export const extraRecords = (
   earnedCoins: number,
 ): readonly (readonly [string, string, string])[] => [

@@ -7,15 +7,15 @@ import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { SHARED_PARTS, sharedPart } from '../../farm/shared';
-import { acting } from '../../online/coop/acting';
+import { guestAction } from '../../online/coop/acting';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
 import { shopBuy } from '../../shell/market/trade';
-import { type DailyTotal, pagesByItem } from './pages';
+import { type DailyTotalKey, pagesByItem } from './pages';
 
 const bestDaySchema = orDefault(v.tuple([integer(), integer()]), [0, 0]);
 
-/** The notebook as it is saved with the farm, so the keys stay. */
+/** The notebook as it is saved with the farm. Saved games have these keys, so they can't be renamed. */
 const notebookSchema = v.object({
   /** how many of each item were produced; missing if there was none */
   n: orDefault(counts, {}),
@@ -31,7 +31,7 @@ const notebookSchema = v.object({
     }),
     { d: 0, colheita: 0, pesca: 0, moedas: 0 },
   ),
-  /** the highest total of a day, and that day's number */
+  /** records: for each kind of total, the highest one of a day, and that day's number */
   rec: orDefault(
     v.object({ colheita: bestDaySchema, pesca: bestDaySchema, moedas: bestDaySchema }),
     {
@@ -54,19 +54,19 @@ export const caderno = emptyNotebook();
 export const newItems: string[] = [];
 
 /** Adds to today's total (`dia`), and updates the record of the best day (`rec`). */
-function addToTotal(dailyTotal: DailyTotal, count: number): void {
+function addToTotal(totalKey: DailyTotalKey, count: number): void {
   if (caderno.dia.d !== game.day) caderno.dia = { d: game.day, colheita: 0, pesca: 0, moedas: 0 };
-  caderno.dia[dailyTotal] += count;
-  if (caderno.dia[dailyTotal] > caderno.rec[dailyTotal][0])
-    caderno.rec[dailyTotal] = [caderno.dia[dailyTotal], game.day];
+  caderno.dia[totalKey] += count;
+  if (caderno.dia[totalKey] > caderno.rec[totalKey][0])
+    caderno.rec[totalKey] = [caderno.dia[totalKey], game.day];
 }
 
 /** Adds produced items to the notebook, which counts them by item (`n`). */
 function addToNotebook(item: string, count: number): void {
   if (!caderno.n[item]) newItems.push(item);
   caderno.n[item] = (caderno.n[item] ?? 0) + count;
-  const dailyTotal = pagesByItem().get(item)?.dailyTotal;
-  if (dailyTotal) addToTotal(dailyTotal, count);
+  const totalKey = pagesByItem().get(item)?.dailyTotalKey;
+  if (totalKey) addToTotal(totalKey, count);
 }
 
 // --- produced items: those of which the backpack holds more than at the last check ---
@@ -79,8 +79,8 @@ function rememberAmounts(): void {
 }
 
 /**
- * False for guests, who can only read the notebook. What a guest produces goes into the guest's own backpack, so it
- * isn't counted on the host either.
+ * True if the notebook counts what this player produces. It doesn't for guests, who can only read the notebook: their
+ * items go into their own backpacks, so the host doesn't count them either.
  */
 const isCounting = () => netMode() !== 'guest' && game.state !== 'menu';
 
@@ -106,7 +106,7 @@ export function cadernoConta(): void {
 const withoutCounting =
   <Request>(inner: (request: Request) => boolean) =>
   (request: Request) => {
-    if (acting.guest || !lastAmounts) return inner(request);
+    if (guestAction.guest || !lastAmounts) return inner(request);
     cadernoConta();
     const isDone = inner(request);
     rememberAmounts();
@@ -127,7 +127,7 @@ earn.after((_result, coins) => {
 SAVED_SECTIONS.caderno = section({
   read: optionalField(notebookSchema),
   write: () => {
-    if (lastAmounts && !acting.guest) cadernoConta(); // include what was produced since the last check
+    if (lastAmounts && !guestAction.guest) cadernoConta(); // include what was produced since the last check
     return caderno;
   },
   load: (saved) => {

@@ -16,11 +16,11 @@ const AD_HORA = 6;
 /** Seconds for which a card is shown. */
 const AD_CARTAO_S = 12;
 /** Seconds between two cards of a kind that `AD_CD` doesn't list. */
-const DEFAULT_INTERVAL = 120;
+const DEFAULT_OFFER_INTERVAL = 120;
 
 const offerCard = createHudCard('adCard');
 
-isAreaFree.wrap((inner) => (area, askingBox) => !isAdActive() && inner(area, askingBox));
+isAreaFree.wrap((inner) => (messageArea, newBox) => !isAdActive() && inner(messageArea, newBox));
 
 /** Shows an offer above the hotbar. False if this isn't the right moment, or if there were too many offers. */
 export function adOferta(offer: AdOffer): boolean {
@@ -28,8 +28,11 @@ export function adOferta(offer: AdOffer): boolean {
   if (actingGuest() !== undefined) return false;
   if (!adExiste() || ANUNCIO.offer || !(offer.urgent || isAreaFree('saysLow'))) return false;
   const now = nowSeconds();
-  const lastTime = ANUNCIO.lastOfferTimes[offer.kind];
-  if (lastTime !== undefined && now - lastTime < (AD_CD[offer.kind] || DEFAULT_INTERVAL))
+  const lastOfferTime = ANUNCIO.lastOfferTimes[offer.kind];
+  if (
+    lastOfferTime !== undefined &&
+    now - lastOfferTime < (AD_CD[offer.kind] || DEFAULT_OFFER_INTERVAL)
+  )
     return false;
   ANUNCIO.recentOfferTimes = ANUNCIO.recentOfferTimes.filter((time) => now - time <= 3600);
   if (ANUNCIO.recentOfferTimes.length >= AD_HORA) return false;

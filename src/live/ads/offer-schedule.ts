@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { randomBetween, randomSource } from '../../engine/core/random';
 import { everySeconds, STEPS } from '../../engine/core/steps';
 import { netMode } from '../../farm/deed';
-import { tutorialOn } from '../../farm/page';
+import { isTutorialOn } from '../../farm/page';
 import { visita } from '../../social/visit/state';
 import { secondsOnFarm } from '../windows';
 import { updateCard } from './card';
@@ -13,9 +13,9 @@ import { offerFeed, offerWater } from './offers/farm';
 import { offerGift } from './offers/gift';
 
 /** Returns a random time until the next surprise gift is offered, in seconds of play. */
-const secondsToNextGift = () => randomBetween(360, 600);
+const randomGiftDelay = () => randomBetween(360, 600);
 /** Seconds of play until the next attempt if a gift couldn't be offered. */
-const RETRY_DELAY = 20;
+const GIFT_RETRY_DELAY = 20;
 /** Seconds between two checks whether the farm lacks anything. */
 const CHECK_INTERVAL = 1;
 /** Seconds without offers after the player has entered the farm: first come the greeting and the daily gift. */
@@ -24,10 +24,10 @@ const NO_OFFERS_TIME = 10;
 const DOUBLE_WORK_CHANCE = 0.01;
 
 /** Seconds of play until the next surprise gift is offered. */
-const timeUntil = { nextGift: secondsToNextGift() };
+const timeUntil = { nextGift: randomGiftDelay() };
 
 /** Offers videos that give what the farm lacks. Guests don't run this. */
-const checkFarm = everySeconds(CHECK_INTERVAL, () => {
+const offerUsefulVideos = everySeconds(CHECK_INTERVAL, () => {
   if (secondsOnFarm() < NO_OFFERS_TIME) return;
   offerWater();
   if (randomSource.next() < DOUBLE_WORK_CHANCE) offerDoubleWork();
@@ -40,8 +40,9 @@ STEPS.anúncios = (dt) => {
   updateCard();
   if (game.state !== 'playing' || visita.on || netMode() === 'guest') return;
   updateDoubleWork(dt);
-  checkFarm(dt);
-  if (tutorialOn()) return;
+  offerUsefulVideos(dt);
+  if (isTutorialOn()) return;
   timeUntil.nextGift -= dt;
-  if (timeUntil.nextGift <= 0) timeUntil.nextGift = offerGift() ? secondsToNextGift() : RETRY_DELAY;
+  if (timeUntil.nextGift <= 0)
+    timeUntil.nextGift = offerGift() ? randomGiftDelay() : GIFT_RETRY_DELAY;
 };

@@ -19,7 +19,7 @@ export interface AdOffer {
 }
 
 /** A video that is playing or loading. */
-export interface VideoWatch {
+export interface AdVideo {
   kind: string;
   giveReward(): void;
   onFailure: ((reason: string, message: string) => void) | undefined;
@@ -36,7 +36,7 @@ export const ANUNCIO = {
   /** when the card closes, on the page's clock, in seconds */
   offerEndsAt: 0,
   /** the video that is playing or loading */
-  video: null as VideoWatch | null,
+  video: null as AdVideo | null,
   /** when the last card of each kind was shown, on the page's clock, in seconds */
   lastOfferTimes: {} as Record<string, number>,
   /** when the cards of the last hour were shown */

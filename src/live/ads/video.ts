@@ -5,10 +5,10 @@ import { sfx } from '../../engine/sound/sfx';
 import { saveGame, toast } from '../../farm/page';
 import { cloud } from '../../online/account/state';
 import { markPlayed } from '../../shell/save-file';
-import { ANUNCIO, adTesteMostra, type VideoWatch } from './state';
+import { type AdVideo, ANUNCIO, adTesteMostra } from './state';
 
 /** The native app's functions for videos. Each of them may be missing, and may throw. */
-interface VideoApp {
+interface NativeApp {
   /** true if a video is loaded; where this function is missing, there are no videos */
   anuncioPronto?(): unknown;
   /** begins to load a video */
@@ -19,8 +19,8 @@ interface VideoApp {
   verAnuncio?(kind: string): void;
 }
 
-function videoApp(): VideoApp | null {
-  const { TralvinaApp: app } = window as { TralvinaApp?: VideoApp };
+function nativeApp(): NativeApp | null {
+  const { TralvinaApp: app } = window as { TralvinaApp?: NativeApp };
   return typeof app?.anuncioPronto === 'function' ? app : null;
 }
 
@@ -33,11 +33,11 @@ function tryCall<T>(action: () => T): T | undefined {
   }
 }
 
-adExiste.answer(() => !!videoApp() || ANUNCIO.isTestMode);
+adExiste.answer(() => !!nativeApp() || ANUNCIO.isTestMode);
 
 /** True if a video can play now. */
 export function adPronto(): boolean {
-  const app = videoApp();
+  const app = nativeApp();
   return app ? !!tryCall(() => app.anuncioPronto?.()) : ANUNCIO.isTestMode;
 }
 
@@ -52,7 +52,7 @@ const LOADING_TEXT = 'Buscando um anúncio…';
 
 /** Returns why no video is ready, or an empty text if the reason isn't known. */
 export function adPorque(): string {
-  const loadingState = String(tryCall(() => videoApp()?.anuncioEstado?.()) ?? '');
+  const loadingState = String(tryCall(() => nativeApp()?.anuncioEstado?.()) ?? '');
   if (!loadingState || loadingState === 'pronto') return '';
   if (loadingState === 'carregando' || loadingState === 'iniciando') return LOADING_TEXT;
   if (loadingState === 'consentimento') return 'Esperando a permissão de anúncios';
@@ -99,7 +99,7 @@ export function cancelLoadingVideo(kind: string): void {
 }
 
 /** Video that was given up because the native app didn't report its end in time. It may still do so. */
-let unreportedVideo: VideoWatch | null = null;
+let unreportedVideo: AdVideo | null = null;
 
 Object.assign(window, {
   trvAnuncioFim: (_kind: unknown, hasWatched: unknown, reasonCode: unknown) => {
@@ -114,11 +114,11 @@ Object.assign(window, {
 /** Seconds for which the game waits for a video to load. */
 const AD_ESPERA = 8;
 /** Seconds between two checks whether the video is loaded. */
-const CHECK_INTERVAL = 0.3;
+const LOAD_CHECK_INTERVAL = 0.3;
 /** Seconds after which a video is given up if the app never reports its end. */
 const REPORT_TIMEOUT = 300;
 
-function playVideo(video: VideoWatch) {
+function playVideo(video: AdVideo) {
   video.isLoading = false;
   video.giveUpTimer = window.setTimeout(() => {
     if (ANUNCIO.video !== video) return;
@@ -126,25 +126,25 @@ function playVideo(video: VideoWatch) {
     unreportedVideo = video;
   }, REPORT_TIMEOUT * 1000);
   try {
-    videoApp()?.verAnuncio?.(video.kind);
-    if (!videoApp()?.verAnuncio) endVideo(false, 'erro');
+    nativeApp()?.verAnuncio?.(video.kind);
+    if (!nativeApp()?.verAnuncio) endVideo(false, 'erro');
   } catch {
     if (ANUNCIO.video === video) endVideo(false, 'erro');
   }
 }
 
-function playWhenReady(video: VideoWatch, deadline: number) {
+function playWhenReady(video: AdVideo, deadline: number) {
   if (ANUNCIO.video !== video || !video.isLoading) return;
   if (adPronto()) playVideo(video);
   else if (nowSeconds() > deadline) endVideo(false, 'sem');
-  else setTimeout(playWhenReady, CHECK_INTERVAL * 1000, video, deadline);
+  else setTimeout(playWhenReady, LOAD_CHECK_INTERVAL * 1000, video, deadline);
 }
 
 adVer.answer((kind, giveReward, onFailure) => {
   if (ANUNCIO.video) return;
-  const video: VideoWatch = { kind, giveReward, onFailure, isLoading: false, giveUpTimer: 0 };
+  const video: AdVideo = { kind, giveReward, onFailure, isLoading: false, giveUpTimer: 0 };
   ANUNCIO.video = video;
-  const app = videoApp();
+  const app = nativeApp();
   if (!app) {
     if (ANUNCIO.isTestMode) adTesteMostra(kind, (hasWatched) => endVideo(hasWatched, 'fechou'));
     else endVideo(false, 'sem');

@@ -18,13 +18,13 @@ import { isChristmasTest, NATAL, storedReply } from './state';
 
 // Christmas on the farm: lights along the fence and over the market, a big pine, Santa, and red hats for the workers.
 
-/** Seconds between two requests to the server. */
+/** Seconds between two requests that ask the server whether it is Christmas. */
 const NATAL_CADA = 60;
 /** Seconds between two blinks. */
 const BLINK_INTERVAL = 0.8;
 /** Seconds between two checks which workers need a red hat. */
 const HAT_CHECK_INTERVAL = 1;
-/** Seconds from opening the page to the first request. */
+/** Seconds from opening the page to the first of these requests. */
 const FIRST_REQUEST_DELAY = 1.5;
 
 const replySchema = v.object({ natal: v.boolean() });
@@ -37,14 +37,16 @@ async function natalPergunta() {
   storedReply.write(reply);
 }
 
-/** Positions of the poles, the pine and Santa, in metres from the centre of the market. */
+/** Positions (x, z) of the poles for the strings of lights, in metres from the centre of the market. */
 const POLE_PLACES = [
   [-7, -6],
   [7, -6],
   [7, 6],
   [-7, 6],
 ] as const;
+/** Position of the big pine, in metres from the centre of the market. */
 const PINE_PLACE = [-4.6, -3.2] as const;
+/** Position of Santa, in metres from the centre of the market. */
 const SANTA_PLACE = [6, 0.2] as const;
 const createCollider = (x: number, z: number, radius: number) => ({
   x: MARKET.x + x,
@@ -178,7 +180,7 @@ function natalLiga(isChristmas: boolean) {
 /** Times of the next request to the server, blink and hat check, on the page's clock, in seconds. */
 const nextTimes = { request: FIRST_REQUEST_DELAY, blink: 0, hatCheck: 0 };
 /** Phase of the blinking bulbs, 0 or 1. */
-let fase = 0;
+let blinkPhase = 0;
 
 STEPS.natal = () => {
   const now = nowSeconds();
@@ -194,8 +196,8 @@ STEPS.natal = () => {
   }
   if (now >= nextTimes.blink && natal.meshes) {
     nextTimes.blink = now + BLINK_INTERVAL;
-    fase = 1 - fase;
-    natalCores(natal.bulbs, natal.meshes, fase, isNight());
+    blinkPhase = 1 - blinkPhase;
+    natalCores(natal.bulbs, natal.meshes, blinkPhase, isNight());
     natal.meshes[1].visible = isNight() && gfx.vidro; // the bulbs' glow
   }
   if (now >= nextTimes.hatCheck) {

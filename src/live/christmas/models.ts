@@ -76,18 +76,19 @@ const createStarGeometry = () =>
       const faceCorners = [0, 1, 2].map((offset) =>
         new Vector3().fromBufferAttribute(facePositions, i + offset),
       );
+      // below the middle of the face, so that its corners stick out as points of the star
       const dent = faceCorners
         .reduce((sum, corner) => sum.add(corner), new Vector3())
         .multiplyScalar(0.2);
       for (const [cornerIndex, corner] of faceCorners.entries()) {
-        // the next dent is this one mirrored at the edge between them
+        // the dent in the neighbouring face is this one, mirrored at the edge between the two faces
         const edgePlane = new Plane().setFromCoplanarPoints(
           new Vector3(),
           corner,
           faceCorners[(cornerIndex + 1) % 3] ?? corner,
         );
-        const nextDent = dent.clone().reflect(edgePlane.normal);
-        corners.push(...corner.toArray(), ...nextDent.toArray(), ...dent.toArray());
+        const neighbourDent = dent.clone().reflect(edgePlane.normal);
+        corners.push(...corner.toArray(), ...neighbourDent.toArray(), ...dent.toArray());
       }
     }
     const geometry = new BufferGeometry().setAttribute(

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { dayAfter, dayText } from '../../engine/core/days';
+import { addDays, dayText } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { bag } from '../../farm/bag';
 import { closePanels } from '../../farm/page';
@@ -10,7 +10,7 @@ import { diaEstado, diaPremios, diaProximo } from './streak';
 
 vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] });
 const firstDay = new Date(2026, 11, 3, 9);
-const setDay = (day: number) => vi.setSystemTime(dayAfter(firstDay, day, 9));
+const setDay = (day: number) => vi.setSystemTime(addDays(firstDay, day, 9));
 const giftWindow = () => AUTO_WINDOWS['presente do dia'];
 
 beforeEach(() => {
@@ -25,17 +25,17 @@ test('the player gets one gift a day, and begins again with the first one after 
     setDay(day);
     expect(giftWindow()?.isDue(2)).toBe(false);
     expect(giftWindow()?.isDue(3)).toBe(true);
-    const { cardIndex, wasBroken } = diaProximo();
+    const { giftIndex, wasBroken } = diaProximo();
     expect(wasBroken).toBe(day === 10);
-    shownCards.push(cardIndex + 1);
+    shownCards.push(giftIndex + 1);
     const goodsBefore = { coins: game.coins, feed: bag.racao };
     giftWindow()?.open();
     closePanels(); // Escape also takes the gift
     closePanels();
     vi.advanceTimersByTime(1500);
     expect([game.state, giftWindow()?.isDue(9)]).toEqual(['playing', false]);
-    if (cardIndex === 1) expect(bag.racao - goodsBefore.feed).toBe(15);
-    if (cardIndex === 6) expect(game.coins - goodsBefore.coins).toBe(800);
+    if (giftIndex === 1) expect(bag.racao - goodsBefore.feed).toBe(15);
+    if (giftIndex === 6) expect(game.coins - goodsBefore.coins).toBe(800);
   }
   expect(shownCards.join('')).toBe(`123456712${'1234567'.repeat(3).slice(0, 18)}`);
   expect(diaEstado()).toMatchObject({ s: 18, m: 18, t: 27 });
@@ -51,7 +51,7 @@ test('the player gets one gift a day, and begins again with the first one after 
 
 test('a player who takes a gift after midnight gets the one that was shown, and another one on the new day', () => {
   setDay(0);
-  profile.diario = { u: dayText(dayAfter(firstDay, -1)), s: 1, m: 1, t: 1 };
+  profile.diario = { u: dayText(addDays(firstDay, -1)), s: 1, m: 1, t: 1 };
   const feedBefore = bag.racao;
   giftWindow()?.open();
   setDay(1);
@@ -71,7 +71,7 @@ test.each([
   'a gift taken while the clock is far ahead does not end a streak whose last gift was %s',
   (_, lastGiftOffset, expectedDays) => {
     setDay(0);
-    profile.diario = { u: dayText(dayAfter(firstDay, lastGiftOffset)), s: 5, m: 5, t: 5 };
+    profile.diario = { u: dayText(addDays(firstDay, lastGiftOffset)), s: 5, m: 5, t: 5 };
     setDay(400);
     giftWindow()?.open();
     closePanels();

@@ -23,7 +23,7 @@ import {
 const INCOME_KIND = 'Presente do dia';
 MONEY_IN[INCOME_KIND] = INCOME_KIND;
 
-/** Seconds of play before the window opens. */
+/** Seconds of play before the gift window opens. */
 const OPEN_DELAY = 3;
 /** Seconds for which the window still shows the gift that was taken. */
 const CLOSE_DELAY = 1.5;
@@ -53,16 +53,16 @@ function diaPega() {
   if (DIA.isTaken) return;
   const { streak, giftDay, gifts } = DIA;
   if (!streak || !diaProximo().canTakeGift) return giftWindow.close();
-  const { prize } = gifts[streak.cardIndex] as DayGift;
+  const { prize } = gifts[streak.giftIndex] as DayGift;
   DIA.isTaken = true;
   givePrize(prize, INCOME_KIND);
-  const streakBefore = currentStreak();
+  const previousStreak = currentStreak();
   const record = diaEstado();
   const { dayCount } = streak;
   set(record, {
     u: giftDay,
     s: dayCount,
-    a: streakBefore,
+    a: previousStreak,
     m: Math.max(record.m, dayCount),
     t: record.t + 1,
   });
@@ -78,24 +78,24 @@ function diaPega() {
 
 function drawCard(
   { icon, isChest, prize }: DayGift,
-  cardIndex: number,
-  { cardIndex: todayIndex }: StreakStatus,
+  giftIndex: number,
+  { giftIndex: todayIndex }: StreakStatus,
 ) {
-  const isTaken = cardIndex < todayIndex || (cardIndex === todayIndex && DIA.isTaken);
+  const isTaken = giftIndex < todayIndex || (giftIndex === todayIndex && DIA.isTaken);
   const [, amount] = prize[0] ?? ['', 0];
   return html`
-    <li class="card ${isChest ? 'chest' : ''} ${cardIndex === todayIndex ? 'today' : ''} ${isTaken ? 'taken' : ''}">
-      <small>Dia ${cardIndex + 1}</small>${ico(icon)}<b>${isChest ? 'Baú' : fmtN(amount)}</b>
+    <li class="card ${isChest ? 'chest' : ''} ${giftIndex === todayIndex ? 'today' : ''} ${isTaken ? 'taken' : ''}">
+      <small>Dia ${giftIndex + 1}</small>${ico(icon)}<b>${isChest ? 'Baú' : fmtN(amount)}</b>
       ${isTaken ? html`<i aria-label="Já pego">✓</i>` : nothing}
     </li>
   `;
 }
 
-function buttonText({ cardIndex }: StreakStatus) {
+function buttonText({ giftIndex }: StreakStatus) {
   if (!DIA.isTaken) return 'Pegar o presente';
-  return cardIndex === 6
+  return giftIndex === 6
     ? 'Semana completa! Amanhã começa outra'
-    : `Volte amanhã para o Dia ${cardIndex + 2}!`;
+    : `Volte amanhã para o Dia ${giftIndex + 2}!`;
 }
 
 function drawGifts() {
@@ -110,7 +110,7 @@ function drawGifts() {
       }
     </p>
     <ol>${gifts.map((gift, i) => drawCard(gift, i, streak))}</ol>
-    <p>Hoje você ganha: <b>${prizeText(gifts[streak.cardIndex]?.prize ?? [])}.</b></p>
+    <p>Hoje você ganha: <b>${prizeText(gifts[streak.giftIndex]?.prize ?? [])}.</b></p>
     <button id="diaOk" class="btn go" ?disabled=${DIA.isTaken} @click=${diaPega}>${buttonText(streak)}</button>
   `;
 }

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { dayAfter, dayText } from '../../engine/core/days';
+import { addDays, dayText } from '../../engine/core/days';
 import { integer, optionalField, orDefault, text } from '../../engine/core/schemas';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { inSeason } from '../../farm/seasons';
@@ -15,11 +15,11 @@ const streakSchema = v.object({
 });
 type Streak = v.InferOutput<typeof streakSchema>;
 
-const recordSchema = v.object({
+const dailyGiftsSchema = v.object({
   ...streakSchema.entries,
   /** the streak before the last gift */
   a: optionalField(streakSchema),
-  /** corrected streak, used while the last gift's day lies in the future because the clock was or is wrong */
+  /** replaces `u` and `s` while `u` lies in the future, because the device's clock is or was wrong */
   r: optionalField(streakSchema),
   /** longest streak, in days */
   m: orDefault(integer(), 0),
@@ -30,26 +30,26 @@ const recordSchema = v.object({
 declare module '../../shell/profile/profile' {
   interface Profile {
     /** daily gifts */
-    diario?: v.InferOutput<typeof recordSchema>;
+    diario?: v.InferOutput<typeof dailyGiftsSchema>;
   }
 }
 
 /** Returns the record of daily gifts from the profile. An invalid record is replaced by an empty one. */
-export function diaEstado(): v.InferOutput<typeof recordSchema> {
-  const parsedRecord = v.safeParse(recordSchema, profile.diario);
-  profile.diario = parsedRecord.success ? parsedRecord.output : v.parse(recordSchema, {});
+export function diaEstado(): v.InferOutput<typeof dailyGiftsSchema> {
+  const parsedRecord = v.safeParse(dailyGiftsSchema, profile.diario);
+  profile.diario = parsedRecord.success ? parsedRecord.output : v.parse(dailyGiftsSchema, {});
   return profile.diario;
 }
 
 /** Returns how many days in a row the streak has if the player also takes a gift on `day`. */
-function daysUpTo(day: Date, { u: lastDay, s: dayCount }: Streak): number {
+function countStreakDays(day: Date, { u: lastDay, s: dayCount }: Streak): number {
   if (lastDay === dayText(day)) return dayCount;
-  return lastDay === dayText(dayAfter(day, -1)) ? dayCount + 1 : 1;
+  return lastDay === dayText(addDays(day, -1)) ? dayCount + 1 : 1;
 }
 
 /**
- * Returns the player's streak: its last day (`u`) and number of days (`s`). If that day lies in the future, the clock is
- * or was wrong. A corrected streak (`r`) then replaces it, so that the streak goes on, but no day gives two gifts.
+ * Returns the player's streak: its last day (`u`) and its number of days (`s`). The last day can lie in the future if
+ * the device's clock is or was wrong. The streak then counts up to today: it isn't lost, but today gives no second gift.
  */
 export function currentStreak(): Streak {
   const record = diaEstado();
@@ -57,7 +57,10 @@ export function currentStreak(): Streak {
   const todayText = dayText(today);
   if (record.u <= todayText) record.r = undefined;
   else if (!record.r || record.r.u > todayText) {
-    record.r = { u: todayText, s: Math.max(record.s, record.a ? daysUpTo(today, record.a) : 0) };
+    record.r = {
+      u: todayText,
+      s: Math.max(record.s, record.a ? countStreakDays(today, record.a) : 0),
+    };
   }
   return record.r ?? { u: record.u, s: record.s };
 }
@@ -68,8 +71,8 @@ export interface StreakStatus {
   canTakeGift: boolean;
   /** number of days in a row, including today */
   dayCount: number;
-  /** index of today's card, 0 to 6 */
-  cardIndex: number;
+  /** index of today's gift among the seven of a week */
+  giftIndex: number;
   /** the player missed a day, so the streak begins again */
   wasBroken: boolean;
 }
@@ -78,12 +81,12 @@ export interface StreakStatus {
 export function diaProximo(): StreakStatus {
   const today = new Date();
   const lastStreak = currentStreak();
-  const dayCount = daysUpTo(today, lastStreak);
+  const dayCount = countStreakDays(today, lastStreak);
   const canTakeGift = lastStreak.u !== dayText(today);
   return {
     canTakeGift,
     dayCount,
-    cardIndex: (Math.max(1, dayCount) - 1) % 7,
+    giftIndex: (Math.max(1, dayCount) - 1) % 7,
     wasBroken: canTakeGift && dayCount < lastStreak.s,
   };
 }

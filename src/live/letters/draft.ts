@@ -9,7 +9,7 @@ export const MAX_TITLE_LENGTH = 60;
 export const MAX_TEXT_LENGTH = 2000;
 
 /** The unsent letter. It is saved on the device, so the keys stay. */
-const letterSchema = v.object({
+const draftSchema = v.object({
   /** title */
   t: orDefault(v.string(), ''),
   /** text */
@@ -17,13 +17,13 @@ const letterSchema = v.object({
   /** kind of letter */
   k: orDefault(v.picklist(['sugestao', 'suporte']), 'sugestao'),
 });
-const savedLetter = storedValue('trv-sugestao', letterSchema, v.parse(letterSchema, {}));
+const savedDraft = storedValue('trv-sugestao', draftSchema, v.parse(draftSchema, {}));
 
 const limitLength = (text: string, maxLength: number) => [...text].slice(0, maxLength).join('');
 
 /** Returns the letter that was written but not sent. It is kept when the page reloads. */
 export function readDraft(): { kind: LetterKind; title: string; text: string } {
-  const { t, x, k } = savedLetter.read();
+  const { t, x, k } = savedDraft.read();
   return {
     kind: k,
     title: limitLength(t, MAX_TITLE_LENGTH),
@@ -33,6 +33,6 @@ export function readDraft(): { kind: LetterKind; title: string; text: string } {
 
 /** Saves the unsent letter. Without an argument, deletes it. */
 export function saveDraft(draft?: { kind: LetterKind; title: string; text: string }): void {
-  if (draft) savedLetter.write({ t: draft.title, x: draft.text, k: draft.kind });
-  else savedLetter.remove();
+  if (draft) savedDraft.write({ t: draft.title, x: draft.text, k: draft.kind });
+  else savedDraft.remove();
 }

@@ -72,7 +72,7 @@ letterWindow.hidden = true;
 letterWindow.addEventListener('click', (e) => e.target === letterWindow && sugFecha());
 document.body.append(letterWindow);
 
-/** Must be called when the letter's window has closed; null while it is closed. */
+/** Tells the game that the letter's window has closed; null while it is closed. */
 let unregisterWindow: (() => void) | null = null;
 
 /** Closes the letter's window. */
@@ -130,16 +130,16 @@ async function sugEnvia(e: Event) {
   const { kind, photo, title, text } = SUG;
   const trimmedTitle = SUG.title.replace(/\s+/g, ' ').trim();
   const trimmedText = SUG.text.trim();
-  const missingFieldId =
+  const tooShortFieldId =
     countCharacters(trimmedTitle) < 3
       ? 'sgTitle'
       : countCharacters(trimmedText) < 5
         ? 'sgText'
         : '';
-  if (missingFieldId) {
-    SUG.errorText = SUG_TX[kind][missingFieldId === 'sgTitle' ? 'noTitle' : 'noText'];
+  if (tooShortFieldId) {
+    SUG.errorText = SUG_TX[kind][tooShortFieldId === 'sgTitle' ? 'noTitle' : 'noText'];
     renderLetterWindow();
-    findField(missingFieldId)?.focus();
+    findField(tooShortFieldId)?.focus();
     return;
   }
   set(SUG, { isSending: true, errorText: '' });

@@ -10,8 +10,8 @@ import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { storedValue } from '../../shell/device';
-import { isWindowOpen } from '../../shell/panels';
-import { AUTO_WINDOWS, isWindowBreak, makeWindow, secondsOnFarm } from '../windows';
+import { isPlayerBusyInWindow } from '../../shell/panels';
+import { AUTO_WINDOWS, isBreakBetweenWindows, makeWindow, secondsOnFarm } from '../windows';
 
 // Messages from the game's team to all players, or to one.
 
@@ -44,17 +44,17 @@ let isRequesting = false;
 /** Ids of the last 200 messages that were read on this device. */
 const readIds = storedValue('trv-msg-vistas', lenientList(integer()), []);
 /** Id of the newest message when this device first asked without an account. Older ones are never shown. */
-const newestIdAtStart = storedValue('trv-msg-desde', integer(), -1);
+const newestIdAtFirstRequest = storedValue('trv-msg-desde', integer(), -1);
 
 /** Requests the messages that came after the newest known one (`apos`). */
 async function msgBusca() {
   isRequesting = true;
-  const newestKnownId = Math.max(newestIdAtStart.read(), ...readIds.read());
+  const newestKnownId = Math.max(newestIdAtFirstRequest.read(), ...readIds.read());
   const query = newestKnownId < 0 ? '' : `?apos=${newestKnownId}`;
   const reply = readReply(await api('GET', `/mensagens${query}`), replySchema);
   isRequesting = false;
   if (!reply) return;
-  if (newestKnownId < 0 && !acct.user) newestIdAtStart.write(reply.ultima);
+  if (newestKnownId < 0 && !acct.user) newestIdAtFirstRequest.write(reply.ultima);
   const knownIds = new Set([
     ...readIds.read(),
     ...waitingMessages.map(({ id }) => id),
@@ -115,5 +115,11 @@ STEPS.mensagens = () => {
     void msgBusca();
   }
   // a message may open over a panel, but not over another window or a conversation
-  if (game.state === 'panel' && !isWindowOpen() && !isWindowBreak() && isMessageDue()) msgMostra();
+  if (
+    game.state === 'panel' &&
+    !isPlayerBusyInWindow() &&
+    !isBreakBetweenWindows() &&
+    isMessageDue()
+  )
+    msgMostra();
 };

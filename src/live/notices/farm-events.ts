@@ -114,9 +114,9 @@ const dishEvents = (): AvisoEvento[] =>
     : [];
 
 /** Events that happen sooner than this, in seconds, aren't announced: the player has only just left. */
-const MIN_DELAY = 3 * 60;
+const MIN_EVENT_DELAY = 3 * 60;
 /** Events that happen later than this, in seconds, aren't announced: the farm stands still after such a long absence. */
-const MAX_DELAY = 8 * 3600;
+const MAX_EVENT_DELAY = 8 * 3600;
 
 /** Returns all events to announce. A shared farm has none. */
 export const avisosEventos = (): AvisoEvento[] =>
@@ -128,4 +128,6 @@ export const avisosEventos = (): AvisoEvento[] =>
         ...buildingJobEvents(),
         ...stationEvents(),
         ...dishEvents(),
-      ].filter(({ secondsLeft }) => secondsLeft >= MIN_DELAY && secondsLeft <= MAX_DELAY);
+      ].filter(
+        ({ secondsLeft }) => secondsLeft >= MIN_EVENT_DELAY && secondsLeft <= MAX_EVENT_DELAY,
+      );

@@ -1,4 +1,4 @@
-import { dayAfter, dayText } from '../../engine/core/days';
+import { addDays, dayText } from '../../engine/core/days';
 import { capitalize, falta, plural } from '../../engine/core/texts';
 import { profile } from '../../shell/profile/profile';
 import { diaEstado } from '../daily/streak';
@@ -20,7 +20,7 @@ function giftNotifications(now: Date): Aviso[] {
   return [
     {
       id: 8,
-      em: +dayAfter(now, 1, 12),
+      em: +addDays(now, 1, 12),
       t:
         nextCardNumber === 7
           ? '🎁 O baú do Dia 7 está liberado!'
@@ -33,17 +33,17 @@ function giftNotifications(now: Date): Aviso[] {
 /** Returns notifications about the next week's event, and about the last day of this one. */
 function weekNotifications(now: Date): Aviso[] {
   const monday = semSegunda(now);
-  const nextMonday = dayAfter(monday, 7);
+  const nextMonday = addDays(monday, 7);
   const nextTheme = themeOf(semTema(nextMonday));
   const notifications: Aviso[] = [
     {
       id: 6,
-      em: +dayAfter(nextMonday, 0, 10),
+      em: +addDays(nextMonday, 0, 10),
       t: `⭐ Começou a ${nextTheme.name}!`,
       x: `${nextTheme.bonusText(semPlanta(nextMonday))} Bronze, prata e ouro com prêmio.`,
     },
   ];
-  const sunday = +dayAfter(monday, 6, 10);
+  const sunday = +addDays(monday, 6, 10);
   if (!profile.semana || sunday <= +now) return notifications;
   const week = semEstado();
   const reachedStepCount = semDegraus(week);

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { dayAfter } from '../../engine/core/days';
+import { addDays } from '../../engine/core/days';
 import { hook } from '../../engine/core/hook';
 import { finiteNumber, orDefault } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
@@ -36,7 +36,7 @@ function avisosHorario(time: number): number {
   const date = new Date(time);
   const hour = date.getHours();
   if (hour >= AVISO.earliestHour && hour < AVISO.latestHour) return time;
-  return +dayAfter(date, hour < AVISO.earliestHour ? 0 : 1, AVISO.earliestHour);
+  return +addDays(date, hour < AVISO.earliestHour ? 0 : 1, AVISO.earliestHour);
 }
 
 // --- notifications that were shown ---
@@ -54,9 +54,9 @@ const notificationTimes = storedValue(
 
 /** Returns the times of all notifications that were shown in the 24 hours before `now`. */
 const findShownTimes = (now: number) => {
-  const { l: scheduled, m: shown } = notificationTimes.read();
+  const { l: scheduledTimes, m: shownTimes } = notificationTimes.read();
   // a time in the future was saved while the clock was ahead
-  return [...shown, ...scheduled].filter((time) => time <= now && time > now - DAY_MS);
+  return [...shownTimes, ...scheduledTimes].filter((time) => time <= now && time > now - DAY_MS);
 };
 
 /** Forgets the notifications that weren't shown yet: the phone cancels them when the player comes back. */
@@ -96,7 +96,7 @@ export const avisosLista = hook((now = Date.now()): Aviso[] => {
     else groups.push([event]);
   }
   const remainingCount = Math.max(0, AVISO.maxPerDay - findShownTimes(now).length);
-  const reminderTime = dayAfter(new Date(now), AVISO.falta, 18);
+  const reminderTime = addDays(new Date(now), AVISO.falta, 18);
   reminderTime.setMinutes(30);
   return [
     ...groups

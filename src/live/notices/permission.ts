@@ -80,7 +80,7 @@ const permissionWindow = makeWindow({
 });
 
 /** True if the player wants notifications, but the phone doesn't allow them. */
-const isBlocked = () => settings.avisos && areNotificationsAllowed() === false;
+const areNotificationsBlocked = () => settings.avisos && areNotificationsAllowed() === false;
 
 /** Actions of the setting's extra buttons: `pedir` asks for permission, `teste` shows a test notification. */
 const EXTRA_BUTTON_ACTIONS: Record<string, () => void> = {
@@ -96,14 +96,14 @@ SETTING_ROWS.Jogo.push({
   id: 'stAvisos',
   label: 'Notificações',
   get hint() {
-    return isBlocked() ? 'bloqueadas no celular' : 'colheita, bichos e obras';
+    return areNotificationsBlocked() ? 'bloqueadas no celular' : 'colheita, bichos e obras';
   },
   isShown: () => !!notificationApp(),
   options: () =>
-    isBlocked()
+    areNotificationsBlocked()
       ? [['pedir', 'Permitir']]
       : [['1', 'Sim'], ['0', 'Não'], ...(settings.avisos ? [['teste', '🔔'] as const] : [])],
-  currentValue: () => (isBlocked() ? 'pedir' : settings.avisos ? '1' : '0'),
+  currentValue: () => (areNotificationsBlocked() ? 'pedir' : settings.avisos ? '1' : '0'),
   choose(value) {
     if (EXTRA_BUTTON_ACTIONS[value]) return void EXTRA_BUTTON_ACTIONS[value]();
     settings.avisos = value === '1';

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { integer, orDefault } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { IN_APP } from '../../online/addresses';
 import { saveSettings, settings } from '../../shell/settings';
 import { visita } from '../../social/visit/state';
@@ -72,7 +72,7 @@ const scheduleNotifications = (notifications: readonly Aviso[]) =>
 /** Schedules notifications for the time without the player. The native app calls this when the player leaves. */
 function avisosSair() {
   if (!notificationApp() || visita.on) return;
-  if (!settings.avisos || game.state === 'menu' || tutorialOn() || !areNotificationsAllowed()) {
+  if (!settings.avisos || game.state === 'menu' || isTutorialOn() || !areNotificationsAllowed()) {
     scheduleNotifications([]);
     return;
   }

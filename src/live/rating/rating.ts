@@ -25,7 +25,7 @@ export const AVAL = {
 };
 
 /** What the game remembers about asking for a rating. It is saved on the device, so the keys stay. */
-const recordSchema = v.object({
+const ratingRecordSchema = v.object({
   /** the last two days of play, in the player's time zone: "2026-12-5" */
   d: orDefault(v.array(v.string()), []),
   /** never ask again */
@@ -35,9 +35,13 @@ const recordSchema = v.object({
   /** when the player may be asked again, in ms since 1970 */
   p: orDefault(integer(), 0),
 });
-const savedRecord = storedValue(AVAL.storageKey, recordSchema, v.parse(recordSchema, {}));
-const saveRecord = (changes: Partial<v.InferOutput<typeof recordSchema>>) =>
-  void savedRecord.write({ ...savedRecord.read(), ...changes });
+const ratingRecord = storedValue(
+  AVAL.storageKey,
+  ratingRecordSchema,
+  v.parse(ratingRecordSchema, {}),
+);
+const updateRatingRecord = (changes: Partial<v.InferOutput<typeof ratingRecordSchema>>) =>
+  void ratingRecord.write({ ...ratingRecord.read(), ...changes });
 
 /** True in the app from the store. For tests on a computer, set `__avalTeste`. */
 const isStoreApp = () => fromPlay() || !!(window as { __avalTeste?: unknown }).__avalTeste;
@@ -49,11 +53,11 @@ const todayText = () => {
 
 /** Saves that the player has played today. Returns true if the game may ask for a rating. */
 function recordPlayDay(): boolean {
-  const { d: playedDays, f: neverAsk, v: refusals, p: nextAskTime } = savedRecord.read();
+  const { d: playedDays, f: neverAsk, v: refusals, p: nextAskTime } = ratingRecord.read();
   const lastPlayedDays = playedDays.includes(todayText())
     ? playedDays
     : [...playedDays, todayText()].slice(-2);
-  if (lastPlayedDays !== playedDays) saveRecord({ d: lastPlayedDays });
+  if (lastPlayedDays !== playedDays) updateRatingRecord({ d: lastPlayedDays });
   const timeLeft = nextAskTime - Date.now();
   // if more time is left than the delay itself, the device's clock was ahead when the refusal was saved
   return (
@@ -83,7 +87,7 @@ AUTO_WINDOWS.avaliar = {
 };
 
 function neverAskAgain(thanksText: string) {
-  saveRecord({ f: 1 });
+  updateRatingRecord({ f: 1 });
   ratingWindow.close();
   toast(thanksText);
 }
@@ -94,7 +98,7 @@ function openStorePage() {
 }
 
 function declineRating() {
-  saveRecord({ v: savedRecord.read().v + 1, p: Date.now() + AVAL.refusalDelay });
+  updateRatingRecord({ v: ratingRecord.read().v + 1, p: Date.now() + AVAL.refusalDelay });
   ratingWindow.close();
 }
 

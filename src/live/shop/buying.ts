@@ -37,9 +37,9 @@ const announcedTokens = new Set<string>();
 
 /** Called when anything in the shop has changed. */
 export const shopChanged = hook((): void => {});
-/** Called when a product was given. `_coinsBefore`: the player's coins before that; `_reason`: a gift's message. */
+/** Called when a product was given. `_coinsBefore`: the player's coins before that; `_message`: a gift's message. */
 export const lojaFesta = hook(
-  (_product: string, _coinsBefore: number, _title?: string, _reason?: string): void => {},
+  (_product: string, _coinsBefore: number, _title?: string, _message?: string): void => {},
 );
 
 /** True if the player already has a product that each account gets only once. */
@@ -122,12 +122,12 @@ async function lojaCompra(reportedProduct: unknown, reportedToken: unknown) {
     }
     return;
   }
-  await deliver(productId, token, reply.data.entregue === true);
+  await deliverPurchase(productId, token, reply.data.entregue === true);
   checkedTokens.delete(token);
 }
 
 /** Gives the goods of a checked purchase, saves the farm, and then consumes the purchase. */
-async function deliver(productId: string, token: string, isDelivered: boolean) {
+async function deliverPurchase(productId: string, token: string, isDelivered: boolean) {
   const deliveryKey = purchaseKey(token);
   if (!isDelivered) {
     if (!lojaSalvaAgora()) {
@@ -153,18 +153,18 @@ async function deliver(productId: string, token: string, isDelivered: boolean) {
 /** Minimum interval between two requests to the store for paid purchases, in seconds. */
 const REQUEST_INTERVAL = 20;
 
-const wasJustAsked = () => nowSeconds() - LOJA.lastRequestAt < REQUEST_INTERVAL;
+const wasStoreJustAsked = () => nowSeconds() - LOJA.lastRequestAt < REQUEST_INTERVAL;
 
 /** Asks the store to report purchases that were paid, but not delivered yet. */
 export function lojaPendentes(): void {
-  if (!lojaPlay() || !acct.user || wasJustAsked()) return;
+  if (!lojaPlay() || !acct.user || wasStoreJustAsked()) return;
   LOJA.lastRequestAt = nowSeconds();
   requestPurchases();
 }
 
 /** Tries again to deliver purchases that had to wait. */
 export function retryDeliveries(): void {
-  if (!LOJA.hasWaitingPurchases || !lojaSalvaAgora() || wasJustAsked()) return;
+  if (!LOJA.hasWaitingPurchases || !lojaSalvaAgora() || wasStoreJustAsked()) return;
   LOJA.hasWaitingPurchases = false;
   lojaPendentes();
 }

@@ -35,11 +35,13 @@ document.body.append(overlay);
 
 /** Number of the current celebration. Animations of older ones stop. */
 let latestCelebrationNumber = 0;
-/**
- * While new coins are flying to the display, it shows `shownCoins` instead of the player's real amount, at the latest
- * until `heldUntil` on the page's clock, in seconds. `shownCoins` is null the rest of the time.
- */
-const coinDisplay = { shownCoins: null as number | null, heldUntil: 0 };
+/** State of the coin display, which counts up while the icons of new coins fly to it. */
+const coinDisplay = {
+  /** amount that is shown meanwhile; null when the display shows the player's real amount */
+  shownCoins: null as number | null,
+  /** when the display shows the real amount again in any case, on the page's clock, in seconds */
+  heldUntil: 0,
+};
 
 function updateCoinDisplay() {
   if (coinDisplay.shownCoins !== null && nowSeconds() > coinDisplay.heldUntil)
@@ -172,7 +174,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
     close: closeAndFlyGoods,
     pausesGame: !!message,
     isBesideFarm,
-    pressKey: (e) => {
+    handleKey: (e) => {
       const closesWindow = ['Enter', 'Escape', ' '].includes(e.key);
       if (closesWindow && !e.repeat) closeAndFlyGoods();
       return closesWindow;
@@ -184,7 +186,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   render(
     html`
       <div class="lj-party" @click=${() => !message && closeAndFlyGoods()}>
-        ${view.reduceMotion ? nothing : confetti()}
+        ${view.prefersReducedMotion ? nothing : confetti()}
         <section class="panel" role="dialog" aria-modal=${!isBesideFarm} aria-label=${heading}>
           ${message ? html`<em class="live-ribbon">${netMode() ? '🎁 Presente' : '⏸ Jogo pausado'}</em>` : nothing}
           ${lojaEmblema(product)}

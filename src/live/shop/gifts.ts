@@ -29,7 +29,7 @@ const REQUEST_INTERVAL = 90;
 /** Seconds between two attempts to deliver purchases that had to wait. */
 const RETRY_INTERVAL = 6;
 /** Maximum length of the message that comes with a gift. */
-const MAX_REASON_LENGTH = 200;
+const MAX_GIFT_MESSAGE_LENGTH = 200;
 
 let waitingGifts: v.InferOutput<typeof giftSchema>[] = [];
 /** When to request gifts and when to retry delivering purchases, on the page's clock, in seconds. */
@@ -53,7 +53,7 @@ async function deliverGift() {
   if (!gift || !canGetGifts()) return;
   const { coins: coinsBefore } = game;
   const deliveryKey = giftKey(gift.id);
-  const message = gift.motivo.replace(/\s+/g, ' ').trim().slice(0, MAX_REASON_LENGTH);
+  const message = gift.motivo.replace(/\s+/g, ' ').trim().slice(0, MAX_GIFT_MESSAGE_LENGTH);
   if (lojaEntregar(gift.produto, deliveryKey)) {
     lojaFesta(gift.produto, coinsBefore, 'Você ganhou um presente!', message);
   }

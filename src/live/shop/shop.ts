@@ -6,13 +6,13 @@ import { game } from '../../engine/core/game';
 import { flag } from '../../engine/core/schemas';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { closePanels, tutorialOn } from '../../farm/page';
+import { closePanels, isTutorialOn } from '../../farm/page';
 import { acct } from '../../online/account/state';
 import { board, categoryTabs } from '../../shell/board';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { storedValue } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
-import { isWindowOpen, makePanel } from '../../shell/panels';
+import { isPlayerBusyInWindow, makePanel } from '../../shell/panels';
 import { lojaEmblema } from './badge';
 import { LOJA, lojaComprar, lojaFesta, lojaJa, lojaPendentes, shopChanged } from './buying';
 import { lojaBonus, lojaChips } from './contents';
@@ -89,7 +89,7 @@ const shopPanel = makePanel({
   id: 'lojaPanel',
   title: 'Loja',
   icon: 'loja',
-  allowedOnVisit: true,
+  isAllowedOnVisits: true,
   // the warning about real money is in the header, where no message ever covers it
   headerContent: () => html`
     <p class="lj-adult">É dinheiro de verdade: peça a um adulto.</p>
@@ -113,7 +113,7 @@ const shopPanel = makePanel({
 shopChanged.after(() => shopPanel.refresh());
 // closes the shop before a celebration, because its panel would cover the coin display, to which icons of coins fly
 lojaFesta.wrap((inner) => (...details) => {
-  if (shopPanel.isOpen() && !isWindowOpen()) closePanels();
+  if (shopPanel.isOpen() && !isPlayerBusyInWindow()) closePanels();
   inner(...details);
 });
 
@@ -135,6 +135,6 @@ HUD_BUTTONS.push({
   icon: 'loja',
   shortcut: 'L',
   // no badge for players who can't buy anything
-  badge: () => (tutorialOn() || wasShopOpened || whyNoPurchase() ? 0 : '!'),
+  badge: () => (isTutorialOn() || wasShopOpened || whyNoPurchase() ? 0 : '!'),
   onPress: lojaOpen,
 });

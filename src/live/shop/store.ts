@@ -1,7 +1,7 @@
 import { acct } from '../../online/account/state';
 
 /** The native app's functions for purchases. Each of them may be missing, and may throw. */
-interface StoreApp {
+interface NativeApp {
   /** true if the app was installed from the store, so that payments work */
   play?(): unknown;
   /** opens the payment; `buyer` identifies the account to the store */
@@ -14,24 +14,24 @@ interface StoreApp {
   precos?(products: string): void;
 }
 
-const nativeApp = () => (window as { TralvinaApp?: StoreApp }).TralvinaApp;
+const nativeApp = () => (window as { TralvinaApp?: NativeApp }).TralvinaApp;
 
 /** True if players can buy on this device. */
 export function lojaPlay(): boolean {
-  const store = nativeApp();
+  const app = nativeApp();
   try {
-    return typeof store?.comprar === 'function' && store.play?.() === true;
+    return typeof app?.comprar === 'function' && app.play?.() === true;
   } catch {
     return false;
   }
 }
 
 /** Calls the native app. False if it isn't there, or fails. */
-function callApp(action: (store: StoreApp) => void): boolean {
-  const store = nativeApp();
-  if (!store) return false;
+function callApp(action: (app: NativeApp) => void): boolean {
+  const app = nativeApp();
+  if (!app) return false;
   try {
-    action(store);
+    action(app);
     return true;
   } catch {
     return false;
@@ -39,8 +39,8 @@ function callApp(action: (store: StoreApp) => void): boolean {
 }
 
 export const buyInStore = (product: string) =>
-  callApp((store) => store.comprar?.(product, `u${acct.user?.id}`));
-export const requestPurchases = () => callApp((store) => store.pendentes?.());
-export const consumePurchase = (token: string) => callApp((store) => store.consumir?.(token));
+  callApp((app) => app.comprar?.(product, `u${acct.user?.id}`));
+export const requestPurchases = () => callApp((app) => app.pendentes?.());
+export const consumePurchase = (token: string) => callApp((app) => app.consumir?.(token));
 export const requestPrices = (products: readonly string[]) =>
-  callApp((store) => store.precos?.(JSON.stringify(products)));
+  callApp((app) => app.precos?.(JSON.stringify(products)));

@@ -19,7 +19,7 @@ const recordSchema = v.object({
   p: orDefault(integer(), 0),
   /** difficulty for this player: the goals are multiplied by it */
   f: finiteNumber(0.1, 2),
-  /** number of steps whose prizes were given */
+  /** number of goals (bronze, silver, gold) whose prizes were given */
   pg: orDefault(integer(0, 3), 0),
   /** the player has seen the week's window */
   visto: orDefault(v.boolean(), false),

@@ -6,7 +6,7 @@ import { have, take } from '../../farm/bag';
 import { actingGuest, netMode } from '../../farm/deed';
 import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
-import { saveGame, toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, saveGame, toast } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
 import { RESERVED_AMOUNTS } from '../../shell/market/trade';
 import { MONEY_IN, profile } from '../../shell/profile/profile';
@@ -19,12 +19,12 @@ import { themeOf } from './themes';
 const INCOME_KIND = 'Evento da semana';
 MONEY_IN[INCOME_KIND] = INCOME_KIND;
 
-/** Medals of the week's three steps. */
+/** Medals for the week's three goals. */
 export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
-/** Names of the three steps. */
+/** Names of the three goals. */
 export const SEM_DEGRAU = ['Bronze', 'Prata', 'Ouro'] as const;
 
-/** Returns the prizes of the three steps, for the player's level. */
+/** Returns the prizes for the three goals. They depend on the player's level. */
 export const semPremios = (): readonly Prize[] => [
   [
     ['moedas', prizeCoins(250)],
@@ -46,13 +46,13 @@ export const semPremios = (): readonly Prize[] => [
 const semPodeDar = () =>
   (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.isOpen;
 
-/** Gives the prizes of all steps that were reached, but not paid yet. `pg` is the number of paid steps. */
+/** Gives the prizes for all goals that were reached, but not paid yet. `pg`: number of goals whose prize was given. */
 export function semPaga(): void {
   const week = semEstado();
-  const reachedStepCount = semDegraus(week);
-  if (week.pg >= reachedStepCount || !semPodeDar()) return;
+  const reachedGoalCount = semDegraus(week);
+  if (week.pg >= reachedGoalCount || !semPodeDar()) return;
   for (const [i, prize] of semPremios().entries()) {
-    if (i < week.pg || i >= reachedStepCount) continue;
+    if (i < week.pg || i >= reachedGoalCount) continue;
     week.pg = i + 1;
     givePrize(prize, INCOME_KIND);
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
@@ -67,7 +67,7 @@ export function semPaga(): void {
 }
 
 reward.after((_, counter, _xp, count = 1) => {
-  if (game.state === 'menu' || tutorialOn() || visita.on) return; // work on a visited farm counts for its owner
+  if (game.state === 'menu' || isTutorialOn() || visita.on) return; // work on a visited farm counts for its owner
   const week = semEstado();
   if (themeOf(week.ev).counters.includes(counter)) week.p += count;
 });

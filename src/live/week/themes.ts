@@ -1,4 +1,4 @@
-import { dayAfter } from '../../engine/core/days';
+import { addDays } from '../../engine/core/days';
 import { once } from '../../engine/core/once';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import type { Counter } from '../../farm/money';
@@ -32,7 +32,7 @@ const SEM_BASE = new Date(2026, 10, 30);
 const DAY_MS = 86_400_000;
 
 /** Returns the midnight at which the week of `date` begins. */
-export const semSegunda = (date = new Date()) => dayAfter(date, -((date.getDay() + 6) % 7));
+export const semSegunda = (date = new Date()) => addDays(date, -((date.getDay() + 6) % 7));
 
 /**
  * Returns the number of a week. It is rounded, since daylight saving time makes some weeks an hour longer or shorter.

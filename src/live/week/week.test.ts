@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { dayAfter } from '../../engine/core/days';
+import { addDays } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
@@ -23,7 +23,7 @@ vi.useFakeTimers({ toFake: ['Date'] });
 let clock = 100;
 vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
 const firstMonday = new Date(2026, 10, 30, 9);
-const setDay = (day: number) => vi.setSystemTime(dayAfter(firstMonday, day, 9));
+const setDay = (day: number) => vi.setSystemTime(addDays(firstMonday, day, 9));
 const passSecond = () => {
   clock += 1;
   STEPS.semana?.(1);

@@ -8,7 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { itemName } from '../../farm/items';
-import { saveGame, tutorialOn } from '../../farm/page';
+import { isTutorialOn, saveGame } from '../../farm/page';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { visita } from '../../social/visit/state';
@@ -116,7 +116,7 @@ AUTO_WINDOWS.semana = {
 /** When to check again for new prizes, on the page's clock, in seconds. */
 let nextCheckAt = 0;
 STEPS.semana = () => {
-  if (!inPlay() || tutorialOn() || nowSeconds() < nextCheckAt) return;
+  if (!inPlay() || isTutorialOn() || nowSeconds() < nextCheckAt) return;
   nextCheckAt = nowSeconds() + CHECK_INTERVAL;
   semPaga();
 };
@@ -129,7 +129,7 @@ HUD_BUTTONS.push({
   get icon() {
     return themeOf(semEstado().ev).icon;
   },
-  isShown: () => H2.on && !tutorialOn() && !visita.on && !MUNDO.isOpen,
+  isShown: () => H2.on && !isTutorialOn() && !visita.on && !MUNDO.isOpen,
   badge() {
     const week = semEstado();
     return week.visto ? (SEM_MEDALHA[semDegraus(week) - 1] ?? 0) : '!';

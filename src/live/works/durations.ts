@@ -1,7 +1,7 @@
 import { workDuration, works, workTime } from '../../farm/building/works';
 import { buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
-import { tutorialOn } from '../../farm/page';
+import { isTutorialOn } from '../../farm/page';
 import { gameStarted } from '../../shell/home/begin';
 
 /** Factor for the building times in the tables. */
@@ -10,7 +10,7 @@ const OBRA_MUL = 12;
 const OBRA_MIN = 180;
 
 /** True for a new player's first building, the coop. It is built quickly, because the tutorial waits for it. */
-const isFirstCoop = () => !netMode() && tutorialOn() && !buildings.length;
+const isFirstCoop = () => !netMode() && isTutorialOn() && !buildings.length;
 
 workDuration.wrap((inner) => (kind, seconds) => {
   const normalDuration = inner(kind, seconds);

@@ -17,7 +17,7 @@ import {
 import { buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
-import { closePanels, tutorialOn } from '../../farm/page';
+import { closePanels, isTutorialOn } from '../../farm/page';
 import { gameStarted } from '../../shell/home/begin';
 import { isPaused } from '../../shell/panels';
 import '../../production';
@@ -78,13 +78,13 @@ test('building takes twelve times as long as the table says, and at least three 
 test("a new player's first coop is built quickly, even after a reload", () => {
   buildings.length = 0;
   const { id } = addSite('galinheiro', 0, 0);
-  const restoreTutorial = tutorialOn.replace(() => true);
+  const restoreTutorial = isTutorialOn.replace(() => true);
   expect(startWork('site', id)?.duration).toBe(20);
   clearWorks();
   restoreTutorial();
   const work = startWork('site', id, 5); // the farm loads before the tutorial's state
   expect(work?.duration).toBe(240);
-  const restoreTutorialAgain = tutorialOn.replace(() => true);
+  const restoreTutorialAgain = isTutorialOn.replace(() => true);
   gameStarted(false);
   expect(work?.duration).toBe(20);
   restoreTutorialAgain();

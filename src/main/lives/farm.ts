@@ -10,24 +10,24 @@ import { profile } from '../../shell/profile/profile';
 // this module instead of `main/saved/sections.ts`, `online/together/ledger.ts` and `live/windows.ts`. So the exports
 // below have the names that those modules give to theirs.
 
-/** The player at this page. The level identifies the farm where the player's name isn't saved. */
+/** The player at this page. Each player has a level of their own, by which tests recognise the player's farm. */
 export const player = { name: '', lvl: 0 };
 
 export const farm = {
   /** the player who started it */
   owner: { ...player },
   /**
-   * an entry for each thing that a player did: "Ana7.98" is the player's name, a number and the game's version. The
-   * entry of a purchase ends with its key.
+   * a mark for each thing that a player did: "Ana7.98" is the player's name, a number and the game's version. The
+   * mark of a purchase ends with the purchase's key.
    */
   deedMarks: [] as string[],
 };
 
-/** False if a newer version of the game has written this entry, which is then dropped, like unknown data of real farms. */
+/** False if a newer version of the game has made this mark. Such marks are dropped on loading, like unknown data. */
 const isFromKnownVersion = (mark: string) =>
   Number.parseInt(mark.split('.')[1] ?? '', 10) <= GAME_BUILD;
 
-/** The saved fields. Day and time follow from the number of entries in `deedMarks`. */
+/** The saved fields. Day and time follow from the number of marks. */
 const SECTIONS = [
   [
     'day',
@@ -60,7 +60,7 @@ const SECTIONS = [
 ];
 export const sections = () => SECTIONS;
 
-/** Adds an entry for a purchase or gift that has arrived. The shop calls this once for each. */
+/** Adds a mark for a purchase or gift that has arrived. The shop calls this once for each. */
 export function cashNote(): void {
   const markNumber = 1e6 + Math.floor(1e9 * Math.random());
   const farmName = net.room ? `${net.room.owner}sala` : farm.owner.name;

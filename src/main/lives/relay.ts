@@ -30,9 +30,9 @@ interface Room {
 export interface Relay {
   players: Map<number, Player>;
   openRooms: Map<number, Room>;
-  /** hosts that were asked for a last save before a new connection replaces theirs, with the function to call after it */
+  /** hosts that save one last time before a new connection replaces theirs; the function then signs in the new one */
   pendingLastSaves: Map<Player, (isFarmSaved: boolean) => void>;
-  runLater(ms: number, work: () => void): void;
+  runLater(delay: number, callback: () => void): void;
 }
 
 export const newRelay = (runLater: Relay['runLater']): Relay => ({
@@ -76,7 +76,7 @@ function disconnect(relay: Relay, player: Player, code?: number, isClosedByPage 
   player.connection.closeFromServer(code);
 }
 
-/** Removes the player whose connection has ended: `isClosedByPage` if the page closed it, otherwise it has failed. */
+/** Removes the player whose connection has ended. `isClosedByPage`: the page has closed it; false if it has failed. */
 export function handleConnectionEnd(
   relay: Relay,
   connection: Connection,
@@ -183,7 +183,7 @@ const MESSAGE_HANDLERS: Record<
     const { id, nick } = player;
     const { rooms } = server.data;
     const newPassword = isPrivate ? String(password) : '';
-    const createCode = () => `SALA${++server.lastId}`;
+    const createCode = () => `SALA${++server.lastNumber}`;
     const storedRoom = rooms[id];
     if (!storedRoom)
       rooms[id] = {
@@ -237,13 +237,13 @@ export function handleMessage(
   relay: Relay,
   server: Server,
   connection: Connection,
-  request: Message,
+  pageMessage: Message,
 ): void {
   const player = findPlayer(relay, connection);
-  if (request.t === 'auth') authenticate(relay, server, connection, request);
+  if (pageMessage.t === 'auth') authenticate(relay, server, connection, pageMessage);
   if (!player) return;
   try {
-    MESSAGE_HANDLERS[String(request.t)]?.(relay, server, player, request);
+    MESSAGE_HANDLERS[String(pageMessage.t)]?.(relay, server, player, pageMessage);
   } catch (error) {
     const { message, cause: code } = error as Error;
     connection.sendToPage({ t: 'error', message, code });

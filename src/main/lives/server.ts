@@ -40,7 +40,7 @@ type ServerResponse = [status: number, data?: object];
 export const newServer = () => ({
   data: emptyDatabase(),
   /** last number used for an id, token or revision; never used again, even after a backup was restored */
-  lastId: 0,
+  lastNumber: 0,
   /** the newest version of the game */
   build: 98,
 });
@@ -55,7 +55,7 @@ export function answerRequest(
   const { data, build } = server;
   const { accounts, tokens, farms } = data;
   const signIn = (user: AccountUser): ServerResponse => {
-    const newToken = `t${++server.lastId}`;
+    const newToken = `t${++server.lastNumber}`;
     tokens[newToken] = user.id;
     return [200, { token: newToken, user }];
   };
@@ -64,7 +64,7 @@ export function answerRequest(
   if (request === 'POST /login') return existingAccount ? signIn(existingAccount) : [403, {}];
   if (request === 'POST /register') {
     if (existingAccount || !nick) return [409, {}];
-    const user = { id: ++server.lastId, nick, look: {} };
+    const user = { id: ++server.lastNumber, nick, look: {} };
     accounts.push(user);
     return signIn(user);
   }
@@ -107,7 +107,7 @@ export function answerRequest(
       return [200, { data: farm, rev, build }];
     }
     case 'PUT /save/solo': {
-      const upload = { data: (body as Upload).data, rev: `r${++server.lastId}` };
+      const upload = { data: (body as Upload).data, rev: `r${++server.lastNumber}` };
       if (savedFarm && !isReplacementFor(upload.data, savedFarm.upload.data)) return [409, {}];
       farms[id] = { upload };
       return [200, { rev: upload.rev }];

@@ -34,7 +34,7 @@ carriedFields.answer(() =>
 
 /** A farm whose fields have been parsed. */
 interface ParsedFarm extends LoadedFarm {
-  /** the valid data of each section */
+  /** the valid data of each saved field, by the field's section */
   parsedSections: Map<Section, unknown>;
   /** true if some of the farm's data was invalid and was left out */
   isDamaged: boolean;
@@ -63,19 +63,19 @@ export function readFarm(farm: unknown): ParsedFarm {
   };
 }
 
-/** Returns the fields of a saved farm that have no section. */
+/** Returns the fields of a saved farm that this version of the game doesn't know. */
 function pickUnknownFields(farm: LoadedFarm['savedData']): LoadedFarm['savedData'] {
   const knownFields = sections().map(([field]) => field);
   return Object.fromEntries(Object.entries(farm).filter(([field]) => !knownFields.includes(field)));
 }
 
-/** Returns functions that clear and load one section, except for the data that the player keeps (`keptParts`). */
+/** Returns functions that clear and load one saved field, except for the data that the player keeps (`keptParts`). */
 function planLoading(
   section: Section,
   farm: ParsedFarm,
   keptParts: KeptParts,
 ): { clear(): void; load(): void } {
-  // what the player keeps of it: everything (true), their money ('purse'), or the listed fields
+  // what the player keeps of this field's data: everything (true), their money ('purse'), or the listed parts
   const { own: ownParts } = section;
   const savedPart = farm.parsedSections.get(section);
   if (!keptParts || !ownParts || (ownParts === 'purse' && keptParts === true)) {
@@ -97,7 +97,7 @@ applyState.answer((savedFarm, keptParts = false) => {
     ...planLoading(section, farm, keptParts),
   }));
   loadedFarm.isComplete = false;
-  // not needed in a multiplayer room, where all players have the same version, nor on a visit, where the farm isn't saved
+  // a shared farm has no unknown fields, because all its players have the same version; a visited farm isn't saved
   loadedFarm.unknownFields = keptParts || netMode() ? {} : pickUnknownFields(farm.savedData);
   if (keptParts === true) cleanUpFarm();
   else {

@@ -51,7 +51,7 @@ saveGame.answer(() => {
     if (previousProblem !== result) offerNewerFarm();
     return false;
   }
-  // 'kept': the farm is stored; on a full device, a shared farm still is on the server
+  // 'kept': the farm was stored. 'full': the device is full; a shared farm is stored on the server all the same
   const problem = result === 'kept' || (result === 'full' && netMode()) ? null : result;
   saveStatus.problem = problem;
   if (problem && problem !== previousProblem) toast(PROBLEM_TOASTS[problem]);
@@ -59,7 +59,7 @@ saveGame.answer(() => {
   return result === 'kept';
 });
 
-// true if the page may reload without saving: the farm was uploaded, or another tab has saved a newer state
+// true if the farm was uploaded, or saved in a newer state by another tab: then the page may reload without saving
 saveElsewhere.answer(async () =>
   saveStatus.problem === 'full' ? uploadNow() : saveStatus.problem === 'newer',
 );

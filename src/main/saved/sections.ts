@@ -1,7 +1,7 @@
 import { SAVED_SECTIONS, type Section } from '../../engine/core/section';
 import { ownedSection } from '../../engine/world/fence';
 import { houseSection, wellSection } from '../../engine/world/house-and-well';
-import { animalsSection, waitingSection } from '../../farm/animals/homes';
+import { animalsSection, waitingAnimalsSection } from '../../farm/animals/homes';
 import {
   feedSection,
   invSection,
@@ -10,7 +10,7 @@ import {
   waterSection,
   woodSection,
 } from '../../farm/bag';
-import { plotsSection, tilesSection } from '../../farm/beds';
+import { bedLimitSection, tilesSection } from '../../farm/beds';
 import { buffsSection } from '../../farm/buffs';
 import { buildingsSection, nextIdSection } from '../../farm/building/building';
 import { buildingFieldSections } from '../../farm/building/building-fields';
@@ -71,7 +71,7 @@ export const SECTIONS: readonly (string | SavedField | (() => readonly SavedFiel
   ['well', wellSection],
   ['trees', treesSection],
   ['tiles', tilesSection],
-  ['plots', plotsSection],
+  ['plots', bedLimitSection],
   ['nextId', nextIdSection],
   ['paths', pathsSection],
   ['stash', stashSection],
@@ -81,7 +81,7 @@ export const SECTIONS: readonly (string | SavedField | (() => readonly SavedFiel
   ['works', worksSection],
   ['animals', animalsSection],
   'cria', // the animals' sexes and ages, before any of them moves in or gives goods
-  ['waiting', waitingSection],
+  ['waiting', waitingAnimalsSection],
   'caes',
   'saci',
   'mula',

@@ -6,7 +6,7 @@ import { bag, newBag } from '../../farm/bag';
 import { lineText, type Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { type ConversationPartner, FALA_BRAIN } from '../../places/speech/talking';
-import { markHeard } from '../../places/story/heard-stories';
+import { markStoryHeard } from '../../places/story/heard-stories';
 import { MISSOES, missaoPlaca, story } from '../../places/story/mission';
 import '..';
 import { CAMP, campOfertaDe, type StepMissionDef } from './chain';
@@ -29,7 +29,7 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: 0 });
-  markHeard('tonicoFim');
+  markStoryHeard('tonicoFim');
   story.missoesFeitas = ['bosque'];
   saidLines.length = 0;
   falaSay.replace((speaker, id, onSpoken, onEnd) => {

@@ -67,7 +67,7 @@ const STEP_MISSIONS: Record<string, StepMissionDef> = {};
 /** Ids of the missions in the order in which they are offered. Only ever append to it. */
 export const CAMP: string[] = [];
 
-/** Adds a mission to the game. If `isInChain` is false, its own module has to offer it. */
+/** Adds a mission to the game. If `isInChain` is false, the module that adds the mission must offer it, too. */
 export function addMission(id: string, def: StepMissionDef, isInChain = true): void {
   const mission = { ...def, span: [0, def.steps.length - 1] as const };
   MISSOES[id] = STEP_MISSIONS[id] = mission;

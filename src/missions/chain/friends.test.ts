@@ -5,10 +5,10 @@ import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import '../../online/coop/acting';
-import { awaitBag, bags, coopBagOf } from '../../online/coop/bags';
+import { bags, coopBagOf, takeTemporaryBag } from '../../online/coop/bags';
 import { handleRelayed, net, netSend, newPeer } from '../../online/net';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { hasHeard } from '../../places/story/heard-stories';
+import { hasHeardStory } from '../../places/story/heard-stories';
 import { profile } from '../../shell/profile/profile';
 import '..';
 
@@ -75,16 +75,20 @@ test('an item from a mission can’t be put into the chest, and a lost one still
 
 test('a guest has missions as soon as their own have arrived from the host', () => {
   set(net, { mode: 'guest', hostId: 7 });
-  awaitBag();
+  takeTemporaryBag();
   expect(falaGuest()).toBe(true);
   handleRelayed(7, { k: 'bag', b: { missao: { v: 2, f: ['bosque'], fs: { tonicoFim: 1 } } } });
-  expect([falaGuest(), hasHeard('tonicoFim'), hasHeard('of_rede')]).toEqual([false, true, false]);
+  expect([falaGuest(), hasHeardStory('tonicoFim'), hasHeardStory('of_rede')]).toEqual([
+    false,
+    true,
+    false,
+  ]);
 });
 
 test('stories that older saved games kept among the counters still count as heard', () => {
   profile.stats = { tonicoFim: 1, of_rede: 1, missoes: 2 } as typeof profile.stats;
   SAVED_SECTIONS.missao?.load(undefined, { isNew: false, savedData: {} });
-  expect([hasHeard('tonicoFim'), hasHeard('of_rede'), profile.stats]).toEqual([
+  expect([hasHeardStory('tonicoFim'), hasHeardStory('of_rede'), profile.stats]).toEqual([
     true,
     true,
     { missoes: 2 },

@@ -98,14 +98,14 @@ export function campPasso(stepRef = currentStep()): void {
 const HOST_ANSWER_TIMEOUT = 3;
 
 /** Calls `onConfirmed` once the step is over: at once, or for a guest as soon as the host has confirmed it. */
-export function afterStep(
+export function runAfterStep(
   stepRef: StepRef,
   onConfirmed: () => void,
   timeLeft = HOST_ANSWER_TIMEOUT,
 ): void {
   if (!isCurrentStep(stepRef)) onConfirmed();
   else if (netMode() === 'guest' && timeLeft > 0)
-    runLater(0.1, () => afterStep(stepRef, onConfirmed, timeLeft - 0.1));
+    runLater(0.1, () => runAfterStep(stepRef, onConfirmed, timeLeft - 0.1));
 }
 
 /** Seconds between two checks for goods that were taken without the step ending, because the page was closed. */

@@ -39,7 +39,7 @@ export const signToCove = (text: string): MissionPlacard => ({
 const signToPort = (text: string): MissionPlacard =>
   currentArea() === AREA.porto
     ? { text: text + SEEK_MARK_TEXT }
-    : { text, destination: porto.dock ?? npcPos('tonico'), label: 'Barco para o porto' };
+    : { text, destination: porto.boatPos ?? npcPos('tonico'), label: 'Barco para o porto' };
 /** On the island itself the sign needs no destination. */
 const signToIsland = (text: string): MissionPlacard =>
   currentArea() === AREA.ilha ? { text } : signToCove(text);
@@ -57,7 +57,7 @@ STEP_KINDS.entregar = {
     // without the goods there is no point in walking to the receiver yet
     return {
       ...(RECEIVER_SIGNS[step.recipient ?? '']?.(text) ?? { text }),
-      hidesWay: !campHas(step.items),
+      areItemsMissing: !campHas(step.items),
     };
   },
   // the step ends only after the goods have been handed over
@@ -65,7 +65,7 @@ STEP_KINDS.entregar = {
 };
 
 /** Sends the player to the mine first if ore is missing. Inside the mine, the veins themselves are marked. */
-function withMissingOre(placard: MissionPlacard): MissionPlacard {
+function addMineDetour(placard: MissionPlacard): MissionPlacard {
   const missingOreNames = listPt(Object.keys(campFaltaMinerio()));
   if (!missingOreNames || inside.inMine) return placard;
   return {
@@ -78,7 +78,7 @@ function withMissingOre(placard: MissionPlacard): MissionPlacard {
 missaoPasso.wrap((inner) => () => {
   const step = campStep();
   return step
-    ? withMissingOre(STEP_KINDS[step.kind]?.createSign(step) ?? { text: step.text })
+    ? addMineDetour(STEP_KINDS[step.kind]?.createSign(step) ?? { text: step.text })
     : inner();
 });
 

@@ -8,7 +8,7 @@ import {
 import { falaCard, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaSeq } from '../../places/speech/say';
-import { hasHeard, markHeard } from '../../places/story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { isMissionDone, story } from '../../places/story/mission';
 import {
   campDef,
@@ -19,17 +19,24 @@ import {
   nextMission,
   type Offer,
 } from './chain';
-import { afterStep, campInicia, campPasso, campTake, currentStep, type StepRef } from './progress';
+import {
+  campInicia,
+  campPasso,
+  campTake,
+  currentStep,
+  runAfterStep,
+  type StepRef,
+} from './progress';
 
 // How missions are offered, accepted and delivered in conversations. The mission's data names the voice lines.
 
 /** Offers a mission: with its story the first time, with a short line after that. */
 export function campOferta(speaker: Speaker, mission: Offer): void {
   const storyKey = `of_${mission.id}` as const;
-  if (hasHeard(storyKey))
+  if (hasHeardStory(storyKey))
     falaSay(speaker, mission.repeatLine ?? 'oi2', () => showOffer(speaker, mission, true));
   else {
-    markHeard(storyKey);
+    markStoryHeard(storyKey);
     falaSeq(speaker, mission.offer, () => showOffer(speaker, mission, false));
   }
 }
@@ -38,7 +45,10 @@ export function campOferta(speaker: Speaker, mission: Offer): void {
 const readyFirstStep = ({ steps: [first], giver }: Offer) =>
   first?.kind === 'entregar' && first.recipient === giver && campHas(first.items) ? first : null;
 
-/** The mission's first step. `currentStep` isn't ready yet: a guest's mission starts when the host has answered. */
+/**
+ * The mission's first step. `currentStep` can't be used, because a guest's mission starts only when the host has
+ * answered.
+ */
 const firstStepRef = ({ id }: Offer): StepRef => ({ id, step: 0 });
 
 function showOffer(speaker: Speaker, mission: Offer, isRepeat: boolean) {
@@ -99,7 +109,7 @@ export function campEntrega(
   falaSay(
     speaker,
     step.thanksLine,
-    () => afterStep(stepRef, continueStory),
+    () => runAfterStep(stepRef, continueStory),
     () => campPasso(stepRef),
   );
 }
@@ -139,7 +149,7 @@ function campTonico(speaker: Speaker): boolean {
 }
 
 /** The mission that Tonico offers now; null until he has told the end of the first mission's story. */
-const tonicoOffer = () => (hasHeard('tonicoFim') ? campOfertaDe('tonico') : null);
+const tonicoOffer = () => (hasHeardStory('tonicoFim') ? campOfertaDe('tonico') : null);
 
 /** True if Tonico has something to say about missions, so that he calls the player from afar. */
 export const campTonicoTem = () => {

@@ -49,7 +49,7 @@ const badge = document.createElement('div');
 badge.className = 'boat-badge';
 badge.hidden = true;
 badge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
-const caption = badge.querySelector('b');
+const captionElement = badge.querySelector('b');
 
 /** The badge is hidden if the player is nearer to the boat than this, in metres. */
 const MIN_DISTANCE = 1.2;
@@ -64,14 +64,19 @@ const TOP_BOTTOM_MARGIN = 90;
 /** Space that the arrow needs on each side of the badge, in pixels. */
 const ARROW_SPACE = 24;
 
-/** Half the badge's width, measured only when its caption changes, and its height with the tail, in pixels. */
-const badgeSize = { halfWidth: 0, height: 46 };
+/** Size of the badge with its caption, in pixels. */
+const badgeSize = {
+  /** Half the width. Measured only when the caption changes. */
+  halfWidth: 0,
+  /** Height including the tail that points down at the boat. */
+  height: 46,
+};
 /** Below this screen height, in pixels, a badge at the edge shows only the icon: a caption would reach the middle. */
 const LOW_SCREEN_HEIGHT = 560;
 /** Half the width of a badge without caption, in pixels. */
 const ICON_HALF_WIDTH = 21;
 /** Half the badge's height without its tail, in pixels. */
-const HALF_HEIGHT = 19;
+const BADGE_HALF_HEIGHT = 19;
 /** Distance between the badge's border and the centre of the arrow, in pixels. */
 const ARROW_OFFSET = 12;
 
@@ -83,8 +88,8 @@ export function barcoMkFrame(): void {
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
   // compares with the data attribute, because a browser that translates the page changes the text itself
-  if (caption && caption.dataset.says !== boat.caption) {
-    caption.textContent = caption.dataset.says = boat.caption;
+  if (captionElement && captionElement.dataset.says !== boat.caption) {
+    captionElement.textContent = captionElement.dataset.says = boat.caption;
     badge.classList.remove('bare');
     badgeSize.halfWidth = badge.offsetWidth / 2;
   }
@@ -106,7 +111,7 @@ export function barcoMkFrame(): void {
   const { height } = badgeSize;
   const halfWidth = isIconOnly ? ICON_HALF_WIDTH : badgeSize.halfWidth;
   const halfCoveredWidth = halfWidth + ARROW_SPACE;
-  const halfCoveredHeight = HALF_HEIGHT + ARROW_SPACE;
+  const halfCoveredHeight = BADGE_HALF_HEIGHT + ARROW_SPACE;
   const coveredArea = isOffScreen
     ? {
         left: x - halfCoveredWidth,
@@ -122,11 +127,12 @@ export function barcoMkFrame(): void {
     // distance from the badge's centre to its border in the direction of the boat
     const borderDistance = Math.min(
       (halfWidth + ARROW_OFFSET) / Math.abs(Math.cos(angle)),
-      (HALF_HEIGHT + ARROW_OFFSET) / Math.abs(Math.sin(angle)),
+      (BADGE_HALF_HEIGHT + ARROW_OFFSET) / Math.abs(Math.sin(angle)),
     );
     badge.style.setProperty('--way', `${angle}rad`);
     badge.style.setProperty('--out', `${borderDistance}px`);
   }
-  const bobOffset = isOffScreen || view.reduceMotion ? 0 : 4 * Math.sin(performance.now() / 260);
+  const bobOffset =
+    isOffScreen || view.prefersReducedMotion ? 0 : 4 * Math.sin(performance.now() / 260);
   badge.style.transform = `translate(${x + offset.x}px, ${y + offset.y + bobOffset}px) translate(-50%, ${isOffScreen ? -50 : -100}%)`;
 }

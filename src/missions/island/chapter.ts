@@ -8,9 +8,9 @@ import { currentArea } from '../../places/inner/walk';
 import { ilhaBauAberto } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { Speaker } from '../../places/speech/lines';
-import { continueTalk, falaSay, falaSeq } from '../../places/speech/say';
+import { falaSay, falaSeq, refuseNewTalk } from '../../places/speech/say';
 import { showMissionBanner } from '../../places/story/finished';
-import { hasHeard, markHeard } from '../../places/story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { campEvento, isMissionDone, story } from '../../places/story/mission';
 import { campDef, campOfertaDe, campStep, STEP_KINDS } from '../chain/chain';
 import { campPasso } from '../chain/progress';
@@ -41,7 +41,7 @@ STEP_KINDS.bau = {
 };
 
 /** Index of the current step in the mission "ilha", the first journey to the island; -1 outside that mission. */
-const journeyStep = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
+const journeyStepIndex = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
 
 /** Reactions to events in the cove and on the island. They return true if nothing else should happen then. */
 const EVENT_HANDLERS: Record<string, () => boolean> = {
@@ -54,24 +54,24 @@ const EVENT_HANDLERS: Record<string, () => boolean> = {
     return true;
   },
   chegou_cais: () => {
-    const step = journeyStep();
+    const step = journeyStepIndex();
     if (step === 0) campPasso();
     if (step === 0 || step === 1) sayLater(0.7, coveTonicoSpeaker, 'ilha_barco');
     return false;
   },
   barco_cais: () => {
-    if (journeyStep() >= 1 || isMissionDone('ilha')) return false;
+    if (journeyStepIndex() >= 1 || isMissionDone('ilha')) return false;
     toast('O barco do vovô… só o Tonico sabe pilotar.');
     return true;
   },
   chegou_ilha: () => {
-    if (journeyStep() !== 1) return false;
+    if (journeyStepIndex() !== 1) return false;
     campPasso();
     sayLater(0.9, campIlhaSpk, 'ilha_chegou');
     return false;
   },
   bau_ilha: () => {
-    if (journeyStep() === 2) openChest();
+    if (journeyStepIndex() === 2) openChest();
     else if (isMissionDone('ilha')) toast('O baú do vovô já está vazio.');
     else toast('Um baú velho e pesado. Melhor abrir com o Tonico por perto.');
     return true;
@@ -92,7 +92,7 @@ function openChest() {
 /** Talks with Tonico on the island: he takes goods, offers the next repair, or chats. */
 function campIlhaTalk(): void {
   const speaker = campIlhaSpk();
-  if (!speaker || falaGuest() || continueTalk(speaker)) return;
+  if (!speaker || falaGuest() || refuseNewTalk(speaker)) return;
   const step = campStep();
   const tellNews = islandNews();
   if (step?.recipient === 'tonico_ilha') receiveGoods(speaker, step, 'ja_tem');
@@ -110,9 +110,9 @@ export function islandNews(): ((speaker: Speaker) => void) | null {
   if (campDef()) return null;
   const offer = campOfertaDe('tonico_ilha');
   if (offer) return (speaker) => campOferta(speaker, offer);
-  if (!isMissionDone('reparo5') || hasHeard('redeExplica')) return null;
+  if (!isMissionDone('reparo5') || hasHeardStory('redeExplica')) return null;
   return (speaker) => {
-    markHeard('redeExplica');
+    markStoryHeard('redeExplica');
     falaSeq(speaker, ['rede_explica', 'rede_vila']);
   };
 }

@@ -24,7 +24,7 @@ import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { falaSay } from '../../places/speech/say';
 import { BOOK_FIELDS, isMissionDone } from '../../places/story/mission';
-import { progressLabel } from './progress-label';
+import { createProgressBar } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 
 declare module '../../farm/money' {
@@ -42,9 +42,10 @@ const REDE_SEC = 6;
 /** Seconds from pulling the net out to getting the catch. */
 const HAUL_TIME = 0.8;
 
-interface NetDay {
-  /** Day of the last cast, and number of casts on that day. These short names are part of the saved game. */
+interface DailyCasts {
+  /** Day of the last cast. */
   day: number;
+  /** Number of casts on that day. The saved game contains this short name. */
   n: number;
   /**
    * Time at which the net was cast, in seconds of `nowSeconds`. It isn't saved: after a reload no net is in the water.
@@ -55,7 +56,7 @@ interface NetDay {
 declare module '../../places/story/mission' {
   interface MissionBook {
     /** The casts of the last day on which the player used the net ("rede"). */
-    rd: NetDay;
+    rd: DailyCasts;
   }
 }
 
@@ -65,20 +66,20 @@ BOOK_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }), { day: 0,
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
 /** Counts a cast of the net, and stores when it began. */
-const cast = deed('rede_joga', {}, () => {
+const recordCast = deed('rede_joga', {}, () => {
   const castCount = castsToday();
   if (!isMissionDone('reparo5') || castCount >= REDE_MAX) return;
   bag.missao.rd = { day: game.day, n: castCount + 1, castTime: nowSeconds() };
 });
 
 /** Puts the catch into the bag, once for each cast. */
-const haul = deed('rede_puxa', {}, () => {
-  const { castTime, ...netDay } = bag.missao.rd;
+const collectCatch = deed('rede_puxa', {}, () => {
+  const { castTime, ...dailyCasts } = bag.missao.rd;
   if (castTime === undefined) return;
   // A guest's device measures how long the net is in the water. On a slow connection, the cast reaches the host late, so
   // half the time is enough.
   if (actingGuest() !== undefined && nowSeconds() - castTime < REDE_SEC / 2) return;
-  bag.missao.rd = netDay;
+  bag.missao.rd = dailyCasts;
   const randomZeroOrOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);
   const crabs = 1 + randomZeroOrOne(0.55) + randomZeroOrOne(0.25);
   const robalos = randomZeroOrOne(0.25);
@@ -140,7 +141,7 @@ function refuseCast() {
 }
 
 function castNet(castsAfterThis: number) {
-  cast({});
+  recordCast({});
   secondsInWater = 0;
   ilhaRede('agua');
   noise(0.5, 0.12, 900, 1, 300);
@@ -158,14 +159,14 @@ export function campRedeFrame(dt: number): void {
   ilhaRede('puxando');
   runLater(HAUL_TIME, () => {
     secondsInWater = null;
-    haul({});
+    collectCatch({});
   });
 }
 
-const showProgress = progressLabel('caranguejo');
+const showProgress = createProgressBar('caranguejo');
 
 /** Shows a progress bar over the net while it is in the water. */
-export function updateNetLabel(): void {
+export function updateNetProgressBar(): void {
   const isShown =
     secondsInWater !== null && secondsInWater < REDE_SEC && currentArea() === AREA.ilha;
   showProgress(

@@ -45,7 +45,7 @@ const isLeadingPlayer = () =>
   story.missao?.id === 'ilha' && story.missao.step === 0 && !falaGuest();
 
 /** Puts Tonico back where he usually stands. */
-function goHome() {
+function putTonicoBack() {
   if (!walk) return;
   const { tonico, way } = walk;
   walk = null;
@@ -54,7 +54,7 @@ function goHome() {
   for (const leg of tonico.rig.legs) leg.rotation.x = 0;
   spots.push(tonico.spot);
 }
-onLeaveFarm(goHome);
+onLeaveFarm(putTonicoBack);
 
 function startWalk(tonico: NeighbourSite): WalkToDoor | null {
   const way = wayToDoor();
@@ -72,7 +72,7 @@ const GREETING_PAUSE = 5;
 /** Moves Tonico in each frame while he leads the player to the door. */
 export function updateWalkToDoor(dt: number): void {
   if (!isLeadingPlayer()) {
-    goHome();
+    putTonicoBack();
     return;
   }
   const tonico = findNeighbour('tonico');

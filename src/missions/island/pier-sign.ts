@@ -22,21 +22,21 @@ function buildPierSign(): Group {
   return mergeModel(group);
 }
 
-/** Distance in metres between the sign and the pier's first board. */
-const SIGN_DISTANCE = 1.6;
-/** Distance in metres between the sign and the middle of the pier. */
-const SIGN_OFFSET = 2.1;
+/** How far the sign stands in front of the pier's first board, in metres. */
+const DISTANCE_BEFORE_PIER = 1.6;
+/** How far the sign stands to the side of the pier's middle line, in metres. */
+const DISTANCE_BESIDE_PIER = 2.1;
 
 addToWorld(() => {
   const { pierAngle, pierStart } = SEA;
   const directionX = Math.cos(pierAngle);
   const directionZ = Math.sin(pierAngle);
-  const distanceFromCentre = pierStart - SIGN_DISTANCE;
+  const distanceFromCentre = pierStart - DISTANCE_BEFORE_PIER;
   const sign = buildPierSign();
   sign.position.set(
-    directionX * distanceFromCentre - directionZ * SIGN_OFFSET,
+    directionX * distanceFromCentre - directionZ * DISTANCE_BESIDE_PIER,
     0,
-    directionZ * distanceFromCentre + directionX * SIGN_OFFSET,
+    directionZ * distanceFromCentre + directionX * DISTANCE_BESIDE_PIER,
   );
   sign.rotation.y = Math.atan2(-directionX, -directionZ); // faces the land
   scene.add(sign);

@@ -10,7 +10,9 @@ import { floatLabel } from '../../shell/label-placement';
  * Creates a progress bar that floats over a place. Call the returned function in each frame: with the position and the
  * progress from 0 to 1, or with null to hide the bar.
  */
-export function progressLabel(icon: string): (position: Point | null, progress?: number) => void {
+export function createProgressBar(
+  icon: string,
+): (position: Point | null, progress?: number) => void {
   const box = document.createElement('div');
   box.className = 'build-label work';
   let shownPercent = -1;

@@ -21,7 +21,7 @@ import { isMissionDone, MISSOES, secondsInStep, story } from '../../places/story
 import { campStep, type MissionStep, STEP_KINDS } from '../chain/chain';
 import { campPasso } from '../chain/progress';
 import { islandNews } from './chapter';
-import { progressLabel } from './progress-label';
+import { createProgressBar } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 import { restLegs, turnTo, walkTo } from './walking';
 
@@ -62,7 +62,7 @@ function advanceRepair(dt: number) {
   if (repair && missao?.id !== repair.id) {
     const { id, step } = repair;
     repair = null;
-    if (isMissionDone(id)) showRepair(id, step);
+    if (isMissionDone(id)) showFinishedRepair(id, step);
   }
   const step = campStep();
   if (!missao || step?.kind !== 'obra' || falaGuest()) return;
@@ -75,7 +75,7 @@ function advanceRepair(dt: number) {
       secondsWorked: lastCountedRepair.since === since ? lastCountedRepair.secondsWorked : 0,
     };
   }
-  // the host doesn't count a guest's seconds, and its data overwrites the guest's mission, so the higher value wins
+  // The host doesn't count a guest's seconds, and its data resets the guest's saved value. So the higher value counts.
   repair.secondsWorked = Math.max(repair.secondsWorked, savedSecondsWorked()) + dt;
   missao.flags.t = repair.secondsWorked;
   set(lastCountedRepair, { since, secondsWorked: repair.secondsWorked });
@@ -85,8 +85,8 @@ function advanceRepair(dt: number) {
   campPasso();
 }
 
-/** Shows the repaired part and tells the player about it. */
-function showRepair(id: string, { stage = 0 }: MissionStep) {
+/** Shows the part of the island whose repair is finished, and tells the player about it. */
+function showFinishedRepair(id: string, { stage = 0 }: MissionStep) {
   retryDelay = 0;
   ilhaObra(stage);
   const workPos = ilha.workPositions[stage];
@@ -124,7 +124,7 @@ const RISING_SHARE = 0.7;
 /** Progress of the current blow, 0 to 1. */
 let blowProgress = 0;
 
-function hammer(tonico: WaitingCharacter, workPos: Pos) {
+function animateHammering(tonico: WaitingCharacter, workPos: Pos) {
   const previousProgress = blowProgress;
   blowProgress = (game.time * BLOWS_PER_SECOND) % 1;
   tonico.armR.rotation.x =
@@ -167,7 +167,7 @@ function animateTonico(dt: number) {
   const lookTarget = LOOK_TARGETS[stage];
   if (!workPos || !lookTarget) return;
   turnTo(tonico, lookTarget, dt);
-  hammer(tonico, workPos);
+  animateHammering(tonico, workPos);
 }
 
 /** Updates the repair ("obra") in each frame. */
@@ -177,10 +177,10 @@ export function campObraFrame(dt: number): void {
   animateTonico(dt);
 }
 
-const showProgress = progressLabel('martelo');
+const showProgress = createProgressBar('martelo');
 
 /** Shows the repair's progress over the place where Tonico works. */
-export function updateRepairLabel(): void {
+export function updateRepairProgressBar(): void {
   const workPos = repair && isOnIsland() ? ilha.workPositions[repair.step.stage ?? 0] : null;
   showProgress(
     workPos ? pointAbove(workPos, 3) : null,

@@ -1,9 +1,9 @@
 import { STEPS } from '../../engine/core/steps';
 import { barcoMkFrame } from './boat-badge';
-import { campRedeFrame, updateNetLabel } from './crab-net';
+import { campRedeFrame, updateNetProgressBar } from './crab-net';
 import { updateWalkToDoor } from './lead-the-way';
 import { preloadCove } from './moss-door';
-import { campObraFrame, updateRepairLabel } from './repairs';
+import { campObraFrame, updateRepairProgressBar } from './repairs';
 
 /** Runs the island's part of the story: the way to the cove, the repairs and the net. */
 STEPS.ilha = (dt) => {
@@ -14,10 +14,10 @@ STEPS.ilha = (dt) => {
 };
 STEPS.ilha.visit = 'home';
 
-/** Moves the labels over the boat, the current repair and the net. Runs after the camera has moved. */
+/** Moves the boat's badge and the progress bars of repair and net. Runs after the camera has moved. */
 STEPS['placas da ilha'] = () => {
   barcoMkFrame();
-  updateRepairLabel();
-  updateNetLabel();
+  updateRepairProgressBar();
+  updateNetProgressBar();
 };
 STEPS['placas da ilha'].visit = 'home';

@@ -84,14 +84,14 @@ export function portMark(personIndex: number): Mark | null {
   return campPortoTem(personIndex) ? (aproxEntrega(`porto:${personIndex}`) ?? CALL_MARK) : null;
 }
 
-/** Position of a person's head, and the mark over it. The functions below return null if the person can't be seen. */
-interface Head {
+/** A person's position, and the mark over their head. The functions below return null if the person can't be seen. */
+interface MarkedHead {
   position: Pos;
   speaker?: Speaker | null;
   mark: Mark | null;
 }
 
-export function neighbourHead(id: string): Head | null {
+export function neighbourHead(id: string): MarkedHead | null {
   const neighbour = findNeighbour(id);
   if (!neighbour || inside.indoors || !neighbour.isVisible()) return null;
   return {
@@ -101,7 +101,7 @@ export function neighbourHead(id: string): Head | null {
   };
 }
 
-function islandHead(): Head | null {
+function islandHead(): MarkedHead | null {
   const { islandTonico } = ilha;
   if (currentArea() !== AREA.ilha || !islandTonico) return null;
   const { x, z } = islandTonico.root.position;
@@ -109,14 +109,14 @@ function islandHead(): Head | null {
   return { position: toInnerWorld(AREA.ilha, x, z), mark };
 }
 
-function portHead(personIndex: number): Head | null {
+function portHead(personIndex: number): MarkedHead | null {
   const person = currentArea() === AREA.porto ? porto.people[personIndex] : undefined;
   if (!person || isTalkingInPort(personIndex)) return null;
   return { position: toInnerWorld(AREA.porto, person.x, person.z), mark: portMark(personIndex) };
 }
 
-/** Functions that return head and mark, for everybody who can have one. */
-export const HEAD_FINDERS: Record<string, () => Head | null> = {
+/** For everybody who can have a mark over their head: a function that returns their position and current mark. */
+export const HEAD_FINDERS: Record<string, () => MarkedHead | null> = {
   tonico: () => neighbourHead('tonico'),
   ilha: islandHead,
 };
@@ -125,17 +125,17 @@ for (const personIndex of PORTO_LOOKS.keys())
 
 interface MarkLabel {
   box: HTMLElement;
-  head: Head | null;
-  renderedMark: string;
+  head: MarkedHead | null;
+  renderedMarkKey: string;
 }
 const markLabels = new Map<string, MarkLabel>();
 
-function getLabel(id: string): MarkLabel {
+function getMarkLabel(id: string): MarkLabel {
   let label = markLabels.get(id);
   if (!label) {
     const box = document.createElement('div');
     box.hidden = true;
-    label = { box, head: null, renderedMark: '' };
+    label = { box, head: null, renderedMarkKey: '' };
     markLabels.set(id, label);
     $('floaters')?.append(box);
   }
@@ -148,8 +148,8 @@ function updateMark(id: string, label: MarkLabel) {
   label.head = head?.mark && !(head.speaker && isTalking(head.speaker)) ? head : null;
   const mark = label.head?.mark;
   const markKey = JSON.stringify(mark ?? null);
-  if (!mark || markKey === label.renderedMark) return;
-  label.renderedMark = markKey;
+  if (!mark || markKey === label.renderedMarkKey) return;
+  label.renderedMarkKey = markKey;
   label.box.className = `camp-mark ${mark.kind === '!' ? '' : mark.kind} ${mark.isOrder ? 'order' : ''}`;
   const content =
     mark.kind === 'espera'
@@ -163,7 +163,7 @@ const MARK_HEIGHT = 3.05;
 /** Seconds between two updates of the marks. */
 const UPDATE_INTERVAL = 0.2;
 const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
-  for (const id of Object.keys(HEAD_FINDERS)) updateMark(id, getLabel(id));
+  for (const id of Object.keys(HEAD_FINDERS)) updateMark(id, getMarkLabel(id));
 });
 
 STEPS.marcas = (dt) => {

@@ -54,10 +54,10 @@ test('in the mine, the arrow leads to the nearest vein of a missing ore, or to t
     player.pos.set(toInnerWorld(area, 0, 0).x, 0, toInnerWorld(area, 0, 0).z);
     return campAreaAlvos().map(({ name }) => name);
   };
-  const hasIron = (area: number) => ores.some((o) => o.area === area && o.kind === 'ferro');
+  const hasIron = (area: number) => ores.some((o) => o.areaIndex === area && o.kind === 'ferro');
   expect(hasIron(AREA.nivel2)).toBe(true);
   expect(targetNamesIn(AREA.nivel2)).toEqual(['Minério de ferro']);
-  for (const o of ores) if (o.area === AREA.nivel2 && o.kind !== 'pedra') o.stage = 'gone';
+  for (const o of ores) if (o.areaIndex === AREA.nivel2 && o.kind !== 'pedra') o.stage = 'gone';
   expect(targetNamesIn(AREA.nivel2).join()).toMatch(/^(Descer: .*ouro.* mais fundo)?$/);
   for (const o of ores) o.stage = 'ore';
 });

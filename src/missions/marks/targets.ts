@@ -18,7 +18,10 @@ import { campPortoTem } from '../chain/port-people';
 import { castsLeft, isNetInWater } from '../island/crab-net';
 import { canFinishOrder, goodsOrders } from '../orders/current-orders';
 
-/** A person or thing that the player is looking for in the current place, with its position in the inner world. */
+/**
+ * A person or thing that the player is looking for in the current place. Its position is in the coordinates of the
+ * inner world, which contains all places other than the farm.
+ */
 export interface AreaTarget extends Pos {
   /** Name shown on the arrow. */
   name: string;
@@ -77,7 +80,7 @@ export function campFaltaMinerio(withOrders = false): Record<string, number> {
 /** True if the player is on a floor of the mine that has ore. */
 export function campNaMina(): boolean {
   const area = currentArea();
-  return area >= 0 && !AREAS[area]?.open && ores.some((vein) => vein.area === area);
+  return area >= 0 && !AREAS[area]?.open && ores.some((vein) => vein.areaIndex === area);
 }
 
 function mineTargets(): AreaTarget[] {
@@ -86,12 +89,14 @@ function mineTargets(): AreaTarget[] {
   const wantedVeins = ores.filter(({ kind }) => Object.hasOwn(missingOres, kind));
   const { x, z } = player.pos;
   const [vein] = wantedVeins
-    .filter((o) => o.area === area && o.stage === 'ore')
+    .filter((o) => o.areaIndex === area && o.stage === 'ore')
     .sort((a, b) => Math.hypot(a.x - x, a.z - z) - Math.hypot(b.x - x, b.z - z));
   if (vein) return [{ x: vein.x, z: vein.z, name: itemName(vein.kind) }];
   const oresElsewhere = (isDeeper: boolean) => [
     ...new Set(
-      wantedVeins.filter((o) => (isDeeper ? o.area > area : o.area < area)).map(({ kind }) => kind),
+      wantedVeins
+        .filter((o) => (isDeeper ? o.areaIndex > area : o.areaIndex < area))
+        .map(({ kind }) => kind),
     ),
   ];
   const findStairs = (id: string) => groundOf(area).spots.find((spot) => spot.id === id);

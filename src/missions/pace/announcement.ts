@@ -11,7 +11,7 @@ import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { isAnybodyTalking } from '../../places/speech/say';
 import { campPendente, story } from '../../places/story/mission';
-import { firstOfferDay, isOfferKnown } from './pace';
+import { firstOfferDay, hasHeardOffer } from './pace';
 
 /** Saves, in the field `a`, that the player was told about the offer. */
 const saveAnnouncement = deed('ritmoAviso', {}, () => {
@@ -35,7 +35,7 @@ function canBeNoticed(): boolean {
 /** Tells the player once that somebody has a new mission to offer, but only outdoors and by day. */
 STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   const offerDay = firstOfferDay();
-  if (isAnybodyTalking() && isOfferKnown()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver
+  if (isAnybodyTalking() && hasHeardOffer()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver
   if (game.state !== 'playing' || inside.indoors || isNight() || story.missao || !canBeNoticed())
     return;
   // `a` is the saved day of the last offer that was announced

@@ -15,7 +15,7 @@ import { SEASON_LEN } from '../../farm/seasons';
 import { falaGuest, tonicoState } from '../../places/neighbours/tonico';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaStop } from '../../places/speech/say';
-import { markHeard } from '../../places/story/heard-stories';
+import { markStoryHeard } from '../../places/story/heard-stories';
 import { campPendente, finishMission, story } from '../../places/story/mission';
 import '..';
 import { addMission, CAMP, campOfertaDe, campStep } from '../chain/chain';
@@ -33,7 +33,7 @@ beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', day: 1, timeOfDay: 100 });
   inside.place = null;
-  markHeard('tonicoFim');
+  markStoryHeard('tonicoFim');
   toasts.length = shownWays.length = 0;
 });
 
@@ -91,7 +91,7 @@ test('an offer isn’t announced while the player hears it or after they have re
   falaSay(speaker, 'oi1');
   runNotices();
   falaSay(speaker, 'of1');
-  markHeard('tonicoOferta');
+  markStoryHeard('tonicoOferta');
   runNotices();
   falaStop(speaker);
   runNotices();

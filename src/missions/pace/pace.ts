@@ -5,7 +5,7 @@ import { set } from '../../engine/core/set';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
 import { falaGuest, tonicoState } from '../../places/neighbours/tonico';
-import { hasHeard } from '../../places/story/heard-stories';
+import { hasHeardStory } from '../../places/story/heard-stories';
 import { BOOK_FIELDS, campPendente, isMissionDone, missionEnded } from '../../places/story/mission';
 import { npcPos, WANTED_ITEMS } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/producible-items';
@@ -23,7 +23,7 @@ declare module '../../places/story/mission' {
   interface MissionBook {
     /** First day on which the next mission may be offered. Older saved games don't have it. */
     r?: number;
-    /** The value of `r` for which the player was told about the offer. */
+    /** First day of the last offer that was announced to the player, so that each offer is announced only once. */
     a?: number;
   }
 }
@@ -44,9 +44,9 @@ missionEnded.after((_, id) => {
 });
 
 /** True if the player has heard the next mission's offer. If they refused it, they can accept it on any later day. */
-export function isOfferKnown(): boolean {
+export function hasHeardOffer(): boolean {
   const nextId = isMissionDone('bosque') ? nextMissionId() : 'bosque';
-  return hasHeard(nextId === 'bosque' ? 'tonicoOferta' : `of_${nextId}`);
+  return hasHeardStory(nextId === 'bosque' ? 'tonicoOferta' : `of_${nextId}`);
 }
 
 /** Items that the next mission asks for. */
@@ -65,7 +65,7 @@ const ritmoPlantasOk = () =>
 
 /** True if a new mission may be offered now. */
 export const ritmoLiberada = () =>
-  !falaGuest() && (game.day >= firstOfferDay() || isOfferKnown()) && ritmoPlantasOk();
+  !falaGuest() && (game.day >= firstOfferDay() || hasHeardOffer()) && ritmoPlantasOk();
 
 campOfertaDe.wrap((inner) => (giver) => {
   const isDue = giver === 'tonico_ilha' ? !falaGuest() : ritmoLiberada();

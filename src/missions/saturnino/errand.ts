@@ -6,7 +6,7 @@ import { type FalaReply, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaSeq } from '../../places/speech/say';
 import { FALA_BRAIN, randomGreeting } from '../../places/speech/talking';
-import { hasHeard, markHeard } from '../../places/story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { isMissionDone, story } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
@@ -75,14 +75,14 @@ function satServico(speaker: Speaker): void {
 }
 
 /** Returns Saturnino's mission if it can start now and the player hasn't heard its offer yet. */
-const newOffer = () => (hasHeard(`of_${MISSION_ID}`) ? null : satOferta());
+const unheardOffer = () => (hasHeardStory(`of_${MISSION_ID}`) ? null : satOferta());
 
 /** Lets Saturnino talk with the player. Not called for a guest until their missions have arrived from the host. */
 function talkWithSaturnino(speaker: Speaker): void {
   const step = campStep();
-  const offer = newOffer();
-  if (!hasHeard('of_saturnino')) {
-    markHeard('of_saturnino');
+  const offer = unheardOffer();
+  if (!hasHeardStory('of_saturnino')) {
+    markStoryHeard('of_saturnino');
     falaSeq(speaker, ['apres1', 'apres2'], () => satOpts(speaker));
   } else if (step?.recipient === 'saturnino') {
     if (receiveGoods(speaker, step, 'ja_tem')) satOpts(speaker);
@@ -98,7 +98,7 @@ FALA_BRAIN.saturnino = {
     if (falaGuest()) return false;
     const step = campStep();
     if (step?.recipient === 'saturnino') return campHas(step.items);
-    return !hasHeard('of_saturnino') || newOffer() !== null;
+    return !hasHeardStory('of_saturnino') || unheardOffer() !== null;
   },
   startConversation: (speaker) =>
     falaGuest() ? falaSay(speaker, randomGreeting()) : talkWithSaturnino(speaker),

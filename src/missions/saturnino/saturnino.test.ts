@@ -10,7 +10,7 @@ import { removeAnswers } from '../../places/speech/answers';
 import { lineText } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { FALA_BRAIN } from '../../places/speech/talking';
-import { markHeard } from '../../places/story/heard-stories';
+import { markStoryHeard } from '../../places/story/heard-stories';
 import { missaoPlaca, startMission, story } from '../../places/story/mission';
 import { giveRod, rodSection } from '../../production/fishing/rod';
 import { profile } from '../../shell/profile/profile';
@@ -100,7 +100,7 @@ test('Saturnino introduces himself, and offers his mission only to a player with
 });
 
 test('a player who already has the fish is paid at once, and only once, even if they tap repeatedly', () => {
-  markHeard('of_saturnino');
+  markStoryHeard('of_saturnino');
   giveRod();
   set(bag.inv, { lambari: 10, tilapia: 6 });
   talk();

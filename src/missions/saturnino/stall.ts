@@ -138,8 +138,8 @@ function addScale(counter: Group) {
   add(scaleGroup, gCyl(0.13, 0.13, 0.22, 14), brass, 0, 2.26);
   for (let i = 0; i < 3; i++) {
     const angle = (i * 2 * Math.PI) / 3;
-    const string = addGroup(scaleGroup, [0, 2.15, 0], [0, angle, 0]);
-    add(string, gCyl(0.008, 0.008, 0.57, 4), darkWood, 0.1, -0.27, 0, false).rotation.z = 0.36;
+    const panString = addGroup(scaleGroup, [0, 2.15, 0], [0, angle, 0]);
+    add(panString, gCyl(0.008, 0.008, 0.57, 4), darkWood, 0.1, -0.27, 0, false).rotation.z = 0.36;
   }
   add(scaleGroup, gCyl(0.24, 0.16, 0.08, 16), iron, 0, 1.62);
 }

@@ -33,9 +33,10 @@ export interface TrackerCard {
   /** Who receives the goods, or whom the player should talk to. */
   recipient: Recipient | null;
   reward: Reward;
-  /** Destination and its name; the destination is null if it is secret. */
+  /** Where the player has to go; null if that is secret. */
   destination?: Pos | null;
   destinationName?: string;
+  /** True if there is a destination that the player has to find without help. */
   isSecret?: boolean;
   /** Names of the ores that are still missing, if the player has to go to the mine for them. */
   missingOreNames?: string;
@@ -72,7 +73,7 @@ export const hasEnough = (row: TrackerRow) => 'need' in row && row.have === row.
 export const isReady = ({ rows }: TrackerCard) => rows.every(hasEnough);
 
 /** Number of steps of the first mission, which is about the forest. */
-const FOREST_STEPS = 5;
+const FOREST_STEP_COUNT = 5;
 
 /** Returns the card of the running mission. */
 export function rtMissao(): TrackerCard | null {
@@ -98,7 +99,7 @@ export function rtMissao(): TrackerCard | null {
     rows,
     progress: chainMission
       ? [missao.step, chainMission.steps.length]
-      : [missao.step - 1, FOREST_STEPS],
+      : [missao.step - 1, FOREST_STEP_COUNT],
     recipient: items.length ? rtQuem(step?.recipient) : null,
     destination: isSecret ? null : destination,
     destinationName: label,

@@ -29,14 +29,15 @@ const savedPosition = storedValue(
   null,
 );
 
-const placement = {
+const trackerPlacement = {
+  /** Upper left corner that the player has chosen; null for the default position. */
   pos: savedPosition.read(),
   /** Time at which the last drag ended, in ms. */
   lastDropTime: Number.NEGATIVE_INFINITY,
 };
 
 /** Rectangles of the visible elements. Queries the selectors one by one: the browser finds a single id faster. */
-const boxesOf = (...selectors: string[]) =>
+const visibleRectsOf = (...selectors: string[]) =>
   selectors
     .flatMap((selector) => [...document.querySelectorAll(selector)])
     .filter(isVisible)
@@ -65,10 +66,10 @@ interface FreeArea {
 /** Returns the free area for the tracker at its default position. */
 function rtAuto(): FreeArea {
   const { width: screenWidth, height: screenHeight } = view;
-  const [plate] = boxesOf('#hudTop .hud-left');
+  const [plate] = visibleRectsOf('#hudTop .hud-left');
   const left = plate?.left ?? 14;
   const plateBottom = (plate?.bottom ?? 64) + ELEMENT_GAP;
-  const boxesBelowPlate = boxesOf(...BELOW_PLATE_SELECTORS).filter(
+  const boxesBelowPlate = visibleRectsOf(...BELOW_PLATE_SELECTORS).filter(
     (box) => box.left < screenWidth / 2,
   );
   if (touch.on) {
@@ -76,7 +77,7 @@ function rtAuto(): FreeArea {
       (box) => box.bottom > plateBottom && box.top < plateBottom + ROW_HEIGHT,
     );
     const rowLeft = Math.max(left, ...rowBoxes.map((box) => box.right + ELEMENT_GAP));
-    const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
+    const obstacles = visibleRectsOf(...OBSTACLE_SELECTORS).filter(
       (box) => box.left > rowLeft && box.bottom > plateBottom && box.top < plateBottom + ROW_HEIGHT,
     );
     const right = Math.min(
@@ -84,11 +85,11 @@ function rtAuto(): FreeArea {
       ...obstacles.map((box) => box.left - ELEMENT_GAP),
     );
     // elements to the left can push the mission sign under a boss's bar or a message, so the row moves below those
-    const upperMessages = boxesOf('#saysTop > *').filter(
+    const upperMessages = visibleRectsOf('#saysTop > *').filter(
       (box) => box.left < rowLeft + missaoBox.offsetWidth,
     );
     const top = Math.max(plateBottom, ...upperMessages.map((box) => box.bottom + ELEMENT_GAP));
-    const [bagBox] = boxesOf('#bagHud').filter((box) => box.right > rowLeft);
+    const [bagBox] = visibleRectsOf('#bagHud').filter((box) => box.right > rowLeft);
     const bottom = Math.max(
       top + LOW_ROW_HEIGHT,
       Math.min(top + ROW_HEIGHT, (bagBox?.top ?? screenHeight) - ELEMENT_GAP),
@@ -97,7 +98,7 @@ function rtAuto(): FreeArea {
   }
   const top = Math.max(plateBottom, ...boxesBelowPlate.map((box) => box.bottom + ELEMENT_GAP));
   const width = missionColumn.offsetWidth;
-  const obstacles = boxesOf(...OBSTACLE_SELECTORS).filter(
+  const obstacles = visibleRectsOf(...OBSTACLE_SELECTORS).filter(
     (box) => box.left < left + width && box.top > top,
   );
   return {
@@ -121,7 +122,7 @@ export function rtPoe(box: HTMLElement): void {
   const freeArea = rtAuto();
   const { offsetWidth, offsetHeight } = missaoBox;
   setPixels(missionColumn, { left: freeArea.left, top: freeArea.top });
-  const { pos } = placement;
+  const { pos } = trackerPlacement;
   box.classList.toggle('livre', pos !== null);
   if (!pos) {
     box.style.left = box.style.top = '';
@@ -146,7 +147,7 @@ export function rtPoe(box: HTMLElement): void {
 }
 
 /** True if the browser sends a click only because a drag has just ended. */
-export const isDragClick = () => performance.now() - placement.lastDropTime < CLICK_PAUSE;
+export const isDragClick = () => performance.now() - trackerPlacement.lastDropTime < CLICK_PAUSE;
 
 /** Lets the player drag the tracker (`box`) by its `header`. */
 export function makeDraggable(box: HTMLElement, header: HTMLElement): void {
@@ -180,7 +181,7 @@ export function makeDraggable(box: HTMLElement, header: HTMLElement): void {
     drag.hasMoved = true;
     box.classList.add('solto');
     const { width: screenWidth, height: screenHeight } = view;
-    placement.pos = {
+    trackerPlacement.pos = {
       x: clamp((x - drag.offsetX) / screenWidth, 0, 1),
       y: clamp((y - drag.offsetY) / screenHeight, 0, 1),
     };
@@ -191,14 +192,14 @@ export function makeDraggable(box: HTMLElement, header: HTMLElement): void {
     const { hasMoved } = drag;
     drag = null;
     if (!hasMoved) return;
-    placement.lastDropTime = performance.now();
+    trackerPlacement.lastDropTime = performance.now();
     box.classList.remove('solto');
     const { left, top } = box.getBoundingClientRect();
     const defaultArea = rtAuto();
     const isNearDefault =
       Math.hypot(left - defaultArea.left, top - defaultArea.top) < SNAP_DISTANCE;
-    placement.pos = isNearDefault ? null : { x: left / view.width, y: top / view.height };
-    if (placement.pos) savedPosition.write(placement.pos);
+    trackerPlacement.pos = isNearDefault ? null : { x: left / view.width, y: top / view.height };
+    if (trackerPlacement.pos) savedPosition.write(trackerPlacement.pos);
     else savedPosition.remove();
     rtPoe(box);
   };

@@ -15,7 +15,11 @@ import { AREA } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
-import { markMissionGoal, missaoRender, missionColumn } from '../../places/story/mission-box';
+import {
+  markMissionDestination,
+  missaoRender,
+  missionColumn,
+} from '../../places/story/mission-box';
 import { storedValue } from '../../shell/device';
 import { pedConcluir } from '../orders/progress';
 import { rtCartao } from './card';
@@ -25,7 +29,7 @@ import { isDragClick, makeDraggable, rtPoe } from './place';
 // The tracker shows a card for each mission and order that the player has accepted, wherever they are.
 
 /** True if the tracker is folded on this device. */
-const savedFold = storedValue('trv-rastro-min', flag, false);
+const savedIsFolded = storedValue('trv-rastro-min', flag, false);
 /** Time in ms for which a new card slides in. */
 const SLIDE_TIME = 700;
 /** Time in ms for which a card pulses when it is ready. */
@@ -44,13 +48,13 @@ interface CardState {
 }
 
 /** State of the tracker ("rastreador"). */
-const rt = {
-  isFolded: savedFold.read(),
+const trackerState = {
+  isFolded: savedIsFolded.read(),
   /** States by card id; null before the first update on a farm, so that its existing cards aren't announced as new. */
   cardStates: null as Map<string, CardState> | null,
 };
 onLeaveFarm(() => {
-  rt.cardStates = null;
+  trackerState.cardStates = null;
 });
 
 const trackerBox = document.createElement('section');
@@ -67,30 +71,30 @@ missionColumn.prepend(trackerBox);
 makeDraggable(trackerBox, header);
 
 function setFolded(isFolded: boolean) {
-  rt.isFolded = isFolded;
-  savedFold.write(isFolded);
+  trackerState.isFolded = isFolded;
+  savedIsFolded.write(isFolded);
 }
 header.addEventListener('click', () => {
   if (isDragClick()) return;
-  setFolded(!rt.isFolded);
+  setFolded(!trackerState.isFolded);
   sfx.pickup();
   rtFrame();
 });
 
 // starts folded in multiplayer, because the screen is crowded there
 startOnline.after(() => {
-  rt.isFolded = true;
+  trackerState.isFolded = true;
 });
 
 /** Shows the player where to go for a card: marks the destination, or names the person in a message. */
 function rtMarca({ kind, recipient }: TrackerCard) {
   if (isDragClick()) return;
-  if (kind === 'missao' && !inside.inMine) markMissionGoal();
+  if (kind === 'missao' && !inside.inMine) markMissionDestination();
   else if (kind === 'missao') {
     if (recipient)
       toast(`Procure ${recipient.article} ${recipient.name} ${recipient.location || 'por aqui'}.`);
-  } else if (!inside.inMine && porto.dock) {
-    showWay(porto.dock, 'Barco para o porto');
+  } else if (!inside.inMine && porto.boatPos) {
+    showWay(porto.boatPos, 'Barco para o porto');
     toast('Marquei no mapa: o barco para o porto.');
   } else
     toast(
@@ -109,7 +113,7 @@ function announceReady({ title, recipient }: TrackerCard) {
 /** Announces what has changed since the last update. Returns the new state of each card. */
 function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
   const now = performance.now();
-  const previousStates = rt.cardStates;
+  const previousStates = trackerState.cardStates;
   const cardStates = new Map<string, CardState>();
   for (const card of cards) {
     const isCardReady = isReady(card);
@@ -159,19 +163,19 @@ function rtFrame(): void {
   const isAppearing = trackerBox.hidden && cards.length > 0;
   setHidden(trackerBox, !cards.length);
   if (!isOn) return;
-  rt.cardStates = announceChanges(cards);
+  trackerState.cardStates = announceChanges(cards);
   scheduleLayout(); // even without cards, because the mission sign for offers is in the same area
   if (!cards.length) return;
-  trackerBox.classList.toggle('min', rt.isFolded);
-  header.setAttribute('aria-expanded', `${!rt.isFolded}`);
+  trackerBox.classList.toggle('min', trackerState.isFolded);
+  header.setAttribute('aria-expanded', `${!trackerState.isFolded}`);
   header.setAttribute('aria-label', `Missões: ${cards.length}`);
   render(headerHtml(cards), header);
   const now = performance.now();
   const drawCard = (card: TrackerCard) => {
-    const { slideEnd = 0, pulseEnd = 0 } = rt.cardStates?.get(card.id) ?? {};
+    const { slideEnd = 0, pulseEnd = 0 } = trackerState.cardStates?.get(card.id) ?? {};
     return rtCartao(card, slideEnd > now, pulseEnd > now, () => rtMarca(card));
   };
-  render(rt.isFolded ? nothing : repeat(cards, ({ id }) => id, drawCard), cardList);
+  render(trackerState.isFolded ? nothing : repeat(cards, ({ id }) => id, drawCard), cardList);
   if (isAppearing) updateLayout();
 }
 

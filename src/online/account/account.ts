@@ -5,8 +5,8 @@ import type { Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { accountFarmer, accountNick, saveAccountLook } from '../../shell/creator/creator';
 import { storedValue } from '../../shell/device';
-import { currentFarm, latestCurrentFarm, ownerOf } from '../../shell/save-file';
-import { accountUser } from '../wire';
+import { currentFarm, latestCurrentFarm, ownerIdOf } from '../../shell/save-file';
+import { accountUserSchema } from '../wire';
 import { api, holdRequestsDuring, messageOf, readReply } from './api';
 import {
   chooseAccountFarm,
@@ -18,7 +18,10 @@ import {
 import { acct, acctSet, acctUpdate, cloud } from './state';
 import { markServerCopyUnknown } from './sync-record';
 
-const signInReply = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
+const signInReplySchema = v.object({
+  token: v.pipe(text(200), v.minLength(1)),
+  user: accountUserSchema,
+});
 
 /** Nickname of an account whose creation the server hasn't confirmed; the account may exist all the same. */
 let unconfirmedNick = '';
@@ -37,7 +40,7 @@ export async function acctLogin(
   // decided before the request, because another tab may start a farm before the response arrives
   const shouldCopyFarm =
     isNewAccount &&
-    !ownerOf(currentFarm.key) &&
+    !ownerIdOf(currentFarm.key) &&
     !farmsWithStartButton().length &&
     latestCurrentFarm() !== null;
   const sendSignIn = (path: string) =>
@@ -48,7 +51,7 @@ export async function acctLogin(
     const loginReply = await sendSignIn('/login');
     if (loginReply.ok || !loginReply.status) reply = loginReply; // no response again: the account may still be this player's
   }
-  const account = readReply(reply, signInReply);
+  const account = readReply(reply, signInReplySchema);
   if (!account) return messageOf(reply);
   if (game.state !== 'menu') return 'Você já está jogando.'; // no change of account during a game
   const { id } = account.user;
@@ -106,7 +109,7 @@ export async function acctRefresh(): Promise<void> {
   if (!token) return;
   const isLookUnsent = () => accountWithUnsentLook.read() === user?.id;
   if (isLookUnsent()) await acctSetLook(readLook(user?.look)); // otherwise the server's older look would replace it
-  const profileReply = readReply(await api('GET', '/me'), v.object({ user: accountUser }));
+  const profileReply = readReply(await api('GET', '/me'), v.object({ user: accountUserSchema }));
   if (!profileReply || acct.token !== token) return;
   const { nick, look } = profileReply.user;
   acctUpdate({ nick, ...(look !== undefined && !isLookUnsent() && { look }) });

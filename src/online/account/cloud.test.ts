@@ -9,7 +9,7 @@ import { currentFarm, latestCurrentFarm } from '../../shell/save-file';
 import { acctDelete, acctRefresh, agoText } from './account';
 import { api } from './api';
 import { cloudPush, uploadNow } from './cloud';
-import { chooseFirstFarm } from './farms';
+import { chooseFarmOnOpen } from './farms';
 import { ACCT_KEY, acct, acctSet, cloud } from './state';
 import { cloudSync } from './sync';
 import { SYNC_KEY } from './sync-record';
@@ -125,7 +125,7 @@ test.each([
   async (_, storedFarm, syncRecord, reply, day, status, expectedMessage) => {
     if (storedFarm) store(SAVE_KEY, storedFarm);
     if (syncRecord) store(SYNC_KEY, syncRecord);
-    chooseFirstFarm();
+    chooseFarmOnOpen();
     responses = {
       [DOWNLOAD_REQUEST]: reply as [number, unknown] | undefined,
       [UPLOAD_REQUEST]: [200, { rev: 'newest' }],
@@ -157,7 +157,7 @@ test.each([
 
 test('the chosen farm isn’t loaded if this device has no space to keep its own farm, too', async () => {
   store(SAVE_KEY, createFarm(5));
-  chooseFirstFarm();
+  chooseFarmOnOpen();
   responses = { [DOWNLOAD_REQUEST]: [200, createCopy(7)] };
   const sync = cloudSync();
   await vi.waitUntil(isChoosingFarm);
@@ -173,7 +173,7 @@ test('the chosen farm isn’t loaded if this device has no space to keep its own
 
 test('the player isn’t asked to choose a farm while another window is open, as typing there could choose one', async () => {
   store(SAVE_KEY, createFarm(5));
-  chooseFirstFarm();
+  chooseFarmOnOpen();
   responses = { [DOWNLOAD_REQUEST]: [200, createCopy(7)] };
   const unregisterWindow = registerWindow({ close: () => {} });
   await Promise.race([cloudSync(), vi.waitUntil(isChoosingFarm)]);
@@ -189,7 +189,7 @@ test('the farm of another account isn’t uploaded', () => {
   store(SAVE_KEY, createFarm(5));
   store(SYNC_KEY, createSyncRecord(1));
   acctSet(beto);
-  chooseFirstFarm();
+  chooseFarmOnOpen();
   expect(cloudPush()).toBeNull();
 });
 
@@ -200,7 +200,7 @@ test('an upload counts as failed if the page is hidden again and again without a
   );
   cloud.status = 'ok';
   store(SAVE_KEY, createFarm(5));
-  chooseFirstFarm();
+  chooseFarmOnOpen();
   const upload = uploadNow();
   for (const at of [6, 7]) {
     await vi.waitUntil(() => failRequests.length > at - 6);
@@ -215,7 +215,7 @@ test('an upload counts as failed if the page is hidden again and again without a
 
 test('late responses for a previous account don’t change the account that is signed in now', async () => {
   store(SAVE_KEY, createFarm(5));
-  chooseFirstFarm();
+  chooseFarmOnOpen();
   responses = {
     'GET /me': [200, { user: { id: 1, nick: 'Ana Maria' } }],
     'GET /x': [401, { error: 'sessao' }],

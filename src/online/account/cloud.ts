@@ -11,7 +11,7 @@ import { gameStarted } from '../../shell/home/begin';
 import { drawHome } from '../../shell/home/home';
 import { type SavedFarm, saveTimeOf } from '../../shell/play-sessions';
 import { reload } from '../../shell/profile/profile-panel';
-import { currentFarm, latestCurrentFarm, ownerOf, unflushedFarmKey } from '../../shell/save-file';
+import { currentFarm, latestCurrentFarm, ownerIdOf, unflushedFarmKey } from '../../shell/save-file';
 import { net } from '../net';
 import { api, readReply } from './api';
 import { acct, cloud } from './state';
@@ -36,7 +36,7 @@ export const onDifferentCopy = hook(async (_farmAsLeft: SavedFarm): Promise<void
  */
 type UploadReason = 'new' | 'always' | 'hides' | 'closes';
 
-const uploadReply = v.object({ rev: v.union([text(80), v.number()]) });
+const uploadReplySchema = v.object({ rev: v.union([text(80), v.number()]) });
 
 /** Uploads the current farm. Returns the running upload, or null if there is nothing to upload. */
 export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
@@ -45,7 +45,7 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
   // a page that may close doesn't wait for a running upload, which would end with it
   if (!userId || cloud.hasConflict || (cloud.upload && !keepalive)) return cloud.upload;
   const farm = latestCurrentFarm();
-  if (!farm || ownerOf(currentFarm.key) !== userId) return null;
+  if (!farm || ownerIdOf(currentFarm.key) !== userId) return null;
   const savedAt = saveTimeOf(farm);
   if (reason !== 'always' && isUploaded(farm)) return null;
   // Another farm of this account was just downloaded, and may not be on this device's disk yet. This upload would
@@ -58,7 +58,7 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
   const upload = api('PUT', '/save/solo', { data: farm }, { keepalive }).then((reply) => {
     if (cloud.upload !== upload) return; // a newer upload has started: its response counts
     cloud.upload = null;
-    const uploaded = readReply(reply, uploadReply);
+    const uploaded = readReply(reply, uploadReplySchema);
     if (uploaded) syncSet(uploaded.rev, farm, userId);
     if (acct.user?.id === userId) {
       const isRefused = reply.status === 409;
@@ -93,14 +93,14 @@ export function cloudSaved(): void {
 gameSaved.after(cloudSaved);
 
 /**
- * Seconds from the start of a game until the message that it's saved only on this device: the farm's own messages come
- * first.
+ * Seconds from the start of a game until the player is warned that the farm is saved only on this device: other
+ * messages come first.
  */
-const MESSAGE_DELAY = 4.5;
+const WARNING_DELAY = 4.5;
 
 gameStarted.after(() => {
-  if (acct.user || !ownerOf(currentFarm.key)) return;
-  runLater(MESSAGE_DELAY, () =>
+  if (acct.user || !ownerIdOf(currentFarm.key)) return;
+  runLater(WARNING_DELAY, () =>
     toast('Você não entrou na conta: o que jogar agora fica só neste aparelho.'),
   );
 });

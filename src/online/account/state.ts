@@ -5,7 +5,7 @@ import { set } from '../../engine/core/set';
 import { readText, storedValue, writeText } from '../../shell/device';
 import { homeMsg, renderHome } from '../../shell/home/home';
 import { signedInAccountId } from '../../shell/save-file';
-import { type AccountUser, accountUser } from '../wire';
+import { type AccountUser, accountUserSchema } from '../wire';
 
 export const ACCT_KEY = 'trv-account';
 /** Storage key for the nickname of an account that has signed out on this device; the account's id is appended. */
@@ -14,10 +14,13 @@ export const NICK_KEY = 'trv-apelido';
 /** Returns the nickname of an account that was signed in here; empty if an older version didn't store it. */
 export const storedNick = (id: number) => readText(`${NICK_KEY}-${id}`) ?? '';
 
-const accountSchema = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
+const accountSchema = v.object({
+  token: v.pipe(text(200), v.minLength(1)),
+  user: accountUserSchema,
+});
 type Account = v.InferOutput<typeof accountSchema>;
 
-/** The account that is signed in on this page; otherwise both fields are empty. */
+/** The account that is signed in on this page. If there is none, both fields are empty. */
 export const acct: { token: string; user: AccountUser | null } = { token: '', user: null };
 
 /** State of the sync between this device's farm and its copy on the server. */
@@ -28,7 +31,7 @@ export const cloud = {
   upload: null as Promise<void> | null,
   /** when the last upload began, in ms since the epoch */
   lastUploadTime: 0,
-  /** if the last upload may outlive the page: when its farm was saved, in ms since the epoch; otherwise 0 */
+  /** save time, in ms since the epoch, of the farm in the last upload; 0 if that upload can't outlive the page */
   keepaliveSaveTime: 0,
   /** when the two farms were last compared, in ms since the epoch */
   lastComparisonTime: 0,

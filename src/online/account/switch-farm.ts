@@ -7,7 +7,7 @@ import {
   ensureFarmStored,
   latestCurrentFarm,
   noteFarmChoice,
-  ownerOf,
+  ownerIdOf,
   setCurrentFarm,
   storedFarmAt,
 } from '../../shell/save-file';
@@ -21,7 +21,7 @@ import {
   isSamePlayer,
 } from './farms';
 import { acct, cloud } from './state';
-import { askWhichFarm, type FarmOffer } from './which-farm';
+import { askWhichFarm, type FarmOption } from './which-farm';
 
 /** True during a game on a farm that isn't shared with friends. */
 export const isPlayingAlone = () => !net.mode && inPlay();
@@ -46,12 +46,12 @@ export function saveBeforeSwitching(): boolean {
   return false;
 }
 
-/** Returns the stored farm with this key as a choice for the player. */
-function offerFor(key: string): FarmOffer {
+/** Returns the stored farm with this key as an option for the player to choose. */
+function createOption(key: string): FarmOption {
   const { farmerName, nickname, accountText } = describeOwner(key);
   const account = nickname ? `conta ${nickname}` : accountText;
   const farm = storedFarmAt(key) ?? undefined;
-  const isCopy = acct.user && farm && ownerOf(key) !== acct.user.id;
+  const isCopy = acct.user && farm && ownerIdOf(key) !== acct.user.id;
   return {
     farm,
     key,
@@ -66,9 +66,9 @@ function offerFor(key: string): FarmOffer {
  * Farms of other accounts come before the new one only if they all belong to the same account.
  */
 function sortForNewAccount(otherKeys: string[]): string[] {
-  const rank = (key: string) => (isSamePlayer(key, currentFarm.key) ? -1 : ownerOf(key));
+  const rank = (key: string) => (isSamePlayer(key, currentFarm.key) ? -1 : ownerIdOf(key));
   const [firstKey = '', ...remainingKeys] = otherKeys.sort((a, b) => rank(a) - rank(b));
-  const isFirstLikely = rank(firstKey) <= 0 || new Set(otherKeys.map(ownerOf)).size === 1;
+  const isFirstLikely = rank(firstKey) <= 0 || new Set(otherKeys.map(ownerIdOf)).size === 1;
   return isFirstLikely
     ? [firstKey, currentFarm.key, ...remainingKeys]
     : [currentFarm.key, firstKey, ...remainingKeys];
@@ -88,16 +88,16 @@ export async function switchFarm(introText?: string) {
   renderHome(); // the start screen is visible behind the choices
   const currentKeys = farmsWithStartButton().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
   const keys = latestCurrentFarm() ? [...currentKeys, ...otherKeys] : sortForNewAccount(otherKeys);
-  const offers = keys.map(offerFor);
+  const options = keys.map(createOption);
   // warn before a copy changes the account: a father may be playing while his daughter is still signed in
-  const defaultIntro = offers.some(({ buttonLabel }) => buttonLabel)
+  const defaultIntro = options.some(({ buttonLabel }) => buttonLabel)
     ? `Na conta ${user?.nick}, uma cópia toma o lugar da fazenda de agora. Se a conta não é sua, saia dela antes de jogar.`
     : 'Estas fazendas estão guardadas neste aparelho.';
-  const key = (await askWhichFarm(introText ?? defaultIntro, offers))?.key;
+  const key = (await askWhichFarm(introText ?? defaultIntro, options))?.key;
   if (!key || acct.user?.id !== user?.id) return;
   if (key === currentFarm.key) return startAfterChoice();
   const previousFarm = latestCurrentFarm();
-  if (!user || ownerOf(key) === user.id) setCurrentFarm(key);
+  if (!user || ownerIdOf(key) === user.id) setCurrentFarm(key);
   else if (!copyFarmToAccount(key, user.id)) return showMessage(NO_SPACE_TEXT);
   if (user) noteFarmChoice(previousFarm);
   renderHome();

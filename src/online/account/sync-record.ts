@@ -18,11 +18,11 @@ const recordSchema = v.object({
 });
 type SyncRecord = v.InferOutput<typeof recordSchema>;
 
-/** Returns the stored record of an account. */
-const storedRecordOf = (id = 0) => storedValue(`${SYNC_KEY}-${id}`, v.nullable(recordSchema), null);
+/** Returns the stored sync record of an account. */
+const syncRecordOf = (id = 0) => storedValue(`${SYNC_KEY}-${id}`, v.nullable(recordSchema), null);
 
 /** Returns what this device knows of the account's farm on the server; an empty object if there was none. */
-export const syncGet = (): Partial<SyncRecord> => storedRecordOf(acct.user?.id).read() ?? {};
+export const syncGet = (): Partial<SyncRecord> => syncRecordOf(acct.user?.id).read() ?? {};
 
 /** Records which farm the server has under a revision; null if that is unknown. */
 export function syncSet(
@@ -31,7 +31,7 @@ export function syncSet(
   userId = acct.user?.id,
 ): void {
   if (userId)
-    storedRecordOf(userId).write({
+    syncRecordOf(userId).write({
       userId,
       rev,
       at: saveTimeOf(farm),
@@ -47,6 +47,6 @@ export function markServerCopyUnknown(): void {
 
 /** True if the server has exactly this version of an account's farm. */
 export function isUploaded(farm: SavedFarm | null, id = acct.user?.id): boolean {
-  const { at, vez } = storedRecordOf(id).read() ?? {};
+  const { at, vez } = syncRecordOf(id).read() ?? {};
   return !!at && at === saveTimeOf(farm) && vez === playSessionsOf(farm).vez;
 }

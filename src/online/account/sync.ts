@@ -5,7 +5,7 @@ import { offerReload } from '../../farm/load-module';
 import { playerReturned } from '../../production/away';
 import { renderHome } from '../../shell/home/home';
 import { isPageOutdated, recordVersion, reloadForUpdate } from '../../shell/outdated-page';
-import { isWindowOpen } from '../../shell/panels';
+import { isPlayerBusyInWindow } from '../../shell/panels';
 import {
   hasLostTrackOf,
   isReplacementFor,
@@ -24,10 +24,10 @@ import {
   summaryOf,
 } from '../../shell/save-file';
 import { IN_APP } from '../addresses';
-import { type CloudCopy, cloudCopy, cloudRev } from '../wire';
+import { type CloudCopy, cloudCopySchema, cloudRevSchema } from '../wire';
 import { api, readReply } from './api';
 import { cloudPush, onDifferentCopy, redrawHome, uploadNow } from './cloud';
-import { otherFarms, previousUnownedFarm } from './farms';
+import { otherFarmKeys, previousUnownedKey } from './farms';
 import { acct, cloud } from './state';
 import {
   cloudErrorText,
@@ -92,7 +92,7 @@ function recordSynced({ rev, data }: CloudCopy) {
  * True if the player can be asked something: not on a shared farm, where the game would go on meanwhile, and not while
  * a window is open, which would hide the question.
  */
-const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isWindowOpen();
+const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isPlayerBusyInWindow();
 
 /**
  * Brings this device's farm and the server's copy to the same state. Asks the player only if both were played
@@ -103,7 +103,7 @@ async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Prom
   if (!farm) {
     if (!takeCloud(serverCopy)) return showMessage(DEVICE_FULL_TEXT);
     showMessage('Sua fazenda veio da nuvem.');
-    if (!previousUnownedFarm() || !canAskPlayer()) return;
+    if (!previousUnownedKey() || !canAskPlayer()) return;
     return switchFarm(
       `A conta ${acct.user?.nick} já tem uma fazenda. Neste aparelho há outra, de quem jogou sem conta.`,
     );
@@ -126,17 +126,17 @@ async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Prom
 /** Asks which of the two farms the player wants to continue. Both stay stored on this device. */
 async function askWhichToContinue(serverCopy: CloudCopy, farm: SavedFarm) {
   const userId = acct.user?.id;
-  const localOffer = { farm, originText: 'Neste aparelho' };
-  const cloudOffer = { farm: serverCopy.data, originText: 'Na nuvem' };
-  const chosenOffer = await askWhichFarm(
+  const localOption = { farm, originText: 'Neste aparelho' };
+  const cloudOption = { farm: serverCopy.data, originText: 'Na nuvem' };
+  const chosenOption = await askWhichFarm(
     'Você tem duas fazendas: uma está neste aparelho, e a outra está guardada na nuvem.',
-    isLaterInGame(serverCopy.data, farm) ? [cloudOffer, localOffer] : [localOffer, cloudOffer],
+    isLaterInGame(serverCopy.data, farm) ? [cloudOption, localOption] : [localOption, cloudOption],
   );
-  if (!chosenOffer || acct.user?.id !== userId) return;
+  if (!chosenOption || acct.user?.id !== userId) return;
   const key = storeDownload(serverCopy.data, signedInAccountId());
   if (!key) return showMessage(NO_SPACE_TEXT);
-  if (chosenOffer === cloudOffer) setCurrentFarm(key);
-  noteFarmChoice(chosenOffer === cloudOffer ? farm : serverCopy.data);
+  if (chosenOption === cloudOption) setCurrentFarm(key);
+  noteFarmChoice(chosenOption === cloudOption ? farm : serverCopy.data);
   recordSynced(serverCopy);
   startAfterChoice();
   await cloudPush('always');
@@ -152,7 +152,7 @@ let hasWarnedOldApp = false;
  */
 async function downloadCopy(farmAsLeft?: SavedFarm): Promise<CloudCopy | null | undefined> {
   const reply = await api('GET', '/save/solo');
-  const serverCopy = reply.status === 404 ? null : readReply(reply, cloudCopy);
+  const serverCopy = reply.status === 404 ? null : readReply(reply, cloudCopySchema);
   if (serverCopy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
   if (!serverCopy) return serverCopy;
   if (IN_APP) {
@@ -222,7 +222,11 @@ export async function cloudSync(): Promise<void> {
 async function syncFirstTime() {
   const farm = latestCurrentFarm();
   const nick = acct.user?.nick;
-  const copyableKeys = cloud.isNewAccount ? otherFarms() : cloud.status === 'ok' ? [] : farmKeys(0);
+  const copyableKeys = cloud.isNewAccount
+    ? otherFarmKeys()
+    : cloud.status === 'ok'
+      ? []
+      : farmKeys(0);
   set(cloud, { hasConflict: false, status: 'ok', isNewAccount: false });
   if (!farm && copyableKeys.length && canAskPlayer()) {
     return switchFarm(
@@ -265,7 +269,7 @@ export async function cloudSyncInGame(farmAsLeft?: SavedFarm): Promise<boolean> 
  */
 export async function isFarmUpToDate(): Promise<boolean> {
   await cloud.upload;
-  const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRev);
+  const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema);
   if (!serverCopy || serverCopy.rev === null || serverCopy.rev === syncGet().rev)
     return !!serverCopy;
   // the revision here may be outdated, so try an upload: the server refuses it if its copy was played elsewhere
@@ -277,7 +281,7 @@ export async function checkCloudOnReturn(): Promise<void> {
   const farmAsLeft = latestCurrentFarm();
   if (!acct.user || !farmAsLeft || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
   cloud.busy = true;
-  const serverRev = readReply(await api('GET', '/save/solo/rev'), cloudRev)?.rev ?? null;
+  const serverRev = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema)?.rev ?? null;
   cloud.busy = false;
   if (serverRev !== null && serverRev !== syncGet().rev) await onDifferentCopy(farmAsLeft);
 }

@@ -20,7 +20,7 @@ import {
   storeFarm,
 } from '../../shell/save-file';
 import { cloudPush, uploadOnLeaving } from './cloud';
-import { chooseFirstFarm, otherFarms } from './farms';
+import { chooseFarmOnOpen, otherFarmKeys } from './farms';
 import { checkCloudOnReturn, cloudSync, cloudSyncInGame } from './sync';
 import './conflict';
 import { ACCT_KEY, acctSet, cloud } from './state';
@@ -103,7 +103,7 @@ async function switchToDevice(device: Device) {
   history.replaceState(null, '');
   for (const [key, text] of Object.entries(device)) localStorage.setItem(key, text);
   acctSet(JSON.parse(device[ACCT_KEY] ?? 'null'));
-  chooseFirstFarm();
+  chooseFarmOnOpen();
   set(cloud, {
     busy: false,
     upload: null,
@@ -198,7 +198,7 @@ test('returning to a device after a hundred play sessions on another one causes 
 /** The farms that the player can choose, in order. */
 const farmCards = () => [...document.querySelectorAll<HTMLElement>('#whichFarm .card')];
 const shownDays = () => farmCards().map((card) => card.querySelector('b')?.textContent);
-const otherFarmDay = () => storedFarmAt(otherFarms()[0] ?? '')?.day;
+const otherFarmDay = () => storedFarmAt(otherFarmKeys()[0] ?? '')?.day;
 
 test('playing on two devices at the same time opens a panel during the game, and keeps both farms', async () => {
   const [richDevice = {}, idleDevice = {}] = await createDevices(2);
@@ -294,7 +294,7 @@ test('a different farm that replaces the server’s copy doesn’t replace the f
   leaveDevice(phone);
   await openPage(computer);
   // a later state of the same farm replaces the earlier one
-  expect([currentSave().day, otherFarms().length]).toEqual([21, 1]);
+  expect([currentSave().day, otherFarmKeys().length]).toEqual([21, 1]);
 });
 
 test('a newer farm that arrives while the player sleeps is loaded after waking up', async () => {
@@ -340,7 +340,7 @@ test.each([
     if (otherFarmCount) save(clock);
     await sync;
     expect([isChoosingFarm(), cloud.hasConflict, currentSave().day]).toEqual([false, false, 5]);
-    expect(otherFarms()).toHaveLength(otherFarmCount);
+    expect(otherFarmKeys()).toHaveLength(otherFarmCount);
   },
 );
 
@@ -363,7 +363,7 @@ test('looking at a page that was left open doesn’t affect the farm on the othe
     await switchToDevice(computer);
     await cloudPush();
     await vi.waitUntil(() => !cloud.upload && !cloud.busy);
-    expect([isChoosingFarm(), cloud.hasConflict, currentSave().day, otherFarms()]).toEqual([
+    expect([isChoosingFarm(), cloud.hasConflict, currentSave().day, otherFarmKeys()]).toEqual([
       false,
       false,
       day,
@@ -389,7 +389,7 @@ test('a gift delivered on one device isn’t lost when the player returns to a p
   saveWithoutPlaying(5);
   await sync;
   await vi.waitUntil(() => !cloud.upload && !cloud.busy);
-  expect([isChoosingFarm(), currentSave().day, otherFarms()]).toEqual([false, 6, []]);
+  expect([isChoosingFarm(), currentSave().day, otherFarmKeys()]).toEqual([false, 6, []]);
 });
 
 /** Makes the device refuse to store the current farm. */
@@ -419,7 +419,7 @@ test('a farm that doesn’t fit on a full device continues on another one', asyn
   expect([isChoosingFarm(), currentSave().day]).toEqual([false, 6]);
   leaveDevice(computer);
   await openPage(phone); // which has space again
-  expect([isChoosingFarm(), currentSave().day, otherFarms()]).toEqual([false, 6, []]);
+  expect([isChoosingFarm(), currentSave().day, otherFarmKeys()]).toEqual([false, 6, []]);
 });
 
 test('a farm that is only on the server, because the device was full, is continued and never overwritten', async () => {
@@ -623,7 +623,7 @@ test('farms that the previous version has stored continue without a question', a
     [computer, 4],
   ] as const) {
     await openPage(device);
-    expect([isChoosingFarm(), currentSave().day, otherFarms()]).toEqual([false, day, []]);
+    expect([isChoosingFarm(), currentSave().day, otherFarmKeys()]).toEqual([false, day, []]);
     leaveDevice(device);
   }
 });

@@ -1,9 +1,9 @@
 import './wait-for-sync.css';
-import { hasRoom } from '../../shell/device';
+import { hasRoomForFarm } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
 import { forgetPendingStart } from '../../shell/home/pending-start';
-import { isFarmMissing } from '../../shell/home/saved-farms';
+import { mayHaveFarmInCloud } from '../../shell/home/saved-farms';
 import { registerWindow } from '../../shell/panels';
 import { latestCurrentFarm } from '../../shell/save-file';
 import { acct, cloud } from './state';
@@ -29,14 +29,14 @@ forgetPendingStart.after(() => {
 /** Delays the start of a game while the sync may still replace its farm. */
 waitForFarm.answer((startAgain, isNewFarm) => {
   if (isChoosingFarm()) return true; // the choice itself starts the game
-  if (acct.user && !latestCurrentFarm() && !hasRoom()) {
+  if (acct.user && !latestCurrentFarm() && !hasRoomForFarm()) {
     homeMsg(DEVICE_FULL_TEXT);
     return true;
   }
   const isSyncing = () => !!acct.user && (cloud.busy || !!cloud.upload);
-  const isMissing = () => !isNewFarm && isFarmMissing();
+  const lacksFarm = () => !isNewFarm && mayHaveFarmInCloud();
   if (
-    isMissing() ||
+    lacksFarm() ||
     (!cloud.hasConflict && Math.abs(Date.now() - cloud.lastComparisonTime) > MAX_COMPARISON_AGE)
   ) {
     void cloudSync();
@@ -56,14 +56,14 @@ waitForFarm.answer((startAgain, isNewFarm) => {
     close: forgetPendingStart,
     allowsQuestions: true, // the sync may ask which farm to continue
   });
-  const waitStart = Date.now();
+  const waitingSince = Date.now();
   const timer = setInterval(() => {
-    if (startAfterSync && isSyncing() && Date.now() - waitStart < MAX_SYNC_WAIT) return;
+    if (startAfterSync && isSyncing() && Date.now() - waitingSince < MAX_SYNC_WAIT) return;
     clearInterval(timer);
     overlay?.remove();
     overlay = null;
     unregisterWindow();
-    if (startAfterSync && isMissing()) homeMsg(cloudErrorText());
+    if (startAfterSync && lacksFarm()) homeMsg(cloudErrorText());
     else startAfterSync?.();
   }, CHECK_INTERVAL);
   return true;

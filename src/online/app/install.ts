@@ -3,10 +3,10 @@ import { flag } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { isInstalled, storedValue } from '../../shell/device';
 import { drawHome, EXTRA_HOME_CONTENT } from '../../shell/home/home';
-import { isInCloud } from '../../shell/home/saved-farms';
+import { isFarmInCloud } from '../../shell/home/saved-farms';
 import { IN_APP } from '../addresses';
 
-/** True if the player has closed the card that offers to install the game. */
+/** Stores whether the player has closed the card that offers to install the game. */
 const storedCardClosed = storedValue('trv-instalar-x', flag, false);
 
 /** The browser's `beforeinstallprompt` event, whose prompt can be shown once. */
@@ -57,7 +57,7 @@ const installCard = () => html`
               <svg viewBox="0 0 24 24" width="18" height="18" fill="none" stroke="currentColor"
                 stroke-width="2.200" aria-hidden="true">${shareIcon}</svg>
               <b>Compartilhar</b> e depois em <b>Adicionar à Tela de Início</b>. O jogo abre em
-              tela cheia pelo ícone. O ícone começa sem a sua fazenda: ${isInCloud() ? 'entre lá com a sua conta, e ela volta' : 'só com uma conta ela vai junto'}.
+              tela cheia pelo ícone. O ícone começa sem a sua fazenda: ${isFarmInCloud() ? 'entre lá com a sua conta, e ela volta' : 'só com uma conta ela vai junto'}.
             </p>`
           : html`<p>Vira um app neste aparelho e abre em tela cheia.</p>`
       }

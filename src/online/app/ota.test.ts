@@ -13,7 +13,7 @@ const nativeShell = vi.hoisted(() => ({
 const store = vi.hoisted(() => ({ play: false }));
 vi.mock('./shell', () => ({ APP: nativeShell, fromPlay: () => store.play }));
 
-const { ota, otaStart } = await import('./ota');
+const { appUpdate: ota, otaStart } = await import('./ota');
 
 const nativeCallbacks = window as unknown as {
   otaProgresso(done: number, total: number): void;

@@ -23,9 +23,12 @@ interface UpdateStep {
   closeButtonLabel?: string;
 }
 
-/** State of the app's update ("over the air"). */
-export const ota = {
-  /** `ota`: updates the game's files; `apk-pergunta`: asks whether to update the app itself; `apk`: updates it */
+/** State of the app's update. */
+export const appUpdate = {
+  /**
+   * `ota` ("over the air"): updates the game's files; `apk-pergunta`: asks whether to update the app itself; `apk`:
+   * updates it
+   */
   mode: 'ota' as 'ota' | 'apk-pergunta' | 'apk',
   failureCount: 0,
   /** the newest version; 0 when unknown */
@@ -45,17 +48,23 @@ let unregisterWindow = () => {};
 
 /** Opens the update window or changes the given fields of its content; null closes it. */
 function showStep(newFields: Partial<UpdateStep> | null) {
-  ota.step = newFields && { title: '', text: '', progress: 0, ...ota.step, ...newFields };
-  if (ota.step && overlay.hidden)
+  appUpdate.step = newFields && {
+    title: '',
+    text: '',
+    progress: 0,
+    ...appUpdate.step,
+    ...newFields,
+  };
+  if (appUpdate.step && overlay.hidden)
     unregisterWindow = registerWindow({
       element: overlay,
       close: () => {},
       pausesGame: true,
       staysInFront: true,
     });
-  overlay.hidden = !ota.step;
-  if (!ota.step) return unregisterWindow();
-  const { title, text, progress, mainButtonLabel, closeButtonLabel } = ota.step;
+  overlay.hidden = !appUpdate.step;
+  if (!appUpdate.step) return unregisterWindow();
+  const { title, text, progress, mainButtonLabel, closeButtonLabel } = appUpdate.step;
   const percent = clamp(Math.round(progress), 0, 100);
   render(
     html`
@@ -88,7 +97,7 @@ const showChoice = (title: string, text: string, buttonLabel: string, progress =
     text,
     progress,
     mainButtonLabel: buttonLabel,
-    closeButtonLabel: ota.failureCount >= 2 ? 'Jogar sem atualizar' : '',
+    closeButtonLabel: appUpdate.failureCount >= 2 ? 'Jogar sem atualizar' : '',
   });
 
 /** Calls the native shell. If it throws, the update has failed. */
@@ -104,7 +113,7 @@ function callNativeShell(work: () => void) {
 /** Starts the update of the game's files. */
 export function otaStart(build = 0): void {
   if (!APP) return;
-  set(ota, { mode: 'ota', build });
+  set(appUpdate, { mode: 'ota', build });
   if (game.state !== 'menu') saveGame();
   const version = build ? ` da versão ${build}` : '';
   const text = `Buscando as novidades${version}…`;
@@ -120,8 +129,8 @@ export function otaStart(build = 0): void {
 
 /** Repeats the update of the game's files, or updates the app itself. */
 function pressMainButton() {
-  if (ota.mode === 'ota') return otaStart(ota.build);
-  ota.mode = 'apk';
+  if (appUpdate.mode === 'ota') return otaStart(appUpdate.build);
+  appUpdate.mode = 'apk';
   const [title, text] = fromPlay()
     ? ['Abrindo a Google Play', 'Um instante…']
     : ['Baixando o app novo', 'Começando…'];
@@ -137,9 +146,9 @@ const formatSize = (bytes: number) =>
 
 /** Shows the progress of the download. */
 function otaProgresso(loadedBytes: number, totalBytes: number) {
-  if (!ota.step) return;
+  if (!appUpdate.step) return;
   if (!(totalBytes > 0)) return showStep({ progress: 10 });
-  const prefix = ota.mode === 'apk' ? 'Baixando o app: ' : 'Baixando ';
+  const prefix = appUpdate.mode === 'apk' ? 'Baixando o app: ' : 'Baixando ';
   showStep({
     progress: 5 + (95 * loadedBytes) / totalBytes,
     text: `${prefix}${formatSize(loadedBytes)} de ${formatSize(totalBytes)}`,
@@ -168,7 +177,7 @@ const RESULT_HANDLERS: Record<string, () => void> = {
   },
   igual: () => showStep(null),
   casca: () => {
-    ota.mode = 'apk-pergunta';
+    appUpdate.mode = 'apk-pergunta';
     const changesText = 'Esta versão traz mudanças no aplicativo.';
     const [text, buttonLabel] = fromPlay()
       ? [`${changesText} Atualize pela Google Play: ${FARM_SAFE_TEXT}`, 'Atualizar na Google Play']
@@ -179,8 +188,8 @@ const RESULT_HANDLERS: Record<string, () => void> = {
     showChoice('Precisa do app novo', text, buttonLabel);
   },
   loja: () => {
-    ota.failureCount++;
-    ota.mode = 'apk';
+    appUpdate.failureCount++;
+    appUpdate.mode = 'apk';
     showChoice(
       'Atualize pela Google Play',
       `Abrimos a página do jogo na Google Play. Atualize por lá e volte: ${FARM_SAFE_TEXT}`,
@@ -208,9 +217,9 @@ const RESULT_HANDLERS: Record<string, () => void> = {
 function otaFim(result: string) {
   const handler = Object.hasOwn(RESULT_HANDLERS, result) ? RESULT_HANDLERS[result] : undefined;
   if (handler) return handler();
-  ota.failureCount++;
+  appUpdate.failureCount++;
   const playOnText = ' Se estiver sem internet, dá para jogar nesta versão por enquanto.';
-  const text = TRY_AGAIN_TEXT + (ota.failureCount >= 2 ? playOnText : '');
+  const text = TRY_AGAIN_TEXT + (appUpdate.failureCount >= 2 ? playOnText : '');
   showChoice('Não deu para atualizar', text, 'Tentar de novo');
 }
 

@@ -10,7 +10,7 @@ import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
 import { rememberRoom } from '../room/entering';
-import { type NewestBuild, newestBuildReply } from '../wire';
+import { type NewestBuild, newestBuildSchema } from '../wire';
 import { otaStart } from './ota';
 import { APP } from './shell';
 
@@ -39,7 +39,7 @@ function offerUpdate() {
 /** Asks the server once whether there is a newer version. */
 export async function checkUpdate(): Promise<void> {
   const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: CHECK_TIMEOUT });
-  const newest = readReply(reply, newestBuildReply);
+  const newest = readReply(reply, newestBuildSchema);
   if (!newest || newest.build <= GAME_BUILD) return;
   updateOffer.newestBuild = newest;
   offerUpdate();

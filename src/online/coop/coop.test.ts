@@ -322,7 +322,7 @@ test('delayed actions of guests are all carried out, but on average no guest act
   const clock = vi.spyOn(performance, 'now').mockReturnValue(4e6);
   const advanceSeconds = (seconds: number) =>
     clock.mockReturnValue(performance.now() + 1000 * seconds);
-  game.plotsMax = coopBagOf(7).water = coopBagOf(7).seeds.cenoura = 9;
+  game.maxBeds = coopBagOf(7).water = coopBagOf(7).seeds.cenoura = 9;
   for (const id of [7, 8]) coopSendAll(id);
   advanceSeconds(12);
   const beds = [-1, 0, 1].flatMap((i) => [-1, 0, 1].map((j) => ({ i, j })));

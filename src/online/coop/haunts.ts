@@ -140,7 +140,10 @@ onRelay(
   },
 );
 
-/** [id, kind, x, z, yaw, defeated, flashing from a hit, eating, about to strike, attacking a fence, health 0 to 1] */
+/**
+ * A haunt's state, as the host sends it: [id, kind, x, z, yaw, defeated, flashing from a hit, eating, about to strike,
+ * attacking a fence, health 0 to 1].
+ */
 const hauntRow = v.tuple([
   integer(),
   text(40),

@@ -62,7 +62,7 @@ onGuestRequest('cervo', {}, () => {
 const BUTCHER_DISTANCE = 3;
 
 /** True if land outside the farm is within reach. Deer stay there, so nobody can butcher one in the farm's middle. */
-const isNearWild = ({ x, z }: Pos) =>
+const isNearWilderness = ({ x, z }: Pos) =>
   [-BUTCHER_DISTANCE, 0, BUTCHER_DISTANCE].some((dx) =>
     [-BUTCHER_DISTANCE, 0, BUTCHER_DISTANCE].some((dz) => !isOwned(x + dx, z + dz)),
   );
@@ -70,7 +70,7 @@ const isNearWild = ({ x, z }: Pos) =>
 // a guest has butchered a deer
 onGuestRequest('carne', {}, () => {
   const record = huntingRecords.get(bag.inv);
-  if (!record?.uncutDeer || !isNearWild(player.pos)) return;
+  if (!record?.uncutDeer || !isNearWilderness(player.pos)) return;
   record.uncutDeer--;
   give('carne', 2);
   give('couro', 1);

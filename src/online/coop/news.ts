@@ -5,7 +5,7 @@ import { nowSeconds, runLater } from '../../engine/core/timers';
 import { FLOAT_STYLES } from '../../engine/effects/floaters';
 import { showNews, showNewsAt, showNewsBanner } from '../../farm/news';
 import { createRateLimit, net, netRelay, onRelay } from '../net';
-import { acting } from './acting';
+import { guestAction } from './acting';
 
 // Shows news of the farm to all players. Events only happen on the host's device, which then informs the guests.
 
@@ -26,8 +26,8 @@ const shareWithGuests =
   <A extends unknown[]>(send: (...messageArguments: A) => void) =>
   (inner: (...messageArguments: A) => void) =>
   (...messageArguments: A): void => {
-    if (acting.guest) {
-      if (canCauseNews(acting.guest.id))
+    if (guestAction.guest) {
+      if (canCauseNews(guestAction.guest.id))
         runLater(0, () => shareWithGuests(send)(inner)(...messageArguments));
       return;
     }

@@ -35,7 +35,7 @@ function cloudText() {
 }
 
 function openAccount() {
-  home.isConfirmOpen = false;
+  home.isNewGameQuestionOpen = false;
   if (!acct.user) openLogin(home.view === 'offline' ? 'offline' : 'modes');
   else if (cloud.hasConflict && !cloud.busy) void cloudSync();
   else openAccountView();

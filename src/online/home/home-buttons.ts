@@ -10,8 +10,8 @@ import {
 import {
   currentFarmOwner,
   familyFarms,
-  isFarmMissing,
-  isInCloud,
+  isFarmInCloud,
+  mayHaveFarmInCloud,
 } from '../../shell/home/saved-farms';
 import { currentFarm, farmKeys, latestCurrentFarm } from '../../shell/save-file';
 import {
@@ -25,14 +25,14 @@ import { acct, cloud } from '../account/state';
 // The start screen's buttons for accounts and friends. They appear with its first frame, long before the modules that
 // they open are loaded.
 
-isInCloud.answer(() => !!acct.user);
+isFarmInCloud.answer(() => !!acct.user);
 currentFarmOwner.answer(() =>
   acct.user && farmKeys().every((key) => isSamePlayer(key, currentFarm.key))
     ? ''
     : describeOwner(currentFarm.key).nickname,
 );
 familyFarms.answer(() => farmsWithStartButton().map((key) => ({ key, ...describeOwner(key) })));
-isFarmMissing.answer(() => !!acct.user && cloud.status !== 'ok' && !latestCurrentFarm());
+mayHaveFarmInCloud.answer(() => !!acct.user && cloud.status !== 'ok' && !latestCurrentFarm());
 firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
 
 export type LoginOrigin = 'welcome' | 'modes' | 'offline' | 'online';

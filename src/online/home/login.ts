@@ -30,7 +30,7 @@ const loginForm = {
 };
 
 /** Texts of the form: `in` for signing in, `up` for creating an account. */
-const TEXTS = {
+const FORM_TEXTS = {
   in: {
     title: 'Entrar',
     buttonLabel: 'Entrar',
@@ -143,7 +143,7 @@ HOME_VIEWS.login = {
   draw: () => {
     const { isNewAccount, isBusy, secondsUntilRetry, reason, errorMessage, isPasswordShown } =
       loginForm;
-    const formTexts = TEXTS[isNewAccount ? 'up' : 'in'];
+    const formTexts = FORM_TEXTS[isNewAccount ? 'up' : 'in'];
     const tab = (isSignUpTab: boolean, label: string) => html`
       <button type="button" class="tab ${isNewAccount === isSignUpTab ? 'on' : ''}" role="tab"
         aria-selected=${isNewAccount === isSignUpTab} ?disabled=${secondsUntilRetry > 0} @click=${switchTab(isSignUpTab)}>${label}</button>

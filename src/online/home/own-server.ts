@@ -7,7 +7,7 @@ import { api, readReply } from '../account/api';
 import { acct } from '../account/state';
 import { netHost } from '../room/entering';
 import { startOnline } from '../room/playing';
-import { type OwnServer, ownServerReply } from '../wire';
+import { type OwnServer, ownServerReplySchema } from '../wire';
 import { globeIcon, lockIcon } from './icons';
 
 /** Limits for a server's name and password, in characters. */
@@ -32,7 +32,7 @@ const ownServer = {
 /** Loads the player's own server. Resolves to null if there is none, and to undefined if the request fails. */
 export async function loadMyServer(): Promise<OwnServer | null | undefined> {
   const { token } = acct;
-  const parsedReply = readReply(await api('GET', '/farm'), ownServerReply);
+  const parsedReply = readReply(await api('GET', '/farm'), ownServerReplySchema);
   if (token !== acct.token) return undefined; // another account has signed in
   if (parsedReply) set(ownServer, { server: parsedReply.farm, token });
   return parsedReply?.farm;

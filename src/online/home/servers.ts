@@ -11,7 +11,7 @@ import { net } from '../net';
 import { connectionLost } from '../room/connection';
 import { enterRoomAgain, netHost, netJoin, type RoomEntry, waitForRetry } from '../room/entering';
 import { startOnline } from '../room/playing';
-import { ACCESS_DENIED, type RoomListing, roomList } from '../wire';
+import { ACCESS_DENIED, type RoomListing, roomListSchema } from '../wire';
 import { openLogin } from './home-buttons';
 import { globeIcon, lockIcon, peopleIcon } from './icons';
 import { loadMyServer, openCreate } from './own-server';
@@ -19,7 +19,7 @@ import { loadMyServer, openCreate } from './own-server';
 /** Interval in seconds at which the list of servers is refreshed. */
 const REFRESH_INTERVAL = 6;
 
-/** State of the list of servers, and of the attempt to enter one. */
+/** State of the list of rooms, which players know as servers, and of the attempt to enter one. */
 const serverList = {
   rooms: [] as RoomListing[],
   isLoading: false,
@@ -156,7 +156,7 @@ async function loadServers(keepsStatusText: boolean) {
   const reply = await api('GET', '/rooms');
   serverList.isLoading = false;
   if (!isListOpen()) return;
-  const { rooms = [] } = readReply(reply, roomList) ?? {};
+  const { rooms = [] } = readReply(reply, roomListSchema) ?? {};
   serverList.rooms = rooms;
   if (!rooms.some(({ id }) => id === serverList.passwordRoomId)) serverList.passwordRoomId = '';
   serverList.errorText = reply.ok

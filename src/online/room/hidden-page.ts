@@ -35,7 +35,7 @@ function startTicker(): Worker {
   return worker;
 }
 
-/** Starts the worker when the page is hidden during a multiplayer game, and stops it when the page is visible again. */
+/** Runs the web worker that sends the ticks only while the page is hidden during a multiplayer game. */
 function updateTicker() {
   tickWorker?.terminate();
   tickWorker = document.hidden && net.mode ? startTicker() : null;

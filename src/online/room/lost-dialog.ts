@@ -17,7 +17,7 @@ let unregisterWindow = () => {};
  * for the room: `reconnect` enters it again, and reports problems through `showProblem`. Otherwise, the player can only
  * return to the start screen.
  */
-export function showLostDialog(
+export function showDisconnectDialog(
   message: string,
   reconnect?: (showProblem: (problem: string) => void) => Promise<void>,
 ): void {
@@ -37,7 +37,7 @@ export function showLostDialog(
                   </button>`
                 : nothing
             }
-            <button id="netLostGo" class="btn ${reconnect ? 'plain' : 'big'}" @click=${goHome}>
+            <button id="netLostGo" class="btn ${reconnect ? 'plain' : 'big'}" @click=${returnToStart}>
               Voltar ao início
             </button>
           </div>
@@ -47,7 +47,7 @@ export function showLostDialog(
     );
   let hasChosenToWait = false;
   /** Reloads the page if the server responds: otherwise the player would end up on the browser's error page. */
-  const goHome = async () => {
+  const returnToStart = async () => {
     const wasWaiting = hasChosenToWait;
     const isReachable = await isServerReachable();
     if (hasChosenToWait !== wasWaiting) return; // the player has chosen to wait for the room meanwhile
@@ -67,7 +67,7 @@ export function showLostDialog(
 }
 
 /** Closes the dialog. */
-export function hideLostDialog(): void {
+export function hideDisconnectDialog(): void {
   overlay.remove();
   unregisterWindow();
 }

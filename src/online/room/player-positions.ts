@@ -22,12 +22,12 @@ saveKey.wrap((inner) => () => (net.mode && net.room ? `trv-online-${net.room.id}
 myPosId.wrap((inner) => () => (net.mode && net.me ? String(net.me.id) : inner()));
 
 /** The saved farm's field with the players' positions, by account id. */
-const savedFarmSchema = v.object({ ppos: v.record(v.string(), v.unknown()) });
+const positionsFieldSchema = v.object({ ppos: v.record(v.string(), v.unknown()) });
 const savedPositionSchema = strictList(v.pipe(v.number(), v.finite()), 7);
 
 applyState.after((_, farm) => {
   savedPositions.clear();
-  const parsed = v.safeParse(savedFarmSchema, farm);
+  const parsed = v.safeParse(positionsFieldSchema, farm);
   if (!parsed.success) return;
   for (const [id, row] of Object.entries(parsed.output.ppos)) {
     const position = v.safeParse(savedPositionSchema, row);

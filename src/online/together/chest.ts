@@ -7,7 +7,7 @@ import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { buildChest } from '../../engine/models/room/chest';
 import { sfx } from '../../engine/sound/sfx';
-import { seedOf } from '../../engine/world/crop-kinds';
+import { cropOfSeeds } from '../../engine/world/crop-kinds';
 import { addItem, bag, countItem, give, have } from '../../farm/bag';
 import { deed, keyText } from '../../farm/deed';
 import { houseFurnished } from '../../farm/interior/room';
@@ -33,7 +33,7 @@ const countInChest = (item: string) => countItem(chest, item);
 /** True if an item may go into the chest: wood, seeds and goods, but not animal feed, tools or personal items. */
 const canStore = (item: string) =>
   item === 'madeira' ||
-  seedOf(item) !== null ||
+  cropOfSeeds(item) !== null ||
   (Object.hasOwn(bag.inv, item) && !itemOf(item)?.isPersonal);
 
 /** Moves `n` items with the key `k` from the backpack into the chest (`put`), or back (`take`). */

@@ -39,13 +39,13 @@ const STUN_URL = import.meta.env.VITE_STUN || `stun:${location.hostname}:3478`;
 
 /** Time in ms for which the server's answer is reused; its credentials expire after some hours. */
 const SERVERS_MAX_AGE = 3600_000;
-let serverRequest = { time: 0, servers: Promise.resolve<RTCIceServer[] | null>(null) };
+let iceServerRequest = { time: 0, servers: Promise.resolve<RTCIceServer[] | null>(null) };
 
 /** Returns the STUN and TURN servers. Asks for them again if there was no answer, or if it is too old. */
 export async function voiceIce(): Promise<RTCIceServer[]> {
-  if (Math.abs(Date.now() - serverRequest.time) > SERVERS_MAX_AGE)
-    serverRequest = { time: Date.now(), servers: turnServers() };
-  const request = serverRequest;
+  if (Math.abs(Date.now() - iceServerRequest.time) > SERVERS_MAX_AGE)
+    iceServerRequest = { time: Date.now(), servers: turnServers() };
+  const request = iceServerRequest;
   const servers = await request.servers;
   if (!servers) request.time = 0;
   return servers ?? [{ urls: STUN_URL }];
@@ -141,12 +141,12 @@ const acceptsOffer = createRateLimit(0.2, 5);
 const MAX_CANDIDATES = 100;
 const acceptsCandidate = createRateLimit(5, MAX_CANDIDATES);
 /** `sdp`: an offer or an answer; `ice`: a candidate; `anew`: true if the other player asks for a new connection. */
-const signalSchema = {
+const signalFields = {
   sdp: v.optional(descriptionSchema),
   ice: v.optional(candidateSchema),
   anew: v.optional(flag),
 };
-onRelay('rtc', 'peer', signalSchema, (message, from) => {
+onRelay('rtc', 'peer', signalFields, (message, from) => {
   if (!('RTCPeerConnection' in window)) return;
   if (
     ((message.anew || message.sdp?.type === 'offer') && !acceptsOffer(from)) ||

@@ -17,8 +17,8 @@ import { makeSoil } from '../scenery/soil';
 import { addSun } from '../scenery/sun';
 import { ilhaTonico, updateCharacter } from '../scenery/tonico';
 import { atRandomIntervals, makeWater, playSwash } from '../scenery/water';
-import { buildClearing, DOOR_LAMPS } from './clearing';
-import { buildOldPier, PIER_LAMPS } from './pier';
+import { buildClearing, DOOR_LAMP_POSITIONS } from './clearing';
+import { buildOldPier, PIER_LAMP_POSITIONS } from './pier';
 import { buildSecretDoor } from './secret-door';
 import { plantWoods } from './woods';
 
@@ -27,8 +27,8 @@ const ilhaShore = (x: number) =>
   -10.2 - 0.4 * Math.sin(0.45 * x + 1) - 0.35 * Math.max(0, Math.abs(x) - 11) ** 2;
 
 /** Builds the hidden cove: a bay surrounded by woods, an old pier, and grandfather's boat. */
-export function ilhaBuildCais(ground: Ground, area: number): AreaAnimation {
-  const coveSite = startSite(ground, area, 5151);
+export function ilhaBuildCais(ground: Ground, areaIndex: number): AreaAnimation {
+  const coveSite = startSite(ground, areaIndex, 5151);
   buildLand(coveSite);
   plantWoods(coveSite);
   buildSecretDoor(coveSite);
@@ -51,23 +51,26 @@ export function ilhaBuildCais(ground: Ground, area: number): AreaAnimation {
   });
   coveSite.addObjects(sea.mesh);
   const updateSun = addSun(ground.group, { z: -10, shadowReach: 30, day: 0.52 });
-  const updateLampLight = addLampLight(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
+  const updateLampLight = addLampLight(ground.group, [
+    ...PIER_LAMP_POSITIONS,
+    ...DOOR_LAMP_POSITIONS,
+  ]);
 
   ground.spots.push(
     {
       id: 'saida',
-      ...toInnerWorld(area, 0, 8.7),
+      ...toInnerWorld(areaIndex, 0, 8.7),
       radius: 1.5,
       label: 'Porta secreta',
       hint: 'Voltar para a fazenda',
     },
     {
       id: 'ilha_barco',
-      ...toInnerWorld(area, 1.6, -21.5),
+      ...toInnerWorld(areaIndex, 1.6, -21.5),
       radius: 2.4,
       label: 'Barco do vovô',
       hint: 'Navegar até a ilha',
-      body: boatBody(toInnerWorld(area, boat.position.x, boat.position.z)),
+      body: boatBody(toInnerWorld(areaIndex, boat.position.x, boat.position.z)),
     },
   );
 
@@ -75,7 +78,7 @@ export function ilhaBuildCais(ground: Ground, area: number): AreaAnimation {
   const playBirds = atRandomIntervals(2.5, 7.5, playBirdsong);
   return {
     updateLight: (night, evening) => {
-      updateSky(area, night, { hemi: [0.48, 0.24], roomLights: [0.06, 0.24] }); // brighter grass would glow at night
+      updateSky(areaIndex, night, { hemi: [0.48, 0.24], roomLights: [0.06, 0.24] }); // brighter grass would glow at night
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);
@@ -114,7 +117,7 @@ const TRAIL_POINTS = [
   [0, -6.8],
 ] as const;
 
-function buildLand({ addObjects, addPiece, random, randomBetween: randomSize }: Site) {
+function buildLand({ addObjects, addPiece, random, randomBetween: seededRandomBetween }: Site) {
   const soilMesh = makeSoil({
     x: [0, 70],
     z: [-12, 85],
@@ -128,7 +131,7 @@ function buildLand({ addObjects, addPiece, random, randomBetween: randomSize }: 
   });
   addObjects(soilMesh);
   for (let i = 0; i < 8; i++) {
-    const stoneSize = randomSize(0.3, 0.42);
+    const stoneSize = seededRandomBetween(0.3, 0.42);
     const position = [i % 2 ? 0.35 : -0.3, 0, 3.9 + 0.85 * i] as const;
     addPiece(
       gCyl(1, 1.08, 0.05, 8),

@@ -10,15 +10,15 @@ const STAVE_COLOUR = 0x7a5232;
 const HOOP_COLOUR = 0x3a3633;
 
 /** Positions of the lamps near the door, as [x, z]. */
-export const DOOR_LAMPS = [
+export const DOOR_LAMP_POSITIONS = [
   [-2.8, 5.4],
   [2.4, 5.4],
 ] as const;
 
-/** Adds the things on the beach and in the grass: canoe, crates, barrels, campfire, drying nets, lamps and a sign. */
+/** Adds things to the beach and the grass: rowing boat, crates, barrels, campfire, drying nets, lamps and a sign. */
 export function buildClearing(site: Site): void {
-  const { solidPieces, glowingPieces, addPiece, addCollider, ground, area } = site;
-  addCanoe(site);
+  const { solidPieces, glowingPieces, addPiece, addCollider, ground, areaIndex } = site;
+  addRowingBoat(site);
   for (const [x, y, z, angle] of [
     [-4.4, 0.35, -5.6, 0.2],
     [-3.2, 0.35, -6.3, -0.4],
@@ -48,8 +48,8 @@ export function buildClearing(site: Site): void {
   addCollider(-10.4, -0.9, 0.6);
   addCollider(-8.8, -1.5, 0.6);
 
-  for (const [x, z] of DOOR_LAMPS) {
-    ilhaLampPost(solidPieces, glowingPieces, ground.group, area, x, z, 2.2);
+  for (const [x, z] of DOOR_LAMP_POSITIONS) {
+    ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, x, z, 2.2);
     addCollider(x, z, 0.3);
   }
   addPiece(gBox(0.12, 1.5, 0.12), WOOD_COLOUR, -1.9, 0.75, -6.6);
@@ -66,24 +66,18 @@ function addCrate({ addPiece, random }: Site, x: number, y: number, z: number, a
 }
 
 /** Adds a rowing boat that lies upside down. */
-function addCanoe({ solidPieces, addCollider }: Site) {
-  const canoeTransform = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
-  ilhaPut(
-    solidPieces,
-    ball(1, 16, 12),
-    0x4f7a78,
-    ilhaMat(0, 0, 0, 0.74, 0.62, 1.7),
-    canoeTransform,
-  );
+function addRowingBoat({ solidPieces, addCollider }: Site) {
+  const boatTransform = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
+  ilhaPut(solidPieces, ball(1, 16, 12), 0x4f7a78, ilhaMat(0, 0, 0, 0.74, 0.62, 1.7), boatTransform);
   // the boat's rim, which touches the ground
   ilhaPut(
     solidPieces,
     gTorus(1, 0.06, 24),
     0x8a5a3a,
     ilhaMat(0, 0.03, 0, 0.76, 1.72, 1, 1.57),
-    canoeTransform,
+    boatTransform,
   );
-  ilhaPut(solidPieces, gBox(0.09, 0.1, 2), 0x8a5a3a, ilhaMat(0, 0.58, 0), canoeTransform);
+  ilhaPut(solidPieces, gBox(0.09, 0.1, 2), 0x8a5a3a, ilhaMat(0, 0.58, 0), boatTransform);
   addCollider(-7.9, -7.4, 1);
   addCollider(-7.3, -6.2, 1);
 }

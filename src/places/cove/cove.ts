@@ -35,8 +35,8 @@ AREAS[AREA.cais] = {
   rooms: [rr(-11, 11, -8.6, 7.2), rr(-1.6, 1.6, 6, 9.6), rr(-1.25, 1.25, -25.2, -7)],
   arrival: { x: 0, z: 4.8, yaw: Math.PI },
   nothingNearbyText: () => 'O barco do vovô está no fim do píer.',
-  build: async (ground, area) => {
-    coveAnimation = (await loadModule(() => import('./build'))).ilhaBuildCais(ground, area);
+  build: async (ground, areaIndex) => {
+    coveAnimation = (await loadModule(() => import('./build'))).ilhaBuildCais(ground, areaIndex);
   },
   onExit: ilhaSairCais,
   // The camera is high at the door, and moves down as the player walks out to the pier.

@@ -10,7 +10,7 @@ const ROPE_COLOUR = 0xb8a070;
 const IRON_COLOUR = 0x3a3633;
 
 /** Positions of the lamps on the pier, as [x, z]. */
-export const PIER_LAMPS = [
+export const PIER_LAMP_POSITIONS = [
   [-1.45, -10],
   [-1.45, -16],
   [-1.45, -22],
@@ -24,7 +24,7 @@ export function buildOldPier({
   random,
   randomBetween,
   ground,
-  area,
+  areaIndex,
 }: Site): Group {
   for (let i = 0; i < 38; i++) {
     const isShort = i % 7 === 3;
@@ -66,8 +66,8 @@ export function buildOldPier({
     addPiece(gCyl(0.1, 0.14, 0.5, 8), IRON_COLOUR, 1.15, 0.35, z);
     addPiece(gCyl(0.17, 0.15, 0.1, 8), IRON_COLOUR, 1.15, 0.62, z);
   }
-  for (const [x, z] of PIER_LAMPS)
-    ilhaLampPost(solidPieces, glowingPieces, ground.group, area, x, z, 2.1);
+  for (const [x, z] of PIER_LAMP_POSITIONS)
+    ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, x, z, 2.1);
   for (const [radius, y] of [
     [0.3, 0.14],
     [0.24, 0.22],

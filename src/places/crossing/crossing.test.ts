@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/timers';
 import { housePlace } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
-import { isWindowOpen, registerWindow } from '../../shell/panels';
+import { isPlayerBusyInWindow, registerWindow } from '../../shell/panels';
 import { crossing, portoFade } from './crossing';
 
 beforeEach(() => {
@@ -55,7 +55,7 @@ test('a trip ends when its farm is left, and does not move the player on the nex
   const { state } = game;
   game.state = 'panel'; // a window of the next farm
   await vi.advanceTimersByTimeAsync(5000);
-  expect([state, movePlayer.mock.calls.length, game.state, isWindowOpen()]).toEqual([
+  expect([state, movePlayer.mock.calls.length, game.state, isPlayerBusyInWindow()]).toEqual([
     'playing',
     0,
     'panel',

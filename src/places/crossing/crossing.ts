@@ -26,7 +26,7 @@ let endTrip = () => {};
 onLeaveFarm(() => endTrip());
 
 /** Message if the place to which the boat sails can't be loaded. */
-export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
+export const ROUGH_SEA_MESSAGE = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
  * Shows a trip by boat as a short film with this text. The film leads to the island if the text contains "ilha", to the
@@ -45,26 +45,26 @@ export async function portoFade(
   // counts as an open window that the player can't close, so that they can't do anything else
   const unregisterWindow = registerWindow({ element: filmElement, close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
-  const filmShown = import('./film')
+  const filmPromise = import('./film')
     .then(({ viagemMostra }) => viagemMostra(filmElement, text))
     .catch(showDarkness);
-  let isSailing = true;
-  /** False if the game was left during the trip, for example because the connection was lost. */
-  const isUnderWay = () => isSailing && game.state === 'panel';
+  let isTripRunning = true;
+  /** False once the trip has ended, or if the game was left meanwhile, for example because the connection was lost. */
+  const canContinueTrip = () => isTripRunning && game.state === 'panel';
   /** Ends the trip, so that the player can act again. Returns false if the game was left meanwhile. */
   const finishTrip = () => {
-    const wasUnderWay = isUnderWay();
-    if (isSailing) void filmShown.then((fadeOutFilm) => fadeOutFilm());
-    isSailing = false;
+    const couldContinueTrip = canContinueTrip();
+    if (isTripRunning) void filmPromise.then((fadeOutFilm) => fadeOutFilm());
+    isTripRunning = false;
     unregisterWindow();
-    return wasUnderWay;
+    return couldContinueTrip;
   };
   endTrip = finishTrip;
-  const [showRefusal] = await Promise.all([
+  const [showLoadError] = await Promise.all([
     destination && waitUntilReady(destination),
     wait(MOVE_DELAY),
   ]);
-  if (isUnderWay() && !showRefusal) {
+  if (canContinueTrip() && !showLoadError) {
     game.state = 'playing';
     try {
       movePlayer();
@@ -75,7 +75,7 @@ export async function portoFade(
     await wait(TRIP_END_DELAY);
   }
   if (finishTrip()) {
-    showRefusal?.();
+    showLoadError?.();
     await wait(NEXT_TRIP_DELAY);
   }
   crossing.travel = false;

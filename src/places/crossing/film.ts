@@ -9,13 +9,13 @@ import { AREA } from '../inner/areas';
 import { currentArea } from '../inner/walk';
 import {
   anchor,
-  badge,
   boat,
   cloud,
   fish,
   gull,
   type Shore,
   sailboat,
+  shoreIcon,
   silhouette,
   vgOnda,
 } from './pictures';
@@ -46,9 +46,9 @@ const SHORE_TEXTS: Record<Shore, { name: string; title: string; tips: readonly s
 
 /** Returns the shore where the trip begins. The hidden cove counts as part of the farm. */
 export function vgOrigem(): Shore {
-  const area = currentArea();
-  if (area === AREA.porto) return 'port';
-  return area === AREA.ilha ? 'island' : 'farm';
+  const areaIndex = currentArea();
+  if (areaIndex === AREA.porto) return 'port';
+  return areaIndex === AREA.ilha ? 'island' : 'farm';
 }
 
 /** Returns the destination that is named in the trip's text. */
@@ -156,9 +156,9 @@ function renderPicture(text: string, timeOfDay: TimeOfDay, isRaining: boolean) {
     <div class="vg-title">${anchor}<b>${SHORE_TEXTS[to].title}</b>${anchor}</div>
     <div class="vg-card">
       <div class="vg-route">
-        <span class="vg-end">${badge(from)}${SHORE_TEXTS[from].name}</span>
+        <span class="vg-end">${shoreIcon(from)}${SHORE_TEXTS[from].name}</span>
         <span class="vg-bar"><i></i>${sailboat}</span>
-        <span class="vg-end vg-there">${badge(to)}${SHORE_TEXTS[to].name}</span>
+        <span class="vg-end vg-there">${shoreIcon(to)}${SHORE_TEXTS[to].name}</span>
       </div>
       <p class="vg-text">${text.replace(/[….\s]+$/, '')}${dots}</p>
       <p class="vg-tip"><b>Dica:</b> ${pick(SHORE_TEXTS[to].tips)}</p>

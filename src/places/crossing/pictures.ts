@@ -55,7 +55,7 @@ export const silhouette = (shore: Shore, role: 'from' | 'to') => html`
 
 // --- icons of the shores where the trip begins and ends, 48 by 48 units ---
 
-const BADGES: Record<Shore, unknown> = {
+const SHORE_ICONS: Record<Shore, unknown> = {
   farm: svg`
     <path fill="#7fb64a" d="M4 36 q20 -8 40 0 a22 22 0 0 1 -40 0z" />
     <path fill="#d1523a" d="M11 36 v-13 l13 -11 13 11 v13z" />
@@ -72,8 +72,8 @@ const BADGES: Record<Shore, unknown> = {
     <path fill="#3f9a3a" d="M27 14 q-8 -7 -16 1 q8 -3 15 1 q-8 1 -10 8 q6 -6 11 -6 q5 1 7 8 q2 -7 -5 -10 q7 -1 11 4 q-2 -9 -13 -6z" />`,
 };
 
-export const badge = (shore: Shore) =>
-  html`<svg class="vg-icon" viewBox="0 0 48 48">${BADGES[shore]}</svg>`;
+export const shoreIcon = (shore: Shore) =>
+  html`<svg class="vg-icon" viewBox="0 0 48 48">${SHORE_ICONS[shore]}</svg>`;
 
 // --- pictures of single things ---
 

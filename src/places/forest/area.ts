@@ -10,7 +10,7 @@ import { placeCamera } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
 import { pointBeforeDoor } from './door';
 
-/** Metres to each side of the forest's middle beyond which the camera moves only a fifth as far as the player. */
+/** Distance in metres west or east of the forest's middle beyond which the camera hardly follows the player. */
 const CAMERA_RANGE = 7;
 /** Distance of the arch south of the forest's centre, in metres. */
 const ARCH_Z = 8.4;
@@ -30,17 +30,17 @@ const forest: AreaDef = {
   lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
   // Under the arch the camera is low and looks through it. Beyond the arch it rises, then sinks again as the player
-  // walks on, so that the trees tower above them.
+  // walks on, so that the trees tower above them. Its lowness is 0 for the usual view, 1 for one of the horizon.
   placeCamera: (position, target, zoom) => {
     const { x, z } = originOf(AREA.bosque);
     const { pos } = player;
     const distanceToArch = Math.hypot(pos.x - x, pos.z - z - ARCH_Z);
-    const horizonShareBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
+    const lownessBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
     placeCamera(
       position,
       target,
       zoom,
-      lerp(1.5, horizonShareBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
+      lerp(1.5, lownessBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
     );
     // keeps the camera out of the leaves at the sides
     const offset = position.x - x;
@@ -50,9 +50,9 @@ const forest: AreaDef = {
       0.2 * (offset - clamp(offset, -CAMERA_RANGE, CAMERA_RANGE));
   },
   nothingNearbyText: () => 'Os cogumelos azuis se colhem só de passar por eles.',
-  build: async (ground, area) => {
+  build: async (ground, areaIndex) => {
     const { buildBosqueScene } = await loadModule(() => import('./clearing'));
-    buildBosqueScene(ground, forest, area);
+    buildBosqueScene(ground, forest, areaIndex);
   },
 };
 AREAS[AREA.bosque] = forest;

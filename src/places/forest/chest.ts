@@ -37,15 +37,15 @@ export function buildChest(): Group {
  * Adds the grandfather's chest, which is visible only in the step of the first mission that asks for it. Returns a
  * function that shows or hides the chest as the current step requires, and says whether it is visible.
  */
-export function addForestChest(ground: Ground, area: number): () => boolean {
+export function addForestChest(ground: Ground, areaIndex: number): () => boolean {
   const { x, z } = CHEST_POSITION;
   const chest = mergeModel(buildChest());
   chest.position.set(x, 0, z);
   ground.group.add(chest);
-  ground.obs.push({ ...toInnerWorld(area, x, z), radius: 0.9 });
+  ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius: 0.9 });
   const spot: Spot = {
     id: 'bau_vovo',
-    ...toInnerWorld(area, x, z + 1.2),
+    ...toInnerWorld(areaIndex, x, z + 1.2),
     radius: 1.6,
     label: 'Baú do vovô',
     hint: 'Abrir o baú que o vovô do Tonico deixou',

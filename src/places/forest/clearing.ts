@@ -44,7 +44,7 @@ import {
 interface ForestParts {
   group: Group;
   ground: Ground;
-  area: number;
+  areaIndex: number;
   /** random generator with a fixed seed, so that the forest is the same on every device */
   random: () => number;
   solidPieces: ScenePiece[];
@@ -52,23 +52,23 @@ interface ForestParts {
   glowingPieces: ScenePiece[];
 }
 
-const addObstacle = ({ ground, area }: ForestParts, x: number, z: number, radius: number) =>
-  ground.obs.push({ ...toInnerWorld(area, x, z), radius });
+const addObstacle = ({ ground, areaIndex }: ForestParts, x: number, z: number, radius: number) =>
+  ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
 
 /** Builds the hidden forest. */
-export function buildBosqueScene(ground: Ground, def: AreaDef, area: number): void {
+export function buildBosqueScene(ground: Ground, def: AreaDef, areaIndex: number): void {
   const { group } = ground;
   const forest: ForestParts = {
     group,
     ground,
-    area,
+    areaIndex,
     random: mulberry32(4243),
     solidPieces: [],
     leafPieces: [],
     glowingPieces: [],
   };
   ilhaPut(forest.solidPieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
-  plantGiants(forest);
+  plantGiantTrees(forest);
   plantUndergrowth(forest);
   buildOldTree(forest);
   addPond(forest);
@@ -88,8 +88,8 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, area: number): vo
     group.add(mushroom);
     return mushroom;
   });
-  const updateChest = addForestChest(ground, area);
-  const light = createForestLight(group, area);
+  const updateChest = addForestChest(ground, areaIndex);
+  const light = createForestLight(group, areaIndex);
   def.updateLight = light.setTimeOfDay;
   def.animate = (dt) => {
     pickNearbyMushrooms();
@@ -103,7 +103,7 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, area: number): vo
 }
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
-function plantGiants({ solidPieces, random }: ForestParts) {
+function plantGiantTrees({ solidPieces, random }: ForestParts) {
   // each returns x, z and size of a random tree: behind the clearing, west, east, and in front of it
   const treeGenerators = [
     () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
@@ -323,7 +323,7 @@ function plantMeadow(forest: ForestParts) {
  * only such parts are cut away where they would hide the player. Nothing hangs down in the middle.
  */
 function buildArch(forest: ForestParts) {
-  const { ground, area, solidPieces, random } = forest;
+  const { ground, areaIndex, solidPieces, random } = forest;
   const z = 8.4;
   for (const side of [-1, 1]) {
     const x = 1.85 * side;
@@ -369,7 +369,7 @@ function buildArch(forest: ForestParts) {
   }
   ground.spots.push({
     id: 'saida',
-    ...toInnerWorld(area, 0, 8.7),
+    ...toInnerWorld(areaIndex, 0, 8.7),
     radius: 1.4,
     label: 'Sair do bosque',
     hint: 'Voltar para a fazenda',

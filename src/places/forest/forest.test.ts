@@ -39,7 +39,7 @@ const mushroomCount = () => bag.inv.cogumelo;
 
 test('every mushroom can be reached, and picked once a day', () => {
   useSpot('porta_velha');
-  expect([inside.place?.area, story.missao?.step]).toEqual([AREA.bosque, 3]);
+  expect([inside.place?.areaIndex, story.missao?.step]).toEqual([AREA.bosque, 3]);
   for (const day of [5, 6]) {
     game.day = day;
     for (let attempt = 0; attempt < 2; attempt++) for (const { x, z } of MUSHROOMS) walkTo(x, z);

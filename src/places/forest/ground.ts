@@ -37,7 +37,7 @@ export const distanceFromClearing = (x: number, z: number) =>
     : Math.hypot(Math.max(0, Math.abs(x) - 14), Math.max(0, -24 - z, z - 8));
 
 /** Beams of light that fall through the leaves: x, z, width in metres, and sideways tilt in radians. */
-export const BEAMS = [
+export const LIGHT_BEAMS = [
   [-6, -3, 3.4, 0.32],
   [3.5, -6, 2.6, 0.4],
   [9.5, -4, 3, 0.28],
@@ -58,20 +58,26 @@ const scratchColour = new Color();
 
 /** Returns how much daylight reaches the ground, 0 to 1. */
 function sunlightAt(x: number, z: number): number {
-  let sun = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
-  for (const [beamX, beamZ, width] of BEAMS) {
-    sun = Math.max(sun, 1 - ramp(0.35 * width, 1.15 * width, Math.hypot(x - beamX, z - beamZ)));
+  let sunlight = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
+  for (const [beamX, beamZ, width] of LIGHT_BEAMS) {
+    sunlight = Math.max(
+      sunlight,
+      1 - ramp(0.35 * width, 1.15 * width, Math.hypot(x - beamX, z - beamZ)),
+    );
   }
-  return Math.max(sun, 1 - ramp(2, 5, Math.hypot(x, z - 10)));
+  return Math.max(sunlight, 1 - ramp(2, 5, Math.hypot(x, z - 10)));
 }
 
 /** Returns the colour of the ground: moss with patches of light, and darkness between the trees. */
-function colourAt(x: number, z: number): Color {
+function groundColourAt(x: number, z: number): Color {
   const grain = noise2(1.1 * x, 1.1 * z);
-  const sun = sunlightAt(x, z);
+  const sunlight = sunlightAt(x, z);
   scratchColour
     .copy(MOSS_COLOUR)
-    .lerp(SUNLIT_COLOUR, clamp(0.85 * sun + 0.35 * (noise2(0.3 * x + 9, 0.3 * z) - 0.4), 0, 1));
+    .lerp(
+      SUNLIT_COLOUR,
+      clamp(0.85 * sunlight + 0.35 * (noise2(0.3 * x + 9, 0.3 * z) - 0.4), 0, 1),
+    );
   scratchColour.lerp(
     PATH_COLOUR,
     0.62 * (1 - ramp(0.5, 1.5, distanceToForestPath(x, z) + 0.8 * (grain - 0.5))),
@@ -84,7 +90,7 @@ function colourAt(x: number, z: number): Color {
     MUD_COLOUR,
     0.8 * (1 - ramp(POND.radius, POND.radius + 1, distanceToPond(x, z))),
   );
-  scratchColour.multiplyScalar(0.56 + 0.42 * sun + 0.12 * grain);
+  scratchColour.multiplyScalar(0.56 + 0.42 * sunlight + 0.12 * grain);
   return scratchColour.lerp(
     DARK_COLOUR,
     ramp(-1, 4.5, distanceFromClearing(x, z) + 1.6 * (grain - 0.5)),
@@ -96,7 +102,7 @@ const GROUND_MARGIN = 24;
 /** Size of the ground's grid cells, in metres. */
 const CELL_SIZE = 0.8;
 
-/** Creates the ground: flat where the player walks, with banks under the trees. */
+/** Creates the ground: flat where the player walks, higher under the trees around the clearing. */
 export function createForestGround(): BufferGeometry {
   const width = 28 + 2 * GROUND_MARGIN;
   const depth = 32 + 2 * GROUND_MARGIN;
@@ -111,7 +117,7 @@ export function createForestGround(): BufferGeometry {
     const z = points.getZ(i);
     const bankHeight = ramp(0.8, 7, distanceFromClearing(x, z));
     points.setY(i, bankHeight * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
-    colours.push(...colourAt(x, z).toArray());
+    colours.push(...groundColourAt(x, z).toArray());
   }
   shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
   shape.computeVertexNormals();

@@ -11,7 +11,7 @@ type Pieces = ScenePiece[];
 type RandomGenerator = () => number;
 
 /** Colours of the giant trees' leaves. */
-const TREE_COLOURS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
+const LEAF_COLOURS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
 /** Colours of the undergrowth. */
 const UNDERGROWTH_COLOURS = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
 const BARK_COLOURS = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
@@ -101,7 +101,7 @@ export function bosqueTree(
   const angle = 6 * random();
   const cos = Math.cos(angle);
   const sin = Math.sin(angle);
-  const green = pick(TREE_COLOURS, random);
+  const green = pick(LEAF_COLOURS, random);
   for (const [radius, y, dx, dz] of CROWN_CLUMPS) {
     const clumpX = x + scale * (dx * cos - dz * sin);
     const clumpZ = z + scale * (dx * sin + dz * cos);
@@ -143,7 +143,7 @@ export function addBush(
   }
 }
 
-/** Adds a fern to the list of leaves. */
+/** Adds a fern. Its pieces go to `leaves`, because they are visible from both sides. */
 export function addFern(
   leaves: Pieces,
   x: number,
@@ -153,10 +153,10 @@ export function addFern(
 ): void {
   const angle = 6 * random();
   const green = ilhaTint(pick([0x4fae62, 0x3f9a70, 0x6ab85a], random), random);
-  const count = 8 + Math.floor(3 * random());
-  for (let i = 0; i < count; i++) {
+  const frondCount = 8 + Math.floor(3 * random());
+  for (let i = 0; i < frondCount; i++) {
     const size = scale * (0.3 + 0.08 * random());
-    const yaw = angle + (i * 2 * Math.PI) / count;
+    const yaw = angle + (i * 2 * Math.PI) / frondCount;
     ilhaPut(
       leaves,
       ilhaFrondGeo(),

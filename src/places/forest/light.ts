@@ -19,7 +19,7 @@ import { innerWorld, ROOM_LIGHT_INTENSITIES } from '../inner/world';
 import { glowMat } from '../scenery/pieces';
 import { CHEST_POSITION } from './chest';
 import { type Glow, makeGlows } from './glows';
-import { BEAMS, OLD_TREE } from './ground';
+import { LIGHT_BEAMS, OLD_TREE } from './ground';
 import { isPicked, MUSHROOMS, POND } from './mushrooms';
 
 const FIREFLY_COUNT = 70;
@@ -56,9 +56,9 @@ function addBeams(group: Group) {
     fog: false,
     color: 0xbff0e0,
   });
-  const mesh = new InstancedMesh(plane, material, BEAMS.length);
+  const mesh = new InstancedMesh(plane, material, LIGHT_BEAMS.length);
   const instance = new Object3D();
-  BEAMS.forEach(([x, z, width, tilt], i) => {
+  LIGHT_BEAMS.forEach(([x, z, width, tilt], i) => {
     instance.position.set(x, -0.2, z);
     instance.rotation.set(-0.35, 0, -tilt);
     instance.scale.set(width, BEAM_LENGTH, 1);
@@ -87,7 +87,7 @@ const BEAM_COLOURS = {
 };
 
 /** Creates everything that glows in the forest. Returns the functions that update it. */
-export function createForestLight(group: Group, area: number) {
+export function createForestLight(group: Group, areaIndex: number) {
   const random = mulberry32(77);
   const mushroomGlows = MUSHROOMS.map(
     ({ x, z, size }): Glow => ({
@@ -127,7 +127,7 @@ export function createForestLight(group: Group, area: number) {
   const mushroomCount = mushroomGlows.length;
   const chestIndex = mushroomGlows.length + steadyGlows.length;
   const beamMaterial = addBeams(group);
-  /** share of night, 0 to 1, from the last call of `setTimeOfDay` */
+  /** how much it is night, 0 to 1; set by `setTimeOfDay` */
   const timeOfDay = { night: 0 };
 
   return {
@@ -141,7 +141,7 @@ export function createForestLight(group: Group, area: number) {
         .copy(SKY_LIGHT_COLOURS.day)
         .lerp(SKY_LIGHT_COLOURS.evening, 0.6 * evening)
         .lerp(SKY_LIGHT_COLOURS.night, night);
-      world.hemi.intensity = lightIntensity(lerp(AREAS[area]?.hemi?.[2] ?? 1, 0.62, night));
+      world.hemi.intensity = lightIntensity(lerp(AREAS[areaIndex]?.hemi?.[2] ?? 1, 0.62, night));
       world.roomLights.forEach((light, i) => {
         light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) * lerp(0.3, 0.22, night);
       });

@@ -61,7 +61,7 @@ export interface AreaPicture {
 
 /** Definition of a place. Points and rectangles are in metres from its own origin: x to the east, z to the south. */
 export interface AreaDef {
-  /** levels of the mine have two parts: "Nível 1 · Galeria da entrada" */
+  /** name shown to the player; that of a mine level has two parts: "Nível 1 · Galeria da entrada" */
   name: string;
   /** shown below the name on the first visit */
   tip?: string;
@@ -112,7 +112,7 @@ export interface AreaDef {
    * Builds the place, once. Its code is loaded on demand:
    * `async () => (await loadModule(() => import('./port'))).build(…)`.
    */
-  build(ground: Ground, area: number): void | Promise<void>;
+  build(ground: Ground, areaIndex: number): void | Promise<void>;
   /** message if the place can't be loaded; by default it says that mist blocks the way */
   loadErrorText?: string;
   /** Called when the player enters, also when they resume a game here. */
@@ -159,20 +159,20 @@ export const exitRoom = () => rr(-1.3, 1.3, 7, 9.6, 'x');
 export const stairsRoom = (z: number) => rr(-1.3, 1.3, z - 2.6, z + 1, 's');
 
 /** Returns the origin of a place in the inner world. */
-export const originOf = (area: number): Pos => ({ x: MIN.x + area * AREA_DX, z: MIN.z });
+export const originOf = (areaIndex: number): Pos => ({ x: MIN.x + areaIndex * AREA_DX, z: MIN.z });
 
 /** Converts a point of a place to coordinates of the inner world. */
-export const toInnerWorld = (area: number, x: number, z: number): Pos => ({
-  x: originOf(area).x + x,
-  z: originOf(area).z + z,
+export const toInnerWorld = (areaIndex: number, x: number, z: number): Pos => ({
+  x: originOf(areaIndex).x + x,
+  z: originOf(areaIndex).z + z,
 });
 
 /** Returns the number of the level of the mine above this one. */
-export const mineUp = (area: number) => AREAS[area]?.levelAbove ?? area - 1;
+export const mineUp = (areaIndex: number) => AREAS[areaIndex]?.levelAbove ?? areaIndex - 1;
 /** Returns the number of the level of the mine below this one. */
-export const mineDown = (area: number) => AREAS[area]?.levelBelow ?? area + 1;
+export const mineDown = (areaIndex: number) => AREAS[areaIndex]?.levelBelow ?? areaIndex + 1;
 /** Returns how many levels of the mine are above this one. */
-export const mineFundo = (area: number) => AREAS[area]?.depth ?? area;
+export const mineFundo = (areaIndex: number) => AREAS[areaIndex]?.depth ?? areaIndex;
 
 /** Returns the number of the place at a point of the inner world; -1 on the farm. */
 export const areaAt = ({ x }: Pos) =>
@@ -183,5 +183,5 @@ export const inRect = (x: number, z: number, { x0, x1, z0, z1 }: Rect, margin = 
   x > x0 - margin && x < x1 + margin && z > z0 - margin && z < z1 + margin;
 
 /** True if the point is inside a room of the place, enlarged by `margin` metres on each side. */
-export const mineIn = (x: number, z: number, margin: number, area: number) =>
-  AREAS[area]?.rooms.some((room) => inRect(x, z, room, margin)) ?? false;
+export const mineIn = (x: number, z: number, margin: number, areaIndex: number) =>
+  AREAS[areaIndex]?.rooms.some((room) => inRect(x, z, room, margin)) ?? false;

@@ -25,7 +25,7 @@ function createLoadingPlace() {
   });
   const place: Place = {
     placeType: 2,
-    area: 99,
+    areaIndex: 99,
     getScene: () => scene,
     getEntrance: () => ({ x: 500, z: 500, yaw: 0 }),
     ensureLoaded: () => isLoaded || loading,
@@ -51,7 +51,7 @@ afterEach(() => {
 });
 
 /** Number of the current place (0 on the farm), x of the player, and state of the game. */
-const currentState = () => [inside.place?.area ?? 0, player.pos.x, game.state];
+const currentState = () => [inside.place?.areaIndex ?? 0, player.pos.x, game.state];
 const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 
 test('the player moves once the place is loaded, and can do nothing else until then', async () => {

@@ -13,7 +13,7 @@ import { PLACES, type Place, type PosAndYaw } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
-import { hasHeard, markHeard } from '../story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
 import {
   AREAS,
   type AreaDef,
@@ -44,32 +44,32 @@ export const exitBlock = { until: 0 };
 const DEFAULT_ARRIVAL: PosAndYaw = { x: 0, z: 6, yaw: Math.PI };
 
 /** Converts a position in a place to coordinates of the inner world. */
-const arrivalToInnerWorld = (area: number, { x, z, yaw }: PosAndYaw): PosAndYaw => ({
-  ...toInnerWorld(area, x, z),
+const arrivalToInnerWorld = (areaIndex: number, { x, z, yaw }: PosAndYaw): PosAndYaw => ({
+  ...toInnerWorld(areaIndex, x, z),
   yaw,
 });
 
 const placesByArea = new Map<number, Place>();
 
 /** Returns a place of the inner world as a `Place`, or null if it doesn't exist. */
-export function placeOf(area: number): Place | null {
-  const def = AREAS[area];
+export function placeOf(areaIndex: number): Place | null {
+  const def = AREAS[areaIndex];
   if (!def) return null;
-  const existing = placesByArea.get(area);
+  const existing = placesByArea.get(areaIndex);
   if (existing) return existing;
-  const ground = groundOf(area);
+  const ground = groundOf(areaIndex);
   const place: Place = {
     placeType: 2,
-    area,
+    areaIndex,
     isOutdoors: !!def.open,
     ...(def.placeCamera && { placeCamera: def.placeCamera }),
     getScene: () => innerWorld().scene,
-    getEntrance: () => arrivalToInnerWorld(area, def.arrival ?? DEFAULT_ARRIVAL),
-    ensureLoaded: () => ensureAreaBuilt(area),
+    getEntrance: () => arrivalToInnerWorld(areaIndex, def.arrival ?? DEFAULT_ARRIVAL),
+    ensureLoaded: () => ensureAreaBuilt(areaIndex),
     loadErrorText: def.loadErrorText ?? 'A névoa fechou o caminho. Tente daqui a pouco.',
     onEnter: () => {
       exitBlock.until = nowSeconds() + EXIT_DELAY;
-      mineSetArea(area);
+      mineSetArea(areaIndex);
       def.onEnter?.();
     },
     getSpots: () => ground.spots,
@@ -77,14 +77,14 @@ export function placeOf(area: number): Place | null {
       return def.nothingNearbyText?.() ?? 'Não há nada para usar aqui.';
     },
     keepInside: (pos, radius) =>
-      def.keepInside ? def.keepInside(pos, radius) : mineCollide(area, def, pos, radius),
+      def.keepInside ? def.keepInside(pos, radius) : mineCollide(areaIndex, def, pos, radius),
     updateLight: (night, evening) => def.updateLight?.(night, evening),
     animate: (dt) => {
       moveLights(dt);
       def.animate?.(dt);
     },
   };
-  placesByArea.set(area, place);
+  placesByArea.set(areaIndex, place);
   return place;
 }
 
@@ -94,15 +94,15 @@ PLACES[2] = placeOf;
  * Moves the player from the farm into a place, then calls `afterArrival`. The player will return to (x, z) on the farm.
  */
 export function enterArea(
-  area: number,
+  areaIndex: number,
   { x, z }: Pos,
   afterArrival: () => void,
   arrival?: PosAndYaw,
 ): void {
-  const place = placeOf(area);
+  const place = placeOf(areaIndex);
   if (!place || inside.indoors || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(place, arrival && arrivalToInnerWorld(area, arrival), () => {
+  moveTo(place, arrival && arrivalToInnerWorld(areaIndex, arrival), () => {
     player.lastFarmPos.set(x, 0, z);
     afterArrival();
   });
@@ -114,49 +114,49 @@ export function enterArea(
  */
 export function currentArea(): number {
   if (actingGuest() !== undefined) return areaAt(player.pos);
-  return inside.inMine ? (inside.place?.area ?? -1) : -1;
+  return inside.inMine ? (inside.place?.areaIndex ?? -1) : -1;
 }
 
 // --- between the levels of the mine ---
 
 /** Moves the player to another level of the mine. */
-export function mineGo(area: number): void {
-  const place = placeOf(area);
+export function mineGo(areaIndex: number): void {
+  const place = placeOf(areaIndex);
   if (!place) return;
-  const isDeeper = mineFundo(area) > mineFundo(currentArea());
-  const atStairs = { x: 0, z: (AREAS[area]?.stairsZ ?? 0) + 2.6, yaw: 0 };
-  moveTo(place, arrivalToInnerWorld(area, isDeeper ? DEFAULT_ARRIVAL : atStairs), () =>
-    arriveOnLevel(area, isDeeper),
+  const isDeeper = mineFundo(areaIndex) > mineFundo(currentArea());
+  const atStairs = { x: 0, z: (AREAS[areaIndex]?.stairsZ ?? 0) + 2.6, yaw: 0 };
+  moveTo(place, arrivalToInnerWorld(areaIndex, isDeeper ? DEFAULT_ARRIVAL : atStairs), () =>
+    arriveOnLevel(areaIndex, isDeeper),
   );
 }
 
-function arriveOnLevel(area: number, isDeeper: boolean) {
+function arriveOnLevel(areaIndex: number, isDeeper: boolean) {
   exitBlock.until = nowSeconds() + LEVEL_EXIT_DELAY;
   noise(0.3, 0.1, 500, 1, 250);
   tone(isDeeper ? 150 : 230, 0.3, 'sine', 0.04, isDeeper ? 90 : 300);
 
   const { stats } = profile;
-  stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(area) + 1);
-  const heardKey = `minaN${area}` as const;
-  if (!isDeeper || hasHeard(heardKey)) return;
-  markHeard(heardKey);
-  const { name, tip = '' } = AREAS[area] as AreaDef;
+  stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(areaIndex) + 1);
+  const heardKey = `minaN${areaIndex}` as const;
+  if (!isDeeper || hasHeardStory(heardKey)) return;
+  markStoryHeard(heardKey);
+  const { name, tip = '' } = AREAS[areaIndex] as AreaDef;
   runLater(0.45, () => inside.inMine && banner(name, tip));
 }
 
 export function mineDescend(): void {
-  const area = currentArea();
-  const def = AREAS[area];
-  if (def?.stairsZ !== undefined && AREAS[mineDown(area)]) mineGo(mineDown(area));
+  const areaIndex = currentArea();
+  const def = AREAS[areaIndex];
+  if (def?.stairsZ !== undefined && AREAS[mineDown(areaIndex)]) mineGo(mineDown(areaIndex));
 }
 
 /** Takes the player out of the place where they are: as its `onExit` says, up one level in the mine, or to the farm. */
 export function exitMine(): void {
-  const area = currentArea();
-  const def = AREAS[area];
+  const areaIndex = currentArea();
+  const def = AREAS[areaIndex];
   if (!def) return;
   if (def.onExit) def.onExit();
-  else if (area > 0 && !def.open) mineGo(mineUp(area));
+  else if (areaIndex > 0 && !def.open) mineGo(mineUp(areaIndex));
   else moveTo(null);
 }
 
@@ -166,8 +166,8 @@ SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer', visitorUse: true };
 // --- collisions ---
 
 /** Moves a body back into the nearest room of a place. */
-export function keepInRooms(area: number, { rooms }: AreaDef, pos: Pos, radius: number): void {
-  const origin = originOf(area);
+export function keepInRooms(areaIndex: number, { rooms }: AreaDef, pos: Pos, radius: number): void {
+  const origin = originOf(areaIndex);
   const x = pos.x - origin.x;
   const z = pos.z - origin.z;
   let smallestDistance = Infinity;
@@ -183,20 +183,20 @@ export function keepInRooms(area: number, { rooms }: AreaDef, pos: Pos, radius: 
 }
 
 /** Pushes a body out of a place's obstacles. */
-export const pushOutOfObstacles = hook((area: number, pos: Pos, radius: number): void => {
-  for (const obstacle of groundOf(area).obs) {
+export const pushOutOfObstacles = hook((areaIndex: number, pos: Pos, radius: number): void => {
+  for (const obstacle of groundOf(areaIndex).obs) {
     if ('rect' in obstacle) pushRect(pos, radius, obstacle);
     else pushCircle(pos, radius, obstacle.x, obstacle.z, obstacle.radius);
   }
 });
 
-function mineCollide(area: number, def: AreaDef, pos: Pos, radius: number): void {
-  keepInRooms(area, def, pos, radius);
-  pushOutOfObstacles(area, pos, radius);
+function mineCollide(areaIndex: number, def: AreaDef, pos: Pos, radius: number): void {
+  keepInRooms(areaIndex, def, pos, radius);
+  pushOutOfObstacles(areaIndex, pos, radius);
   if (nowSeconds() < exitBlock.until) return;
-  const z = pos.z - originOf(area).z;
+  const z = pos.z - originOf(areaIndex).z;
   const { exitZ = 9.1, stairsZ } = def;
   if (exitZ !== null && z > exitZ) exitMine();
-  else if (stairsZ !== undefined && z < stairsZ - 2 && AREAS[mineDown(area)])
-    mineGo(mineDown(area));
+  else if (stairsZ !== undefined && z < stairsZ - 2 && AREAS[mineDown(areaIndex)])
+    mineGo(mineDown(areaIndex));
 }

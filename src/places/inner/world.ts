@@ -22,10 +22,10 @@ export const ROOM_LIGHT_INTENSITIES = [1.1, 0.85, 0.85] as const;
  * the light from the sky and from the ground, and its intensity.
  */
 const DEFAULT_LIGHT = { skyColour: 0, fog: [24, 50], hemi: [0x9a8a74, 0x2a221a, 0.55] } as const;
-/** Colours of the point lights in the first places, by the place's number. */
-const FIRST_LIGHT_COLOURS = [0xffbf72, 0xffbf72, 0xffd08a];
-/** Colour of the point lights in all later places. */
-const LATER_LIGHT_COLOUR = 0xd8b4ff;
+/** Colours of the point lights by the place's number. */
+const POINT_LIGHT_COLOURS = [0xffbf72, 0xffbf72, 0xffd08a];
+/** Colour of the point lights in places for which no other is defined. */
+const DEFAULT_POINT_LIGHT_COLOUR = 0xd8b4ff;
 
 /** Creates the scene that all places beyond the farm share, with its lights. Only one place is visible at a time. */
 export const innerWorld = once(() => {
@@ -40,7 +40,7 @@ export const innerWorld = once(() => {
   skyLight.position.set(x - 4, 10, z + 6);
   skyLight.target.position.set(x, 0, z);
   const roomLights = ROOM_LIGHT_INTENSITIES.map((intensity) => {
-    const light = new PointLight(FIRST_LIGHT_COLOURS[0], lightIntensity(intensity), 19, 1.4);
+    const light = new PointLight(POINT_LIGHT_COLOURS[0], lightIntensity(intensity), 19, 1.4);
     light.position.y = 3.4;
     return light;
   });
@@ -53,7 +53,7 @@ export const innerWorld = once(() => {
 
 /** Points with a greater x are in the inner world, all others on the farm. */
 export const INNER_WORLD_MIN_X = 250;
-sceneAt.wrap((inner) => (x) => (x > INNER_WORLD_MIN_X ? innerWorld().scene : inner(x)));
+sceneAt.wrap((farmSceneAt) => (x) => (x > INNER_WORLD_MIN_X ? innerWorld().scene : farmSceneAt(x)));
 
 interface GroundState extends Ground {
   /** the running or finished construction; null before it begins and after it has failed */
@@ -65,15 +65,15 @@ interface GroundState extends Ground {
 const grounds = new Map<number, GroundState>();
 
 /** Returns the models, obstacles and spots of a place; they are empty until it is built. */
-export function groundOf(area: number): GroundState {
-  const existing = grounds.get(area);
+export function groundOf(areaIndex: number): GroundState {
+  const existing = grounds.get(areaIndex);
   if (existing) return existing;
   const group = new Group();
-  const { x, z } = originOf(area);
+  const { x, z } = originOf(areaIndex);
   group.position.set(x, 0, z);
   group.visible = false;
   const ground = { group, obs: [], spots: [], buildPromise: null, isBuilt: false, retryTime: 0 };
-  grounds.set(area, ground);
+  grounds.set(areaIndex, ground);
   return ground;
 }
 
@@ -81,10 +81,10 @@ export function groundOf(area: number): GroundState {
 const MAX_COMPILE_TIME = 8;
 
 /** Returns true if a place is built, else a promise that builds it and rejects if its code can't be loaded. */
-export function ensureAreaBuilt(area: number): true | Promise<void> {
-  const ground = groundOf(area);
+export function ensureAreaBuilt(areaIndex: number): true | Promise<void> {
+  const ground = groundOf(areaIndex);
   if (ground.isBuilt) return true;
-  ground.buildPromise ??= build(area, ground).catch((error) => {
+  ground.buildPromise ??= build(areaIndex, ground).catch((error) => {
     ground.buildPromise = null; // lets the next call try again
     throw error;
   });
@@ -95,20 +95,20 @@ export function ensureAreaBuilt(area: number): true | Promise<void> {
 const BUILD_RETRY_DELAY = 20;
 
 /** Builds a place in advance, before the player wants to enter it. May be called in every frame. */
-export async function preloadArea(area: number): Promise<void> {
-  const ground = groundOf(area);
+export async function preloadArea(areaIndex: number): Promise<void> {
+  const ground = groundOf(areaIndex);
   if (ground.isBuilt || (!ground.buildPromise && nowSeconds() < ground.retryTime)) return;
   try {
-    await ensureAreaBuilt(area);
+    await ensureAreaBuilt(areaIndex);
   } catch (error) {
     ground.retryTime = nowSeconds() + BUILD_RETRY_DELAY;
-    console.error(`O lugar ${area} não pôde ser montado`, error);
+    console.error(`O lugar ${areaIndex} não pôde ser montado`, error);
   }
 }
 
-async function build(area: number, ground: GroundState) {
+async function build(areaIndex: number, ground: GroundState) {
   const { scene } = innerWorld();
-  await AREAS[area]?.build(ground, area);
+  await AREAS[areaIndex]?.build(ground, areaIndex);
   const { group } = ground;
   // Shaders depend on the number of visible lights. So the other places are hidden while this one is compiled, and it
   // joins the scene only afterwards, because its lights would count twice.
@@ -128,19 +128,19 @@ async function build(area: number, ground: GroundState) {
 }
 
 /** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions. */
-export const shownArea = { area: 0, shouldSnapLights: false };
+export const shownArea = { areaIndex: 0, shouldSnapLights: false };
 
 /** Returns the colour of a place's point lights. */
-export const pointLightColour = (area: number) =>
-  AREAS[area]?.lightColour ?? FIRST_LIGHT_COLOURS[area] ?? LATER_LIGHT_COLOUR;
+export const pointLightColour = (areaIndex: number) =>
+  AREAS[areaIndex]?.lightColour ?? POINT_LIGHT_COLOURS[areaIndex] ?? DEFAULT_POINT_LIGHT_COLOUR;
 
 /** Makes a place the visible one and sets its background, fog and lights. Doesn't move the player. */
-export function mineSetArea(area: number): void {
-  const def = AREAS[area];
+export function mineSetArea(areaIndex: number): void {
+  const def = AREAS[areaIndex];
   if (!def) return;
-  for (const [otherArea, { group }] of grounds) group.visible = otherArea === area;
-  groundOf(area).group.visible = true;
-  set(shownArea, { area, shouldSnapLights: true });
+  for (const [otherArea, { group }] of grounds) group.visible = otherArea === areaIndex;
+  groundOf(areaIndex).group.visible = true;
+  set(shownArea, { areaIndex, shouldSnapLights: true });
   const { background, fog, hemi, skyLight, roomLights } = innerWorld();
   background.setHex(def.skyColour);
   fog.color.setHex(def.skyColour);
@@ -152,7 +152,7 @@ export function mineSetArea(area: number): void {
   skyLight.color.setHex(0xffe9c8);
   skyLight.intensity = lightIntensity(0.18);
   roomLights.forEach((light, i) => {
-    light.color.setHex(pointLightColour(area));
+    light.color.setHex(pointLightColour(areaIndex));
     light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0);
   });
 }
@@ -166,7 +166,7 @@ const LIGHT_WALL_DISTANCE = 8;
 
 /** Moves the lamp with the player, and the point lights to the rooms nearest to the player. */
 export function moveLights(dt: number): void {
-  const def = AREAS[shownArea.area];
+  const def = AREAS[shownArea.areaIndex];
   if (!def) return;
   const { roomLights, playerLamp } = innerWorld();
   const { x, z } = player.pos;
@@ -176,7 +176,7 @@ export function moveLights(dt: number): void {
     lightIntensity(0.78 + 0.04 * Math.sin(7.3 * time) + 0.03 * Math.sin(13.1 * time)) *
     (def.lamp ?? 1);
 
-  const origin = originOf(shownArea.area);
+  const origin = originOf(shownArea.areaIndex);
   const playerPos = { x: x - origin.x, z: z - origin.z };
   const nearestRooms = [...def.rooms].sort(
     (a, b) => distanceToRoom(a, playerPos) - distanceToRoom(b, playerPos),

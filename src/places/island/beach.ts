@@ -5,7 +5,7 @@ import type { Site } from '../scenery/site';
 
 // Things on the sand. They have no colliders, so all of them are flat, or out of the player's way.
 
-/** Points of the footprint trails: from the boat to the hut, from Tonico to the sea, and to the pier. */
+/** Trails of footprints, as points [x, z]: from the boat to the hut, from Tonico eastwards, and to the pier. */
 const FOOTPRINT_PATHS = [
   [
     [4.6, 6.6],

@@ -41,8 +41,8 @@ import {
 } from './shore';
 
 /** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
-export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
-  const site = startSite(ground, area, 8080);
+export function ilhaBuildIlha(ground: Ground, areaIndex: number): AreaAnimation {
+  const site = startSite(ground, areaIndex, 8080);
   buildLand(site);
   addPalms(site);
   buildShore(site);
@@ -55,7 +55,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
   ilha.islandTonico = tonico;
   site.addCollider(3.6, 3.3, 0.45);
   site.finish();
-  ilhaBuildObra(ground, area);
+  ilhaBuildObra(ground, areaIndex);
 
   const sea = makeWater({
     size: [420, 420],
@@ -79,11 +79,11 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
     0.25,
   );
 
-  const tonicoSpot = { id: 'ilha_tonico', ...toInnerWorld(area, 3.6, 3.3), radius: 1.2 };
+  const tonicoSpot = { id: 'ilha_tonico', ...toInnerWorld(areaIndex, 3.6, 3.3), radius: 1.2 };
   ground.spots.push(
     {
       id: 'ilha_bau',
-      ...toInnerWorld(area, -2.4, -8.7),
+      ...toInnerWorld(areaIndex, -2.4, -8.7),
       radius: 1.8,
       label: 'Baú do vovô',
       hint: 'O baú que o vovô deixou na ilha',
@@ -91,11 +91,11 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
     {
       // this point is out of reach for a player who has just landed or is talking to Tonico
       id: 'ilha_volta',
-      ...toInnerWorld(area, 5, 6.6),
+      ...toInnerWorld(areaIndex, 5, 6.6),
       radius: 1.6,
       label: 'Barco',
       hint: 'Voltar para a fazenda',
-      body: boatBody(toInnerWorld(area, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
+      body: boatBody(toInnerWorld(areaIndex, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
     },
     Object.assign(tonicoSpot, { label: 'Tonico', hint: 'Conversar' }),
     {
@@ -120,7 +120,11 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
   const playGullCries = atRandomIntervals(6, 15, playGullCry);
   return {
     updateLight: (night, evening) => {
-      updateSky(area, night, { hemi: [0.48, 0.4], roomLights: [0.06, 0.32], stage: ilha.stage });
+      updateSky(areaIndex, night, {
+        hemi: [0.48, 0.4],
+        roomLights: [0.06, 0.32],
+        stage: ilha.stage,
+      });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);
@@ -129,7 +133,7 @@ export function ilhaBuildIlha(ground: Ground, area: number): AreaAnimation {
       sea.moveWaves(dt);
       updateCharacter(tonico, dt);
       const { x, z } = tonico.root.position;
-      set(tonicoSpot, toInnerWorld(area, x, z));
+      set(tonicoSpot, toInnerWorld(areaIndex, x, z));
       updateGulls();
       updateCrab(game.time);
       worksFrame(game.time);

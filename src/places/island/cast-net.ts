@@ -25,7 +25,7 @@ const net = {
 /** Radius of the net, in metres. */
 const NET_RADIUS = 1.3;
 /** Duration of pulling the net in, in seconds. */
-const PULL_TIME = 0.8;
+const PULL_DURATION = 0.8;
 /** Height of the player's hands, in metres. */
 const HAND_HEIGHT = 0.95;
 /** Height at which the net floats, in metres: above the highest wave of the sea, which is lower than the beach. */
@@ -118,7 +118,7 @@ export function ilhaRedeFrame(dt: number): void {
     return;
   }
   net.pullTime += dt;
-  const progress = Math.min(1, net.pullTime / PULL_TIME);
+  const progress = Math.min(1, net.pullTime / PULL_DURATION);
   const smoothProgress = smoothstep(progress);
   const height = lerp(FLOAT_HEIGHT, 0.9, smoothProgress) + 1.1 * Math.sin(Math.PI * progress);
   netGroup.position.set(

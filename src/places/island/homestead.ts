@@ -70,14 +70,20 @@ export const TORCH_POSITIONS = [
 /** Position of the lamp at the landing beach, as [x, z]. */
 export const LAMP_POSITION = [8.4, 4.6] as const;
 
-export function addTorches({ glowingPieces, addPiece, addCollider, ground, area }: Site): void {
+export function addTorches({
+  glowingPieces,
+  addPiece,
+  addCollider,
+  ground,
+  areaIndex,
+}: Site): void {
   for (const [x, z] of TORCH_POSITIONS) {
     addPiece(gCyl(0.05, 0.07, 1.8, 7), 0x6a4a2a, x, 0.9, z);
     addPiece(gCyl(0.15, 0.07, 0.28, 8), 0x4a3220, x, 1.9, z);
     addPiece(gCyl(0.155, 0.155, 0.05, 8), 0xb8a070, x, 1.84, z);
     ilhaPut(glowingPieces, gCone(0.13, 0.5, 7), 0xff9a30, ilhaMat(x, 2.25, z));
     ilhaPut(glowingPieces, gCone(0.075, 0.3, 6), 0xfff0a0, ilhaMat(x, 2.17, z + 0.07));
-    ilhaHalo(ground.group, area, x, 2.2, z, 2.6, 0xffa850);
+    ilhaHalo(ground.group, areaIndex, x, 2.2, z, 2.6, 0xffa850);
     addCollider(x, z, 0.25);
   }
 }
@@ -92,7 +98,7 @@ export function buildLandingBeach({
   addPiece,
   addCollider,
   ground,
-  area,
+  areaIndex,
 }: Site): void {
   const boat = ilhaOldBoat();
   boat.position.set(OLD_BOAT_POSITION.x, -0.06, OLD_BOAT_POSITION.z);
@@ -103,6 +109,6 @@ export function buildLandingBeach({
   addCollider(5.4, 6.9, 0.9);
   addCollider(OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z, 1);
   addCollider(3, 5.2, 0.25);
-  ilhaLampPost(solidPieces, glowingPieces, ground.group, area, ...LAMP_POSITION, 2.1);
+  ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, ...LAMP_POSITION, 2.1);
   addCollider(...LAMP_POSITION, 0.3);
 }

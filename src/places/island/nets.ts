@@ -67,11 +67,11 @@ export const ilhaNetHangGeo = (): BufferGeometry =>
   sharedGeometry('net-hang', () => {
     const height = 1.45;
     const netShape = moveVertices(new PlaneGeometry(1.7, height, 10, 6), (vertex) => {
-      const shareFromTop = (height / 2 - vertex.y) / height;
+      const progressDown = (height / 2 - vertex.y) / height;
       const { x } = vertex;
-      vertex.x *= 1 - 0.12 * shareFromTop;
-      vertex.y -= Math.cos(2 * x) * shareFromTop * 0.08;
-      vertex.z += Math.sin(9 * x) * 0.06 * (0.3 + shareFromTop);
+      vertex.x *= 1 - 0.12 * progressDown;
+      vertex.y -= Math.cos(2 * x) * progressDown * 0.08;
+      vertex.z += Math.sin(9 * x) * 0.06 * (0.3 + progressDown);
     });
     const textureCoords = netShape.getAttribute('uv');
     for (let i = 0; i < textureCoords.count; i++)

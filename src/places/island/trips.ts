@@ -6,7 +6,7 @@ import { loadModule } from '../../farm/load-module';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { crossing, portoFade, ROUGH_SEA } from '../crossing/crossing';
+import { crossing, portoFade, ROUGH_SEA_MESSAGE } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { currentArea, placeOf } from '../inner/walk';
@@ -35,10 +35,10 @@ AREAS[AREA.ilha] = {
   // rectangles in which the player can walk; the last one is the landing beach
   rooms: [rr(-15, 15, -12, 1), rr(-11, 11, -18, 5), rr(-6, 8, 4, 7.2)],
   arrival: { x: 1.6, z: 4.8, yaw: Math.PI },
-  loadErrorText: ROUGH_SEA,
+  loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'O barco para voltar está na praia.',
-  build: async (ground, area) => {
-    islandAnimation = (await loadModule(() => import('./build'))).ilhaBuildIlha(ground, area);
+  build: async (ground, areaIndex) => {
+    islandAnimation = (await loadModule(() => import('./build'))).ilhaBuildIlha(ground, areaIndex);
     ilhaObra(ilha.stage);
     ilhaBauAberto(isMissionDone('ilha'));
   },

@@ -53,7 +53,7 @@ interface Cave {
   group: Group;
   ground: Ground;
   def: AreaDef;
-  area: number;
+  areaIndex: number;
   /** random generator with a fixed seed, so that the level is the same on every device */
   random: () => number;
   /** circles in which the walls' rocks must not stand, because they would cover posts, rails or the way down */
@@ -72,11 +72,18 @@ const ROCK_RADIUS = 0.94;
 const pebbleMaterials = palette({ medium: [0x6a645b], light: [0x8a8478], dark: [0x4f4a44] });
 
 /** Builds the models, obstacles and spots of a level from its rooms. */
-export function buildCave(ground: Ground, area: number): void {
-  const def = AREAS[area];
+export function buildCave(ground: Ground, areaIndex: number): void {
+  const def = AREAS[areaIndex];
   if (!def) return;
   const group = new Group();
-  const cave: Cave = { group, ground, def, area, random: mulberry32(7331 + area), freeCircles: [] };
+  const cave: Cave = {
+    group,
+    ground,
+    def,
+    areaIndex,
+    random: mulberry32(7331 + areaIndex),
+    freeCircles: [],
+  };
   ground.group.add(createCaveFloor(def));
   for (const room of def.rooms) {
     if (room.kind === 't') furnishTunnel(cave, room);
@@ -85,20 +92,20 @@ export function buildCave(ground: Ground, area: number): void {
   }
   const daylight = buildExit(cave);
   if (def.stairsZ !== undefined) buildStairs(cave, def.stairsZ);
-  if (area === AREA.nivel1) furnishEntrance(cave);
+  if (areaIndex === AREA.nivel1) furnishEntrance(cave);
   else markWayDown(cave);
-  if (area === AREA.nivel4) addTreasure(cave);
+  if (areaIndex === AREA.nivel4) addTreasure(cave);
   buildWalls(cave);
   addGravel(cave);
-  const lightSources = findLanterns(group, area);
+  const lightSources = findLanterns(group, areaIndex);
   const crystalMaterials = addCrystals(cave, lightSources);
-  furnishWalls(group, def, area, cave.random, lightSources);
+  furnishWalls(group, def, areaIndex, cave.random, lightSources);
   ground.group.add(mergeModel({ group, glow: crystalMaterials }).group);
-  addVeinModels(ground, area);
+  addVeinModels(ground, areaIndex);
   const lightAnimations = [
     addLightPools(ground.group, lightSources),
-    addGlitter(ground.group, area),
-    addPlayerLight(ground.group, area),
+    addGlitter(ground.group, areaIndex),
+    addPlayerLight(ground.group, areaIndex),
   ];
 
   def.animate = (dt) => {
@@ -124,14 +131,14 @@ function playDrips(dt: number) {
   tone(frequency, 0.07, 'sine', 0.008, 900, 0.22, audio.amb); // echo
 }
 
-const addObstacle = ({ ground, area }: Cave, x: number, z: number, radius: number) =>
-  ground.obs.push({ ...toInnerWorld(area, x, z), radius });
+const addObstacle = ({ ground, areaIndex }: Cave, x: number, z: number, radius: number) =>
+  ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
 
 /**
  * Puts rocks along the sides of all rooms, except at passages. They are low in the south, where they could hide the
  * player.
  */
-function buildWalls({ group, def, area, random, freeCircles }: Cave) {
+function buildWalls({ group, def, areaIndex, random, freeCircles }: Cave) {
   const materials = (def.walls ?? [0x5f5a52]).map((colour) => stdMat(colour, { roughness: 0.95 }));
   let stoneCount = 0;
   const addStone = (x: number, z: number, size: number, height: number, isLow: boolean) => {
@@ -166,12 +173,12 @@ function buildWalls({ group, def, area, random, freeCircles }: Cave) {
             : 0.95 + 0.55 * random();
         const x = edgeX + outwardX * 0.75 * size + (random() - 0.5) * 0.4;
         const z = edgeZ + outwardZ * 0.75 * size + (random() - 0.5) * 0.4;
-        if (mineIn(x, z, 0.2, area)) continue; // a passage
-        if (area === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // daylight enters here
+        if (mineIn(x, z, 0.2, areaIndex)) continue; // a passage
+        if (areaIndex === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // daylight enters here
         addStone(x, z, size, isLow ? 0.7 : 1.25 + 0.5 * random(), isLow);
         const backX = edgeX + outwardX * 2.6;
         const backZ = edgeZ + outwardZ * 2.6;
-        if (isLow || mineIn(backX, backZ, 0.5, area)) continue;
+        if (isLow || mineIn(backX, backZ, 0.5, areaIndex)) continue;
         addStone(backX + random() - 0.5, backZ + random() - 0.5, 1.25 * size, 1.3, false);
       }
     }
@@ -286,7 +293,7 @@ const FIRST_LEVEL_CRYSTALS = [
 
 /** Adds clusters of crystals. Returns their materials, one for each colour, so that the glow can be animated. */
 function addCrystals(
-  { group, def, area, random }: Cave,
+  { group, def, areaIndex, random }: Cave,
   lightSources: LightSource[],
 ): MeshStandardMaterial[] {
   const crystalMaterials = CRYSTAL_COLOURS.map((colour) =>
@@ -319,7 +326,7 @@ function addCrystals(
       spike.castShadow = false;
     }
   };
-  if (area === AREA.nivel1)
+  if (areaIndex === AREA.nivel1)
     for (const [x, z, colourIndex] of FIRST_LEVEL_CRYSTALS) addCluster(x, z, colourIndex);
   else {
     let clustersLeft = def.crystals ?? 4;
@@ -335,13 +342,13 @@ function addCrystals(
 }
 
 /** Returns one of the two parts of a level's name, such as "Nível 1" or "Galeria da entrada". */
-const levelNamePart = (area: number, partIndex: 0 | 1) =>
-  AREAS[area]?.name.split(' · ')[partIndex] ?? '';
+const levelNamePart = (areaIndex: number, partIndex: 0 | 1) =>
+  AREAS[areaIndex]?.name.split(' · ')[partIndex] ?? '';
 
 /** Builds the exit. Returns the material of the daylight in it, which only the first level has. */
 function buildExit(cave: Cave): MeshBasicMaterial | null {
-  const { group, ground, area } = cave;
-  const isFirstLevel = area === AREA.nivel1;
+  const { group, ground, areaIndex } = cave;
+  const isFirstLevel = areaIndex === AREA.nivel1;
   keepFree(cave, addDoorFrame(group, 8.4));
   const sign = addGroup(group, [2.4, 0, 7.4], [0, -0.2, 0]);
   add(sign, gCyl(0.07, 0.08, 1.3, 8), timber().wood, 0, 0.65, 0);
@@ -351,12 +358,12 @@ function buildExit(cave: Cave): MeshBasicMaterial | null {
   addObstacle(cave, 2.4, 7.4, 0.25);
   ground.spots.push({
     id: 'saida',
-    ...toInnerWorld(area, 0, 8.7),
+    ...toInnerWorld(areaIndex, 0, 8.7),
     radius: 1.3,
     label: isFirstLevel ? 'Saída da mina' : 'Subir',
     hint: isFirstLevel
       ? 'Voltar para a fazenda'
-      : `Voltar para o ${levelNamePart(mineUp(area), 0).toLowerCase()}`,
+      : `Voltar para o ${levelNamePart(mineUp(areaIndex), 0).toLowerCase()}`,
   });
   if (!isFirstLevel) return null;
   const daylight = new MeshBasicMaterial({ ...glowSettings(), color: 0xffdc96, fog: false });
@@ -365,7 +372,7 @@ function buildExit(cave: Cave): MeshBasicMaterial | null {
 }
 
 function buildStairs(cave: Cave, z: number) {
-  const { group, ground, area } = cave;
+  const { group, ground, areaIndex } = cave;
   const { wood, dark, hole } = timber();
   keepFree(cave, addDoorFrame(group, z - 0.5));
   keepFree(cave, [{ x: 0, z: z - 1.4 }], 1.6);
@@ -383,10 +390,10 @@ function buildStairs(cave: Cave, z: number) {
   }
   ground.spots.push({
     id: 'descer',
-    ...toInnerWorld(area, 0, z - 1.3),
+    ...toInnerWorld(areaIndex, 0, z - 1.3),
     radius: 1.4,
     label: 'Descer',
-    hint: `${levelNamePart(mineDown(area), 1)} · pedra ainda mais dura`,
+    hint: `${levelNamePart(mineDown(areaIndex), 1)} · pedra ainda mais dura`,
   });
 }
 

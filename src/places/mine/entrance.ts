@@ -23,7 +23,7 @@ import { countVisit } from '../crossing/visits';
 import { AREA } from '../inner/areas';
 import { enterArea } from '../inner/walk';
 import { preloadArea } from '../inner/world';
-import { hasHeard, markHeard } from '../story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
 import { mineCart, timber } from './timber';
 
 declare module '../../farm/money' {
@@ -129,8 +129,8 @@ const DISCOVERY_DISTANCE = 4;
 /** Builds the first level in advance. If the player has just discovered the mine, shows a banner about it. */
 function prepareMineVisit() {
   void preloadArea(AREA.nivel1);
-  if (hasHeard('mina')) return;
-  markHeard('mina');
+  if (hasHeardStory('mina')) return;
+  markStoryHeard('mina');
   banner(
     'A mina',
     'Entre com a picareta: pedra, cobre, ferro e ouro lá dentro, e diamante bem no fundo. Quanto mais fundo, mais minério',

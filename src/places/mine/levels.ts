@@ -7,7 +7,8 @@ import { mineOresDe } from './veins';
 // The seven levels of the mine. Their models are built from these definitions when they are first needed.
 
 const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText'> = {
-  build: async (ground, area) => (await loadModule(() => import('./cave'))).buildCave(ground, area),
+  build: async (ground, areaIndex) =>
+    (await loadModule(() => import('./cave'))).buildCave(ground, areaIndex),
   nothingNearbyText: () =>
     player.tool === 'picareta'
       ? 'Chegue mais perto de uma pedra, ou vá até a saída.'
@@ -21,15 +22,15 @@ const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText'> = {
  */
 const planRooms = (
   [greatHall, branchNorthZ, branchSouthZ]: readonly [
-    hall: readonly number[],
-    northZ: number,
-    southZ: number,
+    greatHall: readonly number[],
+    branchNorthZ: number,
+    branchSouthZ: number,
   ],
   [westCave, eastCave]: readonly [readonly number[], readonly number[]],
   [lastHallHalfWidth, tunnelNorthZ, lastHallNorthZ]: readonly [
-    halfWidth: number,
-    tunnelZ: number,
-    endZ: number,
+    lastHallHalfWidth: number,
+    tunnelNorthZ: number,
+    lastHallNorthZ: number,
   ],
 ): AreaRoom[] => {
   const [greatHalfWidth = 0, greatNorthZ = 0, greatSouthZ = 0] = greatHall;
@@ -282,4 +283,4 @@ const LEVELS = [
   AREA.nivel7,
 ] as const;
 
-for (const area of LEVELS) mineOresDe(area);
+for (const areaIndex of LEVELS) mineOresDe(areaIndex);

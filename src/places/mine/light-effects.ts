@@ -39,12 +39,13 @@ const LEVEL_LIGHT_COLOURS: Partial<Record<number, readonly [lanterns: number, pl
   [AREA.nivel3]: [0xffb41e, 0xffc22e],
   [AREA.nivel4]: [0xff7a9a, 0xb084ff],
 };
-const levelLightColours = (area: number) =>
-  LEVEL_LIGHT_COLOURS[area] ?? ([0xff9a48, AREAS[area]?.lightColour ?? 0xffffff] as const);
+const levelLightColours = (areaIndex: number) =>
+  LEVEL_LIGHT_COLOURS[areaIndex] ??
+  ([0xff9a48, AREAS[areaIndex]?.lightColour ?? 0xffffff] as const);
 
 /** Returns the lanterns of a level as sources of light. Must run before the level's meshes are merged. */
-export function findLanterns(group: Group, area: number): LightSource[] {
-  const [color] = levelLightColours(area);
+export function findLanterns(group: Group, areaIndex: number): LightSource[] {
+  const [color] = levelLightColours(areaIndex);
   group.updateMatrixWorld(true);
   const lanterns: LightSource[] = [];
   group.traverse((part) => {
@@ -115,8 +116,8 @@ const FULL_LIGHT_DISTANCE = 6;
  * Adds the light around the player. The returned function moves it, and dims the point lights near the player, because
  * they would overexpose the player's hat.
  */
-export function addPlayerLight(group: Group, area: number): () => void {
-  const [, color] = levelLightColours(area);
+export function addPlayerLight(group: Group, areaIndex: number): () => void {
+  const [, color] = levelLightColours(areaIndex);
   const pool = new Mesh(
     discGeo(),
     new MeshBasicMaterial({ ...glowSettings(), color, opacity: 0.2 }),
@@ -142,8 +143,8 @@ const SPARKS_PER_VEIN = 3;
 const GLITTER_SPEED = 0.9;
 
 /** Makes the ore of a level glitter. Returns the function that animates it. */
-export function addGlitter(group: Group, area: number): (time: number) => void {
-  const veins = ores.filter((vein) => vein.area === area && vein.kind !== 'pedra');
+export function addGlitter(group: Group, areaIndex: number): (time: number) => void {
+  const veins = ores.filter((vein) => vein.areaIndex === areaIndex && vein.kind !== 'pedra');
   const { points, positions, colours } = createPoints(SPARKS_PER_VEIN * veins.length, 0.55);
   veins.forEach(({ x, z }, i) => {
     for (let sparkIndex = 0; sparkIndex < SPARKS_PER_VEIN; sparkIndex++) {

@@ -40,17 +40,19 @@ beforeEach(() => {
 });
 
 const localPosition = () => {
-  const origin = originOf(inside.place?.area ?? 0);
+  const origin = originOf(inside.place?.areaIndex ?? 0);
   return [player.pos.x - origin.x, player.pos.z - origin.z].map((d) => Number(d.toFixed(2)));
 };
 
 test('the levels have the same veins on every device', () => {
   const veinsByArea: Record<number, number> = {};
-  for (const vein of ores) veinsByArea[vein.area] = (veinsByArea[vein.area] ?? 0) + 1;
+  for (const vein of ores) veinsByArea[vein.areaIndex] = (veinsByArea[vein.areaIndex] ?? 0) + 1;
   expect(veinsByArea).toEqual({ 0: 20, 1: 49, 2: 73, 3: 83, 8: 73, 9: 81, 10: 98 });
-  const deepest = ores.filter(({ area }) => area === AREA.nivel7);
+  const deepest = ores.filter(({ areaIndex }) => areaIndex === AREA.nivel7);
   expect(deepest.filter(({ kind }) => kind === 'diamante')).toHaveLength(35);
-  expect(ores.find(({ area, kind }) => area === AREA.nivel4 && kind === 'ouro')?.maxHp).toBe(26);
+  expect(
+    ores.find(({ areaIndex, kind }) => areaIndex === AREA.nivel4 && kind === 'ouro')?.maxHp,
+  ).toBe(26);
 });
 
 test('a vein breaks after enough blows, gives its ore once, and comes back when the player is away', () => {
@@ -77,21 +79,25 @@ test('a vein breaks after enough blows, gives its ore once, and comes back when 
 test('the player goes into the mine, down, up and out again, and never through a wall', () => {
   player.pos.set(MINE.x, 0, MINE.z + 2);
   useSpot('mina');
-  expect([inside.place?.area, localPosition()]).toEqual([AREA.nivel1, [0, 6]]);
+  expect([inside.place?.areaIndex, localPosition()]).toEqual([AREA.nivel1, [0, 6]]);
   mineDescend();
-  expect([inside.place?.area, localPosition(), player.yaw]).toEqual([AREA.nivel2, [0, 6], Math.PI]);
+  expect([inside.place?.areaIndex, localPosition(), player.yaw]).toEqual([
+    AREA.nivel2,
+    [0, 6],
+    Math.PI,
+  ]);
 
   const walkTo = (x: number, z: number) => {
-    set(player.pos, toInnerWorld(inside.place?.area ?? 0, x, z));
+    set(player.pos, toInnerWorld(inside.place?.areaIndex ?? 0, x, z));
     inside.place?.keepInside(player.pos, 0.42);
   };
   walkTo(-30, 20);
   expect(localPosition()).toEqual([-7.58, 7.58]);
   walkTo(0, 9.5); // nothing happens at the exit, because the player has only just arrived
-  expect(inside.place?.area).toBe(AREA.nivel2);
+  expect(inside.place?.areaIndex).toBe(AREA.nivel2);
   exitBlock.until = 0;
   walkTo(0, 9.5);
-  expect([inside.place?.area, localPosition()]).toEqual([AREA.nivel1, [0, -24.4]]);
+  expect([inside.place?.areaIndex, localPosition()]).toEqual([AREA.nivel1, [0, -24.4]]);
   exitBlock.until = 0;
   walkTo(0, 9.5);
   expect([inside.place, player.pos.z]).toEqual([null, MINE.z + 1.9]);
@@ -99,7 +105,7 @@ test('the player goes into the mine, down, up and out again, and never through a
   moveTo(placeAt(2, AREA.nivel5));
   exitBlock.until = 0;
   walkTo(0, 9.5);
-  expect(inside.place?.area).toBe(AREA.nivel4);
+  expect(inside.place?.areaIndex).toBe(AREA.nivel4);
 });
 
 test.each([30, 60, 144])(
@@ -110,49 +116,49 @@ test.each([30, 60, 144])(
     const walkFrom = (key: string, z: number) => {
       set(player.pos, toInnerWorld(AREA.nivel1, 0.3, z));
       controls.heldKeys.add(key);
-      for (let blow = 0; blow < 3 * fps && inside.place?.area === AREA.nivel1; blow++)
+      for (let blow = 0; blow < 3 * fps && inside.place?.areaIndex === AREA.nivel1; blow++)
         updatePlayer(1 / fps);
       controls.heldKeys.delete(key);
     };
     walkFrom('s', -28.5);
     expect(localPosition()[1]).toBeGreaterThan(-26);
     walkFrom('w', -24);
-    expect(inside.place?.area).toBe(AREA.nivel2);
+    expect(inside.place?.areaIndex).toBe(AREA.nivel2);
   },
 );
 
 test('no vein overlaps a cart, a post or a crate', () => {
   const builtLevels = [AREA.nivel1, AREA.nivel2, AREA.nivel4, AREA.nivel5];
-  const stuckVeins = ores.filter(({ area, x, z }) =>
+  const stuckVeins = ores.filter(({ areaIndex, x, z }) =>
     builtLevels.some(
       (level) =>
-        level === area &&
-        groundOf(area).obs.some(
+        level === areaIndex &&
+        groundOf(areaIndex).obs.some(
           (obstacle) =>
             !('rect' in obstacle) &&
             Math.hypot(obstacle.x - x, obstacle.z - z) < obstacle.radius + 0.5,
         ),
     ),
   );
-  expect(stuckVeins.map(({ area, kind }) => `${area} ${kind}`)).toEqual([]);
+  expect(stuckVeins.map(({ areaIndex, kind }) => `${areaIndex} ${kind}`)).toEqual([]);
 });
 
 test('no boulder covers the props of a side tunnel', async () => {
   const coveredPosts: string[] = [];
   const raycaster = new Raycaster();
-  for (const area of [0, 1, 2, 3, 8, 9, 10]) {
-    await preloadArea(area);
-    const { group } = groundOf(area);
+  for (const areaIndex of [0, 1, 2, 3, 8, 9, 10]) {
+    await preloadArea(areaIndex);
+    const { group } = groundOf(areaIndex);
     group.updateWorldMatrix(true, true);
-    for (const { kind, x0, z0, z1 } of AREAS[area]?.rooms ?? []) {
+    for (const { kind, x0, z0, z1 } of AREAS[areaIndex]?.rooms ?? []) {
       if (kind !== 'e' || z1 - z0 > 5) continue; // in wide rooms, veins hide the posts
-      const middle = toInnerWorld(area, x0 + 1.6, (z0 + z1) / 2);
+      const middle = toInnerWorld(areaIndex, x0 + 1.6, (z0 + z1) / 2);
       for (const side of [-1, 1]) {
         raycaster.set(new Vector3(middle.x, 0.4, middle.z), new Vector3(0, 0, side));
         const [post] = raycaster.intersectObject(group);
         const error = (post?.distance ?? 0) - (z1 - z0) / 2;
         if (Math.abs(error) > 0.2)
-          coveredPosts.push(`${AREAS[area]?.name}, ${x0}, ${side}: ${error.toFixed(2)}`);
+          coveredPosts.push(`${AREAS[areaIndex]?.name}, ${x0}, ${side}: ${error.toFixed(2)}`);
       }
     }
   }

@@ -46,12 +46,12 @@ declare module '../../shell/controls/targets' {
 
 /** Radius of a vein's collider, in metres. */
 const VEIN_RADIUS = 0.62;
-/** Extra reach at a vein, in metres. */
+/** Distance in metres that is added to a tool's reach when the player strikes a vein. */
 const VEIN_REACH = 0.7;
 
-pushOutOfObstacles.after((_, area, pos, radius) => {
+pushOutOfObstacles.after((_, areaIndex, pos, radius) => {
   for (const vein of ores)
-    if (vein.area === area && vein.stage === 'ore')
+    if (vein.areaIndex === areaIndex && vein.stage === 'ore')
       pushCircle(pos, radius, vein.x, vein.z, VEIN_RADIUS);
 });
 
@@ -67,7 +67,7 @@ function breakVein(vein: Ore, itemCount: number, giveItem: typeof give) {
 }
 
 /** Repeats a visitor's help on the owner's farm: breaks the vein with that index and gives the owner its items. */
-const breakingHelp = defineHelp('minerio', {
+const veinHelp = defineHelp('minerio', {
   apply: (index, giveItem) => {
     const vein = ores[Number(index)];
     const def = vein && ORE[vein.kind];
@@ -87,7 +87,7 @@ export const mineOre = hook((vein: Ore): void => {
   toolWear('picareta');
   noise(0.07, 0.3, 2600, 3, 1700);
   tone(380, 0.06, 'square', 0.05, 240);
-  if (!AREAS[vein.area]?.open) tone(360, 0.12, 'triangle', 0.003, 230, 0.2); // echo
+  if (!AREAS[vein.areaIndex]?.open) tone(360, 0.12, 'triangle', 0.003, 230, 0.2); // echo
   burst(pointAbove(vein, 0.7), def.colour, 7, 2.5, 3, 0.4);
   if (vein.hp > 0) {
     setOreVisual(vein);
@@ -104,19 +104,19 @@ export const mineOre = hook((vein: Ore): void => {
   sfx.fall();
   burst(pointAbove(vein, 0.6), def.colour, 18, 3.5, 4, 0.7, 1.2);
   floatText(pointAbove(vein, 1.6), oreGives(vein.kind), 'gold');
-  reportHelp(breakingHelp, ores.indexOf(vein), { m: def.itemCount });
+  reportHelp(veinHelp, ores.indexOf(vein), { m: def.itemCount });
 });
 
 /** Strikes the vein with that index, if the player reaches it. */
-export const useOnOre = deed('ore', { n: listIndex }, ({ n: index }) => {
+export const strikeVein = deed('ore', { n: listIndex }, ({ n: index }) => {
   const vein = ores[index];
   if (vein?.stage === 'ore') strikeAt('picareta', vein, VEIN_REACH, () => mineOre(vein));
 });
-useOnOre.isOpenToVisitors = true;
+strikeVein.isOpenToVisitors = true;
 
 function veinTarget(vein: Ore): Target {
   const { name = '' } = ORE[vein.kind] ?? {};
-  const hardnessText = (AREAS[vein.area]?.oreHardness ?? 1) >= 1.5 ? ' · minério duro' : '';
+  const hardnessText = (AREAS[vein.areaIndex]?.oreHardness ?? 1) >= 1.5 ? ' · minério duro' : '';
   const detail =
     player.tool === 'picareta'
       ? `Quebrar com a picareta · ${oreGives(vein.kind)}${hardnessText}`
@@ -137,7 +137,7 @@ PRESS_ACTIONS.ore = {
   requiredTool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
   hostChecksDistance: true,
   worksOnVisits: true,
-  run: ({ vein }) => void useOnOre({ n: ores.indexOf(vein) }),
+  run: ({ vein }) => void strikeVein({ n: ores.indexOf(vein) }),
 };
 
 /** Returns the nearest vein within `radius` metres; null outside the mine. */
@@ -148,7 +148,7 @@ const findVeinNear = (x: number, z: number, radius: number) =>
 const VEIN_SIZE = [0.75, 1.1] as const;
 const findVeinUnder = (pointer: Pixel) =>
   findThingByBody(pointer, ores, (vein) =>
-    vein.stage === 'ore' && vein.area === currentArea() ? VEIN_SIZE : undefined,
+    vein.stage === 'ore' && vein.areaIndex === currentArea() ? VEIN_SIZE : undefined,
   );
 
 roomTarget.wrap((inner) => (point, pointer) => {
@@ -169,7 +169,7 @@ AUTO_WORK.push(
     things: ores,
     canStrike: (vein) => vein.stage === 'ore' && inside.inMine,
     radius: () => VEIN_REACH,
-    strike: (index) => void useOnOre({ n: index }),
+    strike: (index) => void strikeVein({ n: index }),
   }),
 );
 

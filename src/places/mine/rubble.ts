@@ -14,28 +14,28 @@ const rubbleMaterials = palette({
 });
 
 /** Minimum distance between rubble and veins, in metres. */
-const VEIN_DISTANCE = 1.5;
+const MIN_VEIN_DISTANCE = 1.5;
 /** Minimum distance between rubble and passages, in metres. */
-const PASSAGE_DISTANCE = 1.1;
+const MIN_PASSAGE_DISTANCE = 1.1;
 
 /** Puts stalagmites, broken rock and glowing mushrooms along the walls. Adds the mushrooms to `lightSources`. */
 export function furnishWalls(
   group: Group,
   def: AreaDef,
-  area: number,
+  areaIndex: number,
   random: () => number,
   lightSources: LightSource[],
 ) {
-  const veins = ores.filter((vein) => vein.area === area);
+  const veins = ores.filter((vein) => vein.areaIndex === areaIndex);
   const rockMaterials = (def.walls ?? [0x5f5a52]).map((c) => stdMat(c, { roughness: 0.95 }));
   for (const hall of def.rooms.filter(({ kind }) => kind === 'h')) {
     const perimeter = 2 * (hall.x1 - hall.x0 + hall.z1 - hall.z0);
     for (let distance = 1.2; distance < perimeter; distance += 1.9 + 1.7 * random()) {
       const { x, z } = perim(hall, 0.12, distance);
-      const pos = toInnerWorld(area, x, z);
-      if (veins.some((vein) => Math.hypot(vein.x - pos.x, vein.z - pos.z) < VEIN_DISTANCE))
+      const pos = toInnerWorld(areaIndex, x, z);
+      if (veins.some((vein) => Math.hypot(vein.x - pos.x, vein.z - pos.z) < MIN_VEIN_DISTANCE))
         continue;
-      if (def.rooms.some((other) => other !== hall && inRect(x, z, other, PASSAGE_DISTANCE)))
+      if (def.rooms.some((other) => other !== hall && inRect(x, z, other, MIN_PASSAGE_DISTANCE)))
         continue;
       const heap = addGroup(group, [x, 0, z], [0, 6 * random(), 0]);
       const material = pick(rockMaterials, random);

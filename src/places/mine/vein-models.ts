@@ -72,17 +72,17 @@ export const oreModel = hook((kind: string): Object3D => {
 const MODEL_SCALE: Record<string, number> = { ouro: 1.05, diamante: 1.1 };
 
 setOreVisual.answer((vein) => {
-  const { model, kind, stage, hp, maxHp, shake: shakeTime, area } = vein;
+  const { model, kind, stage, hp, maxHp, shake: shakeTime, areaIndex } = vein;
   if (!model) return;
   model.visible = stage === 'ore';
   model.scale.setScalar((MODEL_SCALE[kind] ?? 1) * (0.86 + (0.14 * hp) / maxHp));
-  model.position.x = vein.x - toInnerWorld(area, 0, 0).x + 0.05 * Math.sin(70 * shakeTime);
+  model.position.x = vein.x - toInnerWorld(areaIndex, 0, 0).x + 0.05 * Math.sin(70 * shakeTime);
 });
 
 /** Adds the models of a place's veins. */
-export function addVeinModels(ground: Ground, area: number): void {
+export function addVeinModels(ground: Ground, areaIndex: number): void {
   ores.forEach((vein, i) => {
-    if (vein.area !== area) return;
+    if (vein.areaIndex !== areaIndex) return;
     vein.model = oreModel(vein.kind);
     const { x, z } = ground.group.position;
     vein.model.position.set(vein.x - x, 0, vein.z - z);

@@ -83,7 +83,7 @@ export interface Ore {
   x: number;
   z: number;
   /** number of the vein's place, see `AREA` */
-  area: number;
+  areaIndex: number;
   stage: 'ore' | 'gone';
   /** seconds since the vein was broken */
   timer: number;
@@ -109,7 +109,7 @@ const ORE_BY_LETTER: Record<string, string> = {
 /** Distance between veins and walls, in metres. */
 const WALL_DISTANCE = 1.4;
 /** Minimum distance between veins and passages, in metres. */
-const PASSAGE_DISTANCE = 1.7;
+const MIN_PASSAGE_DISTANCE = 1.7;
 
 /**
  * Returns a point on the edge of a rectangle that is smaller by `inset` metres on each side. `distance` is measured
@@ -137,7 +137,7 @@ function* listVeins(def: AreaDef): Generator<readonly [kind: string, x: number, 
     let veinCount = 0;
     for (let distance = start; distance < start + perimeter - spacing / 2; distance += spacing) {
       const { x, z } = perim(room, WALL_DISTANCE, distance);
-      if (def.rooms.some((other) => other !== room && inRect(x, z, other, PASSAGE_DISTANCE)))
+      if (def.rooms.some((other) => other !== room && inRect(x, z, other, MIN_PASSAGE_DISTANCE)))
         continue;
       const kind = ORE_BY_LETTER[kinds[veinCount++ % kinds.length] ?? ''] ?? 'pedra';
       yield [kind, Math.round(10 * x) / 10, Math.round(10 * z) / 10];
@@ -146,13 +146,13 @@ function* listVeins(def: AreaDef): Generator<readonly [kind: string, x: number, 
 }
 
 /** Appends the veins of a place to `ores`. */
-export function mineOresDe(area: number): void {
-  const def = AREAS[area];
+export function mineOresDe(areaIndex: number): void {
+  const def = AREAS[areaIndex];
   if (!def) return;
   for (const [kind, x, z] of listVeins(def)) {
     const hp = ORE[kind]?.hp ?? 1;
     const maxHp = Math.max(hp, Math.round(hp * def.oreHardness));
-    const location = { kind, area, ...toInnerWorld(area, x, z) };
+    const location = { kind, areaIndex, ...toInnerWorld(areaIndex, x, z) };
     ores.push({ ...location, stage: 'ore', timer: 0, shake: 0, hp: maxHp, maxHp });
   }
 }
@@ -172,10 +172,10 @@ export const oreAt = (x: number, z: number, radius: number): Ore | null =>
 export const oreGives = (kind: string) =>
   `+${itemCountText(ORE[kind]?.itemCount ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
 
-/** With each level down, broken veins take this share of `respawnTime` longer to come back. */
+/** Share of `respawnTime` that is added for each level further down, so that broken veins come back later there. */
 const RESPAWN_PER_LEVEL = 0.35;
 /** Minimum distance to the player, in metres, at which a vein may come back. */
-const RESPAWN_DISTANCE = 4;
+const MIN_RESPAWN_DISTANCE = 4;
 
 /** Animates trembling veins and brings back broken ones. */
 export function updateOres(dt: number): void {
@@ -187,8 +187,9 @@ export function updateOres(dt: number): void {
     if (vein.stage === 'ore') continue;
     vein.timer += dt;
     const respawnTime =
-      (ORE[vein.kind]?.respawnTime ?? 0) * (1 + RESPAWN_PER_LEVEL * mineFundo(vein.area));
-    if (vein.timer > respawnTime && distanceToPlayer(vein) > RESPAWN_DISTANCE) restoreVein(vein);
+      (ORE[vein.kind]?.respawnTime ?? 0) * (1 + RESPAWN_PER_LEVEL * mineFundo(vein.areaIndex));
+    if (vein.timer > respawnTime && distanceToPlayer(vein) > MIN_RESPAWN_DISTANCE)
+      restoreVein(vein);
   }
 }
 

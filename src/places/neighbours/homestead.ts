@@ -12,14 +12,17 @@ import { HOUSE_MIDDLE_Z } from '../../engine/models/worker-house-parts';
 import { obstacles } from '../../engine/world/colliders';
 import { addGarden, addHouseDetails } from './garden';
 import { buildTrail } from './trail';
-import { type Trade, WORK_BUILDERS, WORK_COLLIDERS } from './workplaces';
+import { TRADE_BUILDERS, TRADE_COLLIDERS, type Trade } from './workplaces';
 
-/** Options of a neighbour's homestead: `place` is the text on its sign, `roof` the level of its house. */
+/** Where and how a neighbour's homestead is built. */
 interface HomesteadOptions {
   x: number;
   z: number;
+  /** text on its sign */
   place: string;
+  /** level of its house */
   roof?: number;
+  /** the neighbour's trade, which decides what is in the yard */
   kind?: Trade;
 }
 
@@ -88,7 +91,7 @@ export function buildHomestead(
   }
 
   const barrelZ = kind === 'pesca' ? 2.6 : -4.2;
-  for (const workCollider of WORK_COLLIDERS[kind]) addCollider(...workCollider);
+  for (const tradeCollider of TRADE_COLLIDERS[kind]) addCollider(...tradeCollider);
   addCollider(4.4, barrelZ, 0.4);
   for (const benchX of [-4.2, -3.2]) addCollider(benchX, 5.7, 0.4);
 
@@ -104,7 +107,7 @@ export function buildHomestead(
   }
   addHouseDetails(addGroup(yard, [0, 0, HOUSE_Z], undefined, HOUSE_SCALE), roof, collider.x1);
   addGarden(yard, halfWidth, x);
-  for (const model of WORK_BUILDERS[kind](yard)) homestead.add(model);
+  for (const model of TRADE_BUILDERS[kind](yard)) homestead.add(model);
   vizBarrel(yard, 4.4, barrelZ);
   homestead.add(mergeModel(yard), buildTrail(trail, toWorld));
   return homestead;

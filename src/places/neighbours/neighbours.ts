@@ -36,7 +36,7 @@ export interface NeighbourDef {
   z: number;
   /** level of their house, 1 if absent; it looks like a worker's house of that level */
   roof?: 1 | 2 | 3;
-  /** the neighbour's trade */
+  /** the neighbour's trade: growing crops, dairy or fishing */
   kind?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
   /** items that they buy, favourites first */

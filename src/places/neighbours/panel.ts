@@ -23,7 +23,7 @@ import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
 import { countVisit } from '../crossing/visits';
 import { lineText } from '../speech/lines';
-import { continueTalk, falaSay } from '../speech/say';
+import { falaSay, refuseNewTalk } from '../speech/say';
 import { falaTap } from '../speech/talking';
 import { traderHead } from '../trade/trader-head';
 import { findNeighbour, type NeighbourDef, vizAsleep } from './neighbours';
@@ -228,8 +228,8 @@ function drawHead() {
     look: neighbour.look,
     greeting: greetingText ? `“${greetingText}”` : '',
     ...(tab === 'sell' && {
-      itemsLeft: `${plural(vizLeft(neighbour.id), 'item', 'itens')} hoje`,
-      itemsLeftTooltip: 'Quanto ainda compra hoje',
+      demandText: `${plural(vizLeft(neighbour.id), 'item', 'itens')} hoje`,
+      demandTooltip: 'Quanto ainda compra hoje',
     }),
   });
 }
@@ -269,7 +269,7 @@ export const openViz = hook((id: string): void => {
   if (falaGuest() && !hasConversations) toast('Quem cuida da fazenda negocia com os vizinhos.');
   else if (vizAsleep()) toast(`${name} está dormindo. Volte de manhã.`);
   else if (hasConversations) falaTap(character);
-  else if (!continueTalk(character)) vizPanelOpen(id);
+  else if (!refuseNewTalk(character)) vizPanelOpen(id);
 });
 
 SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', isPerson: true, body: [0.5, 2.1] };

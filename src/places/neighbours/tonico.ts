@@ -7,7 +7,7 @@ import { type FalaCardDef, falaCard, falaOpts } from '../speech/answers';
 import type { Speaker } from '../speech/lines';
 import { falaSay, falaSeq } from '../speech/say';
 import { FALA_BRAIN, randomGreeting } from '../speech/talking';
-import { hasHeard, markHeard } from '../story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
 
 /**
  * Progress of Tonico's story. nada: there are no missions; oferta: he offers the first one; s1, s2, s5: its current
@@ -26,17 +26,17 @@ export const handOverLetter = hook((): void => {});
 /** True on a guest's device until the host has sent the guest's missions. Tonico only greets until then. */
 export const falaGuest = hook(isBagAwaited);
 
-/** Shows what the player can ask about Tonico's offer. `hasAskedWhat`: they have already asked the first question. */
-function showOfferQuestions(speaker: Speaker, hasAskedWhat: boolean) {
-  const askWhat = {
+/** Shows what the player can ask about Tonico's offer. `hasAskedFirst`: they have already asked the first question. */
+function showOfferQuestions(speaker: Speaker, hasAskedFirst: boolean) {
+  const firstQuestion = {
     label: 'Que coisa importante?',
     onChoose: () => falaSay(speaker, 'oq', () => showOfferQuestions(speaker, true)),
   };
-  const askHow = {
+  const secondQuestion = {
     label: 'Como eu ajudo?',
     onChoose: () => falaSay(speaker, 'como', () => showOfferCard(speaker, false)),
   };
-  falaOpts(speaker, hasAskedWhat ? [askHow] : [askWhat, askHow]);
+  falaOpts(speaker, hasAskedFirst ? [secondQuestion] : [firstQuestion, secondQuestion]);
 }
 
 /** Shows the mission's card. `canRepeatStory` adds a button that repeats the story. */
@@ -68,9 +68,10 @@ export const tonicoDepois = hook((speaker: Speaker): void => {
 
 const TALK_BY_STATE: Partial<Record<TonicoState, (speaker: Speaker) => void>> = {
   oferta: (speaker) => {
-    if (hasHeard('tonicoOferta')) falaSay(speaker, 'volta', () => showOfferCard(speaker, true));
+    if (hasHeardStory('tonicoOferta'))
+      falaSay(speaker, 'volta', () => showOfferCard(speaker, true));
     else {
-      markHeard('tonicoOferta');
+      markStoryHeard('tonicoOferta');
       falaSeq(speaker, ['of1', 'of2'], () => showOfferQuestions(speaker, false));
     }
   },
@@ -85,7 +86,7 @@ const TALK_BY_STATE: Partial<Record<TonicoState, (speaker: Speaker) => void>> = 
 export const hasTonicoNews = hook((): boolean => {
   if (falaGuest()) return false;
   const state = tonicoState();
-  return state === 'oferta' || state === 's5' || (state === 'feito' && !hasHeard('tonicoFim'));
+  return state === 'oferta' || state === 's5' || (state === 'feito' && !hasHeardStory('tonicoFim'));
 });
 
 /** Starts Tonico's conversation with a player who has come to him or tapped him. */
@@ -97,8 +98,8 @@ export const talkWithTonico = hook((speaker: Speaker): void => {
   const state = tonicoState();
   const talk = TALK_BY_STATE[state];
   if (talk) talk(speaker);
-  else if (state === 'feito' && !hasHeard('tonicoFim')) {
-    markHeard('tonicoFim');
+  else if (state === 'feito' && !hasHeardStory('tonicoFim')) {
+    markStoryHeard('tonicoFim');
     falaSay(speaker, 'fim', () => tonicoDepois(speaker));
   } else falaSay(speaker, pick(['papo1', 'papo2']), () => tonicoDepois(speaker));
 });

@@ -51,7 +51,7 @@ export function trailCourse(farmDirection: Pos): Pos[] {
   ];
 }
 
-/** Returns half the path's width in metres; `progress` is 0 at the door and 1 at the path's end, where it is 0. */
+/** Returns half the path's width in metres; `progress` is 0 at the door and 1 at the path's pointed end. */
 function halfWidthAt(progress: number): number {
   const usualHalfWidth = lerp(1.25, 0.68, smoothstep(clamp(progress / 0.22, 0, 1)));
   const narrowing = smoothstep(clamp((progress - 0.6) / 0.4, 0, 1));

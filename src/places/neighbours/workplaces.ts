@@ -89,9 +89,9 @@ const placeModel = <T extends Group>(model: T, x: number, z: number, yaw = 0, si
 };
 
 /** Round colliders of the things in a neighbour's yard, by the neighbour's trade: growing crops, dairy or fishing. */
-export const WORK_COLLIDERS: Record<
+export const TRADE_COLLIDERS: Record<
   Trade,
-  readonly (readonly [x: number, z: number, r: number])[]
+  readonly (readonly [x: number, z: number, radius: number])[]
 > = {
   // bales, the stand, the scarecrow
   horta: [
@@ -136,7 +136,7 @@ function buildHive(x: number, z: number, yaw: number): Group {
  * Builds the things that belong to a neighbour's trade. Simple parts are added to the yard, whose meshes are merged
  * later; complete models are returned.
  */
-export const WORK_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
+export const TRADE_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
   horta: (yard) => {
     const { soil, ridge, hay, strawBand } = tradeMaterials();
     const plants: Group[] = [];

@@ -3,13 +3,13 @@ import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
-import { ROUGH_SEA } from '../crossing/crossing';
+import { ROUGH_SEA_MESSAGE } from '../crossing/crossing';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../inner/areas';
 import { portoVoltar } from './port';
 
 const ORIGIN = originOf(AREA.porto);
 
-const easeShare = (share: number) => smoothstep(clamp(share, 0, 1));
+const easeWeight = (rawWeight: number) => smoothstep(clamp(rawWeight, 0, 1));
 
 /**
  * Places the camera in the port: high above the roofs between the houses, lower on the square and the street north of
@@ -18,25 +18,25 @@ const easeShare = (share: number) => smoothstep(clamp(share, 0, 1));
 const placePortCamera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) => {
   const { x, z } = player.pos;
   const localZ = z - ORIGIN.z;
-  const pierShare = easeShare((localZ - 7) / 9);
-  const squareShare = Math.max(
-    easeShare((localZ + 6) / 4),
-    easeShare((6 - Math.abs(x - ORIGIN.x)) / 3),
+  const pierWeight = easeWeight((localZ - 7) / 9);
+  const squareWeight = Math.max(
+    easeWeight((localZ + 6) / 4),
+    easeWeight((6 - Math.abs(x - ORIGIN.x)) / 3),
   );
   const distanceFactor = view.portraitFactor * zoom;
-  const height = lerp(lerp(12, 8.2, squareShare), 4.9, pierShare);
-  const distanceBehind = lerp(lerp(9.5, 12.2, squareShare), 15.2, pierShare);
+  const height = lerp(lerp(12, 8.2, squareWeight), 4.9, pierWeight);
+  const distanceBehind = lerp(lerp(9.5, 12.2, squareWeight), 15.2, pierWeight);
   // moves aside, so that the lighthouse isn't between camera and player
-  const sideShift = squareShare * Math.max(0, ORIGIN.x - 19.4 - x);
+  const sideShift = squareWeight * Math.max(0, ORIGIN.x - 19.4 - x);
   cameraPos.set(
-    x + sideShift + 1.6 * pierShare,
+    x + sideShift + 1.6 * pierWeight,
     height * distanceFactor,
     z + distanceBehind * distanceFactor,
   );
   lookTarget.set(
-    x - 1.6 * pierShare,
-    lerp(1 + squareShare, 4, pierShare),
-    z - 3 * Math.max(squareShare, pierShare),
+    x - 1.6 * pierWeight,
+    lerp(1 + squareWeight, 4, pierWeight),
+    z - 3 * Math.max(squareWeight, pierWeight),
   );
 };
 
@@ -53,12 +53,12 @@ const portArea: AreaDef = {
   lamp: 0.1,
   rooms: [rr(-26, 26, -31, 9), rr(-2.4, 2.4, 8, 24)],
   arrival: { x: 0, z: 19, yaw: Math.PI },
-  loadErrorText: ROUGH_SEA,
+  loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'Chegue perto de alguém, de uma loja ou do barco.',
   placeCamera: placePortCamera,
-  build: async (ground, area) => {
+  build: async (ground, areaIndex) => {
     const { buildPorto } = await loadModule(() => import('./town'));
-    set(portArea, buildPorto(ground, area));
+    set(portArea, buildPorto(ground, areaIndex));
   },
   onExit: () => portoVoltar(),
 };

@@ -58,7 +58,7 @@ function repaint(model: Group, oldHex: number, newHex: number): void {
 
 const PETAL_COLOURS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
 
-/** Builds a house with flowers beside its door and lit windows; `footprint` is the area that the house covers. */
+/** Builds a house with flowers beside its door and lit windows. Also returns its footprint, the area that it covers. */
 export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   const { group, body: collider } = buildWorkerHouse(level);
   repaint(group, PLASTER_COLOUR, colour);
@@ -134,7 +134,7 @@ function fadeToBlack(beamShape: BufferGeometry): BufferGeometry {
   return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
-/** Builds the lighthouse. At night its light `beam` rotates; `beamMaterial` sets the beam's brightness. */
+/** Builds the lighthouse. Also returns its light beam, which rotates at night, and the materials of lamp and beam. */
 export function buildLighthouse() {
   const group = new Group();
   group.position.set(LIGHTHOUSE_POSITION.x, 0, LIGHTHOUSE_POSITION.z);

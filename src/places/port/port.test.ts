@@ -76,7 +76,7 @@ test('the player sails to the port, and back to the farm by the boat or any othe
     useSpot('barco');
     useSpot('barco');
     await waitForCrossing();
-    expect(inside.place?.area).toBe(AREA.porto);
+    expect(inside.place?.areaIndex).toBe(AREA.porto);
     expect(player.pos).toMatchObject(toInnerWorld(AREA.porto, 0, 19));
     // the player can't walk off the end of the pier
     exitBlock.until = 0;

@@ -46,7 +46,7 @@ SAVED_SECTIONS.porto = bagSection(
 );
 
 /** A person who lives in the port. */
-export interface PortoLook {
+export interface Townsperson {
   name: string;
   look: Partial<Look>;
   /** greetings, one of which is picked at random */
@@ -54,7 +54,7 @@ export interface PortoLook {
 }
 
 /** The townspeople. Missions, orders and saved games refer to them by index, so add new ones only at the end. */
-export const PORTO_LOOKS: readonly PortoLook[] = [
+export const PORTO_LOOKS: readonly Townsperson[] = [
   {
     name: 'Capitão Bento',
     look: {
@@ -207,7 +207,7 @@ export const portoArticle = (personIndex: number) =>
 
 /** A person who walks through the port. Positions are in the port's coordinates. */
 export interface PortoNpc extends Pos {
-  def: PortoLook;
+  def: Townsperson;
   rig: FarmerRig;
   /** interaction point, which moves with the person */
   spot: Spot;
@@ -230,8 +230,8 @@ export interface PortoNpc extends Pos {
 export const porto = {
   /** in the order of PORTO_LOOKS; empty until the port is built */
   people: [] as PortoNpc[],
-  /** position of the boat at the farm's pier, in the farm's coordinates */
-  dock: null as Pos | null,
+  /** position of Tonico's boat at the farm's pier, in the farm's coordinates; null until the boat is there */
+  boatPos: null as Pos | null,
 
   /** the player's orders in the port */
   get ped() {

@@ -142,10 +142,10 @@ export const QUAY_COLLIDERS = [
 /** Adds an old anchor on a stone, as a memorial. */
 function addAnchor(group: Group, x: number, z: number): void {
   const { stone, iron, deck } = quayMaterials();
-  const base = addGroup(group, [x, 0, z], [0, 0.25, 0]);
-  add(base, gCyl(0.95, 1.05, 0.3, 8), stone, 0, 0.15, 0).receiveShadow = true;
-  add(base, gCyl(0.62, 0.72, 0.35, 8), stone, 0, 0.45, 0).receiveShadow = true;
-  const anchor = addGroup(base, [0, 0.62, 0], [0, 0, 0.12]);
+  const pedestal = addGroup(group, [x, 0, z], [0, 0.25, 0]);
+  add(pedestal, gCyl(0.95, 1.05, 0.3, 8), stone, 0, 0.15, 0).receiveShadow = true;
+  add(pedestal, gCyl(0.62, 0.72, 0.35, 8), stone, 0, 0.45, 0).receiveShadow = true;
+  const anchor = addGroup(pedestal, [0, 0.62, 0], [0, 0, 0.12]);
   add(anchor, gCyl(0.08, 0.1, 1.75, 8), iron, 0, 0.95, 0);
   add(anchor, gTorus(0.2, 0.05, 16), iron, 0, 1.98, 0);
   add(anchor, gBox(1.1, 0.12, 0.12), deck, 0, 1.55, 0);

@@ -237,7 +237,7 @@ function addTrestleBoat(group: Group, x: number, z: number): void {
   }
 }
 
-/** Adds a washing line between two houses; `clothOffset` varies the clothes. */
+/** Adds a washing line between two houses. Another `clothOffset` gives clothes of other colours and lengths. */
 function addWashingLine(group: Group, x: number, z: number, clothOffset: number): void {
   const materials = townSquareMaterials();
   const clothMaterials = [

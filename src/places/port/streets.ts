@@ -95,13 +95,13 @@ function avoidPerson(person: Pos, directionX: number, directionZ: number, other:
 
 /** Pushes a person out of obstacles and other people, and keeps them off the pier. */
 export function portoPush(person: Pos, { people, obstacles }: StreetObstacles): void {
-  const push = (blocker: Pos, minDistance: number, share: number) => {
+  const push = (blocker: Pos, minDistance: number, overlapShare: number) => {
     const awayX = person.x - blocker.x;
     const awayZ = person.z - blocker.z;
     const distance = Math.hypot(awayX, awayZ);
     if (distance >= minDistance || distance < 0.001) return;
-    person.x += (awayX / distance) * (minDistance - distance) * share;
-    person.z += (awayZ / distance) * (minDistance - distance) * share;
+    person.x += (awayX / distance) * (minDistance - distance) * overlapShare;
+    person.z += (awayZ / distance) * (minDistance - distance) * overlapShare;
   };
   for (const obstacle of obstacles) push(obstacle, obstacle.radius + 0.3, 1);
   for (const other of people) if (other !== person) push(other, 0.7, 0.5);

@@ -60,14 +60,14 @@ function addPerson(
   person: (typeof PORTO_LOOKS)[number],
   personIndex: number,
   { group, spots }: Ground,
-  area: number,
+  areaIndex: number,
 ) {
   const rig = buildFarmer(person.look, { tools: false });
   const node = startNodeOf(personIndex);
   const { x, z } = PORTO_NODES[node] ?? { x: 0, z: 0 };
   const spot = {
     id: `aldeao:${personIndex}`,
-    ...toInnerWorld(area, x, z),
+    ...toInnerWorld(areaIndex, x, z),
     radius: 1.5,
     label: person.name,
     hint: 'Conversar',
@@ -101,7 +101,7 @@ const placeModel = (group: Group, x: number, z: number) => {
 /** Builds the port. Returns the functions that set its light by the time of day, and animate it. */
 export function buildPorto(
   ground: Ground,
-  area: number,
+  areaIndex: number,
 ): Required<Pick<AreaDef, 'updateLight' | 'animate'>> {
   const { group, obs, spots } = ground;
   const { sea, landMeshes } = buildPortGround();
@@ -142,10 +142,11 @@ export function buildPorto(
   const postPieces: ScenePiece[] = [];
   const glowingPieces: ScenePiece[] = [];
   for (const [x, z] of STREET_LAMPS) {
-    ilhaLampPost(postPieces, glowingPieces, group, area, x, z, 2.6);
+    ilhaLampPost(postPieces, glowingPieces, group, areaIndex, x, z, 2.6);
     addCollider(x, z, 0.3);
   }
-  for (const z of PIER_LAMPS) ilhaLampPost(postPieces, glowingPieces, group, area, -2.2, z, 2.6);
+  for (const z of PIER_LAMPS)
+    ilhaLampPost(postPieces, glowingPieces, group, areaIndex, -2.2, z, 2.6);
   addLineLamps(glowingPieces);
   for (const [x, z] of TABLES) ilhaPut(glowingPieces, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
   const lampPosts = ilhaMesh(postPieces);
@@ -161,7 +162,7 @@ export function buildPorto(
     group.add(stall, placeModel(root, x, z - 0.6));
     spots.push({
       id: `porto_feira:${i}`,
-      ...toInnerWorld(area, x, z + 1.6),
+      ...toInnerWorld(areaIndex, x, z + 1.6),
       radius: 2.4,
       label: shop,
       hint: prompt,
@@ -171,18 +172,26 @@ export function buildPorto(
   spots.push({
     // far enough from the landing point that the prompt doesn't appear on arrival
     id: 'barco_volta',
-    ...toInnerWorld(area, 2.2, 21.5),
+    ...toInnerWorld(areaIndex, 2.2, 21.5),
     radius: 1.9,
     label: 'Barco do Tonico',
     hint: 'Voltar para a fazenda',
-    body: boatBody(toInnerWorld(area, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
+    body: boatBody(toInnerWorld(areaIndex, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
   });
-  PORTO_LOOKS.forEach((look, i) => {
-    addPerson(look, i, ground, area);
+  PORTO_LOOKS.forEach((person, i) => {
+    addPerson(person, i, ground, areaIndex);
   });
-  obs.push(...colliders.map(({ x, z, radius }) => ({ ...toInnerWorld(area, x, z), radius })));
+  obs.push(...colliders.map(({ x, z, radius }) => ({ ...toInnerWorld(areaIndex, x, z), radius })));
 
-  ilhaHalo(group, area, LIGHTHOUSE_POSITION.x, LAMP_HEIGHT, LIGHTHOUSE_POSITION.z, 7, 0xffe0a0);
+  ilhaHalo(
+    group,
+    areaIndex,
+    LIGHTHOUSE_POSITION.x,
+    LAMP_HEIGHT,
+    LIGHTHOUSE_POSITION.z,
+    7,
+    0xffe0a0,
+  );
   const updateLampLight = addLampLight(
     group,
     [
@@ -212,12 +221,12 @@ export function buildPorto(
     atRandomIntervals(6, 15, playGullCry),
   ];
   const street = { people: porto.people, obstacles: colliders };
-  const origin = originOf(area);
+  const origin = originOf(areaIndex);
   const playerPos = { x: 0, z: 0 };
 
   return {
     updateLight: (night, evening) => {
-      updateSky(area, night, { hemi: [0.5, 0.33], roomLights: [0.06, 0.3] }); // darker, so that the lamps stand out
+      updateSky(areaIndex, night, { hemi: [0.5, 0.33], roomLights: [0.06, 0.3] }); // darker, so that the lamps stand out
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

@@ -30,8 +30,8 @@ const BOAT_HEIGHT = -0.12;
 const ARRIVAL_POINT = { x: 0, z: 19, yaw: Math.PI };
 
 /**
- * True once Tonico takes the player to the port: after the mission "bosque". In older saved games the first mission was
- * "rede", which counts, too, so that these players can finish their orders in the port.
+ * True if Tonico takes the player to the port: after the first mission, "bosque". Older saved games had another first
+ * mission, "rede", which counts, too.
  */
 export const canSailToPort = () => isMissionDone('bosque') || isMissionDone('rede');
 
@@ -43,7 +43,7 @@ addToWorld(() => {
   tonicosBoat.position.set(x, BOAT_HEIGHT, z);
   tonicosBoat.rotation.y = yaw;
   scene.add(tonicosBoat);
-  porto.dock = { x, z };
+  porto.boatPos = { x, z };
   spots.push({
     id: 'barco',
     ...SEA.boatSpot,

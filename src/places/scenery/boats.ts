@@ -10,10 +10,10 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
 import { gBox, gCyl, gTorus, moveVertices, sharedGeometry } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
-import type { Body } from '../../engine/world/spots';
+import type { SpotBody } from '../../engine/world/spots';
 
 /** Colours of a new boat. */
-const NEW_COLOURS = {
+const NEW_BOAT_COLOURS = {
   hull: 0x2f5f8f,
   trim: 0xb8432f,
   deck: 0xc9a46a,
@@ -21,8 +21,8 @@ const NEW_COLOURS = {
   mast: 0x6b4426,
   flag: 0xd2493f,
 };
-/** The same colours after years in the sun. */
-const OLD_COLOURS: typeof NEW_COLOURS = {
+/** Colours of a boat that was in the sun for years. */
+const OLD_BOAT_COLOURS: typeof NEW_BOAT_COLOURS = {
   hull: 0x4f7a78,
   trim: 0x8a5a3a,
   deck: 0xa88a5e,
@@ -61,9 +61,9 @@ const triangleShape = (key: string, ...points: number[]) =>
 const mainsailShape = () => triangleShape('main', 0, 4.3, 0.2, 0, 1.25, 0.2, 0, 1.25, -2.1);
 const jibShape = () => triangleShape('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
 
-function buildBoat(colours: typeof NEW_COLOURS, isOld: boolean): Group {
+function buildBoat(colours: typeof NEW_BOAT_COLOURS, isOld: boolean): Group {
   const group = new Group();
-  const materialFor = (name: keyof typeof NEW_COLOURS) => stdMat(colours[name]);
+  const materialFor = (name: keyof typeof NEW_BOAT_COLOURS) => stdMat(colours[name]);
   // makes the sails look as if the sun shone through them
   const sailGlow = { emissive: colours.sail, emissiveIntensity: 0.2 };
   const sail = stdMat(colours.sail, { side: DoubleSide, ...sailGlow });
@@ -113,15 +113,15 @@ function addWear(group: Group, wood: MeshStandardMaterial) {
 }
 
 /** Returns the cylinder that counts as the boat for the mouse pointer: radius and height in metres, and centre. */
-export const boatBody = (centre: Pos): Body => [1.7, 4, centre];
+export const boatBody = (centre: Pos): SpotBody => [1.7, 4, centre];
 
 /** Builds a boat like Tonico's; `size` is a factor. */
 export function portoBoat(size = 1): Group {
-  const { group } = blRig('boat', () => ({ group: buildBoat(NEW_COLOURS, false) }));
+  const { group } = blRig('boat', () => ({ group: buildBoat(NEW_BOAT_COLOURS, false) }));
   group.scale.setScalar(size);
   return group;
 }
 
 /** Builds the grandfather's boat: the same model, but patched and faded. */
 export const ilhaOldBoat = (): Group =>
-  blRig('old-boat', () => ({ group: buildBoat(OLD_COLOURS, true) })).group;
+  blRig('old-boat', () => ({ group: buildBoat(OLD_BOAT_COLOURS, true) })).group;

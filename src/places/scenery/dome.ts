@@ -84,9 +84,12 @@ const ZENITH_COLOURS = {
   night: new Color(0x060b1e),
 };
 
-/** Draws the sky over a place. `horizon` is the colour at the horizon, `night` and `dusk` are shares of 0 to 1. */
-export function drawSky(area: number, horizon: Color, night: number, dusk: number): void {
-  const { group } = groundOf(area);
+/**
+ * Draws the sky over a place. `horizon` is the colour at the horizon. `night` and `dusk` say how much it is night and
+ * dusk, 0 to 1.
+ */
+export function drawSky(areaIndex: number, horizon: Color, night: number, dusk: number): void {
+  const { group } = groundOf(areaIndex);
   const { material, position, parent } = getSkyDome();
   if (parent !== group) group.add(getSkyDome());
   position.copy(camera.position).sub(group.position);

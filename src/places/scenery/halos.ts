@@ -6,7 +6,7 @@ import { glowSettings } from '../../engine/models/lamp';
 interface Halo {
   sprite: Sprite;
   /** number of the halo's place, see `AREA` */
-  area: number;
+  areaIndex: number;
   /** phase of the flicker, in radians */
   phase: number;
   /** the halo shines only once this many repairs on the island are finished */
@@ -16,10 +16,13 @@ interface Halo {
 
 const halos: Halo[] = [];
 
-/** Adds a glow to a lamp at (x, y, z); `size` is its diameter in metres. */
+/**
+ * Adds a glow to a lamp at (x, y, z); `size` is its diameter in metres. It shines only at night, unless `isAlwaysLit`,
+ * and only once `minRepairs` repairs on the island are finished.
+ */
 export function ilhaHalo(
   group: Group,
-  area: number,
+  areaIndex: number,
   x: number,
   y: number,
   z: number,
@@ -33,14 +36,14 @@ export function ilhaHalo(
   sprite.scale.setScalar(size);
   sprite.visible = false;
   group.add(sprite);
-  halos.push({ sprite, area, phase: halos.length * 2.4, minRepairs, isAlwaysLit });
+  halos.push({ sprite, areaIndex, phase: halos.length * 2.4, minRepairs, isAlwaysLit });
 }
 
-/** Updates the glows of a place; `night` is the share of night, 0 to 1. */
-export function updateHalos(area: number, night: number, repairCount = 0): void {
+/** Updates the glows of a place; `night` says how much it is night, 0 to 1. */
+export function updateHalos(areaIndex: number, night: number, repairCount = 0): void {
   const { time } = game;
   for (const halo of halos) {
-    if (halo.area !== area) continue;
+    if (halo.areaIndex !== areaIndex) continue;
     const { sprite, phase, minRepairs, isAlwaysLit } = halo;
     const flicker = 0.06 * Math.sin(7 * time + phase) + 0.04 * Math.sin(13 * time + phase);
     sprite.material.opacity =

@@ -14,8 +14,8 @@ export function ilhaLampPost(
   solidPieces: ScenePiece[],
   glowingPieces: ScenePiece[],
   placeGroup: Group,
-  ...[area, x, z, height, parentTransform, minRepairs]: [
-    area: number,
+  ...[areaIndex, x, z, height, parentTransform, minRepairs]: [
+    areaIndex: number,
     x: number,
     z: number,
     height: number,
@@ -41,7 +41,7 @@ export function ilhaLampPost(
   if (parentTransform) glassPosition.applyMatrix4(parentTransform);
   ilhaHalo(
     placeGroup,
-    area,
+    areaIndex,
     glassPosition.x,
     glassPosition.y,
     glassPosition.z,

@@ -76,7 +76,7 @@ export function ilhaBeam(
   ...[startX, startY, startZ, endX, endY, endZ, radius, parentTransform]: [
     ...[startX: number, startY: number, startZ: number],
     ...[endX: number, endY: number, endZ: number],
-    ...[radius: number, base?: Matrix4],
+    ...[radius: number, parentTransform?: Matrix4],
   ]
 ): void {
   const start = new Vector3(startX, startY, startZ);
@@ -116,7 +116,7 @@ function findMaterial(colour: number, isLeaf: boolean, vertexColors: boolean) {
   return material;
 }
 
-/** Side of a block, in metres. */
+/** Side length in metres of the square blocks into which a large place is divided. */
 const BLOCK_SIZE = 12;
 
 /** Merges the pieces of a large place into one mesh for each block, so that only blocks in view are drawn. */

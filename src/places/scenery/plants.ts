@@ -11,7 +11,7 @@ type RandomGenerator = () => number;
 
 const randomYaw = (random: RandomGenerator) => 6 * random();
 
-const TREE_COLOURS = [0x2f7a4a, 0x3a9a5a, 0x2a6a58, 0x45944a];
+const LEAF_COLOURS = [0x2f7a4a, 0x3a9a5a, 0x2a6a58, 0x45944a];
 /** Spheres of a tree's crown: radius, height, and offset in x and z. */
 const CROWN_SPHERES = [
   [2, 3.6, 0, 0],
@@ -49,7 +49,7 @@ export function ilhaTree(
     ilhaPut(
       pieces,
       gIco(radius, isDetailed ? 1 : 0),
-      ilhaTint(pick(TREE_COLOURS, random), random),
+      ilhaTint(pick(LEAF_COLOURS, random), random),
       transform,
     );
   }
@@ -132,13 +132,13 @@ export function addBush(
   scale: number,
   random: RandomGenerator,
 ): void {
-  for (const [dx, dz, share] of [
+  for (const [dx, dz, relativeSize] of [
     [0, 0, 1],
     [0.7, 0.2, 0.72],
     [-0.6, 0.35, 0.66],
   ] as const) {
-    const size = scale * share;
-    const height = 0.8 * scale * share;
+    const size = scale * relativeSize;
+    const height = 0.8 * scale * relativeSize;
     const transform = ilhaMat(
       x + dx * scale,
       0.6 * height,

@@ -2,7 +2,10 @@ import { type Group, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
 import { discGeo } from '../../engine/core/shapes';
 import { glowSettings } from '../../engine/models/lamp';
 
-/** Adds the light that lamps cast on the ground. Returns a function that sets it by the share of night, 0 to 1. */
+/**
+ * Adds the light that lamps cast on the ground. Returns a function that sets the light's brightness: `night` says how
+ * much it is night, 0 to 1.
+ */
 export function addLampLight(
   placeGroup: Group,
   lamps: readonly (readonly [x: number, z: number])[],

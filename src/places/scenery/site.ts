@@ -6,7 +6,7 @@ import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './piece
 /** A place while it is being built. All points are in the place's coordinates. */
 export interface Site {
   ground: Ground;
-  area: number;
+  areaIndex: number;
   /** random generator with a fixed seed, so that every device builds the same */
   random(): number;
   randomBetween(from: number, to: number): number;
@@ -27,15 +27,15 @@ export interface Site {
   finish(): void;
 }
 
-/** Starts to build a place; `area` is its number in `AREA`. */
-export function startSite(ground: Ground, area: number, seed: number): Site {
+/** Starts to build a place; `areaIndex` is its number in `AREA`. */
+export function startSite(ground: Ground, areaIndex: number, seed: number): Site {
   const random = mulberry32(seed);
   const solidPieces: ScenePiece[] = [];
   const leafPieces: ScenePiece[] = [];
   const glowingPieces: ScenePiece[] = [];
   return {
     ground,
-    area,
+    areaIndex,
     random,
     solidPieces,
     leafPieces,
@@ -43,7 +43,8 @@ export function startSite(ground: Ground, area: number, seed: number): Site {
     randomBetween: (from, to) => from + (to - from) * random(),
     addPiece: (shape, colour, ...transformValues) =>
       ilhaPut(solidPieces, shape, colour, ilhaMat(...transformValues)),
-    addCollider: (x, z, radius) => void ground.obs.push({ ...toInnerWorld(area, x, z), radius }),
+    addCollider: (x, z, radius) =>
+      void ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius }),
     addObjects: (...objects) => void ground.group.add(...objects),
     finish: () => {
       for (const mesh of [...ilhaBlocks(solidPieces), ...ilhaBlocks(leafPieces, 'leaf')]) {

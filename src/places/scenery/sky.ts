@@ -35,17 +35,17 @@ const SUN_REFLECTION = new Color(0xff9a50);
 const MOON_REFLECTION = new Color(0xdfe6ff);
 
 /**
- * Sets light, sky and fog of an open place; `night` is the share of night, 0 to 1.
+ * Sets light, sky and fog of an open place; `night` says how much it is night, 0 to 1.
  * `hemi`: intensity of the hemisphere light by day and at night.
  * `roomLights`: intensity of the lights that follow the player, by day and at night.
  * `stage`: number of finished repairs on the island, which decides which lamps shine.
  */
 export function updateSky(
-  area: number,
+  areaIndex: number,
   night: number,
   { hemi = [1, 0.42], roomLights = [0.06, 0.6], stage: repairCount = 0 } = {},
 ): void {
-  const def = AREAS[area];
+  const def = AREAS[areaIndex];
   if (!def) return;
   // strongest when the sun touches the horizon
   const dusk = Math.min(1, 2 * eveningAndNightAt(hourNow()).evening * (1 - night));
@@ -56,7 +56,7 @@ export function updateSky(
     .lerp(NIGHT_COLOUR, night)
     .lerp(TWILIGHT_COLOUR, 2.4 * night * (1 - night));
   world.fog.color.copy(world.background);
-  drawSky(area, world.background, night, dusk);
+  drawSky(areaIndex, world.background, night, dusk);
   world.hemi.intensity = lightIntensity(
     lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk),
   );
@@ -69,16 +69,16 @@ export function updateSky(
     .lerp(SUN_COLOURS.dusk, dusk)
     .lerp(SUN_COLOURS.night, night);
   world.skyLight.intensity = lightIntensity(0.18 + 0.3 * dusk + 0.2 * night);
-  const share = lerp(roomLights[0] as number, roomLights[1] as number, night);
+  const brightness = lerp(roomLights[0] as number, roomLights[1] as number, night);
   world.roomLights.forEach((light, i) => {
-    light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) * share;
+    light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) * brightness;
     // in the open, these lights act as moonlight at night
-    light.color.setHex(pointLightColour(area)).lerp(SUN_COLOURS.night, night);
+    light.color.setHex(pointLightColour(areaIndex)).lerp(SUN_COLOURS.night, night);
   });
   const [reflection, direction] =
     night > dusk ? [MOON_REFLECTION, MOON_DIRECTION] : [SUN_REFLECTION, SUNSET_DIRECTION];
   const strength = Math.max(night, dusk);
   glitter.set(reflection.r * strength, reflection.g * strength, reflection.b * strength, direction);
   glowMat().color.setScalar(0.78 + 0.22 * night);
-  updateHalos(area, night, repairCount);
+  updateHalos(areaIndex, night, repairCount);
 }

@@ -20,9 +20,11 @@ interface SoilOptions {
   waterlineHeight: number;
   /** metres of height that the ground loses for each metre towards the water */
   slope?: number;
-  /** signed distances in metres from a border: positive in the water, on the grass, and outside the path */
+  /** distance in metres from the waterline: positive in the water, negative on land */
   offshoreDistance(x: number, z: number): number;
+  /** distance in metres from the edge of the grass: positive on the grass, negative beyond it */
   grassDistance(x: number, z: number): number;
+  /** distance in metres from the edge of the path: positive beside the path, negative on it */
   pathDistance(x: number, z: number): number;
   /** darkness under trees, 0 to 1 */
   treeShade?(x: number, z: number): number;

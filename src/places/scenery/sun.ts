@@ -3,7 +3,7 @@ import { lightIntensity } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { placeSuns, SUN_OFF } from '../../engine/core/stage';
+import { SUN_OFF, sunsOfOtherPlaces } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 
 /** Colour of the light by day, in the evening and at night. */
@@ -18,7 +18,7 @@ const SUN_STEP = 4;
 
 /**
  * Adds a sun to a place, which shines only while the place is visible. Returns a function that sets its colour and
- * intensity by the shares of night and evening, 0 to 1.
+ * intensity; its arguments say how much it is night and evening, 0 to 1.
  * `shadowReach`: distance in metres up to which things have shadows, from (x, z) or, with `followsPlayer`, the player.
  * `day`, `night`: intensity by day and at night.
  */
@@ -41,7 +41,7 @@ export function addSun(
   const bottom = -shadowReach;
   set(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   placeGroup.add(sun, sun.target);
-  placeSuns.push(sun);
+  sunsOfOtherPlaces.push(sun);
   const roundToStep = (coordinate: number, origin: number) =>
     SUN_STEP * Math.round((coordinate - origin) / SUN_STEP);
   return (nightShare: number, evening: number): void => {

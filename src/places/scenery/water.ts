@@ -16,8 +16,9 @@ import { paintSurface } from '../../engine/world/surface-shader';
 import { WAVES_SHADER } from '../../engine/world/water';
 
 interface WaterOptions {
-  /** width and depth in metres, and number of grid cells */
+  /** width (west to east) and depth (north to south), in metres */
   size: readonly [width: number, depth: number];
+  /** number of grid cells in x and z */
   cells: readonly [cellsX: number, cellsZ: number];
   /** centre, in the place's coordinates */
   centre: readonly [x: number, y: number, z: number];
@@ -132,18 +133,18 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
   };
 }
 
-/** Returns a function for each frame, which calls `work` at random intervals of `from` to `to` seconds. */
+/** Returns a function to run in every frame, which calls `action` at random intervals of `from` to `to` seconds. */
 export function atRandomIntervals(
   from: number,
   to: number,
-  work: () => void,
+  action: () => void,
 ): (dt: number) => void {
   let timeLeft = from;
   return (dt) => {
     timeLeft -= dt;
     if (timeLeft > 0 || game.state === 'menu') return;
     timeLeft = randomBetween(from, to);
-    work();
+    action();
   };
 }
 

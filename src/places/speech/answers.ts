@@ -12,7 +12,7 @@ import type { Speaker } from './lines';
 /** An answer that the player can choose. */
 export interface FalaReply {
   label: string;
-  /** by default the picture of a speech bubble */
+  /** key of the button's icon; a speech bubble if absent */
   icon?: string;
   /** CSS class of the button: "sun", "plain" */
   buttonClass?: string;

@@ -19,7 +19,7 @@ const nameLabel = bubble.querySelector('span');
 const textBox = bubble.querySelector('p');
 
 /** Number of the text's letters that the speech bubble shows; -1 before a new text appears. */
-let visibleLetters = -1;
+let visibleLetterCount = -1;
 /** The bubble's size in pixels, measured once for each line. The width is 0 until then. */
 const bubbleSize = { width: 0, height: 0 };
 
@@ -33,7 +33,7 @@ export function showBubble(line: FalaLine): void {
   bubble.hidden = !hasBubble;
   bubble.classList.remove('fading');
   bubble.classList.add('speaks');
-  visibleLetters = -1;
+  visibleLetterCount = -1;
   showText(line, 0); // lays out the whole text, so that the bubble doesn't grow with it
   bubbleSize.width = 0;
   currentSpeaker = speaker;
@@ -45,8 +45,8 @@ export const hideBubble = () => {
 
 /** Shows the first `letterCount` letters. The other letters are invisible but take up their space. */
 export function showText({ text }: FalaLine, letterCount: number): void {
-  if (letterCount === visibleLetters || !textBox) return;
-  visibleLetters = letterCount;
+  if (letterCount === visibleLetterCount || !textBox) return;
+  visibleLetterCount = letterCount;
   const hiddenText = document.createElement('span');
   hiddenText.textContent = text.slice(letterCount);
   textBox.replaceChildren(text.slice(0, letterCount), hiddenText);

@@ -7,7 +7,7 @@ const FALA_RAM = 40;
 /** Cache of decoded recordings by "voice/line", least recently used first; null if a recording couldn't be loaded. */
 const recordings = new Map<string, AudioBuffer | null>();
 /** Recordings that are being loaded. */
-const loading = new Map<string, Promise<AudioBuffer | null>>();
+const pendingRecordings = new Map<string, Promise<AudioBuffer | null>>();
 
 export const recordingUrl = (voice: string, id: string) => `audio/${voice}/${id}.mp3`;
 
@@ -22,8 +22,8 @@ export async function falaLoad(voice: string, id: string): Promise<AudioBuffer |
   }
   const { ctx } = audio;
   if (!ctx) return null;
-  const loadingSound = loading.get(key) ?? fetchLine(ctx, key, voice, id);
-  loading.set(key, loadingSound);
+  const loadingSound = pendingRecordings.get(key) ?? fetchLine(ctx, key, voice, id);
+  pendingRecordings.set(key, loadingSound);
   return loadingSound;
 }
 
@@ -35,7 +35,7 @@ async function fetchLine(ctx: AudioContext, key: string, voice: string, id: stri
   } catch {
     // the line is shown without a voice
   }
-  loading.delete(key);
+  pendingRecordings.delete(key);
   recordings.set(key, sound);
   falaTrim();
   return sound;

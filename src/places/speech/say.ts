@@ -53,10 +53,10 @@ export function isInterruptible(speaker: Speaker): boolean {
 }
 
 /**
- * Called when the player talks to a character. If that character is already telling something or waiting for an answer,
- * shakes the answers and returns true, so that a second key press doesn't interrupt the story.
+ * Called when the player starts to talk to a character. If that character is already telling something or waiting for
+ * an answer, shakes the answers and returns true, so that a second key press doesn't interrupt the story.
  */
-export function continueTalk(speaker: Speaker): boolean {
+export function refuseNewTalk(speaker: Speaker): boolean {
   const isBusy = isAwaitingAnswer(speaker) || !isInterruptible(speaker);
   if (isBusy) shakeAnswers();
   return isBusy;

@@ -9,11 +9,11 @@ import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
 import {
   CALL_LINES,
-  continueTalk,
   currentLine,
   falaSay,
   isAnybodyTalking,
   isInterruptible,
+  refuseNewTalk,
 } from './say';
 
 /** Distance in metres at which a character notices the player. */
@@ -60,7 +60,7 @@ export const findBrain = (character: Speaker): FalaBrain | undefined =>
 const GREETINGS = ['oi1', 'oi2'] as const;
 export const randomGreeting = () => pick(GREETINGS);
 
-/** Updates a character who talks, once a frame: they call the player from afar, and talk when the player is close. */
+/** Runs in every frame. Lets a character call the player from afar, and start to talk when the player is close. */
 export function falaNpc(character: ConversationPartner, distance: number, dt: number): void {
   const brain = findBrain(character);
   if (!brain) return;
@@ -108,7 +108,7 @@ export function falaTap(character: ConversationPartner): void {
   const brain = findBrain(character);
   if (!brain) return;
   initAudio();
-  if (continueTalk(character)) return;
+  if (refuseNewTalk(character)) return;
   character.talkDelay = FALA_NEAR_CD;
   character.isPlayerNear = true;
   brain.startConversation(character);

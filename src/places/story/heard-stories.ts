@@ -30,16 +30,16 @@ const storyKeySchema = v.pipe(
   v.check((storyKey) => isStoryKey(storyKey) || isOfferKey(storyKey)),
 );
 
-const saveHeard = deed('ouviu', { k: storyKeySchema }, ({ k: storyKey }) => {
+const saveHeardStory = deed('ouviu', { k: storyKeySchema }, ({ k: storyKey }) => {
   bag.missao.fs[storyKey] = 1;
 });
 
-export const hasHeard = (storyKey: StoryKey) => Object.hasOwn(bag.missao.fs, storyKey);
+export const hasHeardStory = (storyKey: StoryKey) => Object.hasOwn(bag.missao.fs, storyKey);
 
 /** Marks a story as heard. */
-export function markHeard(storyKey: StoryKey): void {
-  if (hasHeard(storyKey)) return;
-  saveHeard({ k: storyKey });
+export function markStoryHeard(storyKey: StoryKey): void {
+  if (hasHeardStory(storyKey)) return;
+  saveHeardStory({ k: storyKey });
   bag.missao.fs[storyKey] = 1; // a guest's conversation goes on before the host's response arrives
 }
 

@@ -47,7 +47,7 @@ missionColumn.append(missaoBox);
 /** Whether the player keeps the running mission's box collapsed, saved on this device. */
 const savedCollapse = storedValue('trv-mbox-min', flag, false);
 const boxState = {
-  isCollapsed: savedCollapse.read(),
+  prefersCollapsed: savedCollapse.read(),
   /** title and text that the box shows */
   shownText: '',
   /** title and text that the player has last seen in the expanded box */
@@ -59,13 +59,13 @@ const boxState = {
 /** True if the box is collapsed with this text. New offers start collapsed, otherwise the player's choice counts. */
 function isCollapsed(text: string): boolean {
   if (text !== boxState.shownText) set(boxState, { shownText: text, isOfferExpanded: false });
-  const collapsed = story.missao || boxState.isOfferExpanded ? boxState.isCollapsed : true;
+  const collapsed = story.missao || boxState.isOfferExpanded ? boxState.prefersCollapsed : true;
   if (!collapsed) boxState.lastReadText = text;
   return collapsed;
 }
 
 function setCollapsed(shouldCollapse: boolean) {
-  boxState.isCollapsed = shouldCollapse;
+  boxState.prefersCollapsed = shouldCollapse;
   boxState.isOfferExpanded ||= !shouldCollapse;
   savedCollapse.write(shouldCollapse);
   sfx.pickup();
@@ -73,28 +73,28 @@ function setCollapsed(shouldCollapse: boolean) {
 }
 
 /** The last destination on the map that a mission has set. */
-let missionGoal: Pos | null = null;
-function markGoal(destination: Pos, label = 'Missão') {
+let missionDestination: Pos | null = null;
+function markDestination(destination: Pos, label = 'Missão') {
   showWay(destination, label);
-  missionGoal = currentWayTarget();
+  missionDestination = currentWayTarget();
 }
 
 /** True if the map shows the way to a destination that the player has chosen. */
-function hasChosenGoal(): boolean {
+function hasChosenDestination(): boolean {
   const goal = currentWayTarget();
-  return goal !== null && goal !== missionGoal;
+  return goal !== null && goal !== missionDestination;
 }
 
 /** Minimum and maximum distance, in metres, between a hint's marker and the secret place. */
 const HINT_DISTANCE = [5, 10] as const;
 
 /** Marks the current step's destination on the map, or a point near it if the player has to find the place. */
-export function markMissionGoal(): void {
+export function markMissionDestination(): void {
   const placard = missaoPlaca();
   if (!placard?.destination || inside.inMine) return;
   const { destination, label, isSecret } = placard;
   if (!isSecret) {
-    markGoal(destination, label);
+    markDestination(destination, label);
     toast(`${currentWayTarget() ? 'Marquei no mapa' : 'Você chegou'}: ${label ?? 'destino'}.`);
     return;
   }
@@ -105,7 +105,7 @@ export function markMissionGoal(): void {
   }
   const angle = randomBetween(0, 2 * Math.PI);
   const distance = randomBetween(...HINT_DISTANCE);
-  markGoal(
+  markDestination(
     {
       x: destination.x + distance * Math.cos(angle),
       z: destination.z + distance * Math.sin(angle),
@@ -141,7 +141,7 @@ const collapsedBox = (title: string, isUnread: boolean) => html`
 const expandedBox = (title: string, placard: MissionPlacard) => {
   const footer = footText(placard);
   return html`
-    <button class="mb-text" @click=${markMissionGoal}>
+    <button class="mb-text" @click=${markMissionDestination}>
       <small>Missão</small><b>${title}</b><span>${placard.text}</span>${footer ? html`<i>${footer}</i>` : nothing}
     </button>
     <button class="mb-min" aria-expanded="true" aria-label="Recolher" title="Recolher" @click=${() => setCollapsed(true)}>
@@ -179,10 +179,10 @@ export const missaoRender = hook((): void => {
 // --- the way on the map ---
 
 /** True if the map shows the way to the placard's destination even if the player hasn't asked for it. */
-const isGoalShown = (
+const isDestinationShown = (
   placard: MissionPlacard | null,
 ): placard is MissionPlacard & { destination: Pos } =>
-  !!placard?.destination && !placard.isSecret && !placard.hidesWay;
+  !!placard?.destination && !placard.isSecret && !placard.areItemsMissing;
 
 /** Returns the current step and the name of its destination, which is empty if the map doesn't show the way there. */
 function currentStep() {
@@ -190,7 +190,7 @@ function currentStep() {
   const placard = missaoPasso();
   return {
     step: mission ? `${mission.id} ${mission.step}` : '',
-    goalName: isGoalShown(placard) ? placard.label : '',
+    destinationName: isDestinationShown(placard) ? placard.label : '',
   };
 }
 
@@ -206,10 +206,10 @@ missionChanged.answer(() => {
   const previousStep = markedStep;
   markedStep = currentStep();
   missaoRender();
-  if (markedStep.step === previousStep?.step && hasChosenGoal()) return; // only the player's goods have changed
+  if (markedStep.step === previousStep?.step && hasChosenDestination()) return; // only the player's goods have changed
   const placard = missaoPasso();
-  if (!isGoalShown(placard)) showWay(null);
-  else if (!inside.inMine) markGoal(placard.destination, placard.label);
+  if (!isDestinationShown(placard)) showWay(null);
+  else if (!inside.inMine) markDestination(placard.destination, placard.label);
 });
 
 moveTo.wrap((inner) => (place, ...options) => {
@@ -218,7 +218,8 @@ moveTo.wrap((inner) => (place, ...options) => {
   if (place || !wasAway || game.state !== 'playing') return;
   // back on the farm: show the way again
   const placard = missaoPlaca();
-  if (isGoalShown(placard) && !hasChosenGoal()) markGoal(placard.destination, placard.label);
+  if (isDestinationShown(placard) && !hasChosenDestination())
+    markDestination(placard.destination, placard.label);
   missaoRender();
 });
 
@@ -234,7 +235,10 @@ STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
     if (newStep.step && !currentWayTarget()) missionChanged(); // the farm was just loaded: show the way again
   }
   // the host has moved the mission on, or the player's goods have changed
-  if (markedStep && (markedStep.step !== newStep.step || markedStep.goalName !== newStep.goalName))
+  if (
+    markedStep &&
+    (markedStep.step !== newStep.step || markedStep.destinationName !== newStep.destinationName)
+  )
     missionChanged();
   const placard = missaoPlaca();
   const text = placard?.text ?? '';

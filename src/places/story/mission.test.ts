@@ -20,7 +20,7 @@ import { profile } from '../../shell/profile/profile';
 import { findNeighbour } from '../neighbours/neighbours';
 import { acceptFirstMission, handOverLetter, tonicoState } from '../neighbours/tonico';
 import { campPendente, MISSOES, missaoPlaca, startMission, story } from './mission';
-import { markMissionGoal } from './mission-box';
+import { markMissionDestination } from './mission-box';
 import { bauVovo, missaoColetou, portaSub } from './old-door';
 
 const toasts: string[] = [];
@@ -200,7 +200,7 @@ test("the way to the recipient is shown once the player has the goods, but never
     null,
     null,
   ]);
-  markMissionGoal(); // the player asks for the way, so it is shown without the goods
+  markMissionDestination(); // the player asks for the way, so it is shown without the goods
   expect([wayName, wayWithCarrots(5)]).toEqual(['Dona Marta', 'Dona Marta']);
   for (const ownTarget of ['Celeiro', 'Dona Marta']) {
     showWay({ x: 5, z: 5 }, ownTarget);

@@ -31,7 +31,7 @@ declare module '../../farm/money' {
 export interface Mission {
   /** key in MISSOES */
   id: string;
-  /** starts at 1 in the first mission, at 0 in all others */
+  /** number of the current step; the first mission counts from 1, all others from 0 */
   step: number;
   /** number of things that the player has collected in this step */
   n: number;
@@ -66,7 +66,7 @@ export interface MissionBook {
   m: Mission | null;
   /** ids of finished missions, in the order in which they were finished */
   f: string[];
-  /** stories that the player has heard: see `hasHeard` */
+  /** stories that the player has heard: see `hasHeardStory` */
   fs: Record<string, number>;
 }
 
@@ -176,8 +176,8 @@ export interface MissionPlacard {
   title?: string;
   /** the player has to find the place, or ask for a hint */
   isSecret?: boolean;
-  /** goods are still missing, so the way is shown only when the player asks for it */
-  hidesWay?: boolean;
+  /** the player still lacks items that they have to bring; then the map shows the way only if they ask for it */
+  areItemsMissing?: boolean;
 }
 
 /** Returns the running mission's current step. Each mission's module adds its steps with `answer` or `wrap`. */

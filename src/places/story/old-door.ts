@@ -91,7 +91,7 @@ const PLACARDS_BY_STEP: Record<number, () => MissionPlacard> = {
     text: `Leve ${CARROT_COUNT} cenouras para a Dona Marta: ela guarda a chave`,
     destination: npcPos('marta'),
     label: 'Dona Marta',
-    hidesWay: have('cenoura') < CARROT_COUNT,
+    areItemsMissing: have('cenoura') < CARROT_COUNT,
   }),
   2: () => ({
     text: 'Vá até a porta velha, ao norte da fazenda',

@@ -10,18 +10,18 @@ interface Trader {
   look: Partial<Look>;
   /** the trader's greeting, beside the portrait */
   greeting: string;
-  /** number of items that the trader still buys */
-  itemsLeft?: string;
-  itemsLeftTooltip?: string;
+  /** says how many more items the trader buys today */
+  demandText?: string;
+  demandTooltip?: string;
 }
 
 /** Returns the head of a trader's window: portrait, greeting and the player's coins. */
-export function traderHead({ look, greeting, itemsLeft, itemsLeftTooltip = '' }: Trader) {
+export function traderHead({ look, greeting, demandText, demandTooltip = '' }: Trader) {
   const portrait = portraitURL(look);
   return html`
     ${portrait ? html`<img class="trader-face" src=${portrait} alt="" />` : nothing}
     <p class="trader-says">${greeting}</p>
     <span class="coins">${ico('moeda')}${fmtN(game.coins)}</span>
-    ${itemsLeft ? html`<span class="coins" title=${itemsLeftTooltip}>${ico('mochila')}${itemsLeft}</span>` : nothing}
+    ${demandText ? html`<span class="coins" title=${demandTooltip}>${ico('mochila')}${demandText}</span>` : nothing}
   `;
 }

@@ -81,7 +81,7 @@ let buzzDelay = 0;
 /** Animates the bees, which only fly by day in dry weather, and the jar above each hive that has honey. */
 export function updateBees(dt: number): void {
   const isFlying = !isNight() && !isRaining();
-  let isNear = false;
+  let isPlayerNearHive = false;
   for (const building of buildings) {
     if (!building.hive) continue;
     for (const bee of building.hive.bees) flyBee(bee, isFlying);
@@ -89,9 +89,9 @@ export function updateBees(dt: number): void {
     jar.visible = (building.honey ?? 0) > 0;
     jar.position.y = 2.1 + 0.1 * Math.sin(3 * game.time);
     jar.rotation.y = 2 * game.time;
-    isNear ||= isFlying && !inside.indoors && distanceToPlayer(building) < 4.5;
+    isPlayerNearHive ||= isFlying && !inside.indoors && distanceToPlayer(building) < 4.5;
   }
-  if (!isNear || game.state !== 'playing') return;
+  if (!isPlayerNearHive || game.state !== 'playing') return;
   buzzDelay -= dt;
   if (buzzDelay > 0) return;
   buzzDelay = randomBetween(1.3, 2.1);

@@ -17,13 +17,13 @@ import { fish, fishPull, fishWorld, openFishing } from './fishing';
 import { updatePond } from './pond';
 import { findWater } from './water';
 
-SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', prefersTool: true, visitorUse: true };
+SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', givesWayToTool: true, visitorUse: true };
 
-const isAtWater = () => player.tool === 'vara' && findWater() !== null;
+const canFishHere = () => player.tool === 'vara' && findWater() !== null;
 
 /** The Use action while the player holds the rod. */
 ACTION_FINDERS.fishing = () => {
-  if (!isAtWater()) return null;
+  if (!canFishHere()) return null;
   const hasBite = fish.state === 'bite';
   // after the cast there is nothing to do until a fish bites
   const isWaitingForBite = !hasBite && fish.state !== 'idle';
@@ -67,17 +67,17 @@ let isButtonShown = false;
 
 /** Shows the button that appears with a bite; on touch screens the Use button does this. */
 function updatePullButton() {
-  const isVisible = fish.state === 'bite' && game.state === 'playing' && !touch.on;
-  if (isVisible === isButtonShown) return;
-  isButtonShown = isVisible;
-  buttonLayer.hidden = !isVisible;
+  const shouldShow = fish.state === 'bite' && game.state === 'playing' && !touch.on;
+  if (shouldShow === isButtonShown) return;
+  isButtonShown = shouldShow;
+  buttonLayer.hidden = !shouldShow;
   const onPress = (e: Event) => {
     e.preventDefault();
     e.stopPropagation();
     fishPull();
   };
   render(
-    isVisible
+    shouldShow
       ? html`<button id="fishPull" @pointerdown=${onPress}>${ico('vara')}<b>Puxar!</b></button>`
       : '',
     buttonLayer,

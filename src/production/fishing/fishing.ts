@@ -172,7 +172,7 @@ export const fishPull = hook((): void => {
 const walkDirection = player.pos.clone();
 
 /** Decides if fishing has to stop. Returns the message for the player, empty for none, or null to go on. */
-function reasonToStop(): string | null {
+function getStopMessage(): string | null {
   const isAsleepOrInMenu = game.state === 'sleeping' || game.state === 'menu';
   if (isAsleepOrInMenu || player.tool !== 'vara') return '';
   if (game.state === 'playing' && inputDir(walkDirection).lengthSq() > 0.02)
@@ -183,7 +183,7 @@ function reasonToStop(): string | null {
 /** Advances the fishing; it pauses while a panel is open. */
 export function fishWorld(dt: number): void {
   if (fish.state === 'idle') return;
-  const endMessage = reasonToStop();
+  const endMessage = getStopMessage();
   if (endMessage !== null) {
     fishStop(endMessage);
     return;
@@ -212,7 +212,7 @@ const STATE_UPDATES = {
     shownFloatPos.z = lerp(rodTipPos.z, fish.floatPos.z, progress);
     showTackle(shownFloatPos, 0.05);
     if (progress < 1) return;
-    startWaiting(fish.water.biteDelayRange ?? ECO.fishWait, randomBetween(1, 2));
+    startWaiting(fish.water.biteDelayRange ?? ECO.firstBiteDelayRange, randomBetween(1, 2));
     ringFx(pointAbove(fish.floatPos, WATER_HEIGHT), 0xffffff, 0.1, 0.8, 0.7, 0.6);
     noise(0.15, 0.15, 900, 1, 300);
   },
@@ -238,7 +238,7 @@ const STATE_UPDATES = {
     const { time } = game;
     showFloat(0.04 * Math.sin(23 * time), -0.13 + 0.02 * Math.sin(30 * time), 0.08);
     if (fish.stateTime < FISH_BITE) return;
-    startWaiting(fish.water.escapeDelayRange ?? ECO.fishAgain, 1.5);
+    startWaiting(fish.water.escapeDelayRange ?? ECO.nextBiteDelayRange, 1.5);
     toast('Ih, escapou! Espere a próxima mordida.');
   },
 

@@ -14,11 +14,11 @@ import { spots } from '../../engine/world/spots';
 import { CLICK_REACH, distanceToPlayer, inside, player } from '../../farm/player';
 
 /** Seconds until the next ripple and until the next fish jumps. */
-const timers = { rippleDelay: 1, jumpDelay: 6 };
+const pondTimers = { rippleDelay: 1, jumpDelay: 6 };
 
 let waterMaterial: ReturnType<typeof buildFishPond>['water'] | null = null;
 /** Material of the pond's water; null until the pond is built. */
-export const pondWater = () => waterMaterial;
+export const pondWaterMaterial = () => waterMaterial;
 
 /** Builds the pond beside the road to the market, and clears the trees and rocks there. */
 export function buildPond(): void {
@@ -62,14 +62,14 @@ function randomPoint(radiusShare: number): Pos {
 export function updatePond(dt: number): void {
   if (!waterMaterial || !inPlay()) return;
   waterMaterial.emissiveIntensity = 0.3 + 0.06 * Math.sin(1.3 * game.time);
-  timers.rippleDelay -= dt;
-  if (timers.rippleDelay <= 0) {
-    timers.rippleDelay = randomBetween(1, 2.6);
+  pondTimers.rippleDelay -= dt;
+  if (pondTimers.rippleDelay <= 0) {
+    pondTimers.rippleDelay = randomBetween(1, 2.6);
     ringFx(pointAbove(randomPoint(0.8), 0.06), 0xe6f6ff, 0.1, randomBetween(0.5, 0.9), 1.4, 0.35);
   }
-  timers.jumpDelay -= dt;
-  if (timers.jumpDelay > 0) return;
-  timers.jumpDelay = randomBetween(5, 14);
+  pondTimers.jumpDelay -= dt;
+  if (pondTimers.jumpDelay > 0) return;
+  pondTimers.jumpDelay = randomBetween(5, 14);
   const jumpPosition = randomPoint(0.7);
   burst(pointAbove(jumpPosition, 0.1), 0xcfefff, 8, 1.4, 3, 0.5);
   ringFx(pointAbove(jumpPosition, 0.06), 0xe6f6ff, 0.1, 0.9, 0.9, 0.5);

@@ -53,7 +53,7 @@ const MAX_EARLY_SECONDS = 4;
 /** Distance from the water, in metres, up to which a guest's catch counts. The end of the pier is nearer than that. */
 const MAX_WATER_DISTANCE = 5;
 /** Earliest time of the next catch, in seconds, by the guest's backpack. */
-const nextCatchAt = new WeakMap<object, number>();
+const earliestCatchTimes = new WeakMap<object, number>();
 
 /** Reports a catch to the host, if this player is a guest. */
 export const reportCatch = (item: string) => coopSend({ a: 'fish', k: item });
@@ -61,10 +61,10 @@ export const reportCatch = (item: string) => coopSend({ a: 'fish', k: item });
 onGuestRequest('fish', { k: keyText }, ({ k: item }) => {
   const fishDef = Object.hasOwn(FISH, item) ? FISH[item] : undefined;
   const now = performance.now() / 1000; // real time: game time lags on a slow host
-  const earliestTime = nextCatchAt.get(bag.inv) ?? now;
+  const earliestTime = earliestCatchTimes.get(bag.inv) ?? now;
   const isAtWater = inPond(player.pos.x, player.pos.z, MAX_WATER_DISTANCE) || findWater();
   if (!fishDef || !farmRod.isOwned || !isAtWater || now + MAX_EARLY_SECONDS < earliestTime) return;
-  nextCatchAt.set(bag.inv, Math.max(now, earliestTime) + MIN_CATCH_INTERVAL);
+  earliestCatchTimes.set(bag.inv, Math.max(now, earliestTime) + MIN_CATCH_INTERVAL);
   give(item, 1);
   const counter = `peixe_${item}` as const;
   profile.stats[counter] = (profile.stats[counter] ?? 0) + 1;

@@ -86,12 +86,12 @@ const randomInt = (min: number, max: number) =>
 
 /** Picks a random item. Items that only certain neighbours order are less likely. */
 function pickItem(possibleItems: readonly string[]): string | undefined {
-  const weight = (item: string) => (customersFor(item).areExclusive ? 0.55 : 1);
+  const weightOf = (item: string) => (customersFor(item).areExclusive ? 0.55 : 1);
   let remainingWeight =
-    randomSource.next() * possibleItems.reduce((sum, item) => sum + weight(item), 0);
+    randomSource.next() * possibleItems.reduce((sum, item) => sum + weightOf(item), 0);
   return (
     possibleItems.find((item) => {
-      remainingWeight -= weight(item);
+      remainingWeight -= weightOf(item);
       return remainingWeight <= 0;
     }) ?? possibleItems[0]
   );
@@ -101,7 +101,7 @@ function pickGift(): MarketOrder['gift'] {
   if (randomSource.next() >= 0.25) return null;
   const seeds = cropKeys()
     .filter((item) => inSeason(item))
-    .map((item): [string, number] => [`sem_${item}`, CROPS[item].seed <= 12 ? 4 : 2]);
+    .map((item): [string, number] => [`sem_${item}`, CROPS[item].seedPrice <= 12 ? 4 : 2]);
   return pick([...seeds, ['racao', 2]]);
 }
 
@@ -137,13 +137,13 @@ const orderedItems = () => market.orders.flatMap((order) => (order ? [order.k] :
 /** Creates an order for every empty place on the board. Returns how many are new. */
 export function fillOrders(): number {
   market.orders.length = ORDER_SLOTS;
-  let newOrders = 0;
+  let newOrderCount = 0;
   for (let i = 0; i < ORDER_SLOTS; i++) {
     if (market.orders[i]) continue;
     market.orders[i] = makeOrder(orderedItems());
-    if (market.orders[i]) newOrders++;
+    if (market.orders[i]) newOrderCount++;
   }
-  return newOrders;
+  return newOrderCount;
 }
 
 /** True if the player has the goods that the order asks for. */
@@ -174,11 +174,11 @@ marketDawn.answer(() => {
     order.left--;
     return order.left < 1 || isImpossible(order) ? null : order;
   });
-  const newOrders = fillOrders();
+  const newOrderCount = fillOrders();
   ordersChanged();
   const hotItemText = `${itemName(market.hot ?? '').toLowerCase()} em alta hoje (+50%)`;
-  const newOrdersText = newOrders
-    ? ` · ${plural(newOrders, 'pedido novo', 'pedidos novos')} no mural`
+  const newOrdersText = newOrderCount
+    ? ` · ${plural(newOrderCount, 'pedido novo', 'pedidos novos')} no mural`
     : '';
   return `Mercado: ${hotItemText}${newOrdersText}`;
 });
@@ -217,7 +217,7 @@ export const deliverOrder = deed('order', { i: listIndex }, ({ i }) => {
 
 // --- saved game ---
 
-const isGift = (item: unknown): item is string =>
+const isGiftItem = (item: unknown): item is string =>
   item === 'racao' ||
   (typeof item === 'string' && item.startsWith('sem_') && isCrop(item.slice(4)));
 
@@ -228,7 +228,7 @@ const orderSchema = v.object({
   why: orDefault(text(80), ''),
   coins: integer(0, 1e6),
   xp: orDefault(integer(0, 60), 5),
-  gift: orDefault(v.nullable(v.tuple([v.custom<string>(isGift), integer(1, 99)])), null),
+  gift: orDefault(v.nullable(v.tuple([v.custom<string>(isGiftItem), integer(1, 99)])), null),
   left: orDefault(integer(1, 9), 2),
 });
 

@@ -21,12 +21,15 @@ export function cropOnTheTable(item: string): boolean {
 }
 
 /** First day on which the market asks for these dishes. */
-const FIRST_ORDER_DAY: Record<string, number> = { fuba: 2, bolo: 3 };
+const FIRST_ORDER_DAYS: Record<string, number> = { fuba: 2, bolo: 3 };
 
 /** Fish that any player with a rod can catch. */
 const COMMON_FISH = ['lambari', 'tilapia'];
 
-/** Keys of the items that the farm can produce now: orders ask for nothing else. */
+/**
+ * Returns the items that the farm can produce now: orders ask for nothing else. With `withMaterials`, they include
+ * wood, stone, leather and straw.
+ */
 export function marketUnlocked(withMaterials = false): string[] {
   const producible = new Set<string>();
   for (const item of cropKeys()) {
@@ -45,7 +48,7 @@ export function marketUnlocked(withMaterials = false): string[] {
   if (fish.length) producible.add('peixe'); // 'peixe' stands for any fish in the recipes below
   for (let pass = 0; pass < 2; pass++) {
     for (const [dish, { ingredients }] of Object.entries(RECIPES)) {
-      const isLateEnough = game.day >= (FIRST_ORDER_DAY[dish] ?? 0);
+      const isLateEnough = game.day >= (FIRST_ORDER_DAYS[dish] ?? 0);
       if (isLateEnough && Object.keys(ingredients).every((item) => producible.has(item)))
         producible.add(dish);
     }

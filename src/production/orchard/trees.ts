@@ -142,12 +142,12 @@ function setupFruitTree(building: Building, kind: string, def: FruitDef) {
   return model.group;
 }
 
-const fruitOf = (building: Building) => FRUITS[building.fruitKind ?? ''];
+const fruitDefOf = (building: Building) => FRUITS[building.fruitKind ?? ''];
 const isGrown = (building: Building, def: FruitDef) => (building.treeAge ?? 0) >= def.daysToGrow;
 
 /** Updates a tree's model to its age, and shows or hides its fruits. */
 export function refreshFruit(building: Building, model = building.model): void {
-  const def = fruitOf(building);
+  const def = fruitDefOf(building);
   if (!def) return;
   model?.scale.setScalar(0.45 + 0.55 * Math.min(1, (building.treeAge ?? 0) / def.daysToGrow));
   if (building.fruitModel) building.fruitModel.visible = (building.ripeFruits ?? 0) > 0;
@@ -164,7 +164,7 @@ function treeLabel(building: Building, def: FruitDef): string {
 
 pomarDawn.answer(() => {
   for (const building of buildings) {
-    const def = fruitOf(building);
+    const def = fruitDefOf(building);
     if (!def) continue;
     if (!isGrown(building, def)) {
       building.treeAge = (building.treeAge ?? 0) + 1;
@@ -184,7 +184,7 @@ pomarDawn.answer(() => {
 /** Picks the fruits of a tree, or tells the player when there will be some. */
 function pomarUse(buildingId: string) {
   const building = findBuilding(Number(buildingId));
-  const def = building && fruitOf(building);
+  const def = building && fruitDefOf(building);
   if (!building || !def) return;
   const { ripeFruits = 0, treeAge = 0, cooldown = 0 } = building;
   if (!ripeFruits) {
@@ -223,7 +223,7 @@ defineBuildingFields(
   },
   {
     afterLoad: (building) => {
-      building.cooldown ||= fruitOf(building)?.daysBetweenHarvests ?? 0;
+      building.cooldown ||= fruitDefOf(building)?.daysBetweenHarvests ?? 0;
       refreshFruit(building);
     },
   },

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { clearTiles, createTilledBed } from '../../farm/beds';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { isRaining, rollWeather } from '../../farm/weather';
 import { loadWeather, showerNow, updateShowers, weather } from './showers';
 
@@ -29,7 +29,7 @@ test('it never rains on the first two days or during the tutorial, and no shower
   game.day = 2;
   expect(rollWeather()).toBe(false);
   game.day = 3;
-  const restoreTutorialOn = tutorialOn.replace(() => true);
+  const restoreTutorialOn = isTutorialOn.replace(() => true);
   expect(rollWeather()).toBe(false);
   restoreTutorialOn();
   expect(rollWeather()).toBe(true);

@@ -8,7 +8,7 @@ import { set } from '../../engine/core/set';
 import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 
@@ -40,7 +40,7 @@ const randomDuration = () => SHOWER_MIN + randomSource.next() * (SHOWER_MAX - SH
 
 rollWeather.answer(() => {
   weather.showers = [];
-  if (tutorialOn() || game.day <= 2 || randomSource.next() >= RAIN_CHANCE) return false;
+  if (isTutorialOn() || game.day <= 2 || randomSource.next() >= RAIN_CHANCE) return false;
   const firstStart = 7.5 + 5.5 * randomSource.next();
   const firstEnd = firstStart + randomDuration();
   weather.showers.push([round2(firstStart), round2(firstEnd)]);
@@ -60,7 +60,7 @@ export const showerNow = () =>
   !isNight() && weather.showers.some(([start, end]) => hourNow() >= start && hourNow() < end);
 
 rainStrength.answer(() => weather.strength);
-isRaining.answer(showerNow); // also correct while a farm loads: its mill catches up then, and is faster in the rain
+isRaining.answer(showerNow); // needed even while a farm loads: its mill then makes up for lost time, faster in the rain
 
 /** Starts and stops the rain, and waters the beds while it rains. */
 export function updateShowers(dt: number): void {

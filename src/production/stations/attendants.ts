@@ -34,7 +34,7 @@ export const nonOrderJobs = hook((_building: Building): readonly NonOrderJob[] =
  * True if another module animates the attendant in this frame, because they are resting or walking. `_isBusy` is true
  * if they have work, or finished goods for the player.
  */
-export const animatedElsewhere = hook(
+export const isAnimatedElsewhere = hook(
   (_building: Building, _attendant: Attendant, _isBusy: boolean, _dt: number): boolean => false,
 );
 
@@ -76,7 +76,7 @@ export function stationFrame(dt: number): void {
 function updateAttendantOnly(building: Building, attendant: Attendant, dt: number) {
   const def = NPC_ONLY[building.type];
   const isWorking = def?.isWorking() ?? false;
-  if (animatedElsewhere(building, attendant, isWorking, dt)) return;
+  if (isAnimatedElsewhere(building, attendant, isWorking, dt)) return;
   attendant.rig.root.visible = isWorking;
   if (isWorking) npcWork(attendant, dt, isInEarshot(building), def?.steamOffset);
 }
@@ -92,7 +92,7 @@ function updateStationAttendant(
   const isBusy = hasOrder || nonOrderJobList.some((job) => !job.done);
   const visibleJob = shownJob(building, nonOrderJobList);
   def.animateBuilding?.(building, dt, hasOrder);
-  if (animatedElsewhere(building, attendant, !!visibleJob, dt)) return;
+  if (isAnimatedElsewhere(building, attendant, !!visibleJob, dt)) return;
   if (!visibleJob) {
     npcGone(attendant);
     return;

@@ -30,7 +30,7 @@ declare module '../../farm/items' {
 /** Seconds of milling for one unit of feed. */
 const MILL_SEC = 2;
 
-const feedOf = (item: string, count: number) => count * (itemOf(item)?.feed ?? 0);
+const feedMadeFrom = (item: string, count: number) => count * (itemOf(item)?.feed ?? 0);
 
 STATIONS.celeiro = {
   title: 'Celeiro',
@@ -50,18 +50,21 @@ STATIONS.celeiro = {
   options: () =>
     allItems()
       .filter((item) => itemOf(item)?.feed && have(item) > 0)
-      .sort((a, b) => feedOf(a, 1) - feedOf(b, 1))
+      .sort((a, b) => feedMadeFrom(a, 1) - feedMadeFrom(b, 1))
       .map((item) => ({
         item,
         name: itemName(item),
         icon: item,
         ownedCount: have(item),
-        hint: `Cada ${indefiniteArticleOf(itemName(item))} vira ${itemCountText(feedOf(item, 1), 'racao')} · ${MILL_SEC} s por ração`,
+        hint: `Cada ${indefiniteArticleOf(itemName(item))} vira ${itemCountText(feedMadeFrom(item, 1), 'racao')} · ${MILL_SEC} s por ração`,
       })),
   maxByMaterial: (_building, { ownedCount }) => ownedCount,
   cost: (_building, { item }, count) => ({ [item]: count }),
-  producedGoods: (_building, { item }, count) => ({ item: 'racao', count: feedOf(item, count) }),
-  workSeconds: (_building, { item }, count) => feedOf(item, count) * MILL_SEC,
+  producedGoods: (_building, { item }, count) => ({
+    item: 'racao',
+    count: feedMadeFrom(item, count),
+  }),
+  workSeconds: (_building, { item }, count) => feedMadeFrom(item, count) * MILL_SEC,
   workSpeed: () => (isRaining() ? 1.6 : 1),
   progressText: ({ item, count }) => `Moendo ${itemCountText(count, item)}`,
   give: (_building, { goods }) => {
@@ -82,7 +85,7 @@ STATIONS.celeiro = {
     const { mill } = building;
     const speed = isRaining() ? 1.26 : 0.9;
     mill.angle += dt * speed;
-    barnModel.spin.rotation.y = mill.angle;
+    barnModel.upperStone.rotation.y = mill.angle;
     const { root, legs, armR, armL, body } = attendant.rig;
     const moveShare = Math.min(1, 6 * dt);
     const sin = Math.sin(mill.angle);

@@ -24,7 +24,7 @@ import {
 } from './station';
 
 /** The player's choices in the panel of a station. They are lost when the page closes. */
-const choices = {
+const panelChoices = {
   /** id of the building whose panel is open */
   buildingId: 0,
   /** key of the chosen item, by building type */
@@ -34,7 +34,7 @@ const choices = {
 };
 
 const findOpenStation = () => {
-  const building = findBuilding(choices.buildingId);
+  const building = findBuilding(panelChoices.buildingId);
   const def = building && stationDefOf(building);
   return building && def ? { building, def } : null;
 };
@@ -55,7 +55,7 @@ const panel = makePanel({
 });
 
 stationChanged.after((_, building) => {
-  if (building.id === choices.buildingId) panel.refresh();
+  if (building.id === panelChoices.buildingId) panel.refresh();
 });
 
 /** Gives the player the results of finished jobs that aren't orders, such as repaired tools. True if there were any. */
@@ -66,7 +66,7 @@ export function stationUse(building: Building): void {
   const hasTakenGoods = takeNonOrderGoods(building);
   if (building.job?.done) stationTake({ id: building.id });
   else if (!hasTakenGoods) {
-    choices.buildingId = building.id;
+    panelChoices.buildingId = building.id;
     panel.open();
   }
 }
@@ -112,10 +112,10 @@ function drawJob(building: Building, def: StationDef, job: StationJob) {
 function drawOrder(building: Building, def: StationDef) {
   const options = def.options(building);
   const option =
-    options.find(({ item }) => item === choices.itemByStation[building.type]) ?? options[0];
+    options.find(({ item }) => item === panelChoices.itemByStation[building.type]) ?? options[0];
   if (!option) return html`<p class="station-empty">${def.noItemsText}</p>`;
   const chooseOption = (item: string) => () => {
-    choices.itemByStation[building.type] = item;
+    panelChoices.itemByStation[building.type] = item;
     panel.refresh();
   };
   return html`
@@ -139,8 +139,12 @@ function drawOrder(building: Building, def: StationDef) {
 function drawOption(building: Building, def: StationDef, option: StationOption) {
   const key = `${building.type}:${option.item}`;
   const maxCount = stationMax(building, def, option);
-  const count = clamp(choices.countByItem[key] ?? Math.min(10, maxCount), 1, Math.max(1, maxCount));
-  choices.countByItem[key] = count;
+  const count = clamp(
+    panelChoices.countByItem[key] ?? Math.min(10, maxCount),
+    1,
+    Math.max(1, maxCount),
+  );
+  panelChoices.countByItem[key] = count;
   const goods = def.producedGoods(building, option, count);
   const cost = def.cost(building, option, count);
   const canStart =
@@ -148,7 +152,7 @@ function drawOption(building: Building, def: StationDef, option: StationOption) 
     goods.count >= 1 &&
     Object.entries(cost).every(([item, quantity]) => have(item) >= quantity);
   const setQuantity = (newCount: number) => {
-    choices.countByItem[key] = clamp(newCount, 1, Math.max(1, maxCount));
+    panelChoices.countByItem[key] = clamp(newCount, 1, Math.max(1, maxCount));
     panel.refresh();
   };
   const levelLimit = stationCap(def);

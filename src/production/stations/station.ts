@@ -10,7 +10,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { missingText, take } from '../../farm/bag';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { type Building, buildings } from '../../farm/buildings';
-import { amount, deed, keyText, listIndex } from '../../farm/deed';
+import { deed, keyText, listIndex, positiveCount } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { showNews } from '../../farm/news';
 import { toast } from '../../farm/page';
@@ -141,7 +141,7 @@ export function stationOf(id: number): { building: Building; def: StationDef } |
 /** Called when a station has changed, to update its panel. */
 export const stationChanged = hook((_building: Building): void => {});
 
-function refresh(building: Building) {
+function refreshStation(building: Building) {
   stationDefOf(building)?.updateModel?.(building);
   stationChanged(building);
 }
@@ -166,7 +166,7 @@ export const orderStarted = hook((_building: Building): void => {});
 /** Puts `n` of an item into a station, and starts the order. */
 export const stationStart = deed(
   'st',
-  { id: listIndex, k: keyText, n: orDefault(amount, 1) },
+  { id: listIndex, k: keyText, n: orDefault(positiveCount, 1) },
   ({ id, k: item, n: count }) => {
     const station = stationOf(id);
     if (!station) return;
@@ -209,7 +209,7 @@ function startOrder(
   toast(
     `${def.title}: ${def.progressText(building.job).toLowerCase()} · pronto em ${fmtTime(totalTime)}.`,
   );
-  refresh(building);
+  refreshStation(building);
   return undefined;
 }
 
@@ -220,7 +220,7 @@ function advanceOrder(building: Building, def: StationDef, seconds: number): boo
   job.workedTime = Math.min(job.total, job.workedTime + seconds * (def.workSpeed?.() ?? 1));
   if (job.workedTime < job.total) return false;
   job.done = true;
-  refresh(building);
+  refreshStation(building);
   return true;
 }
 
@@ -252,7 +252,7 @@ export const stationTake = deed('st-take', { id: listIndex }, ({ id }) => {
     'gold',
   );
   if (message) toast(message);
-  refresh(building);
+  refreshStation(building);
 });
 
 /** Second line of a station's label. */
@@ -411,18 +411,18 @@ defineBuildingFields(
     leftoverPoints: orDefault(integer(), 0),
   },
   {
-    afterLoad: (building, { job: oldJob }, isFromHost) => {
+    afterLoad: (building, { job: previousJob }, isFromHost) => {
       const newJob = building.job;
       // keeps a guest's own progress while it is close to the host's, so that the mark doesn't jump
       if (
         isFromHost &&
-        oldJob &&
+        previousJob &&
         newJob &&
-        oldJob.done === newJob.done &&
-        Math.abs(oldJob.workedTime - newJob.workedTime) <= 1.5
+        previousJob.done === newJob.done &&
+        Math.abs(previousJob.workedTime - newJob.workedTime) <= 1.5
       )
-        building.job = oldJob;
-      refresh(building);
+        building.job = previousJob;
+      refreshStation(building);
     },
     readOldSave: convertOldStations,
   },

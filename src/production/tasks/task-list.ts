@@ -35,7 +35,7 @@ const countBuildings = (type: string) => () =>
 const countCows = () => animals.filter((animal) => animal.type === 'vaca').length;
 const fixedText = (text: string) => () => text;
 /** Hint that names the required level until the player has reached it. */
-const fromLevel = (level: number, text: string) =>
+const hintFromLevel = (level: number, text: string) =>
   playerLevel() < level ? `Libera no nível ${level} · ${text}` : capitalize(text);
 
 /**
@@ -143,7 +143,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 30,
     coins: 40,
-    hint: () => fromLevel(buildLvl('luminaria'), 'no Construir. Ilumina o lugar à noite'),
+    hint: () => hintFromLevel(buildLvl('luminaria'), 'no Construir. Ilumina o lugar à noite'),
   },
   {
     icon: 'vaca',
@@ -173,7 +173,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 40,
     coins: 60,
-    hint: () => fromLevel(buildLvl('casa_trab'), 'depois dá para contratar ajudantes'),
+    hint: () => hintFromLevel(buildLvl('casa_trab'), 'depois dá para contratar ajudantes'),
   },
   {
     icon: 'w0',
@@ -191,7 +191,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 60,
     coins: 100,
-    hint: () => fromLevel(LAND_TIERS[0]?.level ?? 1, 'nas placas da cerca'),
+    hint: () => hintFromLevel(LAND_TIERS[0]?.level ?? 1, 'nas placas da cerca'),
   },
   {
     icon: 'martelo',

@@ -11,7 +11,7 @@ import { ico } from '../../engine/icons/icons';
 import { plainIcon, put } from '../../engine/icons/shaping';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
@@ -38,13 +38,13 @@ rewardClaimed.answer(({ xp, coins }) => {
 });
 
 /** Tasks that are marked as new while the panel is open, by their number. */
-const newTasks = new Set<number>();
+const newTaskNumbers = new Set<number>();
 
 function renderTask(slotIndex: number) {
   const slot = tarefaState().act[slotIndex];
   const def = slot && tarefaDef(slot.i);
   if (!def) return nothing;
-  if (!slot.seen) newTasks.add(slot.i);
+  if (!slot.seen) newTaskNumbers.add(slot.i);
   slot.seen = true;
   const { icon, title, hint, goal, xp, coins } = def;
   const action = tarefaPronta(slot)
@@ -59,7 +59,7 @@ function renderTask(slotIndex: number) {
     xp,
     coins,
     action,
-    ...(newTasks.has(slot.i) && { tag: 'Nova', isUrgent: true }),
+    ...(newTaskNumbers.has(slot.i) && { tag: 'Nova', isUrgent: true }),
   });
 }
 
@@ -93,22 +93,29 @@ const panel = makePanel({
 });
 
 function tarefaOpen(): void {
-  if (tutorialOn()) {
+  if (isTutorialOn()) {
     toast('As tarefas começam depois do tutorial.');
     return;
   }
-  newTasks.clear();
+  newTaskNumbers.clear();
   panel.open();
 }
 
 bindPanelKey('t', panel.isOpen, tarefaOpen);
 
-const countReady = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
-const countUnseen = () =>
-  tutorialOn() ? 0 : tarefaState().act.filter((slot) => !slot.seen).length;
+const countReadyTasks = () => (isTutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
+const countUnseenTasks = () =>
+  isTutorialOn() ? 0 : tarefaState().act.filter((slot) => !slot.seen).length;
 
-/** What the last check found: tasks to claim, the number on the button, and the layout for which the tip was placed. */
-const lastCheck = { readyCount: 0, badgeCount: 0, buttonLayout: '' };
+/** What the last check of the tasks found. */
+const lastCheck = {
+  /** Number of tasks whose reward can be claimed. */
+  readyCount: 0,
+  /** Number shown on the tasks button. */
+  badgeCount: 0,
+  /** Layout of the page for which the tip was placed beside the button. */
+  buttonLayout: '',
+};
 /** Seconds between two checks of the tasks. */
 const CHECK_INTERVAL = 0.25;
 
@@ -133,7 +140,7 @@ $('hud')?.append(tip);
 /** Shows new players a tip beside the tasks button until they first open the list. */
 function updateTip() {
   const { act } = tarefaState();
-  const isVisible = game.state === 'playing' && !tutorialOn() && act.every((slot) => !slot.seen);
+  const isVisible = game.state === 'playing' && !isTutorialOn() && act.every((slot) => !slot.seen);
   if (!isVisible && tip.hidden) return;
   setHidden(tip, !isVisible);
   const button = $('taskBtn');
@@ -155,12 +162,12 @@ function updateTip() {
 export const tarefaFrame = everySeconds(CHECK_INTERVAL, () => {
   if (game.state === 'menu') return;
   updateTip();
-  const readyCount = countReady();
+  const readyCount = countReadyTasks();
   if (readyCount > lastCheck.readyCount && game.state === 'playing') {
     toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
     sfx.pickup();
   }
-  set(lastCheck, { readyCount, badgeCount: readyCount || countUnseen() });
+  set(lastCheck, { readyCount, badgeCount: readyCount || countUnseenTasks() });
   $('hud')?.classList.toggle('task-ready', readyCount > 0);
 });
 

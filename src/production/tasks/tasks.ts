@@ -19,12 +19,12 @@ declare module '../../shell/profile/profile' {
 /** Number of tasks on offer at a time. */
 const TAREFA_SLOTS = 3;
 
-/** Number of the first repeating task. The gap lets the table grow. */
-const FIRST_REPEATING = 10_000;
+/** Number of the first repeating task. It is high, so that the table of other tasks can grow without reaching it. */
+const FIRST_REPEATING_NUMBER = 10_000;
 
 /** A task on offer. Saved, so the keys stay. */
 export interface TaskSlot {
-  /** the task's number: its index in the table, or `FIRST_REPEATING` and up for a repeating one */
+  /** the task's number: its index in the table, or `FIRST_REPEATING_NUMBER` and up for a repeating one */
   i: number;
   /** value of the task's counter when it was offered */
   b: number;
@@ -53,8 +53,8 @@ MONEY_IN.tarefas = 'Tarefas concluídas';
 
 /** Returns a task by its number; undefined if there is no such task. */
 export function tarefaDef(taskNumber: number): TaskDef | undefined {
-  if (taskNumber < FIRST_REPEATING) return TAREFAS[taskNumber];
-  const repeatIndex = taskNumber - FIRST_REPEATING;
+  if (taskNumber < FIRST_REPEATING_NUMBER) return TAREFAS[taskNumber];
+  const repeatIndex = taskNumber - FIRST_REPEATING_NUMBER;
   const repeatingTask = TAREFAS_EXTRA[repeatIndex % TAREFAS_EXTRA.length];
   if (!repeatingTask) return undefined;
   const cycle = Math.floor(repeatIndex / TAREFAS_EXTRA.length);
@@ -96,17 +96,18 @@ function pickNextTask(state: TaskState): number {
     const taskNumber = state.next++;
     if (!def.isRetired && !isAlreadyReached(def)) return taskNumber;
   }
-  return FIRST_REPEATING + state.extra++;
+  return FIRST_REPEATING_NUMBER + state.extra++;
 }
 
 /** Number of the first repeating task in older saved games. */
-const OLD_FIRST_REPEATING = 25;
+const OLD_FIRST_REPEATING_NUMBER = 25;
 
 function renumberOldTasks(state: TaskState) {
   for (const slot of state.act)
-    if (slot.i >= OLD_FIRST_REPEATING) slot.i += FIRST_REPEATING - OLD_FIRST_REPEATING;
-  state.extra = Math.max(0, state.next - OLD_FIRST_REPEATING);
-  state.next = Math.min(state.next, OLD_FIRST_REPEATING);
+    if (slot.i >= OLD_FIRST_REPEATING_NUMBER)
+      slot.i += FIRST_REPEATING_NUMBER - OLD_FIRST_REPEATING_NUMBER;
+  state.extra = Math.max(0, state.next - OLD_FIRST_REPEATING_NUMBER);
+  state.next = Math.min(state.next, OLD_FIRST_REPEATING_NUMBER);
 }
 
 /** The state that was last read from the profile. Loading another farm replaces the profile, and so its tasks. */

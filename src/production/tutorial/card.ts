@@ -34,7 +34,7 @@ interface CardContent extends Pick<TutStep, 'dialog'> {
   progress?: ReturnType<NonNullable<TutStep['progress']>>;
 }
 
-const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
+const resolveText = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
 /** Returns the step's text, or what the player has to do first. */
 function stepContent(step: TutStep): CardContent {
@@ -47,27 +47,32 @@ function stepContent(step: TutStep): CardContent {
   if (tut.phase === 'select' && tool) {
     return { lessonNumber, title: tool.title, text: tool.text(), icon: tool.findItem() ?? '' };
   }
-  const content = { lessonNumber, title: textOf(title), text: textOf(text), icon: textOf(icon) };
+  const content = {
+    lessonNumber,
+    title: resolveText(title),
+    text: resolveText(text),
+    icon: resolveText(icon),
+  };
   return tut.phase === 'modal' ? { ...content, dialog } : { ...content, progress: progress?.() };
 }
 
 /** What the card showed last, to redraw it only when that changes. */
-let drawnContent = '';
+let drawnContentKey = '';
 
 /** Shows the card, each frame, where it doesn't cover `subjectArea`: the part of the page that its text is about. */
-export function showCard(step: TutStep, subjectArea: ScreenArea | null, isNew: boolean): void {
+export function showCard(step: TutStep, subjectArea: ScreenArea | null, isNewPhase: boolean): void {
   const { phase } = tut;
   const content = stepContent(step);
   const shownContent = { ...content, text: textForControls(content.text) };
   setHidden(tutorialCard, !shownContent.title || phase === 'hidden');
   if (tutorialCard.hidden) return;
   const contentKey = JSON.stringify(shownContent);
-  if (contentKey !== drawnContent) {
-    drawnContent = contentKey;
+  if (contentKey !== drawnContentKey) {
+    drawnContentKey = contentKey;
     tutorialCard.classList.toggle('modal', !!shownContent.dialog);
     render(shownContent.dialog ? dialogHtml(shownContent) : stepHtml(shownContent), tutorialCard);
   }
-  if (isNew || tutorialCard.dataset.step !== step.id) restartAnim(tutorialCard, 'pop');
+  if (isNewPhase || tutorialCard.dataset.step !== step.id) restartAnim(tutorialCard, 'pop');
   tutorialCard.dataset.step = step.id;
   if (phase === 'world' || phase === 'indoors') {
     tutorialCard.style.translate = tutorialCard.style.width = '';

@@ -26,11 +26,11 @@ const bedArea = (i: number, j: number) => ({
 });
 
 /** The squares that the tutorial marks for tilling. */
-export const tutTillSpots = () => tut.unsaved.chosenBeds ?? [];
+export const tutTillSpots = () => tut.unsavedProgress.chosenBeds ?? [];
 
 /** Chooses two adjacent squares near the house for tilling. They stay the same until the farm is loaded again. */
 export function chooseBeds(): void {
-  if (tut.unsaved.chosenBeds) return;
+  if (tut.unsavedProgress.chosenBeds) return;
   const reservedAreas = keepClear();
   const isFree = (i: number, j: number) =>
     !tillBlock(i, j) &&
@@ -50,7 +50,7 @@ export function chooseBeds(): void {
       ];
     }
   }
-  tut.unsaved.chosenBeds = beds;
+  tut.unsavedProgress.chosenBeds = beds;
 }
 
 // --- the tree to chop down ---

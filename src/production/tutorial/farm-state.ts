@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { CROPS, seedOf } from '../../engine/world/crop-kinds';
+import { CROPS, cropOfSeeds } from '../../engine/world/crop-kinds';
 import { spotOf } from '../../engine/world/spots';
 import { bag, have } from '../../farm/bag';
 import { growthRate, isRipe, type Tile, tiles } from '../../farm/beds';
@@ -37,7 +37,7 @@ export const woodNeeded = () => BUILDS.galinheiro.cost.madeira ?? 0;
 
 /** True if an item is a seed that the player has and can sow today. */
 export function canSow(item: string): boolean {
-  const crop = seedOf(item);
+  const crop = cropOfSeeds(item);
   return !!crop && have(item) > 0 && inSeason(crop);
 }
 /** Key of a seed to sow: those on the hotbar first, then those in the backpack. */

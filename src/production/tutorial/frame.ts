@@ -3,7 +3,7 @@ import { showCard } from './card';
 import { tutPhase, tutStep, updateTutorial } from './course';
 import { tutorialCard, tutorialRoot } from './layers';
 import { lockControls, unlockControls } from './locks';
-import { highlight } from './spotlight';
+import { highlightControl } from './spotlight';
 import { tut } from './state';
 import { markPlaces } from './way';
 
@@ -25,7 +25,7 @@ export function tutFrame(dt: number): void {
   }
   if (step && phase !== 'off') {
     lockControls(step);
-    showCard(step, highlight(step, dt, isNewPhase), isNewPhase);
+    showCard(step, highlightControl(step, dt, isNewPhase), isNewPhase);
     markPlaces(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
   } else if (isNewPhase) {
     unlockControls();

@@ -4,7 +4,7 @@ import { player } from '../../farm/player';
 import { act } from '../../shell/controls/act';
 import { findTarget, type Target } from '../../shell/controls/targets';
 import { findUseAction } from '../../shell/controls/use/action-finders';
-import { createBedAction } from '../../shell/controls/use/bed';
+import { createTileAction } from '../../shell/controls/use/bed';
 import { aimTile } from '../../shell/controls/use/field-aim';
 import { findMarkAt } from './marks';
 import type { TutMark } from './state';
@@ -45,5 +45,5 @@ findTarget.wrap((inner) => (groundPoint, mouseX, mouseY) => {
 findUseAction.wrap((inner) => () => {
   if (!markedPlaces.marks.some(({ keepsArrowHigh }) => keepsArrowHigh)) return inner();
   const { i, j } = aimTile();
-  return isRipe(getTile(i, j)) ? createBedAction() : inner();
+  return isRipe(getTile(i, j)) ? createTileAction() : inner();
 });

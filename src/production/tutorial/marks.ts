@@ -26,7 +26,7 @@ const makeFlatShape = (...corners: [x: number, y: number][]) =>
   new ShapeGeometry(new Shape(corners.map(([x, y]) => new Vector2((x - 16) / 26, (16 - y) / 26))));
 
 /** Materials and shapes that all marks share. */
-const sharedParts = once(() => {
+const sharedMarkParts = once(() => {
   const onTopOptions = { depthTest: false, transparent: true };
   const groundOptions = { color: MARK_COLOUR, opacity: 0.9, transparent: true, side: DoubleSide };
   return {
@@ -71,7 +71,7 @@ function tutMarkMesh(): Marker {
     arrowFill,
     circleShape,
     squareShape,
-  } = sharedParts();
+  } = sharedMarkParts();
   const group = addGroup(scene);
   const arrow = addGroup(group);
   add(arrow, arrowOutline, outlineMaterial, 0, 0, 0, false).renderOrder = 20;

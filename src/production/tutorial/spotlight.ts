@@ -20,10 +20,14 @@ const MISSING_TIMEOUT = 1;
 let missingSeconds = 0;
 
 /** Highlights the step's control, each frame. Returns the area that the card must not cover. */
-export function highlight(step: TutStep, dt: number, isNew: boolean): ScreenArea | null {
+export function highlightControl(
+  step: TutStep,
+  dt: number,
+  isNewPhase: boolean,
+): ScreenArea | null {
   const { phase } = tut;
   const control = controlOf(step);
-  if (control && isNew) control.scrollIntoView({ block: 'nearest', inline: 'center' });
+  if (control && isNewPhase) control.scrollIntoView({ block: 'nearest', inline: 'center' });
   const hasNarrowFrame = phase === 'world' || (phase === 'spot' && step.panelId !== undefined);
   const controlArea = control ? areaAround(control, hasNarrowFrame ? 4 : 6) : null;
   const blocksOtherControls = phase === 'select' || phase === 'spot';

@@ -1,6 +1,6 @@
 import type { Pos } from '../../engine/core/points';
 import type { Tree } from '../../engine/world/trees';
-import { tutorialOn } from '../../farm/page';
+import { isTutorialOn } from '../../farm/page';
 import type { Target } from '../../shell/controls/targets';
 
 /** A place in the world that the tutorial marks. */
@@ -13,7 +13,7 @@ export interface TutMark {
   arrowHeight: number;
   /** target of a click inside the circle; if absent, a message tells the player to walk there */
   clickTarget?: Target | undefined;
-  /** the marked haunt comes to the player, so no gate on the way to it is marked */
+  /** the marked creature comes to the player by itself, so no gate on the way to it is marked */
   comesToPlayer?: true;
   /** the game already marks this target, so the tutorial only shows an arrow while it isn't visible */
   isMarkedByGame?: true;
@@ -101,7 +101,7 @@ interface CurrentStep {
   index: number;
   /** true once its dialog was answered */
   isAnswered: boolean;
-  /** value from which its progress is counted: water, coins, feed or haunts driven away */
+  /** value from which its progress is counted: water, coins, feed or creatures driven away */
   startValue: number;
   /** seconds of the day that pass in one second, once the player is ready for the night */
   clockSpeed: number;
@@ -136,7 +136,7 @@ const noProgress = (): UnsavedProgress => ({
 export const tut = {
   /** the current step; null if the player has finished the tutorial, or is a guest */
   currentStep: null as CurrentStep | null,
-  unsaved: noProgress(),
+  unsavedProgress: noProgress(),
   /** what the page showed in the last frame */
   phase: 'off' as TutPhase,
   /** the step that is shown */
@@ -145,10 +145,10 @@ export const tut = {
   shownSince: 0,
 };
 
-tutorialOn.answer(() => tut.currentStep !== null);
+isTutorialOn.answer(() => tut.currentStep !== null);
 
 /** Resets the tutorial to having no current step. */
 export function resetTutorial(): void {
   tut.currentStep = null;
-  tut.unsaved = noProgress();
+  tut.unsavedProgress = noProgress();
 }

@@ -77,14 +77,16 @@ const shopMode = (mode: string) =>
     `#shopTabs:not([hidden]) [data-shopmode=${mode}], #shopChoose [data-shopmode=${mode}]`,
   );
 /** Id of the step that leads back to the market; null while the market's panel is open. */
-const backToMarket = () => (isPanelOpen('shop') ? null : 'market');
+const stepBackToMarket = () => (isPanelOpen('shop') ? null : 'market');
 
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
 /** True if the player has bought feed, in this step or before, or can't afford any. */
 const needsNoFeed = () =>
-  tut.unsaved.hasBought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
+  tut.unsavedProgress.hasBought ||
+  (!!profile.gasto.mercado && bag.racao > 0) ||
+  game.coins < feedPrice();
 
-/** Number of haunts that the player has to drive away on the first night. */
+/** Number of haunts, the creatures that attack at night, that the player has to drive away on the first night. */
 const FIRST_NIGHT_HAUNTS = 3;
 const countScaredHaunts = () => profile.stats.gosmas ?? 0;
 
@@ -294,9 +296,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
     ),
     onFrame: () => {
-      if (findCoop()?.fed) tut.unsaved.hasFed = true;
+      if (findCoop()?.fed) tut.unsavedProgress.hasFed = true;
     },
-    isDone: () => tut.unsaved.hasFed || !findCoop() || !bag.racao,
+    isDone: () => tut.unsavedProgress.hasFed || !findCoop() || !bag.racao,
     marks: () => spotMarks(`cocho:${findCoop()?.id}`, 1.1, 2),
   },
   {
@@ -378,8 +380,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
     requiredControl: { control: () => shopMode('sell'), allowedKeys: [] },
     isDone: () =>
-      tut.unsaved.hasSold || !tutCropKey() || (isPanelOpen('shop') && shopView.mode === 'sell'),
-    stepToRepeat: backToMarket,
+      tut.unsavedProgress.hasSold ||
+      !tutCropKey() ||
+      (isPanelOpen('shop') && shopView.mode === 'sell'),
+    stepToRepeat: stepBackToMarket,
   },
   {
     id: 'sell',
@@ -398,10 +402,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       allowedKeys: [],
     },
     onFrame: () => {
-      if (game.coins > startValue()) tut.unsaved.hasSold = true;
+      if (game.coins > startValue()) tut.unsavedProgress.hasSold = true;
     },
-    isDone: () => tut.unsaved.hasSold || !tutCropKey(),
-    stepToRepeat: () => backToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
+    isDone: () => tut.unsavedProgress.hasSold || !tutCropKey(),
+    stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
     id: 'buyPick',
@@ -412,7 +416,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
     requiredControl: { control: () => shopMode('buy'), allowedKeys: [] },
     isDone: () => needsNoFeed() || (isPanelOpen('shop') && shopView.mode === 'buy'),
-    stepToRepeat: backToMarket,
+    stepToRepeat: stepBackToMarket,
   },
   {
     id: 'buy',
@@ -437,10 +441,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       allowedKeys: [],
     },
     onFrame: () => {
-      if (bag.racao > startValue()) tut.unsaved.hasBought = true;
+      if (bag.racao > startValue()) tut.unsavedProgress.hasBought = true;
     },
     isDone: needsNoFeed,
-    stepToRepeat: () => backToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
+    stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
     id: 'shopClose',

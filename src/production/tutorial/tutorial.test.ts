@@ -15,7 +15,7 @@ import { placeCheck } from '../../farm/building/placement-rules';
 import { cancelPlacing, placement, startPlacing, updatePlacing } from '../../farm/building/placing';
 import { addSite, sitesSection } from '../../farm/building/sites';
 import { DAY_LEN } from '../../farm/clock';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { cameraOverride } from '../../shell/camera';
 import { act } from '../../shell/controls/act';
@@ -58,7 +58,7 @@ const pressAndCheckIfBlocked = (key: string, repeat = false) => {
 test('the tutorial leads from the first bed to the feeding of the chickens, and back if something was undone', () => {
   bag.wood = 0;
   tutBegin();
-  expect([stepId(), bag.wood, tutorialOn()]).toEqual(['welcome', 10, true]);
+  expect([stepId(), bag.wood, isTutorialOn()]).toEqual(['welcome', 10, true]);
   tutBtn();
   updateTutorial(0.1);
   expect(stepId()).toBe('till');
@@ -320,7 +320,7 @@ test('the clock stops in the afternoon until the lessons are complete, then the 
   expect(stepId()).toBe('end');
   const xpBefore = profile.xp;
   tutBtn();
-  expect([tutorialOn(), profile.xp - xpBefore]).toEqual([false, 30]);
+  expect([isTutorialOn(), profile.xp - xpBefore]).toEqual([false, 30]);
 });
 
 /** Loads a farm with the saved step; without one, as from an older version of the game. */

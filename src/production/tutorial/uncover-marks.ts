@@ -49,11 +49,14 @@ const WAIST_HEIGHT = 1;
 /** Height of the player's hat, in metres. */
 const HAT_HEIGHT = 2;
 
-/** The camera's target, the mark that it shows, whether the camera has moved for it, and seconds without movement. */
 const cameraState = {
+  /** Where the camera looks instead of at the player; null if it follows the player. */
   target: null as Pos | null,
+  /** The mark that has to be visible. */
   mark: null as Pos | null,
+  /** True once the camera has moved for this mark. */
   hasMoved: false,
+  /** Seconds for which nothing has moved. */
   stillSeconds: 0,
 };
 

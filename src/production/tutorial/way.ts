@@ -38,13 +38,13 @@ function findOpening(place: TutMark | undefined): TutMark | null {
 }
 
 /** Half the side of the arrow at the screen's edge, in pixels. */
-const ARROW_RADIUS = 30;
+const HALF_ARROW_SIZE = 30;
 
 const arrowBox = (x: number, y: number) => ({
-  left: x - ARROW_RADIUS,
-  right: x + ARROW_RADIUS,
-  top: y - ARROW_RADIUS,
-  bottom: y + ARROW_RADIUS,
+  left: x - HALF_ARROW_SIZE,
+  right: x + HALF_ARROW_SIZE,
+  top: y - HALF_ARROW_SIZE,
+  bottom: y + HALF_ARROW_SIZE,
 });
 
 /**
@@ -84,8 +84,8 @@ function isOverHotbar({ x, y }: { x: number; y: number }): boolean {
   const hotbarRect = $('hotbar')?.getBoundingClientRect();
   return (
     !!hotbarRect &&
-    x > hotbarRect.left - ARROW_RADIUS &&
-    x < hotbarRect.right + ARROW_RADIUS &&
-    y > hotbarRect.top - 3 * ARROW_RADIUS
+    x > hotbarRect.left - HALF_ARROW_SIZE &&
+    x < hotbarRect.right + HALF_ARROW_SIZE &&
+    y > hotbarRect.top - 3 * HALF_ARROW_SIZE
   );
 }

@@ -19,7 +19,7 @@ import { ambPrepara, updateWind } from './wind';
 
 const loggedErrors = new Set<string>();
 
-/** Updates a decoration. If that throws, the error is logged once, so that the farm's light and animals go on. */
+/** Updates a decoration. An error in it is caught and logged, because it must not stop the farm's light and animals. */
 function runDecoration(label: string, update: () => void) {
   try {
     update();
@@ -43,7 +43,7 @@ updateAnimals.wrap((inner) => (dt) => {
   runDecoration('sono dos bichos', lullAnimals);
   inner(dt);
   runDecoration('sono dos bichos', poseSleepers);
-  if (!view.reduceMotion) runDecoration('gestos dos bichos', () => ambBichos(dt));
+  if (!view.prefersReducedMotion) runDecoration('gestos dos bichos', () => ambBichos(dt));
 });
 
 /** Updates the small decorations around the player, such as butterflies, once per frame. */

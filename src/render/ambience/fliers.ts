@@ -66,7 +66,7 @@ function keepNear(flier: Flier, maxDistance: number, range: number) {
 
 /** True if fireflies and butterflies can be shown: outdoors, without rain, and if the system allows motion. */
 const isFlyingWeather = () =>
-  !inside.indoors && !view.reduceMotion && !isRaining() && rainStrength() <= 0.3;
+  !inside.indoors && !view.prefersReducedMotion && !isRaining() && rainStrength() <= 0.3;
 
 /** Returns the visibility for the next frame: a bit nearer to 1 if `isWanted`, otherwise to 0. */
 const fadeTowards = (currentVisibility: number, isWanted: boolean, dt: number) =>

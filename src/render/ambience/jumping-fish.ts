@@ -21,9 +21,10 @@ const fishModel = once(() => {
   return fish;
 });
 
-/** The fish that is leaping, and the seconds until the next leap. */
 const leapState = {
+  /** the fish that is leaping out of the pond, or null */
   fish: null as { x: number; z: number; angle: number; startTime: number } | null,
+  /** seconds until the next leap */
   leapDelay: 12,
 };
 
@@ -48,7 +49,8 @@ function startLeap() {
 export function updateJumpingFish(dt: number): void {
   const { fish } = leapState;
   if (!fish) {
-    if (inside.indoors || view.reduceMotion || isNight() || distanceToPlayer(POND) >= 36) return;
+    if (inside.indoors || view.prefersReducedMotion || isNight() || distanceToPlayer(POND) >= 36)
+      return;
     leapState.leapDelay -= dt;
     if (leapState.leapDelay > 0) return;
     leapState.leapDelay = 9 + 14 * Math.random();

@@ -33,8 +33,8 @@ import { makeFireflies } from './fliers';
 const MAX_GLOWS = 40;
 
 const glowMeshes = once(() => {
-  const baseSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
-  const warmGlow = { ...glowSettings(), ...baseSettings };
+  const warmColourSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
+  const warmGlow = { ...glowSettings(), ...warmColourSettings };
   const lightDiscs = new InstancedMesh(discGeo(), new MeshBasicMaterial(warmGlow), MAX_GLOWS);
   const haloGeometry = new BufferGeometry();
   const halos = new Points(haloGeometry, new PointsMaterial({ ...warmGlow, size: 4.2 }));
@@ -67,7 +67,7 @@ const PANE_COLOURS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
 /** Hour at which the device begins to prepare the shaders that are needed only at night. */
 const PREPARATION_HOUR = 17;
-/** One opaque and one transparent kind of haunt: the other kinds need the same shaders. */
+/** Kinds of night creatures whose shaders are prepared: one opaque and one transparent. All others use the same. */
 const SAMPLE_HAUNTS = ['comum', 'rapida'];
 
 /** Updates the warm light of doors, windows, lamps and the market stall. */

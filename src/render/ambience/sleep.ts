@@ -17,7 +17,7 @@ declare module '../../farm/animals/animals' {
 
 /** Hour at which animals fall asleep. */
 const SLEEP_HOUR = 21.5;
-/** Seconds for which a haunt's bite keeps an animal awake. */
+/** Seconds for which an animal stays awake after a night creature has bitten it. */
 const SCARED_TIME = 12;
 
 /** Lets an animal sleep or wake up, and returns whether it sleeps. `wait`, in seconds, keeps it from walking. */

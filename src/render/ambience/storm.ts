@@ -53,7 +53,7 @@ const flashBrightness = (elapsedTime: number) =>
 function drawFlash() {
   const timeSinceLightning = game.time - storm.lastLightningTime;
   // flashing light is dangerous for some people
-  if (timeSinceLightning > 0.8 || view.reduceMotion) return;
+  if (timeSinceLightning > 0.8 || view.prefersReducedMotion) return;
   const brightness = Math.max(
     flashBrightness(timeSinceLightning),
     flashBrightness(timeSinceLightning - storm.secondFlashDelay),

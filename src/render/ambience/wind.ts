@@ -7,12 +7,12 @@ import { breeze } from '../../engine/models/sway';
 import { paintSurface } from '../../engine/world/surface-shader';
 import { TI } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
-import { pondWater } from '../../production/fishing/pond';
+import { pondWaterMaterial } from '../../production/fishing/pond';
 
 /** Shader value for everything that sways: the time, in seconds. */
-const vento = { value: 0 };
+const windTime = { value: 0 };
 /** Shader value for everything that sways: the strength of the wind. */
-const forca = { value: 1 };
+const windStrength = { value: 1 };
 
 /**
  * How far plants sway: crowns (`copa`) and conifers (`pinheiro`) by a share of their size, crops (`planta`) in radians.
@@ -28,7 +28,7 @@ function ambVento(material: Material, amount: number, isCentred: boolean): void 
   const swayFactorCode = isCentred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
   material.onBeforeCompile = (shader, renderer) => {
     originalCallback.call(material, shader, renderer);
-    set(shader.uniforms, { vento, forca });
+    set(shader.uniforms, { vento: windTime, forca: windStrength });
     const vertices = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
@@ -55,7 +55,7 @@ const RIPPLE_SHADER = `#include <color_fragment>
 
 function ambAgua(water: Material): void {
   paintSurface(water, {
-    uniforms: { vento },
+    uniforms: { vento: windTime },
     attributes: '',
     varyings: 'varying vec2 vWater;',
     vertexCode: 'vWater = (modelMatrix * vec4(transformed, 1.0)).xz;',
@@ -70,14 +70,14 @@ function ambAgua(water: Material): void {
 export function ambPrepara(): void {
   ambVento(TI.tiers.material, AMB_V.pinheiro, false);
   ambVento(TI.crowns.material, AMB_V.copa, true);
-  const water = pondWater();
+  const water = pondWaterMaterial();
   if (water) ambAgua(water);
 }
 
 /** Updates the wind. It is stronger in the rain. */
 export function updateWind(): void {
   const isPlayed = game.state !== 'menu';
-  forca.value = view.reduceMotion ? 0 : 1 + 1.4 * (isPlayed ? rainStrength() : 0);
-  if (isPlayed) breeze.value.set(game.time, AMB_V.planta * forca.value);
-  if (!view.reduceMotion) vento.value = game.time;
+  windStrength.value = view.prefersReducedMotion ? 0 : 1 + 1.4 * (isPlayed ? rainStrength() : 0);
+  if (isPlayed) breeze.value.set(game.time, AMB_V.planta * windStrength.value);
+  if (!view.prefersReducedMotion) windTime.value = game.time;
 }

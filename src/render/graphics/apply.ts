@@ -3,12 +3,12 @@ import { set } from '../../engine/core/set';
 import {
   contextChanged,
   curScene,
-  placeSuns,
   renderPixelRatio,
   stage,
   sun,
+  sunsOfOtherPlaces,
 } from '../../engine/core/stage';
-import { fineCrowns } from '../../engine/world/trees';
+import { crownDetail } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
 import { GFX_SOMBRAS, gfx } from './options';
 
@@ -34,8 +34,14 @@ function findShadowLights(scene: Scene): DirectionalLight[] {
   return lights;
 }
 
-/** Number of frames so far, and the scene and the shadow option of the last frame. */
-const lastFrame = { frameCount: 0, scene: null as Scene | null, shadowOption: '' };
+/** State of the last frame that was drawn, to notice when the scene or the shadow option changes. */
+const lastFrame = {
+  /** number of frames drawn so far */
+  frameCount: 0,
+  scene: null as Scene | null,
+  /** the player's choice of shadows, a key of `GFX_SOMBRAS` */
+  shadowOption: '',
+};
 
 // after a lost WebGL context the shadow map can't be resized, so a new one is created
 contextChanged.after(() => {
@@ -65,7 +71,7 @@ function updateShadows() {
   lastFrame.frameCount++;
   // shadows are fainter in the rain
   const shadowStrength = frameInterval ? 1 - 0.85 * rainStrength() : 0;
-  for (const lights of [findShadowLights(scene), placeSuns]) {
+  for (const lights of [findShadowLights(scene), sunsOfOtherPlaces]) {
     for (const { shadow: lightShadow } of lights) {
       lightShadow.autoUpdate = frameInterval === 1;
       lightShadow.intensity = shadowStrength;
@@ -79,6 +85,6 @@ function updateShadows() {
 export function gfxAplica(): void {
   setResolution();
   updateShadows();
-  fineCrowns.value = gfx.preset === 'economico' ? 0 : 1;
+  crownDetail.value = gfx.preset === 'economico' ? 0 : 1;
   document.body.classList.toggle('gfx-sem-vidro', !gfx.vidro);
 }

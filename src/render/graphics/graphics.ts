@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { shouldRunFrame } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { saveSettings } from '../../shell/settings';
 import { drawSettings } from '../../shell/settings-panel';
 import { gfxAplica } from './apply';
@@ -20,9 +20,9 @@ window.addEventListener('resize', () => {
 /** State of the automatic reduction of the graphics. */
 const reduction = {
   frameTimes: createFrameTimes(),
-  /** the graphics were reduced, and the player should be told */
+  /** true if the graphics were reduced and the player should be told */
   isNoticeDue: false,
-  /** the player has been told */
+  /** true once the player has been told */
   wasNoticeShown: false,
 };
 
@@ -45,7 +45,7 @@ function announceReduction() {
   if (
     !reduction.isNoticeDue ||
     reduction.wasNoticeShown ||
-    tutorialOn() ||
+    isTutorialOn() ||
     game.state !== 'playing'
   )
     return;

@@ -119,9 +119,9 @@ function addLights(lampCount: number) {
 /** Updates the lights near the lamps. Runs just before each frame is drawn. */
 export function gfxLuzes(dt: number): void {
   const lamps = buildings.filter(({ lamp }) => lamp);
-  const isOnePerLamp = gfx.luzes === 'todas' && lamps.length > 1;
-  if (isOnePerLamp && game.state !== 'menu') addLights(lamps.length);
-  const hasManyLights = isOnePerLamp && lights.length > 1;
+  const wantsLightPerLamp = gfx.luzes === 'todas' && lamps.length > 1;
+  if (wantsLightPerLamp && game.state !== 'menu') addLights(lamps.length);
+  const hasManyLights = wantsLightPerLamp && lights.length > 1;
   lights.forEach((light, i) => {
     light.visible = hasManyLights || i === 0;
   });

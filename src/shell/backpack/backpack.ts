@@ -46,9 +46,9 @@ const itemsOf = (category: BackpackTab | 'tudo') =>
 const panel = makePanel({
   id: 'bag',
   title: 'Mochila',
-  allowedOnVisit: true,
+  isAllowedOnVisits: true,
   icon: 'mochila',
-  headerContent: h2Painel() ? drawPills : drawHeader,
+  headerContent: h2Painel() ? drawTitleBadges : drawHeader,
   draw: h2Painel() ? drawPages : draw,
   isWide: h2Painel(),
 });
@@ -78,14 +78,14 @@ function draw() {
   const { category, slotToMove } = bagView;
   return html`
     <div class="bag-layout" ${ref(bindDrag)}>
-      ${drawBar()}
+      ${drawHotbar()}
       <div id="bagCats" class="cats">${drawTabs((key) => html`<i>${itemsOf(key).length}</i>`)}</div>
       <div class="bag-places">
         <h3>
           ${CAT_LIST.find(([c]) => c === category)?.[1]}
           <small>${itemsOf('tudo').length}/${bagOrder.length} espaços</small>
         </h3>
-        <div id="bagGrid" class=${slotToMove < 0 ? '' : 'moving'}>${drawCells(category)}</div>
+        <div id="bagGrid" class=${slotToMove < 0 ? '' : 'moving'}>${drawSlots(category)}</div>
       </div>
       <aside id="bagItem" class="card">${renderBagDetail(redraw)}</aside>
     </div>
@@ -98,7 +98,7 @@ function draw() {
 /** Columns and rows of slots on one page. */
 export const h2BagPP = (): readonly [number, number] => (compactUI() ? [7, 3] : [8, 4]);
 
-function drawPills() {
+function drawTitleBadges() {
   syncBag(); // needed here already: the title is drawn before the slots
   return html`
   <span id="bagCapH" class="pill">${itemsOf('tudo').length} de ${bagOrder.length} espaços</span>
@@ -110,8 +110,8 @@ function drawPages() {
   const { category } = bagView;
   const slots = slotsOf(category);
   const [columns, rows] = h2BagPP();
-  // blank cells fill the last page; they hold nothing and accept nothing
-  const blankCells =
+  // blank slots fill the last page; they hold nothing and accept nothing
+  const blankSlotCount =
     columns * rows * Math.max(1, Math.ceil(slots.length / (columns * rows))) - slots.length;
   return html`
     <div class="bag-board ${bagView.slotToMove < 0 ? '' : 'moving'}" ${ref(bindDrag)}>
@@ -121,10 +121,10 @@ function drawPages() {
         categories: drawTabs(),
         gridSize: [columns, rows],
         cards: [
-          ...slots.map(drawCell),
-          ...Array.from({ length: blankCells }, () => html`<i class="slot void"></i>`),
+          ...slots.map(drawSlot),
+          ...Array.from({ length: blankSlotCount }, () => html`<i class="slot void"></i>`),
         ],
-        footer: drawQuickBar(),
+        footer: drawHotbarFooter(),
         details: html`<div id="bagItem">${renderBagDetail(redraw)}</div>`,
       })}
     </div>
@@ -135,7 +135,7 @@ function drawPages() {
 const drawPlacingHint = (item: string) =>
   html`${touch.on ? 'Toque' : 'Clique'} num espaço para pôr: <b>${slotName(item).toLowerCase()}</b>`;
 
-function drawQuickBar() {
+function drawHotbarFooter() {
   const { itemToPlace } = bagView;
   const defaultHint = touch.on
     ? 'Sua barra rápida: toque num item e depois num espaço daqui'
@@ -143,7 +143,7 @@ function drawQuickBar() {
   return html`
     <div id="bagBar">
       <small>${canBar(itemToPlace) ? drawPlacingHint(itemToPlace) : defaultHint}</small>
-      ${SLOTS.map(drawBarSlot)}
+      ${SLOTS.map(drawHotbarSlot)}
     </div>
   `;
 }
@@ -154,12 +154,12 @@ const onKeyboardClick = (position: SlotPosition) => (e: MouseEvent) => {
   handleTap(position);
 };
 
-function drawBar() {
+function drawHotbar() {
   const { itemToPlace } = bagView;
   return html`
     <div id="bagBar">
       <b>Barra</b>
-      ${SLOTS.map(drawBarSlot)}
+      ${SLOTS.map(drawHotbarSlot)}
       <small>
         ${itemToPlace ? drawPlacingHint(itemToPlace) : hotbar.includes(null) ? 'Arraste itens para cá' : nothing}
       </small>
@@ -168,7 +168,7 @@ function drawBar() {
   `;
 }
 
-function drawBarSlot({ key, tool, name }: Slot, i: number) {
+function drawHotbarSlot({ key, tool, name }: Slot, i: number) {
   const { itemToPlace } = bagView;
   const classes = [
     key ? '' : 'none',
@@ -202,19 +202,19 @@ function drawTabs(drawBadge?: (category: typeof bagView.category) => unknown) {
   });
 }
 
-/** Returns all slots, or those that hold an item of the category. */
+/** Returns the slots that hold an item of the category, or all slots for 'tudo'. */
 const slotsOf = (category: BackpackTab | 'tudo') =>
   bagOrder
     .map((item, index) => ({ item, index }))
     .filter(({ item }) => category === 'tudo' || backpackTabOf(item) === category);
 
-function drawCells(category: BackpackTab | 'tudo') {
+function drawSlots(category: BackpackTab | 'tudo') {
   const slots = slotsOf(category);
   if (!slots.length) return html`<p class="none-here">Nada nesta categoria ainda.</p>`;
-  return slots.map(drawCell);
+  return slots.map(drawSlot);
 }
 
-const drawCell = ({ item, index }: { item: string; index: number }) => html`
+const drawSlot = ({ item, index }: { item: string; index: number }) => html`
   <button
     class="slot ${item ? '' : 'none'} ${item && item === bagView.selectedItem ? 'sel' : ''} ${index === bagView.slotToMove ? 'from' : ''}"
     data-slot=${index}
@@ -248,10 +248,10 @@ function handleTap({ isOnHotbar, index }: SlotPosition) {
   const item = (isOnHotbar ? hotbar[index] : bagOrder[index]) ?? '';
   const { itemToPlace, slotToMove } = bagView;
   if (isOnHotbar) {
-    const placesItem = itemToPlace && canBar(itemToPlace) && item !== itemToPlace;
-    if (placesItem) barPut(itemToPlace, index);
-    bagView.selectedItem = placesItem ? itemToPlace : item;
-    bagView.itemToPlace = ''; // otherwise pressing one tool after another, to read about them, would swap them
+    const canPlaceItem = itemToPlace && canBar(itemToPlace) && item !== itemToPlace;
+    if (canPlaceItem) barPut(itemToPlace, index);
+    bagView.selectedItem = canPlaceItem ? itemToPlace : item;
+    bagView.itemToPlace = ''; // pressing another hotbar slot next must show its item, not swap the two
   } else if (slotToMove >= 0) {
     bagView.selectedItem = bagOrder[slotToMove] ?? '';
     bagView.slotToMove = -1;

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { fmtN, fmtTime, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { isCrop, seedOf } from '../../engine/world/crop-kinds';
+import { cropOfSeeds, isCrop } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
 import { dishBuff } from '../../farm/buffs';
 import { eatFood } from '../../farm/eating';
@@ -73,7 +73,7 @@ function amountText(item: string): string {
 }
 
 function describeUse(item: string) {
-  const seed = seedOf(item);
+  const seed = cropOfSeeds(item);
   if (seed) {
     const offSeason = inSeason(seed) ? nothing : html` · <b>fora de época agora</b>`;
     return html`Planta no canteiro arado; regada, cresce sozinha${offSeason}`;

@@ -9,7 +9,7 @@ export interface SlotPosition {
   index: number;
 }
 
-interface DragRules {
+interface DragHandlers {
   /** the slot was pressed and released without dragging */
   handleTap(position: SlotPosition): void;
   /** an item was dropped on a slot; null: on the grid between the slots */
@@ -20,8 +20,8 @@ interface DragRules {
 
 /** Time in ms for which a finger must rest on an item to pick it up. */
 const LONG_PRESS_TIME = 250;
-/** Distance in pixels that a finger may move during the long press. If it moves farther, it scrolls instead. */
-const SCROLL_DISTANCE = 10;
+/** Distance in pixels that a finger may move during a long press. If it moves farther, the page scrolls instead. */
+const LONG_PRESS_TOLERANCE = 10;
 
 interface Drag {
   from: SlotPosition;
@@ -47,7 +47,7 @@ function slotPositionOf(element: Element | null): SlotPosition | null {
 }
 
 /** Lets the player drag items between the slots in `container`. */
-export function enableDragging(container: HTMLElement, rules: DragRules): void {
+export function enableDragging(container: HTMLElement, handlers: DragHandlers): void {
   let drag: Drag | null = null;
 
   const endDrag = () => {
@@ -103,7 +103,7 @@ export function enableDragging(container: HTMLElement, rules: DragRules): void {
     if (drag?.pointerId !== e.pointerId) return;
     const distance = Math.hypot(e.clientX - drag.startX, e.clientY - drag.startY);
     if (!drag.canDrag) {
-      if (distance > SCROLL_DISTANCE) endDrag();
+      if (distance > LONG_PRESS_TOLERANCE) endDrag();
       return;
     }
     if (!drag.item || (!drag.ghost && distance <= (drag.isFinger ? 4 : 6))) return;
@@ -129,12 +129,12 @@ export function enableDragging(container: HTMLElement, rules: DragRules): void {
     const elementBelow = document.elementFromPoint(e.clientX, e.clientY);
     endDrag();
     if (!ghost) {
-      rules.handleTap(from);
+      handlers.handleTap(from);
       return;
     }
     const to = slotPositionOf(elementBelow?.closest(SLOT_SELECTOR) ?? null);
-    if (to || elementBelow?.closest('#bagGrid')) rules.handleDrop(from, to);
-    rules.handleDragEnd();
+    if (to || elementBelow?.closest('#bagGrid')) handlers.handleDrop(from, to);
+    handlers.handleDragEnd();
   });
 
   container.addEventListener('pointercancel', endDrag);

@@ -23,7 +23,7 @@ export const setBagOrder = (saved: readonly string[]) =>
 
 const isTool = (item: string) => backpackTabOf(item) === 'ferramentas';
 
-/** True if the player has the item. All players have all tools, except those whose modules wrap this function. */
+/** True if the player has the item. Tools count as owned; modules wrap this for a tool that must be bought first. */
 export const owns = hook((item: string): boolean => isTool(item) || have(item) > 0);
 
 /** True if the item is shown in the backpack's own slots, not on the hotbar. */
@@ -38,14 +38,14 @@ export function cellBadge(item: string): string {
 
 /** Repairs `bagOrder`: removes duplicates and items that the player no longer has, and adds missing ones. */
 export function syncBag(): void {
-  const allKeys = allItems();
+  const items = allItems();
   const placedItems = new Set<string>();
   bagOrder.forEach((item, i) => {
-    if (allKeys.includes(item) && isInBackpackSlot(item) && !placedItems.has(item))
+    if (items.includes(item) && isInBackpackSlot(item) && !placedItems.has(item))
       placedItems.add(item);
     else bagOrder[i] = '';
   });
-  for (const item of allKeys) {
+  for (const item of items) {
     if (placedItems.has(item) || !isInBackpackSlot(item)) continue;
     const freeSlot = bagOrder.indexOf('');
     bagOrder[freeSlot < 0 ? bagOrder.length : freeSlot] = item;
@@ -113,9 +113,11 @@ export function swapBagSlots(i: number, j: number): void {
 /** Sorts the backpack by category, and each category in the order of its list. */
 export function bagSort(): void {
   const rankByItem = new Map(allItems().map((item, i) => [item, i]));
-  const lastRank = rankByItem.size;
+  const rankOfUnlisted = rankByItem.size;
   const items = bagOrder.filter(Boolean);
-  items.sort((a, b) => (rankByItem.get(a) ?? lastRank) - (rankByItem.get(b) ?? lastRank));
+  items.sort(
+    (a, b) => (rankByItem.get(a) ?? rankOfUnlisted) - (rankByItem.get(b) ?? rankOfUnlisted),
+  );
   while (items.length < BAG_CAP) items.push('');
   bagOrder.splice(0, bagOrder.length, ...items);
   sfx.plant();

@@ -160,11 +160,11 @@ export function updateHeldThing(): void {
   updateArrange(point && addGripOffset(point));
 }
 
-stashCards.answer((isShown) =>
+stashCards.answer((isInTab) =>
   stashableTypes().flatMap((type) => {
     const def = BUILDS[type];
     const count = stash[type] ?? 0;
-    if (!def || !count || !isShown(buildCatOf(type))) return [];
+    if (!def || !count || !isInTab(buildCatOf(type))) return [];
     return {
       look: 'stash',
       icon: `b_${type}`,

@@ -54,8 +54,9 @@ export interface BuildCard {
   name: string;
   description?: string | undefined;
   costs?: unknown;
-  /** the line under the button, and what it says: possible, something is missing, or a higher level is needed */
+  /** the line under the button */
   statusText?: string;
+  /** what that line says: all is well, something is missing, or a higher level is needed */
   status?: 'ok' | 'miss' | 'lock';
   button?: { label: string; press(): void; disabled?: boolean; isSecondary?: boolean } & ButtonData;
   /** highlighted, because the player was sent to this card */
@@ -115,31 +116,32 @@ const choosePlace = (type: string) => () => {
   startPlacing(type);
 };
 
-/** Cards that other modules provide: the house's renovation, and the buildings in storage. */
+/** Returns the card for improving the house. Another module provides it. */
 export const houseCard = hook((): BuildCard | null => null);
-export const stashCards = hook((_isShown: (cat: BuildCat) => boolean): BuildCard[] => []);
+/** Returns the cards of the buildings in storage, for the categories in the open tab. Another module provides them. */
+export const stashCards = hook((_isInTab: (cat: BuildCat) => boolean): BuildCard[] => []);
 
 /** Returns the cards of a tab in their order, and the categories that contain anything. */
 export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories: Set<string> } {
-  const isShown = (cat: BuildCat) => tab === 'todos' || tab === cat;
-  const offers = Object.entries(BUILDS).filter(([, def]) => isInBuildMenu(def));
-  const typeCards = offers
-    .filter(([type]) => isShown(buildCatOf(type)))
+  const isInTab = (cat: BuildCat) => tab === 'todos' || tab === cat;
+  const menuEntries = Object.entries(BUILDS).filter(([, def]) => isInBuildMenu(def));
+  const typeCards = menuEntries
+    .filter(([type]) => isInTab(buildCatOf(type)))
     .map(([type, def]) => ({ lvl: buildLvl(type), card: typeCard(type, def) }));
   const byLevel = [...typeCards].sort((a, b) => a.lvl - b.lvl);
   const cardsWithLook = (look: BuildCard['look'], candidates = byLevel) =>
     candidates.map(({ card }) => card).filter((card) => card.look === look);
-  const homeCards = isShown('casa') ? [houseCard(), wellCard()].filter((c) => c !== null) : [];
+  const homeCards = isInTab('casa') ? [houseCard(), wellCard()].filter((c) => c !== null) : [];
   const cards = [
-    ...sites.filter(({ type }) => isShown(buildCatOf(type))).map(siteCard),
-    ...stashCards(isShown),
+    ...sites.filter(({ type }) => isInTab(buildCatOf(type))).map(siteCard),
+    ...stashCards(isInTab),
     ...cardsWithLook('ready'),
     ...cardsWithLook(undefined),
     ...homeCards,
     ...cardsWithLook('off', typeCards),
     ...cardsWithLook('lock'),
   ];
-  const categories = new Set(['todos', 'casa', ...offers.map(([type]) => buildCatOf(type))]);
+  const categories = new Set(['todos', 'casa', ...menuEntries.map(([type]) => buildCatOf(type))]);
   return { cards: cards.map(btile), categories };
 }
 
@@ -215,21 +217,21 @@ function wellCard(): BuildCard | null {
   const { pedra, coins } = WELL_UP;
   const work = workOn('poco');
   const missing = missingText({ pedra }, coins);
-  const isReady = !work && !missing;
+  const canUpgrade = !work && !missing;
   const materialsText = missing ? capitalize(falta(missing)) : '✓ Material completo';
   return {
-    look: isReady ? 'ready' : undefined,
+    look: canUpgrade ? 'ready' : undefined,
     icon: 'poco',
     tag: 'Nv 1',
     name: 'Melhorar poço',
     description: 'O regador passa a levar 20 usos',
     costs: work ? undefined : costChips({ pedra }, coins), // already paid when the work began
     statusText: work ? `Em obra: ${workPct(work)}%` : materialsText,
-    status: isReady || work ? 'ok' : 'miss',
+    status: canUpgrade || work ? 'ok' : 'miss',
     button: {
       label: work ? 'Em obra' : 'Melhorar',
       press: () => void upgradeWell({}),
-      disabled: !isReady,
+      disabled: !canUpgrade,
       upgradesWell: true,
     },
   };
@@ -239,7 +241,7 @@ function wellCard(): BuildCard | null {
 const CONFIRM_TIME = 4;
 /** The site whose cancel button was pressed once, and until when a second press counts. */
 const pendingCancel = { id: 0, endTime: 0 };
-const isConfirming = ({ id }: Site) =>
+const isConfirmingCancel = ({ id }: Site) =>
   pendingCancel.id === id && nowSeconds() < pendingCancel.endTime;
 
 function siteCard(site: Site): BuildCard {
@@ -265,9 +267,9 @@ function siteCard(site: Site): BuildCard {
     statusText,
     status: missing && !isUnderConstruction ? 'miss' : 'ok',
     button: {
-      label: isConfirming(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
+      label: isConfirmingCancel(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
       press: () => {
-        if (isConfirming(site)) cancelSite({ id: site.id });
+        if (isConfirmingCancel(site)) cancelSite({ id: site.id });
         else {
           set(pendingCancel, { id: site.id, endTime: nowSeconds() + CONFIRM_TIME });
           refreshPanels(); // shows the question before the next press

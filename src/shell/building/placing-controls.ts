@@ -100,7 +100,7 @@ canvas?.addEventListener('pointercancel', releaseGhost);
 
 const ACTIONS_BY_KEY: Record<string, () => void> = {
   r: rotatePlacing,
-  enter: confirmVisible,
+  enter: confirmIfVisible,
   escape: () => cancelPlacing(),
 };
 
@@ -124,17 +124,18 @@ ghostLabel.hidden = true;
 $('floaters')?.append(ghostLabel);
 
 /** The state for which the button bar and the label were last drawn: they are drawn again only when it changes. */
-let lastDrawn = '';
+let drawnState = '';
 
-/** The place that the camera shows instead of the player, or null, and where the player was when it turned there. */
-let glancedAt: Pos | null = null;
+/** The place that the camera shows instead of the player, or null. */
+let glancedPlace: Pos | null = null;
+/** Where the player was when the camera turned to that place. */
 const playerAtGlance = { x: 0, z: 0 };
 /** Distance in metres that the player must walk before the camera returns to them. */
 const RETURN_DISTANCE = 0.3;
 
 /** Lets the camera show a place until the player walks; null ends that. */
 function glanceAt(place: Pos | null) {
-  cameraOverride.target = glancedAt = place;
+  cameraOverride.target = glancedPlace = place;
   set(playerAtGlance, { x: player.pos.x, z: player.pos.z });
 }
 
@@ -160,7 +161,7 @@ function isUncovered({ left, right, top, bottom }: ScreenRect): boolean {
 }
 
 /** Confirms the place if it is visible. Otherwise, the first press only shows it. */
-function confirmVisible() {
+function confirmIfVisible() {
   const { current: placing } = placement;
   if (!placing?.fixedPosition || isOnScreen(placing)) confirmPlacing();
   else glanceAt(placing.fixedPosition);
@@ -183,7 +184,7 @@ export function updateGhostControls(): void {
   const { current: placing } = placement;
   const isPlacing = placing !== null && game.state === 'playing' && !inside.indoors;
   if (
-    cameraOverride.target === glancedAt &&
+    cameraOverride.target === glancedPlace &&
     (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
@@ -251,7 +252,7 @@ function drawLabelAndBar(placing: PlacingState) {
   const def = BUILDS[placing.type];
   if (!def) return;
   const costs = placing.isFromStorage ? [] : needChips(def.cost);
-  const drawnState = [
+  const newState = [
     placing.type,
     placing.isValid,
     placing.problem,
@@ -260,8 +261,8 @@ function drawLabelAndBar(placing: PlacingState) {
     touch.on,
     ...Object.keys(def.cost).map(have),
   ].join();
-  if (drawnState === lastDrawn) return;
-  lastDrawn = drawnState;
+  if (newState === drawnState) return;
+  drawnState = newState;
   labelSize.halfWidth = labelSize.height = 0;
   // "done", not "cancel", for a stone path: the stones that have been laid stay
   const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)';
@@ -280,7 +281,7 @@ function drawLabelAndBar(placing: PlacingState) {
   );
   render(
     html`
-      <button id="placeOk" class="btn" ?disabled=${!placing.isValid} @click=${confirmVisible}>Confirmar</button>
+      <button id="placeOk" class="btn" ?disabled=${!placing.isValid} @click=${confirmIfVisible}>Confirmar</button>
       ${def.isInstant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${textForControls('Girar (R)')}</button>`}
       <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${textForControls(cancelText)}</button>
     `,

@@ -18,7 +18,7 @@ const MAX_WALL_DISTANCE = 5;
 /** Minimum height in metres of walls and roofs. Lower parts of a model are flat: a yard, or a lamp's light. */
 const MIN_WALL_HEIGHT = 0.15;
 
-const centre = new Vector3();
+const thingCentre = new Vector3();
 
 /** Returns the thing whose wall or roof is visible at a window pixel. */
 export function findThingByModel<T extends ThingWithModel>(
@@ -33,7 +33,7 @@ export function findThingByModel<T extends ThingWithModel>(
     const { model: group } = thing;
     if (
       !group ||
-      raycaster.ray.distanceToPoint(centre.set(thing.x, 1, thing.z)) > MAX_WALL_DISTANCE
+      raycaster.ray.distanceToPoint(thingCentre.set(thing.x, 1, thing.z)) > MAX_WALL_DISTANCE
     )
       continue;
     const [hit] = raycaster.intersectObject(group);

@@ -23,7 +23,7 @@ interface PressAction<T> {
   /** works the same on a visit to another player's farm */
   worksOnVisits?: true;
   /** the tool it needs, and the message that asks for it */
-  requiredTool?: [item: string, ask: (key: string) => string];
+  requiredTool?: [item: string, message: (key: string) => string];
 }
 
 /** True if the player holds the sword and there is nothing to harvest on the square. */
@@ -72,8 +72,9 @@ function isHoldingRequiredTool(tool: PressAction<unknown>['requiredTool']): bool
   return false;
 }
 
-/** Called when the sword's key or button is pressed and released: charged strokes begin and end here. */
+/** Strikes with the sword. Called when its key or button is pressed. */
 export const pressSword = hook((): void => runWhenFree(attack));
+/** Ends a charged stroke of the sword. Called when its key or button is released. */
 export const releaseSword = hook((): void => {});
 
 /**
@@ -81,9 +82,9 @@ export const releaseSword = hook((): void => {});
  * be tilled at all.
  */
 function tooFarMessage(target: Target): string {
-  const isUntillable =
+  const isTilling =
     target.kind === 'tile' && player.tool === 'enxada' && !getTile(target.i, target.j)?.isTilled;
-  const whyNotTillable = isUntillable && tillBlock(target.i, target.j);
+  const whyNotTillable = isTilling && tillBlock(target.i, target.j);
   return whyNotTillable ? `${whyNotTillable}.` : 'Chegue mais perto.';
 }
 

@@ -67,11 +67,11 @@ export function updateTarget(): void {
 
 function showTarget(target: Target) {
   const isInReach = distTo(target) <= CLICK_REACH;
-  const bed = target.kind === 'tile' ? target : null;
-  if (bed && isInReach) markTile(bed.i, bed.j, isTileTool(player.tool));
+  const tile = target.kind === 'tile' ? target : null;
+  if (tile && isInReach) markTile(tile.i, tile.j, isTileTool(player.tool));
   // where nothing can be done, coming closer doesn't help
   const mustComeCloser =
-    !isInReach && !isPlayerOffMark(target) && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
+    !isInReach && !isPlayerOffMark(target) && (!tile || aimValue(tile.i, tile.j, player.tool) > 0);
   if (target.ringRadius && !target.rect) showRing(target, target.ringRadius, isInReach);
   showHint(target.label, mustComeCloser ? 'Chegue mais perto' : target.detail);
 }
@@ -100,8 +100,8 @@ function markTile(i: number, j: number, isTileToolHeld: boolean) {
 /** Marks the square that the phone's Use button would work on. */
 export const showAim = hook((): void => {
   if (inside.indoors) return;
-  const bed = findButtonAction()?.aimedBed;
-  if (bed) markTile(bed.i, bed.j, isTileTool(player.tool));
+  const tile = findButtonAction()?.aimedTile;
+  if (tile) markTile(tile.i, tile.j, isTileTool(player.tool));
 });
 
 /** Current text of the hint, and its size in pixels. */

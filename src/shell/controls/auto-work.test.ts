@@ -40,7 +40,7 @@ const createRock = (x: number) => ({
   timer: 0,
   shake: 0,
   isBig: true,
-  meshIndex: 0,
+  instanceIndex: 0,
 });
 
 /** Simulates some seconds of automatic work. `press` runs in each step, as if the player pressed something. */

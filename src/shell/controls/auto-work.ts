@@ -20,7 +20,7 @@ import { hasPendingAction, runWhenFree } from './waiting-actions';
 declare module '../../farm/animals/animals' {
   interface Animal {
     /** game time from which a guest may ask the host again to collect from this animal */
-    nextAutoAskTime?: number;
+    nextCollectRequestTime?: number;
   }
 }
 
@@ -119,11 +119,12 @@ function collectFromAnimal(isGuest: boolean): boolean {
   if (secondsLeft.untilAnimalSearch > 0) return false;
   secondsLeft.untilAnimalSearch = ANIMAL_SEARCH_INTERVAL;
   const index = animals.findIndex(
-    (animal) => canCollect(animal) && !(isGuest && (animal.nextAutoAskTime ?? 0) > game.time),
+    (animal) =>
+      canCollect(animal) && !(isGuest && (animal.nextCollectRequestTime ?? 0) > game.time),
   );
   const animal = animals[index];
   if (!animal) return false;
-  if (isGuest) animal.nextAutoAskTime = game.time + 1.5;
+  if (isGuest) animal.nextCollectRequestTime = game.time + 1.5;
   secondsLeft.untilAction = isGuest ? 0.3 : 0.2;
   useAnimal({ n: index });
   return true;

@@ -9,13 +9,14 @@ const READ_TIME = 700;
 /** Selects the buttons whose text has to be read: all but toggles, `data-quick` ones, touch controls and slots. */
 const MUST_READ_SELECTOR = 'button:not([aria-pressed], [data-quick], .thumb, .slot)';
 
-/**
- * Element and text of the last accepted press, time of the last press, and place and time of the last pointer press.
- */
 const lastPress = {
+  /** the element that was pressed last, accidental presses aside */
   element: null as Element | null,
+  /** that element's text, if the player has to read it */
   text: '',
+  /** time of the last press, even if it was accidental */
   time: Number.NEGATIVE_INFINITY,
+  /** position and time of the last press by mouse or finger */
   x: 0,
   y: 0,
   pointerTime: Number.NEGATIVE_INFINITY,

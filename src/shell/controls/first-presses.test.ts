@@ -60,7 +60,7 @@ test.each(['mouse', 'touch'])(
   (inputDevice) => {
     touch.on = inputDevice === 'touch';
     document.body.classList.toggle('touch', touch.on);
-    set(game, { state: 'playing', plotsMax: 6, waterMax: 10 });
+    set(game, { state: 'playing', maxBeds: 6, waterMax: 10 });
     set(bag, { water: 10, wood: 0 });
     set(bag.seeds, { cenoura: 6 });
     set(player, { act: null, walkStrength: 0 });
@@ -130,7 +130,7 @@ test.each(['mouse', 'touch'])(
     placePlayer(20, 21.5, Math.PI);
     selectTool(2);
     for (let press = 0; press < 5; press++) pressWorld(20, 1, 20);
-    const rockFields = { size: 1, yaw: 0, timer: 0, shake: 0, isBig: true, meshIndex: 0 };
+    const rockFields = { size: 1, yaw: 0, timer: 0, shake: 0, isBig: true, instanceIndex: 0 };
     rocks.push({ ...rockFields, x: 20, z: 24, stage: 'rock', hp: 5 });
     buildRocks();
     selectTool(3);
@@ -154,7 +154,7 @@ test.each(['mouse', 'touch'])(
 );
 
 test('pressing Use repeatedly works on one bed after another', () => {
-  set(game, { state: 'playing', plotsMax: 6 });
+  set(game, { state: 'playing', maxBeds: 6 });
   set(player, { act: null, walkStrength: 0, tool: 'enxada' });
   spots.length = trees.length = rocks.length = 0;
   clearTiles();

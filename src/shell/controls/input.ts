@@ -104,8 +104,8 @@ function handleWorldPress(e: PointerEvent): void {
     return;
   }
   const target = findTarget(point, e.clientX, e.clientY);
-  const isBed = target.kind === 'tile' && (target.s === 'ripe' || player.tool !== 'espada');
-  runWhenFree(() => act(target), target, isBed);
+  const isTileAction = target.kind === 'tile' && (target.s === 'ripe' || player.tool !== 'espada');
+  runWhenFree(() => act(target), target, isTileAction);
 }
 
 /** Binds keyboard, mouse and touch input. */

@@ -52,7 +52,7 @@ const createRock = (x: number, z: number): Rock => ({
   timer: 0,
   shake: 0,
   isBig: true,
-  meshIndex: 0,
+  instanceIndex: 0,
 });
 const createSpot = (id: string, x: number, z: number, overrides: Partial<Spot> = {}): Spot => ({
   id,
@@ -243,7 +243,7 @@ test('with the pickaxe at a rock on the shore, the Use action breaks the rock in
   SPOT_KINDS.pesca = {
     use: () => void usedThings.push('pesca'),
     verb: 'Pescar',
-    prefersTool: true,
+    givesWayToTool: true,
   };
   spots.push(createSpot('pesca', 0, 1, { radius: 3 }));
   rocks.push(createRock(1, 0));

@@ -4,15 +4,15 @@ import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { rayAt } from '../../engine/core/stage';
 import { articleOf, plural } from '../../engine/core/texts';
-import { CROPS, seedOf } from '../../engine/world/crop-kinds';
+import { CROPS, cropOfSeeds } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
 import { type Rock, rockAt, rockRadius } from '../../engine/world/rocks';
-import { type Body, type Spot, spotOf, spots } from '../../engine/world/spots';
+import { type Spot, type SpotBody, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
 import {
   getTile,
-  isPlotLimitReached,
+  isBedLimitReached,
   isRipe,
   type Tile,
   tileIJ,
@@ -22,7 +22,7 @@ import {
 import { paths } from '../../farm/buildings';
 import { type TileLook, tileLook, whyNotUse } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
-import { keyOf, tutorialOn } from '../../farm/page';
+import { isTutorialOn, keyOf } from '../../farm/page';
 import { distanceInScene, distanceToPlayer, player } from '../../farm/player';
 import { stoneYield, woodYield } from '../../farm/trees-and-rocks';
 import { distanceToMark, isOnMark, spotKind } from '../../farm/use';
@@ -49,8 +49,9 @@ interface TargetBase {
   extraReach?: number;
   /** the area that the thing covers, if it isn't round: the distance is measured to its edge, and no ring is shown */
   rect?: Rect | undefined;
-  /** the hint's two lines */
+  /** first line of the hint beside the pointer */
   label?: string;
+  /** second line of that hint */
   detail?: string;
 }
 
@@ -148,13 +149,13 @@ function isPointOnSpot(spot: Spot, { x, z }: Pos): boolean {
   return x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1;
 }
 
-const NO_BODY: Body = [0, 0];
+const NO_BODY: SpotBody = [0, 0];
 
 /** Returns the thing nearest to the camera whose body, an upright cylinder, is under a window pixel. */
 export function findThingByBody<T extends Pos>(
   { x, y }: Pixel,
   things: readonly T[],
-  bodyOf: (thing: T) => Body | undefined,
+  bodyOf: (thing: T) => SpotBody | undefined,
 ): T | null {
   const { origin, direction } = rayAt(x, y).ray;
   const flatLengthSquared = direction.x * direction.x + direction.z * direction.z;
@@ -254,7 +255,7 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
       detail,
     ];
   }
-  const inTutorial = tutorialOn(); // the tutorial's card says which tool to use
+  const inTutorial = isTutorialOn(); // the tutorial's card says which tool to use
   if (tile?.isTilled) {
     const label = `Canteiro arado${tile.isFertilised ? ' · adubado' : ''}`;
     const whyNot = whyNotUse(player.tool, i, j);
@@ -263,12 +264,12 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
       return [label, tile.isFertilised ? 'Já adubado' : fertilizeHint];
     }
     const seedHint = inTutorial ? '' : 'Pegue uma semente na barra e clique aqui';
-    const sowHint = seedOf(player.tool) ? (whyNot ?? 'Clique para plantar') : seedHint;
+    const sowHint = cropOfSeeds(player.tool) ? (whyNot ?? 'Clique para plantar') : seedHint;
     return [label, `${tile.wet ? 'Regado. ' : ''}${sowHint}`];
   }
   const tillHint =
     inTutorial && player.tool !== 'enxada' ? '' : `Use a enxada${keyOf('enxada')} para arar`;
-  const toolHint = isPlotLimitReached() ? 'Sem espaço de canteiro' : tillHint;
+  const toolHint = isBedLimitReached() ? 'Sem espaço de canteiro' : tillHint;
   return ['Terra', tillBlock(i, j) ?? toolHint];
 }
 

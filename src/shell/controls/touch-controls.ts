@@ -32,11 +32,12 @@ const STICK_GRAB_DELAY = 220;
 const thumb = {
   /** id of the pointer that holds the stick */
   pointerId: null as number | null,
-  /** centre of the stick, and how far the knob moves, in pixels */
+  /** centre of the stick, in window pixels */
   centreX: 0,
   centreY: 0,
+  /** how far the knob can move from there, in pixels */
   knobRange: 56,
-  /** where the thumb touched beside the stick; null once it has moved. If it is lifted before, that is a tap */
+  /** where the thumb touched beside the stick, as long as that may still become a tap; otherwise null */
   tapStart: null as { x: number; y: number } | null,
   /** timer after which a thumb near the ring takes the stick */
   grabTimer: 0,
@@ -219,7 +220,7 @@ const drawControls = (verb: string | null, isIdle: boolean, icon: string, isRunn
 if (H2.on) addToolWheel(controlsLayer, 'mUse', mobileUse);
 
 /** The state for which the buttons were last drawn: they are drawn again only when it changes. */
-let lastDrawn = '';
+let drawnState = '';
 
 /** Shows, hides and redraws the touch controls. Runs every frame. */
 export function updateTouch(): void {
@@ -234,9 +235,9 @@ export function updateTouch(): void {
   const verb = currentAction?.verb ?? null;
   const isIdle = !verb || !!currentAction?.isIdle;
   const icon = ((!verb || currentAction?.usesHeldItem) && player.tool) || 'maos';
-  const drawnState = `${verb}/${isIdle}/${icon}/${controls.isRunLocked}`;
-  if (drawnState === lastDrawn) return;
-  lastDrawn = drawnState;
+  const newState = `${verb}/${isIdle}/${icon}/${controls.isRunLocked}`;
+  if (newState === drawnState) return;
+  drawnState = newState;
   drawControls(verb, isIdle, icon, controls.isRunLocked);
 }
 

@@ -14,10 +14,10 @@ interface PendingAction {
   /** the place where the action was requested: if the player leaves it, the action is dropped */
   place: typeof inside.place;
   /**
-   * for a square of the field: whether it was in reach when the action was requested. If the player then leaves its
-   * reach or changes the tool, the action is dropped
+   * for work on a square of the field: whether the square was in reach when the work was requested. If the player then
+   * leaves its reach or changes the tool, the work is dropped
    */
-  bedReach: 'near' | 'far' | null;
+  tileDistance: 'near' | 'far' | null;
 }
 
 /** The action that was started last. */
@@ -42,21 +42,24 @@ export const hasPendingAction = () => waitingActions.length > 0 || isAwaitingHos
  * Runs an action at once, or as soon as the player is free. Only the latest one waits, except for squares of the field,
  * of which several can wait. Repeating an action has no effect until the tool has landed, so a double click counts once.
  */
-export function runWhenFree(run: () => void, target?: TargetPoint, isBed = false): void {
+export function runWhenFree(run: () => void, target?: TargetPoint, isTileAction = false): void {
   const { act, tool } = player;
   const isRepeated = isSamePoint(target, lastAction?.target) && tool === lastAction?.tool;
   if (act && isRepeated && act.elapsedTime < act.duration * IMPACT) return;
   if (!act && target && isAwaitingHost() && isRepeated) return;
-  const bedReach =
-    isBed && target ? (distanceInScene(target) <= CLICK_REACH ? 'near' : 'far') : null;
-  if (!bedReach || waitingActions.some((action) => !action.bedReach || action.tool !== tool))
+  const tileDistance =
+    isTileAction && target ? (distanceInScene(target) <= CLICK_REACH ? 'near' : 'far') : null;
+  if (
+    !tileDistance ||
+    waitingActions.some((action) => !action.tileDistance || action.tool !== tool)
+  )
     waitingActions.length = 0;
   if (
     waitingActions.length === MAX_QUEUED_TILES ||
     waitingActions.some((action) => isSamePoint(target, action.target))
   )
     return;
-  waitingActions.push({ run, target, tool, place: inside.place, bedReach });
+  waitingActions.push({ run, target, tool, place: inside.place, tileDistance });
   runNextAction();
 }
 
@@ -65,10 +68,10 @@ onLeaveFarm(() => {
   waitingActions.length = 0;
 });
 
-function isStillWanted({ target, tool, place, bedReach }: PendingAction): boolean {
+function isStillWanted({ target, tool, place, tileDistance }: PendingAction): boolean {
   if (place !== inside.place) return false;
-  const hasLeftReach = bedReach === 'near' && target && distanceInScene(target) > CLICK_REACH;
-  return !bedReach || (tool === player.tool && !hasLeftReach);
+  const hasLeftReach = tileDistance === 'near' && target && distanceInScene(target) > CLICK_REACH;
+  return !tileDistance || (tool === player.tool && !hasLeftReach);
 }
 
 /** Starts the next waiting action if the player is free. Runs every simulation step. */
@@ -77,7 +80,7 @@ export function runNextAction(): void {
   if (player.act) lastStartTime = Number.NEGATIVE_INFINITY;
   if (player.act || !action) return;
   // the host accepts a guest's next square only when the last one is done
-  if (action.bedReach && lastAction?.bedReach && isAwaitingHost()) return;
+  if (action.tileDistance && lastAction?.tileDistance && isAwaitingHost()) return;
   waitingActions.shift();
   if (!isStillWanted(action)) return;
   lastAction = action;

@@ -26,7 +26,7 @@ import {
   startTurning,
 } from './preview';
 
-/** When the creator was opened: before a `new` game, for an `account` without a farmer, or to `edit` the profile's. */
+/** What the character creator is open for: a `new` game, an `account` without a farmer, or to `edit` the own farmer. */
 type CreatorMode = 'new' | 'account' | 'edit';
 
 interface Farmer {
@@ -34,7 +34,7 @@ interface Farmer {
   look: Look;
 }
 
-const creator = {
+const characterCreator = {
   mode: null as CreatorMode | null,
   look: { ...LOOK0 } as Look,
   tab: 'head' as PreviewTab,
@@ -43,19 +43,19 @@ const creator = {
   /** the farmer for the game that starts next; null if none was created */
   newFarmer: null as Farmer | null,
   /** called once the farmer of an account has been created */
-  afterAccountCreation: () => {},
+  afterFarmerCreation: () => {},
   /** called when the creator closes: the farm behind it can be used again */
   unregisterWindow: () => {},
 };
 
 /**
- * Returns the farmer of the signed-in account, or null. New games use this farmer without opening the creator. An upper
- * layer implements this and the next two functions.
+ * Returns the farmer of the signed-in account, or null. New games use this farmer without opening the creator.
+ * Implemented in an upper layer.
  */
 export const accountFarmer = hook((): Farmer | null => null);
-/** Returns the nickname of the signed-in account, or ''. */
+/** Returns the nickname of the signed-in account, or ''. Implemented in an upper layer. */
 export const accountNick = hook((): string => '');
-/** Saves a new look to the signed-in account, if there is one. */
+/** Saves a new look to the signed-in account, if there is one. Implemented in an upper layer. */
 export const saveAccountLook = hook((_look: Look): void => {});
 
 const TEXTS_BY_MODE = {
@@ -74,21 +74,21 @@ const nameField = () => $<HTMLInputElement>('crName');
 
 export function openCreator(mode: CreatorMode): void {
   const ownLook = mode === 'edit' ? readLook(profile.look) : undefined;
-  set(creator, { mode, look: { ...LOOK0, ...ownLook }, tab: 'head' });
+  set(characterCreator, { mode, look: { ...LOOK0, ...ownLook }, tab: 'head' });
   overlay.hidden = false;
-  creator.unregisterWindow();
-  creator.unregisterWindow = registerWindow({
+  characterCreator.unregisterWindow();
+  characterCreator.unregisterWindow = registerWindow({
     element: overlay,
     close: () => closeCreator(false),
-    pressKey,
+    handleKey: confirmOnEnter,
   });
   drawCreator();
   const field = nameField();
   if (field) field.value = { new: '', account: accountNick(), edit: profile.name }[mode];
   const canvas = $<HTMLCanvasElement>('crCanvas');
-  creator.hasPreview = canvas !== null && openPreview(canvas);
-  if (canvas) canvas.hidden = !creator.hasPreview;
-  showLook(creator.look);
+  characterCreator.hasPreview = canvas !== null && openPreview(canvas);
+  if (canvas) canvas.hidden = !characterCreator.hasPreview;
+  showLook(characterCreator.look);
   if (mode === 'edit') $('crOk')?.focus({ preventScroll: true });
   else if (!touch.on) field?.focus({ preventScroll: true });
 }
@@ -98,27 +98,27 @@ export function openCreator(mode: CreatorMode): void {
  * farmer has been created.
  */
 export function openAccountCreator(afterCreation: () => void): void {
-  creator.afterAccountCreation = afterCreation;
+  characterCreator.afterFarmerCreation = afterCreation;
   openCreator('account');
 }
 
 /** Closes the creator. `isConfirmed`: the player has confirmed the farmer. */
 export function closeCreator(isConfirmed: boolean): void {
-  const { mode, look } = creator;
+  const { mode, look } = characterCreator;
   if (!mode || (mode === 'account' && !isConfirmed)) return;
   const name = nameField()?.value.trim().slice(0, NAME_MAX).trim() || 'Fazendeiro';
   overlay.hidden = true;
-  creator.mode = null;
-  creator.unregisterWindow();
+  characterCreator.mode = null;
+  characterCreator.unregisterWindow();
   closePreview();
   if (!isConfirmed) return;
   if (mode === 'account') {
     saveAccountLook(look);
-    const { afterAccountCreation } = creator;
-    creator.afterAccountCreation = () => {};
-    afterAccountCreation();
+    const { afterFarmerCreation } = characterCreator;
+    characterCreator.afterFarmerCreation = () => {};
+    afterFarmerCreation();
   } else if (mode === 'new') {
-    creator.newFarmer = { name, look };
+    characterCreator.newFarmer = { name, look };
     rememberPendingStart('nova');
     startGame(true);
   } else {
@@ -132,15 +132,15 @@ export function closeCreator(isConfirmed: boolean): void {
 // --- the farmer of a new game ---
 
 createCharacterFirst.answer(() => {
-  creator.newFarmer ??= accountFarmer();
-  if (creator.newFarmer) return false;
+  characterCreator.newFarmer ??= accountFarmer();
+  if (characterCreator.newFarmer) return false;
   openCreator('new');
   return true;
 });
 
 gameStarted.wrap((inner) => (isNewFarm) => {
-  const newFarmer = creator.newFarmer;
-  creator.newFarmer = null;
+  const newFarmer = characterCreator.newFarmer;
+  characterCreator.newFarmer = null;
   if (isNewFarm && newFarmer) {
     set(profile, { name: newFarmer.name, look: { ...newFarmer.look } });
     applyLook();
@@ -152,19 +152,19 @@ gameStarted.wrap((inner) => (isNewFarm) => {
 
 /** Returns a click handler that changes the look and draws it again. */
 const changeLook = (change: (look: Look) => void) => () => {
-  change(creator.look);
+  change(characterCreator.look);
   drawCreator();
-  showLook(creator.look);
+  showLook(characterCreator.look);
 };
 
 const chooseTab = (tab: PreviewTab) => () => {
-  creator.tab = tab;
+  characterCreator.tab = tab;
   showTab(tab);
   drawCreator();
 };
 
 function drawLookRow(row: LookRow) {
-  const { look, mode } = creator;
+  const { look, mode } = characterCreator;
   if ('body' in row) {
     if (mode === 'edit') return nothing;
     return drawChoices(
@@ -215,7 +215,7 @@ const drawChoices = (label: string, className: string, choices: unknown) => html
 `;
 
 function drawCreator() {
-  const { mode, tab } = creator;
+  const { mode, tab } = characterCreator;
   if (!mode) return;
   const { title, confirmLabel, backLabel } = TEXTS_BY_MODE[mode];
   render(
@@ -272,7 +272,7 @@ function drawCreator() {
 }
 
 /** Confirms the farmer when Enter is pressed in the name field. */
-function pressKey(e: KeyboardEvent): boolean {
+function confirmOnEnter(e: KeyboardEvent): boolean {
   if (e.key !== 'Enter' || e.repeat || e.target !== nameField()) return false;
   if (touch.on)
     nameField()?.blur(); // Enter only closes the phone's on-screen keyboard
@@ -282,5 +282,5 @@ function pressKey(e: KeyboardEvent): boolean {
 
 /** Opens the creator from the profile's panel. */
 export const editLook = () => {
-  if (game.state === 'panel' && !creator.mode) openCreator('edit');
+  if (game.state === 'panel' && !characterCreator.mode) openCreator('edit');
 };

@@ -14,16 +14,16 @@ declare module '../profile/profile' {
   }
 }
 
-let shownLookText = '';
+let shownLookJson = '';
 
 /** Replaces the player's model, in the same position, if the profile's look has changed. */
 export function applyLook(): void {
   const look = readLook(profile.look);
   if (look) profile.look = look;
-  const lookText = JSON.stringify(look ?? {});
+  const lookJson = JSON.stringify(look ?? {});
   const oldRig = player.rig;
-  if (!oldRig || lookText === shownLookText) return;
-  shownLookText = lookText;
+  if (!oldRig || lookJson === shownLookJson) return;
+  shownLookJson = lookJson;
   const rig = buildFarmer(look);
   rig.root.position.copy(oldRig.root.position);
   rig.root.rotation.copy(oldRig.root.rotation);

@@ -7,18 +7,24 @@ import { $, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
-import { hasRoom, isStorageForbidden, isStorageTemporary } from '../device';
+import { hasRoomForFarm, isStorageForbidden, isStorageTemporary } from '../device';
 import { gearArt } from '../hud-art';
 import { restoreMuted, toggleSound } from '../mute';
 import { currentFarm, type FarmSummary, readCurrentFarm, setCurrentFarm } from '../save-file';
 import { openSettings } from '../settings';
-import { desktopExit } from './app-shell';
+import { findDesktopExit } from './app-shell';
 import { startGame } from './begin';
 import { logo, speakerIcon } from './home-art';
 import { howToPlay } from './how-to';
 import { newGameQuestion } from './new-game';
 import { forgetPendingStart, rememberPendingStart } from './pending-start';
-import { familyFarms, homeSaveLine, isFarmMissing, isInCloud, playButtons } from './saved-farms';
+import {
+  familyFarms,
+  homeSaveLine,
+  isFarmInCloud,
+  mayHaveFarmInCloud,
+  playButtons,
+} from './saved-farms';
 
 /** A view of the start screen. Modules of higher layers add their own. */
 export interface HomeView {
@@ -40,8 +46,8 @@ export const HOME_VIEWS: Record<string, HomeView> = {
 };
 
 /**
- * Functions by which other modules draw on the start screen: buttons in the views `welcome` and `modes`, buttons
- * `beside` the last one of `welcome`, and content in the `corner` or `over` all views.
+ * Functions by which other modules add content to the start screen: to its views `welcome` and `modes`, `beside` the
+ * last button of `welcome`, in the screen's `corner`, or `over` everything.
  */
 export const EXTRA_HOME_CONTENT: Record<
   'welcome' | 'beside' | 'modes' | 'corner' | 'over',
@@ -63,10 +69,10 @@ export const firstViewName = hook((): string => 'welcome');
 export const home = {
   view: 'modes',
   /** true while the question before a new game is open */
-  isConfirmOpen: false,
+  isNewGameQuestionOpen: false,
   /** true if this device has no room for another farm */
   isStorageFull: false,
-  isHowToOpen: false,
+  isHelpOpen: false,
   /** the message at the bottom of the screen */
   message: '',
   farmSummary: null as FarmSummary | null,
@@ -111,12 +117,12 @@ export function homeMsg(text: string): void {
 /** Reads the saved farm again and redraws the start screen. */
 export function renderHome(): void {
   if (game.state !== 'menu') return; // during a game, reading would allow this tab to overwrite another tab's save
-  const { summary, unreadable } = readCurrentFarm();
+  const { summary, unreadableStatus } = readCurrentFarm();
   const textBefore = savedFarmText();
   home.farmSummary = summary;
-  if (savedFarmText() !== textBefore) home.isConfirmOpen = false; // the question was about another farm
-  if (unreadable)
-    homeMsg(`A fazenda salva não pôde ser lida. ${UNREADABLE_FARM_TEXTS[unreadable]}`);
+  if (savedFarmText() !== textBefore) home.isNewGameQuestionOpen = false; // the question was about another farm
+  if (unreadableStatus)
+    homeMsg(`A fazenda salva não pôde ser lida. ${UNREADABLE_FARM_TEXTS[unreadableStatus]}`);
   drawHome();
 }
 
@@ -142,7 +148,7 @@ function cancelPendingStart() {
 
 /** Opens a view. `movesFocus`: false leaves the focus where it is. */
 export function homeView(name: string, movesFocus = true): void {
-  set(home, { view: name, isConfirmOpen: false });
+  set(home, { view: name, isNewGameQuestionOpen: false });
   cancelPendingStart();
   drawHome();
   if (movesFocus) focusElement(HOME_VIEWS[name]?.focusSelector ?? '.btn');
@@ -154,22 +160,22 @@ export function homeView(name: string, movesFocus = true): void {
 export const homeBack = hook((): boolean => {
   if (game.state !== 'menu') return false;
   const { goBack } = HOME_VIEWS[home.view] ?? {};
-  if (home.isHowToOpen) setHowToOpen(false);
-  else if (home.isConfirmOpen) setNewGameQuestionOpen(false);
+  if (home.isHelpOpen) setHelpOpen(false);
+  else if (home.isNewGameQuestionOpen) setNewGameQuestionOpen(false);
   else if (goBack) goBack();
   else return false;
   return true;
 });
 
-function setHowToOpen(isOpen: boolean) {
-  home.isHowToOpen = isOpen;
+function setHelpOpen(isOpen: boolean) {
+  home.isHelpOpen = isOpen;
   drawHome();
   focusElement(isOpen ? '#howtoClose' : '#howBtn');
 }
 
 /** Shows or hides the question before a new game. */
 function setNewGameQuestionOpen(isOpen: boolean) {
-  set(home, { isConfirmOpen: isOpen, isStorageFull: isOpen && !hasRoom() });
+  set(home, { isNewGameQuestionOpen: isOpen, isStorageFull: isOpen && !hasRoomForFarm() });
   cancelPendingStart();
   drawHome();
   focusElement(isOpen ? '#cancelNew' : '#newGame');
@@ -207,17 +213,17 @@ function handleMenuKey(e: KeyboardEvent): boolean {
   return true;
 }
 
-const canStart = () => home.view === 'offline' && !home.isHowToOpen && !home.isConfirmOpen;
+const canStart = () => home.view === 'offline' && !home.isHelpOpen && !home.isNewGameQuestionOpen;
 
 // --- drawing the views ---
 
 const exitButton = (id: string, label: string) => {
-  const exit = desktopExit();
+  const exit = findDesktopExit();
   return exit ? html`<button id=${id} class="btn plain" @click=${exit}>${label}</button>` : nothing;
 };
 
 /** True if the player can continue a farm, even if it isn't downloaded yet. */
-const hasFarm = () => !!home.farmSummary || isFarmMissing();
+const hasFarm = () => !!home.farmSummary || mayHaveFarmInCloud();
 
 const playButton = () =>
   playButtons(home.farmSummary, (key) => {
@@ -275,7 +281,7 @@ const drawModes = () => html`
     ${extraContent('modes')}
     <div class="home-pair">
       ${hasFarm() ? newGameButton() : nothing}
-      <button id="howBtn" class="btn plain" @click=${() => runWhenGameLoaded(() => setHowToOpen(true))}>Como jogar</button>
+      <button id="howBtn" class="btn plain" @click=${() => runWhenGameLoaded(() => setHelpOpen(true))}>Como jogar</button>
     </div>
     ${exitButton('homeExit', 'Sair e fechar')}
   </div>
@@ -301,14 +307,14 @@ const drawHomeColumn = () => html`
     ${logo()}
     ${
       // a phone has no room for this text if there are buttons for several farms
-      home.view === 'modes' && !home.isConfirmOpen && !familyFarms().length
+      home.view === 'modes' && !home.isNewGameQuestionOpen && !familyFarms().length
         ? html`<p id="menuLede">
             Plante, crie animais, construa e cozinhe. Quando escurece, defenda a fazenda das
             assombrações!
           </p>`
         : nothing
     }
-    ${home.isConfirmOpen ? drawNewGameQuestion() : HOME_VIEWS[home.view]?.draw()}
+    ${home.isNewGameQuestionOpen ? drawNewGameQuestion() : HOME_VIEWS[home.view]?.draw()}
   </section>
 `;
 
@@ -316,12 +322,12 @@ const drawHowTo = () => html`
   <div
     id="howto"
     class="overlay"
-    @click=${(e: Event) => e.target === e.currentTarget && setHowToOpen(false)}
+    @click=${(e: Event) => e.target === e.currentTarget && setHelpOpen(false)}
   >
     <section class="panel" role="dialog" aria-modal="true" aria-labelledby="howtoTitle">
       <header>
         <h2 id="howtoTitle">Como jogar</h2>
-        <button id="howtoClose" class="cross" aria-label="Fechar" @click=${() => setHowToOpen(false)}>
+        <button id="howtoClose" class="cross" aria-label="Fechar" @click=${() => setHelpOpen(false)}>
           ✕
         </button>
       </header>
@@ -345,8 +351,8 @@ export function drawHome(): void {
   const message = home.message || (loadingGate.pendingAction ? 'Abrindo a porteira…' : '');
   render(
     html`
-      <div class="home-views" ?inert=${home.isHowToOpen}>
-        ${isCentred ? html`<div id="homeCenter">${home.isConfirmOpen ? drawNewGameQuestion() : draw?.()}</div>` : drawHomeColumn()}
+      <div class="home-views" ?inert=${home.isHelpOpen}>
+        ${isCentred ? html`<div id="homeCenter">${home.isNewGameQuestionOpen ? drawNewGameQuestion() : draw?.()}</div>` : drawHomeColumn()}
         <div class="home-corner">
           ${extraContent('corner')}
           <button
@@ -376,7 +382,7 @@ export function drawHome(): void {
       <p id="homeVer">
         Versão ${GAME_BUILD} · ${storageText()}
       </p>
-      ${home.isHowToOpen ? drawHowTo() : extraContent('over')}
+      ${home.isHelpOpen ? drawHowTo() : extraContent('over')}
     `,
     menuElement,
   );
@@ -384,9 +390,9 @@ export function drawHome(): void {
 
 function storageText() {
   if (isStorageForbidden()) {
-    return isInCloud() ? 'salvo na nuvem' : 'este navegador não deixa guardar o jogo';
+    return isFarmInCloud() ? 'salvo na nuvem' : 'este navegador não deixa guardar o jogo';
   }
-  if (isInCloud()) return 'salvo neste aparelho e na nuvem';
+  if (isFarmInCloud()) return 'salvo neste aparelho e na nuvem';
   return isStorageTemporary() ? storageHint() : 'o jogo fica salvo neste aparelho';
 }
 

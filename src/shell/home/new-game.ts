@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { isStorageForbidden, isStorageTemporary } from '../device';
 import type { FarmSummary } from '../save-file';
-import { familyFarms, homeSaveLine, isInCloud } from './saved-farms';
+import { familyFarms, homeSaveLine, isFarmInCloud } from './saved-farms';
 
 // The question before a new game. It tells what happens to the existing farms.
 
@@ -20,14 +20,14 @@ function existingFarmsText(farm: FarmSummary | null, isStorageFull: boolean) {
   }
   const farmText = homeSaveLine(farm);
   if (isStorageForbidden()) {
-    return `Este navegador não guarda fazendas: esta (${farmText}) será apagada${isInCloud() ? ', também da nuvem' : ''}.`;
+    return `Este navegador não guarda fazendas: esta (${farmText}) será apagada${isFarmInCloud() ? ', também da nuvem' : ''}.`;
   }
   const whatRemains = familyFarms().length
     ? 'As fazendas deste aparelho continuam aqui.'
     : `Esta fazenda (${farmText}) continua neste aparelho: você volta a ela na tela inicial.`;
   return [
     whatRemains,
-    isInCloud() && 'Na nuvem, a nova toma o lugar da fazenda de agora.',
+    isFarmInCloud() && 'Na nuvem, a nova toma o lugar da fazenda de agora.',
     storageWarning(),
   ]
     .filter(Boolean)

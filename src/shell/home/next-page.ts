@@ -16,8 +16,8 @@ START_HANDLERS.nova = () => startGame(true);
 
 /** After the game has reloaded the page, starts the game that the player had asked for on the previous page. */
 export function resumePendingStart(): void {
-  const { isGameNewer, startPendingGame } = takeOverPendingStart();
-  const message = isGameNewer ? 'O jogo foi atualizado.' : '';
+  const { isGameUpdated, startPendingGame } = takeOverPendingStart();
+  const message = isGameUpdated ? 'O jogo foi atualizado.' : '';
   if (message) homeMsg(startPendingGame ? `${message} Abrindo a porteira…` : message);
   if (!startPendingGame) return;
   runWhenGameLoaded(() => {

@@ -20,7 +20,7 @@ const pendingStartSchema = v.object({
 /** What a page passes to the next one. It's stored in the tab's history state, which survives a reload. */
 const handoverSchema = v.object({ build: integer(), wish: optionalField(pendingStartSchema) });
 
-/** Functions that start a game after a reload, by the `what` of the pending start. `target`: the farm or room. */
+/** Functions that start the pending game after a reload; the key is its `what`. `target`: the farm or room. */
 export const START_HANDLERS: Record<string, (target: string) => void> = {};
 
 /** Time in ms after which a pending start is dropped, because the player no longer expects it. */
@@ -44,20 +44,20 @@ export function passPendingStartToNextPage(): void {
 }
 
 /**
- * Reads what the previous page has passed on. `isGameNewer`: the game was updated since; `startPendingGame`: starts the
- * game that the player had asked for.
+ * Reads what the previous page has passed on. `isGameUpdated`: the game was updated since; `startPendingGame`: starts
+ * the game that the player had asked for.
  */
-export function takeOverPendingStart(): { isGameNewer: boolean; startPendingGame?: () => void } {
+export function takeOverPendingStart(): { isGameUpdated: boolean; startPendingGame?: () => void } {
   const { handed: received, ...otherState } = history.state ?? {};
   const parsed = v.safeParse(handoverSchema, received);
-  if (!parsed.success) return { isGameNewer: false };
+  if (!parsed.success) return { isGameUpdated: false };
   history.replaceState(otherState, '');
   const { build, wish: passedStart } = parsed.output;
   const isStillWanted =
     passedStart?.who === signedInAccountId() &&
     Math.abs(Date.now() - passedStart.at) < MAX_PENDING_TIME;
   return {
-    isGameNewer: build < GAME_BUILD,
+    isGameUpdated: build < GAME_BUILD,
     ...(isStillWanted && {
       startPendingGame: () => START_HANDLERS[passedStart.what]?.(passedStart.to),
     }),

@@ -11,13 +11,13 @@ export function homeSaveLine({ day, coins, profile }: FarmSummary) {
   return [`Dia ${day}`, ...level, plural(coins, 'moeda', 'moedas')].join(' · ');
 }
 
-/** True if the current farm is also saved on the server. Upper layers implement this and the next functions. */
-export const isInCloud = hook((): boolean => false);
+/** True if the current farm is also saved on the server. Implemented in an upper layer. */
+export const isFarmInCloud = hook((): boolean => false);
 
 /** True if the signed-in account has no farm on this device, but may have one on the server. */
-export const isFarmMissing = hook((): boolean => false);
+export const mayHaveFarmInCloud = hook((): boolean => false);
 
-/** Returns the nickname of the current farm's owner; empty if nobody could mistake the farm for their own. */
+/** Returns the nickname of the current farm's owner; empty if all farms on this device are the signed-in player's. */
 export const currentFarmOwner = hook((): string => '');
 
 /** The owner of a farm, described so that a family can tell its farms apart. */
@@ -71,7 +71,7 @@ function buttonTexts(farm: FarmSummary | null) {
     const owner = currentFarmOwner();
     return ['Continuar', `${owner && `De ${owner} · `}${homeSaveLine(farm)}`];
   }
-  return isFarmMissing()
+  return mayHaveFarmInCloud()
     ? ['Buscar minha fazenda', 'Ela ainda não veio da nuvem']
     : ['Começar', 'Sua fazenda nova te espera'];
 }

@@ -14,7 +14,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../panels';
 import { textForControls } from '../words';
 import { beginRenovation } from './house-card';
-import { houseRows, missingForRenovation, priceChips } from './levels';
+import { houseRows, missingForRenovation, requirementChips } from './levels';
 
 const starArt = html`
   <svg viewBox="0 0 24 24" aria-hidden="true">
@@ -105,7 +105,7 @@ function drawFooter() {
   return html`
     <p>
       Reforma para ${nextLevel.name}:
-      <span class="costs">${priceChips(nextLevel)}</span>
+      <span class="costs">${requirementChips(nextLevel)}</span>
     </p>
     <button class="btn sun" data-reforma ?disabled=${!!missing} @click=${beginRenovation}>${label}</button>
   `;

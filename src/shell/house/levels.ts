@@ -37,7 +37,7 @@ export function houseGains(lvl: number): string[] {
 }
 
 /** Draws what the next renovation requires: the player's level, materials and coins. */
-export function priceChips(nextLevel: HouseLevelDef) {
+export function requirementChips(nextLevel: HouseLevelDef) {
   const { requiredLevel = 1, cost = {}, coins = 0 } = nextLevel;
   return [
     html`<span class="cost lvl ${lvlOk(nextLevel) ? '' : 'miss'}" title="Nível do jogador">Nv ${requiredLevel}</span>`,

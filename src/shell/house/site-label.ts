@@ -17,42 +17,45 @@ import { textForControls } from '../words';
 // The renovation has its own label in front of the house: the usual one would be inside the roof.
 customSiteText.wrap((inner) => (site) => (site.type === 'reforma' ? null : inner(site)));
 
-const label = document.createElement('div');
-label.className = 'build-label';
-label.hidden = true;
-$('floaters')?.append(label);
+const renovationLabel = document.createElement('div');
+renovationLabel.className = 'build-label';
+renovationLabel.hidden = true;
+$('floaters')?.append(renovationLabel);
 
-let lastContent = '';
+let lastDrawnContent = '';
 
 /** Updates the label of the renovation. Runs every frame. */
-export function updateHouseLabel(): void {
+export function updateRenovationLabel(): void {
   const site = game.state === 'playing' && !inside.indoors ? reformaSite() : undefined;
   const nextLevel = nextHouseLevel();
   if (!site || !nextLevel) {
-    setHidden(label, true);
+    setHidden(renovationLabel, true);
     return;
   }
   const { x, z } = l2w(site, 0, nextLevel.depth / 2 + 0.4);
-  setHidden(label, false);
-  floatLabel('reforma', label, toScreen(x, 3.2, z));
+  setHidden(renovationLabel, false);
+  floatLabel('reforma', renovationLabel, toScreen(x, 3.2, z));
   drawLabel(site, nextLevel.cost ?? {});
 }
 
 function drawLabel(site: Site, cost: Record<string, number>) {
   if (site.secondsBuilt !== undefined) {
     const percent = Math.round(100 * renovationProgress(site));
-    if (lastContent === `${percent}`) return;
-    lastContent = `${percent}`;
-    label.classList.add('work');
+    if (lastDrawnContent === `${percent}`) return;
+    lastDrawnContent = `${percent}`;
+    renovationLabel.classList.add('work');
     const bar = html`<span class="bar"><i style="width:${percent}%"></i></span>`;
-    render(html`${ico('martelo', 's')}${bar}<b>${percent}%</b>`, label);
+    render(html`${ico('martelo', 's')}${bar}<b>${percent}%</b>`, renovationLabel);
     return;
   }
   const message = canDeliver(site) ? 'Toque na casa para entregar' : 'Falta material';
   const content = JSON.stringify(site.delivered) + message;
-  if (lastContent === content) return;
-  lastContent = content;
-  label.classList.remove('work');
+  if (lastDrawnContent === content) return;
+  lastDrawnContent = content;
+  renovationLabel.classList.remove('work');
   const chips = html`<span>${needChips(cost, site.delivered)}</span>`;
-  render(html`<b>Casa em reforma</b>${chips}<small>${textForControls(message)}</small>`, label);
+  render(
+    html`<b>Casa em reforma</b>${chips}<small>${textForControls(message)}</small>`,
+    renovationLabel,
+  );
 }

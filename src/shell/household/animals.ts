@@ -30,7 +30,7 @@ declare module '../controls/targets' {
 const MIN_AIM_RADIUS = 0.7;
 
 /** Returns an animal's state, for the hint beside the pointer. */
-export const animalState = hook((animal: Animal): string => {
+export const animalStateText = hook((animal: Animal): string => {
   if (animal.ready)
     return `Clique para pegar ${withArticle(itemName(animalOf(animal.type).product))}`;
   const pen = homeOf(animal);
@@ -57,7 +57,7 @@ function animalTarget(animal: Animal): Target {
     ringRadius: radius,
     extraReach,
     label: animalName(animal),
-    detail: animalState(animal),
+    detail: animalStateText(animal),
   };
 }
 
@@ -90,15 +90,15 @@ PRESS_ACTIONS.animal = {
 };
 
 /**
- * Maximum distance, in metres, that is assumed for an animal behind its pen's fence: just within the reach of the Use
- * action, so that everything that is really nearer is used first.
+ * Distance in metres that is assumed for an animal behind its pen's fence, if it stands farther away: the Use action
+ * still reaches it, but prefers things that are nearer.
  */
-const MAX_FENCE_DISTANCE = USE_DISTANCE - 0.01;
+const BEHIND_FENCE_DISTANCE = USE_DISTANCE - 0.01;
 function distanceIfReady(animal: Animal): number {
   if (!animal.ready) return Infinity;
   const distance = distanceToPlayer(animal.pos);
   return canCollectOverFence(animal) && distance < REACH + OVER_FENCE_REACH
-    ? Math.min(distance, MAX_FENCE_DISTANCE)
+    ? Math.min(distance, BEHIND_FENCE_DISTANCE)
     : distance;
 }
 

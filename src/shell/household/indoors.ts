@@ -30,13 +30,13 @@ const indoorSpots = () => inside.place?.getSpots() ?? [];
 
 function indoorSpotTarget({ id, x, z, radius, label, hint }: Spot): Target {
   const detail = typeof hint === 'function' ? hint() : hint;
-  // a click works from up to `CLICK_REACH - 1` metres away, measured from the spot's edge
   return {
     kind: 'spot',
     id,
     x,
     z,
     ringRadius: 0.8 * radius,
+    // indoors, a click reaches one metre less far, measured from the spot's edge
     extraReach: radius - 1,
     label,
     detail,

@@ -7,8 +7,13 @@ import { closePanels, toast } from '../../farm/page';
 import { askSleep, goToBed, isBedtime } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
-/** Number of haunts that can still attack tonight, and of plants that nothing protects. */
-const tonight = { hauntCount: 0, exposedPlantCount: 0 };
+/** What threatens the farm while the player sleeps. */
+const tonight = {
+  /** number of haunts (creatures of the night) that can still attack */
+  hauntCount: 0,
+  /** number of plants that nothing protects from them */
+  exposedPlantCount: 0,
+};
 
 const questionPanel = makePanel({
   id: 'askPanel',

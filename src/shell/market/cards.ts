@@ -7,7 +7,7 @@ import { capitalize, countWithName, falta, fmtN } from '../../engine/core/texts'
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
-import { tutorialOn } from '../../farm/page';
+import { isTutorialOn } from '../../farm/page';
 import { board, card, goodsGridSize, isFooterNarrow, itemDetails, labelWithCoins } from '../board';
 import { stepperWithJumpsHtml } from '../stepper';
 import { BUY, type BuyRow, marketRows, textOf } from './goods';
@@ -187,7 +187,7 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
 function drawSale(item: string, redraw: () => void) {
   const ownedCount = have(item);
   const price = sellPrice(item);
-  const reserved = ownedCount && !tutorialOn() ? orderReserve(item) : 0; // the tutorial asks the player to sell
+  const reservedCount = ownedCount && !isTutorialOn() ? orderReserve(item) : 0; // the tutorial asks the player to sell
   const saleAmount = ownedCount && clamp(H2L.saleAmounts[item] ?? ownedCount, 1, ownedCount);
   const sellsAll = saleAmount >= ownedCount;
   const setAmount = (newAmount: number) => () => {
@@ -233,7 +233,7 @@ function drawSale(item: string, redraw: () => void) {
       subtitle: `Você tem ${fmtN(ownedCount)} · ${fmtN(price)} cada`,
       description: html`
         ${item === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
-        ${reserved > 0 ? `Pedidos e missões esperam ${reserved}: pense antes de vender tudo.` : nothing}
+        ${reservedCount > 0 ? `Pedidos e missões esperam ${reservedCount}: pense antes de vender tudo.` : nothing}
       `,
     },
     html`${stepButtons}${sumLine('Você recebe', `${ownedCount - saleAmount === 1 ? 'Fica' : 'Ficam'} ${fmtN(ownedCount - saleAmount)} na mochila`, `+${revenue}`)}`,

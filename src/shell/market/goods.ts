@@ -64,7 +64,7 @@ const createSeedRow = (crop: CropKey): BuyRow => ({
   category: 'sementes',
   show: () => inSeason(crop),
   description: () => `Pronta em ~${growTime(crop)} s regada · planta ${seasonWhen(crop)}`,
-  price: () => CROPS[crop].seed,
+  price: () => CROPS[crop].seedPrice,
   buy: (count) => {
     bag.seeds[crop] += count;
     tellWhereSeedsAre(`sem_${crop}`);
@@ -159,10 +159,10 @@ export const BUY: BuyRow[] = [
     name: 'Espaço de canteiro',
     icon: 'canteiro',
     category: 'fazenda',
-    description: () => `Mais 1 canteiro para arar · você usa ${soilCount()}/${game.plotsMax}`,
-    price: () => 30 + 10 * Math.max(0, game.plotsMax - PLOTS0),
+    description: () => `Mais 1 canteiro para arar · você usa ${soilCount()}/${game.maxBeds}`,
+    price: () => 30 + 10 * Math.max(0, game.maxBeds - PLOTS0),
     buy: () => {
-      game.plotsMax++;
+      game.maxBeds++;
     },
   },
   ...['codorna', 'pato', 'porco', 'ovelha'].map(createAnimalRow),

@@ -39,7 +39,7 @@ beforeEach(() => {
   messages.length = 0;
   set(bag, newBag());
   set(waitingAnimals, { galinha: 0, vaca: 0 });
-  set(game, { state: 'playing', coins: 1000, day: 1, plotsMax: 6 });
+  set(game, { state: 'playing', coins: 1000, day: 1, maxBeds: 6 });
 });
 
 test('the market’s rows keep their order, since other modules know them by index', () => {
@@ -64,7 +64,7 @@ test('a new crop needs only its row to be bought, sown, harvested, stored and so
     name: 'Batata',
     grow: 90,
     sell: 18,
-    seed: 6,
+    seedPrice: 6,
     color: '#c9a26a',
     seasons: [0, 1, 2, 3],
   };
@@ -116,7 +116,7 @@ test('seeds that are out of season are neither shown nor sold', () => {
 test('only whole amounts that the player can pay for are bought', () => {
   shopBuy({ k: 'sem_cenoura', n: 3 });
   shopBuy({ k: 'canteiro', n: 2 });
-  expect([game.coins, bag.seeds.cenoura, game.plotsMax]).toEqual([955, 9, 7]);
+  expect([game.coins, bag.seeds.cenoura, game.maxBeds]).toEqual([955, 9, 7]);
   for (const n of [0, -1, 0.001, 1.5, 100, Number.NaN, Infinity, '2', null]) {
     runGuestRequest({ a: 'buy', k: 'sem_cenoura', n });
   }

@@ -131,8 +131,8 @@ export function showShop(mode: Mode | null, category?: BuyCategory | SellCategor
   panel.refresh();
 }
 
-/** Returns a click handler that does something and then draws the panel again. */
-const andRefresh = (action: () => unknown) => () => {
+/** Returns a click handler that calls `action` and then redraws the panel. */
+const redrawAfter = (action: () => unknown) => () => {
   action();
   panel.refresh();
 };
@@ -220,7 +220,7 @@ function drawSell() {
   return html`
     <div class="counter">
       <div id="sellList" class="goods">${repeat(sellOrder, (item) => item, sellCard)}</div>
-      <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${andRefresh(() => shopSellAll({}))}>
+      <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${redrawAfter(() => shopSellAll({}))}>
         ${
           revenue > 0
             ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(revenue)}`
@@ -240,10 +240,10 @@ function sellCard(item: string) {
       <h3>${itemName(item)}</h3>
       <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(item)}</p>
       <div class="do">
-        <button class="btn plain" data-sell1=${item} ?disabled=${!ownedCount} @click=${andRefresh(() => shopSell1({ k: item }))}>
+        <button class="btn plain" data-sell1=${item} ?disabled=${!ownedCount} @click=${redrawAfter(() => shopSell1({ k: item }))}>
           Vender 1
         </button>
-        <button class="btn" data-sell=${item} ?disabled=${!ownedCount} @click=${andRefresh(() => shopSell({ k: item }))}>
+        <button class="btn" data-sell=${item} ?disabled=${!ownedCount} @click=${redrawAfter(() => shopSell({ k: item }))}>
           Tudo · ${fmtN(ownedCount * price)}
         </button>
       </div>
@@ -303,7 +303,7 @@ function buyCard(row: BuyRow, i: number) {
           data-buy=${i}
           data-n=${amount}
           ?disabled=${!isBuyable || game.coins < price * amount}
-          @click=${row.openPanel ?? andRefresh(() => shopBuy({ k: buyKey(row), n: amount }))}
+          @click=${row.openPanel ?? redrawAfter(() => shopBuy({ k: buyKey(row), n: amount }))}
         >
           ${label}${row.allowsSeveral && isBuyable ? ` · ${fmtN(price * amount)}` : ''}
         </button>

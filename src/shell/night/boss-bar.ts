@@ -16,10 +16,10 @@ export function bossBar(kind: string) {
   barElement.className = `bossbar ${kind}`;
   barElement.hidden = true;
   placeBox(barElement, 'saysTop', 'bossbar');
-  return (haunt: Slime | null | undefined, name: string, stateText = ''): void => {
-    setHidden(barElement, !haunt || inside.indoors || game.state === 'menu');
-    if (!haunt || barElement.hidden) return;
-    const healthPercent = ((100 * Math.max(0, haunt.hp)) / haunt.maxHp).toFixed(1);
+  return (boss: Slime | null | undefined, name: string, stateText = ''): void => {
+    setHidden(barElement, !boss || inside.indoors || game.state === 'menu');
+    if (!boss || barElement.hidden) return;
+    const healthPercent = ((100 * Math.max(0, boss.hp)) / boss.maxHp).toFixed(1);
     render(
       html`
         <b>${name}</b><span class="bb-track"><i style="width:${healthPercent}%"></i></span>

@@ -13,7 +13,7 @@ declare module '../controls/targets' {
   }
 }
 
-/** Radius of a haunt of normal size, in metres. */
+/** Radius of a haunt (a creature that attacks at night) of normal size, in metres. */
 const HAUNT_RADIUS = 0.5;
 /** Height of a haunt of normal size, in metres. */
 const HAUNT_HEIGHT = 1.9;

@@ -2,7 +2,7 @@ import { plural } from '../../engine/core/texts';
 import { attack, onImpact, startAct } from '../../farm/actions';
 import { buffOn } from '../../farm/buffs';
 import type { Deer } from '../../farm/deer/deer';
-import { carcassNear, deerUnderMouse, hitDeer, useCarcass } from '../../farm/deer/hunting';
+import { carcassNear, cutWithHeldTool, deerUnderMouse, hitDeer } from '../../farm/deer/hunting';
 import { keyOf, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
@@ -47,7 +47,7 @@ const WEAPONS: ReadonlySet<string> = new Set(['espada', 'machado', 'picareta']);
 PRESS_ACTIONS.deer = {
   run: ({ deer }) => {
     if (deer.isDead) {
-      useCarcass(deer);
+      cutWithHeldTool(deer);
       return;
     }
     const { tool } = player;
@@ -71,7 +71,7 @@ ACTION_FINDERS.carcass = () => {
     deer && {
       verb: 'Carne',
       usesHeldItem,
-      use: () => runWhenFree(() => useCarcass(deer), deer.pos),
+      use: () => runWhenFree(() => cutWithHeldTool(deer), deer.pos),
     }
   );
 };

@@ -9,8 +9,12 @@ import { inside, player } from '../../farm/player';
 
 /** Returns the arrow above the player's head, which is visible through everything. */
 const playerArrow = once(() => {
-  const cream = new MeshBasicMaterial({ color: 0xfff6df, depthTest: false, transparent: true });
-  const arrow = add(scene, gCone(0.2, 0.34, 12), cream, 0, 0, 0, false);
+  const creamMaterial = new MeshBasicMaterial({
+    color: 0xfff6df,
+    depthTest: false,
+    transparent: true,
+  });
+  const arrow = add(scene, gCone(0.2, 0.34, 12), creamMaterial, 0, 0, 0, false);
   arrow.renderOrder = 9;
   return arrow;
 });

@@ -230,7 +230,7 @@ const headerButtons = () => html`
 const profilePanel = makePanel({
   id: 'profile',
   title: 'Perfil',
-  allowedOnVisit: true,
+  isAllowedOnVisits: true,
   headerContent: headerButtons,
   draw: drawProfile,
 });

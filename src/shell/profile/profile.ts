@@ -22,8 +22,9 @@ export interface Profile {
   lvl: number;
   /** experience towards the next level */
   xp: number;
-  /** coins earned (`ganho`) and spent (`gasto`), by reason */
+  /** coins earned, by reason */
   ganho: Record<string, number>;
+  /** coins spent, by reason */
   gasto: Record<string, number>;
   /** counters of what the player has done, such as harvests */
   stats: { [K in Counter]?: number };
@@ -73,11 +74,12 @@ const LEVEL_TITLES: [minLevel: number, masculine: string, feminine: string][] = 
   [0, 'Novato', 'Novata'],
 ];
 
-/** Labels of the reasons for income and expenses that the profile lists. It adds up all other reasons as "Outros". */
+/** Labels of the reasons for income that the profile lists. The other reasons are added up as "Outros". */
 export const MONEY_IN: Record<string, string> = {
   vendas: 'Vendas no mercado',
   gosmas: 'Assombrações espantadas',
 };
+/** The same for expenses. */
 export const MONEY_OUT: Record<string, string> = {
   mercado: 'Compras no mercado',
   obras: 'Construções',

@@ -7,25 +7,26 @@ import { inside } from '../../farm/player';
 import { spatial } from '../../farm/spatial-sound';
 
 /** The sound of a fire: looped noise whose volume and panning follow the player's position. */
-interface FireVoice {
+interface FireSound {
   source: AudioBufferSourceNode;
   /** volume of the noise and the crackles */
   volumeNode: GainNode;
   panNode: AudioNode;
-  /** the volume and panning that were last applied */
+  /** the volume that was last set on `volumeNode` */
   appliedVolume: number;
+  /** the panning that was last set on `panNode` */
   appliedPan: number;
   /** seconds since `updateFire` was last called for this fire */
   idleTime: number;
 }
 
 /** Sounds of all fires, by "fogao" (the stove) or "cozinha:" and the kitchen's id. */
-export const fires = new Map<string, FireVoice>();
+export const fires = new Map<string, FireSound>();
 
 /** Seconds without a call of `updateFire` after which a fire's sound is removed. */
 const REMOVE_DELAY = 1.5;
 
-function createFireVoice(ctx: AudioContext, output: AudioNode): FireVoice {
+function createFireSound(ctx: AudioContext, output: AudioNode): FireSound {
   const source = new AudioBufferSourceNode(ctx, { buffer: audio.noiseBuffer, loop: true });
   const lowpass = new BiquadFilterNode(ctx, { type: 'lowpass', frequency: 520 });
   const noiseVolume = new GainNode(ctx, { gain: 0.05 });
@@ -36,7 +37,7 @@ function createFireVoice(ctx: AudioContext, output: AudioNode): FireVoice {
   return { source, volumeNode, panNode, appliedVolume: 0, appliedPan: 0, idleTime: 0 };
 }
 
-function setVolumeAndPan(fire: FireVoice, volume: number, pan: number, now: number) {
+function setVolumeAndPan(fire: FireSound, volume: number, pan: number, now: number) {
   if (Math.abs(volume - fire.appliedVolume) > 0.002 || (volume === 0 && fire.appliedVolume > 0)) {
     fire.appliedVolume = volume;
     fire.volumeNode.gain.setTargetAtTime(volume, now, 0.2);
@@ -62,7 +63,7 @@ function updateFire(
   let fire = fires.get(key);
   if (!fire) {
     if (volume < 0.01) return;
-    fire = createFireVoice(ctx, amb);
+    fire = createFireSound(ctx, amb);
     fires.set(key, fire);
   }
   fire.idleTime = 0;

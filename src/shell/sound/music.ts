@@ -164,7 +164,7 @@ export function armMusic(): void {
     if (!music.isStarted && !audio.muted) startMusic();
   };
   for (const eventName of UNLOCK_EVENTS) window.addEventListener(eventName, unlockSound, true);
-  // the player has already clicked while the game was loading
+  // the player may have clicked already, while the game was loading
   if (navigator.userActivation?.hasBeenActive) unlockSound();
 }
 

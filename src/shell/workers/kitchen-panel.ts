@@ -15,12 +15,12 @@ import {
 import { workers } from '../../farm/workers/worker';
 import { makePanel } from '../panels';
 
-/** Amount for depositing all food of a kind: nobody carries more. */
-const ALL_FOOD = 999;
+/** Number of portions that deposits all food of a kind: nobody carries more. */
+const MAX_CARRIED_FOOD = 999;
 
 export function renderKitchen(): unknown {
   const readyMeals = meals();
-  const eaters = plural(workers.length, 'trabalhador come', 'trabalhadores comem');
+  const eatersText = plural(workers.length, 'trabalhador come', 'trabalhadores comem');
   const hasTooFewMeals = readyMeals < workers.length;
   return html`
     <p class="wk-say">Deposite comida aqui. Cada trabalhador come 1 refeição por dia.</p>
@@ -28,7 +28,7 @@ export function renderKitchen(): unknown {
       ${ico('b_cozinha')}<strong>${fmtN(readyMeals)}</strong>
       <p>
         <b>${readyMeals === 1 ? 'refeição pronta' : 'refeições prontas'}</b>
-        <span>${eaters} 1 por dia${hasTooFewMeals ? ' · falta comida para todos' : ''}</span>
+        <span>${eatersText} 1 por dia${hasTooFewMeals ? ' · falta comida para todos' : ''}</span>
       </p>
     </div>
     <div id="foodList">${kitchenFoods().map(foodCard)}</div>
@@ -66,7 +66,7 @@ function foodCard(food: string) {
       <h3>${name}</h3>
       <p>Cada ${indefiniteArticleOf(name)} vale ${mealText}</p>
       <button class="btn plain" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(1)}>Pôr 1</button>
-      <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(ALL_FOOD)}>Pôr tod${articleOf(name, 2)}</button>
+      <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(MAX_CARRIED_FOOD)}>Pôr tod${articleOf(name, 2)}</button>
     </article>
   `;
 }

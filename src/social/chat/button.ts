@@ -5,7 +5,7 @@ import { integer, orDefault, text } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { hideMessage, placeBox, showMessage } from '../../engine/page/messages';
 import { loadModule, showLoadError } from '../../farm/load-module';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
@@ -40,7 +40,7 @@ HUD_BUTTONS.push({
   label: 'Chat',
   icon: 'fala',
   onPress: () => !isDoubleClick() && chatAbre(),
-  isShown: () => H2.on && !tutorialOn(),
+  isShown: () => H2.on && !isTutorialOn(),
   badge: unreadBadge,
 });
 
@@ -78,7 +78,7 @@ const PREVIEW_SECONDS = 5;
 const lastPreview = { id: 0 };
 
 async function checkNewMessages() {
-  if (!acct.user || CHAT.isOpen || document.hidden || !inPlay() || tutorialOn()) return;
+  if (!acct.user || CHAT.isOpen || document.hidden || !inPlay() || isTutorialOn()) return;
   if (performance.now() - CHAT.lastCheckAt < POLL_INTERVAL) return;
   CHAT.lastCheckAt = performance.now();
   const { mundo: lastReadWorldId, amigos: lastReadFriendsId } = chVisto();

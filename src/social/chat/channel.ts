@@ -101,7 +101,7 @@ export const openConversation = hook((_partner: Partner | null): void => {});
 /** Draws the chat again after a change. */
 export const chDesenha = hook((): void => {});
 
-let latestRequest = 0;
+let latestRequestNumber = 0;
 let isLoading = false;
 
 /** Maximum number of messages in a tab. */
@@ -141,7 +141,7 @@ function handleFailure(reply: ApiReply, partner: Partner | null): void {
  */
 export async function chCarrega(loadsAll = false): Promise<void> {
   if (!CHAT.isOpen || document.hidden || (isLoading && !loadsAll)) return;
-  const requestNumber = ++latestRequest;
+  const requestNumber = ++latestRequestNumber;
   isLoading = true;
   const { tab, partner } = CHAT;
   const isConversationList = tab === 'priv' && !partner;
@@ -151,7 +151,7 @@ export async function chCarrega(loadsAll = false): Promise<void> {
     ? '/chat/conversas'
     : `/chat?canal=${tab}${partner ? `&com=${partner.id}` : ''}${lastMessageId ? `&apos=${lastMessageId}` : ''}`;
   const reply = await api('GET', path);
-  if (requestNumber !== latestRequest) return;
+  if (requestNumber !== latestRequestNumber) return;
   isLoading = false;
   if (!CHAT.isOpen || tab !== CHAT.tab || partner?.id !== CHAT.partner?.id) return;
   if (!reply.ok) {
@@ -170,7 +170,7 @@ export async function chCarrega(loadsAll = false): Promise<void> {
 }
 
 /** Ignores the responses to all requests that are still running. */
-export const ignoreResponses = () => void latestRequest++;
+export const ignoreResponses = () => void latestRequestNumber++;
 
 /** Selects the conversation with a friend, or the list of conversations. */
 export function selectPartner(partner: Partner | null): void {
@@ -199,7 +199,7 @@ export async function chEnvia(messageText: string): Promise<boolean> {
     CHAT.conversations = null;
     selectPartner(null);
   }
-  // keep showing it as "being sent" until the channel is loaded again: otherwise it would vanish for a moment
+  // keep showing the message as "being sent" until the tab is loaded again: otherwise it would vanish for a moment
   if (reply.ok) void chCarrega(true).then(removePending);
   else removePending();
   const { error } = reply.data;

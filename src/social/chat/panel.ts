@@ -8,7 +8,7 @@ import { cancelPlacing } from '../../farm/building/placing';
 import { acct } from '../../online/account/state';
 import { registerWindow } from '../../shell/panels';
 import { textForControls } from '../../shell/words';
-import { facesDrawn, mwImg } from '../people/faces';
+import { mwImg, portraitsDrawn } from '../people/faces';
 import { chAte, chQuando } from '../people/times';
 import { MAX_MESSAGE_LENGTH } from '../wire';
 import {
@@ -26,7 +26,7 @@ import {
   type Partner,
   selectPartner,
 } from './channel';
-import { chBloqueados, chCartao, chPop, chPopFecha, openPopupKey } from './popups';
+import { chBloqueados, chCartao, chPop, chPopFecha, shownPopupKey } from './popups';
 
 /** Ready-made messages for each tab, sent with one tap. */
 const CH_RAP: Record<ChatTab, readonly string[]> = {
@@ -102,7 +102,7 @@ export function chatFecha(): void {
 
 /** Closes the topmost layer: a card, then the conversation, then the chat. */
 function chVoltaUm(): void {
-  if (openPopupKey()) chPopFecha();
+  if (shownPopupKey()) chPopFecha();
   else if (CHAT.partner) showConversation(null);
   else chatFecha();
   if (CHAT.isOpen) chDesenha();
@@ -173,7 +173,7 @@ function messageRow({ id, de: authorId, texto: messageText, em: sentAt }: Messag
     if (!String(window.getSelection())) chCartao(id);
   };
   return html`
-    <li class=${openPopupKey() === id ? 'on' : ''}>
+    <li class=${shownPopupKey() === id ? 'on' : ''}>
       <button @click=${openCard}>
         ${mwImg(author?.nick ?? '?', author?.look)}
         <span>
@@ -388,5 +388,5 @@ function drawPanel() {
 }
 openConversation.answer(showConversation);
 chDesenha.answer(drawPanel);
-facesDrawn.after(drawPanel);
+portraitsDrawn.after(drawPanel);
 window.addEventListener('resize', drawPanel);

@@ -42,17 +42,17 @@ type Popup =
       blockedPlayers: v.InferOutput<typeof blockedSchema>[] | null;
       errorText: string;
     };
-let openPopup: Popup | null = null;
-const blockConfirmation = createPressConfirmation();
+let shownPopup: Popup | null = null;
+const blockingConfirmation = createPressConfirmation();
 /** True while a request to the server is running. */
 let isRequestRunning = false;
 
 /** Identifies the open popup: the id of the message whose author is shown, true for the blocked players, or null. */
-export const openPopupKey = () =>
-  openPopup ? (openPopup.kind === 'blocked' ? true : openPopup.message.id) : null;
+export const shownPopupKey = () =>
+  shownPopup ? (shownPopup.kind === 'blocked' ? true : shownPopup.message.id) : null;
 /** Closes the open popup, without drawing the chat again. */
 export function chPopFecha(): void {
-  openPopup = null;
+  shownPopup = null;
   CHAT.isCardOpen = false;
   isRequestRunning = false;
 }
@@ -83,7 +83,7 @@ export function chCartao(id: number): void {
   const message = channel?.msgs.find((candidate) => candidate.id === id);
   const author = message && channel?.gente[message.de];
   if (!message || !author || message.de === channel.eu.id) return;
-  openPopup = { kind: 'card', message, author, reason: '', text: '' };
+  shownPopup = { kind: 'card', message, author, reason: '', text: '' };
   CHAT.isCardOpen = true;
   chDesenha();
   void chCarrega(true);
@@ -91,7 +91,7 @@ export function chCartao(id: number): void {
 
 mwAtualiza.after((_done, id, changes) => {
   const { mundo, amigos } = CHAT.channels;
-  const shownAuthor = openPopup && openPopup.kind !== 'blocked' ? openPopup.author : undefined;
+  const shownAuthor = shownPopup && shownPopup.kind !== 'blocked' ? shownPopup.author : undefined;
   for (const person of [mundo?.gente[id], amigos?.gente[id], shownAuthor]) {
     if (person?.id === id) Object.assign(person, changes);
   }
@@ -107,12 +107,12 @@ function dropMessages() {
 }
 
 async function blockPlayer(person: Person) {
-  if (!blockConfirmation.press(chDesenha, openPopup)) return;
-  const popupBefore = openPopup;
+  if (!blockingConfirmation.press(chDesenha, shownPopup)) return;
+  const popupBefore = shownPopup;
   const { ok } = await sendRequest('POST', `/chat/bloquear/${person.id}`);
   if (!ok) return;
   voiceDrop(person.id); // ends a running voice call: the server only prevents new ones
-  if (openPopup === popupBefore) chPopFecha();
+  if (shownPopup === popupBefore) chPopFecha();
   toast(`Você bloqueou ${person.nick}. Você não vê mais as mensagens dessa pessoa.`);
   dropMessages();
   if (CHAT.partner?.id === person.id) selectPartner(null);
@@ -155,7 +155,7 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
     <footer>
       <button class="btn plain" @click=${openReport}>🚩 Denunciar</button>
       <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => blockPlayer(author)}>
-        ${blockConfirmation.isPending(openPopup) ? textForControls('Certeza? Toque de novo') : '🚫 Bloquear'}
+        ${blockingConfirmation.isPending(shownPopup) ? textForControls('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;
@@ -164,8 +164,8 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
 // --- reports ---
 
 function openReport() {
-  if (openPopup && openPopup.kind === 'card')
-    openPopup = { ...openPopup, kind: 'report', reason: '' };
+  if (shownPopup && shownPopup.kind === 'card')
+    shownPopup = { ...shownPopup, kind: 'report', reason: '' };
   chDesenha();
 }
 
@@ -183,7 +183,7 @@ async function sendReport(report: Popup & { kind: 'card' | 'report' }) {
     'Não deu para enviar. Tente de novo.',
   );
   if (!ok) return;
-  if (openPopup === report) closePopup();
+  if (shownPopup === report) closePopup();
   toast('Denúncia enviada. Obrigado! A equipe vai ver.');
 }
 
@@ -219,7 +219,7 @@ const reportForm = (report: Popup & { kind: 'card' | 'report' }) => html`
 /** Opens the list of blocked players. */
 export async function chBloqueados(): Promise<void> {
   const popup: Popup = { kind: 'blocked', blockedPlayers: null, errorText: '' };
-  openPopup = popup;
+  shownPopup = popup;
   chDesenha();
   const reply = await api('GET', '/chat/bloqueados');
   const response = readReply(reply, blockedListSchema);
@@ -266,7 +266,7 @@ function renderBlockedPlayers({ blockedPlayers: players, errorText }: Popup & { 
 
 /** Draws the open popup, with a shade behind it that covers only the chat. */
 export function chPop() {
-  if (!openPopup) return nothing;
+  if (!shownPopup) return nothing;
   const handleShadeClick = (e: Event) => {
     if (e.target === e.currentTarget) closePopup();
   };
@@ -274,7 +274,7 @@ export function chPop() {
     <div class="ch-shade" @click=${handleShadeClick}>
       <section class="ch-pop" role="dialog">
         <button class="cross" aria-label="Fechar" @click=${closePopup}>✕</button>
-        ${openPopup.kind === 'blocked' ? renderBlockedPlayers(openPopup) : openPopup.kind === 'report' ? reportForm(openPopup) : authorCard(openPopup)}
+        ${shownPopup.kind === 'blocked' ? renderBlockedPlayers(shownPopup) : shownPopup.kind === 'report' ? reportForm(shownPopup) : authorCard(shownPopup)}
       </section>
     </div>
   `;

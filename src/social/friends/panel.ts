@@ -1,7 +1,7 @@
 import './panel.css';
 import { html } from 'lit-html';
 import { set } from '../../engine/core/set';
-import { closePanels, toast, tutorialOn } from '../../farm/page';
+import { closePanels, isTutorialOn, toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
@@ -11,7 +11,7 @@ import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { textForControls } from '../../shell/words';
 import { chatAbre, chatConversa } from '../chat/button';
-import { facesDrawn } from '../people/faces';
+import { portraitsDrawn } from '../people/faces';
 import { FRIENDS_POLL_INTERVAL, friendItems, friendListsSchema } from '../people/friends';
 import { mwAtualiza } from '../people/friendship';
 import { type PeopleRow, peopleList, removePerson } from '../people/list';
@@ -22,17 +22,17 @@ import type { Person } from '../wire';
 const AMG = {
   rows: null as PeopleRow[] | null,
   errorText: '',
-  /** number of the latest request, and whether it is still running */
-  latestRequest: 0,
+  /** number of the latest request: responses to older ones are ignored */
+  latestRequestNumber: 0,
   isLoading: false,
 };
 
 /** Loads the friends and the friend requests. */
 async function amgCarrega() {
-  const requestNumber = ++AMG.latestRequest;
+  const requestNumber = ++AMG.latestRequestNumber;
   AMG.isLoading = true;
   const response = await api('GET', '/amigos');
-  if (requestNumber !== AMG.latestRequest) return;
+  if (requestNumber !== AMG.latestRequestNumber) return;
   AMG.isLoading = false;
   const lists = readReply(response, friendListsSchema);
   if (lists) {
@@ -91,12 +91,12 @@ const panel = makePanel({
   id: 'amigos',
   title: 'Amigos',
   icon: 'amigos',
-  allowedOnVisit: true,
+  isAllowedOnVisits: true,
   isWide: true,
   headerContent: listHeader,
   draw: drawList,
 });
-facesDrawn.after(() => panel.refresh());
+portraitsDrawn.after(() => panel.refresh());
 window.setInterval(() => {
   if (panel.isOpen() && !document.hidden && !AMG.isLoading) void amgCarrega();
 }, FRIENDS_POLL_INTERVAL);
@@ -113,6 +113,6 @@ HUD_BUTTONS.push({
   icon: 'amigos',
   onPress: amigosAbre,
   title: 'Amigos: pedidos de amizade e seus amigos',
-  isShown: () => H2.on && !tutorialOn(),
+  isShown: () => H2.on && !isTutorialOn(),
   badge: () => (acct.user ? badgeText(nov.pedidos) : 0),
 });

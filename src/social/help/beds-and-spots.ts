@@ -36,7 +36,7 @@ export const canPlantIn = (tile?: Tile): boolean =>
 /** Harvests a bed of the visited farm, plants there, or uses the tool in hand; otherwise calls `onNothingToDo`. */
 export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
   const tile = getTile(i, j);
-  const { bedWork: bedAction } = itemOf(player.tool) ?? {};
+  const { bedWork } = itemOf(player.tool) ?? {};
   if (tile && isRipe(tile)) {
     if (AJUDA.plant.has(tileKey(i, j))) {
       toast(`Essa foi plantada pela ajuda: fica para ${ajNick()} colher.`);
@@ -46,10 +46,10 @@ export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
   } else if (canPlantIn(tile)) {
     if (ajSemTem()) ajPlanta(i, j);
     else ajPlantarJan();
-  } else if (bedAction?.whyNotHelp) {
-    const refusal = bedAction.whyNotHelp(tile) ?? bedAction.whyNot(i, j, tile);
+  } else if (bedWork?.whyVisitorCannot) {
+    const refusal = bedWork.whyVisitorCannot(tile) ?? bedWork.whyNot(i, j, tile);
     if (refusal) toast(refusal);
-    else if (toolReady(player.tool)) bedAction.run(tile ?? makeTile(i, j));
+    else if (toolReady(player.tool)) bedWork.run(tile ?? makeTile(i, j));
   } else if (tile?.isTilled && !tile.crop) toast(videoOnlyText(`Para plantar para ${ajNick()}`));
   else onNothingToDo();
 }
@@ -58,7 +58,7 @@ export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
 
 const findHouse = (buildingId: string) => findBuilding(Number(buildingId));
 
-function useTrough(buildingId: string) {
+function helpAtTrough(buildingId: string) {
   const building = findHouse(buildingId);
   if (!building) return;
   if (!countAnimalsIn(building)) toast('Ainda não tem bicho nesse abrigo.');
@@ -67,7 +67,7 @@ function useTrough(buildingId: string) {
   else toast(videoOnlyText(`Para dar ração aos bichos de ${ajNick()}`));
 }
 
-function useSite(siteId: string) {
+function helpAtSite(siteId: string) {
   const work = works.find((w) => w.site?.id === Number(siteId));
   if (work) offerWorkHelp(obraChave(work));
   else {
@@ -79,11 +79,11 @@ function useSite(siteId: string) {
 const { cocho: troughKind, obra: siteKind } = SPOT_KINDS;
 if (troughKind)
   troughKind.visitorUse = {
-    use: useTrough,
+    use: helpAtTrough,
     wanted: (id) => ajTemVideo() && needsFeed(findHouse(id)),
   };
 if (siteKind)
-  siteKind.visitorUse = { use: useSite, wanted: () => false, hasRing: () => ajTemVideo() };
+  siteKind.visitorUse = { use: helpAtSite, wanted: () => false, hasRing: () => ajTemVideo() };
 
 /** Gives help at a spot, and reports it to the owner. */
 function helpAtSpot(help: Help, idSuffix: string, position: Pos) {

@@ -8,7 +8,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { netMode } from '../../farm/deed';
 import { findHelp } from '../../farm/help';
 import { itemCountText } from '../../farm/items';
-import { saveGame, toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, saveGame, toast } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { uploadNow } from '../../online/account/cloud';
 import { acct, cloud } from '../../online/account/state';
@@ -51,7 +51,7 @@ const ajudaPode = () =>
   !!acct.user &&
   !netMode() &&
   !visita.on &&
-  !tutorialOn() &&
+  !isTutorialOn() &&
   isPlayerActive() &&
   !cloud.busy; // the farm may be about to be replaced by the one from another device
 

@@ -2,7 +2,7 @@ import { fence } from '../../defence/fence/fence';
 import { fenceToggle, gateAt } from '../../defence/fence/gates';
 import { game } from '../../engine/core/game';
 import { nearest } from '../../engine/core/maths';
-import { seedOf } from '../../engine/world/crop-kinds';
+import { cropOfSeeds } from '../../engine/world/crop-kinds';
 import { TILE } from '../../engine/world/landmarks';
 import { spots } from '../../engine/world/spots';
 import { startAct, turnPlayerTo } from '../../farm/actions';
@@ -152,18 +152,25 @@ function findBedAction(): UseAction | null {
   const canPlant = canPlantIn(tile);
   const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bedWork?.verb ?? null);
   const verb = isRipe(tile) ? 'Colher' : toolVerb;
-  const usesHeldItem = canPlant ? !!seedOf(player.tool) : !isRipe(tile);
+  const usesHeldItem = canPlant ? !!cropOfSeeds(player.tool) : !isRipe(tile);
   const use = () => runWhenFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
-  return { verb, usesHeldItem, aimedBed: { i, j }, use };
+  return { verb, usesHeldItem, aimedTile: { i, j }, use };
 }
 
 /** Finds the action for the nearest building job, unless that is about to finish. */
 function findWorkAction(): UseAction | null {
-  const distanceToWork = (w: (typeof works)[0]) =>
-    Math.max(0, distanceToPlayer(w) - Math.max(w.width, w.depth) / 2);
-  const work = nearest(works, (w) => (obraFalta(w) > 1 ? distanceToWork(w) : Infinity), REACH);
+  const distanceToWork = (work: (typeof works)[0]) =>
+    Math.max(0, distanceToPlayer(work) - Math.max(work.width, work.depth) / 2);
+  const nearestWork = nearest(
+    works,
+    (work) => (obraFalta(work) > 1 ? distanceToWork(work) : Infinity),
+    REACH,
+  );
   return (
-    work && { verb: ajTemVideo() ? 'Ajudar' : null, use: () => offerWorkHelp(obraChave(work)) }
+    nearestWork && {
+      verb: ajTemVideo() ? 'Ajudar' : null,
+      use: () => offerWorkHelp(obraChave(nearestWork)),
+    }
   );
 }
 
@@ -189,7 +196,7 @@ const VISIT_ACTION_FINDERS: readonly (() => UseAction | null)[] = [
   () => (ajTemVideo() ? findWorkAction() : null),
   () => (ajSemTem() ? null : findAnimalOrSpotAction(true)),
   findWorkAction, // on a device without videos, it only explains that one is needed
-  () => ({ verb: null, aimedBed: aimTile(), use: explainNothingToDo }),
+  () => ({ verb: null, aimedTile: aimTile(), use: explainNothingToDo }),
 ];
 
 /** Tells the visitor why there is nothing to do. */
@@ -197,9 +204,9 @@ function explainNothingToDo() {
   if (player.act) return;
   const { i, j } = aimTile();
   const tile = getTile(i, j);
-  const { tool, bedWork: bedAction } = itemOf(player.tool) ?? {};
+  const { tool, bedWork } = itemOf(player.tool) ?? {};
   // at an empty bed, a tool that isn't meant for beds gets its own hint, instead of an offer to plant
-  if (!tile?.isTilled || tile.crop || !tool || bedAction) ajTile(i, j, explainHelp);
+  if (!tile?.isTilled || tile.crop || !tool || bedWork) ajTile(i, j, explainHelp);
   else if (tool.visitHint) toast(tool.visitHint);
   else explainHelp();
 }
@@ -215,9 +222,9 @@ aimValue.wrap((inner) => (i, j, item) => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
   if (canPlantIn(tile)) return 1;
-  const bedAction = itemOf(item)?.bedWork;
-  return bedAction?.whyNotHelp && !bedAction.whyNotHelp(tile)
-    ? (bedAction.preference?.(tile) ?? 1)
+  const bedWork = itemOf(item)?.bedWork;
+  return bedWork?.whyVisitorCannot && !bedWork.whyVisitorCannot(tile)
+    ? (bedWork.preference?.(tile) ?? 1)
     : 0;
 });
 

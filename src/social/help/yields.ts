@@ -9,7 +9,7 @@ import { reportHelp } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { fish, fishPull } from '../../production/fishing/fishing';
 import { profile } from '../../shell/profile/profile';
-import { isOwnersTurn } from '../visit/own-farm';
+import { isRunningAsOwner } from '../visit/own-farm';
 import { visita } from '../visit/state';
 import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 
@@ -17,7 +17,7 @@ import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 // yield goes to the owner.
 
 /** True while the visitor acts; false while the owner's helpers work. */
-const isHelping = () => visita.on && !isOwnersTurn();
+const isHelping = () => visita.on && !isRunningAsOwner();
 
 const yieldState = {
   /** true while an action runs whose yield goes to the owner */
@@ -75,8 +75,8 @@ reportHelp.answer(({ kind }, key, detail) => {
  * False for a product that the animal only has because a visitor fed it: it doesn't exist on the owner's device yet.
  */
 export function ajPodePegar(animal: Animal): boolean {
-  const animalsWithProduct = AJUDA.filledTroughs.get(homeOf(animal)?.id ?? 0);
-  return !animalsWithProduct || animalsWithProduct.has(animal);
+  const animalsWithEarlierProduct = AJUDA.filledTroughs.get(homeOf(animal)?.id ?? 0);
+  return !animalsWithEarlierProduct || animalsWithEarlierProduct.has(animal);
 }
 
 collectAnimal.wrap((inner) => (animal) => {

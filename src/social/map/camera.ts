@@ -15,8 +15,9 @@ export const FAR_FACTOR = 2.4;
 /** The map's camera. */
 export const mapCamera = {
   camera: new PerspectiveCamera(32, 1, 20, 700),
-  /** the ground point in the middle of the screen, and its limits */
+  /** the ground point in the middle of the screen */
   target: { x: 0, z: 0 } as Pos,
+  /** the area in which that point must stay */
   limits: { x0: 0, x1: 0, z0: 0, z1: 0 },
   /** distance from that point to the camera, in metres */
   distance: 94,

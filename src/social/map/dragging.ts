@@ -10,7 +10,7 @@ const TAP_TOLERANCE = 9;
 /** Distance from a farm's middle within which a tap selects it, in metres. */
 const TAP_RADIUS = 7.5;
 /** Duration of the last part of a drag over which its speed is measured, in ms. */
-const SPEED_WINDOW = 100;
+const SPEED_MEASURING_TIME = 100;
 /** Maximum time between the last movement and the release, in ms; after a longer pause the map doesn't glide on. */
 const MAX_RELEASE_DELAY = 110;
 
@@ -76,7 +76,7 @@ export function continueDrag(e: PointerEvent): void {
   drag.recentTargets.push({ time, ...mapCamera.target });
   while (
     drag.recentTargets.length > 2 &&
-    time - (drag.recentTargets[0]?.time ?? time) > SPEED_WINDOW
+    time - (drag.recentTargets[0]?.time ?? time) > SPEED_MEASURING_TIME
   )
     drag.recentTargets.shift();
   requestFrame();

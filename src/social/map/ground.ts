@@ -27,40 +27,40 @@ const GROUND_MARGIN = 450;
 
 /** Shader code that paints meadow, yards, trails and brooks on a single plane. */
 const GROUND_SHADER = `
-uniform sampler2D grain, field;
-uniform vec4 fieldAt;
+uniform sampler2D grain, groundTexture;
+uniform vec4 groundTransform;
 uniform vec3 grass, dry, mown, wood, dirt, bank, water, deep;
 
 vec3 mapPaint() {
-  vec3 near = texture2D(grain, vSpot / 9.0).rgb - 0.5;
+  vec3 fineGrain = texture2D(grain, vSpot / 9.0).rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 37.0).b - 0.5;
   float patches = texture2D(grain, vSpot / 83.0 + 0.3).b - 0.5 + cloud * 0.35;
-  float frayed = near.b * 0.5 + cloud * 0.4 + near.r * 0.25;
+  float frayed = fineGrain.b * 0.5 + cloud * 0.4 + fineGrain.r * 0.25;
   // shifts the texture a little, so that trails and brooks aren't quite straight
-  vec2 spot = vSpot + vec2(2.6 * patches, 2.0 * patches + 1.5 * cloud);
+  vec2 shiftedSpot = vSpot + vec2(2.6 * patches, 2.0 * patches + 1.5 * cloud);
   // red: trails, green: brooks, blue: yards, alpha: the shade of trees
-  vec4 lie = texture2D(field, spot * fieldAt.xy + fieldAt.zw);
+  vec4 groundPixel = texture2D(groundTexture, shiftedSpot * groundTransform.xy + groundTransform.zw);
   // distance from the border of a trail, a brook and a yard, in metres; positive inside
-  vec3 into = (lie.rgb - 0.5) * ${COLOUR_TO_METRES};
+  vec3 borderDepth = (groundPixel.rgb - 0.5) * ${COLOUR_TO_METRES};
 
-  vec3 c = mix(grass, dry, smoothstep(-0.12, 0.25, patches));
-  c = mix(c, wood, lie.a * 0.8);
-  c = mix(c, mown, 0.75 * smoothstep(-0.5, 0.9, into.b + frayed * 1.6));
-  c *= 1.0 + near.r * 0.45 + cloud * 0.16;
+  vec3 colour = mix(grass, dry, smoothstep(-0.12, 0.25, patches));
+  colour = mix(colour, wood, groundPixel.a * 0.8);
+  colour = mix(colour, mown, 0.75 * smoothstep(-0.5, 0.9, borderDepth.b + frayed * 1.6));
+  colour *= 1.0 + fineGrain.r * 0.45 + cloud * 0.16;
 
   // trails have two ruts with a little grass between them
-  float worn = smoothstep(-0.15, 0.2, into.r + frayed * 0.8);
-  float rut = smoothstep(0.34, 0.1, abs(into.r - 0.62));
-  float tuft = smoothstep(0.1, 0.3, near.r + frayed * 0.5) * smoothstep(0.95, 1.25, into.r);
-  vec3 earth = mix(dirt * (0.97 + near.g * 0.4 + 0.1 * rut), grass, 0.55 * tuft);
-  c = mix(c, earth, worn * 0.94);
+  float worn = smoothstep(-0.15, 0.2, borderDepth.r + frayed * 0.8);
+  float rut = smoothstep(0.34, 0.1, abs(borderDepth.r - 0.62));
+  float tuft = smoothstep(0.1, 0.3, fineGrain.r + frayed * 0.5) * smoothstep(0.95, 1.25, borderDepth.r);
+  vec3 earth = mix(dirt * (0.97 + fineGrain.g * 0.4 + 0.1 * rut), grass, 0.55 * tuft);
+  colour = mix(colour, earth, worn * 0.94);
 
-  float wet = into.g + frayed * 0.35;
-  c = mix(c, bank * (1.0 + near.g * 0.8), smoothstep(-0.65, -0.3, wet));
-  float ripple = texture2D(grain, spot * vec2(0.16, 0.05)).b - 0.5;
+  float wet = borderDepth.g + frayed * 0.35;
+  colour = mix(colour, bank * (1.0 + fineGrain.g * 0.8), smoothstep(-0.65, -0.3, wet));
+  float ripple = texture2D(grain, shiftedSpot * vec2(0.16, 0.05)).b - 0.5;
   vec3 brook = mix(water, deep, smoothstep(0.1, 1.5, wet + ripple));
   brook += 0.12 * smoothstep(0.17, 0.2, ripple) + 0.2 * smoothstep(0.2, 0.0, wet - 0.05);
-  return mix(c, brook, smoothstep(-0.08, 0.02, wet));
+  return mix(colour, brook, smoothstep(-0.08, 0.02, wet));
 }`;
 
 const GROUND_COLOURS = {
@@ -92,8 +92,8 @@ export function createGround(
   paintSurface(material, {
     uniforms: {
       grain: { value: textures[0] },
-      field: { value: textures[1] },
-      fieldAt: { value: new Vector4(...textureTransform(groundData)) },
+      groundTexture: { value: textures[1] },
+      groundTransform: { value: new Vector4(...textureTransform(groundData)) },
       ...Object.fromEntries(
         Object.entries(GROUND_COLOURS).map(([name, color]) => [name, { value: new Color(color) }]),
       ),

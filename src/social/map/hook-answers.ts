@@ -2,11 +2,11 @@ import { mapCamera } from './camera';
 import { continueDrag, endDrag, startDrag } from './dragging';
 import { flyTo, isMoving } from './motion';
 import { resetNamePlates } from './name-plates';
-import { fitPicture, toggleZoom } from './renderer';
+import { fitMapToScreen, toggleZoom } from './renderer';
 import { mapa } from './state';
 import * as view from './view';
 
-view.mwCamAjusta.answer(fitPicture);
+view.mwCamAjusta.answer(fitMapToScreen);
 view.mwPlacasRefaz.answer(resetNamePlates);
 view.mwZoom.answer(toggleZoom);
 view.isFarView.answer(() => mapCamera.isFar);

@@ -25,9 +25,11 @@ const MAX_HEIGHT = 14;
 interface InstancedShape {
   shape: BufferGeometry;
   mesh: InstancedMesh;
-  /** matrices and tints of all instances, ordered by square, and the index at which each square begins */
+  /** matrices of all instances, ordered by square */
   matrices: Float32Array;
+  /** tints of all instances, in the same order */
   tints: Float32Array;
+  /** for each square, the index of its first instance */
   squareStarts: number[];
 }
 

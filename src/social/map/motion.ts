@@ -22,8 +22,9 @@ export const motion = {
   glideSpeed: { x: 0, z: 0 } as Pos,
   /** the camera's flight to a farm: its start and duration are in ms */
   flight: null as { from: Pos; to: Pos; startTime: number; duration: number } | null,
-  /** id of the requested frame, 0 for none; time of the last one, 0 after a pause */
+  /** id of the requested animation frame; 0 for none */
   requestedFrame: 0,
+  /** time of the last frame, in ms; 0 after a pause */
   lastFrameTime: 0,
 };
 

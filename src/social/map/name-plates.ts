@@ -1,7 +1,7 @@
 import './name-plates.css';
 import { html, nothing, render } from 'lit-html';
 import { set } from '../../engine/core/set';
-import { facesDrawn, mwImg } from '../people/faces';
+import { mwImg, portraitsDrawn } from '../people/faces';
 import { mwHoje } from '../people/times';
 import type { Person } from '../wire';
 import { coveredAreas, MUNDO } from '../world/state';
@@ -42,7 +42,7 @@ export function resetNamePlates(): void {
   set(namePlateState, { namePlates: null, coveredAreas: null });
   requestFrame();
 }
-facesDrawn.after(() => {
+portraitsDrawn.after(() => {
   if (namePlateState.namePlates?.length) resetNamePlates();
 });
 

@@ -21,7 +21,7 @@ import {
   positionNamePlates,
   resetNamePlates,
 } from './name-plates';
-import { fitShadow, isShadowOld, moveShadow } from './shadow';
+import { fitShadow, isShadowOld, moveSun } from './shadow';
 
 /** A map that is ready to be drawn. */
 export interface BuiltMap {
@@ -32,12 +32,12 @@ export interface BuiltMap {
   dispose(): void;
 }
 
-const pictureState = { renderer: null as WebGLRenderer | null, map: null as BuiltMap | null };
+const mapRendering = { renderer: null as WebGLRenderer | null, map: null as BuiltMap | null };
 
 /** Creates the map's renderer; false if the device can't provide another WebGL context. */
 export function openPicture(): boolean {
-  if (pictureState.renderer?.getContext().isContextLost()) closePicture();
-  if (pictureState.renderer) return true;
+  if (mapRendering.renderer?.getContext().isContextLost()) closePicture();
+  if (mapRendering.renderer) return true;
   if (!MUNDO.mapLayer) return false;
   try {
     const renderer = new WebGLRenderer({ antialias: true, powerPreference: 'high-performance' });
@@ -47,9 +47,9 @@ export function openPicture(): boolean {
     renderer.shadowMap.autoUpdate = false;
     renderer.shadowMap.type = PCFShadowMap;
     renderer.domElement.className = 'mw-land';
-    renderer.domElement.addEventListener('webglcontextrestored', () => fitPicture());
+    renderer.domElement.addEventListener('webglcontextrestored', () => fitMapToScreen());
     MUNDO.mapLayer.append(renderer.domElement);
-    pictureState.renderer = renderer;
+    mapRendering.renderer = renderer;
     openNamePlates();
     return true;
   } catch {
@@ -58,32 +58,32 @@ export function openPicture(): boolean {
 }
 
 export function showMap(map: BuiltMap): void {
-  pictureState.map = map;
-  fitPicture();
+  mapRendering.map = map;
+  fitMapToScreen();
 }
 
 export function disposeMap(): void {
   cancelDrag();
   resetMotion();
-  pictureState.map?.dispose();
-  pictureState.map = null;
-  pictureState.renderer?.renderLists.dispose();
+  mapRendering.map?.dispose();
+  mapRendering.map = null;
+  mapRendering.renderer?.renderLists.dispose();
 }
 
 /** Frees the renderer and its WebGL context, because a device has only a few. */
 export function closePicture(): void {
   disposeMap();
   closeNamePlates();
-  const { renderer } = pictureState;
+  const { renderer } = mapRendering;
   renderer?.dispose();
   renderer?.forceContextLoss();
   renderer?.domElement.remove();
-  pictureState.renderer = null;
+  mapRendering.renderer = null;
 }
 
 /** Fits renderer, camera, shadows and name plates to the size of the map on the screen. */
-export function fitPicture(): void {
-  const { renderer, map } = pictureState;
+export function fitMapToScreen(): void {
+  const { renderer, map } = mapRendering;
   const { clientWidth: width = 0, clientHeight: height = 0 } = MUNDO.mapLayer ?? {};
   if (!renderer || !map || !width || !height) return;
   // the same resolution as the game
@@ -99,22 +99,22 @@ export function fitPicture(): void {
 
 /** Switches between the near and the far view. */
 export function toggleZoom(): void {
-  if (!pictureState.map) return;
+  if (!mapRendering.map) return;
   mapCamera.isFar = !mapCamera.isFar;
   stopMotion();
   mwDicaSome();
-  fitPicture();
+  fitMapToScreen();
 }
 
 const frustum = new Frustum();
 const viewProjection = new Matrix4();
 
 drawMap.answer(() => {
-  const { renderer, map } = pictureState;
+  const { renderer, map } = mapRendering;
   if (!renderer || !map) return;
   const { camera } = mapCamera;
   lookAt(mapCamera.target);
-  const shadowBox = isShadowOld() ? moveShadow(map.sun) : null;
+  const shadowBox = isShadowOld() ? moveSun(map.sun) : null;
   if (shadowBox) renderer.shadowMap.needsUpdate = true;
   frustum.setFromProjectionMatrix(
     viewProjection.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),

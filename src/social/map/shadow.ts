@@ -107,7 +107,7 @@ export function isShadowOld(): boolean {
 const shadowCentre = new Vector3();
 
 /** Moves the sun with the camera. Returns the box of everything that throws shadows; null if shadows are turned off. */
-export function moveShadow(sun: DirectionalLight): Box3 | null {
+export function moveSun(sun: DirectionalLight): Box3 | null {
   const { x, z } = mapCamera.target;
   shadowState.target = { x, z };
   // the player's settings for shadows also apply here

@@ -6,18 +6,18 @@ import { drawPortrait, portraitMem } from '../../shell/creator/portrait';
 import { isMapMoving } from '../map/view';
 
 /** Called when new portraits have been drawn, so that everything with portraits draws itself again. */
-export const facesDrawn = hook((): void => {});
+export const portraitsDrawn = hook((): void => {});
 
 /** Portraits as image URLs, by the JSON of the look, oldest first; null if it couldn't be drawn. */
-const faces = new Map<string, string | null>();
+const portraits = new Map<string, string | null>();
 /** Maximum number of portraits kept. */
-const MAX_FACES = 400;
+const MAX_PORTRAITS = 400;
 /** Looks whose portrait isn't drawn yet, by their JSON. */
 const waitingLooks = new Map<string, unknown>();
 /** Pause after each portrait, in ms: drawing one takes a while, and the game has to go on. */
 const DRAW_PAUSE = 40;
 /** Pause in ms before the next attempt to draw while the map is moving: drawing would make it stutter. */
-const MOVING_PAUSE = 150;
+const MAP_MOVING_PAUSE = 150;
 /** Milliseconds after which a portrait that couldn't be drawn may be tried again. */
 const RETRY_DELAY = 10_000;
 let drawTimer = 0;
@@ -33,30 +33,30 @@ function findVisibleLook(container: Element) {
   return [...waitingLooks.keys()].find((key) => keys.has(key));
 }
 
-function drawFace(key: string) {
+function drawWaitingPortrait(key: string) {
   const look = waitingLooks.get(key);
   waitingLooks.delete(key);
-  const face = drawPortrait(readLook(look) ?? undefined, 'image/webp');
-  faces.set(key, face);
-  if (!face) window.setTimeout(() => faces.delete(key), RETRY_DELAY);
-  for (const oldest of faces.keys()) {
-    if (faces.size <= MAX_FACES) break;
-    faces.delete(oldest);
+  const portrait = drawPortrait(readLook(look) ?? undefined, 'image/webp');
+  portraits.set(key, portrait);
+  if (!portrait) window.setTimeout(() => portraits.delete(key), RETRY_DELAY);
+  for (const oldest of portraits.keys()) {
+    if (portraits.size <= MAX_PORTRAITS) break;
+    portraits.delete(oldest);
   }
 }
 
 function drawNext() {
   drawTimer = 0;
   if (isMapMoving()) {
-    scheduleDrawing(MOVING_PAUSE);
+    scheduleDrawing(MAP_MOVING_PAUSE);
     return;
   }
   const [oldestKey] = waitingLooks.keys();
   const key = findVisibleLook(document.body) ?? oldestKey;
   if (key === undefined) return;
-  drawFace(key);
+  drawWaitingPortrait(key);
   scheduleDrawing();
-  if (!waitingLooks.size || waitingLooks.size % 6 === 0) facesDrawn();
+  if (!waitingLooks.size || waitingLooks.size % 6 === 0) portraitsDrawn();
 }
 
 /** Draws the missing portraits in the container, for at most `timeBudget` ms; `onProgress` receives the share done. */
@@ -70,18 +70,18 @@ export async function mwRostosJa(
   for (;;) {
     const key = performance.now() < deadline ? findVisibleLook(container) : undefined;
     if (key === undefined) break;
-    drawFace(key);
+    drawWaitingPortrait(key);
     onProgress(1 - waitingLooks.size / initialCount);
     await new Promise((resolve) => window.setTimeout(resolve));
   }
-  facesDrawn();
+  portraitsDrawn();
 }
 
 /** Renders a player's portrait, or the first letter of their nickname until the portrait is drawn. */
 export function mwImg(nick: string, look?: unknown) {
   const key = JSON.stringify(readLook(look) ?? {});
-  const image = faces.get(key) ?? portraitMem.get(key);
-  if (!image && !faces.has(key)) {
+  const image = portraits.get(key) ?? portraitMem.get(key);
+  if (!image && !portraits.has(key)) {
     waitingLooks.set(key, look);
     scheduleDrawing();
   }

@@ -13,7 +13,7 @@ export const mwAtualiza = hook((_id: number, _changes: Partial<Person>): void =>
 /** Ids of people for whom a request is running. */
 const idsWithRequest = new Set<number>();
 /** Remembers which button waits for its second press. */
-const removeConfirmation = createPressConfirmation();
+const removalConfirmation = createPressConfirmation();
 
 async function sendRequest(method: 'POST' | 'DELETE', { id }: Person) {
   idsWithRequest.add(id);
@@ -46,7 +46,7 @@ export async function mwAmizade(
  * asks for a second one. Returns true if the request or friendship is gone.
  */
 export async function mwDesfaz(person: Person, needsConfirmation: boolean): Promise<boolean> {
-  if (needsConfirmation && !removeConfirmation.press(() => mwAtualiza(person.id, {}), person.id))
+  if (needsConfirmation && !removalConfirmation.press(() => mwAtualiza(person.id, {}), person.id))
     return false;
   const { ok } = await sendRequest('DELETE', person);
   if (ok && person.amigo === 'pediu') decreaseRequests();
@@ -58,7 +58,7 @@ export async function mwDesfaz(person: Person, needsConfirmation: boolean): Prom
 export const hasRequestRunning = ({ id }: Person) => idsWithRequest.has(id);
 /** Returns the button's label, or a question while the button waits for the second press. */
 export const labelOrConfirm = ({ id }: Person, label: string) =>
-  removeConfirmation.isPending(id) ? 'Certeza?' : label;
+  removalConfirmation.isPending(id) ? 'Certeza?' : label;
 
 const BUTTON_LABELS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 

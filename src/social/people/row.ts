@@ -26,27 +26,27 @@ export const mwLinha = (
 `;
 
 /** Id of the player whose farm is being opened; 0 for none. */
-let visitingId = 0;
+let openingFarmOwnerId = 0;
 
 /** Visits a person's farm. Meanwhile, the buttons for visits are disabled. */
 async function mwVisitar({ id, nick }: Person) {
-  visitingId = id;
+  openingFarmOwnerId = id;
   mwAtualiza(id, {});
   await visitaAbrir(id, nick).catch(console.error);
-  visitingId = 0;
+  openingFarmOwnerId = 0;
   mwAtualiza(id, {});
 }
 
 /** Button to visit a person's farm, if they have one. `closePanel` closes the panel that contains the button. */
 export function mwBtVisitar(person: Person, closePanel?: () => void) {
-  if (!person.casa || person.eu || !(visitingId || canVisit())) return nothing;
+  if (!person.casa || person.eu || !(openingFarmOwnerId || canVisit())) return nothing;
   const startVisit = () => {
     closePanel?.();
     void mwVisitar(person);
   };
   return html`
-    <button class="btn" title="Visitar" ?disabled=${!!visitingId} @click=${startVisit}>
-      ${ico('olho', 's')}<span>${visitingId === person.id ? 'Abrindo…' : 'Visitar'}</span>
+    <button class="btn" title="Visitar" ?disabled=${!!openingFarmOwnerId} @click=${startVisit}>
+      ${ico('olho', 's')}<span>${openingFarmOwnerId === person.id ? 'Abrindo…' : 'Visitar'}</span>
     </button>
   `;
 }

@@ -12,7 +12,7 @@ import { player } from '../../farm/player';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { topButtonsHeight } from '../../shell/building/site-labels';
 import { ajChipPinta } from '../help/help';
-import { facesDrawn, mwImg } from '../people/faces';
+import { mwImg, portraitsDrawn } from '../people/faces';
 import { visita } from './state';
 
 // The bar at the top during a visit to another player's farm. It shows the owner, and has buttons to like the farm, to
@@ -79,14 +79,14 @@ export function visitaBarraDesenha(): void {
   );
   ajChipPinta();
 }
-facesDrawn.after(visitaBarraDesenha);
+portraitsDrawn.after(visitaBarraDesenha);
 
 /** Distance in pixels from the top of the window to the area below the bar. */
-const areaBelow = { top: 0 };
-topButtonsHeight.wrap((inner) => () => (visita.on ? areaBelow.top : inner()));
+const spaceBelowBar = { top: 0 };
+topButtonsHeight.wrap((inner) => () => (visita.on ? spaceBelowBar.top : inner()));
 
 new ResizeObserver(() => {
-  areaBelow.top = Math.round(bar.getBoundingClientRect().bottom + 10);
+  spaceBelowBar.top = Math.round(bar.getBoundingClientRect().bottom + 10);
 }).observe(bar);
 
 /** Shows or hides the bar; its button "Voltar" calls `onReturn`. */

@@ -10,11 +10,13 @@ import { carriedFields, serializeGame } from '../../farm/saved';
 // The workers and mills of a farm take goods from `bag`. So while the visited farm is simulated, `bag` holds the
 // owner's goods, and `storedGoods` the visitor's.
 
+/** The goods that aren't in `bag` at the moment. */
 const storedGoods = { bag: newBag(), coins: 0, waterMax: 10 };
-const currentTurn = { isOwners: false };
+/** Whose goods are in `bag`. */
+const bagState = { holdsOwnersGoods: false };
 
 /** True while the farm is simulated for its owner; false while the visitor acts. */
-export const isOwnersTurn = () => currentTurn.isOwners;
+export const isRunningAsOwner = () => bagState.holdsOwnersGoods;
 
 function swapGoods() {
   const currentBag = { ...bag };
@@ -24,15 +26,15 @@ function swapGoods() {
   game.waterMax = storedGoods.waterMax;
   storedGoods.waterMax = waterMax;
   // `game.coins` always holds the visitor's coins, because they are on the screen; changes by the owner are undone
-  if (currentTurn.isOwners) game.coins = storedGoods.coins;
+  if (bagState.holdsOwnersGoods) game.coins = storedGoods.coins;
   else storedGoods.coins = game.coins;
-  currentTurn.isOwners = !currentTurn.isOwners;
+  bagState.holdsOwnersGoods = !bagState.holdsOwnersGoods;
 }
 
 const withGoodsOf =
   (isOwner: boolean) =>
   <T, A = undefined>(work: (arg: A) => T, arg?: A): T => {
-    if (currentTurn.isOwners === isOwner) return work(arg as A);
+    if (bagState.holdsOwnersGoods === isOwner) return work(arg as A);
     swapGoods();
     try {
       return work(arg as A);
@@ -58,26 +60,31 @@ export function loadOwnersGoods(farm: Readonly<Record<string, unknown>>): void {
 
 type SavedFarm = Record<string, unknown>;
 
-const homeFarm = { farm: null as SavedFarm | null, savedAt: 0 };
+/** The player's own farm as it was saved before the visit; `farm` is null when there is no visit. */
+const rememberedFarm = { farm: null as SavedFarm | null, savedAt: 0 };
 
 /** The fields of a saved game that go with the player: what they carry. */
 const visParte = (farm: SavedFarm): SavedFarm =>
   Object.fromEntries(carriedFields().map((field) => [field, farm[field]]));
 
 serializeGame.wrap((inner) => () => {
-  if (!homeFarm.farm) return inner();
-  // `savedAt` grows with each save, so that other copies get updated. It isn't the current time, because on return, the
-  // time since `savedAt` is simulated, and this farm stands still during the visit.
-  homeFarm.savedAt++;
-  return { ...homeFarm.farm, ...visParte(runAsVisitor(inner)), savedAt: homeFarm.savedAt };
+  if (!rememberedFarm.farm) return inner();
+  // `savedAt` grows with each save, which marks this copy as the newest. It isn't the current time, because the game
+  // simulates the time since `savedAt` when the player returns, and this farm stands still during the visit.
+  rememberedFarm.savedAt++;
+  return {
+    ...rememberedFarm.farm,
+    ...visParte(runAsVisitor(inner)),
+    savedAt: rememberedFarm.savedAt,
+  };
 });
 
 /** Remembers the player's farm as it was saved before the visit. */
-export function rememberHome(farm: SavedFarm): void {
-  set(homeFarm, { farm, savedAt: Number(farm.savedAt) || Date.now() });
+export function rememberOwnFarm(farm: SavedFarm): void {
+  set(rememberedFarm, { farm, savedAt: Number(farm.savedAt) || Date.now() });
 }
 
 /** Forgets the remembered farm: the player's own farm is loaded again. */
-export function forgetHome(): void {
-  homeFarm.farm = null;
+export function clearRememberedFarm(): void {
+  rememberedFarm.farm = null;
 }

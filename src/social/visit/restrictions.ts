@@ -13,7 +13,7 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { type AbsenceReport, simulateAbsence } from '../../production/away';
 import { pressSword } from '../../shell/controls/act';
 import { canOpenOnVisit, openPanel } from '../../shell/panels';
-import { isOwnersTurn, runAsOwner } from './own-farm';
+import { isRunningAsOwner, runAsOwner } from './own-farm';
 import { visita } from './state';
 
 // During a visit, this module blocks all actions, panels and steps that aren't marked as allowed for visitors.
@@ -53,21 +53,21 @@ const blockWhile = <A extends unknown[]>(isBlocked: () => boolean, action: VoidH
     if (!isBlocked()) inner(...args);
   });
 /** True during a visit, also while the farm is simulated for its owner. */
-const isVisiting = () => visita.on || isOwnersTurn();
+const isVisiting = () => visita.on || isRunningAsOwner();
 for (const action of [attack, pressSword, startArrange]) blockWhile(isVisiting, action);
 blockWhile(isVisiting, dawn);
 blockWhile(isVisiting, hurtPlayer);
 // the visitor gets no experience or rewards for what happens on the farm
 blockWhile(isVisiting, reward);
 blockWhile(isVisiting, addXp);
-for (const action of [earn, spend]) blockWhile(isOwnersTurn, action);
-blockWhile(isOwnersTurn, refund);
-for (const action of [toast, showNewsBanner]) blockWhile(isOwnersTurn, action);
+for (const action of [earn, spend]) blockWhile(isRunningAsOwner, action);
+blockWhile(isRunningAsOwner, refund);
+for (const action of [toast, showNewsBanner]) blockWhile(isRunningAsOwner, action);
 
 const EMPTY_REPORT: AbsenceReport = {
-  ripeCrops: 0,
-  animalProducts: 0,
-  finishedWorks: 0,
+  ripeCropCount: 0,
+  animalProductCount: 0,
+  finishedJobCount: 0,
   isDishReady: false,
   madeGoods: {},
 };

@@ -9,7 +9,7 @@ import { START } from '../../engine/world/landmarks';
 import { netMode } from '../../farm/deed';
 import { placePlayer } from '../../farm/doors';
 import { isFarmThreatened } from '../../farm/haunts/spawning';
-import { closeAllPanels, saveGame, toast, tutorialOn } from '../../farm/page';
+import { closeAllPanels, isTutorialOn, saveGame, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { applyState, serializeGame } from '../../farm/saved';
 import { api, messageOf, readReply } from '../../online/account/api';
@@ -35,7 +35,7 @@ import { helpItemSchema, personSchema } from '../wire';
 import { MUNDO, mundoFecha } from '../world/state';
 import { visitaBarra } from './bar';
 import { canVisit, visitaAbrir } from './hooks';
-import { forgetHome, loadOwnersGoods, rememberHome, runAsOwner } from './own-farm';
+import { clearRememberedFarm, loadOwnersGoods, rememberOwnFarm, runAsOwner } from './own-farm';
 import { visita } from './state';
 import './restrictions';
 
@@ -50,7 +50,7 @@ const LOAD_ERROR = 'Não deu para abrir essa fazenda.';
 const GO_OUTSIDE_HINT = 'Saia para o lado de fora para visitar.';
 
 /** `isRunning` is true while another farm, or the player's own, is being loaded. */
-const travelState = { isRunning: false };
+const farmLoading = { isRunning: false };
 
 /** Tells why the player can't visit another farm now; null if they can. */
 function refusalReason(): string | null {
@@ -60,27 +60,27 @@ function refusalReason(): string | null {
 }
 
 canVisit.answer(
-  () => !!acct.user && !netMode() && !visita.on && !travelState.isRunning && !tutorialOn(),
+  () => !!acct.user && !netMode() && !visita.on && !farmLoading.isRunning && !isTutorialOn(),
 );
 
 visitaAbrir.answer(async (id, nick) => {
-  if (travelState.isRunning) return false;
+  if (farmLoading.isRunning) return false;
   const refusal = refusalReason();
   if (refusal) {
     toast(refusal);
     return false;
   }
-  travelState.isRunning = true;
+  farmLoading.isRunning = true;
   try {
     return await new Promise<boolean>((resolve, reject) => {
       const cancel = () => {
         cargaSai();
         resolve(false); // the next visit can begin without waiting for this response
       };
-      travel(id, nick, cancel).then(resolve, reject);
+      beginVisit(id, nick, cancel).then(resolve, reject);
     });
   } finally {
-    travelState.isRunning = false;
+    farmLoading.isRunning = false;
   }
 });
 
@@ -88,16 +88,16 @@ visitaAbrir.answer(async (id, nick) => {
  * Loads another player's farm behind the loading screen, and begins the visit; false if it failed or was cancelled. The
  * back key calls `cancel`.
  */
-async function travel(id: number, nick: string, cancel: () => void): Promise<boolean> {
+async function beginVisit(id: number, nick: string, cancel: () => void): Promise<boolean> {
   const screenNumber = cargaMostra(
     nick ? `Indo para a fazenda de ${nick}` : 'Indo visitar',
     'casa',
     cancel,
   );
-  const isCurrent = () => CARGA.isShown && CARGA.screenNumber === screenNumber;
+  const isStillShown = () => CARGA.isShown && CARGA.screenNumber === screenNumber;
   cargaCorre(50, 'Buscando a fazenda');
   const response = await api('GET', `/mundo/fazenda/${id}`, undefined, { timeout: 25_000 });
-  if (!isCurrent()) return false;
+  if (!isStillShown()) return false;
   const farmReply = readReply(response, farmReplySchema);
   if (!farmReply) {
     cargaSai();
@@ -106,9 +106,9 @@ async function travel(id: number, nick: string, cancel: () => void): Promise<boo
   }
   cargaPasso(60, 'Montando a fazenda');
   await cargaQuadro();
-  if (!isCurrent()) return false;
+  if (!isStillShown()) return false;
   const helpResponse = await api('GET', `/ajuda/de/${id}`, undefined, { timeout: 12_000 });
-  if (!isCurrent()) return false;
+  if (!isStillShown()) return false;
   CARGA.releasePlayer();
   if (!visitaEntra(farmReply, readReply(helpResponse, helpReplySchema)?.itens)) {
     cargaSai();
@@ -140,7 +140,7 @@ export function visitaEntra(
     return false;
   }
   void cloudPush();
-  rememberHome(ownFarm);
+  rememberOwnFarm(ownFarm);
   visita.isLoadingFarm = true;
   try {
     loadOwnersGoods(data);
@@ -161,7 +161,7 @@ export function visitaEntra(
 /** Resets everything that belongs to the visit. */
 function resetVisit() {
   ajudaSaindo(); // before the owner is forgotten
-  forgetHome();
+  clearRememberedFarm();
   set(visita, { on: false, isLoadingFarm: false, owner: null, hasLiked: false });
   visitaBarra(false);
 }
@@ -194,9 +194,9 @@ applyState.wrap((inner) => (...args) => {
 
 /** Ends the visit and returns to the player's farm. */
 export async function visitaSai(): Promise<void> {
-  if (!visita.on || travelState.isRunning) return;
+  if (!visita.on || farmLoading.isRunning) return;
   if (visita.isLoadingFarm) return reload(); // the player's farm was only partly loaded, but the saved one is complete
-  travelState.isRunning = true;
+  farmLoading.isRunning = true;
   closeAllPanels();
   saveGame();
   try {
@@ -209,7 +209,7 @@ export async function visitaSai(): Promise<void> {
     await cargaQuadro();
     await cargaFim(700);
   } finally {
-    travelState.isRunning = false;
+    farmLoading.isRunning = false;
   }
   $('game')?.focus({ preventScroll: true });
   banner(

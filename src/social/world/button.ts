@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { flag } from '../../engine/core/schemas';
 import { netMode } from '../../farm/deed';
 import { loadModule, showLoadError } from '../../farm/load-module';
-import { toast, tutorialOn } from '../../farm/page';
+import { isTutorialOn, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { acct } from '../../online/account/state';
 import { storedValue } from '../../shell/device';
@@ -37,6 +37,6 @@ HUD_BUTTONS.push({
   icon: 'mundo',
   title: 'Mundo: visitar outras fazendas',
   onPress: mundoAbre,
-  isShown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !tutorialOn(),
+  isShown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !isTutorialOn(),
   badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasOpened ? 0 : 'novo') : 0), // the map needs an account
 });

@@ -23,14 +23,14 @@ const visitsSchema = v.object({
 });
 
 /** New state of the switch "Aberta para visitas" while its request is running; otherwise null. */
-let requestedState: boolean | null = null;
+let requestedOpenState: boolean | null = null;
 
 /** Opens or closes the player's farm for visitors. */
 async function mwChave(isOpen: boolean) {
-  requestedState = isOpen;
+  requestedOpenState = isOpen;
   redrawWorld();
   const reply = await api('PUT', '/mundo/privacidade', { aberta: isOpen });
-  requestedState = null;
+  requestedOpenState = null;
   const isOpenNow = readReply(reply, v.object({ aberta: v.boolean() }))?.aberta;
   if (isOpenNow === undefined) toast(messageOf(reply));
   else {
@@ -46,10 +46,10 @@ async function mwChave(isOpen: boolean) {
 
 function visitsHeader() {
   const ownStats = MUNDO.worldData?.eu;
-  const isOpen = requestedState ?? ownStats?.aberta !== false;
+  const isOpen = requestedOpenState ?? ownStats?.aberta !== false;
   return html`
     <p id="mwCurT">♥ ${countText(ownStats?.curtidas ?? 0, 'curtida')}</p>
-    <button class="mw-switch" role="switch" aria-checked=${isOpen} ?disabled=${requestedState !== null} @click=${() => mwChave(!isOpen)}>
+    <button class="mw-switch" role="switch" aria-checked=${isOpen} ?disabled=${requestedOpenState !== null} @click=${() => mwChave(!isOpen)}>
       Aberta para visitas<i></i>
     </button>
   `;

@@ -48,8 +48,8 @@ const MW_MAX = 200;
 
 /** Loads everybody's farms and builds the map, behind the loading screen. */
 export async function mwCarrega(): Promise<void> {
-  const requestNumber = ++MUNDO.latestRequest;
-  const isOutdated = () => requestNumber !== MUNDO.latestRequest || !MUNDO.isOpen;
+  const requestNumber = ++MUNDO.latestRequestNumber;
+  const isOutdated = () => requestNumber !== MUNDO.latestRequestNumber || !MUNDO.isOpen;
   mwMeio();
   cargaMostra('Indo para o Mundo', 'mundo', mundoFecha);
   cargaCorre(45, 'Buscando as fazendas');

@@ -23,7 +23,7 @@ import {
   mwSolta,
   mwZoom,
 } from '../map/view';
-import { facesDrawn } from '../people/faces';
+import { portraitsDrawn } from '../people/faces';
 import { mwAtualiza } from '../people/friendship';
 import { badgeText, mwNovidades, nov } from '../people/news';
 import { farmCard } from './card';
@@ -81,7 +81,7 @@ mundoFecha.answer((isVisitStarting = false) => {
   if (!MUNDO.isOpen) return;
   const screenNumber = isVisitStarting ? 0 : cargaMostra('Voltando para a sua fazenda', 'casa');
   if (screenNumber) cargaPasso(40, 'Arrumando a fazenda');
-  MUNDO.latestRequest++;
+  MUNDO.latestRequestNumber++;
   set(MUNDO, { isOpen: false, openList: null, openCard: null });
   redrawWorld();
   worldElement.hidden = true;
@@ -217,7 +217,7 @@ function drawScreen() {
   );
 }
 redrawWorld.answer(drawScreen);
-facesDrawn.after(drawScreen);
+portraitsDrawn.after(drawScreen);
 redrawOpenPanel.after(drawScreen);
 mwAtualiza.after((_done, _id, changes) => {
   drawScreen();

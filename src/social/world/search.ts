@@ -14,8 +14,13 @@ import { personSchema } from '../wire';
 import { mwListaAbre } from './list';
 import { MUNDO, redrawWorld } from './state';
 
-/** The text in the search field, and the text last searched for; null if the same text may be searched for again. */
-export const search = { typedText: '', searchedText: null as string | null, timer: 0 };
+/** State of the search field. */
+export const search = {
+  typedText: '',
+  /** text of the last search; null if the same text may be searched for again */
+  searchedText: null as string | null,
+  timer: 0,
+};
 /** Delay between the last key press and the search, in ms. */
 const SEARCH_DELAY = 600;
 
@@ -61,7 +66,7 @@ export function mwBusca(text: string): void {
     mapa.farms.map(({ owner }) => owner.nick),
     text,
   );
-  MUNDO.latestSearch++;
+  MUNDO.latestSearchNumber++;
   if (MUNDO.matches.length) {
     mwAchado(0);
     return;
@@ -89,10 +94,10 @@ const searchReplySchema = v.object({ gente: lenientList(personSchema) });
 
 /** Searches the server for a name that isn't on the map, and opens a list of the people found. */
 async function mwBuscaFora(query: string) {
-  const requestNumber = MUNDO.latestSearch;
+  const requestNumber = MUNDO.latestSearchNumber;
   const overlayBefore = MUNDO.openList ?? MUNDO.openCard;
   const reply = await api('GET', `/mundo?n=8&q=${encodeURIComponent(query)}`);
-  if (!MUNDO.isOpen || requestNumber !== MUNDO.latestSearch) return;
+  if (!MUNDO.isOpen || requestNumber !== MUNDO.latestSearchNumber) return;
   search.searchedText = null;
   const overlayNow = MUNDO.openList ?? MUNDO.openCard;
   if (overlayNow && overlayNow !== overlayBefore) return; // the player has opened something else meanwhile

@@ -40,13 +40,15 @@ export interface PeopleList {
 /** State of the World map, which shows everybody's farms and covers the whole screen. */
 export const MUNDO = {
   isOpen: false,
-  /** element of the whole screen, and in it the layer for the map and its name plates */
+  /** element that fills the whole screen */
   element: null as HTMLElement | null,
+  /** element for the map and its name plates, inside `element` */
   mapLayer: null as HTMLElement | null,
   worldData: null as v.InferOutput<typeof worldReplySchema> | null,
-  /** number of the latest request for the farms, and of the latest search on the server */
-  latestRequest: 0,
-  latestSearch: 0,
+  /** number of the latest request for the farms: responses to older ones are ignored */
+  latestRequestNumber: 0,
+  /** number of the latest search: the server's responses to older ones are ignored */
+  latestSearchNumber: 0,
   /** farms found by the search, as indices in `mapa.farms`, best match first */
   matches: [] as number[],
   /** index in `matches` of the found farm that is shown */

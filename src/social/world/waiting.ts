@@ -14,7 +14,7 @@ runStep.wrap((inner) => (run, dt, isFarmStep, stepInfo) => {
 /** Delay before a player who returns to the farm is warned that it is still night, in ms. */
 const WARNING_DELAY = 1400;
 
-/** Warns a player who returns from the World map if creatures (haunts) still attack the farm at night. */
+/** Warns a player who returns from the World map if creatures still attack the farm at night. */
 export function mwNoiteAvisa(): void {
   const isDangerous = () => isFarmThreatened() && !netMode() && !visita.on;
   if (!isDangerous()) return;

@@ -162,7 +162,7 @@ findWater.wrap(
 const lastSearch = { x: 0, z: 0, isNearWater: false };
 
 /** True if the player stands near water. Searches again only after the player has moved. */
-function isByWater(): boolean {
+function isNearWater(): boolean {
   const { x, z } = player.pos;
   if (currentArea() !== AREA.vale) return false;
   if (x !== lastSearch.x || z !== lastSearch.z)
@@ -170,7 +170,7 @@ function isByWater(): boolean {
   return lastSearch.isNearWater;
 }
 
-ACTION_FINDERS.shore = () => (isByWater() ? { verb: 'Pescar', use: openFishing } : null);
+ACTION_FINDERS.shore = () => (isNearWater() ? { verb: 'Pescar', use: openFishing } : null);
 
 // --- selecting water ---
 

@@ -37,8 +37,8 @@ beforeAll(() => {
 
 test('the valley’s veins come after all older ones in the list, and have models', async () => {
   const valleyVeins = ores.slice(477);
-  expect([ores[476]?.area, valleyVeins.length]).toEqual([AREA.nivel7, 40]);
-  expect(valleyVeins.every(({ area: a }) => a === AREA.vale)).toBe(true);
+  expect([ores[476]?.areaIndex, valleyVeins.length]).toEqual([AREA.nivel7, 40]);
+  expect(valleyVeins.every(({ areaIndex: a }) => a === AREA.vale)).toBe(true);
   await preloadArea(AREA.vale);
   expect(valleyVeins.filter(({ model: g }) => g?.parent !== groundOf(AREA.vale).group)).toEqual([]);
   const lastVein = valleyVeins.at(-1);

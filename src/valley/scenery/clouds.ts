@@ -11,15 +11,18 @@ import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 
-/** Source of smoke or mist: position, how wide its puffs grow and how high they rise (in metres), and their density. */
-export interface Outlet extends Point {
+/** A point from which puffs of smoke or mist rise. */
+export interface CloudSource extends Point {
+  /** How wide the puffs grow, in metres. */
   puffWidth: number;
+  /** How high the puffs rise, in metres. */
   riseHeight: number;
+  /** The higher the density, the less transparent the puffs. */
   density: number;
 }
 
 /** Number of puffs for each source. */
-const PUFFS_PER_OUTLET = 7;
+const PUFFS_PER_SOURCE = 7;
 
 const VERTEX_SHADER = `
 attribute vec4 home; // start point, and phase in w
@@ -58,12 +61,12 @@ interface CloudStyle {
   /** How many times per second a puff rises. */
   risesPerSecond: number;
 }
-export const SMOKE: CloudStyle = {
+export const SMOKE_STYLE: CloudStyle = {
   dayColour: new Color(0xf2efe9),
   nightColour: new Color(0x4a5470),
   risesPerSecond: 0.13,
 };
-export const MIST: CloudStyle = {
+export const MIST_STYLE: CloudStyle = {
   dayColour: new Color(0xf2fbff),
   nightColour: new Color(0x8f9cb4),
   risesPerSecond: 0.3,
@@ -72,7 +75,7 @@ export const MIST: CloudStyle = {
 /** Creates soft smoke or mist. All puffs are instances in one draw call, and the vertex shader moves them. */
 export function createClouds(
   parent: Group,
-  outlets: readonly Outlet[],
+  sources: readonly CloudSource[],
   { dayColour, nightColour, risesPerSecond }: CloudStyle,
 ) {
   const geometry = new InstancedBufferGeometry();
@@ -81,9 +84,9 @@ export function createClouds(
   geometry.setAttribute('position', attributes.position as NonNullable<typeof attributes.position>);
   const startPoints: number[] = [];
   const puffSizes: number[] = [];
-  outlets.forEach(({ x, y, z, puffWidth, riseHeight, density }, outletIndex) => {
-    for (let i = 0; i < PUFFS_PER_OUTLET; i++) {
-      startPoints.push(x, y, z, i / PUFFS_PER_OUTLET + 0.37 * outletIndex);
+  sources.forEach(({ x, y, z, puffWidth, riseHeight, density }, sourceIndex) => {
+    for (let i = 0; i < PUFFS_PER_SOURCE; i++) {
+      startPoints.push(x, y, z, i / PUFFS_PER_SOURCE + 0.37 * sourceIndex);
       puffSizes.push(puffWidth, riseHeight, density);
     }
   });
@@ -105,7 +108,7 @@ export function createClouds(
   parent.add(mesh);
   return {
     animate: () => {
-      if (!view.reduceMotion) clockUniform.value = game.time;
+      if (!view.prefersReducedMotion) clockUniform.value = game.time;
     },
     setDarkness: (darkness: number) =>
       void colourUniform.value.copy(dayColour).lerp(nightColour, darkness),

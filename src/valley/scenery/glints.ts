@@ -14,7 +14,7 @@ export function createGlints(parent: Group, gems: readonly (Point & { colour: nu
     ]),
   );
   return () => {
-    const time = view.reduceMotion ? 0 : game.time;
+    const time = view.prefersReducedMotion ? 0 : game.time;
     for (let i = 0; i < 2 * gems.length; i++) {
       const brightness = Math.sin(1.3 * time + 2.4 * Math.floor(i / 2));
       glows.setBrightness(i, Math.max(0.15, brightness) ** 6);

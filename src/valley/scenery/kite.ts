@@ -56,7 +56,7 @@ export function flyKite(parent: Group, holder: Group) {
   const stringMesh = add(new Group(), gCyl(0.008, 0.008, 1, 4), stdMat(0xf6f0e0), 0, 0, 0, false);
   parent.add(kite, stringMesh);
   return () => {
-    const time = view.reduceMotion ? 0 : game.time;
+    const time = view.prefersReducedMotion ? 0 : game.time;
     holder.getWorldPosition(handPos).sub(parent.position);
     const sway = Math.sin(0.6 * time) + 0.4 * Math.sin(1.7 * time);
     kite.position.set(

@@ -14,7 +14,7 @@ import type { growValley } from '../trees';
 import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { addBridges } from './bridges';
-import { createClouds, SMOKE } from './clouds';
+import { createClouds, SMOKE_STYLE } from './clouds';
 import { createFireflies } from './fireflies';
 import { createGlints } from './glints';
 import { flyKite } from './kite';
@@ -24,7 +24,7 @@ import { addMountainWall, addRidge } from './mountains';
 import { addLilies, addPebbles, addPlants } from './plants';
 import { createStreams } from './streams';
 import { addGate, addTunnel } from './tunnel';
-import { addVillage, DOORSTEPS, LANTERNS, SMOKE_OUTLETS } from './village';
+import { addVillage, DOORSTEPS, LANTERNS, SMOKE_SOURCES } from './village';
 import { addSplashRocks, createWaterfall } from './waterfall';
 import { addWoods } from './woods';
 import { addWorkplaces, SPARKLING_GEMS } from './workplaces';
@@ -64,7 +64,7 @@ export async function valeMonta(
   addVeinModels(ground, area);
 
   const waterfall = createWaterfall(ground.group);
-  const smoke = createClouds(ground.group, SMOKE_OUTLETS, SMOKE);
+  const smoke = createClouds(ground.group, SMOKE_SOURCES, SMOKE_STYLE);
   const sparkleGems = createGlints(ground.group, SPARKLING_GEMS);
   const lino = VV.residents[LINO];
   const updateKite = lino && flyKite(ground.group, lino.hand);

@@ -12,9 +12,9 @@ import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import { mixColours, type Site } from '../../places/scenery/site';
 import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
 import { VILLAGE_WELL } from '../trees';
-import type { Outlet } from './clouds';
+import type { CloudSource } from './clouds';
 import { buildCottage, CHIMNEY_TOP, tileSmallRoof, weatheredColour } from './cottage';
-import { STOVE_OUTLETS } from './workplaces';
+import { STOVE_SMOKE_POSITIONS } from './workplaces';
 
 const PLASTER_COLOURS = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
@@ -39,7 +39,7 @@ export const DOORSTEPS = VALE_CASAS.map(
 );
 
 /** Sources of smoke: a little from every chimney, more from the cook's stove and pot. */
-export const SMOKE_OUTLETS: readonly Outlet[] = [
+export const SMOKE_SOURCES: readonly CloudSource[] = [
   ...VALE_CASAS.map((house) => {
     const [x, y, z] = CHIMNEY_TOP;
     return {
@@ -49,13 +49,13 @@ export const SMOKE_OUTLETS: readonly Outlet[] = [
       density: 1.5,
     };
   }),
-  { ...STOVE_OUTLETS[0], puffWidth: 0.75, riseHeight: 1.8, density: 0.95 },
-  { ...STOVE_OUTLETS[1], puffWidth: 0.5, riseHeight: 0.9, density: 0.9 },
+  { ...STOVE_SMOKE_POSITIONS[0], puffWidth: 0.75, riseHeight: 1.8, density: 0.95 },
+  { ...STOVE_SMOKE_POSITIONS[1], puffWidth: 0.5, riseHeight: 0.9, density: 0.9 },
 ];
 
 /** Builds the village: five cottages around the square, the board in its middle, the well, lanterns and flowers. */
 export function addVillage(site: Site): void {
-  const { solidPieces, glowingPieces, ground, area, random, addObjects, addCollider } = site;
+  const { solidPieces, glowingPieces, ground, areaIndex, random, addObjects, addCollider } = site;
   VALE_CASAS.forEach(({ x, z, yaw, roof }, houseIndex) => {
     const house = buildCottage(roof, PLASTER_COLOURS[houseIndex] as number, houseIndex);
     house.position.set(x, 0, z);
@@ -63,7 +63,7 @@ export function addVillage(site: Site): void {
     addObjects(house);
     const lampX = x + 2.5 * Math.sin(yaw);
     const lampZ = z + 2.5 * Math.cos(yaw);
-    ilhaHalo(ground.group, area, lampX, 1.9, lampZ, 2.4);
+    ilhaHalo(ground.group, areaIndex, lampX, 1.9, lampZ, 2.4);
   });
 
   const { group: board } = buildMuralModel();
@@ -86,7 +86,7 @@ export function addVillage(site: Site): void {
   addPaving(site);
   addFlowerBeds(site);
   for (const [x, z] of LANTERNS) {
-    ilhaLampPost(solidPieces, glowingPieces, ground.group, area, x, z, 2.6);
+    ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, x, z, 2.6);
     addCollider(x, z, 0.25);
     for (let i = 0; i < 5; i++) {
       const stoneTransform = ilhaMat(

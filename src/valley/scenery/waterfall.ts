@@ -9,14 +9,16 @@ import { rockGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
 import type { Site } from '../../places/scenery/site';
 import { atRandomIntervals } from '../../places/scenery/water';
-import { createClouds, MIST } from './clouds';
+import { createClouds, MIST_STYLE } from './clouds';
 
-/** Size of the waterfall in metres, and the position of its foot in the valley. */
+/** Width of the waterfall, in metres. */
 const FALL_WIDTH = 4.6;
+/** Height of the waterfall, in metres. */
 const FALL_HEIGHT = 13;
+/** Position of the waterfall's foot in the valley. */
 const FALL_FOOT = { x: 0, z: -39.6 };
 /** Sources of mist at the foot of the waterfall. */
-const MIST_OUTLETS = Array.from({ length: 7 }, (_, i) => ({
+const MIST_SOURCES = Array.from({ length: 7 }, (_, i) => ({
   x: -2.4 + 0.8 * i,
   y: -0.2,
   z: -38.3 + 0.5 * (i % 3),
@@ -114,7 +116,7 @@ export function createWaterfall(parent: Group) {
   mesh.renderOrder = 2;
   parent.add(mesh);
 
-  const mist = createClouds(parent, MIST_OUTLETS, MIST);
+  const mist = createClouds(parent, MIST_SOURCES, MIST_STYLE);
 
   const playRoar = atRandomIntervals(0.9, 0.9, () => {
     const dx = player.pos.x - parent.position.x;

@@ -105,7 +105,7 @@ function createInstances(pieces: ScenePiece[], count: number): InstancedMesh {
   const { geometry, material } = ilhaMesh(pieces);
   const instances = new InstancedMesh(
     geometry,
-    drawingMaterials(material).instanced,
+    drawingMaterials(material).forInstancedMesh,
     Math.max(1, count),
   );
   instances.castShadow = instances.receiveShadow = true;
@@ -113,8 +113,8 @@ function createInstances(pieces: ScenePiece[], count: number): InstancedMesh {
   return instances;
 }
 
-const transform = new Object3D();
-const tint = new Color();
+const instanceTransform = new Object3D();
+const instanceTint = new Color();
 /** Seconds for which a tree sways after a blow. */
 const SWAY_TIME = 0.25;
 
@@ -132,9 +132,9 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
     widthScale: number,
     height = widthScale,
   ) => {
-    transform.scale.set(widthScale, height, widthScale);
-    transform.updateMatrix();
-    mesh.setMatrixAt(instanceIndex, transform.matrix);
+    instanceTransform.scale.set(widthScale, height, widthScale);
+    instanceTransform.updateMatrix();
+    mesh.setMatrixAt(instanceIndex, instanceTransform.matrix);
     mesh.instanceMatrix.needsUpdate = true;
   };
   const drawTree = (index: number) => {
@@ -144,8 +144,8 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
     const isStanding = tree.state === 'arvore';
     const swayAngle = isStanding ? (0.05 * tree.swayTime) / SWAY_TIME : 0;
     const { time } = game;
-    transform.position.set(tree.x, 0, tree.z);
-    transform.rotation.set(
+    instanceTransform.position.set(tree.x, 0, tree.z);
+    instanceTransform.rotation.set(
       swayAngle * Math.sin(40 * time),
       tree.yaw,
       swayAngle * Math.cos(37 * time),
@@ -160,7 +160,7 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
     tree.collider.radius = isStanding ? 0.5 : 0.4;
   };
   trees.forEach((tree, index) => {
-    instancesByKind[tree.kind]?.setColorAt(tree.kindIndex, tint.setScalar(tree.brightness));
+    instancesByKind[tree.kind]?.setColorAt(tree.kindIndex, instanceTint.setScalar(tree.brightness));
     drawTree(index);
   });
   redrawTree.answer(drawTree);

@@ -580,7 +580,10 @@ const toValleyPosition = (houseIndex: number, [x, y, z]: readonly [number, numbe
 };
 
 /** Where smoke and steam rise at the cook's stove. */
-export const STOVE_OUTLETS = [toValleyPosition(0, PIPE_TOP), toValleyPosition(0, POT_TOP)] as const;
+export const STOVE_SMOKE_POSITIONS = [
+  toValleyPosition(0, PIPE_TOP),
+  toValleyPosition(0, POT_TOP),
+] as const;
 /** Positions and colours of the jeweller's gems, which sparkle. */
 export const SPARKLING_GEMS = GEM_COLOURS.map((colour, i) => ({
   ...toValleyPosition(4, gemPosition(i)),

@@ -19,8 +19,8 @@ import { currentArea } from '../../places/inner/walk';
 import { findNeighbour, vizAsleep } from '../../places/neighbours/neighbours';
 import { openViz } from '../../places/neighbours/panel';
 import { falaGuest, hasTonicoNews, talkWithTonico } from '../../places/neighbours/tonico';
-import { continueTalk, falaSay, falaSeq } from '../../places/speech/say';
-import { hasHeard, markHeard } from '../../places/story/heard-stories';
+import { falaSay, falaSeq, refuseNewTalk } from '../../places/speech/say';
+import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { missionChanged } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { textForControls } from '../../shell/words';
@@ -71,7 +71,7 @@ const isTunnelMissionNext = () => !falaGuest() && campOfertaDe()?.id === 'tunel'
 
 // the mission sign first leads to Tonico, who sends the player to Seu Zé
 OFFER_SIGNS.ze = () =>
-  hasHeard('tunelTonico')
+  hasHeardStory('tunelTonico')
     ? {
         text: 'O Seu Zé tem uma história antiga para contar',
         destination: npcPos('ze'),
@@ -85,12 +85,14 @@ OFFER_SIGNS.ze = () =>
 
 // --- Tonico sends the player to Seu Zé ---
 
-hasTonicoNews.wrap((inner) => () => (isTunnelMissionNext() && !hasHeard('tunelTonico')) || inner());
+hasTonicoNews.wrap(
+  (inner) => () => (isTunnelMissionNext() && !hasHeardStory('tunelTonico')) || inner(),
+);
 talkWithTonico.wrap((inner) => (speaker) => {
   if (!isTunnelMissionNext()) inner(speaker);
-  else if (hasHeard('tunelTonico')) falaSay(speaker, 'tun_ton_lembra');
+  else if (hasHeardStory('tunelTonico')) falaSay(speaker, 'tun_ton_lembra');
   else {
-    markHeard('tunelTonico');
+    markStoryHeard('tunelTonico');
     falaSeq(speaker, ['tun_ton1', 'tun_ton2']);
     missionChanged();
   }
@@ -105,8 +107,8 @@ const LEGEND_TIME = 45;
 
 openViz.wrap((inner) => (id) => {
   const speaker = id === 'ze' && !falaGuest() && !vizAsleep() ? findNeighbour('ze') : null;
-  if (speaker && nowSeconds() < legendEndTime && continueTalk(speaker)) return;
-  const offer = speaker && hasHeard('tunelTonico') ? campOfertaDe('ze') : null;
+  if (speaker && nowSeconds() < legendEndTime && refuseNewTalk(speaker)) return;
+  const offer = speaker && hasHeardStory('tunelTonico') ? campOfertaDe('ze') : null;
   if (speaker && offer) {
     legendEndTime = nowSeconds() + LEGEND_TIME;
     campOferta(speaker, offer);

@@ -13,7 +13,7 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { campOfertaDe } from '../../missions/chain/chain';
 import { AREA, originOf, toInnerWorld } from '../../places/inner/areas';
-import { markHeard } from '../../places/story/heard-stories';
+import { markStoryHeard } from '../../places/story/heard-stories';
 import { missaoPlaca, startMission, story } from '../../places/story/mission';
 import { spotTarget } from '../../shell/controls/targets';
 import { valeCollide } from '../area';
@@ -28,7 +28,7 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: VALE_MOEDAS });
-  markHeard('valePerto');
+  markStoryHeard('valePerto');
   inside.place = null;
   tunel.isOpen = false;
   clearWorks();
@@ -75,7 +75,7 @@ test('the tunnel can be opened only during its mission, is paid once, and opens 
   expect([story.missao?.step, missaoPlaca()?.label]).toEqual([2, 'Túnel do vale']);
 
   const visitedAreas: unknown[] = [];
-  const restoreMoveTo = moveTo.replace((to) => void visitedAreas.push(to?.area));
+  const restoreMoveTo = moveTo.replace((to) => void visitedAreas.push(to?.areaIndex));
   for (const z of [-50, -51.7, -51.8]) {
     player.pos.z = z;
     STEPS.tunel?.(0.1);

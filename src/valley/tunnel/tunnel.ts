@@ -24,7 +24,7 @@ import { GUEST_RELOAD_TRIGGERS } from '../../farm/shared';
 import { SPOT_KINDS, useSpot } from '../../farm/use';
 import { AREA } from '../../places/inner/areas';
 import { preloadArea } from '../../places/inner/world';
-import { hasHeard, markHeard } from '../../places/story/heard-stories';
+import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { isMissionDone, story } from '../../places/story/mission';
 import { usoBase } from '../../shell/controls/use/points';
 import { VALE_TUNEL, valeEntra } from '../area';
@@ -176,7 +176,7 @@ WORK_KINDS.tunel = {
   },
 };
 /** Sections of the saved game that belong to the valley. Other modules add their own. */
-export const VALLEY_SAVED: Record<string, Section> = {
+export const VALLEY_SECTIONS: Record<string, Section> = {
   /** 1 if the tunnel is open. */
   t: section({
     read: integer(0, 1),
@@ -191,7 +191,7 @@ export const VALLEY_SAVED: Record<string, Section> = {
     },
   }),
 };
-SAVED_SECTIONS.vale = combineSections(VALLEY_SAVED);
+SAVED_SECTIONS.vale = combineSections(VALLEY_SECTIONS);
 GUEST_RELOAD_TRIGGERS.tunel = () => tunel.isOpen;
 
 /** Distance in metres at which the player notices the tunnel for the first time. */
@@ -212,7 +212,7 @@ STEPS.tunel = () => {
     return;
   enterOnFoot();
   if (tunel.isOpen) void preloadArea(AREA.vale); // loads the valley early, so that the player gets there without a delay
-  if (hasHeard('valePerto') || tunel.isOpen) return;
-  markHeard('valePerto');
+  if (hasHeardStory('valePerto') || tunel.isOpen) return;
+  markStoryHeard('valePerto');
   banner('O túnel da montanha', 'Está fechado por pedras. Dizem que do outro lado tem um vale...');
 };

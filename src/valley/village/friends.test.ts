@@ -115,7 +115,7 @@ test('a guest can fell trees and mine in the valley, and gets the wood and gems'
   const tree = VALE.trees[9];
   if (!tree) throw new Error('Nothing grows in the valley.');
   useTool('machado', toInnerWorld(AREA.vale, tree.x, tree.z), { a: 'valeArv', n: treeIndex });
-  const gemIndex = ores.findIndex((o) => o.area === AREA.vale && o.kind === 'safira');
+  const gemIndex = ores.findIndex((o) => o.areaIndex === AREA.vale && o.kind === 'safira');
   useTool('picareta', ores[gemIndex] as (typeof ores)[number], { a: 'ore', n: gemIndex });
   const { wood, inv } = coopBagOf(7);
   expect([tree.state, ores[gemIndex]?.stage, wood, inv.safira]).toEqual(['toco', 'gone', 4, 1]);

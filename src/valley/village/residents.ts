@@ -118,6 +118,6 @@ export interface ValleyResident extends WaitingCharacter {
 
 /** State of the village ("vv" is the "vila do vale"). */
 export const VV = {
-  /** In the order of VALE_MORADORES; empty until the valley is built. */
+  /** The residents' figures, in the order of VALE_MORADORES. Empty until the valley is built. */
   residents: [] as ValleyResident[],
 };

@@ -23,8 +23,14 @@ import {
 /** Percentage by which the village pays more than the farm's market. */
 const PRICE_BONUS = Math.round(100 * (VVENDA_MULT - 1));
 
-/** The open shop's owner, the selected item, and what the button "Voltar" does. */
-const panelState = { residentIndex: 0, item: '', goBack: () => {} };
+const panelState = {
+  /** Index of the resident whose shop is open. */
+  residentIndex: 0,
+  /** Key of the selected item. */
+  item: '',
+  /** Called when the player presses "Voltar". */
+  goBack: () => {},
+};
 
 /** Returns a click handler that runs the action and redraws the panel. */
 const thenRefresh = (action: () => unknown) => () => {
@@ -81,8 +87,8 @@ const panel = makePanel({
     return traderHead({
       look: VALE_MORADORES[panelState.residentIndex]?.look ?? {},
       greeting: `Paga ${PRICE_BONUS}% a mais que a fazenda`,
-      itemsLeft: compactUI() ? itemsLeft : `hoje ainda compra ${itemsLeft}`,
-      itemsLeftTooltip: 'Quanto esta loja ainda compra hoje',
+      demandText: compactUI() ? itemsLeft : `hoje ainda compra ${itemsLeft}`,
+      demandTooltip: 'Quanto esta loja ainda compra hoje',
     });
   },
   draw,

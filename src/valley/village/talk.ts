@@ -40,7 +40,7 @@ export function vvConversa(residentIndex: number, thanksLine?: string): void {
   if (request) heardLines.add(lineKey(request.line));
   if (request?.isReady) {
     const label = request.mission && !request.mission.items ? '✓ Pronto, conheci!' : '✓ Entregar';
-    replies.push({ label, onChoose: () => deliver(residentIndex) });
+    replies.push({ label, onChoose: () => deliverToResident(residentIndex) });
   }
   if (residentDef.shopKey) {
     replies.push({
@@ -66,7 +66,7 @@ export function vvConversa(residentIndex: number, thanksLine?: string): void {
   );
 }
 
-function deliver(residentIndex: number) {
+function deliverToResident(residentIndex: number) {
   vvConversa(residentIndex, vvEntrega(residentIndex) ?? undefined); // null if the order has ended at dawn
 }
 

@@ -29,12 +29,12 @@ function setPose(
 }
 
 /**
- * Alternates between work and a pause: returns 1 while working and 0 in the pause, with soft changes between them. Both
- * together take `cycleTime` seconds; `workingShare` is the share of the work.
+ * Returns 1 while a resident works and 0 in their pauses, with soft changes between them. Work and pause together take
+ * `cycleTime` seconds, of which the work takes the share `activeShare`.
  */
-const workShare = (time: number, cycleTime: number, workingShare: number) =>
+const workIntensity = (time: number, cycleTime: number, activeShare: number) =>
   smoothstep(
-    clamp(4 * Math.min((time / cycleTime) % 1, workingShare - ((time / cycleTime) % 1)), 0, 1),
+    clamp(4 * Math.min((time / cycleTime) % 1, activeShare - ((time / cycleTime) % 1)), 0, 1),
   );
 
 interface Occupation {
@@ -59,7 +59,7 @@ const OCCUPATIONS: readonly Occupation[] = [
       add(toolGroup, gBox(0.012, 0.24, 0.05), mats().steel, 0, -0.17, 0, false);
     }),
     animate: (time) => {
-      const workAmount = workShare(time, 7, 0.75);
+      const workAmount = workIntensity(time, 7, 0.75);
       setPose(
         -0.95 + 0.2 * workAmount * Math.sin(8 * time),
         -0.85 - 0.06 * workAmount,
@@ -76,7 +76,7 @@ const OCCUPATIONS: readonly Occupation[] = [
       add(toolGroup, gCyl(0.008, 0.008, 0.05, 4), mats().stem, 0, 0.03, 0.05, false);
     }),
     animate: (time) => {
-      const liftAmount = workShare(time, 5, 0.6);
+      const liftAmount = workIntensity(time, 5, 0.6);
       const turnAmount = 0.1 * liftAmount * Math.sin(7 * time);
       setPose(
         -0.9 - 0.5 * liftAmount,
@@ -94,7 +94,7 @@ const OCCUPATIONS: readonly Occupation[] = [
       add(toolGroup, gIco(0.055, 1), mats().wood, 0, -0.47, 0, false).scale.z = 0.6;
     }),
     animate: (time) => {
-      const stirAmount = workShare(time, 9, 0.8);
+      const stirAmount = workIntensity(time, 9, 0.8);
       const stirAngle = 2.6 * time;
       setPose(
         lerp(-1.75, -1.15 + 0.14 * Math.sin(stirAngle), stirAmount),
@@ -112,7 +112,7 @@ const OCCUPATIONS: readonly Occupation[] = [
       add(toolGroup, gBox(0.06, 0.07, 0.15), mats().iron, 0, -0.25, 0, false);
     }),
     animate: (time) => {
-      const workAmount = workShare(time, 6, 0.65);
+      const workAmount = workIntensity(time, 6, 0.65);
       const tapAmount = workAmount * Math.abs(Math.sin(5.5 * time));
       setPose(-0.95 - 0.5 * tapAmount, -0.9, -0.75 - 0.25 * tapAmount, 0.2, 0.35);
     },
@@ -126,7 +126,7 @@ const OCCUPATIONS: readonly Occupation[] = [
         Math.PI / 2;
     }),
     animate: (time) => {
-      const pullAmount = workShare(time, 4, 0.4);
+      const pullAmount = workIntensity(time, 4, 0.4);
       setPose(-2 + 0.3 * pullAmount * Math.sin(6 * time), -1.5 - 0.3 * pullAmount, 0, -0.08, -0.3);
     },
   },
@@ -152,7 +152,9 @@ export function animateWork(resident: ValleyResident, residentIndex: number, dt:
     damp(isWorking ? 2.5 : 7, dt),
   );
   const workingShare = resident.workingShare;
-  OCCUPATIONS[residentIndex]?.animate(view.reduceMotion ? 0 : game.time + 1.7 * residentIndex);
+  OCCUPATIONS[residentIndex]?.animate(
+    view.prefersReducedMotion ? 0 : game.time + 1.7 * residentIndex,
+  );
   armR.rotation.x = lerp(armR.rotation.x, pose.rightArmAngle, workingShare);
   armL.rotation.x = lerp(armL.rotation.x, pose.leftArmAngle, workingShare);
   hand.rotation.x = pose.toolAngle * workingShare;

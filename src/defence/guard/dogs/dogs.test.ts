@@ -42,7 +42,7 @@ beforeAll(() => {
 beforeEach(() => {
   messages.length = 0;
   Object.assign(bag, newBag(), { racao: 0 });
-  set(game, { state: 'playing', day: 3, timeOfDay: DAY_LEN + 20, nightSpawned: 99 });
+  set(game, { state: 'playing', day: 3, timeOfDay: DAY_LEN + 20, hauntsSpawned: 99 });
   player.pos.set(60, 0, 0);
   kennel = addBuilding('casinha_cao', 0, 0);
 });
@@ -75,7 +75,7 @@ test('each free kennel allows one puppy, and a puppy grows only on days with mea
   puppyRow?.buy(1);
   const [dog] = caes as [Cao];
   expect([caes.length, hasFreeKennel(), dog.home]).toEqual([1, false, kennel.id]);
-  expect(puppyRow?.requiredHouse?.()).toBe(kennel.type); // the market offers to build a kennel
+  expect(puppyRow?.requiredHouseType?.()).toBe(kennel.type); // the market offers to build a kennel
 
   const useKennel = () => useSpot(`cao:${kennel.id}`);
   useKennel();

@@ -11,15 +11,17 @@ import { caoModelo, type DogRig } from './model';
 
 /** Price, speed and other values that are the same for all guard dogs. */
 export const CAO = {
-  /** price of a puppy in coins, and the player level required */
+  /** price of a puppy, in coins */
   price: 400,
+  /** player level from which dogs and kennels can be bought */
   requiredLevel: 8,
   /** radius in metres around its kennel that a dog guards */
   guardRadius: 15,
-  /** speed in m/s when chasing a haunt */
+  /** speed in m/s when chasing a haunt, a creature that attacks at night */
   chaseSpeed: 4.2,
-  /** seconds between two bites, and between two hits that the dog takes */
+  /** seconds between two bites */
   biteInterval: 1,
+  /** seconds after a hit during which the dog can't be hit again */
   hurtInterval: 1.6,
   /** seconds for which a wounded dog can be rescued */
   rescueTime: 12,
@@ -28,11 +30,13 @@ export const CAO = {
 /** Values of a phase of a dog's growth. */
 export interface DogPhase {
   name: string;
-  /** maximum health, and damage of a bite */
+  /** maximum health */
   vida: number;
+  /** damage of a bite */
   biteDamage: number;
-  /** scale of the model, and of the head on it: puppies have large heads */
+  /** scale of the model */
   scale: number;
+  /** additional scale of the head: puppies have large heads */
   headScale: number;
   /** number of days with meat needed to reach this phase */
   meatDays: number;
@@ -59,19 +63,23 @@ export interface Cao extends Walker {
   hp: number;
   /** phase of the walking animation, in radians */
   walk: number;
-  /** the haunt that the dog is chasing */
+  /** the haunt (night creature) that the dog is chasing */
   target: Slime | null;
   /** haunts that the dog ignores, with the `game.time` until which it does */
   avoidedUntil: WeakMap<object, number>;
-  /** seconds until the dog can bite, be hit and bark again */
+  /** seconds until the dog can bite again */
   biteDelay: number;
+  /** seconds until the dog can be hit again */
   hurtDelay: number;
+  /** seconds until the dog can bark again */
   barkDelay: number;
-  /** point to which the dog strolls, and seconds until it chooses another */
+  /** point to which the dog strolls */
   strollPoint: Pos | null;
+  /** seconds until the dog chooses another point for its stroll */
   strollDelay: number;
-  /** true if the dog lies wounded, and the seconds left to rescue it */
+  /** true while the dog lies wounded */
   isWounded: boolean;
+  /** seconds until a wounded dog dies if nobody rescues it */
   rescueTimeLeft: number;
   /** seconds for which the dog has been standing still */
   stillTime: number;

@@ -8,10 +8,9 @@ import { HEAD_OFFSET_Y, HEAD_OFFSET_Z, TAIL_ANGLE } from './model';
 
 /** A dog's pose. Lengths in metres, angles in radians. */
 interface Pose {
-  /** height and tilt of the body */
+  /** height of the body, compared with a standing dog */
   bodyHeight: number;
   bodyAngle: number;
-  /** angles of the front and back legs, neck, head and tail */
   frontLegAngle: number;
   backLegAngle: number;
   neckAngle: number;
@@ -19,7 +18,7 @@ interface Pose {
   tailAngle: number;
 }
 
-const STANDING: Pose = {
+const STANDING_POSE: Pose = {
   bodyHeight: 0,
   bodyAngle: 0,
   frontLegAngle: 0,
@@ -28,8 +27,8 @@ const STANDING: Pose = {
   headAngle: 0,
   tailAngle: TAIL_ANGLE,
 };
-const SITTING: Pose = {
-  ...STANDING,
+const SITTING_POSE: Pose = {
+  ...STANDING_POSE,
   bodyHeight: -0.07,
   bodyAngle: -0.42,
   frontLegAngle: 0.42,
@@ -37,15 +36,15 @@ const SITTING: Pose = {
   headAngle: 0.4,
   tailAngle: 0,
 };
-const SNIFFING: Pose = {
-  ...STANDING,
+const SNIFFING_POSE: Pose = {
+  ...STANDING_POSE,
   bodyAngle: 0.16,
   frontLegAngle: -0.16,
   backLegAngle: -0.16,
   neckAngle: 1.45,
   headAngle: -0.75,
 };
-const SLEEPING: Pose = {
+const SLEEPING_POSE: Pose = {
   bodyHeight: -0.27,
   bodyAngle: 0,
   frontLegAngle: -1.45,
@@ -55,24 +54,26 @@ const SLEEPING: Pose = {
   tailAngle: -0.1,
 };
 
-/** Seconds of standing still after which a dog sits down or sniffs, and after which it is asleep. */
+/** Seconds of standing still after which a dog sits down or sniffs. */
 const POSE_DELAY = 0.7;
+/** Seconds of standing still after which a dog falls asleep. */
 const SLEEP_DELAY = 7.5;
-/** Distances in metres at which a dog looks at the player, and at which its thoughts are shown. */
+/** Distance in metres within which a dog looks at the player. */
 const LOOK_DISTANCE = 5;
+/** Distance in metres within which the symbols above a dog, such as a "z", are shown. */
 const THOUGHT_DISTANCE = 12;
 
 /**
  * Returns the pose of a dog that stands still. It depends on the dog's position, so that every device shows the same.
  */
 function restingPose(dog: Cao): Pose {
-  if (dog.isWounded || dog.stillTime < POSE_DELAY) return STANDING;
-  if (dog.stillTime > SLEEP_DELAY) return SLEEPING;
-  if (!dog.meal) return SITTING;
+  if (dog.isWounded || dog.stillTime < POSE_DELAY) return STANDING_POSE;
+  if (dog.stillTime > SLEEP_DELAY) return SLEEPING_POSE;
+  if (!dog.meal) return SITTING_POSE;
   return (
-    [SNIFFING, SITTING, SNIFFING, STANDING][
+    [SNIFFING_POSE, SITTING_POSE, SNIFFING_POSE, STANDING_POSE][
       Math.abs(Math.round(7 * (dog.pos.x + dog.pos.z))) % 4
-    ] ?? SITTING
+    ] ?? SITTING_POSE
   );
 }
 
@@ -95,7 +96,7 @@ export function caoPose(dog: Cao, dt: number): void {
   const pose = dog.currentPose;
   const poseShare = damp(7, dt);
   for (const part of POSE_PARTS) pose[part] = lerp(pose[part], targetPose[part], poseShare);
-  const isAsleep = targetPose === SLEEPING;
+  const isAsleep = targetPose === SLEEPING_POSE;
 
   const { scale, headScale } = caoFase(dog);
   root.scale.setScalar(scale);
@@ -138,7 +139,7 @@ export function caoPose(dog: Cao, dt: number): void {
       )
     : 0;
   head.rotation.y = lerp(head.rotation.y, headTurn, damp(6, dt));
-  const sniffAngle = targetPose === SNIFFING ? 0.08 * Math.sin(11 * time) : 0;
+  const sniffAngle = targetPose === SNIFFING_POSE ? 0.08 * Math.sin(11 * time) : 0;
   neck.rotation.x = pose.neckAngle + sniffAngle + 0.04 * Math.sin(2 * dog.walk) * dog.walkStrength;
   head.rotation.x = pose.headAngle - 0.5 * dog.lungeProgress - (dog.target ? 0.12 : 0);
   head.position.set(0, HEAD_OFFSET_Y, HEAD_OFFSET_Z + 0.13 * dog.lungeProgress);
@@ -156,7 +157,7 @@ export function caoPose(dog: Cao, dt: number): void {
   showThought(dog, isAsleep);
 }
 
-const POSE_PARTS = Object.keys(STANDING) as (keyof Pose)[];
+const POSE_PARTS = Object.keys(STANDING_POSE) as (keyof Pose)[];
 
 /** Shows a "z" above a sleeping dog, and meat above a hungry one. */
 function showThought(dog: Cao, isAsleep: boolean) {

@@ -12,8 +12,15 @@ import { announceDeath, announceFall } from './wounded';
 
 // --- on the host's device ---
 
-/** Seconds until the next message to the guests, the clock that measures them, and the last message sent. */
-const sendingState = { clock: { lastCallTime: 0 }, timeLeft: 0, lastMessage: '' };
+/** State of the messages about dogs that the host sends to the guests. */
+const sendingState = {
+  /** measures the time between two calls of `caesEnvia` */
+  clock: { lastCallTime: 0 },
+  /** seconds until the next message */
+  timeLeft: 0,
+  /** the last message sent */
+  lastMessage: '',
+};
 /** Interval between two messages, in seconds. */
 const SEND_INTERVAL = 0.2;
 
@@ -68,7 +75,7 @@ onRelay('cao', 'host', { c: lenientList(dogSchema, MAX_DOGS) }, ({ c: dogRows })
   receivedDogs = dogRows;
 });
 
-/** Distance in metres from its place on the host's device beyond which a dog jumps there instead of running. */
+/** If a dog is farther than this (in metres) from where the host says it is, it jumps there instead of running. */
 const JUMP_DISTANCE = 6;
 
 /** Updates a guest's dogs to the state sent by the host. */

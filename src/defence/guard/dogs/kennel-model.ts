@@ -11,7 +11,7 @@ export const casinhaModelo = () =>
     const materials = mats();
     const wall = smooth(0x9a6a3a);
     const roof = smooth(0xb8432f);
-    const dark = smooth(0x1e1712);
+    const doorwayBlack = smooth(0x1e1712);
     const cream = smooth(0xf2e6c8);
     const blue = smooth(0x3f6fa8, { roughness: 0.45 });
     const group = new Group();
@@ -45,8 +45,8 @@ export const casinhaModelo = () =>
     add(group, gBox(0.13, 0.07, 1.33), materials.band, 0, 1.345, 0);
 
     // round doorway with its frame
-    add(group, gBox(0.5, 0.42, 0.03), dark, 0, 0.32, 0.525, false);
-    const arch = add(group, gCyl(0.25, 0.25, 0.03, 20), dark, 0, 0.53, 0.525, false);
+    add(group, gBox(0.5, 0.42, 0.03), doorwayBlack, 0, 0.32, 0.525, false);
+    const arch = add(group, gCyl(0.25, 0.25, 0.03, 20), doorwayBlack, 0, 0.53, 0.525, false);
     arch.rotation.x = Math.PI / 2;
     for (const x of [-0.28, 0.28])
       add(group, gBox(0.06, 0.46, 0.06), materials.wood, x, 0.33, 0.54);

@@ -14,7 +14,7 @@ import { type Building, findBuilding } from '../../../farm/buildings';
 import { BUILDS } from '../../../farm/catalogue';
 import { toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
-import { acting } from '../../../online/coop/acting';
+import { guestAction } from '../../../online/coop/acting';
 import { BUY } from '../../../shell/market/goods';
 import { textForControls } from '../../../shell/words';
 import {
@@ -142,8 +142,8 @@ function caoUsar(kennel: Building): void {
     toast(`${dog.name} está ${woundedWord(dog)}!${rescueHint}`);
     return;
   }
-  const hasMeat = !acting.guest && have('carne') > 0;
-  const feedBag = acting.hostBag ?? bag;
+  const hasMeat = !guestAction.guest && have('carne') > 0;
+  const feedBag = guestAction.hostBag ?? bag;
   if (dog.meal === 2 || (dog.meal === 1 && !hasMeat)) {
     petDog(dog);
     return;
@@ -201,7 +201,7 @@ BUY.push({
   buy: () => caoNovo(casinhaLivre()),
   canHaveMore: () => !!casinhaLivre(),
   missingRequirement: () => 'Sem casinha',
-  requiredHouse: () => (casinhaLivre() ? null : KENNEL_BUILDING_TYPE),
+  requiredHouseType: () => (casinhaLivre() ? null : KENNEL_BUILDING_TYPE),
   lockLvl: () => (playerLevel() < CAO.requiredLevel ? CAO.requiredLevel : 0),
   lockedText: () => `O cão de guarda libera no nível ${CAO.requiredLevel}`,
 });

@@ -12,7 +12,7 @@ import { CAO, type Cao, caoFase, casinhaDe, dogPlace, ignoreTarget } from './dog
 import { caoLatido } from './voice';
 import { caoCai, caoMorre } from './wounded';
 
-/** Distance in metres by which a dog follows a haunt beyond the area that it guards. */
+/** Distance in metres by which a dog follows a haunt (night creature) beyond the area that the dog guards. */
 const CHASE_MARGIN = 4;
 /** Seconds for which a dog ignores a haunt that it couldn't reach. */
 const IGNORE_TIME = 5;
@@ -21,9 +21,11 @@ const HEALING_PER_SECOND = 1.5;
 /** A hungry dog bites less hard and runs more slowly, by these factors. */
 const HUNGRY_FACTORS = { bite: 0.5, speed: 0.7 };
 
-/** How a dog strolls around its kennel by day, at night and as a puppy: radius in metres, and speed in m/s. */
+/** How a dog strolls around its kennel by day: within this radius in metres, at this speed in m/s. */
 const DAY_STROLL = { radius: 3.5, speed: 1.3 };
+/** How a dog strolls around its kennel at night, when it is on guard. */
 const NIGHT_STROLL = { radius: 6, speed: 2.2 };
+/** How a puppy, which can't fight yet, runs about near its kennel while a haunt is close. */
 const PUPPY_STROLL = { radius: 2.5, speed: 2.4 };
 
 /** True if dogs are on guard: at night, except in calm mode, in which no haunts come. */

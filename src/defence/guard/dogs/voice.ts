@@ -24,7 +24,7 @@ sfx.latido = (out) => {
   });
 };
 
-/** Distance in metres at which a bark can be heard. */
+/** Distance in metres within which a bark can be heard. */
 const HEARING_DISTANCE = 34;
 
 /** Makes a dog bark. */

@@ -16,7 +16,7 @@ declare module '../../../farm/money' {
 }
 
 /** Seconds until a wounded dog dies if the player gets no chance to rescue it. */
-const TIME_WITHOUT_HELP = 3;
+const DEATH_DELAY = 3;
 
 /** True if the player can rescue a wounded dog by watching an ad. */
 export const caoAnuncioOk = hook((): boolean => false);
@@ -33,12 +33,12 @@ export function caoCai(dog: Cao): void {
   set(dog, {
     hp: 0,
     isWounded: true,
-    rescueTimeLeft: canRescue ? CAO.rescueTime : TIME_WITHOUT_HELP,
+    rescueTimeLeft: canRescue ? CAO.rescueTime : DEATH_DELAY,
     target: null,
     nav: null,
   });
   announceFall(dog, canRescue);
-  if (canRescue && !offerRescue(dog, () => reviveDog(dog))) dog.rescueTimeLeft = TIME_WITHOUT_HELP;
+  if (canRescue && !offerRescue(dog, () => reviveDog(dog))) dog.rescueTimeLeft = DEATH_DELAY;
 }
 
 export const announceFall = (dog: Cao, canRescue = false) =>

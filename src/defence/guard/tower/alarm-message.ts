@@ -5,7 +5,7 @@ import type { Pos } from '../../../engine/core/points';
 import { hideMessage, placeBox, showMessage } from '../../../engine/page/messages';
 import { showWay } from '../../../farm/building/placing';
 
-/** An alarm of the tower about a haunt. */
+/** An alarm tower's warning about a haunt, a creature that attacks at night. */
 export interface Alarm {
   title: string;
   detail: string;

@@ -15,30 +15,34 @@ import { placement } from '../../../farm/building/placing';
 import { type Building, buildings } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
 import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
-import { tutorialOn } from '../../../farm/page';
+import { isTutorialOn } from '../../../farm/page';
 import { farmPos, inside } from '../../../farm/player';
 import { textForControls } from '../../../shell/words';
 import { type Alarm, alertaAcende, hideAlarm } from './alarm-message';
 import { torreAnel } from './model';
 import { RING_OPACITY, TORRE, TOWER_BUILDING_TYPE, torreR, towers } from './towers';
 
-/** Seconds until a tower repeats an alarm of the same kind, and minimum seconds between any two alarms. */
+/** Minimum seconds between two alarms of the same kind from the same tower. */
 const REPEAT_INTERVAL = 12;
+/** Minimum seconds between any two alarms. */
 const ALARM_INTERVAL = 4;
 /** Seconds for which an alarm is shown on the screen. */
 const MESSAGE_TIME = 6;
 /** Seconds for which maps show the place of an alarm, and for which its message can wait until a panel is closed. */
 const RELEVANT_TIME = 8;
-/** Seconds between two searches for haunts near the towers, and seconds for which a tower's bell swings. */
+/** Seconds between two searches for haunts (night creatures) near the towers. */
 const CHECK_INTERVAL = 0.4;
+/** Seconds for which a tower's bell swings after an alarm. */
 const BELL_TIME = 3;
 
 const createAlarmState = () => ({
-  /** `game.time` of the last alarm, and of the end of its message */
+  /** `game.time` of the last alarm */
   lastAlarmTime: -ALARM_INTERVAL,
+  /** `game.time` at which the last alarm's message disappears; 0 if none is shown */
   messageEndTime: 0,
-  /** place of the last alarm, and the `game.time` until which maps show it */
+  /** place of the last alarm */
   place: { x: 0, z: 0 },
+  /** `game.time` until which maps show that place */
   placeEndTime: 0,
   /** alarm that rang while a panel was open, and the `game.time` until which it is worth showing */
   pendingAlarm: null as (Alarm & { endTime: number }) | null,
@@ -54,7 +58,7 @@ onLeaveFarm(() => {
   hideAlarm();
 });
 
-/** Returns the place of the last alarm while it is relevant, or null. */
+/** Returns the place of the last alarm while maps should show it, or null. */
 export const currentAlarmPlace = (): Pos | null =>
   game.time < alerta.placeEndTime ? alerta.place : null;
 
@@ -150,7 +154,7 @@ function showAlarm(alarm: Alarm) {
 const rangePreview = once(() => torreAnel(TORRE.ranges[0] ?? 25, 0.5));
 
 const findHauntsRegularly = everySeconds(CHECK_INTERVAL, () => {
-  if (!tutorialOn()) alertaCheca();
+  if (!isTutorialOn()) alertaCheca();
 });
 
 /** Checks for haunts and animates the towers. Every device does this for itself. */

@@ -30,9 +30,11 @@ export const TORRE = {
 
 declare module '../../../farm/buildings' {
   interface Building {
-    /** the tower's bell, the ring that shows its range, and the `game.time` until which the bell swings */
+    /** the bell of an alarm tower */
     bell?: ReturnType<typeof torreModelo>['bell'];
+    /** the ring on the ground that shows an alarm tower's range */
     rangeRing?: ReturnType<typeof torreAnel>;
+    /** `game.time` until which the tower's bell swings */
     bellEndTime?: number;
   }
 }

@@ -26,16 +26,21 @@ import './lantern';
 
 /** Health, speed and other values that are the same for all watchmen. */
 const VIGIA = {
-  /** health per night, and damage of a blow; both grow with the haunts' strength */
+  /** health at the beginning of a night; grows with the haunts' strength */
   vida: 100,
+  /** damage of a blow; grows with the haunts' strength */
   blowDamage: 10,
-  /** duration of a blow, and minimum intervals between two blows and between two hits on the watchman, in seconds */
+  /** duration of a blow, in seconds */
   blowDuration: 0.45,
+  /** seconds between two blows */
   blowInterval: 0.9,
+  /** seconds after a hit during which the watchman can't be hit again */
   hurtInterval: 1.6,
-  /** speeds in m/s: towards a haunt, on patrol, and home after fainting */
+  /** speed towards a haunt, in m/s */
   chaseSpeed: 3,
+  /** speed on patrol, in m/s */
   patrolSpeed: 1.8,
+  /** speed on the way home after fainting, in m/s */
   returnSpeed: 1.4,
   /** distance in metres from the farm's land within which a haunt is attacked */
   landMargin: 8,
@@ -48,17 +53,21 @@ declare module '../../../farm/workers/worker-types' {
     lutar: Slime;
   }
   interface Worker {
-    /** true if the watchman has fainted tonight, and the remaining health */
+    /** true if the watchman has fainted tonight */
     hasFainted?: boolean;
+    /** remaining health of a watchman; undefined means full health */
     watchmanHealth?: number | undefined;
+    /** the haunt that the watchman is fighting */
     fightTarget?: Slime | null;
-    /** seconds until the next blow, and until the watchman can be hit again */
+    /** seconds until the watchman can strike again */
     blowDelay?: number;
+    /** seconds until the watchman can be hit again */
     hurtDelay?: number;
     /** `game.time` of the next shout */
     nextShoutTime?: number;
-    /** next point of the patrol, and seconds until another is chosen */
+    /** next point of the watchman's patrol */
     patrolPoint?: Pos | null;
+    /** seconds until the watchman chooses another point for the patrol */
     patrolPointDelay?: number;
   }
 }
@@ -91,7 +100,7 @@ function vigiaPerto({ pos: { x, z } }: Slime): boolean {
   );
 }
 
-/** Bonus in metres for a haunt that another watchman already fights, so that they help each other. */
+/** Metres by which a haunt counts as nearer if another watchman already fights it, so that watchmen help each other. */
 const HELP_BONUS = 6;
 
 /** True if another watchman already fights the haunt. */

@@ -2,8 +2,9 @@ import { game } from '../../../engine/core/game';
 import { clamp, lerp } from '../../../engine/core/maths';
 import type { Attendant } from '../../../production/stations/attendant';
 
-/** Height of the hips and length of the legs in metres, for a model at scale 1. */
+/** Height of a standing person's hips in metres, for a model at scale 1. */
 const HIP_HEIGHT = 0.74;
+/** Length of a person's legs in metres, for a model at scale 1. */
 const LEG_LENGTH = 0.72;
 
 /** Makes a person sit. `sittingShare` goes from 0 (standing) to 1 (sitting). Heights are in metres. */
@@ -35,9 +36,12 @@ export function waveArm({ rig: { armR } }: Attendant, dt: number): void {
   armR.rotation.z = 0.4 * Math.sin(9 * game.time);
 }
 
-/** Makes a person walk. `walkPhase` is the phase of the steps in radians; `moving` is from 0 (standing) to 1. */
-export function walkPose({ rig, sack }: Attendant, walkPhase: number, moving: number): void {
-  const swing = Math.sin(walkPhase) * moving;
+/**
+ * Makes a person walk. `walkPhase` is the phase of the steps in radians; `movingShare` goes from 0 (standing) to 1
+ * (full speed).
+ */
+export function walkPose({ rig, sack }: Attendant, walkPhase: number, movingShare: number): void {
+  const swing = Math.sin(walkPhase) * movingShare;
   rig.legs[0].rotation.set(0.7 * swing, 0, 0);
   rig.legs[1].rotation.set(-0.7 * swing, 0, 0);
   rig.body.position.y = 0.05 * Math.abs(swing);

@@ -8,7 +8,7 @@ import { player } from '../../../farm/player';
 import { workHours } from '../../../farm/workers/day';
 import { doorSpot, workHouse } from '../../../farm/workers/worker';
 import type { Attendant } from '../../../production/stations/attendant';
-import { animatedElsewhere, workPlaceOf } from '../../../production/stations/attendants';
+import { isAnimatedElsewhere, workPlaceOf } from '../../../production/stations/attendants';
 import { stationDefOf } from '../../../production/stations/station';
 import { sitPose, walkPose, waveArm } from './poses';
 import { findStationPath, floorHeight, placeStool, SEATS, type Seat } from './seats';
@@ -26,27 +26,32 @@ interface WorkerState {
    * the building and the workers' house; house: asleep
    */
   place: 'post' | 'seat' | 'inside' | 'road' | 'house';
-  /** where the worker is going, and the points that are left of the path at the building */
+  /** where the worker is going */
   goal: Goal;
+  /** points that are left of the worker's path at the building */
   route: Pos[];
   /** position and path on the farm, in world coordinates */
   walker: Walker;
   walkPhase: number;
   /** how far the worker has sat down, from 0 (standing) to 1 (sitting) */
   sittingShare: number;
-  /** seconds left of waving, and whether the worker has greeted the player since the player came near */
+  /** seconds for which the worker still waves at the player */
   waveTime: number;
+  /** true if the worker has greeted the player since the player came near */
   hasGreeted: boolean;
 }
 
 const workerStates = new WeakMap<Attendant, WorkerState>();
 
-/** Walking speeds in metres per second: at the building to work and back to the stool, and across the farm. */
+/** Speed in m/s at which a worker walks from the stool to work. */
 const SPEED_TO_WORK = 1.9;
+/** Speed in m/s at which a worker walks from work back to the stool. */
 const SPEED_FROM_WORK = 1.7;
+/** Speed in m/s at which a worker walks across the farm. */
 const FARM_SPEED = 2.1;
-/** Distance in metres within which a worker greets the player, and beyond which the greeting can happen again. */
+/** Distance in metres within which a worker greets the player. */
 const GREETING_DISTANCE = 5;
+/** Distance in metres beyond which the player must have gone before the worker greets them again. */
 const GREET_AGAIN_DISTANCE = 9;
 
 const entranceOf = (seat: Seat) => seat.entrance ?? seat;
@@ -81,14 +86,14 @@ function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = 
   root.rotation.y = yaw;
 }
 
-/** Puts a worker at the place of work at once: there is an order, or the player has slept through the night. */
+/** Puts a worker directly at the place of work, without walking there. */
 function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
   placeAt(attendant, seat, findWorkPlace(building, seat), workPlaceOf(building)?.yaw);
   walkPose(attendant, 0, 0);
   set(state, { place: 'post', sittingShare: 0 });
 }
 
-animatedElsewhere.answer((building, attendant, hasWork, dt) => {
+isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
   const seat = Object.hasOwn(SEATS, building.type) ? SEATS[building.type] : undefined;
   if (!seat) return false;
   const state = workerStates.get(attendant) ?? createWorkerState(building, attendant, seat);
@@ -185,7 +190,7 @@ function walkInside(
   if (!nextPoint) {
     walkPose(attendant, 0, 0);
     state.place = goal === 'house' ? (workHouse() ? 'road' : 'house') : goal;
-    if (state.place === 'road') startOnFarm(building, attendant, state);
+    if (state.place === 'road') startFarmWalk(building, attendant, state);
     return;
   }
   const stepShare = Math.min(
@@ -211,7 +216,7 @@ function placeModel(building: Building, { rig: { root } }: Attendant, { pos, yaw
   root.rotation.y = yaw - (building.rot * Math.PI) / 2;
 }
 
-function startOnFarm(building: Building, { rig: { root } }: Attendant, { walker }: WorkerState) {
+function startFarmWalk(building: Building, { rig: { root } }: Attendant, { walker }: WorkerState) {
   const { x, z } = l2w(building, root.position.x, root.position.z);
   const yaw = root.rotation.y + (building.rot * Math.PI) / 2;
   set(walker, { pos: { x, z }, yaw, nav: null });

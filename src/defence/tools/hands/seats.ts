@@ -10,8 +10,9 @@ import type { Building } from '../../../farm/buildings';
 
 /** Where the worker of a building sits. All positions are in the building's own coordinates. */
 export interface Seat extends Pos {
-  /** direction in which the worker looks, and height of the seat above the floor */
+  /** direction in which the worker looks */
   yaw: number;
+  /** height of the seat above the floor */
   height: number;
   /** returns the floor's height at z, if it isn't at ground level */
   getFloorHeight?: (z: number) => number;

@@ -11,7 +11,7 @@ import { playFrom } from '../../../farm/spatial-sound';
 import { isRaining } from '../../../farm/weather';
 import { type Culprit, damagePiece } from '../../fence/damage';
 import { fence, findPiece } from '../../fence/fence';
-import { isPenLifted } from '../../fence/pens';
+import { isPenBeingMoved } from '../../fence/pens';
 import { type FencePiece, stoneTier } from '../../fence/piece';
 import { mulaForca } from './kind';
 
@@ -19,19 +19,22 @@ declare module '../../fence/piece' {
   interface FencePiece {
     /** seconds that the piece still burns; on a guest's device only whether it burns */
     fireTime?: number;
-    /** how often the fire had spread before it reached this piece, and whether it has spread on from this piece */
+    /** how often the fire had spread before it reached this piece; 0 if the mule set the piece on fire */
     fireGeneration?: number;
+    /** true if the fire has already spread on from this piece */
     hasFireSpread?: boolean;
     /** `game.time` at which its last fire ended */
     lastFireEndTime?: number;
   }
 }
 
-/** Seconds that a piece burns, and the remaining seconds at which the fire spreads. */
+/** Seconds for which a piece of fence burns. */
 export const FOGO_T = 8;
+/** Remaining seconds of a piece's fire at which it spreads to other pieces. */
 const SPREAD_TIME = 0.55 * FOGO_T;
-/** How many times a fire can spread to further pieces, and how far each time, in metres. */
+/** How many times a fire can spread from piece to piece. */
 const FOGO_GER = 2;
+/** Distance in metres within which a burning piece sets others on fire. */
 const SPREAD_DISTANCE = 3.2;
 /** Seconds after a fire for which the same piece of fence can't catch fire again. */
 const SAFE_TIME = 12;
@@ -47,14 +50,14 @@ export const fogo = { pieces: [] as FencePiece[] };
 export const isBurning = ({ fireTime = 0 }: FencePiece) => fireTime > 0;
 
 /** True if the piece still exists and isn't being moved. Buying land and moving a pen replace the pieces. */
-const fogoVivo = (piece: FencePiece) => findPiece(piece.id) === piece && !isPenLifted(piece);
+const fogoVivo = (piece: FencePiece) => findPiece(piece.id) === piece && !isPenBeingMoved(piece);
 
 /** True if the piece can catch fire now. Stone can't. */
 export const fogoPega = (piece: FencePiece) =>
   piece.built &&
   !piece.broken &&
   !stoneTier(piece) &&
-  !isPenLifted(piece) &&
+  !isPenBeingMoved(piece) &&
   !isBurning(piece) &&
   game.time - (piece.lastFireEndTime ?? -99) > SAFE_TIME;
 

@@ -118,7 +118,7 @@ function drawFire(piece: FencePiece, pieceIndex: number) {
   });
 }
 
-/** Seconds until the next puff of smoke, and the next crackle. */
+/** Seconds until burning pieces give off the next puff of smoke, and until the next crackle is heard. */
 const timers = { smokeDelay: 0, crackleDelay: 0 };
 
 /** Draws the fires and the glow under the mule. Runs on every device. */
@@ -156,8 +156,8 @@ function updateSmoke(dt: number, burningPieces: readonly FencePiece[]) {
     if (distanceToPlayer(piece) < 40) {
       const lengthOffset = 2.2 * (Math.random() - 0.5);
       const depthOffset = 0.3 * (Math.random() - 0.5);
-      const x = piece.x + (piece.alongX ? lengthOffset : depthOffset);
-      const z = piece.z + (piece.alongX ? depthOffset : lengthOffset);
+      const x = piece.x + (piece.isAlongX ? lengthOffset : depthOffset);
+      const z = piece.z + (piece.isAlongX ? depthOffset : lengthOffset);
       if (Math.random() < 0.5) addPuff(x, 1.5, z, 1.3);
       burst({ x, y: 1.1, z }, pick([0xffb02a, 0xff7a14]), 1, 0.8, 2.6, 0.8);
     }

@@ -12,8 +12,9 @@ import { buildMula } from './model';
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     neigh(out?: SoundOutput): void;
-    /** sounds of something catching fire, and of water on a fire */
+    /** sound of something catching fire */
     fwoosh(out?: SoundOutput): void;
+    /** hiss of water on a fire */
     chiado(out?: SoundOutput): void;
   }
 }
@@ -67,7 +68,7 @@ sfx.fwoosh = (out) => {
 sfx.chiado = (out) =>
   nz({ type: 'highpass', frequency: 5200, endFrequency: 2600, duration: 0.7, vol: 0.12, out });
 
-/** Number of ordinary haunts that the mule counts for. */
+/** Number of ordinary haunts (night creatures) that are as dangerous for the farm as the mule. */
 export const MULE_THREAT_VALUE = 3;
 
 SLIME_KINDS.mula = {
@@ -112,8 +113,9 @@ export function mulaForca() {
     seasonCount,
     hp: Math.round(SLIME_KINDS.rainha.hp * forcaMul()),
     damage: Math.min(30, 14 + 2 * seasonCount),
-    /** damage per second of its fire, and of its kicks */
+    /** damage of its fire to a burning piece of fence */
     fireDamagePerSecond: Math.min(12, 4 + 1.5 * seasonCount),
+    /** damage of its kicks to a fence */
     kickDamagePerSecond: Math.min(8, 2 + seasonCount),
     coins: 60 + 25 * seasonCount,
   };

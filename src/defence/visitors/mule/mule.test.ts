@@ -33,7 +33,7 @@ beforeEach(() => {
   clearHaunts();
   isRainy = isCalm = false;
   messages.length = 0;
-  set(game, { state: 'playing', day: 5, timeOfDay: DAY_LEN - 0.1, nightSpawned: 99 });
+  set(game, { state: 'playing', day: 5, timeOfDay: DAY_LEN - 0.1, hauntsSpawned: 99 });
   game.time += 100;
   set(bag, newBag());
   buildFence();
@@ -54,7 +54,7 @@ const run = (seconds: number) => {
 function findAdjacentPieces(): FencePiece[] {
   const firstIndex = fence.sidePieces.findIndex(
     (p, i) =>
-      [1, 2, 3, 4].every((offset) => fence.sidePieces[i + offset]?.alongX === p.alongX) &&
+      [1, 2, 3, 4].every((offset) => fence.sidePieces[i + offset]?.isAlongX === p.isAlongX) &&
       !p.openingSide,
   );
   return fence.sidePieces.slice(firstIndex, firstIndex + 5);

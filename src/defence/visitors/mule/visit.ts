@@ -41,8 +41,9 @@ declare module '../../../farm/money' {
 /** Day of the season on which the mule comes, after nightfall. */
 const MULA_DIA = 5;
 
-/** Seconds until the mule appears: from nightfall, and from loading a farm in the middle of that night. */
+/** Seconds from nightfall until the mule appears. */
 const DELAY_AFTER_DUSK = 9;
+/** Seconds until the mule appears if the farm was loaded in the middle of that night. */
 const DELAY_AFTER_LOADING = 6;
 
 /** True if the mule comes on the night of that day. */

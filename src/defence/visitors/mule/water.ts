@@ -22,7 +22,7 @@ declare module '../../../shell/controls/targets' {
   }
 }
 
-/** Distance in metres at which the player can put out a burning piece. */
+/** Distance in metres within which the player can put out a burning piece of fence. */
 const FIRE_REACH = 2.4;
 
 /** Puts out a burning piece of fence with water from the player's watering can. Runs on the host's device. */

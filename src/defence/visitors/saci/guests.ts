@@ -9,11 +9,13 @@ import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } f
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
-/**
- * Ids of the last Saci whose arrival was announced on this device, and of the last one whose catch was announced. They
- * prevent a second announcement when the host sends the whole farm again.
- */
-const announced = { arrivalSaciId: 0, catchSaciId: 0 };
+/** What this device has announced. Prevents a second announcement when the host sends the whole farm again. */
+const announced = {
+  /** id of the last Saci whose arrival was announced */
+  arrivalSaciId: 0,
+  /** id of the last Saci whose catch of an animal was announced */
+  catchSaciId: 0,
+};
 
 const findSaci = () => slimes.find((saci) => saciE(saci));
 
@@ -45,7 +47,7 @@ SHARED_PARTS.saci = sharedPart({
 });
 
 /** Announces the Saci on a guest's device, and drags the caught animal behind him. */
-export function dragForGuest(dt: number): void {
+export function updateSaciForGuest(dt: number): void {
   const saci = findSaci();
   if (saci && saci.id !== announced.arrivalSaciId) {
     announced.arrivalSaciId = saci.id;

@@ -79,13 +79,15 @@ export const saciE = ({ def }: Slime) => def.isSaci === true;
 
 /** State of the visit of the Saci, a figure of folklore who comes by day to steal an animal. */
 export const SACI = {
-  /** the Saci while he is on the farm, and the animal on his rope */
+  /** the Saci while he is on the farm */
   saci: null as Slime | null,
+  /** the animal on his rope */
   caughtAnimal: null as Animal | null,
   /** true if the last animal that he caught is lost for good; sent to guests */
   isAnimalLost: false,
-  /** last day on which it was decided whether the Saci comes, and the hour of his visit, or 0 if he doesn't come */
+  /** last day on which it was decided whether the Saci comes */
   decidedDay: -1,
+  /** hour of his visit on that day; 0 if he doesn't come */
   visitHour: 0,
   /** seconds left between the warning and the Saci's arrival; 0 before the warning */
   arrivalDelay: 0,

@@ -18,20 +18,20 @@ import { saciPuxa } from './rope';
 
 declare module '../../../farm/haunts/haunt' {
   interface Slime {
-    /**
-     * phase of a Saci's visit: he comes for an animal (`chega`), flees with it (`foge`) or leaves (`sai`); the animal he
-     * comes for; and the seconds until he has left
-     */
+    /** phase of the Saci's visit: he comes for an animal (`chega`), flees with it (`foge`) or leaves (`sai`) */
     fase?: 'chega' | 'foge' | 'sai';
+    /** the animal that the Saci comes for */
     targetAnimal?: Animal | undefined;
+    /** seconds until the leaving Saci has disappeared */
     leaveDelay?: number;
   }
 }
 
 /** The Saci's speeds in m/s: towards an animal, away from people, wandering about the farm, and leaving. */
 const SACI_SPEEDS = { chega: 6.2, foge: 8.2, passeia: 5.6, sai: 8.5 };
-/** Distances in metres at which a player makes the Saci run away, and at which a player ends his rest. */
+/** Distance in metres within which a player makes the Saci run away. */
 const FLEE_DISTANCE = 9;
+/** Distance in metres within which a player ends the Saci's rest. */
 const REST_END_DISTANCE = 1.6;
 
 type Destination = Pos & { reason: 'foge' | 'passeia' | 'sai' };
@@ -41,8 +41,9 @@ const movement = {
   destination: null as Destination | null,
   /** seconds until the Saci chooses another point */
   destinationTimeLeft: 0,
-  /** seconds until his next rest, and seconds left of the current one */
+  /** seconds until his next rest */
   restDelay: 9,
+  /** seconds left of his current rest */
   restTimeLeft: 0,
   /** seconds for which an obstacle has blocked the Saci */
   stuckTime: 0,

@@ -29,17 +29,17 @@ import { distanceToPlayer, inside, player } from '../../../farm/player';
 import { saciHud } from './bar';
 import { announceSaci, saciDevolve, saciSolta } from './ending';
 import './figure';
-import { dragForGuest } from './guests';
+import { updateSaciForGuest } from './guests';
 import { SACI, saciE } from './kind';
 import { saciAlvos, saciUpdate, startRunning } from './running';
 
-/**
- * Minimum player level for a visit; the hours between which it is scheduled; and the hour after which a missed visit is
- * dropped.
- */
+/** Player level from which the Saci visits the farm. */
 const MIN_LEVEL = 35;
+/** Earliest hour for a visit. */
 const FIRST_HOUR = 13;
+/** Latest hour for which a visit is scheduled. */
 const LAST_HOUR = 16.1;
+/** Hour after which a visit that hasn't begun is cancelled. */
 const CANCEL_HOUR = 17.1;
 
 /** True if the next visit takes place for certain and at any level. For testing, `?saci=agora` sets it. */
@@ -125,7 +125,7 @@ function waitForVisit(dt: number) {
 }
 
 STEPS.saci = (dt) => {
-  if (netMode() === 'guest') dragForGuest(dt);
+  if (netMode() === 'guest') updateSaciForGuest(dt);
   else {
     for (let i = slimes.length - 1; i >= 0; i--) {
       const saci = slimes[i] as Slime;

@@ -8,7 +8,10 @@ import { add, addGroup, type Vec3 } from '../../core/meshes';
 import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
-/** Creates a material for haunts. `whole`: unlike other tall models, haunts get no hole where they hide the player. */
+/**
+ * Creates a material for haunts, the creatures that attack at night. `whole`: unlike other tall models, they get no
+ * hole where they hide the player.
+ */
 export const createHauntMat = (
   color: ColorRepresentation,
   extra?: MeshStandardMaterialParameters,

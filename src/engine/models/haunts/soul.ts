@@ -6,7 +6,7 @@ import type { AnimalRig } from '../rigs';
 import { createHauntMat, hauntMats } from './parts';
 
 /** Number of folds around the ghost's sheet. */
-const FOLDS = 7;
+const FOLD_COUNT = 7;
 
 const sheetShape = () =>
   sharedGeometry('lençol', () => {
@@ -21,9 +21,9 @@ const sheetShape = () =>
       [0.13, 1.3],
       [0.001, 1.325],
     ] as const;
-    const cloth = moveVertices(latheGeometry(outline, 6 * FOLDS), (point) => {
+    const cloth = moveVertices(latheGeometry(outline, 6 * FOLD_COUNT), (point) => {
       const lowness = Math.max(0, 1 - (point.y - 0.24) / 0.6);
-      const fold = Math.cos(FOLDS * Math.atan2(point.x, point.z));
+      const fold = Math.cos(FOLD_COUNT * Math.atan2(point.x, point.z));
       const widening = 1 + 0.11 * lowness * fold;
       point.x *= widening;
       point.z *= widening;
@@ -33,7 +33,7 @@ const sheetShape = () =>
     return cloth;
   });
 
-/** Returns the `alma penada`: a ghost under a white sheet. */
+/** Returns the `alma penada`, a lost soul: it looks like a ghost under a white sheet. */
 export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMats();

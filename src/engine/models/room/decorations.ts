@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, gBox, gCone, gCyl, gTorus } from '../../core/shapes';
 import type { RoomMats } from './room-mats';
 
-/** Adds a piece to the room, around the group's origin. */
+/** Adds a piece of decoration around the group's origin. `level` is the house's: better houses have finer pieces. */
 type PieceBuilder = (group: Group, mats: RoomMats, level: number) => void;
 
 /** Adds a flat disc at height y. Discs that overlap need different heights, or they flicker. */

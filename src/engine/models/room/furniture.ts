@@ -4,7 +4,7 @@ import { ball, gBox, gCyl, gTorus } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import type { RoomMats } from './room-mats';
 
-/** Adds a piece of furniture around the group's origin, facing +z. */
+/** Adds a piece of furniture that faces +z. `level` is the house's: better houses have finer pieces. */
 type PieceBuilder = (group: Group, mats: RoomMats, level: number) => void;
 
 export const bed: PieceBuilder = (group, mats, level) => {

@@ -24,7 +24,8 @@ export const LAWN_Y = -0.34;
 /** Distance in metres from the room's middle to the lawn's edge, which the camera never sees. */
 const LAWN_REACH = 64;
 
-interface Season {
+/** Colours of the garden in one season. */
+interface SeasonColours {
   lawn: readonly [lush: number, pale: number];
   /** colour into which the distant lawn fades */
   distantLawn: number;
@@ -32,7 +33,7 @@ interface Season {
   blossoms: readonly number[];
 }
 
-const SEASONS: readonly Season[] = [
+const SEASONS: readonly SeasonColours[] = [
   {
     lawn: [0x6f9f4c, 0x93b863],
     distantLawn: 0xb9cf92,
@@ -124,7 +125,7 @@ const distanceToHouse = (x: number, z: number, halfWidth: number, halfDepth: num
 
 /** Returns the lawn, which is darker at the foot of the house and fades in the distance. */
 function lawnShape(
-  { lawn: [lush, pale], distantLawn }: Season,
+  { lawn: [lush, pale], distantLawn }: SeasonColours,
   halfWidth: number,
   halfDepth: number,
 ): BufferGeometry {
@@ -156,7 +157,7 @@ function lawnShape(
 }
 
 /** Returns lawn, stepping stones, bushes and trees around a room of this size. */
-function gardenShape(season: Season, halfWidth: number, halfDepth: number): BufferGeometry {
+function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number): BufferGeometry {
   const random = mulberry32(11);
   const parts = [lawnShape(season, halfWidth, halfDepth)];
   const addShape = (shape: BufferGeometry, color: number, transform: Matrix4) =>
@@ -295,7 +296,7 @@ export const buildGarden = (
   season: number,
 ) =>
   new Mesh(
-    gardenShape(SEASONS[season] ?? (SEASONS[0] as Season), halfWidth, halfDepth),
+    gardenShape(SEASONS[season] ?? (SEASONS[0] as SeasonColours), halfWidth, halfDepth),
     new MeshBasicMaterial({ vertexColors: true }),
   );
 

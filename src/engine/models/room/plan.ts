@@ -1,7 +1,8 @@
 import type { Rect } from '../../world/land';
 
-/** Width and height of a window's glass, and the height of its middle, in metres. */
+/** Width and height of a window's glass, in metres. */
 export const PANE_SIZE = [1.36, 1.06] as const;
+/** Height of a window's middle above the floor, in metres. */
 export const WINDOW_Y = 1.85;
 
 /** The kinds of furniture and decoration in the room of the farm house. */
@@ -25,6 +26,7 @@ export type PieceKind =
   | 'runner'
   | 'bigPlant';
 
+/** A piece of furniture or decoration in the room. */
 export interface Piece {
   kind: PieceKind;
   /** position relative to the room's middle, in metres; the door is on the +z side */
@@ -40,8 +42,9 @@ type EndWall = 'back' | 'front' | '-';
 
 interface PieceRow {
   kind: PieceKind;
-  /** first and last level of the house at which the room has the piece */
+  /** level of the house from which on the room has the piece */
   minLevel: number;
+  /** last level of the house at which the room has the piece; without it, the piece stays */
   maxLevel?: number;
   /** position in a room of 10 × 7 metres, with the wall that the piece follows in each direction */
   anchor: readonly [x: number, side: SideWall, z: number, end: EndWall];

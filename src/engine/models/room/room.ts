@@ -12,8 +12,9 @@ import { addStove } from './stove';
 
 /** Height of the room's walls, in metres. */
 const WALL_HEIGHT = 3.2;
-/** Heights in metres of the wood panels on the walls, and of the low front wall that the camera looks over. */
+/** Height in metres of the wood panels on the walls. */
 const PANEL_HEIGHT = 0.9;
+/** Height in metres of the low front wall, which the camera looks over. */
 const FRONT_WALL_HEIGHT = 0.5;
 /** Half the width of the doorway, in metres. */
 const HALF_DOORWAY = 1.1;

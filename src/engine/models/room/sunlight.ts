@@ -12,8 +12,9 @@ import { PANE_SIZE, WINDOW_Y } from './plan';
 const LIGHT_SLOPE = 0.62;
 /** Height in metres of the bright patches on the floor, just above every rug. */
 const PATCH_Y = 0.058;
-/** Half the thickness of a window's bars, and the width of the light's soft edge, in metres. */
+/** Half the thickness of a window's bars, in metres. */
 const HALF_BAR = 0.05;
+/** Width in metres of the strip in which the light fades at the edge of a patch. */
 const SOFT_EDGE = 0.08;
 
 type Point = readonly [x: number, y: number, z: number];

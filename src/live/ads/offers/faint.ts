@@ -9,7 +9,7 @@ import { START } from '../../../engine/world/landmarks';
 import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
 import { moveTo } from '../../../farm/doors';
-import { toast, tutorialOn } from '../../../farm/page';
+import { isTutorialOn, toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { faint, faintCost, payFaint } from '../../../farm/sleep';
 import { snapCamera } from '../../../shell/camera';
@@ -138,7 +138,7 @@ function flash() {
 }
 
 faint.wrap((inner) => () => {
-  const canOffer = adExiste() && !netMode() && !ANUNCIO.video && !tutorialOn();
+  const canOffer = adExiste() && !netMode() && !ANUNCIO.video && !isTutorialOn();
   adFecha();
   if (!canOffer || !faintWindow.open()) {
     inner();
@@ -146,7 +146,7 @@ faint.wrap((inner) => () => {
   }
   ANUNCIO.isFaintWindowOpen = true;
   profile.desmaiado = true;
-  // invulnerable time would make the model flicker, and isn't needed: haunts don't attack a fainted player
+  // invulnerable time would make the model flicker, and isn't needed: no creature attacks a fainted player
   set(player, { act: null, invulnerableTime: 0 });
   setLying(true);
   set(faintState, { faintedAt: nowSeconds(), failureMessage: '', passNight: inner });

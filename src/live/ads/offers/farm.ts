@@ -77,13 +77,13 @@ fenceUse.wrap((inner) => (piece) => {
 
 /** Offers to repair the whole fence. */
 function offerFence() {
-  const damagedCount = findDamagedPieces().length;
-  if (!damagedCount || netMode() === 'guest') return;
+  const damagedPieceCount = findDamagedPieces().length;
+  if (!damagedPieceCount || netMode() === 'guest') return;
   adOferta({
     kind: 'cerca',
     icon: 'martelo',
     title: 'Cerca estragada!',
-    text: `Veja um anúncio e ${damagedCount > 1 ? `os ${damagedCount} pedaços ficam inteiros` : 'ela fica inteira'} na hora, sem gastar material`,
+    text: `Veja um anúncio e ${damagedPieceCount > 1 ? `os ${damagedPieceCount} pedaços ficam inteiros` : 'ela fica inteira'} na hora, sem gastar material`,
     giveReward: () => {
       fenceWorkStop();
       const pieces = findDamagedPieces();

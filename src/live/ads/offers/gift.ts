@@ -23,15 +23,15 @@ MONEY_IN.presente = 'Presentes';
 const AD_PRES_DIA = 6;
 
 const todayText = () => new Date().toISOString().slice(0, 10);
-/** Day of the last gift (`d`), and the number of gifts on that day (`n`). */
-const lastGift = storedValue('trv-ad-presente', v.object({ d: v.string(), n: integer() }), {
+/** Number of surprise gifts (`n`) that the player received on the day `d`, the last one with a gift. */
+const dailyGiftCount = storedValue('trv-ad-presente', v.object({ d: v.string(), n: integer() }), {
   d: '',
   n: 0,
 });
 
 /** Returns the number of gifts received today. */
 function countGiftsToday(): number {
-  const { d: day, n: count } = lastGift.read();
+  const { d: day, n: count } = dailyGiftCount.read();
   return day === todayText() ? count : 0;
 }
 
@@ -56,7 +56,7 @@ function possibleGifts(): Gift[] {
     { weight: 2, item: 'moeda', amount: coinAmount },
   ];
   const affordableCrops = cropKeys().filter(
-    (crop) => CROPS[crop].seed <= MAX_SEED_PRICE && inSeason(crop),
+    (crop) => CROPS[crop].seedPrice <= MAX_SEED_PRICE && inSeason(crop),
   );
   if (affordableCrops.length) {
     const crop = pick(affordableCrops);
@@ -82,7 +82,7 @@ export function chooseGift(randomValue = randomSource.next()): Gift {
 function receiveGift({ item, amount }: Gift) {
   if (item === 'moeda') earn(amount, 'presente');
   else give(item, amount);
-  lastGift.write({ d: todayText(), n: countGiftsToday() + 1 });
+  dailyGiftCount.write({ d: todayText(), n: countGiftsToday() + 1 });
   updateSlots();
   updateHUD();
   toast(`Presente recebido: +${itemCountText(amount, item)}.`);

@@ -24,7 +24,7 @@ const BUOY_COLOUR = 0xf07a2a;
 
 export const buildFishingHut = (site: RepairSite) =>
   buildRepairGroup(site, 5, 99, (parts) => {
-    const { solidPieces, glowingPieces, group, area, random } = parts;
+    const { solidPieces, glowingPieces, group, areaIndex, random } = parts;
     const netPieces: NetPiece[] = [];
     buildShed(parts);
     addFurnishings(parts);
@@ -101,7 +101,7 @@ export const buildFishingHut = (site: RepairSite) =>
       FISHING_HUT_TRANSFORM,
     );
     const lampMatrix = ilhaMat(-1.2, 1.85, 1.2).premultiply(FISHING_HUT_TRANSFORM).elements;
-    ilhaHalo(group, area, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4, undefined, 5);
+    ilhaHalo(group, areaIndex, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4, undefined, 5);
 
     const cat = sleepingCat();
     const catMatrix = ilhaMat(-0.05, 0.16, 1.48).premultiply(FISHING_HUT_TRANSFORM).elements;

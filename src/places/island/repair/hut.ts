@@ -434,7 +434,7 @@ const gableShape = () =>
 
 export const buildWallsAndDoor = (site: RepairSite) =>
   buildRepairGroup(site, 2, 99, (parts) => {
-    const { solidPieces, glowingPieces, group, area, random } = parts;
+    const { solidPieces, glowingPieces, group, areaIndex, random } = parts;
     for (let i = 0; i < 7; i++) {
       addWallPlanks(
         parts,
@@ -605,5 +605,5 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       HUT_TRANSFORM,
     );
     const lampMatrix = ilhaMat(...lampPosition).premultiply(HUT_TRANSFORM).elements;
-    ilhaHalo(group, area, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4, undefined, 2);
+    ilhaHalo(group, areaIndex, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4, undefined, 2);
   });

@@ -102,7 +102,7 @@ export const buildBrokenPier = (site: RepairSite) =>
   });
 
 export const buildNewPier = (site: RepairSite) =>
-  buildRepairGroup(site, 3, 99, ({ solidPieces, glowingPieces, group, area, random }) => {
+  buildRepairGroup(site, 3, 99, ({ solidPieces, glowingPieces, group, areaIndex, random }) => {
     for (let z = 7.6; z < 15.5; z += 0.45) {
       addBox(
         solidPieces,
@@ -192,7 +192,17 @@ export const buildNewPier = (site: RepairSite) =>
         [0.44, 0.05, 0.06],
       );
     }
-    ilhaLampPost(solidPieces, glowingPieces, group, area, PIER_X - 0.85, 14.9, 2.1, undefined, 3);
+    ilhaLampPost(
+      solidPieces,
+      glowingPieces,
+      group,
+      areaIndex,
+      PIER_X - 0.85,
+      14.9,
+      2.1,
+      undefined,
+      3,
+    );
 
     const boat = buildDinghy(random);
     boat.position.set(PIER_X + 1.95, 0.02, 13.6);

@@ -18,7 +18,7 @@ import { ILHA_HUT, ILHA_RANCHO, obra } from '../island';
 /** The island, for the functions that build its ruins and repairs. */
 export interface RepairSite {
   ground: Ground;
-  area: number;
+  areaIndex: number;
   /** random generator with a fixed seed, so that the island always looks the same */
   random: () => number;
 }
@@ -62,12 +62,12 @@ export function buildRepairGroup(
 
 /** Adds an obstacle, in the island's coordinates, that exists once `shownFromRepair` repairs are finished. */
 export const addRepairObstacle = (
-  { area }: RepairSite,
+  { areaIndex }: RepairSite,
   shownFromRepair: number,
   x: number,
   z: number,
   radius: number,
-) => obra.obs.push({ shownFromRepair, obstacle: { ...toInnerWorld(area, x, z), radius } });
+) => obra.obs.push({ shownFromRepair, obstacle: { ...toInnerWorld(areaIndex, x, z), radius } });
 
 const transformOf = ({ x, z, yaw }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, yaw);
 /** Transform from the hut's coordinates to the island's. */

@@ -17,9 +17,10 @@ import {
   type RepairSite,
 } from './stage';
 
-/** Positions of the stove, left of the hut, and of the cistern at its front right corner, in the hut's coordinates. */
+/** Position of the stove, left of the hut, in the hut's coordinates. */
 const STOVE_X = -3.2;
 const STOVE_Z = 0.9;
+/** Position of the cistern, at the hut's front right corner, in the hut's coordinates. */
 const CISTERN_X = 2.55;
 const CISTERN_Z = 1.95;
 
@@ -42,7 +43,7 @@ export const buildStoveAndCistern = (site: RepairSite) =>
     }
   });
 
-function buildStove({ solidPieces, group, area, random }: GroupParts) {
+function buildStove({ solidPieces, group, areaIndex, random }: GroupParts) {
   const stoveToHut = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
   for (const side of [-1, 1])
     addBox(
@@ -153,7 +154,7 @@ function buildStove({ solidPieces, group, area, random }: GroupParts) {
   fire.position.set(...hutToIsland(...stoveToHut(0, 0.21, 0.14)));
   group.add(fire);
   obra.fire = fire;
-  ilhaHalo(group, area, ...hutToIsland(...stoveToHut(0, 0.5, 0.5)), 2.8, 0xffa850, 4);
+  ilhaHalo(group, areaIndex, ...hutToIsland(...stoveToHut(0, 0.5, 0.5)), 2.8, 0xffa850, 4);
 
   const smokePuffs = new Group();
   const [x, y, z] = hutToIsland(...chimneyTop);

@@ -6,8 +6,8 @@ import { buildBrokenPier, buildNewPier } from './pier';
 import { buildStoveAndCistern } from './stove';
 
 /** Builds the island's ruins and all that replaces them, and registers them in `obra`, which shows and hides them. */
-export function ilhaBuildObra(ground: Ground, area: number): void {
-  const site = { ground, area, random: mulberry32(9191) };
+export function ilhaBuildObra(ground: Ground, areaIndex: number): void {
+  const site = { ground, areaIndex, random: mulberry32(9191) };
   for (const build of [
     buildFallenRoof,
     buildFallenWalls,

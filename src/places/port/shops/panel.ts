@@ -50,8 +50,8 @@ function drawHead() {
   return traderHead({
     look,
     greeting: `“${greet}”`,
-    itemsLeft: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${halfDayText}`}`,
-    itemsLeftTooltip: 'Quanto as lojas do porto ainda compram hoje',
+    demandText: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${halfDayText}`}`,
+    demandTooltip: 'Quanto as lojas do porto ainda compram hoje',
   });
 }
 

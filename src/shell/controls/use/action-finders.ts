@@ -1,5 +1,5 @@
 import { hook } from '../../../engine/core/hook';
-import { createBedAction, findMarkAction } from './bed';
+import { createTileAction, findMarkAction } from './bed';
 import { findAttackAction } from './fighting';
 import { findNearestAction } from './nearest';
 import type { UseAction } from './spot-use';
@@ -16,14 +16,15 @@ const findNothingYet = (): UseAction | null => null;
  */
 export const ACTION_FINDERS = {
   fishing: findNothingYet,
-  /** what the held tool is for, in a mine or the valley */
+  /** a vein in the mine, for the pickaxe */
   vein: findNothingYet,
+  /** a tree in the valley, for the axe */
   valleyTree: findNothingYet,
   /** things in the house, a mine or the valley */
   inside: findNothingYet,
   /** fishing in the valley, if the held tool has nothing to do there */
   shore: findNothingYet,
-  /** always returns something in places beyond the farm, so that the farm's things below are skipped */
+  /** in places beyond the farm: says that nothing is near, so that the farm's things below are skipped */
   hint: findNothingYet,
   fire: findNothingYet,
   /** a damaged piece of fence beside the player */
@@ -36,8 +37,8 @@ export const ACTION_FINDERS = {
   rock: findRockAction,
   /** the thing on whose mark the player stands, if the held item is useless on the field */
   mark: findMarkAction,
-  /** always returns something, so it must be last */
-  bed: createBedAction,
+  /** the square of the field ahead; there always is one, so this entry must be last */
+  bed: createTileAction,
 };
 
 /** Returns the first action that is found, or null. */

@@ -9,7 +9,7 @@ import type { UseAction } from './spot-use';
 
 // During a fight, the phone's Use button attacks.
 
-/** Seconds after a stroke in which the button still attacks, because the next haunt may be coming. */
+/** Seconds after a stroke in which the button still attacks, because the next enemy may be coming. */
 const FIGHT_TIME = 0.8;
 /** Time of the last stroke, in seconds since the page was opened. */
 let lastStrokeAt = Number.NEGATIVE_INFINITY;

@@ -10,7 +10,7 @@ import { distTo, isPlayerOffMark, spotDist, spotTarget, USE_DISTANCE } from '../
 import { touch } from '../touch';
 import { findToolTargetName, isPlayerAt, STANDING_DISTANCE } from './player-position';
 
-/** Distance in metres from a thing's mark up to which the player may have meant that thing. */
+/** Distance in metres to the mark where a thing is used, up to which the player may have meant that thing. */
 const MAX_MARK_DISTANCE = 1.6;
 /** Extra distance in metres up to which the player may have meant a thing without a mark, such as a tree. */
 const EXTRA_DISTANCE = 1.2;

@@ -30,7 +30,7 @@ export const createTurnAndUseAction = (spot: Spot, use: (id: string) => void = u
 export function findNearestAction(): UseAction | null {
   const readyAnimal = findReadyAnimal();
   const distanceOf = (s: Spot) =>
-    spotKind(s.id).kind?.prefersTool && findToolTargetName(CLICK_REACH) ? Infinity : spotDist(s);
+    spotKind(s.id).kind?.givesWayToTool && findToolTargetName(CLICK_REACH) ? Infinity : spotDist(s);
   const spot = nearest(
     spots,
     (s) => (isIdle(s) ? Infinity : distanceOf(s)),

@@ -16,7 +16,7 @@ import { usoArado, usoFrame } from './points';
 const VISIBLE_DISTANCE = 3.4;
 /** Distance in metres over which the ring fades in. */
 const FADE_DISTANCE = 1.8;
-/** Minimum opacity of rings that are visible from anywhere in their place, such as the house. */
+/** Minimum opacity of rings that are visible from anywhere in the house, such as the stove's. */
 const FAR_OPACITY = 0.6;
 /** Maximum number of rings shown at once. */
 const MAX_RINGS = 4;
@@ -35,8 +35,9 @@ interface Ring {
   disc: Mesh;
   /** the part of the ring that is hidden behind other things, such as the player's hat: drawn fainter */
   hiddenPart: Mesh;
-  /** the place that the ring surrounds, and the player's distance from that place */
+  /** the place that the ring surrounds */
   place: Spot | UsePoint | null;
+  /** the player's distance from that place, in metres */
   distance: number;
 }
 

@@ -14,7 +14,7 @@ export interface UseAction {
   /** id of the spot that is used */
   spotId?: string;
   /** the square of the field that is worked on, which is highlighted */
-  aimedBed?: { i: number; j: number };
+  aimedTile?: { i: number; j: number };
   use(): void;
 }
 

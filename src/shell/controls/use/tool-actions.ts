@@ -13,8 +13,8 @@ import type { UseAction } from './spot-use';
 /** True if a ripe crop is nearer to the player than the thing. */
 function isRipeCropNearer(thing: Pos): boolean {
   const { i, j } = aimTile();
-  const bed = { x: i * TILE, z: j * TILE };
-  return isRipe(getTile(i, j)) && distanceInScene(bed) < distanceInScene(thing);
+  const cropPosition = { x: i * TILE, z: j * TILE };
+  return isRipe(getTile(i, j)) && distanceInScene(cropPosition) < distanceInScene(thing);
 }
 
 /** Returns a function that finds the nearest thing for a tool, while the player holds that tool. */
