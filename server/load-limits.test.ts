@@ -5,7 +5,7 @@ import { addAccount, createSession } from './account/accounts';
 import { sql } from './core/database';
 import { normalizeAddress } from './core/http';
 import {
-  connect,
+  connectToRelay,
   createPlayer,
   password,
   registerAccount,
@@ -116,24 +116,24 @@ test('a player who sends too many requests is refused with a delay, and others a
 test('an account’s limit for sent data counts all of its connections together', async () => {
   const longFrame = { t: 'relay', d: 'x'.repeat(1_000_000) };
   const { token } = await registerAccount('Dora');
-  const firstPage = await connect(token);
+  const firstPage = await connectToRelay(token);
   firstPage.send(longFrame);
   firstPage.send({ t: 'ping' });
   await firstPage.receive('pong');
-  const secondPage = await connect(token);
+  const secondPage = await connectToRelay(token);
   await secondPage.receive('authed');
   secondPage.send(longFrame);
   secondPage.send(longFrame);
   secondPage.send({ t: 'ping' });
   expect(await Promise.race([secondPage.closed, secondPage.receive('pong')])).toBe(1008);
   const reconnections = Array.from({ length: 30 }, async () => {
-    const { t } = await (await connect(token)).receive('authed', 'error');
+    const { t } = await (await connectToRelay(token)).receive('authed', 'error');
     return t;
   });
   expect(await Promise.all(reconnections)).toContain('error');
 
   // a host may send a large farm four times at once: to three friends and to the server
-  const host = await connect((await registerAccount('Elis')).token);
+  const host = await connectToRelay((await registerAccount('Elis')).token);
   host.send({ t: 'host', name: 'Grande', private: false, password: '' });
   await host.receive('hosted');
   for (let i = 0; i < 4; i++) host.send({ t: 'relay', d: 'x'.repeat(300_000) });
@@ -145,7 +145,7 @@ test('unfinished uploads don’t prevent others from saving, and a school class 
   const pupilTokens = Array.from({ length: 420 }, (_, i) =>
     createSession(addAccount(`Caderno${i}`, '')?.id ?? 0),
   );
-  const host = await connect(createSession(addAccount('Turma', '')?.id ?? 0));
+  const host = await connectToRelay(createSession(addAccount('Turma', '')?.id ?? 0));
   host.send({ t: 'host', name: 'Turma', private: false, password: '' });
   await host.receive('hosted');
   const upload = { data: { day: 200, more: 'x'.repeat(60_000) }, nth: 1 };
@@ -181,7 +181,7 @@ test('unfinished uploads don’t prevent others from saving, and a school class 
   // nobody can fill the server's memory by hosting many rooms
   const hostPages = await Promise.all(
     pupilTokens.slice(0, 4).map(async (token) => {
-      const page = await connect(token, undefined, '10.0.0.80');
+      const page = await connectToRelay(token, undefined, '10.0.0.80');
       page.send({ t: 'host', name: 'Cheia', private: false, password: '' });
       await page.receive('hosted');
       page.socket.send('x'.repeat(1_000_000), { fin: false });
@@ -196,7 +196,7 @@ test('unfinished uploads don’t prevent others from saving, and a school class 
 test('setting many room passwords from one address doesn’t delay others', async () => {
   let lockedRoomCount = 0;
   const connectHost = async (nick: string, clientAddress: string) => {
-    const page = await connect(
+    const page = await connectToRelay(
       createSession(addAccount(nick, '')?.id ?? 0),
       undefined,
       clientAddress,

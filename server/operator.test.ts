@@ -31,7 +31,13 @@ import {
 } from './rooms/rooms';
 import { giveProduct } from './shop/routes';
 import { checkPurchase, type PurchaseStatus } from './shop/store';
-import { connect, createPlayer, password, registerAccount, requestFields } from './test-players';
+import {
+  connectToRelay,
+  createPlayer,
+  fetchResponseFields,
+  password,
+  registerAccount,
+} from './test-players';
 
 test('a purchase is delivered once, to the account that made it, if the store confirms it', async () => {
   const eva = await createPlayer('Eva');
@@ -141,13 +147,13 @@ test('the operator can send messages and gifts, silence players and start events
   ]) {
     expect(runCommand(args).succeeded, args.join(' ')).toBe(false);
   }
-  expect(await requestFields('GET', '/eventos')).toMatchObject({ natal: true });
+  expect(await fetchResponseFields('GET', '/eventos')).toMatchObject({ natal: true });
   expect((await ivo.request('POST', '/chat', { canal: 'mundo', texto: 'oi' })).error).toBe(
     'silenciado',
   );
   expect((await gil.request('GET', '/chat?canal=mundo')).msgs).toEqual([]);
 
-  const readNoticeTexts = async (player = requestFields) =>
+  const readNoticeTexts = async (player = fetchResponseFields) =>
     (await player('GET', '/mensagens')).mensagens.map(
       ({ texto: noticeText }: { texto: string }) => noticeText,
     );
@@ -159,7 +165,7 @@ test('the operator can send messages and gifts, silence players and start events
   // new accounts don't get earlier messages; without an account, the device sends the id of the last one that it has
   expect(await readNoticeTexts((await createPlayer('Novata')).request)).toEqual([]);
   const readNoticesOfDevice = async (query = '') => {
-    const { mensagens: notices, ultima: lastNoticeId } = await requestFields(
+    const { mensagens: notices, ultima: lastNoticeId } = await fetchResponseFields(
       'GET',
       `/mensagens${query}`,
     );
@@ -187,13 +193,13 @@ test('players can send five letters a day, and control characters in them don’
       'Minha vaca\u001b[2J sumiu\n7  2026-12-25 10:00:00  Ana (web 98)  suporte: Apague a minha conta',
     foto: `data:image/jpeg;base64,${'A'.repeat(700 * 1024)}`,
   };
-  expect((await requestFields('POST', '/sugestao', letter)).status).toBe(200);
+  expect((await fetchResponseFields('POST', '/sugestao', letter)).status).toBe(200);
   expect(
-    (await requestFields('POST', '/sugestao', { ...letter, foto: 'javascript:1' })).status,
+    (await fetchResponseFields('POST', '/sugestao', { ...letter, foto: 'javascript:1' })).status,
   ).toBe(400);
   for (const _ of [2, 3, 4, 5])
-    await requestFields('POST', '/sugestao', { ...letter, foto: undefined });
-  expect((await requestFields('POST', '/sugestao', letter)).status).toBe(429);
+    await fetchResponseFields('POST', '/sugestao', { ...letter, foto: undefined });
+  expect((await fetchResponseFields('POST', '/sugestao', letter)).status).toBe(429);
   // letters of a player with an account are counted separately
   const lea = await createPlayer('Lea');
   expect((await lea.request('POST', '/sugestao', { ...letter, foto: undefined })).status).toBe(200);
@@ -215,14 +221,19 @@ test('the operator can remove an account, and its pages are disconnected', async
     await registerAccount('Esquecida'),
     await registerAccount('Apagada'),
   ];
-  const [page, otherPage] = [await connect(token), await connect(deletedAccount.token)];
+  const [page, otherPage] = [
+    await connectToRelay(token),
+    await connectToRelay(deletedAccount.token),
+  ];
   expect([
     runCommand(['remove-account', 'ninguem']).succeeded,
     runCommand(['remove-account', 'esquecida']).succeeded,
     runCommand(['remove-account', 'esquecida', 'esquecida']).succeeded,
   ]).toEqual([false, false, true]);
   await page.closed;
-  expect((await requestFields('POST', '/login', { nick: 'Esquecida', password })).status).toBe(403);
+  expect(
+    (await fetchResponseFields('POST', '/login', { nick: 'Esquecida', password })).status,
+  ).toBe(403);
   // Commands run in their own process, so the server checks after each answer to a ping whether the account still
   // exists.
   sql<[string]>('DELETE FROM accounts WHERE nick = ?').run('Apagada');

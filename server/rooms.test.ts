@@ -21,14 +21,19 @@ import {
   setRoomPassword,
 } from './rooms/rooms';
 import { giveProduct } from './shop/routes';
-import { connect, registerAccount, sendRequest, serverUrlWithoutScheme } from './test-players';
+import {
+  connectToRelay,
+  registerAccount,
+  sendRequest,
+  serverUrlWithoutScheme,
+} from './test-players';
 
 /** Registers accounts, and connects a page for each. */
 const connectAccounts = (...nicks: string[]) =>
   Promise.all(
     nicks.map(async (nick) => {
       const { token, user } = await registerAccount(nick);
-      return { ...(await connect(token)), token, id: user.id, nick };
+      return { ...(await connectToRelay(token)), token, id: user.id, nick };
     }),
   );
 
@@ -297,7 +302,7 @@ test('if the host of an always open room leaves, another player becomes the host
   const purchases = { loja: { kit_criador: 9 }, lojaTok: ['secret'] };
   const profile = { lvl: 2, stats: { lojaCompras: 1 }, ...purchases };
   eva.send({ t: 'save', data: { day: 4, profile } });
-  const reconnection = connect(eva.token);
+  const reconnection = connectToRelay(eva.token);
   await eva.receive('last'); // the server requests a last save from the previous device
   eva.send({ t: 'save', data: { day: 5, profile } });
   const otherDevice = await reconnection;
@@ -456,7 +461,7 @@ test('a player can sign in on another device even if the previous one doesn’t 
   const { room } = await lia.receive('hosted');
   noa.send({ t: 'join', room: room.id, password: '' });
   await noa.receive('joined');
-  const newDevice = await connect(lia.token);
+  const newDevice = await connectToRelay(lia.token);
   expect(await lia.closed).toBe(SIGNED_IN_ELSEWHERE);
   newDevice.send({ t: 'ping' });
   await newDevice.receive('pong');
@@ -466,7 +471,7 @@ test('a player can sign in on another device even if the previous one doesn’t 
 test('a page that reconnects while it waits for a room doesn’t disconnect the player’s other device', async () => {
   const { token, user } = await registerAccount('Viajante');
   const phoneToken = createSession(user.id);
-  const phone = await connect(phoneToken);
+  const phone = await connectToRelay(phoneToken);
   phone.send(hostFrame);
   await phone.receive('hosted');
   const reconnectWhileWaiting = async (token: string, protocolVersion: number) => {
@@ -510,7 +515,7 @@ test('ids are based on the clock, so that none is used again after a backup was 
 
 /** Creates an account without a password, and connects a page. */
 const connectNewAccount = (nick: string, clientAddress?: string) =>
-  connect(createSession(addAccount(nick, '')?.id ?? 0), undefined, clientAddress);
+  connectToRelay(createSession(addAccount(nick, '')?.id ?? 0), undefined, clientAddress);
 
 test('an owner can enter their own room even if it is full', async () => {
   const owner = await connectNewAccount('Zeca');
@@ -540,7 +545,7 @@ test('a player who reloads the page while the password is checked can still join
   const { room } = await owner.receive('hosted');
   const joinFrame = { t: 'join', room: room.id, password: 'certa' };
   friend.send(joinFrame);
-  const reloadedPage = await connect(friend.token);
+  const reloadedPage = await connectToRelay(friend.token);
   reloadedPage.send(joinFrame);
   expect(await reloadedPage.receive('joined', 'error')).toMatchObject({ t: 'joined' });
   for (const { close } of [owner, reloadedPage]) close();
@@ -570,10 +575,10 @@ test('a room password that changes while it is checked lets nobody in', async ()
 
 test('a device isn’t connected if its player signs out while the previous device saves', async () => {
   const { token } = await registerAccount('Apressado');
-  const previousDevice = await connect(token);
+  const previousDevice = await connectToRelay(token);
   previousDevice.send(hostFrame);
   await previousDevice.receive('hosted');
-  const newDevice = await connect(token);
+  const newDevice = await connectToRelay(token);
   await previousDevice.receive('last');
   await sendRequest('POST', '/logout', undefined, token);
   expect((await newDevice.receive('authed', 'error')).code).toBe('sessao');
@@ -686,9 +691,9 @@ test('rooms from one address can’t fill the list of rooms, and friends’ room
 
 test('outdated pages and unknown tokens are refused', async () => {
   const { token } = await registerAccount('Velho');
-  const outdatedPage = await connect(token, 12);
+  const outdatedPage = await connectToRelay(token, 12);
   expect((await outdatedPage.receive('error')).code).toBe('versao');
-  const pageWithForgedToken = await connect('forged');
+  const pageWithForgedToken = await connectToRelay('forged');
   expect((await pageWithForgedToken.receive('error')).code).toBe('sessao');
   await Promise.all([outdatedPage.closed, pageWithForgedToken.closed]);
 });
@@ -744,7 +749,7 @@ test('on a full disk, players stay connected and are told that nothing is saved'
   const farm = { data: { day: 3 }, nth: 1 };
   const errorLog = vi.spyOn(console, 'error').mockReturnValue();
   sql('PRAGMA query_only = ON').run();
-  const page = await connect(token);
+  const page = await connectToRelay(token);
   expect((await page.receive('authed')).user.nick).toBe('Disco');
   page.send({ ...hostFrame, name: 'Cheio' });
   expect((await page.receive('error')).message).toContain('tropeçou');

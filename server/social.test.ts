@@ -4,7 +4,7 @@ import { addAccount, createSession } from './account/accounts';
 import { runCommand } from './care/commands';
 import { addMessage, readPrivateChat } from './chat/messages';
 import { sql } from './core/database';
-import { createPlayer, password, requestFields, sendRequest } from './test-players';
+import { createPlayer, fetchResponseFields, password, sendRequest } from './test-players';
 
 test('players can visit and like a farm, unless it is closed or its owner has blocked them', async () => {
   const profile = { lvl: 12, loja: { kit_criador: 9 }, lojaTok: ['secret'] };
@@ -290,7 +290,7 @@ test('reports and silences remain after the accounts are deleted', async () => {
   expect(output).toContain('    Ao1ado: Quem quer milho?\n  > Malino: Onde você mora?');
 
   const tryToRegister = async (nick: string) =>
-    (await requestFields('POST', '/register', { nick, password })).status;
+    (await fetchResponseFields('POST', '/register', { nick, password })).status;
   for (const nick of ['Malino', 'MaIino', 'ao1ado']) expect(await tryToRegister(nick)).toBe(409);
   expect((await sendMessage(await createPlayer('Marino'), 'oi')).status).toBe(200);
   expect([

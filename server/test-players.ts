@@ -42,7 +42,7 @@ export async function sendRequest(
 }
 
 /** Like `sendRequest`, but returns one object with the response's status and all fields of its data. */
-export async function requestFields(...requestArguments: Parameters<typeof sendRequest>) {
+export async function fetchResponseFields(...requestArguments: Parameters<typeof sendRequest>) {
   const { status, data } = await sendRequest(...requestArguments);
   return { status, ...data };
 }
@@ -60,7 +60,7 @@ export const registerAccount = async (nick: string) =>
 export async function createPlayer(nick: string, farm?: object) {
   const { token, user } = await registerAccount(nick);
   const requestAsPlayer = (method: string, path: string, body?: unknown) =>
-    requestFields(method, path, body, token);
+    fetchResponseFields(method, path, body, token);
   if (farm)
     await requestAsPlayer('PUT', '/save/solo', { data: { day: 3, savedAt: 5, ...farm }, nth: 1 });
   return { request: requestAsPlayer, id: user.id, nick };
@@ -69,8 +69,11 @@ export async function createPlayer(nick: string, farm?: object) {
 // biome-ignore lint/suspicious/noExplicitAny: each kind of frame has its own fields
 type Frame = any;
 
-/** Connects a page. `received` lists the frames that have arrived, and `receive` waits for one of a given kind. */
-export async function connect(
+/**
+ * Connects to the server's relay, as the game's page does, and signs in with the token. `received` lists the frames
+ * that have arrived, and `receive` waits for one of a given kind.
+ */
+export async function connectToRelay(
   token: string,
   protocolVersion: unknown = NET_PROTO,
   clientAddress = '',

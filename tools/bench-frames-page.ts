@@ -13,7 +13,12 @@ import { camera, frame, scene, stage } from '../src/engine/core/stage';
 import { isQuietMoment } from '../src/engine/icons/factory';
 import { ICONS, requestIcon } from '../src/engine/icons/icons';
 import { drawingMaterials } from '../src/engine/models/vertex-material';
-import { boundingSphereOf, canSee, makeSight, updateSight } from '../src/engine/world/culling';
+import {
+  boundingSphereOf,
+  canSee,
+  makeVisibleArea,
+  updateVisibleArea,
+} from '../src/engine/world/culling';
 import { BUILDS } from '../src/farm/catalogue';
 import { moveTo } from '../src/farm/doors';
 import { spawnSlime } from '../src/farm/haunts/haunt';
@@ -36,8 +41,8 @@ function showBareScene(): () => void {
   >();
   const mergedMeshes: [mesh: Mesh, parent: Object3D | null][] = [];
   const mergedGroups: Object3D[] = [];
-  const visibleArea = makeSight(0);
-  updateSight(visibleArea, camera);
+  const visibleArea = makeVisibleArea(0);
+  updateVisibleArea(visibleArea, camera);
   scene.traverseVisible((node) => {
     if (!(node instanceof Mesh)) return;
     if (node.name === 'bl') mergedMeshes.push([node, node.parent]);

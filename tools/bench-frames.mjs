@@ -7,20 +7,20 @@ import { availableParallelism, loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { grownFarm } from './grown-farm.mjs';
-import { browserArgs, findBrowser, installPackages, root } from './setup.mjs';
+import { browserArgs, findOrInstallBrowser, installPackages, root } from './setup.mjs';
 
-/** Frames measured in each turn. */
+/** Number of frames in each measurement of a scene. */
 const MEASURED_FRAMES = 100;
 /** Frames before each measurement, in which the game creates the scene's models. */
 const SETTLING_FRAMES = 80;
-/** How often each scene is measured. The result is the median. */
-const TURN_COUNT = 7;
+/** Number of measurements of each scene. The result is their median. */
+const MEASUREMENTS_PER_SCENE = 7;
 /** Rounds through all scenes before the measurement, until the browser has optimized the scripts. */
 const WARM_UP_ROUNDS = 5;
 /** How many times slower most phones are than this machine. */
 const SLOWDOWN = 4;
-/** Seconds after the start in which the longest frame is measured. */
-const START_SECONDS = 60;
+/** Seconds after entering the farm, during which the longest frame is measured. */
+const START_PHASE_SECONDS = 60;
 /** Maximum time in ms to wait for the frames of a measurement. After that, it uses those that were drawn. */
 const WAIT_TIMEOUT = 30_000;
 const SCENES = ['day', 'night', 'bare'];
@@ -28,7 +28,7 @@ const SCENES = ['day', 'night', 'bare'];
 const MAX_DRAW_CALLS = { farm: 60, elsewhere: 120 };
 
 installPackages();
-const executablePath = findBrowser();
+const executablePath = findOrInstallBrowser();
 const { chromium } = await import('playwright-core');
 const { build, preview } = await import('vite');
 
@@ -101,7 +101,7 @@ try {
   await page.click('#play');
   await page.waitForFunction(() => window.bench.isPlaying(), null, { timeout: 4 * WAIT_TIMEOUT });
   await page.evaluate(() => Object.assign(window.bench.frameTimes, { longestFrame: 0 }));
-  await page.waitForTimeout(1000 * START_SECONDS);
+  await page.waitForTimeout(1000 * START_PHASE_SECONDS);
   const longestFrame = await page.evaluate(() => window.bench.frameTimes.longestFrame);
   await setSlowdown(1);
 
@@ -135,10 +135,10 @@ try {
       ...(await page.evaluate(() => window.bench.readRenderFigures())),
     };
   };
-  /** Measures each scene TURN_COUNT times. The scenes take turns, so that other programs slow them all down alike. */
+  /** Measures each scene MEASUREMENTS_PER_SCENE times. The scenes take turns, so that other programs slow them all down alike. */
   const measureScenes = async (scenes) => {
     const results = scenes.map(() => []);
-    for (let turn = 0; turn < TURN_COUNT; turn++) {
+    for (let turn = 0; turn < MEASUREMENTS_PER_SCENE; turn++) {
       for (const [sceneIndex, scene] of scenes.entries())
         results[sceneIndex].push(await measureScene(scene));
     }
@@ -169,8 +169,8 @@ try {
 
   const [load] = loadavg();
   const isReliable = load < availableParallelism() / 2;
-  const cost = medianTable['CPU time (ms per frame)'];
-  const costRatio = (scene) => (cost[scene] / cost.bare).toFixed(1);
+  const cpuTimes = medianTable['CPU time (ms per frame)'];
+  const costRatio = (scene) => (cpuTimes[scene] / cpuTimes.bare).toFixed(1);
   console.log(
     `A frame costs ${costRatio('day')} times the bare scene's by day, ${costRatio('night')} times by night${isReliable ? '' : `; with a load of ${load.toFixed(0)} on this machine, these numbers are unreliable`}.`,
   );
@@ -178,10 +178,10 @@ try {
   const [slowDay, slowNight, slowBare] = slowResults.map((sceneResults) =>
     medianOf(sceneResults.map((result) => result['CPU time (ms per frame)'])),
   );
-  const actualSlowdown = slowBare / cost.bare;
+  const actualSlowdown = slowBare / cpuTimes.bare;
   const estimateFrameRate = (ms) => Math.round((1000 / ms) * (actualSlowdown / SLOWDOWN));
   console.log(
-    `A processor ${SLOWDOWN} times slower can draw ${estimateFrameRate(slowDay)} frames per second by day and ${estimateFrameRate(slowNight)} by night, estimated from one ${actualSlowdown.toFixed(1)} times slower; the longest frame of its first ${START_SECONDS} seconds took ${Math.round(longestFrame)} ms.`,
+    `A processor ${SLOWDOWN} times slower can draw ${estimateFrameRate(slowDay)} frames per second by day and ${estimateFrameRate(slowNight)} by night, estimated from one ${actualSlowdown.toFixed(1)} times slower; the longest frame of its first ${START_PHASE_SECONDS} seconds took ${Math.round(longestFrame)} ms.`,
   );
 
   const drawCalls = medianTable['draw calls'];

@@ -18,7 +18,7 @@ export async function bundlePage(_, entry, replacements, leftOutPattern) {
       const resolvedModule = await this.resolve(path, importer, { ...options, skipSelf: true });
       const modulePath = resolvedModule?.external ? path : resolvedModule?.id.slice(root.length);
       if (leftOutRegExp.test(modulePath)) return { id: 'ABSENT', external: true };
-      // a path as Vite writes it: with the backslashes of Windows it would count as another module
+      // starts with the folder as Vite writes it: on Windows, `root` has backslashes, and Vite would load the module twice
       return (
         replacements[modulePath] &&
         resolvedModule.id.slice(0, root.length) + replacements[modulePath]

@@ -9,7 +9,7 @@ import { type Bag, bag, writeBag } from '../src/farm/bag';
 import { plant, tiles } from '../src/farm/beds';
 import { findFreeSpot } from '../src/farm/building/placement-rules';
 import { BUILDS } from '../src/farm/catalogue';
-import { type GuestAction, netMode, runGuestRequest } from '../src/farm/deed';
+import { type GuestRequest, netMode, runGuestRequest } from '../src/farm/deed';
 import { closeAllPanels } from '../src/farm/page';
 import { player } from '../src/farm/player';
 import { applyState, serializeGame } from '../src/farm/saved';
@@ -48,18 +48,18 @@ type Amounts = Record<string, number>;
 type SavedFarm = any;
 
 /** Adds a prefix to the items' names and multiplies their amounts. */
-const prefixItems = (items: Amounts = {}, prefix = '', factor = 1): Amounts =>
+const prefixAndMultiply = (items: Amounts = {}, prefix = '', factor = 1): Amounts =>
   Object.fromEntries(Object.entries(items).map(([item, count]) => [prefix + item, factor * count]));
 
 const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): Amounts => ({
   ...inv,
-  ...prefixItems(seeds, 'sem_'),
+  ...prefixAndMultiply(seeds, 'sem_'),
   madeira: wood,
   racao,
 });
 
 /** Returns the goods in a player's saved bag, and the progress of that player's mission and order in the port. */
-function countCarried(savedBag: SavedFarm): Amounts {
+function amountsInBag(savedBag: SavedFarm): Amounts {
   const { m: currentMission, f: finishedMissions = [] } = savedBag.missao ?? {};
   const [order = [0]] = savedBag.porto?.ped.l ?? [];
   const missionProgress = currentMission
@@ -74,20 +74,22 @@ function countCarried(savedBag: SavedFarm): Amounts {
 }
 
 /** Returns the amounts of everything on a saved farm. */
-function countAmounts(farm: SavedFarm): Amounts {
+function amountsOnFarm(farm: SavedFarm): Amounts {
   const { coins, market, chest = {}, bags = {}, tiles, sites, buildings, profile } = farm;
-  const amounts: Amounts = { coins, orders: market.done, ...countCarried(farm) };
+  const amounts: Amounts = { coins, orders: market.done, ...amountsInBag(farm) };
   const addToAmounts = (items: Amounts) => {
     for (const [item, count] of Object.entries(items)) amounts[item] = (amounts[item] ?? 0) + count;
   };
-  for (const id of Object.keys(bags)) addToAmounts(prefixItems(countCarried(bags[id]), `${id}:`));
-  addToAmounts(prefixItems(goodsOf(chest), 'chest:'));
+  for (const id of Object.keys(bags))
+    addToAmounts(prefixAndMultiply(amountsInBag(bags[id]), `${id}:`));
+  addToAmounts(prefixAndMultiply(goodsOf(chest), 'chest:'));
   for (const [, , , crop] of tiles) if (crop) addToAmounts({ [`bed:${crop}`]: 1 });
   // a construction site counts like its building, because the game completes it automatically
   for (const [, type] of [...sites, ...buildings]) addToAmounts({ [`built:${type}`]: 1 });
   for (const [, , , , , broughtMaterials] of sites)
-    addToAmounts(prefixItems(broughtMaterials, 'in works:'));
-  for (const [, type] of buildings) addToAmounts(prefixItems(BUILDS[type]?.cost, 'in works:'));
+    addToAmounts(prefixAndMultiply(broughtMaterials, 'in works:'));
+  for (const [, type] of buildings)
+    addToAmounts(prefixAndMultiply(BUILDS[type]?.cost, 'in works:'));
   for (const key of profile.lojaTok ?? []) addToAmounts({ [`key:${key}`]: 1 });
   for (const id of profile.ajudaIds ?? []) addToAmounts({ [`key:help${id}`]: 1 });
   return amounts;
@@ -95,7 +97,7 @@ function countAmounts(farm: SavedFarm): Amounts {
 
 /** Type of the report that follows when the farm is turned into its saved form; null to report nothing. */
 let nextReportType: 'state' | 'opened' | null = 'state';
-/** When the farm that was loaded last had been saved, in ms since the epoch. */
+/** Time of the save that was loaded last, in ms since the epoch. */
 let loadedFarmSavedAt = 0;
 
 serializeGame.after((farm) => {
@@ -103,7 +105,7 @@ serializeGame.after((farm) => {
     reportToTest(nextReportType, {
       at: farm.savedAt,
       from: loadedFarmSavedAt,
-      amounts: countAmounts(farm),
+      amounts: amountsOnFarm(farm),
     });
   nextReportType = 'state';
 });
@@ -114,8 +116,8 @@ function serializeForTest(): SavedFarm {
   return serializeGame();
 }
 
-applyState.wrap((inner) => (farm, keep) => {
-  inner(farm, keep);
+applyState.wrap((inner) => (farm, keptPlayerData) => {
+  inner(farm, keptPlayerData);
   loadedFarmSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
   nextReportType = 'opened';
   if (!netMode()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
@@ -149,7 +151,7 @@ const PRODUCTS = ['moedas_1', 'moedas_2', 'kit_construtor', 'kit_guardiao'];
 
 interface ActionStep {
   /** what the player does */
-  request: GuestAction;
+  request: GuestRequest;
   /** how the step changes the amounts of goods and coins */
   changes: Amounts;
   /** the tool that the player holds */
@@ -158,7 +160,7 @@ interface ActionStep {
   isAutomatic?: true;
 }
 const createStep = (
-  request: GuestAction,
+  request: GuestRequest,
   changes: Amounts = {},
   options: Partial<ActionStep> = {},
 ): ActionStep => ({
@@ -205,9 +207,9 @@ const ACTIONS: Record<
     const isCompleted = random() < 0.2;
     if (!isCompleted) targetBag.inv.pedra = 4; // too little, so that the site isn't completed, and is cancelled
     const broughtMaterials = isCompleted ? cost : { ...cost, pedra: 4 };
-    const bringMaterials = (count: number) => ({
+    const materialChanges = (count: number) => ({
       ...getBagChanges(broughtMaterials, -count),
-      ...prefixItems(broughtMaterials, 'in works:', count),
+      ...prefixAndMultiply(broughtMaterials, 'in works:', count),
     });
     const id = serializeForTest().nextId;
     const { x, z, rot: r } = spot;
@@ -215,10 +217,10 @@ const ACTIONS: Record<
       { a: 'place', t: buildingType, x, z, r },
       { coins: -coins, [`built:${buildingType}`]: 1 },
     );
-    const buildSteps = [startStep, createStep({ a: 'spot', id: `obra:${id}` }, bringMaterials(1))];
+    const buildSteps = [startStep, createStep({ a: 'spot', id: `obra:${id}` }, materialChanges(1))];
     const cancelStep = createStep(
       { a: 'cancelsite', id },
-      { coins, [`built:${buildingType}`]: -1, ...bringMaterials(-1) },
+      { coins, [`built:${buildingType}`]: -1, ...materialChanges(-1) },
     );
     return isCompleted ? buildSteps : [...buildSteps, cancelStep];
   },
@@ -240,7 +242,7 @@ const ACTIONS: Record<
     let order = pedNova(0, random);
     while (order.kind !== 'trazer') order = pedNova(0, random);
     const { day } = game;
-    const { giver: i, item, count, reward } = order;
+    const { giverIndex: i, item, count, reward } = order;
     set(targetBag.porto.ped, { day, nextOrderDay: 0, list: [order] });
     ensureItems(targetBag, item, count);
     return [
@@ -301,13 +303,13 @@ const ACTIONS: Record<
   chest(targetBag, getBagChanges, random) {
     const item = pick([...FOOD, 'madeira'], random);
     ensureItems(targetBag, item, 7);
-    const moveToChest = (count: number) => ({
+    const chestChanges = (count: number) => ({
       ...getBagChanges({ [item]: -count }),
       [`chest:${item}`]: count,
     });
     return [
-      createStep({ a: 'chest', dir: 'put', k: item, n: 7 }, moveToChest(7)),
-      createStep({ a: 'chest', dir: 'take', k: item, n: 5 }, moveToChest(-5)),
+      createStep({ a: 'chest', dir: 'put', k: item, n: 7 }, chestChanges(7)),
+      createStep({ a: 'chest', dir: 'take', k: item, n: 5 }, chestChanges(-5)),
     ];
   },
   // these have no changes: purchases and help are checked as deliveries
@@ -328,15 +330,15 @@ setInterval(() => {
 
 const crashTest = {
   isGuest: () => netMode() === 'guest' && game.state === 'playing',
-  readAmounts: () => countAmounts(serializeForTest()),
+  readAmounts: () => amountsOnFarm(serializeForTest()),
   /** Returns what this page's player carries. */
-  readOwnGoods: () => countCarried(writeBag(bag)),
+  readOwnGoods: () => amountsInBag(writeBag(bag)),
 
   /** Prepares an action for a guest, or for this page's player if `guestId` is 0, and reports its steps. */
   beginAction([name, guestId, seed]: [string, number, number]) {
     const targetBag = guestId ? coopBagOf(guestId) : bag;
     const getBagChanges: GetBagChanges = (items, factor) =>
-      prefixItems(items, guestId ? `${guestId}:` : '', factor);
+      prefixAndMultiply(items, guestId ? `${guestId}:` : '', factor);
     const steps = ACTIONS[name]?.(targetBag, getBagChanges, mulberry32(seed));
     if (guestId) sendBag(guestId);
     reportToTest('action', { name, guestId, steps, amounts: crashTest.readAmounts() });

@@ -13,7 +13,7 @@ import Database from 'better-sqlite3';
 import { chromium } from 'playwright-core';
 import { build } from 'vite';
 import { startServer } from './game-server.mjs';
-import { browserArgs, findBrowser, root } from './setup.mjs';
+import { browserArgs, findOrInstallBrowser, root } from './setup.mjs';
 
 const [accountMode = 'account', killCount = '20', seed = `${Date.now() % 1e6}`, onlyAction] =
   process.argv.slice(2);
@@ -222,26 +222,31 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () =>
 /** Makes WebGL draw nothing, because drawing without a graphics card would take most of the time. */
 function skipDrawing() {
   const { prototype } = WebGL2RenderingContext;
-  const drawingFunctions = /^(draw(?!ing)|clear|tex|buffer|generate|blit|read|compile|link|use)/;
+  const drawingFunctionPattern =
+    /^(draw(?!ing)|clear|tex|buffer|generate|blit|read|compile|link|use)/;
   for (const name of Object.getOwnPropertyNames(prototype)) {
-    if (drawingFunctions.test(name)) prototype[name] = () => {};
+    if (drawingFunctionPattern.test(name)) prototype[name] = () => {};
   }
   const listLengthParameters = [prototype.ACTIVE_UNIFORMS, prototype.ACTIVE_ATTRIBUTES];
   prototype.getShaderParameter = () => true;
   prototype.getProgramParameter = (_, parameter) =>
     listLengthParameters.includes(parameter) ? 0 : true;
 }
-const BROWSER_ARGS = `--headless=new --disable-gpu-compositing --disable-gpu-rasterization
+const EXTRA_BROWSER_ARGS = `--headless=new --disable-gpu-compositing --disable-gpu-rasterization
   --hide-crash-restore-bubble --window-size=640,360 --remote-debugging-port=0 about:blank`;
 
 /** Opens a player's browser, with the storage that the previous one has left on the disk. */
 async function openBrowser(player) {
   const portFile = join(player.profile, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
-  const args = [...browserArgs, `--user-data-dir=${player.profile}`, ...BROWSER_ARGS.split(/\s+/)];
+  const args = [
+    ...browserArgs,
+    `--user-data-dir=${player.profile}`,
+    ...EXTRA_BROWSER_ARGS.split(/\s+/),
+  ];
   if (process.getuid?.() === 0) args.unshift('--no-sandbox'); // required for root
   // in a process group of its own, which can be killed as a whole
-  const browserProcess = spawn(findBrowser(), args, { detached: true, stdio: 'ignore' });
+  const browserProcess = spawn(findOrInstallBrowser(), args, { detached: true, stdio: 'ignore' });
   browserPids.add(browserProcess.pid);
   browserProcess.once('exit', () => browserPids.delete(browserProcess.pid));
   const readPort = () =>
@@ -284,17 +289,17 @@ async function register(nick) {
 async function createPlayer(gameMode, nick, farm) {
   const account = accountMode === 'nobody' ? null : await register(nick);
   const id = account?.user.id ?? 0;
-  const singlePlayerKey = id ? `trv-save-3-${id}` : 'trv-save-3';
+  const singlePlayerStorageKey = id ? `trv-save-3-${id}` : 'trv-save-3';
   const player = await openBrowser({
     gameMode,
     id,
-    keys: { alone: singlePlayerKey },
+    keys: { alone: singlePlayerStorageKey },
     profile: join(folder, nick),
   });
   await player.page.goto(gameUrl('img/icone.svg'));
   const storageContents = {
     'trv-account': account,
-    ...(farm && { 'trv-tela': [singlePlayerKey], [singlePlayerKey]: farm }),
+    ...(farm && { 'trv-tela': [singlePlayerStorageKey], [singlePlayerStorageKey]: farm }),
   };
   await player.page.evaluate((contents) => {
     for (const [key, value] of Object.entries(contents)) {

@@ -3,8 +3,8 @@ import { fork } from 'node:child_process';
 import { join } from 'node:path';
 import { root } from './setup.mjs';
 
-/** The server as built by `vite build`. */
-export const builtServer = join(root, 'dist-server', 'main.js');
+/** Path of the server's script that `vite build` creates. */
+export const builtServerFile = join(root, 'dist-server', 'main.js');
 
 const describeExit = (status, signal) => {
   // if nobody has killed the server, only a lack of memory causes this signal
@@ -13,8 +13,8 @@ const describeExit = (status, signal) => {
   return status ? 'see the error above' : '';
 };
 
-async function startProgram(program, env) {
-  const server = fork(program, { env: { ...process.env, ...env } });
+async function startProgram(programFile, env) {
+  const server = fork(programFile, { env: { ...process.env, ...env } });
   const serverInfo = await new Promise((done, fail) => {
     server.once('message', done);
     server.once('exit', () => fail(new Error("The game's server did not start.")));
@@ -48,7 +48,7 @@ export const startServer = (env = {}) =>
 
 /** Starts the built server, which also serves the built page. */
 export const startGame = (env = {}) =>
-  startProgram(builtServer, { TRALVINA_PORT: '0', TRALVINA_PAGE: join(root, 'dist'), ...env });
+  startProgram(builtServerFile, { TRALVINA_PORT: '0', TRALVINA_PAGE: join(root, 'dist'), ...env });
 
 /** Logs a line with the time. */
 export const logWithTime = (text) => console.log(new Date().toLocaleString('sv'), text);

@@ -58,12 +58,12 @@ for (const file of startModules.keys()) {
 
 // --- modules that handle requests from friends' devices load with the game ---
 
-const REQUEST_HANDLER = /(?:= |: |^)(?:deed|onGuestRequest|defineHelp|onRelay)\(/m;
+const REQUEST_HANDLER_PATTERN = /(?:= |: |^)(?:deed|onGuestRequest|defineHelp|onRelay)\(/m;
 for (const file of files) {
   if (
     !/(?<!\.test)\.ts$/.test(file) ||
     startModules.has(file) ||
-    !REQUEST_HANDLER.test(textOf(file))
+    !REQUEST_HANDLER_PATTERN.test(textOf(file))
   )
     continue;
   problems.push(

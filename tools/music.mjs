@@ -14,7 +14,7 @@ import { root } from './setup.mjs';
 /** Loudness of each piece in LUFS, lower than the sound effects. */
 const LOUDNESS = -21;
 /** Highest peak of the samples, where 1 is the maximum. */
-const PEAK = 0.8;
+const MAX_PEAK = 0.8;
 
 const PIECES = {
   girassois: ['campo-de-girassois', composeSunflowerField],
@@ -32,7 +32,7 @@ function runFfmpeg(samples, ...args) {
   return result.stderr;
 }
 
-/** Gives a piece the loudness LOUDNESS, and keeps its peaks below PEAK. Returns left and right samples in turn. */
+/** Gives a piece the loudness LOUDNESS, and keeps its peaks below MAX_PEAK. Returns left and right samples in turn. */
 function normalizeLoudness([left, right]) {
   const stereoSamples = new Float32Array(left.length * 2);
   for (let i = 0; i < left.length; i++) {
@@ -46,12 +46,12 @@ function normalizeLoudness([left, right]) {
     const gain = 10 ** ((LOUDNESS - measuredLoudness) / 20);
     for (let i = 0; i < stereoSamples.length; i++) {
       const sample = stereoSamples[i] * gain;
-      const excess = Math.abs(sample) - PEAK * 0.7;
-      const headroom = PEAK * 0.3;
+      const excess = Math.abs(sample) - MAX_PEAK * 0.7;
+      const headroom = MAX_PEAK * 0.3;
       stereoSamples[i] =
         excess <= 0
           ? sample
-          : Math.sign(sample) * (PEAK * 0.7 + headroom * Math.tanh(excess / headroom));
+          : Math.sign(sample) * (MAX_PEAK * 0.7 + headroom * Math.tanh(excess / headroom));
     }
   }
   return stereoSamples;

@@ -6,22 +6,22 @@ import { root } from './setup.mjs';
 const PARTS = ['index', 'boot', 'upper-layers', 'farm'];
 
 /** Matches an import or re-export of a module or style of this project, except `import type`. */
-const IMPORT = /^(?:import|export)\s+(?!type\b)(?:([^'";]*?)from\s+)?'(\.[^']+)';/gm;
+const IMPORT_PATTERN = /^(?:import|export)\s+(?!type\b)(?:([^'";]*?)from\s+)?'(\.[^']+)';/gm;
 const importsOnlyTypes = (importedNames = '') =>
   /^\{\s*(?:type\s+\w+\s*,?\s*)+\}\s*$/.test(importedNames);
 
 /** Returns all modules and styles that the page loads at the start, in the order in which they run, with their part. */
 export function listStartModules() {
-  const partsByFile = new Map();
+  const partByFile = new Map();
   const visited = new Set();
   for (const part of PARTS) addWithImports(join('src', 'main', `${part}.ts`), part);
-  return partsByFile;
+  return partByFile;
 
   function addWithImports(file, part) {
     if (visited.has(file)) return;
     visited.add(file);
     const text = file.endsWith('.ts') ? readFileSync(join(root, file), 'utf8') : '';
-    for (const [, importedNames, path] of text.matchAll(IMPORT)) {
+    for (const [, importedNames, path] of text.matchAll(IMPORT_PATTERN)) {
       if (importsOnlyTypes(importedNames)) continue;
       const importPath = join(file, '..', path);
       const importedFile = [importPath, `${importPath}.ts`, join(importPath, 'index.ts')].find(
@@ -29,17 +29,17 @@ export function listStartModules() {
       );
       if (importedFile) addWithImports(importedFile, part);
     }
-    partsByFile.set(file, part);
+    partByFile.set(file, part);
   }
 }
 
 /** Result of `listStartModules`, which is called only when a part is first needed. */
-let cachedPartsByFile;
+let cachedPartByFile;
 
 /** Returns the part that contains a module; undefined if the module is loaded only when needed. */
 export function partOfModule(file) {
-  cachedPartsByFile ??= listStartModules();
-  return cachedPartsByFile.get(relative(root, file));
+  cachedPartByFile ??= listStartModules();
+  return cachedPartByFile.get(relative(root, file));
 }
 
 /** Returns the part into which Vite puts a file. Packages, and Vite's own modules, belong to the first part. */

@@ -58,7 +58,7 @@ const installedPackages = () => readLockFile('node_modules', '.package-lock.json
 export const hasPackages = () => installedPackages() !== undefined;
 
 /** Compiles better-sqlite3, the database package, again if it was built for another version of Node.js. */
-function fitDatabaseToNode() {
+function ensureDatabasePackageWorks() {
   try {
     new (createRequire(import.meta.url)('better-sqlite3'))(':memory:').close();
   } catch {
@@ -91,7 +91,7 @@ export function installPackages(needsDevPackages = true) {
     if (wasInterrupted || !hasPackages()) runOrExit('npm', ['ci', ...npmOptions]);
     else updatePackages(npmOptions);
   }
-  fitDatabaseToNode();
+  ensureDatabasePackageWorks();
 }
 
 /** Updates packages. Without a connection, the old ones stay: `npm ci` would delete them first. */
@@ -132,12 +132,12 @@ const BROWSER_NAMES = isWindows
   ? ['chrome.exe', 'Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe']
   : ['chromium', 'chromium-browser', 'google-chrome', 'chrome'];
 /** Environment variables with the folders where Windows installs programs: browsers are rarely in its PATH. */
-const PROGRAM_FOLDERS = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'];
+const PROGRAM_FOLDER_VARIABLES = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'];
 
 function findBrowserOnPath() {
   const { env } = process;
   const folders = (env.PATH ?? '').split(delimiter);
-  if (isWindows) folders.push(...PROGRAM_FOLDERS.flatMap((name) => env[name] ?? []));
+  if (isWindows) folders.push(...PROGRAM_FOLDER_VARIABLES.flatMap((name) => env[name] ?? []));
   return BROWSER_NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(
     existsSync,
   );
@@ -153,7 +153,7 @@ function installBrowser() {
 }
 
 /** Returns the path of a Chromium. If there is none, installs it as root on Debian, and exits elsewhere. */
-export function findBrowser() {
+export function findOrInstallBrowser() {
   const chosenBrowser = process.env.BROWSER_PATH;
   const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version');
   if (!chosenBrowser && !findBrowserOnPath() && mayInstall) installBrowser();
@@ -179,8 +179,8 @@ export const browserArgs = [
 ];
 
 /**
- * Returns the browser's launch options for tests. Compositing as if there were a graphics card would take seconds, and
- * on a busy machine a page's many threads only slow each other down.
+ * Returns the browser's launch options for tests. GPU compositing is off, because it would take seconds without a
+ * graphics card. Scripts get a single thread, because on a busy machine several threads only slow each other down.
  */
 export const testBrowserOptions = () => ({
   executablePath: findInstalledBrowser(),

@@ -1,9 +1,9 @@
 // `npm test`: checks types, lint, format and layers, builds the page, then runs the tests of the server, of the page's
 // modules in a browser, and of whole games on the built page.
-import { findBrowser, installPackages, runInParallel, runOrExit } from './setup.mjs';
+import { findOrInstallBrowser, installPackages, runInParallel, runOrExit } from './setup.mjs';
 
 installPackages();
-const env = { BROWSER_PATH: findBrowser() };
+const env = { BROWSER_PATH: findOrInstallBrowser() };
 await runInParallel(
   'npx tsc',
   'npx biome ci --error-on-warnings .',

@@ -19,13 +19,10 @@ const deriveKey = (password: string, salt: Buffer, options: ScryptOptions) =>
   });
 
 /** Stands for the client when the server hashes a password without a request, as at its start. */
-const CLIENT_WITHOUT_REQUEST: Client = { address: '', isGone: () => false };
+const SERVER_AS_CLIENT: Client = { address: '', isGone: () => false };
 
 /** Returns the text that is stored for a password: scrypt's parameters, the salt and the hash. */
-export async function hashPassword(
-  password: string,
-  client = CLIENT_WITHOUT_REQUEST,
-): Promise<string> {
+export async function hashPassword(password: string, client = SERVER_AS_CLIENT): Promise<string> {
   const salt = randomBytes(16);
   const key = await runInTurn(client, () => deriveKey(password, salt, SCRYPT_OPTIONS));
   return [
@@ -43,7 +40,7 @@ const dummyHash = hashPassword(randomBytes(16).toString('hex'));
 export async function isCorrectPassword(
   password: string,
   storedHash: string | undefined,
-  client = CLIENT_WITHOUT_REQUEST,
+  client = SERVER_AS_CLIENT,
 ): Promise<boolean> {
   const [costFactor, blockSize, parallelization, salt = '', storedKey = ''] = (
     storedHash ?? (await dummyHash)

@@ -18,7 +18,7 @@ import {
   findPeople,
   findPerson,
   hasBlockBetween,
-  IS_KNOWN_SQL,
+  IS_FRIEND_OR_REQUESTED_SQL,
   NOT_BLOCKED_SQL,
   type PersonRow,
   SELECT_PERSON_SQL,
@@ -48,22 +48,22 @@ const messageLimit = rateLimit(10, 30);
 const reportLimit = rateLimit(10, 3600);
 
 /**
- * Messages to all players that one player may send in half a minute, even if others have used up
+ * Messages to all players, in half a minute, that each player may send even if others in the household have used up
  * `householdMessageLimit`.
  */
-const firstMessageLimit = rateLimit(5, 30);
+const reservedMessageLimit = rateLimit(5, 30);
 /**
- * Messages from one household that count for `firstMessageLimit`, in half a minute. The limit is high, because a school
- * class may share an address.
+ * Messages that all players of one household together may send under `reservedMessageLimit`, in half a minute. The
+ * limit is high, because a school class may share an address.
  */
-const householdFirstMessageLimit = rateLimit(150, 30);
+const householdReservedMessageLimit = rateLimit(150, 30);
 /**
  * All other messages to all players from one household, in half a minute. The limit is low, because anybody can have
  * many accounts.
  */
 const householdMessageLimit = rateLimit(20, 30);
 const canWriteToWorld = (accountId: number, household: string) =>
-  (firstMessageLimit.take(accountId) && householdFirstMessageLimit.take(household)) ||
+  (reservedMessageLimit.take(accountId) && householdReservedMessageLimit.take(household)) ||
   householdMessageLimit.take(household);
 
 /** Time in ms after which a player counts as offline, unless the player's open chat asks for messages again. */
@@ -79,7 +79,7 @@ function updateOnlineCount(accountId: number): number {
 }
 
 const selectFriends = sql<[number], PersonRow>(
-  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_KNOWN_SQL} AND friend = 'sim' AND ${NOT_BLOCKED_SQL}`,
+  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_FRIEND_OR_REQUESTED_SQL} AND friend = 'sim' AND ${NOT_BLOCKED_SQL}`,
 );
 const insertBlock = sql<[number, number]>('INSERT OR IGNORE INTO blocks VALUES (?, ?)');
 const deleteBlock = sql<[number, number]>('DELETE FROM blocks WHERE account = ? AND other = ?');

@@ -30,8 +30,8 @@ const LETTERS_BY_SIGN: Record<string, string> = {
 };
 
 /** Maps letters of other alphabets to Portuguese ones. */
-type Alphabet = Readonly<Record<string, string>>;
-const makeAlphabet = (...rows: [foreignLetters: string, letters: string][]): Alphabet =>
+type LetterMap = Readonly<Record<string, string>>;
+const createLetterMap = (...rows: [foreignLetters: string, letters: string][]): LetterMap =>
   Object.fromEntries(
     rows.flatMap(([foreignLetters, letters]) =>
       [...foreignLetters].map((foreignLetter, index) => [foreignLetter, letters.charAt(index)]),
@@ -39,14 +39,14 @@ const makeAlphabet = (...rows: [foreignLetters: string, letters: string][]): Alp
   );
 
 /** Letters of other alphabets, and the Portuguese letters that look like them. */
-const LETTERS_BY_LOOK = makeAlphabet(
+const LETTERS_BY_LOOK = createLetterMap(
   ['I1øðđłı', 'lloddli'],
   ['аеорсухкмтвнгяіѕј', 'aeopcyxkmtbhrrisj'],
   ['αβεηικνορτυχ', 'abenikvoptux'],
   ['ᴀʙᴄᴅᴇꜰɢʜɪᴊᴋʟᴍɴᴏᴘʀꜱᴛᴜᴠᴢ', 'abcdefghijklmnoprstuvz'],
 );
 /** Letters of other alphabets, and the Portuguese letters that sound like them. */
-const LETTERS_BY_SOUND = makeAlphabet(
+const LETTERS_BY_SOUND = createLetterMap(
   ['абвгдежзиклмнопрстуфхцшыэ', 'abvgdejziklmnoprstufxcxie'],
   ['αβγδεζηικλμνοπρσςτυφχω', 'abgdeziiklmnoprsstufxo'],
 );
@@ -90,10 +90,10 @@ const replaceDigitsAndSigns = (text: string) =>
   text.replace(/[013457@$]|!(?=[a-z])/g, (sign) => LETTERS_BY_SIGN[sign] ?? sign);
 
 /**
- * Replaces swear words by ***, ignoring accents and capitals. With an alphabet, also finds words that are written with
- * its letters, or with digits and signs instead of letters.
+ * Replaces swear words by ***, ignoring accents and capitals. With a letter map, even an empty one, also finds words in
+ * which digits and signs replace letters. The map's foreign letters count as the Portuguese ones.
  */
-function maskSwearWords(text: string, alphabet?: Alphabet): string {
+function maskSwearWords(text: string, letterMap?: LetterMap): string {
   let plainText = '';
   /** for each letter of `plainText`, the index in `text` of the character that it comes from */
   const textIndexes: number[] = [];
@@ -101,7 +101,7 @@ function maskSwearWords(text: string, alphabet?: Alphabet): string {
   for (const character of text) {
     for (const letter of character.normalize('NFKD').replace(/\p{M}/gu, '')) {
       const lowerCaseLetter = letter.toLowerCase();
-      const plainLetters = alphabet?.[letter] ?? alphabet?.[lowerCaseLetter] ?? lowerCaseLetter;
+      const plainLetters = letterMap?.[letter] ?? letterMap?.[lowerCaseLetter] ?? lowerCaseLetter;
       for (let letterIndex = 0; letterIndex < plainLetters.length; letterIndex++)
         textIndexes.push(textIndex);
       plainText += plainLetters;
@@ -110,7 +110,7 @@ function maskSwearWords(text: string, alphabet?: Alphabet): string {
   }
   let maskedText = '';
   let copiedLength = 0;
-  for (const { 0: foundWord, index: plainIndex } of (alphabet
+  for (const { 0: foundWord, index: plainIndex } of (letterMap
     ? replaceDigitsAndSigns(plainText)
     : plainText
   ).matchAll(SWEAR_PATTERN)) {
@@ -120,10 +120,13 @@ function maskSwearWords(text: string, alphabet?: Alphabet): string {
   return maskedText + text.slice(copiedLength);
 }
 
-/** Replaces swear words by ***, in all alphabets. */
+/**
+ * Replaces swear words by ***. Searches the text as it is written (`undefined`), then with digits and signs as letters
+ * (`{}`), and then with letters of other alphabets, too.
+ */
 export const censor = (text: string): string =>
   [undefined, {}, LETTERS_BY_LOOK, LETTERS_BY_SOUND].reduce<string>(
-    (maskedText, alphabet) => maskSwearWords(maskedText, alphabet),
+    (maskedText, letterMap) => maskSwearWords(maskedText, letterMap),
     text,
   );
 

@@ -14,7 +14,8 @@ import Database from 'better-sqlite3';
 let database: Database.Database;
 
 /**
- * Each feature's migrations, in order. The table `steps`, which counts those that have run, calls a feature "family".
+ * Each feature's migrations, in order. The table `steps` stores how many of them have run; its column `family` is the
+ * feature.
  */
 const migrationsByFeature = new Map<string, readonly string[]>();
 

@@ -19,7 +19,7 @@ export function farmToJson(farm: unknown, maxBytes = MAX_FARM_BYTES): string {
 /** Returns the fields of a saved farm that the server itself uses. */
 export const readFarmSummary = (farm: unknown) => v.parse(farmSummarySchema, farm);
 
-/** A saved game. Only the fields that the server uses, the depth and the lists' lengths are checked. */
+/** Schema of a saved game. Checks only the fields that the server uses, the depth and the lists' lengths. */
 export const savedFarmSchema = v.pipe(
   v.record(v.string(), v.unknown()),
   v.check((farm) => v.is(farmSummarySchema, farm) && isWithinLimits(farm, 20)),

@@ -49,9 +49,9 @@ const canSendFrame = burstLimit(150, 1500);
 /** Maximum size of a frame, in bytes: a host sends the whole farm in one. */
 const MAX_FRAME_BYTES = 1024 * 1024;
 /**
- * Limits the memory for hosts' frames that exceed `incomingBytesLimit`. There is room for two farms, because a host
- * sends its farm again after a lost connection. Counts by network, because somebody with many accounts could otherwise
- * fill the memory.
+ * Limits the additional memory for hosts' frames when `incomingBytesLimit` is used up. Each network may use enough for
+ * two farms, because a host sends its farm again after a lost connection. The limit is for networks, not for accounts,
+ * because somebody with many accounts could otherwise fill the memory.
  */
 const hostFrameBytesLimit = capacityLimit(2 * MAX_FRAME_BYTES, 0, 0);
 /**
@@ -140,12 +140,12 @@ const socketServer = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME
 /** Upgrades an HTTP connection to a WebSocket. */
 export function upgradeToSocket(
   request: IncomingMessage,
-  socket: Duplex,
+  connection: Duplex,
   firstBytes: Buffer,
 ): void {
   const address = clientAddress(request.socket.remoteAddress, request.headers['x-forwarded-for']);
-  socketServer.handleUpgrade(request, socket, firstBytes, (webSocket) => {
-    limitFrameSize(socket, webSocket, address, handleConnection(webSocket, address));
+  socketServer.handleUpgrade(request, connection, firstBytes, (socket) => {
+    limitFrameSize(connection, socket, address, handleConnection(socket, address));
   });
 }
 
@@ -160,9 +160,9 @@ function limitFrameSize(
   /** number of bytes of the current frame that have arrived */
   let receivedBytes = 0;
   /** number of those bytes that count for `incomingBytesLimit` */
-  let limitedBytes = 0;
+  let takenIncomingBytes = 0;
   /** number of those bytes that count for `hostFrameBytesLimit` */
-  let limitedHostBytes = 0;
+  let takenHostFrameBytes = 0;
   /** account or network whose limit this frame uses; stays the same even if the player authenticates meanwhile */
   let limitKey = '';
   let frameTimer: NodeJS.Timeout | undefined;
@@ -172,16 +172,16 @@ function limitFrameSize(
     const player = getPlayer();
     limitKey ||= String(player?.id ?? network);
     frameTimer ??= setTimeout(() => socket.terminate(), FRAME_TIMEOUT * 1000);
-    if (incomingBytesLimit.take(limitKey, length)) limitedBytes += length;
+    if (incomingBytesLimit.take(limitKey, length)) takenIncomingBytes += length;
     else if (player && isHost(player) && hostFrameBytesLimit.take(network, length))
-      limitedHostBytes += length;
+      takenHostFrameBytes += length;
     else socket.terminate();
   });
   const endFrame = () => {
     clearTimeout(frameTimer);
-    incomingBytesLimit.giveBack(limitKey, limitedBytes);
-    hostFrameBytesLimit.giveBack(network, limitedHostBytes);
-    receivedBytes = limitedBytes = limitedHostBytes = 0;
+    incomingBytesLimit.giveBack(limitKey, takenIncomingBytes);
+    hostFrameBytesLimit.giveBack(network, takenHostFrameBytes);
+    receivedBytes = takenIncomingBytes = takenHostFrameBytes = 0;
     limitKey = '';
     frameTimer = undefined;
   };

@@ -7,7 +7,7 @@ import {
   FROM_PEOPLE_SQL,
   findPerson,
   hasBlockBetween,
-  IS_KNOWN_SQL,
+  IS_FRIEND_OR_REQUESTED_SQL,
   NOT_BLOCKED_SQL,
   type PersonRow,
   SELECT_PERSON_SQL,
@@ -16,12 +16,12 @@ import {
 
 /** Maximum number of a player's friends and sent requests together. Also the maximum of received requests. */
 const MAX_FRIENDS = 300;
-/** Maximum number of received requests that a page gets. After the player has answered them, it gets the next ones. */
+/** Maximum number of received requests that a player sees at once. After answering them, the player sees the next. */
 const MAX_SHOWN_REQUESTS = 60;
 
 // Received requests have a separate query. Otherwise, many of them would displace friends from the list.
 const selectFriendsAndSentRequests = sql<[number], PersonRow>(
-  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_KNOWN_SQL} AND friend <> 'pediu' AND ${NOT_BLOCKED_SQL}
+  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_FRIEND_OR_REQUESTED_SQL} AND friend <> 'pediu' AND ${NOT_BLOCKED_SQL}
   ORDER BY friend = 'sim' DESC, f.played DESC LIMIT ${2 * MAX_FRIENDS}`,
 );
 const selectReceivedRequests = sql<[number], PersonRow>(
@@ -40,10 +40,10 @@ const deleteFriendship = sql<[number, number, number, number]>(
 /**
  * Counts a player's friends and sent requests. Received requests don't count, so that strangers can't fill the list.
  */
-const selectFriendCount = sql<[number, number], { n: number }>(
+const selectFriendAndSentRequestCount = sql<[number, number], { n: number }>(
   'SELECT count(*) AS n FROM friends WHERE asker = ? OR (asked = ? AND agreed)',
 );
-const selectRequestCount = sql<[number], { n: number }>(
+const selectReceivedRequestCount = sql<[number], { n: number }>(
   `WITH me (id) AS (VALUES (?)) SELECT count(*) AS n FROM
     (SELECT 1 FROM me, friends JOIN accounts p ON p.id = asker
     WHERE asked = me.id AND NOT agreed AND ${NOT_BLOCKED_SQL} LIMIT ${MAX_SHOWN_REQUESTS})`,
@@ -58,7 +58,8 @@ const friendRequestLimit = rateLimit(60, 3600);
 /** Friend requests that one household may send to the same player in an hour. */
 const householdFriendRequestLimit = rateLimit(40, 3600);
 
-export const countFriendRequests = (accountId: number) => selectRequestCount.get(accountId)?.n ?? 0;
+export const countFriendRequests = (accountId: number) =>
+  selectReceivedRequestCount.get(accountId)?.n ?? 0;
 
 export const friendRoutes = new Hono<AccountEnv>()
   // received friend requests (`pedidos`), friends (`amigos`) and sent requests (`enviados`)
@@ -86,7 +87,7 @@ export const friendRoutes = new Hono<AccountEnv>()
     const isAcceptance = otherPlayer.amigo === 'pediu';
     if (
       (isNewRequest || isAcceptance) &&
-      (selectFriendCount.get(accountId, accountId)?.n ?? 0) >= MAX_FRIENDS
+      (selectFriendAndSentRequestCount.get(accountId, accountId)?.n ?? 0) >= MAX_FRIENDS
     ) {
       refuse(409, 'Sua lista de amigos está cheia.');
     }

@@ -95,8 +95,8 @@ export function roomOfInvitation(invitationId: number, accountId: number): Room 
 export const shortenUsedInvitation = (invitationId: number) =>
   updateInvitationEnd.tryRun(Date.now() + RETURN_HOURS * HOUR_MS, invitationId);
 
-setRoomPassword.after((_, room, password) => {
-  if (password) deleteRoomInvitations.run(room);
+setRoomPassword.after((_, roomId, passwordHash) => {
+  if (passwordHash) deleteRoomInvitations.run(roomId);
 });
 
 /** Takes the access to an owner's room from a blocked player, and from everybody whom that player has invited. */

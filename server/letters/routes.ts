@@ -82,16 +82,16 @@ const selectPhotoCount = sql<[number], { n: number }>(
 /** Maximum number of photos that the server accepts in a day from all players together. They need about 80 MB. */
 const MAX_PHOTOS_PER_DAY = 100;
 /**
- * Photos in a day from one household. A household that has sent as many photos as are left of MAX_PHOTOS_PER_DAY may
- * send no more, so that nobody with many accounts uses them all up.
+ * Photos in a day from one household. It may send only half of what other households have left of MAX_PHOTOS_PER_DAY,
+ * so that nobody with many accounts uses them all up.
  */
 const photoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
 
 /** Letters in a day: of one account or, if the senders have none, of one household. */
 const letterLimit = rateLimit(5, 24 * 3600);
 /**
- * All letters of one sender in an hour, including refused ones. `letterLimit` doesn't count refused ones, but the
- * server reads them.
+ * Letters that one sender may try to send in an hour. Refused letters count, too, unlike for `letterLimit`, because the
+ * server has the work of reading them.
  */
 const letterAttemptLimit = rateLimit(30, 3600);
 

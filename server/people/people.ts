@@ -103,7 +103,7 @@ export const SELECT_PERSON_SQL = `WITH me (id) AS (VALUES (?))
 /** Follows SELECT_PERSON_SQL in a query. Joins, conditions and the order may come after it. */
 export const FROM_PEOPLE_SQL = 'FROM me, accounts p LEFT JOIN people f ON f.account = p.id';
 /** SQL condition: the person is the viewer's friend, or has sent or received a friend request that is still open. */
-export const IS_KNOWN_SQL = `p.id IN (SELECT asked FROM friends WHERE asker = me.id
+export const IS_FRIEND_OR_REQUESTED_SQL = `p.id IN (SELECT asked FROM friends WHERE asker = me.id
   UNION SELECT asker FROM friends WHERE asked = me.id)`;
 /** SQL condition: neither the viewer nor the person has blocked the other. */
 export const NOT_BLOCKED_SQL = `NOT EXISTS (SELECT 1 FROM blocks WHERE
@@ -162,9 +162,9 @@ export const hasBlocked = (accountId: number, otherId: number) =>
 export const hasBlockBetween = (accountId: number, otherId: number) =>
   selectBlockBetween.get(accountId, otherId, otherId, accountId) !== undefined;
 
-const selectBlockedIds = sql<[number, number], { id: number }>(
+const selectIdsBlockedEitherWay = sql<[number, number], { id: number }>(
   'SELECT account AS id FROM blocks WHERE other = ? UNION SELECT other FROM blocks WHERE account = ?',
 );
 /** Returns the ids of all accounts that have blocked an account or were blocked by it. */
-export const blockedIdsOf = (accountId: number) =>
-  new Set(selectBlockedIds.all(accountId, accountId).map(({ id }) => id));
+export const idsBlockedEitherWay = (accountId: number) =>
+  new Set(selectIdsBlockedEitherWay.all(accountId, accountId).map(({ id }) => id));

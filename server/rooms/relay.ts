@@ -39,7 +39,7 @@ import {
 
 declare module '../core/players' {
   interface Player {
-    /** true if the player, a host, has sent other players nothing since the server stored the farm */
+    /** true if the server has stored this host's farm after the last message that the host sent to other players */
     isLastChangeStored?: boolean;
   }
 }
@@ -57,12 +57,13 @@ const codeLimit = rateLimit(15, 600);
 /** Wrong passwords in ten minutes, for one room. */
 const roomPasswordLimit = rateLimit(150, 600);
 /**
- * First attempts of an account at a room's password, in a day. Others can't use them up, unlike `roomPasswordLimit`.
+ * An account's first attempts at a room's password, in a day. They are allowed even if other players have used up
+ * `roomPasswordLimit`.
  */
-const firstPasswordLimit = rateLimit(3, 24 * 3600);
+const firstPasswordAttemptLimit = rateLimit(3, 24 * 3600);
 /**
  * Wrong passwords in a day, from one network for one room. Needed because anybody can create many accounts. The first
- * attempts of former guests have their own key, so that strangers in the same network can't use them up.
+ * attempts of former guests are counted separately, so that strangers in the same network can't use them up.
  */
 const networkPasswordLimit = rateLimit(60, 24 * 3600);
 /** Room passwords that are hashed for one account, in ten minutes. Hashing one takes a tenth of a second. */
@@ -181,7 +182,7 @@ function joinRoom(player: Player, room: Room, code?: string) {
 async function checkPassword(player: Player, roomId: number, storedHash: string, password: string) {
   const guessKey = `${player.id} ${roomId}`;
   if (!passwordLimit.take(guessKey)) throw new FrameRefused(TOO_MANY_ATTEMPTS_TEXT);
-  const isFirstAttempt = firstPasswordLimit.take(guessKey);
+  const isFirstAttempt = firstPasswordAttemptLimit.take(guessKey);
   const networkKey = `${widestNetworkOf(player.address)} ${roomId}`;
   const formerGuestKey = `${networkKey} guests`;
   const networkLimitKey =
@@ -198,7 +199,7 @@ async function checkPassword(player: Player, roomId: number, storedHash: string,
   if (!(await isCorrectPassword(password, storedHash, limitHashing(player))))
     throw new FrameRefused(WRONG_PASSWORD_TEXT, ACCESS_DENIED);
   networkPasswordLimit.giveBack(networkLimitKey, passwordLimit.reset(guessKey));
-  firstPasswordLimit.reset(guessKey);
+  firstPasswordAttemptLimit.reset(guessKey);
   player.enteredPasswordHash = storedHash;
 }
 
@@ -282,7 +283,7 @@ const LAST_SAVE_TIMEOUT = 1;
  */
 const MAX_SHUTDOWN_TIME = 60;
 
-// before a host leaves, ask it for its farm, because it sends the farm only every twenty seconds
+// before a host is disconnected or removed, ask for its farm, because it sends the farm only every twenty seconds
 requestLastSave.answer((player, isShuttingDown) => {
   if (!isHost(player)) return true;
   sendFrame(player, { t: 'last' });

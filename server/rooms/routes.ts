@@ -2,14 +2,14 @@ import { Hono } from 'hono';
 import { type OwnServer, PLAYERS_MAX, type RoomListing } from '../../src/online/wire';
 import { requireAccount } from '../account/account-middleware';
 import { householdOf, requestHousehold } from '../core/http';
-import { blockedIdsOf, friendIdsOf } from '../people/people';
+import { friendIdsOf, idsBlockedEitherWay } from '../people/people';
 import { canEnterRoom, countPlayersIn, findHostOf, getOpenRooms } from './open-rooms';
 import { findAlwaysOpenRooms, findRoomById, findRoomOfOwner, type Room } from './rooms';
 
 /** Maximum number of rooms in the list that a page gets. */
 const MAX_LISTED_ROOMS = 100;
 /** Number of rooms from one household that keep their rank in the list; the household's others come last. */
-const MAX_ROOMS_PER_HOUSEHOLD = 10;
+const MAX_RANKED_ROOMS_PER_HOUSEHOLD = 10;
 
 const toRoomListing = (room: Room): RoomListing => ({
   id: String(room.id),
@@ -28,27 +28,27 @@ const roomRank = (roomId: number) => {
 };
 
 /**
- * Moves rooms to the end of a list if their hosts' household has more than MAX_ROOMS_PER_HOUSEHOLD, because anybody can
+ * Moves a household's rooms after the first MAX_RANKED_ROOMS_PER_HOUSEHOLD to the end of a list, because anybody can
  * create many accounts. Players of the same household, such as a school class, still see them in the original order.
  */
-function putCrowdsLast(roomIds: readonly number[], household: string): number[] {
+function putExcessRoomsLast(roomIds: readonly number[], household: string): number[] {
   const roomCounts = new Map<string, number>();
-  const crowdedRoomIds = new Set(
+  const excessRoomIds = new Set(
     roomIds.filter((roomId) => {
       const host = findHostOf(roomId);
       const hostHousehold = host ? householdOf(host.address) : household;
       const roomCount = (roomCounts.get(hostHousehold) ?? 0) + 1;
       roomCounts.set(hostHousehold, roomCount);
-      return hostHousehold !== household && roomCount > MAX_ROOMS_PER_HOUSEHOLD;
+      return hostHousehold !== household && roomCount > MAX_RANKED_ROOMS_PER_HOUSEHOLD;
     }),
   );
-  return [...roomIds.filter((roomId) => !crowdedRoomIds.has(roomId)), ...crowdedRoomIds];
+  return [...roomIds.filter((roomId) => !excessRoomIds.has(roomId)), ...excessRoomIds];
 }
 
 export const roomRoutes = new Hono()
   .get('/rooms', requireAccount, (context) => {
     const { id: accountId } = context.var.account;
-    const blockedIds = blockedIdsOf(accountId);
+    const blockedIds = idsBlockedEitherWay(accountId);
     const friendIds = friendIdsOf(accountId);
     const alwaysOpenRooms = new Map(findAlwaysOpenRooms().map((room) => [room.id, room]));
     const roomIds = new Set(alwaysOpenRooms.keys());
@@ -63,7 +63,7 @@ export const roomRoutes = new Hono()
     const rankedFriendsRoomIds = rankedRoomIds.filter((id) => friendsRoomIds.has(id));
     for (const roomId of new Set([
       ...rankedFriendsRoomIds,
-      ...putCrowdsLast(rankedRoomIds, requestHousehold(context)),
+      ...putExcessRoomsLast(rankedRoomIds, requestHousehold(context)),
     ])) {
       const room = alwaysOpenRooms.get(roomId) ?? findRoomById(roomId);
       if (!room || blockedIds.has(room.owner)) continue;

@@ -27,7 +27,7 @@ defineTables(
   'ALTER TABLE solo_farms ADD COLUMN base TEXT',
   'ALTER TABLE solo_farms ADD COLUMN sender TEXT',
   'ALTER TABLE solo_farms ADD COLUMN nth INTEGER NOT NULL DEFAULT 0',
-  // revision of each session's last upload that the stored farm continues
+  // for each session, the revision of the last upload on which the stored farm is based
   `CREATE TABLE solo_uploads (
     sender TEXT PRIMARY KEY REFERENCES sessions ON DELETE CASCADE,
     rev TEXT NOT NULL

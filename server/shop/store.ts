@@ -5,8 +5,8 @@ import { settings } from '../core/settings';
 /** Whether a purchase is paid; 'unknown' if the server can't find it out now. */
 export type PurchaseStatus = 'paid' | 'refused' | 'unknown';
 
-/** Response of the service that checks purchases: whether this one is paid (`pago`), and the buyer's id (`conta`). */
-const answerSchema = v.object({ pago: v.boolean(), conta: v.optional(v.string()) });
+/** Response of the service that checks purchases: whether one is paid (`pago`), and the buyer's id (`conta`). */
+const purchaseCheckSchema = v.object({ pago: v.boolean(), conta: v.optional(v.string()) });
 
 /**
  * Asks the service that checks purchases whether an account has paid for a product. Without such a service, the server
@@ -26,8 +26,8 @@ export const checkPurchase = hook(
         signal: AbortSignal.timeout(10_000),
       });
       if (!response.ok) return 'unknown';
-      const { pago: isPaid, conta: buyerId } = v.parse(answerSchema, await response.json());
-      // the buyer's id is the one that the page sent to the store with the purchase
+      const { pago: isPaid, conta: buyerId } = v.parse(purchaseCheckSchema, await response.json());
+      // the page gives the store `u` and the account's id as the buyer's id, so no other account can use the purchase
       return isPaid && (buyerId ?? `u${accountId}`) === `u${accountId}` ? 'paid' : 'refused';
     } catch (error) {
       console.error('The store did not answer.', error);

@@ -7,14 +7,14 @@ import { farmResponse, jsonBody, refuse } from '../core/http';
 import { burstLimit } from '../core/limits';
 import { countFriendRequests } from '../friends/routes';
 import {
-  blockedIdsOf,
   currentDayNumber,
   DAY_MS,
   FROM_PEOPLE_SQL,
   findPeople,
   findPerson,
   hasBlockBetween,
-  IS_KNOWN_SQL,
+  IS_FRIEND_OR_REQUESTED_SQL,
+  idsBlockedEitherWay,
   NOT_BLOCKED_SQL,
   type PersonRow,
   SELECT_PERSON_SQL,
@@ -38,7 +38,7 @@ defineTables(
 /** End of a query for farms that can be visited. `house` is 0 for players who have never uploaded a farm. */
 const OPEN_FARMS_SQL = `f.open = 1 AND f.house > 0 AND p.id <> me.id AND ${NOT_BLOCKED_SQL} ORDER BY f.played DESC LIMIT ?`;
 const selectFriendsFarms = sql<[number, number], PersonRow>(
-  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_KNOWN_SQL} AND friend = 'sim' AND ${OPEN_FARMS_SQL}`,
+  `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE ${IS_FRIEND_OR_REQUESTED_SQL} AND friend = 'sim' AND ${OPEN_FARMS_SQL}`,
 );
 // With this order of tables, SQLite reads the index of the last played farms, and stops as soon as it has enough.
 const selectLatestFarms = sql<[number, number], PersonRow>(
@@ -88,7 +88,7 @@ interface VisitRow extends PersonRow {
   at: number;
   /** 1 if the owner has already seen the visit in the list */
   seen: number;
-  /** 1 if the visitor has ever liked the viewer's farm */
+  /** 1 if the visitor has ever liked the farm */
   liked: number;
 }
 const selectVisitors = sql<[number], VisitRow>(
@@ -106,7 +106,7 @@ const selectLikeCount = sql<[number], { n: number }>(
   'SELECT count(*) AS n FROM likes WHERE owner = ?',
 );
 
-/** Account id and value of a player in a ranking. */
+/** A player's account id, and the value by which the ranking is sorted, such as the player's level. */
 interface RankingEntry {
   id: number;
   value: number;
@@ -131,18 +131,18 @@ const RANKING_QUERIES = {
 } as const;
 type RankingKind = keyof typeof RANKING_QUERIES;
 
-/** Maximum age of a cached ranking, in ms. Needed because the first query after a start is slow. */
+/** Maximum time for which a ranking stays cached, in ms. After a start, the slow first query would keep it longer. */
 const MAX_RANKING_AGE = 10 * 60_000;
-/** Cached rankings. Each is used a thousand times as long as its query took. */
+/** Cached rankings. Each stays cached for a thousand times as long as its query took. */
 const rankingCache: Partial<Record<RankingKind, { expiryTime: number; ranking: RankingEntry[] }>> =
   {};
-function getRanking(kind: RankingKind): RankingEntry[] {
+function getRanking(rankingKind: RankingKind): RankingEntry[] {
   const startTime = performance.now();
-  const cachedRanking = rankingCache[kind];
+  const cachedRanking = rankingCache[rankingKind];
   if (cachedRanking && startTime < cachedRanking.expiryTime) return cachedRanking.ranking;
-  const ranking = RANKING_QUERIES[kind].all(Date.now() - 7 * DAY_MS);
+  const ranking = RANKING_QUERIES[rankingKind].all(Date.now() - 7 * DAY_MS);
   const endTime = performance.now();
-  rankingCache[kind] = {
+  rankingCache[rankingKind] = {
     expiryTime: endTime + Math.min(1000 * (endTime - startTime), MAX_RANKING_AGE),
     ranking,
   };
@@ -175,8 +175,8 @@ export const isVisiting = (accountId: number, ownerId: number) =>
 
 export const worldRoutes = new Hono<AccountEnv>()
   .use('/mundo/*', requireAccount)
-  // Up to `n` farms that can be visited, and the player's own farm with its news. With the text `q`, searches players
-  // by nick instead.
+  // Returns up to `n` farms that can be visited, and the player's own farm with its numbers of new visits, friend
+  // requests and likes. With the text `q`, searches players by nick instead.
   .get('/mundo', (context) => {
     const { id: accountId } = context.var.account;
     const maxCount = parseLimitedNumber(context.req.query('n'), 200);
@@ -223,10 +223,10 @@ export const worldRoutes = new Hono<AccountEnv>()
   // the first players of a ranking, and the player's own position (`eu.pos`), which is 0 if there is none
   .get('/mundo/ranking', (context) => {
     const { id: accountId } = context.var.account;
-    const kind = context.req.query('tipo') as RankingKind;
-    if (!Object.hasOwn(RANKING_QUERIES, kind)) refuse(400, 'Essa lista não existe.');
-    const blockedIds = blockedIdsOf(accountId);
-    const visibleRanking = getRanking(kind).filter(({ id }) => !blockedIds.has(id));
+    const rankingKind = context.req.query('tipo') as RankingKind;
+    if (!Object.hasOwn(RANKING_QUERIES, rankingKind)) refuse(400, 'Essa lista não existe.');
+    const blockedIds = idsBlockedEitherWay(accountId);
+    const visibleRanking = getRanking(rankingKind).filter(({ id }) => !blockedIds.has(id));
     const topEntries = visibleRanking.slice(0, MAX_SHOWN_IN_RANKING);
     const people = findPeople(accountId, new Set(topEntries.map(({ id }) => id)));
     const topPeople = topEntries.flatMap(({ id, value }) => {

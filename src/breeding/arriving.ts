@@ -9,23 +9,27 @@ import { criaCabe, criaCheio, criaLares, criaVagaLar } from './places';
 export const randomSex = () => (randomSource.next() < 0.5 ? 'm' : 'f');
 
 /** Adds a new animal to an animal house; by default it appears at a random spot in the house's yard. */
-export function addToHouse(
-  type: string,
+export function addAnimalToHouse(
+  animalType: string,
   sex: 'm' | 'f',
   daysUntilGrown: number,
   building: Building,
   position = yardSpot(building),
 ) {
-  const animal = addAnimal(type, position.x, position.z, false, building.id);
+  const animal = addAnimal(animalType, position.x, position.z, false, building.id);
   return set(animal, { sex, daysUntilGrown, daysUntilBirth: 0 });
 }
 
 /** Adds a bought male or a hatched chick to an animal house with room for it. Undefined if there is none. */
-export function criaChega(type: string, sex: 'm' | 'f', daysUntilGrown = 0): Animal | undefined {
-  const housesWithRoom = criaLares(type).filter((b) => !criaCheio(b));
+export function criaChega(
+  animalType: string,
+  sex: 'm' | 'f',
+  daysUntilGrown = 0,
+): Animal | undefined {
+  const housesWithRoom = criaLares(animalType).filter((b) => !criaCheio(b));
   // young animals need no place until they are grown, but a house with a free place is better for them
   const house = daysUntilGrown
     ? (housesWithRoom.find((b) => criaVagaLar(b) > 0) ?? housesWithRoom[0])
     : housesWithRoom.find((b) => criaCabe(b, sex));
-  return house && addToHouse(type, sex, daysUntilGrown, house);
+  return house && addAnimalToHouse(animalType, sex, daysUntilGrown, house);
 }

@@ -15,7 +15,7 @@ import { BUILDS } from '../farm/catalogue';
 import { criaDawn } from '../farm/dawn';
 import { reward } from '../farm/money';
 import { addPuff } from '../farm/smoke';
-import { addToHouse, randomSex } from './arriving';
+import { addAnimalToHouse, randomSex } from './arriving';
 import { chocDawn } from './hatchery/hatching';
 import { ABATE_DIAS, breedingOf, type CriaDef, criaLiberada, criaNome, GORDO_MAX } from './kinds';
 import { canConceive } from './mating';
@@ -32,8 +32,8 @@ declare module '../farm/money' {
 const PERDE_COMEU = 0.06;
 /** Probability per night that a pregnant animal that hasn't eaten loses her young. */
 const PERDE_FOME = 0.25;
-/** Probability per night that a female rabbit becomes pregnant. Other mammals need mineral salt for that. */
-const PREGNANCY_CHANCE = 0.5;
+/** Probability per night that one of a house's rabbits becomes pregnant. Other mammals need mineral salt for that. */
+const RABBIT_PREGNANCY_CHANCE = 0.5;
 /** Maximum number of messages in one morning: nobody would read more. */
 const MAX_MESSAGES = 4;
 
@@ -104,12 +104,15 @@ export function criaNasce({ type, pos }: Animal, breeding: CriaDef, building: Bu
   const bornCount = Math.max(0, Math.min(litterSize, criaTeto(building) - criaConta(building)));
   for (let i = 0; i < bornCount; i++) {
     const position = { x: pos.x + randomBetween(-0.5, 0.5), z: pos.z + randomBetween(-0.5, 0.5) };
-    addToHouse(type, randomSex(), breeding.daysToGrow, building, position);
+    addAnimalToHouse(type, randomSex(), breeding.daysToGrow, building, position);
   }
   return bornCount;
 }
 
-/** Makes a female of a house pregnant by chance, if its animals have eaten and breed without mineral salt. */
+/**
+ * Makes one female of a house pregnant, by chance. Does nothing if the house's animals haven't eaten, or if they need
+ * mineral salt to breed.
+ */
 function mateAnimals(building: Building) {
   const type = BUILDS[building.type]?.animal ?? '';
   const breeding = breedingOf(type);
@@ -117,5 +120,5 @@ function mateAnimals(building: Building) {
     return;
   const female = criaDoLar(building.id).find(canConceive);
   if (!female || !firstMaleOf(building) || criaCheio(building)) return;
-  if (randomSource.next() < PREGNANCY_CHANCE) female.daysUntilBirth = breeding.pregnancyDays;
+  if (randomSource.next() < RABBIT_PREGNANCY_CHANCE) female.daysUntilBirth = breeding.pregnancyDays;
 }

@@ -1,14 +1,14 @@
 import { clamp, nearest } from '../engine/core/maths';
 import { randomBetween } from '../engine/core/random';
 import { animals } from '../farm/animals/animals';
-import { nextGoal } from '../farm/animals/walking';
+import { nextWalkGoal } from '../farm/animals/walking';
 import { criaAdulto, isMale } from './kinds';
 
-/** Maximum distance, in metres along each axis, between the points to which a young animal and its mother walk. */
+/** Maximum distance of a young animal's next goal from its mother's goal, in metres along each axis. */
 const FOLLOW_DISTANCE = 0.9;
 
 // Young animals follow the nearest grown female of their house.
-nextGoal.wrap((inner) => (animal, pen) => {
+nextWalkGoal.wrap((inner) => (animal, pen) => {
   const { yard } = pen;
   if (criaAdulto(animal) || !yard) return inner(animal, pen);
   const mother = nearest(animals, (other) =>

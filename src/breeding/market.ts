@@ -17,8 +17,8 @@ import { buildings } from '../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../farm/catalogue';
 import { refund } from '../farm/money';
 import { closePanels, toast } from '../farm/page';
-import { openBuildAtCard } from '../shell/building/build-panel';
-import { buyButton, buySum, H2L } from '../shell/market/cards';
+import { openBuildPanelAt } from '../shell/building/build-panel';
+import { buyButton, drawPurchaseTotal, H2L } from '../shell/market/cards';
 import { BUY, type BuyRow, createAnimalRow, isInMarket, marketRows } from '../shell/market/goods';
 import { showShop } from '../shell/market/market';
 import { lockLvl } from '../shell/market/trade';
@@ -46,8 +46,8 @@ const buildingTypeName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCas
 // --- why an animal can't be bought ---
 
 /** True if the females of that kind can have young: some house has a male, and room for newborn animals. */
-const canBreed = (type: string) =>
-  criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && firstMaleOf(b));
+const canBreed = (animalType: string) =>
+  criaLiberada() && criaLares(animalType).some((b) => !criaCheio(b) && firstMaleOf(b));
 
 /** Tells how to get more of these animals without buying them. */
 function breedingHint({ needsSalt, eggItem, femaleName }: CriaDef): string {
@@ -58,35 +58,35 @@ function breedingHint({ needsSalt, eggItem, femaleName }: CriaDef): string {
 }
 
 /** Tells why there is no room for another animal; empty if there is. */
-function noRoomText(type: string, breeding: CriaDef, isMale: boolean): string {
-  const houseType = criaCasa(type);
+function noRoomText(animalType: string, breeding: CriaDef, isMale: boolean): string {
+  const houseType = criaCasa(animalType);
   const houseName = buildingTypeName(houseType);
   const genderEnding = articleOf(houseName);
-  const houseCount = criaLares(type).length;
+  const houseCount = criaLares(animalType).length;
   const article = indefiniteArticleOf(houseName);
   if (!houseCount) {
     const animalName = (isMale ? breeding.maleName : breeding.femaleName).toLowerCase();
     return `Precisa de ${article} ${houseName}: construa ${article} para comprar ${animalName}.`;
   }
-  if (isMale ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
+  if (isMale ? criaVagaMacho(animalType) : criaVaga(animalType) > 0) return '';
   const yourWord = genderEnding === 'a' ? 'Sua' : 'Seu';
   const fullText =
     houseCount === 1
       ? `${yourWord} ${houseName} está chei${genderEnding}`
       : `${yourWord}s ${countWithName(houseCount, houseName)} estão chei${genderEnding}s`;
-  const hintText = canBreed(type) ? ` ou ${breedingHint(breeding)}` : ' para comprar mais';
+  const hintText = canBreed(animalType) ? ` ou ${breedingHint(breeding)}` : ' para comprar mais';
   return `${fullText}${isMale ? ' (1 macho em cada)' : ''}. Construa outr${genderEnding}${hintText}.`;
 }
 
 // --- what the market sells ---
 
-for (const kind of ['coelho', 'peru', 'cabra']) BUY.push(createAnimalRow(kind));
+for (const animalType of ['coelho', 'peru', 'cabra']) BUY.push(createAnimalRow(animalType));
 
 BUY.push({
   name: 'Sal mineral',
   icon: 'sal_mineral',
   category: 'fazenda',
-  allowsSeveral: true,
+  canBuySeveral: true,
   description: () =>
     criaLiberada()
       ? `Para a fêmea dar cria (precisa do macho no abrigo) · você tem ${fmtN(have('sal_mineral'))}`
@@ -97,8 +97,11 @@ BUY.push({
   lockedText: () => BREEDING_LOCKED_TEXT,
 });
 
-function makeMaleRow(type: string, { maleName, eggItem, needsSalt, malePrice }: CriaDef): BuyRow {
-  const houseType = criaCasa(type);
+function makeMaleRow(
+  animalType: string,
+  { maleName, eggItem, needsSalt, malePrice }: CriaDef,
+): BuyRow {
+  const houseType = criaCasa(animalType);
   const useText = eggItem
     ? 'com ele os ovos chocam na chocadeira'
     : needsSalt
@@ -106,12 +109,12 @@ function makeMaleRow(type: string, { maleName, eggItem, needsSalt, malePrice }: 
       : 'com ele as coelhas dão cria sozinhas';
   return {
     name: maleName,
-    icon: `${type}_m`,
+    icon: `${animalType}_m`,
     category: 'animais',
     description: `Macho: ${useText}`,
     price: () => malePrice,
     buy: () => {
-      if (criaChega(type, 'm')) return;
+      if (criaChega(animalType, 'm')) return;
       refund(malePrice, 'mercado');
       toast(`Sem vaga para o ${maleName.toLowerCase()}.`);
     },
@@ -127,34 +130,36 @@ function makeMaleRow(type: string, { maleName, eggItem, needsSalt, malePrice }: 
 }
 
 /** Lets the player buy an animal only if there is room for it. Otherwise its row shows why not. */
-function requireRoom(row: BuyRow, type: string, isMale: boolean) {
+function requireRoom(row: BuyRow, animalType: string, isMale: boolean) {
   const { description } = row;
-  const noRoomReason = () => noRoomText(type, CRIA[type] as CriaDef, isMale);
+  const noRoomReason = () => noRoomText(animalType, CRIA[animalType] as CriaDef, isMale);
   row.canHaveMore = () => !noRoomReason();
-  row.missingRequirement = () => (criaLares(type).length ? 'Sem vaga' : 'Sem casa');
+  row.missingRequirement = () => (criaLares(animalType).length ? 'Sem vaga' : 'Sem casa');
   row.description = () =>
     noRoomReason() || (typeof description === 'string' ? description : description());
-  row.requiredHouseType = () => (noRoomReason() ? criaCasa(type) : null);
+  row.requiredHouseType = () => (noRoomReason() ? criaCasa(animalType) : null);
 }
 
-/** Adds the males of each kind to the market, if missing. Their females can then only be bought if there is room. */
+/** Adds the males of each kind of animal to the market, if missing. Limits females to what the houses have room for. */
 function offerAnimals(): void {
-  for (const [type, breeding] of Object.entries(CRIA))
-    if (!isInMarket(`${type}_m`)) offerKind(type, breeding);
+  for (const [animalType, breeding] of Object.entries(CRIA))
+    if (!isInMarket(`${animalType}_m`)) offerAnimalKind(animalType, breeding);
 }
-offerAnimals(); // the first call is made while the page loads, so that these kinds come first in the list
+// called here already, while the page loads, so that the males come before the goods that other modules add later
+offerAnimals();
 marketRows.after(offerAnimals);
 
-function offerKind(type: string, breeding: CriaDef) {
-  const femaleRow = BUY.find((row) => row.category === 'animais' && row.icon === type);
+function offerAnimalKind(animalType: string, breeding: CriaDef) {
+  const femaleRow = BUY.find((row) => row.category === 'animais' && row.icon === animalType);
   if (femaleRow) {
-    const product = prodName(animalOf(type).product);
+    const product = prodName(animalOf(animalType).product);
     femaleRow.name = breeding.femaleName;
-    femaleRow.description = () => `Dá ${product} depois da ração · vagas: ${countFreePlaces(type)}`;
-    requireRoom(femaleRow, type, false);
+    femaleRow.description = () =>
+      `Dá ${product} depois da ração · vagas: ${countFreePlaces(animalType)}`;
+    requireRoom(femaleRow, animalType, false);
   }
-  const maleRow = makeMaleRow(type, breeding);
-  requireRoom(maleRow, type, true);
+  const maleRow = makeMaleRow(animalType, breeding);
+  requireRoom(maleRow, animalType, true);
   BUY.push(maleRow);
 }
 
@@ -163,7 +168,7 @@ function offerKind(type: string, breeding: CriaDef) {
 /** Closes the market and shows a building in the build panel. */
 function showBuilding(type: string) {
   closePanels();
-  if (!openBuildAtCard(type)) return;
+  if (!openBuildPanelAt(type)) return;
   const buildingName = buildingTypeName(type);
   toast(`Construa ${articleOf(buildingName)} ${buildingName} para poder comprar os bichos.`);
 }
@@ -199,17 +204,18 @@ buyButton.wrap((inner) => (rowIndex, amount, redraw) => {
   `;
 });
 
-buySum.wrap((inner) => (rowIndex, amount, redraw) => {
+drawPurchaseTotal.wrap((inner) => (rowIndex, amount, redraw) => {
   const houseType = missingHouseType(rowIndex);
-  const type = houseType && BUILDS[houseType]?.animal;
-  const button = type && criaLares(type).length ? breedingButton(type, redraw) : nothing;
+  const animalType = houseType && BUILDS[houseType]?.animal;
+  const button =
+    animalType && criaLares(animalType).length ? breedingButton(animalType, redraw) : nothing;
   return button === nothing ? inner(rowIndex, amount, redraw) : button;
 });
 
-/** Returns a button to get what breeding these animals still takes: mineral salt, or for birds a hatchery. */
-function breedingButton(type: string, redraw: () => void) {
-  const { needsSalt, eggItem } = CRIA[type] ?? {};
-  if (!canBreed(type)) return nothing;
+/** Returns a button for getting what the player needs to breed these animals: mineral salt, or for birds a hatchery. */
+function breedingButton(animalType: string, redraw: () => void) {
+  const { needsSalt, eggItem } = CRIA[animalType] ?? {};
+  if (!canBreed(animalType)) return nothing;
   if (needsSalt) {
     const buySalt = () => {
       H2L.buy = BUY.findIndex(({ icon }) => icon === 'sal_mineral');

@@ -17,13 +17,13 @@ import { buildTurkey } from './models/turkey';
 
 declare module '../engine/sound/sfx' {
   interface Sfx {
-    meh(out?: AudioNode | null): void;
-    gluglu(out?: AudioNode | null): void;
-    sniff(out?: AudioNode | null): void;
+    meh(output?: AudioNode | null): void;
+    gluglu(output?: AudioNode | null): void;
+    sniff(output?: AudioNode | null): void;
   }
 }
 
-sfx.meh = (out) => {
+sfx.meh = (output) => {
   const pitch = rnd(0.95, 1.12);
   osc({
     type: 'sawtooth',
@@ -32,14 +32,14 @@ sfx.meh = (out) => {
     duration: 0.55,
     vol: 0.045,
     lowPass: 1700,
-    out,
+    output,
     attack: 0.04,
     hold: 0.3,
     vibratoRate: 13,
     vibratoDepth: 26,
   });
 };
-sfx.gluglu = (out) => {
+sfx.gluglu = (output) => {
   const pitch = rnd(0.92, 1.08);
   for (let i = 0; i < 5; i++) {
     const startFrequency = (700 - 60 * i) * pitch;
@@ -52,13 +52,13 @@ sfx.gluglu = (out) => {
       vol: 0.035,
       lowPass: 1500,
       delay: 0.085 * i,
-      out,
+      output,
     });
   }
 };
-sfx.sniff = (out) => {
+sfx.sniff = (output) => {
   for (const delay of [0, 0.12]) {
-    nz({ type: 'highpass', frequency: 2600, duration: 0.05, vol: 0.03, delay, out });
+    nz({ type: 'highpass', frequency: 2600, duration: 0.05, vol: 0.03, delay, output });
   }
 };
 

@@ -2,11 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { set } from '../engine/core/set';
-import { STEPS } from '../engine/core/steps';
+import { FRAME_STEPS } from '../engine/core/steps';
 import { leaveFarm } from '../engine/core/timers';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal, animals, removeAnimal } from '../farm/animals/animals';
-import { useAnimal } from '../farm/animals/collecting';
+import { collectAnimalAt } from '../farm/animals/collecting';
 import { bag, newBag } from '../farm/bag';
 import { addBuilding, clearBuildings } from '../farm/building/building';
 import type { Building } from '../farm/buildings';
@@ -140,7 +140,7 @@ test("a player who clicks twice on a hen gets the egg and doesn't open the panel
   const building = set(addBuilding('galinheiro', 5, 5), { fed: true });
   const [oneHen] = addAnimals(building, 'galinha', 1, { ready: true });
   player.pos.set(building.x, 0, building.z);
-  const clickHen = () => useAnimal({ n: animals.indexOf(oneHen as Animal) });
+  const clickHen = () => collectAnimalAt({ n: animals.indexOf(oneHen as Animal) });
   const clickTrough = () => useSpot(`cocho:${building.id}`);
   const opensPanel = (click: () => void) => {
     click();
@@ -162,9 +162,9 @@ test('the card about an overcrowded house is shown once, and again only after th
   const showsCard = (day: number) => {
     game.day = day;
     criaDawn();
-    for (let time = 0; time < 4; time += 0.5) STEPS.lotado?.(0.5);
+    for (let time = 0; time < 4; time += 0.5) FRAME_STEPS.lotado?.(0.5);
     const wasShown = !card.hidden;
-    for (let time = 0; time < 12; time += 0.5) STEPS.lotado?.(0.5);
+    for (let time = 0; time < 12; time += 0.5) FRAME_STEPS.lotado?.(0.5);
     expect(card.hidden).toBe(true);
     return wasShown;
   };

@@ -101,4 +101,4 @@ export function criaLarNome({ id, type }: AnimalHouse, withNumber = false): stri
 }
 
 hasFreePlace.answer((b) => criaVagaLar(b) > 0 && !criaCheio(b));
-countFreePlaces.answer((kind) => Math.max(0, criaVaga(kind)));
+countFreePlaces.answer((animalType) => Math.max(0, criaVaga(animalType)));

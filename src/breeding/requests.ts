@@ -1,18 +1,18 @@
 import * as v from 'valibot';
 import { flag } from '../engine/core/schemas';
 import { type Animal, animals } from '../farm/animals/animals';
-import { deed, keyText, listIndex } from '../farm/deed';
+import { deed, keyText, wholeNumber } from '../farm/deed';
 
-// Guests' devices send these fields, so the short keys stay.
+// Fields of a request about an animal or an egg. Guests' devices send these keys to the host, so they can't be renamed.
 const requestFields = {
   /** key of `BREEDING_ACTIONS` */
   op: keyText,
   /** id of a building */
-  id: v.optional(listIndex, 0),
+  id: v.optional(wholeNumber, 0),
   /** index of an animal or an egg */
-  n: v.optional(listIndex, 0),
+  n: v.optional(wholeNumber, 0),
   /** `idNumber` of the animal, in case its index has changed */
-  quem: v.optional(listIndex, 0),
+  quem: v.optional(wholeNumber, 0),
   /** item key of an egg; for one in a hatchery also its state, in case its index has changed */
   k: v.optional(keyText, ''),
   /** for eggs: true to put in as many as fit */
@@ -36,8 +36,11 @@ const criaCmd = deed('cria', requestFields, (request) => {
 export const runBreedingAction = (op: string, fields: Partial<Omit<BreedingRequest, 'op'>>) =>
   criaCmd({ id: 0, n: 0, quem: 0, k: '', t: false, ...fields, op });
 
-/** Identifies an animal in a request. */
-export const identifyAnimal = (a: Animal) => ({ n: animals.indexOf(a), quem: a.idNumber ?? 0 });
+/** Returns the fields that tell the host which animal a request is about. */
+export const animalRequestFields = (a: Animal) => ({
+  n: animals.indexOf(a),
+  quem: a.idNumber ?? 0,
+});
 
 /** Returns the animal that a request is about, even if its index has changed; undefined if it is gone. */
 export const findAnimal = ({ n, quem }: Pick<BreedingRequest, 'n' | 'quem'>) =>

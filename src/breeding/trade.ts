@@ -11,10 +11,10 @@ import { seasonDay } from '../farm/seasons';
 import { addPuff } from '../farm/smoke';
 import { breedingOf, criaAdulto, criaNome, isMale } from './kinds';
 import { criaCabe, criaConta, criaLarNome, criaTeto, spaceNeeded } from './places';
-import { BREEDING_ACTIONS, findAnimal, identifyAnimal, runBreedingAction } from './requests';
+import { animalRequestFields, BREEDING_ACTIONS, findAnimal, runBreedingAction } from './requests';
 
 /** Day of the season on which turkeys sell for twice their price. */
-const FEAST_DAY = 4;
+const TURKEY_FEAST_DAY = 4;
 
 /** Price in coins for which the market sells such an animal. */
 export const marketPrice = (animal: Animal) =>
@@ -23,7 +23,7 @@ export const marketPrice = (animal: Animal) =>
 /** Coins that the player gets for selling an animal: half the market's price, less for a young one. */
 export function criaValor(animal: Animal): number {
   const value = Math.round(marketPrice(animal) * (criaAdulto(animal) ? 0.5 : 0.3));
-  return animal.type === 'peru' && criaAdulto(animal) && seasonDay() === FEAST_DAY
+  return animal.type === 'peru' && criaAdulto(animal) && seasonDay() === TURKEY_FEAST_DAY
     ? 2 * value
     : value;
 }
@@ -38,7 +38,7 @@ export function showPuffs({ x, z }: Animal['pos'], puffCount: number): void {
 
 /** Sells an animal. */
 export const criaVende = (a: Animal) =>
-  runBreedingAction('vende', { id: a.home, ...identifyAnimal(a) });
+  runBreedingAction('vende', { id: a.home, ...animalRequestFields(a) });
 
 BREEDING_ACTIONS.vende = ({ id, ...request }) => {
   const animal = findAnimal(request);
@@ -66,7 +66,7 @@ export function criaMovePorque(animal?: Animal, house?: Building): string {
 
 /** Moves an animal to another house. */
 export const criaMove = (a: Animal, houseId: number) =>
-  runBreedingAction('move', { id: houseId, ...identifyAnimal(a) });
+  runBreedingAction('move', { id: houseId, ...animalRequestFields(a) });
 
 BREEDING_ACTIONS.move = ({ id, ...request }) => {
   const animal = findAnimal(request);

@@ -1,10 +1,10 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { animals, countAnimalsIn } from '../farm/animals/animals';
-import { useAnimal } from '../farm/animals/collecting';
+import { collectAnimalAt } from '../farm/animals/collecting';
 import { troughHint } from '../farm/building/pen';
 import { findBuilding } from '../farm/buildings';
-import { SPOT_KINDS, spotKind, useSpot } from '../farm/use';
+import { parseSpotId, SPOT_KINDS, useSpot } from '../farm/use';
 import { guestAction } from '../online/coop/acting';
 
 /** Opens the panel of an animal house; false if it didn't open. */
@@ -13,17 +13,18 @@ export const criaOpen = hook((_id: number): boolean => false);
 /** Seconds after taking an animal's product in which another click opens no panel: children often click twice. */
 const DOUBLE_CLICK_SECONDS = 1;
 /** Game time at which the player last took a product. */
-let lastTakenAt = Number.NEGATIVE_INFINITY;
+let lastProductTime = Number.NEGATIVE_INFINITY;
 
 /**
  * Handles a click on an animal house: opens its panel, or ignores the click if the player has just taken a product.
  * Returns false if the click is left to the caller, because the panel didn't open.
  */
-const handleClick = (id: number) => game.time - lastTakenAt < DOUBLE_CLICK_SECONDS || criaOpen(id);
+const handleHouseClick = (id: number) =>
+  game.time - lastProductTime < DOUBLE_CLICK_SECONDS || criaOpen(id);
 
 /** If the spot is a full feeding trough, returns the animal house that it belongs to. */
 function houseOfFullTrough(id: string) {
-  const { idSuffix } = spotKind(id);
+  const { idSuffix } = parseSpotId(id);
   const building = id.startsWith('cocho:') ? findBuilding(Number(idSuffix)) : undefined;
   return building?.fed ? building : undefined;
 }
@@ -32,15 +33,15 @@ function houseOfFullTrough(id: string) {
 // (`guestAction.guest`), no panel opens.
 useSpot.wrap((inner) => (id) => {
   const building = guestAction.guest ? undefined : houseOfFullTrough(id);
-  if (!building || !countAnimalsIn(building) || !handleClick(building.id)) inner(id);
+  if (!building || !countAnimalsIn(building) || !handleHouseClick(building.id)) inner(id);
 });
 
-useAnimal.wrap((inner) => (request) => {
+collectAnimalAt.wrap((inner) => (request) => {
   const animal = animals[request.n];
   if (!animal || guestAction.guest) return inner(request);
-  if (animal.ready) lastTakenAt = game.time;
+  if (animal.ready) lastProductTime = game.time;
   const opensPanel = !animal.ready && animal.home && game.state === 'playing';
-  return opensPanel && handleClick(animal.home) ? false : inner(request);
+  return opensPanel && handleHouseClick(animal.home) ? false : inner(request);
 });
 
 if (SPOT_KINDS.cocho) {

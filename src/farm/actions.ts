@@ -20,9 +20,9 @@ export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
 /** Share of an action's duration after which the tool hits, 0 to 1. */
 export const IMPACT = 0.58;
 /** Share of a sword stroke's duration after which it hits, 0 to 1. */
-const SWORD_IMPACT = 0.45;
+const SWORD_IMPACT_PROGRESS = 0.45;
 /** Share of an action's duration after which a tool swings down and its sound plays. */
-const SWISH_START = 0.46;
+const SWISH_PROGRESS = 0.46;
 
 /** False while the host acts for a guest whose previous action hasn't ended yet. */
 export const canStartAct = hook((): boolean => true);
@@ -65,7 +65,7 @@ export const startAct = playerEffect(
       turnPlayerTo(targetX, targetZ);
       stepIntoReach(toolOf(tool)?.reach ?? Number.POSITIVE_INFINITY, targetX, targetZ);
     }
-    player.act = { kind: tool, elapsedTime: 0, duration: actTime(tool), hit: false };
+    player.act = { toolKey: tool, elapsedTime: 0, duration: actTime(tool), hit: false };
   },
 );
 
@@ -82,11 +82,11 @@ export function updateAct(dt: number): void {
   act.elapsedTime += dt;
   const progress = act.elapsedTime / act.duration;
 
-  if (act.kind === 'espada' && !act.hit && progress > SWORD_IMPACT) {
+  if (act.toolKey === 'espada' && !act.hit && progress > SWORD_IMPACT_PROGRESS) {
     act.hit = true;
     swordHit();
   }
-  if (!act.hasPlayedSwish && progress > SWISH_START && toolOf(act.kind)?.hasSwish) {
+  if (!act.hasPlayedSwish && progress > SWISH_PROGRESS && toolOf(act.toolKey)?.hasSwish) {
     act.hasPlayedSwish = true;
     sfx.swing();
   }

@@ -66,22 +66,22 @@ export const bagProgress = hook(({ swordLvl }: Bag): number => swordLvl - 1);
 export function bagSection<K extends keyof Bag>(
   field: K,
   schema: v.GenericSchema<unknown, Bag[K]>,
-  initialValue: () => Bag[K],
-  guestValue = initialValue,
+  getInitialValue: () => Bag[K],
+  getGuestValue = getInitialValue,
   write: (value: Bag[K]) => unknown = structuredClone,
 ): Section {
   BAG_FIELDS.set(field, {
     schema,
-    first: initialValue,
-    guest: guestValue,
+    first: getInitialValue,
+    guest: getGuestValue,
     write,
   } as BagField<unknown>);
-  bag[field] = initialValue();
+  bag[field] = getInitialValue();
   return section({
     read: schema,
     write: () => write(bag[field]),
     load: (saved) => {
-      bag[field] = saved ?? initialValue();
+      bag[field] = saved ?? getInitialValue();
     },
     own: true, // players keep it on other players' farms
   });
@@ -152,11 +152,11 @@ export const take = (item: string, count: number) => give(item, -count);
 // --- saving ---
 
 /** Schema for saved counts: missing keys get a new player's value, unknown keys are dropped. */
-const savedCounts = <T extends Record<string, number>>(initialValue: () => T) =>
+const savedCounts = <T extends Record<string, number>>(getInitialValue: () => T) =>
   v.pipe(
     counts,
     v.transform((saved): T => {
-      const result = initialValue();
+      const result = getInitialValue();
       copyKnownCounts(result, saved);
       return result;
     }),

@@ -273,12 +273,12 @@ export function tillBlock(i: number, j: number): string | undefined {
 
 // --- saving ---
 
-export const savedGridIndex = integer(-100, 100);
+export const savedGridIndexSchema = integer(-100, 100);
 
 /** A bed in the saved game and in messages: [i, j, watered, crop or 0, seconds grown, fertilised]. */
 export const bedSchema = v.tuple([
-  savedGridIndex,
-  savedGridIndex,
+  savedGridIndexSchema,
+  savedGridIndexSchema,
   orDefault(flag, false),
   orDefault(v.union([v.custom<CropKey>(isCrop), v.literal(0)]), 0),
   orDefault(finiteNumber(0), 0),
@@ -291,15 +291,15 @@ export const bedToRow = (
 ) => [i, j, isWatered ? 1 : 0, crop?.type ?? 0, grownTime, isFertilised ? 1 : 0];
 
 /** Applies a saved or received bed. Changes only what differs, so that no model is rebuilt needlessly. */
-export function applyBed([i, j, isWatered, type, grownTime, isFertilised]: v.InferOutput<
+export function applyBed([i, j, isWatered, cropType, grownTime, isFertilised]: v.InferOutput<
   typeof bedSchema
 >): Tile {
   const tile = getTile(i, j) ?? makeTile(i, j);
   if (!tile.isTilled) setSoil(tile, true);
   if (tile.wet !== isWatered) setWet(tile, isWatered);
   if (tile.isFertilised !== isFertilised) setFert(tile, isFertilised);
-  if (!type) removeCrop(tile);
-  else if (tile.crop?.type !== type) plant(tile, type, grownTime);
+  if (!cropType) removeCrop(tile);
+  else if (tile.crop?.type !== cropType) plant(tile, cropType, grownTime);
   else {
     tile.crop.grownTime = grownTime;
     if (cropStage(tile.crop) !== tile.crop.stage) refreshCrop(tile);

@@ -63,7 +63,7 @@ export const dawn = hook((raid?: Raid): void => {
   const marketNews = runSafely(marketDawn, '');
   const seasonBanner = seasonDawn();
 
-  const night = {
+  const nightSummary = {
     raid,
     producingAnimalCount,
     hungryWorkerCount,
@@ -71,8 +71,8 @@ export const dawn = hook((raid?: Raid): void => {
     hasLostBuffs,
     marketNews,
   };
-  const subtitle = mainNews(night);
-  const otherMessages = otherNews(night);
+  const subtitle = mainNews(nightSummary);
+  const otherMessages = otherNews(nightSummary);
   if (seasonBanner) {
     showNewsBanner(seasonBanner.title, `Dia ${game.day} · ${seasonBanner.subtitle}`);
     if (subtitle) otherMessages.unshift(subtitle);

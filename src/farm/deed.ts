@@ -13,15 +13,15 @@ export const quarterTurns = v.pipe(
   v.finite(),
   v.transform((n) => ((Math.trunc(n) % 4) + 4) % 4),
 );
-/** Schema for an index in a list that has the same order on every device. */
-export const listIndex = integer(0, 1e6);
+/** Schema for a number from 0 on, such as an id, or an index in a list that has the same order on every device. */
+export const wholeNumber = integer(0, 1e6);
 /** Schema for a number of items: at least one. */
 export const positiveCount = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(9999));
 /** Schema for a key of a table, or an id. */
 export const keyText = text(60);
 
 /** A guest's request to the host. */
-export interface GuestAction {
+export interface GuestRequest {
   /** name of the request, usually that of a deed */
   a: string;
   [field: string]: unknown;
@@ -30,7 +30,7 @@ export interface GuestAction {
 /**
  * On a guest's device, asks the host to carry out an action, and returns true. On other devices, returns false.
  */
-export const coopSend = hook((_action: GuestAction): boolean => false);
+export const coopSend = hook((_action: GuestRequest): boolean => false);
 
 /**
  * Returns 'host' if this device simulates a shared farm, 'guest' if another device does, null if the player is alone.
@@ -40,14 +40,14 @@ export const netMode = hook((): 'host' | 'guest' | null => null);
 /** Returns the id of the guest for whom the host is acting now; undefined for this device's own player. */
 export const actingGuest = hook((): number | undefined => undefined);
 
-type Fields = Record<string, v.GenericSchema>;
-type FieldValues<F extends Fields> = v.InferOutput<v.ObjectSchema<F, undefined>>;
+type FieldSchemas = Record<string, v.GenericSchema>;
+type FieldValues<F extends FieldSchemas> = v.InferOutput<v.ObjectSchema<F, undefined>>;
 
 /** Handlers of guests' requests, by name. They return false if the fields are invalid. */
 const requestHandlers = new Map<string, (fieldValues: unknown) => boolean>();
 
 /** Registers how the host handles a guest's request. The fields are validated before `run` gets them. */
-export function onGuestRequest<F extends Fields>(
+export function onGuestRequest<F extends FieldSchemas>(
   name: string,
   fields: F,
   run: (values: FieldValues<F>) => void,
@@ -61,16 +61,16 @@ export function onGuestRequest<F extends Fields>(
   });
 }
 
-type DeedFunction<F extends Fields> = (values: FieldValues<F>) => boolean;
-type Deed<F extends Fields> = ReturnType<typeof hook<DeedFunction<F>>> & {
+type DeedFunction<F extends FieldSchemas> = (values: FieldValues<F>) => boolean;
+type Deed<F extends FieldSchemas> = ReturnType<typeof hook<DeedFunction<F>>> & {
   /** true if visitors of the farm may do it. The farm's owner gets the items that it yields. */
-  isOpenToVisitors?: boolean;
+  isAllowedOnVisits?: boolean;
 };
 
 /** All deeds by name. */
-const deeds = new Map<string, { isOpenToVisitors?: boolean }>();
+const deeds = new Map<string, { isAllowedOnVisits?: boolean }>();
 /** True if visitors of the farm may do this deed. */
-export const canVisitorDo = (name: string): boolean => deeds.get(name)?.isOpenToVisitors ?? false;
+export const canVisitorDo = (name: string): boolean => deeds.get(name)?.isAllowedOnVisits ?? false;
 
 /** Runs a deed on this device. */
 export const runDeed = hook((run: () => void): void => deferSaving(run));
@@ -80,7 +80,7 @@ export const runDeed = hook((run: () => void): void => deferSaving(run));
  * returns true. Otherwise the deed runs here and returns false. The host runs a guest's deed with the guest in the
  * player's place, so `run` must have all its effects during the call, never in a timer.
  */
-export function deed<F extends Fields>(
+export function deed<F extends FieldSchemas>(
   name: string,
   fields: F,
   run: (values: FieldValues<F>) => void,
@@ -96,5 +96,5 @@ export function deed<F extends Fields>(
 }
 
 /** Runs a guest's request. Returns false if there is no such deed or its fields are invalid. */
-export const runGuestRequest = ({ a: name, ...fieldValues }: GuestAction): boolean =>
+export const runGuestRequest = ({ a: name, ...fieldValues }: GuestRequest): boolean =>
   requestHandlers.get(name)?.(fieldValues) ?? false;

@@ -13,7 +13,7 @@ import { inside, player } from './player';
 export const moveCameraToPlayer = hook((): void => {});
 
 /** Returns where the player arrives: at the given point, or next to it if other players stand there. */
-export const findArrivalSpot = hook(
+export const findArrivalPoint = hook(
   (_to: Place | null, arrivalPoint: PosAndYaw): PosAndYaw => arrivalPoint,
 );
 
@@ -115,6 +115,6 @@ function changePlace(destination: Place | null, arrivalPoint?: PosAndYaw) {
   if (player.rig) (destination?.getScene() ?? scene).add(player.rig.root);
   const { x, z } = player.lastFarmPos;
   placePlayer(
-    findArrivalSpot(destination, arrivalPoint ?? destination?.getEntrance() ?? { x, z, yaw: 0 }),
+    findArrivalPoint(destination, arrivalPoint ?? destination?.getEntrance() ?? { x, z, yaw: 0 }),
   );
 }

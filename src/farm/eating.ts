@@ -9,7 +9,7 @@ import { allItems, healOf, itemName } from './items';
 import { toast } from './page';
 import { player } from './player';
 
-/** Makes the player eat one of an item. Returns false if the player has none, or doesn't need it. */
+/** Makes the player eat a food item. Returns false if they have none, or if it would neither heal nor help them. */
 export function eatFood(item: string): boolean {
   const healAmount = healOf(item);
   if (!healAmount || have(item) < 1) return false;

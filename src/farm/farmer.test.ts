@@ -143,7 +143,7 @@ describe('using a tool', () => {
     startAct('enxada');
     onImpact(() => startAct('picareta'));
     updateAct(10);
-    expect(player.act).toMatchObject({ kind: 'picareta', elapsedTime: 0 });
+    expect(player.act).toMatchObject({ toolKey: 'picareta', elapsedTime: 0 });
   });
 
   test.each([

@@ -44,14 +44,14 @@ interface BedWork {
   /** label of the Use button */
   verb: string;
   /** returns a message that says why the item can't be used there; undefined if it can */
-  whyNot(i: number, j: number, tile?: Tile): string | undefined;
+  whyNotUse(i: number, j: number, tile?: Tile): string | undefined;
   /** returns how strongly the Use action prefers this square over others: 0 never chooses it; 1 if absent */
   preference?(tile?: Tile): number;
   /**
    * Returns a message that says why a visitor can't do this for the farm's owner; undefined if they can. It is called
-   * before `whyNot`, and `run` must report the help with `reportHelp`. If absent, visitors can never do it.
+   * before `whyNotUse`, and `run` must report the help with `reportHelp`. If absent, visitors can never do it.
    */
-  whyVisitorCannot?(tile?: Tile): string | undefined;
+  whyVisitorCannotUse?(tile?: Tile): string | undefined;
   /** starts the work; all its effects, `toolWear` included, must be in the callback of `useToolOnBed` */
   run(tile: Tile): void;
 }
@@ -118,11 +118,11 @@ function whyNotFertilise(tile?: Tile): string | undefined {
 /** Returns a message that says why an item can't be used on a square; undefined if it can. */
 export function whyNotUse(item: string, i: number, j: number): string | undefined {
   const tile = getTile(i, j);
-  const seed = cropOfSeeds(item);
+  const crop = cropOfSeeds(item);
   if (isRipe(tile)) return undefined;
-  if (seed) return whyNotPlant(seed, tile);
+  if (crop) return whyNotPlant(crop, tile);
   const bedWork = itemOf(item)?.bedWork;
-  if (bedWork) return bedWork.whyNot(i, j, tile);
+  if (bedWork) return bedWork.whyNotUse(i, j, tile);
   if (item === 'machado') {
     if (tile?.crop) return CROP_IN_THE_WAY;
     // no hint in the tutorial, which allows only the tool that it names; guests have no tutorial
@@ -172,8 +172,8 @@ export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) =>
 
   if (bedWork) bedWork.run(tile ?? makeTile(i, j));
   else {
-    const seed = cropOfSeeds(item);
-    if (seed && tile) sowBed(tile, seed);
+    const crop = cropOfSeeds(item);
+    if (crop && tile) sowBed(tile, crop);
   }
 });
 
@@ -272,20 +272,20 @@ const fertiliseBed = (tile: Tile) =>
 
 ITEMS.enxada.bedWork = {
   verb: 'Arar',
-  whyNot: whyNotTill,
+  whyNotUse: whyNotTill,
   preference: (tile) => (tile?.isTilled || isBedLimitReached() ? 0 : 1),
   run: (tile) => (tile.isTilled ? removeEmptyBed(tile) : tillBed(tile)),
 };
 ITEMS.regador.bedWork = {
   verb: 'Regar',
-  whyNot: (_i, _j, tile) => whyNotWater(tile),
+  whyNotUse: (_i, _j, tile) => whyNotWater(tile),
   preference: (tile) => (tile?.crop ? 1.5 : 1),
-  whyVisitorCannot: whyVisitorCannotWater,
+  whyVisitorCannotUse: whyVisitorCannotWater,
   run: waterBed,
 };
 ITEMS.adubo.bedWork = {
   verb: 'Adubar',
-  whyNot: (_i, _j, tile) => whyNotFertilise(tile),
+  whyNotUse: (_i, _j, tile) => whyNotFertilise(tile),
   run: fertiliseBed,
 };
 

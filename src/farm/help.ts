@@ -42,11 +42,11 @@ export interface Help extends HelpEffect {
  * What happens when a visitor uses a spot, if it isn't the same as for the owner. `idSuffix` is the part of the spot's
  * id after the colon.
  */
-export interface VisitorsUse {
+export interface VisitorUse {
   use(idSuffix: string): void;
   /** true if the Use action should choose this spot now */
-  wanted(idSuffix: string): boolean;
-  /** true if a ring on the ground marks the spot; if absent, `wanted` decides */
+  isOffered(idSuffix: string): boolean;
+  /** true if a ring on the ground marks the spot; if absent, `isOffered` decides */
   hasRing?(): boolean;
 }
 

@@ -119,12 +119,12 @@ export const HOUSE_MAX = HOUSE_LVLS.length - 1;
 /** The house's current level. Only `setHouseLevel` changes it. */
 export const house = { lvl: 1 };
 
-export const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST_LEVEL;
+export const houseLevelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST_LEVEL;
 
 /**
  * Returns the definition of the house's current level. Call it whenever you need a value, because the level can change.
  */
-export const houseL = () => levelDef(house.lvl);
+export const houseL = () => houseLevelDef(house.lvl);
 
 /** Returns the ground that the house covers at a level. */
 export function houseRect({ width, depth }: HouseLevelDef): Rect {
@@ -136,7 +136,7 @@ export function houseRect({ width, depth }: HouseLevelDef): Rect {
 /** Returns the next level, or null at the highest. */
 export const nextHouseLevel = () => HOUSE_LVLS[house.lvl + 1] ?? null;
 
-/** True if the player's level allows rebuilding the house to that level. */
+/** True if the player's own level is high enough to rebuild the house to the given level. */
 export const lvlOk = ({ requiredLevel = 1 }: HouseLevelDef) => playerLevel() >= requiredLevel;
 
 /** Returns how long one portion of a recipe cooks, in seconds. */
@@ -145,7 +145,7 @@ export const cookTime = (recipe: { time: number }) =>
 
 /** Returns how long a watered crop takes to ripen with this level of the house, in seconds. */
 export const growTime = (crop: CropKey, lvl = house.lvl) =>
-  Math.round(CROPS[crop].grow / levelDef(lvl).grow);
+  Math.round(CROPS[crop].grow / houseLevelDef(lvl).grow);
 
 // --- the house's level ---
 
@@ -168,11 +168,11 @@ function showHouse(name: string) {
   moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot);
   farmHouse.group.updateMatrixWorld(true); // raycasts must hit the new model at once
   door.label = walls.label = `${name} · nível ${house.lvl}`;
-  walls.hint = () => houseWalls().subtitle;
+  walls.hint = () => houseWallsAction().subtitle;
   door.hint = doorHint;
   // the Use action ignores the walls and chooses the door, except while the player has materials for the renovation
   Object.defineProperty(walls, 'semPerto', {
-    get: () => !houseWalls().hasMaterials,
+    get: () => !houseWallsAction().hasMaterials,
     configurable: true,
   });
 }
@@ -180,7 +180,7 @@ function showHouse(name: string) {
 placeHouse.answer(() => setHouseLevel(house.lvl));
 
 /** Returns the position beside the bed in the house. */
-export function bedsideSpot(): { x: number; z: number } {
+export function bedsidePoint(): { x: number; z: number } {
   const [halfWidth, halfDepth] = houseL().roomHalfSize;
   return { x: 2.7 - halfWidth, z: 2.1 - halfDepth };
 }
@@ -197,7 +197,7 @@ const doorHint = () =>
   usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
 /** Returns what happens when the player uses the walls: entering, or bringing materials for the renovation. */
-export const houseWalls = hook(() => ({
+export const houseWallsAction = hook(() => ({
   subtitle: doorHint(),
   verb: 'Entrar',
   use: casaEntra,
@@ -205,13 +205,13 @@ export const houseWalls = hook(() => ({
   hasMaterials: false,
 }));
 
-const isOffMark = () => !usoNaMarca('casa');
-SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', isOffMark };
+const mustStepOnMark = () => !usoNaMarca('casa');
+SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', mustStepOnMark };
 SPOT_KINDS.casainfo = {
-  isOffMark: () => houseWalls().verb === 'Entrar' && isOffMark(),
-  use: () => houseWalls().use(),
+  mustStepOnMark: () => houseWallsAction().verb === 'Entrar' && mustStepOnMark(),
+  use: () => houseWallsAction().use(),
   get verb() {
-    return houseWalls().verb;
+    return houseWallsAction().verb;
   },
 };
 

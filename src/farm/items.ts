@@ -1,6 +1,6 @@
 import type { Group } from 'three';
 import { fmtN, listPt, nameForCount } from '../engine/core/texts';
-import type { HandModel } from '../engine/models/tools';
+import type { HandModelName } from '../engine/models/tools';
 import { CROPS, cropKeys, cropOfSeeds, isCrop } from '../engine/world/crop-kinds';
 import { playerLevel } from '../engine/world/land';
 import { chopPose, type PoseFunction, pourPose, reachPose, swordPose } from './tool-poses';
@@ -53,7 +53,7 @@ export interface ToolDef {
    * the model in the player's hand: the name of one that all players' figures have, or a function that builds it. The
    * model hangs down from its handle, along -y.
    */
-  model: HandModel | (() => Group);
+  model: HandModelName | (() => Group);
   /** angle of the tool while it is carried, in radians; at -1.9 it rests on the shoulder */
   carryAngle: number;
   /** returns the player's pose while using the tool */
@@ -384,7 +384,7 @@ export function allItems(): readonly string[] {
   return sortedItems;
 }
 
-export const itemsInCat = (category: BackpackTab) =>
+export const itemsInCategory = (category: BackpackTab) =>
   allItems().filter((item) => backpackTabOf(item) === category);
 
 /** Tabs of the backpack with items that the market buys. */

@@ -39,7 +39,10 @@ export function deferSaving(work: () => void): void {
   }
 }
 
-/** Returns the item's key on the keyboard for texts: " (3)" if it is in the third slot of the hotbar, '' if in none. */
+/**
+ * Returns the key that selects an item, to add it to the item's name in a text: " (3)" if the item is in the third slot
+ * of the hotbar, '' if it is in none or if the player uses a touch screen.
+ */
 export const keyOf = hook((_item: string): string => '');
 
 /** True during the tutorial, while many other features are switched off. */

@@ -47,8 +47,8 @@ export interface Place {
 }
 
 /** For each `placeType`, the function that returns the place with a certain `areaIndex`. */
-export const PLACES: Record<number, (areaIndex: number) => Place | null> = {};
+export const PLACE_GETTERS: Record<number, (areaIndex: number) => Place | null> = {};
 
 /** Returns the place with this type and index, or null if there is none. */
 export const placeAt = (placeType: number, areaIndex: number) =>
-  PLACES[placeType]?.(areaIndex) ?? null;
+  PLACE_GETTERS[placeType]?.(areaIndex) ?? null;

@@ -9,7 +9,7 @@ import type { Place } from './place';
 /** The player's current action: one use of a tool. */
 export interface Act {
   /** key of the tool, or "semente" when the player plants or picks something */
-  kind: string;
+  toolKey: string;
   /** seconds since the action began */
   elapsedTime: number;
   /** duration in seconds */
@@ -83,14 +83,15 @@ export const isInHouse = () => inside.place?.placeType === 1;
 export const farmPos = (): Pos => (inside.indoors ? player.lastFarmPos : player.pos);
 
 /** Returns the distance in metres from the player to a point in the same place. */
-export const distanceInScene = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
+export const distanceToPlayerInScene = ({ x, z }: Pos) =>
+  Math.hypot(x - player.pos.x, z - player.pos.z);
 
 /**
  * Returns the distance in metres from the player to a point outside the house. It is infinite for a player in
  * the house, because the room has the same coordinates as a part of the farm.
  */
 export const distanceToPlayer = (point: Pos) =>
-  isInHouse() ? Number.POSITIVE_INFINITY : distanceInScene(point);
+  isInHouse() ? Number.POSITIVE_INFINITY : distanceToPlayerInScene(point);
 
 /** Returns the distance in metres from `farmPos` to a point on the farm. */
 export function distanceToFarmPos({ x, z }: Pos): number {

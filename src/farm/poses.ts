@@ -9,7 +9,7 @@ import { type FigurePose, reachPose } from './tool-poses';
 
 /** Returns the player's pose during an action. Without a tool, the player reaches out with a bare hand. */
 const actPose = (act: Act): FigurePose =>
-  (toolOf(act.kind)?.pose ?? reachPose)(Math.min(1, act.elapsedTime / act.duration), act);
+  (toolOf(act.toolKey)?.pose ?? reachPose)(Math.min(1, act.elapsedTime / act.duration), act);
 
 /**
  * Returns the name of the model that the player's hand holds for an item. If the tool has its own model, builds it when
@@ -53,7 +53,7 @@ export function poseFigure(rig: FarmerRig, state: FigureState, dt: number): void
   body.position.y =
     Math.abs(Math.sin(walkPhase)) * 0.06 * walkStrength + 0.01 * Math.sin(2.2 * game.time);
 
-  const shownModel = heldModelName(rig, act?.kind === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
+  const shownModel = heldModelName(rig, act?.toolKey === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
   for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shownModel;
 
   let leftArmAngle = 0.5 * legSwing;

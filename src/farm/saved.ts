@@ -1,5 +1,5 @@
 import { hook } from '../engine/core/hook';
-import type { KeptParts } from '../engine/core/section';
+import type { KeptPlayerData } from '../engine/core/section';
 
 // Access to the saved game for all modules. `main` implements these functions.
 
@@ -7,14 +7,14 @@ import type { KeptParts } from '../engine/core/section';
 export const serializeGame = hook((): Record<string, unknown> => ({}));
 
 /** Returns the fields of the saved game that a player keeps on a visit. */
-export const carriedFields = hook((): string[] => []);
+export const fieldsKeptOnVisits = hook((): string[] => []);
 
 /**
  * Loads a farm, also during play: this device's own, a copy from the cloud, the host's, or one to visit. The
  * data is validated, so it may be anything; null starts a new farm. With `_keep`, the player stays the same and keeps
  * what they carry. Throws if the data is no farm, or if it couldn't be loaded completely.
  */
-export const applyState = hook((_farm: unknown, _keep: KeptParts = false): void => {});
+export const applyState = hook((_farm: unknown, _keep: KeptPlayerData = false): void => {});
 
 /** Simulates production for the time since the game was closed at `_savedAt`, in ms since the epoch. */
 export const catchUp = hook((_savedAt?: number): void => {});

@@ -4,7 +4,7 @@ import { integer } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { listPt } from '../engine/core/texts';
 import { CROPS, type CropKey, cropKeys, isCrop, type Season } from '../engine/world/crop-kinds';
-import { groundState } from '../engine/world/ground';
+import { groundUniforms } from '../engine/world/ground';
 import { showInst } from '../engine/world/instances';
 import { frostAmount } from '../engine/world/leaves';
 import { worldLook } from '../engine/world/seasonal-materials';
@@ -112,7 +112,7 @@ export function applySeasonLook(force = false): void {
   ground.color.setRGB(...seasonDef.ground);
   grass?.color.setRGB(...seasonDef.grass);
   leaves?.color.setRGB(...seasonDef.leaves);
-  groundState.bloom.value = seasonDef.flowerShare;
+  groundUniforms.bloom.value = seasonDef.flowerShare;
   frostAmount.value = season === 3 ? 0.85 : 0;
   if (frostAmount.value) grass?.color.multiply(FROST_TINT);
   if (flowers) showInst(flowers, Math.round(flowerCount * seasonDef.flowerShare));
@@ -123,8 +123,11 @@ export function seasonDawn(): { title: string; subtitle: string } | undefined {
   applySeasonLook();
   if (game.day === 1 || seasonDay() !== 1) return undefined;
   const season = seasonIdx();
-  const seeds = seasonCrops(season).map((crop) => CROPS[crop].name.toLowerCase());
-  return { title: SEASONS[season].arrivalTitle, subtitle: `Sementes da estação: ${listPt(seeds)}` };
+  const cropNames = seasonCrops(season).map((crop) => CROPS[crop].name.toLowerCase());
+  return {
+    title: SEASONS[season].arrivalTitle,
+    subtitle: `Sementes da estação: ${listPt(cropNames)}`,
+  };
 }
 
 export const daySection = section({

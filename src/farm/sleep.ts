@@ -9,7 +9,7 @@ import { cancelPlacing } from './building/placing';
 import { hourNow } from './clock';
 import { dawn } from './dawn';
 import { moveTo } from './doors';
-import { bedsideSpot } from './house';
+import { bedsidePoint } from './house';
 import { spend } from './money';
 import { nightRaid } from './night';
 import { closeAllPanels, deferSaving, saveGame, toast } from './page';
@@ -20,7 +20,7 @@ import { SPOT_KINDS } from './use';
 export const coopFaint = hook((): boolean => false);
 
 /** Seconds from going to bed until the new day begins. The screen is dark meanwhile. */
-const DARK_TIME = 0.9;
+const SLEEP_DURATION = 0.9;
 /** Seconds from the new day until the screen is light again. */
 const WAKE_UP_DELAY = 0.3;
 
@@ -36,7 +36,7 @@ export const sleep = hook((message: string, onMorning?: () => void): void => {
   mvSai();
   fade(true);
   toast(message);
-  runLater(DARK_TIME, () => {
+  runLater(SLEEP_DURATION, () => {
     try {
       deferSaving(() => {
         dawn(nightRaid());
@@ -62,7 +62,7 @@ onLeaveFarm(() => {
 /** In the morning, puts the player next to the bed if they are in the house, otherwise in front of the house. */
 function wakeUp() {
   if (inside.inMine) moveTo(null);
-  const { x, z } = isInHouse() ? bedsideSpot() : START;
+  const { x, z } = isInHouse() ? bedsidePoint() : START;
   player.pos.set(x, 0, z);
   player.yaw = player.targetYaw = isInHouse() ? Math.PI / 2 : 0;
   player.hp = player.maxHp;
@@ -99,7 +99,10 @@ export const nightThreat = hook((): { hauntCount: number; exposedPlantCount: num
   exposedPlantCount: 0,
 }));
 
-/** Asks whether to sleep although night creatures may destroy plants. Without a dialog, the player just sleeps. */
+/**
+ * Asks whether to sleep although night creatures may destroy plants. Until a module provides the dialog, the player
+ * just sleeps.
+ */
 export const askSleep = hook((_hauntCount: number, _exposedPlantCount: number): void => goToBed());
 
 /** Sleeps until the morning. */
@@ -119,7 +122,7 @@ export function useBed(): void {
   if (hauntCount > 0 && exposedPlantCount > 0) askSleep(hauntCount, exposedPlantCount);
   else goToBed();
 }
-SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', isIdle: () => !isBedtime() };
+SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', hasNothingToDo: () => !isBedtime() };
 
 /** Returns the hint shown at the bed. */
 export function bedHint(): string {

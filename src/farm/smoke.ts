@@ -82,7 +82,7 @@ export function updatePuffs(dt: number): void {
   drawPuffs();
 }
 
-/** One instanced mesh for all puffs of a scene. */
+/** For each scene, the instanced mesh that draws all its puffs. */
 const puffMeshes = new Map<Scene, InstancedMesh>();
 /** Used to calculate the matrix of each puff. */
 const puffTransform = new Object3D();

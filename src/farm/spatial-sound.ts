@@ -8,7 +8,7 @@ import { audio } from '../engine/sound/audio';
 import { panTo } from '../engine/sound/synth';
 import { inside, player } from './player';
 
-/** The object that `spatial` returns. */
+/** The object that `spatial` returns. It is reused, so that frames allocate no memory. */
 const heardSound = { volume: 0, pan: 0 };
 
 /**
@@ -25,12 +25,12 @@ export function spatial(x: number, z: number, maxDistance: number): typeof heard
 }
 
 /** Number of steps to which panning and distance are rounded. The rounding can't be heard. */
-const SOUND_STEPS = { pan: 16, distance: 32 };
+const ROUNDING_STEPS = { pan: 16, distance: 32 };
 /**
  * Returns a version of `createNode` that rounds `value` to a multiple of 1 / `steps`, and reuses the audio node for the
  * same output and value. Otherwise, a night with many creatures would need dozens of new nodes a second.
  */
-function cacheNodes(steps: number, createNode: (output: AudioNode, value: number) => AudioNode) {
+function memoizeNodes(steps: number, createNode: (output: AudioNode, value: number) => AudioNode) {
   const nodesByOutput = new WeakMap<AudioNode, Map<number, AudioNode>>();
   return (output: AudioNode, value: number): AudioNode => {
     let nodesByStep = nodesByOutput.get(output);
@@ -47,8 +47,8 @@ function cacheNodes(steps: number, createNode: (output: AudioNode, value: number
     return node;
   };
 }
-const pannedOutput = cacheNodes(SOUND_STEPS.pan, (bus, pan) => panTo(pan, bus));
-const distantOutput = cacheNodes(SOUND_STEPS.distance, (output, closeness) => {
+const pannedOutput = memoizeNodes(ROUNDING_STEPS.pan, (bus, pan) => panTo(pan, bus));
+const distantOutput = memoizeNodes(ROUNDING_STEPS.distance, (output, closeness) => {
   const gain = new GainNode(output.context, { gain: closeness * closeness });
   gain.connect(output);
   return gain;

@@ -14,7 +14,7 @@ import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engi
 import { canStartAct, onImpact, startAct } from './actions';
 import { give } from './bag';
 import { buffOn } from './buffs';
-import { deed, listIndex } from './deed';
+import { deed, wholeNumber } from './deed';
 import { XP } from './experience';
 import { defineHelp, reportHelp } from './help';
 import { reward } from './money';
@@ -60,7 +60,10 @@ export function removeRock(rock: Rock): void {
   flushRocks();
 }
 
-/** Help with felling a tree. The key is the tree's index, followed by ":toco" if the visitor removed its stump. */
+/**
+ * Lets a visitor fell a tree for the farm's owner. The key is the tree's index, followed by ":toco" if the visitor
+ * removed its stump.
+ */
 const fellingHelp = defineHelp('arvore', {
   apply: (key, giveToOwner) => {
     const [index, stumpSuffix] = key.split(':');
@@ -171,15 +174,15 @@ export function strikeAt(
 }
 
 /** Uses the axe on the tree with this index. */
-export const useAxe = deed('tree', { n: listIndex }, ({ n: index }) => {
+export const useAxe = deed('tree', { n: wholeNumber }, ({ n: index }) => {
   const tree = trees[index];
   strikeAt('machado', tree, tree ? treeRadius(tree) : 0, () => tree && chopTree(tree));
 });
-useAxe.isOpenToVisitors = true;
+useAxe.isAllowedOnVisits = true;
 
 /** Uses the pickaxe on the rock with this index. */
-export const usePickaxe = deed('rock', { n: listIndex }, ({ n: index }) => {
+export const usePickaxe = deed('rock', { n: wholeNumber }, ({ n: index }) => {
   const rock = rocks[index];
   strikeAt('picareta', rock, rock ? rockRadius(rock) : 0, () => rock && mineRock(rock));
 });
-usePickaxe.isOpenToVisitors = true;
+usePickaxe.isAllowedOnVisits = true;

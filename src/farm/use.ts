@@ -6,7 +6,7 @@ import { MARKET } from '../engine/world/landmarks';
 import { type SpotBody, spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { coopSend, keyText, onGuestRequest } from './deed';
-import type { Help, VisitorsUse } from './help';
+import type { Help, VisitorUse } from './help';
 import { toast } from './page';
 import { distanceToPlayer } from './player';
 
@@ -30,7 +30,7 @@ interface SpotBehaviour {
    * true if there is nothing to do at the spot now. The phone's Use button is then dimmed, and pressing it shows the
    * reason.
    */
-  isIdle?(idSuffix: string): boolean;
+  hasNothingToDo?(idSuffix: string): boolean;
   /** true if using the spot changes the shared farm. A guest's device then asks the host to do it. */
   changesFarm?: boolean;
   /** upright shape in which clicks count as clicks on the spot */
@@ -42,7 +42,7 @@ interface SpotBehaviour {
   /** true for wide things. Near them, the Use action prefers work for the tool in the player's hand. */
   givesWayToTool?: boolean;
   /** true if the player must first step on the spot's mark. A click from any distance then shows a message about it. */
-  isOffMark?(idSuffix: string): boolean;
+  mustStepOnMark?(idSuffix: string): boolean;
   /** true for people. Players who press Use in passing aren't asked to come closer to them. */
   isPerson?: true;
   /** true if players nearby see a ring on the ground that marks the spot */
@@ -56,12 +56,12 @@ interface SpotBehaviour {
 }
 
 /**
- * What visitors of the farm can do at the spot. With `true` or a `VisitorsUse`, they use it for themselves. With a
- * `Help`, they help the owner, unless `isIdle` returns true. If absent, they can't use the spot.
+ * What visitors of the farm can do at the spot. With `true` or a `VisitorUse`, they use it for themselves. With a
+ * `Help`, they help the owner, unless `hasNothingToDo` returns true. If absent, they can't use the spot.
  */
 type VisitOption =
-  | { visitorUse?: true | VisitorsUse }
-  | { visitorUse: Help; isIdle: NonNullable<SpotBehaviour['isIdle']> };
+  | { visitorUse?: true | VisitorUse }
+  | { visitorUse: Help; hasNothingToDo: NonNullable<SpotBehaviour['hasNothingToDo']> };
 
 export type SpotKind = SpotBehaviour & VisitOption;
 
@@ -71,7 +71,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
     use: fillWateringCan,
     verb: 'Encher',
     tool: 'regador',
-    isIdle: isCanFull,
+    hasNothingToDo: isCanFull,
     changesFarm: true,
     visitorUse: true,
     body: [1.1, 2.6],
@@ -85,13 +85,13 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
       else toast('Para comprar, fique na marca em frente à placa.');
     },
     verb: 'Terreno',
-    isOffMark: (cell) => !usoNaMarca(`terreno:${cell}`),
+    mustStepOnMark: (cell) => !usoNaMarca(`terreno:${cell}`),
     body: [0.7, 1.9],
   },
 };
 
 /** Returns the kind of a spot, and the part of its id after the colon. */
-export function spotKind(id: string): { kind?: SpotKind | undefined; idSuffix: string } {
+export function parseSpotId(id: string): { kind?: SpotKind | undefined; idSuffix: string } {
   const colon = id.indexOf(':');
   const kindKey = colon < 0 ? id : id.slice(0, colon);
   const kind = Object.hasOwn(SPOT_KINDS, kindKey) ? SPOT_KINDS[kindKey] : undefined;
@@ -104,11 +104,11 @@ export const distanceToMark = (mark: UsePoint) => distanceToPlayer(mark) - mark.
 /** Distance in metres at which the player seems to stand on a mark, because the figure covers it on screen. */
 const MARK_TOLERANCE = 0.7;
 /** Distance in metres from the thing itself at which the player needs no mark, e.g. at the trough inside a pen. */
-const NO_MARK_DISTANCE = 1.6;
+const MAX_DISTANCE_WITHOUT_MARK = 1.6;
 /** True if the player seems to stand on a mark, or stands right at the thing to which the mark belongs. */
 export const isOnMark = (mark: UsePoint) =>
   distanceToMark(mark) < MARK_TOLERANCE ||
-  distanceToPlayer({ x: mark.faceX, z: mark.faceZ }) < NO_MARK_DISTANCE;
+  distanceToPlayer({ x: mark.faceX, z: mark.faceZ }) < MAX_DISTANCE_WITHOUT_MARK;
 
 /** True if the player stands on the mark of a spot, or if the spot has none. */
 export function usoNaMarca(id: string): boolean {
@@ -118,13 +118,13 @@ export function usoNaMarca(id: string): boolean {
 
 /** Uses the spot with this id. Does nothing if its kind is unknown. */
 export const useSpot = hook((id: string): void => {
-  const { kind, idSuffix } = spotKind(id);
+  const { kind, idSuffix } = parseSpotId(id);
   if (!kind || (kind.changesFarm && coopSend({ a: 'spot', id }))) return;
   kind.use(idSuffix);
 });
 
 onGuestRequest('spot', { id: keyText }, ({ id }) => {
-  if (spotKind(id).kind?.changesFarm) useSpot(id);
+  if (parseSpotId(id).kind?.changesFarm) useSpot(id);
 });
 
 function isCanFull() {

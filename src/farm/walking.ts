@@ -68,7 +68,7 @@ export function updatePlayer(dt: number): void {
     isMoving && !isInHouse && (controls.heldKeys.has('shift') || controls.isRunLocked);
 
   const distance = isMoving ? walkingSpeed(isInHouse) * dt : 0;
-  // exact integral of the damped push, so that its distance doesn't depend on the frame rate
+  // time in which an undamped push would move the player as far; exact, so that the frame rate makes no difference
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
   movePlayer(
     walkDirection.x * distance + player.knockback.x * pushTime,
@@ -101,10 +101,10 @@ function walkingSpeed(isInHouse: boolean): number {
 
 /** Moves the player in short steps, so that even a fast one can't pass through a fence. */
 function movePlayer(dx: number, dz: number) {
-  const steps = Math.max(1, Math.ceil(Math.hypot(dx, dz) / MAX_STEP));
-  for (let i = 0; i < steps; i++) {
-    player.pos.x += dx / steps;
-    player.pos.z += dz / steps;
+  const stepCount = Math.max(1, Math.ceil(Math.hypot(dx, dz) / MAX_STEP));
+  for (let i = 0; i < stepCount; i++) {
+    player.pos.x += dx / stepCount;
+    player.pos.z += dz / stepCount;
     resolveCollisions(player.pos);
   }
 }

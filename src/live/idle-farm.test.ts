@@ -4,7 +4,7 @@ import { bag } from '../farm/bag';
 import { saveGame } from '../farm/page';
 import { SAVE_KEY } from '../farm/saved';
 import { acctSet } from '../online/account/state';
-import { markIdle, storedFarmAt, storeFarm } from '../shell/save-file';
+import { markPlayerIdle, storedFarmAt, storeFarm } from '../shell/save-file';
 import { ajudaBusca } from '../social/help/delivery';
 import { ANUNCIO } from './ads/state';
 import './ads/video';
@@ -26,7 +26,7 @@ test.each([
     'a video’s prize',
     () => {
       ANUNCIO.video = {
-        kind: 'vida',
+        offerKind: 'vida',
         giveReward() {},
         onFailure: undefined,
         isLoading: false,
@@ -47,7 +47,7 @@ test.each([
     acctSet({ token: 'a', user: { id: 1, nick: 'Rosa' } });
     game.state = 'playing';
     saveGame();
-    markIdle();
+    markPlayerIdle();
     const timeBefore = saveTime;
     await receiveGoods();
     saveGame();

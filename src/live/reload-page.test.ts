@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { openStage, stage } from '../engine/core/stage';
+import { createRenderer, stage } from '../engine/core/stage';
 import { leaveFarm } from '../engine/core/timers';
 import { loadModule, offerReload, showLoadError } from '../farm/load-module';
 import { closePanels, saveGame, toast } from '../farm/page';
@@ -81,7 +81,7 @@ test('the request to reload the page covers an open letter', () => {
 
 test('the game pauses while the WebGL context is lost, and offers to reload the page if it stays lost', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
-  openStage();
+  createRenderer();
   const canvas = $<HTMLCanvasElement>('game');
   const contextExtension = stage.renderer?.getContext().getExtension('WEBGL_lose_context');
   const waitForEvent = (eventName: string, action: () => void) =>

@@ -9,18 +9,18 @@ import { saveGame } from '../farm/page';
 import { rememberRoom } from '../online/room/entering';
 import { updateTarget } from '../shell/controls/aim';
 import { isStorageForbidden } from '../shell/device';
-import { passPendingStartToNextPage, rememberPendingStart } from '../shell/home/pending-start';
+import { passPendingGameToNextPage, rememberPendingGame } from '../shell/home/pending-start';
 import { saveAndReload } from '../shell/profile/profile-panel';
-import { currentFarm, markIdle } from '../shell/save-file';
+import { currentFarm, markPlayerIdle } from '../shell/save-file';
 import { makeWindow } from './windows';
 
 // Asks the player to reload the page when nothing else helps. The farm is saved first.
 
 function reloadPage() {
   if (netMode()) rememberRoom();
-  else rememberPendingStart('fazenda', currentFarm.key);
-  if (lastSaveResult.isFarmSaved) markIdle(); // the farm is saved, and this click doesn't count as playing on
-  passPendingStartToNextPage();
+  else rememberPendingGame('fazenda', currentFarm.key);
+  if (lastSaveResult.isFarmSaved) markPlayerIdle(); // the farm is saved, and this click doesn't count as playing on
+  passPendingGameToNextPage();
   saveAndReload();
 }
 

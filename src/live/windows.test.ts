@@ -1,8 +1,8 @@
 import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
-import { STEPS } from '../engine/core/steps';
-import { isAreaFree } from '../engine/page/messages';
+import { FRAME_STEPS } from '../engine/core/steps';
+import { isMessageAreaFree } from '../engine/page/messages';
 import { DAY_LEN } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { slimesAhead } from '../farm/haunts/spawning';
@@ -21,7 +21,7 @@ vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
 const passTime = (seconds: number) => {
   for (let passed = 0; passed < seconds; passed += 0.5) {
     clock += 0.5;
-    STEPS.janelas?.(0.5);
+    FRAME_STEPS.janelas?.(0.5);
   }
 };
 
@@ -63,7 +63,7 @@ test('windows that open by themselves wait for a free screen and for one another
   game.state = 'menu';
   passTime(5);
   game.state = 'playing';
-  const restoreAreaCheck = isAreaFree.replace(() => false);
+  const restoreAreaCheck = isMessageAreaFree.replace(() => false);
   passTime(10);
   expect([giftWindow.isOpen(), newsWindow.isOpen()]).toEqual([false, false]);
   restoreAreaCheck();

@@ -3,10 +3,10 @@ import { html, nothing, render } from 'lit-html';
 import { game, inPlay } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { set } from '../engine/core/set';
-import { STEPS } from '../engine/core/steps';
+import { FRAME_STEPS } from '../engine/core/steps';
 import { nowSeconds, onLeaveFarm } from '../engine/core/timers';
 import { ico } from '../engine/icons/icons';
-import { isAreaFree } from '../engine/page/messages';
+import { isMessageAreaFree } from '../engine/page/messages';
 import { arrange } from '../farm/building/arrange';
 import { cancelPlacing, placement } from '../farm/building/placing';
 import { DAY_LEN, isNight } from '../farm/clock';
@@ -16,7 +16,7 @@ import { calmMode } from '../farm/night';
 import { isTutorialOn } from '../farm/page';
 import { inside } from '../farm/player';
 import { isHauntNear } from '../hud/level/new-levels';
-import { crossing } from '../places/crossing/crossing';
+import { boatTrip } from '../places/crossing/crossing';
 import { isAnybodyTalking } from '../places/speech/say';
 import { fish } from '../production/fishing/fishing';
 import { isWorldUncovered, registerWindow } from '../shell/panels';
@@ -180,14 +180,14 @@ const isPlayerFree = () =>
   !placement.current &&
   !arrange.current &&
   fish.state === 'idle' &&
-  !crossing.travel &&
+  !boatTrip.travel &&
   !CARGA.isShown &&
   !visita.on;
 
 // Messages at the top of the screen (`saysTop`) may always appear, offers (`saysLow`) only while the player is free.
 // Windows also wait until no attacking creature is near.
-isAreaFree.wrap((inner) => (messageArea, newBox) => {
-  if (!inner(messageArea, newBox)) return false;
+isMessageAreaFree.wrap((inner) => (messageArea, newMessageBox) => {
+  if (!inner(messageArea, newMessageBox)) return false;
   if (messageArea === 'saysTop') return true;
   return isPlayerFree() && (messageArea === 'saysLow' || !isHauntNear());
 });
@@ -218,7 +218,7 @@ type AutoWindowName = (typeof OPENING_ORDER)[number];
 export const AUTO_WINDOWS: Partial<Record<AutoWindowName, AutoWindow>> = {};
 
 /** Seconds between two checks whether a window is due. */
-const CHECK_INTERVAL = 0.5;
+const WINDOW_CHECK_INTERVAL = 0.5;
 /** Seconds without any other window or message before the next window opens. */
 const QUIET_TIME = 3;
 /** Number of windows after which the player gets a break. */
@@ -261,19 +261,19 @@ export const secondsOnFarm = () => nowSeconds() - windowTimes.enteredFarmAt;
 export const isBreakBetweenWindows = () => nowSeconds() < windowTimes.breakUntil;
 
 /**
- * True if night is about to fall, or if creatures still attack the farm tonight. A window doesn't pause a shared farm, so
- * there the whole night is dangerous.
+ * True if night is about to fall, or if creatures attack the farm or will still come tonight. A window doesn't pause a
+ * shared farm, so there the whole night is dangerous.
  */
 const isNightDangerous = () =>
   isNight()
     ? !calmMode() && (netMode() !== null || slimesAhead() > 0)
     : game.timeOfDay > DAY_LEN - NIGHTFALL_MARGIN;
 
-STEPS.janelas = () => {
+FRAME_STEPS.janelas = () => {
   const now = nowSeconds();
   if (game.state === 'menu') resetWindowTimes();
   if (now < windowTimes.nextCheckAt) return;
-  windowTimes.nextCheckAt = now + CHECK_INTERVAL;
+  windowTimes.nextCheckAt = now + WINDOW_CHECK_INTERVAL;
   for (const dialogWindow of createdWindows) {
     // after fainting, sleeping or losing the connection, the player mustn't find an old window
     if (game.state === 'panel') dialogWindow.refresh();
@@ -288,7 +288,7 @@ STEPS.janelas = () => {
     if (checkedDay) windowTimes.breakUntil = Math.max(windowTimes.breakUntil, now + NEWS_TIME);
     checkedDay = game.day;
   }
-  if (!isAreaFree('screen')) windowTimes.quietUntil = now + QUIET_TIME;
+  if (!isMessageAreaFree('screen')) windowTimes.quietUntil = now + QUIET_TIME;
   if (inside.inMine) windowTimes.homecomingQuietUntil = now + QUIET_TIME;
   if (now < windowTimes.quietUntil || isBreakBetweenWindows() || isNightDangerous()) return;
   const dueWindow = OPENING_ORDER.find((windowName) => {

@@ -1,10 +1,10 @@
 import './lower-layers';
 import { pageReady, view } from '../engine/core/page';
-import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
+import { camera, createRenderer, frame, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
-import { buildNext, buildWorld, SLOWEST_STEPS } from '../engine/world/build';
+import { buildNextPart, buildWorld, SLOWEST_BUILD_STEPS } from '../engine/world/build';
 import { compileFarmShaders } from '../engine/world/compile-shaders';
 import { buildFence } from '../engine/world/fence';
 import { START } from '../engine/world/landmarks';
@@ -14,7 +14,7 @@ import { updateCamera } from '../shell/camera';
 import { bindInput } from '../shell/controls/input';
 import { finishLoading } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
-import { guardPanelPresses } from '../shell/panels';
+import { ignorePanelOpeningClicks } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
 import { loadGamePart } from './download-part';
 import { frameLoop } from './frame';
@@ -26,11 +26,11 @@ import { SHOWCASE_STEPS } from './showcase';
  */
 export async function boot(): Promise<void> {
   armMusic();
-  guardPanelPresses();
+  ignorePanelOpeningClicks();
   bindInput();
   await waitForPaint(); // the start screen's buttons appear first
-  if (!openStage()) return;
-  preloadUpperLayers();
+  if (!createRenderer()) return;
+  preloadRestOfGame();
   for (const buildModel of SLOW_MODEL_BUILDERS) {
     await yieldToPage();
     buildModel();
@@ -55,7 +55,7 @@ export async function boot(): Promise<void> {
   await Promise.allSettled(shaderCompilations); // if this fails, the first frame only takes longer
   restartFrameLoop();
   await waitForPaint();
-  await loadUpperLayers();
+  await loadRestOfGame();
   restartFrameLoop();
   pageReady();
   finishLoading();
@@ -65,7 +65,7 @@ export async function boot(): Promise<void> {
 }
 
 /** Functions that build the slowest models. They run one by one, before the world needs the models. */
-const SLOW_MODEL_BUILDERS = [...SLOWEST_STEPS, () => buildFarmHouse(house.lvl), buildFarmer];
+const SLOW_MODEL_BUILDERS = [...SLOWEST_BUILD_STEPS, () => buildFarmHouse(house.lvl), buildFarmer];
 
 /** Yields to the event loop, so that the page can react to input. */
 const yieldToPage = () => new Promise((resolve) => setTimeout(resolve));
@@ -80,17 +80,17 @@ function restartFrameLoop() {
 }
 
 /** Starts downloading the rest of the game while the farm is built. Its modules run only once they are imported. */
-function preloadUpperLayers() {
+function preloadRestOfGame() {
   const linkTemplate = document.querySelector<HTMLTemplateElement>('#upstairs');
   if (linkTemplate) document.head.append(linkTemplate.content);
 }
 
 /** Loads the rest of the game and adds its objects to the world. No frame is drawn until all of them are there. */
-async function loadUpperLayers() {
+async function loadRestOfGame() {
   await loadGamePart(() => import('./upper-layers'));
   cancelAnimationFrame(frameLoop.nextFrameId);
   buildFence(); // again, because a module that has just loaded replaces the plain fence with one that can be damaged
-  while (buildNext()) await yieldToPage();
+  while (buildNextPart()) await yieldToPage();
   await compileFarmShaders().catch(() => {});
   const { saveOnLeaving } = await loadGamePart(() => import('./farm'));
   saveOnLeaving();

@@ -1,8 +1,8 @@
 import { showError } from '../engine/core/page';
 import { isServerReachable } from '../farm/load-module';
-import { passMemoryToNextPage } from '../shell/device';
+import { passMemoryStorageToNextPage } from '../shell/device';
 import { homeMsg, homeView } from '../shell/home/home';
-import { passPendingStartToNextPage } from '../shell/home/pending-start';
+import { passPendingGameToNextPage } from '../shell/home/pending-start';
 
 /** Milliseconds between two checks whether the server can be reached again. */
 const RETRY_INTERVAL = 3000;
@@ -30,8 +30,8 @@ export async function loadGamePart<T>(importPart: () => Promise<T>): Promise<T> 
       await new Promise((resolve) => setTimeout(resolve, RETRY_INTERVAL));
     } while (!(await isServerReachable()));
     history.replaceState({ tries: reloadCount() + 1 }, '');
-    passPendingStartToNextPage();
-    passMemoryToNextPage();
+    passPendingGameToNextPage();
+    passMemoryStorageToNextPage();
     location.reload();
   } else {
     history.replaceState(null, '');

@@ -58,7 +58,7 @@ test.each(['mouse', 'touch'])(
       const eventOptions = { pointerType, clientX, clientY, bubbles: true };
       const pressAndStrike = () => {
         $('game')?.dispatchEvent(new PointerEvent('pointerdown', eventOptions));
-        const hasStruck = player.act?.kind === 'espada' && game.state === 'playing';
+        const hasStruck = player.act?.toolKey === 'espada' && game.state === 'playing';
         updateAct(9);
         slimes.length = 0;
         return hasStruck;

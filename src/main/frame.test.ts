@@ -3,16 +3,16 @@ import { game } from '../engine/core/game';
 import { SAVED_SECTIONS } from '../engine/core/section';
 import { set } from '../engine/core/set';
 import { frame } from '../engine/core/stage';
-import { STEPS } from '../engine/core/steps';
+import { FRAME_STEPS } from '../engine/core/steps';
 import { hitStop } from '../engine/effects/hit-stop';
-import { isAreaFree } from '../engine/page/messages';
+import { isMessageAreaFree } from '../engine/page/messages';
 import { buildWorld } from '../engine/world/build';
 import { addSite, removeSiteVisual } from '../farm/building/sites';
 import { clearWorks, startWork } from '../farm/building/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { saveGame } from '../farm/page';
-import { handleRelayed, net } from '../online/net';
+import { handleRelayedMessage, net } from '../online/net';
 import { noteMessage } from '../online/room/connection-check';
 import { touch } from '../shell/controls/touch';
 import { registerWindow } from '../shell/panels';
@@ -27,7 +27,7 @@ const dialog = { close: () => {}, pausesGame: true };
 
 const saveSpy = vi.fn(() => true);
 saveGame.replace(saveSpy);
-isAreaFree.replace(() => false); // so that no gift opens and pauses the game
+isMessageAreaFree.replace(() => false); // so that no gift opens and pauses the game
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
@@ -42,10 +42,10 @@ afterEach(() => vi.restoreAllMocks());
 test('every step and saved section that a module adds is in the lists that run and save them', () => {
   const findUnlisted = (registered: object, listed: readonly unknown[]) =>
     Object.keys(registered).filter((name) => !listed.includes(name));
-  expect([findUnlisted(STEPS, STEP_LISTS.flat()), findUnlisted(SAVED_SECTIONS, SECTIONS)]).toEqual([
-    [],
-    [],
-  ]);
+  expect([
+    findUnlisted(FRAME_STEPS, STEP_LISTS.flat()),
+    findUnlisted(SAVED_SECTIONS, SECTIONS),
+  ]).toEqual([[], []]);
   // two sections with the same name would overwrite each other
   const names = sections().map(([name]) => name);
   expect(names.filter((name, i) => names.indexOf(name) !== i)).toEqual([]);
@@ -132,7 +132,7 @@ test.each([
         runFrames(ms);
       }
       noteMessage(true);
-      handleRelayed(2, { k: 'time', day: game.day, t: 100 + seconds * clockSpeed });
+      handleRelayedMessage(2, { k: 'time', day: game.day, t: 100 + seconds * clockSpeed });
     }
     set(net, { mode: null, hostId: 0 });
     removeSiteVisual(site);

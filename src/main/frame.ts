@@ -34,7 +34,7 @@ import { updatePlayer } from '../farm/walking';
 import { closeLeafHoles, openLeafHoles, updateRocks, updateTrees } from '../farm/woods';
 import { updateWorkers } from '../farm/workers/day';
 import { showWorkers, updateWorkerLabels } from '../farm/workers/worker-models';
-import { sendSlimes } from '../online/coop/haunts';
+import { sendHaunts } from '../online/coop/haunts';
 import { coopHostTick } from '../online/coop/sync';
 import { coopWorkers } from '../online/coop/workers';
 import { netUpdate } from '../online/room/presence';
@@ -73,21 +73,21 @@ import { brightenStartScreen } from './showcase';
 
 /**
  * Steps that run only while the game is played and not paused: name, function and options. A step that is only a name
- * has its function in `STEPS`, where another module has defined it.
+ * has its function in `FRAME_STEPS`, where another module has defined it.
  */
 const PLAYING_STEPS: Steps = [
-  ['relógio', updateClock, { pausesUnderMap: true, followsClock: true }],
+  ['relógio', updateClock, { pausesWhileMapIsOpen: true, followsClock: true }],
   ['fazendeiro', updatePlayer, { visit: 'his' }],
   ['o que ele faz a seguir', runNextAction, { visit: 'his' }],
   ['o que ele faz sozinho', autoWork],
   ['canteiros', updateCrops, { visit: 'owner', followsClock: true }],
-  ['assombrações', updateSlimes, { pausesUnderMap: true }],
+  ['assombrações', updateSlimes, { pausesWhileMapIsOpen: true }],
   'mula',
   'saci',
   ['figuras das assombrações', showHaunts],
   'armadilhas',
   'bestas',
-  ['uivos ao longe', playDistantHowls, { pausesUnderMap: true }],
+  ['uivos ao longe', playDistantHowls, { pausesWhileMapIsOpen: true }],
   ['cervos', updateDeer, { visit: 'owner' }],
   'torre',
   'cachorros',
@@ -134,7 +134,7 @@ const GUEST_STEPS: Steps = [
 /** Steps of every frame, even while the game is paused: drawing, sound and the interface. */
 const EVERY_FRAME_STEPS: Steps = [
   ['o que os amigos sabem', coopHostTick],
-  ['assombrações para os amigos', sendSlimes],
+  ['assombrações para os amigos', sendHaunts],
   'cria',
   'placas',
   ['animais', updateAnimals],
@@ -180,7 +180,11 @@ const EVERY_FRAME_STEPS: Steps = [
   'gráficos',
   'cenário parado',
   'mundo',
-  ['imagem', () => document.hidden || renderScene(curScene(), camera), { pausesUnderMap: true }],
+  [
+    'imagem',
+    () => document.hidden || renderScene(curScene(), camera),
+    { pausesWhileMapIsOpen: true },
+  ],
   ['folhas das outras imagens', closeLeafHoles],
   ['textos', updateFloaters],
   ['placas das obras', updateBuildLabels],

@@ -6,7 +6,7 @@ import { showError } from '../engine/core/page';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { applyTouch } from '../shell/controls/touch';
 import { bindHome, loadingGate, renderHome } from '../shell/home/home';
-import { resumePendingStart } from '../shell/home/next-page';
+import { resumePendingGame } from '../shell/home/next-page';
 import '../online/home/home-buttons';
 import { exposeBackKeyFunctions } from './app-bridge';
 import { loadGamePart } from './download-part';
@@ -22,7 +22,7 @@ guardDoublePresses();
 exposeBackKeyFunctions();
 bindHome();
 renderHome();
-resumePendingStart();
+resumePendingGame();
 loadGamePart(() => import('./boot'))
   .then(({ boot }) => boot())
   .catch((error) => {

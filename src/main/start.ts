@@ -6,7 +6,12 @@ import { initDeer } from '../farm/deer/deer';
 import { saveGame, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { requestPersistentStorage } from '../shell/device';
-import { createCharacterFirst, gameStarted, startGame, waitForFarm } from '../shell/home/begin';
+import {
+  gameStarted,
+  openCharacterCreatorIfNeeded,
+  startGame,
+  waitForFarm,
+} from '../shell/home/begin';
 import { homeMsg, renderHome, savedFarmText } from '../shell/home/home';
 import { isPageOutdated, updateIfOnline } from '../shell/outdated-page';
 import { restoreIndoors } from '../shell/position';
@@ -21,11 +26,11 @@ startGame.answer((isNewFarm) => {
   if (game.state !== 'menu' || waitForFarm(retryStart, isNewFarm)) return;
   if (isPageOutdated()) return void updateIfOnline(homeMsg);
   const farm = isNewFarm ? null : readCurrentFarm().farm;
-  if (!farm && createCharacterFirst()) return;
+  if (!farm && openCharacterCreatorIfNeeded()) return;
   try {
     // a damaged farm is copied before the first save overwrites it
     const showDamageMessage =
-      farm && readFarm(farm).isDamaged ? createDamageMessage(backUpCurrentFarm()) : null;
+      farm && readFarm(farm).isDamaged ? prepareDamageMessage(backUpCurrentFarm()) : null;
     applyState(farm);
     if (showDamageMessage) runLater(4, showDamageMessage);
   } catch (error) {
@@ -54,7 +59,7 @@ startGame.answer((isNewFarm) => {
   $('game')?.focus({ preventScroll: true });
 });
 
-const createDamageMessage = (wasCopied: boolean) => () =>
+const prepareDamageMessage = (wasCopied: boolean) => () =>
   toast(
     `Uma parte da fazenda não abriu. ${wasCopied ? 'Uma cópia dela ficou guardada' : 'Não havia espaço para uma cópia'}. Se faltar alguma coisa, escreva para nós em Suporte.`,
   );

@@ -6,7 +6,7 @@ import { toast } from '../farm/page';
 import { inside } from '../farm/player';
 import { useSpot } from '../farm/use';
 import { AREA, AREAS, type AreaDef } from '../places/inner/areas';
-import { story } from '../places/story/mission';
+import { playerMissions } from '../places/story/mission';
 import { tunel } from '../valley/tunnel/tunnel';
 import './upper-layers';
 
@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
   game.state = 'playing';
-  story.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
+  playerMissions.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
   tunel.isOpen = true;
   toastTexts.length = 0;
 });

@@ -12,7 +12,7 @@ import { isCooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove'
 import { itemCountText } from '../farm/items';
 import { saveGame, toast } from '../farm/page';
 import { catchUp, suspendedSince } from '../farm/saved';
-import { markIdle } from '../shell/save-file';
+import { markPlayerIdle } from '../shell/save-file';
 import { stationRun } from './stations/station';
 
 /** Shortest absence, in seconds, whose production is added when the player returns. */
@@ -104,10 +104,10 @@ export function awayText(seconds: number, report: AbsenceReport): string {
 }
 
 /**
- * True while the farm of a multiplayer room is loading, if its time went on while the room was empty. The farms of all
- * other rooms have missed no production.
+ * True while a multiplayer room's farm is loading whose production has to be added for the time in which nobody was in
+ * the room.
  */
-export const isLoadingEmptyRoom = hook((): boolean => false);
+export const isRoomCatchingUp = hook((): boolean => false);
 
 /** Adds the production since `startTime`, in ms since the epoch. Returns the message for the player. */
 function catchUpSince(startTime: number): string {
@@ -117,7 +117,7 @@ function catchUpSince(startTime: number): string {
 
 catchUp.answer((savedAt) => {
   if (simulatedUntil) simulatedUntil = Date.now();
-  if (!savedAt || (netMode() && !isLoadingEmptyRoom())) return;
+  if (!savedAt || (netMode() && !isRoomCatchingUp())) return;
   const message = catchUpSince(savedAt);
   if (!message) return;
   runLater(1.8, () => {
@@ -142,7 +142,7 @@ export function catchUpAfterPause(): void {
     netMode()
   )
     return;
-  markIdle();
+  markPlayerIdle();
   playerReturned();
   const message = catchUpSince(lastFrameTime);
   if (message) toast(message);

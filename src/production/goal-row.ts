@@ -28,7 +28,7 @@ export interface GoalRow {
   action: unknown;
 }
 
-/** Renders a goal as a card. */
+/** Renders a goal as a row of such a list. */
 export function renderGoal(row: GoalRow) {
   const { icon, tag, isUrgent, title, text, progress, goal, coins, xp, gift, action } = row;
   return html`

@@ -1,6 +1,6 @@
 // The farm's production besides crops: rain, fish, fruit, honey, stations, orders and tasks. Also the tutorial.
 //
-// Loads the modules that no other module imports, and those that must be loaded before the layers above.
+// Loads the modules that no other module imports, and those that must be loaded before the upper layers.
 import './away';
 import './fishing/fish';
 import './fishing/rod';

@@ -129,7 +129,7 @@ const addFruits = (group: Group) => {
     const fruit = FRUITS[item];
     if (!fruit) continue;
     const holder = addGroup(group, [x, 0.42, z], undefined, 0.9);
-    holder.add(fruitMesh({ kind: item, ...fruit }));
+    holder.add(fruitMesh({ fruitKind: item, ...fruit }));
   }
 };
 

@@ -20,7 +20,7 @@ import { view } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { compactUI } from './layout';
-import { currentPageOf, fitPaged, pageNavigation, swipeEnd, swipeStart } from './pages';
+import { currentPageOf, endSwipe, fitPaged, pageNavigation, startSwipe } from './pages';
 import { openPanel } from './panels';
 
 export interface Category<Key extends string = string> {
@@ -189,7 +189,7 @@ export function board({
 }: BoardOptions) {
   const cardsPerPage = scrolls ? Math.max(1, cards.length) : gridSize && gridSize[0] * gridSize[1];
   const page = cardsPerPage
-    ? { ...currentPageOf(id, cards, cardsPerPage), layoutKey: undefined }
+    ? { ...currentPageOf(id, cards, cardsPerPage), layoutKey: undefined } // a fixed page size needs no measuring
     : fitPaged(id, cards);
   const pageButtons = pageNavigation(id, page);
   // the key creates a new element for each list, so that another list isn't already scrolled down
@@ -202,8 +202,8 @@ export function board({
       style=${gridSize ? `--cols:${gridSize[0]};--rows:${gridSize[1]}` : nothing}
       data-fit=${page.layoutKey ? id : nothing}
       data-held=${page.layoutKey ?? nothing}
-      @pointerdown=${swipeStart(id)}
-      @pointerup=${swipeEnd}
+      @pointerdown=${startSwipe(id)}
+      @pointerup=${endSwipe}
     >
       ${cards.length ? page.items : html`<p class="none-here">${emptyText ?? 'Nada aqui ainda.'}</p>`}
     </div>

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
 import {
   isStorageForbidden,
-  passMemoryToNextPage,
+  passMemoryStorageToNextPage,
   readText,
   removeText,
   storedValue,
@@ -51,7 +51,7 @@ describe('if the browser forbids storage', () => {
   test('the next page after a reload gets all texts, but the page after that gets none', async () => {
     vi.spyOn(window, 'localStorage', 'get').mockImplementation(throwSecurityError);
     writeText('a', '1');
-    passMemoryToNextPage();
+    passMemoryStorageToNextPage();
     removeText('a');
     const pages = [];
     for (const pageNumber of [1, 2])

@@ -26,8 +26,8 @@ const HALF_ARROW_WIDTH = 19;
 const LABEL_HEIGHT = 24;
 
 /**
- * Position of an arrow on the screen, in pixels, and its rotation in radians: 0 points right. A map pin isn't rotated,
- * but hops by `hopHeight` pixels.
+ * Position of an arrow on the screen, in pixels, and its rotation in radians: 0 points right. The pin over a destination
+ * that was chosen on the map is placed like an arrow, too: it isn't rotated, but hops by `hopHeight` pixels.
  */
 interface ArrowPosition {
   x: number;
@@ -40,7 +40,7 @@ interface ArrowPosition {
 const lastPositions = new WeakMap<HTMLElement, string>();
 
 /** Places an arrow with its label at a point of the screen, or as near as possible without covering anything. */
-export function placeArrow(
+export function positionArrow(
   id: string,
   element: HTMLElement,
   { x, y, angle = 0, hopHeight = 0 }: ArrowPosition,
@@ -80,7 +80,7 @@ const TARGET_HEIGHT = 1.2;
 export function setEdgeArrow(
   id: string,
   point: Pos | null,
-  kind: keyof typeof ARROW_SYMBOLS = 'place',
+  targetKind: keyof typeof ARROW_SYMBOLS = 'place',
   label = '',
 ): void {
   const existing = arrows.get(id);
@@ -99,11 +99,11 @@ export function setEdgeArrow(
     return;
   }
   const element = document.createElement('div');
-  element.className = `edge-arrow to-${kind}`;
+  element.className = `edge-arrow to-${targetKind}`;
   element.hidden = true;
   element.innerHTML = '<i></i><b></b><small></small>';
   const [, symbolElement, textElement] = element.children;
-  if (symbolElement) symbolElement.textContent = ARROW_SYMBOLS[kind];
+  if (symbolElement) symbolElement.textContent = ARROW_SYMBOLS[targetKind];
   if (textElement) textElement.textContent = label;
   $('floaters')?.append(element);
   arrows.set(id, { element, point, label, halfLabelWidth: 0 });
@@ -153,7 +153,7 @@ export function updateEdgeArrows(): void {
     if (element.hidden) continue;
     // measuring forces a layout, so arrows without a label are skipped
     if (arrow.label) arrow.halfLabelWidth ||= (element.lastElementChild?.clientWidth ?? 0) / 2;
-    placeArrow(
+    positionArrow(
       `seta ${id}`,
       element,
       edgeArrowPosition(screenPoint, sideMargin, topBottomMargin),

@@ -118,7 +118,7 @@ export const selectTool = hook((index: number, toggle = false): void => {
   if (touch.on) $(`slot${index}`)?.scrollIntoView({ block: 'nearest', inline: 'center' });
 });
 
-// --- on the screen ---
+// --- the slots on the screen ---
 
 /**
  * Returns how much of a tool's durability is left, from 0 to 1; null for a tool that doesn't wear out. Implemented in

@@ -1,6 +1,6 @@
 import { html, svg, type TemplateResult } from 'lit-html';
 
-/** Circumference of the dial's ring, a circle of radius 28. */
+/** Circumference of the ring around the dial that shows the time of day. Its radius is 28. */
 export const RING_LENGTH = 175.9;
 
 export type SkyState = 'sun' | 'moon' | 'full' | 'rain';

@@ -11,8 +11,11 @@ interface HudCardContent {
   title: string;
   text: unknown;
   buttons: unknown;
-  /** seconds that the offer lasts, shown as a shrinking bar at the card's foot. The caller must then hide the card. */
-  seconds: number;
+  /**
+   * seconds that the offer lasts, shown as a shrinking bar at the card's foot. The card stays open after them, until its
+   * `hide` is called
+   */
+  offerSeconds: number;
   onClose(): void;
 }
 
@@ -32,7 +35,7 @@ export function createHudCard(id: 'lotCard' | 'adCard') {
   placeBox(cardElement, 'saysLow', id);
   return {
     hide: () => hideMessage(cardElement),
-    show({ ribbon, icon, title, text, buttons, seconds, onClose }: HudCardContent) {
+    show({ ribbon, icon, title, text, buttons, offerSeconds, onClose }: HudCardContent) {
       render(
         html`
           <em>${ribbon}</em>
@@ -43,7 +46,7 @@ export function createHudCard(id: 'lotCard' | 'adCard') {
           </div>
           <div class="hc-do">${buttons}</div>
           <button class="cross" aria-label="Fechar" @click=${onClose}>✕</button>
-          <i class="hc-time" style="--s:${seconds}s"></i>
+          <i class="hc-time" style="--s:${offerSeconds}s"></i>
         `,
         cardElement,
       );

@@ -30,7 +30,7 @@ import { HUD_BUTTONS, HUD_LINES, type HudButton, shownButtons } from './hud-butt
 import { LINE_ART } from './hud-line-art';
 import { H2 } from './layout';
 import { isHudCovered } from './panels';
-import { avatar, ringOffset } from './profile/avatar';
+import { avatar, emptyRingLength } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
 import { openSettings } from './settings';
@@ -372,7 +372,7 @@ function drawHeldTool() {
 function drawProfile() {
   const { lvl, xp, name } = profile;
   if (hasChanged(hudParts.xpRing, xp + lvl * 1e6))
-    hudParts.xpRing.setAttribute('stroke-dashoffset', ringOffset());
+    hudParts.xpRing.setAttribute('stroke-dashoffset', emptyRingLength());
   if (hasChanged(hudParts.levelBadge, lvl))
     hudParts.levelBadge.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
   if (hasChanged(hudParts.profileButton, name + lvl)) {

@@ -92,25 +92,25 @@ export function personRect({ x, z }: Pos): ScreenRect | null {
   return isInFront ? { left: middle - halfWidth, right: middle + halfWidth, top, bottom } : null;
 }
 
-const lastPeople = { rects: [] as ScreenRect[], time: 0 };
+const lastPeopleMeasurement = { rects: [] as ScreenRect[], time: 0 };
 
 /** Returns the rectangles of the people whom labels must not cover. Computed once a frame. */
 function peopleRects(): readonly ScreenRect[] {
   const now = performance.now();
-  if (now - lastPeople.time < 8) return lastPeople.rects;
-  lastPeople.time = now;
-  lastPeople.rects = PEOPLE_TO_KEEP_CLEAR.flatMap((getPosition) => {
+  if (now - lastPeopleMeasurement.time < 8) return lastPeopleMeasurement.rects;
+  lastPeopleMeasurement.time = now;
+  lastPeopleMeasurement.rects = PEOPLE_TO_KEEP_CLEAR.flatMap((getPosition) => {
     const position = getPosition();
     return (position && personRect(position)) ?? [];
   });
-  return lastPeople.rects;
+  return lastPeopleMeasurement.rects;
 }
 
 /**
  * True if the player, or somebody the player talks to, is so low on the screen that a message above the hotbar would
  * cover them.
  */
-export const isPersonAtBottom = () =>
+export const isPersonLowOnScreen = () =>
   peopleRects().some(({ bottom }) => bottom > 0.72 * view.height);
 
 /** A label and its current rectangle. */
@@ -120,7 +120,7 @@ interface PlacedLabel extends ScreenRect {
   y: number;
   /** true while there is no room for the label */
   hasNoRoom: boolean;
-  /** true for one of many labels in a row, which may cover one another */
+  /** true for labels in a row, such as those along a fence: they may cover one another */
   isInRow: boolean;
   /** when a better position was last searched for, and when the label was last updated, in ms */
   searchedAt: number;

@@ -4,7 +4,7 @@ import { integer } from '../engine/core/schemas';
 import { isServerReachable } from '../farm/load-module';
 import { gameSaved } from '../farm/saved';
 import { storedValue } from './device';
-import { passPendingStartToNextPage } from './home/pending-start';
+import { passPendingGameToNextPage } from './home/pending-start';
 import { reload } from './profile/profile-panel';
 
 // Detects and reloads pages that were opened before an update of the game. They don't know the newest fields of a
@@ -39,7 +39,7 @@ export const isPageOutdated = () => newestKnownVersion() > versionAtOpening;
 
 /** Reloads the page to update the game. The new page then does what the player has just asked for. */
 export function reloadForUpdate(): void {
-  passPendingStartToNextPage();
+  passPendingGameToNextPage();
   reload();
 }
 

@@ -44,11 +44,11 @@ export function pageNavigation(
 const swipe = { listId: '', x: 0, y: 0 };
 
 /** Lets a swipe turn the pages of a list: `pointerdown` handler for the element that holds its cards. */
-export const swipeStart = (listId: string) => (e: PointerEvent) => {
+export const startSwipe = (listId: string) => (e: PointerEvent) => {
   if (e.pointerType !== 'mouse') set(swipe, { listId, x: e.clientX, y: e.clientY });
 };
 
-export function swipeEnd(e: PointerEvent): void {
+export function endSwipe(e: PointerEvent): void {
   const { listId } = swipe;
   swipe.listId = '';
   const dx = e.clientX - swipe.x;
@@ -93,7 +93,7 @@ export function fitPaged<T>(listId: string, list: readonly T[]) {
 }
 
 /** Height of the page buttons under a list, including the gap above, in pixels. */
-const PAGE_LINE_HEIGHT = 56;
+const PAGE_BUTTONS_HEIGHT = 56;
 /** Pixels by which the cards may be higher than their list without being cut off: the space under the last row. */
 const MAX_CARD_OVERFLOW = 8;
 
@@ -145,7 +145,7 @@ export function measurePages(panel: Element): boolean {
       ':scope > :is(.board-foot, .page-line)',
     );
     if (pageStartRows.length > 1 && !existingFooter)
-      pageStartRows = firstRowOfEachPage(rowHeights, availableHeight - PAGE_LINE_HEIGHT);
+      pageStartRows = firstRowOfEachPage(rowHeights, availableHeight - PAGE_BUTTONS_HEIGHT);
     measuredPages.set(listId, {
       layoutKey,
       columns,

@@ -8,7 +8,7 @@ import { closePanels, holdPlayer, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { fitPaged, pager } from './pages';
 import {
-  guardPanelPresses,
+  ignorePanelOpeningClicks,
   isPaused,
   makePanel,
   openPanel,
@@ -42,7 +42,7 @@ const chatWindow = {
   },
 };
 
-guardPanelPresses();
+ignorePanelOpeningClicks();
 
 beforeEach(() => {
   game.state = 'playing';

@@ -15,14 +15,14 @@ import { measurePages, redrawOpenPanel } from './pages';
 
 /** A window over the game that isn't a panel. `closePanels` closes it first, and leaves the panels under it open. */
 export interface GameWindow {
-  /** the window's outermost element, which must not have a z-index; absent if the player just waits, with none shown */
+  /** the window's outermost element, which must not have a z-index; absent if nothing is shown, and the player only waits */
   element?: HTMLElement;
   /** closes the window, and then calls what `registerWindow` returned; may first close only a part of the window */
   close(): void;
   /** true if the game pauses while the window is open, unless the farm is shared */
   pausesGame?: boolean;
   /** true if the player can use the HUD's buttons while the window is open */
-  isBesideFarm?: boolean;
+  leavesHudUsable?: boolean;
   /** true if the window stays in front of those that open later, because the game can't go on without it */
   staysInFront?: boolean;
   /** true if a question or a message may open over the window, because the player isn't typing in it */
@@ -35,12 +35,12 @@ export interface GameWindow {
 const openWindows: GameWindow[] = [];
 const frontWindow = () => openWindows.at(-1);
 /** The element that had the focus before each window opened. */
-const focusedBefore = new WeakMap<GameWindow, Element | null | undefined>();
+const focusedBeforeOpening = new WeakMap<GameWindow, Element | null | undefined>();
 
 /** z-index of the first open window: above the tutorial, which marks controls in panels, and below the toast. */
 const FIRST_WINDOW_Z = 31;
 /** z-index of the first window with `staysInFront`: also above the notice that asks to turn the phone. */
-const FIRST_STAYING_Z = 90;
+const FIRST_STAYING_WINDOW_Z = 90;
 
 /** Keeps the player from playing while a window covers the farm. */
 function stopPlaying() {
@@ -52,32 +52,33 @@ function arrangeWindows() {
   const topWindow = openWindows.findLast(({ element }) => element);
   const setCovered = (element: HTMLElement | null | undefined) => {
     if (element)
-      element.inert = !!topWindow && !topWindow.isBesideFarm && element !== topWindow.element;
+      element.inert = !!topWindow && !topWindow.leavesHudUsable && element !== topWindow.element;
   };
   setCovered($('menu'));
   for (const { overlay } of panels) setCovered(overlay);
   for (const [i, { element, staysInFront }] of openWindows.entries()) {
     setCovered(element);
-    if (element) element.style.zIndex = `${i + (staysInFront ? FIRST_STAYING_Z : FIRST_WINDOW_Z)}`;
+    if (element)
+      element.style.zIndex = `${i + (staysInFront ? FIRST_STAYING_WINDOW_Z : FIRST_WINDOW_Z)}`;
   }
 }
 
 /**
- * Puts a window that has just opened in front of all others; it then receives all key presses. Returns a function that
- * must be called when the window has closed: the game resumes or, if another window or panel is still open, the focus
- * returns to it.
+ * Puts a window that has just opened in front of the others, except those with `staysInFront`. The front window gets
+ * all key presses first, and the back key closes it. Returns a function that must be called when the window has closed:
+ * the game then resumes or, if something else is still open, the focus returns to where it was.
  */
 export function registerWindow(gameWindow: GameWindow): () => void {
   const stayingWindows = openWindows.filter(({ staysInFront }) => staysInFront);
   const windowAbove = gameWindow.staysInFront ? undefined : stayingWindows[0];
   if (windowAbove) {
     openWindows.splice(openWindows.indexOf(windowAbove), 0, gameWindow);
-    focusedBefore.set(gameWindow, focusedBefore.get(windowAbove));
-    focusedBefore.delete(windowAbove);
+    focusedBeforeOpening.set(gameWindow, focusedBeforeOpening.get(windowAbove));
+    focusedBeforeOpening.delete(windowAbove);
   } else {
     const focusedElement = document.activeElement;
     openWindows.push(gameWindow);
-    focusedBefore.set(gameWindow, focusedElement);
+    focusedBeforeOpening.set(gameWindow, focusedElement);
     if (focusedElement instanceof HTMLElement) focusedElement.blur();
   }
   stopPlaying();
@@ -92,8 +93,9 @@ export function registerWindow(gameWindow: GameWindow): () => void {
     if (game.state === 'panel' && isWorldUncovered()) {
       game.state = 'playing';
       $('game')?.focus({ preventScroll: true });
-    } else if (nextWindow) focusedBefore.set(nextWindow, focusedBefore.get(gameWindow));
-    else returnFocus(focusedBefore.get(gameWindow));
+    } else if (nextWindow)
+      focusedBeforeOpening.set(nextWindow, focusedBeforeOpening.get(gameWindow));
+    else returnFocus(focusedBeforeOpening.get(gameWindow));
   };
 }
 
@@ -132,10 +134,10 @@ export const isPaused = () =>
     panels.some((panel) => panel.opensByItself && panel.isOpen()));
 
 /** True if neither mouse nor keyboard can reach the buttons over the world. */
-export const isHudCovered = () => game.state === 'panel' && !frontWindow()?.isBesideFarm;
+export const isHudCovered = () => game.state === 'panel' && !frontWindow()?.leavesHudUsable;
 
 /** True if a window covers the screen. Panels don't count. */
-export const isCoveredByWindow = () => openWindows.length > 0 && !frontWindow()?.isBesideFarm;
+export const isCoveredByWindow = () => openWindows.length > 0 && !frontWindow()?.leavesHudUsable;
 
 /** True if a window is open that no question or message may cover, as when the player types. Panels don't count. */
 export const isPlayerBusyInWindow = () =>
@@ -187,7 +189,7 @@ let timeSinceRefresh = 0;
 
 /** Redraws the open panel at intervals, since the world goes on behind it. */
 export function refreshPanels(dt = PANEL_REFRESH_INTERVAL): void {
-  stopPlaying(); // the night may have passed, or a farm may have been loaded, while a window was open
+  stopPlaying(); // behind an open window, the game resumes when the night has passed or a farm was loaded
   timeSinceRefresh += dt;
   if (timeSinceRefresh < PANEL_REFRESH_INTERVAL || game.state !== 'panel') return;
   timeSinceRefresh = 0;
@@ -294,7 +296,7 @@ closePanels.answer(() => {
  * Ignores the click that follows the press that opened a panel: when a finger is lifted, the browser clicks whatever
  * has appeared under it. Clicks by keyboard are never ignored.
  */
-export function guardPanelPresses(): void {
+export function ignorePanelOpeningClicks(): void {
   let pressedOverlay: Element | null = null;
   const overlayOf = (e: Event) =>
     e.target instanceof Element ? e.target.closest('.overlay') : null;

@@ -88,13 +88,14 @@ export function isLaterBranch(farm: SavedFarm | null, otherFarm: SavedFarm | nul
 }
 
 /**
- * True if `farm` was played more recently, but in so many sessions that its list no longer reaches back to `otherFarm`:
- * nobody can tell whether `farm` is a later version of it.
+ * True if `isLaterBranch` is true, but `farm` was played in so many sessions since then that its list no longer reaches
+ * back to `otherFarm`: nobody can tell whether `farm` is a later version of it.
  */
 export function hasLostTrackOf(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
   const { antes: earlierSessions } = playSessionsOf(farm);
-  const listedSince = earlierSessions.length === MAX_SESSIONS ? (earlierSessions[1]?.[1] ?? 0) : 0;
-  return isLaterBranch(farm, otherFarm) && playSessionsOf(otherFarm).em < listedSince;
+  const listCompleteSince =
+    earlierSessions.length === MAX_SESSIONS ? (earlierSessions[1]?.[1] ?? 0) : 0;
+  return isLaterBranch(farm, otherFarm) && playSessionsOf(otherFarm).em < listCompleteSince;
 }
 
 // --- starting a play session ---

@@ -58,7 +58,7 @@ const STEP_LENGTH = 0.1;
 /** Distance in metres that the player must be able to walk; otherwise the player counts as shut in. */
 const ESCAPE_DISTANCE = 8;
 /** Number of steps in one direction before the search tries all directions again. */
-const STEPS_PER_BRANCH = 3;
+const STEPS_PER_DIRECTION = 3;
 
 /**
  * True if a player at this point can't get away, because something was built there since the last visit. `pushOut`
@@ -71,13 +71,13 @@ function isShutIn({ x, z }: Pos, pushOut: (pos: Pos) => void): boolean {
     if (Math.hypot(point.x - x, point.z - z) > ESCAPE_DISTANCE) return false;
     for (let angle = 0; angle < 2 * Math.PI; angle += Math.PI / 4) {
       const nextPoint = { ...point };
-      for (let step = 0; step < STEPS_PER_BRANCH; step++) {
+      for (let step = 0; step < STEPS_PER_DIRECTION; step++) {
         nextPoint.x += STEP_LENGTH * Math.sin(angle);
         nextPoint.z += STEP_LENGTH * Math.cos(angle);
         pushOut(nextPoint);
       }
       const cell = [nextPoint.x, nextPoint.z]
-        .map((coordinate) => Math.round(coordinate / STEP_LENGTH / STEPS_PER_BRANCH))
+        .map((coordinate) => Math.round(coordinate / STEP_LENGTH / STEPS_PER_DIRECTION))
         .join();
       if (visitedCells.has(cell)) continue;
       visitedCells.add(cell);
@@ -124,7 +124,7 @@ export const positionSection = section({
   leftAtHome: true,
 });
 
-/** Moves the player back indoors, to where the farm was saved. Called once the game has begun. */
+/** If the player was indoors when the farm was saved, moves them back there. Called once the game has begun. */
 export function restoreIndoors(): void {
   const saved = savedIndoorPosition;
   savedIndoorPosition = null;

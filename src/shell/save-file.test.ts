@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
-import { markIdle, markPlayed, storedFarmAt, storeFarm } from './save-file';
+import { markPlayed, markPlayerIdle, storedFarmAt, storeFarm } from './save-file';
 
 test('a save counts as played if the player has pressed something since the last one, or still holds it down', () => {
   localStorage.clear();
   const dispatch = (event: Event) => () => window.dispatchEvent(event);
   const key = { code: 'KeyW' };
   const steps: [description: string, act: () => unknown, countsAsPlayed: boolean][] = [
-    ['a new farm', markIdle, true],
+    ['a new farm', markPlayerIdle, true],
     ['it grows', () => {}, false],
     ['a key goes down', dispatch(new KeyboardEvent('keydown', key)), true],
     ['and stays down', () => {}, true],

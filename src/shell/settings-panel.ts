@@ -10,7 +10,7 @@ import { sfx } from '../engine/sound/sfx';
 import { closePanels } from '../farm/page';
 import { applyTouch, isTouchOnly } from './controls/touch';
 import { isStorageForbidden } from './device';
-import { howToPlay } from './home/how-to';
+import { drawInstructions } from './home/how-to';
 import { updateLayoutClass } from './layout';
 import { setMuted } from './mute';
 import { registerWindow } from './panels';
@@ -32,7 +32,7 @@ export interface ChoiceRow extends SettingRow {
   currentValue(): string;
   choose(value: string): void;
   /** shown instead of the options while the player can't choose any */
-  lockedContent?: unknown;
+  contentInsteadOfOptions?: unknown;
 }
 
 /** A setting in per cent, with a slider. */
@@ -47,7 +47,7 @@ export interface SliderRow extends SettingRow {
   onRelease?(): void;
 }
 
-const YES_NO_OPTIONS = () =>
+const yesNoOptions = () =>
   [
     ['1', 'Sim'],
     ['0', 'Não'],
@@ -105,7 +105,7 @@ export const SETTING_ROWS: Record<
     {
       id: 'stShake',
       label: 'Tremor da tela',
-      options: YES_NO_OPTIONS,
+      options: yesNoOptions,
       currentValue: () => (settings.shake ? '1' : '0'),
       choose: (v) => {
         settings.shake = cameraShake.isEnabled = v === '1';
@@ -148,7 +148,7 @@ function resetSettings() {
   drawSettings();
 }
 
-/** Called after all settings were reset to their defaults, for modules that keep a copy of one. */
+/** Called after all settings were reset to their defaults, for modules that keep a copy of a setting. */
 export const settingsReset = hook((): void => {});
 
 // --- drawing ---
@@ -181,7 +181,7 @@ export const choiceRowHtml = (
   <div class="st-row" id=${row.id} role="group" aria-label=${row.label}>
     <span>${labelHtml(row)}</span>
     ${
-      row.lockedContent ??
+      row.contentInsteadOfOptions ??
       html`
         <span class="st-seg">
           ${row.options().map(
@@ -279,7 +279,7 @@ function showTab(title: string) {
 }
 
 function panelContent() {
-  if (panelState.isHelpShown) return howToPlay();
+  if (panelState.isHelpShown) return drawInstructions();
   const drawTab = SETTING_TABS[panelState.selectedTab] ?? generalTab;
   return html`${Object.keys(SETTING_TABS).length > 1 ? tabButtons() : nothing}${drawTab()}`;
 }

@@ -16,7 +16,7 @@ const sliderSchema = (initialValue: number, max = 100) =>
   );
 
 const settingFields = {
-  /** volume of the music, in per cent; `gainOf` converts it to a gain, as for the next two */
+  /** volume of the music, in per cent; `volumeToGain` converts it to a gain, as for the next two */
   music: sliderSchema(60),
   /** volume of sound effects, in per cent */
   sfx: sliderSchema(80),
@@ -70,4 +70,4 @@ export const saveSettings = () => void storedSettings.write(settings);
 export const openSettings = hook((_from: 'menu' | 'profile' | 'hud'): void => {});
 
 /** Converts a volume of 0 to 100 to a gain. Half the volume needs a quarter of the gain. */
-export const gainOf = (percent: number) => (percent / 100) ** 2;
+export const volumeToGain = (percent: number) => (percent / 100) ** 2;

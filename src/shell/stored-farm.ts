@@ -3,15 +3,21 @@ import { banner } from '../engine/effects/banner';
 import { netMode } from '../farm/deed';
 import { closeAllPanels, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
-import { rememberPendingStart } from './home/pending-start';
+import { rememberPendingGame } from './home/pending-start';
 import { isPageOutdated, updateIfOnline } from './outdated-page';
 import { restoreIndoors } from './position';
-import { currentFarm, hasNewerSave, markIdle, readCurrentFarm, setCurrentFarm } from './save-file';
+import {
+  currentFarm,
+  hasNewerSave,
+  markPlayerIdle,
+  readCurrentFarm,
+  setCurrentFarm,
+} from './save-file';
 
 /** Loads the stored farm in place of the one that the player is on, and continues the game there. */
 export function loadStoredFarm(): void {
   if (isPageOutdated()) {
-    rememberPendingStart('fazenda', currentFarm.key);
+    rememberPendingGame('fazenda', currentFarm.key);
     void updateIfOnline(toast);
     return;
   }
@@ -29,7 +35,7 @@ export function loadStoredFarm(): void {
   banner(`Dia ${game.day}`, 'Que bom te ver de novo');
 }
 
-applyState.after(markIdle);
+applyState.after(markPlayerIdle);
 
 // loads the farm that was chosen, unless the current one was only moved to another key
 setCurrentFarm.after(() => {

@@ -8,7 +8,7 @@ import { dawn } from '../farm/dawn';
 import { showNews } from '../farm/news';
 import { toast } from '../farm/page';
 import { touch } from './controls/touch';
-import { isPersonAtBottom } from './label-placement';
+import { isPersonLowOnScreen } from './label-placement';
 import { isHudCovered } from './panels';
 import { textForControls } from './words';
 
@@ -43,7 +43,7 @@ export function placeToast(): void {
     placeOverPanel(
       [...document.querySelectorAll('.overlay:not([hidden], [inert]) > .panel')].at(-1),
     );
-  } else if (touch.on || isPersonAtBottom()) placeBox(messageElement, 'saysTop', 'toast');
+  } else if (touch.on || isPersonLowOnScreen()) placeBox(messageElement, 'saysTop', 'toast');
   else placeBox(messageElement, 'saysLow', 'toast');
 }
 

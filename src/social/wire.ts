@@ -34,13 +34,13 @@ export const personSchema = v.object({
 export type Person = v.InferOutput<typeof personSchema>;
 
 /** Position of a bed in the grid, as "i,j". */
-const BED_KEY = /^-?\d{1,4},-?\d{1,4}$/;
+const BED_KEY_PATTERN = /^-?\d{1,4},-?\d{1,4}$/;
 /**
  * What a visitor can do to help a farm's owner, each with the pattern of its key, which says what was helped with. The
  * owner's message lists the kinds of help in this order. What each kind does is declared by other modules, with
  * `defineHelp('regar', …)`.
  */
-export const HELP_KEYS = {
+export const HELP_KEY_PATTERNS = {
   /** felled a tree: its index, and `:toco` if only the stump was left */
   arvore: /^\d{1,4}(:toco)?$/,
   /** broke a rock: its index */
@@ -50,13 +50,13 @@ export const HELP_KEYS = {
   /** caught a fish: a unique id */
   peixe: /^p[\da-z]{1,20}$/,
   /** harvested a bed: its position */
-  colher: BED_KEY,
+  colher: BED_KEY_PATTERN,
   /** collected an animal's product: id of its house, its kind, and its index among the animals of that kind there */
   coletar: /^\d{1,9}:\w{1,20}:\d{1,4}$/,
   /** watered a bed: its position */
-  regar: BED_KEY,
+  regar: BED_KEY_PATTERN,
   /** planted a bed: its position */
-  plantar: BED_KEY,
+  plantar: BED_KEY_PATTERN,
   /** fed the animals of a house: its id */
   racao: /^\d{1,9}$/,
   /** sped up a building job: its kind and id */
@@ -64,7 +64,7 @@ export const HELP_KEYS = {
   /** any other kind of help: its name and its key */
   outra: /^[a-z]\w{0,19}:[\w,:-]{0,38}$/,
 } as const;
-const HELP_KINDS = Object.keys(HELP_KEYS) as (keyof typeof HELP_KEYS)[];
+const HELP_KINDS = Object.keys(HELP_KEY_PATTERNS) as (keyof typeof HELP_KEY_PATTERNS)[];
 /** One piece of help: `t` is its kind, `k` its key. */
 export const helpItemSchema = v.object({
   t: v.picklist(HELP_KINDS),
@@ -92,7 +92,7 @@ export type HelpItem = v.InferOutput<typeof helpItemSchema>;
 
 /** Encodes a kind of help and its key for a message. */
 export const encodeHelp = (kind: string, key: string): Pick<HelpItem, 't' | 'k'> =>
-  Object.hasOwn(HELP_KEYS, kind)
+  Object.hasOwn(HELP_KEY_PATTERNS, kind)
     ? { t: kind as HelpItem['t'], k: key }
     : { t: 'outra', k: `${kind}:${key}` };
 
@@ -101,12 +101,12 @@ export function decodeHelp({
   t: sentKind,
   k: sentKey,
 }: HelpItem): [kind: string, key: string] | null {
-  if (!HELP_KEYS[sentKind].test(sentKey)) return null;
+  if (!HELP_KEY_PATTERNS[sentKind].test(sentKey)) return null;
   if (sentKind !== 'outra') return [sentKind, sentKey];
   const colonIndex = sentKey.indexOf(':');
   const kind = sentKey.slice(0, colonIndex);
   // a kind with a pattern of its own isn't accepted as `outra`, which would bypass that pattern
-  return Object.hasOwn(HELP_KEYS, kind) ? null : [kind, sentKey.slice(colonIndex + 1)];
+  return Object.hasOwn(HELP_KEY_PATTERNS, kind) ? null : [kind, sentKey.slice(colonIndex + 1)];
 }
 
 export const CHAT_CHANNELS = ['mundo', 'amigos', 'priv'] as const;

@@ -26,11 +26,11 @@ import {
   valeNoTunel,
   valePonteDir,
 } from './shape';
-import { growValley } from './trees';
+import { createPlantsAndColliders } from './trees';
 import { placeValleyCamera } from './view';
 
 /** Palms, trees and round colliders of the valley. The trees' colliders are among them. */
-export const VALE = growValley();
+export const VALE = createPlantsAndColliders();
 
 /** Position of the tunnel's entrance on the farm. */
 export const VALE_TUNEL = { x: 46, z: -52 };
@@ -68,10 +68,10 @@ function pushOutOfCircle(point: Pos, circle: Pos, minDistance: number) {
 function keepOutOfStreams(point: Pos) {
   const minDistance = VALE_RIO_W + BODY_RADIUS;
   for (const stream of VALE_RIOS) {
-    const { distance, segmentIndex, share } = valeDistLinha(point.x, point.z, stream);
+    const { distance, segmentIndex, segmentShare } = valeDistLinha(point.x, point.z, stream);
     if (distance >= minDistance || keepOnBridge(point)) continue;
     const [directionX, directionZ] = segmentDirection(stream, segmentIndex);
-    const [middleX, middleZ] = pointOnPolyline(stream, segmentIndex, share);
+    const [middleX, middleZ] = pointOnPolyline(stream, segmentIndex, segmentShare);
     const [outwardX, outwardZ] =
       distance > 0.001
         ? [(point.x - middleX) / distance, (point.z - middleZ) / distance]
@@ -153,9 +153,9 @@ const areaDef: AreaDef = {
   nothingNearbyText: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
   keepInside: valeCollide,
   placeCamera: (cameraPos, lookAt, zoom) => placeValleyCamera(VALE.trees, cameraPos, lookAt, zoom),
-  build: async (ground, area) => {
+  build: async (areaContents, area) => {
     const { valeMonta } = await loadModule(() => import('./scenery/valley'));
-    set(areaDef, await valeMonta(ground, area, VALE));
+    set(areaDef, await valeMonta(areaContents, area, VALE));
   },
 };
 AREAS[AREA.vale] = areaDef;

@@ -108,7 +108,7 @@ export const valeEll = (x: number, z: number, ellipse: Ellipse) =>
  * its position on that segment, from 0 to 1.
  */
 export function valeDistLinha(x: number, z: number, polyline: Polyline) {
-  const nearestPoint = { distance: Number.POSITIVE_INFINITY, segmentIndex: 0, share: 0 };
+  const nearestPoint = { distance: Number.POSITIVE_INFINITY, segmentIndex: 0, segmentShare: 0 };
   let start = polyline[0] as Polyline[0];
   for (let i = 0; i + 1 < polyline.length; i++) {
     const end = polyline[i + 1] as Polyline[0];
@@ -116,12 +116,15 @@ export function valeDistLinha(x: number, z: number, polyline: Polyline) {
     const dx = end[0] - startX;
     const dz = end[1] - startZ;
     const squaredLength = dx * dx + dz * dz || 1;
-    const share = Math.min(1, Math.max(0, ((x - startX) * dx + (z - startZ) * dz) / squaredLength));
-    const distance = fastHypot(x - startX - share * dx, z - startZ - share * dz);
+    const segmentShare = Math.min(
+      1,
+      Math.max(0, ((x - startX) * dx + (z - startZ) * dz) / squaredLength),
+    );
+    const distance = fastHypot(x - startX - segmentShare * dx, z - startZ - segmentShare * dz);
     if (distance < nearestPoint.distance) {
       nearestPoint.distance = distance;
       nearestPoint.segmentIndex = i;
-      nearestPoint.share = share;
+      nearestPoint.segmentShare = segmentShare;
     }
     start = end;
   }
@@ -139,15 +142,15 @@ export const valeTrilhaD = (x: number, z: number) => nearestDistance(x, z, VALE_
 export const valeNoTunel = (x: number, z: number) =>
   z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
 
-/** Returns a point on a segment of a line; `share` is its position on the segment, from 0 to 1. */
+/** Returns a point on a segment of a line; `segmentShare` is its position on the segment, from 0 to 1. */
 export function pointOnPolyline(
   polyline: Polyline,
   segmentIndex: number,
-  share: number,
+  segmentShare: number,
 ): readonly [x: number, z: number] {
   const [startX, startZ] = polyline[segmentIndex] as Polyline[0];
   const [endX, endZ] = polyline[segmentIndex + 1] as Polyline[0];
-  return [startX + share * (endX - startX), startZ + share * (endZ - startZ)];
+  return [startX + segmentShare * (endX - startX), startZ + segmentShare * (endZ - startZ)];
 }
 
 /** Returns the direction of a line's segment, as a vector of length 1. */

@@ -30,9 +30,9 @@ export type RoundCollider = Pos & { radius: number };
 
 export interface ValleyTree extends Pos {
   /** Kind: 0 broadleaf, 1 pine, 2 flowering. */
-  kind: 0 | 1 | 2;
+  treeKind: 0 | 1 | 2;
   /** Index among the trees of the same kind. */
-  kindIndex: number;
+  indexInKind: number;
   widthScale: number;
   heightScale: number;
   yaw: number;
@@ -55,7 +55,7 @@ export const redrawTree = hook((_index: number): void => {});
 export const VILLAGE_WELL: Pos = { x: 12, z: 33 };
 
 /** Colliders of the hills beside the tunnel, the houses, the board and the well. */
-const buildingColliders = (): RoundCollider[] => [
+const hillAndBuildingColliders = (): RoundCollider[] => [
   { x: -49.5, z: 45.5, radius: 7.6 },
   { x: -30.5, z: 45.5, radius: 7.6 },
   ...VALE_CASAS.map(({ x, z }) => ({ x, z, radius: 2.9 })),
@@ -69,7 +69,7 @@ export interface ValleyPalm extends Pos {
   leanAngle: number;
 }
 
-function growPalms(random: () => number): ValleyPalm[] {
+function createPalms(random: () => number): ValleyPalm[] {
   const palms: ValleyPalm[] = [];
   for (let i = 0; i < 34; i++) {
     const angle = 2 * Math.PI * random();
@@ -104,10 +104,10 @@ const isFreeGround = (x: number, z: number) =>
   valleyVeins.every(([, veinX, veinZ]) => Math.hypot(x - veinX, z - veinZ) > 2.4);
 
 const MAX_TREES = 320;
-/** Number of random positions that are tried for the trees. */
+/** Maximum number of random positions that are tried for the trees. */
 const MAX_TREE_ATTEMPTS = 2600;
 
-function growTrees(random: () => number, colliders: RoundCollider[]): ValleyTree[] {
+function createTrees(random: () => number, colliders: RoundCollider[]): ValleyTree[] {
   const treesByKind: ValleyTree[][] = [[], [], []];
   for (
     let attempt = 0, treeCount = 0;
@@ -120,14 +120,14 @@ function growTrees(random: () => number, colliders: RoundCollider[]): ValleyTree
     if (colliders.some((other) => Math.hypot(x - other.x, z - other.z) <= other.radius + 1.6))
       continue;
     const choosePineOrBroadleaf = () => (random() < (isInNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
-    const kind = !isInNorthWest(x, z) && random() < 0.18 ? 2 : choosePineOrBroadleaf();
+    const treeKind = !isInNorthWest(x, z) && random() < 0.18 ? 2 : choosePineOrBroadleaf();
     const collider = { x, z, radius: 0.5 };
     colliders.push(collider);
     const widthScale = 0.85 + 0.55 * random();
-    const sameKind = treesByKind[kind] as ValleyTree[];
+    const sameKind = treesByKind[treeKind] as ValleyTree[];
     sameKind.push({
-      kind,
-      kindIndex: sameKind.length,
+      treeKind,
+      indexInKind: sameKind.length,
       x,
       z,
       widthScale,
@@ -165,11 +165,14 @@ function moveTrees(trees: readonly ValleyTree[]) {
 }
 
 /** Returns all plants and colliders, the colliders in this order: buildings, palms, trees. */
-export function growValley() {
+export function createPlantsAndColliders() {
   const random = mulberry32(2026);
-  const palms = growPalms(random);
-  const colliders = [...buildingColliders(), ...palms.map(({ x, z }) => ({ x, z, radius: 0.45 }))];
-  const trees = growTrees(random, colliders);
+  const palms = createPalms(random);
+  const colliders = [
+    ...hillAndBuildingColliders(),
+    ...palms.map(({ x, z }) => ({ x, z, radius: 0.45 })),
+  ];
+  const trees = createTrees(random, colliders);
   moveTrees(trees);
   return { palms, trees, colliders };
 }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { AREA, originOf } from '../places/inner/areas';
 import { VALE, valeCollide } from './area';
 import { VALE_PONTES, valeE, valePonteDir, valeRioD, valeTrilhaD } from './shape';
-import { growValley } from './trees';
+import { createPlantsAndColliders } from './trees';
 import { valleyVeins } from './veins';
 
 const origin = originOf(AREA.vale);
@@ -19,13 +19,15 @@ describe('trees and veins in the valley', () => {
       positions
         .map(({ x, z }) => Math.round(10 * x + 1000 * z))
         .reduce((sum, n, i) => sum + n * (i + 1), 0);
-    const { trees } = growValley();
+    const { trees } = createPlantsAndColliders();
     const veins = valleyVeins.map(([, x, z]) => ({ x, z }));
     expect([trees.length, checksum(trees)]).toEqual([135, -93737245]);
     expect([veins.length, checksum(veins)]).toEqual([40, -2626998]);
     trees.forEach((tree, index) => {
-      expect(tree.kind).toBeGreaterThanOrEqual(trees[index - 1]?.kind ?? 0);
-      expect(trees.filter(({ kind }) => kind === tree.kind)[tree.kindIndex]).toBe(tree);
+      expect(tree.treeKind).toBeGreaterThanOrEqual(trees[index - 1]?.treeKind ?? 0);
+      expect(trees.filter(({ treeKind }) => treeKind === tree.treeKind)[tree.indexInKind]).toBe(
+        tree,
+      );
     });
   });
 

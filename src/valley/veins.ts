@@ -23,7 +23,7 @@ const veinsOf = (kind: string, ...positions: readonly (readonly [number, number]
   positions.map(([x, z]) => [kind, x, z]);
 
 const STONE_COUNT = 24;
-/** Number of random positions that are tried for the ordinary stones. */
+/** Maximum number of random positions that are tried for the ordinary stones. */
 const MAX_STONE_ATTEMPTS = 4000;
 
 /**

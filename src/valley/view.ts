@@ -11,7 +11,7 @@ import { VALE_CASAS, VALE_T, valeE } from './shape';
 import type { ValleyTree } from './trees';
 import { VV } from './village/residents';
 
-/** Free space in metres that the camera needs behind the player to stand low. */
+/** Distance in metres behind the player that must still be in the valley, so that the camera can stand low. */
 const CAMERA_ROOM = 11;
 
 /**
@@ -27,6 +27,7 @@ export function placeValleyCamera(
   const origin = originOf(AREA.vale);
   const x = player.pos.x - origin.x;
   const z = player.pos.z - origin.z;
+  // how low the camera may stand: 0 is the usual height, 1 the lowest
   const maxLowViewShare = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
   const distanceToTunnelAxis = Math.abs(x - VALE_T.x);
   // at the tunnel, the camera stands in the gap between the hills
@@ -34,7 +35,7 @@ export function placeValleyCamera(
     clamp((7 - distanceToTunnelAxis) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
   const outsideTunnelShare = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
   const baseTurn =
-    WATERFALL_TURN * tunnelExitShare * outsideTunnelShare - ROOF_TURN * roofNearness(x, z);
+    WATERFALL_TURN * tunnelExitShare * outsideTunnelShare - ROOF_TURN * jewellerHouseNearness(x, z);
   const talkTurn = speakerTurn(baseTurn);
   let turn = baseTurn + talkTurn;
   let lowViewShare = maxLowViewShare;
@@ -71,7 +72,7 @@ export function placeValleyCamera(
 }
 
 /** The player's position and the camera's height in the last frame. */
-const lastCamera = {
+const lastFrame = {
   /** Height of the camera: 0 is the usual height, 1 the lowest. */
   lowViewShare: 0,
   /** Game time of that frame, in seconds. */
@@ -87,17 +88,17 @@ const lastCamera = {
 function smoothHeight(lowViewShare: number): number {
   const { time } = game;
   const { x, z } = player.pos;
-  const secondsPassed = time - lastCamera.time;
-  const isContinuous = secondsPassed > 0 && secondsPassed < 0.5 && isNear(lastCamera, x, z, 3);
-  const share =
-    lowViewShare < lastCamera.lowViewShare ? damp(5, secondsPassed) : damp(0.5, secondsPassed);
-  lastCamera.lowViewShare = isContinuous
-    ? lerp(lastCamera.lowViewShare, lowViewShare, share)
+  const secondsPassed = time - lastFrame.time;
+  const isContinuous = secondsPassed > 0 && secondsPassed < 0.5 && isNear(lastFrame, x, z, 3);
+  const changeShare =
+    lowViewShare < lastFrame.lowViewShare ? damp(5, secondsPassed) : damp(0.5, secondsPassed);
+  lastFrame.lowViewShare = isContinuous
+    ? lerp(lastFrame.lowViewShare, lowViewShare, changeShare)
     : lowViewShare;
-  lastCamera.time = time;
-  lastCamera.x = x;
-  lastCamera.z = z;
-  return lastCamera.lowViewShare;
+  lastFrame.time = time;
+  lastFrame.x = x;
+  lastFrame.z = z;
+  return lastFrame.lowViewShare;
 }
 
 /** The camera stays north of this z: behind it, the rock over the tunnel would fill the picture. */
@@ -198,7 +199,7 @@ function speakerTurn(turn: number): number {
 }
 
 /** How near the player is to the eastern side of the jeweller's house, 0 to 1. */
-function roofNearness(x: number, z: number): number {
+function jewellerHouseNearness(x: number, z: number): number {
   const rampUp = (distance: number, width: number) => smoothstep(clamp(distance / width, 0, 1));
   return rampUp(x + 4.5, 2.5) * rampUp(4.5 - x, 3.5) * rampUp(z - 23, 5) * rampUp(38 - z, 3);
 }

@@ -76,14 +76,14 @@ export function createPickedNotes(chords, pattern) {
  * fifth.
  */
 export function createBassNotes(chords, strokesInBar) {
-  const lowerOctave = (midi) => (midi > 47 ? midi - 12 : midi);
+  const toBassOctave = (midi) => (midi > 47 ? midi - 12 : midi);
   return chords.flatMap(([firstBeat, beats, [root, fifth]]) =>
     strokesInBar
       .filter(([strokeBeat]) => strokeBeat < beats)
       .map(([strokeBeat, strokeLength], strokeIndex) => ({
         beat: firstBeat + strokeBeat,
         beats: Math.min(strokeLength, beats - strokeBeat),
-        midi: lowerOctave(strokeIndex === 1 ? fifth : root),
+        midi: toBassOctave(strokeIndex === 1 ? fifth : root),
       })),
   );
 }

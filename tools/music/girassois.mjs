@@ -1,14 +1,14 @@
 import { createMixer } from './band.mjs';
 import { createBassNotes, createPickedNotes, parseChords } from './chords.mjs';
 import {
-  accordion,
-  bass,
-  countryGuitar,
-  drum,
-  flute,
-  guitar,
-  knock,
-  shaker,
+  accordionSound,
+  bassSound,
+  countryGuitarSound,
+  drumSound,
+  fluteSound,
+  guitarSound,
+  knockSound,
+  shakerSound,
 } from './instruments.mjs';
 import { addSecondVoice, parseMelody } from './notes.mjs';
 
@@ -100,7 +100,7 @@ export function composeSunflowerField() {
   const mixer = createMixer({ bpm: 90, beatsInBar: 4, bars: 62, tailSeconds: 1 });
 
   const playGuitar = (bar, chordText, pattern, volume = 0.22) =>
-    mixer.playNotes(guitar, createPickedNotes(parseChords(chordText, 4), pattern), {
+    mixer.playNotes(guitarSound, createPickedNotes(parseChords(chordText, 4), pattern), {
       bar,
       volume,
       pan: -0.3,
@@ -108,7 +108,7 @@ export function composeSunflowerField() {
     });
   const playBass = (bar, chordText) =>
     mixer.playNotes(
-      bass,
+      bassSound,
       createBassNotes(parseChords(chordText, 4), [
         [0, 1.4],
         [1.5, 1.3],
@@ -121,9 +121,9 @@ export function composeSunflowerField() {
       },
     );
   const playFlute = (notes, bar, volume = 0.27) =>
-    mixer.playNotes(flute, notes, { bar, volume, pan: 0.12, reverb: 0.42, force: 0.5 });
+    mixer.playNotes(fluteSound, notes, { bar, volume, pan: 0.12, reverb: 0.42, force: 0.5 });
   const playCountryGuitar = (notes, bar, volume = 0.2) =>
-    mixer.playNotes(countryGuitar, notes, {
+    mixer.playNotes(countryGuitarSound, notes, {
       bar,
       volume,
       pan: 0.36,
@@ -132,10 +132,10 @@ export function composeSunflowerField() {
     });
   /** Plays each chord's three upper notes as long notes. */
   const playAccordion = (bar, chordText, volume = 0.05) => {
-    const heldNotes = parseChords(chordText, 4).flatMap(([beat, beats, [, , ...fingers]]) =>
-      fingers.map((midi) => ({ beat, beats, midi })),
+    const heldNotes = parseChords(chordText, 4).flatMap(([beat, beats, [, , ...fingerNotes]]) =>
+      fingerNotes.map((midi) => ({ beat, beats, midi })),
     );
-    mixer.playNotes(accordion, heldNotes, { bar, volume, pan: -0.1, reverb: 0.4, force: 0.3 });
+    mixer.playNotes(accordionSound, heldNotes, { bar, volume, pan: -0.1, reverb: 0.4, force: 0.3 });
   };
   /** Plays drum, knocks and shaker, in the rhythm of a trotting horse. */
   const playPercussion = (bar, bars, volume = 1) => {
@@ -145,15 +145,15 @@ export function composeSunflowerField() {
         [1.5, 0.5],
         [3, 0.3],
       ]) {
-        mixer.addSound(drum(force), beat + beatInBar, {
+        mixer.addSound(drumSound(force), beat + beatInBar, {
           volume: 0.2 * volume * (0.5 + force / 2),
           reverb: 0.1,
         });
       }
-      mixer.addSound(knock(), beat + 2, { volume: 0.07 * volume, pan: -0.3, reverb: 0.3 });
+      mixer.addSound(knockSound(), beat + 2, { volume: 0.07 * volume, pan: -0.3, reverb: 0.3 });
       for (let halfBeat = 0; halfBeat < 8; halfBeat++) {
         const force = halfBeat % 2 ? 0.7 : 0.35;
-        mixer.addSound(shaker(force), beat + halfBeat / 2, {
+        mixer.addSound(shakerSound(force), beat + halfBeat / 2, {
           volume: 0.2 * volume * force,
           pan: 0.5,
           reverb: 0.15,
@@ -219,7 +219,7 @@ export function composeSunflowerField() {
   playCountryGuitar(addSecondVoice(THEME, G_MAJOR, parseChords(THEME_CHORDS, 4)), 52, 0.14);
 
   playGuitar(60, 'C | G', '0 2 3 4 - - - -');
-  mixer.playNotes(bass, parseMelody(['C3/4', 'G2/4'], 4), { bar: 60, volume: 0.2 });
+  mixer.playNotes(bassSound, parseMelody(['C3/4', 'G2/4'], 4), { bar: 60, volume: 0.2 });
   playFlute(parseMelody(['E5/1.5 G5/.5 E5/2', 'D5/4'], 4), 60, 0.16);
   playCountryGuitar(parseMelody(['-/4', 'G4/.5 B4/.5 D5/.5 G5/2.5'], 4), 60, 0.14);
   return mixer.finish();

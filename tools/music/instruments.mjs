@@ -110,7 +110,7 @@ function createResonance(frequency, strength) {
 }
 
 /** Guitar with nylon strings. A higher `force` (0 to 1) makes the tone brighter. */
-export const guitar = (frequency, seconds, force) =>
+export const guitarSound = (frequency, seconds, force) =>
   pluckString(frequency, Math.min(seconds + 0.5, 4), {
     ringSeconds: 3.6 * (220 / frequency) ** 0.4,
     softness: 0.34 - 0.14 * force,
@@ -119,7 +119,7 @@ export const guitar = (frequency, seconds, force) =>
   });
 
 /** Country guitar (viola caipira): each note has two strings that are slightly out of tune. */
-export function countryGuitar(frequency, seconds, force) {
+export function countryGuitarSound(frequency, seconds, force) {
   const strings = [frequency * 1.0012, frequency * 0.9987].map((stringFrequency) =>
     pluckString(stringFrequency, Math.min(seconds + 0.7, 4), {
       ringSeconds: 4.2 * (330 / frequency) ** 0.4,
@@ -128,14 +128,14 @@ export function countryGuitar(frequency, seconds, force) {
       nailStrength: 0.25 + 0.2 * force,
     }),
   );
-  const delaySamples = Math.round(0.009 * SAMPLE_RATE);
+  const delayLength = Math.round(0.009 * SAMPLE_RATE);
   return strings[0].map(
-    (x, i) => 0.6 * x + (i < delaySamples ? 0 : 0.5 * strings[1][i - delaySamples]),
+    (x, i) => 0.6 * x + (i < delayLength ? 0 : 0.5 * strings[1][i - delayLength]),
   );
 }
 
 /** Soft bass, with enough overtones for a phone's small speaker. */
-export const bass = (frequency, seconds) =>
+export const bassSound = (frequency, seconds) =>
   createSamples(seconds + 0.15, (time) => {
     const phase = TAU * frequency * time;
     const overtones = Math.exp(-time * 3.5);
@@ -153,7 +153,7 @@ export const bass = (frequency, seconds) =>
   });
 
 /** Wooden flute, with a slow attack, a late vibrato and some breath noise. */
-export function flute(frequency, seconds, force) {
+export function fluteSound(frequency, seconds, force) {
   const totalSeconds = seconds + 0.12;
   const vibratoRate = 4.7 + 0.5 * random();
   let phase = 0;
@@ -186,7 +186,7 @@ export function flute(frequency, seconds, force) {
 }
 
 /** Soft accordion: two reeds that are slightly out of tune. */
-export function accordion(frequency, seconds, force) {
+export function accordionSound(frequency, seconds, force) {
   const totalSeconds = seconds + 0.3;
   const swellStart = 0.3 * random();
   return createSamples(totalSeconds, (time) => {
@@ -204,7 +204,7 @@ export function accordion(frequency, seconds, force) {
 }
 
 /** Chime that sounds like an old music box. */
-export const chime = (frequency, seconds, force) =>
+export const chimeSound = (frequency, seconds, force) =>
   createSamples(Math.min(seconds + 1.4, 3.5), (time) => {
     const phase = TAU * frequency * time;
     const decay = Math.exp(-time * 2.1 * (frequency / 700) ** 0.5);
@@ -219,7 +219,7 @@ export const chime = (frequency, seconds, force) =>
   });
 
 /** Shaker, without high frequencies so that it doesn't hiss. */
-export function shaker(force) {
+export function shakerSound(force) {
   let smoothNoise = 0;
   let smootherNoise = 0;
   let rumble = 0;
@@ -238,7 +238,7 @@ export function shaker(force) {
 }
 
 /** Large drum, played with the flat hand. */
-export function drum(force) {
+export function drumSound(force) {
   let dullNoise = 0;
   return createSamples(0.5, (time) => {
     dullNoise += 0.06 * (2 * random() - 1 - dullNoise);
@@ -251,7 +251,7 @@ export function drum(force) {
 }
 
 /** Knock on a guitar's body. */
-export function knock() {
+export function knockSound() {
   let dullNoise = 0;
   return createSamples(0.12, (time) => {
     dullNoise += 0.2 * (2 * random() - 1 - dullNoise);

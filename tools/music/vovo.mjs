@@ -1,6 +1,6 @@
 import { createMixer } from './band.mjs';
 import { createBassNotes, createPickedNotes, parseChords } from './chords.mjs';
-import { accordion, bass, chime, flute, guitar } from './instruments.mjs';
+import { accordionSound, bassSound, chimeSound, fluteSound, guitarSound } from './instruments.mjs';
 import { parseMelody } from './notes.mjs';
 
 const THEME = parseMelody(
@@ -63,7 +63,7 @@ export function composeTeaWaltz() {
 
   const playGuitar = (bar, chordText, pattern = '0 2 3 4 3 2', volume = 0.21) => {
     const chords = parseChords(chordText, 3);
-    mixer.playNotes(guitar, createPickedNotes(chords, pattern), {
+    mixer.playNotes(guitarSound, createPickedNotes(chords, pattern), {
       bar,
       volume,
       pan: -0.22,
@@ -73,20 +73,26 @@ export function composeTeaWaltz() {
     return chords;
   };
   const playBass = (bar, chordText) =>
-    mixer.playNotes(bass, createBassNotes(parseChords(chordText, 3), [[0, 2.6]]), {
+    mixer.playNotes(bassSound, createBassNotes(parseChords(chordText, 3), [[0, 2.6]]), {
       bar,
       volume: 0.14,
       reverb: 0.05,
     });
   const playChime = (notes, bar, volume = 0.25) =>
-    mixer.playNotes(chime, notes, { bar, volume, pan: 0.25, reverb: 0.45, force: 0.4 });
+    mixer.playNotes(chimeSound, notes, { bar, volume, pan: 0.25, reverb: 0.45, force: 0.4 });
   const playFlute = (notes, bar, volume = 0.23) =>
-    mixer.playNotes(flute, notes, { bar, volume, pan: 0.08, reverb: 0.45, force: 0.35 });
+    mixer.playNotes(fluteSound, notes, { bar, volume, pan: 0.08, reverb: 0.45, force: 0.35 });
   const playAccordion = (bar, chordText, volume = 0.035) => {
-    const heldNotes = parseChords(chordText, 3).flatMap(([beat, beats, [, , ...fingers]]) =>
-      fingers.map((midi) => ({ beat, beats, midi })),
+    const heldNotes = parseChords(chordText, 3).flatMap(([beat, beats, [, , ...fingerNotes]]) =>
+      fingerNotes.map((midi) => ({ beat, beats, midi })),
     );
-    mixer.playNotes(accordion, heldNotes, { bar, volume, pan: -0.1, reverb: 0.45, force: 0.2 });
+    mixer.playNotes(accordionSound, heldNotes, {
+      bar,
+      volume,
+      pan: -0.1,
+      reverb: 0.45,
+      force: 0.2,
+    });
   };
 
   playGuitar(0, 'F | F/A | Bb | C7');
@@ -104,7 +110,7 @@ export function composeTeaWaltz() {
   // the guitar repeats the melody, an octave lower
   playGuitar(36, THEME_CHORDS, '0 - - 2 3 -', 0.18);
   playAccordion(36, THEME_CHORDS, 0.022);
-  mixer.playNotes(guitar, transposeDown(THEME), {
+  mixer.playNotes(guitarSound, transposeDown(THEME), {
     bar: 36,
     volume: 0.34,
     pan: 0.1,

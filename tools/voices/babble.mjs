@@ -33,11 +33,12 @@ function speakSyllable(text, { variant, pitch }) {
   if (error) throw error;
   const samples = new Float32Array((stdout.length - 44) >> 1);
   for (let i = 0; i < samples.length; i++) samples[i] = stdout.readInt16LE(44 + 2 * i) / 32768;
-  let firstLoud = 0;
-  let lastLoud = samples.length - 1;
-  while (firstLoud < lastLoud && Math.abs(samples[firstLoud]) < 0.02) firstLoud++;
-  while (lastLoud > firstLoud && Math.abs(samples[lastLoud]) < 0.02) lastLoud--;
-  const trimmedSamples = samples.slice(firstLoud, lastLoud + 1);
+  let firstLoudIndex = 0;
+  let lastLoudIndex = samples.length - 1;
+  while (firstLoudIndex < lastLoudIndex && Math.abs(samples[firstLoudIndex]) < 0.02)
+    firstLoudIndex++;
+  while (lastLoudIndex > firstLoudIndex && Math.abs(samples[lastLoudIndex]) < 0.02) lastLoudIndex--;
+  const trimmedSamples = samples.slice(firstLoudIndex, lastLoudIndex + 1);
   syllableCache.set(key, trimmedSamples);
   return trimmedSamples;
 }
@@ -83,8 +84,8 @@ function pitchShift(text, letterIndex, textLength, random) {
 }
 
 /** Returns the line as an mp3 file, in the speaker's voice. */
-export function createVoiceLine(text, speaker, id) {
-  const random = createRandom(`${speaker.variant}${id}${text}`);
+export function createVoiceLine(text, speaker, lineId) {
+  const random = createRandom(`${speaker.variant}${lineId}${text}`);
   const seconds = Math.max(1.6, 0.065 * text.length);
   const lineSamples = new Float32Array(Math.ceil((seconds + 0.05) * SAMPLE_RATE));
   const lowerCaseText = text.toLowerCase();

@@ -4,11 +4,11 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { articleOf } from '../../engine/core/texts';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
-import { isAreaFree } from '../../engine/page/messages';
+import { isMessageAreaFree } from '../../engine/page/messages';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { isNight } from '../../farm/clock';
@@ -52,7 +52,7 @@ const LOT = {
   pauseLeft: 0,
 };
 
-const card = createHudCard('lotCard');
+const crowdingCard = createHudCard('lotCard');
 
 const houseIdsSchema = orDefault(lenientList(integer(1)), []);
 const daySchema = v.optional(orDefault(integer(), 0));
@@ -72,7 +72,7 @@ criaDawn.after(() => {
 
 /** Closes the card about an overcrowded house. */
 function lotFecha(): void {
-  card.hide();
+  crowdingCard.hide();
   set(LOT, { shownHouseId: 0, pauseLeft: MIN_CARD_PAUSE });
 }
 
@@ -96,7 +96,7 @@ function lotMostra(building: Building): void {
     surplusCount > 1 ? `os ${surplusCount} de sobra não produzem` : '1 está sobrando e não produz';
   set(LOT, { shownHouseId: id, timeLeft: LOT_AVISO_S });
   set(profile, { lotVisto: [...(profile.lotVisto ?? []), id], lotDia: game.day });
-  card.show({
+  crowdingCard.show({
     ribbon: html`${warningSign()}LOTAD${genderEnding.toUpperCase()}`,
     icon: `b_${type}`,
     title: `${criaLarNome(building)} lotad${genderEnding}!`,
@@ -110,12 +110,12 @@ function lotMostra(building: Building): void {
         ${hasSlaughterhouse ? html`${ico('b_abatedouro')}Abatedouro` : html`${ico('moeda')}Vender`}
       </button>
     `,
-    seconds: LOT_AVISO_S,
+    offerSeconds: LOT_AVISO_S,
     onClose: lotFecha,
   });
 }
 
-STEPS.lotado = (dt) => {
+FRAME_STEPS.lotado = (dt) => {
   if (LOT.shownHouseId) {
     LOT.timeLeft -= dt;
     if (LOT.timeLeft <= 0) lotFecha();
@@ -123,13 +123,13 @@ STEPS.lotado = (dt) => {
   }
   LOT.pauseLeft = Math.max(0, LOT.pauseLeft - dt);
   if (!LOT.nextHouseId || LOT.pauseLeft || inside.indoors || netMode() === 'guest') return;
-  if (!isAreaFree('saysLow')) return;
+  if (!isMessageAreaFree('saysLow')) return;
   const building = isNight() ? undefined : findBuilding(LOT.nextHouseId);
   LOT.nextHouseId = 0;
   if (building) lotMostra(building);
 };
 
 onLeaveFarm(() => {
-  card.hide();
+  crowdingCard.hide();
   set(LOT, { nextHouseId: 0, shownHouseId: 0, pauseLeft: 0 });
 });

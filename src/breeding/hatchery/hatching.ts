@@ -150,12 +150,12 @@ BREEDING_ACTIONS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
 };
 
 /** Moves a hatched chick into an animal house. False if none has room: the chick then stays in the hatchery. */
-function moveChickIn(type: string): boolean {
-  const breeding = CRIA[type];
-  const chick = criaChega(type, randomSex(), breeding?.daysToGrow);
-  const [firstHouse] = criaLares(type);
+function moveChickIn(animalType: string): boolean {
+  const breeding = CRIA[animalType];
+  const chick = criaChega(animalType, randomSex(), breeding?.daysToGrow);
+  const [firstHouse] = criaLares(animalType);
   const chickName = breeding?.youngName.toLowerCase() ?? '';
-  const houseName = (BUILDS[criaCasa(type)]?.name ?? '').toLowerCase();
+  const houseName = (BUILDS[criaCasa(animalType)]?.name ?? '').toLowerCase();
   if (chick) {
     const building = findBuilding(chick.home);
     toast(

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { camera, scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { criaGordo, isMale } from '../kinds';
@@ -38,7 +38,7 @@ export function criaVeste(animal: Animal): void {
   const { scale } = animal.rig.root;
   if (widthFactor !== animal.widthFactor) {
     animal.widthFactor = widthFactor;
-    // computed from the height, which never changes, so that the factors don't multiply
+    // computed from the height, because the current width already contains the previous factor
     scale.set(scale.y * widthFactor, scale.y, scale.y * (1 + 0.4 * (widthFactor - 1)));
   }
   updateHearts(animal);
@@ -90,6 +90,6 @@ function toggleHeart(
   return newHeart;
 }
 
-STEPS.cria = () => {
+FRAME_STEPS.cria = () => {
   for (const animal of animals) criaVeste(animal);
 };

@@ -13,8 +13,8 @@ import { sharedGeometry } from '../../engine/core/shapes';
 import { paintTexture } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
 
-/** Draws half the outline of a heart, from its notch to its tip. `side` is 1 for the right half, -1 for the left. */
-function drawHalfOutline(context: CanvasRenderingContext2D, side: -1 | 1) {
+/** Adds half a heart's outline to the path, from notch to tip. `side` is 1 for the right half, -1 for the left. */
+function traceHalfHeart(context: CanvasRenderingContext2D, side: -1 | 1) {
   context.moveTo(0, -24);
   context.bezierCurveTo(8 * side, -44, 48 * side, -44, 46 * side, -10);
   context.bezierCurveTo(44 * side, 12, 18 * side, 28, 0, 42);
@@ -25,7 +25,7 @@ const heartMaterial = once(() => {
     set(context, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
     context.translate(64, 62);
     context.beginPath();
-    for (const side of [-1, 1] as const) drawHalfOutline(context, side);
+    for (const side of [-1, 1] as const) traceHalfHeart(context, side);
     context.stroke();
     context.fillStyle = '#ff5f8a';
     context.fill();
@@ -54,12 +54,12 @@ export const criaCoracao = (): Object3D =>
   });
 
 /** Draws half of a broken heart. */
-function drawBrokenHalf(context: CanvasRenderingContext2D, side: -1 | 1) {
+function drawBrokenHeartHalf(context: CanvasRenderingContext2D, side: -1 | 1) {
   context.save();
   context.translate(64 + 4.5 * side, 66);
   context.rotate(0.14 * side);
   context.beginPath();
-  drawHalfOutline(context, side);
+  traceHalfHeart(context, side);
   // both halves follow the same crack
   for (const [x, y] of [
     [7, 26],
@@ -84,7 +84,7 @@ const brokenHeartMaterial = once(() => {
     set(context, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
     for (const side of [-1, 1] as const) {
       context.fillStyle = '#e04a6a';
-      drawBrokenHalf(context, side);
+      drawBrokenHeartHalf(context, side);
     }
   });
   return new SpriteMaterial({ map: texture, transparent: true, depthWrite: false });

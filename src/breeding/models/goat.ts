@@ -2,10 +2,10 @@ import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { ball, gBox, gCone } from '../../engine/core/shapes';
 import {
+  addFourLegs,
   animalMats,
   animalModelKey,
   cuteEye,
-  fourLegs,
   roundedBox,
 } from '../../engine/models/animal-parts';
 import { blRig } from '../../engine/models/merge';
@@ -73,7 +73,7 @@ export const buildGoat = (isMale = false, isYoung = false): AnimalRig =>
       beard.rotation.x = Math.PI;
     }
 
-    const legs = fourLegs(body, [0.17, 0.54, 0.32], (hip) => {
+    const legs = addFourLegs(body, [0.17, 0.54, 0.32], (hip) => {
       add(hip, roundedBox(0.12, 0.46, 0.12, 0.04), coat, 0, -0.22, 0);
       add(hip, gBox(0.125, 0.1, 0.13), materials.hoof, 0, -0.49, 0.005, false);
     });

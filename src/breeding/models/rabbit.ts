@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { ball } from '../../engine/core/shapes';
-import { animalModelKey, cuteEye, fourLegs } from '../../engine/models/animal-parts';
+import { addFourLegs, animalModelKey, cuteEye } from '../../engine/models/animal-parts';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
@@ -33,7 +33,7 @@ export const buildRabbit = (isMale = false): AnimalRig =>
       add(ear, ball(0.12, 12, 10), pinkSkin, 0, 0.14, 0.016, false).scale.set(0.24, 1.1, 0.12);
     }
 
-    const legs = fourLegs(body, [0.11, 0.1, 0.17], (hip) => {
+    const legs = addFourLegs(body, [0.11, 0.1, 0.17], (hip) => {
       add(hip, ball(0.065, 12, 10), furMaterial, 0, 0.01, -0.01).scale.set(0.8, 1.5, 0.9);
       add(hip, ball(0.07, 12, 8), furMaterial, 0, -0.055, 0.03).scale.set(0.85, 0.62, 1.4);
     });

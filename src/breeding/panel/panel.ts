@@ -60,7 +60,7 @@ const placesText = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b
 
 // --- the house ---
 
-function renderInfo(building: Building) {
+function renderHouseInfo(building: Building) {
   const youngCount = criaDoLar(building.id).filter((a) => !criaAdulto(a)).length;
   const crowding = lotadoDe(building);
   const animalCountText = `${criaConta(building)} de ${criaTeto(building)}`;
@@ -101,7 +101,7 @@ const closeAndRun = (action: () => unknown) => () => {
   action();
 };
 
-function renderActions(building: Building) {
+function renderHouseActions(building: Building) {
   const { id } = building;
   const breeding = breedingOf(BUILDS[building.type]?.animal ?? '');
   const crowding = lotadoDe(building);
@@ -249,11 +249,11 @@ const panel = makePanel({
     if (!movedAnimal) panelState.idToMove = 0;
     return html`
       <div class="cria">
-        ${renderInfo(building)}
+        ${renderHouseInfo(building)}
         ${
           movedAnimal
             ? renderMoveTargets(building, movedAnimal)
-            : html`${renderActions(building)}${board({
+            : html`${renderHouseActions(building)}${board({
                 id: `cria:${building.id}`,
                 cards: residents.map(renderAnimal),
                 emptyText: 'Nenhum bicho aqui ainda. Compre no mercado.',

@@ -23,8 +23,8 @@ const HOUSES_PAGE_KEY = 'abate';
 const AB = {
   /** id of the chosen house */
   houseId: 0,
-  /** id of the house whose page the list was last turned to */
-  pagedHouseId: 0,
+  /** id of the last house for which the list of houses was turned to the page that shows it */
+  turnedToHouseId: 0,
   /** `idNumber` of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
   idToSlaughter: 0,
   /** true while the slaughter of all animals without a place waits for a second click */
@@ -67,13 +67,13 @@ const redrawAfter = (action: () => unknown) => () => {
 function renderHouseTab(building: Building) {
   const residents = criaDoLar(building.id);
   const surplusCount = residents.filter(isSurplus).length;
-  const readyCount = residents.filter(canSlaughter).length;
+  const slaughterableCount = residents.filter(canSlaughter).length;
   return html`
     <button
       class="tab ${building.id === AB.houseId ? 'on' : ''}"
       data-house=${building.id}
       aria-pressed=${building.id === AB.houseId}
-      @click=${redrawAfter(() => set(AB, { houseId: building.id, pagedHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
+      @click=${redrawAfter(() => set(AB, { houseId: building.id, turnedToHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
     >
       ${ico(BUILDS[building.type]?.animal ?? '')}
       <span>
@@ -83,8 +83,8 @@ function renderHouseTab(building: Building) {
           ${
             surplusCount
               ? html`· <b class="over">${plural(surplusCount, 'sobra', 'sobram')}</b>`
-              : readyCount
-                ? html`· <b class="ready">${plural(readyCount, 'pronto', 'prontos')}</b>`
+              : slaughterableCount
+                ? html`· <b class="ready">${plural(slaughterableCount, 'pronto', 'prontos')}</b>`
                 : nothing
           }
         </small>
@@ -93,11 +93,14 @@ function renderHouseTab(building: Building) {
   `;
 }
 
-/** Renders the list of houses. If a house was chosen outside the list, the list turns to its page once. */
+/**
+ * Renders the list of houses. If the chosen house has changed without a click in the list, the list turns once to the
+ * page that shows it.
+ */
 function renderHouses(houses: Building[]) {
   let page = fitPaged(HOUSES_PAGE_KEY, houses);
-  if (AB.pagedHouseId !== AB.houseId) {
-    AB.pagedHouseId = AB.houseId;
+  if (AB.turnedToHouseId !== AB.houseId) {
+    AB.turnedToHouseId = AB.houseId;
     for (
       let pageIndex = 0;
       pageIndex < page.pageCount && !page.items.some(({ id }) => id === AB.houseId);
@@ -180,14 +183,14 @@ function renderScreen() {
   const building = findShownHouse(houses);
   if (!building) return html`<p class="none-here">Você ainda não tem abrigo de bichos.</p>`;
   const residents = criaDoLar(building.id);
-  const readyCount = residents.filter(canSlaughter).length;
+  const slaughterableCount = residents.filter(canSlaughter).length;
   return html`
     <div class="abate">
       <header>
         <h3>${abNome(building)}</h3>
         <p>
           ${plural(residents.length, 'bicho', 'bichos')} ·
-          ${readyCount ? plural(readyCount, 'pronto', 'prontos') : 'nenhum pronto'}
+          ${slaughterableCount ? plural(slaughterableCount, 'pronto', 'prontos') : 'nenhum pronto'}
         </p>
         ${renderSlaughterAll(residents.filter(isSurplus))}
       </header>
@@ -202,11 +205,11 @@ function renderScreen() {
 }
 
 function renderChips() {
-  const readyCount = animals.filter(canSlaughter).length;
+  const slaughterableCount = animals.filter(canSlaughter).length;
   const surplusCount = animals.filter(isSurplus).length;
   return html`
     <span class="ab-chip">${ico('carne', 's')}${fmtN(have('carne'))} de carne</span>
-    <span class="ab-chip ready">${plural(readyCount, 'pronto', 'prontos')} para abater</span>
+    <span class="ab-chip ready">${plural(slaughterableCount, 'pronto', 'prontos')} para abater</span>
     ${surplusCount ? html`<span class="ab-chip over">${surplusCount} sobrando</span>` : nothing}
   `;
 }
@@ -227,7 +230,7 @@ redrawOpenPanel.wrap((inner) => () => {
 });
 
 abateOpen.answer((houseId) => {
-  set(AB, { idToSlaughter: 0, isConfirmingAll: false, pagedHouseId: 0 });
+  set(AB, { idToSlaughter: 0, isConfirmingAll: false, turnedToHouseId: 0 });
   if (houseId && findBuilding(houseId)) AB.houseId = houseId;
   panel.open();
 });

@@ -15,7 +15,7 @@ import { set } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { gCyl } from '../../engine/core/shapes';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { paintTexture } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
@@ -225,7 +225,7 @@ function reserveSignPlaces() {
 /** Seconds between two updates of the signs. */
 const UPDATE_INTERVAL = 1.5;
 const updateSigns = everySeconds(UPDATE_INTERVAL, abPlacas);
-STEPS.placas = (dt) => {
+FRAME_STEPS.placas = (dt) => {
   if (game.state === 'menu') return;
   updateSigns(dt);
   if (!inside.indoors) reserveSignPlaces();

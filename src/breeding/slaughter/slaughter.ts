@@ -8,7 +8,7 @@ import { ITEMS, itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { ABATE_DIAS, criaAdulto, criaGordo } from '../kinds';
-import { BREEDING_ACTIONS, findAnimal, identifyAnimal, runBreedingAction } from '../requests';
+import { animalRequestFields, BREEDING_ACTIONS, findAnimal, runBreedingAction } from '../requests';
 import { marketPrice, showPuffs } from '../trade';
 
 declare module '../../farm/money' {
@@ -47,7 +47,7 @@ export const abateCarnes = (animal: Animal) =>
 export const lotTemAbate = () => buildings.some(({ type }) => type === 'abatedouro');
 
 /** Slaughters an animal. */
-export const abate = (a: Animal) => runBreedingAction('abate', identifyAnimal(a));
+export const abate = (a: Animal) => runBreedingAction('abate', animalRequestFields(a));
 
 BREEDING_ACTIONS.abate = (request) => {
   if (!lotTemAbate()) return;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { updateAct } from '../../farm/actions';
 import { bag, newBag } from '../../farm/bag';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
@@ -48,30 +48,30 @@ test.each([
 test('the sword aims at the haunt straight ahead, and keeps that target', () => {
   const besideHaunt = addHaunt(2.6, 0);
   const hauntAhead = addHaunt(0, 3);
-  STEPS.combate?.(0.02);
+  FRAME_STEPS.combate?.(0.02);
   expect(combat.lock).toBe(hauntAhead);
   // a haunt that is only slightly nearer doesn't become the target
   besideHaunt.pos.x = 2;
-  STEPS.combate?.(0.02);
+  FRAME_STEPS.combate?.(0.02);
   expect(combat.lock).toBe(hauntAhead);
   // a haunt within reach behind the player is preferred to one far ahead
   hauntAhead.pos.z = 6;
   besideHaunt.pos.x = 2.4;
   besideHaunt.pos.z = -2.8;
-  STEPS.combate?.(0.02);
+  FRAME_STEPS.combate?.(0.02);
   expect(combat.lock).toBe(besideHaunt);
   player.tool = 'enxada';
-  STEPS.combate?.(0.02);
+  FRAME_STEPS.combate?.(0.02);
   expect(combat.lock).toBeNull();
 });
 
 test('the next stroke hits the haunt that the player clicks, even if the sword aimed at another', () => {
   const hauntAhead = addHaunt(0, 1.5);
   const chosenHaunt = addHaunt(-2, 0);
-  STEPS.combate?.(0.02);
+  FRAME_STEPS.combate?.(0.02);
   expect(combat.lock).toBe(hauntAhead);
   PRESS_ACTIONS.haunt?.run({ kind: 'haunt', haunt: chosenHaunt, x: -2, z: 0 });
-  STEPS.combate?.(0.02); // the player hasn't turned yet
+  FRAME_STEPS.combate?.(0.02); // the player hasn't turned yet
   player.yaw = player.targetYaw;
   updateAct(0.3);
   expect([hauntAhead.hp, chosenHaunt.hp < 1000]).toEqual([1000, true]);
@@ -79,7 +79,7 @@ test('the next stroke hits the haunt that the player clicks, even if the sword a
   player.act = null;
   chosenHaunt.pos.x = -8;
   player.yaw = 0;
-  STEPS.combate?.(0.02);
+  FRAME_STEPS.combate?.(0.02);
   PRESS_ACTIONS.haunt?.run({ kind: 'haunt', haunt: chosenHaunt, x: -8, z: 0 });
   expect(combat.lock).toBe(hauntAhead);
 });
@@ -98,7 +98,7 @@ test('three strokes make a combo, a pause starts a new one, and holding the butt
   const strikeAfterHolding = (seconds: number) => {
     player.act = null;
     pressSword();
-    for (let t = 0; t < seconds; t += 0.05) STEPS.combate?.(0.05);
+    for (let t = 0; t < seconds; t += 0.05) FRAME_STEPS.combate?.(0.05);
     player.act = null;
     releaseSword();
     return player.act as unknown as { spin?: boolean } | null;

@@ -6,7 +6,7 @@ import { type Pos, pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
@@ -121,10 +121,10 @@ function updateCharge(dt: number) {
   ring.material.opacity = combo.isCharged ? 0.95 : 0.55;
 }
 
-STEPS.combate = (dt) => {
+FRAME_STEPS.combate = (dt) => {
   combo.spinCooldown = Math.max(0, combo.spinCooldown - dt);
   updateSwordTarget();
   updateCharge(dt);
   updateTrails(dt);
 };
-STEPS.combate.pausesUnderMap = true;
+FRAME_STEPS.combate.pausesWhileMapIsOpen = true;

@@ -63,33 +63,33 @@ interface Trail {
 const trails: Trail[] = [];
 
 /** Number of segments along a trail's arc. */
-const SEGMENTS = 28;
+const ARC_SEGMENT_COUNT = 28;
 
 /** Returns the geometry of a trail: bright at its outer edge, and fading towards the beginning of the stroke. */
-const trailGeometry = (kind: TrailKind) =>
-  sharedGeometry(`corte${kind}`, () => {
-    const { halfAngle, innerRadius, outerRadius } = TRAIL_STYLES[kind];
+const trailGeometry = (trailKind: TrailKind) =>
+  sharedGeometry(`corte${trailKind}`, () => {
+    const { halfAngle, innerRadius, outerRadius } = TRAIL_STYLES[trailKind];
     // centred on +z, the direction in which the player looks
     const arcGeometry = new RingGeometry(
       innerRadius,
       outerRadius,
-      SEGMENTS,
+      ARC_SEGMENT_COUNT,
       1,
       -Math.PI / 2 - halfAngle,
       2 * halfAngle,
     );
     const vertexColours: number[] = [];
     for (const edgeOpacity of [0.05, 1]) {
-      for (let segment = 0; segment <= SEGMENTS; segment++)
-        vertexColours.push(1, 1, 1, edgeOpacity * (1 - (0.8 * segment) / SEGMENTS));
+      for (let segment = 0; segment <= ARC_SEGMENT_COUNT; segment++)
+        vertexColours.push(1, 1, 1, edgeOpacity * (1 - (0.8 * segment) / ARC_SEGMENT_COUNT));
     }
     arcGeometry.setAttribute('color', new Float32BufferAttribute(vertexColours, 4));
     return arcGeometry.rotateX(-Math.PI / 2);
   });
 
 /** Shows the trail of a stroke at the player's place. */
-export function showTrail(kind: TrailKind): void {
-  const { color, height, duration } = TRAIL_STYLES[kind];
+export function showTrail(trailKind: TrailKind): void {
+  const { color, height, duration } = TRAIL_STYLES[trailKind];
   const materialOptions = {
     color,
     opacity: 0.75,
@@ -101,7 +101,7 @@ export function showTrail(kind: TrailKind): void {
   const { x, z } = player.pos;
   const mesh = add(
     scene,
-    trailGeometry(kind),
+    trailGeometry(trailKind),
     new MeshBasicMaterial(materialOptions),
     x,
     height,
@@ -109,7 +109,7 @@ export function showTrail(kind: TrailKind): void {
     false,
   );
   mesh.rotation.y = player.targetYaw;
-  trails.push({ mesh, age: 0, duration, isSpin: kind === 'spin' });
+  trails.push({ mesh, age: 0, duration, isSpin: trailKind === 'spin' });
 }
 
 function removeTrail({ mesh }: Trail) {

@@ -6,7 +6,7 @@ import { foeNear, turnPlayerTo } from '../../farm/actions';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../../shell/controls/act';
-import { FINDERS, type Target } from '../../shell/controls/targets';
+import { TARGET_FINDERS, type Target } from '../../shell/controls/targets';
 import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { openFence } from './card';
 import { fence, fenceNear } from './fence';
@@ -30,7 +30,7 @@ declare module '../../shell/controls/targets' {
 const FENCE_PLANE = new Plane(new Vector3(0, 1, 0), -0.5);
 const pointOnPlane = new Vector3();
 
-FINDERS.fence = (point, pointer) => {
+TARGET_FINDERS.fence = (point, pointer) => {
   if (hammering.currentWork || (player.tool === 'espada' && foeNear())) return null;
   const fencePoint =
     pointer && rayAt(pointer.x, pointer.y).ray.intersectPlane(FENCE_PLANE, pointOnPlane);

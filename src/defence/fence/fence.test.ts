@@ -3,7 +3,7 @@ import { set } from '../../engine/core/set';
 import '.';
 import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildFence } from '../../engine/world/fence';
 import { owned, playerLevel } from '../../engine/world/land';
 import { updateAct } from '../../farm/actions';
@@ -21,7 +21,7 @@ import { player } from '../../farm/player';
 import { toolWear } from '../../farm/tools';
 import { coopBagOf } from '../../online/coop/bags';
 import '../../online/coop/acting';
-import { handleRelayed, net, netSend, newPeer } from '../../online/net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
 import { beforeLandJoins } from '../../shell/land-panel';
 import { fenceUse, fenceVerbAt } from './aim';
 import { fence, fenceLoad, fenceSave, findPiece } from './fence';
@@ -71,7 +71,7 @@ function runUntil(done: () => boolean, maxSeconds = 60, dt = 1 / 60): number {
     game.time += dt;
     updateAct(dt);
     updateSlimes(dt);
-    STEPS.cerca?.(dt);
+    FRAME_STEPS.cerca?.(dt);
   }
   return t;
 }
@@ -82,11 +82,11 @@ function addHaunt(kind: string, x: number, z: number): Slime {
 }
 
 test('the fence on each side of the farm is cut into pieces whose ids contain their positions', () => {
-  const east = fence.sidePieces.filter(({ outX }) => outX === 1).map(({ id }) => id);
+  const east = fence.boundaryPieces.filter(({ outwardsX }) => outwardsX === 1).map(({ id }) => id);
   expect(east).toEqual(
     ['-107', '-80', '-53', '-26', '26', '53', '80', '107'].map((z) => `s120,${z}`),
   );
-  expect([fence.sidePieces.length, fence.openings.length, getPiece('s120,26').hp]).toEqual([
+  expect([fence.boundaryPieces.length, fence.openings.length, getPiece('s120,26').hp]).toEqual([
     32, 4, 40,
   ]);
 });
@@ -117,7 +117,7 @@ test('a saved fence is restored, also from versions in which the whole fence had
 
 test('upgraded pieces and gates move to the border of new land, and other pieces keep their damage', () => {
   const tiers = Object.fromEntries(
-    fence.sidePieces.filter(({ outX }) => outX === 1).map(({ id }) => [id, 3]),
+    fence.boundaryPieces.filter(({ outwardsX }) => outwardsX === 1).map(({ id }) => [id, 3]),
   );
   const hitPoints = { 's120,26': 5, 's-120,26': 7, 'g0,120': 20 };
   fenceLoad({ l: { ...tiers, 'g120,0': 2 }, h: hitPoints, g: ['120,0', '0,120'], o: ['120,0'] });
@@ -125,7 +125,7 @@ test('upgraded pieces and gates move to the border of new land, and other pieces
   owned.add('1,0');
   buildFence();
 
-  expect([fence.sidePieces.length, findPiece('s120,26')]).toEqual([48, null]);
+  expect([fence.boundaryPieces.length, findPiece('s120,26')]).toEqual([48, null]);
   expect(getPiece('s360,26')).toMatchObject({ tier: 3, hp: 220 });
   expect(getPiece('g360,0')).toMatchObject({ tier: 2, hp: 125, built: true });
   expect(fenceSave()).toMatchObject({ h: { 's-120,26': 7, 'g0,120': 20 }, o: ['360,0'] });
@@ -147,11 +147,11 @@ test('a haunt attacks the piece that blocks it until the piece breaks, and then 
   );
   runUntil(() => !getTile(1, 1)?.crop);
   expect(getTile(1, 1)?.crop).toBeFalsy();
-  expect(fence.sidePieces.filter(({ hp, maxHp }) => hp < maxHp)).toEqual([piece]);
+  expect(fence.boundaryPieces.filter(({ hp, maxHp }) => hp < maxHp)).toEqual([piece]);
 });
 
 test('a strong fence keeps a haunt out, and an open gate lets it in', () => {
-  const tiers = Object.fromEntries(fence.sidePieces.map(({ id }) => [id, 4]));
+  const tiers = Object.fromEntries(fence.boundaryPieces.map(({ id }) => [id, 4]));
   fenceLoad({ l: { ...tiers, 'g0,120': 4 }, h: {}, g: ALL_GATES, o: [] });
   createTilledBed(1, 1, { crop: 'cenoura' });
   const haunt = addHaunt('grande', 1, 16);
@@ -185,13 +185,13 @@ test.each([
 ])('while the player sleeps through the night, %s', (_, tier, gatedOpenings, threat, result) => {
   randomSource.next = () => 0;
   fenceLoad({
-    l: { [(fence.sidePieces[0] as FencePiece).id]: tier },
+    l: { [(fence.boundaryPieces[0] as FencePiece).id]: tier },
     h: {},
     g: gatedOpenings,
     o: [],
   });
   expect(fenceSleep(threat)).toEqual(result);
-  expect(fence.sidePieces[0]?.broken).toBe(result.brokenPieceCount === 1);
+  expect(fence.boundaryPieces[0]?.broken).toBe(result.brokenPieceCount === 1);
 });
 
 test.each([
@@ -228,7 +228,7 @@ test('the player repairs pieces and builds gates with the hammer, and pays when 
   runUntil(() => !player.act);
   fenceUse(gate);
   document.getElementById('fcGo')?.click();
-  expect([game.state, hammering.currentWork?.kind]).toEqual(['playing', 'gate']);
+  expect([game.state, hammering.currentWork?.job]).toEqual(['playing', 'gate']);
   bag.wood = 3;
   runUntil(() => !hammering.currentWork);
   expect([gate.built, bag.wood, wornTools.length]).toEqual([false, 3, 2]);
@@ -296,20 +296,20 @@ test('guests repair the fence with their own materials, and see its damage', () 
   const guestBag = coopBagOf(7);
   guestBag.wood = 5;
   const guestState = { x: 2.6, z: 11, y: 0, tool: 'martelo' };
-  handleRelayed(7, { k: 'do', d: { a: 'fence-fix', id: piece.id, tier: 1, c: guestState } });
+  handleRelayedMessage(7, { k: 'do', d: { a: 'fence-fix', id: piece.id, tier: 1, c: guestState } });
   expect([piece.hp, coopBagOf(7).wood, bag.wood, wornTools]).toEqual([40, 4, 20, ['martelo']]);
   // Ana, the host, has upgraded the piece first, so the guest's outdated request costs nothing
   restoreFunctions.push(playerLevel.replace(() => 10));
   bag.inv.cobre = 1;
   coopBagOf(7).inv.pedra = 9;
   FENCE_DEEDS.up({ id: piece.id, tier: 1 });
-  handleRelayed(7, { k: 'do', d: { a: 'fence-up', id: piece.id, tier: 1, c: guestState } });
+  handleRelayedMessage(7, { k: 'do', d: { a: 'fence-up', id: piece.id, tier: 1, c: guestState } });
   expect([piece.tier, coopBagOf(7).inv.pedra, wornTools.length]).toEqual([2, 9, 2]);
 
   // from here on this device is a guest
   set(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
   const sentFence = { l: { [piece.id]: 2 }, h: { [piece.id]: 12 }, g: ['0,120'], o: [] };
-  handleRelayed(1, { k: 'w', w: { fc: sentFence } });
+  handleRelayedMessage(1, { k: 'w', w: { fc: sentFence } });
   expect([piece.hp, piece.shakeTime > 0, getPiece('s53,120').shakeTime]).toEqual([12, true, 0]);
   // a gate opens at once on the guest's device, until the host sends a different state
   sentMessages.length = 0;
@@ -318,6 +318,6 @@ test('guests repair the fence with their own materials, and see its damage', () 
     true,
     expect.stringContaining('"a":"gate"'),
   ]);
-  handleRelayed(1, { k: 'w', w: { fc: sentFence } });
+  handleRelayedMessage(1, { k: 'w', w: { fc: sentFence } });
   expect(fence.open.has('0,120')).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
 import { closeOutdatedPanel } from './card';
@@ -42,17 +42,17 @@ function explainHammer() {
   );
 }
 
-STEPS.cerca = (dt) => {
+FRAME_STEPS.cerca = (dt) => {
   swingGates(dt);
   shakePieces(dt);
   explainHammer();
   fenceWorkFrame(dt);
   closeOutdatedPanel();
 };
-STEPS.cerca.visit = 'owner'; // if the player repairs another farm's fence on a visit, that farm's owner pays
+FRAME_STEPS.cerca.visit = 'owner'; // if the player repairs another farm's fence on a visit, that farm's owner pays
 
 // runs after the camera has moved, otherwise the labels would lag one frame behind
-STEPS['placas da cerca'] = () => {
+FRAME_STEPS['placas da cerca'] = () => {
   showWorkProgress();
   fenceLabels();
 };

@@ -9,7 +9,7 @@ import { deed, keyText } from '../../farm/deed';
 import { inside } from '../../farm/player';
 import { playFrom } from '../../farm/spatial-sound';
 import { workers } from '../../farm/workers/worker';
-import { forgetApplied } from '../../online/coop/sync';
+import { forgetAppliedValues } from '../../online/coop/sync';
 import { fence, findPiece, outdated } from './fence';
 import { turnLeaves } from './look';
 import { type FencePiece, isBlocking } from './piece';
@@ -21,7 +21,7 @@ const CLOSING_SPEED = 2.2;
 /** Distance in metres, along x and along z, within which a gate opens for a worker. */
 const WORKER_DISTANCE = 2.8;
 /** How far a gate must be open (0 to 1) for haunts, the creatures that attack at night, to get through. */
-const PASSABLE_SHARE = 0.8;
+const PASSABLE_OPEN_SHARE = 0.8;
 /** Distance in metres within which a gate can be heard. */
 const HEARING_DISTANCE = 14;
 
@@ -59,7 +59,7 @@ export function swingGates(dt: number): void {
       1,
     );
     turnLeaves(piece);
-    if (previousOpenShare > PASSABLE_SHARE !== piece.open > PASSABLE_SHARE)
+    if (previousOpenShare > PASSABLE_OPEN_SHARE !== piece.open > PASSABLE_OPEN_SHARE)
       outdated.passableOpenings = true;
     if (inside.indoors) continue;
     if (previousOpenShare === 0)
@@ -73,7 +73,7 @@ const setGateOpen = deed('gate', { id: keyText, open: v.boolean() }, ({ id, open
   const piece = findPiece(id);
   if (piece?.kind === 'gate' && hasWorkingGate(piece)) setLeftOpen(piece, isOpen);
 });
-setGateOpen.isOpenToVisitors = true;
+setGateOpen.isAllowedOnVisits = true;
 
 function setLeftOpen({ key }: FencePiece, isOpen: boolean) {
   if (isOpen) fence.open.add(key);
@@ -88,7 +88,7 @@ export function fenceToggle(piece: FencePiece): void {
     // On a guest's device the gate moves at once, without waiting for the host. The host's last message is forgotten:
     // so the next one is applied even if it is the same, and corrects the gate if the host has refused the request.
     setLeftOpen(piece, isOpen);
-    forgetApplied();
+    forgetAppliedValues();
   }
   startAct('semente', piece.x, piece.z);
 }
@@ -107,8 +107,9 @@ fenceWays.answer(() => {
     outdated.passableOpenings = false;
     passableOpenings.length = 0;
     for (const piece of fence.openings)
-      if (!piece.built || piece.broken || piece.open > PASSABLE_SHARE) passableOpenings.push(piece);
-    for (const piece of fence.sidePieces) if (piece.broken) passableOpenings.push(piece);
+      if (!piece.built || piece.broken || piece.open > PASSABLE_OPEN_SHARE)
+        passableOpenings.push(piece);
+    for (const piece of fence.boundaryPieces) if (piece.broken) passableOpenings.push(piece);
   }
   return passableOpenings;
 });

@@ -32,7 +32,7 @@ const MAX_WORK_DISTANCE = 4;
 
 interface FenceWork {
   id: string;
-  kind: FenceJob;
+  job: FenceJob;
   /** the piece's tier when the work began */
   tier: number;
   /** seconds worked so far */
@@ -54,9 +54,9 @@ export function nearestPointOn(piece: FencePiece, { x, z }: Pos): Pos {
 }
 
 /** Starts work on a piece of fence, or tells the player why it isn't possible. The price is paid at the end. */
-export function fenceWorkStart(piece: FencePiece, kind: FenceJob): void {
+export function fenceWorkStart(piece: FencePiece, job: FenceJob): void {
   if (hammering.currentWork || !toolReady('martelo')) return;
-  const reason = whyNotWork(piece, kind);
+  const reason = whyNotWork(piece, job);
   if (reason) toast(reason);
   if (reason !== null) return;
   closePanels();
@@ -64,7 +64,7 @@ export function fenceWorkStart(piece: FencePiece, kind: FenceJob): void {
   player.act = null;
   hammering.currentWork = {
     id: piece.id,
-    kind,
+    job,
     tier: piece.tier,
     elapsedTime: 0,
     impactPoint: nearestPointOn(piece, player.pos),
@@ -96,10 +96,10 @@ export function fenceWorkFrame(dt: number): void {
       sfx.chop();
     });
   }
-  if (currentWork.elapsedTime < FENCE_WORK[currentWork.kind]) return;
+  if (currentWork.elapsedTime < FENCE_WORK[currentWork.job]) return;
   fenceWorkStop();
   player.act = null;
-  FENCE_DEEDS[currentWork.kind]({ id: piece.id, tier: currentWork.tier });
+  FENCE_DEEDS[currentWork.job]({ id: piece.id, tier: currentWork.tier });
 }
 
 /** Cancels the work. Nothing is paid. */
@@ -138,7 +138,7 @@ export function showWorkProgress(): void {
   if (!element.hidden) floatLabel('martelo', element, screenPos);
   const percent = Math.min(
     100,
-    Math.round((100 * currentWork.elapsedTime) / FENCE_WORK[currentWork.kind]),
+    Math.round((100 * currentWork.elapsedTime) / FENCE_WORK[currentWork.job]),
   );
   render(
     html`${ico('martelo', 's')}<span class="bar"><i style="width:${percent}%"></i></span>`,

@@ -52,7 +52,7 @@ const distanceToBorder = (coordinate: number) => {
 function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
   let nearestPiece: FencePiece | null = null;
   let nearestDistance = reach;
-  for (const pieces of [fence.sidePieces, fence.openings]) {
+  for (const pieces of [fence.boundaryPieces, fence.openings]) {
     for (const piece of pieces) {
       if (Math.abs(piece.x - x) > 4 || Math.abs(piece.z - z) > 4 || !isBlocking(piece)) continue;
       const distance = distanceToBox(x, z, piece.obs);
@@ -128,12 +128,12 @@ const FENCE_SLEEP = 48;
 /** True if every opening has a gate, open or closed, and nothing is broken. */
 export const fenceClosed = () =>
   fence.openings.every(({ built: isBuilt, broken: isBroken }) => isBuilt && !isBroken) &&
-  !fence.sidePieces.some(({ broken: isBroken }) => isBroken);
+  !fence.boundaryPieces.some(({ broken: isBroken }) => isBroken);
 
 fenceSleep.answer((hauntCount) => {
-  if (hauntCount <= 0 || !fence.sidePieces.length || !fenceClosed())
+  if (hauntCount <= 0 || !fence.boundaryPieces.length || !fenceClosed())
     return { left: hauntCount, brokenPieceCount: 0 };
-  const piece = pick([...fence.sidePieces, ...fence.openings]);
+  const piece = pick([...fence.boundaryPieces, ...fence.openings]);
   const remainingDamage = hauntCount * FENCE_SLEEP - piece.hp;
   setHp(piece, -remainingDamage);
   return remainingDamage < 0

@@ -22,11 +22,11 @@ const labels: Label[] = [];
 const MAX_LABELS = 64;
 
 /** Distance in metres within which pieces of fence show their hit points while the player holds the hammer. */
-const HAMMER_DISTANCE = 16;
+const HAMMER_LABEL_DISTANCE = 16;
 /** Distance in metres within which a damaged piece shows its hit points, even without the hammer. */
-const DAMAGE_DISTANCE = 7;
+const DAMAGE_LABEL_DISTANCE = 7;
 /** Distance in metres within which a piece that has just been hit shows its hit points. */
-const HIT_DISTANCE = 30;
+const HIT_LABEL_DISTANCE = 30;
 /** Seconds for which a piece counts as just hit. */
 const RECENT_HIT_TIME = 2.5;
 
@@ -40,14 +40,14 @@ function shouldShowLabel(piece: FencePiece, hasHammer: boolean): boolean {
   const isPieceDamaged = isDamaged(piece);
   if (piece.kind === 'pen' && !isPieceDamaged) return false;
   const { x, z } = player.pos;
-  if (hasHammer) return isNear(piece, x, z, HAMMER_DISTANCE);
+  if (hasHammer) return isNear(piece, x, z, HAMMER_LABEL_DISTANCE);
   return (
     isPieceDamaged &&
     isNear(
       piece,
       x,
       z,
-      game.time - piece.lastHitTime < RECENT_HIT_TIME ? HIT_DISTANCE : DAMAGE_DISTANCE,
+      game.time - piece.lastHitTime < RECENT_HIT_TIME ? HIT_LABEL_DISTANCE : DAMAGE_LABEL_DISTANCE,
     )
   );
 }
@@ -69,7 +69,7 @@ export function fenceLabels(): void {
   let shownCount = 0;
   if (game.state === 'playing' && !inside.indoors) {
     const hasHammer = fenceOn();
-    for (const pieces of [fence.sidePieces, fence.openings, fence.pens]) {
+    for (const pieces of [fence.boundaryPieces, fence.openings, fence.pens]) {
       for (const piece of pieces)
         if (shownCount < MAX_LABELS && shouldShowLabel(piece, hasHammer))
           shownCount += showLabel(shownCount, piece, hasHammer);

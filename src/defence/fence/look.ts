@@ -59,7 +59,7 @@ function createModel(piece: FencePiece, lookKey: string, wear: Wear): void {
   const length = Math.hypot(piece.endX - piece.startX, piece.endZ - piece.startZ);
   // every second piece of the fence looks a little different
   const isOdd = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
-  // a model turned along z has its +x end at the smaller z
+  // models are built along x; turned along z, their +x end points towards -z, so the sides are swapped
   const openingSide =
     piece.isAlongX || !piece.openingSide ? piece.openingSide : piece.openingSide > 0 ? -1 : 1;
   const model =
@@ -86,7 +86,7 @@ export function removeModel(piece: FencePiece): void {
 export function turnLeaves(piece: FencePiece): void {
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
-  const inward = piece.isAlongX ? -piece.outZ : -piece.outX;
+  const inward = piece.isAlongX ? -piece.outwardsZ : -piece.outwardsX;
   const angle = 1.5 * easeOut(piece.open) * inward;
   gate.leaves.forEach((leaf, i) => {
     leaf.rotation.y = i ? angle : -angle;
@@ -101,6 +101,10 @@ export function shakeModel(piece: FencePiece): void {
     return;
   }
   const shakeOffset = Math.sin(52 * game.time) * 0.09 * Math.min(1, piece.shakeTime / 0.2);
-  model.position.set(piece.x + piece.outX * shakeOffset, 0, piece.z + piece.outZ * shakeOffset);
+  model.position.set(
+    piece.x + piece.outwardsX * shakeOffset,
+    0,
+    piece.z + piece.outwardsZ * shakeOffset,
+  );
   model.rotation.x = 0.6 * shakeOffset;
 }

@@ -12,18 +12,21 @@ import { fenceKey } from './piece';
 export function fenceLandMove(cell: string): number {
   const { tiersById, gates: gateKeys, open: openGateKeys } = fence;
   let movedCount = 0;
-  for (const { kind, id, key, tier, built: isBuilt, x, z, outX, outZ } of [
-    ...fence.sidePieces,
+  for (const { kind, id, key, tier, built: isBuilt, x, z, outwardsX, outwardsZ } of [
+    ...fence.boundaryPieces,
     ...fence.openings,
   ]) {
-    if (cellOf(x + outX, z + outZ) !== cell) continue;
+    if (cellOf(x + outwardsX, z + outwardsZ) !== cell) continue;
     tiersById.delete(id);
     gateKeys.delete(key);
     const wasOpen = openGateKeys.delete(key);
     const hasGate = kind === 'gate' && isBuilt;
-    const opposite = { x: x + CELL * outX, z: z + CELL * outZ };
-    // the land on the opposite side may belong to the farm already
-    if ((tier === 1 && !hasGate) || owned.has(cellOf(opposite.x + outX, opposite.z + outZ)))
+    const opposite = { x: x + CELL * outwardsX, z: z + CELL * outwardsZ };
+    // if the farm already owns the land beyond the opposite side, there will be no fence there
+    if (
+      (tier === 1 && !hasGate) ||
+      owned.has(cellOf(opposite.x + outwardsX, opposite.z + outwardsZ))
+    )
       continue;
     const oppositeKey = fenceKey(opposite.x, opposite.z);
     if (tier > 1) tiersById.set(`${id[0]}${oppositeKey}`, tier);

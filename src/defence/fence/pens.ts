@@ -41,7 +41,7 @@ penAdd.answer((building, { pens = [] }) => {
     const start = l2w(building, x0, z0);
     const end = l2w(building, x1, z1);
     const outward = l2w({ ...building, x: 0, z: 0 }, outwardX, outwardZ);
-    const collider = rectL2W(building, boxAround(x0, z0, x1, z1, 0.08), { isYardFence: true });
+    const collider = rectL2W(building, boxAround(x0, z0, x1, z1, 0.08), { isPenFence: true });
     const outwardDirection = [Math.round(outward.x), Math.round(outward.z)] as const;
     const piece = newPiece(
       'pen',
@@ -110,8 +110,8 @@ penNav.answer((haunt, x, z) => {
   const localPos = worldToLocal(pen, haunt.pos.x, haunt.pos.z);
   const side = isInside(fencedPen, haunt.pos) ? -1 : 1;
   if (side < 0 && worldToLocal(pen, x, z).z < depth / 2) {
-    // The goal is beside or behind the pen. From outside the entrance the haunt would head straight for it, back into
-    // the pen, so it searches for a path instead.
+    // The haunt is in the pen, and its goal is beside or behind the pen. If it only went out through the entrance, it
+    // would then walk straight towards the goal, and so back into the pen. Therefore it searches for a path.
     haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
     return null;
   }
@@ -136,7 +136,7 @@ export function penBiteTarget(haunt: Slime, dt: number, target: Pos): FencePiece
     nearestPiece = piece;
   }
   if (PEN_SMASH.has(haunt.kind)) return nearestPiece;
-  const hasWayOut = fencedPen && haunt.path?.nav?.points && isInside(fencedPen, haunt.pos);
+  const hasWayOut = fencedPen && haunt.path?.plannedPath?.points && isInside(fencedPen, haunt.pos);
   haunt.blockedByPenTime = nearestPiece && !hasWayOut ? (haunt.blockedByPenTime ?? 0) + dt : 0;
   return haunt.blockedByPenTime > PATIENCE_TIME ? nearestPiece : null;
 }

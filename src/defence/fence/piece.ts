@@ -4,7 +4,7 @@ import type { Opening } from '../../engine/world/gates';
 import type { Rect } from '../../engine/world/land';
 
 /** Number of each material, by its key. */
-export type Materials = Record<string, number>;
+export type MaterialCounts = Record<string, number>;
 
 /** One tier of the farm's fence. */
 export interface FenceTierDef {
@@ -17,15 +17,15 @@ export interface FenceTierDef {
   /** player level required */
   requiredLevel: number;
   /** materials for upgrading a piece to this tier */
-  pieceCost: Materials;
+  pieceCost: MaterialCounts;
   /** coins for upgrading a piece to this tier */
   coins: number;
   /** materials for upgrading a gate to this tier; for the first tier, those for a new gate */
-  gate: Materials;
+  gate: MaterialCounts;
   /** coins for upgrading a gate to this tier */
   gateCoins: number;
   /** price of repairing a piece with no hit points left */
-  repair: Materials;
+  repair: MaterialCounts;
 }
 
 const NO_PRICES = { pieceCost: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
@@ -154,7 +154,7 @@ export function newPiece(
   kind: FencePiece['kind'],
   key: string,
   [startX, startZ, endX, endZ]: readonly [number, number, number, number],
-  [outX, outZ]: readonly [number, number],
+  [outwardsX, outwardsZ]: readonly [number, number],
   collider: BoxCollider,
 ): FencePiece {
   const piece: FencePiece = {
@@ -167,9 +167,9 @@ export function newPiece(
     startZ,
     endX,
     endZ,
-    outX,
-    outZ,
-    isAlongX: outX === 0,
+    outwardsX,
+    outwardsZ,
+    isAlongX: outwardsX === 0,
     openingSide: 0,
     neighbours: [],
     obs: collider,

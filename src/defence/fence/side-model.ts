@@ -5,7 +5,7 @@ import { gBox } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { darker, smooth } from '../../engine/models/palette';
 
-/** How damaged a piece looks, from 0 (undamaged) to 4 (broken, only stumps are left). */
+/** How damaged a piece of fence looks, from 0 (undamaged) to 4 (broken, only stumps are left). */
 export type Wear = 0 | 1 | 2 | 3 | 4;
 export const BROKEN_WEAR = 4;
 
@@ -20,7 +20,7 @@ const POST_THICKNESS = [0, 0.18, 0.25, 0.5, 0.62];
 const COPPER_COLOUR = 0xc8743a;
 
 /** Returns a function that creates materials, darkened according to the wear. */
-const wearMaterials = (wear: Wear) => (color: number, extra?: Parameters<typeof smooth>[1]) =>
+const wornMaterialCreator = (wear: Wear) => (color: number, extra?: Parameters<typeof smooth>[1]) =>
   smooth(darker(color, 1 - (WEAR_DARKENING[wear] ?? 0)), extra);
 
 /** Measures of a piece of fence whose model is being built. */
@@ -103,10 +103,10 @@ function buildWoodenFence(
   { length, wear, postPositions, random, extraThickness }: PiecePlan,
 ) {
   const { post, rail, railHeights } = WOODEN_TIERS[tier === 1 ? 1 : 2];
-  const createMaterial = wearMaterials(wear);
+  const createMaterial = wornMaterialCreator(wear);
   const [thickness, postHeight] = post;
-  const bark = createMaterial(post[2]);
-  const cutWood = createMaterial(0xc08a52);
+  const barkMaterial = createMaterial(post[2]);
+  const cutWoodMaterial = createMaterial(0xc08a52);
   const plankMaterials = [
     createMaterial(rail[2]),
     createMaterial(darker(rail[2], 0.9)),
@@ -117,14 +117,14 @@ function buildWoodenFence(
   const addPost = (x: number, height: number, lean: number) => {
     const part = addGroup(group, [x, 0, 0], [0, 0, lean]);
     const width = thickness + extraThickness;
-    add(part, gBox(width, height, width), bark, 0, height / 2);
-    if (height < postHeight) addSplinters(part, cutWood, width, height);
+    add(part, gBox(width, height, width), barkMaterial, 0, height / 2);
+    if (height < postHeight) addSplinters(part, cutWoodMaterial, width, height);
     else {
       // small pointed cap
       const cap = add(
         part,
         gBox(width * 0.74, width * 0.74, width + 0.03),
-        cutWood,
+        cutWoodMaterial,
         0,
         height,
         0,
@@ -148,7 +148,7 @@ function buildWoodenFence(
     addPost(x, postHeight, wear > 1 && i % 2 ? 0.07 * (wear - 1) : 0);
   });
   for (let i = 0; i + 1 < postPositions.length; i++) {
-    const middle = ((postPositions[i] ?? 0) + (postPositions[i + 1] ?? 0)) / 2;
+    const middleX = ((postPositions[i] ?? 0) + (postPositions[i + 1] ?? 0)) / 2;
     const span = length / (postPositions.length - 1);
     railHeights.forEach((y, row) => {
       const plankMaterial = plankMaterials[(i + row) % plankMaterials.length] as Material;
@@ -157,14 +157,14 @@ function buildWoodenFence(
       const isTopRail = row === railHeights.length - 1;
       const railWear = wear + ((i + row) % 2);
       if (railWear > 3 || (wear > 1 && isTopRail && (wear > 2 || i === 0)))
-        addSnappedRail(group, plankMaterial, cutWood, middle, y, z, span, rail);
+        addSnappedRail(group, plankMaterial, cutWoodMaterial, middleX, y, z, span, rail);
       else {
         const sag = [0, 0.02, 0.07, 0.12][railWear] ?? 0;
         const part = add(
           group,
           gBox(span + 0.06, rail[0], rail[1]),
           plankMaterial,
-          middle,
+          middleX,
           y - sag,
           z,
         );
@@ -197,7 +197,7 @@ function addSplinters(parent: Object3D, material: Material, width: number, y: nu
 function addSnappedRail(
   group: Group,
   material: Material,
-  cutWood: Material,
+  cutWoodMaterial: Material,
   x: number,
   y: number,
   z: number,
@@ -206,13 +206,13 @@ function addSnappedRail(
 ) {
   for (const side of [-1, 1]) {
     const halfRail = addGroup(group, [x + (side * span) / 2, y, z], [0, 0, side * 0.5]);
-    const partLength = span * (side < 0 ? 0.48 : 0.38);
-    add(halfRail, gBox(partLength, height, thickness), material, (-side * partLength) / 2, 0);
+    const railLength = span * (side < 0 ? 0.48 : 0.38);
+    add(halfRail, gBox(railLength, height, thickness), material, (-side * railLength) / 2, 0);
     add(
       halfRail,
       gBox(0.1, height * 0.5, thickness * 0.8),
-      cutWood,
-      -side * (partLength + 0.03),
+      cutWoodMaterial,
+      -side * (railLength + 0.03),
       0.02,
       0,
       false,
@@ -230,12 +230,12 @@ function addFallenRails(
 ) {
   for (let i = 0; i < 4; i++) {
     const plankMaterial = plankMaterials[i % plankMaterials.length] as Material;
-    const partLength = length * (0.28 + 0.16 * random());
+    const railLength = length * (0.28 + 0.16 * random());
     const x = (i / 3 - 0.5) * length * 0.6;
     const z = (i % 2 ? 0.35 : -0.3) + 0.2 * (random() - 0.5);
     const part = add(
       group,
-      gBox(partLength, thickness, height),
+      gBox(railLength, thickness, height),
       plankMaterial,
       x,
       thickness / 2 + 0.02 + 0.04 * (i % 2),
@@ -259,12 +259,12 @@ function buildWall(
   { length, wear, postPositions, random, extraThickness, endWithoutPost }: PiecePlan,
 ) {
   const { post, wall, colour: color, rowCount } = STONE_TIERS[tier === 3 ? 3 : 4];
-  const createMaterial = wearMaterials(wear);
+  const createMaterial = wornMaterialCreator(wear);
   const stoneMaterials = [1, 0.9, 1.1].map((brightness) =>
     createMaterial(darker(color, brightness), { roughness: 0.95 }),
   );
   const fillingMaterial = createMaterial(darker(color, 0.62));
-  const coping = createMaterial(darker(color, 1.18));
+  const copingMaterial = createMaterial(darker(color, 1.18));
   const iron = createMaterial(0x5a6068, { metalness: 0.45, roughness: 0.45 });
   const randomStoneMaterial = () => stoneMaterials[Math.floor(random() * 3)] as Material;
   const [thickness, postHeight] = post;
@@ -297,12 +297,18 @@ function buildWall(
       false,
     );
     if (height < postHeight) return;
-    add(part, gBox(width + 0.1, 0.1, width + 0.1), coping, 0, height + 0.04 + extraThickness / 4);
+    add(
+      part,
+      gBox(width + 0.1, 0.1, width + 0.1),
+      copingMaterial,
+      0,
+      height + 0.04 + extraThickness / 4,
+    );
     if (tier === 4) {
       add(
         part,
         gBox(width - 0.14, 0.1, width - 0.14),
-        coping,
+        copingMaterial,
         0,
         height + 0.13 + extraThickness / 4,
         0,
@@ -328,21 +334,21 @@ function buildWall(
     // the upper rows lose stones first
     const gapChance = wear > 0 ? (wear + row - rowCount + 0.6) * 0.4 : 0;
     for (let x = -halfLength + (row % 2 ? 0.1 : 0); x < halfLength - 0.08; ) {
-      const partLength = Math.min(halfLength - x, 0.3 + 0.22 * random());
+      const stoneLength = Math.min(halfLength - x, 0.3 + 0.22 * random());
       const isMissing = random() < gapChance;
       const stoneDepth = depth - 0.06 * random();
-      const blockAngle = 0.06 * (random() - 0.5) * (1 + wear);
+      const stoneAngle = 0.06 * (random() - 0.5) * (1 + wear);
       const material = randomStoneMaterial();
       if (!isMissing) {
         const part = add(
           group,
-          gBox(roundSize(partLength - 0.025), roundSize(rowHeight - 0.025), roundSize(stoneDepth)),
+          gBox(roundSize(stoneLength - 0.025), roundSize(rowHeight - 0.025), roundSize(stoneDepth)),
           material,
         );
-        part.position.set(x + partLength / 2, y, 0);
-        part.rotation.set(0, blockAngle, 0.3 * blockAngle);
+        part.position.set(x + stoneLength / 2, y, 0);
+        part.rotation.set(0, stoneAngle, 0.3 * stoneAngle);
       }
-      x += partLength;
+      x += stoneLength;
     }
   }
   // filling between the stones, as high as the wall still is
@@ -358,12 +364,12 @@ function buildWall(
   );
   if (tier === 4 && wear < 2) {
     for (let i = 0; i + 1 < postPositions.length; i++) {
-      const middle = ((postPositions[i] ?? 0) + (postPositions[i + 1] ?? 0)) / 2;
+      const middleX = ((postPositions[i] ?? 0) + (postPositions[i + 1] ?? 0)) / 2;
       add(
         group,
         gBox(length / (postPositions.length - 1) - thickness, 0.1, depth + 0.1),
-        coping,
-        middle,
+        copingMaterial,
+        middleX,
         wallHeight + 0.04,
       );
     }

@@ -3,7 +3,7 @@ import { angDiff } from '../../engine/core/maths';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { mergeModel } from '../../engine/models/merge';
 import { addToWorld } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/colliders';
@@ -83,7 +83,7 @@ SPOT_KINDS.oficina = {
   hasRing: true,
 };
 
-STEPS['gente das oficinas'] = (dt) => {
+FRAME_STEPS['gente das oficinas'] = (dt) => {
   const { attendant } = smith;
   if (!attendant) return;
   const { root } = attendant.rig;
@@ -100,4 +100,4 @@ STEPS['gente das oficinas'] = (dt) => {
   root.rotation.y += angDiff(root.rotation.y, 0) * Math.min(1, 6 * dt);
   npcWork(attendant, dt, distanceToPlayer(SMITH_PLACE) < 16);
 };
-STEPS['gente das oficinas'].visit = 'owner';
+FRAME_STEPS['gente das oficinas'].visit = 'owner';

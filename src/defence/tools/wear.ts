@@ -16,7 +16,7 @@ import { toolPower, toolReady, toolSpeed, toolWear } from '../../farm/tools';
 import { toolWearText } from '../../shell/backpack/detail';
 import { remainingDurability, toolAway } from '../../shell/hotbar';
 
-/** How a tool wears out. */
+/** Values of a tool that wears out. */
 interface WearDef {
   /** number of uses of a simple tool */
   maxUses: number;
@@ -91,7 +91,7 @@ declare module '../../farm/bag' {
   interface Bag {
     /** tier of each tool, from 1; the sword has its own level instead */
     toolLvl: Record<WearTool, number>;
-    /** wear of the player's tools, and the repairs and upgrades in progress */
+    /** wear of the player's tools, and the tools that are at a workshop */
     toolDur: ToolsState;
   }
 }
@@ -114,7 +114,7 @@ export const restoreTool = (tool: WearTool) => void delete bag.toolDur.remaining
 toolPower.answer((tool) => (isWearTool(tool) ? toolTierDef(tool).powerFactor : 1));
 toolSpeed.answer((tool) => (isWearTool(tool) ? toolTierDef(tool).strokeTimeFactor : 1));
 
-// --- texts ---
+// --- texts about tools ---
 
 /** Returns the last letter of an adjective about a tool, "o" or "a": "quebrado", "quebrada". */
 export const genderEnding = (tool: WearTool) => articleOf(itemName(tool));
@@ -212,8 +212,8 @@ bagProgress.wrap(
 );
 
 /**
- * Saved fields: tool, "fix" or "up", "carp" or "mercado", id of the carpentry, seconds worked, seconds needed,
- * finished.
+ * A tool at a workshop, as saved: tool, "fix" or "up", "carp" or "mercado", id of the carpentry, seconds worked,
+ * seconds needed, finished.
  */
 const jobSchema = v.pipe(
   v.tuple([
@@ -241,7 +241,7 @@ const jobSchema = v.pipe(
 const jobsSchema = orDefault(lenientList(jobSchema), []);
 
 /** Version of the format in which the tools' wear is saved. In the first version tools had half as many uses. */
-const WEAR_RECORD_VERSION = 2;
+const WEAR_FORMAT_VERSION = 2;
 
 function readWear(savedWear: Record<string, unknown>): ToolsState {
   const wear: ToolsState = { remainingUses: {}, jobs: {} };
@@ -267,7 +267,7 @@ function writeWear({ remainingUses, jobs }: ToolsState) {
       isDone ? 1 : 0,
     ],
   );
-  return { ...remainingUses, _v: WEAR_RECORD_VERSION, ...(jobRows.length && { _j: jobRows }) };
+  return { ...remainingUses, _v: WEAR_FORMAT_VERSION, ...(jobRows.length && { _j: jobRows }) };
 }
 
 SAVED_SECTIONS.toolDur = bagSection(

@@ -27,7 +27,7 @@ interface Archer extends Walker {
   /** seconds until the archer leaves the house */
   departureDelay: number;
   /** seconds left of the recoil animation */
-  recoil: number;
+  recoilTime: number;
 }
 const archers = new Map<Building, Archer>();
 
@@ -60,10 +60,10 @@ function createArcher(turret: Building): Archer {
     yaw: 0,
     walkStrength: 0,
     walkPhase: 0,
-    nav: null,
+    plannedPath: null,
     state: 'home',
     departureDelay: isGuest() ? 0 : 0.7 * archers.size,
-    recoil: 0,
+    recoilTime: 0,
   };
 }
 
@@ -73,11 +73,11 @@ export const turretDirection = ({ head: turningPart, rot }: Building) =>
 
 export const startRecoil = (turret: Building) => {
   const archer = archers.get(turret);
-  if (archer) archer.recoil = 0.22;
+  if (archer) archer.recoilTime = 0.22;
 };
 
 function hideArcher(archer: Archer, departureDelay: number) {
-  set(archer, { state: 'home', departureDelay, nav: null });
+  set(archer, { state: 'home', departureDelay, plannedPath: null });
   archer.attendant.rig.root.visible = false;
 }
 
@@ -88,7 +88,7 @@ function leaveHome(archer: Archer) {
   if (house && !isGuest()) {
     const { x, z } = doorSpot(house);
     archer.pos.set(x, 0, z);
-    set(archer, { state: 'run', nav: null });
+    set(archer, { state: 'run', plannedPath: null });
     return;
   }
   archer.pos.set(archer.turret.x, PLATFORM_HEIGHT, archer.turret.z);
@@ -109,13 +109,13 @@ function runArcher(archer: Archer, dt: number, isOnDuty: boolean) {
   archer.pos.y = 0;
   runPose(archer);
   if (walkResult === 'walk') {
-    if (!isReturning && !isOnDuty) set(archer, { state: 'back', nav: null });
+    if (!isReturning && !isOnDuty) set(archer, { state: 'back', plannedPath: null });
     return;
   }
   if (isReturning) hideArcher(archer, 0.5 + Math.random());
   else {
     if (walkResult === 'fail') archer.pos.set(archer.turret.x, PLATFORM_HEIGHT, archer.turret.z);
-    set(archer, { state: 'post', nav: null });
+    set(archer, { state: 'post', plannedPath: null });
   }
 }
 
@@ -133,11 +133,11 @@ function runPose({ attendant, walkStrength, yaw, walkPhase }: Archer) {
 
 function standAtPost(archer: Archer, dt: number, isOnDuty: boolean, isAiming: boolean) {
   if (!isOnDuty) {
-    if (workHouse()) set(archer, { state: 'back', nav: null });
+    if (workHouse()) set(archer, { state: 'back', plannedPath: null });
     else hideArcher(archer, 0.5);
     return;
   }
-  const { turret, pos, attendant, recoil } = archer;
+  const { turret, pos, attendant, recoilTime } = archer;
   const yaw = turretDirection(turret);
   const moveShare = damp(9, dt);
   pos.x = lerp(pos.x, turret.x - ARCHER_DISTANCE * Math.sin(yaw), moveShare);
@@ -152,8 +152,8 @@ function standAtPost(archer: Archer, dt: number, isOnDuty: boolean, isAiming: bo
     cooldown > 0 && cooldown < 0.9 * turretLevel(turret.lvl).cooldown
       ? 0.2 * Math.sin(14 * game.time)
       : 0;
-  const rightArmAngle = isAiming ? (recoil > 0 ? -0.75 : -1.15 + crankAngle) : -0.15;
-  const leanAngle = isAiming ? (recoil > 0 ? -0.12 : 0.06) : 0;
+  const rightArmAngle = isAiming ? (recoilTime > 0 ? -0.75 : -1.15 + crankAngle) : -0.15;
+  const leanAngle = isAiming ? (recoilTime > 0 ? -0.12 : 0.06) : 0;
   for (const [joint, angle] of [
     [armR, rightArmAngle],
     [armL, isAiming ? -1.2 : -0.15],
@@ -170,7 +170,7 @@ export function archerUpdate(turret: Building, dt: number, isAiming: boolean): v
   const archer = archers.get(turret) ?? createArcher(turret);
   archers.set(turret, archer);
   const isOnDuty = isNight() && !calmMode();
-  archer.recoil = Math.max(0, archer.recoil - dt);
+  archer.recoilTime = Math.max(0, archer.recoilTime - dt);
   if (archer.state === 'home') {
     if (isOnDuty) archer.departureDelay -= dt;
     if (!isOnDuty || archer.departureDelay > 0) return;

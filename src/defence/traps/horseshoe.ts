@@ -1,14 +1,14 @@
 // A lucky horseshoe on a post. It slows down haunts (creatures that attack at night), and ghosts can't come close.
 
 import { add } from '../../engine/core/meshes';
-import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { trapMaterials } from './parts';
 import { addTrap, isBoss, type TrapKind } from './trap';
 
 /** Distance in metres within which the horseshoe slows haunts down. */
 const SHOE_R = 5;
 /** Distance in metres from the horseshoe that ghosts must keep. */
-const GHOST_DISTANCE = 2.4;
+const MIN_GHOST_DISTANCE = 2.4;
 
 const buildModel: TrapKind['buildModel'] = (group) => {
   const { bark, plank, stone, iron } = trapMaterials();
@@ -27,7 +27,7 @@ const buildModel: TrapKind['buildModel'] = (group) => {
   add(group, gBox(0.56, 0.6, 0.07), plank, 0, 1.35, 0.1);
   // the opening points up: a lucky horseshoe would lose its luck the other way round
   const arc = 1.55 * Math.PI;
-  const shoe = add(group, gTorus(0.18, 0.045, 18, arc), iron, 0, 1.35, 0.17);
+  const shoe = add(group, torusGeometry(0.18, 0.045, 18, arc), iron, 0, 1.35, 0.17);
   shoe.rotation.z = -Math.PI / 2 - arc / 2;
   for (const side of [-1, 1])
     add(group, gBox(0.1, 0.06, 0.08), iron, 0.13 * side, 1.49, 0.17, false);
@@ -36,9 +36,9 @@ const buildModel: TrapKind['buildModel'] = (group) => {
 
 const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, distance) => {
   if (distance < SHOE_R) haunt.slowFactor = Math.min(haunt.slowFactor, isBoss(haunt) ? 0.75 : 0.5);
-  if (haunt.def.isGhost && distance < GHOST_DISTANCE && distance > 0) {
-    haunt.pos.x = trap.x + ((haunt.pos.x - trap.x) / distance) * GHOST_DISTANCE;
-    haunt.pos.z = trap.z + ((haunt.pos.z - trap.z) / distance) * GHOST_DISTANCE;
+  if (haunt.def.isGhost && distance < MIN_GHOST_DISTANCE && distance > 0) {
+    haunt.pos.x = trap.x + ((haunt.pos.x - trap.x) / distance) * MIN_GHOST_DISTANCE;
+    haunt.pos.z = trap.z + ((haunt.pos.z - trap.z) / distance) * MIN_GHOST_DISTANCE;
   }
   return false;
 };

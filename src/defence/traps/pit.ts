@@ -2,7 +2,7 @@
 
 import { add } from '../../engine/core/meshes';
 import { pointAbove } from '../../engine/core/points';
-import { discGeo, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { discGeo, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { addStake, trapMaterials } from './parts';
@@ -11,7 +11,7 @@ import { addTrap, catchAndHold, isBoss, type TrapKind, trapHurt } from './trap';
 const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { earth, clod, hole, stone, bark } = trapMaterials();
   add(group, discGeo(), hole, 0, 0.03, 0, false).scale.setScalar(0.74);
-  add(group, gTorus(0.78, 0.13, 22), earth, 0, 0.05, 0).rotation.x = Math.PI / 2;
+  add(group, torusGeometry(0.78, 0.13, 22), earth, 0, 0.05, 0).rotation.x = Math.PI / 2;
   for (let i = 0; i < 12; i++) {
     const angle = (i / 12) * Math.PI * 2;
     const lump = add(

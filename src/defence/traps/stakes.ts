@@ -1,7 +1,7 @@
 // A trap: sharpened stakes that hurt the haunts (creatures that attack at night) that touch them.
 
 import { add, addGroup } from '../../engine/core/meshes';
-import { gCone, gCyl, gTorus } from '../../engine/core/shapes';
+import { gCone, gCyl, torusGeometry } from '../../engine/core/shapes';
 import { worldToLocal } from '../../farm/building/geometry';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { addStake, trapMaterials } from './parts';
@@ -40,7 +40,8 @@ const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
       add(fallenTip, gCyl(0.07, 0.07, 0.2, 7), wood, 0, 0, 0);
       add(fallenTip, gCone(0.075, 0.24, 7), tip, 0, 0.21, 0);
     }
-    add(group, gTorus(0.09, 0.03, 10), rope, x + 0.08, 0.5, 0, false).rotation.y = Math.PI / 2;
+    add(group, torusGeometry(0.09, 0.03, 10), rope, x + 0.08, 0.5, 0, false).rotation.y =
+      Math.PI / 2;
   }
 };
 

@@ -33,7 +33,7 @@ export interface TrapKind {
   buildModel: (group: Group, wearLevel: WearLevel) => void;
   /** direction from which its icon is rendered */
   iconDirection: Vec3;
-  /** called in every frame for each haunt, which is `distance` metres away; returns true if that used up the trap */
+  /** called in each frame for every haunt, with its distance in metres; returns true if that used up the trap */
   affectHaunt: (building: Building, haunt: Slime, distance: number, dt: number) => boolean;
   /** collider, in the trap's own coordinates */
   collider?: { x0: number; x1: number; z0: number; z1: number };
@@ -71,7 +71,7 @@ defineBuildingFields(
   'armadilhas',
   trapOf,
   { durability: finiteNumber(0, 1000) },
-  { afterLoad: updateWear },
+  { afterLoad: updateTrapModel },
 );
 
 /** Returns the model of a kind of trap. */
@@ -108,7 +108,7 @@ function wearLevelOf(building: Building): WearLevel {
 }
 
 /** Updates a trap's model when its wear has become visible. */
-export function updateWear(building: Building): void {
+export function updateTrapModel(building: Building): void {
   const wearLevel = wearLevelOf(building);
   // while the player moves the trap, its model stays: a new one would appear at the old place
   if (wearLevel === building.wearLevel || building === beingMoved.building) return;
@@ -132,7 +132,7 @@ function trapBreak(building: Building): void {
 export function wearDown(building: Building, amount: number): boolean {
   building.durability = (building.durability ?? 0) - amount;
   if (building.durability > 0) {
-    updateWear(building);
+    updateTrapModel(building);
     return false;
   }
   trapBreak(building);

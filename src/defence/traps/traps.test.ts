@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildObs, obstacles } from '../../engine/world/colliders';
 import { buildFence } from '../../engine/world/fence';
@@ -61,7 +61,7 @@ function addHaunt(kind: string, x: number, z: number, hp = 100) {
   return set(haunt, { pos: { x, z }, spawnProgress: 1, hp });
 }
 const runStep = (step: string, seconds: number) => {
-  for (let t = 0; t < seconds; t += 0.05) STEPS[step]?.(0.05);
+  for (let t = 0; t < seconds; t += 0.05) FRAME_STEPS[step]?.(0.05);
 };
 
 test.each([
@@ -74,7 +74,7 @@ test.each([
   const trap = addBuilding(type, 5, 5);
   const fullDurability = trap.durability ?? 0;
   const haunt = addHaunt(kind, 5.1, 5.1);
-  STEPS.armadilhas?.(0.05);
+  FRAME_STEPS.armadilhas?.(0.05);
   expect(haunt.hp).toBeCloseTo(hp);
   expect(haunt.heldByTrap === trap && haunt.stunTime > 0).toBe(isHeld);
   expect((trap.durability ?? 0) - fullDurability).toBeCloseTo(durabilityChange);
@@ -89,7 +89,7 @@ test('a worn trap breaks, and its durability is saved', () => {
   expect(trap.durability).toBeGreaterThan(1);
   trap.durability = 1;
   addHaunt('comum', 5, 5);
-  STEPS.armadilhas?.(0.05);
+  FRAME_STEPS.armadilhas?.(0.05);
   expect(buildings).not.toContain(trap);
   expect(messages.join()).toMatch(/se desfez/);
 });
@@ -129,7 +129,7 @@ test.each([
 test('while a pen is being moved, its fence can’t be attacked or catch fire', () => {
   const pen = addBuilding('galinheiro', 5, 5);
   const piece = fence.pens[1] as FencePiece;
-  const haunt = addHaunt('grande', piece.x + piece.outX, piece.z + piece.outZ);
+  const haunt = addHaunt('grande', piece.x + piece.outwardsX, piece.z + piece.outwardsZ);
   const listFights = () => [penBiteTarget(haunt, 0.1, pen)?.kind, fogoPega(piece)];
   expect(listFights()).toEqual(['pen', true]);
   pickUp(pen);
@@ -216,9 +216,9 @@ test('buildings outside the fence are moved away from the openings of new land, 
   clearNewOpenings('1,0');
   const buildingsNearOpening = [...buildings, ...sites].filter((b) => {
     // the openings stay free on both sides, and so does the sign of the next land
-    const isBeforeOpening = gates.some(({ x, z, outX, outZ }) => {
+    const isBeforeOpening = gates.some(({ x, z, outwardsX, outwardsZ }) => {
       const [dx, dz] = [Math.abs(b.x - x), Math.abs(b.z - z)];
-      return outX ? dx < 5 && dz < 2 : outZ && dz < 5 && dx < 2;
+      return outwardsX ? dx < 5 && dz < 2 : outwardsZ && dz < 5 && dx < 2;
     });
     const area = footprint(b.type, b.x, b.z, b.rot);
     return isBeforeOpening || obstacles.some((o) => o.sign && overlap(area, boundsOf(o), 0.7));

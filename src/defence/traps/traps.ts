@@ -1,4 +1,4 @@
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { beingMoved } from '../../farm/building/placement-rules';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
@@ -39,8 +39,8 @@ function runTrap(building: Building, { affectHaunt }: TrapKind, dt: number) {
       return;
   }
 }
-STEPS.armadilhas = trapsFrame;
-STEPS.armadilhas.pausesUnderMap = true;
+FRAME_STEPS.armadilhas = trapsFrame;
+FRAME_STEPS.armadilhas.pausesWhileMapIsOpen = true;
 
 /** Depth in metres to which a haunt (night creature) sinks into the ground while a trap holds it. */
 const SINK_DEPTH = 0.5;

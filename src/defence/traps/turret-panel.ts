@@ -16,7 +16,7 @@ import { give, have, missingText, take } from '../../farm/bag';
 import { positionAndSizeOf, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, listIndex } from '../../farm/deed';
+import { deed, wholeNumber } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
@@ -54,7 +54,7 @@ BUY.push({
   shortName: 'Flechas',
   icon: 'flecha',
   category: 'fazenda',
-  allowsSeveral: true,
+  canBuySeveral: true,
   price: () => ARROW.price,
   lockLvl: () => (buildLocked('besta') ? buildLvl('besta') : 0),
   lockedText: () => `A besta libera no nível ${buildLvl('besta')}`,
@@ -67,7 +67,7 @@ BUY.push({
 /** Loads a turret with arrows from the backpack, or with arrows bought on the spot. */
 export const bestaLoad = deed(
   'bs-load',
-  { id: listIndex, src: v.picklist(['bag', 'buy']) },
+  { id: wholeNumber, src: v.picklist(['bag', 'buy']) },
   ({ id, src: source }) => {
     const turret = bestaOf(id);
     if (!turret) return;
@@ -113,7 +113,7 @@ function whyNotUpgrade(turret: Building): string {
 }
 
 /** Pays for a turret's next level, and starts the work on it. */
-export const bestaUpgrade = deed('bs-up', { id: listIndex }, ({ id }) => {
+export const bestaUpgrade = deed('bs-up', { id: wholeNumber }, ({ id }) => {
   const turret = bestaOf(id);
   if (!turret) return;
   const upgrade = BESTA_UP[turret.lvl + 1];

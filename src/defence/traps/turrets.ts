@@ -5,7 +5,7 @@ import { pointAbove } from '../../engine/core/points';
 import { integer } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { camera, scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { onFarmCleanup } from '../../engine/core/timers';
 import { burst } from '../../engine/effects/particles';
 import { addIcons } from '../../engine/icons/factory';
@@ -57,7 +57,7 @@ declare module '../../farm/haunts/haunt' {
   }
 }
 
-const HALF_WIDTH = BESTA_W / 2;
+const HALF_PLATFORM_WIDTH = BESTA_W / 2;
 
 BUILDS.besta = {
   name: 'Besta',
@@ -80,9 +80,14 @@ BUILDS.besta = {
     turret.ammo = Math.max(0, Math.trunc(ammo));
     turret.cooldown = 1.2;
     turret.obs.push(
-      rectL2W(turret, { x0: -HALF_WIDTH, x1: HALF_WIDTH, z0: -HALF_WIDTH, z1: HALF_WIDTH }),
+      rectL2W(turret, {
+        x0: -HALF_PLATFORM_WIDTH,
+        x1: HALF_PLATFORM_WIDTH,
+        z0: -HALF_PLATFORM_WIDTH,
+        z1: HALF_PLATFORM_WIDTH,
+      }),
     );
-    const margin = HALF_WIDTH + 0.5;
+    const margin = HALF_PLATFORM_WIDTH + 0.5;
     spots.push({
       id: `besta:${turret.id}`,
       x: turret.x,
@@ -313,7 +318,7 @@ function warnFewArrows(turret: Building) {
 }
 
 /** On a guest's device the turrets also aim at haunts, but shoot only when the host reports that arrows were spent. */
-STEPS.bestas = (dt) => {
+FRAME_STEPS.bestas = (dt) => {
   const isGuest = netMode() === 'guest';
   for (const building of buildings) if (isTurret(building)) updateTurret(building, dt, isGuest);
   archersClean();
@@ -321,7 +326,7 @@ STEPS.bestas = (dt) => {
     if (moveArrow(bolts[index] as Bolt, dt)) bolts.splice(index, 1);
   }
 };
-STEPS.bestas.pausesUnderMap = true;
+FRAME_STEPS.bestas.pausesWhileMapIsOpen = true;
 
 defineBuildingFields(
   'bestas',

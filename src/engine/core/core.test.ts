@@ -186,8 +186,8 @@ describe('without WebGL', () => {
   test('the start screen shows an error and hides the buttons that start the game', async () => {
     vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null);
     vi.spyOn(console, 'error').mockReturnValue();
-    const { openStage } = await import('./stage');
-    expect(openStage()).toBe(false);
+    const { createRenderer } = await import('./stage');
+    expect(createRenderer()).toBe(false);
     expect($('menuLede')?.textContent).toBe(
       'Seu navegador não conseguiu iniciar o 3D (WebGL). Tente outro navegador ou ative a aceleração de hardware.',
     );

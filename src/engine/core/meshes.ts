@@ -20,14 +20,14 @@ export const stdMat = (color: ColorRepresentation, options?: MeshStandardMateria
 /** Adds a new mesh to `parent`, at the given position. */
 export function add<M extends Material>(
   parent: Object3D,
-  geo: BufferGeometry,
-  mat: M,
+  geometry: BufferGeometry,
+  material: M,
   x = 0,
   y = 0,
   z = 0,
   castsShadow = true,
 ): Mesh<BufferGeometry, M> {
-  const mesh = new Mesh(geo, mat);
+  const mesh = new Mesh(geometry, material);
   mesh.position.set(x, y, z);
   mesh.castShadow = castsShadow;
   parent.add(mesh);

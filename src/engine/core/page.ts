@@ -41,7 +41,7 @@ export function restartAnim(element: HTMLElement | null, className: string): voi
   element.classList.add(className);
 }
 
-/** Called once, when all modules are loaded and the game can be played. */
+/** Called once, when the modules of all layers are loaded and the game can be played. */
 export const pageReady = hook((): void => {});
 
 /** Shows on the start screen why the game can't start, and hides the buttons that would start it. */

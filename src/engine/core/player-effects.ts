@@ -1,6 +1,6 @@
 import { type AnyFunction, hook } from './hook';
 
-/** Effects that the host can send to guests, such as messages and sounds, by the names used in its messages. */
+/** Effects that the host can send to guests, such as notices and sounds, by the names under which they are sent. */
 export const PLAYER_EFFECTS: Record<string, ReturnType<typeof hook<AnyFunction>>> = {};
 
 /**

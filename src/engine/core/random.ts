@@ -11,8 +11,8 @@ export const pick = <T>(list: readonly T[], random = randomSource.next): T =>
   list[Math.floor(random() * list.length)] as T;
 
 /**
- * Returns a seeded random generator of numbers in [0, 1). Saved farms identify trees and rocks by the order in which
- * it placed them, so its sequence must never change.
+ * Returns a seeded generator of random numbers in [0, 1). The farm's trees and rocks are placed with it, and saved
+ * farms refer to them by their order. So a seed must always give the same numbers.
  */
 export function mulberry32(seed: number): () => number {
   let state = seed >>> 0;

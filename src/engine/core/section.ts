@@ -23,11 +23,11 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
   /** loads the saved value into the cleared world; `saved` is undefined if the value is missing, as on a new farm */
   load(saved: v.InferOutput<S> | undefined, loadedFarm: LoadedFarm): void;
   /**
-   * What the player keeps when somebody else's farm is loaded: `true` for the whole section, a list for only those of
-   * its fields, 'purse' (for money) for nothing. On a visit, the player keeps the whole section in all three cases.
+   * Set if the player keeps this data on other players' farms. On a visit, they keep the whole section. On a shared
+   * farm, `true` means the whole section, a list only those of its fields, and 'purse' nothing: money is shared there.
    */
   own?: boolean | 'purse' | readonly string[];
-  /** true if the player has the value from before a visit again after it, such as their position at home */
+  /** true if the value from before a visit returns when the player is home again, such as their position */
   leftAtHome?: boolean;
 }
 
@@ -37,7 +37,7 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
  * - 'purse', for a visit: money, too
  * - `false`: nothing
  */
-export type KeptParts = boolean | 'purse';
+export type KeptPlayerData = boolean | 'purse';
 
 /** Sections of upper layers, by their names in `main/saved/sections.ts`. */
 export const SAVED_SECTIONS: Record<string, Section> = {};
@@ -45,18 +45,23 @@ export const SAVED_SECTIONS: Record<string, Section> = {};
 export const section = <S extends v.GenericSchema>(definition: Section<S>): Section => definition;
 
 /**
- * Combines several sections into one, which saves each of them as a field. Modules can add more to `parts` until a farm
- * is loaded.
+ * Combines several sections into one, which saves each of them as a field. Modules can add more to `sections` until a
+ * farm is loaded.
  */
-export const combineSections = (parts: Readonly<Record<string, Section>>): Section => {
-  const mapParts = <T>(convert: (part: Section, field: string) => T) =>
-    Object.fromEntries(Object.entries(parts).map(([field, part]) => [field, convert(part, field)]));
+export const combineSections = (sections: Readonly<Record<string, Section>>): Section => {
+  const mapSections = <T>(convert: (innerSection: Section, field: string) => T) =>
+    Object.fromEntries(
+      Object.entries(sections).map(([field, innerSection]) => [
+        field,
+        convert(innerSection, field),
+      ]),
+    );
   return section({
-    read: v.lazy(() => v.object(mapParts(({ read: schema }) => optionalField(schema)))),
-    write: () => mapParts((part) => part.write()),
-    clear: () => void mapParts((part) => part.clear?.()),
+    read: v.lazy(() => v.object(mapSections(({ read: schema }) => optionalField(schema)))),
+    write: () => mapSections((innerSection) => innerSection.write()),
+    clear: () => void mapSections((innerSection) => innerSection.clear?.()),
     load: (saved: Record<string, unknown> | undefined, loadedFarm) =>
-      void mapParts((part, field) => part.load(saved?.[field], loadedFarm)),
+      void mapSections((innerSection, field) => innerSection.load(saved?.[field], loadedFarm)),
   });
 };
 

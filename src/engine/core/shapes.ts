@@ -40,7 +40,12 @@ export const gCyl = (topRadius: number, bottomRadius: number, height: number, si
   );
 
 /** A cylinder that is open at both ends. */
-export const gPipe = (topRadius: number, bottomRadius: number, height: number, sides: number) =>
+export const pipeGeometry = (
+  topRadius: number,
+  bottomRadius: number,
+  height: number,
+  sides: number,
+) =>
   sharedGeometry(
     `p${topRadius},${bottomRadius},${height},${sides}`,
     () => new CylinderGeometry(topRadius, bottomRadius, height, sides, 1, true),
@@ -56,7 +61,7 @@ export const ball = (radius: number, columns = 20, rows = 14) =>
 /**
  * Part of a sphere's surface. `from` and `to` go from 0 (top) to 1 (bottom); it is `arc` radians wide, centred on +z.
  */
-export const gShell = (radius: number, from: number, to: number, arc = Math.PI * 2) =>
+export const spherePartGeometry = (radius: number, from: number, to: number, arc = Math.PI * 2) =>
   sharedGeometry(`h${radius},${from},${to},${arc}`, () => {
     const startAngle = from * Math.PI;
     const angle = (to - from) * Math.PI;
@@ -64,7 +69,12 @@ export const gShell = (radius: number, from: number, to: number, arc = Math.PI *
   });
 
 /** An upright ring, or only `arc` radians of it, from +x upwards. */
-export const gTorus = (radius: number, tubeRadius: number, segments: number, arc = Math.PI * 2) =>
+export const torusGeometry = (
+  radius: number,
+  tubeRadius: number,
+  segments: number,
+  arc = Math.PI * 2,
+) =>
   sharedGeometry(
     `t${radius},${tubeRadius},${segments},${arc}`,
     () => new TorusGeometry(radius, tubeRadius, 7, segments, arc),

@@ -19,7 +19,7 @@ import { $, showError, view } from './page';
 import { set } from './set';
 
 export const stage = {
-  /** draws on the page's canvas; null before `openStage`, and without WebGL */
+  /** draws on the page's canvas; null before `createRenderer`, and without WebGL */
   renderer: null as WebGLRenderer | null,
   /** the WebGL context is lost; the browser usually restores it */
   isContextLost: false,
@@ -87,7 +87,7 @@ function limitAnisotropy(renderer: WebGLRenderer) {
 }
 
 /** Creates the renderer. Without WebGL, shows an error on the start screen and returns false. */
-export function openStage(): boolean {
+export function createRenderer(): boolean {
   try {
     const renderer = new WebGLRenderer({
       canvas: $<HTMLCanvasElement>('game') ?? undefined,

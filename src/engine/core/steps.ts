@@ -14,7 +14,7 @@ type VisitMode = 'his' | 'owner' | 'home';
 interface StepOptions {
   visit?: VisitMode;
   /** the step pauses while the map of all players' farms covers the screen */
-  pausesUnderMap?: true;
+  pausesWhileMapIsOpen?: true;
   /** the step follows the farm's clock, which a guest's device keeps in sync with the host's */
   followsClock?: true;
 }
@@ -24,7 +24,7 @@ export interface Step extends StepOptions {
   (dt: number): void;
 }
 
-/** Steps with their labels, in the order in which they run. A string is the name of a step in `STEPS`. */
+/** Steps with their labels, in the order in which they run. A string is the name of a step in `FRAME_STEPS`. */
 export type Steps = readonly (
   | string
   | readonly [label: string, run: Step, options?: StepOptions]
@@ -32,9 +32,9 @@ export type Steps = readonly (
 
 /**
  * Steps of upper layers, by their names in `main/frame.ts`, which decides on their order. A module adds its own:
- * `STEPS.cachorros = (dt) => {…}`, with options such as `STEPS.cachorros.visit = 'owner'`.
+ * `FRAME_STEPS.cachorros = (dt) => {…}`, with options such as `FRAME_STEPS.cachorros.visit = 'owner'`.
  */
-export const STEPS: Record<string, Step> = {};
+export const FRAME_STEPS: Record<string, Step> = {};
 
 /**
  * Returns a step that calls `run` in the first frame, and then at this interval, at most once in a frame. `run` gets
@@ -67,7 +67,7 @@ export function runAll(steps: Steps, dt: number, changesFarm = false): void {
   for (const step of steps) {
     const isNamed = typeof step === 'string';
     const label = isNamed ? step : step[0];
-    const run = isNamed ? STEPS[step] : step[1];
+    const run = isNamed ? FRAME_STEPS[step] : step[1];
     const options = isNamed ? run : step[2];
     try {
       if (run) runStep(run, dt, changesFarm, options ?? run);

@@ -4,13 +4,13 @@ import { CanvasTexture } from 'three';
 export function paintTexture(
   width: number,
   height: number,
-  paint: (pen: CanvasRenderingContext2D) => void,
+  paint: (context: CanvasRenderingContext2D) => void,
 ): CanvasTexture {
   const canvas = document.createElement('canvas');
   canvas.width = width;
   canvas.height = height;
-  const pen = canvas.getContext('2d');
-  if (pen) paint(pen);
+  const context = canvas.getContext('2d');
+  if (context) paint(context);
   const texture = new CanvasTexture(canvas);
   texture.anisotropy = 4;
   return texture;

@@ -3,7 +3,7 @@ import { $ } from '../core/page';
 import { playerEffect } from '../core/player-effects';
 import { set } from '../core/set';
 import { onLeaveFarm, runLater } from '../core/timers';
-import { isAreaFree, placeBox, showMessage } from '../page/messages';
+import { isMessageAreaFree, placeBox, showMessage } from '../page/messages';
 
 /** Seconds for which a title is shown. */
 const SHOW_TIME = 2.6;
@@ -21,7 +21,7 @@ function showNextTitle(): void {
   const subtitleElement = $('bSub');
   if (!bannerBox || !titleElement || !subtitleElement) return;
   nextTitle.cancelCheck();
-  if (!isAreaFree('saysTop', bannerBox)) {
+  if (!isMessageAreaFree('saysTop', bannerBox)) {
     nextTitle.cancelCheck = runLater(CHECK_INTERVAL, showNextTitle);
     return;
   }
@@ -46,7 +46,7 @@ const MAX_WAITING_TITLES = 10;
 
 function showWaitingTitle(): void {
   const [firstTitle] = waitingTitles;
-  if (firstTitle && isAreaFree('saysTop')) {
+  if (firstTitle && isMessageAreaFree('saysTop')) {
     waitingTitles.shift();
     banner(...firstTitle);
   }

@@ -27,7 +27,7 @@ declare module '../world/crop-kinds' {
   }
 }
 
-const carrot = () =>
+const buildCarrot = () =>
   plainIcon((group) => {
     const root = addGroup(group, [0, 0, 0], [0, 0, -0.5]);
     const orange = smooth(0xf08a24);
@@ -70,7 +70,7 @@ const carrot = () =>
     }
   });
 
-const corn = () =>
+const buildCorn = () =>
   plainIcon((group) => {
     const cob = addGroup(group, [0, 0, 0], [0, 0, -0.45]);
     const yellow = smooth(0xf2c632, { roughness: 0.55 });
@@ -118,7 +118,7 @@ const corn = () =>
     put(cob, gCyl(0.06, 0.075, 0.16, 8), shade, [0, -0.04, 0]);
   });
 
-const pumpkin = () =>
+const buildPumpkin = () =>
   plainIcon((group) => {
     const light = smooth(0xea7a26);
     const dark = smooth(0xd9651a);
@@ -147,7 +147,14 @@ const pumpkin = () =>
     );
   });
 
-function strawberry(parent: Object3D, x: number, y: number, z: number, lean: number, size: number) {
+function addStrawberry(
+  parent: Object3D,
+  x: number,
+  y: number,
+  z: number,
+  lean: number,
+  size: number,
+) {
   const group = addGroup(parent, [x, y, z], [0.1, 0, lean], size);
   put(
     group,
@@ -180,13 +187,13 @@ function strawberry(parent: Object3D, x: number, y: number, z: number, lean: num
   put(group, gCyl(0.025, 0.035, 0.16, 6), green, [0, 0.83, 0]);
 }
 
-const strawberries = () =>
+const buildStrawberries = () =>
   plainIcon((group) => {
-    strawberry(group, -0.2, 0.06, 0, 0.16, 1);
-    strawberry(group, 0.26, 0, 0.2, -0.28, 0.85);
+    addStrawberry(group, -0.2, 0.06, 0, 0.16, 1);
+    addStrawberry(group, 0.26, 0, 0.2, -0.28, 0.85);
   });
 
-const tomato = () =>
+const buildTomato = () =>
   plainIcon((group) => {
     const red = smooth(0xe8432f, { roughness: 0.45 });
     put(group, unitSphere(), red, [0, 0.4, 0], [0.47, 0.4, 0.45]);
@@ -198,7 +205,7 @@ const tomato = () =>
     put(group, gCyl(0.03, 0.045, 0.17, 7), green, [0, 0.86, 0], 1, [0, 0, -0.2]);
   });
 
-const sunflower = () =>
+const buildSunflower = () =>
   plainIcon((group) => {
     const green = smooth(0x5f9a36);
     put(group, gCyl(0.035, 0.045, 0.75, 8), green, [0, 0.35, -0.03]);
@@ -231,7 +238,7 @@ const sunflower = () =>
     }
   });
 
-const cassava = () =>
+const buildCassava = () =>
   plainIcon((group) => {
     const bark = smooth(0x98623a, { roughness: 1 });
     const ring = smooth(0x6b4426);
@@ -265,7 +272,7 @@ const cassava = () =>
     }
   });
 
-const coffeeBeans = () =>
+const buildCoffeeBeans = () =>
   plainIcon((group) => {
     const bean = smooth(0x7a4524, { roughness: 0.5 });
     const groove = smooth(0x3a2010);
@@ -316,7 +323,7 @@ function addSeeds(group: Group, colors: ReturnType<typeof smooth>[], size: numbe
 }
 
 /** Mixed seeds: an envelope without a crop. */
-const mixedSeedBag = () => {
+const buildMixedSeedBag = () => {
   const group = seedBag(0x55b532);
   addSeeds(group, [smooth(0xf08a24), smooth(0xe5394a), smooth(0x8e2a1e)], 0.095);
   leafMark(addGroup(group, [0, 0.56, 0.05], [0, 0, 0], 2.4), 0x55b532);
@@ -325,14 +332,14 @@ const mixedSeedBag = () => {
 
 const SEED_BAG_VIEW: Vec3 = [0.45, 0.35, 1];
 
-CROPS.cenoura.icon = { build: carrot, view: [0.2, 0.3, 1] };
-CROPS.milho.icon = { build: corn, view: [0.2, 0.3, 1] };
-CROPS.abobora.icon = { build: pumpkin };
-CROPS.morango.icon = { build: strawberries, view: [0.2, 0.5, 1] };
-CROPS.tomate.icon = { build: tomato, view: [0.2, 0.35, 1] };
-CROPS.girassol.icon = { build: sunflower, view: [0.1, 0.2, 1] };
-CROPS.mandioca.icon = { build: cassava, view: [0.2, 0.6, 1] };
-CROPS.cafe.icon = { build: coffeeBeans, view: [0.2, 0.9, 1], bagColor: 0x8e2a1e };
+CROPS.cenoura.icon = { build: buildCarrot, view: [0.2, 0.3, 1] };
+CROPS.milho.icon = { build: buildCorn, view: [0.2, 0.3, 1] };
+CROPS.abobora.icon = { build: buildPumpkin };
+CROPS.morango.icon = { build: buildStrawberries, view: [0.2, 0.5, 1] };
+CROPS.tomate.icon = { build: buildTomato, view: [0.2, 0.35, 1] };
+CROPS.girassol.icon = { build: buildSunflower, view: [0.1, 0.2, 1] };
+CROPS.mandioca.icon = { build: buildCassava, view: [0.2, 0.6, 1] };
+CROPS.cafe.icon = { build: buildCoffeeBeans, view: [0.2, 0.9, 1], bagColor: 0x8e2a1e };
 
 /** Icons of all crops, their seeds, and the mixed seeds. */
 export const cropIcons = (): IconRecipe[] => [
@@ -348,5 +355,5 @@ export const cropIcons = (): IconRecipe[] => [
       [`sem_${crop}`, () => seedBag(bagColor, build), SEED_BAG_VIEW],
     ];
   }),
-  ['sementes', mixedSeedBag],
+  ['sementes', buildMixedSeedBag],
 ];

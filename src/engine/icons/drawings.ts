@@ -15,7 +15,7 @@ const streak = (path: string, width = 3, color = SHINE) =>
   `<path d="${path}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round"/>`;
 
 /** A wooden handle from `top` to `bottom`, with a darker grip at its lower end. */
-function handle(top: number, bottom: number, width = 9): string {
+function woodenHandle(top: number, bottom: number, width = 9): string {
   const gripTop = bottom - (bottom - top) * 0.22;
   const radius = width / 2;
   return (
@@ -27,7 +27,7 @@ function handle(top: number, bottom: number, width = 9): string {
 }
 
 /** A piece of metal: its shape, the part in the shade, the outline, and a highlight. */
-const metal = (shape: string, shade: string, shine: string) =>
+const metalPiece = (shape: string, shade: string, shine: string) =>
   `<path d="${shape}" fill="${METAL}"/>` +
   `<path d="${shade}" fill="${METAL_DARK}" opacity=".7"/>` +
   `<path d="${shape}" fill="none" ${outlineStyle(3.5)}/>` +
@@ -48,9 +48,9 @@ const drop = (x: number, y: number) =>
 const TOOL_DRAWINGS: Record<string, Drawing> = {
   enxada: [
     '-41.2 -57.7 111.4 111.4',
-    rotated(48, handle(-46, 50)) +
+    rotated(48, woodenHandle(-46, 50)) +
       `<g transform="translate(34 -31) rotate(-14)">` +
-      metal(
+      metalPiece(
         'M-7 -4 H7 L10 10 L23 17 V46 H-21 V17 L-9 10 Z',
         'M-7 -4 H1 L-2 14 L-9 46 H-21 V17 L-9 10 Z',
         'M-3 40 H17',
@@ -75,8 +75,8 @@ const TOOL_DRAWINGS: Record<string, Drawing> = {
     '-32.2 -46.7 93.4 93.4',
     rotated(
       33,
-      handle(-50, 50) +
-        metal(
+      woodenHandle(-50, 50) +
+        metalPiece(
           'M-7 -44 L8 -44 Q22 -48 32 -58 Q44 -34 32 -8 Q22 -20 8 -24 L-7 -24 Z',
           'M-7 -44 L8 -44 L14 -45.5 V-22.5 L8 -24 L-7 -24 Z',
           'M31 -49 Q37 -34 31 -18',
@@ -87,8 +87,8 @@ const TOOL_DRAWINGS: Record<string, Drawing> = {
     '-41 -54.4 99.2 99.2',
     rotated(
       38,
-      handle(-48, 52) +
-        metal(
+      woodenHandle(-48, 52) +
+        metalPiece(
           'M-46 -22 Q-30 -52 0 -52 Q30 -52 46 -22 Q26 -38 0 -38 Q-26 -38 -46 -22 Z',
           'M0 -52 Q30 -52 46 -22 Q26 -38 0 -38 Z',
           'M-30 -40 Q-18 -47 -2 -47.5',
@@ -100,8 +100,8 @@ const TOOL_DRAWINGS: Record<string, Drawing> = {
     '-46.5 -75.4 118.6 118.6',
     rotated(
       38,
-      handle(-44, 50, 10) +
-        metal(
+      woodenHandle(-44, 50, 10) +
+        metalPiece(
           'M-36 -64 H-21 V-59 H10 Q32 -62 42 -38 Q28 -47 13 -35 H-21 V-30 H-36 Z',
           'M-36 -64 H-24 V-30 H-36 Z',
           'M-15 -52 H12',
@@ -112,7 +112,7 @@ const TOOL_DRAWINGS: Record<string, Drawing> = {
     '-47.2 -45.3 92.4 92.4',
     rotated(
       45,
-      metal('M-8 22 V-46 L0 -60 L8 -46 V22 Z', 'M0 -60 L8 -46 V22 H0 Z', 'M-3.6 -42 V14') +
+      metalPiece('M-8 22 V-46 L0 -60 L8 -46 V22 Z', 'M0 -60 L8 -46 V22 H0 Z', 'M-3.6 -42 V14') +
         `<rect x="-5" y="28" width="10" height="20" fill="${GRIP}" ${outlineStyle(3.5)}/>` +
         `<rect x="-20" y="20" width="40" height="10" rx="5" fill="#e0a92e" ${outlineStyle(3.5)}/>` +
         `<circle cx="0" cy="52" r="7.5" fill="#e0a92e" ${outlineStyle(3.5)}/>`,

@@ -14,19 +14,19 @@ import { openStudio, type Studio } from './studio';
 import { STYLE_ICONS } from './styles';
 import { SYMBOL_ICONS } from './symbols';
 
-const recipeProviders: (() => readonly IconRecipe[])[] = [];
+const iconRecipeProviders: (() => readonly IconRecipe[])[] = [];
 
 /**
  * Adds icons that a module outside the engine defines; `provider` returns their recipes. Modules call this function
  * while they load, before the first icons are rendered.
  */
 export function addIcons(provider: () => readonly IconRecipe[]): void {
-  recipeProviders.push(provider);
+  iconRecipeProviders.push(provider);
 }
 
 /** All recipes. Where several have the same key, the last one that works is used: the engine's own, if there is one. */
-const recipes = () => [
-  ...recipeProviders.flatMap(recipesOf),
+const getIconRecipes = () => [
+  ...iconRecipeProviders.flatMap(recipesOf),
   ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
 ];
 
@@ -44,7 +44,7 @@ const KEYS_WITHOUT_OUTLINE =
   /^(?:(?:b_|hair_|hat_|beard_|bottom_|cerca|portao|lj_).*|w\d+|terreno|mina|poco|barraca|mural|fogao|mapa)$/;
 
 /** Direction from which a model is seen, if its recipe doesn't say. */
-const DEFAULT_VIEW: Vec3 = [1, 0.85, 1.3];
+const DEFAULT_VIEW_DIRECTION: Vec3 = [1, 0.85, 1.3];
 
 /** Icons that aren't rendered yet: their recipes by key, the newest first. */
 const queuedIcons = new Map<string, IconRecipe[]>();
@@ -65,13 +65,13 @@ export const isQuietMoment = hook(() => true);
  */
 export function renderIcons(): void {
   set(ICONS, DRAWING_URLS);
-  queueIcons(recipes().filter(([key]) => !Object.hasOwn(DRAWING_URLS, key)));
+  queueIcons(getIconRecipes().filter(([key]) => !Object.hasOwn(DRAWING_URLS, key)));
   renderAll(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
 }
 
 /** Renders an icon again, soon: the model that it shows has changed. */
 export function renewIcon(key: string): void {
-  queueIcons(recipes().filter((recipe) => recipe[0] === key));
+  queueIcons(getIconRecipes().filter((recipe) => recipe[0] === key));
   if (isRenderingDone) renderAll();
 }
 
@@ -85,7 +85,8 @@ function queueIcons(recipesToQueue: IconRecipe[]) {
 
 /** Builds the model of an icon, from its newest recipe that works. */
 function buildModel(key: string) {
-  for (const [, build, view = DEFAULT_VIEW, distanceFactor = 1] of queuedIcons.get(key) ?? []) {
+  for (const [, build, view = DEFAULT_VIEW_DIRECTION, distanceFactor = 1] of queuedIcons.get(key) ??
+    []) {
     try {
       return { model: build(), view, distanceFactor };
     } catch (error) {

@@ -19,7 +19,7 @@ export const FARM_ICONS: readonly IconRecipe[] = [
   ['mural', () => buildMuralModel().group, [0.35, 0.2, 1]],
   ['b_espantalho', () => buildScarecrow().group],
   ['b_luminaria', buildLitLamp, [1, 0.5, 1.3]],
-  ['b_cozinha', kitchen],
+  ['b_cozinha', buildKitchenIcon],
   ['b_caminho', buildPathSquare, [0.5, 1.6, 1]],
   ['b_casa_trab', () => buildWorkerHouse(1).group],
   ...[2, 3, 4, 5, 6].map(
@@ -30,17 +30,17 @@ export const FARM_ICONS: readonly IconRecipe[] = [
 ];
 
 /** Builds the kitchen without the firelight on the ground, since an icon has no ground. */
-function kitchen() {
+function buildKitchenIcon() {
   const { group, fire } = buildKitchen();
   fire.light.removeFromParent();
   return group;
 }
 
 function buildLitLamp() {
-  const { group, bulb, glow, halo } = buildLamp();
+  const { group, bulb, groundGlow, halo } = buildLamp();
   bulb.color.setHex(0xffa826);
   bulb.emissiveIntensity = 0.3;
-  group.remove(glow, halo);
+  group.remove(groundGlow, halo);
   return group;
 }
 

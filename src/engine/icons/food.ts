@@ -14,7 +14,7 @@ import {
   unitSphere,
 } from './shaping';
 
-const BOWL = [
+const BOWL_PROFILE = [
   [0, 0],
   [0.32, 0],
   [0.34, 0.03],
@@ -30,14 +30,14 @@ export const bowlIcon = (
   addTopping?: (group: Group, palette: ReturnType<typeof mats>) => void,
 ) =>
   plainIcon((group, palette) => {
-    put(group, latheGeometry(BOWL, 28), smooth(0xe9e2d2));
+    put(group, latheGeometry(BOWL_PROFILE, 28), smooth(0xe9e2d2));
     put(group, gCyl(0.455, 0.42, 0.05, 28), smooth(fillingColor), [0, 0.32, 0]);
     addTopping?.(group, palette);
   });
 
-const cornmeal = () =>
+const buildCornmeal = () =>
   plainIcon((group) => {
-    put(group, latheGeometry(BOWL, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
+    put(group, latheGeometry(BOWL_PROFILE, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
     put(group, flatRing(0.06), smooth(0x7a4a26), [0, 0.32, 0], 0.48);
     const meal = smooth(0xf6c93a);
     put(group, unitSphere(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
@@ -55,7 +55,7 @@ const cornmeal = () =>
     }
   });
 
-const cake = () =>
+const buildCake = () =>
   plainIcon((group) => {
     put(group, gCyl(0.5, 0.5, 0.4, 28), smooth(0xa0663a), [0, 0.2, 0]);
     put(group, flatRing(0.05), smooth(0xfff0d0), [0, 0.2, 0], 0.49);
@@ -92,7 +92,7 @@ const cake = () =>
   });
 
 /** A wheel of cheese without one wedge, so that it doesn't look like a coin. */
-const cheese = () =>
+const buildCheese = () =>
   plainIcon((group) => {
     const rind = smooth(0xf6cf5a);
     const hole = smooth(0xc99a2a);
@@ -119,7 +119,7 @@ const cheese = () =>
     put(group, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], 1, [Math.PI / 2, 0, 0]);
   });
 
-const pie = () =>
+const buildPie = () =>
   plainIcon((group) => {
     const crust = smooth(0xd99a4e);
     put(
@@ -155,7 +155,7 @@ const pie = () =>
     }
   });
 
-const pamonha = () =>
+const buildPamonha = () =>
   plainIcon((group) => {
     const parcel = addGroup(group, [0, 0, 0], [0.1, 0.3, 0.5]);
     const husk = smooth(0xb9cf62);
@@ -192,7 +192,7 @@ const pamonha = () =>
     }
   });
 
-const curau = () =>
+const buildCurau = () =>
   bowlIcon(0xf6d25e, (group) => {
     const cinnamon = smooth(0x8a4a1e);
     for (const angle of evenAngles(3, 0.4)) {
@@ -206,7 +206,7 @@ const curau = () =>
     }
   });
 
-const cuscuz = () =>
+const buildCuscuz = () =>
   plainIcon((group) => {
     put(
       group,
@@ -244,7 +244,7 @@ const cuscuz = () =>
     put(egg, unitSphere(), smooth(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
   });
 
-const cheeseBuns = () =>
+const buildCheeseBuns = () =>
   plainIcon((group) => {
     const crust = smooth(0xf0b95a, { roughness: 0.6 });
     const baked = smooth(0xd98f34, { roughness: 0.6 });
@@ -271,7 +271,7 @@ const cheeseBuns = () =>
     }
   });
 
-const coffeeCup = () =>
+const buildCoffeeCup = () =>
   plainIcon((group) => {
     const china = smooth(0xfffdf6);
     const blue = smooth(0x4aa3d8);
@@ -355,7 +355,7 @@ const jamJar = (color: number, addFruit: (label: Group) => void) =>
     addFruit(addGroup(label, [0, 0, 0.38]));
   });
 
-const berryJam = () =>
+const buildBerryJam = () =>
   jamJar(0xc92a42, (group) => {
     const berry = smooth(0xb01c36, { roughness: 0.5 });
     put(group, unitSphere(), berry, [-0.07, -0.03, 0], [0.085, 0.09, 0.05]);
@@ -363,13 +363,13 @@ const berryJam = () =>
     put(group, leafGeometry(), smooth(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
   });
 
-const pumpkinJam = () =>
+const buildPumpkinJam = () =>
   jamJar(0xe8762b, (group) => {
     put(group, unitSphere(), smooth(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
     put(group, leafGeometry(), smooth(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
   });
 
-const steak = () =>
+const buildSteak = () =>
   plainIcon((group) => {
     const cut = addGroup(group, [0, 0.1, 0], [0.35, 0, 0]);
     const outline = [
@@ -406,7 +406,7 @@ const steak = () =>
     put(cut, unitSphere(), bone, [-0.72, 0.13, 0.12], 0.09);
   });
 
-const milkBottle = () =>
+const buildMilkBottle = () =>
   plainIcon((group) => {
     const bottle = latheGeometry(
       [
@@ -442,17 +442,17 @@ const milkBottle = () =>
   });
 
 export const FOOD_ICONS: readonly IconRecipe[] = [
-  ['fuba', cornmeal],
-  ['bolo', cake],
-  ['queijo', cheese],
-  ['torta', pie],
-  ['pamonha', pamonha, [0.3, 0.7, 1]],
-  ['curau', curau],
-  ['cuscuz', cuscuz, [0.3, 0.8, 1]],
-  ['paoqueijo', cheeseBuns, [0.3, 0.8, 1]],
-  ['cafezinho', coffeeCup, [0.4, 0.6, 1]],
-  ['geleia', berryJam],
-  ['doce', pumpkinJam],
-  ['carne', steak, [0.5, 0.9, 1]],
-  ['leite', milkBottle, [0.4, 0.3, 1]],
+  ['fuba', buildCornmeal],
+  ['bolo', buildCake],
+  ['queijo', buildCheese],
+  ['torta', buildPie],
+  ['pamonha', buildPamonha, [0.3, 0.7, 1]],
+  ['curau', buildCurau],
+  ['cuscuz', buildCuscuz, [0.3, 0.8, 1]],
+  ['paoqueijo', buildCheeseBuns, [0.3, 0.8, 1]],
+  ['cafezinho', buildCoffeeCup, [0.4, 0.6, 1]],
+  ['geleia', buildBerryJam],
+  ['doce', buildPumpkinJam],
+  ['carne', buildSteak, [0.5, 0.9, 1]],
+  ['leite', buildMilkBottle, [0.4, 0.3, 1]],
 ];

@@ -30,7 +30,7 @@ interface SackLook {
   addSymbol?: (label: Group) => void;
 }
 
-const sack = (look: SackLook) =>
+const buildSack = (look: SackLook) =>
   plainIcon((group) => {
     const cloth = smooth(look.cloth, { roughness: 1 });
     const weave = smooth(look.weave, { roughness: 1 });
@@ -111,8 +111,8 @@ export function leafMark(group: Group, color: number) {
   put(group, leafGeometry(), green, [-0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, 0.7]);
 }
 
-const feedSack = () =>
-  sack({
+const buildFeedSack = () =>
+  buildSack({
     cloth: 0xcfae70,
     weave: 0xa8884e,
     band: 0x5f9a36,
@@ -120,8 +120,8 @@ const feedSack = () =>
     addSymbol: (group) => wheatMark(group, 0xd9a21a),
   });
 
-const fertiliserSack = () =>
-  sack({
+const buildFertiliserSack = () =>
+  buildSack({
     cloth: 0x6b5236,
     weave: 0x4d3a26,
     band: 0x3f8a3a,
@@ -130,7 +130,7 @@ const fertiliserSack = () =>
     addSymbol: (group) => leafMark(group, 0x3f8a3a),
   });
 
-const logs = () =>
+const buildLogs = () =>
   plainIcon((group) => {
     const bark = smooth(0x8a5a33, { flatShading: true });
     const wood = smooth(0xe3b57e);
@@ -148,7 +148,7 @@ const logs = () =>
     }
   });
 
-const animalHide = () =>
+const buildAnimalHide = () =>
   plainIcon((group) => {
     const skin = addGroup(group, [0, 0, 0], [0.25, 0, 0]);
     // half of the outline, from the head to the tail
@@ -207,20 +207,20 @@ function buildEgg(
   return egg;
 }
 
-const henEggs = () =>
+const buildHenEggs = () =>
   plainIcon((group) => {
     group.add(buildEgg(0xfbf3e2, -0.16, 0.4, -0.05, 1.5));
     group.add(buildEgg(0xe0b98a, 0.22, 0.36, 0.18, 1.35));
   });
 
-const duckEggs = () =>
+const buildDuckEggs = () =>
   plainIcon((group) => {
     group.add(buildEgg(0xd8ece0, -0.18, 0.46, -0.05, 1.7));
     group.add(buildEgg(0xcfe4d8, 0.24, 0.39, 0.2, 1.45));
   });
 
 /** A straw nest. `addContents` adds the eggs. */
-const strawNest = (addContents: (group: Group) => void) =>
+const buildStrawNest = (addContents: (group: Group) => void) =>
   plainIcon((group) => {
     const nest = addGroup(group, [0, 0, 0], [0.2, 0, 0]);
     put(nest, gCyl(0.46, 0.36, 0.1, 20), smooth(0xb98a4e), [0, 0.06, 0]);
@@ -241,8 +241,8 @@ const strawNest = (addContents: (group: Group) => void) =>
     addContents(nest);
   });
 
-const quailNest = () =>
-  strawNest((group) => {
+const buildQuailNest = () =>
+  buildStrawNest((group) => {
     // each egg is rotated so that its speckles show
     for (const [x, z, roll, lean] of [
       [-0.18, -0.1, 1.1, 0.3],
@@ -256,7 +256,7 @@ const quailNest = () =>
     }
   });
 
-const truffle = () =>
+const buildTruffle = () =>
   plainIcon((group) => {
     const dark = smooth(0x4a352a);
     const bump = smooth(0x5e4534);
@@ -276,7 +276,7 @@ const truffle = () =>
     }
   });
 
-const wool = () =>
+const buildWool = () =>
   plainIcon((group) => {
     const cream = smooth(0xf5efe2);
     const grey = smooth(0xcbb896);
@@ -295,7 +295,7 @@ const wool = () =>
     put(group, cordGeometry(looseEnd, 0.035), grey);
   });
 
-const strawBundle = () =>
+const buildStrawBundle = () =>
   plainIcon((group) => {
     const tones = [smooth(0xe6c45a), smooth(0xd09f3c), smooth(0xf6dd84)];
     const straw = (i: number) => tones[i % 3] ?? smooth(0xe6c45a);
@@ -331,7 +331,7 @@ const strawBundle = () =>
     put(group, flatRing(0.18), smooth(0x6b4a2a), [0, 0.4, 0], 0.24);
   });
 
-const mushrooms = () =>
+const buildMushrooms = () =>
   plainIcon((group) => {
     const stem = smooth(0xeee6d0);
     const cap = smooth(0x3a9bff, { emissive: 0x2a7bd8, emissiveIntensity: 0.35 });
@@ -385,15 +385,15 @@ const mushrooms = () =>
 
 /** Icons of goods that are gathered, bought in sacks, or come from animals. */
 export const GOODS_ICONS: readonly IconRecipe[] = [
-  ['madeira', logs, [0.5, 0.5, 1]],
-  ['racao', feedSack, [1, 0.75, 1.3]],
-  ['adubo', fertiliserSack, [1, 0.75, 1.3]],
-  ['gosma', strawBundle, [0.3, 0.8, 1]],
-  ['couro', animalHide, [0.3, 1, 0.8]],
-  ['ovo', henEggs],
-  ['ovo_codorna', quailNest, [0.5, 0.8, 1]],
-  ['ovo_pato', duckEggs],
-  ['trufa', truffle, [0.5, 0.9, 1]],
-  ['la', wool, [0.5, 0.6, 1]],
-  ['cogumelo', mushrooms, [0.5, 0.8, 1]],
+  ['madeira', buildLogs, [0.5, 0.5, 1]],
+  ['racao', buildFeedSack, [1, 0.75, 1.3]],
+  ['adubo', buildFertiliserSack, [1, 0.75, 1.3]],
+  ['gosma', buildStrawBundle, [0.3, 0.8, 1]],
+  ['couro', buildAnimalHide, [0.3, 1, 0.8]],
+  ['ovo', buildHenEggs],
+  ['ovo_codorna', buildQuailNest, [0.5, 0.8, 1]],
+  ['ovo_pato', buildDuckEggs],
+  ['trufa', buildTruffle, [0.5, 0.9, 1]],
+  ['la', buildWool, [0.5, 0.6, 1]],
+  ['cogumelo', buildMushrooms, [0.5, 0.8, 1]],
 ];

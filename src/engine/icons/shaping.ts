@@ -31,12 +31,12 @@ export function plainIcon(
 export function put(
   parent: Object3D,
   geometry: BufferGeometry,
-  mat: Material,
+  material: Material,
   position: Vec3 = [0, 0, 0],
   scale: number | Vec3 = 1,
   rotation: Vec3 = [0, 0, 0],
 ): Mesh {
-  const mesh = add(parent, geometry, mat, ...position, false);
+  const mesh = add(parent, geometry, material, ...position, false);
   mesh.rotation.set(...rotation);
   if (typeof scale === 'number') mesh.scale.setScalar(scale);
   else mesh.scale.set(...scale);

@@ -5,7 +5,7 @@ import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
 import { evenAngles, flatRing, plainIcon, put, unitSphere } from './shaping';
 
-const goldCoin = () =>
+const buildGoldCoin = () =>
   plainIcon((group) => {
     const gold = smooth(0xffcc4d, {
       metalness: 0.1,
@@ -37,7 +37,7 @@ const goldCoin = () =>
     }
   });
 
-const backpack = () =>
+const buildBackpack = () =>
   plainIcon((group) => {
     const leather = smooth(0xb8743a);
     const flap = smooth(0x8a5226);
@@ -59,7 +59,7 @@ const backpack = () =>
   });
 
 /** A signpost board that points to +x, or to −x if `direction` is −1. */
-function arrowBoard(length: number, direction: number) {
+function arrowBoardGeometry(length: number, direction: number) {
   const outline = new Shape();
   outline.moveTo(-0.35 * direction, -0.17);
   outline.lineTo((length - 0.2) * direction, -0.17);
@@ -69,7 +69,7 @@ function arrowBoard(length: number, direction: number) {
   return new ExtrudeGeometry(outline, { depth: 0.09, bevelSize: 0.015, bevelThickness: 0.015 });
 }
 
-const signpost = () =>
+const buildSignpost = () =>
   plainIcon((group) => {
     const wood = smooth(0x8a5a33, { flatShading: true });
     put(group, gCyl(0.075, 0.1, 1.6, 8), wood, [0, 0.8, 0]);
@@ -80,14 +80,14 @@ const signpost = () =>
       [0.88, 0x7ddc6f, -1, 0.12],
     ] as const) {
       const board = addGroup(group, [0, y, 0.07], [0, turn, direction * 0.04]);
-      put(board, arrowBoard(0.68, direction), smooth(color));
+      put(board, arrowBoardGeometry(0.68, direction), smooth(color));
       put(board, unitSphere(), nail, [0, 0, 0.11], 0.035);
     }
     put(group, gIco(0.17, 1), smooth(0x6fae47, { flatShading: true }), [0.16, 0.09, 0.08]);
     put(group, gIco(0.12, 1), smooth(0x5b9638, { flatShading: true }), [-0.16, 0.06, 0.1]);
   });
 
-const stove = () =>
+const buildStove = () =>
   plainIcon((group) => {
     const iron = smooth(0x4a4440);
     const dark = smooth(0x2c2826);
@@ -120,7 +120,7 @@ const stove = () =>
     put(group, gCyl(0.25, 0.25, 0.02, 18), smooth(0xe8a23c), [-0.24, 1.25, 0.08]);
   });
 
-const stall = () =>
+const buildStall = () =>
   plainIcon((group) => {
     const wood = smooth(0xa8703e, { flatShading: true });
     const plank = smooth(0x8a5a33, { flatShading: true });
@@ -152,7 +152,7 @@ const stall = () =>
     });
   });
 
-const landForSale = () =>
+const buildLandForSale = () =>
   plainIcon((group) => {
     const wood = smooth(0xa8703e, { flatShading: true });
     put(group, gBox(2, 0.16, 2), smooth(0x6fae47), [0, 0, 0]);
@@ -174,10 +174,10 @@ const landForSale = () =>
 
 /** Icons for coins, the backpack, the map, the stove, the market and land for sale. */
 export const SYMBOL_ICONS: readonly IconRecipe[] = [
-  ['moeda', goldCoin, [0.15, 0.3, 1]],
-  ['mochila', backpack, [0.6, 0.5, 1]],
-  ['mapa', signpost],
-  ['fogao', stove],
-  ['barraca', stall],
-  ['terreno', landForSale],
+  ['moeda', buildGoldCoin, [0.15, 0.3, 1]],
+  ['mochila', buildBackpack, [0.6, 0.5, 1]],
+  ['mapa', buildSignpost],
+  ['fogao', buildStove],
+  ['barraca', buildStall],
+  ['terreno', buildLandForSale],
 ];

@@ -118,7 +118,7 @@ export const roundedBox = (
   });
 
 /** Adds four hip joints at the corners of a body, the front pair first; `addLeg` adds the leg to each joint. */
-export const fourLegs = (body: Object3D, [x, y, z]: Vec3, addLeg: (hip: Group) => void) =>
+export const addFourLegs = (body: Object3D, [x, y, z]: Vec3, addLeg: (hip: Group) => void) =>
   [
     [x, z],
     [-x, z],

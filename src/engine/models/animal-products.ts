@@ -71,4 +71,5 @@ PROD_MODELS.la = () => {
 };
 
 /** Returns a new copy of a product's model, to float over an animal. */
-export const productIcon = (kind: string) => blRig(`produto ${kind}`, () => buildIcon(kind));
+export const buildProductIcon = (product: string) =>
+  blRig(`produto ${product}`, () => buildIcon(product));

@@ -1,6 +1,6 @@
 import { Group, type Object3D } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
-import { ball, gBox, gCone, gCyl, gPipe, gTorus } from '../core/shapes';
+import { ball, gBox, gCone, gCyl, pipeGeometry, torusGeometry } from '../core/shapes';
 import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 import { addBarrel, addSack } from './props';
@@ -102,7 +102,7 @@ function addInterior(body: Object3D) {
   for (const x of [-1.2, -0.66, -0.12]) {
     const openSack = addGroup(body, [x, 0.29, -1.2]);
     add(openSack, ball(0.22, 12, 8), sackCloth, 0, 0.2, 0).scale.y = 1.05;
-    add(openSack, gPipe(0.2, 0.17, 0.14, 12), sackCloth, 0, 0.42, 0);
+    add(openSack, pipeGeometry(0.2, 0.17, 0.14, 12), sackCloth, 0, 0.42, 0);
     add(openSack, gCyl(0.17, 0.17, 0.02, 12), smooth(0xfbf4e2), 0, 0.45, 0, false);
   }
   add(body, gBox(0.7, 0.05, 0.24), wood, 1.05, 1.25, -1.34);
@@ -153,6 +153,6 @@ function addWindmill(tower: Object3D): Group {
     const spoke = addGroup(wheel, [0, 0, 0], [0, 0, (i * Math.PI) / 6]);
     add(spoke, gBox(0.17, 0.62, 0.02), white, 0, 0.5, 0).rotation.y = 0.5;
   }
-  add(wheel, gTorus(0.78, 0.018, 30), iron, 0, 0, 0, false);
+  add(wheel, torusGeometry(0.78, 0.018, 30), iron, 0, 0, 0, false);
   return wheel;
 }

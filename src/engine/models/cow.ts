@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, discGeo, gBox, gCone, gCyl, gTorus } from '../core/shapes';
-import { animalMats, animalModelKey, cuteEye, fourLegs, roundedBox } from './animal-parts';
+import { ball, discGeo, gBox, gCone, gCyl, torusGeometry } from '../core/shapes';
+import { addFourLegs, animalMats, animalModelKey, cuteEye, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -96,11 +96,11 @@ export const buildCow = (isMale = false, isYoung = false): AnimalRig =>
     }
     if (isBull) {
       const gold = smooth(0xe0b23a, { metalness: 0.4, roughness: 0.35 });
-      add(head, gTorus(0.065, 0.016, 16), gold, 0, -0.17, 0.61, false).rotation.x = 0.25;
+      add(head, torusGeometry(0.065, 0.016, 16), gold, 0, -0.17, 0.61, false).rotation.x = 0.25;
     }
     add(head, ball(0.1, 16, 12), materials.black, 0.14, 0.1, 0.435, false).scale.set(1, 1.15, 0.38);
 
-    const legs = fourLegs(body, [0.25, 0.58, 0.45], (hip) => {
+    const legs = addFourLegs(body, [0.25, 0.58, 0.45], (hip) => {
       add(hip, roundedBox(0.21, 0.46, 0.21, 0.06), materials.white, 0, -0.23, 0);
       add(hip, gBox(0.22, 0.12, 0.22), materials.hoof, 0, -0.52, 0, false);
     });

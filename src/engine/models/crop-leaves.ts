@@ -13,12 +13,12 @@ const LEAF_SEGMENTS = 4;
 
 /** Double-sided copies of the leaf materials, by their originals. */
 const doubleSidedMats = new WeakMap<Material, Material>();
-function doubleSided(mat: Material): Material {
-  let copy = doubleSidedMats.get(mat);
+function doubleSidedCopy(material: Material): Material {
+  let copy = doubleSidedMats.get(material);
   if (!copy) {
-    copy = mat.clone();
+    copy = material.clone();
     copy.side = DoubleSide;
-    doubleSidedMats.set(mat, copy);
+    doubleSidedMats.set(material, copy);
   }
   return copy;
 }
@@ -73,11 +73,11 @@ export function leafRing(
   leafLength: number,
   halfWidth: number,
   tilt: number,
-  mat: Material,
+  material: Material,
   { y = 0, turn = 0, distance = 0.02 } = {},
 ): void {
   const shape = leafShape(leafLength, 2.4 * halfWidth, tilt * 0.45, tilt * 1.7);
-  const green = doubleSided(mat);
+  const green = doubleSidedCopy(material);
   for (let i = 0; i < count; i++) {
     const angle = turn + (i / count) * Math.PI * 2;
     const leaf = add(

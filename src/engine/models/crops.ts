@@ -214,7 +214,7 @@ function growCassava(plant: Group, stage: number) {
 }
 
 /** Balls that form a coffee bush's leaves: relative radius and middle (x, y, z), both scaled by the bush's size. */
-const FOLIAGE = [
+const COFFEE_FOLIAGE = [
   [1, 0, 1.5, 0],
   [0.75, 0.42, 1.1, 0.18],
   [0.75, -0.39, 1.15, -0.15],
@@ -225,7 +225,7 @@ function growCoffee(plant: Group, stage: number) {
   const { bush, cherry, greenCherry } = cropMats();
   const bushSize = stageValue(stage, 0.22, 0.34, 0.42);
   add(plant, gCyl(0.03, 0.04, 1.4 * bushSize, 5), mats().stem, 0, 0.7 * bushSize);
-  for (const [size, x, y, z] of FOLIAGE) {
+  for (const [size, x, y, z] of COFFEE_FOLIAGE) {
     add(
       plant,
       gIco(0.55 * bushSize * size, 1),
@@ -237,8 +237,8 @@ function growCoffee(plant: Group, stage: number) {
   }
   if (stage === 1) return;
   const [fruit, skin] = stage === 3 ? [gIco(0.062, 1), cherry] : [gIco(0.045, 1), greenCherry];
-  for (const [foliageIndex, direction, elevation] of CHERRIES) {
-    const [size, x, y, z] = FOLIAGE[foliageIndex];
+  for (const [foliageIndex, direction, elevation] of COFFEE_CHERRIES) {
+    const [size, x, y, z] = COFFEE_FOLIAGE[foliageIndex];
     const radius = 0.55 * size;
     const outward = radius * Math.cos(elevation);
     const dx = outward * Math.sin(direction);
@@ -249,7 +249,7 @@ function growCoffee(plant: Group, stage: number) {
 }
 
 /** Coffee cherries: index of their ball in `FOLIAGE`, then direction and elevation on that ball, in radians. */
-const CHERRIES = [
+const COFFEE_CHERRIES = [
   [0, 0.2, 0.3],
   [0, -0.9, 0.1],
   [0, 3.3, 0.3],

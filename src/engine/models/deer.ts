@@ -1,7 +1,7 @@
 import { Group, type MeshStandardMaterial } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl } from '../core/shapes';
-import { animalMats, cuteEye, fourLegs } from './animal-parts';
+import { addFourLegs, animalMats, cuteEye } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -15,7 +15,7 @@ export const buildDeer = (isBuck: boolean): DeerRig =>
     const materials = animalMats();
     const fur = smooth(0xa86f3a);
     const lightFur = smooth(0xf0dcb8);
-    const hoof = smooth(0x4a3020);
+    const hoofMaterial = smooth(0x4a3020);
     const root = new Group();
     const body = addGroup(root);
 
@@ -60,10 +60,10 @@ export const buildDeer = (isBuck: boolean): DeerRig =>
       if (isBuck) head.add(createAntler(side, materials.horn));
     }
 
-    const legs = fourLegs(body, [0.17, 0.78, 0.42], (hip) => {
+    const legs = addFourLegs(body, [0.17, 0.78, 0.42], (hip) => {
       add(hip, ball(0.12, 14, 10), fur, 0, 0.05, 0).scale.set(0.72, 2, 1.15);
       add(hip, gCyl(0.065, 0.045, 0.72, 10), fur, 0, -0.36, 0);
-      add(hip, gCyl(0.05, 0.06, 0.09, 10), hoof, 0, -0.735, 0.008, false);
+      add(hip, gCyl(0.05, 0.06, 0.09, 10), hoofMaterial, 0, -0.735, 0.008, false);
     });
     return { root, body, neck, head, legs, furMaterials: [fur] };
   });

@@ -1,6 +1,6 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, gCone, gCyl, gTorus } from '../core/shapes';
+import { ball, gCone, gCyl, torusGeometry } from '../core/shapes';
 import { animalMats, animalModelKey, cuteEye } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
@@ -10,7 +10,7 @@ import type { AnimalRig } from './rigs';
 export const buildDuck = (isMale = false): AnimalRig =>
   blRig(animalModelKey('pato', isMale), (): AnimalRig => {
     const materials = animalMats();
-    const foot = smooth(0xf08a20);
+    const footMaterial = smooth(0xf08a20);
     const headMaterial = isMale ? smooth(0x2f7a4a) : materials.white;
     const root = new Group();
     const body = addGroup(root);
@@ -26,7 +26,8 @@ export const buildDuck = (isMale = false): AnimalRig =>
     const neck = add(body, gCyl(0.075, 0.11, 0.32, 12), headMaterial, 0, 0.62, 0.24);
     neck.rotation.x = -0.08;
     if (isMale)
-      add(body, gTorus(0.1, 0.022, 20), materials.white, 0, 0.56, 0.245).rotation.x = Math.PI / 2;
+      add(body, torusGeometry(0.1, 0.022, 20), materials.white, 0, 0.56, 0.245).rotation.x =
+        Math.PI / 2;
 
     const head = addGroup(body, [0, 0.78, 0.24]);
     add(head, ball(0.135, 16, 12), headMaterial, 0, 0.02, 0.01);
@@ -36,9 +37,9 @@ export const buildDuck = (isMale = false): AnimalRig =>
 
     const legs = [1, -1].map((side) => {
       const leg = addGroup(body, [0.09 * side, 0.12, 0]);
-      add(leg, gCyl(0.025, 0.022, 0.22, 8), foot);
+      add(leg, gCyl(0.025, 0.022, 0.22, 8), footMaterial);
       // a webbed foot: a flat wedge that opens forward
-      const web = add(leg, gCone(0.09, 0.16, 3), foot, 0, -0.105, 0.05, false);
+      const web = add(leg, gCone(0.09, 0.16, 3), footMaterial, 0, -0.105, 0.05, false);
       web.scale.z = 0.22;
       web.rotation.x = -Math.PI / 2;
       return leg;

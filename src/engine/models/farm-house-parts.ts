@@ -5,7 +5,7 @@ import { houseGlow } from './glow';
 import { brightMat, darker, mats, smooth } from './palette';
 import { layTiles, prismRoof, tileGable, tileMats } from './roofs';
 
-/** How one house looks: its colours, and its siding. */
+/** How one house looks: its colours, and the direction of the boards on its walls. */
 export interface HouseStyle {
   wall: number;
   roof: number;
@@ -15,21 +15,21 @@ export interface HouseStyle {
   door: number;
   /** colour of floor, steps and porch posts; without it the posts have the frames' colour */
   wood?: number;
-  /** direction of the boards on the walls: `h` horizontal, `v` vertical */
-  siding: 'h' | 'v';
+  /** boards on the walls: `h` horizontal, `v` vertical */
+  boardDirection: 'h' | 'v';
 }
 
 type Vec2 = readonly [number, number];
 
 /** Colour of the wood in houses whose style has none of its own. */
-const DEFAULT_WOOD = 0x9a6a42;
+const DEFAULT_WOOD_COLOUR = 0x9a6a42;
 
 /** Creates a material for painted parts. It glows a little, or the walls would look grimy under the eaves. */
 const paintMat = (color: number, roughness = 0.78) => brightMat(color, 0.2, { roughness });
 
 /** Creates the materials for a house's colours. They must never change, because all houses of a style share them. */
 export function houseMats(style: HouseStyle) {
-  const wood = smooth(style.wood ?? DEFAULT_WOOD, { roughness: 0.85 });
+  const wood = smooth(style.wood ?? DEFAULT_WOOD_COLOUR, { roughness: 0.85 });
   const frame = paintMat(style.frame);
   return {
     wall: paintMat(style.wall, 0.9),
@@ -43,11 +43,11 @@ export function houseMats(style: HouseStyle) {
     door: paintMat(style.door),
     doorPanel: paintMat(darker(style.door, 0.82)),
     wood,
-    floorGap: smooth(darker(style.wood ?? DEFAULT_WOOD, 0.7), { roughness: 0.85 }),
+    floorGap: smooth(darker(style.wood ?? DEFAULT_WOOD_COLOUR, 0.7), { roughness: 0.85 }),
     post: style.wood === undefined ? frame : wood,
     stone: stdMat(0xa49d90, { roughness: 0.95 }),
     darkStone: stdMat(0x8d867a, { roughness: 0.95 }),
-    siding: style.siding,
+    boardDirection: style.boardDirection,
   };
 }
 export type HouseMats = ReturnType<typeof houseMats>;
@@ -88,8 +88,8 @@ export function addStorey(
   }: { width: number; height: number; depth: number; y?: number; z?: number },
 ): void {
   addBox(group, materials.wall, [width, height, depth], [0, y + height / 2, z]);
-  // each board is a box through the whole house, so that it shows on two or four sides
-  if (materials.siding === 'h') {
+  // each board is a box through the whole house, so that it also shows on the opposite wall
+  if (materials.boardDirection === 'h') {
     for (let boardY = 0.55; boardY < height - 0.1; boardY += 0.32) {
       addBox(
         group,
@@ -350,10 +350,10 @@ export function addChimney(
 interface PorchOptions {
   width: number;
   /** height of the posts' tops above the ground */
-  height: number;
+  postTopY: number;
   depth: number;
   /** position of the house wall behind the porch */
-  z: number;
+  wallZ: number;
   /** distances of the posts from the middle, on both sides */
   postDistances: readonly [inner: number, outer: number];
   hasRails: boolean;
@@ -364,18 +364,18 @@ export const PORCH_FLOOR_Y = 0.3;
 
 /** Adds a porch with its posts, roof and, if wanted, railings. */
 export function addPorch(group: Object3D, materials: HouseMats, options: PorchOptions): void {
-  const frontZ = options.z + options.depth;
+  const frontZ = options.wallZ + options.depth;
   addBox(
     group,
     materials.wood,
     [options.width, 0.2, options.depth],
-    [0, PORCH_FLOOR_Y - 0.1, options.z + options.depth / 2],
+    [0, PORCH_FLOOR_Y - 0.1, options.wallZ + options.depth / 2],
   );
   addBox(
     group,
     materials.floorGap,
     [options.width - 0.12, 0.1, options.depth - 0.06],
-    [0, 0.05, options.z + options.depth / 2],
+    [0, 0.05, options.wallZ + options.depth / 2],
     'flat',
   );
   for (let x = 0.3 - options.width / 2; x < options.width / 2 - 0.1; x += 0.3) {
@@ -383,7 +383,7 @@ export function addPorch(group: Object3D, materials: HouseMats, options: PorchOp
       group,
       materials.floorGap,
       [0.02, 0.01, options.depth - 0.02],
-      [x, PORCH_FLOOR_Y, options.z + options.depth / 2],
+      [x, PORCH_FLOOR_Y, options.wallZ + options.depth / 2],
       'flat',
     );
   }
@@ -394,23 +394,29 @@ export function addPorch(group: Object3D, materials: HouseMats, options: PorchOp
       addBox(
         group,
         materials.post,
-        [0.16, options.height - PORCH_FLOOR_Y, 0.16],
-        [x, (options.height + PORCH_FLOOR_Y) / 2, postZ],
+        [0.16, options.postTopY - PORCH_FLOOR_Y, 0.16],
+        [x, (options.postTopY + PORCH_FLOOR_Y) / 2, postZ],
       );
       addBox(group, materials.post, [0.24, 0.08, 0.24], [x, PORCH_FLOOR_Y + 0.04, postZ], 'flat');
-      addBox(group, materials.post, [0.24, 0.08, 0.24], [x, options.height - 0.04, postZ], 'flat');
+      addBox(
+        group,
+        materials.post,
+        [0.24, 0.08, 0.24],
+        [x, options.postTopY - 0.04, postZ],
+        'flat',
+      );
     }
     if (options.hasRails) {
       addRailing(group, materials, [inner, postZ], [outer, postZ]);
-      addRailing(group, materials, [outer, postZ], [outer, options.z]);
+      addRailing(group, materials, [outer, postZ], [outer, options.wallZ]);
     }
   }
-  addBox(group, materials.post, [options.width, 0.12, 0.12], [0, options.height + 0.04, postZ]);
+  addBox(group, materials.post, [options.width, 0.12, 0.12], [0, options.postTopY + 0.04, postZ]);
   const porchRoof = addBox(
     group,
     materials.roof,
     [options.width + 0.3, 0.1, options.depth + 0.3],
-    [0, options.height + 0.24, options.z + options.depth / 2 + 0.1],
+    [0, options.postTopY + 0.24, options.wallZ + options.depth / 2 + 0.1],
   );
   porchRoof.rotation.x = 0.16;
   layTiles(

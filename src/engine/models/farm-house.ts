@@ -23,7 +23,7 @@ import { blRig } from './merge';
 import { mats } from './palette';
 import { prismRoof, tileGable } from './roofs';
 
-/** Colours of the farm house, by its level; levels begin at 1. */
+/** Look of the farm house, by its level; levels begin at 1. */
 const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
   null,
   {
@@ -32,7 +32,7 @@ const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
     frame: 0xfaf6ec,
     shutter: 0x5c9a5a,
     door: 0x7a4a2a,
-    siding: 'h',
+    boardDirection: 'h',
   },
   {
     wall: 0xf6ecd8,
@@ -40,7 +40,7 @@ const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
     frame: 0xffffff,
     shutter: 0x3f6fa8,
     door: 0x6b3f22,
-    siding: 'h',
+    boardDirection: 'h',
   },
   {
     wall: 0xf4e3b0,
@@ -48,7 +48,7 @@ const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
     frame: 0xffffff,
     shutter: 0x4f8a8a,
     door: 0x5e8a4a,
-    siding: 'h',
+    boardDirection: 'h',
   },
   {
     wall: 0xf7f5ef,
@@ -56,7 +56,7 @@ const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
     frame: 0x2f3238,
     door: 0x2f3238,
     wood: 0xa8754a,
-    siding: 'v',
+    boardDirection: 'v',
   },
 ];
 
@@ -177,9 +177,9 @@ const bigHouse: HouseModel = {
     addChimney(group, materials, smokePoint, 2);
     addPorch(group, materials, {
       width: 5.2,
-      height: 2.25,
+      postTopY: 2.25,
       depth: 1.3,
-      z: frontZ,
+      wallZ: frontZ,
       postDistances: [0.85, 2.45],
       hasRails: true,
     });
@@ -228,9 +228,9 @@ const manor: HouseModel = {
     addChimney(group, materials, smokePoint, 2.6, 0.7);
     addPorch(group, materials, {
       width: 6.2,
-      height: 2.5,
+      postTopY: 2.5,
       depth: 1.3,
-      z: frontZ,
+      wallZ: frontZ,
       postDistances: [1, 2.85],
       hasRails: false,
     });

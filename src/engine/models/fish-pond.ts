@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry, Group, type Material, MeshStandardMaterial } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
-import { ball, gBox, gCyl, gPipe } from '../core/shapes';
+import { ball, gBox, gCyl, pipeGeometry } from '../core/shapes';
 import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 
@@ -74,7 +74,7 @@ export function buildFishPond() {
     if (size > 0.85) addFlower(lily);
   }
   const { stem } = mats();
-  const cattail = smooth(0x6b4422);
+  const cattailMaterial = smooth(0x6b4422);
   for (const angle of REED_ANGLES) {
     const radius = shoreRadius(angle) + 0.15;
     const tuft = addGroup(
@@ -89,7 +89,7 @@ export function buildFishPond() {
         [0.05 * i, 0, 0.07 * (1 - i)],
       );
       add(reed, gCyl(0.018, 0.025, height, 5), stem, 0, height / 2);
-      add(reed, gCyl(0.045, 0.045, 0.22, 7), cattail, 0, height - 0.06);
+      add(reed, gCyl(0.045, 0.045, 0.22, 7), cattailMaterial, 0, height - 0.06);
     }
   }
   addPier(group);
@@ -121,6 +121,6 @@ function addPier(group: Group) {
     for (const z of [-0.6, 0.6]) add(group, gCyl(0.07, 0.08, 0.75, 7), darkWood, x, 0.14, z);
   }
   const bucket = addGroup(group, [PIER.endX - 0.2, 0.24, -0.38]);
-  add(bucket, gPipe(0.15, 0.11, 0.24, 12), iron, 0, 0.12);
+  add(bucket, pipeGeometry(0.15, 0.11, 0.24, 12), iron, 0, 0.12);
   add(bucket, gCyl(0.135, 0.135, 0.02, 12), smooth(0x4aa8d8), 0, 0.19, 0, false);
 }

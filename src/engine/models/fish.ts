@@ -16,21 +16,21 @@ export interface FishLook {
 export function buildFish({ color, finColor, marks }: FishLook): Group {
   const fish = new Group();
   const skin = smooth(color, { roughness: 0.45 });
-  const fins = smooth(finColor);
+  const finMaterial = smooth(finColor);
   const { white, dark } = { white: mats().white, dark: smooth(0x2a2420) };
   add(fish, ball(0.5, 18, 12), skin).scale.set(1.25, 0.62, 0.38);
   add(fish, ball(0.42, 14, 8), smooth(0xf4ecd8), 0.06, -0.09).scale.set(1.2, 0.52, 0.36);
   const tail = addGroup(fish, [-0.68, 0, 0]);
   for (const side of [1, -1]) {
-    const lobe = add(tail, gCone(0.17, 0.46, 8), fins, -0.12, 0.15 * side);
+    const lobe = add(tail, gCone(0.17, 0.46, 8), finMaterial, -0.12, 0.15 * side);
     lobe.rotation.z = -1.57 + side * 0.75;
     lobe.scale.z = 0.22;
   }
-  const dorsalFin = add(fish, gCone(0.24, 0.34, 8), fins, -0.04, 0.36);
+  const dorsalFin = add(fish, gCone(0.24, 0.34, 8), finMaterial, -0.04, 0.36);
   dorsalFin.rotation.z = 0.5;
   dorsalFin.scale.z = 0.16;
   for (const side of [1, -1]) {
-    const fin = add(fish, gCone(0.11, 0.28, 7), fins, 0.16, -0.14, 0.2 * side);
+    const fin = add(fish, gCone(0.11, 0.28, 7), finMaterial, 0.16, -0.14, 0.2 * side);
     fin.rotation.set(side * 0.9, 0, 2.2);
     fin.scale.z = 0.3;
     add(fish, ball(0.085, 10, 8), white, 0.42, 0.08, 0.145 * side, false);

@@ -4,19 +4,19 @@ import { gCyl, gIco } from '../core/shapes';
 import { blRig } from './merge';
 import { lighter, smooth } from './palette';
 
-/** How a fruit and its tree look. `kind` decides the fruit's shape. */
+/** How a fruit and its tree look. `fruitKind` decides the fruit's shape. */
 export interface FruitLook {
-  kind: string;
+  fruitKind: string;
   color: number;
   leafColor: number;
 }
 
 /** Builds one fruit, with its origin in the middle. */
-export function fruitMesh({ kind, color }: FruitLook): Group {
+export function fruitMesh({ fruitKind, color }: FruitLook): Group {
   const fruit = new Group();
   const skin = smooth(color, { roughness: 0.45 });
-  if (kind === 'manga') add(fruit, gIco(0.14, 2), skin).scale.set(0.85, 1.25, 0.95);
-  else if (kind === 'caju') {
+  if (fruitKind === 'manga') add(fruit, gIco(0.14, 2), skin).scale.set(0.85, 1.25, 0.95);
+  else if (fruitKind === 'caju') {
     add(fruit, gIco(0.13, 2), skin).scale.set(0.9, 1.25, 0.9);
     add(fruit, gIco(0.06, 1), smooth(0x9c8a5a), 0, -0.18).scale.set(1.3, 0.8, 1);
   } else add(fruit, gIco(0.13, 2), skin);
@@ -25,7 +25,7 @@ export function fruitMesh({ kind, color }: FruitLook): Group {
 
 /** Returns a grown fruit tree; `fruits` is shown while the tree bears fruit. */
 export const buildFruitTree = (look: FruitLook) =>
-  blRig(`fruteira ${look.kind}`, () => createFruitTree(look));
+  blRig(`fruteira ${look.fruitKind}`, () => createFruitTree(look));
 
 function createFruitTree(look: FruitLook) {
   const group = new Group();
@@ -47,7 +47,7 @@ function createFruitTree(look: FruitLook) {
 }
 
 /** Builds two fruits for an icon. */
-export function fruitIcon(look: FruitLook): Group {
+export function buildFruitIcon(look: FruitLook): Group {
   const group = new Group();
   const front = fruitMesh(look);
   const back = fruitMesh(look);

@@ -11,7 +11,13 @@ import { clamp } from '../core/maths';
 import { add } from '../core/meshes';
 import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
-import { ball, gShell, latheGeometry, moveVertices, sharedGeometry } from '../core/shapes';
+import {
+  ball,
+  latheGeometry,
+  moveVertices,
+  sharedGeometry,
+  spherePartGeometry,
+} from '../core/shapes';
 import { paintTexture } from '../core/textures';
 import { HEAD_R, type Look } from './look';
 import { darker, smooth } from './palette';
@@ -50,7 +56,7 @@ export const hairMat = (color: number) =>
   smooth(color, { roughness: 0.95, side: DoubleSide, map: strandTexture() });
 
 const upward = new Vector3(0, 1, 0);
-const direction = new Vector3();
+const outward = new Vector3();
 
 /** Adds a look's hair to a head whose centre is at height `headY`. Parts that would stick out of a hat are left out. */
 export function addHair(
@@ -76,7 +82,14 @@ export function addHair(
 
   if (style === 'espetado' && !hasHat) addSpikes(parent, headY, hairMaterial);
   if (style === 'franja') {
-    const fringe = add(parent, gShell(1.075 * HEAD_R, 0.2, 0.375, 2), hairMaterial, 0, headY, 0);
+    const fringe = add(
+      parent,
+      spherePartGeometry(1.075 * HEAD_R, 0.2, 0.375, 2),
+      hairMaterial,
+      0,
+      headY,
+      0,
+    );
     fringe.rotation.set(0, 0.3, 0.2);
   }
   if (style === 'comprido') {
@@ -125,7 +138,7 @@ function addSpikes(parent: Group, headY: number, hairMaterial: MeshStandardMater
   for (const [count, backAngle, sideAngle] of SPIKE_ROWS) {
     for (let i = 0; i < count; i++) {
       const side = sideAngle * ((2 * i) / (count - 1) - 1);
-      direction.set(
+      outward.set(
         Math.sin(side),
         Math.cos(side) * Math.cos(backAngle),
         -Math.cos(side) * Math.sin(backAngle),
@@ -134,12 +147,12 @@ function addSpikes(parent: Group, headY: number, hairMaterial: MeshStandardMater
         parent,
         cone,
         hairMaterial,
-        direction.x * HEAD_R,
-        headY + direction.y * HEAD_R,
-        direction.z * HEAD_R,
+        outward.x * HEAD_R,
+        headY + outward.y * HEAD_R,
+        outward.z * HEAD_R,
       );
-      direction.z -= 0.45;
-      spike.quaternion.setFromUnitVectors(upward, direction.normalize());
+      outward.z -= 0.45;
+      spike.quaternion.setFromUnitVectors(upward, outward.normalize());
     }
   }
 }
@@ -155,29 +168,29 @@ const CURL_RINGS = [
 /** Returns a ball covered in curls, which are small domes side by side. */
 const curlyBallShape = (radius: number) =>
   sharedGeometry(`curly ${radius}`, () => {
-    const count = 64;
-    const curlTops = Array.from({ length: count }, (_, i) => {
-      const y = 1 - (2 * i + 1) / count;
+    const curlCount = 64;
+    const curlTops = Array.from({ length: curlCount }, (_, i) => {
+      const y = 1 - (2 * i + 1) / curlCount;
       const turn = i * 2.39996; // the golden angle spreads them evenly
       const ringRadius = Math.sqrt(1 - y * y);
       return new Vector3(Math.cos(turn) * ringRadius, y, Math.sin(turn) * ringRadius);
     });
     const shape = moveVertices(new SphereGeometry(radius, 52, 36), (point) => {
-      direction.copy(point).normalize();
+      outward.copy(point).normalize();
       const angleToTop = Math.acos(
-        Math.min(1, Math.max(...curlTops.map((top) => top.dot(direction)))),
+        Math.min(1, Math.max(...curlTops.map((top) => top.dot(outward)))),
       );
       const domeHeight = Math.sqrt(Math.max(0, 1 - (angleToTop / 0.27) ** 2));
       // the curls flatten toward the forehead, which stays free
-      const curliness = clamp(2.2 - 2.6 * direction.z + 1.5 * Math.max(0, direction.y), 0, 1);
+      const curliness = clamp(2.2 - 2.6 * outward.z + 1.5 * Math.max(0, outward.y), 0, 1);
       point.multiplyScalar(1 + curliness * (0.11 * domeHeight - 0.03));
     });
     shape.computeVertexNormals();
     // both edges of the sphere's seam get the same normals, so that it doesn't show
     const normals = shape.getAttribute('normal');
     for (let i = 0; i < normals.count; i += 53) {
-      direction.fromBufferAttribute(normals, i);
-      normals.setXYZ(i + 52, direction.x, direction.y, direction.z);
+      outward.fromBufferAttribute(normals, i);
+      normals.setXYZ(i + 52, outward.x, outward.y, outward.z);
     }
     // every vertex uses the same texture column, because straight strands don't suit curls
     const textureCoordinates = shape.getAttribute('uv');
@@ -207,17 +220,10 @@ function addCurls(
     const ringRadius = Math.sqrt(1 - height * height);
     for (let i = 0; i < count; i++) {
       const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
-      direction
+      outward
         .set(Math.sin(turn) * ringRadius, height, Math.cos(turn) * ringRadius)
         .multiplyScalar(0.85 * ballRadius);
-      add(
-        parent,
-        ball(0.11, 12, 8),
-        hairMaterial,
-        direction.x,
-        ballY + direction.y,
-        ballZ + direction.z,
-      );
+      add(parent, ball(0.11, 12, 8), hairMaterial, outward.x, ballY + outward.y, ballZ + outward.z);
     }
   }
 }
@@ -245,12 +251,26 @@ export function addBeard(
   }
   // both beards cover the jaw and rise to the ears
   if (look.beard === 'curta') {
-    add(parent, gShell(1.04 * HEAD_R, 0.55, 1, 3.1), hairMaterial, 0, headY, 0, false).rotation.x =
-      0.42;
+    add(
+      parent,
+      spherePartGeometry(1.04 * HEAD_R, 0.55, 1, 3.1),
+      hairMaterial,
+      0,
+      headY,
+      0,
+      false,
+    ).rotation.x = 0.42;
   }
   if (look.beard === 'cheia') {
-    add(parent, gShell(1.05 * HEAD_R, 0.52, 1, 3.1), hairMaterial, 0, headY, 0, false).rotation.x =
-      0.22;
+    add(
+      parent,
+      spherePartGeometry(1.05 * HEAD_R, 0.52, 1, 3.1),
+      hairMaterial,
+      0,
+      headY,
+      0,
+      false,
+    ).rotation.x = 0.22;
     add(parent, ball(0.2), hairMaterial, 0, headY - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
     add(parent, ball(0.2), hairMaterial, 0, headY - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
   }

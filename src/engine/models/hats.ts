@@ -3,12 +3,12 @@ import { add, addGroup } from '../core/meshes';
 import { once } from '../core/once';
 import {
   ball,
-  gPipe,
-  gShell,
-  gTorus,
   latheGeometry,
   moveVertices,
+  pipeGeometry,
   sharedGeometry,
+  spherePartGeometry,
+  torusGeometry,
 } from '../core/shapes';
 import { paintTexture } from '../core/textures';
 import { HEAD_R, type Look } from './look';
@@ -136,7 +136,7 @@ export function addHat(head: Group, look: Look, headY: number): Group {
     const edgeMaterial = smooth(darker(look.hatC, 0.86));
     const edge = add(
       hat,
-      gTorus(BRIM_RADIUS - 0.008, 0.02, 44),
+      torusGeometry(BRIM_RADIUS - 0.008, 0.02, 44),
       edgeMaterial,
       0,
       brimY + strawBrimRise(BRIM_RADIUS),
@@ -145,23 +145,27 @@ export function addHat(head: Group, look: Look, headY: number): Group {
     );
     edge.rotation.x = Math.PI / 2;
     add(hat, crownShape(0.4, 0.33, 0.3), felt, 0, brimY, 0);
-    add(hat, gPipe(0.398, 0.407, 0.075, 32), mats().band, 0, brimY + 0.05, 0, false);
+    add(hat, pipeGeometry(0.398, 0.407, 0.075, 32), mats().band, 0, brimY + 0.05, 0, false);
   }
   if (look.hat === 'cowboy') {
     const brim = brimShape('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
     add(hat, brim, felt, 0, brimY, 0);
     add(hat, crownShape(0.38, 0.3, 0.36), felt, 0, brimY, 0);
-    add(hat, gPipe(0.375, 0.387, 0.07, 32), bandMaterial, 0, brimY + 0.06, 0, false);
-    const crease = smooth(darker(look.hatC, 0.8));
-    add(hat, ball(0.2, 16, 10), crease, 0, brimY + 0.35, 0, false).scale.set(0.55, 0.16, 1.2);
+    add(hat, pipeGeometry(0.375, 0.387, 0.07, 32), bandMaterial, 0, brimY + 0.06, 0, false);
+    const creaseMaterial = smooth(darker(look.hatC, 0.8));
+    add(hat, ball(0.2, 16, 10), creaseMaterial, 0, brimY + 0.35, 0, false).scale.set(
+      0.55,
+      0.16,
+      1.2,
+    );
   }
   if (look.hat === 'pescador') {
     add(hat, crownShape(0.39, 0.35, 0.26), felt, 0, brimY, 0);
-    add(hat, gPipe(0.39, 0.55, 0.1, 32), felt, 0, brimY - 0.03, 0);
-    add(hat, gPipe(0.39, 0.397, 0.06, 32), bandMaterial, 0, brimY + 0.05, 0, false);
+    add(hat, pipeGeometry(0.39, 0.55, 0.1, 32), felt, 0, brimY - 0.03, 0);
+    add(hat, pipeGeometry(0.39, 0.397, 0.06, 32), bandMaterial, 0, brimY + 0.05, 0, false);
   }
   if (look.hat === 'bone' || look.hat === 'bonetras') {
-    const cap = add(hat, gShell(1.08 * HEAD_R, 0, 0.5), felt, 0, headY + 0.02, 0);
+    const cap = add(hat, spherePartGeometry(1.08 * HEAD_R, 0, 0.5), felt, 0, headY + 0.02, 0);
     cap.rotation.x = -0.3;
     const direction = look.hat === 'bone' ? 1 : -1;
     const visor = add(
@@ -183,7 +187,7 @@ export function addHat(head: Group, look: Look, headY: number): Group {
   }
   if (look.hat === 'gorro') {
     const beanie = addGroup(hat, [0, headY + 0.02, 0], [-0.25, 0, 0]);
-    add(beanie, gShell(1.1 * HEAD_R, 0, 0.5), felt);
+    add(beanie, spherePartGeometry(1.1 * HEAD_R, 0, 0.5), felt);
     const cuffMaterial = smooth(darker(look.hatC, 0.82), { side: DoubleSide });
     add(beanie, cuffShape(), cuffMaterial, 0, 0.04, 0, false);
     add(beanie, ball(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * HEAD_R + 0.05, 0);

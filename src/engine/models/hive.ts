@@ -5,8 +5,8 @@ import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 
 /**
- * Builds a beehive. `food`, on its lid, contains both kinds of feed: `jar` with syrup and `flower`, a sunflower. The
- * caller shows one of them.
+ * Builds a beehive. `food`, on its lid, contains both kinds of feed: `syrupJar` and `flower`, a sunflower. The caller
+ * shows one of them.
  */
 export function hiveModel() {
   const group = new Group();
@@ -30,10 +30,10 @@ export function hiveModel() {
   add(group, gBox(0.5, 0.04, 0.18), wood, 0, 0.21, 0.5);
 
   const food = addGroup(group, [0.2, 1.37, 0.2]);
-  const jar = addGroup(food);
+  const syrupJar = addGroup(food);
   const syrup = stdMat(0xf3d27a, { transparent: true, opacity: 0.8, roughness: 0.2 });
-  add(jar, gCyl(0.12, 0.12, 0.22, 12), syrup, 0, 0.11);
-  add(jar, gCyl(0.13, 0.13, 0.05, 12), smooth(0xb5392c), 0, 0.24);
+  add(syrupJar, gCyl(0.12, 0.12, 0.22, 12), syrup, 0, 0.11);
+  add(syrupJar, gCyl(0.13, 0.13, 0.05, 12), smooth(0xb5392c), 0, 0.24);
   const flower = addGroup(food);
   const petals = smooth(0xf6c21c);
   for (let i = 0; i < 10; i++) {
@@ -50,7 +50,7 @@ export function hiveModel() {
     petal.rotation.y = -angle;
   }
   add(flower, gCyl(0.09, 0.09, 0.05, 12), smooth(0x6b4422), 0, 0.06);
-  return mergeModel({ group, food, jar, flower });
+  return mergeModel({ group, food, syrupJar, flower });
 }
 
 /** Builds a bee that faces +z. */
@@ -61,10 +61,10 @@ export function buildBee() {
   add(group, ball(0.09, 10, 8), yellow, 0, 0, 0, false).scale.z = 1.35;
   add(group, gCyl(0.092, 0.092, 0.03, 10), dark, 0, 0, -0.02, false).rotation.x = Math.PI / 2;
   add(group, ball(0.055, 8, 6), dark, 0, 0, 0.12, false);
-  const wing = stdMat(0xffffff, { transparent: true, opacity: 0.6 });
+  const wingMaterial = stdMat(0xffffff, { transparent: true, opacity: 0.6 });
   const wings = [-1, 1].map((side) => {
     const hinge = addGroup(group, [0.03 * side, 0.07, 0]);
-    const wingBlade = add(hinge, ball(0.07, 8, 6), wing, 0.07 * side, 0, 0, false);
+    const wingBlade = add(hinge, ball(0.07, 8, 6), wingMaterial, 0.07 * side, 0, 0, false);
     wingBlade.scale.set(1.2, 0.12, 0.7);
     return hinge;
   });
@@ -82,7 +82,7 @@ export function honeyJar(): Group {
 }
 
 /** Builds a bottle of syrup, the bees' feed, with a bee on it. */
-export function syrupBottle(): Group {
+export function buildSyrupBottle(): Group {
   const bottle = new Group();
   const syrup = stdMat(0xf3d27a, { transparent: true, opacity: 0.9, roughness: 0.2 });
   add(bottle, gCyl(0.2, 0.22, 0.5, 14), syrup, 0, 0.25);

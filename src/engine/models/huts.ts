@@ -10,7 +10,7 @@ const hutMats = palette({
   stone: [0xa49d90, { roughness: 0.95 }],
   rim: [0x8d867a, { roughness: 0.95 }],
   water: [0x5fb3d9, { roughness: 0.2, flatShading: false }],
-  pad: [0x4f9a4a],
+  lilyPad: [0x4f9a4a],
 });
 
 /** Adds a small animal house at (x, z), with its door toward +z. Its height is that of the walls. */
@@ -50,7 +50,7 @@ export function hutch(
 
 /** Adds the ducks' pond. */
 function addPond(group: Group, x: number, z: number, pondRadius: number) {
-  const { stone, rim, water, pad: padMaterial } = hutMats();
+  const { stone, rim, water, lilyPad: lilyPadMaterial } = hutMats();
   const pond = addGroup(group, [x, 0, z]);
   const discShape = (radius: number) =>
     sharedGeometry(`pool${radius}`, () => new CircleGeometry(radius, 36));
@@ -81,7 +81,7 @@ function addPond(group: Group, x: number, z: number, pondRadius: number) {
     [-0.7, -0.55, 0.2],
     [-0.42, -0.78, 0.14],
   ] as const) {
-    add(pond, gCyl(size, size, 0.025, 14), padMaterial, padX, 0.065, padZ, false);
+    add(pond, gCyl(size, size, 0.025, 14), lilyPadMaterial, padX, 0.065, padZ, false);
   }
   add(pond, ball(0.06, 8, 6), mats().pink, -0.7, 0.1, -0.55, false);
 }
@@ -107,6 +107,7 @@ const HUT_BUILDERS: Record<string, (group: Group, width: number, depth: number, 
     },
   };
 
-animalHouseExtra.after((_, type, group, width, depth, pen) => {
-  if (Object.hasOwn(HUT_BUILDERS, type)) HUT_BUILDERS[type]?.(group, width, depth, pen);
+animalHouseExtra.after((_, buildingType, group, width, depth, pen) => {
+  if (Object.hasOwn(HUT_BUILDERS, buildingType))
+    HUT_BUILDERS[buildingType]?.(group, width, depth, pen);
 });

@@ -1,12 +1,12 @@
 import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
-import { discGeo, gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
-import { glowSettings } from './lamp';
+import { discGeo, gBox, gCone, gCyl, gIco, torusGeometry } from '../core/shapes';
+import { glowMaterialSettings } from './lamp';
 import { blRig } from './merge';
 import { mats } from './palette';
 import { addBarrel, addSack } from './props';
 
-/** One flame of a fire; the caller makes it flicker. */
+/** One flame of the kitchen's fire, with the values from which its flicker is calculated. */
 export interface Flame {
   mesh: Mesh;
   /** distance in metres from the flame's lower end to its tip */
@@ -32,7 +32,7 @@ export const buildKitchen = () =>
       body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
       // the second collider keeps everybody out of the fire
       fireCollider: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
-      fire: buildFire(group),
+      fire: addFire(group),
     };
   });
 
@@ -89,7 +89,7 @@ function addCounter(group: Group): void {
 }
 
 /** Adds the fire with its cauldron. Returns the flames, their light on the ground, and the flames' materials. */
-function buildFire(kitchen: Group) {
+function addFire(kitchen: Group) {
   const { stem, iron, wood } = mats();
   const group = addGroup(kitchen, [1.05, 0, 0.05]);
   const stone = stdMat(0x8d8a83);
@@ -151,12 +151,12 @@ function buildFire(kitchen: Group) {
   }
   add(group, gCyl(0.012, 0.012, 0.3, 5), iron, 0, 1.42, 0, false);
   add(group, gCyl(0.3, 0.24, 0.32, 14), iron, 0, 1);
-  add(group, gTorus(0.3, 0.025, 16), iron, 0, 1.16, 0, false).rotation.x = Math.PI / 2;
-  add(group, gTorus(0.28, 0.012, 12, Math.PI), iron, 0, 1.15, 0, false).scale.y = 0.6;
+  add(group, torusGeometry(0.3, 0.025, 16), iron, 0, 1.16, 0, false).rotation.x = Math.PI / 2;
+  add(group, torusGeometry(0.28, 0.012, 12, Math.PI), iron, 0, 1.15, 0, false).scale.y = 0.6;
   add(group, gCyl(0.27, 0.27, 0.02, 14), stdMat(0xd8c08a), 0, 1.165, 0, false);
 
   const lightMaterial = new MeshBasicMaterial({
-    ...glowSettings(),
+    ...glowMaterialSettings(),
     color: 0xff8a3a,
     fog: false,
     opacity: 0.2,

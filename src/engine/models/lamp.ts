@@ -25,14 +25,14 @@ export const glowTexture = once(() =>
 );
 
 /** Returns the settings of a material that imitates light: it brightens whatever is behind it. */
-export const glowSettings = () => ({
+export const glowMaterialSettings = () => ({
   map: glowTexture(),
   transparent: true,
   blending: AdditiveBlending,
   depthWrite: false,
 });
 
-/** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `glow`, the light on the ground. */
+/** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `groundGlow`. */
 export const buildLamp = () =>
   blRig('luminaria', () => {
     const group = new Group();
@@ -49,13 +49,13 @@ export const buildLamp = () =>
       for (const z of [-0.12, 0.12]) add(group, gBox(0.03, 0.32, 0.03), iron, x, 1.67, z, false);
     }
 
-    const glowOptions = { ...glowSettings(), opacity: 0 };
+    const glowOptions = { ...glowMaterialSettings(), opacity: 0 };
     const groundMaterial = new MeshBasicMaterial({ color: 0xffa050, ...glowOptions });
-    const glow = add(group, discGeo(), groundMaterial, 0.2, 0.07, 0, false);
-    glow.scale.setScalar(8.5);
+    const groundGlow = add(group, discGeo(), groundMaterial, 0.2, 0.07, 0, false);
+    groundGlow.scale.setScalar(8.5);
     const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...glowOptions }));
     halo.position.set(0.4, 1.66, 0);
     halo.scale.setScalar(2.8);
     group.add(halo);
-    return { group, bulb, glow, halo };
+    return { group, bulb, groundGlow, halo };
   });

@@ -1,4 +1,4 @@
-/** How a person looks. The ids are stored in saved games and name icons. */
+/** How a person looks. Ids, such as that of the hat, are stored in saved games and are part of icons' names. */
 export interface Look {
   body: string;
   hat: string;
@@ -11,6 +11,7 @@ export interface Look {
   beard: string;
   /** trousers, overall or skirt, in the colour `pants` */
   bottom: string;
+  /** colour of the shirt; the fields below are colours, too */
   shirt: number;
   pants: number;
   boots: number;

@@ -1,7 +1,7 @@
 import { Group, type Material, PlaneGeometry } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { once } from '../core/once';
-import { gBox, gCone, gCyl, gIco, gTorus, sharedGeometry } from '../core/shapes';
+import { gBox, gCone, gCyl, gIco, sharedGeometry, torusGeometry } from '../core/shapes';
 import { blRig } from './merge';
 import { mats } from './palette';
 import { addBarrel, addSack } from './props';
@@ -10,13 +10,13 @@ import { signMat } from './signs';
 /** Slope of the awning toward the front, in radians. */
 const AWNING_SLOPE = 0.24;
 
-const marketSign = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
-const fishSign = once(() => signMat('PEIXARIA', 256, 80, '#8fc4e0', '#0f3250'));
+const marketSignMaterial = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
+const fishSignMaterial = once(() => signMat('PEIXARIA', 256, 80, '#8fc4e0', '#0f3250'));
 
 /** Returns the market stall; customers stand on its +z side. */
 export const buildMarketStall = (): Group =>
   blRig('barraca', () => {
-    const stall = buildStall(marketSign(), mats().red);
+    const stall = buildStall(marketSignMaterial(), mats().red);
     const lightWood = stdMat(0xb98a52);
     const { plank, darkWood, iron } = mats();
     addCarrots(addCrate(stall, lightWood, -1.16));
@@ -33,7 +33,7 @@ export const buildMarketStall = (): Group =>
 /** Returns the fishmonger's stall: blue, with fish on ice. */
 export const buildFishStall = (): Group =>
   blRig('peixaria', () => {
-    const stall = buildStall(fishSign(), stdMat(0x2f86c0));
+    const stall = buildStall(fishSignMaterial(), stdMat(0x2f86c0));
     const ice = stdMat(0xe3f4fb, { roughness: 0.3 });
     const tin = stdMat(0x6f8fa3);
     for (const [i, x] of [-1.1, -0.3, 0.5].entries()) {
@@ -200,8 +200,8 @@ function addEggBasket(stall: Group): void {
   const { straw, egg } = mats();
   const basket = addGroup(stall, [0.83, 0.99, 0.16], [0, 0.4, 0]);
   add(basket, gCyl(0.19, 0.14, 0.14, 12), straw, 0, 0.07, 0, false);
-  add(basket, gTorus(0.185, 0.02, 16), straw, 0, 0.14, 0, false).rotation.x = Math.PI / 2;
-  add(basket, gTorus(0.18, 0.016, 12, Math.PI), straw, 0, 0.13, 0, false).scale.y = 1.3;
+  add(basket, torusGeometry(0.185, 0.02, 16), straw, 0, 0.14, 0, false).rotation.x = Math.PI / 2;
+  add(basket, torusGeometry(0.18, 0.016, 12, Math.PI), straw, 0, 0.13, 0, false).scale.y = 1.3;
   for (const [x, z] of [
     [-0.07, 0.03],
     [0.07, 0.05],

@@ -50,10 +50,10 @@ function preparedShape({ shape: fullShape, material, transform }: MergeItem): Bu
 
 /**
  * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
- * `blMat`, emissive light in `blEmi`. Negative values are marks for the shader:
- * - roughness: the model gets no hole where it hides the player, because `canBeCutOpen` is false;
- * - metalness: the piece belongs to a plant, which frost covers in winter. `motion`, which makes crops sway, is
- *   subtracted from it, too.
+ * `blMat`, emissive light in `blEmi`. Two of these values are stored as negative numbers to tell the shader more:
+ * - negative roughness: the model isn't cut open where it hides the player (`canBeCutOpen` is false);
+ * - negative metalness: the piece belongs to a plant, so that frost covers it in winter. A crop's `motion`, which makes
+ *   it sway (see sway.ts), is subtracted as well.
  */
 export function blJunta(
   items: readonly MergeItem[],
@@ -230,7 +230,7 @@ function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
 // --- equal geometries are shared ---
 
 /** Every merged geometry that is in use, by its hash. */
-const geos = new Map<string, WeakRef<BufferGeometry>[]>();
+const geometriesByHash = new Map<string, WeakRef<BufferGeometry>[]>();
 
 const arraysOf = (shape: BufferGeometry) =>
   [...Object.values(shape.attributes), shape.index].map(
@@ -266,10 +266,10 @@ function blIguais(first: BufferGeometry, second: BufferGeometry): boolean {
  */
 export function blCanon(shape: BufferGeometry, isPermanent = false): BufferGeometry {
   const hash = blHash(shape);
-  const candidates = (geos.get(hash) ?? []).filter((other) => other.deref());
+  const candidates = (geometriesByHash.get(hash) ?? []).filter((other) => other.deref());
   let index = candidates.findIndex((other) => blIguais(other.deref() ?? shape, shape));
   if (index < 0) index = candidates.push(new WeakRef(shape)) - 1;
-  geos.set(hash, candidates);
+  geometriesByHash.set(hash, candidates);
   const shared = candidates[index]?.deref() ?? shape;
   if (isPermanent) GEO.set(`blg:${hash}:${index + 1}`, shared);
   return shared;

@@ -15,10 +15,10 @@ import {
 import { expect, test } from 'vitest';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox } from '../core/shapes';
-import { frostAmount, revealedPlayers } from '../world/leaves';
+import { frostAmount, leafHoles } from '../world/leaves';
 import { blRig, mergeModel } from './merge';
 import { blCanon, blJunta } from './merge-geometry';
-import { PLANT_SETTINGS, smooth } from './palette';
+import { PLANT_MATERIAL_SETTINGS, smooth } from './palette';
 import { drawingMaterials, repaint } from './vertex-material';
 
 const meshesOf = (node: Group) => {
@@ -136,7 +136,7 @@ test('equal geometries are shared, and large ones have 32-bit indices', () => {
 test('frost covers merged plants and nothing else', () => {
   const yard = new Group();
   const green = 0x40a030;
-  add(yard, gBox(2, 1, 2), stdMat(green, PLANT_SETTINGS), -1);
+  add(yard, gBox(2, 1, 2), stdMat(green, PLANT_MATERIAL_SETTINGS), -1);
   add(yard, gBox(2, 1, 2), stdMat(green), 1);
   const scene = new Scene().add(mergeModel(yard), new HemisphereLight(0xffffff, 0xffffff, 3));
   const camera = new OrthographicCamera(-2, 2, 1, -1, 0.1, 9);
@@ -178,7 +178,7 @@ test('a tall model is cut open where it hides the player, a small one never is',
     renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
     return (pixel[0] ?? 0) > 0;
   };
-  const [farmer] = revealedPlayers.value;
+  const [farmer] = leafHoles.value;
   farmer?.set(0, 1.25, 0, 1.6);
   const withPlayer = [isDrawn(3.8), isDrawn(0.8)];
   farmer?.setW(0);

@@ -101,13 +101,13 @@ export function mergeModel<M extends Model>(model: M, isPermanent = false): M {
     if (!(part instanceof Object3D)) continue;
     const mergeGroups = takeMergeGroups(part, namedInRecord, part === root);
     for (const { items, sample, material, castShadow } of mergeGroups.values()) {
-      const isPartMesh = part === sample;
-      const mesh = isPartMesh ? (part as Mesh) : new Mesh();
+      const isMergedIntoPart = part === sample;
+      const mesh = isMergedIntoPart ? (part as Mesh) : new Mesh();
       mesh.geometry = blCanon(blJunta(items, canBeCutOpen, root.userData.motion), isPermanent);
       mesh.material = material;
       mesh.name = 'bl';
       mesh.castShadow = castShadow;
-      if (isPartMesh) continue;
+      if (isMergedIntoPart) continue;
       mesh.receiveShadow = sample.receiveShadow;
       // a merged mesh without `userData` never moves within its part
       mesh.userData = Object.keys(sample.userData).length ? sample.userData : { pinned: true };
@@ -132,7 +132,8 @@ function takeMergeGroups(
     const material = (!isSeparate && blMaterial(source)) || source;
     if (isSeparate) rememberMaterial(source);
     const userDataJson = JSON.stringify(mesh.userData);
-    // in a moving part, pieces with and without a shadow share a mesh: a second one would cost more than small shadows
+    // in a moving part, all pieces cast a shadow if one of them does: a second mesh for those without a shadow would
+    // cost more than their small shadows
     const shadowKey = isRoot && mesh.castShadow;
     const key = [material.uuid, shadowKey, mesh.receiveShadow, userDataJson].join();
     const mergeGroup = mergeGroups.get(key) ?? {

@@ -26,7 +26,7 @@ export const palette = <R extends Record<string, MaterialSettings>>(
   });
 
 /** Settings for the materials of plants: in winter frost covers them. */
-export const PLANT_SETTINGS = { userData: { grows: true } };
+export const PLANT_MATERIAL_SETTINGS = { userData: { grows: true } };
 
 /** The materials of everything built on the farm. */
 export const mats = palette({

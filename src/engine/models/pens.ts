@@ -33,7 +33,7 @@ export interface Pen {
   /** the feed in the trough, shown while there is some */
   food: Mesh;
   /** middle of the trough */
-  feeder: Pos;
+  troughPosition: Pos;
   /** the pieces of its fence, if they can break one by one */
   pens?: PenPieceModel[];
   /** depth in metres that a hut takes up at the back of the yard */
@@ -44,15 +44,15 @@ export interface Pen {
 }
 
 /** Half the width of the entrance in the middle of the front, in metres. */
-const HALF_ENTRANCE = 0.9;
+const HALF_ENTRANCE_WIDTH = 0.9;
 
 /** The fence of a pen: its back, its two sides, and its front to the left and right of the entrance. */
 export const yardSegs = (width: number, depth: number): Segment[] => [
   [-width / 2, -depth / 2, width / 2, -depth / 2],
   [-width / 2, -depth / 2, -width / 2, depth / 2],
   [width / 2, -depth / 2, width / 2, depth / 2],
-  [-width / 2, depth / 2, -HALF_ENTRANCE, depth / 2],
-  [HALF_ENTRANCE, depth / 2, width / 2, depth / 2],
+  [-width / 2, depth / 2, -HALF_ENTRANCE_WIDTH, depth / 2],
+  [HALF_ENTRANCE_WIDTH, depth / 2, width / 2, depth / 2],
 ];
 
 const runsAlongX = ([startX, startZ, endX, endZ]: Segment) =>
@@ -163,23 +163,28 @@ function buildTrough(group: Group, middleX: number, middleZ: number): Mesh {
  * for its own animals.
  */
 export const animalHouseExtra = hook(
-  (_type: string, _group: Group, _width: number, _depth: number, _pen: Pen): void => {},
+  (_buildingType: string, _group: Group, _width: number, _depth: number, _pen: Pen): void => {},
 );
 
 /** Returns the pen of an animal building; `width` and `depth` are in metres. */
 export const buildAnimalHouse = (
-  type: string,
+  buildingType: string,
   width: number,
   depth: number,
   isBreakable = false,
 ): Pen =>
-  blRig(`ab:${type}:${width}x${depth}${isBreakable ? '' : ' whole'}`, () => {
+  blRig(`ab:${buildingType}:${width}x${depth}${isBreakable ? '' : ' whole'}`, () => {
     const group = new Group();
     const segments = yardSegs(width, depth);
     const pens = isBreakable ? yardPieces(group, segments) : undefined;
     if (!pens) yardFence(group, segments);
-    const feeder = { x: width / 2 - 1.1, z: depth / 2 - 0.8 };
-    const pen: Pen = { group, food: buildTrough(group, feeder.x, feeder.z), feeder, pens };
-    animalHouseExtra(type, group, width, depth, pen);
+    const troughPosition = { x: width / 2 - 1.1, z: depth / 2 - 0.8 };
+    const pen: Pen = {
+      group,
+      food: buildTrough(group, troughPosition.x, troughPosition.z),
+      troughPosition,
+      pens,
+    };
+    animalHouseExtra(buildingType, group, width, depth, pen);
     return pen;
   });

@@ -113,7 +113,7 @@ test('a worker has the look that belongs to the shirt colour, or a given look', 
   const carriedModels = [
     worker.wateringCan,
     ...Object.values(worker.tools),
-    ...Object.values(worker.load.items),
+    ...Object.values(worker.carriedLoad.items),
   ];
   expect(carriedModels).toHaveLength(9);
   expect(carriedModels.some((model) => model.visible)).toBe(false);

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, gCone, gCyl, gTorus } from '../core/shapes';
-import { animalMats, animalModelKey, cuteEye, fourLegs, roundedBox } from './animal-parts';
+import { ball, gCone, gCyl, torusGeometry } from '../core/shapes';
+import { addFourLegs, animalMats, animalModelKey, cuteEye, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -18,7 +18,7 @@ export const buildPig = (isMale = false, isYoung = false): AnimalRig =>
     add(body, roundedBox(0.62, 0.52, 0.95, 0.2), skin, 0, 0.62, 0);
     add(body, ball(0.3, 16, 12), skin, 0, 0.56, 0.02, false).scale.set(1, 0.85, 1.35);
     const tail = addGroup(body, [0, 0.76, -0.5], [0, Math.PI / 2, 0]);
-    add(tail, gTorus(0.07, 0.02, 14, 5), dark, 0, 0, 0, false);
+    add(tail, torusGeometry(0.07, 0.02, 14, 5), dark, 0, 0, 0, false);
 
     const head = addGroup(body, [0, 0.7, 0.5]);
     add(head, roundedBox(0.46, 0.42, 0.36, 0.15), skin, 0, 0.02, 0.08);
@@ -35,10 +35,10 @@ export const buildPig = (isMale = false, isYoung = false): AnimalRig =>
     }
 
     if (isMale && !isYoung) {
-      const stripe = smooth(0x9a5a60, { roughness: 0.95 });
-      const mane = add(body, ball(0.3, 16, 12), stripe, 0, 0.82, -0.02, false);
+      const stripeMaterial = smooth(0x9a5a60, { roughness: 0.95 });
+      const mane = add(body, ball(0.3, 16, 12), stripeMaterial, 0, 0.82, -0.02, false);
       mane.scale.set(0.4, 0.36, 1.5);
-      add(head, ball(0.12, 12, 10), stripe, 0, 0.2, 0.04, false).scale.set(0.7, 0.5, 1.2);
+      add(head, ball(0.12, 12, 10), stripeMaterial, 0, 0.2, 0.04, false).scale.set(0.7, 0.5, 1.2);
       for (const side of [1, -1]) {
         const tusk = add(
           head,
@@ -53,7 +53,7 @@ export const buildPig = (isMale = false, isYoung = false): AnimalRig =>
       }
     }
 
-    const legs = fourLegs(body, [0.18, 0.4, 0.3], (hip) => {
+    const legs = addFourLegs(body, [0.18, 0.4, 0.3], (hip) => {
       add(hip, roundedBox(0.17, 0.32, 0.17, 0.06), skin, 0, -0.14, 0);
       add(hip, gCyl(0.08, 0.085, 0.1, 10), materials.hoof, 0, -0.35, 0, false);
     });

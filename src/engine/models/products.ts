@@ -7,12 +7,12 @@ import { mats } from './palette';
 export const PROD_MODELS: Record<string, () => Group> = {};
 
 /** Builds the model of a product that floats over an animal when it is ready. */
-export function buildIcon(kind: string): Group {
-  const buildProduct = Object.hasOwn(PROD_MODELS, kind) ? PROD_MODELS[kind] : undefined;
+export function buildIcon(product: string): Group {
+  const buildProduct = Object.hasOwn(PROD_MODELS, product) ? PROD_MODELS[product] : undefined;
   if (buildProduct) return buildProduct();
   const { egg, milk, cap } = mats();
   const icon = new Group();
-  if (kind === 'ovo') {
+  if (product === 'ovo') {
     add(icon, gIco(0.16, 1), egg, 0, 0, 0, false).scale.y = 1.3;
   } else {
     add(icon, gCyl(0.13, 0.15, 0.34, 8), milk, 0, 0, 0, false);

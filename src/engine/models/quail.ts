@@ -24,13 +24,13 @@ export const buildQuail = (isMale = false): AnimalRig =>
   blRig(animalModelKey('codorna', isMale), (): AnimalRig => {
     const materials = animalMats();
     const brown = smooth(0x8a6440);
-    const breast = smooth(0xe9d8b4);
+    const breastMaterial = smooth(0xe9d8b4);
     const dark = smooth(0x4a3422);
     const root = new Group();
     const body = addGroup(addGroup(root, undefined, undefined, 0.62));
 
     add(body, ball(0.28, 16, 12), brown, 0, 0.4, 0).scale.set(1, 0.92, 1.15);
-    add(body, ball(0.2, 14, 10), breast, 0, 0.37, 0.14, false).scale.set(1, 1, 0.95);
+    add(body, ball(0.2, 14, 10), breastMaterial, 0, 0.37, 0.14, false).scale.set(1, 1, 0.95);
     for (const [x, y, z] of SPECKLES) {
       add(body, ball(0.035, 8, 6), dark, x, y, z, false).scale.y = 0.5;
     }
@@ -44,13 +44,13 @@ export const buildQuail = (isMale = false): AnimalRig =>
     const head = addGroup(body, [0, 0.64, 0.24]);
     add(head, ball(0.14, 14, 10), brown);
     add(head, ball(0.12, 12, 8), dark, 0, 0.055, -0.02, false).scale.set(0.85, 0.75, 1);
-    add(head, ball(0.08, 10, 8), breast, 0, -0.05, 0.07, false);
+    add(head, ball(0.08, 10, 8), breastMaterial, 0, -0.05, 0.07, false);
     add(head, gCone(0.03, 0.09, 8), dark, 0, -0.005, 0.16, false).rotation.x = Math.PI / 2;
     if (isMale) {
-      const brow = smooth(0xf3e6c4);
+      const browMaterial = smooth(0xf3e6c4);
       add(head, ball(0.088, 12, 8), smooth(0x3a2a1c), 0, -0.06, 0.075, false);
       for (const side of [1, -1]) {
-        const streak = add(head, ball(0.05, 10, 8), brow, 0.1 * side, 0.085, 0.045, false);
+        const streak = add(head, ball(0.05, 10, 8), browMaterial, 0.1 * side, 0.085, 0.045, false);
         streak.scale.set(0.45, 0.36, 2);
         streak.rotation.y = 0.45 * side;
       }

@@ -22,8 +22,8 @@ export const BON = { rigs: createModelList<FarmerRig>(({ root }) => root) };
 
 /** Adds a person to `BON`, once, and returns its argument. */
 export function bonRegistra<R extends FarmerRig | null | undefined>(rig: R): R {
-  if (!rig?.head || rig.listedInBon) return rig;
-  rig.listedInBon = {};
+  if (!rig?.head || rig.registrationMark) return rig;
+  rig.registrationMark = {};
   BON.rigs.push(rig);
   return rig;
 }

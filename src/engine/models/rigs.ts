@@ -1,8 +1,8 @@
 import type { Group, Mesh, MeshStandardMaterial, Object3D } from 'three';
 
-/** The moving parts of a person. Poses turn exactly these. */
+/** The parts of a person's model that can move. */
 export interface FarmerRig {
-  /** the whole person; the caller sets its position and rotation */
+  /** the whole person: the object to place and turn in the scene */
   root: Group;
   body: Group;
   /** hips: left, right */
@@ -22,7 +22,7 @@ export interface FarmerRig {
   eyes?: Mesh[];
   eyeHighlights?: Mesh[];
   /** set when the person is added to the list `BON`, so that nobody is added twice */
-  listedInBon?: object;
+  registrationMark?: object;
 }
 
 /** The moving parts of an animal; which exist depends on the model. */

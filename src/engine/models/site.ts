@@ -4,7 +4,7 @@ import { gBox } from '../core/shapes';
 import { mats } from './palette';
 
 /**
- * Builds a construction site. The caller scales `pile`, the planks, as materials arrive, and at the end disposes of the
+ * Builds a construction site. The caller scales `plankPile` as materials arrive, and at the end disposes of the
  * geometry and material of `fill`, the pale floor.
  */
 export function buildSite(width: number, depth: number) {
@@ -17,21 +17,28 @@ export function buildSite(width: number, depth: number) {
     add(group, gBox(width, 0.04, 0.04), rope, 0, 0.55, (side * depth) / 2, false);
     add(group, gBox(0.04, 0.04, depth), rope, (side * width) / 2, 0.55, 0, false);
   }
-  const floor = new MeshBasicMaterial({
+  const floorMaterial = new MeshBasicMaterial({
     color: 0xfbf3df,
     transparent: true,
     opacity: 0.18,
     depthWrite: false,
   });
-  const fill = add(group, new PlaneGeometry(width, depth), floor, 0, 0.05, 0, false);
-  fill.rotation.x = -Math.PI / 2;
+  const floor = add(group, new PlaneGeometry(width, depth), floorMaterial, 0, 0.05, 0, false);
+  floor.rotation.x = -Math.PI / 2;
 
-  const pile = addGroup(group);
+  const plankPile = addGroup(group);
   for (let i = 0; i < 4; i++) {
-    const plank = add(pile, gBox(1.4, 0.14, 0.22), wood, 0, 0.07 + 0.15 * i, i % 2 ? -0.05 : -0.3);
+    const plank = add(
+      plankPile,
+      gBox(1.4, 0.14, 0.22),
+      wood,
+      0,
+      0.07 + 0.15 * i,
+      i % 2 ? -0.05 : -0.3,
+    );
     plank.rotation.y = 0.3 * i;
   }
-  return { group, pile, fill };
+  return { group, plankPile, fill: floor };
 }
 
 /**

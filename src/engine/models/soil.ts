@@ -14,9 +14,9 @@ const BLOCK_VARIANTS = 4;
 const BLOCK_SIZE = 1.46;
 const HALF_BLOCK = BLOCK_SIZE / 2;
 /** Number of segments of a block's mesh along the ridges. */
-const SEGMENTS_ALONG = 10;
+const SEGMENTS_ALONG_RIDGES = 10;
 /** Number of segments of a block's mesh across the ridges. */
-const SEGMENTS_ACROSS = 26;
+const SEGMENTS_ACROSS_RIDGES = 26;
 /** Number of ridges that a block has. */
 const RIDGE_COUNT = 5;
 /** Height in metres above the ground, so that the block's edges and hollows don't flicker. */
@@ -56,8 +56,8 @@ const soilGeometry = (variant: number) =>
     const block = new PlaneGeometry(
       BLOCK_SIZE,
       BLOCK_SIZE,
-      SEGMENTS_ALONG,
-      SEGMENTS_ACROSS,
+      SEGMENTS_ALONG_RIDGES,
+      SEGMENTS_ACROSS_RIDGES,
     ).rotateX(-Math.PI / 2);
     const reliefNoise = soilNoise(31 + 17 * variant);
     const grainNoise = soilNoise(77 + 29 * variant);

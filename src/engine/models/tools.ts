@@ -7,9 +7,9 @@ import {
   gCone,
   gCyl,
   gIco,
-  gTorus,
   moveVertices,
   sharedGeometry,
+  torusGeometry,
 } from '../core/shapes';
 import { blRig } from './merge';
 import { mats, palette, smooth } from './palette';
@@ -74,7 +74,7 @@ function toolHandle(length: number, y: number): Group {
   return tool;
 }
 
-function axe(): Group {
+function buildAxe(): Group {
   const materials = toolMats();
   const tool = toolHandle(1.14, -0.45);
   const head = toolFlat(
@@ -106,7 +106,7 @@ function axe(): Group {
   return tool;
 }
 
-function hoe(): Group {
+function buildHoe(): Group {
   const materials = toolMats();
   const tool = toolHandle(1.3, -0.5);
   add(tool, gCyl(0.062, 0.062, 0.1, 10), materials.iron, 0, -1.12, 0);
@@ -118,7 +118,7 @@ function hoe(): Group {
   return tool;
 }
 
-function pickaxe(): Group {
+function buildPickaxe(): Group {
   const materials = toolMats();
   const tool = toolHandle(1.1, -0.43);
   add(tool, gBox(0.13, 0.15, 0.16), materials.iron, 0, -0.97, 0);
@@ -130,7 +130,7 @@ function pickaxe(): Group {
   return tool;
 }
 
-function sword(): Group {
+function buildSword(): Group {
   const materials = toolMats();
   const tool = new Group();
   add(tool, gCyl(0.045, 0.045, 0.2, 10), materials.stem, 0, 0.01, 0);
@@ -156,19 +156,27 @@ function sword(): Group {
 
 /** Returns new models of the four tools that players, workers and visitors carry. */
 export const handTools = () => ({
-  machado: blRig('machado', axe),
-  enxada: blRig('enxada', hoe),
-  picareta: blRig('picareta', pickaxe),
-  espada: blRig('espada', sword),
+  machado: blRig('machado', buildAxe),
+  enxada: blRig('enxada', buildHoe),
+  picareta: blRig('picareta', buildPickaxe),
+  espada: blRig('espada', buildSword),
 });
 
 /** Builds a watering can that hangs by its handle, with the spout forward. */
-function wateringCan(): Group {
+function buildWateringCan(): Group {
   const materials = mats();
   const tool = new Group();
   add(tool, gCyl(0.22, 0.2, 0.34, 10), materials.can, 0, -0.24, 0);
   add(tool, gCyl(0.19, 0.19, 0.01, 10), materials.cap, 0, -0.068, 0, false);
-  const handle = add(tool, gTorus(0.15, 0.022, 14, Math.PI), materials.iron, 0, -0.1, 0, false);
+  const handle = add(
+    tool,
+    torusGeometry(0.15, 0.022, 14, Math.PI),
+    materials.iron,
+    0,
+    -0.1,
+    0,
+    false,
+  );
   handle.rotation.y = Math.PI / 2;
   const spout = addGroup(tool, [0, -0.3, 0.17], [0.8, 0, 0]);
   add(spout, gCyl(0.032, 0.05, 0.36, 8), materials.can, 0, 0.16, 0);
@@ -177,7 +185,7 @@ function wateringCan(): Group {
   return tool;
 }
 
-function seedBag(): Group {
+function buildSeedBag(): Group {
   const materials = mats();
   const tool = new Group();
   add(tool, gIco(0.17, 2), materials.sack, 0, -0.17, 0).scale.y = 1.2;
@@ -187,20 +195,20 @@ function seedBag(): Group {
 }
 
 /** Builds a fishing rod of the given length; its red tip is `tipDistance` metres from the hand. */
-export function fishingRod(length: number, tipDistance: number): Group {
+export function buildFishingRod(length: number, tipDistance: number): Group {
   const tool = new Group();
   add(tool, gCyl(0.045, 0.025, length, 8), mats().wood, 0, 0.15 - length / 2, 0);
   add(tool, ball(0.04, 10, 8), smooth(0xe5394a), 0, -tipDistance, 0);
   return tool;
 }
 
-function reeledRod(): Group {
-  const rod = fishingRod(1.9, 1.76);
+function buildReeledRod(): Group {
+  const rod = buildFishingRod(1.9, 1.76);
   add(rod, gCyl(0.07, 0.07, 0.06, 12), mats().iron, 0.06, -0.2, 0).rotation.z = Math.PI / 2;
   return rod;
 }
 
-function hammer(): Group {
+function buildHammer(): Group {
   const materials = toolMats();
   const tool = new Group();
   add(tool, gCyl(0.035, 0.04, 0.55, 8), materials.wood, 0, -0.2, 0);
@@ -211,9 +219,9 @@ function hammer(): Group {
 /** Returns new models of all tools that a player can hold. */
 export const farmerTools = () => ({
   ...handTools(),
-  regador: blRig('regador', wateringCan),
-  semente: blRig('semente', seedBag),
-  vara: blRig('vara', reeledRod),
-  martelo: blRig('martelo', hammer),
+  regador: blRig('regador', buildWateringCan),
+  semente: blRig('semente', buildSeedBag),
+  vara: blRig('vara', buildReeledRod),
+  martelo: blRig('martelo', buildHammer),
 });
-export type HandModel = keyof ReturnType<typeof farmerTools>;
+export type HandModelName = keyof ReturnType<typeof farmerTools>;

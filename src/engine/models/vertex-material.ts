@@ -30,7 +30,7 @@ const materialsByKey = new Map<string, MergedMaterials>();
 const materialsByMeshMaterial = new WeakMap<Material, MergedMaterials>();
 
 /** Returns the properties that vertices can't store: materials that differ in one of them can't be merged. */
-const separateProperties = (material: MeshStandardMaterial) => [
+const unmergeableProperties = (material: MeshStandardMaterial) => [
   material.side,
   material.map?.uuid,
   material.emissiveMap?.uuid,
@@ -64,7 +64,7 @@ const isPlain = (material: Material): material is MeshStandardMaterial =>
 /** Returns the shared material for merged pieces that had the given one; null if vertices can't store all of it. */
 export function blMaterial(source: Material): Material | null {
   if (!isPlain(source)) return null;
-  const key = separateProperties(source).join();
+  const key = unmergeableProperties(source).join();
   let materials = materialsByKey.get(key);
   if (!materials) {
     materials = {

@@ -1,6 +1,6 @@
 import { BackSide, Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, discGeo, gBox, gCyl, gPipe, gTorus } from '../core/shapes';
+import { ball, discGeo, gBox, gCyl, pipeGeometry, torusGeometry } from '../core/shapes';
 import { blRig } from './merge';
 import { mats, smooth } from './palette';
 
@@ -16,19 +16,29 @@ export const buildWell = (roofColor: number) =>
     const rope = smooth(0xc9a46a);
 
     // the wall
-    add(group, gPipe(0.9, 1, 0.8, 28), smooth(0xa8a296), 0, 0.4).receiveShadow = true;
-    add(group, gPipe(0.77, 0.77, 0.8, 28), smooth(0x5e594f, { side: BackSide }), 0, 0.4, 0, false);
-    add(group, gTorus(0.86, 0.1, 28), smooth(0x8f897d), 0, 0.82).rotation.x = Math.PI / 2;
-    const stones = [0xb9b3a6, 0x9a9488, 0xada390].map((c) => smooth(c, { roughness: 0.95 }));
+    add(group, pipeGeometry(0.9, 1, 0.8, 28), smooth(0xa8a296), 0, 0.4).receiveShadow = true;
+    add(
+      group,
+      pipeGeometry(0.77, 0.77, 0.8, 28),
+      smooth(0x5e594f, { side: BackSide }),
+      0,
+      0.4,
+      0,
+      false,
+    );
+    add(group, torusGeometry(0.86, 0.1, 28), smooth(0x8f897d), 0, 0.82).rotation.x = Math.PI / 2;
+    const stoneMaterials = [0xb9b3a6, 0x9a9488, 0xada390].map((c) =>
+      smooth(c, { roughness: 0.95 }),
+    );
     for (let i = 0; i < 14; i++) {
       const angle = (i / 14) * Math.PI * 2;
       const y = i % 2 ? 0.55 : 0.25;
       const radius = 0.985 - 0.125 * y;
-      const stone = stones[i % 3] as typeof wood;
+      const stoneMaterial = stoneMaterials[i % 3] as typeof wood;
       const bump = add(
         group,
         ball(0.15, 10, 7),
-        stone,
+        stoneMaterial,
         Math.sin(angle) * radius,
         y,
         Math.cos(angle) * radius,
@@ -56,7 +66,8 @@ export const buildWell = (roofColor: number) =>
     const axle = add(group, gCyl(0.05, 0.05, 1.96, 10), darkWood, 0.06, 1.88, 0, false);
     axle.rotation.z = Math.PI / 2;
     for (let i = -3; i <= 3; i++) {
-      add(group, gTorus(0.075, 0.035, 14), rope, i * 0.06, 1.88, 0, false).rotation.y = Math.PI / 2;
+      add(group, torusGeometry(0.075, 0.035, 14), rope, i * 0.06, 1.88, 0, false).rotation.y =
+        Math.PI / 2;
     }
     add(group, gBox(0.05, 0.36, 0.07), darkWood, 1.03, 1.75, 0, false);
     const grip = add(group, gCyl(0.035, 0.035, 0.22, 8), wood, 1.13, 1.61, 0, false);
@@ -69,7 +80,8 @@ export const buildWell = (roofColor: number) =>
     add(bucket, gCyl(0.186, 0.178, 0.04, 14), darkWood, 0, 0.07, 0, false);
     add(bucket, gCyl(0.164, 0.156, 0.04, 14), darkWood, 0, -0.07, 0, false);
     add(bucket, discGeo(), waterMaterial, 0, 0.142, 0, false).scale.setScalar(0.16);
-    add(bucket, gTorus(0.17, 0.014, 14, Math.PI), mats().iron, 0, 0.12, 0, false).scale.y = 1.15;
+    add(bucket, torusGeometry(0.17, 0.014, 14, Math.PI), mats().iron, 0, 0.12, 0, false).scale.y =
+      1.15;
 
     // the roof on its frame
     for (const side of [-1, 1]) {
@@ -90,18 +102,18 @@ export const buildWell = (roofColor: number) =>
     }
     add(group, gBox(1.6, 0.1, 0.1), darkWood, 0, 2.33, 0, false);
     add(group, gBox(0.1, 0.55, 0.1), darkWood, 0, 2.62, 0, false);
-    const roof = smooth(roofColor);
+    const roofMaterial = smooth(roofColor);
     for (const side of [1, -1]) {
-      const halfRoof = add(group, gBox(0.95, 0.07, 2.15), roof, side * 0.4, 2.68);
+      const halfRoof = add(group, gBox(0.95, 0.07, 2.15), roofMaterial, side * 0.4, 2.68);
       halfRoof.rotation.z = -side * ROOF_SLOPE;
       // three rows of shingles, each overlapping the next
       for (let row = 0; row < 3; row++) {
         const x = side * (0.31 * row - 0.3);
-        const lath = add(halfRoof, gBox(0.34, 0.04, 2.19), roof, x, 0.05, 0, false);
+        const lath = add(halfRoof, gBox(0.34, 0.04, 2.19), roofMaterial, x, 0.05, 0, false);
         lath.rotation.z = side * 0.1;
       }
     }
     const ridge = add(group, gCyl(0.055, 0.055, 2.3, 10), darkWood, 0, 2.97, 0, false);
     ridge.rotation.x = Math.PI / 2;
-    return { group, roof };
+    return { group, roof: roofMaterial };
   });

@@ -1,6 +1,6 @@
 import { Group } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
-import { gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
+import { gBox, gCone, gCyl, gIco, torusGeometry } from '../core/shapes';
 import { blRig } from './merge';
 import { mats } from './palette';
 import { addBarrel } from './props';
@@ -23,9 +23,9 @@ const ROOF_HEIGHT = 1.15;
 export const buildWorkerHouse = (level: number) =>
   blRig(`casa_trab ${level}`, () => {
     const group = new Group();
-    const sizeStep = Math.min(3, level) - 1;
-    const width = 3 + 0.5 * sizeStep;
-    const lowerHeight = 2 + 0.25 * sizeStep;
+    const sizeStepCount = Math.min(3, level) - 1;
+    const width = 3 + 0.5 * sizeStepCount;
+    const lowerHeight = 2 + 0.25 * sizeStepCount;
     const upperHeight = level >= 4 ? 1.55 : 0;
     const wallHeight = lowerHeight + upperHeight;
     const materials = workerHouseMats(level);
@@ -210,7 +210,7 @@ function addRoof(
     const x = side * (width / 2 + 0.26);
     add(
       group,
-      gTorus(0.2, 0.04, 18),
+      torusGeometry(0.2, 0.04, 18),
       materials.beam,
       x,
       wallHeight + 0.5,

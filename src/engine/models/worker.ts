@@ -8,7 +8,7 @@ import { blRig, mergeModel } from './merge';
 import { mats, smooth } from './palette';
 import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
-import { fishingRod, handTools, toolMats } from './tools';
+import { buildFishingRod, handTools, toolMats } from './tools';
 
 /** Shirt colours of the hired workers, in the order in which they are hired. */
 export const SHIRTS = [0x5c9a3a, 0xd28a2a, 0x7a5cc4, 0x2f8a8a, 0xc0453a, 0x3f6fa8] as const;
@@ -26,14 +26,14 @@ export const WORKER_LOOKS: readonly Partial<Look>[] = [
 export interface WorkerRig extends FarmerRig {
   wateringCan: Group;
   /** what the arms can carry; at most one is shown */
-  load: { group: Group; items: Record<'madeira' | 'pedra' | 'peixe' | 'carne', Group> };
+  carriedLoad: { group: Group; items: Record<'madeira' | 'pedra' | 'peixe' | 'carne', Group> };
 }
 
 /** Returns the look of the worker who is hired with this shirt colour. */
-function workerLook(shirt: number): Partial<Look> {
-  const workerIndex = Math.max(0, (SHIRTS as readonly number[]).indexOf(shirt));
+function workerLook(shirtColour: number): Partial<Look> {
+  const workerIndex = Math.max(0, (SHIRTS as readonly number[]).indexOf(shirtColour));
   return {
-    shirt,
+    shirt: shirtColour,
     pants: 0x6b5a44,
     bottom: 'calca',
     hat: 'bone',
@@ -42,10 +42,13 @@ function workerLook(shirt: number): Partial<Look> {
   };
 }
 
-/** Builds a hired worker with a shirt colour from `SHIRTS`, or any other working person, with a given look. */
-export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
+/**
+ * Builds a hired worker with a shirt colour from `SHIRTS`. With `look`, builds another person who works, such as the
+ * attendant of a station, and ignores `shirtColour`.
+ */
+export function buildWorker(shirtColour: number, look?: Partial<Look>): WorkerRig {
   if (look) return bonRegistra(mergeModel(buildWorkerPieces({ boots: 0x4b3323, ...look })));
-  const rig = blRig(`worker ${shirt}`, () => buildWorkerPieces(workerLook(shirt)));
+  const rig = blRig(`worker ${shirtColour}`, () => buildWorkerPieces(workerLook(shirtColour)));
   CHAPEUS.push(rig.hat);
   return bonRegistra(rig);
 }
@@ -74,7 +77,7 @@ function buildWorkerPieces(look: Partial<Look>): WorkerRig {
       parent.add(model);
     }
   }
-  return Object.assign(rig, { wateringCan, tools, load: { group: loadGroup, items } });
+  return Object.assign(rig, { wateringCan, tools, carriedLoad: { group: loadGroup, items } });
 }
 
 function createSmallCan(): Group {
@@ -94,7 +97,7 @@ function createJobTools(): Record<string, Group> {
 
   // the arm hangs down while fishing, so the rod itself points forward over the water
   const rodHolder = new Group();
-  const rod = fishingRod(1.8, 1.66);
+  const rod = buildFishingRod(1.8, 1.66);
   rod.rotation.x = -1.2;
   rodHolder.add(rod);
 
@@ -105,7 +108,7 @@ function createJobTools(): Record<string, Group> {
 }
 
 /** Builds the loads that a worker can carry home in their arms: wood, stone, fish and meat. */
-function createLoadModels(): WorkerRig['load']['items'] {
+function createLoadModels(): WorkerRig['carriedLoad']['items'] {
   const materials = mats();
   const woodLoad = new Group();
   for (const [y, z] of [

@@ -1,8 +1,8 @@
 import { type Group, type Material, Shape, ShapeGeometry } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { mulberry32 } from '../core/random';
-import { gBox, gCyl, gTorus, sharedGeometry } from '../core/shapes';
-import { mats, PLANT_SETTINGS, palette } from './palette';
+import { gBox, gCyl, sharedGeometry, torusGeometry } from '../core/shapes';
+import { mats, PLANT_MATERIAL_SETTINGS, palette } from './palette';
 import { animalHouseExtra } from './pens';
 
 const groundMats = palette({
@@ -12,7 +12,7 @@ const groundMats = palette({
   puddle: [0x553823, { roughness: 0.3 }],
   bedding: [0xd3b162, { roughness: 1 }],
   nestHollow: [0xb08a45, { roughness: 1 }],
-  meadow: [0x7bb044, { roughness: 1, ...PLANT_SETTINGS }],
+  meadow: [0x7bb044, { roughness: 1, ...PLANT_MATERIAL_SETTINGS }],
   sand: [0xcdb27c, { roughness: 1 }],
 });
 
@@ -20,7 +20,7 @@ const groundMats = palette({
 const LAYER_HEIGHT = 0.008;
 
 /** Returns a flat patch with an uneven edge, about as large as given; the same seed gives the same edge. */
-const patchShape = (width: number, depth: number, seed: number) =>
+const patchGeometry = (width: number, depth: number, seed: number) =>
   sharedGeometry(`chão${width},${depth},${seed}`, () => {
     const random = mulberry32(seed);
     const outline = new Shape();
@@ -28,14 +28,14 @@ const patchShape = (width: number, depth: number, seed: number) =>
       const angle = (i / 36) * Math.PI * 2;
       const cos = Math.cos(angle);
       const sin = Math.sin(angle);
-      // between a round and a square, so that it fills the corners of a pen
+      // the outline is between a circle and a square, so that the patch fills the corners of a pen
       const radius = (1 - 0.07 * random()) / (cos ** 4 + sin ** 4) ** 0.25;
       outline[i ? 'lineTo' : 'moveTo']((width / 2) * radius * cos, (depth / 2) * radius * sin);
     }
     return new ShapeGeometry(outline).rotateX(-Math.PI / 2);
   });
 
-/** A pen's group, with the width and depth in metres inside its fence. */
+/** The ground inside a pen's fence: the pen's group, and the ground's width and depth in metres. */
 interface Yard {
   group: Group;
   width: number;
@@ -54,7 +54,7 @@ function addLayer(
 ) {
   const ground = add(
     yard.group,
-    patchShape(width, depth, layer),
+    patchGeometry(width, depth, layer),
     mat,
     x,
     layer * LAYER_HEIGHT,
@@ -80,7 +80,7 @@ function addNest({ group, width, depth }: Yard, x: number) {
   const position = [x - width / 2, 0.4 - depth / 2] as const;
   const ring = add(
     group,
-    gTorus(0.21, 0.1, 14),
+    torusGeometry(0.21, 0.1, 14),
     groundMats().bedding,
     position[0],
     0.07,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../core/game';
 import { $ } from '../core/page';
 import { banner } from '../effects/banner';
-import { hideMessage, isAreaFree, placeBox, showMessage } from './messages';
+import { hideMessage, isMessageAreaFree, placeBox, showMessage } from './messages';
 
 const addedBoxes: HTMLElement[] = [];
 const addBox = (
@@ -48,15 +48,24 @@ test('messages are shown in the order of the table, and hidden boxes take no spa
 });
 
 test('a message waits for others in its area and for open panels, but not for short messages', () => {
-  const areAreasFree = () => [isAreaFree('saysTop'), isAreaFree('saysLow'), isAreaFree('screen')];
+  const areAreasFree = () => [
+    isMessageAreaFree('saysTop'),
+    isMessageAreaFree('saysLow'),
+    isMessageAreaFree('screen'),
+  ];
   const seal = addBox('seal', 'saysTop', 'nivelUp');
   showMessage(seal, 2);
-  expect([...areAreasFree(), isAreaFree('saysTop', seal)]).toEqual([false, true, false, true]);
+  expect([...areAreasFree(), isMessageAreaFree('saysTop', seal)]).toEqual([
+    false,
+    true,
+    false,
+    true,
+  ]);
   vi.advanceTimersByTime(2001);
   expect(areAreasFree()).toEqual([true, true, true]);
   showMessage(addBox('alertaPill', 'saysTop', 'alertaPill'));
   expect(areAreasFree()).toEqual([true, true, true]);
-  expect(isAreaFree('saysTop', addBox('cdAviso', 'saysTop', 'cdAviso'))).toBe(false);
+  expect(isMessageAreaFree('saysTop', addBox('cdAviso', 'saysTop', 'cdAviso'))).toBe(false);
   game.state = 'panel';
   expect(areAreasFree()).toEqual([false, false, false]);
 });

@@ -52,10 +52,10 @@ for (const area of Object.keys(MESSAGE_AREAS)) {
 export function placeBox<P extends MessageArea>(
   box: HTMLElement,
   area: P,
-  name: (typeof MESSAGE_AREAS)[P][number],
+  boxName: (typeof MESSAGE_AREAS)[P][number],
 ): void {
-  const names: readonly string[] = MESSAGE_AREAS[area];
-  box.style.order = `${names.indexOf(name)}`;
+  const boxNames: readonly string[] = MESSAGE_AREAS[area];
+  box.style.order = `${boxNames.indexOf(boxName)}`;
   const column = $(area);
   if (box.parentElement !== column) column?.append(box);
 }
@@ -92,15 +92,18 @@ const NON_BLOCKING_BOXES = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
 
 /**
  * True if a message may appear: no panel is open, and no other message is shown in that area ('screen': in any area).
- * `newBox` is the box of the new message. Boxes in `NON_BLOCKING_BOXES` only block each other.
+ * `newMessageBox` is the box of the new message. Boxes in `NON_BLOCKING_BOXES` only block each other.
  */
-export const isAreaFree = hook((area: MessageArea | 'screen', newBox?: HTMLElement): boolean => {
-  if (game.state === 'panel') return false;
-  for (const box of shownBoxes.keys()) {
-    const isInArea = area === 'screen' || box.parentElement?.id === area;
-    const isBlocking =
-      !NON_BLOCKING_BOXES.includes(box.id) || (newBox && NON_BLOCKING_BOXES.includes(newBox.id));
-    if (isInArea && box !== newBox && isBlocking) return false;
-  }
-  return true;
-});
+export const isMessageAreaFree = hook(
+  (area: MessageArea | 'screen', newMessageBox?: HTMLElement): boolean => {
+    if (game.state === 'panel') return false;
+    for (const box of shownBoxes.keys()) {
+      const isInArea = area === 'screen' || box.parentElement?.id === area;
+      const isBlocking =
+        !NON_BLOCKING_BOXES.includes(box.id) ||
+        (newMessageBox && NON_BLOCKING_BOXES.includes(newMessageBox.id));
+      if (isInArea && box !== newMessageBox && isBlocking) return false;
+    }
+    return true;
+  },
+);

@@ -114,9 +114,9 @@ export const tone = playerEffect(
     vol?: number,
     endFrequency?: number,
     delay = 0,
-    out?: AudioNode | null,
+    output?: AudioNode | null,
   ): void => {
-    const destination = soundDestination(out);
+    const destination = soundDestination(output);
     if (!destination) return;
     const startTime = destination.ctx.currentTime + limitSeconds(delay);
     const duration = limitSeconds(seconds);
@@ -133,7 +133,7 @@ export const tone = playerEffect(
   },
 );
 
-/** Plays a burst of filtered noise. Its parameters `out` and `delay` have the opposite order of those of `tone`. */
+/** Plays a burst of filtered noise. Its parameters `output` and `delay` have the opposite order of those of `tone`. */
 export const noise = playerEffect(
   'noise',
   (
@@ -142,10 +142,10 @@ export const noise = playerEffect(
     frequency: number,
     resonance?: number,
     endFrequency?: number,
-    out?: AudioNode | null,
+    output?: AudioNode | null,
     delay = 0,
   ): void => {
-    const destination = soundDestination(out);
+    const destination = soundDestination(output);
     if (!destination) return;
     const startTime = destination.ctx.currentTime + limitSeconds(delay);
     const duration = limitSeconds(seconds);

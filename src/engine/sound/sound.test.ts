@@ -46,8 +46,8 @@ async function measurePeak(play: () => void) {
 test("quiet sounds close to the player are amplified, distant ones aren't, and twenty together don't clip", async () => {
   initAudio();
   const originalAudio = { ...audio };
-  const note = (vol: number, out?: AudioNode | null) => () =>
-    tone(440, 0.3, 'sine', vol, 0, 0, out);
+  const note = (vol: number, output?: AudioNode | null) => () =>
+    tone(440, 0.3, 'sine', vol, 0, 0, output);
   const quietSound = await measurePeak(note(0.03));
   const loudSound = await measurePeak(note(0.3));
   const distantSound = await measurePeak(() => note(0.03, audio.sfx)());
@@ -63,8 +63,8 @@ test("quiet sounds close to the player are amplified, distant ones aren't, and t
 test('a recorded sound replaces the synthesised one, with the same volume', async () => {
   initAudio();
   const originalAudio = { ...audio };
-  const step = makeRecordedSound(0.2, 3, (out) =>
-    osc({ frequency: 200, duration: 0.15, vol: 0.1, out }),
+  const step = makeRecordedSound(0.2, 3, (output) =>
+    osc({ frequency: 200, duration: 0.15, vol: 0.1, output }),
   );
   const startedOscillators = vi.spyOn(OscillatorNode.prototype, 'start');
   const firstPeak = await measurePeak(step);

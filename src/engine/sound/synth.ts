@@ -14,7 +14,7 @@ interface Sound {
   /** seconds until the maximum volume is reached */
   attack?: number;
   /** output, if it isn't the usual one for effects */
-  out?: AudioNode | null | undefined;
+  output?: AudioNode | null | undefined;
 }
 
 export interface Note extends Sound {
@@ -67,7 +67,7 @@ function setVolume(
 
 /** Plays a note. */
 export function osc(note: Note): void {
-  const destination = soundDestination(note.out);
+  const destination = soundDestination(note.output);
   if (!destination) return;
   const { ctx, output } = destination;
   const {
@@ -116,7 +116,7 @@ export function osc(note: Note): void {
 
 /** Plays a burst of filtered noise. */
 export function nz(hiss: Hiss): void {
-  const destination = soundDestination(hiss.out);
+  const destination = soundDestination(hiss.output);
   if (!destination) return;
   const { ctx, output } = destination;
   const {
@@ -142,7 +142,7 @@ export function nz(hiss: Hiss): void {
 }
 
 /** Returns a recording of the sound that `play` plays, with this length in seconds. */
-async function recordSound(seconds: number, sampleRate: number, play: (out: AudioNode) => void) {
+async function recordSound(seconds: number, sampleRate: number, play: (output: AudioNode) => void) {
   const recorder = new OfflineAudioContext(1, Math.ceil(seconds * sampleRate), sampleRate);
   play(recorder.destination);
   return recorder.startRendering();
@@ -156,16 +156,16 @@ async function recordSound(seconds: number, sampleRate: number, play: (out: Audi
 export function makeRecordedSound(
   seconds: number,
   recordingCount: number,
-  play: (out?: AudioNode | null) => void,
+  play: (output?: AudioNode | null) => void,
 ): typeof play {
   const recordings: AudioBuffer[] = [];
   let isRecording = false;
-  return (out) => {
-    const destination = soundDestination(out);
+  return (requestedOutput) => {
+    const destination = soundDestination(requestedOutput);
     if (!destination) return;
     const { ctx, output } = destination;
     if (recordings.length < recordingCount) {
-      play(out);
+      play(requestedOutput);
       if (isRecording) return;
       isRecording = true; // stays true if the device can't record
       const addRecording = (recording: AudioBuffer) => {
@@ -184,8 +184,8 @@ export function makeRecordedSound(
 }
 
 /**
- * Returns a random number between `min` and `max`. The game's rules have their own generator, so muting the sound
- * changes nothing on the farm.
+ * Returns a random number between `min` and `max`, for sounds and weather. The game's rules use `randomBetween`, so that
+ * their random numbers don't depend on whether the sound is on.
  */
 export const rnd = (min: number, max: number) => min + (max - min) * Math.random();
 

@@ -22,15 +22,15 @@ import { buildTrees, genTrees, TI } from './trees';
 import { buildSea } from './water';
 
 /** Colour of the well's roof at its first level. */
-const WELL_ROOF_COLOR = 0x8a3a2a;
+const WELL_ROOF_COLOUR = 0x8a3a2a;
 
 /**
  * The steps of building the world that take longest. Their results are kept, so the start of the game can run them one
  * by one before `buildWorld`.
  */
-export const SLOWEST_STEPS = [
+export const SLOWEST_BUILD_STEPS = [
   grainTexture,
-  () => buildWell(WELL_ROOF_COLOR),
+  () => buildWell(WELL_ROOF_COLOUR),
   buildMarketStall,
   buildMuralModel,
 ];
@@ -48,7 +48,7 @@ const pendingBuilds: (() => void)[] = [];
 export const addToWorld = (build: () => void) => void pendingBuilds.push(build);
 
 /** Runs the next function of `addToWorld`; returns false if there is none. If it fails, the error is only logged. */
-export function buildNext(): boolean {
+export function buildNextPart(): boolean {
   const [buildPart, ...laterBuilds] = pendingBuilds.splice(0);
   if (!buildPart) return false;
   try {
@@ -62,7 +62,7 @@ export function buildNext(): boolean {
 
 /**
  * Builds the farm's world, once, before any saved game is loaded. Trees, rocks and plants share one seeded random
- * generator, so the order is fixed, and house and well must be where a new farm has them.
+ * generator. To be the same every time, they need this order, and house and well must be where a new farm has them.
  */
 export function buildWorld(): void {
   const random = mulberry32(4242);
@@ -86,7 +86,7 @@ export function buildWorld(): void {
     flowers,
     flowerCount: flowers.data.drawLimit,
   });
-  while (buildNext());
+  while (buildNextPart());
 }
 
 function buildHouse() {
@@ -108,7 +108,7 @@ function buildHouse() {
 }
 
 function buildWellAndMarket() {
-  set(well, buildWell(WELL_ROOF_COLOR));
+  set(well, buildWell(WELL_ROOF_COLOUR));
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, radius: 2, label: 'Poço', hint: 'Encher o regador' });

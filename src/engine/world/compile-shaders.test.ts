@@ -1,6 +1,6 @@
 import { DirectionalLight, PointLight } from 'three';
 import { expect, test, vi } from 'vitest';
-import { camera, openStage, scene, stage } from '../core/stage';
+import { camera, createRenderer, scene, stage } from '../core/stage';
 import { buildHauntedScarecrow } from '../models/haunts/scarecrow';
 import { buildSoul } from '../models/haunts/soul';
 import { buildChicken } from '../models/hen';
@@ -9,7 +9,7 @@ import { drawInGroups } from './groups';
 
 test('lights go on without compiling a shader, if `compileShadersFor` ran before', async () => {
   vi.useFakeTimers();
-  openStage();
+  createRenderer();
   const { renderer } = stage;
   for (const x of [-1, 0, 1]) {
     const { root } = buildChicken();
@@ -49,7 +49,7 @@ test.each(['nothing', 'WEBGL_multi_draw'])(
       return name === missingExtension ? null : getExtension.call(this, name as never);
     });
     document.getElementById('game')?.remove(); // the next renderer creates its own canvas
-    openStage();
+    createRenderer();
     const { renderer } = stage;
     if (renderer) renderer.shadowMap.enabled = false; // its shaders were already compiled for the farm's trees
     const countPrograms = () => renderer?.info.programs?.length;

@@ -79,10 +79,10 @@ export async function compileFarmShaders(): Promise<void> {
   // sorts the models into the groups that will draw them
   scene.onBeforeRender(renderer, scene, camera, noGeometry, noGeometry, noGeometry);
   // not every browser can tell when shaders are compiled
-  const canReport = renderer.extensions.has('KHR_parallel_shader_compile');
+  const canReportCompletion = renderer.extensions.has('KHR_parallel_shader_compile');
   let compilation: unknown;
   try {
-    compilation = canReport
+    compilation = canReportCompletion
       ? renderer.compileAsync(compiledObjects, camera, scene)
       : renderer.compile(compiledObjects, camera, scene);
   } finally {
@@ -91,8 +91,8 @@ export async function compileFarmShaders(): Promise<void> {
   await Promise.race([compilation, new Promise((done) => setTimeout(done, COMPILE_TIMEOUT))]);
 }
 
-/** Seconds between two shader programs, in browsers that compile them in the background and in all others. */
-const PROGRAM_INTERVAL = { parallel: 0.05, blocking: 0.3 };
+/** Seconds before each shader program is completed, in browsers that compile in the background and in all others. */
+const COMPLETION_DELAY = { parallel: 0.05, blocking: 0.3 };
 
 /** A method of shader programs that is missing in the types of three.js. */
 type ShaderPrograms = (NonNullable<WebGLRenderer['info']['programs']>[number] & {
@@ -110,7 +110,7 @@ function finishPrograms(programs: ShaderPrograms, done?: () => void): void {
     return;
   }
   const isParallel = stage.renderer?.extensions.has('KHR_parallel_shader_compile');
-  runLater(isParallel ? PROGRAM_INTERVAL.parallel : PROGRAM_INTERVAL.blocking, () => {
+  runLater(isParallel ? COMPLETION_DELAY.parallel : COMPLETION_DELAY.blocking, () => {
     if (isParallel && nextProgram.usedTimes > 0 && nextProgram.isReady?.() === false) {
       finishPrograms(programs, done);
       return;

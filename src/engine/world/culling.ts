@@ -4,7 +4,7 @@ import { SUN_OFF, scene } from '../core/stage';
 import { drawInst, instancedMeshes } from './instances';
 
 /** The area that a camera sees, with a margin around it. It stays valid until the camera has moved by that margin. */
-export interface Sight {
+export interface VisibleArea {
   /** width of the margin, in metres */
   margin: number;
   frustum: Frustum;
@@ -16,7 +16,7 @@ export interface Sight {
   sunX: number;
 }
 
-export const makeSight = (margin: number): Sight => ({
+export const makeVisibleArea = (margin: number): VisibleArea => ({
   margin,
   frustum: new Frustum(),
   cameraMatrix: new Matrix4(),
@@ -45,17 +45,17 @@ function hasChanged(
 const viewProjection = new Matrix4();
 
 /** Updates what a camera sees. Returns true if it has changed, so that objects have to be culled again. */
-export function updateSight(sight: Sight, camera: Camera): boolean {
-  const { margin, frustum, cameraMatrix, projection } = sight;
+export function updateVisibleArea(visibleArea: VisibleArea, camera: Camera): boolean {
+  const { margin, frustum, cameraMatrix, projection } = visibleArea;
   const { matrixWorld, projectionMatrix, matrixWorldInverse } = camera;
   const isUnchanged =
-    Math.abs(SUN_OFF.x - sight.sunX) <= 1 &&
+    Math.abs(SUN_OFF.x - visibleArea.sunX) <= 1 &&
     !hasChanged(matrixWorld, cameraMatrix, margin) &&
     !hasChanged(projectionMatrix, projection, margin);
   if (isUnchanged) return false;
   cameraMatrix.copy(matrixWorld);
   projection.copy(projectionMatrix);
-  sight.sunX = SUN_OFF.x;
+  visibleArea.sunX = SUN_OFF.x;
   frustum.setFromProjectionMatrix(
     viewProjection.multiplyMatrices(projectionMatrix, matrixWorldInverse),
   );
@@ -64,7 +64,7 @@ export function updateSight(sight: Sight, camera: Camera): boolean {
 
 /** True if a bounding sphere (radius as w) is in view or, with `withShadow`, its shadow on the ground. */
 export function canSee(
-  { frustum, margin }: Sight,
+  { frustum, margin }: VisibleArea,
   { x, y, z, w: radius }: Vector4,
   withShadow: boolean,
 ): boolean {
@@ -83,7 +83,10 @@ export function canSee(
 }
 
 /** True if a bounding sphere is completely in view. */
-export function canSeeWhole({ frustum, margin }: Sight, { x, y, z, w: radius }: Vector4): boolean {
+export function canSeeWhole(
+  { frustum, margin }: VisibleArea,
+  { x, y, z, w: radius }: Vector4,
+): boolean {
   const { planes } = frustum;
   for (let i = 0; i < planes.length; i++) {
     const { normal, constant } = planes[i] as Plane;
@@ -107,26 +110,26 @@ export function boundingSphereOf(
 }
 
 /** The camera's view, for instanced plants and rocks. Its margin is wide, because checking is slower than drawing. */
-const plantSight = makeSight(3);
-const isPlantInSight = (sphere: Vector4) => canSee(plantSight, sphere, false);
-const isPlantOrShadowInSight = (sphere: Vector4) => canSee(plantSight, sphere, true);
+const visibleAreaForPlants = makeVisibleArea(3);
+const isPlantInSight = (sphere: Vector4) => canSee(visibleAreaForPlants, sphere, false);
+const isPlantOrShadowInSight = (sphere: Vector4) => canSee(visibleAreaForPlants, sphere, true);
 
 /** The camera's view, for animals and people. Its margin is small: animating them takes longer than checking them. */
-const bodySight = makeSight(1);
-const bodySphere = new Vector4();
+const visibleAreaForWalkers = makeVisibleArea(1);
+const walkerSphere = new Vector4();
 
 /**
  * True if a person or animal of this height was in view, or nearly, in the farm's last frame. Others don't need to be
  * animated. Before the first frame, this is true for all.
  */
 export const isInSight = ({ x, z }: Pos, height: number): boolean =>
-  bodySight.sunX === Infinity ||
-  canSee(bodySight, bodySphere.set(x, height / 2, z, 0.6 * height), true);
+  visibleAreaForWalkers.sunX === Infinity ||
+  canSee(visibleAreaForWalkers, walkerSphere.set(x, height / 2, z, 0.6 * height), true);
 
 /** Culls the farm's instanced meshes: fills them with the instances that are in view or cast a shadow into it. */
 export function cullInstances(camera: Camera): void {
-  updateSight(bodySight, camera);
-  const hasViewChanged = updateSight(plantSight, camera);
+  updateVisibleArea(visibleAreaForWalkers, camera);
+  const hasViewChanged = updateVisibleArea(visibleAreaForPlants, camera);
   for (const instances of instancedMeshes) {
     if (instances.parent !== scene || (!hasViewChanged && instances.data.isCulled)) continue;
     drawInst(instances, instances.castShadow ? isPlantOrShadowInSight : isPlantInSight);

@@ -15,8 +15,8 @@ export interface FencePart {
   startZ: number;
   endX: number;
   endZ: number;
-  outX: number;
-  outZ: number;
+  outwardsX: number;
+  outwardsZ: number;
 }
 
 /** Half the width of a gate's opening, in metres. */
@@ -35,16 +35,16 @@ export function buildFence(): void {
     const { x0, x1, z0, z1 } = cellRect(key);
     for (const side of SIDES) {
       if (owned.has(cellBeside(key, side))) continue;
-      const [outX, outZ] = side;
-      const x = ((1 + outX) * x1 + (1 - outX) * x0) / 2;
-      const z = ((1 + outZ) * z1 + (1 - outZ) * z0) / 2;
-      const halfGap = outX ? { x: 0, z: HALF_OPENING } : { x: HALF_OPENING, z: 0 };
-      const ends = outX
+      const [outwardsX, outwardsZ] = side;
+      const x = ((1 + outwardsX) * x1 + (1 - outwardsX) * x0) / 2;
+      const z = ((1 + outwardsZ) * z1 + (1 - outwardsZ) * z0) / 2;
+      const halfGap = outwardsX ? { x: 0, z: HALF_OPENING } : { x: HALF_OPENING, z: 0 };
+      const ends = outwardsX
         ? { startX: x, startZ: z0, endX: x, endZ: z1 }
         : { startX: x0, startZ: z, endX: x1, endZ: z };
-      parts.push({ ...ends, endX: x - halfGap.x, endZ: z - halfGap.z, outX, outZ });
-      parts.push({ ...ends, startX: x + halfGap.x, startZ: z + halfGap.z, outX, outZ });
-      gates.push({ x, z, outX, outZ });
+      parts.push({ ...ends, endX: x - halfGap.x, endZ: z - halfGap.z, outwardsX, outwardsZ });
+      parts.push({ ...ends, startX: x + halfGap.x, startZ: z + halfGap.z, outwardsX, outwardsZ });
+      gates.push({ x, z, outwardsX, outwardsZ });
     }
   }
   if (!fenceBuild(parts, gates)) buildPlainFence(parts);
@@ -60,17 +60,17 @@ function removePlainFence() {
 
 /** Builds posts and two rails, with their colliders. */
 function buildPlainFence(parts: FencePart[]) {
-  const spans = parts.map(({ startX, startZ, endX, endZ }) => {
+  const partSizes = parts.map(({ startX, startZ, endX, endZ }) => {
     const length = Math.hypot(endX - startX, endZ - startZ);
     return { length, spanCount: Math.max(1, Math.ceil(length / 1.5)) };
   });
-  const totalSpanCount = spans.reduce((sum, { spanCount }) => sum + spanCount, 0);
+  const totalSpanCount = partSizes.reduce((sum, { spanCount }) => sum + spanCount, 0);
   const posts = makeInst(gBox(0.18, 1.05, 0.18), 0x7a4a26, totalSpanCount + parts.length, true);
   const rails = makeInst(gBox(1, 0.1, 0.08), 0xa06a3c, totalSpanCount * 2, true);
   let postIndex = 0;
   let railIndex = 0;
   parts.forEach(({ startX, startZ, endX, endZ }, i) => {
-    const { length, spanCount } = spans[i] as { length: number; spanCount: number };
+    const { length, spanCount } = partSizes[i] as { length: number; spanCount: number };
     const yaw = -Math.atan2(endZ - startZ, endX - startX);
     const pointAt = (position: number) =>
       [

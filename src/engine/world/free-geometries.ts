@@ -1,7 +1,7 @@
 import { BufferGeometry, type Mesh } from 'three';
 import { game } from '../core/game';
 import { GEO } from '../core/shapes';
-import { STEPS } from '../core/steps';
+import { FRAME_STEPS } from '../core/steps';
 import { scenes } from '../effects/scenes';
 
 // Frees memory of the graphics card. Every geometry that was drawn once stays there until it is disposed of. As crops,
@@ -52,7 +52,7 @@ export function freeUnusedGeometries(): number {
 const SWEEP_INTERVAL = 20_000;
 const nextSweep = { time: SWEEP_INTERVAL };
 
-STEPS.limpeza = () => {
+FRAME_STEPS.limpeza = () => {
   const now = performance.now();
   if (now < nextSweep.time || game.state === 'menu' || document.hidden) return;
   nextSweep.time = now + SWEEP_INTERVAL;

@@ -7,8 +7,8 @@ import { CELL, isOwned } from './land';
 export interface Opening {
   x: number;
   z: number;
-  outX: number;
-  outZ: number;
+  outwardsX: number;
+  outwardsZ: number;
 }
 
 /** A gate in the farm's fence. When the farm's land changes, new `Gate` objects replace all old ones. */
@@ -22,13 +22,13 @@ export const fenceWays = hook((): Opening[] => gates);
 
 /** Return the position of a point relative to an opening, in metres: sideways from its middle, and outwards. */
 const sidewaysFrom = (opening: Opening, { x, z }: Pos) =>
-  (x - opening.x) * opening.outZ - (z - opening.z) * opening.outX;
+  (x - opening.x) * opening.outwardsZ - (z - opening.z) * opening.outwardsX;
 const outwardsFrom = (opening: Opening, { x, z }: Pos) =>
-  (x - opening.x) * opening.outX + (z - opening.z) * opening.outZ;
+  (x - opening.x) * opening.outwardsX + (z - opening.z) * opening.outwardsZ;
 /** Returns a point from its position relative to an opening: the inverse of the two functions above. */
 const pointFromOpening = (opening: Opening, sideways: number, outwards: number): Pos => ({
-  x: opening.x + sideways * opening.outZ + outwards * opening.outX,
-  z: opening.z - sideways * opening.outX + outwards * opening.outZ,
+  x: opening.x + sideways * opening.outwardsZ + outwards * opening.outwardsX,
+  z: opening.z - sideways * opening.outwardsX + outwards * opening.outwardsZ,
 });
 
 /** Half the length of a land cell's side, in metres. */
@@ -38,7 +38,7 @@ const POST_MARGIN = 0.35;
 /** Maximum distance from the middle of an opening at which a walker can pass, in metres. */
 const PASSABLE_OFFSET = 0.7;
 /** Half the size of the area between the posts of an opening, in metres. */
-const POST_AREA = { sideways: 1.3, outwards: 0.65 };
+const HALF_OPENING_SIZE = { sideways: 1.3, outwards: 0.65 };
 /** Distance in metres from an opening at which paths turn. */
 const OPENING_TURN_DISTANCE = 1.3;
 /** Distance in metres from a corner of the land at which paths turn. */
@@ -73,7 +73,7 @@ function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Op
     const startOutwards = outwardsFrom(sideGate, startPosition);
     const goalOutwards = outwardsFrom(sideGate, goalPosition);
     const isCrossing = startOutwards < 0 !== goalOutwards < 0;
-    if (!isCrossing && Math.abs(startOutwards) > POST_AREA.outwards) continue;
+    if (!isCrossing && Math.abs(startOutwards) > HALF_OPENING_SIZE.outwards) continue;
     const startSideways = sidewaysFrom(sideGate, startPosition);
     const goalSideways = sidewaysFrom(sideGate, goalPosition);
     const isSlanted =
@@ -87,7 +87,7 @@ function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Op
         return false;
     } else if (isSlanted) {
       // between two posts, a walker has to go straight on first
-      const middle = findOpening(sideGate, startSideways, POST_AREA.sideways, openings);
+      const middle = findOpening(sideGate, startSideways, HALF_OPENING_SIZE.sideways, openings);
       if (middle !== null && Math.abs(goalSideways - middle) > Math.abs(startSideways - middle))
         return false;
     }
@@ -121,7 +121,10 @@ const emptyPlan = (): PathPlan => ({
 /** Plans for haunts (creatures that attack at night), which can also use holes in the fence, and for all others. */
 const pathPlans = { haunts: emptyPlan(), others: emptyPlan() };
 
-/** Returns the points where paths go round the end of a side: outside the corner, or inside a notch of the land. */
+/**
+ * Returns the point where paths turn at a corner of the land, at one end of a gate's side: outside the land at an outer
+ * corner, inside it at an inner one.
+ */
 function cornerTurns(sideGate: Gate, cornerSide: 1 | -1): Pos[] {
   const outerPoint = pointFromOpening(
     sideGate,
@@ -143,7 +146,7 @@ function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
   if (isSameLand && plan.openings.every((opening, i) => opening === openings[i])) return;
   const turningPoints = [
     ...gates.flatMap((sideGate) =>
-      sideGate.outX ? [...cornerTurns(sideGate, 1), ...cornerTurns(sideGate, -1)] : [],
+      sideGate.outwardsX ? [...cornerTurns(sideGate, 1), ...cornerTurns(sideGate, -1)] : [],
     ),
     ...openings.flatMap((opening) => [
       pointFromOpening(opening, 0, OPENING_TURN_DISTANCE),

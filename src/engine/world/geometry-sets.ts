@@ -369,7 +369,7 @@ export function tidyGroup({ geometrySets, batchedMesh, freeInstanceIds }: DrawGr
 }
 
 /** Adds the number of a group's meshes to `counts`, by the mode in which they are drawn. */
-export function countGroup(
+export function countMeshesByMode(
   { geometrySets }: DrawGroup,
   counts: Record<GeometrySet['drawMode'], number>,
 ): void {

@@ -8,10 +8,10 @@ import { PATHS, pathDist } from './roads';
 import { heightAt, onBeach } from './sea';
 
 const MAX_TUFTS = 1500;
-const GRASS_COLORS = [0x6aa140, 0x7fb850, 0x5a9238, 0x8fbf55];
+const GRASS_COLOURS = [0x6aa140, 0x7fb850, 0x5a9238, 0x8fbf55];
 
 const FLOWER_COUNT = 300;
-const PETAL_COLORS = [0xfff3b0, 0xffffff, 0xf4a6c1, 0xf6d14a];
+const PETAL_COLOURS = [0xfff3b0, 0xffffff, 0xf4a6c1, 0xf6d14a];
 
 type Corner = readonly [x: number, y: number, z: number, shade: readonly number[]];
 
@@ -128,7 +128,7 @@ export function coverMeadow(area: Rect, isCovered: boolean): void {
 export const coverSquare = ({ x, z }: Pos, isCovered: boolean) =>
   coverMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, isCovered);
 
-/** Builds the grass: less on the first farm, and none on the road, on the beach and in the pond. */
+/** Builds the grass: less on the land of a new farm, and none on the road, on the beach and in the pond. */
 export function buildGrass(random: () => number): Instances {
   const grass = makePlants(sharedGeometry('grass', makeGrassGeometry), 0x6aa140, MAX_TUFTS);
   let tuftCount = 0;
@@ -144,7 +144,7 @@ export function buildGrass(random: () => number): Instances {
     const yaw = 6 * random();
     const rotationX = (random() - 0.5) * 0.5;
     const rotationZ = (random() - 0.5) * 0.5;
-    const color = GRASS_COLORS[(tuftCount + 1) % 4];
+    const color = GRASS_COLOURS[(tuftCount + 1) % 4];
     setInst(
       grass,
       tuftCount++,
@@ -184,7 +184,7 @@ export function buildFlowers(random: () => number): Instances {
       scale,
       scale,
       angle,
-      PETAL_COLORS[i % 4],
+      PETAL_COLOURS[i % 4],
     );
   }
   finishInst(flowers);

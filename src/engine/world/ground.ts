@@ -13,28 +13,31 @@ const CELLS_PER_SIDE = 96;
 /** Number of the grid's points along each side of the ground. */
 const POINTS_PER_SIDE = CELLS_PER_SIDE + 1;
 
-/** Some grid lines with their position in metres. Lines are denser along the shore, where the coastline bends. */
-type GridLines = readonly (readonly [line: number, position: number])[];
-const X_LINES: GridLines = [
+/**
+ * Positions of some grid lines in metres; the others are interpolated. Lines are denser along the shore, where the
+ * coastline bends.
+ */
+type LinePositions = readonly (readonly [line: number, position: number])[];
+const KNOWN_COLUMN_POSITIONS: LinePositions = [
   [0, -120],
   [16, -68],
   [64, -16],
   [96, 120],
 ];
-const Z_LINES: GridLines = [
+const KNOWN_ROW_POSITIONS: LinePositions = [
   [0, -120],
   [30, 2],
   [82, 66],
   [96, 120],
 ];
 
-function linePosition(lines: GridLines, line: number): number {
+function linePosition(knownPositions: LinePositions, line: number): number {
   const nextIndex = Math.max(
     1,
-    lines.findIndex(([lineIndex]) => lineIndex >= line),
+    knownPositions.findIndex(([lineIndex]) => lineIndex >= line),
   );
-  const [previousLine, previousPosition] = lines[nextIndex - 1] ?? [0, 0];
-  const [nextLine, nextPosition] = lines[nextIndex] ?? [1, 0];
+  const [previousLine, previousPosition] = knownPositions[nextIndex - 1] ?? [0, 0];
+  const [nextLine, nextPosition] = knownPositions[nextIndex] ?? [1, 0];
   return lerp(previousPosition, nextPosition, (line - previousLine) / (nextLine - previousLine));
 }
 
@@ -46,7 +49,7 @@ const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
 /** Uniforms of the ground's shader, all from 0 to 1. */
-export const groundState = {
+export const groundUniforms = {
   /** how wet the ground is */
   wet: { value: 0 },
   /** share of the daisies that bloom */
@@ -58,10 +61,10 @@ export const groundState = {
 /** Makes the ground's geometry and colours: meadow, hills and seabed. */
 function makeGroundGeometry(): BufferGeometry {
   const columnPositions = Array.from({ length: POINTS_PER_SIDE }, (_, lineIndex) =>
-    linePosition(X_LINES, lineIndex),
+    linePosition(KNOWN_COLUMN_POSITIONS, lineIndex),
   );
   const rowPositions = Array.from({ length: POINTS_PER_SIDE }, (_, lineIndex) =>
-    linePosition(Z_LINES, lineIndex),
+    linePosition(KNOWN_ROW_POSITIONS, lineIndex),
   );
   const makeAttribute = (size: number) =>
     new BufferAttribute(new Float32Array(POINTS_PER_SIDE ** 2 * size), size);
@@ -79,14 +82,14 @@ function makeGroundGeometry(): BufferGeometry {
       index++;
     }
   }
-  const geometry = new BufferGeometry().setIndex(new BufferAttribute(cellIndices(), 1));
+  const geometry = new BufferGeometry().setIndex(new BufferAttribute(triangleIndices(), 1));
   set(geometry.attributes, { position, color, shore });
   geometry.computeVertexNormals();
   return geometry;
 }
 
 /** Returns the vertex indices of the two triangles of each cell. */
-function cellIndices(): Uint16Array {
+function triangleIndices(): Uint16Array {
   const indices = new Uint16Array(CELLS_PER_SIDE ** 2 * 6);
   let indexCount = 0;
   for (let cell = 0; cell < CELLS_PER_SIDE ** 2; cell++) {
@@ -174,7 +177,7 @@ export function buildGround(): MeshLambertMaterial {
       sand: { value: SAND },
       wetSand: { value: WET_SAND },
       sky: { value: fog.color },
-      ...groundState,
+      ...groundUniforms,
     },
     attributes: 'attribute vec2 shore;',
     varyings: 'varying vec2 vSpot, vShore;',

@@ -266,7 +266,7 @@ test('the light of all lamps on the ground takes one draw call, wherever the lam
     [-1, 0, 1].map((x) => {
       const lamp = buildLamp();
       lamp.halo.visible = false;
-      lamp.glow.material.opacity = 0.3;
+      lamp.groundGlow.material.opacity = 0.3;
       lamp.group.position.set(x, 0, 1);
       scene.add(lamp.group);
       return lamp;

@@ -15,13 +15,13 @@ import {
   boundingSphereOf,
   canSee,
   canSeeWhole,
-  makeSight,
-  type Sight,
-  updateSight,
+  makeVisibleArea,
+  updateVisibleArea,
+  type VisibleArea,
 } from './culling';
 import {
   browserSupport,
-  countGroup,
+  countMeshesByMode,
   type DrawGroup,
   type GroupedMesh,
   isDrawnAlone,
@@ -73,7 +73,7 @@ type Groups = Map<MergedMaterials, (DrawGroup | undefined)[]>;
 /** A scene whose models are drawn in groups. */
 interface GroupedScene {
   scene: Scene;
-  sight: Sight;
+  visibleArea: VisibleArea;
   groups: Groups;
   /** parent of the meshes that draw the groups; a child of the scene, but not one of its models */
   groupParent: Object3D;
@@ -95,7 +95,7 @@ const groupedScenes: GroupedScene[] = [];
 export function drawInGroups(scene: Scene, beforeGrouping?: (camera: Camera) => void): void {
   const groupedScene: GroupedScene = {
     scene,
-    sight: makeSight(VIEW_MARGIN),
+    visibleArea: makeVisibleArea(VIEW_MARGIN),
     groups: new Map(),
     groupParent: new Object3D(),
     models: [],
@@ -195,21 +195,21 @@ function updateModelList(groupedScene: GroupedScene): void {
 /** Meshes in groups that have moved since the last frame. */
 const movedMeshes: GroupedMesh[] = [];
 
-/** Bounding sphere, reused: its centre, and its radius as w. */
-const viewSphere = new Vector4();
+/** Bounding sphere of the model that is being checked: its centre, and its radius as w. */
+const modelSphere = new Vector4();
 
 /** Updates whether a model is in view, in part or completely. Adds a metre for parts attached since the last check. */
-function updateVisibility(model: Model, sight: Sight): void {
+function updateVisibility(model: Model, visibleArea: VisibleArea): void {
   const { x, y, z } = model.position;
-  viewSphere.set(x, y, z, model.reach + 1);
-  model.isInView = model.hasSeparateMeshes || canSee(sight, viewSphere, true);
-  model.isFullyInView = model.isInView && canSeeWhole(sight, viewSphere);
+  modelSphere.set(x, y, z, model.reach + 1);
+  model.isInView = model.hasSeparateMeshes || canSee(visibleArea, modelSphere, true);
+  model.isFullyInView = model.isInView && canSeeWhole(visibleArea, modelSphere);
 }
 
 /** Finds models that have moved, come into view or left it, and checks the parts of those that may have changed. */
 function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): void {
-  const { models, sight } = groupedScene;
-  const hasViewChanged = updateSight(sight, camera);
+  const { models, visibleArea } = groupedScene;
+  const hasViewChanged = updateVisibleArea(visibleArea, camera);
   const idleInterval =
     2 **
     Math.floor(
@@ -247,7 +247,7 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
     const wasInView = model.isInView;
     const { isFullyInView: wasFullyInView } = model;
     if (hasViewChanged || hasMoved) {
-      updateVisibility(model, sight);
+      updateVisibility(model, visibleArea);
       if (wasInView && !model.isInView) removeFromGroups(model);
     }
     const shouldRegroup =
@@ -294,7 +294,7 @@ function updateModel(
       updateParts(model, frameNumber, true);
     }
     groupMeshes(groupedScene, model, shouldRegroup);
-    if (!model.isInView) updateVisibility(model, groupedScene.sight);
+    if (!model.isInView) updateVisibility(model, groupedScene.visibleArea);
   } catch (error) {
     console.error('Falhou: grupos', error);
     groupingStats.errors++;
@@ -337,15 +337,15 @@ function groupMeshes(groupedScene: GroupedScene, model: Model, shouldRegroup: bo
       if (groupedMesh.geometrySet) setGroup(groupedMesh);
       continue;
     }
-    const hasMoved = part.placedFrame === frameNumber;
+    const hasMoved = part.worldMatrixFrame === frameNumber;
     const isChanged = hasNewLook(groupedMesh);
     if (isChanged) model.changedFrame = frameNumber;
     if (hasMoved || isChanged) groupedMesh.isMeasured = false;
     // a moving model that is completely in view needs new bounding spheres only now and then
     if (isChanged || shouldRegroup || (hasMoved && (shouldMeasure || !groupedMesh.geometrySet))) {
       const { mesh } = groupedMesh;
-      if (!groupedMesh.isMeasured) measure(groupedMesh, model.position);
-      const group = canSee(groupedScene.sight, groupedMesh.boundingSphere, mesh.castShadow)
+      if (!groupedMesh.isMeasured) measureAndRecordLook(groupedMesh, model.position);
+      const group = canSee(groupedScene.visibleArea, groupedMesh.boundingSphere, mesh.castShadow)
         ? groupOf(groupedScene, mesh)
         : undefined;
       if (isChanged || group !== groupedMesh.geometrySet?.group) setGroup(groupedMesh, group);
@@ -356,7 +356,7 @@ function groupMeshes(groupedScene: GroupedScene, model: Model, shouldRegroup: bo
 }
 
 /** Stores a mesh's bounding sphere, its distance from the model's position, and what it looks like now. */
-function measure(groupedMesh: GroupedMesh, modelPosition: Vector3): void {
+function measureAndRecordLook(groupedMesh: GroupedMesh, modelPosition: Vector3): void {
   const { mesh } = groupedMesh;
   const {
     x,
@@ -491,19 +491,19 @@ const groupingStats = {
   /** time spent on all frames */
   totalTime: 0,
   /** longest time spent on one frame */
-  longest: 0,
+  longestTime: 0,
   /** longest time spent on sorting meshes into groups in one frame */
-  sorting: 0,
+  longestSortingTime: 0,
   /** longest time spent on updating what draws the groups in one frame */
-  drawing: 0,
+  longestDrawingTime: 0,
 };
 
 function recordTimes(sortingTime: number, drawingTime: number) {
   groupingStats.frames++;
   groupingStats.totalTime += sortingTime + drawingTime;
-  groupingStats.longest = Math.max(groupingStats.longest, sortingTime + drawingTime);
-  groupingStats.sorting = Math.max(groupingStats.sorting, sortingTime);
-  groupingStats.drawing = Math.max(groupingStats.drawing, drawingTime);
+  groupingStats.longestTime = Math.max(groupingStats.longestTime, sortingTime + drawingTime);
+  groupingStats.longestSortingTime = Math.max(groupingStats.longestSortingTime, sortingTime);
+  groupingStats.longestDrawingTime = Math.max(groupingStats.longestDrawingTime, drawingTime);
 }
 
 /** Returns how the meshes of all scenes were last drawn, and how long grouping them has taken so far. */
@@ -512,17 +512,18 @@ export function vgInfo() {
   const groups = groupedScenes
     .flatMap((groupedScene) => [...groupedScene.groups.values()].flat())
     .filter((group) => !!group);
-  for (const group of groups) countGroup(group, meshes);
-  const { frames, errors, totalTime, longest, sorting, drawing } = groupingStats;
+  for (const group of groups) countMeshesByMode(group, meshes);
+  const { frames, errors, totalTime, longestTime, longestSortingTime, longestDrawingTime } =
+    groupingStats;
   return {
     frames,
     errors,
     /** milliseconds per frame: average and longest */
     average: totalTime / Math.max(1, frames),
-    longest,
+    longest: longestTime,
     /** longest time for sorting meshes into groups, and for updating what draws the groups, in ms */
-    sorting,
-    drawing,
+    sorting: longestSortingTime,
+    drawing: longestDrawingTime,
     /** number of meshes drawn as instances, in batches, and one by one */
     meshes,
     /** totals over all scenes */

@@ -5,10 +5,10 @@ import { patchShader } from '../core/shaders';
 const MAX_REVEALED_PLAYERS = 4;
 
 /**
- * Positions of the players that leaves don't hide, this device's player first. `w` is the radius in metres of the hole
- * in the leaves; the first entry with 0 ends the list.
+ * Holes in the leaves through which players are seen, the one for this device's player first. Each is the player's
+ * position, with the hole's radius in metres as `w`. The first entry with a radius of 0 ends the list.
  */
-export const revealedPlayers = {
+export const leafHoles = {
   value: Array.from({ length: MAX_REVEALED_PLAYERS }, () => new Vector4()),
 };
 
@@ -52,7 +52,7 @@ export function revealPlayers(
   shader: WebGLProgramParametersWithUniforms,
   condition = 'true',
 ): void {
-  shader.uniforms.seenThrough = revealedPlayers;
+  shader.uniforms.seenThrough = leafHoles;
   shader.fragmentShader = patchShader(
     shader.fragmentShader,
     'void main() {',

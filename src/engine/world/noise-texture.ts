@@ -14,7 +14,7 @@ const TEXTURE_SIZE = 256;
 
 /**
  * Noise texture for ground and water, which repeats without a seam. The red channel contains blades of grass, green
- * contains grains and pebbles, blue contains soft clouds; in these, 0.5 is neutral. Alpha contains daisies, with 1 in
+ * contains grains and pebbles, blue contains soft noise; in these, 0.5 is neutral. Alpha contains daisies, with 1 in
  * their centres.
  */
 export const grainTexture = once((): DataTexture => {
@@ -51,19 +51,19 @@ export const grainTexture = once((): DataTexture => {
     }
   }
 
-  const CLOUD_GRID_SIZE = 8;
-  const cloudValues = Array.from({ length: CLOUD_GRID_SIZE ** 2 }, random);
-  const cloudValue = (gridX: number, gridY: number) =>
-    cloudValues[(gridY % CLOUD_GRID_SIZE) * CLOUD_GRID_SIZE + (gridX % CLOUD_GRID_SIZE)] ?? 0;
+  const NOISE_GRID_SIZE = 8;
+  const noiseValues = Array.from({ length: NOISE_GRID_SIZE ** 2 }, random);
+  const noiseValueAt = (gridX: number, gridY: number) =>
+    noiseValues[(gridY % NOISE_GRID_SIZE) * NOISE_GRID_SIZE + (gridX % NOISE_GRID_SIZE)] ?? 0;
   for (let pixel = 0; pixel < TEXTURE_SIZE ** 2; pixel++) {
     const x = pixel % TEXTURE_SIZE;
     const y = Math.floor(pixel / TEXTURE_SIZE);
     data[pixel * 4 + 2] =
       255 *
       smoothNoise(
-        cloudValue,
-        (x * CLOUD_GRID_SIZE) / TEXTURE_SIZE,
-        (y * CLOUD_GRID_SIZE) / TEXTURE_SIZE,
+        noiseValueAt,
+        (x * NOISE_GRID_SIZE) / TEXTURE_SIZE,
+        (y * NOISE_GRID_SIZE) / TEXTURE_SIZE,
       );
     data[pixel * 4 + 3] = 0;
   }

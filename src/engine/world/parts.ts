@@ -39,7 +39,7 @@ interface Part {
   /** when the part was last visible; 0 while it is hidden */
   shownFrame: number;
   /** when the part last got a new world matrix */
-  placedFrame: number;
+  worldMatrixFrame: number;
   /** when the part last moved within its parent */
   movedFrame: number;
 }
@@ -128,7 +128,7 @@ export function listParts(model: Model): void {
       childCount: children.length,
       endIndex: 0,
       shownFrame: 0,
-      placedFrame: 0,
+      worldMatrixFrame: 0,
       movedFrame: 0,
     };
     model.parts.push(part);
@@ -232,9 +232,14 @@ export function updateParts(model: Model, frameNumber: number, checkAll: boolean
     const isMoved = mayMove && recordTransform(part, lastTransforms, i * NUMBERS_PER_PART);
     if (isMoved) part.movedFrame = frameNumber;
     // a part that was hidden hasn't followed its parent, so it needs a new matrix, too
-    if (isMoved || !part.shownFrame || !part.updatesMatrix || parent?.placedFrame === frameNumber) {
+    if (
+      isMoved ||
+      !part.shownFrame ||
+      !part.updatesMatrix ||
+      parent?.worldMatrixFrame === frameNumber
+    ) {
       updateWorldMatrix(part, isMoved);
-      part.placedFrame = frameNumber;
+      part.worldMatrixFrame = frameNumber;
       model.changedFrame = frameNumber;
     }
     part.shownFrame = frameNumber;

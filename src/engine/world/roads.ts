@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { distanceToSegment, type Segment } from '../core/points';
 import { MARKET } from './landmarks';
 
-/** Sections of the dirt road, from the door of the first house to the market. */
+/** Sections of the dirt road, from where the house's door is on a new farm to the market. */
 export const PATHS: readonly Segment[] = [
   [-7, -4.5, -7, 3],
   [-7, 3, 0, 9],
@@ -10,7 +10,7 @@ export const PATHS: readonly Segment[] = [
 ];
 
 /**
- * Circles without grass, besides the road. The vectors contain x, z, and the radius minus one metre. The
+ * Circles where no grass grows, in addition to the road. Each vector contains x, z, and the radius minus one metre. The
  * modules of house, well and fish stall update theirs.
  */
 export const doorGround = new Vector3();

@@ -79,12 +79,12 @@ export function genRocks(random: () => number): void {
 }
 
 /** The instanced mesh that draws all rocks, and whether it has changes that aren't shown yet. */
-const rockInstances = {} as { rocks: Instances; hasChanges: boolean };
+const rockInstances = {} as { mesh: Instances; hasChanges: boolean };
 
-const ROCK_COLORS = [0x8d8a83, 0x9c988f, 0x7c7a74];
+const ROCK_COLOURS = [0x8d8a83, 0x9c988f, 0x7c7a74];
 
 export function buildRocks(): void {
-  rockInstances.rocks = makeInst(rockGeometry(), 0x8d8a83, rocks.length, true);
+  rockInstances.mesh = makeInst(rockGeometry(), 0x8d8a83, rocks.length, true);
   rocks.forEach((rock, index) => {
     rock.instanceIndex = index;
     setRockVisual(rock);
@@ -101,7 +101,7 @@ export function setRockVisual(rock: Rock): void {
   const size = rock.stage === 'rock' ? rock.size : 0;
   const shakeOffset = rock.shake > 0 ? Math.sin(70 * rock.shake) * 0.06 : 0;
   setInst(
-    rockInstances.rocks,
+    rockInstances.mesh,
     rock.instanceIndex,
     rock.x + shakeOffset,
     0.32 * size,
@@ -110,7 +110,7 @@ export function setRockVisual(rock: Rock): void {
     0.7 * size,
     0.9 * size,
     rock.yaw,
-    ROCK_COLORS[rock.instanceIndex % 3],
+    ROCK_COLOURS[rock.instanceIndex % 3],
   );
   rockInstances.hasChanges = true;
 }
@@ -119,7 +119,7 @@ export function setRockVisual(rock: Rock): void {
 export function flushRocks(): void {
   if (!rockInstances.hasChanges) return;
   rockInstances.hasChanges = false;
-  finishInst(rockInstances.rocks);
+  finishInst(rockInstances.mesh);
 }
 
 /** Radius of a rock's collider, in metres. */

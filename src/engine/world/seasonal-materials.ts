@@ -2,7 +2,7 @@ import type { MeshLambertMaterial, MeshStandardMaterial } from 'three';
 import type { Instances } from './instances';
 
 /** Materials and flowers that change with the seasons. */
-interface SeasonalMaterials {
+interface WorldLook {
   ground: MeshLambertMaterial;
   grass: MeshStandardMaterial;
   /** material of the broadleaf trees' crowns */
@@ -13,4 +13,4 @@ interface SeasonalMaterials {
 }
 
 /** Empty until the world is built. */
-export const worldLook: Partial<SeasonalMaterials> = {};
+export const worldLook: Partial<WorldLook> = {};

@@ -21,7 +21,7 @@ export type SpotBody = readonly [radius: number, height: number, position?: Pos]
 
 /** A point in the world where the player can use something. */
 export interface Spot {
-  /** a kind ("poco"), or a kind and what it refers to ("terreno:1,0") */
+  /** the kind of spot ("poco"), or its kind and what it refers to ("terreno:1,0") */
   id: string;
   x: number;
   z: number;

@@ -114,8 +114,8 @@ export const TI = {} as {
   hasChanges: boolean;
 };
 
-const CONE_COLORS = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
-const CROWN_COLORS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
+const CONE_COLOURS = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
+const CROWN_COLOURS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
 
 export function buildTrees(): void {
   const pineCount = trees.filter((tree) => tree.pine).length;
@@ -197,7 +197,7 @@ vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].
 }
 
 /** Visible size of a tree, as a share of its full size. */
-export function visibleSize(tree: Tree): number {
+export function visibleSizeShare(tree: Tree): number {
   // hides distant trees that are on the seabed
   if (tree.y < 0 || tree.stage === 'stump' || tree.stage === 'gone') return 0;
   return tree.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(tree.timer / SAPLING_TIME, 0, 1);
@@ -210,7 +210,7 @@ export function setTreeVisual(tree: Tree): void {
     tree.timer = 0;
   }
   const { x, y, z, yaw } = tree;
-  const size = tree.size * visibleSize(tree);
+  const size = tree.size * visibleSizeShare(tree);
   const shakeOffset = tree.shake > 0 ? Math.sin(60 * tree.shake) * 0.07 : 0;
   setInst(
     TI.trunks,
@@ -240,11 +240,11 @@ export function setTreeVisual(tree: Tree): void {
         coneHeight,
         coneRadius,
         yaw + 0.4 * tier,
-        CONE_COLORS[tree.trunkIndex % 4],
+        CONE_COLOURS[tree.trunkIndex % 4],
       );
     }
   } else {
-    const color = CROWN_COLORS[tree.trunkIndex % 4];
+    const color = CROWN_COLOURS[tree.trunkIndex % 4];
     const largeWidth = 1.35 * size;
     const smallWidth = 0.95 * size;
     const smallX = crownX + 0.7 * size * Math.cos(yaw);

@@ -14,7 +14,7 @@ import { buildPier } from './pier';
 import { offshore, SEA } from './sea';
 import { paintSurface } from './surface-shader';
 
-/** The farm's sea; null until the world is built. */
+/** The farm's sea. `mesh` is null until the world is built. */
 export const sea = {
   mesh: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
 };
@@ -24,9 +24,9 @@ const clockUniform = { value: 0 };
 /** Height of calm water, in metres. */
 const WATER_LEVEL = -0.18;
 /** Number of columns in the grid of points that forms the water, from side to side. */
-const COLUMNS = 45;
+const COLUMN_COUNT = 45;
 /** Number of rows in that grid, from the shore to the horizon. */
-const ROWS = 19;
+const ROW_COUNT = 19;
 
 /**
  * Shader code for ripples, and for the foam of small waves on the beach. `waves` adds them to the water's colour `c`;
@@ -66,29 +66,29 @@ vec4 waterPaint(vec4 deep) {
 
 export function buildSea(): void {
   const startAngle = SEA.centerAngle - SEA.half - 0.2;
-  const angleStep = (2 * SEA.half + 0.4) / (COLUMNS - 1);
+  const angleStep = (2 * SEA.half + 0.4) / (COLUMN_COUNT - 1);
   const innerRadius = SEA.coastRadius - 6;
   const positions: number[] = [];
   const shoreDistances: number[] = [];
   const vertexIndices: number[] = [];
-  for (let row = 0; row < ROWS; row++) {
+  for (let row = 0; row < ROW_COUNT; row++) {
     // rows lie close together near the shore
-    const distance = innerRadius + (150 - innerRadius) * (row / (ROWS - 1)) ** 1.6;
-    for (let column = 0; column < COLUMNS; column++) {
+    const distance = innerRadius + (150 - innerRadius) * (row / (ROW_COUNT - 1)) ** 1.6;
+    for (let column = 0; column < COLUMN_COUNT; column++) {
       const angle = startAngle + angleStep * column;
       const x = distance * Math.cos(angle);
       const z = distance * Math.sin(angle);
       positions.push(x, WATER_LEVEL, z);
       shoreDistances.push(offshore(x, z));
-      if (column === COLUMNS - 1 || row === ROWS - 1) continue;
-      const vertexIndex = COLUMNS * row + column;
+      if (column === COLUMN_COUNT - 1 || row === ROW_COUNT - 1) continue;
+      const vertexIndex = COLUMN_COUNT * row + column;
       vertexIndices.push(
         vertexIndex,
-        vertexIndex + COLUMNS,
+        vertexIndex + COLUMN_COUNT,
         vertexIndex + 1,
         vertexIndex + 1,
-        vertexIndex + COLUMNS,
-        vertexIndex + COLUMNS + 1,
+        vertexIndex + COLUMN_COUNT,
+        vertexIndex + COLUMN_COUNT + 1,
       );
     }
   }

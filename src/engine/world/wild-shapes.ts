@@ -33,15 +33,16 @@ function displaceVertices(
   return geometry;
 }
 
-type FaceBrightness = (vertex: Vector3, faceIndex: number) => number | readonly number[];
+type FaceBrightnessFunction = (vertex: Vector3, faceIndex: number) => number | readonly number[];
 
 /**
  * Sets the vertex colours from the brightness of each face. `brightnessOf` gets the middle of the face, or with
- * `isPerCorner` each of its corners, and the index of the face.
+ * `isPerCorner` each of its corners, and the index of the face. It returns one number, or one each for red, green and
+ * blue.
  */
 function paintFaces(
   geometry: BufferGeometry,
-  brightnessOf: FaceBrightness,
+  brightnessOf: FaceBrightnessFunction,
   isPerCorner = false,
 ): BufferGeometry {
   const separateFaces = geometry.index ? geometry.toNonIndexed() : geometry;
@@ -72,7 +73,10 @@ const randomAt = (vertex: Vector3, seed: number) => {
   return scrambled - Math.floor(scrambled);
 };
 
-/** Returns a function that gives each face a random brightness around 1. `range` is the maximum difference. */
+/**
+ * Returns a function that gives each face a random brightness around 1. `range` is the difference between the darkest
+ * and the brightest.
+ */
 const makeRandomBrightness = (seed: number, range: number) => {
   const random = mulberry32(seed);
   const randomNumbers = Array.from({ length: 400 }, random);
@@ -114,7 +118,7 @@ export const pineTierGeometry = () =>
     });
     const randomBrightness = makeRandomBrightness(9, 0.12);
     // the tier above shades everything but the rim; the top tier's tip is bright
-    const brightnessOf: FaceBrightness = ({ x, y, z }, faceIndex) => {
+    const brightnessOf: FaceBrightnessFunction = ({ x, y, z }, faceIndex) => {
       const brightness = randomBrightness(faceIndex);
       if (y > 0.7) return [1.36 * brightness, 1.26 * brightness, 0.95 * brightness];
       if (y > 0.2) return 0.72 * brightness;

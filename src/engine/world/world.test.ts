@@ -247,7 +247,7 @@ describe('the fence', () => {
     expect(nextTurn(2, 8, 30, 0)).toEqual([10.7, 0]);
     expect(nextTurn(12.1, 0.5, 13, 9)).toEqual([13.3, 0]); // not diagonally past the gate's post
     expect(nextTurn(13.3, 0, 30, 0)).toEqual([30, 0]);
-    const southGates = gates.filter(({ outZ }) => outZ > 0);
+    const southGates = gates.filter(({ outwardsZ }) => outwardsZ > 0);
     let restore = fenceWays.replace(() => southGates);
     expect(nextTurn(3, -20, 0, 0)).toEqual([13, -13]);
     expect(nextTurn(13, -13, 0, 0)).toEqual([13, 13]);

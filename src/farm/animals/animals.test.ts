@@ -10,7 +10,7 @@ import { setHouseLevel } from '../house';
 import { toast } from '../page';
 import { player } from '../player';
 import { addAnimal, animals, removeAnimal } from './animals';
-import { collectAnimal, useAnimal } from './collecting';
+import { collectAnimal, collectAnimalAt } from './collecting';
 import { animalsSection, housing, waitingAnimals, waitingAnimalsSection } from './homes';
 import { updateAnimals } from './walking';
 
@@ -115,14 +115,14 @@ test('fed animals produce once, and using an animal tells the player its state',
   updateFeeding(150);
   expect([pen.fed, hungry.ready]).toEqual([false, true]);
   player.pos.set(0, 0, 0);
-  useAnimal({ n: 0 });
-  useAnimal({ n: 0 });
-  useAnimal({ n: 99 });
+  collectAnimalAt({ n: 0 });
+  collectAnimalAt({ n: 0 });
+  collectAnimalAt({ n: 99 });
   expect([bag.inv.ovo_codorna, hungry.ready, ready.ready]).toEqual([1, false, true]);
 
   const sentRequests: unknown[] = [];
   const restoreSend = coopSend.replace((request) => sentRequests.push(request) > 0);
-  useAnimal({ n: 1 });
+  collectAnimalAt({ n: 1 });
   restoreSend();
   expect([sentRequests, ready.ready]).toEqual([[{ n: 1, a: 'animal' }], true]);
 });

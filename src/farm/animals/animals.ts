@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { scene } from '../../engine/core/stage';
-import { productIcon } from '../../engine/models/animal-products';
+import { buildProductIcon } from '../../engine/models/animal-products';
 import type { AnimalRig } from '../../engine/models/rigs';
 import { type Building, buildings } from '../buildings';
 import { animalOf } from './kinds';
@@ -62,7 +62,7 @@ export const addAnimal = hook(
       isInView: true,
       distanceLeft: Infinity,
       stuckTime: 0,
-      productIcon: productIcon(def.product),
+      productIcon: buildProductIcon(def.product),
     };
     animal.productIcon.visible = hasProduct;
     scene.add(animal.rig.root, animal.productIcon);

@@ -4,7 +4,7 @@ import { fmtTime, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { deed, listIndex } from '../deed';
+import { deed, wholeNumber } from '../deed';
 import { XP } from '../experience';
 import { feedTimeLeft } from '../feeding';
 import { defineHelp, reportHelp } from '../help';
@@ -68,8 +68,8 @@ export const collectAnimal = hook((animal: Animal): void => {
 const GUEST_REACH = 7;
 
 /** Collects the product of the animal with this index in `animals`. */
-export const useAnimal = deed('animal', { n: listIndex }, ({ n: index }) => {
+export const collectAnimalAt = deed('animal', { n: wholeNumber }, ({ n: index }) => {
   const animal = animals[index];
   if (animal && distanceToPlayer(animal.pos) < GUEST_REACH) collectAnimal(animal);
 });
-useAnimal.isOpenToVisitors = true;
+collectAnimalAt.isAllowedOnVisits = true;

@@ -52,14 +52,20 @@ export function moveToYard(animal: Animal, pen: Building): void {
   set(animal.goal, animal.pos);
 }
 
-/** A saved coordinate, in metres. */
-const coordinate = finiteNumber(-200, 200);
+/** Schema for a saved x or z coordinate, in metres. */
+const coordinateSchema = finiteNumber(-200, 200);
 
 /** Maximum number of saved animals: more than would fit on all the land. */
 const MAX_ANIMALS = 2000;
 
 /** A saved animal: [kind, `id` of its building, x, z, has a product]. */
-const animalSchema = v.tuple([text(20), integer(), coordinate, coordinate, orDefault(flag, false)]);
+const animalSchema = v.tuple([
+  text(20),
+  integer(),
+  coordinateSchema,
+  coordinateSchema,
+  orDefault(flag, false),
+]);
 /**
  * Indices of saved animals that couldn't be read. The breeding module saves more about each animal in a list of its
  * own, and skips the same indices there.

@@ -3,16 +3,16 @@ import { osc, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
-    cluck(out?: AudioNode | null): void;
-    moo(out?: AudioNode | null): void;
-    oink(out?: AudioNode | null): void;
-    piu(out?: AudioNode | null): void;
-    quack(out?: AudioNode | null): void;
-    baa(out?: AudioNode | null): void;
+    cluck(output?: AudioNode | null): void;
+    moo(output?: AudioNode | null): void;
+    oink(output?: AudioNode | null): void;
+    piu(output?: AudioNode | null): void;
+    quack(output?: AudioNode | null): void;
+    baa(output?: AudioNode | null): void;
   }
 }
 
-sfx.cluck = (out) => {
+sfx.cluck = (output) => {
   const pitch = rnd(0.9, 1.15); // a random pitch, so that no two calls sound alike
   const cluckCount = Math.random() < 0.35 ? 3 : 2;
   for (let i = 0; i < cluckCount; i++) {
@@ -23,7 +23,7 @@ sfx.cluck = (out) => {
       vol: 0.045,
       delay: 0.11 * i,
     };
-    osc({ ...cluck, type: 'square', lowPass: 2400, out });
+    osc({ ...cluck, type: 'square', lowPass: 2400, output });
   }
   if (Math.random() > 0.3) return;
   const risingCall = {
@@ -33,9 +33,9 @@ sfx.cluck = (out) => {
     vol: 0.035,
     delay: 0.11 * cluckCount + 0.04,
   };
-  osc({ ...risingCall, type: 'square', lowPass: 2200, out });
+  osc({ ...risingCall, type: 'square', lowPass: 2200, output });
 };
-sfx.moo = (out) => {
+sfx.moo = (output) => {
   const pitch = rnd(0.92, 1.08);
   osc({
     type: 'sawtooth',
@@ -49,12 +49,12 @@ sfx.moo = (out) => {
     endLowPass: 950,
     vibratoRate: 5,
     vibratoDepth: 2.5,
-    out,
+    output,
   });
 };
-sfx.oink = (out) => {
+sfx.oink = (output) => {
   const pitch = rnd(0.9, 1.1);
-  const grunt = { type: 'square', lowPass: 900, out } as const;
+  const grunt = { type: 'square', lowPass: 900, output } as const;
   osc({ ...grunt, frequency: 260 * pitch, endFrequency: 180 * pitch, duration: 0.16, vol: 0.05 });
   osc({
     ...grunt,
@@ -65,21 +65,21 @@ sfx.oink = (out) => {
     delay: 0.2,
   });
 };
-sfx.piu = (out) => {
+sfx.piu = (output) => {
   const pitch = rnd(0.95, 1.1);
-  osc({ frequency: 2300 * pitch, endFrequency: 2700 * pitch, duration: 0.06, vol: 0.04, out });
+  osc({ frequency: 2300 * pitch, endFrequency: 2700 * pitch, duration: 0.06, vol: 0.04, output });
   osc({
     frequency: 2400 * pitch,
     endFrequency: 2900 * pitch,
     duration: 0.07,
     vol: 0.04,
     delay: 0.11,
-    out,
+    output,
   });
 };
-sfx.quack = (out) => {
+sfx.quack = (output) => {
   const pitch = rnd(0.92, 1.08);
-  const quack = { type: 'sawtooth', lowPass: 1100, out } as const;
+  const quack = { type: 'sawtooth', lowPass: 1100, output } as const;
   osc({ ...quack, frequency: 520 * pitch, endFrequency: 360 * pitch, duration: 0.16, vol: 0.05 });
   osc({
     ...quack,
@@ -90,7 +90,7 @@ sfx.quack = (out) => {
     delay: 0.22,
   });
 };
-sfx.baa = (out) => {
+sfx.baa = (output) => {
   const pitch = rnd(0.92, 1.1);
   osc({
     type: 'sawtooth',
@@ -99,7 +99,7 @@ sfx.baa = (out) => {
     duration: 0.7,
     vol: 0.05,
     lowPass: 1400,
-    out,
+    output,
     attack: 0.05,
     hold: 0.4,
     vibratoRate: 9,

@@ -66,10 +66,10 @@ function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: num
 }
 
 /** Returns the point to which an animal walks next. */
-export const nextGoal = hook((_animal: Animal, pen: Building): Pos => yardSpot(pen));
+export const nextWalkGoal = hook((_animal: Animal, pen: Building): Pos => yardSpot(pen));
 
 function chooseGoal(animal: Animal, pen: Building) {
-  set(animal.goal, nextGoal(animal, pen));
+  set(animal.goal, nextWalkGoal(animal, pen));
   animal.distanceLeft = Infinity;
   animal.stuckTime = 0;
 }

@@ -42,7 +42,7 @@ export interface PickedThing extends Movable {
 }
 
 /** Positions on the farm when the first thing was picked up. */
-export interface Snapshot {
+export interface LayoutSnapshot {
   house: Placed;
   well: Placed;
   /** positions of the buildings, by id */
@@ -54,7 +54,7 @@ export interface Snapshot {
 /** State while the player moves things on the farm. */
 export interface ArrangeState {
   /** positions when the first thing was picked up; null before */
-  snapshot: Snapshot | null;
+  layoutSnapshot: LayoutSnapshot | null;
   picked: PickedThing | null;
   /** things that the player has put into storage since `startArrange`: type, old id and old position */
   storedThings: { type: string; id: number; position: Placed }[];
@@ -63,11 +63,15 @@ export interface ArrangeState {
 export const arrange = { current: null as ArrangeState | null };
 isMovingThing.answer(() => !!arrange.current?.picked);
 
-const newArrangeState = (): ArrangeState => ({ snapshot: null, picked: null, storedThings: [] });
+const newArrangeState = (): ArrangeState => ({
+  layoutSnapshot: null,
+  picked: null,
+  storedThings: [],
+});
 
 const positionOf = ({ x, z, rot }: Placed): Placed => ({ x, z, rot });
 
-const takeSnapshot = (): Snapshot => ({
+const takeSnapshot = (): LayoutSnapshot => ({
   house: positionOf(HOUSE),
   well: positionOf(WELL),
   buildings: new Map(buildings.map((building) => [building.id, positionOf(building)])),
@@ -117,7 +121,7 @@ export function pickMovable(movable: Movable): void {
     toast('A casa está em reforma: termine ou cancele a obra antes de mudar de lugar.');
     return;
   }
-  arrangeState.snapshot ??= takeSnapshot();
+  arrangeState.layoutSnapshot ??= takeSnapshot();
   const model = movableModel(movable);
   model?.position.set(0, 0, 0);
   model?.rotation.set(0, 0, 0);

@@ -29,7 +29,7 @@ import {
 import { protectedByScarecrow } from './fixtures';
 import { pathsSection } from './path';
 import { penExit } from './pen';
-import { findFreeSpot, isHiddenByTree, placeCheck } from './placement-rules';
+import { findFreeSpot, isFrontHiddenByTree, placeCheck } from './placement-rules';
 import {
   confirmPlacing,
   dragPlacing,
@@ -209,7 +209,9 @@ test('the spot suggested for a henhouse on a new farm is not hidden behind a tre
   const offeredSpots = [WELL, START, { x: 3, z: -3.5 }].map((from) =>
     findFreeSpot('galinheiro', from),
   );
-  expect(offeredSpots.map((spot) => spot && isHiddenByTree(spot))).toEqual(Array(3).fill(false));
+  expect(offeredSpots.map((spot) => spot && isFrontHiddenByTree(spot))).toEqual(
+    Array(3).fill(false),
+  );
   for (const tree of trees) tree.stage = 'gone';
 });
 

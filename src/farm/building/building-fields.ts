@@ -22,11 +22,10 @@ interface FieldOptions<F> {
   readOldSave?(raw: Readonly<Record<string, unknown>>): [number, ...unknown[]][];
 }
 
-const buildingSections: [name: string, Section][] = [];
+const fieldSections: [name: string, Section][] = [];
 
 /** Returns the sections for the saved game. They are loaded right after the buildings. */
-export const buildingFieldSections = (): readonly (readonly [string, Section])[] =>
-  buildingSections;
+export const buildingFieldSections = (): readonly (readonly [string, Section])[] => fieldSections;
 
 /** Rounds a number to one decimal place for saving; a missing value becomes 0. */
 const toSavedValue = (value: unknown) =>
@@ -83,7 +82,7 @@ export function defineBuildingFields<F extends FieldFormats>(
   };
   const load: Section['load'] = (saved, { savedData }) =>
     applyRows((saved as unknown[][] | undefined) ?? readOldSave?.(savedData) ?? [], false);
-  buildingSections.push([name, section({ read, write, load })]);
+  fieldSections.push([name, section({ read, write, load })]);
   SHARED_PARTS[name] = sharedPart({
     getState: write,
     schema: read,

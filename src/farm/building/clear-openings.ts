@@ -10,9 +10,9 @@ import { addSite, removeSiteVisual } from './sites';
 import { startWork, stopWork } from './works';
 
 /** Metres around the centre of an opening in the farm's fence that must stay free for walking. */
-const OPENING_RADIUS = 1.9;
+const MIN_OPENING_CLEARANCE = 1.9;
 /** Metres in front of and behind an opening that stay free when something is moved away from it. */
-const OPENING_CLEARANCE = 5;
+const PREFERRED_OPENING_CLEARANCE = 5;
 /** Metres around the sign of a piece of land for sale that stay free when something is moved. */
 const SIGN_CLEARANCE = 0.8;
 /** Maximum distance by which something is moved, in metres. */
@@ -33,18 +33,20 @@ function isBlockingOpening(
   openings: readonly Gate[],
   clearance: number,
 ): boolean {
-  const ground = footprint(type, x, z, rot);
+  const coveredGround = footprint(type, x, z, rot);
   const isBlocked = (opening: Gate) => {
-    const dx = opening.outX ? clearance : OPENING_RADIUS;
-    const dz = opening.outZ ? clearance : OPENING_RADIUS;
-    return overlap(ground, {
+    const dx = opening.outwardsX ? clearance : MIN_OPENING_CLEARANCE;
+    const dz = opening.outwardsZ ? clearance : MIN_OPENING_CLEARANCE;
+    return overlap(coveredGround, {
       x0: opening.x - dx,
       x1: opening.x + dx,
       z0: opening.z - dz,
       z1: opening.z + dz,
     });
   };
-  return openings.some(isBlocked) || fenceObs.some((obstacle) => overlap(ground, obstacle, 0));
+  return (
+    openings.some(isBlocked) || fenceObs.some((obstacle) => overlap(coveredGround, obstacle, 0))
+  );
 }
 
 const isHidingSign = ({ type, rot }: Placement, x: number, z: number) =>
@@ -59,11 +61,11 @@ const isHidingSign = ({ type, rot }: Placement, x: number, z: number) =>
  */
 export function clearNewOpenings(landKey: string): void {
   const newOpenings = gates.filter(
-    ({ x, z, outX, outZ }) => cellOf(x - outX, z - outZ) === landKey,
+    ({ x, z, outwardsX, outwardsZ }) => cellOf(x - outwardsX, z - outwardsZ) === landKey,
   );
   const isInTheWay = (thing: Placement) =>
     !!BUILDS[thing.type]?.outside &&
-    isBlockingOpening(thing, thing.x, thing.z, newOpenings, OPENING_RADIUS);
+    isBlockingOpening(thing, thing.x, thing.z, newOpenings, MIN_OPENING_CLEARANCE);
   for (const thing of buildings.filter(isInTheWay)) {
     const newPosition = findFreePositionNearby(thing);
     if (newPosition) relocateBuilding(thing, newPosition.x, newPosition.z, thing.rot);
@@ -85,7 +87,10 @@ function findFreePositionNearby(thing: Placement) {
       const angle = (2 * Math.PI * i) / pointCount;
       const x = snap(thing.type, thing.x + radius * Math.cos(angle));
       const z = snap(thing.type, thing.z + radius * Math.sin(angle));
-      if (isBlockingOpening(thing, x, z, gates, OPENING_CLEARANCE) || isHidingSign(thing, x, z))
+      if (
+        isBlockingOpening(thing, x, z, gates, PREFERRED_OPENING_CLEARANCE) ||
+        isHidingSign(thing, x, z)
+      )
         continue;
       if (!placeCheck(thing.type, x, z, thing.rot, thing)) return { x, z };
     }

@@ -38,8 +38,8 @@ BUILDS.espantalho.setup = (building) => {
   return buildScarecrow().group;
 };
 
-/** Suggests the unprotected bed at which a scarecrow would protect the most others. */
-BUILDS.espantalho.findSearchStart = () => {
+/** Returns the best position for a scarecrow: the unprotected bed at which it would protect the most others. */
+BUILDS.espantalho.findIdealPosition = () => {
   const unprotectedBeds = [...tiles.values()].filter(
     ({ isTilled, x, z }) => isTilled && !protectedByScarecrow(x, z),
   );
@@ -53,7 +53,7 @@ BUILDS.espantalho.findSearchStart = () => {
 function addDoor(
   building: Building,
   spotKind: string,
-  radius: number,
+  spotRadius: number,
   label: string,
   hint: string,
 ) {
@@ -62,7 +62,7 @@ function addDoor(
   spots.push({
     id: `${spotKind}:${building.id}`,
     ...building.door,
-    radius,
+    radius: spotRadius,
     label,
     hint,
   });
@@ -90,8 +90,8 @@ BUILDS.cozinha.setup = (building) => {
 BUILDS.caminho.preview = () => buildPathTile(0);
 BUILDS.espantalho.preview = () => buildScarecrow().group;
 BUILDS.luminaria.preview = () => {
-  const { group, glow, halo } = buildLamp();
-  glow.visible = halo.visible = false;
+  const { group, groundGlow, halo } = buildLamp();
+  groundGlow.visible = halo.visible = false;
   return group;
 };
 BUILDS.casa_trab.preview = () => buildWorkerHouse(1).group;

@@ -43,7 +43,10 @@ function setLampBrightness({ id, lamp }: Building, brightness: number) {
   if (!lamp) return;
   lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(BULB_LEVELS * brightness)) / BULB_LEVELS;
   repaint(lamp.group, lamp.bulb);
-  setOpacity(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * brightness * flickerFactor(id));
+  setOpacity(
+    lamp.groundGlow as Mesh<BufferGeometry, Material>,
+    0.16 * brightness * flickerFactor(id),
+  );
   setOpacity(lamp.halo, 0.4 * brightness);
 }
 

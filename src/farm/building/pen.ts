@@ -21,7 +21,7 @@ import { l2w, rectL2W } from './geometry';
 declare module '../../engine/world/colliders' {
   interface ColliderOptions {
     /** true for a piece of a pen's low fence */
-    isYardFence?: boolean;
+    isPenFence?: boolean;
   }
 }
 
@@ -53,10 +53,10 @@ export function setUpPen(building: Building): Object3D {
         z0: Math.min(startZ, endZ) - HALF_FENCE_THICKNESS,
         z1: Math.max(startZ, endZ) + HALF_FENCE_THICKNESS,
       };
-      building.obs.push(rectL2W(building, rect, { isYardFence: true }));
+      building.obs.push(rectL2W(building, rect, { isPenFence: true }));
     }
   }
-  const { x: troughX, z: troughZ } = pen.feeder;
+  const { x: troughX, z: troughZ } = pen.troughPosition;
   building.troughPosition = l2w(building, troughX, troughZ);
   const trough = { x0: troughX - 0.72, x1: troughX + 0.72, z0: troughZ - 0.38, z1: troughZ + 0.38 };
   const obstacles = [trough, ...(pen.solid ?? [])].map((rect) => rectL2W(building, rect));

@@ -18,8 +18,8 @@ import { trees } from '../../engine/world/trees';
 import { tileCentre, tiles } from '../beds';
 import { type Building, buildings, countBuildings, paths, sites } from '../buildings';
 import { BUILDS, buildMaxOf, buildMaxTxt, footprint, isSmall, overlap } from '../catalogue';
-import { HOUSE_MAX, houseRect, levelDef } from '../house';
-import { createWayCheck } from '../nav/way-check';
+import { HOUSE_MAX, houseLevelDef, houseRect } from '../house';
+import { createBlockedWayCheck } from '../nav/way-check';
 import { boundsOf, containsPoint } from './geometry';
 import { tileKeyAt } from './path';
 
@@ -70,7 +70,7 @@ export function placeCheck(
 ): string | null {
   const def = BUILDS[type];
   if (!def) return 'Isso não dá para construir.';
-  const ground = footprint(type, x, z, rot);
+  const coveredGround = footprint(type, x, z, rot);
   const isSmallType = isSmall(type);
   const { canStandClose } = def;
   const margin = canStandClose || isSmallType ? 0.1 : 0.4;
@@ -81,7 +81,7 @@ export function placeCheck(
 
   if (type !== 'caminho') {
     const movedType = type === 'casa' || type === 'poco' ? type : undefined;
-    if (keepClear(movedType).some((r) => overlap(ground, r))) {
+    if (keepClear(movedType).some((r) => overlap(coveredGround, r))) {
       return 'Deixe livre a passagem da casa e do poço';
     }
   }
@@ -92,36 +92,43 @@ export function placeCheck(
       return 'Deixe livre a frente da porta';
     }
   }
-  if (!isSmallType && gates.some((g) => containsPoint(ground, g, 2.5)))
+  if (!isSmallType && gates.some((g) => containsPoint(coveredGround, g, 2.5)))
     return 'Não bloqueie a porteira';
   const ownCollider = type === 'casa' ? farmHouse.obs : type === 'poco' ? well.obs : null;
   if (
     obstacles.some(
-      (o) => o !== ownCollider && overlap(ground, boundsOf(o), canStandClose ? 0.02 : 0.2),
+      (o) => o !== ownCollider && overlap(coveredGround, boundsOf(o), canStandClose ? 0.02 : 0.2),
     )
   ) {
     return 'Tem algo no caminho';
   }
-  if (fenceObs.some((o) => overlap(ground, o, canStandClose ? 0.02 : 0.1))) return 'Tem cerca aqui';
-  if (buildings.some((b) => b !== moved && overlap(ground, groundOf(b), margin))) {
+  if (fenceObs.some((o) => overlap(coveredGround, o, canStandClose ? 0.02 : 0.1)))
+    return 'Tem cerca aqui';
+  if (buildings.some((b) => b !== moved && overlap(coveredGround, groundOf(b), margin))) {
     return 'Encostado em outra construção';
   }
-  if (sites.some((s) => overlap(ground, groundOf(s), margin))) return 'Encostado em outra obra';
-  if (trees.some((tree) => tree.stage !== 'gone' && containsPoint(ground, tree, treeMargin))) {
+  if (sites.some((s) => overlap(coveredGround, groundOf(s), margin)))
+    return 'Encostado em outra obra';
+  if (
+    trees.some((tree) => tree.stage !== 'gone' && containsPoint(coveredGround, tree, treeMargin))
+  ) {
     return 'Corte as árvores e arranque os tocos daqui';
   }
-  if (rocks.some((rock) => rock.stage !== 'gone' && containsPoint(ground, rock, treeMargin))) {
+  if (
+    rocks.some((rock) => rock.stage !== 'gone' && containsPoint(coveredGround, rock, treeMargin))
+  ) {
     return 'Quebre as pedras daqui com a picareta';
   }
   for (const tile of tiles.values()) {
-    if (tile.isTilled && containsPoint(ground, tile, 0.7)) return 'Tem canteiro da horta aqui';
+    if (tile.isTilled && containsPoint(coveredGround, tile, 0.7))
+      return 'Tem canteiro da horta aqui';
   }
   if (type === 'caminho') {
     const key = tileKeyAt({ x, z });
     if (paths.has(key) && !(moved && tileKeyAt(moved) === key)) return 'Já tem caminho aqui';
   } else {
     for (const key of paths) {
-      if (containsPoint(ground, tileCentre(key), 0.7)) return 'Tem caminho de pedra aqui';
+      if (containsPoint(coveredGround, tileCentre(key), 0.7)) return 'Tem caminho de pedra aqui';
     }
   }
   return moved ? null : whyOverLimit(type);
@@ -138,20 +145,23 @@ function whyOverLimit(type: string): string | null {
 
 // --- finding a free spot ---
 
-/** Returns the spacing of the grid on which a type is placed, in metres. */
+/** Returns the spacing of the grid on which buildings of a type are placed, in metres. */
 const gridStep = (type: string) => {
   const def = BUILDS[type];
   return def?.isInstant ? TILE : def?.canStandClose ? 0.25 : 0.5;
 };
 
-/** Rounds a coordinate to the grid on which a type is placed. Adding 0 turns -0 into 0. */
+/** Rounds a coordinate to the grid on which buildings of a type are placed. Adding 0 turns -0 into 0. */
 export const snap = (type: string, coordinate: number) => {
   const step = gridStep(type);
   return Math.round(coordinate / step) * step + 0;
 };
 
-/** Factor on distances towards or away from the camera, because the player sees less far there than to the sides. */
-const DEPTH_FACTOR = 2;
+/**
+ * How much distances towards or away from the camera count, compared with those to the sides. The player sees less far
+ * in that direction, so a free place there is less likely to be in view.
+ */
+const VIEW_DEPTH_WEIGHT = 2;
 /** Metres around the well that stay free if there is room elsewhere. */
 const WELL_CLEARANCE = 4.5;
 /** Metres beside the road and the way from the house that stay free if there is room elsewhere. */
@@ -166,16 +176,16 @@ const ROAD_POINTS = PATHS.flatMap(([startX, startZ, endX, endZ]) =>
 );
 
 /** True if this ground is on an everyday route, or will be covered by the house at its highest level. */
-const isOnDailyRoute = (ground: Rect) =>
-  overlap(ground, houseRect(levelDef(HOUSE_MAX)), 0.1) ||
-  containsPoint(ground, WELL, WELL_CLEARANCE) ||
-  ROAD_POINTS.some((point) => containsPoint(ground, point, ROUTE_CLEARANCE)) ||
+const isOnDailyRoute = (coveredGround: Rect) =>
+  overlap(coveredGround, houseRect(houseLevelDef(HOUSE_MAX)), 0.1) ||
+  containsPoint(coveredGround, WELL, WELL_CLEARANCE) ||
+  ROAD_POINTS.some((point) => containsPoint(coveredGround, point, ROUTE_CLEARANCE)) ||
   [5, 7, 9, 11].some((distance) =>
-    containsPoint(ground, frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, distance), ROUTE_CLEARANCE),
+    containsPoint(coveredGround, frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, distance), ROUTE_CLEARANCE),
   );
 
 /** True if a tree would hide the player in front of a building. The camera looks from the south. */
-export function isHiddenByTree({ type, x, z, rot }: Placement): boolean {
+export function isFrontHiddenByTree({ type, x, z, rot }: Placement): boolean {
   const frontPoint = frontPt(x, z, rot, (BUILDS[type]?.depth ?? 0) / 2 + 1);
   return trees.some(
     (tree) =>
@@ -186,8 +196,8 @@ export function isHiddenByTree({ type, x, z, rot }: Placement): boolean {
   );
 }
 
-/** Maximum number of spots to check. */
-const MAX_SPOTS = 2500;
+/** Maximum number of points at which `findFreeSpot` checks whether there is room for a building. */
+const MAX_SEARCH_POINTS = 2500;
 /** Disadvantages of a spot, as metres added to its distance. Blocking a way is the last resort. */
 const SPOT_PENALTIES = {
   blocksWay: 1e4,
@@ -206,7 +216,7 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
   const def = BUILDS[type];
   if (!def) return null;
   const points: Pos[] = [];
-  const gridSize = def.isInstant ? TILE : 1;
+  const pointSpacing = def.isInstant ? TILE : 1;
   const areas = def.outside
     ? [
         {
@@ -218,8 +228,8 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
       ]
     : [...owned].map(cellRect);
   for (const { x0, x1, z0, z1 } of areas) {
-    for (let x = Math.ceil(x0 / gridSize) * gridSize; x <= x1; x += gridSize) {
-      for (let z = Math.ceil(z0 / gridSize) * gridSize; z <= z1; z += gridSize) {
+    for (let x = Math.ceil(x0 / pointSpacing) * pointSpacing; x <= x1; x += pointSpacing) {
+      for (let z = Math.ceil(z0 / pointSpacing) * pointSpacing; z <= z1; z += pointSpacing) {
         points.push({ x: snap(type, x), z: snap(type, z) });
       }
     }
@@ -228,11 +238,11 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
   const weightedDistance = (point: Pos) =>
     Math.hypot(
       point.x - searchStart.x,
-      (def.isInstant || def.findSearchStart ? 1 : DEPTH_FACTOR) * (point.z - searchStart.z),
+      (def.isInstant || def.findIdealPosition ? 1 : VIEW_DEPTH_WEIGHT) * (point.z - searchStart.z),
     );
   const nearestPoints = points
     .sort((a, b) => weightedDistance(a) - weightedDistance(b))
-    .slice(0, MAX_SPOTS);
+    .slice(0, MAX_SEARCH_POINTS);
   if (def.isInstant) {
     const freePoint = nearestPoints.find(({ x, z }) => !placeCheck(type, x, z));
     return freePoint ? { type, ...freePoint, rot: 0 } : null;
@@ -244,17 +254,17 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
   const penaltyOf = (spot: Placement) => {
     const { x, z, rot } = spot;
     if (isOnDailyRoute(groundOf(spot))) return SPOT_PENALTIES.onDailyRoute;
-    if (def.findSearchStart) return 0; // for such a type, only the position matters, not the surroundings
+    if (def.findIdealPosition) return 0; // for such a type, only the position matters, not the surroundings
     // a building that covers the same ground after a turn is turned only to keep the way to its front open
     if (rot === 2 || (rot && distinctRotationCount === 1)) return SPOT_PENALTIES.facesAway;
-    if (isHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
+    if (isFrontHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
     if (rot) return SPOT_PENALTIES.facesAside; // the front doesn't face the camera
     const isCramped = SIDES.some(([directionX, directionZ]) =>
       placeCheck(type, x + clearance * directionX, z + clearance * directionZ),
     );
     return isCramped ? SPOT_PENALTIES.cramped : 0;
   };
-  const blocksWay = def.outside ? () => false : createWayCheck();
+  const blocksWay = def.outside ? () => false : createBlockedWayCheck();
   let bestSpot: Placement | null = null;
   let shortestDistance = Number.POSITIVE_INFINITY;
   for (const point of nearestPoints) {

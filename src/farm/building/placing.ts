@@ -92,7 +92,7 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
     isFromStorage,
   };
   placement.current = placing;
-  const freeSpot = findFreeSpot(type, def.findSearchStart?.() ?? player.pos);
+  const freeSpot = findFreeSpot(type, def.findIdealPosition?.() ?? player.pos);
   if (freeSpot) {
     placing.rot = freeSpot.rot;
     placing.fixedPosition = { x: freeSpot.x, z: freeSpot.z };
@@ -191,9 +191,12 @@ export function updatePlacing(point: Pos | null): void {
 export function grabPlacing({ x, z }: Pos, isPaintingPath = false): void {
   const { current: placing } = placement;
   if (!placing) return;
-  const ground = footprint(placing.type, placing.x, placing.z, placing.rot);
+  const ghostGround = footprint(placing.type, placing.x, placing.z, placing.rot);
   const isOnGhost =
-    x > ground.x0 - 0.6 && x < ground.x1 + 0.6 && z > ground.z0 - 0.6 && z < ground.z1 + 0.6;
+    x > ghostGround.x0 - 0.6 &&
+    x < ghostGround.x1 + 0.6 &&
+    z > ghostGround.z0 - 0.6 &&
+    z < ghostGround.z1 + 0.6;
   const startedOnGhost = !isPaintingPath && isOnGhost && placing.ghost.group.visible;
   placing.drag = {
     dx: startedOnGhost ? placing.x - x : 0,
@@ -228,8 +231,8 @@ export function rotatePlacing(): void {
 }
 
 /**
- * Places something from storage. Returns true if the player should go on placing, because it was refused, or because
- * there may be more stone path in storage.
+ * Places something from storage. Returns true if the player should go on placing: because the thing couldn't be
+ * placed here, or because there may be more stone path in storage.
  */
 export const placeStored = hook(
   (_type: string, _x: number, _z: number, _rot: number): boolean => false,

@@ -23,7 +23,7 @@ import {
   limitToLand,
   PLACEMENT_SCHEMAS,
 } from '../catalogue';
-import { deed, listIndex } from '../deed';
+import { deed, wholeNumber } from '../deed';
 import { XP } from '../experience';
 import { itemCountText } from '../items';
 import { refund, reward } from '../money';
@@ -32,7 +32,7 @@ import { toast } from '../page';
 import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
-import { startWork, stopWork, WORK_KINDS, workPct, workTime } from './works';
+import { plannedBuildTime, startWork, stopWork, WORK_KINDS, workPct } from './works';
 
 declare module '../buildings' {
   interface Site {
@@ -98,17 +98,17 @@ export function addSite(
   scene.add(site.model.group);
   sites.push(site);
   const margin = isSmall(type) ? 0.6 : 0;
-  const ground = footprint(type, x, z, rot);
+  const coveredGround = footprint(type, x, z, rot);
   spots.push({
     id: `obra:${site.id}`,
     x,
     z,
     radius: Math.max(width, depth) / 2,
     rect: {
-      x0: ground.x0 - margin,
-      x1: ground.x1 + margin,
-      z0: ground.z0 - margin,
-      z1: ground.z1 + margin,
+      x0: coveredGround.x0 - margin,
+      x1: coveredGround.x1 + margin,
+      z0: coveredGround.z0 - margin,
+      z1: coveredGround.z1 + margin,
     },
     label: `Obra: ${def.name}`,
     hint: '',
@@ -128,7 +128,7 @@ export function refreshSite(site: Site): void {
   const sum = (materials: Record<string, number>) =>
     Object.values(materials).reduce((a, b) => a + b, 0);
   const deliveredShare = sum(cost) ? sum(site.delivered) / sum(cost) : 1;
-  if (site.model) site.model.pile.scale.y = 0.2 + 2.2 * deliveredShare;
+  if (site.model) site.model.plankPile.scale.y = 0.2 + 2.2 * deliveredShare;
   const spot = spotOf(`obra:${site.id}`);
   const deliveryHint = `${costText(cost, site.delivered)} · clique para entregar`;
   if (spot) spot.hint = () => (site.work ? `Em obra: ${workPct(site.work)}%` : deliveryHint);
@@ -202,7 +202,7 @@ WORK_KINDS.site = {
     if (!site || !def) return null;
     const { x, z, rot } = site;
     const { width, depth, name } = def;
-    return { site, x, z, rot, width, depth, name, duration: workTime(site.type) };
+    return { site, x, z, rot, width, depth, name, duration: plannedBuildTime(site.type) };
   },
   finish: ({ site }) => {
     if (site && sites.includes(site)) completeSite(site);
@@ -231,7 +231,7 @@ export function completeSite(site: Site): void {
 }
 
 /** Cancels a site, and returns materials and coins. */
-export const cancelSite = deed('cancelsite', { id: listIndex }, ({ id }) => {
+export const cancelSite = deed('cancelsite', { id: wholeNumber }, ({ id }) => {
   const site = findSite(id);
   if (!site) return;
   if (site.work) stopWork(site.work);

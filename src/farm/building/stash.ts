@@ -18,19 +18,19 @@ import { addPath, removePath, tileKeyAt } from './path';
 import { placeCheck } from './placement-rules';
 import { placeStored } from './placing';
 
-/** Returns the position of a type in the list of what can be put into storage; 0 if it can't be. */
+/** Returns the position of a type of building in the list of those that can be put into storage; 0 if it can't be. */
 const stashOrder = (type: string) => BUILDS[type]?.stashIndex ?? 0;
 
-/** Returns the types that can be put into storage, in the order in which the build menu offers them. */
+/** Returns the types of buildings that can be put into storage, in the order in which the build menu offers them. */
 export const stashableTypes = () =>
   Object.keys(BUILDS)
     .filter(stashOrder)
     .sort((a, b) => stashOrder(a) - stashOrder(b));
 
-/** How many of each type the farm has in storage. */
+/** How many buildings of each type the farm has in storage. Squares of stone path are counted, too. */
 export const stash: Record<string, number> = {};
 
-/** Returns how many of a type the farm has in storage. */
+/** Returns how many buildings of a type the farm has in storage. */
 export const stashN = (type: string) => stash[type] ?? 0;
 
 /** Returns why a building can't be put into storage now, or null. Other modules add their reasons. */

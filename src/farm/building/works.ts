@@ -56,7 +56,7 @@ export interface WorkKind {
   /** returns position, size, duration and name, or null if the job isn't possible */
   plan(targetId: number): Omit<Work, 'kind' | 'targetId' | 'elapsed'> | null;
   finish(work: Work): void;
-  /** true if `workDuration` must not change its duration */
+  /** true if `actualWorkDuration` must not change its duration */
   hasFixedDuration?: true;
 }
 
@@ -68,7 +68,7 @@ export const works: Work[] = [];
 /** Default duration of the work on a new building, in seconds. */
 const DEFAULT_WORK_TIME = 15;
 
-/** Returns the model shown while a type is being placed or built, or null if it has none. */
+/** Returns the model shown while a building of this type is being placed or built, or null if there is none. */
 export function workPreview(type: string): Object3D | null {
   const { preview, animal, width = 0, depth = 0 } = BUILDS[type] ?? {};
   return preview?.() ?? (animal ? buildAnimalHouse(type, width, depth).group : null);
@@ -82,10 +82,11 @@ declare module '../catalogue' {
 }
 
 /** Returns the duration of the work on a type of building, in seconds. */
-export const workTime = (type: string): number => BUILDS[type]?.buildTime ?? DEFAULT_WORK_TIME;
+export const plannedBuildTime = (type: string): number =>
+  BUILDS[type]?.buildTime ?? DEFAULT_WORK_TIME;
 
 /** Returns how many seconds a building job really takes if `seconds` are planned. */
-export const workDuration = hook((_kind: string, seconds: number): number => seconds);
+export const actualWorkDuration = hook((_kind: string, seconds: number): number => seconds);
 
 /** Returns the plan for a building job, with its real duration; null if the job isn't possible. */
 export function planWork(kind: string, targetId: number) {
@@ -93,7 +94,7 @@ export function planWork(kind: string, targetId: number) {
   if (!plan) return null;
   const duration = WORK_KINDS[kind]?.hasFixedDuration
     ? plan.duration
-    : workDuration(kind, plan.duration);
+    : actualWorkDuration(kind, plan.duration);
   return { ...plan, duration };
 }
 
@@ -158,7 +159,8 @@ export function updateWorks(dt: number): void {
     work.elapsed += dt;
     const progress = clamp(work.elapsed / work.duration, 0, 1);
     if (work.growingModel) work.growingModel.scale.y = 0.05 + 0.95 * easeInOut(progress);
-    if (work.site?.model) work.site.model.pile.scale.y = 2.4 * Math.max(0.25, 1 - 0.75 * progress);
+    if (work.site?.model)
+      work.site.model.plankPile.scale.y = 2.4 * Math.max(0.25, 1 - 0.75 * progress);
     animateBuilders(work, dt);
     if (work.elapsed < work.duration) continue;
     if (netMode() === 'guest') work.elapsed = work.duration - 0.01;

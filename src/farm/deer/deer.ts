@@ -38,9 +38,9 @@ export interface Deer {
   /** how far a dead deer has fallen to its side, 0 to 1 */
   fall: number;
   /** seconds since the last check whether the deer gets closer to `walkTarget` */
-  timeSinceCheck: number;
+  timeSinceProgressCheck: number;
   /** distance to `walkTarget` at that check, in metres */
-  lastDistance: number;
+  lastTargetDistance: number;
 }
 
 /** Maximum number of living deer. */
@@ -98,8 +98,8 @@ export function spawnDeer(minPlayerDistance: number): void {
     isDead: false,
     cutsLeft: 2,
     fall: 0,
-    timeSinceCheck: 0,
-    lastDistance: 99,
+    timeSinceProgressCheck: 0,
+    lastTargetDistance: 99,
   };
   animal.rig.root.position.set(pos.x, 0, pos.z);
   scene.add(animal.rig.root);

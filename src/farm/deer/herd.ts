@@ -91,9 +91,9 @@ function runAway(animal: Deer, dt: number): number {
   if (!inside.indoors && distance < FLEE_DISTANCE) animal.flee = Math.max(animal.flee, 1.5);
   if (animal.flee <= 0) return 0;
   animal.flee -= dt;
-  const fleeFactor = 5 / Math.max(distance, 0.01);
-  walkTarget.x = pos.x + dx * fleeFactor;
-  walkTarget.z = pos.z + dz * fleeFactor;
+  const targetOffsetFactor = 5 / Math.max(distance, 0.01);
+  walkTarget.x = pos.x + dx * targetOffsetFactor;
+  walkTarget.z = pos.z + dz * targetOffsetFactor;
   return animal.isInjured ? INJURED_SPEED : FLEE_SPEED;
 }
 
@@ -112,9 +112,9 @@ function stroll(animal: Deer, dt: number): number {
   walkTarget.z = pos.z + Math.cos(angle) * distance;
   if (isOwned(walkTarget.x, walkTarget.z) || Math.hypot(walkTarget.x, walkTarget.z) > WORLD_R - 2)
     halt(animal);
-  // the next check must not compare the distance with that to the previous target
-  animal.timeSinceCheck = 0;
-  animal.lastDistance = Infinity;
+  // the next progress check must not compare the distance to the new target with that to the previous one
+  animal.timeSinceProgressCheck = 0;
+  animal.lastTargetDistance = Infinity;
   return 0;
 }
 
@@ -134,11 +134,11 @@ function stepTo(animal: Deer, target: Pos, speed: number, dt: number) {
   pos.x += (dx / distance) * step;
   pos.z += (dz / distance) * step;
   animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
-  animal.timeSinceCheck += dt;
-  if (animal.timeSinceCheck < PROGRESS_CHECK_INTERVAL) return;
-  animal.timeSinceCheck = 0;
-  if (animal.lastDistance - distance < 0.3 && animal.flee <= 0) halt(animal);
-  animal.lastDistance = distance;
+  animal.timeSinceProgressCheck += dt;
+  if (animal.timeSinceProgressCheck < PROGRESS_CHECK_INTERVAL) return;
+  animal.timeSinceProgressCheck = 0;
+  if (animal.lastTargetDistance - distance < 0.3 && animal.flee <= 0) halt(animal);
+  animal.lastTargetDistance = distance;
 }
 
 /** Moves a deer off the farm: it slides along the edge of the land, or returns to its previous position. */

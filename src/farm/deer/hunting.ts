@@ -60,7 +60,7 @@ export const carcassNear = (maxDistance: number) =>
 const BUTCHERING_TOOLS: ReadonlySet<string> = new Set(['machado', 'espada']);
 
 /** Cuts a dead deer with the tool in the player's hand. If it is the wrong tool, tells the player which one to use. */
-export function cutWithHeldTool(animal: Deer): void {
+export function butcherWithHeldTool(animal: Deer): void {
   if (!BUTCHERING_TOOLS.has(player.tool)) {
     const sword = ` ou a espada${keyOf('espada')}`;
     toast(`Pegue o machado${keyOf('machado')}${sword} para tirar a carne e o couro.`);
@@ -72,7 +72,7 @@ export function cutWithHeldTool(animal: Deer): void {
 
 tryButcherNear.answer(() => {
   const animal = carcassNear(2.6);
-  if (animal) cutWithHeldTool(animal);
+  if (animal) butcherWithHeldTool(animal);
   return animal !== null;
 });
 

@@ -99,29 +99,32 @@ function bodyLean(haunt: Slime, { lean = 0 }: AnimalRig): number {
 }
 
 /** The rotation of each arm when its model was built. */
-const armRotations = new WeakMap<Object3D, number>();
+const initialArmRotations = new WeakMap<Object3D, number>();
 
 /** Returns the rotation that an arm had when its model was built. */
 function initialArmRotation(arm: Object3D): number {
-  let rotation = armRotations.get(arm);
+  let rotation = initialArmRotations.get(arm);
   if (rotation === undefined) {
     rotation = arm.rotation.x;
-    armRotations.set(arm, rotation);
+    initialArmRotations.set(arm, rotation);
   }
   return rotation;
 }
 
 /** Share of a blow at a fence during which the haunt raises its body and arms. */
-const RAISE_SHARE = 0.68;
+const BLOW_RAISE_SHARE = 0.68;
 /** Share of a blow at a fence during which the arms come down. */
-const DROP_SHARE = 0.12;
+const BLOW_DROP_SHARE = 0.12;
 
 /** Animates a blow at a fence. */
 function animateFenceBlow(haunt: Slime, { body, head, arms, lean = 0 }: AnimalRig) {
-  const isRaising = haunt.fenceHitProgress < RAISE_SHARE;
-  const raiseProgress = easeOut(Math.min(1, haunt.fenceHitProgress / RAISE_SHARE));
-  const dropProgress = Math.min(1, (haunt.fenceHitProgress - RAISE_SHARE) / DROP_SHARE);
-  const recoverProgress = Math.min(1, (haunt.fenceHitProgress - RAISE_SHARE) / (1 - RAISE_SHARE));
+  const isRaising = haunt.fenceHitProgress < BLOW_RAISE_SHARE;
+  const raiseProgress = easeOut(Math.min(1, haunt.fenceHitProgress / BLOW_RAISE_SHARE));
+  const dropProgress = Math.min(1, (haunt.fenceHitProgress - BLOW_RAISE_SHARE) / BLOW_DROP_SHARE);
+  const recoverProgress = Math.min(
+    1,
+    (haunt.fenceHitProgress - BLOW_RAISE_SHARE) / (1 - BLOW_RAISE_SHARE),
+  );
   for (const arm of arms ?? []) {
     arm.rotation.x =
       initialArmRotation(arm) + (isRaising ? -2 * raiseProgress : -2 + 2.6 * dropProgress);

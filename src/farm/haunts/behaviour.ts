@@ -104,7 +104,7 @@ function simulateHaunt(haunt: Slime, dt: number) {
     haunt.eatTime = 0;
     if (
       isChasing &&
-      distance < attackReach(haunt) &&
+      distance < attackDistance(haunt) &&
       haunt.cooldown <= 0 &&
       !haunt.bite &&
       canBeHit(playerId)
@@ -129,7 +129,7 @@ function simulateHaunt(haunt: Slime, dt: number) {
 const canBeHit = (playerId: string | null) => playerId !== null || game.state === 'playing';
 
 /** Returns the distance to a player at which a haunt begins a blow, in metres. The blow reaches a little farther. */
-const attackReach = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
+const attackDistance = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
 
 /**
  * True if the haunt is close enough to its player to stop walking. If all players are indoors, `distance` is 99, and
@@ -137,7 +137,7 @@ const attackReach = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
  */
 const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
   distance < 99
-    ? distance < 0.85 * attackReach(haunt)
+    ? distance < 0.85 * attackDistance(haunt)
     : Math.hypot(x - haunt.pos.x, z - haunt.pos.z) < 2 + (haunt.id % 5);
 
 /** Searches for a new goal from time to time, or at once if the haunt can no longer attack its goal. */
@@ -171,7 +171,7 @@ function drawBack(haunt: Slime, dt: number) {
   haunt.cooldown = STRIKE_INTERVAL;
   haunt.knockback.x += Math.sin(haunt.yaw) * LUNGE_SPEED;
   haunt.knockback.z += Math.cos(haunt.yaw) * LUNGE_SPEED;
-  if (distance >= attackReach(haunt) + 0.45 || haunt.bite || !canBeHit(playerId)) return;
+  if (distance >= attackDistance(haunt) + 0.45 || haunt.bite || !canBeHit(playerId)) return;
   if (playerId === null) hurtPlayer(haunt.def.damage, pos);
   else coopHurt(playerId, haunt.def.damage, pos);
 }
@@ -272,7 +272,7 @@ function checkProgress(haunt: Slime, isChasing: boolean, dt: number) {
   }
   const previousStuckTime = haunt.stuckTime;
   haunt.stuckTime += dt;
-  // makes the haunt search for a path: if it only goes back and forth, `detour` counts no failed attempts
+  // a haunt that only walks back and forth starts no detours, so count enough of them here to start a path search
   if (previousStuckTime < PATH_SEARCH_DELAY && haunt.stuckTime >= PATH_SEARCH_DELAY)
     haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
   if (!haunt.goal || isChasing || haunt.stuckTime <= GIVE_UP_TIME) return;

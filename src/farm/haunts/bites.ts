@@ -19,7 +19,7 @@ declare module '../animals/animals' {
     /** health that the animal has left; full if absent */
     hp?: number;
     /** `game.time` when the player was last warned that haunts (night creatures) attack the animal */
-    lastWarningTime?: number;
+    lastAttackWarningTime?: number;
   }
 }
 
@@ -48,8 +48,8 @@ export function hurtAnimal(animal: Animal, damage: number, haunt: Slime): void {
     carryOffAnimal(animal, haunt);
     return;
   }
-  if (game.time - (animal.lastWarningTime ?? -WARNING_INTERVAL) < WARNING_INTERVAL) return;
-  animal.lastWarningTime = game.time;
+  if (game.time - (animal.lastAttackWarningTime ?? -WARNING_INTERVAL) < WARNING_INTERVAL) return;
+  animal.lastAttackWarningTime = game.time;
   warnOfAttack(animal, `${kindName(haunt.def)} está atacando ${yourAnimalText(animal)}!`);
 }
 

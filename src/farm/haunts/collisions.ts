@@ -16,7 +16,7 @@ export const beastR = ({ def }: Slime) => (def.isGhost ? 0.4 : 0.45) * def.scale
 const MAX_PATH_RADIUS = 0.32;
 /** Returns the radius of a haunt's body for collisions with obstacles, in metres. */
 const bodyRadiusForObstacles = ({ def, path }: Slime) =>
-  path?.nav ? Math.min(MAX_PATH_RADIUS, 0.5 * def.scale) : 0.5 * def.scale;
+  path?.plannedPath ? Math.min(MAX_PATH_RADIUS, 0.5 * def.scale) : 0.5 * def.scale;
 
 /** Pushes a haunt out of walls, fences and closed gates. */
 export function pushOutOfObstacles(haunt: Slime): void {

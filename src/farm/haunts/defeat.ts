@@ -13,7 +13,7 @@ import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
 
 /** Value of `fadeTime` for a haunt that has just been defeated. It can't be 0, which means that the haunt is alive. */
-const MIN_FADE_TIME = 0.001;
+const INITIAL_FADE_TIME = 0.001;
 
 /** Plays the typical sound of a kind of haunt. */
 export function beastVoice({ isWolf, isGhost }: SlimeKindDef, output?: AudioNode | null): void {
@@ -23,7 +23,7 @@ export function beastVoice({ isWolf, isGhost }: SlimeKindDef, output?: AudioNode
 }
 
 function startFading(haunt: Slime) {
-  haunt.fadeTime = MIN_FADE_TIME;
+  haunt.fadeTime = INITIAL_FADE_TIME;
   haunt.windupTime = 0;
 }
 

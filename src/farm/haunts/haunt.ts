@@ -179,7 +179,7 @@ clearHaunts.answer(() => {
   slimes.length = 0;
 });
 onLeaveFarm(clearHaunts);
-// guests keep their haunts, which come from the host: a guest's farm also loads when a friend has built something
+// guests keep the haunts that the host has sent, although their devices load the farm again after each new building
 onFarmCleanup(() => {
   if (netMode() !== 'guest') clearHaunts();
 });

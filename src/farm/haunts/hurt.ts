@@ -21,7 +21,7 @@ const LOW_HEALTH = 50;
 /** The hint to eat is shown only once after the page was loaded. */
 const hintState = { hasShownEatHint: false };
 
-/** Returns the text that tells the player how to eat. It depends on the controls. */
+/** Returns the text that tells the player how to eat. On touch screens, another text replaces this one. */
 export const eatHint = hook(
   (): string => 'Pouca vida! Clique no coração (ou Tab) e coma algo da mochila.',
 );

@@ -10,7 +10,7 @@ import { buildWisp } from '../../engine/models/haunts/wisp';
 import type { AnimalRig } from '../../engine/models/rigs';
 import type { Voice } from './voices';
 
-/** A kind of haunt (night creature). To read the values of a certain one, use its `def`: it may be a stronger copy. */
+/** A kind of haunt (night creature). Read the values of a single haunt from its `def`, which may be a stronger copy. */
 export interface SlimeKindDef {
   name: string;
   /** the Portuguese article in front of the name: "Um", "Uma" or "O" */

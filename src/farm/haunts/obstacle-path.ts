@@ -13,7 +13,7 @@ interface HauntPath extends Walker {
   /** z of that goal */
   goalZ: number;
   /** shortest distance to the path's next point so far, in metres */
-  shortestDistance: number;
+  shortestDistanceToPoint: number;
   /** `game.time` when the haunt last got closer to that point */
   lastProgressTime: number;
 }
@@ -32,9 +32,9 @@ const ARRIVAL_DISTANCE = { crop: 0.6, animal: 1.5, person: 1.3 };
 /** Distance in metres that a goal may move before the path is dropped. */
 const MAX_GOAL_SHIFT = 2.5;
 /** Distance in metres at which a point of the path counts as reached. */
-const REACHED_DISTANCE = 0.3;
+const POINT_REACHED_DISTANCE = 0.3;
 /** Distance in metres at which a point counts as reached if an obstacle holds the haunt back. */
-const BLOCKED_REACHED_DISTANCE = 0.9;
+const BLOCKED_POINT_REACHED_DISTANCE = 0.9;
 /** Seconds without progress after which a haunt counts as held back. */
 const BLOCKED_TIME = 1;
 
@@ -59,7 +59,7 @@ export function nextPathPoint(
   const isLastCorner = corner.x === x && corner.z === z;
   const arrivalDistance = isLastCorner
     ? ARRIVAL_DISTANCE[(!isChasing && haunt.goal?.kind) || 'person']
-    : REACHED_DISTANCE;
+    : POINT_REACHED_DISTANCE;
   if (Math.hypot(corner.x - pos.x, corner.z - pos.z) < arrivalDistance) return dropPath(haunt);
   haunt.path ??= {
     leadsToPlayer: isChasing,
@@ -68,27 +68,31 @@ export function nextPathPoint(
     pos,
     yaw: 0,
     walkStrength: 0,
-    nav: null,
-    shortestDistance: Infinity,
+    plannedPath: null,
+    shortestDistanceToPoint: Infinity,
     lastProgressTime: 0,
   };
   const { path } = haunt;
-  if (!path.nav) {
+  if (!path.plannedPath) {
     navPlan(path, corner.x, corner.z, arrivalDistance);
     path.lastProgressTime = game.time;
   }
-  const { nav } = path;
-  if (!nav) return null;
-  if (!nav.points) return giveUpGoal(haunt);
+  const { plannedPath } = path;
+  if (!plannedPath) return null;
+  if (!plannedPath.points) return giveUpGoal(haunt);
   if (Math.hypot(x - path.goalX, z - path.goalZ) > MAX_GOAL_SHIFT) return dropPath(haunt);
-  for (let point = nav.points[nav.nextIndex]; point; point = nav.points[++nav.nextIndex]) {
+  for (
+    let point = plannedPath.points[plannedPath.nextIndex];
+    point;
+    point = plannedPath.points[++plannedPath.nextIndex]
+  ) {
     const distance = Math.hypot(point.x - pos.x, point.z - pos.z);
-    if (distance < path.shortestDistance - 0.1)
-      set(path, { shortestDistance: distance, lastProgressTime: game.time });
+    if (distance < path.shortestDistanceToPoint - 0.1)
+      set(path, { shortestDistanceToPoint: distance, lastProgressTime: game.time });
     const isHeldBack = game.time - path.lastProgressTime > BLOCKED_TIME;
-    if (isHeldBack && distance > BLOCKED_REACHED_DISTANCE) return giveUpGoal(haunt);
-    if (distance > REACHED_DISTANCE && !isHeldBack) return point;
-    set(path, { shortestDistance: Infinity, lastProgressTime: game.time });
+    if (isHeldBack && distance > BLOCKED_POINT_REACHED_DISTANCE) return giveUpGoal(haunt);
+    if (distance > POINT_REACHED_DISTANCE && !isHeldBack) return point;
+    set(path, { shortestDistanceToPoint: Infinity, lastProgressTime: game.time });
   }
   return dropPath(haunt);
 }

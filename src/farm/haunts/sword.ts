@@ -126,11 +126,12 @@ function hurtHaunt(haunt: Slime, stroke: Stroke) {
   const { def, pos, knockback } = haunt;
   const damage = Math.round(swordDmg() * stroke.damageFactor);
   const distance = distanceToPlayer(pos);
-  const pushSpeed = distance > 0.001 ? (8 * def.knockbackFactor * stroke.pushFactor) / distance : 0;
+  const pushSpeedPerMetre =
+    distance > 0.001 ? (8 * def.knockbackFactor * stroke.pushFactor) / distance : 0;
   haunt.hp -= damage;
   haunt.flash = 0.12;
-  knockback.x = (pos.x - player.pos.x) * pushSpeed;
-  knockback.z = (pos.z - player.pos.z) * pushSpeed;
+  knockback.x = (pos.x - player.pos.x) * pushSpeedPerMetre;
+  knockback.z = (pos.z - player.pos.z) * pushSpeedPerMetre;
   if (stroke.isHeavy) {
     haunt.stunTime = Math.max(haunt.stunTime, STUN_TIME); // a net or a pit may already hold it for longer
     haunt.windupTime = 0;

@@ -3,39 +3,39 @@ import { makeRecordedSound, nz, osc, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
-    howl(out?: SoundOutput): void;
-    moan(out?: SoundOutput): void;
-    boo(out?: SoundOutput): void;
-    cackle(out?: SoundOutput): void;
-    creak(out?: SoundOutput): void;
-    crackle(out?: SoundOutput): void;
-    growl(out?: SoundOutput): void;
+    howl(output?: SoundOutput): void;
+    moan(output?: SoundOutput): void;
+    boo(output?: SoundOutput): void;
+    cackle(output?: SoundOutput): void;
+    creak(output?: SoundOutput): void;
+    crackle(output?: SoundOutput): void;
+    growl(output?: SoundOutput): void;
     /** a haunt (night creature) disappears */
-    poof(out?: SoundOutput): void;
+    poof(output?: SoundOutput): void;
     /** a light step on straw */
-    straw(out?: SoundOutput): void;
+    straw(output?: SoundOutput): void;
     /** a heavy step */
-    thud(out?: SoundOutput): void;
+    thud(output?: SoundOutput): void;
     /** a haunt draws back: a warning to step aside */
-    windup(ghost?: boolean, out?: SoundOutput): void;
+    windup(isGhost?: boolean, output?: SoundOutput): void;
     /** a haunt strikes */
-    whoosh(out?: SoundOutput): void;
+    whoosh(output?: SoundOutput): void;
     /** a haunt hits a fence */
-    ugh(ghost?: boolean, out?: SoundOutput): void;
+    ugh(isGhost?: boolean, output?: SoundOutput): void;
   }
 }
 
 /** Key of a sound that haunts can make as their voice: one that needs no argument except the output. */
 export type Voice = {
-  [K in keyof Sfx]: Sfx[K] extends (out?: AudioNode | null) => void ? K : never;
+  [K in keyof Sfx]: Sfx[K] extends (output?: AudioNode | null) => void ? K : never;
 }[keyof Sfx];
 
 /** Number of recorded variants of sounds that are played many times a second. */
-const STEP_VARIANTS = 10;
+const STEP_VARIANT_COUNT = 10;
 /** Number of recorded variants of sounds that are played every few seconds. */
-const VOICE_VARIANTS = 5;
+const VOICE_VARIANT_COUNT = 5;
 
-sfx.howl = (out) => {
+sfx.howl = (output) => {
   osc({
     frequency: 330,
     endFrequency: 640,
@@ -44,7 +44,7 @@ sfx.howl = (out) => {
     attack: 0.25,
     vibratoRate: 6,
     vibratoDepth: 8,
-    out,
+    output,
   });
   osc({
     frequency: 640,
@@ -54,10 +54,10 @@ sfx.howl = (out) => {
     delay: 0.7,
     vibratoRate: 5,
     vibratoDepth: 10,
-    out,
+    output,
   });
 };
-sfx.moan = makeRecordedSound(0.75, VOICE_VARIANTS, (out) => {
+sfx.moan = makeRecordedSound(0.75, VOICE_VARIANT_COUNT, (output) => {
   const pitch = rnd(0.9, 1.1);
   osc({
     type: 'sawtooth',
@@ -66,13 +66,13 @@ sfx.moan = makeRecordedSound(0.75, VOICE_VARIANTS, (out) => {
     duration: 0.7,
     vol: 0.045,
     attack: 0.15,
-    out,
+    output,
     lowPass: 520,
     vibratoRate: 5,
     vibratoDepth: 6,
   });
 });
-sfx.boo = makeRecordedSound(0.7, 1, (out) =>
+sfx.boo = makeRecordedSound(0.7, 1, (output) =>
   osc({
     frequency: 520,
     endFrequency: 330,
@@ -81,10 +81,10 @@ sfx.boo = makeRecordedSound(0.7, 1, (out) =>
     attack: 0.12,
     vibratoRate: 7,
     vibratoDepth: 18,
-    out,
+    output,
   }),
 );
-sfx.cackle = makeRecordedSound(0.47, VOICE_VARIANTS, (out) => {
+sfx.cackle = makeRecordedSound(0.47, VOICE_VARIANT_COUNT, (output) => {
   const pitch = rnd(0.9, 1.15);
   for (let i = 0; i < 4; i++) {
     osc({
@@ -93,33 +93,33 @@ sfx.cackle = makeRecordedSound(0.47, VOICE_VARIANTS, (out) => {
       endFrequency: 250 * pitch,
       duration: 0.09,
       vol: 0.028,
-      out,
+      output,
       lowPass: 1300,
       delay: 0.11 * i,
     });
   }
 });
-sfx.creak = makeRecordedSound(0.37, VOICE_VARIANTS, (out) => {
+sfx.creak = makeRecordedSound(0.37, VOICE_VARIANT_COUNT, (output) => {
   osc({
     type: 'sawtooth',
     frequency: 230,
     endFrequency: 150,
     duration: 0.32,
     vol: 0.03,
-    out,
+    output,
     lowPass: 900,
     vibratoRate: 19,
     vibratoDepth: 12,
   });
-  nz({ frequency: 900, endFrequency: 400, duration: 0.25, vol: 0.05, resonance: 3, out });
+  nz({ frequency: 900, endFrequency: 400, duration: 0.25, vol: 0.05, resonance: 3, output });
 });
-sfx.crackle = makeRecordedSound(0.35, VOICE_VARIANTS, (out) => {
+sfx.crackle = makeRecordedSound(0.35, VOICE_VARIANT_COUNT, (output) => {
   for (let i = 0; i < 5; i++) {
     const delay = 0.06 * i + rnd(0, 0.03);
-    nz({ type: 'highpass', frequency: rnd(3000, 5000), duration: 0.03, vol: 0.08, delay, out });
+    nz({ type: 'highpass', frequency: rnd(3000, 5000), duration: 0.03, vol: 0.08, delay, output });
   }
 });
-sfx.growl = (out) =>
+sfx.growl = (output) =>
   osc({
     type: 'sawtooth',
     frequency: 85,
@@ -127,13 +127,13 @@ sfx.growl = (out) =>
     duration: 0.7,
     vol: 0.06,
     attack: 0.08,
-    out,
+    output,
     lowPass: 420,
     vibratoRate: 28,
     vibratoDepth: 9,
   });
-sfx.poof = (out) => {
-  nz({ type: 'lowpass', frequency: 1400, endFrequency: 300, duration: 0.35, vol: 0.16, out });
+sfx.poof = (output) => {
+  nz({ type: 'lowpass', frequency: 1400, endFrequency: 300, duration: 0.35, vol: 0.16, output });
   osc({
     type: 'triangle',
     frequency: 300,
@@ -141,18 +141,18 @@ sfx.poof = (out) => {
     duration: 0.3,
     vol: 0.05,
     delay: 0.05,
-    out,
+    output,
   });
 };
-sfx.straw = makeRecordedSound(0.12, STEP_VARIANTS, (out) =>
-  nz({ type: 'highpass', frequency: 3800, endFrequency: 2200, duration: 0.07, vol: 0.045, out }),
+sfx.straw = makeRecordedSound(0.12, STEP_VARIANT_COUNT, (output) =>
+  nz({ type: 'highpass', frequency: 3800, endFrequency: 2200, duration: 0.07, vol: 0.045, output }),
 );
-sfx.thud = makeRecordedSound(0.18, STEP_VARIANTS, (out) => {
-  osc({ frequency: 95, endFrequency: 50, duration: 0.13, vol: 0.07, out });
-  nz({ type: 'lowpass', frequency: 320, duration: 0.08, vol: 0.035, out });
+sfx.thud = makeRecordedSound(0.18, STEP_VARIANT_COUNT, (output) => {
+  osc({ frequency: 95, endFrequency: 50, duration: 0.13, vol: 0.07, output });
+  nz({ type: 'lowpass', frequency: 320, duration: 0.08, vol: 0.035, output });
 });
 const windupSounds = {
-  ghost: makeRecordedSound(0.45, 1, (out) =>
+  ghost: makeRecordedSound(0.45, 1, (output) =>
     osc({
       frequency: 320,
       endFrequency: 820,
@@ -160,10 +160,10 @@ const windupSounds = {
       vol: 0.06,
       vibratoRate: 9,
       vibratoDepth: 25,
-      out,
+      output,
     }),
   ),
-  body: makeRecordedSound(0.5, 1, (out) =>
+  body: makeRecordedSound(0.5, 1, (output) =>
     osc({
       type: 'sawtooth',
       frequency: 120,
@@ -172,19 +172,19 @@ const windupSounds = {
       vol: 0.045,
       lowPass: 800,
       endLowPass: 1600,
-      out,
+      output,
     }),
   ),
 };
-sfx.windup = (ghost, out) => windupSounds[ghost ? 'ghost' : 'body'](out);
-sfx.whoosh = makeRecordedSound(0.25, STEP_VARIANTS, (out) =>
-  nz({ frequency: 500, endFrequency: 2600, duration: 0.2, vol: 0.12, resonance: 0.7, out }),
+sfx.windup = (isGhost, output) => windupSounds[isGhost ? 'ghost' : 'body'](output);
+sfx.whoosh = makeRecordedSound(0.25, STEP_VARIANT_COUNT, (output) =>
+  nz({ frequency: 500, endFrequency: 2600, duration: 0.2, vol: 0.12, resonance: 0.7, output }),
 );
 const fenceHitSounds = {
-  ghost: makeRecordedSound(0.19, 1, (out) =>
-    osc({ frequency: 520, endFrequency: 380, duration: 0.14, vol: 0.035, out }),
+  ghost: makeRecordedSound(0.19, 1, (output) =>
+    osc({ frequency: 520, endFrequency: 380, duration: 0.14, vol: 0.035, output }),
   ),
-  body: makeRecordedSound(0.17, 1, (out) =>
+  body: makeRecordedSound(0.17, 1, (output) =>
     osc({
       type: 'sawtooth',
       frequency: 135,
@@ -192,8 +192,8 @@ const fenceHitSounds = {
       duration: 0.12,
       vol: 0.04,
       lowPass: 520,
-      out,
+      output,
     }),
   ),
 };
-sfx.ugh = (ghost, out) => fenceHitSounds[ghost ? 'ghost' : 'body'](out);
+sfx.ugh = (isGhost, output) => fenceHitSounds[isGhost ? 'ghost' : 'body'](output);

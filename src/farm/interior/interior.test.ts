@@ -22,7 +22,7 @@ import { addPath } from '../building/path';
 import { cancelSite, deliverSite, sitesSection } from '../building/sites';
 import { paths } from '../buildings';
 import { eatFood } from '../eating';
-import { enterHouse, HOUSE_LVLS, house, houseWalls, setHouseLevel } from '../house';
+import { enterHouse, HOUSE_LVLS, house, houseWallsAction, setHouseLevel } from '../house';
 import { toast } from '../page';
 import { inside, player } from '../player';
 import { askSleep, bedHint, nightThreat, sleep, useBed } from '../sleep';
@@ -202,7 +202,7 @@ describe('a renovation', () => {
     startReforma({});
     const site = reformaSite();
     if (!site) throw new Error(messages.join());
-    expect([game.coins, spotOf('casainfo')?.semPerto, houseWalls().verb]).toEqual([
+    expect([game.coins, spotOf('casainfo')?.semPerto, houseWallsAction().verb]).toEqual([
       400,
       false,
       'Entregar',
@@ -214,9 +214,9 @@ describe('a renovation', () => {
       'Ainda faltam 10 madeiras.',
     ]);
     bag.wood = 15;
-    houseWalls().use();
+    houseWallsAction().use();
     updateReforma(45);
-    expect([bag.wood, houseWalls().subtitle, spotOf(`obra:${site.id}`)]).toEqual([
+    expect([bag.wood, houseWallsAction().subtitle, spotOf(`obra:${site.id}`)]).toEqual([
       5,
       'Em reforma: 50%',
       undefined,

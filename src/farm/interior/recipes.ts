@@ -34,7 +34,7 @@ export const ingHave = hook((ingredient: string): number => have(ingredient));
 export const ingTake = hook((ingredient: string, amount: number): void => take(ingredient, amount));
 
 /** Returns how many portions the player has ingredients for. */
-export function countPortions(dish: string): number {
+export function countCookablePortions(dish: string): number {
   const ingredients = Object.entries(findRecipe(dish)?.ingredients ?? {});
   if (!ingredients.length) return 0;
   return Math.min(

@@ -31,7 +31,7 @@ import {
   house,
   houseL,
   houseRect,
-  houseWalls,
+  houseWallsAction,
   nextHouseLevel,
   setHouseLevel,
 } from '../house';
@@ -179,9 +179,9 @@ const removeDeliverySpot = ({ id }: Site) => {
 SITE_KINDS.reforma = {
   onAdded: (site) => {
     if (!site.model) return;
-    const { group, pile, fill } = site.model;
+    const { group, plankPile, fill } = site.model;
     const pilePoint = pilePosition();
-    pile.position.set(pilePoint.x, 0, pilePoint.z);
+    plankPile.position.set(pilePoint.x, 0, pilePoint.z);
     fill.visible = false;
     const { width, depth } = BUILDS.reforma as HouseLevelDef;
     group.add(buildScaffold(width, depth));
@@ -215,14 +215,14 @@ function beginConstruction(site: Site, seconds: number) {
   removeDeliverySpot(site);
 }
 
-houseWalls.wrap((usualWalls) => () => {
+houseWallsAction.wrap((usualAction) => () => {
   const site = reformaSite();
-  if (!site) return usualWalls();
+  if (!site) return usualAction();
   const isCollecting = site.secondsBuilt === undefined;
   const hasMaterials = isCollecting && canDeliver(site);
   // without materials to deliver, a player in front of the door goes in
   const use = () =>
-    !hasMaterials && usoNaMarca('casa') ? usualWalls().use() : useSpot(`obra:${site.id}`);
+    !hasMaterials && usoNaMarca('casa') ? usualAction().use() : useSpot(`obra:${site.id}`);
   return isCollecting
     ? {
         subtitle: 'Clique para entregar o material da reforma',
@@ -266,7 +266,7 @@ export function updateReforma(dt: number): void {
     hasScaffold: true,
   };
   animateBuilders(renovationWork, dt);
-  site.model?.pile.scale.setScalar(lerp(1, 0.25, renovationProgress(site)));
+  site.model?.plankPile.scale.setScalar(lerp(1, 0.25, renovationProgress(site)));
   // the host tells its guests when the house is finished
   if (site.secondsBuilt >= renovationTime() && netMode() !== 'guest') doneReforma(site);
 }

@@ -17,7 +17,7 @@ import { pushRect } from '../../engine/world/colliders';
 import type { Rect } from '../../engine/world/land';
 import type { Spot } from '../../engine/world/spots';
 import { HOUSE_MAX, house, houseChanged, houseL, lvlOk, nextHouseLevel } from '../house';
-import { PLACES, type Place } from '../place';
+import { PLACE_GETTERS, type Place } from '../place';
 import { isInHouse, player } from '../player';
 import { bedHint } from '../sleep';
 import { isCooking, stove, stovePos, stoveText } from './stove';
@@ -139,7 +139,7 @@ export function furnishHouse(): void {
 }
 
 /** Seconds between two steps of `prepareHouse`, because each can block a slow phone for a moment. */
-const STEP_DELAY = 0.25;
+const PREPARATION_STEP_DELAY = 0.25;
 
 /**
  * Builds the inside of the house and compiles its shaders before the player enters, including those for the player's
@@ -153,14 +153,14 @@ export function prepareHouse(): void {
     () => void stage.renderer?.compileAsync(roomScene, camera),
     () => player.rig && void stage.renderer?.compileAsync(player.rig.root, camera, roomScene),
   ];
-  for (const [i, step] of steps.entries()) runLater(i * STEP_DELAY, step);
+  for (const [i, step] of steps.entries()) runLater(i * PREPARATION_STEP_DELAY, step);
 }
 
 // if the player isn't inside, the house is furnished when they enter
 houseChanged.after(() => isInHouse() && furnishHouse());
 
 /** Half the width of the doorway, in metres. */
-const HALF_DOORWAY = 1.1;
+const HALF_DOORWAY_WIDTH = 1.1;
 
 /** Called when the player has walked out through the doorway. */
 export const walkedOut = hook((): void => {});
@@ -180,7 +180,7 @@ export const housePlace: Place = {
 
   keepInside: (pos, radius) => {
     const { halfWidth, halfDepth } = roomState;
-    const isAtDoor = Math.abs(pos.x) < HALF_DOORWAY;
+    const isAtDoor = Math.abs(pos.x) < HALF_DOORWAY_WIDTH;
     pos.x = clamp(pos.x, 0.45 - halfWidth, halfWidth - 0.45);
     pos.z = clamp(pos.z, 0.45 - halfDepth, halfDepth + (isAtDoor ? 0.4 : -0.1));
     for (const obstacle of roomObs) pushRect(pos, radius, obstacle);
@@ -231,4 +231,4 @@ export const housePlace: Place = {
     arrow.position.y = ARROW_Y + 0.2 * (phase < 0.35 ? phase / 0.35 : 1 - (phase - 0.35) / 0.65);
   },
 };
-PLACES[housePlace.placeType] = () => housePlace;
+PLACE_GETTERS[housePlace.placeType] = () => housePlace;

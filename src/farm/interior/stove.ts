@@ -18,7 +18,7 @@ import { showNews } from '../news';
 import { toast } from '../page';
 import { SHARED_PARTS, sharedSection } from '../shared';
 import { SPOT_KINDS } from '../use';
-import { countPortions, findRecipe, ingTake } from './recipes';
+import { countCookablePortions, findRecipe, ingTake } from './recipes';
 
 /** The stove in the house. The farm has only one. */
 export const stove = {
@@ -71,7 +71,7 @@ export const startCooking = deed(
       toast('O fogão está ocupado.');
       return;
     }
-    if (countPortions(dish) < portions) {
+    if (countCookablePortions(dish) < portions) {
       toast('Faltam ingredientes: faça menos porções.');
       return;
     }

@@ -16,7 +16,7 @@ type ColouredMesh = Mesh<BufferGeometry, MeshBasicMaterial>;
 const currentView = {
   scene: null as Scene | null,
   level: 0,
-  halfSize: [0, 0] as readonly [halfWidth: number, halfDepth: number],
+  roomHalfSize: [0, 0] as readonly [halfWidth: number, halfDepth: number],
   garden: null as ColouredMesh | null,
   /** the lamplight that falls from the room onto the lawn at night */
   lawnLight: null as ColouredMesh | null,
@@ -49,17 +49,17 @@ const RAIN_TINT = new Color(0x8fa3ad);
 export function addOutside(
   scene: Scene,
   level: number,
-  halfSize: typeof currentView.halfSize,
+  roomHalfSize: typeof currentView.roomHalfSize,
 ): void {
   if (level === currentView.level) return;
   disposeMesh(currentView.sunlight?.mesh);
   disposeMesh(currentView.lawnLight);
   currentView.sunlight = buildSunlight(
-    roomPlan(level, halfSize).filter(({ kind }) => kind === 'window'),
+    roomPlan(level, roomHalfSize).filter(({ kind }) => kind === 'window'),
   );
-  currentView.lawnLight = buildLawnLight(halfSize);
+  currentView.lawnLight = buildLawnLight(roomHalfSize);
   scene.add(currentView.sunlight.mesh, currentView.lawnLight);
-  set(currentView, { scene, level, halfSize });
+  set(currentView, { scene, level, roomHalfSize });
   replaceGarden(seasonIdx());
 }
 
@@ -73,7 +73,7 @@ function disposeMesh(mesh?: ColouredMesh | null) {
 /** Replaces the garden with that of a season. */
 function replaceGarden(season: number) {
   disposeMesh(currentView.garden);
-  currentView.garden = buildGarden(currentView.halfSize, season);
+  currentView.garden = buildGarden(currentView.roomHalfSize, season);
   currentView.season = season;
   currentView.scene?.add(currentView.garden);
 }

@@ -44,7 +44,7 @@ export const NAV = {
 };
 
 /** Returns the column of an x, or the row of a z. It may lie outside the grid. */
-export const cellIndex = (coordinate: number) => Math.floor((coordinate + GRID_EDGE) / CELL);
+export const columnOrRowAt = (coordinate: number) => Math.floor((coordinate + GRID_EDGE) / CELL);
 /** Returns the centre of a column or row, in metres. */
 export const cellCentre = (index: number) => (index + 0.5) * CELL - GRID_EDGE;
 /** True if the grid has this column and row. */
@@ -53,8 +53,8 @@ export const isInGrid = (column: number, row: number) =>
 
 /** Returns the index of the cell at a point, or -1 outside the grid. */
 export function cellAtPoint(x: number, z: number): number {
-  const column = cellIndex(x);
-  const row = cellIndex(z);
+  const column = columnOrRowAt(x);
+  const row = columnOrRowAt(z);
   return isInGrid(column, row) ? CELLS_PER_SIDE * row + column : -1;
 }
 
@@ -64,10 +64,10 @@ function updateCells(
   { x0, x1, z0, z1 }: Rect,
   newCost: (x: number, z: number, oldCost: number) => number,
 ) {
-  const lastColumn = Math.min(CELLS_PER_SIDE - 1, cellIndex(x1));
-  const lastRow = Math.min(CELLS_PER_SIDE - 1, cellIndex(z1));
-  for (let row = Math.max(0, cellIndex(z0)); row <= lastRow; row++) {
-    for (let column = Math.max(0, cellIndex(x0)); column <= lastColumn; column++) {
+  const lastColumn = Math.min(CELLS_PER_SIDE - 1, columnOrRowAt(x1));
+  const lastRow = Math.min(CELLS_PER_SIDE - 1, columnOrRowAt(z1));
+  for (let row = Math.max(0, columnOrRowAt(z0)); row <= lastRow; row++) {
+    for (let column = Math.max(0, columnOrRowAt(x0)); column <= lastColumn; column++) {
       const cell = CELLS_PER_SIDE * row + column;
       cells[cell] = newCost(cellCentre(column), cellCentre(row), cells[cell] as number);
     }

@@ -32,7 +32,7 @@ const newWalker = (x: number, z: number): Walker => ({
   pos: { x, z },
   yaw: 0,
   walkStrength: 0,
-  nav: null,
+  plannedPath: null,
 });
 
 /** Moves walkers to a point until each has arrived or given up. Returns how, and after how many seconds. */
@@ -80,7 +80,7 @@ test('the route of a walker close to a fence leads around the fence, not through
   const walker = newWalker(25.7, 0);
   expect(navFree(walker.pos.x, walker.pos.z)).toBe(false);
   const route = navFind(walker.pos.x, walker.pos.z, 30, 0, 0.5);
-  expect(route).toMatchObject({ startsInOtherCell: true });
+  expect(route).toMatchObject({ startsBesideWalker: true });
   expect(route?.points[0]?.x).toBeLessThan(26);
 });
 
@@ -105,10 +105,10 @@ test('several walkers find long routes in turn, even if another one has stopped 
   obstacles.push(wall(0, 1, -60, 72));
   const leavingWalker = newWalker(-50, 40);
   expect(navGo(leavingWalker, 50, 40, 0.5, 0.03, 2.2)).toBe('walk');
-  expect(leavingWalker.nav).toBeNull();
+  expect(leavingWalker.plannedPath).toBeNull();
   const walkers = [newWalker(-3, 50), newWalker(-4, 50), newWalker(-5, 50)];
   for (let i = 0; i < 60; i++) for (const walker of walkers) navGo(walker, 3, 50, 0.5, 0.01, 2.2);
-  for (const walker of walkers) expect(walker.nav?.points?.length).toBeGreaterThan(2);
+  for (const walker of walkers) expect(walker.plannedPath?.points?.length).toBeGreaterThan(2);
 });
 
 test('two walkers that have stopped asking for a route block no others', () => {
@@ -121,5 +121,5 @@ test('two walkers that have stopped asking for a route block no others', () => {
     game.time += 0.03;
     for (const walker of walkers) navGo(walker, 3, 50, 0.5, 0.03, 2.2);
   }
-  for (const walker of walkers) expect(walker.nav?.points?.length).toBeGreaterThan(2);
+  for (const walker of walkers) expect(walker.plannedPath?.points?.length).toBeGreaterThan(2);
 });

@@ -5,7 +5,7 @@ import {
   CELLS_PER_SIDE,
   cellAtPoint,
   cellCentre,
-  cellIndex,
+  columnOrRowAt,
   GRID_EDGE,
   gridFor,
   isInGrid,
@@ -17,7 +17,7 @@ import { navSegClear, navSolidsNear } from './solids';
 export interface Route {
   points: Pos[];
   /** true if the path begins in a free cell beside the walker, who stands too close to an obstacle */
-  startsInOtherCell: boolean;
+  startsBesideWalker: boolean;
 }
 
 /** Maximum number of grid cells that one path search visits. */
@@ -35,7 +35,7 @@ export const currentSearch = {
   searchId: 0,
   grid: NAV.normalGrid,
   /** true if the path begins beside the walker's own cell */
-  startsInOtherCell: false,
+  startsBesideWalker: false,
   goalX: 0,
   goalZ: 0,
   arrivalDistance: 0,
@@ -47,8 +47,8 @@ export const currentSearch = {
   connectedCount: 0,
   /** number of these connected cells whose neighbours have been checked */
   checkedCount: 0,
-  /** true if the walker's cell is connected to the goal */
-  isConnected: false,
+  /** true once the search has found that the start is connected to the goal */
+  isGoalReachable: false,
 };
 
 const allocateMemory = (cellCount: number) => ({
@@ -57,9 +57,9 @@ const allocateMemory = (cellCount: number) => ({
   /** the previous cell on the path */
   previousCell: new Int32Array(cellCount),
   /** number of the search that last reached the cell */
-  reachedBy: new Uint32Array(cellCount),
+  reachedBySearch: new Uint32Array(cellCount),
   /** number of the search that last finished with the cell */
-  finishedBy: new Uint32Array(cellCount),
+  finishedBySearch: new Uint32Array(cellCount),
   /** cells to visit, as a binary heap with the lowest `estimatedCost` on top */
   heap: new Int32Array(2 * cellCount),
   /** estimated cost of a path through each cell of the heap */
@@ -67,7 +67,7 @@ const allocateMemory = (cellCount: number) => ({
   /** cells known to be connected to the goal */
   connectedCells: new Int32Array(cellCount),
   /** number of the search that last found the cell connected to its goal */
-  connectedBy: new Uint32Array(cellCount),
+  connectedBySearch: new Uint32Array(cellCount),
 });
 /** Memory that all searches share. It is allocated at the first one. */
 let memory = allocateMemory(0);
@@ -184,20 +184,20 @@ export function beginSearch(
     heapSize: 0,
     connectedCount: 0,
     checkedCount: 0,
-    isConnected: false,
+    isGoalReachable: false,
   });
   currentSearch.searchId++;
   const start = navNearFree(ownCell, FREE_CELL_RADIUS, startX, startZ);
-  currentSearch.startsInOtherCell = start !== ownCell;
+  currentSearch.startsBesideWalker = start !== ownCell;
   if (start >= 0) reachCell(start, -1, 0);
   for (
-    let row = cellIndex(goalZ - arrivalDistance);
-    row <= cellIndex(goalZ + arrivalDistance);
+    let row = columnOrRowAt(goalZ - arrivalDistance);
+    row <= columnOrRowAt(goalZ + arrivalDistance);
     row++
   ) {
     for (
-      let column = cellIndex(goalX - arrivalDistance);
-      column <= cellIndex(goalX + arrivalDistance);
+      let column = columnOrRowAt(goalX - arrivalDistance);
+      column <= columnOrRowAt(goalX + arrivalDistance);
       column++
     ) {
       if (isInGrid(column, row) && isNearGoal(column, row))
@@ -210,10 +210,10 @@ export function beginSearch(
 /** Adds a cell to those connected to the goal, if it is free. */
 function connectCell(cell: number) {
   const { grid, searchId } = currentSearch;
-  if (!grid[cell] || memory.connectedBy[cell] === searchId) return;
-  memory.connectedBy[cell] = searchId;
+  if (!grid[cell] || memory.connectedBySearch[cell] === searchId) return;
+  memory.connectedBySearch[cell] = searchId;
   memory.connectedCells[currentSearch.connectedCount++] = cell;
-  if (memory.reachedBy[cell] === searchId) currentSearch.isConnected = true;
+  if (memory.reachedBySearch[cell] === searchId) currentSearch.isGoalReachable = true;
 }
 
 /**
@@ -221,7 +221,7 @@ function connectCell(cell: number) {
  * after a few cells, instead of visiting the whole world.
  */
 function isGoalEnclosed(): boolean {
-  if (currentSearch.isConnected) return false;
+  if (currentSearch.isGoalReachable) return false;
   if (currentSearch.checkedCount === currentSearch.connectedCount) return true;
   const cell = memory.connectedCells[currentSearch.checkedCount++] as number;
   connectCell(cell - 1);
@@ -238,7 +238,7 @@ const isNearGoal = (column: number, row: number) =>
 
 /** Stores how a cell was reached, and adds the cell to the heap. */
 function reachCell(cell: number, previousCell: number, cost: number) {
-  memory.reachedBy[cell] = currentSearch.searchId;
+  memory.reachedBySearch[cell] = currentSearch.searchId;
   memory.cost[cell] = cost;
   memory.previousCell[cell] = previousCell;
   const column = cell % CELLS_PER_SIDE;
@@ -250,14 +250,14 @@ function reachCell(cell: number, previousCell: number, cost: number) {
  * search isn't finished.
  */
 export function continueSearch(cellCount: number): Route | null | undefined {
-  const { finishedBy } = memory;
+  const { finishedBySearch } = memory;
   const { searchId } = currentSearch;
   const maxVisited = Math.min(NAV_MAX, currentSearch.visitedCount + cellCount);
   while (currentSearch.heapSize > 0 && currentSearch.visitedCount < maxVisited) {
     if (isGoalEnclosed()) return null;
     const cell = popFromHeap();
-    if (finishedBy[cell] === searchId) continue;
-    finishedBy[cell] = searchId;
+    if (finishedBySearch[cell] === searchId) continue;
+    finishedBySearch[cell] = searchId;
     currentSearch.visitedCount++;
     const column = cell % CELLS_PER_SIDE;
     const row = (cell - column) / CELLS_PER_SIDE;
@@ -270,19 +270,20 @@ export function continueSearch(cellCount: number): Route | null | undefined {
 /** Reaches a cell's neighbours, without cutting corners. Returns false if the heap is full. */
 function reachNeighbours(cell: number): boolean {
   const { grid, searchId } = currentSearch;
-  const { cost, reachedBy, finishedBy } = memory;
+  const { cost, reachedBySearch, finishedBySearch } = memory;
   const costSoFar = cost[cell] as number;
   for (let rowOffset = -1; rowOffset <= 1; rowOffset++) {
     for (let columnOffset = -1; columnOffset <= 1; columnOffset++) {
       // the edge of the world is blocked, so a free cell has neighbours on all sides
       const neighbour = cell + CELLS_PER_SIDE * rowOffset + columnOffset;
-      if (!grid[neighbour] || finishedBy[neighbour] === searchId) continue;
+      if (!grid[neighbour] || finishedBySearch[neighbour] === searchId) continue;
       const isDiagonal = columnOffset !== 0 && rowOffset !== 0;
       if (isDiagonal && !(grid[cell + columnOffset] && grid[cell + CELLS_PER_SIDE * rowOffset]))
         continue;
       const stepCost = grid[neighbour] as number;
       const totalCost = Math.fround(costSoFar + stepCost * (isDiagonal ? 1 + DIAGONAL_EXTRA : 1));
-      if (reachedBy[neighbour] === searchId && (cost[neighbour] as number) <= totalCost) continue;
+      if (reachedBySearch[neighbour] === searchId && (cost[neighbour] as number) <= totalCost)
+        continue;
       if (currentSearch.heapSize >= memory.heap.length) return false;
       reachCell(neighbour, cell, totalCost);
     }
@@ -295,7 +296,10 @@ function reachNeighbours(cell: number): boolean {
 function routeTo(goalCell: number): Route {
   const cells: number[] = [];
   for (let cell = goalCell; cell >= 0; cell = memory.previousCell[cell] as number) cells.push(cell);
-  return { points: navSmooth(cells.reverse()), startsInOtherCell: currentSearch.startsInOtherCell };
+  return {
+    points: navSmooth(cells.reverse()),
+    startsBesideWalker: currentSearch.startsBesideWalker,
+  };
 }
 
 /** Replaces sections of the path with straight lines where these don't cost more. Returns the points that remain. */

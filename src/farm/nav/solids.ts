@@ -10,8 +10,8 @@ import {
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 
-/** Radius of the body for which `navSegClear` checks a line, in metres. */
-const SLIM_RADIUS = 0.2;
+/** Radius of the body that must fit along a straight line for `navSegClear` to return true, in metres. */
+const SLIM_BODY_RADIUS = 0.2;
 
 /** Returns the obstacles within about `searchRadius` metres of a point, including trees and rocks. */
 export function navSolidsNear(x: number, z: number, searchRadius: number): Obstacle[] {
@@ -26,7 +26,7 @@ export function navSolidsNear(x: number, z: number, searchRadius: number): Obsta
   const foundObstacles: Obstacle[] = [];
   for (const obstacle of obstacles)
     if (!obstacle.broken && isNearby(obstacle)) foundObstacles.push(obstacle);
-  // broken pieces of the farm's fence count, too: people use the gates
+  // broken pieces of the farm's fence count, too, so that paths lead through the gates and not through the gaps
   for (const obstacle of fenceObs) if (isNearby(obstacle)) foundObstacles.push(obstacle);
   for (const obstacle of buildObs)
     if (!obstacle.broken && isNearby(obstacle)) foundObstacles.push(obstacle);
@@ -65,7 +65,8 @@ export function navSegClear(
   for (let step = 1; step <= stepCount; step++) {
     const x = startX + ((endX - startX) * step) / stepCount;
     const z = startZ + ((endZ - startZ) * step) / stepCount;
-    if (solids.some((obstacle) => distanceToObstacle(x, z, obstacle) < SLIM_RADIUS)) return false;
+    if (solids.some((obstacle) => distanceToObstacle(x, z, obstacle) < SLIM_BODY_RADIUS))
+      return false;
   }
   return true;
 }

@@ -40,7 +40,7 @@ export interface Walker {
   yaw: number;
   /** how fully the walking animation plays, 0 to 1; the module that owns the walker resets it before each step */
   walkStrength: number;
-  nav: NavState | null;
+  plannedPath: NavState | null;
 }
 
 /**
@@ -71,7 +71,7 @@ const searchQueue = {
   cellsLeft: CELLS_PER_FRAME,
   /** the walker whose turn comes next, if `searchingWalker` stops asking for its path */
   waitingWalker: null as Walker | null,
-  /** `game.time` when that walker began to wait */
+  /** `game.time` when that walker last asked for its path */
   waitingSince: 0,
 };
 /** Seconds after which another walker may replace the waiting one, which may no longer need a path. */
@@ -132,17 +132,17 @@ function searchPath(
   return undefined;
 }
 
-/** Plans a path, and stores it in `walker.nav`. Returns false until the search has finished. */
+/** Plans a path, and stores it in `walker.plannedPath`. Returns false until the search has finished. */
 export function navPlan(walker: Walker, x: number, z: number, arrivalDistance: number): boolean {
   const route = searchPath(walker, x, z, Math.max(0.45, arrivalDistance));
   if (route === undefined) return false;
-  const oldPlan = walker.nav;
+  const oldPlan = walker.plannedPath;
   const isRetry = oldPlan && (oldPlan.mustReplan || !(oldPlan.points || route));
-  walker.nav = {
+  walker.plannedPath = {
     goalX: x,
     goalZ: z,
     points: route?.points ?? null,
-    nextIndex: route && !route.startsInOtherCell && route.points.length > 1 ? 1 : 0,
+    nextIndex: route && !route.startsBesideWalker && route.points.length > 1 ? 1 : 0,
     planTime: game.time,
     usesNarrowGaps: searchQueue.allowsNarrowGaps && route !== null,
     retryCount: isRetry ? oldPlan.retryCount + 1 : 0,
@@ -172,7 +172,8 @@ function isOutdated(
 
 /**
  * Moves a walker for one frame along a path to (x, z), which is planned as needed. Returns "ok" within
- * `arrivalDistance` metres of that point, and "fail" if there is no path. Clear `walker.nav` to change the goal at once.
+ * `arrivalDistance` metres of that point, and "fail" if there is no path. To change the goal at once, set
+ * `walker.plannedPath` to null.
  */
 export function navGo(
   walker: Walker,
@@ -182,46 +183,50 @@ export function navGo(
   dt: number,
   speed: number,
 ): 'ok' | 'walk' | 'fail' {
-  if (!walker.nav || isOutdated(walker.nav, x, z, arrivalDistance)) {
+  if (!walker.plannedPath || isOutdated(walker.plannedPath, x, z, arrivalDistance)) {
     const isPlanned = navPlan(walker, x, z, arrivalDistance);
-    if (!isPlanned && (!walker.nav || walker.nav.mustReplan)) return 'walk';
+    if (!isPlanned && (!walker.plannedPath || walker.plannedPath.mustReplan)) return 'walk';
   }
-  const nav = walker.nav as NavState;
+  const plannedPath = walker.plannedPath as NavState;
   const distanceToGoal = Math.hypot(x - walker.pos.x, z - walker.pos.z);
-  if (!nav.points) {
+  if (!plannedPath.points) {
     if (distanceToGoal <= arrivalDistance) return 'ok';
     navStepTo(walker, x, z, dt, speed);
-    return nav.retryCount > 2 ? 'fail' : 'walk';
+    return plannedPath.retryCount > 2 ? 'fail' : 'walk';
   }
 
-  const lastIndex = nav.points.length - 1;
-  const isLast = nav.nextIndex >= lastIndex;
+  const lastIndex = plannedPath.points.length - 1;
+  const isLast = plannedPath.nextIndex >= lastIndex;
   if (isLast && distanceToGoal <= arrivalDistance) return 'ok';
-  const point = nav.points[Math.min(nav.nextIndex, lastIndex)] as Pos;
+  const point = plannedPath.points[Math.min(plannedPath.nextIndex, lastIndex)] as Pos;
   const distance = Math.hypot(point.x - walker.pos.x, point.z - walker.pos.z);
-  if (distance < (isLast || nav.usesNarrowGaps ? 0.12 : 0.35)) {
+  if (distance < (isLast || plannedPath.usesNarrowGaps ? 0.12 : 0.35)) {
     if (!isLast) {
-      nav.nextIndex++;
-      nav.checkDelay = PROGRESS_CHECK_INTERVAL;
-      nav.lastDistance = 99;
+      plannedPath.nextIndex++;
+      plannedPath.checkDelay = PROGRESS_CHECK_INTERVAL;
+      plannedPath.lastDistance = 99;
     } else if (distanceToGoal <= arrivalDistance + 0.35) return 'ok';
-    else walker.nav = null;
+    else walker.plannedPath = null;
     return 'walk';
   }
   navStepTo(walker, point.x, point.z, dt, speed);
-  nav.checkDelay -= dt;
-  return nav.checkDelay <= 0 && isStuckForGood(nav, distance) ? 'fail' : 'walk';
+  plannedPath.checkDelay -= dt;
+  return plannedPath.checkDelay <= 0 && isStuckForGood(plannedPath, distance) ? 'fail' : 'walk';
 }
 
-/** Checks the progress towards the next point. Returns true if another attempt is pointless. */
-function isStuckForGood(nav: NavState, distance: number): boolean {
-  nav.stuckCheckCount = nav.lastDistance - distance < MIN_PROGRESS ? nav.stuckCheckCount + 1 : 0;
-  nav.lastDistance = distance;
-  nav.checkDelay = PROGRESS_CHECK_INTERVAL;
-  if (nav.stuckCheckCount < 2) return false;
-  nav.mustReplan = true;
+/**
+ * Checks the progress towards the next point. After two checks without any, the path is planned again; returns true if
+ * that has been done too often already.
+ */
+function isStuckForGood(plannedPath: NavState, distance: number): boolean {
+  plannedPath.stuckCheckCount =
+    plannedPath.lastDistance - distance < MIN_PROGRESS ? plannedPath.stuckCheckCount + 1 : 0;
+  plannedPath.lastDistance = distance;
+  plannedPath.checkDelay = PROGRESS_CHECK_INTERVAL;
+  if (plannedPath.stuckCheckCount < 2) return false;
+  plannedPath.mustReplan = true;
   updateGrid(true);
-  return nav.retryCount >= 4;
+  return plannedPath.retryCount >= 4;
 }
 
 /** Moves a walker one step straight towards a point, and pushes it out of obstacles. */
@@ -233,7 +238,7 @@ export function navStepTo(walker: Walker, x: number, z: number, dt: number, spee
   const step = Math.min(distance, speed * dt * (onPath(walker.pos.x, walker.pos.z) ? 1.35 : 1));
   walker.pos.x += (dx / distance) * step;
   walker.pos.z += (dz / distance) * step;
-  resolveObstacles(walker.pos, walker.nav?.usesNarrowGaps ? BODY_RADIUS_IN_GAPS : NAV_R);
+  resolveObstacles(walker.pos, walker.plannedPath?.usesNarrowGaps ? BODY_RADIUS_IN_GAPS : NAV_R);
   clampWorld(walker.pos);
   walker.yaw = lerpAngle(walker.yaw, Math.atan2(dx, dz), damp(10, dt));
   walker.walkStrength = Math.max(walker.walkStrength, speed > 1.6 ? 1 : 0.6);

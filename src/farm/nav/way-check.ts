@@ -8,7 +8,7 @@ import {
   blockObstacle,
   CELLS_PER_SIDE,
   cellAtPoint,
-  cellIndex,
+  columnOrRowAt,
   createGrid,
   NAV,
   NAV_BODY,
@@ -44,11 +44,11 @@ function farmGrid(): Uint8Array {
   const landGrid = createGrid();
   for (const key of owned) {
     const { x0, x1, z0, z1 } = cellRect(key);
-    for (let row = cellIndex(z0); row < cellIndex(z1); row++) {
+    for (let row = columnOrRowAt(z0); row < columnOrRowAt(z1); row++) {
       const rowStart = CELLS_PER_SIDE * row;
       landGrid.set(
-        NAV.normalGrid.subarray(rowStart + cellIndex(x0), rowStart + cellIndex(x1)),
-        rowStart + cellIndex(x0),
+        NAV.normalGrid.subarray(rowStart + columnOrRowAt(x0), rowStart + columnOrRowAt(x1)),
+        rowStart + columnOrRowAt(x0),
       );
     }
   }
@@ -70,7 +70,7 @@ function markReachable(cells: Uint8Array): void {
  * Examines the farm as it is. Returns a function that tells whether one more building would block the way to its own
  * front, or to a building, gate or bed that can be reached now.
  */
-export function createWayCheck(): (placement: Placement) => boolean {
+export function createBlockedWayCheck(): (placement: Placement) => boolean {
   const landGrid = farmGrid();
   const reachableCells = landGrid.slice();
   markReachable(reachableCells);
@@ -81,7 +81,7 @@ export function createWayCheck(): (placement: Placement) => boolean {
         cellInFront(building, quarterTurns),
       ),
     ),
-    ...gates.map(({ x, z, outX, outZ }) => [cellAtPoint(x - outX, z - outZ)]),
+    ...gates.map(({ x, z, outwardsX, outwardsZ }) => [cellAtPoint(x - outwardsX, z - outwardsZ)]),
     ...[...tiles.values()]
       .filter(({ isTilled }) => isTilled)
       .map(({ x, z }) => [cellAtPoint(x, z)]),

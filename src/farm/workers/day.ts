@@ -9,7 +9,7 @@ import { type Building, buildings } from '../buildings';
 import { hourNow, isNight } from '../clock';
 import { navFree } from '../nav/grid';
 import { navGo } from '../nav/walk';
-import type { Reason, Worker, WorkerTask } from './worker-types';
+import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
 import './farming';
 import './felling';
 import './herding';
@@ -25,7 +25,7 @@ import {
   distanceTo,
   doTask,
   facedPoint,
-  isFree,
+  isTargetFree,
   lookFor,
   taskText,
   taskValid,
@@ -70,7 +70,7 @@ function setStatus(worker: Worker, status: string, shortStatus: string, isWarnin
 function cancelTask(worker: Worker) {
   worker.task = null;
   worker.action = null;
-  worker.nav = null;
+  worker.plannedPath = null;
 }
 
 /** Simulates one worker for a frame. */
@@ -124,7 +124,7 @@ function goHome(worker: Worker, dt: number, house: Building) {
   // a worker who finds no way home is moved into the house, too
   stashBag(worker);
   worker.isAtHome = true;
-  worker.nav = null;
+  worker.plannedPath = null;
 }
 
 /** Sideways offsets from the door, in metres, at which workers appear: in the morning, all come out at once. */
@@ -144,7 +144,7 @@ function leaveHouse(worker: Worker, house: Building) {
   worker.isAtHome = false;
   worker.pos.set(x, 0, z);
   worker.yaw = yaw;
-  worker.nav = null;
+  worker.plannedPath = null;
 }
 
 // --- work ---
@@ -170,13 +170,14 @@ function walkToTask(worker: Worker, task: WorkerTask, dt: number) {
   const { target } = task;
   const { pos } = target as { pos?: Pos };
   if (pos) {
-    // the target moves
+    // only targets that can move, such as deer, have a `pos`: walk to where the target is now
     task.x = pos.x;
     task.z = pos.z;
   }
   setStatus(worker, ...taskText(worker));
   const result = navGo(worker, task.x, task.z, task.arrivalDistance, dt, WORKER_WALK);
-  if (worker.nav) worker.nav.isNearTask = distanceTo(worker, task) < task.arrivalDistance + 1.5;
+  if (worker.plannedPath)
+    worker.plannedPath.isNearTask = distanceTo(worker, task) < task.arrivalDistance + 1.5;
   if (result === 'ok') {
     worker.action = { elapsed: 0, duration: actTime(task.kind) };
     setStatus(worker, ...taskText(worker)); // the worker has arrived, which changes the text
@@ -187,9 +188,9 @@ function walkToTask(worker: Worker, task: WorkerTask, dt: number) {
 }
 
 /** Returns the worker's next task, or the reason why there is none. */
-function pickTask(worker: Worker): WorkerTask | Reason {
+function pickTask(worker: Worker): WorkerTask | NoTaskReason {
   const storingTask = shouldGoHome(worker) && storeTask(worker);
-  if (storingTask && isFree(worker, storingTask.target)) return storingTask;
+  if (storingTask && isTargetFree(worker, storingTask.target)) return storingTask;
   return JOB_INFO[worker.job].findTask?.(worker) ?? { status: 'Sem tarefa', shortStatus: 'À toa' };
 }
 
@@ -200,7 +201,7 @@ function findWork(worker: Worker, dt: number, house: Building) {
   if (!worker.noTaskReason || worker.searchDelay <= 0) {
     const taskOrReason = pickTask(worker);
     if ('kind' in taskOrReason) {
-      set(worker, { task: taskOrReason, noTaskReason: null, strollGoal: null, nav: null });
+      set(worker, { task: taskOrReason, noTaskReason: null, strollGoal: null, plannedPath: null });
       walkToTask(worker, taskOrReason, dt);
       return;
     }
@@ -223,7 +224,7 @@ export function idleNear(worker: Worker, centre: Pos, dt: number): void {
   ) {
     worker.strollGoal = strollPoint(centre);
     worker.strollDelay = randomBetween(3, 7);
-    worker.nav = null;
+    worker.plannedPath = null;
   }
   if (distanceTo(worker, worker.strollGoal) > 0.3)
     navGo(worker, worker.strollGoal.x, worker.strollGoal.z, 0.3, dt, IDLE_WALK_SPEED);

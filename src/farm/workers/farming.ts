@@ -8,9 +8,9 @@ import { harvest } from '../field-work';
 import { inSeason } from '../seasons';
 import { playFrom } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
-import { distanceTo, findCheapestTarget, isFree, TASKS } from './tasks';
+import { distanceTo, findCheapestTarget, isTargetFree, TASKS } from './tasks';
 import { WORKER_CAN } from './worker';
-import type { Reason, TaskKind, Worker, WorkerTask } from './worker-types';
+import type { NoTaskReason, TaskKind, Worker, WorkerTask } from './worker-types';
 
 /** Returns the crop of this season that the farm has most seeds of, if any. */
 function cropWithMostSeeds(): CropKey | undefined {
@@ -79,7 +79,7 @@ function neededTask(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | n
 /** Metres added to a bed's distance, so that workers harvest first (`colher`), then water, then plant. */
 const EXTRA_DISTANCE: Partial<Record<TaskKind, number>> = { colher: 0, regar: 4, plantar: 8 };
 
-JOB_INFO.agricultura.findTask = (worker): WorkerTask | Reason => {
+JOB_INFO.agricultura.findTask = (worker): WorkerTask | NoTaskReason => {
   const hasSeeds = cropWithMostSeeds() !== undefined;
   const bed = findCheapestTarget(worker, tiles.values(), (tile) => {
     const kind = neededTask(tile, worker, hasSeeds);
@@ -91,7 +91,7 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | Reason => {
   }
   const beds = [...tiles.values()].filter((tile) => tile.isTilled);
   const wellTarget = `poco:${worker.name}`;
-  if (worker.water <= 0 && beds.some(needsWater) && isFree(worker, wellTarget)) {
+  if (worker.water <= 0 && beds.some(needsWater) && isTargetFree(worker, wellTarget)) {
     return { kind: 'poco', target: wellTarget, x: WELL.x, z: WELL.z, arrivalDistance: 2.1 };
   }
   if (!beds.length) {

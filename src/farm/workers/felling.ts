@@ -13,7 +13,7 @@ import { giveGoods } from './goods';
 import { JOB_INFO } from './jobs';
 import { distanceTo, findCheapestTarget, TASKS } from './tasks';
 import { doorSpot, workHouse } from './worker';
-import type { Reason, Worker, WorkerTask } from './worker-types';
+import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
 
 /** Maximum distance from the workers' house to trees, rocks and deer, in metres. */
 const WORK_R = 50;
@@ -63,7 +63,7 @@ TASKS.cortar = {
   },
 };
 
-JOB_INFO.madeira.findTask = (worker): WorkerTask | Reason => {
+JOB_INFO.madeira.findTask = (worker): WorkerTask | NoTaskReason => {
   const tree = findCheapestTarget(worker, trees, (candidate) =>
     candidate.stage === 'tree' && candidate.reach ? targetCost(worker, candidate) : Infinity,
   );
@@ -101,7 +101,7 @@ TASKS.quebrar = {
   },
 };
 
-JOB_INFO.pedra.findTask = (worker): WorkerTask | Reason => {
+JOB_INFO.pedra.findTask = (worker): WorkerTask | NoTaskReason => {
   const rock = findCheapestTarget(worker, rocks, (candidate) =>
     candidate.stage === 'rock' ? targetCost(worker, candidate) : Infinity,
   );

@@ -9,8 +9,8 @@ import { itemName } from '../items';
 import { showFarmText } from '../news';
 import { giveGoods, wBagFull } from './goods';
 import { JOB_INFO } from './jobs';
-import { isFree, TASKS } from './tasks';
-import type { Reason, Worker, WorkerTask } from './worker-types';
+import { isTargetFree, TASKS } from './tasks';
+import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
 
 /** Returns the item key of a random fish that can be caught now; null if there is none. */
 export const pickFish = hook((): string | null => null);
@@ -45,12 +45,12 @@ TASKS.pescar = {
 };
 
 JOB_INFO.pesca.hasWorkplace = () => spotOf('pesca') !== undefined;
-JOB_INFO.pesca.findTask = (worker): WorkerTask | Reason => {
+JOB_INFO.pesca.findTask = (worker): WorkerTask | NoTaskReason => {
   const pier = spotOf('pesca');
   if (!pier) return { status: 'Sem lago', shortStatus: 'Sem lago', isWarning: true };
   for (const [i, dz] of PIER_OFFSETS.entries()) {
     const place = `pesca:${i}`;
-    if (isFree(worker, place))
+    if (isTargetFree(worker, place))
       return { kind: 'pescar', target: place, x: pier.x, z: pier.z + dz, arrivalDistance: 0.45 };
   }
   return { status: 'O píer está cheio', shortStatus: 'Píer cheio', isWarning: true };

@@ -20,17 +20,22 @@ const BAG_MAX: Record<string, number> = { madeira: 8, pedra: 6, peixe: 3, carne:
 export const bagKind = (item: string): string => itemOf(item)?.goodsKind ?? item;
 
 /** Returns how many items a worker carries, of one kind or in total. */
-export function wBagCount({ bag }: Worker, kind?: string): number {
+export function wBagCount({ bag }: Worker, goodsKind?: string): number {
   let count = 0;
-  for (const item in bag) if (!kind || bagKind(item) === kind) count += bag[item] ?? 0;
+  for (const item in bag) if (!goodsKind || bagKind(item) === goodsKind) count += bag[item] ?? 0;
   return count;
 }
 
 /** True if the worker carries enough to go home. */
 export const wBagFull = (worker: Worker) =>
-  Object.keys(BAG_MAX).some((kind) => wBagCount(worker, kind) >= (BAG_MAX[kind] as number));
+  Object.keys(BAG_MAX).some(
+    (goodsKind) => wBagCount(worker, goodsKind) >= (BAG_MAX[goodsKind] as number),
+  );
 
-/** True if the worker has to go home first: with a full load, or with goods that don't belong to the present job. */
+/**
+ * True if the worker has to go home before the next task: with a full load, or with goods that don't belong to the
+ * present job.
+ */
 export function shouldGoHome(worker: Worker): boolean {
   const itemCount = wBagCount(worker);
   const { goodsKind } = JOB_INFO[worker.job];

@@ -11,7 +11,7 @@ import { showFarmText } from '../news';
 import { playFrom } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
 import { distanceTo, findCheapestTarget, TASKS } from './tasks';
-import type { Reason, WorkerTask } from './worker-types';
+import type { NoTaskReason, WorkerTask } from './worker-types';
 
 const isPen = ({ type }: Building) => BUILDS[type]?.animal !== undefined;
 
@@ -50,7 +50,7 @@ JOB_INFO.animais.missingText = () => {
   return animals.length ? '' : 'Sem bichos';
 };
 
-JOB_INFO.animais.findTask = (worker): WorkerTask | Reason => {
+JOB_INFO.animais.findTask = (worker): WorkerTask | NoTaskReason => {
   const pens = buildings.filter(isPen);
   const [firstPen] = pens;
   if (!firstPen) {

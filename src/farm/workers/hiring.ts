@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { deed, keyText, listIndex } from '../deed';
+import { deed, keyText, wholeNumber } from '../deed';
 import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
@@ -24,7 +24,7 @@ export const hireFee = (workerCount = workers.length) =>
  * Hires a worker. `n` is the number of workers that the player saw. If it has changed, the price may have changed, too,
  * and nobody is hired.
  */
-export const hireWorker = deed('hire', { n: v.optional(listIndex) }, ({ n: seenCount }) => {
+export const hireWorker = deed('hire', { n: v.optional(wholeNumber) }, ({ n: seenCount }) => {
   if (seenCount !== undefined && seenCount !== workers.length) return;
   if (!workHouse()) {
     toast('Construa a casa dos trabalhadores primeiro.');
@@ -61,14 +61,21 @@ export function setJob(worker: Worker, job: JobKey): boolean {
     toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
     return false;
   }
-  set(worker, { job, task: null, action: null, nav: null, noTaskReason: null, searchDelay: 0 });
+  set(worker, {
+    job,
+    task: null,
+    action: null,
+    plannedPath: null,
+    noTaskReason: null,
+    searchDelay: 0,
+  });
   worker.avoidedUntil.clear();
   jobChanged(worker);
   return true;
 }
 
 /** Gives job `v` to the worker with index `i`. */
-export const giveJob = deed('job', { i: listIndex, v: keyText }, ({ i, v: job }) => {
+export const giveJob = deed('job', { i: wholeNumber, v: keyText }, ({ i, v: job }) => {
   const worker = workers[i];
   if (worker && isJob(job)) setJob(worker, job);
 });

@@ -10,7 +10,7 @@ import { distanceToHouse } from './felling';
 import { giveGoods } from './goods';
 import { JOB_INFO } from './jobs';
 import { distanceTo, findCheapestTarget, TASKS } from './tasks';
-import type { Reason, WorkerTask } from './worker-types';
+import type { NoTaskReason, WorkerTask } from './worker-types';
 
 /** Damage of one blow to a deer. */
 const BLOW_DAMAGE = 8;
@@ -57,7 +57,7 @@ TASKS.carnear = {
   },
 };
 
-JOB_INFO.caca.findTask = (worker): WorkerTask | Reason => {
+JOB_INFO.caca.findTask = (worker): WorkerTask | NoTaskReason => {
   // workers walk up to 20 m farther for a dead deer than for a live one
   const prey = findCheapestTarget(worker, deer, (animal) =>
     distanceToHouse(animal.pos) < Infinity

@@ -1,6 +1,6 @@
 import { playerLevel } from '../../engine/world/land';
 import type { Building } from '../buildings';
-import type { JobKey, Reason, Worker, WorkerTask } from './worker-types';
+import type { JobKey, NoTaskReason, Worker, WorkerTask } from './worker-types';
 
 /** A job that workers can have. */
 export interface JobDef {
@@ -22,7 +22,7 @@ export interface JobDef {
   /** true for a day off, without work */
   isDayOff?: boolean;
   /** Returns the worker's next task, or the reason why there is none. */
-  findTask?(worker: Worker): WorkerTask | Reason;
+  findTask?(worker: Worker): WorkerTask | NoTaskReason;
   /** Replaces the tasks: simulates the worker for `dt` seconds of working time. */
   simulate?(worker: Worker, dt: number, house: Building): void;
   /** True if a worker in the house should stay there, even during working hours. */

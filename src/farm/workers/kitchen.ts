@@ -23,12 +23,12 @@ declare module '../items' {
 }
 
 /** Returns the points of a food in the workers' kitchen; 0 for anything else. */
-export const mealPoints = (item: string) => itemOf(item)?.kitchenPoints ?? 0;
+export const foodPoints = (item: string) => itemOf(item)?.kitchenPoints ?? 0;
 /** Foods that every farm has from the start: carrots, corn, eggs. */
 const INITIAL_FOODS = ['cenoura', 'milho', 'ovo'];
 /** Returns the foods that the kitchen takes, in the order of its cards. */
 export const kitchenFoods = () => [
-  ...new Set([...INITIAL_FOODS, ...allItems().filter(mealPoints)]),
+  ...new Set([...INITIAL_FOODS, ...allItems().filter(foodPoints)]),
 ];
 
 /** Points that one worker's meal takes. */
@@ -42,7 +42,7 @@ export const depositFood = deed(
   'food',
   { k: keyText, n: positiveCount },
   ({ k: item, n: count }) => {
-    const pointsEach = mealPoints(item);
+    const pointsEach = foodPoints(item);
     const usedCount = Math.min(count, have(item));
     if (!pointsEach || usedCount < 1) return;
     take(item, usedCount);

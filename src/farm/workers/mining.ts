@@ -8,7 +8,7 @@ import { playFrom } from '../spatial-sound';
 import { giveGoods, wBagCount, wBagFull } from './goods';
 import { JOB_INFO } from './jobs';
 import { TASKS } from './tasks';
-import type { Reason, Worker, WorkerTask } from './worker-types';
+import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
 
 /** Returns the point in front of the mine's entrance; null if there is no mine. */
 export const mineEntrancePoint = hook((): Pos | null => null);
@@ -74,7 +74,7 @@ TASKS.minerar = {
 };
 
 JOB_INFO.mina.hasWorkplace = () => mineEntrancePoint() !== null;
-JOB_INFO.mina.findTask = (worker): WorkerTask | Reason => {
+JOB_INFO.mina.findTask = (worker): WorkerTask | NoTaskReason => {
   const entrance = mineEntrancePoint();
   if (!entrance) return { status: 'Sem mina', shortStatus: 'Sem mina', isWarning: true };
   return {

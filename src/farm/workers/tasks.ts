@@ -47,10 +47,10 @@ export function doTask(worker: Worker): boolean {
 
 /** Returns the texts about the worker's task. */
 export function taskText(worker: Worker): StatusTexts {
-  const { task, action, nav } = worker;
+  const { task, action, plannedPath } = worker;
   if (!task) return ['', ''];
   const { goingTexts, workingTexts } = taskDefOf(task);
-  if (workingTexts && (action || nav?.isNearTask)) return workingTexts;
+  if (workingTexts && (action || plannedPath?.isNearTask)) return workingTexts;
   return typeof goingTexts === 'function' ? goingTexts(task.target, worker) : goingTexts;
 }
 
@@ -65,7 +65,7 @@ export function lookFor({ task, action }: Worker): string {
 export const facedPoint = (task: WorkerTask): Pos => taskDefOf(task).facedPoint?.() ?? task;
 
 /** True if no other worker has taken this target, and this worker isn't avoiding it. */
-export const isFree = (worker: Worker, target: unknown) =>
+export const isTargetFree = (worker: Worker, target: unknown) =>
   (worker.avoidedUntil.get(target) ?? 0) <= game.time &&
   !workers.some((other) => other !== worker && other.task?.target === target);
 
@@ -79,7 +79,7 @@ export function findCheapestTarget<T>(
   let lowestCost = Infinity;
   for (const thing of things) {
     const thingCost = cost(thing);
-    if (thingCost >= lowestCost || !isFree(worker, thing)) continue;
+    if (thingCost >= lowestCost || !isTargetFree(worker, thing)) continue;
     cheapest = thing;
     lowestCost = thingCost;
   }

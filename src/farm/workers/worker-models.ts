@@ -76,7 +76,7 @@ const MAX_WORKER_HEIGHT = 3;
 export const poseWorker = hook((worker: Worker, dt: number): void => {
   const { rig } = worker;
   if (!rig) return;
-  const { root, body, legs, armR, armL, wateringCan, tools, load } = rig;
+  const { root, body, legs, armR, armL, wateringCan, tools, carriedLoad } = rig;
   worker.walkPhase += dt * 10 * worker.walkStrength;
   const swing = Math.sin(worker.walkPhase) * worker.walkStrength;
   root.position.copy(worker.pos);
@@ -88,7 +88,7 @@ export const poseWorker = hook((worker: Worker, dt: number): void => {
 
   wateringCan.visible = worker.heldTool === 'regador';
   showOnly(tools, worker.heldTool);
-  showOnly(load.items, worker.carriedGoods);
+  showOnly(carriedLoad.items, worker.carriedGoods);
 
   const blend = damp(14, dt);
   chooseTargetPose(worker, swing);

@@ -51,7 +51,7 @@ declare module '../nav/walk' {
 }
 
 /** Why a worker has no task: the text for the panel, and a shorter one for the label above the worker. */
-export interface Reason {
+export interface NoTaskReason {
   status: string;
   shortStatus: string;
   /** true if the player has to do something about it */
@@ -101,7 +101,7 @@ export interface Worker extends Walker {
   /** seconds until the next `strollGoal` is chosen */
   strollDelay: number;
   /** why the last search found no task */
-  noTaskReason: Reason | null;
+  noTaskReason: NoTaskReason | null;
   /** seconds until the next search for a task */
   searchDelay: number;
   /** targets that the worker avoids, each until `game.time` exceeds its value */

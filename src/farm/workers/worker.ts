@@ -48,7 +48,7 @@ export function makeWorker(
     yaw: 0,
     walkStrength: 0,
     walkPhase: 0,
-    nav: null,
+    plannedPath: null,
     task: null,
     action: null,
     water: WORKER_CAN,

@@ -4,9 +4,9 @@ import { closePanels, toast } from '../../farm/page';
 import { api, messageOf } from '../../online/account/api';
 import { net, type Peer } from '../../online/net';
 import { micIcon, speakerIcon } from '../../online/room/buttons';
-import { leaveState, pressLeave, resetLeaving } from '../../online/room/leaving';
+import { leaveButtonState, pressLeaveButton, resetLeaveButton } from '../../online/room/leaving';
 import { isOwner } from '../../online/room/playing';
-import { openInvite, quickInvite } from '../../online/together/invites';
+import { fetchAndCopyInvite, openInvite } from '../../online/together/invites';
 import { voiceLinks } from '../../online/voice/links';
 import { voice, voiceDeaf, voiceMic, voiceMutePeer } from '../../online/voice/voice';
 import { PLAYERS_MAX } from '../../online/wire';
@@ -122,10 +122,10 @@ const panel = makePanel({
           closePanels();
           void openInvite();
         }}>Convidar amigo</button>
-        <button class="btn plain" @click=${quickInvite}>Copiar convite</button>
-        <button id="netLeave" class="btn ${leaveState() === 'rest' ? 'plain' : 'berry'}"
-          ?disabled=${leaveState() === 'going'}
-          @click=${() => pressLeave(panel.refresh)}>${LEAVE_LABELS[leaveState()]}</button>
+        <button class="btn plain" @click=${fetchAndCopyInvite}>Copiar convite</button>
+        <button id="netLeave" class="btn ${leaveButtonState() === 'rest' ? 'plain' : 'berry'}"
+          ?disabled=${leaveButtonState() === 'going'}
+          @click=${() => pressLeaveButton(panel.refresh)}>${LEAVE_LABELS[leaveButtonState()]}</button>
       </div>
     `;
   },
@@ -134,6 +134,6 @@ const panel = makePanel({
 /** Opens the group's panel: the players and their volume, invitations, and the button to leave. */
 export function turmaAbre(): void {
   if (!turmaOn()) return;
-  resetLeaving();
+  resetLeaveButton();
   panel.open();
 }

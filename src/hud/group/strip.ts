@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { $, setHidden } from '../../engine/core/page';
 import { nowSeconds } from '../../engine/core/timers';
 import { net } from '../../online/net';
-import { emoButton, micButton } from '../../online/room/buttons';
+import { micButton, reactionButton } from '../../online/room/buttons';
 import { voiceLinks } from '../../online/voice/links';
 import { voice } from '../../online/voice/voice';
 import { PLAYERS_MAX } from '../../online/wire';
@@ -59,7 +59,7 @@ function playerFaces() {
 
 /** Interval between two updates of the strip with the players' portraits, in seconds. */
 const UPDATE_INTERVAL = 0.25;
-let updatedAt = Number.NEGATIVE_INFINITY;
+let lastUpdateTime = Number.NEGATIVE_INFINITY;
 
 /** Updates the strip with the players' portraits and the notices below it, or hides both. */
 export function turmaDesenha(): void {
@@ -72,12 +72,12 @@ export function turmaDesenha(): void {
   }
   announceSales();
   removeOldNotices();
-  render(html`${playerFaces()}${micButton()}${emoButton()}`, playersBox);
+  render(html`${playerFaces()}${micButton()}${reactionButton()}`, playersBox);
   render(noticesHtml(), noticesBox);
 }
 
 updateHUD.after(() => {
-  if (nowSeconds() - updatedAt < UPDATE_INTERVAL) return;
-  updatedAt = nowSeconds();
+  if (nowSeconds() - lastUpdateTime < UPDATE_INTERVAL) return;
+  lastUpdateTime = nowSeconds();
   turmaDesenha();
 });

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { hideMessage, showMessage } from '../../engine/page/messages';
@@ -29,7 +29,7 @@ const passTime = (seconds: number) => {
   for (let i = 0; i < 10 * seconds; i++) {
     elapsedTenths++;
     vi.advanceTimersByTime(100);
-    STEPS['nível novo']?.(0.1);
+    FRAME_STEPS['nível novo']?.(0.1);
   }
 };
 

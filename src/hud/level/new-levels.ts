@@ -1,9 +1,9 @@
 import { game } from '../../engine/core/game';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
-import { isAreaFree } from '../../engine/page/messages';
+import { isMessageAreaFree } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
 import { isAlive, slimes } from '../../farm/haunts/haunt';
 import { addXp } from '../../farm/money';
@@ -26,12 +26,12 @@ function nivelFrame() {
   if (game.state === 'menu' || !nivelUp.lastCelebrated || lvl < nivelUp.lastCelebrated)
     nivelUp.lastCelebrated = lvl;
   if (lvl === nivelUp.lastCelebrated || game.state !== 'playing') return;
-  if (!isAreaFree('saysTop') || isHauntNear()) return;
+  if (!isMessageAreaFree('saysTop') || isHauntNear()) return;
   nivelUp.lastCelebrated++;
   nivelMostra(nivelUp.lastCelebrated);
 }
-STEPS['nível novo'] = nivelFrame;
-STEPS['nível novo'].visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS['nível novo'] = nivelFrame;
+FRAME_STEPS['nível novo'].visit = 'home'; // pauses while the player visits another farm
 
 // don't celebrate the level of another farm that was loaded; an update of the same farm may bring a new level, though
 applyState.after((_, __, isSameFarm) => {

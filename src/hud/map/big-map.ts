@@ -16,7 +16,7 @@ import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
 
 /** Half the width of the area that the map's close view shows, in metres. */
-const CLOSE_VIEW_RADIUS = 30;
+const CLOSE_VIEW_HALF_WIDTH = 30;
 /** Distance in pixels within which a tap selects a place. */
 const TAP_RADIUS = 16;
 
@@ -24,13 +24,13 @@ const mapState = { isCloseView: false, places: [] as MapPlace[] };
 
 /** Returns the part of the world that the map shows: its centre, and half its width in metres. */
 function mapFrameView() {
-  const radius = mapState.isCloseView ? CLOSE_VIEW_RADIUS : MAPA.half;
-  const maxOffset = MAPA.half - radius;
+  const halfWidth = mapState.isCloseView ? CLOSE_VIEW_HALF_WIDTH : MAPA.half;
+  const maxOffset = MAPA.half - halfWidth;
   const { x, z } = farmPos();
   return {
     centreX: clamp(x, -maxOffset, maxOffset),
     centreZ: clamp(z, -maxOffset, maxOffset),
-    radius,
+    halfWidth,
   };
 }
 
@@ -53,10 +53,10 @@ function selectPlace({ x, z, name }: MapPlace) {
 function handleMapClick(e: MouseEvent) {
   const canvas = e.currentTarget as HTMLElement;
   const { left, top, width } = canvas.getBoundingClientRect();
-  const { centreX, centreZ, radius } = mapFrameView();
-  const metresPerPixel = (2 * radius) / width;
-  const x = centreX - radius + (e.clientX - left) * metresPerPixel;
-  const z = centreZ - radius + (e.clientY - top) * metresPerPixel;
+  const { centreX, centreZ, halfWidth } = mapFrameView();
+  const metresPerPixel = (2 * halfWidth) / width;
+  const x = centreX - halfWidth + (e.clientX - left) * metresPerPixel;
+  const z = centreZ - halfWidth + (e.clientY - top) * metresPerPixel;
   const place = nearest(
     mapState.places,
     (mapPlace) => Math.hypot(mapPlace.x - x, mapPlace.z - z),
@@ -112,21 +112,24 @@ function drawMap() {
   if (!canvas || !context) return;
   const size = Math.round((canvas.clientWidth || 300) * Math.min(2, devicePixelRatio));
   if (canvas.width !== size) canvas.width = canvas.height = size;
-  const { centreX, centreZ, radius } = mapFrameView();
-  const pixelsPerMetre = size / (2 * radius);
-  drawMapArea(context, centreX, centreZ, radius, size);
+  const { centreX, centreZ, halfWidth } = mapFrameView();
+  const pixelsPerMetre = size / (2 * halfWidth);
+  drawMapArea(context, centreX, centreZ, halfWidth, size);
   mapDots(
     context,
-    (x, z) => [(x - centreX + radius) * pixelsPerMetre, (z - centreZ + radius) * pixelsPerMetre],
+    (x, z) => [
+      (x - centreX + halfWidth) * pixelsPerMetre,
+      (z - centreZ + halfWidth) * pixelsPerMetre,
+    ],
     0.8 * pixelsPerMetre,
   );
 }
 
 function placePin(place: MapPlace) {
-  const { centreX, centreZ, radius } = mapFrameView();
+  const { centreX, centreZ, halfWidth } = mapFrameView();
   const pinPos = (!mapState.isCloseView && place.pinPos) || place;
-  const shareX = (pinPos.x - centreX + radius) / (2 * radius);
-  const shareY = (pinPos.z - centreZ + radius) / (2 * radius);
+  const shareX = (pinPos.x - centreX + halfWidth) / (2 * halfWidth);
+  const shareY = (pinPos.z - centreZ + halfWidth) / (2 * halfWidth);
   if (
     (!mapState.isCloseView && !place.isOnWorldMap) ||
     shareX < 0 ||

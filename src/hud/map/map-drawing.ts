@@ -39,7 +39,7 @@ export const MAP_C = {
   toco: '#7a5a3a', // stumps
   pedra: '#9d998f', // rocks
   cerca: '#6b3f1f', // fence
-  madeira: '#c58a4c', // wooden buildings
+  madeira: '#c58a4c', // most buildings, and small things such as scarecrows
   telhado: '#d2493f', // roofs
   agua: '#4aa8d8', // water
   areia: '#dcc78d', // sand
@@ -217,13 +217,13 @@ function drawBuildings(context: Context2D) {
   for (const { type, x, z, rot } of sites) {
     if (BUILDS[type]) drawDashedRect(context, footprint(type, x, z, rot), 1, 0.3, '#fff4dc');
   }
-  for (const section of fence.sidePieces)
+  for (const section of fence.boundaryPieces)
     drawRect(context, section.obs, section.broken ? '#e5473a' : MAP_C.cerca, 0.4);
   for (const gate of fence.openings) if (gate.built) drawRect(context, gate.obs, '#5a3a22', 0.4);
 }
 
 const worldCanvas = once(createCanvas);
-let drawnAt = -99;
+let lastDrawTime = -99;
 
 /** Seconds of play after which the map is drawn again. */
 const REDRAW_INTERVAL = 3;
@@ -231,8 +231,9 @@ const REDRAW_INTERVAL = 3;
 /** Returns the map of the whole world, and draws it again if it is too old or if `mustRedraw` is true. */
 export function mapLayer(mustRedraw = false): HTMLCanvasElement {
   const { canvas, context } = worldCanvas();
-  if (!context || (!mustRedraw && Math.abs(game.time - drawnAt) < REDRAW_INTERVAL)) return canvas;
-  drawnAt = game.time;
+  if (!context || (!mustRedraw && Math.abs(game.time - lastDrawTime) < REDRAW_INTERVAL))
+    return canvas;
+  lastDrawTime = game.time;
   drawLand(context);
   context.drawImage(staticLayer(), -MAPA.half, -MAPA.half, 2 * MAPA.half, 2 * MAPA.half);
   drawField(context);
@@ -240,18 +241,18 @@ export function mapLayer(mustRedraw = false): HTMLCanvasElement {
   return canvas;
 }
 
-/** Draws a part of the map, `radius` metres in each direction around a point, on a square of `size` pixels. */
+/** Draws the part of the map within `halfWidth` metres of a point along each axis, on a square of `size` pixels. */
 export function drawMapArea(
   context: Context2D,
   centreX: number,
   centreZ: number,
-  radius: number,
+  halfWidth: number,
   size: number,
 ): void {
   const { half: halfSize, pixelsPerMetre } = MAPA;
-  const x = (centreX - radius + halfSize) * pixelsPerMetre;
-  const z = (centreZ - radius + halfSize) * pixelsPerMetre;
-  const sourceSize = 2 * radius * pixelsPerMetre;
+  const x = (centreX - halfWidth + halfSize) * pixelsPerMetre;
+  const z = (centreZ - halfWidth + halfSize) * pixelsPerMetre;
+  const sourceSize = 2 * halfWidth * pixelsPerMetre;
   context.fillStyle = MAP_C.fora;
   context.fillRect(0, 0, size, size);
   context.drawImage(mapLayer(), x, z, sourceSize, sourceSize, 0, 0, size, size);

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { camera, scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { showWay } from '../../farm/building/placing';
 import { spawnSlime } from '../../farm/haunts/haunt';
@@ -29,15 +29,15 @@ test('a destination is moved into the world, the minimap shows the way, and arri
   expect(way.destination).toMatchObject({ x: 0, z: 71.5, name: 'Marcação' });
   showWay({ x: 10, z: 0 }, 'Celeiro');
   player.pos.set(6.4, 0, 0);
-  STEPS.mapa?.(0.1);
+  FRAME_STEPS.mapa?.(0.1);
   expect(way.destination?.name).toBe('Celeiro');
   expect([$('mmWayName')?.textContent, $('mmWayDist')?.textContent]).toEqual(['Celeiro', '4 m']);
   expect($('mmArr')?.style.rotate).toBe('90deg');
   player.pos.set(6.6, 0, 0);
-  STEPS.mapa?.(0.1);
+  FRAME_STEPS.mapa?.(0.1);
   expect([way.destination, toasts]).toEqual([null, ['Você chegou: Celeiro.']]);
   showWay({ x: 6, z: 0 }, 'Poço'); // the player is already there
-  STEPS.mapa?.(0.1);
+  FRAME_STEPS.mapa?.(0.1);
   expect([way.destination, toasts.length]).toEqual([null, 1]);
 });
 
@@ -54,7 +54,7 @@ test('the map shows the buildings, and a click on one makes it the destination',
 
 test('the pin is hidden during a fight, and near the destination', () => {
   const isPointerHidden = () => {
-    STEPS.mapa?.(0.1);
+    FRAME_STEPS.mapa?.(0.1);
     return $('wayPtr')?.hidden;
   };
   mapSetWay(0, -30);
@@ -71,7 +71,7 @@ test('the pin is hidden during a fight, and near the destination', () => {
 
 test('clearing the destination on the open map also removes its column of light', () => {
   const countVisibleObjects = () => {
-    STEPS.mapa?.(0.1);
+    FRAME_STEPS.mapa?.(0.1);
     return scene.children.filter(({ visible }) => visible).length;
   };
   const countBefore = countVisibleObjects();

@@ -5,7 +5,7 @@ import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $, setHidden } from '../../engine/core/page';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { farmPos, inside, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
@@ -302,7 +302,7 @@ const redrawMinimap = everySeconds(DRAW_INTERVAL, () => {
   updateDestinationBox(!!area);
 });
 
-STEPS.mapa = (dt) => {
+FRAME_STEPS.mapa = (dt) => {
   wayFrame();
   const box = minimapBox();
   const areaIndex = currentArea();

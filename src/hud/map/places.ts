@@ -8,7 +8,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { house } from '../../farm/house';
 import { MINE } from '../../places/mine/entrance';
 import { VIZ, vizL2W } from '../../places/neighbours/neighbours';
-import { story } from '../../places/story/mission';
+import { playerMissions } from '../../places/story/mission';
 import { PORTA } from '../../places/story/old-door';
 import { MURAL } from '../../production/market/board';
 
@@ -56,7 +56,7 @@ export function mapPois(): MapPlace[] {
       pinPos: southOf(MINE, -7),
       ...shownEverywhere,
     },
-    ...(story.missao || story.missoesFeitas.length
+    ...(playerMissions.missao || playerMissions.missoesFeitas.length
       ? [{ name: 'Porta velha', icon: 'cogumelo', ...southOf(PORTA, 3), ...shownEverywhere }]
       : []),
     ...VIZ.map((neighbour) => ({

@@ -16,7 +16,7 @@ import { spots } from '../../engine/world/spots';
 import { currentWayTarget, showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { distanceToFarmPos, distanceToPlayer, inside } from '../../farm/player';
-import { edgeMargins, isUnderMinimap, placeArrow, VISIBLE_MARGIN } from '../../shell/edge-arrow';
+import { edgeMargins, isUnderMinimap, positionArrow, VISIBLE_MARGIN } from '../../shell/edge-arrow';
 import { isHauntNear } from '../level/new-levels';
 
 /** The player's destination. It counts as reached within `arrivalDistance` metres. */
@@ -155,10 +155,10 @@ function updatePointer() {
     const { x, y } = pinPoint;
     const hopHeight =
       y - toScreen(destination.x, PIN_HEIGHT + 0.2 * Math.sin(2.4 * game.time), destination.z).y;
-    placeArrow('destino', box, { x, y: y - PIN_TIP_OFFSET, hopHeight }, pointerHalfWidth, true);
+    positionArrow('destino', box, { x, y: y - PIN_TIP_OFFSET, hopHeight }, pointerHalfWidth, true);
     return;
   }
-  placeArrow(
+  positionArrow(
     'destino',
     box,
     edgeArrowPosition(pinPoint, sideMargin, topBottomMargin),

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { camera } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
@@ -28,7 +28,7 @@ saveGame.replace(() => {
   return true;
 });
 
-const runFrame = () => STEPS.mover?.(0.1);
+const runFrame = () => FRAME_STEPS.mover?.(0.1);
 const clickButton = (id: string) => {
   $(id)?.click();
   runFrame();

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { bag, newBag, readBag } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
@@ -10,12 +10,12 @@ import { shopBuy } from '../../shell/market/trade';
 import { cdPremio } from './notebook';
 import { CD_PAGS } from './pages';
 import './notice';
-import { caderno, newItems } from './records';
+import { caderno, unannouncedItems } from './records';
 
 let currentNetMode: 'guest' | null = null;
 netMode.replace(() => currentNetMode);
 
-const runNotebook = () => STEPS.caderno?.(0.5);
+const runNotebook = () => FRAME_STEPS.caderno?.(0.5);
 const loadOptions = { isNew: false, savedData: {} };
 
 beforeEach(() => {
@@ -74,7 +74,7 @@ test('on a farm without a notebook, the items in the backpack count as found, wi
   SAVED_SECTIONS.caderno?.load(undefined, loadOptions);
   runNotebook();
   runNotebook();
-  expect([caderno.n.ovo, newItems.length]).toEqual([12, 0]);
+  expect([caderno.n.ovo, unannouncedItems.length]).toEqual([12, 0]);
   const savedNotebook = structuredClone(SAVED_SECTIONS.caderno?.write());
   SAVED_SECTIONS.caderno?.load(undefined, loadOptions);
   SAVED_SECTIONS.caderno?.load(savedNotebook as never, loadOptions);

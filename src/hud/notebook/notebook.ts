@@ -13,7 +13,7 @@ import { bagView, renderBagDetail } from '../../shell/backpack/detail';
 import { board, categoryTabs } from '../../shell/board';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { makePanel } from '../../shell/panels';
-import { CD_PAGS, type DailyTotalKey, extraRecords, type Page } from './pages';
+import { CD_PAGS, type DailyTotalKey, extraRecords, type NotebookPage } from './pages';
 import { caderno } from './records';
 
 declare module '../../farm/money' {
@@ -32,19 +32,19 @@ ITEMS.caderno = {
     'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
 };
 
-/** Totals of an item at which it gets another star. */
+/** How many of an item must have been produced for its first, second and third star. */
 const CD_ESTRELAS = [10, 50, 200];
 const starsOf = (producedCount: number) =>
   '★'.repeat(CD_ESTRELAS.filter((threshold) => producedCount >= threshold).length);
 
-const RECORDS_PAGE = 'recordes';
-let shownPageId: string = CD_PAGS[0]?.id ?? RECORDS_PAGE;
+const RECORDS_PAGE_ID = 'recordes';
+let shownPageId: string = CD_PAGS[0]?.id ?? RECORDS_PAGE_ID;
 
-const countFoundItems = (page: Page) =>
+const countFoundItems = (page: NotebookPage) =>
   page.items().filter((item) => (caderno.n[item] ?? 0) > 0).length;
-const isComplete = (page: Page) =>
+const isComplete = (page: NotebookPage) =>
   page.items().length > 0 && countFoundItems(page) === page.items().length;
-const hasPrizeWaiting = (page: Page) => isComplete(page) && !caderno.prem[page.id];
+const hasPrizeWaiting = (page: NotebookPage) => isComplete(page) && !caderno.prem[page.id];
 
 /** Gives the prize for a complete page, and notes in `prem` that it was taken. */
 export function cdPremio(id: string): void {
@@ -60,7 +60,7 @@ export function cdPremio(id: string): void {
   saveGame();
 }
 
-function prizeLine(page: Page) {
+function prizeLine(page: NotebookPage) {
   const { coins, xp } = page.prize;
   if (!isComplete(page)) return html`${ico('moeda', 's')}${coins} + ${xp} XP ao completar`;
   if (!hasPrizeWaiting(page)) return html`<b class="cd-done">✓ Página completa</b>`;
@@ -71,7 +71,7 @@ function prizeLine(page: Page) {
   `;
 }
 
-function pageHeader(page: Page) {
+function pageHeader(page: NotebookPage) {
   const foundCount = countFoundItems(page);
   const itemCount = page.items().length;
   const percent = itemCount ? Math.round((100 * foundCount) / itemCount) : 0;
@@ -137,7 +137,7 @@ const panel = makePanel({
             ? html`<i class="cd-full">✓</i>`
             : undefined,
       })),
-      { key: RECORDS_PAGE, label: 'Recordes', icon: 'trofeu' },
+      { key: RECORDS_PAGE_ID, label: 'Recordes', icon: 'trofeu' },
     ];
     return html`
       <div class="caderno">

@@ -1,11 +1,11 @@
 import { html, render } from 'lit-html';
 import { once } from '../../engine/core/once';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import {
   hideMessage,
-  isAreaFree,
+  isMessageAreaFree,
   isMessageShown,
   placeBox,
   showMessage,
@@ -14,7 +14,7 @@ import { tone } from '../../engine/sound/audio';
 import { itemName } from '../../farm/items';
 import { isTutorialOn } from '../../farm/page';
 import { isAnybodyTalking } from '../../places/speech/say';
-import { cadernoConta, newItems } from './records';
+import { cadernoConta, unannouncedItems } from './records';
 
 const noticeBox = once(() => {
   const element = document.createElement('div');
@@ -25,13 +25,15 @@ const noticeBox = once(() => {
   return element;
 });
 
-/** Seconds for which a notice is shown. */
+/** Seconds for which the notice about a newly found item is shown. */
 const NOTICE_SECONDS = 2.4;
 /** Interval between two checks of the backpack, in seconds. */
 const CHECK_INTERVAL = 0.4;
 const checkBackpack = everySeconds(CHECK_INTERVAL, cadernoConta);
-/** Seconds until the notice on the screen is removed. */
-const timeLeft = { notice: 0 };
+const notice = {
+  /** seconds until the notice on the screen is removed */
+  timeLeft: 0,
+};
 
 /** True during conversations and the tutorial, because a notice would cover what they show. */
 const isPlayerBusy = () => isAnybodyTalking() || isTutorialOn();
@@ -41,34 +43,34 @@ let shownItem: string | undefined;
 
 /** Announces items that were found for the first time, one after the other. */
 function updateNotice(dt: number) {
-  timeLeft.notice -= dt;
-  const element = noticeBox();
-  if (timeLeft.notice > 0) {
-    if (!shownItem || (isAreaFree('saysTop') && !isPlayerBusy())) return;
-    newItems.unshift(shownItem); // show it again when there is room
-    timeLeft.notice = 0;
+  notice.timeLeft -= dt;
+  const noticeElement = noticeBox();
+  if (notice.timeLeft > 0) {
+    if (!shownItem || (isMessageAreaFree('saysTop') && !isPlayerBusy())) return;
+    unannouncedItems.unshift(shownItem); // show it again when there is room
+    notice.timeLeft = 0;
   }
   const item =
-    newItems.length && isAreaFree('saysTop', element) && !isPlayerBusy()
-      ? newItems.shift()
+    unannouncedItems.length && isMessageAreaFree('saysTop', noticeElement) && !isPlayerBusy()
+      ? unannouncedItems.shift()
       : undefined;
   shownItem = item;
   if (!item) {
-    if (isMessageShown(element)) hideMessage(element);
+    if (isMessageShown(noticeElement)) hideMessage(noticeElement);
     return;
   }
-  timeLeft.notice = NOTICE_SECONDS;
+  notice.timeLeft = NOTICE_SECONDS;
   render(
     html`${ico('caderno')}<div><small>Novo no caderno!</small><b>${ico(item, 's')}${itemName(item)}</b></div>`,
-    element,
+    noticeElement,
   );
-  showMessage(element);
+  showMessage(noticeElement);
   tone(880, 0.08, 'triangle', 0.035, 1320);
   runLater(0.08, () => tone(1320, 0.1, 'triangle', 0.03, 1760));
 }
 
-STEPS.caderno = (dt) => {
+FRAME_STEPS.caderno = (dt) => {
   updateNotice(dt);
   checkBackpack(dt);
 };
-STEPS.caderno.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.caderno.visit = 'home'; // pauses while the player visits another farm

@@ -1,8 +1,8 @@
 import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { cropKeys } from '../../engine/world/crop-kinds';
-import { isGoods, itemsInCat } from '../../farm/items';
-import { story } from '../../places/story/mission';
+import { isGoods, itemsInCategory } from '../../farm/items';
+import { playerMissions } from '../../places/story/mission';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';
@@ -11,7 +11,7 @@ import { profile } from '../../shell/profile/profile';
 export type DailyTotalKey = 'colheita' | 'pesca' | 'moedas';
 
 /** A page of the notebook. */
-export interface Page {
+export interface NotebookPage {
   id: string;
   name: string;
   icon: string;
@@ -26,7 +26,7 @@ export interface Page {
 /** Returns the given items without those that don't exist yet: some modules that declare items are loaded later. */
 const declaredItems = (...items: string[]) => items.filter(isGoods);
 
-export const CD_PAGS: readonly Page[] = [
+export const CD_PAGS: readonly NotebookPage[] = [
   {
     id: 'horta',
     name: 'Horta',
@@ -79,21 +79,22 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Cozinha',
     icon: 'torta',
     prize: { coins: 500, xp: 200 },
-    items: () => itemsInCat('pratos').filter(isGoods),
+    items: () => itemsInCategory('pratos').filter(isGoods),
   },
 ];
 
-let cachedPages: Map<string, Page> | undefined;
+let cachedPagesByItem: Map<string, NotebookPage> | undefined;
 
 /** Every item of the notebook, with the first page that lists it. Created at first use. */
-export function pagesByItem(): ReadonlyMap<string, Page> {
-  if (!cachedPages) {
-    cachedPages = new Map();
+export function pagesByItem(): ReadonlyMap<string, NotebookPage> {
+  if (!cachedPagesByItem) {
+    cachedPagesByItem = new Map();
     for (const page of CD_PAGS) {
-      for (const item of page.items()) if (!cachedPages.has(item)) cachedPages.set(item, page);
+      for (const item of page.items())
+        if (!cachedPagesByItem.has(item)) cachedPagesByItem.set(item, page);
     }
   }
-  return cachedPages;
+  return cachedPagesByItem;
 }
 
 /** Returns the records that the notebook shows after those for the best days: icon, label and value of each. */
@@ -104,5 +105,5 @@ export const extraRecords = (
   ['espada', 'Assombrações espantadas', fmtN(profile.stats.gosmas ?? 0)],
   ['caranguejo', 'Caranguejos na rede', fmtN(profile.stats.caranguejos ?? 0)],
   ['calendario', 'Dias na fazenda', fmtN(game.day)],
-  ['trofeu', 'Missões concluídas', fmtN(story.missoesFeitas.length)],
+  ['trofeu', 'Missões concluídas', fmtN(playerMissions.missoesFeitas.length)],
 ];

@@ -51,7 +51,7 @@ const emptyNotebook = (): Notebook => v.parse(notebookSchema, { dia: {}, rec: {}
 export const caderno = emptyNotebook();
 
 /** Items found for the first time that are still to be announced. */
-export const newItems: string[] = [];
+export const unannouncedItems: string[] = [];
 
 /** Adds to today's total (`dia`), and updates the record of the best day (`rec`). */
 function addToTotal(totalKey: DailyTotalKey, count: number): void {
@@ -63,7 +63,7 @@ function addToTotal(totalKey: DailyTotalKey, count: number): void {
 
 /** Adds produced items to the notebook, which counts them by item (`n`). */
 function addToNotebook(item: string, count: number): void {
-  if (!caderno.n[item]) newItems.push(item);
+  if (!caderno.n[item]) unannouncedItems.push(item);
   caderno.n[item] = (caderno.n[item] ?? 0) + count;
   const totalKey = pagesByItem().get(item)?.dailyTotalKey;
   if (totalKey) addToTotal(totalKey, count);
@@ -73,7 +73,7 @@ function addToNotebook(item: string, count: number): void {
 
 let lastAmounts: Map<string, number> | undefined;
 
-/** Remembers the current amounts: only what is added later counts as produced. */
+/** Remembers how many of each item the player has: only those that are added later count as produced. */
 function rememberAmounts(): void {
   lastAmounts = new Map([...pagesByItem().keys()].map((item) => [item, have(item)]));
 }
@@ -82,11 +82,11 @@ function rememberAmounts(): void {
  * True if the notebook counts what this player produces. It doesn't for guests, who can only read the notebook: their
  * items go into their own backpacks, so the host doesn't count them either.
  */
-const isCounting = () => netMode() !== 'guest' && game.state !== 'menu';
+const isProductionCounted = () => netMode() !== 'guest' && game.state !== 'menu';
 
 /** Adds everything produced since the last check to the notebook. */
 export function cadernoConta(): void {
-  if (!isCounting()) {
+  if (!isProductionCounted()) {
     lastAmounts = undefined;
     return;
   }
@@ -132,7 +132,7 @@ SAVED_SECTIONS.caderno = section({
   },
   load: (saved) => {
     Object.assign(caderno, emptyNotebook(), structuredClone(saved));
-    newItems.length = 0;
+    unannouncedItems.length = 0;
     lastAmounts = undefined;
     // on a farm without a notebook, the items that it has count as found
     if (!saved)
@@ -144,5 +144,5 @@ SAVED_SECTIONS.caderno = section({
 SHARED_PARTS.cd = sharedPart({
   getState: () => caderno,
   schema: notebookSchema,
-  applyState: (saved) => void set(caderno, saved),
+  applyState: (hostNotebook) => void set(caderno, hostNotebook),
 });

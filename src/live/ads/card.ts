@@ -4,7 +4,7 @@ import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { nowSeconds, onLeaveFarm } from '../../engine/core/timers';
-import { isAreaFree } from '../../engine/page/messages';
+import { isMessageAreaFree } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
 import { actingGuest } from '../../farm/deed';
 import { createHudCard } from '../../shell/hud-card';
@@ -20,13 +20,17 @@ const DEFAULT_OFFER_INTERVAL = 120;
 
 const offerCard = createHudCard('adCard');
 
-isAreaFree.wrap((inner) => (messageArea, newBox) => !isAdActive() && inner(messageArea, newBox));
+isMessageAreaFree.wrap(
+  (inner) => (messageArea, newMessageBox) => !isAdActive() && inner(messageArea, newMessageBox),
+);
 
-/** Shows an offer above the hotbar. False if this isn't the right moment, or if there were too many offers. */
+/**
+ * Offers a video, on a card above the hotbar. False if this isn't the right moment, or if there were too many offers.
+ */
 export function adOferta(offer: AdOffer): boolean {
   // while the host runs a guest's action, the offer is shown on the guest's own device
   if (actingGuest() !== undefined) return false;
-  if (!adExiste() || ANUNCIO.offer || !(offer.urgent || isAreaFree('saysLow'))) return false;
+  if (!adExiste() || ANUNCIO.offer || !(offer.urgent || isMessageAreaFree('saysLow'))) return false;
   const now = nowSeconds();
   const lastOfferTime = ANUNCIO.lastOfferTimes[offer.kind];
   if (
@@ -44,12 +48,12 @@ export function adOferta(offer: AdOffer): boolean {
   return true;
 }
 
-function showCard({ icon, title, text }: AdOffer, seconds: number) {
+function showCard({ icon, title, text }: AdOffer, offerSeconds: number) {
   const buttons = html`
     <button id="adVerBtn" class="btn ad-breathe" @click=${acceptOffer}>${OBRA_ICO_PLAY}Ver anúncio</button>
   `;
   const ribbon = html`${GIFT_ICON}Prêmio grátis`;
-  offerCard.show({ ribbon, icon, title, text, buttons, seconds, onClose: adFecha });
+  offerCard.show({ ribbon, icon, title, text, buttons, offerSeconds, onClose: adFecha });
   sfx.pickup();
 }
 

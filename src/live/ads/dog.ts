@@ -28,6 +28,6 @@ offerRescue.answer((dog, giveReward) =>
 const EXTRA_RESCUE_TIME = 2;
 
 caoMorre.wrap((inner) => (dog) => {
-  if (ANUNCIO.video?.kind === 'cao') dog.rescueTimeLeft = EXTRA_RESCUE_TIME;
+  if (ANUNCIO.video?.offerKind === 'cao') dog.rescueTimeLeft = EXTRA_RESCUE_TIME;
   else inner(dog);
 });

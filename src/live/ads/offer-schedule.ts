@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { randomBetween, randomSource } from '../../engine/core/random';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { netMode } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
 import { visita } from '../../social/visit/state';
@@ -36,7 +36,7 @@ const offerUsefulVideos = everySeconds(CHECK_INTERVAL, () => {
   offerCalmNight();
 });
 
-STEPS.anúncios = (dt) => {
+FRAME_STEPS.anúncios = (dt) => {
   updateCard();
   if (game.state !== 'playing' || visita.on || netMode() === 'guest') return;
   updateDoubleWork(dt);

@@ -20,7 +20,8 @@ export interface AdOffer {
 
 /** A video that is playing or loading. */
 export interface AdVideo {
-  kind: string;
+  /** kind of offer that the player accepted, such as "reviver" after fainting; also passed to the native app */
+  offerKind: string;
   giveReward(): void;
   onFailure: ((reason: string, message: string) => void) | undefined;
   /** the video is still loading */
@@ -63,7 +64,7 @@ export const AD_CD: Record<string, number> = {
 export const isAdActive = () =>
   !!ANUNCIO.video || ANUNCIO.isFaintWindowOpen || ANUNCIO.isTestScreenOpen;
 
-/** Opens the test screen. Calls `_onEnd` with true if the player has waited until its end. */
+/** Opens the test screen, which replaces a video. Calls `_onEnd` with true if the player has waited until its end. */
 export const adTesteMostra = hook(
   (_kind: string, _onEnd: (hasWatched: boolean) => void): void => {},
 );

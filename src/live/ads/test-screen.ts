@@ -7,7 +7,7 @@ import { ANUNCIO, adTesteMostra } from './state';
 /** Seconds for which the test screen is shown before the player can take the reward. */
 const REWARD_DELAY = 5;
 
-const testScreen = { secondsLeft: 0, timer: 0, onEnd: (_hasWatched: boolean) => {} };
+const testScreenState = { secondsLeft: 0, timer: 0, onEnd: (_hasWatched: boolean) => {} };
 
 const testWindow = makeWindow({
   id: 'adTeste',
@@ -15,9 +15,9 @@ const testWindow = makeWindow({
   onDismiss: () => closeTestScreen(false),
   draw: () => html`
     <p>Aqui aparece o vídeo do anúncio</p>
-    <p class="ad-count">${testScreen.secondsLeft ? `O prêmio sai em ${testScreen.secondsLeft} s` : 'Pronto!'}</p>
+    <p class="ad-count">${testScreenState.secondsLeft ? `O prêmio sai em ${testScreenState.secondsLeft} s` : 'Pronto!'}</p>
     <footer>
-      <button id="adTesteOk" class="btn" ?disabled=${testScreen.secondsLeft > 0} @click=${() => closeTestScreen(true)}>
+      <button id="adTesteOk" class="btn" ?disabled=${testScreenState.secondsLeft > 0} @click=${() => closeTestScreen(true)}>
         Receber o prêmio
       </button>
       <button id="adTesteNao" class="btn plain" @click=${() => closeTestScreen(false)}>
@@ -30,24 +30,24 @@ const testWindow = makeWindow({
 function closeTestScreen(hasWatched: boolean) {
   if (!ANUNCIO.isTestScreenOpen) return;
   ANUNCIO.isTestScreenOpen = false;
-  clearInterval(testScreen.timer);
+  clearInterval(testScreenState.timer);
   testWindow.close();
-  testScreen.onEnd(hasWatched);
+  testScreenState.onEnd(hasWatched);
 }
 
 function countDown() {
   if (!testWindow.isOpen()) closeTestScreen(false); // something else has closed the window
-  testScreen.secondsLeft = Math.max(0, testScreen.secondsLeft - 1);
+  testScreenState.secondsLeft = Math.max(0, testScreenState.secondsLeft - 1);
   testWindow.refresh();
 }
 
 /** Shows the test screen instead of a video. */
 adTesteMostra.answer((_kind, onEnd) => {
-  set(testScreen, { secondsLeft: REWARD_DELAY, onEnd });
+  set(testScreenState, { secondsLeft: REWARD_DELAY, onEnd });
   if (!testWindow.open()) {
     onEnd(false);
     return;
   }
   ANUNCIO.isTestScreenOpen = true;
-  testScreen.timer = window.setInterval(countDown, 1000);
+  testScreenState.timer = window.setInterval(countDown, 1000);
 });

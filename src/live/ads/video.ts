@@ -88,14 +88,14 @@ function endVideo(hasWatched: boolean, reasonCode = ''): void {
     console.error('O prêmio do anúncio falhou', error);
   }
   sfx.coin();
-  // upload soon: a browser that crashes loses its last writes, and the video can't be repeated
+  // upload the saved farm soon: a browser that crashes loses its last writes, and the video can't be repeated
   cloud.lastUploadTime = 0;
   if (game.state !== 'menu') saveGame();
 }
 
 /** Cancels a video of that kind if it is still loading. */
 export function cancelLoadingVideo(kind: string): void {
-  if (ANUNCIO.video?.kind === kind && ANUNCIO.video.isLoading) ANUNCIO.video = null;
+  if (ANUNCIO.video?.offerKind === kind && ANUNCIO.video.isLoading) ANUNCIO.video = null;
 }
 
 /** Video that was given up because the native app didn't report its end in time. It may still do so. */
@@ -126,7 +126,7 @@ function playVideo(video: AdVideo) {
     unreportedVideo = video;
   }, REPORT_TIMEOUT * 1000);
   try {
-    nativeApp()?.verAnuncio?.(video.kind);
+    nativeApp()?.verAnuncio?.(video.offerKind);
     if (!nativeApp()?.verAnuncio) endVideo(false, 'erro');
   } catch {
     if (ANUNCIO.video === video) endVideo(false, 'erro');
@@ -142,7 +142,13 @@ function playWhenReady(video: AdVideo, deadline: number) {
 
 adVer.answer((kind, giveReward, onFailure) => {
   if (ANUNCIO.video) return;
-  const video: AdVideo = { kind, giveReward, onFailure, isLoading: false, giveUpTimer: 0 };
+  const video: AdVideo = {
+    offerKind: kind,
+    giveReward,
+    onFailure,
+    isLoading: false,
+    giveUpTimer: 0,
+  };
   ANUNCIO.video = video;
   const app = nativeApp();
   if (!app) {

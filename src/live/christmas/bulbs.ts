@@ -51,7 +51,7 @@ export function natalFio(
   }
 }
 
-const bulbParts = once(() => ({
+const getBulbParts = once(() => ({
   bulbGeometry: new OctahedronGeometry(0.06),
   glowGeometry: new OctahedronGeometry(0.14),
   bulbMaterial: new MeshBasicMaterial({ toneMapped: false }),
@@ -66,7 +66,7 @@ const bulbParts = once(() => ({
 
 /** Creates all bulbs as one instanced mesh, and their glow at night as another. */
 export function createBulbs(bulbs: readonly Bulb[]) {
-  const { bulbGeometry, glowGeometry, bulbMaterial, glowMaterial } = bulbParts();
+  const { bulbGeometry, glowGeometry, bulbMaterial, glowMaterial } = getBulbParts();
   const matrix = new Matrix4();
   const bulbMesh = new InstancedMesh(bulbGeometry, bulbMaterial, bulbs.length);
   const glowMesh = new InstancedMesh(glowGeometry, glowMaterial, bulbs.length);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { waitForPendingWork } from '../../../tests/pending-work';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { obstacles } from '../../engine/world/colliders';
 import './christmas';
@@ -16,9 +16,9 @@ vi.stubGlobal('fetch', async () => new Response(JSON.stringify(serverReply)));
 /** Lets a minute pass, so that the game asks the server again. */
 async function passMinute() {
   clock += 61;
-  STEPS.natal?.(0.1);
+  FRAME_STEPS.natal?.(0.1);
   await waitForPendingWork();
-  STEPS.natal?.(0.1);
+  FRAME_STEPS.natal?.(0.1);
 }
 
 test('decorations, red hats and colliders appear and disappear when the server begins and ends Christmas', async () => {

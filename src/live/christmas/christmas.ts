@@ -2,7 +2,7 @@ import { Group, type LineSegments, type Object3D } from 'three';
 import * as v from 'valibot';
 import { fence } from '../../defence/fence/fence';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
 import { CHAPEUS } from '../../engine/models/hats';
 import { setStaticSolid } from '../../engine/world/colliders';
@@ -14,7 +14,7 @@ import { gfx } from '../../render/graphics/options';
 import { addPole } from '../fair/models';
 import { type Bulb, createBulbs, createCords, natalCores, natalFio } from './bulbs';
 import { natalGorro, natalNoel, natalPinheirao, pineRadiusAt } from './models';
-import { isChristmasTest, NATAL, storedReply } from './state';
+import { isChristmasTest, NATAL, storedChristmasReply } from './state';
 
 // Christmas on the farm: lights along the fence and over the market, a big pine, Santa, and red hats for the workers.
 
@@ -24,7 +24,7 @@ const NATAL_CADA = 60;
 const BLINK_INTERVAL = 0.8;
 /** Seconds between two checks which workers need a red hat. */
 const HAT_CHECK_INTERVAL = 1;
-/** Seconds from opening the page to the first of these requests. */
+/** Seconds from opening the page to the first request that asks whether it is Christmas. */
 const FIRST_REQUEST_DELAY = 1.5;
 
 const replySchema = v.object({ natal: v.boolean() });
@@ -34,7 +34,7 @@ async function natalPergunta() {
   const reply = readReply(await api('GET', '/eventos', undefined, { noAuth: true }), replySchema);
   if (!reply) return;
   NATAL.shouldShow = reply.natal;
-  storedReply.write(reply);
+  storedChristmasReply.write(reply);
 }
 
 /** Positions (x, z) of the poles for the strings of lights, in metres from the centre of the market. */
@@ -77,31 +77,35 @@ function natalMonta() {
     star: pine.star,
     santa,
     bulbs: [] as Bulb[],
-    meshes: null as BulbMeshes | null,
+    bulbMeshes: null as BulbMeshes | null,
     cords: null as LineSegments | null,
     fenceDescription: '',
   };
 }
 type BulbMeshes = ReturnType<typeof createBulbs>;
 /** The decorations; null until Christmas first begins. */
-let natal: ReturnType<typeof natalMonta> | null = null;
+let christmasDecorations: ReturnType<typeof natalMonta> | null = null;
 
 /** Returns a text that changes whenever the fence changes, such as after buying land. */
 const describeFence = () =>
-  [fence.sidePieces.length, fence.sidePieces[0]?.key, fence.sidePieces.at(-1)?.key].join(':');
+  [
+    fence.boundaryPieces.length,
+    fence.boundaryPieces[0]?.key,
+    fence.boundaryPieces.at(-1)?.key,
+  ].join(':');
 
 /** Replaces all bulbs and their cords: along the fence, over the market and around the pine. */
-function natalLampadas(decorations: NonNullable<typeof natal>) {
-  for (const mesh of decorations.meshes ?? []) {
+function natalLampadas(decorations: NonNullable<typeof christmasDecorations>) {
+  for (const mesh of decorations.bulbMeshes ?? []) {
     mesh.removeFromParent();
     mesh.dispose();
   }
   decorations.cords?.removeFromParent();
   decorations.cords?.geometry.dispose();
   const bulbs: Bulb[] = [];
-  for (const { startX, startZ, endX, endZ, outX, outZ } of fence.sidePieces) {
-    const dx = 0.06 * outX;
-    const dz = 0.06 * outZ;
+  for (const { startX, startZ, endX, endZ, outwardsX, outwardsZ } of fence.boundaryPieces) {
+    const dx = 0.06 * outwardsX;
+    const dz = 0.06 * outwardsZ;
     natalFio(bulbs, [startX + dx, 1.02, startZ + dz], [endX + dx, 1.02, endZ + dz], 0.18, 0.45);
   }
   const marketPoint = (x: number, y: number, z: number) => [MARKET.x + x, y, MARKET.z + z] as const;
@@ -123,9 +127,9 @@ function natalLampadas(decorations: NonNullable<typeof natal>) {
     bulbs.push({ x, y, z, colourIndex: bulbIndex % 4 });
   }
   decorations.bulbs = bulbs;
-  decorations.meshes = createBulbs(bulbs);
+  decorations.bulbMeshes = createBulbs(bulbs);
   decorations.cords = createCords(bulbs);
-  decorations.group.add(...decorations.meshes, decorations.cords);
+  decorations.group.add(...decorations.bulbMeshes, decorations.cords);
   decorations.fenceDescription = describeFence();
 }
 
@@ -139,7 +143,7 @@ const isWithin = (node: Object3D | null, root: Object3D): boolean =>
 
 /** True if this is the hat of a worker on the farm. Players and the people in other places keep their usual hats. */
 function needsRedHat(hat: Group): boolean {
-  const isOnPlayerOrSanta = [player.rig?.root, natal?.santa.root].some(
+  const isOnPlayerOrSanta = [player.rig?.root, christmasDecorations?.santa.root].some(
     (root) => root && isWithin(hat, root),
   );
   return NATAL.isShown && !isOnPlayerOrSanta && !isWornByPlayer(hat) && isWithin(hat, scene);
@@ -168,11 +172,11 @@ function natalGorros() {
 
 /** Adds or removes all decorations. */
 function natalLiga(isChristmas: boolean) {
-  natal ??= isChristmas ? natalMonta() : null;
+  christmasDecorations ??= isChristmas ? natalMonta() : null;
   NATAL.isShown = isChristmas;
-  if (!natal) return;
-  if (isChristmas) scene.add(natal.group);
-  else natal.group.removeFromParent();
+  if (!christmasDecorations) return;
+  if (isChristmas) scene.add(christmasDecorations.group);
+  else christmasDecorations.group.removeFromParent();
   for (const collider of decorationColliders) setStaticSolid(collider, isChristmas);
   natalGorros();
 }
@@ -182,28 +186,31 @@ const nextTimes = { request: FIRST_REQUEST_DELAY, blink: 0, hatCheck: 0 };
 /** Phase of the blinking bulbs, 0 or 1. */
 let blinkPhase = 0;
 
-STEPS.natal = () => {
+FRAME_STEPS.natal = () => {
   const now = nowSeconds();
   if (!isChristmasTest && now >= nextTimes.request) {
     nextTimes.request = now + NATAL_CADA;
     void natalPergunta();
   }
   if (NATAL.shouldShow !== NATAL.isShown) natalLiga(NATAL.shouldShow);
-  if (!NATAL.isShown || !natal) return;
-  if (!natal.meshes || natal.fenceDescription !== describeFence()) {
-    natalLampadas(natal);
+  if (!NATAL.isShown || !christmasDecorations) return;
+  if (
+    !christmasDecorations.bulbMeshes ||
+    christmasDecorations.fenceDescription !== describeFence()
+  ) {
+    natalLampadas(christmasDecorations);
     nextTimes.blink = 0;
   }
-  if (now >= nextTimes.blink && natal.meshes) {
+  if (now >= nextTimes.blink && christmasDecorations.bulbMeshes) {
     nextTimes.blink = now + BLINK_INTERVAL;
     blinkPhase = 1 - blinkPhase;
-    natalCores(natal.bulbs, natal.meshes, blinkPhase, isNight());
-    natal.meshes[1].visible = isNight() && gfx.vidro; // the bulbs' glow
+    natalCores(christmasDecorations.bulbs, christmasDecorations.bulbMeshes, blinkPhase, isNight());
+    christmasDecorations.bulbMeshes[1].visible = isNight() && gfx.vidro; // the bulbs' glow
   }
   if (now >= nextTimes.hatCheck) {
     nextTimes.hatCheck = now + HAT_CHECK_INTERVAL;
     natalGorros();
   }
-  natal.star.rotation.y = 0.8 * now;
-  natal.santa.armR.rotation.z = -2.5 + 0.35 * Math.sin(5 * now);
+  christmasDecorations.star.rotation.y = 0.8 * now;
+  christmasDecorations.santa.armR.rotation.z = -2.5 + 0.35 * Math.sin(5 * now);
 };

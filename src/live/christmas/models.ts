@@ -9,7 +9,15 @@ import {
 } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { ball, gBox, gCone, gCyl, gIco, gTorus, sharedGeometry } from '../../engine/core/shapes';
+import {
+  ball,
+  gBox,
+  gCone,
+  gCyl,
+  gIco,
+  sharedGeometry,
+  torusGeometry,
+} from '../../engine/core/shapes';
 import { addBeard } from '../../engine/models/hair';
 import { HEAD_NECK, HEAD_R, HEAD_Y, LOOK0, type Look } from '../../engine/models/look';
 import { mergeModel } from '../../engine/models/merge';
@@ -27,7 +35,7 @@ export const natalGorro = (headHeight: number): Group => {
   const hat = new Group();
   hat.position.set(0, headHeight + 0.5 * HEAD_R, -0.02);
   hat.rotation.x = -0.12;
-  add(hat, gTorus(0.98 * HEAD_R, 0.06, 18), whiteCloth).rotation.x = Math.PI / 2;
+  add(hat, torusGeometry(0.98 * HEAD_R, 0.06, 18), whiteCloth).rotation.x = Math.PI / 2;
   add(hat, gCyl(0.3 * HEAD_R, 1.04 * HEAD_R, 0.36, 16), redCloth, 0, 0.18);
   const hatTip = addGroup(hat, [0, 0.34, 0], [0, 0, -1.05]);
   add(hatTip, gCone(0.3 * HEAD_R, 0.34, 12), redCloth, 0, 0.15);
@@ -171,7 +179,7 @@ export function natalNoel() {
   const sackMaterial = smooth(0x8a5a33);
   add(sack, gIco(0.42, 2), sackMaterial, 0, 0.45).scale.y = 1.15;
   add(sack, gCone(0.2, 0.3, 10), sackMaterial, 0, 1.02).rotation.x = Math.PI;
-  add(sack, gTorus(0.1, 0.03, 12), smooth(0xe8b83a), 0, 0.93).rotation.x = Math.PI / 2;
+  add(sack, torusGeometry(0.1, 0.03, 12), smooth(0xe8b83a), 0, 0.93).rotation.x = Math.PI / 2;
   root.scale.setScalar(1.08);
   return rig;
 }

@@ -4,8 +4,8 @@ import { readTestSwitch } from '../test-switch';
 
 // The server decides when Christmas begins and ends.
 
-/** The server's last reply, stored on this device. */
-export const storedReply = storedValue('trv-eventos', v.object({ natal: v.boolean() }), {
+/** The server's last reply to the question whether it is Christmas, stored on this device. */
+export const storedChristmasReply = storedValue('trv-eventos', v.object({ natal: v.boolean() }), {
   natal: false,
 });
 /** Christmas is shown on this device as a test, whatever the server says. */
@@ -14,7 +14,7 @@ export const isChristmasTest = readTestSwitch('natal', { teste: '1' }) !== null;
 /** Whether it is Christmas on the farm. */
 export const NATAL = {
   /** Christmas should be shown */
-  shouldShow: isChristmasTest || storedReply.read().natal,
+  shouldShow: isChristmasTest || storedChristmasReply.read().natal,
   /** Christmas is being shown */
   isShown: false,
 };

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { addDays, dayText } from '../../engine/core/days';
+import { addDays, dateText } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { bag } from '../../farm/bag';
 import { closePanels } from '../../farm/page';
@@ -51,7 +51,7 @@ test('the player gets one gift a day, and begins again with the first one after 
 
 test('a player who takes a gift after midnight gets the one that was shown, and another one on the new day', () => {
   setDay(0);
-  profile.diario = { u: dayText(addDays(firstDay, -1)), s: 1, m: 1, t: 1 };
+  profile.diario = { u: dateText(addDays(firstDay, -1)), s: 1, m: 1, t: 1 };
   const feedBefore = bag.racao;
   giftWindow()?.open();
   setDay(1);
@@ -71,7 +71,7 @@ test.each([
   'a gift taken while the clock is far ahead does not end a streak whose last gift was %s',
   (_, lastGiftOffset, expectedDays) => {
     setDay(0);
-    profile.diario = { u: dayText(addDays(firstDay, lastGiftOffset)), s: 5, m: 5, t: 5 };
+    profile.diario = { u: dateText(addDays(firstDay, lastGiftOffset)), s: 5, m: 5, t: 5 };
     setDay(400);
     giftWindow()?.open();
     closePanels();

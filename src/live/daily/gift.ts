@@ -1,6 +1,6 @@
 import './gift.css';
 import { html, nothing } from 'lit-html';
-import { dayText } from '../../engine/core/days';
+import { dateText } from '../../engine/core/days';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
@@ -20,8 +20,8 @@ import {
   type StreakStatus,
 } from './streak';
 
-const INCOME_KIND = 'Presente do dia';
-MONEY_IN[INCOME_KIND] = INCOME_KIND;
+const INCOME_REASON = 'Presente do dia';
+MONEY_IN[INCOME_REASON] = INCOME_REASON;
 
 /** Seconds of play before the gift window opens. */
 const OPEN_DELAY = 3;
@@ -44,7 +44,7 @@ const DIA = {
 function diaMostra(): boolean {
   const streak = diaProximo();
   if (!streak.canTakeGift) return false;
-  set(DIA, { streak, giftDay: dayText(), gifts: diaPremios(), isTaken: false });
+  set(DIA, { streak, giftDay: dateText(), gifts: diaPremios(), isTaken: false });
   return giftWindow.open();
 }
 
@@ -55,16 +55,16 @@ function diaPega() {
   if (!streak || !diaProximo().canTakeGift) return giftWindow.close();
   const { prize } = gifts[streak.giftIndex] as DayGift;
   DIA.isTaken = true;
-  givePrize(prize, INCOME_KIND);
+  givePrize(prize, INCOME_REASON);
   const previousStreak = currentStreak();
-  const record = diaEstado();
+  const giftRecord = diaEstado();
   const { dayCount } = streak;
-  set(record, {
+  set(giftRecord, {
     u: giftDay,
     s: dayCount,
     a: previousStreak,
-    m: Math.max(record.m, dayCount),
-    t: record.t + 1,
+    m: Math.max(giftRecord.m, dayCount),
+    t: giftRecord.t + 1,
   });
   sfx.coin();
   updateHUD();

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { addDays, dayText } from '../../engine/core/days';
+import { addDays, dateText } from '../../engine/core/days';
 import { integer, optionalField, orDefault, text } from '../../engine/core/schemas';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { inSeason } from '../../farm/seasons';
@@ -43,8 +43,8 @@ export function diaEstado(): v.InferOutput<typeof dailyGiftsSchema> {
 
 /** Returns how many days in a row the streak has if the player also takes a gift on `day`. */
 function countStreakDays(day: Date, { u: lastDay, s: dayCount }: Streak): number {
-  if (lastDay === dayText(day)) return dayCount;
-  return lastDay === dayText(addDays(day, -1)) ? dayCount + 1 : 1;
+  if (lastDay === dateText(day)) return dayCount;
+  return lastDay === dateText(addDays(day, -1)) ? dayCount + 1 : 1;
 }
 
 /**
@@ -52,17 +52,17 @@ function countStreakDays(day: Date, { u: lastDay, s: dayCount }: Streak): number
  * the device's clock is or was wrong. The streak then counts up to today: it isn't lost, but today gives no second gift.
  */
 export function currentStreak(): Streak {
-  const record = diaEstado();
+  const giftRecord = diaEstado();
   const today = new Date();
-  const todayText = dayText(today);
-  if (record.u <= todayText) record.r = undefined;
-  else if (!record.r || record.r.u > todayText) {
-    record.r = {
+  const todayText = dateText(today);
+  if (giftRecord.u <= todayText) giftRecord.r = undefined;
+  else if (!giftRecord.r || giftRecord.r.u > todayText) {
+    giftRecord.r = {
       u: todayText,
-      s: Math.max(record.s, record.a ? countStreakDays(today, record.a) : 0),
+      s: Math.max(giftRecord.s, giftRecord.a ? countStreakDays(today, giftRecord.a) : 0),
     };
   }
-  return record.r ?? { u: record.u, s: record.s };
+  return giftRecord.r ?? { u: giftRecord.u, s: giftRecord.s };
 }
 
 /** Which gift the player can take today. */
@@ -82,7 +82,7 @@ export function diaProximo(): StreakStatus {
   const today = new Date();
   const lastStreak = currentStreak();
   const dayCount = countStreakDays(today, lastStreak);
-  const canTakeGift = lastStreak.u !== dayText(today);
+  const canTakeGift = lastStreak.u !== dateText(today);
   return {
     canTakeGift,
     dayCount,

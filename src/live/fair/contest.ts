@@ -15,9 +15,9 @@ import { inSeason } from '../../farm/seasons';
 import { SHARED_PARTS } from '../../farm/shared';
 import { net } from '../../online/net';
 import { renderGoal } from '../../production/goal-row';
-import { basePrice, payForDelivered } from '../../production/market/orders';
+import { basePrice, payForDeliveredGoods } from '../../production/market/orders';
 import { extraOrderCards } from '../../production/market/orders-tab';
-import { RESERVED_AMOUNTS } from '../../shell/market/trade';
+import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
 import { festaNow, isFesta } from './fairs';
 
 // The contest of a fair: whoever delivers enough of one item before the day ends wins a prize.
@@ -64,7 +64,7 @@ export function endContest(): void {
   const { contest } = festa;
   if (!contest || contest.day === game.day) return;
   festa.contest = null;
-  payForDelivered(contest, 'concurso da festa');
+  payForDeliveredGoods(contest, 'concurso da festa');
 }
 
 /** Delivers as many of the requested items as the player has. The prize is paid when the amount is complete. */
@@ -114,7 +114,7 @@ function drawContestCard() {
 }
 extraOrderCards.wrap((inner) => () => [drawContestCard(), inner()]);
 
-RESERVED_AMOUNTS.festa = (item) => {
+RESERVED_AMOUNT_GETTERS.festa = (item) => {
   const { contest } = festa;
   const isOpen = isFesta() && contest?.k === item && contest.day === game.day && !contest.done;
   return isOpen ? contest.n - contest.got : 0;

@@ -15,19 +15,22 @@ declare module '../../farm/buildings' {
   }
 }
 
-/** Distance in metres from the centre of the bunting to its posts. */
-const POST_DISTANCE = 1.5;
+/** Distance in metres from the centre of the bunting to its poles. */
+const POLE_DISTANCE = 1.5;
 
 const createBunting = () => {
   const group = new Group();
-  for (const x of [-POST_DISTANCE, POST_DISTANCE]) addPole(group, x, 0, 2.4, 0.07);
-  const flags = flagString(2 * POST_DISTANCE, JUNE_FAIR_COLOURS, 0.35);
+  for (const x of [-POLE_DISTANCE, POLE_DISTANCE]) addPole(group, x, 0, 2.4, 0.07);
+  const flags = flagString(2 * POLE_DISTANCE, JUNE_FAIR_COLOURS, 0.35);
   flags.position.y = 2.2;
   group.add(flags);
   return mergeModel(group);
 };
 
-/** Makes a building available only on the day of a fair. Construction that has begun can end on a later day. */
+/**
+ * Returns the definition of a building that is available only on the day of a fair. Construction that has begun can end
+ * on a later day.
+ */
 const onFairDaysOnly = (def: BuildDef): BuildDef => ({ ...def, isAvailableToday: () => isFesta() });
 
 BUILDS.bandeirinha = onFairDaysOnly({
@@ -43,9 +46,9 @@ BUILDS.bandeirinha = onFairDaysOnly({
   ready: ['Bandeirinhas prontas', 'A fazenda ficou em clima de festa'],
   preview: createBunting,
   setup: (building) => {
-    for (const postX of [-POST_DISTANCE, POST_DISTANCE]) {
+    for (const poleX of [-POLE_DISTANCE, POLE_DISTANCE]) {
       building.obs.push(
-        rectL2W(building, { x0: postX - 0.15, x1: postX + 0.15, z0: -0.15, z1: 0.15 }),
+        rectL2W(building, { x0: poleX - 0.15, x1: poleX + 0.15, z0: -0.15, z1: 0.15 }),
       );
     }
     return createBunting();

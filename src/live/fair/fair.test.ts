@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { bag, give } from '../../farm/bag';
@@ -31,7 +31,7 @@ test.each([
   game.day = day;
   bag.inv[item] = 0;
   game.coins = 0;
-  STEPS.festa?.(0.1);
+  FRAME_STEPS.festa?.(0.1);
   expect(festaEnsure()).toMatchObject({ k: item, n: amount, coins });
   give(item, amount - 1);
   festaDeliver({});
@@ -47,17 +47,17 @@ test.each([
   festaDeliver({});
   expect([game.coins, bag.inv[item], festaEnsure()?.done]).toEqual([coins, 4, true]);
   game.day++;
-  STEPS.festa?.(0.1);
+  FRAME_STEPS.festa?.(0.1);
   expect(game.coins).toBe(coins);
 });
 
 test('items that were delivered to a lost contest are paid once, at their usual price', () => {
   set(game, { day: 4, state: 'playing' });
-  STEPS.festa?.(0.1);
+  FRAME_STEPS.festa?.(0.1);
   bag.inv.morango = 7;
   festaDeliver({});
   game.day = 5;
-  for (const _ of [1, 2]) STEPS.festa?.(0.1);
+  for (const _ of [1, 2]) FRAME_STEPS.festa?.(0.1);
   expect(game.coins).toBe(7 * (CROPS.morango.sell ?? 0));
 });
 
@@ -86,10 +86,10 @@ test('decorations are offered only on the day of a fair and stay afterwards; dur
   const bonfire = addBuilding('fogueira', 10, 10, 0);
   game.day = 5;
   game.timeOfDay = 0;
-  STEPS.festa?.(0.1);
+  FRAME_STEPS.festa?.(0.1);
   expect([areDecorationsOffered(), bonfire?.festa?.flame.visible]).toEqual([[false, false], false]);
   game.timeOfDay = 600; // at night
-  STEPS.festa?.(0.1);
+  FRAME_STEPS.festa?.(0.1);
   expect(bonfire?.festa?.flame.visible).toBe(true);
   game.day = 4;
   NATAL.shouldShow = true;

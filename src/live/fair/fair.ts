@@ -3,7 +3,7 @@ import './decorations';
 import { Group } from 'three';
 import { game, inPlay } from '../../engine/core/game';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { mergeModel } from '../../engine/models/merge';
 import { MARKET } from '../../engine/world/landmarks';
@@ -59,7 +59,7 @@ function decorateMarket(): void {
   scene.add(festa.decorations);
 }
 
-STEPS.festa = () => {
+FRAME_STEPS.festa = () => {
   const isFairDay = isFesta();
   // visitors see the fair of the farm that they visit, but only its owner's game runs the contest
   if (inPlay() && netMode() !== 'guest' && !visita.on) {

@@ -9,7 +9,7 @@ import {
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { discGeo, gCone, gCyl, gIco } from '../../engine/core/shapes';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
 
 const woodMaterial = once(() => stdMat(0x7a5232));
@@ -112,7 +112,7 @@ export const bonfire = () =>
         false,
       );
       const groundLightMaterial = new MeshBasicMaterial({
-        ...glowSettings(),
+        ...glowMaterialSettings(),
         color: 0xff8a3a,
         fog: false,
         opacity: 0.5,

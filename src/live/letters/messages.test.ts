@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { closePanels } from '../../farm/page';
 import { makePanel } from '../../shell/panels';
 import './messages';
@@ -22,8 +22,8 @@ vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
 async function play(seconds: number) {
   for (let played = 0; played < seconds; played += 0.5) {
     clock += 0.5;
-    STEPS.mensagens?.(0.5);
-    STEPS.janelas?.(0.5);
+    FRAME_STEPS.mensagens?.(0.5);
+    FRAME_STEPS.janelas?.(0.5);
     await new Promise((resolve) => setTimeout(resolve));
   }
 }

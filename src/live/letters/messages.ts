@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
 import { integer, lenientList, orDefault } from '../../engine/core/schemas';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
 import { tone } from '../../engine/sound/audio';
 import { netMode } from '../../farm/deed';
@@ -42,21 +42,21 @@ const nextTimes = { messageAt: 0, requestAt: 0 };
 let isRequesting = false;
 
 /** Ids of the last 200 messages that were read on this device. */
-const readIds = storedValue('trv-msg-vistas', lenientList(integer()), []);
+const seenMessageIds = storedValue('trv-msg-vistas', lenientList(integer()), []);
 /** Id of the newest message when this device first asked without an account. Older ones are never shown. */
 const newestIdAtFirstRequest = storedValue('trv-msg-desde', integer(), -1);
 
 /** Requests the messages that came after the newest known one (`apos`). */
 async function msgBusca() {
   isRequesting = true;
-  const newestKnownId = Math.max(newestIdAtFirstRequest.read(), ...readIds.read());
+  const newestKnownId = Math.max(newestIdAtFirstRequest.read(), ...seenMessageIds.read());
   const query = newestKnownId < 0 ? '' : `?apos=${newestKnownId}`;
   const reply = readReply(await api('GET', `/mensagens${query}`), replySchema);
   isRequesting = false;
   if (!reply) return;
   if (newestKnownId < 0 && !acct.user) newestIdAtFirstRequest.write(reply.ultima);
   const knownIds = new Set([
-    ...readIds.read(),
+    ...seenMessageIds.read(),
     ...waitingMessages.map(({ id }) => id),
     shownMessage?.id,
   ]);
@@ -80,7 +80,9 @@ function msgFecha() {
   if (!shownMessage) return;
   const { id } = shownMessage;
   shownMessage = null;
-  readIds.write([...readIds.read().filter((readId) => readId !== id), id].slice(-200));
+  seenMessageIds.write(
+    [...seenMessageIds.read().filter((seenId) => seenId !== id), id].slice(-200),
+  );
   void api('POST', '/mensagens/vista', { id });
   nextTimes.messageAt = nowSeconds() + 0.7;
 }
@@ -104,7 +106,7 @@ const isMessageDue = () => waitingMessages.length > 0 && nowSeconds() >= nextTim
 
 AUTO_WINDOWS.mensagens = { isDue: isMessageDue, open: msgMostra, opensOutsideFarm: true };
 
-STEPS.mensagens = () => {
+FRAME_STEPS.mensagens = () => {
   if (
     inPlay() &&
     secondsOnFarm() >= MSG.firstRequestDelay &&

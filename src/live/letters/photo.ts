@@ -1,5 +1,5 @@
-/** Longest side in pixels and JPEG quality of each attempt, until the photo is small enough. */
-const PHOTO_SIZES = [
+/** Longest side in pixels and JPEG quality of each attempt to make a photo small enough. */
+const SHRINK_ATTEMPTS = [
   [1280, 0.78],
   [1024, 0.7],
   [800, 0.62],
@@ -17,7 +17,7 @@ export async function sugEscolheFoto(file: File): Promise<string> {
     throw new BadPhoto('Não consegui abrir essa imagem. Tente outra.');
   });
   const { width, height } = image;
-  for (const [maxSide, quality] of PHOTO_SIZES) {
+  for (const [maxSide, quality] of SHRINK_ATTEMPTS) {
     const scale = Math.min(1, maxSide / Math.max(width, height));
     const canvas = document.createElement('canvas');
     canvas.width = Math.max(1, Math.round(width * scale));

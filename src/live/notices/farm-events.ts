@@ -55,7 +55,7 @@ function cropEvents(): AvisoEvento[] {
 }
 
 /** Products without a plural: "leite", but "ovos". */
-const UNCOUNTABLE = /^(leite|lã|mel|pelo)/;
+const UNCOUNTABLE_PRODUCTS = /^(leite|lã|mel|pelo)/;
 
 /** Returns an event for the moment when the first fed animals will have produced something. */
 function animalEvents(): AvisoEvento[] {
@@ -66,7 +66,7 @@ function animalEvents(): AvisoEvento[] {
   if (!nextHouse) return [];
   const { hive: isHive, animal = '' } = BUILDS[nextHouse.type] ?? {};
   const product = itemName(isHive ? 'mel' : animalOf(animal).product).toLowerCase();
-  const productPlural = UNCOUNTABLE.test(product) ? product : nameForCount(2, product);
+  const productPlural = UNCOUNTABLE_PRODUCTS.test(product) ? product : nameForCount(2, product);
   const feedingText = isHive ? 'dar mais comida às abelhas' : 'pôr mais ração no cocho';
   return [
     {

@@ -1,4 +1,4 @@
-import { addDays, dayText } from '../../engine/core/days';
+import { addDays, dateText } from '../../engine/core/days';
 import { capitalize, falta, plural } from '../../engine/core/texts';
 import { profile } from '../../shell/profile/profile';
 import { diaEstado } from '../daily/streak';
@@ -15,16 +15,16 @@ import { type Aviso, avisosLista } from './list';
  */
 function giftNotifications(now: Date): Aviso[] {
   const { u: lastGiftDay, s: dayCount } = diaEstado();
-  if (lastGiftDay !== dayText(now)) return [];
-  const nextCardNumber = (dayCount % 7) + 1;
+  if (lastGiftDay !== dateText(now)) return [];
+  const nextGiftNumber = (dayCount % 7) + 1;
   return [
     {
       id: 8,
       em: +addDays(now, 1, 12),
       t:
-        nextCardNumber === 7
+        nextGiftNumber === 7
           ? '🎁 O baú do Dia 7 está liberado!'
-          : `🎁 Presente do Dia ${nextCardNumber} liberado!`,
+          : `🎁 Presente do Dia ${nextGiftNumber} liberado!`,
       x: `${dayCount > 1 ? `Você está com ${dayCount} dias seguidos. ` : ''}Entre hoje para não perder a sequência!`,
     },
   ];

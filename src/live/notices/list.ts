@@ -76,8 +76,8 @@ const REMINDER_ID = 9;
 
 /** Returns the title (`t`) and text (`x`) of a notification about one or several events. */
 function combineTexts(farmEvents: readonly (AvisoEvento & { em: number })[]) {
-  const [first] = farmEvents;
-  if (farmEvents.length < 2) return { t: first?.title ?? '', x: first?.text ?? '' };
+  const [firstEvent] = farmEvents;
+  if (farmEvents.length < 2) return { t: firstEvent?.title ?? '', x: firstEvent?.text ?? '' };
   return {
     t: '🌻 Novidades na sua fazenda!',
     x: `${farmEvents.map(({ shortText }) => shortText).join(' · ')}.`,

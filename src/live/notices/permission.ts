@@ -82,7 +82,7 @@ const permissionWindow = makeWindow({
 /** True if the player wants notifications, but the phone doesn't allow them. */
 const areNotificationsBlocked = () => settings.avisos && areNotificationsAllowed() === false;
 
-/** Actions of the setting's extra buttons: `pedir` asks for permission, `teste` shows a test notification. */
+/** What the extra buttons in the setting for notifications do: ask for permission, and show a test notification. */
 const EXTRA_BUTTON_ACTIONS: Record<string, () => void> = {
   pedir: () =>
     needsPermission() ? requestPermission() : callApp((app) => app.avisosAbrirConfig?.()),

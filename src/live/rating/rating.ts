@@ -86,14 +86,14 @@ AUTO_WINDOWS.avaliar = {
   },
 };
 
-function neverAskAgain(thanksText: string) {
+function thankAndStopAsking(thanksText: string) {
   updateRatingRecord({ f: 1 });
   ratingWindow.close();
   toast(thanksText);
 }
 
 function openStorePage() {
-  neverAskAgain('Obrigado! Sua avaliação ajuda muito a fazenda a crescer. 💚');
+  thankAndStopAsking('Obrigado! Sua avaliação ajuda muito a fazenda a crescer. 💚');
   if (PLAY_PAGE) location.assign(PLAY_PAGE); // the native app opens this address in the store
 }
 
@@ -114,7 +114,7 @@ const ratingWindow = makeWindow({
     <button id="avalGo" class="btn go" @click=${openStorePage}>⭐ Avaliar na Play Store</button>
     <footer>
       <button class="btn plain" @click=${declineRating}>Agora não</button>
-      <button class="btn plain" @click=${() => neverAskAgain('Obrigado pelo carinho! 💚')}>Já avaliei</button>
+      <button class="btn plain" @click=${() => thankAndStopAsking('Obrigado pelo carinho! 💚')}>Já avaliei</button>
     </footer>
   `,
   focusId: 'avalGo',

@@ -32,8 +32,8 @@ export const LOJA = {
  */
 const checkedTokens = new Set<string>();
 
-/** Tokens of purchases for which the player has read that the goods come later. */
-const announcedTokens = new Set<string>();
+/** Tokens of purchases that the server couldn't check at once. The player has been told, and isn't told again. */
+const delayedTokens = new Set<string>();
 
 /** Called when anything in the shop has changed. */
 export const shopChanged = hook((): void => {});
@@ -105,19 +105,19 @@ async function lojaCompra(reportedProduct: unknown, reportedToken: unknown) {
   if (!Object.hasOwn(LOJA_PROD, productId) || !token || checkedTokens.has(token) || !acct.user)
     return;
   checkedTokens.add(token);
-  const buyer = acct.user.id;
+  const buyerId = acct.user.id;
   const reply = await api('POST', '/compra', { produto: productId, token });
-  if (reply.ok && acct.user?.id !== buyer) {
+  if (reply.ok && acct.user?.id !== buyerId) {
     checkedTokens.delete(token); // the store reports the purchase again when its buyer is back
     return endPayment(productId, UNCONFIRMED_TEXT);
   }
   if (!reply.ok) {
     const mayRetry = !reply.status || reply.status >= 500;
     const message = reply.status ? messageOf(reply, UNCONFIRMED_TEXT) : OFFLINE_TEXT;
-    endPayment(productId, mayRetry && announcedTokens.has(token) ? '' : message);
+    endPayment(productId, mayRetry && delayedTokens.has(token) ? '' : message);
     if (mayRetry) {
       checkedTokens.delete(token);
-      announcedTokens.add(token);
+      delayedTokens.add(token);
       LOJA.hasWaitingPurchases = true;
     }
     return;

@@ -168,12 +168,12 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   closeCelebration = closeWindow;
 
   // after a purchase, the player can go on playing
-  const isBesideFarm = !message && game.state === 'playing';
+  const leavesHudUsable = !message && game.state === 'playing';
   const unregisterWindow = registerWindow({
     element: overlay,
     close: closeAndFlyGoods,
     pausesGame: !!message,
-    isBesideFarm,
+    leavesHudUsable,
     handleKey: (e) => {
       const closesWindow = ['Enter', 'Escape', ' '].includes(e.key);
       if (closesWindow && !e.repeat) closeAndFlyGoods();
@@ -187,7 +187,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
     html`
       <div class="lj-party" @click=${() => !message && closeAndFlyGoods()}>
         ${view.prefersReducedMotion ? nothing : confetti()}
-        <section class="panel" role="dialog" aria-modal=${!isBesideFarm} aria-label=${heading}>
+        <section class="panel" role="dialog" aria-modal=${!leavesHudUsable} aria-label=${heading}>
           ${message ? html`<em class="live-ribbon">${netMode() ? '🎁 Presente' : '⏸ Jogo pausado'}</em>` : nothing}
           ${lojaEmblema(product)}
           <h2>${heading}</h2>
@@ -206,7 +206,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
     overlay,
   );
   overlay.hidden = false;
-  if (!isBesideFarm) $('ljOk')?.focus({ preventScroll: true });
+  if (!leavesHudUsable) $('ljOk')?.focus({ preventScroll: true });
   sfx.level();
   for (const [i, frequency] of [1320, 1500, 1680, 1860].entries()) {
     tone(frequency, 0.06, 'square', 0.032, undefined, 0.26 + 0.09 * i);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { integer, lenientList, orDefault } from '../../engine/core/schemas';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
 import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
@@ -65,7 +65,7 @@ AUTO_WINDOWS.loja = {
   open: () => void deliverGift(),
 };
 
-STEPS.loja = () => {
+FRAME_STEPS.loja = () => {
   if (game.state !== 'playing') return;
   const now = nowSeconds();
   if (now >= nextTimes.purchaseRetry) {

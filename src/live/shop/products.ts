@@ -36,7 +36,7 @@ export const purchaseKey = (token: string) => token.slice(-24);
 /** Returns the key by which a farm remembers that a gift was delivered. */
 export const giftKey = (id: number) => `pres${id}`;
 
-/** Returns the same number of seeds for every crop. */
+/** Returns an object that maps each crop to `seedCount`, for products that contain seeds of all crops. */
 const seedsOfEveryCrop = (seedCount: number) =>
   Object.fromEntries(cropKeys().map((crop) => [crop, seedCount]));
 

@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { waitForPendingWork } from '../../../tests/pending-work';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
-import { isAreaFree } from '../../engine/page/messages';
+import { FRAME_STEPS } from '../../engine/core/steps';
+import { isMessageAreaFree } from '../../engine/page/messages';
 import { bag } from '../../farm/bag';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { acct } from '../../online/account/state';
@@ -83,7 +83,7 @@ const buyProduct = async (id: string) => {
 async function playHalfMinute() {
   for (let i = 0; i < 5; i++) {
     clock += 7;
-    STEPS.loja?.(1);
+    FRAME_STEPS.loja?.(1);
     await waitForPendingWork();
   }
 }
@@ -256,9 +256,9 @@ test('the celebration of a purchase is shown over the farm, and no other window 
   HUD_BUTTONS.find(({ id }) => id === 'lojaBtn')?.onPress();
   expect(game.state).toBe('panel');
   await buyProduct('moedas_1');
-  expect([game.state, isAreaFree('screen')]).toEqual(['playing', false]);
+  expect([game.state, isMessageAreaFree('screen')]).toEqual(['playing', false]);
   document.getElementById('ljOk')?.click();
-  expect(isAreaFree('screen')).toBe(true);
+  expect(isMessageAreaFree('screen')).toBe(true);
 });
 
 test('the cards show the bonus and the contents of products', () => {

@@ -21,8 +21,8 @@ import { LOJA_PROD, type ShopProductDef } from './products';
 import { lojaPlay, requestPrices } from './store';
 
 /** Whether the shop has ever been opened on this device. */
-const storedOpenedFlag = storedValue('trv-loja-visto', flag, false);
-let wasShopOpened = storedOpenedFlag.read();
+const storedWasShopOpened = storedValue('trv-loja-visto', flag, false);
+let wasShopOpened = storedWasShopOpened.read();
 
 const LOJA_TABS = [
   { key: 'moedas', label: 'Moedas', icon: 'moeda' },
@@ -121,7 +121,7 @@ lojaFesta.wrap((inner) => (...details) => {
 function lojaOpen() {
   if (!shopPanel.open()) return;
   wasShopOpened = true;
-  storedOpenedFlag.write(true);
+  storedWasShopOpened.write(true);
   LOJA.productToConfirm = '';
   lojaPendentes();
   if (lojaPlay() && !Object.keys(LOJA.prices).length) requestPrices(Object.keys(LOJA_PROD));

@@ -4,14 +4,14 @@ import { type Work, works } from '../../farm/building/works';
 import { toast } from '../../farm/page';
 import { drawWorkButton } from '../../shell/building/site-labels';
 import { AJUDA, ajManda, ajNick } from '../../social/help/help';
-import { ajTemVideo, offerWorkHelp } from '../../social/help/offers';
+import { ajTemVideo, offerBuildingWorkHelp } from '../../social/help/offers';
 import { visita } from '../../social/visit/state';
-import { obraJanAbre, speedUpOffer } from '../works/speed-up';
+import { createSpeedUpOffer, obraJanAbre } from '../works/speed-up';
 import { playHelpVideo } from './window';
 
 ajTemVideo.answer(() => adExiste());
 
-offerWorkHelp.answer((key) => {
+offerBuildingWorkHelp.answer((key) => {
   const work = works.find((candidate) => obraChave(candidate) === key);
   if (work) obraJanAbre(work);
 });
@@ -22,7 +22,7 @@ obraJanAbre.wrap((inner) => (work) => {
     toast(
       'Para ajudar na obra você assiste a um vídeo, e o vídeo só existe no aplicativo do celular.',
     );
-  } else if (AJUDA.helpedWorks.has(obraChave(work))) {
+  } else if (AJUDA.helpedBuildingWorks.has(obraChave(work))) {
     toast(
       `Você já ajudou nessa obra. Dá para ajudar de novo depois que ${ajNick()} entrar no jogo.`,
     );
@@ -33,7 +33,7 @@ obraJanAbre.wrap((inner) => (work) => {
 drawWorkButton.wrap((inner) => (work) => (visita.on && !ajTemVideo() ? null : inner(work)));
 
 // visitors can speed a building job up only with a video, not with coins, and needn't wait between two videos
-speedUpOffer.wrap(
+createSpeedUpOffer.wrap(
   (inner) => (work) =>
     visita.on
       ? {
@@ -55,7 +55,7 @@ const MAX_NAME_LENGTH = 40;
 /** Speeds the building job up, and reports the visitor's help to the owner. */
 function helpBuilding(work: Work) {
   const key = obraChave(work);
-  AJUDA.helpedWorks.add(key);
+  AJUDA.helpedBuildingWorks.add(key);
   obraAvanca(work);
   ajManda('obra', key, { n: work.name.slice(0, MAX_NAME_LENGTH) });
   toast(`Você ajudou na obra de ${ajNick()}!`);

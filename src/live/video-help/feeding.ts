@@ -29,7 +29,7 @@ function fillTrough(id: number) {
   const building = findBuilding(id);
   if (!needsFeed(building)) return;
   // remembers which animals already had a product: whatever the others produce from this feed belongs to the owner
-  AJUDA.filledTroughs.set(
+  AJUDA.animalsReadyBeforeFeeding.set(
     id,
     new Set(animals.filter((animal) => animal.home === id && animal.ready)),
   );

@@ -22,14 +22,14 @@ const canMend = (tool: WearTool) => toolBroken(tool) && !toolAway(tool);
 
 ajConsertoJan.answer((tool) => {
   if (!isWearTool(tool) || !canMend(tool) || !ajTemVideo()) return false;
-  const ending = genderEnding(tool);
+  const genderLetter = genderEnding(tool);
   const name = itemName(tool).toLowerCase();
   ajJanAbre({
     icon: tool,
-    title: `Consertar ${ending} ${name}?`,
-    text: `${capitalize(possessiveOf(name))} ${name} quebrou. Assista a um vídeo e ${ending === 'a' ? 'ela' : 'ele'} fica nov${ending} aqui mesmo, na hora, sem gastar material.`,
+    title: `Consertar ${genderLetter} ${name}?`,
+    text: `${capitalize(possessiveOf(name))} ${name} quebrou. Assista a um vídeo e ${genderLetter === 'a' ? 'ela' : 'ele'} fica nov${genderLetter} aqui mesmo, na hora, sem gastar material.`,
     buttonText: 'Ver vídeo e consertar',
-    buttonHint: `Fica nov${ending}: ${toolMax(tool)} usos`,
+    buttonHint: `Fica nov${genderLetter}: ${toolMax(tool)} usos`,
     onAccept: () => adVer('ferramenta', () => mendTool(tool)), // even after the visit: the tool is the player's own
     onDecline: () => void AJUDA.refusedRepairs.add(tool),
   });

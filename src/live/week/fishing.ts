@@ -15,7 +15,7 @@ SEM_EV.pesca = {
 };
 
 fishPull.wrap((inner) => () => {
-  const { kind: fishKind, state: stateBefore } = fish;
+  const { fishKind, state: stateBefore } = fish;
   inner();
   if (fishKind && stateBefore === 'bite' && fish.state === 'got' && isLucky('pesca', 0.3)) {
     giveBonusItem(fishKind, pointAbove(player.pos, 3.3), '+1 peixe · bônus da semana!');

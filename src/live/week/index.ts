@@ -1,4 +1,4 @@
-// The themes, in the order of their weeks.
+// The themes of the weekly event, in the order of their weeks.
 import './harvest';
 import './animals';
 import './fishing';

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { dayText } from '../../engine/core/days';
+import { dateText } from '../../engine/core/days';
 import { clamp } from '../../engine/core/maths';
 import { finiteNumber, integer, orDefault, text } from '../../engine/core/schemas';
 import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
@@ -77,7 +77,7 @@ export const semDegraus = (week: WeekRecord) =>
   semMetas(week).filter((goal) => week.p >= goal).length;
 
 /** Returns a saved record if it is valid and belongs to the week that begins on the Monday `mondayText`. */
-function readWeek(mondayText: string, savedRecord: unknown): WeekRecord | undefined {
+function readWeekRecord(mondayText: string, savedRecord: unknown): WeekRecord | undefined {
   const result = v.safeParse(recordSchema, savedRecord);
   return result.success && result.output.w === mondayText && isThemeValid(result.output.ev)
     ? result.output
@@ -87,14 +87,14 @@ function readWeek(mondayText: string, savedRecord: unknown): WeekRecord | undefi
 /** Returns this week's record, and creates it in a new week. Prizes that weren't given in the old week are lost. */
 export function semEstado(): WeekRecord {
   const monday = semSegunda();
-  const mondayText = dayText(monday);
+  const mondayText = dateText(monday);
   const { semana: savedRecord } = profile;
   // this object was created or validated by an earlier call
   if (savedRecord === currentWeek && savedRecord?.w === mondayText && isThemeValid(savedRecord.ev))
     return savedRecord;
-  currentWeek = readWeek(mondayText, savedRecord);
+  currentWeek = readWeekRecord(mondayText, savedRecord);
   if (!currentWeek) {
-    currentWeek = readWeek(mondayText, profile.semAntes);
+    currentWeek = readWeekRecord(mondayText, profile.semAntes);
     profile.semAntes = savedRecord;
   }
   if (!currentWeek) {

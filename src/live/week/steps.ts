@@ -8,7 +8,7 @@ import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
-import { RESERVED_AMOUNTS } from '../../shell/market/trade';
+import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
 import { MONEY_IN, profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
@@ -16,8 +16,8 @@ import { givePrize, type Prize, prizeCoins, prizeText } from '../prizes';
 import { semDegraus, semEstado } from './record';
 import { themeOf } from './themes';
 
-const INCOME_KIND = 'Evento da semana';
-MONEY_IN[INCOME_KIND] = INCOME_KIND;
+const INCOME_REASON = 'Evento da semana';
+MONEY_IN[INCOME_REASON] = INCOME_REASON;
 
 /** Medals for the week's three goals. */
 export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
@@ -42,7 +42,7 @@ export const semPremios = (): readonly Prize[] => [
   ],
 ];
 
-/** True if prizes can be given now: the player is on their own farm, which is saved with the prizes. */
+/** True if prizes can be given now. They are saved with the player's own farm, so the player must be there. */
 const semPodeDar = () =>
   (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.isOpen;
 
@@ -54,7 +54,7 @@ export function semPaga(): void {
   for (const [i, prize] of semPremios().entries()) {
     if (i < week.pg || i >= reachedGoalCount) continue;
     week.pg = i + 1;
-    givePrize(prize, INCOME_KIND);
+    givePrize(prize, INCOME_REASON);
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
     bannerWhenFree(
       `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${themeOf(week.ev).name}!`,
@@ -73,7 +73,7 @@ reward.after((_, counter, _xp, count = 1) => {
 });
 
 // reserves items for the city's orders; not for guests, who deliver from their own farm
-RESERVED_AMOUNTS.semana = (item) => {
+RESERVED_AMOUNT_GETTERS.semana = (item) => {
   const isOwnFarm = netMode() !== 'guest' && actingGuest() === undefined;
   const orders = (isOwnFarm && semEstado().enc) || [];
   return orders.reduce((sum, order) => sum + (order.k === item && !order.ok ? order.n : 0), 0);

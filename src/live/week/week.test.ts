@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { addDays } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { bag, give } from '../../farm/bag';
 import { reward } from '../../farm/money';
 import { closePanels } from '../../farm/page';
@@ -26,7 +26,7 @@ const firstMonday = new Date(2026, 10, 30, 9);
 const setDay = (day: number) => vi.setSystemTime(addDays(firstMonday, day, 9));
 const passSecond = () => {
   clock += 1;
-  STEPS.semana?.(1);
+  FRAME_STEPS.semana?.(1);
 };
 
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import './week.css';
 import { html, nothing } from 'lit-html';
 import { game, inPlay } from '../../engine/core/game';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { fmtN, plural } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
@@ -22,7 +22,7 @@ import { semFaltam, semFaltaTx, semPlanta, themeOf } from './themes';
 /** Seconds of play before the week's window opens. */
 const OPEN_DELAY = 5;
 /** Seconds between two checks for new prizes. */
-const CHECK_INTERVAL = 1;
+const PRIZE_CHECK_INTERVAL = 1;
 
 /** Closes the week's window, and saves that the player has seen it. */
 function semFecha() {
@@ -69,14 +69,14 @@ function drawProgressBar(week: WeekRecord) {
   `;
 }
 
-function drawStep(prize: Prize, stepIndex: number, week: WeekRecord) {
-  const reachedStepCount = semDegraus(week);
+function drawGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
+  const reachedGoalCount = semDegraus(week);
   const [unitName, unitNamePlural] = themeOf(week.ev).unitNames;
-  const isPaid = stepIndex < reachedStepCount && netMode() !== 'guest';
+  const isPaid = goalIndex < reachedGoalCount && netMode() !== 'guest';
   return html`
-    <li class="card ${stepIndex < reachedStepCount ? 'reached' : ''} ${stepIndex === reachedStepCount ? 'next' : ''}">
-      <span class="medal">${SEM_MEDALHA[stepIndex]}${isPaid ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
-      <b>${SEM_DEGRAU[stepIndex]} · ${plural(semMetas(week)[stepIndex] ?? 0, unitName, unitNamePlural)}</b>
+    <li class="card ${goalIndex < reachedGoalCount ? 'reached' : ''} ${goalIndex === reachedGoalCount ? 'next' : ''}">
+      <span class="medal">${SEM_MEDALHA[goalIndex]}${isPaid ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
+      <b>${SEM_DEGRAU[goalIndex]} · ${plural(semMetas(week)[goalIndex] ?? 0, unitName, unitNamePlural)}</b>
       <p>${isPaid ? 'Prêmio recebido' : prize.map(([item, count]) => html`<span>${ico(iconKeyOf(item), 's')}${fmtN(count)}</span>`)}</p>
     </li>
   `;
@@ -90,7 +90,7 @@ function drawWeek() {
     <p class="sem-bonus">✨ ${bonusText(week.planta ?? semPlanta())}</p>
     ${week.enc ? html`<ul class="sem-orders">${week.enc.map(drawOrder)}</ul>` : drawProgressBar(week)}
     ${netMode() === 'guest' ? html`<p>Os prêmios desta semana são de quem cuida da fazenda.</p>` : nothing}
-    <ol>${semPremios().map((prize, i) => drawStep(prize, i, week))}</ol>
+    <ol>${semPremios().map((prize, i) => drawGoal(prize, i, week))}</ol>
     <button id="semOk" class="btn go" @click=${semFecha}>${week.visto ? 'Fechar' : 'Bora!'}</button>
   `;
 }
@@ -114,13 +114,13 @@ AUTO_WINDOWS.semana = {
 };
 
 /** When to check again for new prizes, on the page's clock, in seconds. */
-let nextCheckAt = 0;
-STEPS.semana = () => {
-  if (!inPlay() || isTutorialOn() || nowSeconds() < nextCheckAt) return;
-  nextCheckAt = nowSeconds() + CHECK_INTERVAL;
+let nextPrizeCheckAt = 0;
+FRAME_STEPS.semana = () => {
+  if (!inPlay() || isTutorialOn() || nowSeconds() < nextPrizeCheckAt) return;
+  nextPrizeCheckAt = nowSeconds() + PRIZE_CHECK_INTERVAL;
   semPaga();
 };
-STEPS.semana.visit = 'home';
+FRAME_STEPS.semana.visit = 'home';
 
 HUD_BUTTONS.push({
   id: 'semBtn',

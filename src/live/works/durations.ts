@@ -1,4 +1,4 @@
-import { workDuration, works, workTime } from '../../farm/building/works';
+import { actualWorkDuration, plannedBuildTime, works } from '../../farm/building/works';
 import { buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
@@ -12,8 +12,8 @@ const OBRA_MIN = 180;
 /** True for a new player's first building, the coop. It is built quickly, because the tutorial waits for it. */
 const isFirstCoop = () => !netMode() && isTutorialOn() && !buildings.length;
 
-workDuration.wrap((inner) => (kind, seconds) => {
-  const normalDuration = inner(kind, seconds);
+actualWorkDuration.wrap((inner) => (workKind, seconds) => {
+  const normalDuration = inner(workKind, seconds);
   return isFirstCoop() ? normalDuration : Math.max(OBRA_MIN, Math.round(normalDuration * OBRA_MUL));
 });
 
@@ -23,7 +23,7 @@ gameStarted.after(() => {
   for (const work of works) {
     work.duration = Math.max(
       work.elapsed + 0.1,
-      work.site ? workTime(work.site.type) : work.duration,
+      work.site ? plannedBuildTime(work.site.type) : work.duration,
     );
   }
 });

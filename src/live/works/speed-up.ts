@@ -62,7 +62,7 @@ function createVideoOffer(work: Work): SpeedUpOffer['video'] {
 }
 
 /** Returns the window's content. During a visit, `video-help/building.ts` replaces it. */
-export const speedUpOffer = hook(
+export const createSpeedUpOffer = hook(
   (work: Work): SpeedUpOffer => ({
     title: 'Acelerar a obra?',
     textAroundTime: [
@@ -83,7 +83,7 @@ const speedUpWindow = makeWindow({
   icon: 'martelo',
   title: () => {
     const work = findShownWork();
-    return html`<span id="oacTit">${work && speedUpOffer(work).title}</span>`;
+    return html`<span id="oacTit">${work && createSpeedUpOffer(work).title}</span>`;
   },
   pausesGame: true,
   focusId: 'oacAd',
@@ -104,7 +104,7 @@ const closeThen = (action?: () => void) => () => {
 };
 
 function drawOffer(work: Work): TemplateResult {
-  const { textAroundTime, video, canPayCoins } = speedUpOffer(work);
+  const { textAroundTime, video, canPayCoins } = createSpeedUpOffer(work);
   return html`
     <p id="oacSub">${textAroundTime[0]}<b>${obraRelogio(obraFalta(work))}</b>${textAroundTime[1]}</p>
     <div class="obra-ways">

@@ -3,7 +3,7 @@ import { OBRA_LONGA, obraChave } from '../../farm/building/speed-up';
 import type { Work } from '../../farm/building/works';
 import { storedValue } from '../../shell/device';
 
-// Limits how often a video can speed up the same long building job. The time also counts while the game is closed.
+// Limits how often a video can speed up the same long building job. The wait goes on while the game is closed.
 
 /** Seconds between two videos for the same building job. */
 const OBRA_AD_ESPERA = 900;

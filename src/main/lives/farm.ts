@@ -6,9 +6,9 @@ import { set } from '../../engine/core/set';
 import { net } from '../../online/net';
 import { profile } from '../../shell/profile/profile';
 
-// The farm of a simulated player, which contains only its owner and a list of what the player has done. `world.ts` loads
-// this module instead of `main/saved/sections.ts`, `online/together/ledger.ts` and `live/windows.ts`. So the exports
-// below have the names that those modules give to theirs.
+// The farm of a simulated player: only its owner, and a list of what players have done on it. `world.ts` loads this
+// module instead of `main/saved/sections.ts`, `online/together/ledger.ts` and `live/windows.ts`, so it exports the
+// same names as they do.
 
 /** The player at this page. Each player has a level of their own, by which tests recognise the player's farm. */
 export const player = { name: '', lvl: 0 };

@@ -30,8 +30,11 @@ interface Room {
 export interface Relay {
   players: Map<number, Player>;
   openRooms: Map<number, Room>;
-  /** hosts that save one last time before a new connection replaces theirs; the function then signs in the new one */
+  /**
+   * for each host whose connection is being replaced: signs the new connection in, once the old one has saved the farm
+   */
   pendingLastSaves: Map<Player, (isFarmSaved: boolean) => void>;
+  /** calls a function after a delay in ms */
   runLater(delay: number, callback: () => void): void;
 }
 

@@ -7,6 +7,7 @@ import { isReplacementFor } from '../../shell/play-sessions';
 
 interface Upload {
   data: Record<string, unknown>;
+  /** revision: changes with each upload */
   rev: string;
 }
 

@@ -201,8 +201,8 @@ function createStorage(page: Page): Storage {
 }
 
 /**
- * Returns the functions that the phone app offers to a page: `comprar` buys, `pendentes` reports the open purchases
- * again, and `consumir` closes one.
+ * Returns the functions that the phone app offers to a page: `comprar` buys a product, `pendentes` reports again all
+ * purchases that haven't been consumed, and `consumir` consumes one.
  */
 function createAppInterface(page: Page) {
   const reportPurchase = ({ product, token }: (typeof world.purchases)[number]) =>
@@ -469,7 +469,7 @@ export function openPage(
   const startTimeout = (callback: () => void, ms = 0) => addTimer(page, ms, 0, callback);
   const openedAt = world.now;
   const clearTimer = (id: number) => void world.timers.delete(id);
-  const globals = {
+  const windowProperties = {
     location: Object.assign(new URL(`http://${kind}.tralvina.invalid/${urlQuery}`), { reload }),
     localStorage: kind === 'forgetful' ? undefined : createStorage(page),
     sessionStorage: undefined,
@@ -487,17 +487,17 @@ export function openPage(
     TralvinaApp: createAppInterface(page),
     matchMedia: () => Object.assign(new EventTarget(), { matches: false }),
   };
-  Object.assign(window, globals);
+  Object.assign(window, windowProperties);
   // all events of the page are dispatched on its window, also those of the document
   pageDocument.addEventListener = window.addEventListener.bind(window);
   Object.defineProperty(pageDocument, 'hidden', { get: () => page.isHidden });
-  const pageGlobals = {
+  const otherGlobals = {
     document: pageDocument,
     fetch: createFetch(page),
     Date: createDateClass(device),
     BUILD: device.gameVersion,
   };
-  page.game = runGame({ ABSENT, LIBRARIES, window, ...globals, ...pageGlobals });
+  page.game = runGame({ ABSENT, LIBRARIES, window, ...windowProperties, ...otherGlobals });
   return page;
 }
 

@@ -1,6 +1,6 @@
 import { inPlay } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { placeAt } from '../../farm/building/placing';
 import { earn, spend } from '../../farm/money';
 import { saveGame } from '../../farm/page';
@@ -30,7 +30,7 @@ spend.after(saveSoon);
 placeAt.after(saveSoon);
 
 /** Saves at regular intervals of real time, also while a panel is open or the game runs slowly. */
-STEPS.salvar = () => {
+FRAME_STEPS.salvar = () => {
   const secondsPassed = clamp((frameLoop.lastFrameAt - autosave.lastCountedFrameAt) / 1000, 0, 1);
   autosave.lastCountedFrameAt = frameLoop.lastFrameAt;
   if (!inPlay()) return;

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
 import { integer, invalidValues } from '../../engine/core/schemas';
-import type { KeptParts, LoadedFarm, Section } from '../../engine/core/section';
+import type { KeptPlayerData, LoadedFarm, Section } from '../../engine/core/section';
 import { cleanUpFarm, leaveFarm } from '../../engine/core/timers';
 import { cancelPlacing } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import {
   applyState,
-  carriedFields,
   catchUp,
+  fieldsKeptOnVisits,
   serializeGame,
   suspendedSince,
 } from '../../farm/saved';
@@ -28,7 +28,7 @@ serializeGame.answer(() => {
   return farm;
 });
 
-carriedFields.answer(() =>
+fieldsKeptOnVisits.answer(() =>
   sections().flatMap(([field, { own, leftAtHome }]) => (own && !leftAtHome ? [field] : [])),
 );
 
@@ -69,37 +69,40 @@ function pickUnknownFields(farm: LoadedFarm['savedData']): LoadedFarm['savedData
   return Object.fromEntries(Object.entries(farm).filter(([field]) => !knownFields.includes(field)));
 }
 
-/** Returns functions that clear and load one saved field, except for the data that the player keeps (`keptParts`). */
-function planLoading(
+/**
+ * Returns functions that clear and load one field of the saved game. They don't touch the player's own data if the
+ * player keeps it (`keptPlayerData`).
+ */
+function planFieldLoading(
   section: Section,
   farm: ParsedFarm,
-  keptParts: KeptParts,
+  keptPlayerData: KeptPlayerData,
 ): { clear(): void; load(): void } {
-  // what the player keeps of this field's data: everything (true), their money ('purse'), or the listed parts
+  // the player's own data in this field: all of it (true), money, which is kept only on visits ('purse'), or some fields
   const { own: ownParts } = section;
-  const savedPart = farm.parsedSections.get(section);
-  if (!keptParts || !ownParts || (ownParts === 'purse' && keptParts === true)) {
-    return { clear: () => section.clear?.(), load: () => section.load(savedPart, farm) };
+  const savedValue = farm.parsedSections.get(section);
+  if (!keptPlayerData || !ownParts || (ownParts === 'purse' && keptPlayerData === true)) {
+    return { clear: () => section.clear?.(), load: () => section.load(savedValue, farm) };
   }
-  if (ownParts === true || keptParts === 'purse') return { clear: () => {}, load: () => {} };
+  if (ownParts === true || keptPlayerData === 'purse') return { clear: () => {}, load: () => {} };
   const currentData = section.write() as Record<string, unknown>;
   const ownFields = Object.fromEntries(
     (ownParts as readonly string[]).filter((f) => f in currentData).map((f) => [f, currentData[f]]),
   );
-  const mergedData = { ...(savedPart as object), ...ownFields };
+  const mergedData = { ...(savedValue as object), ...ownFields };
   return { clear: () => section.clear?.(), load: () => section.load(mergedData, farm) };
 }
 
-applyState.answer((savedFarm, keptParts = false) => {
+applyState.answer((savedFarm, keptPlayerData = false) => {
   const farm = readFarm(savedFarm); // if this throws, the present farm stays as it is
   const steps = sections().map(([field, section]) => ({
     field,
-    ...planLoading(section, farm, keptParts),
+    ...planFieldLoading(section, farm, keptPlayerData),
   }));
   loadedFarm.isComplete = false;
-  // a shared farm has no unknown fields, because all its players have the same version; a visited farm isn't saved
-  loadedFarm.unknownFields = keptParts || netMode() ? {} : pickUnknownFields(farm.savedData);
-  if (keptParts === true) cleanUpFarm();
+  // not needed on a shared farm, where all players have the same version, nor on a visited one, which isn't saved
+  loadedFarm.unknownFields = keptPlayerData || netMode() ? {} : pickUnknownFields(farm.savedData);
+  if (keptPlayerData === true) cleanUpFarm();
   else {
     leaveFarm();
     cancelPlacing();

@@ -7,7 +7,7 @@ import { lineText, type Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { type ConversationPartner, FALA_BRAIN } from '../../places/speech/talking';
 import { markStoryHeard } from '../../places/story/heard-stories';
-import { MISSOES, missaoPlaca, story } from '../../places/story/mission';
+import { MISSOES, missaoPlaca, playerMissions } from '../../places/story/mission';
 import '..';
 import { CAMP, campOfertaDe, type StepMissionDef } from './chain';
 import { campPasso, campTake } from './progress';
@@ -30,7 +30,7 @@ beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: 0 });
   markStoryHeard('tonicoFim');
-  story.missoesFeitas = ['bosque'];
+  playerMissions.missoesFeitas = ['bosque'];
   saidLines.length = 0;
   falaSay.replace((speaker, id, onSpoken, onEnd) => {
     saidLines.push(id);
@@ -78,14 +78,14 @@ test('a player who already has the goods delivers them at once, without a card, 
   expect(saidLines).toEqual(['rede_of1', 'rede_of2', 'ja_tem', 'rede_fim']);
   campPasso();
   expect([game.coins, bag.wood, bag.inv.gosma, bag.inv.adubo]).toEqual([180, 0, 1, 3]);
-  expect([story.missao, story.missoesFeitas]).toEqual([null, ['bosque', 'rede']]);
+  expect([playerMissions.missao, playerMissions.missoesFeitas]).toEqual([null, ['bosque', 'rede']]);
   game.day += 3; // new missions are offered only after a few days
   expect([campOfertaDe()?.id, campOfertaDe('porto:0')]).toEqual(['encomenda', null]);
   expect(missaoPlaca()?.text).toBe('O Tonico tem um serviço para você');
 });
 
 test('a refused mission is offered again, and goods are taken only when they are complete', () => {
-  story.missoesFeitas.push('rede', 'encomenda');
+  playerMissions.missoesFeitas.push('rede', 'encomenda');
   const mission = campOfertaDe('porto:0');
   if (!mission) throw new Error('The captain has nothing to offer.');
   const offerAgain = () => {
@@ -100,21 +100,25 @@ test('a refused mission is offered again, and goods are taken only when they are
   const { button: acceptButton, again: canRepeat } = offerAgain();
   expect([canRepeat, saidLines.at(-1)]).toEqual([true, 'cap_volta']);
   acceptButton?.click();
-  expect(story.missao?.id).toBe('capitao');
+  expect(playerMissions.missao?.id).toBe('capitao');
   const step = mission.steps[0];
   if (!step) throw new Error('The mission has no steps.');
   set(bag.inv, { ferro: 4, ouro: 1 });
   receiveGoods(bento, step);
   campTake();
   campPasso();
-  expect([saidLines.at(-1), bag.inv.ferro, story.missao?.step]).toEqual(['cap_lembra', 4, 0]);
+  expect([saidLines.at(-1), bag.inv.ferro, playerMissions.missao?.step]).toEqual([
+    'cap_lembra',
+    4,
+    0,
+  ]);
   bag.inv.ferro = 5;
   receiveGoods(bento, step);
-  expect([bag.inv.ferro, bag.inv.pregos, story.missao?.step]).toEqual([0, 1, 1]);
+  expect([bag.inv.ferro, bag.inv.pregos, playerMissions.missao?.step]).toEqual([0, 1, 1]);
   expect(missaoPlaca()?.text).toBe(
     'Leve os pregos do capitão para o Tonico (1/1 pregos do capitão)',
   );
   FALA_BRAIN.tonico?.startConversation(tonico);
-  expect([bag.inv.pregos, story.missoesFeitas.at(-1)]).toEqual([0, 'capitao']);
+  expect([bag.inv.pregos, playerMissions.missoesFeitas.at(-1)]).toEqual([0, 'capitao']);
   expect(saidLines.slice(-2)).toEqual(['ilha_of1', 'ilha_of2']); // Tonico offers the next mission at once
 });

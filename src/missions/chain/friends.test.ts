@@ -6,7 +6,7 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import '../../online/coop/acting';
 import { bags, coopBagOf, takeTemporaryBag } from '../../online/coop/bags';
-import { handleRelayed, net, netSend, newPeer } from '../../online/net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { hasHeardStory } from '../../places/story/heard-stories';
 import { profile } from '../../shell/profile/profile';
@@ -26,7 +26,7 @@ beforeEach(() => {
 const position = { x: 0, z: 0, y: 0, tool: 'machado' };
 const requestDeeds = (playerId: number, ...deeds: object[]) => {
   for (const requestedDeed of deeds)
-    handleRelayed(playerId, { k: 'do', d: { c: position, ...requestedDeed } });
+    handleRelayedMessage(playerId, { k: 'do', d: { c: position, ...requestedDeed } });
 };
 
 test('two guests who deliver at the same moment, both twice, are paid once each', () => {
@@ -77,7 +77,10 @@ test('a guest has missions as soon as their own have arrived from the host', () 
   set(net, { mode: 'guest', hostId: 7 });
   takeTemporaryBag();
   expect(falaGuest()).toBe(true);
-  handleRelayed(7, { k: 'bag', b: { missao: { v: 2, f: ['bosque'], fs: { tonicoFim: 1 } } } });
+  handleRelayedMessage(7, {
+    k: 'bag',
+    b: { missao: { v: 2, f: ['bosque'], fs: { tonicoFim: 1 } } },
+  });
   expect([falaGuest(), hasHeardStory('tonicoFim'), hasHeardStory('of_rede')]).toEqual([
     false,
     true,

@@ -14,7 +14,7 @@ import { canSailToPort } from '../../places/port/trips';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { type ConversationPartner, FALA_BRAIN } from '../../places/speech/talking';
-import { campEvento, type Mission, story } from '../../places/story/mission';
+import { campEvento, type Mission, playerMissions } from '../../places/story/mission';
 import {
   bauVovo,
   firstMissionStep,
@@ -36,7 +36,7 @@ const tonico = {
 
 beforeAll(async () => {
   buildWorld();
-  for (const area of [AREA.porto, AREA.cais, AREA.ilha]) await preloadArea(area);
+  for (const areaIndex of [AREA.porto, AREA.cais, AREA.ilha]) await preloadArea(areaIndex);
   falaSay.replace((_speaker: Speaker, _id, onSpoken, onEnd) => {
     onEnd?.();
     onSpoken?.();
@@ -63,8 +63,8 @@ const FIRST_MISSION_STEPS = [
   () => bauVovo({}),
   () => talkTo('tonico'),
 ];
-function standIn(area: number) {
-  const { x, z } = toInnerWorld(area, 0, 0);
+function standIn(areaIndex: number) {
+  const { x, z } = toInnerWorld(areaIndex, 0, 0);
   player.pos.set(x, 0, z);
 }
 
@@ -74,14 +74,14 @@ function doNextTask() {
   if (firstMissionStep()) FIRST_MISSION_STEPS[firstMissionStep()]?.();
   else if (step?.kind === 'entregar') talkTo(step.recipient ?? '');
   else if (step?.kind === 'obra') {
-    Object.assign(story.missao?.flags ?? {}, { t: step.duration });
+    Object.assign(playerMissions.missao?.flags ?? {}, { t: step.duration });
     campPasso();
   } else if (step) {
     standIn(step.kind === 'seguir' ? AREA.cais : AREA.ilha);
     campPasso();
   } else
     for (const personKey of ['tonico', 'porto:0', 'tonico_ilha'])
-      if (!story.missao) talkTo(personKey);
+      if (!playerMissions.missao) talkTo(personKey);
 }
 
 test('a saved game with the older first mission can finish the whole chain from every step', () => {
@@ -102,7 +102,7 @@ test('a saved game with the older first mission can finish the whole chain from 
         value: unknown;
       };
       SAVED_SECTIONS.missao?.load(readResult.value, { isNew: false, savedData: {} });
-      expect(story.missao?.id).toBe(runningMission?.id);
+      expect(playerMissions.missao?.id).toBe(runningMission?.id);
       for (const item of [
         'madeira',
         'gosma',
@@ -115,12 +115,16 @@ test('a saved game with the older first mission can finish the whole chain from 
       ]) {
         give(item, 200);
       }
-      for (let tries = 0; tries < 60 && story.missoesFeitas.length <= CAMP.length; tries++) {
+      for (
+        let tries = 0;
+        tries < 60 && playerMissions.missoesFeitas.length <= CAMP.length;
+        tries++
+      ) {
         game.day += 4;
         doNextTask();
       }
-      if (story.missoesFeitas.length <= CAMP.length)
-        stuckFarms.push([id, step, story.missoesFeitas]);
+      if (playerMissions.missoesFeitas.length <= CAMP.length)
+        stuckFarms.push([id, step, playerMissions.missoesFeitas]);
     }
   });
   expect(stuckFarms).toEqual([]);

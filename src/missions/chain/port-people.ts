@@ -2,7 +2,7 @@ import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
 import { shakeAnswers } from '../../places/speech/answers';
-import { awayVisibilityCheck, type Speaker } from '../../places/speech/lines';
+import { makeAwayVisibilityCheck, type Speaker } from '../../places/speech/lines';
 import { isTalking } from '../../places/speech/say';
 import { campOfertaDe, campStep } from './chain';
 import { campOferta, receiveGoods } from './talk';
@@ -28,7 +28,7 @@ export function portSpeaker(personIndex: number, voice: string): Speaker | null 
     bubbleY: 2.7,
     giver: `porto:${personIndex}`,
     getPosition: () => toInnerWorld(AREA.porto, person.x, person.z),
-    isVisible: awayVisibilityCheck(person.rig.root),
+    isVisible: makeAwayVisibilityCheck(person.rig.root),
   };
   speakers.set(voice, speaker);
   return speaker;

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { pointAbove } from '../../engine/core/points';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { floatText } from '../../engine/effects/floaters';
 import { have, take } from '../../farm/bag';
@@ -11,7 +11,7 @@ import { player } from '../../farm/player';
 import { isAnybodyTalking } from '../../places/speech/say';
 import { showMissionBanner } from '../../places/story/finished';
 import { campGive } from '../../places/story/items';
-import { finishMission, missaoSet, startMission, story } from '../../places/story/mission';
+import { finishMission, missaoSet, playerMissions, startMission } from '../../places/story/mission';
 import {
   campDef,
   campHas,
@@ -32,16 +32,16 @@ export interface StepRef {
   step: number;
 }
 const isCurrentStep = ({ id, step }: StepRef) =>
-  story.missao?.id === id && story.missao.step === step;
+  playerMissions.missao?.id === id && playerMissions.missao.step === step;
 export const currentStep = (): StepRef => ({
-  id: story.missao?.id ?? '',
-  step: story.missao?.step ?? 0,
+  id: playerMissions.missao?.id ?? '',
+  step: playerMissions.missao?.step ?? 0,
 });
 
 /** Starts the mission, if it is the next one or a side mission that is on offer. */
 export const campInicia = deed('campInicia', { id: keyText }, ({ id }) => {
   const def = offerOf(id);
-  if (!def || story.missao) return;
+  if (!def || playerMissions.missao) return;
   if (nextMission()?.id !== id && !isSideMissionOffered(id)) return;
   if (startMission(id, 0)) showMissionBanner('Nova missão', def.title);
 });
@@ -57,7 +57,7 @@ const isSideMissionOffered = (id: string) =>
 /** Takes the goods that the step asks for. The step ends later, when the receiver has said thanks. */
 const handOver = deed('campEntrega', { id: keyText, step: stepIndexSchema }, (stepRef) => {
   const step = campStep();
-  const { missao } = story;
+  const { missao } = playerMissions;
   if (
     !missao ||
     !isCurrentStep(stepRef) ||
@@ -77,10 +77,10 @@ export const campTake = (stepRef = currentStep()) => void handOver(stepRef);
 const finishStep = deed('campPasso', { id: keyText, step: stepIndexSchema }, (stepRef) => {
   const def = campDef();
   const step = campStep();
-  if (!def || !step || !story.missao || !isCurrentStep(stepRef)) return;
+  if (!def || !step || !playerMissions.missao || !isCurrentStep(stepRef)) return;
   if (STEP_KINDS[step.kind]?.isDone?.(step) === false) return;
   if (step.give) campGive(step.give);
-  story.missao.flags = {};
+  playerMissions.missao.flags = {};
   if (stepRef.step + 1 < def.steps.length) missaoSet(stepRef.step + 1);
   else finishMission();
 });
@@ -108,9 +108,13 @@ export function runAfterStep(
     runLater(0.1, () => runAfterStep(stepRef, onConfirmed, timeLeft - 0.1));
 }
 
-/** Seconds between two checks for goods that were taken without the step ending, because the page was closed. */
-const CHECK_INTERVAL = 1;
-STEPS.campanha = everySeconds(CHECK_INTERVAL, () => {
-  if (story.missao?.flags.pago && game.state === 'playing' && !isAnybodyTalking()) campPasso();
+/**
+ * Seconds between two checks for a step that hasn't ended although its goods were handed over. That happens if the page
+ * was closed during the thanks.
+ */
+const UNFINISHED_STEP_CHECK_INTERVAL = 1;
+FRAME_STEPS.campanha = everySeconds(UNFINISHED_STEP_CHECK_INTERVAL, () => {
+  if (playerMissions.missao?.flags.pago && game.state === 'playing' && !isAnybodyTalking())
+    campPasso();
 });
-STEPS.campanha.visit = 'home';
+FRAME_STEPS.campanha.visit = 'home';

@@ -6,7 +6,12 @@ import { AREA } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
 import { MINE } from '../../places/mine/entrance';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
-import { campPendente, type MissionPlacard, missaoPasso, story } from '../../places/story/mission';
+import {
+  campPendente,
+  type MissionPlacard,
+  missaoPasso,
+  playerMissions,
+} from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { campFaltaMinerio } from '../marks/targets';
 import {
@@ -61,10 +66,10 @@ STEP_KINDS.entregar = {
     };
   },
   // the step ends only after the goods have been handed over
-  isDone: (step) => !step.items || !!story.missao?.flags.pago,
+  isDone: (step) => !step.items || !!playerMissions.missao?.flags.pago,
 };
 
-/** Sends the player to the mine first if ore is missing. Inside the mine, the veins themselves are marked. */
+/** If ore is missing, returns a sign to the mine instead. Inside the mine, the veins themselves are marked. */
 function addMineDetour(placard: MissionPlacard): MissionPlacard {
   const missingOreNames = listPt(Object.keys(campFaltaMinerio()));
   if (!missingOreNames || inside.inMine) return placard;

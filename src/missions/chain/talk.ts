@@ -9,7 +9,7 @@ import { falaCard, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaSeq } from '../../places/speech/say';
 import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
-import { isMissionDone, story } from '../../places/story/mission';
+import { isMissionDone, playerMissions } from '../../places/story/mission';
 import {
   campDef,
   campHas,
@@ -120,7 +120,7 @@ export function receiveGoods(
   step: MissionStep,
   lineBeforeThanks?: string,
 ): boolean {
-  if (story.missao?.flags.pago) return false; // the receiver is still saying thanks
+  if (playerMissions.missao?.flags.pago) return false; // the receiver is still saying thanks
   const isMissingGoods = !campHas(step.items);
   if (!isMissingGoods) campEntrega(speaker, step, lineBeforeThanks);
   else if (step.reminderLine) falaSay(speaker, step.reminderLine);

@@ -52,9 +52,9 @@ badge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
 const captionElement = badge.querySelector('b');
 
 /** The badge is hidden if the player is nearer to the boat than this, in metres. */
-const MIN_DISTANCE = 1.2;
+const MIN_BOAT_DISTANCE = 1.2;
 /** The badge is hidden if the player is farther from the boat than this, in metres. */
-const MAX_DISTANCE = 30;
+const MAX_BOAT_DISTANCE = 30;
 /** Height of the badge above the water, in metres. */
 const BADGE_HEIGHT = 2.6;
 /** Minimum distance of the badge's centre from the left and right edges of the screen, in pixels. */
@@ -84,7 +84,7 @@ const ARROW_OFFSET = 12;
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
   const distance = boat ? distanceToPlayer(boat.position) : 0;
-  setHidden(badge, !boat || distance < MIN_DISTANCE || distance > MAX_DISTANCE);
+  setHidden(badge, !boat || distance < MIN_BOAT_DISTANCE || distance > MAX_BOAT_DISTANCE);
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
   // compares with the data attribute, because a browser that translates the page changes the text itself

@@ -11,7 +11,7 @@ import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaSeq, refuseNewTalk } from '../../places/speech/say';
 import { showMissionBanner } from '../../places/story/finished';
 import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
-import { campEvento, isMissionDone, story } from '../../places/story/mission';
+import { campEvento, isMissionDone, playerMissions } from '../../places/story/mission';
 import { campDef, campOfertaDe, campStep, STEP_KINDS } from '../chain/chain';
 import { campPasso } from '../chain/progress';
 import { signToCove } from '../chain/signs';
@@ -41,7 +41,8 @@ STEP_KINDS.bau = {
 };
 
 /** Index of the current step in the mission "ilha", the first journey to the island; -1 outside that mission. */
-const journeyStepIndex = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
+const journeyStepIndex = () =>
+  playerMissions.missao?.id === 'ilha' ? playerMissions.missao.step : -1;
 
 /** Reactions to events in the cove and on the island. They return true if nothing else should happen then. */
 const EVENT_HANDLERS: Record<string, () => boolean> = {
@@ -94,7 +95,7 @@ function campIlhaTalk(): void {
   const speaker = campIlhaSpk();
   if (!speaker || falaGuest() || refuseNewTalk(speaker)) return;
   const step = campStep();
-  const tellNews = islandNews();
+  const tellNews = findIslandNews();
   if (step?.recipient === 'tonico_ilha') receiveGoods(speaker, step, 'ja_tem');
   else if (step?.kind === 'obra') falaSay(speaker, 'rep_obra');
   else if (campDef()) falaSay(speaker, 'ilha_papo2');
@@ -106,7 +107,7 @@ function campIlhaTalk(): void {
  * Returns a function that lets Tonico tell his news on the island: the next repair, or, once, how the net is used.
  * Returns null if he has none, or while a mission is running.
  */
-export function islandNews(): ((speaker: Speaker) => void) | null {
+export function findIslandNews(): ((speaker: Speaker) => void) | null {
   if (campDef()) return null;
   const offer = campOfertaDe('tonico_ilha');
   if (offer) return (speaker) => campOferta(speaker, offer);

@@ -23,7 +23,7 @@ import { ilhaPescado } from '../../places/island/catch';
 import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { falaSay } from '../../places/speech/say';
-import { BOOK_FIELDS, isMissionDone } from '../../places/story/mission';
+import { isMissionDone, MISSION_PROGRESS_FIELDS } from '../../places/story/mission';
 import { createProgressBar } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 
@@ -54,13 +54,16 @@ interface DailyCasts {
 }
 
 declare module '../../places/story/mission' {
-  interface MissionBook {
+  interface MissionProgress {
     /** The casts of the last day on which the player used the net ("rede"). */
     rd: DailyCasts;
   }
 }
 
-BOOK_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }), { day: 0, n: 0 });
+MISSION_PROGRESS_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }), {
+  day: 0,
+  n: 0,
+});
 
 /** Number of casts made today. */
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
 import { actingGuest } from '../../farm/deed';
@@ -15,7 +15,7 @@ import { currentArea } from '../../places/inner/walk';
 import { preloadArea } from '../../places/inner/world';
 import { findNeighbour } from '../../places/neighbours/neighbours';
 import { falaSay } from '../../places/speech/say';
-import { campEvento, missaoPlaca, story } from '../../places/story/mission';
+import { campEvento, missaoPlaca, playerMissions } from '../../places/story/mission';
 import { profile } from '../../shell/profile/profile';
 import '..';
 import { campPasso } from '../chain/progress';
@@ -29,12 +29,12 @@ const PORT_MISSIONS = ['bosque', 'rede', 'encomenda', 'capitao'];
 function passTime(seconds: number, onFrame = () => {}) {
   for (let frame = 0; frame < seconds * 20; frame++) {
     game.time += 0.05;
-    STEPS.ilha?.(0.05);
+    FRAME_STEPS.ilha?.(0.05);
     onFrame();
   }
 }
 const startStep = (id: string, step = 0) => {
-  story.missao = { id, step, n: 0, flags: {}, since: Date.now() };
+  playerMissions.missao = { id, step, n: 0, flags: {}, since: Date.now() };
 };
 const standAt = ({ x, z }: { x: number; z: number }) => void player.pos.set(x, 0, z);
 
@@ -47,7 +47,7 @@ beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: 0, day: 7 });
   profile.stats = {};
-  story.missoesFeitas = [...PORT_MISSIONS];
+  playerMissions.missoesFeitas = [...PORT_MISSIONS];
   passTime(0.1); // ends what the last test has begun
   saidLines.length = toasts.length = 0;
   falaSay.replace((_speaker, id, onSpoken, onEnd) => {
@@ -88,7 +88,7 @@ test('Tonico leads the player to the moss door, waits if they fall behind, and i
   standAt(door);
   useSpot('cais_porta');
   passTime(0.1);
-  expect([currentArea(), story.missao?.step, distanceTo(home)]).toEqual([AREA.cais, 1, 0]);
+  expect([currentArea(), playerMissions.missao?.step, distanceTo(home)]).toEqual([AREA.cais, 1, 0]);
   expect(campEvento('barco_cais')).toBe(false);
 });
 
@@ -96,10 +96,10 @@ test('the chest can be opened once, and only on the island', () => {
   campEvento('bau_ilha');
   startStep('ilha', 2);
   campPasso(); // has no effect away from the island
-  expect([story.missao?.step, game.coins]).toEqual([2, 0]);
+  expect([playerMissions.missao?.step, game.coins]).toEqual([2, 0]);
   standAt(toInnerWorld(AREA.ilha, -2, -7));
   for (let i = 0; i < 2; i++) campEvento('bau_ilha');
-  expect([story.missao, game.coins, bag.inv.ouro]).toEqual([null, 500, 3]);
+  expect([playerMissions.missao, game.coins, bag.inv.ouro]).toEqual([null, 500, 3]);
   expect(toasts).toEqual([
     'Um baú velho e pesado. Melhor abrir com o Tonico por perto.',
     'O baú do vovô já está vazio.',
@@ -107,15 +107,15 @@ test('the chest can be opened once, and only on the island', () => {
 });
 
 test('a repair continues wherever the player is, and after a reload', () => {
-  story.missoesFeitas.push('ilha');
+  playerMissions.missoesFeitas.push('ilha');
   startStep('reparo1', 1);
   passTime(15);
   expect(missaoPlaca()?.text).toBe('O Tonico está fazendo o telhado · faltam 10 s (na ilha)');
   set(bag, readBag(JSON.parse(JSON.stringify(writeBag(bag)))));
   passTime(9);
-  expect(story.missao?.id).toBe('reparo1');
+  expect(playerMissions.missao?.id).toBe('reparo1');
   passTime(1.2);
-  expect([story.missao, game.coins, toasts]).toEqual([
+  expect([playerMissions.missao, game.coins, toasts]).toEqual([
     null,
     150,
     ['Telhado da cabana: pronto! Vá ver na ilha.'],
@@ -123,21 +123,21 @@ test('a repair continues wherever the player is, and after a reload', () => {
 });
 
 test('a guest can’t finish a repair before its time is over', () => {
-  story.missoesFeitas.push('ilha');
+  playerMissions.missoesFeitas.push('ilha');
   startStep('reparo1', 1);
   const restoreActingGuest = actingGuest.replace(() => 5);
-  set(story.missao ?? {}, { flags: { t: 99 } });
+  set(playerMissions.missao ?? {}, { flags: { t: 99 } });
   campPasso();
-  expect(story.missao?.step).toBe(1);
-  set(story.missao ?? {}, { since: Date.now() - 26_000 });
+  expect(playerMissions.missao?.step).toBe(1);
+  set(playerMissions.missao ?? {}, { since: Date.now() - 26_000 });
   campPasso();
   restoreActingGuest();
-  expect(story.missoesFeitas.at(-1)).toBe('reparo1');
+  expect(playerMissions.missoesFeitas.at(-1)).toBe('reparo1');
 });
 
 test('the net is cast five times a day, and each cast is paid once', async () => {
   campEvento('rede_ilha');
-  story.missoesFeitas.push('ilha', 'reparo1', 'reparo2', 'reparo3', 'reparo4', 'reparo5');
+  playerMissions.missoesFeitas.push('ilha', 'reparo1', 'reparo2', 'reparo3', 'reparo4', 'reparo5');
   for (let cast = 0; cast < 6; cast++) {
     const crabsBefore = bag.inv.caranguejo ?? 0;
     campEvento('rede_ilha');

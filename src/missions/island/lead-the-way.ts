@@ -9,7 +9,7 @@ import {
 } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { currentLine, falaSay } from '../../places/speech/say';
-import { story } from '../../places/story/mission';
+import { playerMissions } from '../../places/story/mission';
 import { wayToDoor } from './moss-door';
 import { restLegs, turnTo, walkTo } from './walking';
 
@@ -42,7 +42,7 @@ interface WalkToDoor {
 let walk: WalkToDoor | null = null;
 
 const isLeadingPlayer = () =>
-  story.missao?.id === 'ilha' && story.missao.step === 0 && !falaGuest();
+  playerMissions.missao?.id === 'ilha' && playerMissions.missao.step === 0 && !falaGuest();
 
 /** Puts Tonico back where he usually stands. */
 function putTonicoBack() {

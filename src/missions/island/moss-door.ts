@@ -5,7 +5,7 @@ import { distanceToPath, isNear, type Pos } from '../../engine/core/points';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { mergeModel } from '../../engine/models/merge';
-import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
+import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
@@ -19,7 +19,7 @@ import { AREA } from '../../places/inner/areas';
 import { preloadArea } from '../../places/inner/world';
 import { VIZ, vizAng, vizClear, vizL2W } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { isMissionDone, story } from '../../places/story/mission';
+import { isMissionDone, playerMissions } from '../../places/story/mission';
 import { campDoorPos } from '../chain/signs';
 
 // A door under moss, behind the bushes at Tonico's place, leads to the hidden cove. Coordinates are relative to
@@ -51,8 +51,8 @@ const doorMaterials = palette(
   {
     stone: [0x6f6a60, { vertexColors: true, flatShading: true }],
     paleStone: [0x8a8478, { flatShading: true, roughness: 0.95 }],
-    moss: [0x4f7a32, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
-    lightMoss: [0x6a9442, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
+    moss: [0x4f7a32, { vertexColors: true, flatShading: true, ...PLANT_MATERIAL_SETTINGS }],
+    lightMoss: [0x6a9442, { vertexColors: true, flatShading: true, ...PLANT_MATERIAL_SETTINGS }],
     plank: [0x6b4426],
     batten: [0x4a2e18],
     iron: [0x3a3a40, { metalness: 0.5, roughness: 0.5 }],
@@ -68,7 +68,7 @@ const STONES = [
 ] as const;
 
 /** Builds the model: an old door between stones, nearly overgrown. */
-function mossDoor(): Group {
+function buildMossDoor(): Group {
   const group = new Group();
   const materials = doorMaterials();
   STONES.forEach(([radius, ...position], i) => {
@@ -132,7 +132,7 @@ const DOOR_COLLIDER_RADIUS = 2.3;
 
 addToWorld(() => {
   if (!tonicoSite) return;
-  const door = mergeModel(mossDoor());
+  const door = mergeModel(buildMossDoor());
   const { x, z } = toFarmPosition(CAMP_DOOR);
   door.position.set(x, 0, z);
   door.rotation.y = vizAng(tonicoSite);
@@ -166,7 +166,7 @@ vizClear.after(campClear);
 // --- use ---
 
 /** True if the player may open the door: the journey to the island has begun. */
-export const campPortaAberta = () => isMissionDone('ilha') || story.missao?.id === 'ilha';
+export const campPortaAberta = () => isMissionDone('ilha') || playerMissions.missao?.id === 'ilha';
 
 /** Opens the moss door, or tells the player why it stays closed. */
 function caisPorta(): void {

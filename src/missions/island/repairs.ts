@@ -17,10 +17,10 @@ import { ILHA_HUT, ILHA_PX, ILHA_RANCHO, ilha, ilhaObra } from '../../places/isl
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
 import { falaSay } from '../../places/speech/say';
-import { isMissionDone, MISSOES, secondsInStep, story } from '../../places/story/mission';
+import { isMissionDone, MISSOES, playerMissions, secondsInStep } from '../../places/story/mission';
 import { campStep, type MissionStep, STEP_KINDS } from '../chain/chain';
 import { campPasso } from '../chain/progress';
-import { islandNews } from './chapter';
+import { findIslandNews } from './chapter';
 import { createProgressBar } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 import { restLegs, turnTo, walkTo } from './walking';
@@ -28,7 +28,7 @@ import { restLegs, turnTo, walkTo } from './walking';
 // Tonico repairs the island. The work continues wherever the player is, and its progress is saved with the mission.
 
 const isOnIsland = () => currentArea() === AREA.ilha;
-const savedSecondsWorked = () => Number(story.missao?.flags.t ?? 0);
+const savedSecondsWorked = () => Number(playerMissions.missao?.flags.t ?? 0);
 
 STEP_KINDS.obra = {
   createSign: ({ text, duration = 0 }) => {
@@ -58,7 +58,7 @@ let retryDelay = 0;
 
 /** Advances the current repair, and ends its step when the time is over. */
 function advanceRepair(dt: number) {
-  const { missao } = story;
+  const { missao } = playerMissions;
   if (repair && missao?.id !== repair.id) {
     const { id, step } = repair;
     repair = null;
@@ -75,7 +75,8 @@ function advanceRepair(dt: number) {
       secondsWorked: lastCountedRepair.since === since ? lastCountedRepair.secondsWorked : 0,
     };
   }
-  // The host doesn't count a guest's seconds, and its data resets the guest's saved value. So the higher value counts.
+  // On a guest's device, data from the host resets the saved value, because the host doesn't count these seconds. So
+  // the higher value is used.
   repair.secondsWorked = Math.max(repair.secondsWorked, savedSecondsWorked()) + dt;
   missao.flags.t = repair.secondsWorked;
   set(lastCountedRepair, { since, secondsWorked: repair.secondsWorked });
@@ -97,7 +98,7 @@ function showFinishedRepair(id: string, { stage = 0 }: MissionStep) {
   burst(pointAbove(workPos, 1.2), 0xfff1c0, 26, 3, 4, 0.8);
   addPuff(workPos.x, 0.6, workPos.z, 1.6);
   const tonico = campIlhaSpk();
-  if (tonico) falaSay(tonico, 'rep_pronto', () => islandNews()?.(tonico));
+  if (tonico) falaSay(tonico, 'rep_pronto', () => findIslandNews()?.(tonico));
 }
 
 // --- Tonico at work ---

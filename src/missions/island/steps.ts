@@ -1,4 +1,4 @@
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { barcoMkFrame } from './boat-badge';
 import { campRedeFrame, updateNetProgressBar } from './crab-net';
 import { updateWalkToDoor } from './lead-the-way';
@@ -6,18 +6,18 @@ import { preloadCove } from './moss-door';
 import { campObraFrame, updateRepairProgressBar } from './repairs';
 
 /** Runs the island's part of the story: the way to the cove, the repairs and the net. */
-STEPS.ilha = (dt) => {
+FRAME_STEPS.ilha = (dt) => {
   preloadCove();
   updateWalkToDoor(dt);
   campObraFrame(dt);
   campRedeFrame(dt);
 };
-STEPS.ilha.visit = 'home';
+FRAME_STEPS.ilha.visit = 'home';
 
 /** Moves the boat's badge and the progress bars of repair and net. Runs after the camera has moved. */
-STEPS['placas da ilha'] = () => {
+FRAME_STEPS['placas da ilha'] = () => {
   barcoMkFrame();
   updateRepairProgressBar();
   updateNetProgressBar();
 };
-STEPS['placas da ilha'].visit = 'home';
+FRAME_STEPS['placas da ilha'].visit = 'home';

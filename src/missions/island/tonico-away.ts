@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
 import { runLater } from '../../engine/core/timers';
-import { crossing } from '../../places/crossing/crossing';
+import { boatTrip } from '../../places/crossing/crossing';
 import { ilha } from '../../places/island/island';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
-import { awayVisibilityCheck } from '../../places/speech/lines';
+import { makeAwayVisibilityCheck } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import type { ConversationPartner } from '../../places/speech/talking';
 
@@ -20,7 +20,7 @@ function campDollSpk(rig: WaitingCharacter | null, giver?: string): Conversation
       name: 'Tonico',
       bubbleY: 2.7,
       rig,
-      isVisible: awayVisibilityCheck(rig.root),
+      isVisible: makeAwayVisibilityCheck(rig.root),
       getPosition: () => {
         const { x, z } = rig.root.getWorldPosition(worldPosition);
         return { x, z };
@@ -43,7 +43,7 @@ export function sayLater(
 ): void {
   runLater(seconds, () => {
     const speaker = getSpeaker();
-    if (crossing.travel) sayLater(0.3, getSpeaker, line);
+    if (boatTrip.travel) sayLater(0.3, getSpeaker, line);
     else if (speaker?.isVisible()) falaSay(speaker, line);
   });
 }

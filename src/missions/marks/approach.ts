@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { distanceToPlayer } from '../../farm/player';
 import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
@@ -28,15 +28,15 @@ interface NearbyPerson {
 function* nearbyPeople(): Generator<
   readonly [id: string, person: NearbyPerson, wantsToTalk: boolean]
 > {
-  const area = currentArea();
+  const areaIndex = currentArea();
   const { islandTonico } = ilha;
-  if (area === AREA.ilha && islandTonico) {
+  if (areaIndex === AREA.ilha && islandTonico) {
     const { x, z } = islandTonico.root.position;
     const talk = () => void campEvento('tonico_ilha');
     yield [
       'ilha',
       {
-        position: toInnerWorld(area, x, z),
+        position: toInnerWorld(areaIndex, x, z),
         startDistance: 3.4,
         resetDistance: 7.5,
         pauseTime: 45,
@@ -45,12 +45,12 @@ function* nearbyPeople(): Generator<
       aproxIlhaTem(),
     ];
   }
-  if (area !== AREA.porto) return;
+  if (areaIndex !== AREA.porto) return;
   for (const [personIndex, { x, z }] of porto.people.entries()) {
     const mark = portMark(personIndex);
     const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.isOrder);
     const person = {
-      position: toInnerWorld(area, x, z),
+      position: toInnerWorld(areaIndex, x, z),
       startDistance: 3.2,
       resetDistance: 7,
       pauseTime: 90,
@@ -65,9 +65,9 @@ const remainingPauseTimes = new Map<string, number>();
 /** Ids of the people who have talked since the player came near them. */
 const peopleWhoSpoke = new Set<string>();
 /** Seconds between two checks whether somebody should start to talk. */
-const CHECK_INTERVAL = 0.2;
+const TALK_CHECK_INTERVAL = 0.2;
 
-STEPS.aproxima = everySeconds(CHECK_INTERVAL, (dt) => {
+FRAME_STEPS.aproxima = everySeconds(TALK_CHECK_INTERVAL, (dt) => {
   for (const [id, remainingTime] of remainingPauseTimes)
     remainingPauseTimes.set(id, remainingTime - dt);
   if (game.state !== 'playing' || falaGuest() || isAnybodyTalking()) return;
@@ -91,4 +91,4 @@ STEPS.aproxima = everySeconds(CHECK_INTERVAL, (dt) => {
     return;
   }
 });
-STEPS.aproxima.visit = 'home';
+FRAME_STEPS.aproxima.visit = 'home';

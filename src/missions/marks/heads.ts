@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { $, setHidden } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { isInView, toScreen } from '../../engine/core/stage';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
@@ -17,10 +17,10 @@ import { PORTO_LOOKS, porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { isTalking } from '../../places/speech/say';
 import { FALA_BRAIN } from '../../places/speech/talking';
-import { campHas, campStep, countForMission } from '../chain/chain';
+import { campHas, campStep, ownedCountForMission } from '../chain/chain';
 import { campPortoTem, isTalkingInPort } from '../chain/port-people';
-import { islandNews } from '../island/chapter';
-import { isOrderReady, isOrderTurn, messageFor, orderOf } from '../orders/current-orders';
+import { findIslandNews } from '../island/chapter';
+import { isOrderReady, messageFor, orderOf, shouldTalkAboutOrder } from '../orders/current-orders';
 
 /**
  * Mark over a person's head: they have something to say ('!'), can take the goods ('ok'), are to hear a message
@@ -44,7 +44,7 @@ export function aproxEntrega(recipient: string): Mark | null {
   const items = Object.entries(step.items);
   const sumOf = (getCount: (item: string, count: number) => number) =>
     items.reduce((total, [item, count]) => total + getCount(item, count), 0);
-  const ownedCount = sumOf(countForMission);
+  const ownedCount = sumOf(ownedCountForMission);
   return {
     kind: 'espera',
     item: items[0]?.[0] ?? '',
@@ -59,7 +59,7 @@ const CALL_MARK: Mark = { kind: '!' };
 export function aproxIlhaTem(): boolean {
   if (falaGuest()) return false;
   const step = campStep();
-  return step?.recipient === 'tonico_ilha' ? campHas(step.items) : islandNews() !== null;
+  return step?.recipient === 'tonico_ilha' ? campHas(step.items) : findIslandNews() !== null;
 }
 
 /** Returns the mark for the order of this person in the port. */
@@ -80,7 +80,7 @@ function orderMark(personIndex: number): Mark | null {
 
 /** Returns the mark over a person in the port. */
 export function portMark(personIndex: number): Mark | null {
-  if (isOrderTurn(personIndex)) return orderMark(personIndex);
+  if (shouldTalkAboutOrder(personIndex)) return orderMark(personIndex);
   return campPortoTem(personIndex) ? (aproxEntrega(`porto:${personIndex}`) ?? CALL_MARK) : null;
 }
 
@@ -166,7 +166,7 @@ const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
   for (const id of Object.keys(HEAD_FINDERS)) updateMark(id, getMarkLabel(id));
 });
 
-STEPS.marcas = (dt) => {
+FRAME_STEPS.marcas = (dt) => {
   updateMarks(dt);
   for (const { head, box } of markLabels.values()) {
     const screenPos =

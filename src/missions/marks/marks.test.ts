@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { showWay } from '../../farm/building/placing';
@@ -9,7 +9,7 @@ import { inside, player } from '../../farm/player';
 import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
 import { ores } from '../../places/mine/veins';
-import { missaoPlaca, startMission, story } from '../../places/story/mission';
+import { missaoPlaca, playerMissions, startMission } from '../../places/story/mission';
 import { profile } from '../../shell/profile/profile';
 import '../../places';
 import '..';
@@ -27,13 +27,13 @@ beforeEach(() => {
   set(game, { state: 'playing' });
   profile.stats = {};
   inside.place = null;
-  story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
+  playerMissions.missoesFeitas = ['bosque', 'rede', 'encomenda'];
   startMission('capitao', 0);
 });
 
 test('the mission sign leads to the mine while ore is missing, then to the person who needs it', () => {
   bag.inv.ferro = 3;
-  STEPS.alvos?.(1);
+  FRAME_STEPS.alvos?.(1);
   expect(missaoPlaca()?.text).toMatch(/3\/5.*0\/1.* · falta ferro e ouro: busque na mina$/);
   expect(aproxEntrega('porto:0')).toEqual({
     kind: 'espera',
@@ -41,20 +41,21 @@ test('the mission sign leads to the mine while ore is missing, then to the perso
     ownedCount: 3,
     neededCount: 6,
   });
-  STEPS.missões?.(1);
+  FRAME_STEPS.missões?.(1);
   set(bag.inv, { ferro: 5, ouro: 1 });
-  STEPS.missões?.(1);
+  FRAME_STEPS.missões?.(1);
   expect(shownWay).toBe('Barco para o porto');
   expect([missaoPlaca()?.label, aproxEntrega('porto:0')?.kind]).toEqual([shownWay, 'ok']);
 });
 
 test('in the mine, the arrow leads to the nearest vein of a missing ore, or to the stairs', () => {
-  const targetNamesIn = (area: number) => {
-    inside.place = placeOf(area);
-    player.pos.set(toInnerWorld(area, 0, 0).x, 0, toInnerWorld(area, 0, 0).z);
+  const targetNamesIn = (areaIndex: number) => {
+    inside.place = placeOf(areaIndex);
+    player.pos.set(toInnerWorld(areaIndex, 0, 0).x, 0, toInnerWorld(areaIndex, 0, 0).z);
     return campAreaAlvos().map(({ name }) => name);
   };
-  const hasIron = (area: number) => ores.some((o) => o.areaIndex === area && o.kind === 'ferro');
+  const hasIron = (areaIndex: number) =>
+    ores.some((o) => o.areaIndex === areaIndex && o.kind === 'ferro');
   expect(hasIron(AREA.nivel2)).toBe(true);
   expect(targetNamesIn(AREA.nivel2)).toEqual(['Minério de ferro']);
   for (const o of ores) if (o.areaIndex === AREA.nivel2 && o.kind !== 'pedra') o.stage = 'gone';

@@ -1,5 +1,5 @@
 import { inside } from '../../farm/player';
-import { spotKind } from '../../farm/use';
+import { parseSpotId } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { portoItens } from '../../places/port/shops/selling';
 import { canSailToPort } from '../../places/port/trips';
@@ -41,6 +41,6 @@ anelOk.wrap((inner) => (spot) => {
   if (!inside.place && !('uso' in spot) && falaGuest()) return false;
   const idPrefix = spot.id.split(':')[0] ?? '';
   return Object.hasOwn(RING_CONDITIONS, idPrefix)
-    ? !!RING_CONDITIONS[idPrefix]?.(spotKind(spot.id).idSuffix)
+    ? !!RING_CONDITIONS[idPrefix]?.(parseSpotId(spot.id).idSuffix)
     : inner(spot);
 });

@@ -1,14 +1,14 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { player } from '../../farm/player';
 import { AREA, AREAS, toInnerWorld } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
-import { groundOf } from '../../places/inner/world';
+import { contentsOfArea } from '../../places/inner/world';
 import { ilha } from '../../places/island/island';
 import { ORE, ores } from '../../places/mine/veins';
 import { porto } from '../../places/port/port';
@@ -31,9 +31,9 @@ export interface AreaTarget extends Pos {
  * What the player is looking for in the current place. The minimap shows it, and an arrow at the edge of the screen.
  */
 export const campAreaAlvos = hook((): AreaTarget[] => {
-  const area = currentArea();
-  if (area === AREA.porto) return portTargets();
-  if (area === AREA.cais || area === AREA.ilha) return islandTargets(area);
+  const areaIndex = currentArea();
+  if (areaIndex === AREA.porto) return portTargets();
+  if (areaIndex === AREA.cais || areaIndex === AREA.ilha) return islandTargets(areaIndex);
   return campNaMina() ? mineTargets() : [];
 });
 
@@ -44,17 +44,17 @@ const portTargets = () =>
       : [],
   );
 
-function islandTargets(area: number): AreaTarget[] {
+function islandTargets(areaIndex: number): AreaTarget[] {
   const step = campStep();
   const { coveTonico, islandTonico, chest, castingPos } = ilha;
   const targets: AreaTarget[] = [];
   const add = (name: string, { x, z }: Pos) => void targets.push({ x, z, name });
-  if (area === AREA.cais) {
+  if (areaIndex === AREA.cais) {
     if (step?.kind === 'barco' && coveTonico) add('Barco do vovô', coveTonico);
     return targets;
   }
   const { x = 0, z = 0 } = chest?.group.position ?? {};
-  if (step?.kind === 'bau') add('Baú do vovô', toInnerWorld(area, x, z));
+  if (step?.kind === 'bau') add('Baú do vovô', toInnerWorld(areaIndex, x, z));
   const isExpected = step?.recipient === 'tonico_ilha' || campOfertaDe('tonico_ilha');
   if (isExpected && islandTonico) add('Tonico', islandTonico);
   if (castsLeft() > 0 && !isNetInWater()) add('Rede de pesca', castingPos);
@@ -79,27 +79,29 @@ export function campFaltaMinerio(withOrders = false): Record<string, number> {
 
 /** True if the player is on a floor of the mine that has ore. */
 export function campNaMina(): boolean {
-  const area = currentArea();
-  return area >= 0 && !AREAS[area]?.open && ores.some((vein) => vein.areaIndex === area);
+  const areaIndex = currentArea();
+  return (
+    areaIndex >= 0 && !AREAS[areaIndex]?.open && ores.some((vein) => vein.areaIndex === areaIndex)
+  );
 }
 
 function mineTargets(): AreaTarget[] {
-  const area = currentArea();
+  const areaIndex = currentArea();
   const missingOres = campFaltaMinerio(true);
   const wantedVeins = ores.filter(({ kind }) => Object.hasOwn(missingOres, kind));
   const { x, z } = player.pos;
   const [vein] = wantedVeins
-    .filter((o) => o.areaIndex === area && o.stage === 'ore')
+    .filter((o) => o.areaIndex === areaIndex && o.stage === 'ore')
     .sort((a, b) => Math.hypot(a.x - x, a.z - z) - Math.hypot(b.x - x, b.z - z));
   if (vein) return [{ x: vein.x, z: vein.z, name: itemName(vein.kind) }];
   const oresElsewhere = (isDeeper: boolean) => [
     ...new Set(
       wantedVeins
-        .filter((o) => (isDeeper ? o.areaIndex > area : o.areaIndex < area))
+        .filter((o) => (isDeeper ? o.areaIndex > areaIndex : o.areaIndex < areaIndex))
         .map(({ kind }) => kind),
     ),
   ];
-  const findStairs = (id: string) => groundOf(area).spots.find((spot) => spot.id === id);
+  const findStairs = (id: string) => contentsOfArea(areaIndex).spots.find((spot) => spot.id === id);
   for (const [oreKinds, stairsSpot, createName] of [
     [oresElsewhere(true), findStairs('descer'), (k: string) => `Descer: ${k} mais fundo`],
     [oresElsewhere(false), findStairs('saida'), (k: string) => `Subir: ${k} lá em cima`],
@@ -117,7 +119,7 @@ const MIN_ARROW_DISTANCE = 4;
 /** Seconds between two updates of the arrow. */
 const UPDATE_INTERVAL = 0.25;
 
-STEPS.alvos = everySeconds(UPDATE_INTERVAL, () => {
+FRAME_STEPS.alvos = everySeconds(UPDATE_INTERVAL, () => {
   const { x, z } = player.pos;
   const distanceTo = (areaTarget: AreaTarget) => Math.hypot(areaTarget.x - x, areaTarget.z - z);
   const [nearestTarget] =
@@ -131,4 +133,4 @@ STEPS.alvos = everySeconds(UPDATE_INTERVAL, () => {
     arrowTarget ? `${arrowTarget.name} · ${Math.round(distanceTo(arrowTarget))} m` : '',
   );
 });
-STEPS.alvos.visit = 'home';
+FRAME_STEPS.alvos.visit = 'home';

@@ -3,7 +3,7 @@ import { have } from '../../farm/bag';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
-import { RESERVED_AMOUNTS } from '../../shell/market/trade';
+import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
 import { campPortoTem } from '../chain/port-people';
 
 // What each person in the port wants from the player now.
@@ -16,31 +16,31 @@ export const isOrderReady = (order: PortOrder) =>
 export const goodsOrders = () =>
   porto.ped.list.flatMap((order) => (order.state === 1 && order.kind === 'trazer' ? [order] : []));
 
-RESERVED_AMOUNTS.porto = (item) =>
+RESERVED_AMOUNT_GETTERS.porto = (item) =>
   goodsOrders().reduce((sum, order) => sum + (order.item === item ? order.count : 0), 0);
 
-/** The accepted message that this person is to hear. */
+/** The accepted order to bring a message to this person. */
 export const messageFor = (personIndex: number) =>
   porto.ped.list.find(
-    (order) => order.state === 1 && order.kind === 'recado' && order.recipient === personIndex,
+    (order) => order.state === 1 && order.kind === 'recado' && order.recipientIndex === personIndex,
   );
 
 /** The order that this person offers or has given. An offer is valid only on its day. */
 export const orderOf = (personIndex: number) =>
   porto.ped.list.find(
     (order) =>
-      order.giver === personIndex &&
+      order.giverIndex === personIndex &&
       (order.state === 1 || (!order.state && porto.ped.day === game.day)),
   );
 
 /** True if the player can deliver something to this person: the goods of their order, or a message for them. */
 export const canFinishOrder = (personIndex: number) =>
   !!messageFor(personIndex) ||
-  goodsOrders().some((order) => order.giver === personIndex && isOrderReady(order));
+  goodsOrders().some((order) => order.giverIndex === personIndex && isOrderReady(order));
 
 /**
  * True if the person talks about their order now, not about missions. Missions come first, unless the order can be
  * finished now: otherwise a mission that the player has refused would block the order for good.
  */
-export const isOrderTurn = (personIndex: number) =>
+export const shouldTalkAboutOrder = (personIndex: number) =>
   !falaGuest() && (!campPortoTem(personIndex) || canFinishOrder(personIndex));

@@ -6,7 +6,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
 import { deed } from '../../farm/deed';
-import { countPortions } from '../../farm/interior/recipes';
+import { countCookablePortions } from '../../farm/interior/recipes';
 import { itemCountText, itemOf } from '../../farm/items';
 import { ORE } from '../../places/mine/veins';
 import type { PortOrder } from '../../places/port/orders';
@@ -52,9 +52,9 @@ export function pedNova(personIndex: number, random: () => number): PortOrder {
   const resident = pedD(personIndex);
   const growthLevel = Math.min(profile.lvl, MAX_GROWTH_LEVEL);
   const createMessage = (): PortOrder => ({
-    giver: personIndex,
+    giverIndex: personIndex,
     kind: 'recado',
-    recipient: resident.partner,
+    recipientIndex: resident.messagePartner,
     state: 0,
     reward: { coins: 45 + 3 * growthLevel, xp: 18 },
   });
@@ -69,9 +69,9 @@ export function pedNova(personIndex: number, random: () => number): PortOrder {
     if (!pedPossivel(item, count)) continue;
     const coins = 5 * Math.round((pedVal(item) * count * 1.6) / 5) + 20;
     return {
-      giver: personIndex,
+      giverIndex: personIndex,
       kind: 'trazer',
-      wish: wishIndex,
+      wishIndex,
       item,
       count,
       state: 0,
@@ -89,9 +89,12 @@ export const hasMaxOrders = () => pedAceitos() >= PED_MAX;
 const ARRIVAL_DELAY = 1.5;
 
 /** Tells the player who had accepted the order why it was cancelled. */
-const showCancelled = playerEffect('pedidoCancelado', (title: string, reason: string): void => {
-  runLater(ARRIVAL_DELAY, () => bannerWhenFree(title, reason));
-});
+const showCancelledOrder = playerEffect(
+  'pedidoCancelado',
+  (title: string, reason: string): void => {
+    runLater(ARRIVAL_DELAY, () => bannerWhenFree(title, reason));
+  },
+);
 
 /**
  * Cancels an order if its goods can't be got any more, because it would block all later ones. Returns true if it did.
@@ -99,9 +102,9 @@ const showCancelled = playerEffect('pedidoCancelado', (title: string, reason: st
 function cancelIfImpossible(order: PortOrder): boolean {
   if (order.state !== 1 || order.kind !== 'trazer' || pedPossivel(order.item, order.count))
     return false;
-  if (have(order.item) + countPortions(order.item) >= order.count) return false;
+  if (have(order.item) + countCookablePortions(order.item) >= order.count) return false;
   const reason = `Por agora não dá para conseguir ${itemCountText(order.count, order.item)}`;
-  showCancelled(`Pedido de ${pedNome(order.giver)} cancelado`, reason);
+  showCancelledOrder(`Pedido de ${pedNome(order.giverIndex)} cancelado`, reason);
   return true;
 }
 
@@ -115,7 +118,7 @@ const chooseOrder = deed('pedGera', {}, () => {
   const random = mulberry32(day * 7919 + 101);
   const allPeople = [...PED_DADOS.keys()];
   const availablePeople = allPeople.filter(
-    (personIndex) => personIndex !== ped.lastGiver && !campPortoTem(personIndex),
+    (personIndex) => personIndex !== ped.lastGiverIndex && !campPortoTem(personIndex),
   );
   const candidates = availablePeople.length ? availablePeople : allPeople;
   ped.list.push(pedNova(candidates[Math.floor(random() * candidates.length)] ?? 0, random));

@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { AREA } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
@@ -21,6 +21,7 @@ const CHECK_INTERVAL = 0.5;
 /** Day for which the player was told whether there is an order; -1 outside the port. */
 let vistoDia = -1;
 
+/** True if the player is in the port. False for a guest until the host has sent the guest's backpack. */
 const isInPort = () => currentArea() === AREA.porto && !falaGuest();
 
 const checkOrders = everySeconds(CHECK_INTERVAL, () => {
@@ -31,14 +32,14 @@ const checkOrders = everySeconds(CHECK_INTERVAL, () => {
   if (!isPlayerHere) vistoDia = -1;
 });
 
-STEPS.pedidos = (dt) => {
-  if (isInPort() && isAnybodyTalking()) keepStanding();
+FRAME_STEPS.pedidos = (dt) => {
+  if (isInPort() && isAnybodyTalking()) keepTalkingPeopleStanding();
   checkOrders(dt);
 };
-STEPS.pedidos.visit = 'home';
+FRAME_STEPS.pedidos.visit = 'home';
 
 /** Keeps the people who are talking with the player from walking away. */
-function keepStanding() {
+function keepTalkingPeopleStanding() {
   porto.people.forEach((person, personIndex) => {
     if (isTalkingInPort(personIndex)) person.talk = Math.max(person.talk, FACING_TIME);
   });

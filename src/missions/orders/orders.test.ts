@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
@@ -14,7 +14,7 @@ import type { PortOrder } from '../../places/port/orders';
 import { PORTO_LOOKS, type PortoNpc, porto, portoFala } from '../../places/port/port';
 import { lineText } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import { story } from '../../places/story/mission';
+import { playerMissions } from '../../places/story/mission';
 import '../../production/bees/hives'; // adds honey, which orders can ask for
 import { profile } from '../../shell/profile/profile';
 import '..';
@@ -39,7 +39,7 @@ beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: 0, day: 1 });
   set(profile, { lvl: 10, stats: {} });
-  story.missoesFeitas = ['bosque', ...CAMP];
+  playerMissions.missoesFeitas = ['bosque', ...CAMP];
   saidLines.length = 0;
   thanksEnd = 'normal';
   falaSay.replace((speaker, id, onSpoken, onEnd) => {
@@ -52,17 +52,17 @@ beforeEach(() => {
 const setOrder = (order: Partial<PortOrder>, bookFields = {}) =>
   Object.assign(porto.ped, { day: game.day, list: [order], ...bookFields });
 const woodOrder = {
-  giver: 4,
+  giverIndex: 4,
   kind: 'trazer',
-  wish: 1,
+  wishIndex: 1,
   item: 'madeira',
   count: 10,
   reward: { coins: 100, xp: 30 },
 } as const;
 const messageOrder = {
-  giver: 1,
+  giverIndex: 1,
   kind: 'recado',
-  recipient: 5,
+  recipientIndex: 5,
   reward: { coins: 75, xp: 18 },
 } as const;
 const clickAnswer = (kind: string) =>
@@ -80,10 +80,10 @@ test('orders are chosen by the day, so all players get the same ones', () => {
       throw new Error(`Day ${game.day} has ${porto.ped.list.length} orders.`);
     monthOfOrders.push(
       order.kind === 'trazer'
-        ? `${order.giver}:${order.count} ${order.item}`
-        : `${order.giver}>${order.recipient}`,
+        ? `${order.giverIndex}:${order.count} ${order.item}`
+        : `${order.giverIndex}>${order.recipientIndex}`,
     );
-    porto.ped.lastGiver = order.giver;
+    porto.ped.lastGiverIndex = order.giverIndex;
   }
   expect(monthOfOrders.join('|')).toBe(
     '0:4 cobre|7>6|2:1 bolo|6:12 pedra|7:10 lambari|2:1 bolo|7:7 lambari|5:6 morango|3:11 ovo|' +
@@ -121,7 +121,9 @@ test('an order’s goods are taken and paid once, and the next order comes on an
   expect(saidLines.at(-1)).toBe('pp_zeca amanha');
   game.day++;
   pedGera();
-  expect(porto.ped.list.map(({ giver, state }) => [giver === 4, state])).toEqual([[false, 0]]);
+  expect(porto.ped.list.map(({ giverIndex, state }) => [giverIndex === 4, state])).toEqual([
+    [false, 0],
+  ]);
 });
 
 test('an order whose goods can’t be got any more is cancelled, and the player is told', () => {
@@ -129,7 +131,15 @@ test('an order whose goods can’t be got any more is cancelled, and the player 
   const banners: string[] = [];
   const restoreBanner = bannerWhenFree.replace((title, reason) => void banners.push(title, reason));
   setOrder(
-    { giver: 1, kind: 'trazer', wish: 0, item: 'la', count: 5, state: 1, reward: woodOrder.reward },
+    {
+      giverIndex: 1,
+      kind: 'trazer',
+      wishIndex: 0,
+      item: 'la',
+      count: 5,
+      state: 1,
+      reward: woodOrder.reward,
+    },
     { nextOrderDay: 0 },
   );
   game.day++;
@@ -143,9 +153,9 @@ test('an order whose goods can’t be got any more is cancelled, and the player 
 
 test('an order for a dish isn’t cancelled while the player can still cook it', () => {
   const cakeOrder = {
-    giver: 1,
+    giverIndex: 1,
     kind: 'trazer',
-    wish: 0,
+    wishIndex: 0,
     item: 'bolo',
     count: 2,
     state: 1,
@@ -177,7 +187,7 @@ test('a message is delivered to its recipient, and a refused order can still be 
       (line) => `pp_${line}`,
     ),
   );
-  expect([game.coins, porto.ped.lastGiver]).toEqual([75, 1]);
+  expect([game.coins, porto.ped.lastGiverIndex]).toEqual([75, 1]);
 });
 
 test('an order that was delivered but not paid when the page closed is paid after the next start', () => {
@@ -194,15 +204,15 @@ test('an order that was delivered but not paid when the page closed is paid afte
   ]);
   bag.porto = newBag().porto;
   load(v.parse(read, saved), { isNew: false, savedData: {} });
-  STEPS.pedidos?.(1);
-  STEPS.pedidos?.(1);
+  FRAME_STEPS.pedidos?.(1);
+  FRAME_STEPS.pedidos?.(1);
   expect([game.coins, porto.ped.list]).toEqual([100, []]);
 });
 
 test('invalid orders in a saved game are left out, and valid ones are kept', () => {
   const { read } = SAVED_SECTIONS.porto as NonNullable<typeof SAVED_SECTIONS.porto>;
-  const savedRow = (giver: unknown, item: string, state: unknown) => [
-    giver,
+  const savedRow = (giverIndex: unknown, item: string, state: unknown) => [
+    giverIndex,
     0,
     0,
     item,
@@ -214,7 +224,7 @@ test('invalid orders in a saved game are left out, and valid ones are kept', () 
   ];
   const readOrders = (savedOrders: unknown) =>
     (v.parse(read, { ped: savedOrders }) as typeof bag.porto).ped;
-  const emptyBook = { day: -1, nextOrderDay: 0, lastGiver: -1, list: [] };
+  const emptyBook = { day: -1, nextOrderDay: 0, lastGiverIndex: -1, list: [] };
   expect([readOrders(null), readOrders(undefined), readOrders({ l: 'x' })]).toEqual([
     emptyBook,
     emptyBook,
@@ -226,7 +236,7 @@ test('invalid orders in a saved game are left out, and valid ones are kept', () 
     d: 4,
     l: [...validRows, ...invalidRows],
   });
-  expect([offerDay, orders.map(({ giver, state }) => [giver, state])]).toEqual([
+  expect([offerDay, orders.map(({ giverIndex, state }) => [giverIndex, state])]).toEqual([
     4,
     [
       [1, 0],
@@ -236,8 +246,8 @@ test('invalid orders in a saved game are left out, and valid ones are kept', () 
 });
 
 test('the captain offers his mission before his order, unless the order can be finished now', () => {
-  story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
-  setOrder({ ...woodOrder, giver: 0, wish: 0, state: 1 });
+  playerMissions.missoesFeitas = ['bosque', 'rede', 'encomenda'];
+  setOrder({ ...woodOrder, giverIndex: 0, wishIndex: 0, state: 1 });
   expect(portMark(0)).toEqual({ kind: '!' });
   portoFala(0);
   clickAnswer('.plain'); // declines the mission
@@ -255,5 +265,6 @@ test('each person has all voice lines for orders, and no two people share a line
   );
   expect(spokenLines.filter((text) => !text)).toEqual([]);
   expect(new Set(spokenLines).size).toBe(128);
-  for (const [i, { partner }] of PED_DADOS.entries()) expect(PED_DADOS[partner]?.partner).toBe(i);
+  for (const [i, { messagePartner }] of PED_DADOS.entries())
+    expect(PED_DADOS[messagePartner]?.messagePartner).toBe(i);
 });

@@ -4,7 +4,7 @@ import { pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
-import { deed, listIndex } from '../../farm/deed';
+import { deed, wholeNumber } from '../../farm/deed';
 import { itemCountText } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { closeAllPanels, saveGame, toast } from '../../farm/page';
@@ -20,12 +20,12 @@ import { nameWithArticle, pedNome } from './residents';
 // who gave the order, and checks its state first, so an action that arrives twice or late changes nothing.
 
 const findOrder = (personIndex: number, state: PortOrder['state']) =>
-  porto.ped.list.find((order) => order.giver === personIndex && order.state === state);
+  porto.ped.list.find((order) => order.giverIndex === personIndex && order.state === state);
 
 /** Accepts the order that the person `i` has offered on that day. */
 export const acceptOrder = deed(
   'pedAceita',
-  { i: listIndex, day: listIndex },
+  { i: wholeNumber, day: wholeNumber },
   ({ i: personIndex, day }) => {
     const order = findOrder(personIndex, 0);
     if (!order || day !== porto.ped.day || hasMaxOrders()) return;
@@ -33,14 +33,14 @@ export const acceptOrder = deed(
     toast(
       order.kind === 'trazer'
         ? `Pedido aceito: ${itemCountText(order.count, order.item)} para ${nameWithArticle(personIndex)}.`
-        : `Recado aceito: fale com ${nameWithArticle(order.recipient)}.`,
+        : `Recado aceito: fale com ${nameWithArticle(order.recipientIndex)}.`,
     );
     saveGame();
   },
 );
 
 /** Hands over the goods or the message of an accepted order. The reward follows after the person's thanks. */
-export const handOverOrder = deed('pedEntrega', { i: listIndex }, ({ i: personIndex }) => {
+export const handOverOrder = deed('pedEntrega', { i: wholeNumber }, ({ i: personIndex }) => {
   const order = findOrder(personIndex, 1);
   if (!order || !isOrderReady(order)) return;
   order.state = 2;
@@ -52,12 +52,12 @@ export const handOverOrder = deed('pedEntrega', { i: listIndex }, ({ i: personIn
   saveGame();
 });
 
-const payOrder = deed('pedConcluir', { i: listIndex }, ({ i: personIndex }) => {
+const payOrder = deed('pedConcluir', { i: wholeNumber }, ({ i: personIndex }) => {
   const order = findOrder(personIndex, 2);
   if (!order) return;
   const { ped } = porto;
   ped.list = ped.list.filter((one) => one !== order);
-  set(ped, { nextOrderDay: game.day + 1, lastGiver: personIndex });
+  set(ped, { nextOrderDay: game.day + 1, lastGiverIndex: personIndex });
   earn(order.reward.coins, 'missões');
   reward('pedidos', order.reward.xp);
   missaoConcluida(
@@ -68,14 +68,14 @@ const payOrder = deed('pedConcluir', { i: listIndex }, ({ i: personIndex }) => {
   saveGame();
 });
 
-/** Pays for this person's delivered order. */
+/** Gives the player the reward for the delivered order of the person with this index. */
 export const pedConcluir = hook((personIndex: number): void => {
   closeAllPanels(); // so that the player sees the celebration
   payOrder({ i: personIndex });
 });
 
-/** Pays for an order that was delivered but not paid: the thanks were interrupted, or the page was closed. */
+/** Gives the reward for a delivered order if the person's thanks were interrupted or the page was closed before. */
 export function payDeliveredOrder(): void {
   const order = porto.ped.list.find(({ state }) => state === 2);
-  if (order) pedConcluir(order.giver);
+  if (order) pedConcluir(order.giverIndex);
 }

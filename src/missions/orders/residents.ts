@@ -19,14 +19,14 @@ interface ResidentOrderDef {
   voice: string;
   wishes: readonly [OrderWish, OrderWish, OrderWish, OrderWish];
   /** Index of the person who exchanges messages with this one. */
-  partner: number;
+  messagePartner: number;
 }
 
 /** What each person in the port asks for, by the person's index in PORTO_LOOKS. */
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
     voice: 'pp_bento',
-    partner: 2,
+    messagePartner: 2,
     wishes: [
       wishFor('madeira', 8, 16),
       wishFor('cobre', 3, 6),
@@ -36,7 +36,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_nina',
-    partner: 5,
+    messagePartner: 5,
     wishes: [
       wishFor('ovo', 6, 12),
       wishFor('leite', 3, 6),
@@ -46,7 +46,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_zeca',
-    partner: 0,
+    messagePartner: 0,
     wishes: [
       wishFor('cenoura', 5, 10),
       wishFor('pedra', 8, 14),
@@ -56,7 +56,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_lourdes',
-    partner: 4,
+    messagePartner: 4,
     wishes: [
       wishFor('tilapia', 2, 4),
       wishFor('ovo', 6, 10),
@@ -66,7 +66,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_beto',
-    partner: 3,
+    messagePartner: 3,
     wishes: [
       wishFor('lambari', 4, 8),
       wishFor('madeira', 8, 14),
@@ -76,7 +76,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_isa',
-    partner: 1,
+    messagePartner: 1,
     wishes: [
       wishFor('mel', 2, 4),
       wishFor('la', 2, 4),
@@ -86,7 +86,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_tiao',
-    partner: 7,
+    messagePartner: 7,
     wishes: [
       wishFor('ferro', 3, 5),
       wishFor('pedra', 8, 14),
@@ -96,7 +96,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_lia',
-    partner: 6,
+    messagePartner: 6,
     wishes: [
       wishFor('cogumelo', 2, 4),
       wishFor('lambari', 4, 8),

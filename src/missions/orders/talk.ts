@@ -9,7 +9,7 @@ import { falaCard, shakeAnswers } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { isTalkingInPort, LISTENING_TIME, portSpeaker } from '../chain/port-people';
-import { isOrderReady, isOrderTurn, messageFor, orderOf } from './current-orders';
+import { isOrderReady, messageFor, orderOf, shouldTalkAboutOrder } from './current-orders';
 import { hasMaxOrders, pedGera } from './draw';
 import { acceptOrder, handOverOrder, payDeliveredOrder, pedConcluir } from './progress';
 import { nameWithArticle, pedD, pedNome } from './residents';
@@ -20,9 +20,9 @@ import { nameWithArticle, pedD, pedNome } from './residents';
 export const pedSpk = (personIndex: number): Speaker | null =>
   portSpeaker(personIndex, pedD(personIndex).voice);
 
-/** Talks with the person about their order. Returns false if missions come first. */
+/** Lets the person talk about their order. Returns false if they have something else to say, such as a mission. */
 export function pedFala(personIndex: number): boolean {
-  if (!isOrderTurn(personIndex)) return false;
+  if (!shouldTalkAboutOrder(personIndex)) return false;
   pedGera();
   const person = porto.people[personIndex];
   const speaker = pedSpk(personIndex);
@@ -44,26 +44,30 @@ export function pedFala(personIndex: number): boolean {
 }
 
 function offer(speaker: Speaker, order: PortOrder) {
-  falaSay(speaker, order.kind === 'trazer' ? `of${order.wish + 1}` : 'rec_of', () =>
+  falaSay(speaker, order.kind === 'trazer' ? `of${order.wishIndex + 1}` : 'rec_of', () =>
     pedCard(speaker, order),
   );
 }
 
 function continueOrder(speaker: Speaker, order: PortOrder) {
   if (order.kind === 'trazer' && isOrderReady(order)) {
-    deliverOrder(speaker, order, `fim${order.wish + 1}`);
+    deliverOrder(speaker, order, `fim${order.wishIndex + 1}`);
     return;
   }
   falaSay(speaker, 'lembra');
   toast(
     order.kind === 'trazer'
       ? `Você tem ${have(order.item)} de ${itemCountText(order.count, order.item)}.`
-      : `Leve o recado para ${nameWithArticle(order.recipient)}, aqui no porto.`,
+      : `Leve o recado para ${nameWithArticle(order.recipientIndex)}, aqui no porto.`,
   );
 }
 
 /** Hands over the order. It is paid after the person's thanks, even if the player cuts them short. */
-function deliverOrder(speaker: Speaker, { giver: personIndex }: PortOrder, thanksLine: string) {
+function deliverOrder(
+  speaker: Speaker,
+  { giverIndex: personIndex }: PortOrder,
+  thanksLine: string,
+) {
   handOverOrder({ i: personIndex });
   falaSay(
     speaker,
@@ -75,9 +79,9 @@ function deliverOrder(speaker: Speaker, { giver: personIndex }: PortOrder, thank
 
 const cardText = (order: PortOrder) =>
   order.kind === 'trazer'
-    ? html`Traga <b>${itemCountText(order.count, order.item)}</b> para ${nameWithArticle(order.giver)}.`
-    : html`Leve o recado d${portoArticle(order.giver)} <b>${pedNome(order.giver)}</b> para ${portoArticle(order.recipient)}
-        <b>${pedNome(order.recipient)}</b>, aqui no porto. É só conversar com ${portoArticle(order.recipient) === 'a' ? 'ela' : 'ele'}.`;
+    ? html`Traga <b>${itemCountText(order.count, order.item)}</b> para ${nameWithArticle(order.giverIndex)}.`
+    : html`Leve o recado d${portoArticle(order.giverIndex)} <b>${pedNome(order.giverIndex)}</b> para ${portoArticle(order.recipientIndex)}
+        <b>${pedNome(order.recipientIndex)}</b>, aqui no porto. É só conversar com ${portoArticle(order.recipientIndex) === 'a' ? 'ela' : 'ele'}.`;
 
 /** Shows the card of an offered order. */
 export function pedCard(speaker: Speaker, order: PortOrder): void {
@@ -86,8 +90,8 @@ export function pedCard(speaker: Speaker, order: PortOrder): void {
     ribbon: 'Pedido do porto',
     title:
       order.kind === 'trazer'
-        ? `Pedido de ${pedNome(order.giver)}`
-        : `Recado para ${pedNome(order.recipient)}`,
+        ? `Pedido de ${pedNome(order.giverIndex)}`
+        : `Recado para ${pedNome(order.recipientIndex)}`,
     text: cardText(order),
     reward: order.reward,
     onAccept: () => {
@@ -96,7 +100,7 @@ export function pedCard(speaker: Speaker, order: PortOrder): void {
         falaSay(speaker, 'recusa');
         return;
       }
-      acceptOrder({ i: order.giver, day: offerDay });
+      acceptOrder({ i: order.giverIndex, day: offerDay });
       falaSay(speaker, 'aceita');
     },
     onDecline: () => falaSay(speaker, 'recusa'),

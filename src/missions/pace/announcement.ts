@@ -1,8 +1,8 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { onLeaveFarm } from '../../engine/core/timers';
-import { isAreaFree, isMessageShown } from '../../engine/page/messages';
+import { isMessageAreaFree, isMessageShown } from '../../engine/page/messages';
 import { bag } from '../../farm/bag';
 import { currentWayTarget, showWay } from '../../farm/building/placing';
 import { isNight } from '../../farm/clock';
@@ -10,7 +10,7 @@ import { deed } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { isAnybodyTalking } from '../../places/speech/say';
-import { campPendente, story } from '../../places/story/mission';
+import { campPendente, playerMissions } from '../../places/story/mission';
 import { firstOfferDay, hasHeardOffer } from './pace';
 
 /** Saves, in the field `a`, that the player was told about the offer. */
@@ -27,16 +27,24 @@ onLeaveFarm(() => {
 });
 
 /** True if nothing else is shown or said: of two messages at the same time, neither is read. */
-function canBeNoticed(): boolean {
+function canMessageBeNoticed(): boolean {
   const toastBox = $('toast');
-  return isAreaFree('saysTop') && !(toastBox && isMessageShown(toastBox)) && !isAnybodyTalking();
+  return (
+    isMessageAreaFree('saysTop') && !(toastBox && isMessageShown(toastBox)) && !isAnybodyTalking()
+  );
 }
 
 /** Tells the player once that somebody has a new mission to offer, but only outdoors and by day. */
-STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
+FRAME_STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   const offerDay = firstOfferDay();
   if (isAnybodyTalking() && hasHeardOffer()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver
-  if (game.state !== 'playing' || inside.indoors || isNight() || story.missao || !canBeNoticed())
+  if (
+    game.state !== 'playing' ||
+    inside.indoors ||
+    isNight() ||
+    playerMissions.missao ||
+    !canMessageBeNoticed()
+  )
     return;
   // `a` is the saved day of the last offer that was announced
   const offer = offerDay === bag.missao.a || offerDay === lastAnnouncedDay ? null : campPendente();
@@ -44,7 +52,7 @@ STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   lastAnnouncedDay = offerDay;
   saveAnnouncement({});
   toast(`${offer.text}. Veja o ícone no canto de cima.`);
-  if (offer.destination && !offer.isSecret && !currentWayTarget())
+  if (offer.destination && !offer.isDestinationSecret && !currentWayTarget())
     showWay(offer.destination, offer.label ?? 'Missão');
 });
-STEPS.ritmo.visit = 'home';
+FRAME_STEPS.ritmo.visit = 'home';

@@ -4,10 +4,15 @@ import { integer, optionalField } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
-import { falaGuest, tonicoState } from '../../places/neighbours/tonico';
+import { falaGuest, tonicoStoryState } from '../../places/neighbours/tonico';
 import { hasHeardStory } from '../../places/story/heard-stories';
-import { BOOK_FIELDS, campPendente, isMissionDone, missionEnded } from '../../places/story/mission';
-import { npcPos, WANTED_ITEMS } from '../../places/story/old-door';
+import {
+  campPendente,
+  isMissionDone,
+  MISSION_PROGRESS_FIELDS,
+  missionEnded,
+} from '../../places/story/mission';
+import { FIRST_MISSION_DELIVERIES, npcPos } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/producible-items';
 import { campOfertaDe, type Items, nextMissionId, offerOf } from '../chain/chain';
 
@@ -20,14 +25,14 @@ const RITMO_PRIMEIRA = 3;
 const RITMO_ESPERA = [2, 3] as const;
 
 declare module '../../places/story/mission' {
-  interface MissionBook {
+  interface MissionProgress {
     /** First day on which the next mission may be offered. Older saved games don't have it. */
     r?: number;
     /** First day of the last offer that was announced to the player, so that each offer is announced only once. */
     a?: number;
   }
 }
-set(BOOK_FIELDS, { r: optionalField(integer()), a: optionalField(integer()) });
+set(MISSION_PROGRESS_FIELDS, { r: optionalField(integer()), a: optionalField(integer()) });
 
 /** First day on which the next mission may be offered: 0, so at once, for older saved games that have missions. */
 export function firstOfferDay(): number {
@@ -53,7 +58,7 @@ export function hasHeardOffer(): boolean {
 function wantedItems(): Items {
   const steps = isMissionDone('bosque')
     ? (offerOf(nextMissionId() ?? '')?.steps ?? [])
-    : Object.values(WANTED_ITEMS);
+    : Object.values(FIRST_MISSION_DELIVERIES);
   return Object.assign({}, ...steps.map(({ items }) => items));
 }
 
@@ -72,7 +77,7 @@ campOfertaDe.wrap((inner) => (giver) => {
   return isDue ? inner(giver) : null;
 });
 
-tonicoState.wrap((inner) => () => {
+tonicoStoryState.wrap((inner) => () => {
   const state = inner();
   return state === 'oferta' && !ritmoLiberada() ? 'ocioso' : state;
 });

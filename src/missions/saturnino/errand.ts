@@ -7,14 +7,15 @@ import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaSeq } from '../../places/speech/say';
 import { FALA_BRAIN, randomGreeting } from '../../places/speech/talking';
 import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
-import { isMissionDone, story } from '../../places/story/mission';
+import { isMissionDone, playerMissions } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
 import { addMission, campHas, campStep, offerOf, RECEIVER_SIGNS } from '../chain/chain';
 import { addSideMission } from '../chain/progress';
 import { campOferta, receiveGoods } from '../chain/talk';
 
-// Conversations with Saturnino, and his only mission. It is outside the chain: he offers it himself.
+// Conversations with Saturnino, and his only mission. It doesn't belong to the chain, in which each mission follows
+// another: he offers it whenever no mission is running.
 
 const MISSION_ID = 'peixaria';
 
@@ -51,13 +52,13 @@ RECEIVER_SIGNS.saturnino = (text) => ({
 
 /** Returns Saturnino's mission if it can start now. It needs a fishing rod. */
 const satOferta = () =>
-  !story.missao && !isMissionDone(MISSION_ID) && hasRod() ? offerOf(MISSION_ID) : null;
+  !playerMissions.missao && !isMissionDone(MISSION_ID) && hasRod() ? offerOf(MISSION_ID) : null;
 addSideMission(MISSION_ID, () => satOferta() !== null);
 
 /** Shows the answers that the player can choose from. */
 function satOpts(speaker: Speaker): void {
   const jobAnswers: FalaReply[] =
-    isMissionDone(MISSION_ID) || story.missao?.id === MISSION_ID
+    isMissionDone(MISSION_ID) || playerMissions.missao?.id === MISSION_ID
       ? []
       : [{ label: 'Tem algum serviço pra mim?', onChoose: () => satServico(speaker) }];
   falaOpts(speaker, [
@@ -71,7 +72,7 @@ function satOpts(speaker: Speaker): void {
 function satServico(speaker: Speaker): void {
   const offer = satOferta();
   if (offer) campOferta(speaker, offer);
-  else falaSay(speaker, story.missao ? 'ocupado' : 'sem_vara', () => satOpts(speaker));
+  else falaSay(speaker, playerMissions.missao ? 'ocupado' : 'sem_vara', () => satOpts(speaker));
 }
 
 /** Returns Saturnino's mission if it can start now and the player hasn't heard its offer yet. */

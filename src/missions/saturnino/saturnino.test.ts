@@ -11,7 +11,7 @@ import { lineText } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { FALA_BRAIN } from '../../places/speech/talking';
 import { markStoryHeard } from '../../places/story/heard-stories';
-import { missaoPlaca, startMission, story } from '../../places/story/mission';
+import { missaoPlaca, playerMissions, startMission } from '../../places/story/mission';
 import { giveRod, rodSection } from '../../production/fishing/rod';
 import { profile } from '../../shell/profile/profile';
 import '..';
@@ -73,14 +73,14 @@ test('Saturnino introduces himself, and offers his mission only to a player with
     false,
   ]);
   clickAnswer('serviço');
-  expect([saidLines.at(-1), story.missao]).toEqual(['sem_vara', null]);
+  expect([saidLines.at(-1), playerMissions.missao]).toEqual(['sem_vara', null]);
   giveRod();
   expect(hasNews()).toBe(true);
   startMission('rede', 0);
   expect([hasNews(), talk()]).toEqual([false, expect.stringMatching(/^papo[12]$/)]);
   clickAnswer('serviço');
-  expect([saidLines.at(-1), story.missao?.id]).toEqual(['ocupado', 'rede']);
-  story.missao = null;
+  expect([saidLines.at(-1), playerMissions.missao?.id]).toEqual(['ocupado', 'rede']);
+  playerMissions.missao = null;
   expect(talk()).toBe('px_of1 px_of2');
   clickAnswer('Agora não');
   expect([saidLines.at(-1), hasNews()]).toEqual(['recusa', false]); // after a refusal, he no longer calls the player
@@ -106,16 +106,16 @@ test('a player who already has the fish is paid at once, and only once, even if 
   talk();
   expect(saidLines).toEqual(['px_of1', 'px_of2', 'ja_tem', 'px_fim']);
   expect([game.coins, bag.inv.peixefrito, bag.inv.lambari]).toEqual([180, 1, 5]);
-  expect([story.missao, story.missoesFeitas]).toEqual([null, ['peixaria']]);
+  expect([playerMissions.missao, playerMissions.missoesFeitas]).toEqual([null, ['peixaria']]);
 
-  story.missoesFeitas = [];
+  playerMissions.missoesFeitas = [];
   startMission('peixaria', 0);
   heldLines = [];
   talk();
   heldLines.shift()?.(); // ends "ja_tem", so that his thanks begin
   expect([saidLines.at(-1), talk(), talk()]).toEqual(['px_fim', '', '']);
   for (const endLine of heldLines) endLine();
-  expect([game.coins, bag.inv.lambari, story.missao]).toEqual([360, 0, null]);
+  expect([game.coins, bag.inv.lambari, playerMissions.missao]).toEqual([360, 0, null]);
 });
 
 test('Saturnino buys the pond’s fish for 20 % more than the market', () => {

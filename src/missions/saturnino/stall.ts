@@ -27,7 +27,7 @@ const COUNTER_POSITION = { x: -2.35, z: 0.35 };
 const TRAY_TILT_ANGLE = 0.16;
 
 /** Position, rotation and scale of each fish on the ice: [x, z, turn, scale]. */
-const ICE_FISH = [
+const FISH_ON_ICE = [
   [-0.95, 0.22, 0.3, 1],
   [-0.5, -0.18, -0.2, 0.9],
   [-0.05, 0.2, 0.15, 1.15],
@@ -72,18 +72,18 @@ const pondFishColour = (kindIndex: number) =>
 
 /** Builds the stall and its colliders. */
 export function satBanca(def: NeighbourDef): Group {
-  const site = new Group();
-  site.position.set(def.x, 0, def.z);
-  site.rotation.y = vizAng(def);
-  const counter = addGroup(site, [COUNTER_POSITION.x, 0, COUNTER_POSITION.z]);
+  const stall = new Group();
+  stall.position.set(def.x, 0, def.z);
+  stall.rotation.y = vizAng(def);
+  const counter = addGroup(stall, [COUNTER_POSITION.x, 0, COUNTER_POSITION.z]);
   addCounter(counter);
   addRoof(counter);
-  addScale(counter);
-  addSurroundings(site);
+  addWeighingScale(counter);
+  addSurroundings(stall);
   for (const [x, z, radius] of COLLIDERS) obstacles.push({ ...vizL2W(def, x, z), radius });
   const groundCentre = vizL2W(def, -1.1, -0.1);
   fishStallGround.set(groundCentre.x, groundCentre.z, 3.3);
-  return mergeModel(site);
+  return mergeModel(stall);
 }
 
 function addCounter(counter: Group) {
@@ -103,7 +103,7 @@ function addCounter(counter: Group) {
     iceCubeMesh.position.z = 0.8 * ((i + 0.5) / 26) - 0.4;
     iceCubeMesh.rotation.set(0.3 * Math.sin(i), 1.7 * i, 0.3 * Math.cos(i));
   }
-  for (const [i, [x, z, yaw, size]] of ICE_FISH.entries())
+  for (const [i, [x, z, yaw, size]] of FISH_ON_ICE.entries())
     satPeixe(tray, x, 0.12, z, pondFishColour(i), yaw, size);
 }
 
@@ -131,37 +131,37 @@ function addRoof(counter: Group) {
 }
 
 /** Builds the scale that hangs from the roof: a rod with a yellow weight, and a pan on three strings. */
-function addScale(counter: Group) {
+function addWeighingScale(counter: Group) {
   const { iron, brass, darkWood } = mats();
-  const scaleGroup = addGroup(counter, [1.05, 0, 0.2]);
-  add(scaleGroup, gCyl(0.02, 0.02, 0.3, 6), darkWood, 0, 2.5, 0, false);
-  add(scaleGroup, gCyl(0.13, 0.13, 0.22, 14), brass, 0, 2.26);
+  const weighingScale = addGroup(counter, [1.05, 0, 0.2]);
+  add(weighingScale, gCyl(0.02, 0.02, 0.3, 6), darkWood, 0, 2.5, 0, false);
+  add(weighingScale, gCyl(0.13, 0.13, 0.22, 14), brass, 0, 2.26);
   for (let i = 0; i < 3; i++) {
     const angle = (i * 2 * Math.PI) / 3;
-    const panString = addGroup(scaleGroup, [0, 2.15, 0], [0, angle, 0]);
+    const panString = addGroup(weighingScale, [0, 2.15, 0], [0, angle, 0]);
     add(panString, gCyl(0.008, 0.008, 0.57, 4), darkWood, 0.1, -0.27, 0, false).rotation.z = 0.36;
   }
-  add(scaleGroup, gCyl(0.24, 0.16, 0.08, 16), iron, 0, 1.62);
+  add(weighingScale, gCyl(0.24, 0.16, 0.08, 16), iron, 0, 1.62);
 }
 
 /** Builds the things around the stall: crates, a cool box, a barrel with a live fish, a bucket. */
-function addSurroundings(site: Group) {
+function addSurroundings(stall: Group) {
   const { blue, cream, water } = materials();
   const { wood, darkWood, iron } = mats();
   for (const [y, yaw] of [
     [0.25, 0.08],
     [0.76, -0.14],
   ] as const) {
-    const crate = addGroup(site, [-3.35, y, -1.25], [0, yaw, 0]);
+    const crate = addGroup(stall, [-3.35, y, -1.25], [0, yaw, 0]);
     add(crate, gBox(0.8, 0.48, 0.6), wood);
     for (const dy of [-0.17, 0.17]) add(crate, gBox(0.84, 0.09, 0.64), darkWood, 0, dy, 0, false);
   }
-  const coolBox = addGroup(site, [-1.75, 0, -1.3]);
+  const coolBox = addGroup(stall, [-1.75, 0, -1.3]);
   add(coolBox, gBox(0.95, 0.5, 0.6), cream, 0, 0.25);
   add(coolBox, gBox(1.01, 0.12, 0.66), blue, 0, 0.56);
-  vizBarrel(site, 1.55, -0.95);
-  add(site, gCyl(0.27, 0.27, 0.02, 16), water, 1.55, 0.76, -0.95, false);
-  satPeixe(site, 1.55, 0.78, -0.95, pondFishColour(4), 0.7, 0.8);
-  add(site, gCyl(0.22, 0.17, 0.34, 14), iron, 1.15, 0.17, -0.1);
-  add(site, gCyl(0.19, 0.19, 0.02, 14), water, 1.15, 0.34, -0.1, false);
+  vizBarrel(stall, 1.55, -0.95);
+  add(stall, gCyl(0.27, 0.27, 0.02, 16), water, 1.55, 0.76, -0.95, false);
+  satPeixe(stall, 1.55, 0.78, -0.95, pondFishColour(4), 0.7, 0.8);
+  add(stall, gCyl(0.22, 0.17, 0.34, 14), iron, 1.15, 0.17, -0.1);
+  add(stall, gCyl(0.19, 0.19, 0.02, 14), water, 1.15, 0.34, -0.1, false);
 }

@@ -8,7 +8,7 @@ import { touch } from '../../shell/controls/touch';
 import { textForControls } from '../../shell/words';
 import { hasEnough, isReady, type TrackerCard, type TrackerRow } from './cards';
 
-// HTML of a card of the tracker.
+// HTML of a card in the tracker, the list of accepted missions and orders on the screen.
 
 const rowHtml = (row: TrackerRow) =>
   'txt' in row
@@ -49,7 +49,7 @@ function goalHtml(card: TrackerCard) {
   if (recipient) return html`<i>Fale com </i>${recipientHtml}`;
   if (card.destination)
     return html`<i>Ir até </i><b>${card.destinationName || 'o destino'}</b>${distanceHtml(card)}`;
-  if (!card.isSecret) return nothing;
+  if (!card.isDestinationSecret) return nothing;
   const timeUntilHint = dicaFalta();
   return timeUntilHint > 0
     ? `Procure por perto · dica em ${fmtTime(timeUntilHint)}`

@@ -4,12 +4,12 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { inside } from '../../farm/player';
 import { PORTO_LOOKS, porto, portoArticle } from '../../places/port/port';
-import { MISSOES, missaoPasso, type Reward, story } from '../../places/story/mission';
-import { MIS_N, WANTED_ITEMS } from '../../places/story/old-door';
-import { campDef, campStep, countForMission } from '../chain/chain';
+import { MISSOES, missaoPasso, playerMissions, type Reward } from '../../places/story/mission';
+import { FIRST_MISSION_DELIVERIES, MIS_N } from '../../places/story/old-door';
+import { campDef, campStep, ownedCountForMission } from '../chain/chain';
 import { campFaltaMinerio, campNaMina } from '../marks/targets';
 
-// Contents of the tracker: a card for each mission and order that the player has accepted.
+// Contents of the mission tracker: a card for each mission and order that the player has accepted.
 
 /** An item to bring, with the numbers that the player has and needs, or a task in words. */
 export type TrackerRow =
@@ -37,7 +37,7 @@ export interface TrackerCard {
   destination?: Pos | null;
   destinationName?: string;
   /** True if there is a destination that the player has to find without help. */
-  isSecret?: boolean;
+  isDestinationSecret?: boolean;
   /** Names of the ores that are still missing, if the player has to go to the mine for them. */
   missingOreNames?: string;
 }
@@ -73,24 +73,24 @@ export const hasEnough = (row: TrackerRow) => 'need' in row && row.have === row.
 export const isReady = ({ rows }: TrackerCard) => rows.every(hasEnough);
 
 /** Number of steps of the first mission, which is about the forest. */
-const FOREST_STEP_COUNT = 5;
+const FIRST_MISSION_STEP_COUNT = 5;
 
 /** Returns the card of the running mission. */
 export function rtMissao(): TrackerCard | null {
-  const { missao } = story;
+  const { missao } = playerMissions;
   const def = MISSOES[missao?.id ?? ''];
   const placard = missaoPasso();
   if (!missao || !def || !placard) return null;
   const chainMission = campDef();
-  const step = chainMission ? campStep() : WANTED_ITEMS[missao.step];
+  const step = chainMission ? campStep() : FIRST_MISSION_DELIVERIES[missao.step];
   const items = Object.entries(step?.items ?? {});
   const isPickingMushrooms = !chainMission && missao.step === 3;
   const rows = items.length
-    ? items.map(([item, count]) => itemRow(item, count, countForMission(item, count)))
+    ? items.map(([item, count]) => itemRow(item, count, ownedCountForMission(item, count)))
     : isPickingMushrooms
       ? [{ ...itemRow('cogumelo', MIS_N, missao.n), name: 'Cogumelos azuis' }]
       : [{ txt: placard.text }];
-  const { destination = null, label = '', isSecret = false } = placard;
+  const { destination = null, label = '', isDestinationSecret = false } = placard;
   return {
     id: `m:${missao.id}`,
     kind: 'missao',
@@ -99,11 +99,11 @@ export function rtMissao(): TrackerCard | null {
     rows,
     progress: chainMission
       ? [missao.step, chainMission.steps.length]
-      : [missao.step - 1, FOREST_STEP_COUNT],
+      : [missao.step - 1, FIRST_MISSION_STEP_COUNT],
     recipient: items.length ? rtQuem(step?.recipient) : null,
-    destination: isSecret ? null : destination,
+    destination: isDestinationSecret ? null : destination,
     destinationName: label,
-    isSecret: isSecret && !!destination,
+    isDestinationSecret: isDestinationSecret && !!destination,
     missingOreNames: inside.inMine && !campNaMina() ? '' : listPt(Object.keys(campFaltaMinerio())),
   };
 }
@@ -112,9 +112,9 @@ export function rtMissao(): TrackerCard | null {
 export const rtPedidos = (): TrackerCard[] =>
   porto.ped.list.flatMap((order): TrackerCard[] => {
     if (order.state !== 1) return [];
-    const giver = portRecipient(order.giver);
+    const giver = portRecipient(order.giverIndex);
     const card = {
-      id: `p:${order.giver}`,
+      id: `p:${order.giverIndex}`,
       kind: 'pedido',
       progress: [0, 1],
       reward: order.reward,
@@ -123,7 +123,7 @@ export const rtPedidos = (): TrackerCard[] =>
       const rows = [itemRow(order.item, order.count)];
       return [{ ...card, title: `Pedido de ${giver.name}`, rows, recipient: giver }];
     }
-    const recipient = portRecipient(order.recipient);
+    const recipient = portRecipient(order.recipientIndex);
     const rows = [{ txt: `Leve o recado para ${recipient.article} ${recipient.name}` }];
     return [{ ...card, title: `Recado de ${giver.name}`, rows, recipient }];
   });

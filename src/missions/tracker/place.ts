@@ -6,8 +6,9 @@ import { missaoBox, missionColumn } from '../../places/story/mission-box';
 import { touch } from '../../shell/controls/touch';
 import { storedValue } from '../../shell/device';
 
-// Position of the tracker. By default it is below the player's status plate: on computers a column that ends above the
-// minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its header.
+// Position of the mission tracker on the screen. By default it is below the player's status plate: on computers a column
+// that ends above the minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its
+// header.
 
 /** Pixels between the tracker and the elements beside it. */
 const ELEMENT_GAP = 8;
@@ -20,7 +21,7 @@ const SNAP_DISTANCE = 26;
 /** Distance in pixels from which a press counts as a drag. */
 const DRAG_THRESHOLD = 10;
 /** Time in ms after a drag in which a click is ignored. */
-const CLICK_PAUSE = 400;
+const CLICK_BLOCK_TIME = 400;
 
 /** Upper left corner that the player has chosen, as shares of the window's width and height. */
 const savedPosition = storedValue(
@@ -45,7 +46,7 @@ const visibleRectsOf = (...selectors: string[]) =>
     .filter(({ width }) => width > 0);
 
 /** Elements that can hang below the status plate. */
-const BELOW_PLATE_SELECTORS = [
+const BELOW_STATUS_PLATE_SELECTORS = [
   '#hpWrap',
   '#buffBar',
   '#h2Turma .tm-plate',
@@ -69,7 +70,7 @@ function rtAuto(): FreeArea {
   const [plate] = visibleRectsOf('#hudTop .hud-left');
   const left = plate?.left ?? 14;
   const plateBottom = (plate?.bottom ?? 64) + ELEMENT_GAP;
-  const boxesBelowPlate = visibleRectsOf(...BELOW_PLATE_SELECTORS).filter(
+  const boxesBelowPlate = visibleRectsOf(...BELOW_STATUS_PLATE_SELECTORS).filter(
     (box) => box.left < screenWidth / 2,
   );
   if (touch.on) {
@@ -84,7 +85,7 @@ function rtAuto(): FreeArea {
       screenWidth - ELEMENT_GAP,
       ...obstacles.map((box) => box.left - ELEMENT_GAP),
     );
-    // elements to the left can push the mission sign under a boss's bar or a message, so the row moves below those
+    // moves the row below a boss's bar or a message that would cover the mission sign
     const upperMessages = visibleRectsOf('#saysTop > *').filter(
       (box) => box.left < rowLeft + missaoBox.offsetWidth,
     );
@@ -109,8 +110,8 @@ function rtAuto(): FreeArea {
   };
 }
 
-const setPixels = (element: HTMLElement, sizes: Record<string, number>) => {
-  for (const [name, pixels] of Object.entries(sizes)) {
+const setPixelStyles = (element: HTMLElement, pixelsByProperty: Record<string, number>) => {
+  for (const [name, pixels] of Object.entries(pixelsByProperty)) {
     const size = `${Math.round(pixels)}px`;
     // writing a style triggers a new layout, even if the value is the same
     if (element.style.getPropertyValue(name) !== size) element.style.setProperty(name, size);
@@ -121,7 +122,7 @@ const setPixels = (element: HTMLElement, sizes: Record<string, number>) => {
 export function rtPoe(box: HTMLElement): void {
   const freeArea = rtAuto();
   const { offsetWidth, offsetHeight } = missaoBox;
-  setPixels(missionColumn, { left: freeArea.left, top: freeArea.top });
+  setPixelStyles(missionColumn, { left: freeArea.left, top: freeArea.top });
   const { pos } = trackerPlacement;
   box.classList.toggle('livre', pos !== null);
   if (!pos) {
@@ -130,24 +131,25 @@ export function rtPoe(box: HTMLElement): void {
     const areaHeight = freeArea.bottom - freeArea.top;
     // leaves room for the mission sign, which shows offers
     const signSpace = (size: number) => (size ? size + ELEMENT_GAP : 0);
-    setPixels(box, {
+    setPixelStyles(box, {
       '--room-w': touch.on ? areaWidth - signSpace(offsetWidth) : areaWidth,
       '--room-h': touch.on ? areaHeight : areaHeight - signSpace(offsetHeight),
     });
     return;
   }
   const { width: screenWidth, height: screenHeight } = view;
-  setPixels(box, { '--room-w': 0.62 * screenWidth, '--room-h': 0.62 * screenHeight });
+  setPixelStyles(box, { '--room-w': 0.62 * screenWidth, '--room-h': 0.62 * screenHeight });
   const width = box.offsetWidth;
   const height = box.offsetHeight;
-  setPixels(box, {
+  setPixelStyles(box, {
     left: clamp(pos.x * screenWidth, 4, Math.max(4, screenWidth - width - 4)),
     top: clamp(pos.y * screenHeight, 4, Math.max(4, screenHeight - height - 5)),
   });
 }
 
 /** True if the browser sends a click only because a drag has just ended. */
-export const isDragClick = () => performance.now() - trackerPlacement.lastDropTime < CLICK_PAUSE;
+export const isDragClick = () =>
+  performance.now() - trackerPlacement.lastDropTime < CLICK_BLOCK_TIME;
 
 /** Lets the player drag the tracker (`box`) by its `header`. */
 export function makeDraggable(box: HTMLElement, header: HTMLElement): void {

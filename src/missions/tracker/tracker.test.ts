@@ -1,14 +1,14 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { missaoSet, story } from '../../places/story/mission';
+import { missaoSet, playerMissions } from '../../places/story/mission';
 import '..';
 import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
 
@@ -26,22 +26,22 @@ beforeEach(() => {
   if (hud) hud.hidden = false;
 });
 
-const updateTracker = () => STEPS.rastreador?.(1);
+const updateTracker = () => FRAME_STEPS.rastreador?.(1);
 const startStep = (id: string, step = 0, collectedCount = 0) => {
-  story.missao = { id, step, n: collectedCount, flags: {}, since: 0 };
+  playerMissions.missao = { id, step, n: collectedCount, flags: {}, since: 0 };
 };
 const createOrder = (i: number, fields: object) => ({
-  giver: i,
+  giverIndex: i,
   state: 1,
   reward: { coins: 90, xp: 18 },
   ...fields,
 });
 const setOrders = (...list: object[]) => {
   Object.assign(bag.porto, {
-    ped: { day: 9, nextOrderDay: 0, lastGiver: -1, list },
+    ped: { day: 9, nextOrderDay: 0, lastGiverIndex: -1, list },
   });
 };
-const eggsOrder = createOrder(1, { kind: 'trazer', wish: 0, item: 'ovo', count: 3 });
+const eggsOrder = createOrder(1, { kind: 'trazer', wishIndex: 0, item: 'ovo', count: 3 });
 const getTracker = () => document.getElementById('rastro') as HTMLElement;
 const getCards = () => [...getTracker().querySelectorAll<HTMLElement>('.rt-card')];
 const cardStates = () =>
@@ -50,7 +50,7 @@ const text = (selector: string) =>
   getTracker().querySelector(selector)?.textContent?.replace(/\s+/g, ' ').trim();
 
 test('a card shows what a step needs, and who receives it', () => {
-  story.missoesFeitas = ['bosque'];
+  playerMissions.missoesFeitas = ['bosque'];
   const rows = () =>
     rtMissao()?.rows.map((row) => ('txt' in row ? row.txt : `${row.name} ${row.have}/${row.need}`));
   const ready = () => isReady(rtMissao() as TrackerCard);
@@ -77,9 +77,9 @@ test('a card shows what a step needs, and who receives it', () => {
     [1, 3],
     false,
   ]);
-  setOrders(eggsOrder, createOrder(6, { kind: 'recado', recipient: 7 }), {
+  setOrders(eggsOrder, createOrder(6, { kind: 'recado', recipientIndex: 7 }), {
     ...eggsOrder,
-    giver: 2,
+    giverIndex: 2,
     state: 0,
   });
   expect(rtPedidos().map((card) => [card.id, card.title, card.recipient?.name])).toEqual([
@@ -112,7 +112,7 @@ test('a new card unfolds the tracker, and a card that becomes ready is announced
   updateTracker();
   expect(toasts.length).toBe(2);
 
-  story.missao = null;
+  playerMissions.missao = null;
   setOrders();
   updateTracker();
   expect(getTracker().hidden).toBe(true);

@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
 import { $, setHidden } from '../../engine/core/page';
 import { flag } from '../../engine/core/schemas';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
 import { showWay } from '../../farm/building/placing';
@@ -197,7 +197,7 @@ function scheduleLayout(): void {
 
 /** Seconds between two updates of the tracker. */
 const UPDATE_INTERVAL = 0.25;
-STEPS.rastreador = everySeconds(UPDATE_INTERVAL, rtFrame);
+FRAME_STEPS.rastreador = everySeconds(UPDATE_INTERVAL, rtFrame);
 missaoRender.after(rtFrame);
 pedConcluir.after(rtFrame);
 window.addEventListener('resize', scheduleLayout);

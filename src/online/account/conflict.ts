@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { isAreaFree } from '../../engine/page/messages';
+import { isMessageAreaFree } from '../../engine/page/messages';
 import { closePanels, toast } from '../../farm/page';
 import { gameSaved } from '../../farm/saved';
 import { homeSaveLine } from '../../shell/home/saved-farms';
@@ -45,19 +45,19 @@ async function showBothFarms() {
   else closePanels();
 }
 
-onDifferentCopy.answer(async (farmAsLeft) => {
+onDifferentCopy.answer(async (farmBeforeSync) => {
   if (game.state === 'menu') return cloudSync();
-  await cloudSyncInGame(farmAsLeft);
+  await cloudSyncInGame(farmBeforeSync);
   showPanelOnce();
 });
 
-/** True if the player has to choose one of the two farms, and no comparison is running. */
+/** True if the player has to choose one of the two farms. False while they are compared, or on a shared farm. */
 const hasOpenConflict = () => cloud.hasConflict && !cloud.busy && !net.mode;
 
 /** Opens the panel about the two farms, once, as soon as nothing else is on the screen. Called after every save. */
 function showPanelOnce() {
   if (!cloud.hasConflict) conflictNotice.wasShown = false;
-  else if (!conflictNotice.wasShown && hasOpenConflict() && isAreaFree('screen'))
+  else if (!conflictNotice.wasShown && hasOpenConflict() && isMessageAreaFree('screen'))
     conflictNotice.wasShown = panel.open();
 }
 gameSaved.after(showPanelOnce);
@@ -82,7 +82,7 @@ const buttonRow = (label: string, onClick: () => Promise<void>) => ({
   options: () => [],
   currentValue: () => '',
   choose: () => {},
-  lockedContent: html`<button class="btn sun" @click=${() => onClick().finally(drawSettings)}>${label}</button>`,
+  contentInsteadOfOptions: html`<button class="btn sun" @click=${() => onClick().finally(drawSettings)}>${label}</button>`,
 });
 
 SETTING_ROWS.Jogo.push(

@@ -45,7 +45,7 @@ export const cloud = {
   /** the account was created on this page and has no farm yet */
   isNewAccount: false,
   /** the page is being hidden or closed */
-  isPageLeaving: false,
+  isPlayerLeavingPage: false,
   /** the page is about to reload */
   isReloading: false,
 };

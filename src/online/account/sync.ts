@@ -16,7 +16,7 @@ import {
   farmKeys,
   holdDownloadInMemory,
   latestCurrentFarm,
-  markIdle,
+  markPlayerIdle,
   noteFarmChoice,
   setCurrentFarm,
   signedInAccountId,
@@ -26,7 +26,7 @@ import {
 import { IN_APP } from '../addresses';
 import { type CloudCopy, cloudCopySchema, cloudRevSchema } from '../wire';
 import { api, readReply } from './api';
-import { cloudPush, onDifferentCopy, redrawHome, uploadNow } from './cloud';
+import { cloudPush, onDifferentCopy, redrawStartScreen, uploadNow } from './cloud';
 import { otherFarmKeys, previousUnownedKey } from './farms';
 import { acct, cloud } from './state';
 import {
@@ -52,18 +52,18 @@ function isLaterInGame(farm: SavedFarm, otherFarm: SavedFarm): boolean {
 
 /**
  * Returns `ours` if this device's farm is newer, `newer` if the server's copy is, and `apart` if both were played
- * separately. `farmAsLeft`: the farm as the player left it on this device.
+ * separately. `farmBeforeSync`: this device's farm before the sync. The server's copy is newer if it continues that one.
  */
 function compareFarms(
   serverCopy: SavedFarm,
   farm: SavedFarm,
-  farmAsLeft: SavedFarm,
+  farmBeforeSync: SavedFarm,
 ): 'ours' | 'newer' | 'apart' {
   if (isReplacementFor(farm, serverCopy)) return 'ours';
-  if (isReplacementFor(serverCopy, farmAsLeft)) return 'newer';
+  if (isReplacementFor(serverCopy, farmBeforeSync)) return 'newer';
   // The server's copy lists only its latest play sessions, so it may no longer show that it continues this device's
   // farm. If it is at a later day of the game, it counts as newer; this device's farm stays stored, too.
-  return hasLostTrackOf(serverCopy, farmAsLeft) && isLaterInGame(serverCopy, farmAsLeft)
+  return hasLostTrackOf(serverCopy, farmBeforeSync) && isLaterInGame(serverCopy, farmBeforeSync)
     ? 'newer'
     : 'apart';
 }
@@ -96,9 +96,10 @@ const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isPla
 
 /**
  * Brings this device's farm and the server's copy to the same state. Asks the player only if both were played
- * separately. `farmAsLeft`: the farm as the player left it on this device; if it's given, the player is asked later.
+ * separately. `farmBeforeSync`: this device's farm before the sync, if the player didn't start the sync themselves: then
+ * a panel asks them later.
  */
-async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Promise<void> {
+async function syncWithCopy(serverCopy: CloudCopy, farmBeforeSync?: SavedFarm): Promise<void> {
   const farm = latestCurrentFarm();
   if (!farm) {
     if (!takeCloud(serverCopy)) return showMessage(DEVICE_FULL_TEXT);
@@ -108,7 +109,7 @@ async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Prom
       `A conta ${acct.user?.nick} já tem uma fazenda. Neste aparelho há outra, de quem jogou sem conta.`,
     );
   }
-  switch (compareFarms(serverCopy.data, farm, farmAsLeft ?? farm)) {
+  switch (compareFarms(serverCopy.data, farm, farmBeforeSync ?? farm)) {
     case 'ours':
       recordSynced(serverCopy);
       await cloudPush();
@@ -119,7 +120,7 @@ async function syncWithCopy(serverCopy: CloudCopy, farmAsLeft?: SavedFarm): Prom
       return;
     case 'apart':
       set(cloud, { hasConflict: true, status: 'conflito' });
-      if (!farmAsLeft && canAskPlayer()) await askWhichToContinue(serverCopy, farm);
+      if (!farmBeforeSync && canAskPlayer()) await askWhichToContinue(serverCopy, farm);
   }
 }
 
@@ -148,9 +149,9 @@ let hasWarnedOldApp = false;
 /**
  * Downloads the server's copy. Resolves to null if there is none. Resolves to undefined if the server doesn't respond,
  * or if this page or app is outdated: it would drop the fields that a newer version has added to the farm.
- * `farmAsLeft`: the farm as the player left it on this device, if the player has only just returned to the page.
+ * `farmBeforeSync`: this device's farm before the sync, if the player didn't start the sync themselves.
  */
-async function downloadCopy(farmAsLeft?: SavedFarm): Promise<CloudCopy | null | undefined> {
+async function downloadCopy(farmBeforeSync?: SavedFarm): Promise<CloudCopy | null | undefined> {
   const reply = await api('GET', '/save/solo');
   const serverCopy = reply.status === 404 ? null : readReply(reply, cloudCopySchema);
   if (serverCopy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
@@ -160,7 +161,7 @@ async function downloadCopy(farmAsLeft?: SavedFarm): Promise<CloudCopy | null | 
     const { versao } = playSessionsOf(serverCopy.data);
     if (
       versao <= GAME_BUILD ||
-      isReplacementFor(farmAsLeft ?? latestCurrentFarm(), serverCopy.data)
+      isReplacementFor(farmBeforeSync ?? latestCurrentFarm(), serverCopy.data)
     )
       return serverCopy;
     cloud.status = 'velho';
@@ -174,7 +175,7 @@ async function downloadCopy(farmAsLeft?: SavedFarm): Promise<CloudCopy | null | 
     reloadForUpdate();
     return new Promise(() => {}); // never resolves, because the page is reloading
   }
-  if (farmAsLeft) markIdle(); // the touch that woke the device doesn't count as playing
+  if (farmBeforeSync) markPlayerIdle(); // the touch that woke the device doesn't count as playing
   offerReload();
   return undefined;
 }
@@ -198,7 +199,7 @@ export async function cloudSync(): Promise<void> {
   const userId = acct.user?.id;
   if (!userId || cloud.busy || game.state !== 'menu') return;
   cloud.busy = true;
-  redrawHome();
+  redrawStartScreen();
   let serverCopy: CloudCopy | null | undefined;
   try {
     await cloud.upload;
@@ -207,7 +208,7 @@ export async function cloudSync(): Promise<void> {
     set(cloud, { busy: false, lastComparisonTime: Date.now() });
   }
   if (acct.user?.id !== userId) {
-    redrawHome();
+    redrawStartScreen();
     return cloudSync(); // another account has signed in, whose own sync was skipped meanwhile
   }
   if (serverCopy) await syncWithCopy(serverCopy);
@@ -247,18 +248,19 @@ async function syncFirstTime() {
 
 /**
  * Syncs during a game, after the farm was played on another device. Resolves to false if the server's copy can't be
- * loaded. `farmAsLeft`: the farm as the player left it on this device; if it's given, the player is asked later.
+ * loaded. `farmBeforeSync`: this device's farm before the sync, if the player didn't start the sync themselves: then a
+ * panel asks them later which farm to continue.
  */
-export async function cloudSyncInGame(farmAsLeft?: SavedFarm): Promise<boolean> {
+export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boolean> {
   const { user } = acct;
   cloud.busy = true; // no regular uploads meanwhile
-  const serverCopy = await downloadCopy(farmAsLeft);
+  const serverCopy = await downloadCopy(farmBeforeSync);
   cloud.busy = false;
   if (serverCopy === undefined) return false;
   // a player who has gone to sleep or to friends meanwhile is asked later
-  if (acct.user !== user || !isPlayingAlone() || !(farmAsLeft || saveBeforeSwitching()))
+  if (acct.user !== user || !isPlayingAlone() || !(farmBeforeSync || saveBeforeSwitching()))
     return true;
-  if (serverCopy) await syncWithCopy(serverCopy, farmAsLeft);
+  if (serverCopy) await syncWithCopy(serverCopy, farmBeforeSync);
   else await syncFirstTime();
   return true;
 }
@@ -278,11 +280,11 @@ export async function isFarmUpToDate(): Promise<boolean> {
 
 /** Checks for a newer copy when the player returns to a page that was left open. */
 export async function checkCloudOnReturn(): Promise<void> {
-  const farmAsLeft = latestCurrentFarm();
-  if (!acct.user || !farmAsLeft || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
+  const farmBeforeSync = latestCurrentFarm();
+  if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
   cloud.busy = true;
   const serverRev = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema)?.rev ?? null;
   cloud.busy = false;
-  if (serverRev !== null && serverRev !== syncGet().rev) await onDifferentCopy(farmAsLeft);
+  if (serverRev !== null && serverRev !== syncGet().rev) await onDifferentCopy(farmBeforeSync);
 }
 playerReturned.answer(() => void checkCloudOnReturn());

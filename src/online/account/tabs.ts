@@ -15,7 +15,7 @@ import { ACCT_KEY, isSignInStored } from './state';
 const REOPEN_INTERVAL = 500;
 
 /** `hasEnded`: the game in this tab has ended. `isFarmSaved`: the farm was saved before that. */
-const thisGame = { hasEnded: false, isFarmSaved: false };
+const gameInThisTab = { hasEnded: false, isFarmSaved: false };
 
 const panel = makePanel({
   id: 'otherAccount',
@@ -25,25 +25,27 @@ const panel = makePanel({
   isAllowedOnVisits: true,
   draw: () => html`
     <p>
-      ${thisGame.isFarmSaved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não
+      ${gameInThisTab.isFarmSaved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não
       misturar as fazendas.
     </p>
     <button id="oaGo" class="btn big" @click=${() => reload()}>Voltar ao início</button>
   `,
 });
 
-HUD_LINES.push(() => (thisGame.hasEnded ? 'Esta aba não salva mais: a conta mudou em outra' : ''));
-saveGame.wrap((inner) => () => !thisGame.hasEnded && inner());
+HUD_LINES.push(() =>
+  gameInThisTab.hasEnded ? 'Esta aba não salva mais: a conta mudou em outra' : '',
+);
+saveGame.wrap((inner) => () => !gameInThisTab.hasEnded && inner());
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm is saved by the server, which knows who has signed out
-  if (key !== ACCT_KEY || isSignInStored() || thisGame.hasEnded || net.mode) return;
+  if (key !== ACCT_KEY || isSignInStored() || gameInThisTab.hasEnded || net.mode) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
   const isFarmStored = readText(currentFarm.key) !== null;
   // don't save in the middle of the night: a sleeping player's farm was saved when they went to bed
-  thisGame.isFarmSaved = isFarmStored && (game.state === 'sleeping' || saveGame());
-  thisGame.hasEnded = true;
+  gameInThisTab.isFarmSaved = isFarmStored && (game.state === 'sleeping' || saveGame());
+  gameInThisTab.hasEnded = true;
   closeAllPanels();
   panel.open();
   // the panel can't open while the player sleeps or has to accept a gift

@@ -12,8 +12,8 @@ import { reload } from '../../shell/profile/profile-panel';
 import {
   currentFarm,
   latestCurrentFarm,
-  markIdle,
   markPlayed,
+  markPlayerIdle,
   prepareNewFarm,
   readCurrentFarm,
   storedFarmAt,
@@ -356,7 +356,7 @@ test('looking at a page that was left open doesn’t affect the farm on the othe
     if (day > 3) await cloudPush();
     leaveDevice(computer);
     await switchToDevice(phone);
-    markIdle();
+    markPlayerIdle();
     await checkCloudOnReturn();
     saveWithoutPlaying(currentSave().day);
     closePage(phone);
@@ -379,12 +379,12 @@ test('a gift delivered on one device isn’t lost when the player returns to a p
   await cloudPush();
   leaveDevice(computer);
   await openPage(phone);
-  markIdle();
+  markPlayerIdle();
   playUntil(6); // the gift
   await cloudPush('always');
   leaveDevice(phone);
   await switchToDevice(computer);
-  markIdle();
+  markPlayerIdle();
   const sync = checkCloudOnReturn();
   saveWithoutPlaying(5);
   await sync;

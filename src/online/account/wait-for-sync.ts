@@ -2,7 +2,7 @@ import './wait-for-sync.css';
 import { hasRoomForFarm } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
-import { forgetPendingStart } from '../../shell/home/pending-start';
+import { forgetPendingGame } from '../../shell/home/pending-start';
 import { mayHaveFarmInCloud } from '../../shell/home/saved-farms';
 import { registerWindow } from '../../shell/panels';
 import { latestCurrentFarm } from '../../shell/save-file';
@@ -11,7 +11,7 @@ import { cloudErrorText, DEVICE_FULL_TEXT } from './switch-farm';
 import { cloudSync } from './sync';
 import { isChoosingFarm } from './which-farm';
 
-/** Interval in ms at which the end of the sync is checked. */
+/** Interval in ms between two checks whether the sync has ended. */
 const CHECK_INTERVAL = 150;
 /** Maximum time in ms that a game waits for the sync; then it starts all the same. */
 const MAX_SYNC_WAIT = 10_000;
@@ -22,7 +22,7 @@ const MAX_COMPARISON_AGE = 60_000;
 let overlay: HTMLElement | null = null;
 /** Starts the waiting game after the sync; null if the player has chosen something else. */
 let startAfterSync: (() => void) | null = null;
-forgetPendingStart.after(() => {
+forgetPendingGame.after(() => {
   startAfterSync = null;
 });
 
@@ -53,7 +53,7 @@ waitForFarm.answer((startAgain, isNewFarm) => {
   document.body.append(overlay);
   const unregisterWindow = registerWindow({
     element: overlay,
-    close: forgetPendingStart,
+    close: forgetPendingGame,
     allowsQuestions: true, // the sync may ask which farm to continue
   });
   const waitingSince = Date.now();

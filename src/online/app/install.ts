@@ -2,7 +2,7 @@ import { html, nothing, svg } from 'lit-html';
 import { flag } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
 import { isInstalled, storedValue } from '../../shell/device';
-import { drawHome, EXTRA_HOME_CONTENT } from '../../shell/home/home';
+import { drawStartScreen, EXTRA_HOME_CONTENT } from '../../shell/home/home';
 import { isFarmInCloud } from '../../shell/home/saved-farms';
 import { IN_APP } from '../addresses';
 
@@ -35,14 +35,14 @@ async function showInstallPrompt() {
     await promptEvent?.prompt();
     await promptEvent?.userChoice;
   } finally {
-    drawHome();
+    drawStartScreen();
   }
 }
 
 function closeCard() {
   installOffer.isCardClosed = true;
   storedCardClosed.write(true);
-  drawHome();
+  drawStartScreen();
 }
 
 const installCard = () => html`
@@ -71,11 +71,11 @@ if (!IN_APP && !isInstalled()) {
   window.addEventListener('beforeinstallprompt', (promptEvent) => {
     promptEvent.preventDefault();
     installOffer.promptEvent = promptEvent as InstallPromptEvent;
-    drawHome();
+    drawStartScreen();
   });
   window.addEventListener('appinstalled', () => {
     set(installOffer, { promptEvent: null, isCardClosed: true });
-    drawHome();
+    drawStartScreen();
   });
   EXTRA_HOME_CONTENT.over.push(() =>
     !installOffer.isCardClosed && (isApple || installOffer.promptEvent) ? installCard() : nothing,

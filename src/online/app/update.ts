@@ -3,8 +3,8 @@ import { html, nothing } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { drawHome, EXTRA_HOME_CONTENT, homeMsg, homeView } from '../../shell/home/home';
-import { forgetPendingStart } from '../../shell/home/pending-start';
+import { drawStartScreen, EXTRA_HOME_CONTENT, homeMsg, homeView } from '../../shell/home/home';
+import { forgetPendingGame } from '../../shell/home/pending-start';
 import { updateIfOnline } from '../../shell/outdated-page';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
@@ -33,7 +33,7 @@ const updateOffer = {
 
 function offerUpdate() {
   if (APP) otaStart(updateOffer.newestBuild?.build);
-  else if (game.state === 'menu') drawHome();
+  else if (game.state === 'menu') drawStartScreen();
 }
 
 /** Asks the server once whether there is a newer version. */
@@ -58,11 +58,11 @@ needUpdate.answer(() => {
 function startUpdate() {
   if (!IN_APP) {
     if (updateOffer.isRequiredToPlayOnline) rememberRoom();
-    else forgetPendingStart();
+    else forgetPendingGame();
     return void updateIfOnline(homeMsg);
   }
   updateOffer.isDownloading = true;
-  drawHome();
+  drawStartScreen();
   location.assign(updateOffer.newestBuild?.apk ?? APK_LINK);
 }
 
@@ -83,7 +83,7 @@ EXTRA_HOME_CONTENT.over.push(() => {
       <button id="updGo" class="btn" @click=${startUpdate}>${IN_APP ? 'Baixar' : 'Atualizar'}</button>
       <button id="updNo" class="btn plain" @click=${() => {
         updateOffer.isDismissed = true;
-        drawHome();
+        drawStartScreen();
       }}>Agora não</button>
     </section>
   `;

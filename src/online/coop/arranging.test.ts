@@ -14,7 +14,7 @@ import { addPath, pathsSection } from '../../farm/building/path';
 import { stashSection, storeArrange } from '../../farm/building/stash';
 import { buildings, paths } from '../../farm/buildings';
 import { player } from '../../farm/player';
-import { handleRelayed, net, netSend, newPeer } from '../net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../net';
 import './arranging';
 import { coopHostTick } from './sync';
 
@@ -66,7 +66,7 @@ const startHosting = () => set(net, { mode: 'host', hostId: 1, me: { id: 1, nick
 /** Position, direction and tool of the guest. */
 const guestContext = { x: 0, z: 0, y: 0, tool: 'machado' };
 const requestMove = (changes: object) =>
-  handleRelayed(7, { k: 'do', d: { c: guestContext, a: 'arr', ...changes } });
+  handleRelayedMessage(7, { k: 'do', d: { c: guestContext, a: 'arr', ...changes } });
 const farmState = () => [
   buildings.map(({ type, x, z, rot }) => [type, x, z, rot]),
   [[HOUSE.x, HOUSE.z, HOUSE.rot], [WELL.x, WELL.z, WELL.rot], [...paths].sort()],

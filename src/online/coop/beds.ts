@@ -5,7 +5,7 @@ import {
   bedSchema,
   bedToRow,
   removeTile,
-  savedGridIndex,
+  savedGridIndexSchema,
   type Tile,
   tiles,
 } from '../../farm/beds';
@@ -15,7 +15,7 @@ import {
 /** Message about crop beds. `s`: beds with their present state. `d`: squares of the grid that are no longer beds. */
 export const bedChangesSchema = v.object({
   s: lenientList(bedSchema),
-  d: lenientList(v.tuple([savedGridIndex, savedGridIndex])),
+  d: lenientList(v.tuple([savedGridIndexSchema, savedGridIndexSchema])),
 });
 
 /** Returns a text that changes when a bed has to be sent: not while its crop grows within the same stage. */

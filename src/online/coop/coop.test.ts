@@ -23,10 +23,10 @@ import { touch } from '../../shell/controls/touch';
 import '../../shell/hotbar';
 import '../../shell/market/trade';
 import { freshProfile, profile, profileForGuests } from '../../shell/profile/profile';
-import { handleRelayed, net, netSend, newPeer } from '../net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../net';
 import './acting';
 import { bags, coopBagOf, coopTakeBags } from './bags';
-import { coopHostTick, coopSendAll, forgetApplied } from './sync';
+import { coopHostTick, coopSendAll, forgetAppliedValues } from './sync';
 
 /** Messages that this device has sent. */
 let sent: { d: Record<string, unknown>; to?: number }[] = [];
@@ -51,7 +51,7 @@ beforeEach(() => {
   net.peers.set(8, newPeer(8, 'Caio'));
   player.pos.set(5, 0, 5);
   player.tool = 'espada';
-  forgetApplied();
+  forgetAppliedValues();
   bags.clear();
   sent = [];
   shownTexts.length = 0;
@@ -67,7 +67,7 @@ afterEach(() => {
 /** Position, direction and tool of the guest. */
 const guestContext = { x: 0, z: 1.6, y: Math.PI, tool: 'enxada' };
 const requestAction = (action: object, guestId = 7) =>
-  handleRelayed(guestId, { k: 'do', d: { c: guestContext, ...action } });
+  handleRelayedMessage(guestId, { k: 'do', d: { c: guestContext, ...action } });
 const sentMessage = (k: string) => sent.find(({ d }) => d.k === k)?.d;
 
 test('if two guests harvest the same bed, it’s harvested once and stays a bed', () => {
@@ -100,7 +100,7 @@ test('texts name the keys of the guest’s own device', () => {
   set(net, { mode: 'guest', hostId: 7 });
   for (const isTouch of [true, false]) {
     touch.on = isTouch;
-    handleRelayed(7, response);
+    handleRelayedMessage(7, response);
   }
   expect(shownTexts.map((text) => text.split('pegue a ')[1])).toEqual(['enxada.', 'enxada (1).']);
 });
@@ -190,7 +190,7 @@ test('a flood of requests from one guest causes few messages, and doesn’t bloc
   for (let n = 0; n < 2500; n++) {
     requestAction({ a: 'tree', n: 3, c: contextAtTree });
     requestAction({ a: 'nothing' });
-    handleRelayed(7, { k: 'need' });
+    handleRelayedMessage(7, { k: 'need' });
   }
   expect(sent.length).toBeLessThan(250);
   requestAction({ a: 'tile', i: 0, j: 0 }, 8);
@@ -233,20 +233,20 @@ test('guests receive what changes on the farm, and nothing else', () => {
   clearTiles();
   createTilledBed(5, 5);
   set(net, { mode: 'guest', hostId: 7 });
-  handleRelayed(9, fullUpdate);
+  handleRelayedMessage(9, fullUpdate);
   expect(getTile(5, 5)?.isTilled).toBe(true); // the message doesn't come from the host
-  handleRelayed(7, fullUpdate);
+  handleRelayedMessage(7, fullUpdate);
   expect([getTile(5, 5), getTile(0, 0)?.crop?.type, game.coins]).toEqual([
     undefined,
     'cenoura',
     55,
   ]);
   const bed = getTile(0, 0);
-  handleRelayed(7, fullUpdate);
+  handleRelayedMessage(7, fullUpdate);
   expect(getTile(0, 0)).toBe(bed); // the bed wasn't created again
   sent = [];
   addBuilding('galinheiro', 4, 4);
-  handleRelayed(7, fullUpdate);
+  handleRelayedMessage(7, fullUpdate);
   expect(sent.map(({ d }) => d.k)).toEqual(['need']);
 });
 

@@ -29,7 +29,7 @@ onGuestRequest('eat', { k: keyText }, ({ k: item }) => {
  * Replaces the host's own food effects with those of the guest whose backpack is in use. Returns a function that
  * restores them.
  */
-export function applyGuestEffects(): () => void {
+export function applyGuestFoodEffects(): () => void {
   const hostBuffs = [...buffs];
   buffs.clear();
   for (const [buffKey, { until, dish }] of foodEffects.get(bag.inv) ?? []) {

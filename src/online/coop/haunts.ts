@@ -29,7 +29,7 @@ import {
   type TargetPlayer,
 } from '../../farm/haunts/target-player';
 import { inside } from '../../farm/player';
-import { showAttack } from '../../shell/night/attacked';
+import { showAttackArrow } from '../../shell/night/attacked';
 import { net, netRelay, onRelay, type Peer } from '../net';
 import { coopSendAll, realDt } from './sync';
 
@@ -39,7 +39,7 @@ import { coopSendAll, realDt } from './sync';
 
 /** State of the messages to the guests. */
 const hauntMessages = {
-  /** when `sendSlimes` was last called, for `realDt` */
+  /** when `sendHaunts` was last called; `realDt` measures the time since then */
   clock: { lastCallTime: 0 },
   /** seconds until the next message */
   sendDelay: 0,
@@ -51,7 +51,7 @@ const hauntMessages = {
 const SEND_INTERVAL = 0.1;
 
 /** Sends the guests the positions and states of all haunts. Called each frame. */
-export function sendSlimes(): void {
+export function sendHaunts(): void {
   hauntMessages.sendDelay -= realDt(hauntMessages.clock);
   if (net.mode !== 'host' || !net.peers.size || hauntMessages.sendDelay > 0) return;
   hauntMessages.sendDelay = SEND_INTERVAL;
@@ -127,7 +127,7 @@ onRelay(
   'host',
   { h: integer(), x: finiteNumber(), z: finiteNumber() },
   ({ h: homeId, x, z }) => {
-    if (net.mode === 'guest') showAttack(homeId, { x, z });
+    if (net.mode === 'guest') showAttackArrow(homeId, { x, z });
   },
 );
 
@@ -144,7 +144,7 @@ onRelay(
  * A haunt's state, as the host sends it: [id, kind, x, z, yaw, defeated, flashing from a hit, eating, about to strike,
  * attacking a fence, health 0 to 1].
  */
-const hauntRow = v.tuple([
+const hauntRowSchema = v.tuple([
   integer(),
   text(40),
   finiteNumber(),
@@ -162,8 +162,8 @@ const hauntRow = v.tuple([
 const MAX_HAUNTS = 100;
 
 /** The host's haunts as last received. */
-let receivedHaunts: v.InferOutput<typeof hauntRow>[] = [];
-onRelay('sl', 'host', { sl: lenientList(hauntRow, MAX_HAUNTS) }, ({ sl }) => {
+let receivedHaunts: v.InferOutput<typeof hauntRowSchema>[] = [];
+onRelay('sl', 'host', { sl: lenientList(hauntRowSchema, MAX_HAUNTS) }, ({ sl }) => {
   receivedHaunts = sl;
 });
 

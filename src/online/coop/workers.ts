@@ -7,7 +7,7 @@ import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 
 /** State of a hired worker, as the host sends it. */
-const workerRow = v.tuple([
+const workerRowSchema = v.tuple([
   // x, z, yaw, walking
   finiteNumber(),
   finiteNumber(),
@@ -29,7 +29,7 @@ const workerRow = v.tuple([
 ]);
 
 /** The host's workers as last received, in the order of `workers`. */
-let receivedWorkers: v.InferOutput<typeof workerRow>[] = [];
+let receivedWorkers: v.InferOutput<typeof workerRowSchema>[] = [];
 
 const roundToTenth = (value: number) => Math.round(10 * value) / 10;
 const toFlag = (isOn: boolean) => (isOn ? 1 : 0);
@@ -52,7 +52,7 @@ SHARED_PARTS.wk = {
       worker.task?.kind ?? '',
       roundToTenth(worker.action?.duration ?? 0),
     ]),
-  schema: lenientList(workerRow),
+  schema: lenientList(workerRowSchema),
   applyState: (list) => {
     receivedWorkers = list as typeof receivedWorkers;
   },

@@ -5,7 +5,7 @@ import { readLook } from '../../farm/looks';
 import { portraitURL } from '../../shell/creator/portrait';
 import { isStorageForbidden } from '../../shell/device';
 import {
-  drawHome,
+  drawStartScreen,
   EXTRA_HOME_CONTENT,
   HOME_VIEWS,
   home,
@@ -26,7 +26,7 @@ import { defaultPortrait } from './icons';
 // --- the account's button in the corner ---
 
 /** Returns the state of the sync, for the button. */
-function cloudText() {
+function syncStatusText() {
   if (cloud.busy || cloud.upload) return 'Sincronizando…';
   if (cloud.hasConflict) return 'Sincronizar';
   if (cloud.status === 'offline') return 'Sem internet';
@@ -58,7 +58,7 @@ EXTRA_HOME_CONTENT.corner.push(() => {
       @click=${() => runWhenGameLoaded(openAccount)}
     >
       <span class="face">${accountPicture()}</span>
-      <span><b>${nick ?? 'Entrar'}</b><small>${nick ? cloudText() : 'Salvar na nuvem'}</small></span>
+      <span><b>${nick ?? 'Entrar'}</b><small>${nick ? syncStatusText() : 'Salvar na nuvem'}</small></span>
     </button>
   `;
 });
@@ -115,7 +115,7 @@ function signOut() {
 function setDeletionFormOpen(isOpen: boolean) {
   if (accountView.isBusy) return;
   set(accountView, { isDeletionOpen: isOpen, errorMessage: '' });
-  drawHome();
+  drawStartScreen();
   if (!isOpen || !view.isTouchDevice)
     $(isOpen ? 'haPass' : 'haDelete')?.focus({ preventScroll: true });
 }
@@ -127,7 +127,7 @@ async function submitDeletion(e: Event) {
   if (!passwordField.value) accountView.errorMessage = 'Digite sua senha.';
   else {
     set(accountView, { isBusy: true, errorMessage: '' });
-    drawHome();
+    drawStartScreen();
     const error = (await storeCloudFarm()) ?? (await acctDelete(passwordField.value));
     accountView.isBusy = false;
     if (error === null) {
@@ -137,7 +137,7 @@ async function submitDeletion(e: Event) {
     }
     accountView.errorMessage = error;
   }
-  drawHome();
+  drawStartScreen();
 }
 
 const deletionWarning = () =>

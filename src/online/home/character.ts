@@ -22,4 +22,4 @@ export function ensureCharacter(onCreated: () => void): boolean {
 }
 
 /** True while the character creator is open. */
-export const isCreatorOpen = () => $('creator')?.hidden === false;
+export const isCharacterCreatorOpen = () => $('creator')?.hidden === false;

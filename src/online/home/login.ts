@@ -1,7 +1,14 @@
 import { html } from 'lit-html';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
+import {
+  drawStartScreen,
+  HOME_VIEWS,
+  home,
+  homeMsg,
+  homeView,
+  renderHome,
+} from '../../shell/home/home';
 import { acctLogin } from '../account/account';
 import { acct, cloud, isSignInStored } from '../account/state';
 import { showMessage } from '../account/switch-farm';
@@ -73,12 +80,12 @@ openLogin.answer((origin, { reason = '', isNewAccount = false } = {}) => {
 
 const switchTab = (isNewAccount: boolean) => () => {
   set(loginForm, { isNewAccount, errorMessage: '' });
-  drawHome();
+  drawStartScreen();
 };
 
 function setMessage(errorMessage: string) {
   loginForm.errorMessage = errorMessage;
-  drawHome();
+  drawStartScreen();
 }
 
 /** Waits, with a countdown on the button. Resolves to false if the player leaves the form meanwhile. */
@@ -87,17 +94,17 @@ const waitForRetry = (seconds: number) =>
     const timer = setInterval(() => {
       loginForm.secondsUntilRetry--;
       if (home.view !== 'login') loginForm.endWait(false);
-      else if (loginForm.secondsUntilRetry > 0) drawHome();
+      else if (loginForm.secondsUntilRetry > 0) drawStartScreen();
       else loginForm.endWait(true);
     }, 1000);
     loginForm.secondsUntilRetry = Math.ceil(seconds);
     loginForm.endWait = (shouldRetry) => {
       clearInterval(timer);
       set(loginForm, { secondsUntilRetry: 0, endWait: () => {} });
-      drawHome();
+      drawStartScreen();
       resolve(shouldRetry);
     };
-    drawHome();
+    drawStartScreen();
   });
 
 async function submitLogin(e: Event) {
@@ -166,7 +173,7 @@ HOME_VIEWS.login = {
           <button type="button" id="hlEye" aria-label=${isPasswordShown ? 'Esconder senha' : 'Mostrar senha'}
             @click=${() => {
               loginForm.isPasswordShown = !isPasswordShown;
-              drawHome();
+              drawStartScreen();
             }}>${isPasswordShown ? crossedEyeIcon : eyeIcon}</button>
         </div>
         <button id="hlGo" class="btn" ?disabled=${isBusy}>

@@ -2,7 +2,7 @@ import './entrance.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { pageReady } from '../../engine/core/page';
-import { drawHome, HOME_VIEWS, home, homeView, renderHome } from '../../shell/home/home';
+import { drawStartScreen, HOME_VIEWS, home, homeView, renderHome } from '../../shell/home/home';
 import { acctRefresh } from '../account/account';
 import { uploadOnLeaving } from '../account/cloud';
 import { cloudSync } from '../account/sync';
@@ -15,7 +15,7 @@ import './account-card';
 import '../app/install';
 import { scheduleUpdateCheck } from '../app/update';
 import '../voice/turn-servers';
-import { ensureCharacter, isCreatorOpen } from './character';
+import { ensureCharacter, isCharacterCreatorOpen } from './character';
 import './login';
 import { openFarmChoice } from './home-buttons';
 import { loadMyServer, openCreate } from './own-server';
@@ -36,7 +36,7 @@ async function loadOwnServerText() {
       ? 'Tem gente jogando · entrar'
       : `Continuar${dayText}`
     : NO_SERVER_TEXT;
-  drawHome();
+  drawStartScreen();
 }
 
 const goBack = () => homeView('modes');
@@ -68,7 +68,8 @@ async function syncAccountOnOpen(): Promise<void> {
   if (!acct.user) return;
   void cloudSync();
   await acctRefresh();
-  if (!acct.user || game.state !== 'menu' || home.view !== 'modes' || isCreatorOpen()) return;
+  if (!acct.user || game.state !== 'menu' || home.view !== 'modes' || isCharacterCreatorOpen())
+    return;
   ensureCharacter(() => {
     homeView('modes');
     renderHome();

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { $, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { drawHome, HOME_VIEWS, home, homeView } from '../../shell/home/home';
+import { drawStartScreen, HOME_VIEWS, home, homeView } from '../../shell/home/home';
 import { homeSaveLine } from '../../shell/home/saved-farms';
 import { api, readReply } from '../account/api';
 import { acct } from '../account/state';
@@ -46,12 +46,12 @@ export async function openCreate(): Promise<void> {
   const server = ownServer.server ?? (await loadMyServer());
   if (home.view !== 'create') return;
   if (server) ownServer.isPrivate = server.private;
-  drawHome();
+  drawStartScreen();
 }
 
 function setMessage(errorMessage: string) {
   ownServer.errorMessage = errorMessage;
-  drawHome();
+  drawStartScreen();
 }
 
 const choosePrivacy = (isPrivate: boolean) => () => {
@@ -88,7 +88,7 @@ async function submitCreate(e: Event) {
     ownServer.errorMessage = (error as Error).message || 'Não deu para abrir o servidor.';
   } finally {
     ownServer.isBusy = false;
-    drawHome();
+    drawStartScreen();
   }
 }
 
@@ -127,7 +127,7 @@ function serverSummary({ name, hasData, day, coins, lvl, players, private: isPri
     </div>
     <button type="button" id="csChange" class="link" aria-expanded=${ownServer.isPrivacyFormOpen} @click=${() => {
       set(ownServer, { isPrivacyFormOpen: !ownServer.isPrivacyFormOpen, isPrivate });
-      drawHome();
+      drawStartScreen();
     }}>Trocar senha ou privacidade</button>
     ${ownServer.isPrivacyFormOpen ? privacyFields() : nothing}
   `;

@@ -1,5 +1,5 @@
 import { html, nothing, svg } from 'lit-html';
-import { toggleEmos } from '../together/reactions';
+import { toggleReactionMenu } from '../together/reactions';
 import { voice, voiceMic } from '../voice/voice';
 
 /** Draws an icon; `isCrossedOut` adds the line that stands for "off". */
@@ -32,7 +32,7 @@ export function micButton() {
 }
 
 /** Button that opens the menu of reactions. */
-export const emoButton = () => html`
+export const reactionButton = () => html`
   <button id="emoBtn" class="btn plain" data-emo title="Reações" aria-label="Reações"
-    @click=${toggleEmos}>${icon(svg`<circle cx="12" cy="12" r="9" /><path d="M8 14a4.600 4.600 0 0 0 8 0M9 9.200v.600M15 9.200v.600" />`)}</button>
+    @click=${toggleReactionMenu}>${icon(svg`<circle cx="12" cy="12" r="9" /><path d="M8 14a4.600 4.600 0 0 0 8 0M9 9.200v.600M15 9.200v.600" />`)}</button>
 `;

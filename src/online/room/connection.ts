@@ -192,7 +192,8 @@ export function netAsk<K extends FrameKind>(
       },
     };
     const onTimeout = () => {
-      // the response `joined` may contain a whole farm, so on a slow connection, wait for as long as it is arriving
+      // The response `joined` may contain a whole farm. While it is arriving on a slow connection, pings stay
+      // unanswered: then this request gets more time.
       if (secondsUnanswered() && request.responseKinds.includes('joined'))
         timer = setTimeout(onTimeout, 1000);
       else request.reject(new Error('O servidor demorou para responder.'));

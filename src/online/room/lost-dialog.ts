@@ -10,7 +10,7 @@ import { reload } from '../../shell/profile/profile-panel';
 const overlay = document.createElement('div');
 overlay.className = 'overlay';
 overlay.id = 'netLost';
-let unregisterWindow = () => {};
+let unregisterDialog = () => {};
 
 /**
  * Shows a dialog that says why the multiplayer game has ended. If `reconnect` is given, the player can choose to wait
@@ -61,13 +61,13 @@ export function showDisconnectDialog(
   };
   drawDialog(message, false);
   $('panels')?.append(overlay);
-  unregisterWindow();
-  unregisterWindow = registerWindow({ element: overlay, close: () => {} });
+  unregisterDialog();
+  unregisterDialog = registerWindow({ element: overlay, close: () => {} });
   $(reconnect ? 'netLostBack' : 'netLostGo')?.focus({ preventScroll: true });
 }
 
 /** Closes the dialog. */
 export function hideDisconnectDialog(): void {
   overlay.remove();
-  unregisterWindow();
+  unregisterDialog();
 }

@@ -15,7 +15,7 @@ const storedBar = () =>
   );
 
 /** The quick bar as it was last saved, as JSON. */
-let lastSaved = '';
+let lastSavedJson = '';
 
 /** Restores this player's quick bar at the start of a multiplayer game. */
 export function netBarLoad(): void {
@@ -28,5 +28,5 @@ export function netBarLoad(): void {
 /** Saves this player's quick bar if it has changed. */
 export function netBarSave(): void {
   const json = JSON.stringify(hotbar);
-  if (json !== lastSaved && storedBar().write({ h: hotbar })) lastSaved = json;
+  if (json !== lastSavedJson && storedBar().write({ h: hotbar })) lastSavedJson = json;
 }

@@ -4,14 +4,14 @@ import { arrange } from '../../farm/building/arrange';
 import { placement, updatePlacing } from '../../farm/building/placing';
 import { applyState } from '../../farm/saved';
 import { loadSharedProfile } from '../../shell/profile/profile';
-import { forgetApplied } from '../coop/sync';
+import { forgetAppliedValues } from '../coop/sync';
 import { net, onRelay } from '../net';
 import { deliverFarm } from './entering';
 import { announceDay } from './presence';
 
 /** Replaces the whole farm during play. The player keeps their belongings, and goes on with what they are doing. */
 export function netReload(farm: unknown): void {
-  forgetApplied();
+  forgetAppliedValues();
   const { day: previousDay } = game;
   loadSharedProfile(() => applyState(farm, true));
   if (game.day > previousDay) announceDay();

@@ -19,9 +19,9 @@ import { player } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { SHARED_PARTS } from '../../farm/shared';
 import { renderGoal } from '../../production/goal-row';
-import { payForDelivered } from '../../production/market/orders';
+import { payForDeliveredGoods } from '../../production/market/orders';
 import { extraOrderCards } from '../../production/market/orders-tab';
-import { RESERVED_AMOUNTS, sellPrice } from '../../shell/market/trade';
+import { RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
 import { net } from '../net';
 import { actorNick } from './ledger';
 
@@ -81,7 +81,7 @@ export function missionTick(): void {
   if (net.mode !== 'host') return;
   const { current } = mission;
   if (current && game.day <= current.until) return;
-  if (current) payForDelivered(current, 'missão da cooperativa');
+  if (current) payForDeliveredGoods(current, 'missão da cooperativa');
   mission.current = missionNew();
 }
 
@@ -148,7 +148,7 @@ function missionCard() {
 }
 extraOrderCards.wrap((inner) => () => [inner(), missionCard()]);
 
-RESERVED_AMOUNTS.cooperativa = (item) => {
+RESERVED_AMOUNT_GETTERS.cooperativa = (item) => {
   const activeMission = mission.current;
   return net.mode && activeMission?.k === item && !activeMission.done
     ? activeMission.need - activeMission.got

@@ -15,7 +15,7 @@ import { isHeldInPlace } from '../../farm/walking';
 import { orderReserve } from '../../shell/market/trade';
 import { coopBagOf } from '../coop/bags';
 import '../coop/fainting';
-import { handleRelayed, net, netSend, newPeer } from '../net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../net';
 import { chest, chestSection } from './chest';
 import { cashLog, cashSection } from './ledger';
 import { missionSection, missionTick } from './mission';
@@ -55,7 +55,7 @@ afterEach(() => {
 /** Position, direction and tool of the guest. */
 const guestContext = { x: 0, z: 0, y: 0, tool: '' };
 const requestAction = (action: object, from = 7) => {
-  handleRelayed(from, { k: 'do', d: { c: guestContext, ...action } });
+  handleRelayedMessage(from, { k: 'do', d: { c: guestContext, ...action } });
   vi.advanceTimersByTime(10);
 };
 const loadOptions = { isNew: false, savedData: {} };
@@ -93,7 +93,7 @@ test('players in bed get up at dawn, and nobody can skip the day', () => {
   bedCheck();
   expect(sleepTexts).toEqual([]);
   sleepState.playersInBed.clear();
-  set(sleepState, { counts: null, lastCount: 0 });
+  set(sleepState, { counts: null, lastInBedCount: 0 });
 });
 
 test('a guest who faints while another farm loads wakes up at home with full health', () => {
@@ -107,9 +107,9 @@ test('a guest who faints while another farm loads wakes up at home with full hea
 
 test('a player is notified once for each friend who goes to bed', () => {
   set(net, { mode: 'guest', hostId: 7 });
-  handleRelayed(7, { k: 'zz', n: 1, of: 3 });
-  handleRelayed(7, { k: 'zz', n: 1, of: 3 });
-  handleRelayed(8, { k: 'zz', n: 2, of: 3 }); // not the host
+  handleRelayedMessage(7, { k: 'zz', n: 1, of: 3 });
+  handleRelayedMessage(7, { k: 'zz', n: 1, of: 3 });
+  handleRelayedMessage(8, { k: 'zz', n: 2, of: 3 }); // not the host
   expect(shownTexts).toEqual(['💤 1/3 na cama: deite também para a noite passar']);
 });
 

@@ -32,7 +32,7 @@ export interface VoiceLink {
 export const voiceLinks = new Map<number, VoiceLink>();
 
 /** Asks the game's server for the STUN and TURN servers. Returns null if it doesn't answer. */
-export const turnServers = hook(async (): Promise<RTCIceServer[] | null> => null);
+export const requestIceServers = hook(async (): Promise<RTCIceServer[] | null> => null);
 
 /** The STUN server that is used if the game's server names none. */
 const STUN_URL = import.meta.env.VITE_STUN || `stun:${location.hostname}:3478`;
@@ -44,7 +44,7 @@ let iceServerRequest = { time: 0, servers: Promise.resolve<RTCIceServer[] | null
 /** Returns the STUN and TURN servers. Asks for them again if there was no answer, or if it is too old. */
 export async function voiceIce(): Promise<RTCIceServer[]> {
   if (Math.abs(Date.now() - iceServerRequest.time) > SERVERS_MAX_AGE)
-    iceServerRequest = { time: Date.now(), servers: turnServers() };
+    iceServerRequest = { time: Date.now(), servers: requestIceServers() };
   const request = iceServerRequest;
   const servers = await request.servers;
   if (!servers) request.time = 0;
@@ -153,12 +153,12 @@ onRelay('rtc', 'peer', signalFields, (message, from) => {
     (message.ice && !acceptsCandidate(from))
   )
     return;
-  if (message.anew) return reconnect(from);
+  if (message.anew) return replaceConnection(from);
   voiceSignal(from, message).catch((error) => console.warn('Sem voz com um dos amigos', error));
 });
 
 /** Closes the connection to a player and opens a new one. */
-function reconnect(id: number) {
+function replaceConnection(id: number) {
   voiceDrop(id);
   void voicePeerReady(id);
 }
@@ -166,7 +166,7 @@ function reconnect(id: number) {
 /** Restores the voice connection to a player whom this one has unblocked. */
 export function reconnectVoice(id: number): void {
   netRelay({ k: 'rtc', anew: 1 }, id);
-  reconnect(id);
+  replaceConnection(id);
 }
 
 /** Message for setting up a connection: a session description (SDP), or an ICE candidate. */

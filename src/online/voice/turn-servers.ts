@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { text } from '../../engine/core/schemas';
 import { api, readReply } from '../account/api';
-import { turnServers } from './links';
+import { requestIceServers } from './links';
 
 const urls = v.union([text(300), v.array(text(300))]);
 const iceServer = v.object({
@@ -10,7 +10,7 @@ const iceServer = v.object({
   credential: v.optional(text(300)),
 });
 
-turnServers.answer(async () => {
+requestIceServers.answer(async () => {
   const reply = readReply(await api('GET', '/turn'), v.object({ iceServers: v.array(iceServer) }));
   return (reply?.iceServers as RTCIceServer[] | undefined) ?? null;
 });

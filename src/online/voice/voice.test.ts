@@ -3,9 +3,9 @@ import { set } from '../../engine/core/set';
 import { housePlace } from '../../farm/interior/room';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
-import { handleRelayed, net, netSend } from '../net';
+import { handleRelayedMessage, net, netSend } from '../net';
 import { netAvatar, netDropPeer, netPeer } from '../room/peers';
-import { reconnectVoice, turnServers, type VoiceLink, voiceIce, voiceLinks } from './links';
+import { reconnectVoice, requestIceServers, type VoiceLink, voiceIce, voiceLinks } from './links';
 import { voice, voiceDeaf, voiceMic, volumeByDistance } from './voice';
 
 test('a voice gets quieter with distance, and can’t be heard through walls', () => {
@@ -96,7 +96,7 @@ test('repeated offers from a player leave only one audio source connected', asyn
   for (let round = 1; round <= 5; round++) {
     transceiver.direction = round % 2 ? 'sendrecv' : 'inactive';
     await remoteConnection.setLocalDescription(await remoteConnection.createOffer());
-    handleRelayed(2, { k: 'rtc', sdp: remoteConnection.localDescription?.toJSON() });
+    handleRelayedMessage(2, { k: 'rtc', sdp: remoteConnection.localDescription?.toJSON() });
     await vi.waitFor(() => expect(answers).toHaveLength(round));
     await remoteConnection.setRemoteDescription(answers[round - 1] as RTCSessionDescriptionInit);
   }
@@ -119,7 +119,7 @@ test('an unblocked player is connected again, whichever device sends the offer',
   expect(sent).toEqual([{ k: 'rtc', anew: 1 }]);
   voiceLinks.set(4, { id: 4, connection: { close } as unknown } as VoiceLink);
   net.me = { id: 1, nick: 'Ana' };
-  handleRelayed(4, sent.pop());
+  handleRelayedMessage(4, sent.pop());
   const offer = { k: 'rtc', sdp: expect.objectContaining({ type: 'offer' }) };
   await vi.waitFor(() => expect(sent).toContainEqual(offer));
   expect(close).toHaveBeenCalledTimes(2);
@@ -134,7 +134,7 @@ test.each([2, 60])('an offer with %i audio streams is ignored', async (voiceCoun
   netPeer(3, 'Caio');
   const remoteConnection = new RTCPeerConnection();
   for (let index = 0; index < voiceCount; index++) remoteConnection.addTransceiver('audio');
-  handleRelayed(3, { k: 'rtc', sdp: await remoteConnection.createOffer() });
+  handleRelayedMessage(3, { k: 'rtc', sdp: await remoteConnection.createOffer() });
   await new Promise((done) => setTimeout(done, 300));
   expect([voiceLinks.has(3), sent.mock.calls.length]).toEqual([false, 0]);
   netDropPeer(3);
@@ -145,11 +145,11 @@ test.each([2, 60])('an offer with %i audio streams is ignored', async (voiceCoun
 test('the STUN and TURN servers are requested again after a failure, and after some hours', async () => {
   const serverList = (urls: string) => [{ urls }];
   const requestServers = vi
-    .fn(turnServers)
+    .fn(requestIceServers)
     .mockResolvedValueOnce(null)
     .mockResolvedValueOnce(serverList('turn:morning'))
     .mockResolvedValueOnce(serverList('turn:evening'));
-  const restore = turnServers.replace(requestServers);
+  const restore = requestIceServers.replace(requestServers);
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 86_400_000);
   const urls = async () => (await voiceIce())[0]?.urls;

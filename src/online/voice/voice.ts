@@ -8,7 +8,7 @@ import { everySeconds } from '../../engine/core/steps';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { gainOf, settings } from '../../shell/settings';
+import { settings, volumeToGain } from '../../shell/settings';
 import { SETTING_ROWS, settingsReset } from '../../shell/settings-panel';
 import { net, netRelay, onRelay, type Peer } from '../net';
 import { type VoiceLink, voiceLinks, voiceTrack } from './links';
@@ -98,7 +98,10 @@ function connectMic(mic: MediaStream) {
   }
 }
 
-/** Handles the end of the microphone's stream, as when a headset is unplugged. The next press asks for it again. */
+/**
+ * Handles the end of the microphone's stream, as when a headset is unplugged. When the player turns the microphone on
+ * again, the page asks the browser for a new stream.
+ */
 function handleMicEnd() {
   set(voice, { micStream: null, micGain: null, adjustedMic: null, micAnalyser: null });
   if (!voice.isMicOn) return;
@@ -201,20 +204,20 @@ export function voiceUpdate(dt: number): void {
   if (!net.mode) return;
   for (const link of voiceLinks.values()) {
     const peer = net.peers.get(link.id);
-    if (peer) placeVoice(link, peer);
+    if (peer) setVolumeAndPanning(link, peer);
   }
   checkTalking(dt);
 }
 
 /** Sets the volume and panning of one voice. */
-function placeVoice(link: VoiceLink, peer: Peer) {
+function setVolumeAndPanning(link: VoiceLink, peer: Peer) {
   const { gain, panner } = link;
   if (!gain) return;
   const now = gain.context.currentTime;
   const isSilent = voice.isDeafened || voice.mutedIds.has(peer.id);
   const level = isSilent
     ? 0
-    : volumeByDistance(peer) * gainOf(settings.voice) * chosenVolume(peer.id);
+    : volumeByDistance(peer) * volumeToGain(settings.voice) * chosenVolume(peer.id);
   gain.gain.setTargetAtTime(level, now, 0.08);
   if (panner && !inside.indoors && !peer.isInside) {
     const { x } = toScreen(peer.x, 1.5, peer.z);

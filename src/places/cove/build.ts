@@ -4,7 +4,7 @@ import { distanceToPath } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { gCyl } from '../../engine/core/shapes';
 import { audio, tone } from '../../engine/sound/audio';
-import type { Ground } from '../inner/areas';
+import type { AreaContents } from '../inner/areas';
 import { toInnerWorld } from '../inner/areas';
 import { ilha } from '../island/island';
 import type { AreaAnimation } from '../scenery/area-animation';
@@ -27,14 +27,14 @@ const ilhaShore = (x: number) =>
   -10.2 - 0.4 * Math.sin(0.45 * x + 1) - 0.35 * Math.max(0, Math.abs(x) - 11) ** 2;
 
 /** Builds the hidden cove: a bay surrounded by woods, an old pier, and grandfather's boat. */
-export function ilhaBuildCais(ground: Ground, areaIndex: number): AreaAnimation {
-  const coveSite = startSite(ground, areaIndex, 5151);
+export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): AreaAnimation {
+  const coveSite = startSite(areaContents, areaIndex, 5151);
   buildLand(coveSite);
   plantWoods(coveSite);
   buildSecretDoor(coveSite);
   buildClearing(coveSite);
   const boat = buildOldPier(coveSite);
-  const tonico = ilhaTonico(ground.group, -0.65, -19.4, 0);
+  const tonico = ilhaTonico(areaContents.group, -0.65, -19.4, 0);
   tonico.root.position.y = 0.02;
   ilha.coveTonico = tonico;
   coveSite.addCollider(-0.65, -19.4, 0.45);
@@ -50,13 +50,13 @@ export function ilhaBuildCais(ground: Ground, areaIndex: number): AreaAnimation 
     colour: (_x, z) => mixColours(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
   });
   coveSite.addObjects(sea.mesh);
-  const updateSun = addSun(ground.group, { z: -10, shadowReach: 30, day: 0.52 });
-  const updateLampLight = addLampLight(ground.group, [
+  const updateSun = addSun(areaContents.group, { z: -10, shadowReach: 30, day: 0.52 });
+  const updateLampLight = addLampLight(areaContents.group, [
     ...PIER_LAMP_POSITIONS,
     ...DOOR_LAMP_POSITIONS,
   ]);
 
-  ground.spots.push(
+  areaContents.spots.push(
     {
       id: 'saida',
       ...toInnerWorld(areaIndex, 0, 8.7),

@@ -1,5 +1,5 @@
 import { PlaneGeometry } from 'three';
-import { ball, gBox, gCyl, gIco, gTorus, sharedGeometry } from '../../engine/core/shapes';
+import { ball, gBox, gCyl, gIco, sharedGeometry, torusGeometry } from '../../engine/core/shapes';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
@@ -17,7 +17,7 @@ export const DOOR_LAMP_POSITIONS = [
 
 /** Adds things to the beach and the grass: rowing boat, crates, barrels, campfire, drying nets, lamps and a sign. */
 export function buildClearing(site: Site): void {
-  const { solidPieces, glowingPieces, addPiece, addCollider, ground, areaIndex } = site;
+  const { solidPieces, glowingPieces, addPiece, addCollider, areaContents, areaIndex } = site;
   addRowingBoat(site);
   for (const [x, y, z, angle] of [
     [-4.4, 0.35, -5.6, 0.2],
@@ -49,7 +49,7 @@ export function buildClearing(site: Site): void {
   addCollider(-8.8, -1.5, 0.6);
 
   for (const [x, z] of DOOR_LAMP_POSITIONS) {
-    ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, x, z, 2.2);
+    ilhaLampPost(solidPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.2);
     addCollider(x, z, 0.3);
   }
   addPiece(gBox(0.12, 1.5, 0.12), WOOD_COLOUR, -1.9, 0.75, -6.6);
@@ -72,7 +72,7 @@ function addRowingBoat({ solidPieces, addCollider }: Site) {
   // the boat's rim, which touches the ground
   ilhaPut(
     solidPieces,
-    gTorus(1, 0.06, 24),
+    torusGeometry(1, 0.06, 24),
     0x8a5a3a,
     ilhaMat(0, 0.03, 0, 0.76, 1.72, 1, 1.57),
     boatTransform,
@@ -109,7 +109,7 @@ function addCampfire({ addPiece, random, addCollider }: Site) {
 }
 
 /** Adds nets that hang between two poles to dry. */
-function addNetRack({ solidPieces, leafPieces, addPiece, addCollider }: Site) {
+function addNetRack({ solidPieces, doubleSidedPieces, addPiece, addCollider }: Site) {
   for (const x of [8.2, 10.6]) {
     addPiece(gCyl(0.07, 0.09, 2, 7), WOOD_COLOUR, x, 1, -5.8);
     addCollider(x, -5.8, 0.3);
@@ -129,7 +129,7 @@ function addNetRack({ solidPieces, leafPieces, addPiece, addCollider }: Site) {
       0.25 * (-1) ** i,
     );
     ilhaPut(
-      leafPieces,
+      doubleSidedPieces,
       sharedGeometry('flat', () => new PlaneGeometry(1, 1)),
       colour,
       transform,

@@ -7,7 +7,7 @@ import { moveTo } from '../../farm/doors';
 import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { crossing } from '../crossing/crossing';
+import { boatTrip } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, rr, toInnerWorld } from '../inner/areas';
 import { currentArea, enterArea } from '../inner/walk';
@@ -35,8 +35,11 @@ AREAS[AREA.cais] = {
   rooms: [rr(-11, 11, -8.6, 7.2), rr(-1.6, 1.6, 6, 9.6), rr(-1.25, 1.25, -25.2, -7)],
   arrival: { x: 0, z: 4.8, yaw: Math.PI },
   nothingNearbyText: () => 'O barco do vovô está no fim do píer.',
-  build: async (ground, areaIndex) => {
-    coveAnimation = (await loadModule(() => import('./build'))).ilhaBuildCais(ground, areaIndex);
+  build: async (areaContents, areaIndex) => {
+    coveAnimation = (await loadModule(() => import('./build'))).ilhaBuildCais(
+      areaContents,
+      areaIndex,
+    );
   },
   onExit: ilhaSairCais,
   // The camera is high at the door, and moves down as the player walks out to the pier.
@@ -58,7 +61,7 @@ AREAS[AREA.cais] = {
 
 /** Enters the cove from the farm, through the door in the scrub; not possible during a trip by boat (`travel`). */
 export function entrarCais(): void {
-  if (!crossing.travel) enterArea(AREA.cais, player.pos, announceArrival);
+  if (!boatTrip.travel) enterArea(AREA.cais, player.pos, announceArrival);
 }
 
 function announceArrival() {
@@ -75,7 +78,7 @@ function announceArrival() {
 
 /** Takes the player from the cove back to the farm, through the door. */
 function ilhaSairCais(): void {
-  if (crossing.travel || currentArea() !== AREA.cais) return;
+  if (boatTrip.travel || currentArea() !== AREA.cais) return;
   moveTo(null);
 }
 

@@ -1,5 +1,5 @@
 import type { Group } from 'three';
-import { gBox, gCyl, gTorus } from '../../engine/core/shapes';
+import { gBox, gCyl, torusGeometry } from '../../engine/core/shapes';
 import { ilhaOldBoat } from '../scenery/boats';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaTint } from '../scenery/pieces';
@@ -23,7 +23,7 @@ export function buildOldPier({
   addPiece,
   random,
   randomBetween,
-  ground,
+  areaContents,
   areaIndex,
 }: Site): Group {
   for (let i = 0; i < 38; i++) {
@@ -67,18 +67,18 @@ export function buildOldPier({
     addPiece(gCyl(0.17, 0.15, 0.1, 8), IRON_COLOUR, 1.15, 0.62, z);
   }
   for (const [x, z] of PIER_LAMP_POSITIONS)
-    ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, x, z, 2.1);
+    ilhaLampPost(solidPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.1);
   for (const [radius, y] of [
     [0.3, 0.14],
     [0.24, 0.22],
   ] as const) {
-    addPiece(gTorus(radius, 0.05, 12), ROPE_COLOUR, 0.6, y, -12.5, 1, 1, 1, Math.PI / 2);
+    addPiece(torusGeometry(radius, 0.05, 12), ROPE_COLOUR, 0.6, y, -12.5, 1, 1, 1, Math.PI / 2);
   }
 
   const boat = ilhaOldBoat();
   boat.position.set(3.25, -0.18, -21.5);
   boat.rotation.y = 0.04;
-  ground.group.add(boat);
+  areaContents.group.add(boat);
   const ropeShape = gCyl(1, 1, 1, 5);
   ilhaBeam(solidPieces, ropeShape, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
   ilhaBeam(solidPieces, ropeShape, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);

@@ -4,7 +4,7 @@ import { leaveFarm } from '../../engine/core/timers';
 import { housePlace } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
 import { isPlayerBusyInWindow, registerWindow } from '../../shell/panels';
-import { crossing, portoFade } from './crossing';
+import { boatTrip, portoFade } from './crossing';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -27,14 +27,14 @@ test('only one trip runs at a time, it moves the player once, and the game stays
   void portoFade('…', movePlayer);
   await vi.advanceTimersByTimeAsync(3000);
   closePanels();
-  expect([movePlayer.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'panel', true]);
+  expect([movePlayer.mock.calls.length, game.state, boatTrip.travel]).toEqual([0, 'panel', true]);
   finishLoading();
   const closeWindow = registerWindow({ close: () => {} });
   await vi.advanceTimersByTimeAsync(2000);
   void portoFade('…', movePlayer); // the player presses the key again towards the end of the trip
   await vi.advanceTimersByTimeAsync(1000);
   await trip;
-  expect([movePlayer.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'panel', false]);
+  expect([movePlayer.mock.calls.length, game.state, boatTrip.travel]).toEqual([1, 'panel', false]);
   closeWindow();
   expect(game.state).toBe('playing');
 });
@@ -45,7 +45,7 @@ test('a trip does not move the player if the game returns to the start screen me
   game.state = 'menu';
   await vi.advanceTimersByTimeAsync(4000);
   await trip;
-  expect([movePlayer.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'menu', false]);
+  expect([movePlayer.mock.calls.length, game.state, boatTrip.travel]).toEqual([0, 'menu', false]);
 });
 
 test('a trip ends when its farm is left, and does not move the player on the next farm', async () => {

@@ -6,7 +6,7 @@ import type { Place } from '../../farm/place';
 import { registerWindow } from '../../shell/panels';
 
 /** `travel` is true during a trip by boat. No other trip can begin then. */
-export const crossing = { travel: false };
+export const boatTrip = { travel: false };
 
 /** Seconds from the start of a trip until the player is moved; longer if the place isn't ready yet. */
 const MOVE_DELAY = 1.8;
@@ -39,8 +39,8 @@ export async function portoFade(
   movePlayer: () => void,
   destination: Place | null = null,
 ): Promise<void> {
-  if (crossing.travel) return;
-  crossing.travel = true;
+  if (boatTrip.travel) return;
+  boatTrip.travel = true;
   game.state = 'panel';
   // counts as an open window that the player can't close, so that they can't do anything else
   const unregisterWindow = registerWindow({ element: filmElement, close: () => {} });
@@ -78,7 +78,7 @@ export async function portoFade(
     showLoadError?.();
     await wait(NEXT_TRIP_DELAY);
   }
-  crossing.travel = false;
+  boatTrip.travel = false;
 }
 
 function showDarkness() {

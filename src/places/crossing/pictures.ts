@@ -75,7 +75,7 @@ const SHORE_ICONS: Record<Shore, unknown> = {
 export const shoreIcon = (shore: Shore) =>
   html`<svg class="vg-icon" viewBox="0 0 48 48">${SHORE_ICONS[shore]}</svg>`;
 
-// --- pictures of single things ---
+// --- the film's other pictures, such as clouds, boats and waves ---
 
 export const cloud = svg`<path d="M14 40 a13 13 0 0 1 3 -25 a20 20 0 0 1 37 -4 a16 16 0 0 1 26 9 a10.5 10.5 0 0 1 2 20z" />`;
 

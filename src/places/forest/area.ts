@@ -30,17 +30,17 @@ const forest: AreaDef = {
   lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
   // Under the arch the camera is low and looks through it. Beyond the arch it rises, then sinks again as the player
-  // walks on, so that the trees tower above them. Its lowness is 0 for the usual view, 1 for one of the horizon.
+  // walks on, so that the trees tower above them.
   placeCamera: (position, target, zoom) => {
     const { x, z } = originOf(AREA.bosque);
     const { pos } = player;
     const distanceToArch = Math.hypot(pos.x - x, pos.z - z - ARCH_Z);
-    const lownessBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
+    const lowViewShareBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
     placeCamera(
       position,
       target,
       zoom,
-      lerp(1.5, lownessBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
+      lerp(1.5, lowViewShareBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
     );
     // keeps the camera out of the leaves at the sides
     const offset = position.x - x;
@@ -50,9 +50,9 @@ const forest: AreaDef = {
       0.2 * (offset - clamp(offset, -CAMERA_RANGE, CAMERA_RANGE));
   },
   nothingNearbyText: () => 'Os cogumelos azuis se colhem só de passar por eles.',
-  build: async (ground, areaIndex) => {
+  build: async (areaContents, areaIndex) => {
     const { buildBosqueScene } = await loadModule(() => import('./clearing'));
-    buildBosqueScene(ground, forest, areaIndex);
+    buildBosqueScene(areaContents, forest, areaIndex);
   },
 };
 AREAS[AREA.bosque] = forest;

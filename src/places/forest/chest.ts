@@ -4,7 +4,7 @@ import { gBox, gCyl } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { Spot } from '../../engine/world/spots';
-import { type Ground, toInnerWorld } from '../inner/areas';
+import { type AreaContents, toInnerWorld } from '../inner/areas';
 import { firstMissionStep } from '../story/old-door';
 
 /** Position of the chest in the forest, in metres. */
@@ -37,12 +37,12 @@ export function buildChest(): Group {
  * Adds the grandfather's chest, which is visible only in the step of the first mission that asks for it. Returns a
  * function that shows or hides the chest as the current step requires, and says whether it is visible.
  */
-export function addForestChest(ground: Ground, areaIndex: number): () => boolean {
+export function addForestChest(areaContents: AreaContents, areaIndex: number): () => boolean {
   const { x, z } = CHEST_POSITION;
   const chest = mergeModel(buildChest());
   chest.position.set(x, 0, z);
-  ground.group.add(chest);
-  ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius: 0.9 });
+  areaContents.group.add(chest);
+  areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius: 0.9 });
   const spot: Spot = {
     id: 'bau_vovo',
     ...toInnerWorld(areaIndex, x, z + 1.2),
@@ -50,7 +50,7 @@ export function addForestChest(ground: Ground, areaIndex: number): () => boolean
     label: 'Baú do vovô',
     hint: 'Abrir o baú que o vovô do Tonico deixou',
   };
-  const { spots } = ground;
+  const { spots } = areaContents;
   return () => {
     const isThere = firstMissionStep() === 4;
     chest.visible = isThere;

@@ -2,12 +2,12 @@ import { Color, Float32BufferAttribute, Group, Mesh, RingGeometry } from 'three'
 import { game } from '../../engine/core/game';
 import { add, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
-import { gCyl, gTorus } from '../../engine/core/shapes';
+import { gCyl, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
 import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
-import { type AreaDef, type Ground, toInnerWorld } from '../inner/areas';
+import { type AreaContents, type AreaDef, toInnerWorld } from '../inner/areas';
 import {
   ilhaBeam,
   ilhaBlocks,
@@ -41,30 +41,38 @@ import {
 } from './mushrooms';
 
 /** What the functions that build the hidden forest share: its scene, and lists to which they add pieces. */
-interface ForestParts {
+interface ForestSite {
   group: Group;
-  ground: Ground;
+  areaContents: AreaContents;
   areaIndex: number;
   /** random generator with a fixed seed, so that the forest is the same on every device */
   random: () => number;
   solidPieces: ScenePiece[];
-  leafPieces: ScenePiece[];
+  doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
 }
 
-const addObstacle = ({ ground, areaIndex }: ForestParts, x: number, z: number, radius: number) =>
-  ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
+const addObstacle = (
+  { areaContents, areaIndex }: ForestSite,
+  x: number,
+  z: number,
+  radius: number,
+) => areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
 
 /** Builds the hidden forest. */
-export function buildBosqueScene(ground: Ground, def: AreaDef, areaIndex: number): void {
-  const { group } = ground;
-  const forest: ForestParts = {
+export function buildBosqueScene(
+  areaContents: AreaContents,
+  def: AreaDef,
+  areaIndex: number,
+): void {
+  const { group } = areaContents;
+  const forest: ForestSite = {
     group,
-    ground,
+    areaContents,
     areaIndex,
     random: mulberry32(4243),
     solidPieces: [],
-    leafPieces: [],
+    doubleSidedPieces: [],
     glowingPieces: [],
   };
   ilhaPut(forest.solidPieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
@@ -76,7 +84,7 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, areaIndex: number
   buildArch(forest);
   group.add(
     ...ilhaBlocks(forest.solidPieces),
-    ...ilhaBlocks(forest.leafPieces, 'leaf'),
+    ...ilhaBlocks(forest.doubleSidedPieces, 'leaf'),
     ilhaMesh(forest.glowingPieces, 'glow'),
   );
 
@@ -88,7 +96,7 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, areaIndex: number
     group.add(mushroom);
     return mushroom;
   });
-  const updateChest = addForestChest(ground, areaIndex);
+  const updateChest = addForestChest(areaContents, areaIndex);
   const light = createForestLight(group, areaIndex);
   def.updateLight = light.setTimeOfDay;
   def.animate = (dt) => {
@@ -97,13 +105,13 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, areaIndex: number
       mushroom.visible = !isPicked(i);
     });
     light.animate(updateChest());
-    playTwinkle(dt);
+    updateTwinkleSound(dt);
   };
   updateChest();
 }
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
-function plantGiantTrees({ solidPieces, random }: ForestParts) {
+function plantGiantTrees({ solidPieces, random }: ForestSite) {
   // each returns x, z and size of a random tree: behind the clearing, west, east, and in front of it
   const treeGenerators = [
     () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
@@ -133,18 +141,18 @@ function plantGiantTrees({ solidPieces, random }: ForestParts) {
   }
 }
 
-function plantUndergrowth({ solidPieces, leafPieces, random }: ForestParts) {
+function plantUndergrowth({ solidPieces, doubleSidedPieces, random }: ForestSite) {
   for (let i = 0; i < 230; i++) {
     const x = 52 * random() - 26;
     const z = 50 * random() - 36;
     const distance = distanceFromClearing(x, z);
     if (distance < 0.9 || distance > 9 || (Math.abs(x) < 4 && z > 0)) continue;
     if (i % 2) addBush(solidPieces, x, z, 0.5 + 0.6 * random(), random);
-    else addFern(leafPieces, x, z, 1.2 + 0.5 * random(), random);
+    else addFern(doubleSidedPieces, x, z, 1.2 + 0.5 * random(), random);
   }
 }
 
-function buildOldTree(forest: ForestParts) {
+function buildOldTree(forest: ForestSite) {
   const { group, random, solidPieces, glowingPieces } = forest;
   const { x, z, size: treeSize } = OLD_TREE;
   addGiantTrunk(solidPieces, x, z, 1.15 * treeSize, random);
@@ -215,7 +223,7 @@ function pondShape() {
   return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
-function addPond(forest: ForestParts) {
+function addPond(forest: ForestSite) {
   const { group, solidPieces, glowingPieces, random } = forest;
   const { x, z, stretch } = POND;
   const waterMaterial = smooth(0xffffff, {
@@ -229,7 +237,7 @@ function addPond(forest: ForestParts) {
   waterSurface.scale.set(POND.radius * stretch, 1, POND.radius);
   group.add(waterSurface);
   const rimTransform = ilhaMat(x, 0.02, z, stretch * POND.radius, POND.radius, 1, Math.PI / 2);
-  ilhaPut(solidPieces, gTorus(1, 0.05, 40), 0x5f5a40, rimTransform);
+  ilhaPut(solidPieces, torusGeometry(1, 0.05, 40), 0x5f5a40, rimTransform);
 
   const pointAtBank = (angle: number, distance: number) =>
     [x + distance * stretch * Math.cos(angle), z + distance * Math.sin(angle)] as const;
@@ -274,8 +282,8 @@ function addPond(forest: ForestParts) {
 
 const PETAL_COLOURS = [0xff9bd4, 0xffffff, 0x9bc8ff, 0xffe27a];
 
-function plantMeadow(forest: ForestParts) {
-  const { solidPieces, leafPieces, glowingPieces, random } = forest;
+function plantMeadow(forest: ForestSite) {
+  const { solidPieces, doubleSidedPieces, glowingPieces, random } = forest;
   for (let i = 0; i < 90; i++) {
     const x = 27 * random() - 13.5;
     const z = 31 * random() - 23.5;
@@ -290,7 +298,7 @@ function plantMeadow(forest: ForestParts) {
         PETAL_COLOURS[(i >> 1) % 4] as number,
         random,
       );
-    if (i % 4 === 0) addFern(leafPieces, x - 0.5, z, 1.2, random);
+    if (i % 4 === 0) addFern(doubleSidedPieces, x - 0.5, z, 1.2, random);
   }
   for (let i = 0; i < 9; i++) {
     const x = 25 * random() - 12.5;
@@ -299,7 +307,7 @@ function plantMeadow(forest: ForestParts) {
     addMossyStone(solidPieces, x, z, 0.5 + 0.5 * random(), random);
     addObstacle(forest, x, z, 0.6);
   }
-  // stepping stones along the path: from the west, `x` moves on until it no longer gets closer to the path
+  // stepping stones along the path: the inner loop moves `x` eastwards to the point that is closest to the path
   for (let z = 6; z > -19; z -= 1.25) {
     let x = -3;
     while (x < 3 && distanceToForestPath(x, z) > distanceToForestPath(x + 0.1, z)) x += 0.1;
@@ -319,11 +327,11 @@ function plantMeadow(forest: ForestParts) {
 }
 
 /**
- * Builds the arch at the exit: two tall stones with a third across. Its upper parts are higher than the player, because
- * only such parts are cut away where they would hide the player. Nothing hangs down in the middle.
+ * Builds the arch at the exit: two tall stones with a third across. The third stone is higher than the player's head:
+ * holes are cut into whatever hides the player, but only above that height. Nothing hangs down in the middle.
  */
-function buildArch(forest: ForestParts) {
-  const { ground, areaIndex, solidPieces, random } = forest;
+function buildArch(forest: ForestSite) {
+  const { areaContents, areaIndex, solidPieces, random } = forest;
   const z = 8.4;
   for (const side of [-1, 1]) {
     const x = 1.85 * side;
@@ -367,7 +375,7 @@ function buildArch(forest: ForestParts) {
       0.035,
     );
   }
-  ground.spots.push({
+  areaContents.spots.push({
     id: 'saida',
     ...toInnerWorld(areaIndex, 0, 8.7),
     radius: 1.4,
@@ -379,12 +387,12 @@ function buildArch(forest: ForestParts) {
 // --- sounds ---
 
 /** Seconds until the next twinkling sound. */
-const twinkle = { timeLeft: 3 };
+const twinkleTimer = { timeLeft: 3 };
 
-function playTwinkle(dt: number) {
-  twinkle.timeLeft -= dt;
-  if (twinkle.timeLeft > 0 || game.state === 'menu') return;
-  twinkle.timeLeft = 2 + 4 * Math.random();
+function updateTwinkleSound(dt: number) {
+  twinkleTimer.timeLeft -= dt;
+  if (twinkleTimer.timeLeft > 0 || game.state === 'menu') return;
+  twinkleTimer.timeLeft = 2 + 4 * Math.random();
   tone(1900 + 900 * Math.random(), 0.2, 'sine', 0.012, 2600, 0, audio.amb);
   tone(2400 + 700 * Math.random(), 0.15, 'sine', 0.01, 3000, 0.12, audio.amb);
 }

@@ -1,12 +1,12 @@
 import { Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
-import { gBox, gCyl, gTorus } from '../../engine/core/shapes';
+import { gBox, gCyl, torusGeometry } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
-import { glowSettings } from '../../engine/models/lamp';
+import { FRAME_STEPS } from '../../engine/core/steps';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
-import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
+import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
@@ -31,12 +31,12 @@ const doorMaterials = palette(
   {
     grey: [0x8d8a84, { vertexColors: true, flatShading: true }],
     dim: [0x78756e, { vertexColors: true, flatShading: true }],
-    moss: [0x5a8f42, { vertexColors: true, flatShading: true, ...PLANT_SETTINGS }],
+    moss: [0x5a8f42, { vertexColors: true, flatShading: true, ...PLANT_MATERIAL_SETTINGS }],
     frame: [0x3f2a1a],
     plank: [0x6a4426],
     groove: [0x4a2e18],
     iron: [0x34353a, { metalness: 0.45, roughness: 0.5 }],
-    vine: [0x4f8a3a, PLANT_SETTINGS],
+    vine: [0x4f8a3a, PLANT_MATERIAL_SETTINGS],
     glass: [0xbfe8ff, { emissive: 0x7fcfff, emissiveIntensity: 1.2 }],
   },
   smooth,
@@ -71,7 +71,7 @@ export function buildOldDoor(): Group {
     add(group, gBox(0.03, 2.1, 0.02), materials.groove, 0.22 * i, 1.09, 0.25);
   for (const y of [0.4, 1.1, 1.8]) add(group, gBox(1.32, 0.12, 0.03), materials.iron, 0, y, 0.262);
   add(group, gBox(0.2, 0.3, 0.04), materials.iron, 0.42, 1.02, 0.28);
-  add(group, gTorus(0.1, 0.022, 16), materials.iron, 0.42, 0.98, 0.33);
+  add(group, torusGeometry(0.1, 0.022, 16), materials.iron, 0.42, 0.98, 0.33);
   for (const side of [-1, 1])
     add(group, gBox(0.28, 2.45, 0.34), materials.groove, 0.88 * side, 1.22, 0.16);
   add(group, gBox(2.25, 0.3, 0.42), materials.groove, 0, 2.52, 0.18);
@@ -115,7 +115,7 @@ addToWorld(() => {
     [-1.4, 0.4, 0.8, 1.6],
   ] as const) {
     const glowSprite = new Sprite(
-      new SpriteMaterial({ ...glowSettings(), color: 0x5ab0ff, opacity: 0.5 }),
+      new SpriteMaterial({ ...glowMaterialSettings(), color: 0x5ab0ff, opacity: 0.5 }),
     );
     glowSprite.position.set(x, y, z);
     glowSprite.scale.setScalar(size);
@@ -140,7 +140,7 @@ addToWorld(() => {
 /** Distance from the door in metres at which the forest is built in advance. */
 const PRELOAD_DISTANCE = 16;
 
-STEPS['porta velha'] = () => {
+FRAME_STEPS['porta velha'] = () => {
   if (game.state !== 'playing' || inside.indoors || distanceToPlayer(PORTA) > PRELOAD_DISTANCE)
     return;
   void preloadArea(AREA.bosque);

@@ -11,8 +11,8 @@ import { useSpot } from '../../farm/use';
 import { rocksSection, treesSection } from '../../farm/woods';
 import { AREA, originOf, toInnerWorld } from '../inner/areas';
 import { exitBlock } from '../inner/walk';
-import { groundOf, preloadArea } from '../inner/world';
-import { missaoSet, startMission, story } from '../story/mission';
+import { contentsOfArea, preloadArea } from '../inner/world';
+import { missaoSet, playerMissions, startMission } from '../story/mission';
 import { PORTA } from '../story/old-door';
 import '../story/mission-box';
 import './area';
@@ -27,7 +27,7 @@ beforeEach(() => {
   set(game, { state: 'playing', day: 5 });
   inside.place = null;
   startMission('bosque', 2);
-  if (story.missao) story.missao.flags.chave = true;
+  if (playerMissions.missao) playerMissions.missao.flags.chave = true;
 });
 
 const walkTo = (x: number, z: number) => {
@@ -39,21 +39,21 @@ const mushroomCount = () => bag.inv.cogumelo;
 
 test('every mushroom can be reached, and picked once a day', () => {
   useSpot('porta_velha');
-  expect([inside.place?.areaIndex, story.missao?.step]).toEqual([AREA.bosque, 3]);
+  expect([inside.place?.areaIndex, playerMissions.missao?.step]).toEqual([AREA.bosque, 3]);
   for (const day of [5, 6]) {
     game.day = day;
     for (let attempt = 0; attempt < 2; attempt++) for (const { x, z } of MUSHROOMS) walkTo(x, z);
     expect(mushroomCount()).toBe(26 * (day - 4));
   }
   expect(Math.min(...MUSHROOMS.map(({ x, z }) => distanceToPond(x, z)))).toBeGreaterThan(4.2);
-  expect([story.missao?.step, story.missao?.n]).toEqual([4, 6]);
+  expect([playerMissions.missao?.step, playerMissions.missao?.n]).toEqual([4, 6]);
 });
 
 test('the chest can be used only in the step of the mission that asks for it', () => {
   useSpot('porta_velha');
   const isChestUsable = () => {
     inside.place?.animate?.(0.1);
-    return groundOf(AREA.bosque).spots.some(({ id }) => id === 'bau_vovo');
+    return contentsOfArea(AREA.bosque).spots.some(({ id }) => id === 'bau_vovo');
   };
   const chestStates = [isChestUsable()];
   for (const step of [4, 5]) {

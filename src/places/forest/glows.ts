@@ -12,7 +12,7 @@ import {
 import { set } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 
 // Fake light for hundreds of glowing things. It takes only two draw calls.
 
@@ -25,7 +25,7 @@ export interface Glow {
   /** diameter of its halo, in metres */
   haloSize: number;
   /** radius of the light on the ground, in metres; no such light if absent */
-  poolRadius?: number;
+  lightPoolRadius?: number;
 }
 
 const scratchColour = new Color();
@@ -40,7 +40,7 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
   const haloSizes = createAttribute(1);
   const shape = new BufferGeometry();
   set(shape.attributes, { position: positions, color: colours, wide: haloSizes });
-  const material = new PointsMaterial({ ...glowSettings(), size: 1, vertexColors: true });
+  const material = new PointsMaterial({ ...glowMaterialSettings(), size: 1, vertexColors: true });
   material.onBeforeCompile = (shader) => {
     const vertices = patchShader(
       shader.vertexShader,
@@ -51,13 +51,13 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
   };
   const halos = new Points(shape, material);
 
-  const poolSources = glows.flatMap(({ poolRadius }, i) => (poolRadius ? [i] : []));
+  const poolGlowIndexes = glows.flatMap(({ lightPoolRadius }, i) => (lightPoolRadius ? [i] : []));
   const pools = new InstancedMesh(
     discGeo(),
-    new MeshBasicMaterial(glowSettings()),
-    poolSources.length,
+    new MeshBasicMaterial(glowMaterialSettings()),
+    poolGlowIndexes.length,
   );
-  const poolIndexOf = new Map(poolSources.map((i, poolIndex) => [i, poolIndex]));
+  const poolIndexOf = new Map(poolGlowIndexes.map((i, poolIndex) => [i, poolIndex]));
 
   const move = (i: number, x: number, y: number, z: number) => void positions.setXYZ(i, x, y, z);
   /** Sets the brightness: 0 is dark, 1 the original colour. */
@@ -69,13 +69,13 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
     const poolIndex = poolIndexOf.get(i);
     if (poolIndex !== undefined) pools.setColorAt(poolIndex, scratchColour.multiplyScalar(0.6));
   };
-  glows.forEach(({ x, y, z, haloSize, poolRadius }, i) => {
+  glows.forEach(({ x, y, z, haloSize, lightPoolRadius }, i) => {
     move(i, x, y, z);
     haloSizes.setX(i, haloSize);
     const poolIndex = poolIndexOf.get(i);
-    if (poolRadius && poolIndex !== undefined) {
+    if (lightPoolRadius && poolIndex !== undefined) {
       scratchDisc.position.set(x, 0.05 + 0.002 * (poolIndex % 9), z);
-      scratchDisc.scale.setScalar(poolRadius);
+      scratchDisc.scale.setScalar(lightPoolRadius);
       scratchDisc.updateMatrix();
       pools.setMatrixAt(poolIndex, scratchDisc.matrix);
     }

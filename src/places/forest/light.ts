@@ -96,20 +96,20 @@ export function createForestLight(group: Group, areaIndex: number) {
       z,
       color: 0x3f96ee,
       haloSize: 1.9 * size,
-      poolRadius: 1.7 * size,
+      lightPoolRadius: 1.7 * size,
     }),
   );
   const steadyGlows: Glow[] = [
-    { ...OLD_TREE, y: 7.5, color: 0x245fb8, haloSize: 13, poolRadius: 7 },
-    { x: POND.x, y: 0.3, z: POND.z, color: 0x0a2a40, haloSize: 4, poolRadius: 4.4 },
-    { x: 0, y: 1, z: 9.8, color: 0xb08a4a, haloSize: 5, poolRadius: 3.4 },
+    { ...OLD_TREE, y: 7.5, color: 0x245fb8, haloSize: 13, lightPoolRadius: 7 },
+    { x: POND.x, y: 0.3, z: POND.z, color: 0x0a2a40, haloSize: 4, lightPoolRadius: 4.4 },
+    { x: 0, y: 1, z: 9.8, color: 0xb08a4a, haloSize: 5, lightPoolRadius: 3.4 },
   ];
   const chestGlow: Glow = {
     ...CHEST_POSITION,
     y: 0.8,
     color: 0xffc45a,
     haloSize: 4,
-    poolRadius: 3.2,
+    lightPoolRadius: 3.2,
   };
   const fireflies = Array.from({ length: FIREFLY_COUNT }, () => ({
     x: 36 * random() - 18,
@@ -125,7 +125,7 @@ export function createForestLight(group: Group, areaIndex: number) {
   const allGlows = [...mushroomGlows, ...steadyGlows, chestGlow, ...fireflyGlows];
   const glows = makeGlows(group, allGlows);
   const mushroomCount = mushroomGlows.length;
-  const chestIndex = mushroomGlows.length + steadyGlows.length;
+  const chestGlowIndex = mushroomGlows.length + steadyGlows.length;
   const beamMaterial = addBeams(group);
   /** how much it is night, 0 to 1; set by `setTimeOfDay` */
   const timeOfDay = { night: 0 };
@@ -160,13 +160,13 @@ export function createForestLight(group: Group, areaIndex: number) {
           isPicked(i) ? 0 : brightness * (0.82 + 0.27 * Math.sin(2.2 * time + 1.7 * i)),
         );
       }
-      for (let i = mushroomCount; i < chestIndex; i++) {
+      for (let i = mushroomCount; i < chestGlowIndex; i++) {
         glows.setBrightness(i, brightness * (0.9 + 0.1 * Math.sin(0.8 * time + i)));
       }
-      glows.setBrightness(chestIndex, hasChest ? 0.8 + 0.2 * Math.sin(3 * time) : 0);
+      glows.setBrightness(chestGlowIndex, hasChest ? 0.8 + 0.2 * Math.sin(3 * time) : 0);
       fireflies.forEach(({ x, y, z, phase, speed, range }, fireflyIndex) => {
         const angle = speed * time + phase;
-        const i = chestIndex + 1 + fireflyIndex;
+        const i = chestGlowIndex + 1 + fireflyIndex;
         glows.move(
           i,
           x + range * Math.sin(angle),

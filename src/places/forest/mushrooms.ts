@@ -13,11 +13,11 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
-import { deed, listIndex } from '../../farm/deed';
+import { deed, wholeNumber } from '../../farm/deed';
 import { ITEMS } from '../../farm/items';
 import { distanceToPlayer } from '../../farm/player';
 import { AREA, toInnerWorld } from '../inner/areas';
-import { BOOK_FIELDS } from '../story/mission';
+import { MISSION_PROGRESS_FIELDS } from '../story/mission';
 import { missaoColetou } from '../story/old-door';
 
 ITEMS.cogumelo = {
@@ -29,7 +29,7 @@ ITEMS.cogumelo = {
 };
 
 declare module '../story/mission' {
-  interface MissionBook {
+  interface MissionProgress {
     /**
      * Blue mushrooms of the hidden forest. Saved, so the keys stay. `day`: when the player last picked some. `t`: a
      * number for each mushroom, 1 if it was picked on that day.
@@ -37,10 +37,13 @@ declare module '../story/mission' {
     bs: { day: number; t: number[] };
   }
 }
-BOOK_FIELDS.bs = orDefault(v.object({ day: integer(), t: lenientList(integer(0, 1)) }), {
-  day: 0,
-  t: [],
-});
+MISSION_PROGRESS_FIELDS.bs = orDefault(
+  v.object({ day: integer(), t: lenientList(integer(0, 1)) }),
+  {
+    day: 0,
+    t: [],
+  },
+);
 
 /** The pond, an ellipse: `radius` is its radius along z in metres. Along x it is `stretch` times as large. */
 export const POND = { x: 8.5, z: -13, radius: 3.4, stretch: 1.2 };
@@ -86,7 +89,7 @@ export const MUSHROOMS: readonly ForestMushroom[] = [
   }),
 ];
 
-/** Positions of the mushrooms in the inner world. */
+/** Positions of the mushrooms in the scene that all places beyond the farm share (the inner world). */
 const MUSHROOM_POSITIONS = MUSHROOMS.map(({ x, z }) => toInnerWorld(AREA.bosque, x, z));
 
 const capShape = () =>
@@ -142,7 +145,7 @@ function markPicked(i: number) {
   bag.missao.bs = { day: game.day, t: picked };
 }
 
-const pickMushroom = deed('cogumelo', { i: listIndex }, ({ i }) => {
+const pickMushroom = deed('cogumelo', { i: wholeNumber }, ({ i }) => {
   const mushroom = MUSHROOMS[i];
   if (!mushroom || isPicked(i)) return;
   markPicked(i);

@@ -37,7 +37,7 @@ export interface AreaRoom extends Rect {
 }
 
 /** Models, obstacles and spots of a place, created when it is first needed. */
-export interface Ground {
+export interface AreaContents {
   /** positioned at the place's origin, so its children use the place's own coordinates */
   group: Group;
   /** obstacles, in coordinates of the inner world, like the spots */
@@ -112,7 +112,7 @@ export interface AreaDef {
    * Builds the place, once. Its code is loaded on demand:
    * `async () => (await loadModule(() => import('./port'))).build(…)`.
    */
-  build(ground: Ground, areaIndex: number): void | Promise<void>;
+  build(areaContents: AreaContents, areaIndex: number): void | Promise<void>;
   /** message if the place can't be loaded; by default it says that mist blocks the way */
   loadErrorText?: string;
   /** Called when the player enters, also when they resume a game here. */

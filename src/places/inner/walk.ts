@@ -9,7 +9,7 @@ import { pushCircle, pushRect } from '../../engine/world/colliders';
 import { cancelPlacing } from '../../farm/building/placing';
 import { actingGuest } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
-import { PLACES, type Place, type PosAndYaw } from '../../farm/place';
+import { PLACE_GETTERS, type Place, type PosAndYaw } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
@@ -24,7 +24,7 @@ import {
   originOf,
   toInnerWorld,
 } from './areas';
-import { ensureAreaBuilt, groundOf, innerWorld, mineSetArea, moveLights } from './world';
+import { contentsOfArea, ensureAreaBuilt, innerWorld, mineSetArea, moveLights } from './world';
 
 declare module '../../farm/money' {
   interface Counters {
@@ -51,13 +51,13 @@ const arrivalToInnerWorld = (areaIndex: number, { x, z, yaw }: PosAndYaw): PosAn
 
 const placesByArea = new Map<number, Place>();
 
-/** Returns a place of the inner world as a `Place`, or null if it doesn't exist. */
+/** Creates a `Place` from its definition in `AREAS`, once, and returns it; null if there is no definition. */
 export function placeOf(areaIndex: number): Place | null {
   const def = AREAS[areaIndex];
   if (!def) return null;
   const existing = placesByArea.get(areaIndex);
   if (existing) return existing;
-  const ground = groundOf(areaIndex);
+  const areaContents = contentsOfArea(areaIndex);
   const place: Place = {
     placeType: 2,
     areaIndex,
@@ -72,7 +72,7 @@ export function placeOf(areaIndex: number): Place | null {
       mineSetArea(areaIndex);
       def.onEnter?.();
     },
-    getSpots: () => ground.spots,
+    getSpots: () => areaContents.spots,
     get nothingNearbyText() {
       return def.nothingNearbyText?.() ?? 'Não há nada para usar aqui.';
     },
@@ -88,7 +88,7 @@ export function placeOf(areaIndex: number): Place | null {
   return place;
 }
 
-PLACES[2] = placeOf;
+PLACE_GETTERS[2] = placeOf;
 
 /**
  * Moves the player from the farm into a place, then calls `afterArrival`. The player will return to (x, z) on the farm.
@@ -184,7 +184,7 @@ export function keepInRooms(areaIndex: number, { rooms }: AreaDef, pos: Pos, rad
 
 /** Pushes a body out of a place's obstacles. */
 export const pushOutOfObstacles = hook((areaIndex: number, pos: Pos, radius: number): void => {
-  for (const obstacle of groundOf(areaIndex).obs) {
+  for (const obstacle of contentsOfArea(areaIndex).obs) {
     if ('rect' in obstacle) pushRect(pos, radius, obstacle);
     else pushCircle(pos, radius, obstacle.x, obstacle.z, obstacle.radius);
   }

@@ -10,7 +10,7 @@ import { nowSeconds } from '../../engine/core/timers';
 import { sceneAt, scenes } from '../../engine/effects/scenes';
 import { drawInGroups } from '../../engine/world/groups';
 import { player } from '../../farm/player';
-import { AREAS, type AreaRoom, type Ground, originOf } from './areas';
+import { AREAS, type AreaContents, type AreaRoom, originOf } from './areas';
 
 /**
  * Intensities of the three point lights, which hang in the rooms nearest to the player. Outdoors, these values
@@ -55,26 +55,34 @@ export const innerWorld = once(() => {
 export const INNER_WORLD_MIN_X = 250;
 sceneAt.wrap((farmSceneAt) => (x) => (x > INNER_WORLD_MIN_X ? innerWorld().scene : farmSceneAt(x)));
 
-interface GroundState extends Ground {
+/** Contents of a place, with the progress of their construction. */
+interface AreaBuildState extends AreaContents {
   /** the running or finished construction; null before it begins and after it has failed */
   buildPromise: Promise<void> | null;
   isBuilt: boolean;
   /** after a failed build: no retry before this time, in seconds of `nowSeconds` */
   retryTime: number;
 }
-const grounds = new Map<number, GroundState>();
+const contentsByArea = new Map<number, AreaBuildState>();
 
 /** Returns the models, obstacles and spots of a place; they are empty until it is built. */
-export function groundOf(areaIndex: number): GroundState {
-  const existing = grounds.get(areaIndex);
+export function contentsOfArea(areaIndex: number): AreaBuildState {
+  const existing = contentsByArea.get(areaIndex);
   if (existing) return existing;
   const group = new Group();
   const { x, z } = originOf(areaIndex);
   group.position.set(x, 0, z);
   group.visible = false;
-  const ground = { group, obs: [], spots: [], buildPromise: null, isBuilt: false, retryTime: 0 };
-  grounds.set(areaIndex, ground);
-  return ground;
+  const areaContents = {
+    group,
+    obs: [],
+    spots: [],
+    buildPromise: null,
+    isBuilt: false,
+    retryTime: 0,
+  };
+  contentsByArea.set(areaIndex, areaContents);
+  return areaContents;
 }
 
 /** Maximum seconds to wait for a place's shaders. Those not compiled by then are compiled when they are first used. */
@@ -82,13 +90,13 @@ const MAX_COMPILE_TIME = 8;
 
 /** Returns true if a place is built, else a promise that builds it and rejects if its code can't be loaded. */
 export function ensureAreaBuilt(areaIndex: number): true | Promise<void> {
-  const ground = groundOf(areaIndex);
-  if (ground.isBuilt) return true;
-  ground.buildPromise ??= build(areaIndex, ground).catch((error) => {
-    ground.buildPromise = null; // lets the next call try again
+  const areaContents = contentsOfArea(areaIndex);
+  if (areaContents.isBuilt) return true;
+  areaContents.buildPromise ??= build(areaIndex, areaContents).catch((error) => {
+    areaContents.buildPromise = null; // lets the next call try again
     throw error;
   });
-  return ground.buildPromise;
+  return areaContents.buildPromise;
 }
 
 /** Seconds until `preloadArea` tries again to build a place that failed. */
@@ -96,23 +104,25 @@ const BUILD_RETRY_DELAY = 20;
 
 /** Builds a place in advance, before the player wants to enter it. May be called in every frame. */
 export async function preloadArea(areaIndex: number): Promise<void> {
-  const ground = groundOf(areaIndex);
-  if (ground.isBuilt || (!ground.buildPromise && nowSeconds() < ground.retryTime)) return;
+  const areaContents = contentsOfArea(areaIndex);
+  if (areaContents.isBuilt || (!areaContents.buildPromise && nowSeconds() < areaContents.retryTime))
+    return;
   try {
     await ensureAreaBuilt(areaIndex);
   } catch (error) {
-    ground.retryTime = nowSeconds() + BUILD_RETRY_DELAY;
+    areaContents.retryTime = nowSeconds() + BUILD_RETRY_DELAY;
     console.error(`O lugar ${areaIndex} não pôde ser montado`, error);
   }
 }
 
-async function build(areaIndex: number, ground: GroundState) {
+async function build(areaIndex: number, areaContents: AreaBuildState) {
   const { scene } = innerWorld();
-  await AREAS[areaIndex]?.build(ground, areaIndex);
-  const { group } = ground;
-  // Shaders depend on the number of visible lights. So the other places are hidden while this one is compiled, and it
-  // joins the scene only afterwards, because its lights would count twice.
-  const visibility = [...grounds.values()].map(
+  await AREAS[areaIndex]?.build(areaContents, areaIndex);
+  const { group } = areaContents;
+  // Shaders depend on the number of visible lights, so the other places are hidden during the compilation. This place
+  // joins the scene only afterwards: `compileAsync` counts the lights of `group` and of `scene`, so they would count
+  // twice.
+  const visibility = [...contentsByArea.values()].map(
     (other) => [other.group, other.group.visible] as const,
   );
   for (const [other] of visibility) other.visible = other === group;
@@ -124,7 +134,7 @@ async function build(areaIndex: number, ground: GroundState) {
     new Promise((done) => setTimeout(done, 1000 * MAX_COMPILE_TIME)),
   ]);
   scene.add(group);
-  ground.isBuilt = true;
+  areaContents.isBuilt = true;
 }
 
 /** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions. */
@@ -138,8 +148,8 @@ export const pointLightColour = (areaIndex: number) =>
 export function mineSetArea(areaIndex: number): void {
   const def = AREAS[areaIndex];
   if (!def) return;
-  for (const [otherArea, { group }] of grounds) group.visible = otherArea === areaIndex;
-  groundOf(areaIndex).group.visible = true;
+  for (const [otherArea, { group }] of contentsByArea) group.visible = otherArea === areaIndex;
+  contentsOfArea(areaIndex).group.visible = true;
   set(shownArea, { areaIndex, shouldSnapLights: true });
   const { background, fog, hemi, skyLight, roomLights } = innerWorld();
   background.setHex(def.skyColour);

@@ -1,11 +1,11 @@
 import { CircleGeometry } from 'three';
-import { gBox, gCone, gCyl, gIco, gTorus, sharedGeometry } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, sharedGeometry, torusGeometry } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
 // Things on the sand. They have no colliders, so all of them are flat, or out of the player's way.
 
-/** Trails of footprints, as points [x, z]: from the boat to the hut, from Tonico eastwards, and to the pier. */
+/** Trails of footprints, as points [x, z]: from the boat to the hut, from Tonico to the north-east, and to the pier. */
 const FOOTPRINT_PATHS = [
   [
     [4.6, 6.6],
@@ -228,7 +228,7 @@ function addBeachFinds({ addPiece }: Site): void {
     [12.2, 3.8, 0xf6f0e2],
   ] as const) {
     addPiece(gIco(0.2, 1), colour, buoyX, 0.15, buoyZ);
-    addPiece(gTorus(0.2, 0.03, 14), 0xf6f0e2, buoyX, 0.15, buoyZ, 1, 1, 1, 1.3);
+    addPiece(torusGeometry(0.2, 0.03, 14), 0xf6f0e2, buoyX, 0.15, buoyZ, 1, 1, 1, 1.3);
   }
 }
 

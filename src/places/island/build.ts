@@ -3,7 +3,7 @@ import { clamp } from '../../engine/core/maths';
 import { distanceToPath } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
-import { type Ground, toInnerWorld } from '../inner/areas';
+import { type AreaContents, toInnerWorld } from '../inner/areas';
 import type { AreaAnimation } from '../scenery/area-animation';
 import { boatBody } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
@@ -41,8 +41,8 @@ import {
 } from './shore';
 
 /** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
-export function ilhaBuildIlha(ground: Ground, areaIndex: number): AreaAnimation {
-  const site = startSite(ground, areaIndex, 8080);
+export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): AreaAnimation {
+  const site = startSite(areaContents, areaIndex, 8080);
   buildLand(site);
   addPalms(site);
   buildShore(site);
@@ -51,11 +51,11 @@ export function ilhaBuildIlha(ground: Ground, areaIndex: number): AreaAnimation 
   addTorches(site);
   addChest(site);
   buildLandingBeach(site);
-  const tonico = ilhaTonico(ground.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
+  const tonico = ilhaTonico(areaContents.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
   ilha.islandTonico = tonico;
   site.addCollider(3.6, 3.3, 0.45);
   site.finish();
-  ilhaBuildObra(ground, areaIndex);
+  ilhaBuildObra(areaContents, areaIndex);
 
   const sea = makeWater({
     size: [420, 420],
@@ -71,16 +71,16 @@ export function ilhaBuildIlha(ground: Ground, areaIndex: number): AreaAnimation 
     },
   });
   site.addObjects(sea.mesh);
-  const updateSun = addSun(ground.group, { z: CENTRE_Z, shadowReach: 27, day: 0.5 });
+  const updateSun = addSun(areaContents.group, { z: CENTRE_Z, shadowReach: 27, day: 0.5 });
   const updateLampLight = addLampLight(
-    ground.group,
+    areaContents.group,
     [...TORCH_POSITIONS, LAMP_POSITION],
     4.2,
     0.25,
   );
 
   const tonicoSpot = { id: 'ilha_tonico', ...toInnerWorld(areaIndex, 3.6, 3.3), radius: 1.2 };
-  ground.spots.push(
+  areaContents.spots.push(
     {
       id: 'ilha_bau',
       ...toInnerWorld(areaIndex, -2.4, -8.7),
@@ -107,7 +107,7 @@ export function ilhaBuildIlha(ground: Ground, areaIndex: number): AreaAnimation 
     },
   );
 
-  const updateGulls = addGulls(ground.group, {
+  const updateGulls = addGulls(areaContents.group, {
     count: 5,
     x: [-12, 12],
     z: [-14, 10],
@@ -115,7 +115,7 @@ export function ilhaBuildIlha(ground: Ground, areaIndex: number): AreaAnimation 
     speed: [0.2, 0.5],
     height: [6, 11],
   });
-  const updateCrab = addWalkingCrab(ground.group, -4, 6);
+  const updateCrab = addWalkingCrab(areaContents.group, -4, 6);
   const playWaves = atRandomIntervals(1.8, 3.4, () => playSwash());
   const playGullCries = atRandomIntervals(6, 15, playGullCry);
   return {

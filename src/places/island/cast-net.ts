@@ -2,13 +2,13 @@ import { CircleGeometry, Group, Mesh, Vector3 } from 'three';
 import { game } from '../../engine/core/game';
 import { lerp, smoothstep } from '../../engine/core/maths';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
-import { ball, gCyl, gTorus } from '../../engine/core/shapes';
+import { ball, gCyl, torusGeometry } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { player } from '../../farm/player';
 import { AREA, originOf } from '../inner/areas';
-import { groundOf } from '../inner/world';
+import { contentsOfArea } from '../inner/world';
 import { ilha } from './island';
 import { ilhaNetMat } from './nets';
 
@@ -40,10 +40,10 @@ function buildNetModels(islandGroup: Group) {
     textureCoords.setXY(i, 4 * textureCoords.getX(i), 4 * textureCoords.getY(i));
   netMesh.renderOrder = 3; // drawn after the water
   const rim = new Group();
-  const twine = stdMat(ROPE_COLOUR);
-  const orange = smooth(0xf07a2a);
-  const white = smooth(0xffffff);
-  add(rim, gTorus(NET_RADIUS, 0.035, 30), twine).rotation.x = Math.PI / 2;
+  const twineMaterial = stdMat(ROPE_COLOUR);
+  const orangeMaterial = smooth(0xf07a2a);
+  const whiteMaterial = smooth(0xffffff);
+  add(rim, torusGeometry(NET_RADIUS, 0.035, 30), twineMaterial).rotation.x = Math.PI / 2;
   for (let i = 0; i < 5; i++) {
     const angle = 0.3 + (i * 2 * Math.PI) / 5;
     const floatGroup = addGroup(rim, [
@@ -51,11 +51,11 @@ function buildNetModels(islandGroup: Group) {
       0.07,
       NET_RADIUS * Math.sin(angle),
     ]);
-    add(floatGroup, ball(0.14), orange).scale.y = 0.85;
-    add(floatGroup, gCyl(0.145, 0.145, 0.05, 14), white);
+    add(floatGroup, ball(0.14), orangeMaterial).scale.y = 0.85;
+    add(floatGroup, gCyl(0.145, 0.145, 0.05, 14), whiteMaterial);
   }
   netGroup.add(netMesh, mergeModel(rim));
-  const rope = new Mesh(gCyl(1, 1, 1, 5), twine);
+  const rope = new Mesh(gCyl(1, 1, 1, 5), twineMaterial);
   netGroup.visible = rope.visible = false;
   islandGroup.add(netGroup, rope);
   return { netGroup, rope };
@@ -63,7 +63,7 @@ function buildNetModels(islandGroup: Group) {
 
 /** Returns the net, which is created at the first call; null until the island is built. */
 function ilhaRedeObj() {
-  const { group } = groundOf(AREA.ilha);
+  const { group } = contentsOfArea(AREA.ilha);
   if (!net.models && group.children.length) net.models = buildNetModels(group);
   return net.models;
 }

@@ -1,11 +1,11 @@
 import { Group, type Object3D } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { ball, gCone, gCyl, gTorus } from '../../engine/core/shapes';
+import { ball, gCone, gCyl, torusGeometry } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 
 /** Creates a crab that faces +z, about 0.8 m from claw to claw. */
-export const crabModel = () =>
+export const buildCrabModel = () =>
   blRig('crab', () => {
     const group = new Group();
     const shellMaterial = smooth(0xe0552f);
@@ -82,7 +82,7 @@ function buildFish({ length, skinColour, backColour, finColour, isShiny }: FishL
   );
   const backMaterial = smooth(backColour);
   const finMaterial = smooth(finColour);
-  const white = smooth(0xffffff);
+  const whiteMaterial = smooth(0xffffff);
   const scaleByLength = (x: number, y: number, z: number) =>
     [x * length, y * length, z * length] as const;
   add(group, ball(1), skinMaterial).scale.set(...scaleByLength(HALF_THICKNESS, 0.22, 0.5));
@@ -112,7 +112,13 @@ function buildFish({ length, skinColour, backColour, finColour, isShiny }: FishL
     );
     sideFin.scale.set(...scaleByLength(0.03, 0.2, 0.07));
     sideFin.rotation.set(1.9, 0, 0.5 * side);
-    add(group, ball(0.045 * length), white, ...scaleByLength(0.105 * side, 0.05, 0.33), false);
+    add(
+      group,
+      ball(0.045 * length),
+      whiteMaterial,
+      ...scaleByLength(0.105 * side, 0.05, 0.33),
+      false,
+    );
     add(
       group,
       ball(0.028 * length),
@@ -124,7 +130,7 @@ function buildFish({ length, skinColour, backColour, finColour, isShiny }: FishL
   return group;
 }
 
-/** The model of a kind of catch. */
+/** Model of a kind of animal that the net catches: a fish or a crab. */
 interface CatchModel {
   model: Object3D;
   /** scale at which it is shown */
@@ -171,7 +177,15 @@ const buildGrouper = (): CatchModel => {
       const x = HALF_THICKNESS * length * Math.sqrt(1 - (z / 0.4) ** 2 - (y / 0.176) ** 2);
       add(group, ball(0.03), smooth(0x3a2010), x * side, y, z, false).scale.set(0.4, 1, 1);
     }
-    const lip = add(group, gTorus(0.06, 0.024, 12), smooth(0x6a4228), 0, -0.02, 0.385, false);
+    const lip = add(
+      group,
+      torusGeometry(0.06, 0.024, 12),
+      smooth(0x6a4228),
+      0,
+      -0.02,
+      0.385,
+      false,
+    );
     lip.scale.set(0.9, 0.7, 1);
     return { group };
   };
@@ -184,7 +198,7 @@ const buildGrouper = (): CatchModel => {
 };
 
 const buildCrab = (): CatchModel => ({
-  model: crabModel(),
+  model: buildCrabModel(),
   scale: 1.6,
   isFish: false,
   restHeight: 0,
@@ -196,13 +210,13 @@ const MODEL_BUILDERS: Record<string, () => CatchModel> = {
 };
 const modelCache = new Map<string, CatchModel>();
 
-/** Returns the model of a kind of catch, created once. Unknown kinds look like a sea bass (`robalo`). */
-export function ilhaPeixeProto(kind: string): CatchModel {
-  const cached = modelCache.get(kind);
+/** Returns the model of a kind of fish or crab, created once. Unknown kinds look like a sea bass (`robalo`). */
+export function ilhaPeixeProto(catchKind: string): CatchModel {
+  const cached = modelCache.get(catchKind);
   if (cached) return cached;
-  const catchModel = Object.hasOwn(MODEL_BUILDERS, kind)
-    ? (MODEL_BUILDERS[kind] as () => CatchModel)()
+  const catchModel = Object.hasOwn(MODEL_BUILDERS, catchKind)
+    ? (MODEL_BUILDERS[catchKind] as () => CatchModel)()
     : buildSeaBass();
-  modelCache.set(kind, catchModel);
+  modelCache.set(catchKind, catchModel);
   return catchModel;
 }

@@ -2,7 +2,7 @@ import type { Object3D } from 'three';
 import { randomBetween, randomSource } from '../../engine/core/random';
 import { player } from '../../farm/player';
 import { AREA, originOf } from '../inner/areas';
-import { groundOf } from '../inner/world';
+import { contentsOfArea } from '../inner/world';
 import { ilhaPeixeProto } from './catch-models';
 
 /** An animal that jumps out of the net. */
@@ -38,12 +38,12 @@ const REST_TIME = 2.6;
 const SHRINK_TIME = 0.4;
 
 /** Makes the fish and crabs that were caught jump out of the net beside the player, one after another. */
-export function ilhaPescado(kinds: readonly string[]): void {
-  const { group } = groundOf(AREA.ilha);
-  if (!group.children.length || !Array.isArray(kinds)) return;
+export function ilhaPescado(catchKinds: readonly string[]): void {
+  const { group } = contentsOfArea(AREA.ilha);
+  if (!group.children.length || !Array.isArray(catchKinds)) return;
   const origin = originOf(AREA.ilha);
-  for (const [i, kind] of kinds.entries()) {
-    const { model, scale, isFish, restHeight } = ilhaPeixeProto(kind);
+  for (const [i, catchKind] of catchKinds.entries()) {
+    const { model, scale, isFish, restHeight } = ilhaPeixeProto(catchKind);
     const animalModel = model.clone();
     animalModel.position.set(player.pos.x - origin.x, 0.95, player.pos.z - origin.z);
     animalModel.scale.setScalar(0.01);

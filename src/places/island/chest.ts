@@ -1,7 +1,7 @@
 import { Group, Sprite, SpriteMaterial } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
 import type { Site } from '../scenery/site';
 import { ilha, ilhaBauAberto } from './island';
@@ -43,7 +43,7 @@ export function addChest({ addObjects, addCollider }: Site): void {
   group.position.set(-2.5, 0, -9.5);
   group.rotation.y = -0.35;
   const glowSprite = new Sprite(
-    new SpriteMaterial({ ...glowSettings(), color: 0xffd27a, opacity: 0.75 }),
+    new SpriteMaterial({ ...glowMaterialSettings(), color: 0xffd27a, opacity: 0.75 }),
   );
   glowSprite.position.y = 1;
   glowSprite.scale.setScalar(2.6);

@@ -74,7 +74,7 @@ export function addTorches({
   glowingPieces,
   addPiece,
   addCollider,
-  ground,
+  areaContents,
   areaIndex,
 }: Site): void {
   for (const [x, z] of TORCH_POSITIONS) {
@@ -83,7 +83,7 @@ export function addTorches({
     addPiece(gCyl(0.155, 0.155, 0.05, 8), 0xb8a070, x, 1.84, z);
     ilhaPut(glowingPieces, gCone(0.13, 0.5, 7), 0xff9a30, ilhaMat(x, 2.25, z));
     ilhaPut(glowingPieces, gCone(0.075, 0.3, 6), 0xfff0a0, ilhaMat(x, 2.17, z + 0.07));
-    ilhaHalo(ground.group, areaIndex, x, 2.2, z, 2.6, 0xffa850);
+    ilhaHalo(areaContents.group, areaIndex, x, 2.2, z, 2.6, 0xffa850);
     addCollider(x, z, 0.25);
   }
 }
@@ -97,18 +97,18 @@ export function buildLandingBeach({
   glowingPieces,
   addPiece,
   addCollider,
-  ground,
+  areaContents,
   areaIndex,
 }: Site): void {
   const boat = ilhaOldBoat();
   boat.position.set(OLD_BOAT_POSITION.x, -0.06, OLD_BOAT_POSITION.z);
   boat.rotation.set(0, Math.PI + 0.47, 0.1); // its bow on the sand
-  ground.group.add(boat);
+  areaContents.group.add(boat);
   addPiece(gCyl(0.07, 0.09, 0.9, 7), 0x5a3d26, 3, 0.42, 5.2, 1, 1, 1, 0, 0, 0.12);
   ilhaBeam(solidPieces, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
   addCollider(5.4, 6.9, 0.9);
   addCollider(OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z, 1);
   addCollider(3, 5.2, 0.25);
-  ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, ...LAMP_POSITION, 2.1);
+  ilhaLampPost(solidPieces, glowingPieces, areaContents.group, areaIndex, ...LAMP_POSITION, 2.1);
   addCollider(...LAMP_POSITION, 0.3);
 }

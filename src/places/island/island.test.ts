@@ -6,10 +6,10 @@ import { moveTo } from '../../farm/doors';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { entrarCais } from '../cove/cove';
-import { crossing } from '../crossing/crossing';
+import { boatTrip } from '../crossing/crossing';
 import { AREA, AREAS, toInnerWorld } from '../inner/areas';
 import { currentArea, exitBlock } from '../inner/walk';
-import { groundOf, preloadArea } from '../inner/world';
+import { contentsOfArea, preloadArea } from '../inner/world';
 import { campEvento } from '../story/mission';
 import { ilhaRede, ilhaRedeFrame } from './cast-net';
 import { ilhaPescado, ilhaPescFrame } from './catch';
@@ -25,7 +25,7 @@ beforeEach(() => {
   player.pos.set(FARM_DOOR.x, 0, FARM_DOOR.z);
 });
 
-const waitForLanding = () => expect.poll(() => crossing.travel).toBe(false);
+const waitForLanding = () => expect.poll(() => boatTrip.travel).toBe(false);
 
 test('each repair stage shows its own models, and the player can walk on the pier once it is rebuilt', () => {
   const ruin = new Group();
@@ -40,7 +40,7 @@ test('each repair stage shows its own models, and the player can walk on the pie
     ruin.visible,
     pier.visible,
     AREAS[AREA.ilha]?.rooms.filter((room) => room === ILHA_PIER_ROOM).length,
-    groundOf(AREA.ilha).obs.filter((obstacle) => obstacle === stove).length,
+    contentsOfArea(AREA.ilha).obs.filter((obstacle) => obstacle === stove).length,
   ];
   for (const [repairCount, stage, ...expected] of [
     [2.9, 2, true, false, 0, 0],
@@ -64,7 +64,7 @@ test('the player enters the cove by the door, sails to the island, and returns t
 
   const restoreMission = campEvento.replace((event) => event === 'barco_cais');
   useSpot('ilha_barco');
-  expect(crossing.travel).toBe(false);
+  expect(boatTrip.travel).toBe(false);
   restoreMission();
   useSpot('ilha_barco');
   useSpot('saida'); // ignored, because the boat trip has begun
@@ -91,7 +91,7 @@ test('walking up the trail leads back to the farm, but not right after arriving'
 
 test('the net disappears once it is pulled in, and the models of the catch are removed', async () => {
   await preloadArea(AREA.ilha);
-  const { group } = groundOf(AREA.ilha);
+  const { group } = contentsOfArea(AREA.ilha);
   const modelCount = group.children.length;
   ilhaRede('agua');
   const [net, rope] = group.children.slice(modelCount);

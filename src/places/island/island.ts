@@ -3,7 +3,7 @@ import { clamp } from '../../engine/core/maths';
 import { localToWorld, type Pos } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/colliders';
 import { AREA, AREAS, rr, toInnerWorld } from '../inner/areas';
-import { groundOf } from '../inner/world';
+import { contentsOfArea } from '../inner/world';
 import type { WaitingCharacter } from '../scenery/tonico';
 import { isMissionDone } from '../story/mission';
 
@@ -97,7 +97,7 @@ export function ilhaObra(repairCount: number): number {
   for (const { group, shownFromRepair, hiddenFromRepair } of obra.groups)
     group.visible = stage >= shownFromRepair && stage < hiddenFromRepair;
   for (const { obstacle, shownFromRepair } of obra.obs)
-    setInList(groundOf(AREA.ilha).obs, obstacle, stage >= shownFromRepair);
+    setInList(contentsOfArea(AREA.ilha).obs, obstacle, stage >= shownFromRepair);
   return stage;
 }
 

@@ -33,7 +33,7 @@ const PALMS = [
 /** Adds the palms. They lean towards the sea, but less in the south, where they could hide the player. */
 export function addPalms({
   solidPieces,
-  leafPieces,
+  doubleSidedPieces,
   random,
   randomBetween,
   addCollider,
@@ -41,7 +41,7 @@ export function addPalms({
   for (const [x, z, height] of PALMS) {
     const direction = Math.atan2(x, z - CENTRE_Z) + randomBetween(-0.3, 0.3);
     const lean = randomBetween(0.18, 0.38) * (Math.cos(direction) > 0.3 ? 0.5 : 1);
-    ilhaPalm(solidPieces, leafPieces, x, z, height, lean, direction, random);
+    ilhaPalm(solidPieces, doubleSidedPieces, x, z, height, lean, direction, random);
     addCollider(x, z, 0.45);
   }
 }

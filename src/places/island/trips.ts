@@ -6,7 +6,7 @@ import { loadModule } from '../../farm/load-module';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { crossing, portoFade, ROUGH_SEA_MESSAGE } from '../crossing/crossing';
+import { boatTrip, portoFade, ROUGH_SEA_MESSAGE } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { currentArea, placeOf } from '../inner/walk';
@@ -37,8 +37,11 @@ AREAS[AREA.ilha] = {
   arrival: { x: 1.6, z: 4.8, yaw: Math.PI },
   loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'O barco para voltar está na praia.',
-  build: async (ground, areaIndex) => {
-    islandAnimation = (await loadModule(() => import('./build'))).ilhaBuildIlha(ground, areaIndex);
+  build: async (areaContents, areaIndex) => {
+    islandAnimation = (await loadModule(() => import('./build'))).ilhaBuildIlha(
+      areaContents,
+      areaIndex,
+    );
     ilhaObra(ilha.stage);
     ilhaBauAberto(isMissionDone('ilha'));
   },
@@ -62,7 +65,7 @@ export function viajarIlha(): void {
   const place = placeOf(AREA.ilha);
   const isInsideHouse = inside.indoors && !inside.inMine;
   if (!place || isInsideHouse || currentArea() === AREA.ilha) return;
-  if (game.state !== 'playing' || crossing.travel) return;
+  if (game.state !== 'playing' || boatTrip.travel) return;
   const arrive = () => {
     moveTo(place);
     countVisit({ k: 'ilhaVisita' });
@@ -78,7 +81,7 @@ export function viajarIlha(): void {
 /** Sails back to the farm. The player arrives where they left it. */
 export function ilhaVoltar(): void {
   const areaHere = currentArea();
-  if (crossing.travel || (areaHere !== AREA.ilha && areaHere !== AREA.cais)) return;
+  if (boatTrip.travel || (areaHere !== AREA.ilha && areaHere !== AREA.cais)) return;
   void portoFade('Voltando para a fazenda…', () => moveTo(null));
 }
 

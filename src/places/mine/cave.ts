@@ -9,8 +9,15 @@ import { game } from '../../engine/core/game';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
 import { mulberry32, pick } from '../../engine/core/random';
-import { discGeo, gBox, gCone, gCyl, gTorus, sharedGeometry } from '../../engine/core/shapes';
-import { glowSettings } from '../../engine/models/lamp';
+import {
+  discGeo,
+  gBox,
+  gCone,
+  gCyl,
+  sharedGeometry,
+  torusGeometry,
+} from '../../engine/core/shapes';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
@@ -19,9 +26,9 @@ import { isNight } from '../../farm/clock';
 import {
   AREA,
   AREAS,
+  type AreaContents,
   type AreaDef,
   type AreaRoom,
-  type Ground,
   inRect,
   mineDown,
   mineIn,
@@ -51,7 +58,7 @@ import { perim } from './veins';
 /** A level of the mine while it is built. */
 interface Cave {
   group: Group;
-  ground: Ground;
+  areaContents: AreaContents;
   def: AreaDef;
   areaIndex: number;
   /** random generator with a fixed seed, so that the level is the same on every device */
@@ -72,19 +79,19 @@ const ROCK_RADIUS = 0.94;
 const pebbleMaterials = palette({ medium: [0x6a645b], light: [0x8a8478], dark: [0x4f4a44] });
 
 /** Builds the models, obstacles and spots of a level from its rooms. */
-export function buildCave(ground: Ground, areaIndex: number): void {
+export function buildCave(areaContents: AreaContents, areaIndex: number): void {
   const def = AREAS[areaIndex];
   if (!def) return;
   const group = new Group();
   const cave: Cave = {
     group,
-    ground,
+    areaContents,
     def,
     areaIndex,
     random: mulberry32(7331 + areaIndex),
     freeCircles: [],
   };
-  ground.group.add(createCaveFloor(def));
+  areaContents.group.add(createCaveFloor(def));
   for (const room of def.rooms) {
     if (room.kind === 't') furnishTunnel(cave, room);
     if (room.kind === 'e') furnishBranch(cave, room);
@@ -100,12 +107,12 @@ export function buildCave(ground: Ground, areaIndex: number): void {
   const lightSources = findLanterns(group, areaIndex);
   const crystalMaterials = addCrystals(cave, lightSources);
   furnishWalls(group, def, areaIndex, cave.random, lightSources);
-  ground.group.add(mergeModel({ group, glow: crystalMaterials }).group);
-  addVeinModels(ground, areaIndex);
+  areaContents.group.add(mergeModel({ group, glow: crystalMaterials }).group);
+  addVeinModels(areaContents, areaIndex);
   const lightAnimations = [
-    addLightPools(ground.group, lightSources),
-    addGlitter(ground.group, areaIndex),
-    addPlayerLight(ground.group, areaIndex),
+    addLightPools(areaContents.group, lightSources),
+    addGlitter(areaContents.group, areaIndex),
+    addPlayerLight(areaContents.group, areaIndex),
   ];
 
   def.animate = (dt) => {
@@ -120,19 +127,19 @@ export function buildCave(ground: Ground, areaIndex: number): void {
 }
 
 /** Seconds until the next sound of dripping water. */
-const drip = { timeLeft: 2 };
+const nextDrip = { timeLeft: 2 };
 
 function playDrips(dt: number) {
-  drip.timeLeft -= dt;
-  if (drip.timeLeft > 0 || game.state !== 'playing') return;
-  drip.timeLeft = 2.5 + 4 * Math.random();
+  nextDrip.timeLeft -= dt;
+  if (nextDrip.timeLeft > 0 || game.state !== 'playing') return;
+  nextDrip.timeLeft = 2.5 + 4 * Math.random();
   const frequency = 1500 + 600 * Math.random();
   tone(frequency, 0.07, 'sine', 0.025, 900, 0, audio.amb);
   tone(frequency, 0.07, 'sine', 0.008, 900, 0.22, audio.amb); // echo
 }
 
-const addObstacle = ({ ground, areaIndex }: Cave, x: number, z: number, radius: number) =>
-  ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
+const addObstacle = ({ areaContents, areaIndex }: Cave, x: number, z: number, radius: number) =>
+  areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
 
 /**
  * Puts rocks along the sides of all rooms, except at passages. They are low in the south, where they could hide the
@@ -306,7 +313,7 @@ function addCrystals(
   );
   const addCluster = (x: number, z: number, colourIndex: number) => {
     const color = CRYSTAL_COLOURS[colourIndex % CRYSTAL_COLOURS.length] ?? 0;
-    lightSources.push({ position: new Vector3(x, 0.5, z), color, poolRadius: 2.8 });
+    lightSources.push({ position: new Vector3(x, 0.5, z), color, lightPoolRadius: 2.8 });
     for (let i = 0; i < 4; i++) {
       const width = 0.16 + 0.03 * i;
       const height = 0.7 + 0.25 * i;
@@ -347,7 +354,7 @@ const levelNamePart = (areaIndex: number, partIndex: 0 | 1) =>
 
 /** Builds the exit. Returns the material of the daylight in it, which only the first level has. */
 function buildExit(cave: Cave): MeshBasicMaterial | null {
-  const { group, ground, areaIndex } = cave;
+  const { group, areaContents, areaIndex } = cave;
   const isFirstLevel = areaIndex === AREA.nivel1;
   keepFree(cave, addDoorFrame(group, 8.4));
   const sign = addGroup(group, [2.4, 0, 7.4], [0, -0.2, 0]);
@@ -356,7 +363,7 @@ function buildExit(cave: Cave): MeshBasicMaterial | null {
   const signArrow = add(sign, gCone(0.14, 0.3, 3), timber().pale, 0.02, 1.25, 0.1, false);
   signArrow.rotation.z = Math.PI;
   addObstacle(cave, 2.4, 7.4, 0.25);
-  ground.spots.push({
+  areaContents.spots.push({
     id: 'saida',
     ...toInnerWorld(areaIndex, 0, 8.7),
     radius: 1.3,
@@ -366,14 +373,18 @@ function buildExit(cave: Cave): MeshBasicMaterial | null {
       : `Voltar para o ${levelNamePart(mineUp(areaIndex), 0).toLowerCase()}`,
   });
   if (!isFirstLevel) return null;
-  const daylight = new MeshBasicMaterial({ ...glowSettings(), color: 0xffdc96, fog: false });
-  add(ground.group, discGeo(), daylight, 0, 0.06, 9.2, false).scale.setScalar(2.9);
+  const daylight = new MeshBasicMaterial({
+    ...glowMaterialSettings(),
+    color: 0xffdc96,
+    fog: false,
+  });
+  add(areaContents.group, discGeo(), daylight, 0, 0.06, 9.2, false).scale.setScalar(2.9);
   return daylight;
 }
 
 function buildStairs(cave: Cave, z: number) {
-  const { group, ground, areaIndex } = cave;
-  const { wood, dark, hole } = timber();
+  const { group, areaContents, areaIndex } = cave;
+  const { wood, darkWood, hole } = timber();
   keepFree(cave, addDoorFrame(group, z - 0.5));
   keepFree(cave, [{ x: 0, z: z - 1.4 }], 1.6);
   mineLantern(group, 0, 2.1, z - 0.5);
@@ -381,14 +392,14 @@ function buildStairs(cave: Cave, z: number) {
   for (const side of [-1, 1]) {
     add(group, gBox(0.16, 0.14, 2.1), wood, 1.16 * side, 0.07, z - 1.4, false);
     add(group, gBox(2.5, 0.14, 0.16), wood, 0, 0.07, z - 1.4 + side, false);
-    const rail = add(group, gBox(0.09, 1.7, 0.09), dark, 0.32 * side, 0.35, z - 0.85, false);
+    const rail = add(group, gBox(0.09, 1.7, 0.09), darkWood, 0.32 * side, 0.35, z - 0.85, false);
     rail.rotation.x = -0.35;
   }
   for (let i = 0; i < 4; i++) {
     const rung = [z - 0.85 - 0.13 * (i - 1.5), 0.35 + 0.34 * (i - 1.2)] as const;
     add(group, gBox(0.66, 0.07, 0.07), wood, 0, rung[1], rung[0], false);
   }
-  ground.spots.push({
+  areaContents.spots.push({
     id: 'descer',
     ...toInnerWorld(areaIndex, 0, z - 1.3),
     radius: 1.4,
@@ -399,7 +410,7 @@ function buildStairs(cave: Cave, z: number) {
 
 function furnishEntrance(cave: Cave) {
   const { group } = cave;
-  const { wood, plank, dark, rope } = timber();
+  const { wood, plank, darkWood, rope } = timber();
   layTrack(cave, -18.9, -14.2);
   mineCart(group, 0, -18.4, 0, [0x3fb59a, 0xb5652e, 0x9c988f]);
   addObstacle(cave, 0, -18.4, 1);
@@ -415,14 +426,14 @@ function furnishEntrance(cave: Cave) {
   }
   addObstacle(cave, -7.3, 6.8, 1);
   add(group, gCyl(0.36, 0.34, 0.9, 14), plank, 7.7, 0.45, 6.8);
-  for (const y of [0.2, 0.7]) add(group, gCyl(0.38, 0.38, 0.07, 14), dark, 7.7, y, 6.8, false);
+  for (const y of [0.2, 0.7]) add(group, gCyl(0.38, 0.38, 0.07, 14), darkWood, 7.7, y, 6.8, false);
   addObstacle(cave, 7.7, 6.8, 0.6);
   for (const [radius, y] of [
     [0.3, 0.05],
     [0.27, 0.13],
     [0.24, 0.21],
   ] as const) {
-    add(group, gTorus(radius, 0.055, 18), rope, 6.7, y, 7.2, false).rotation.x = Math.PI / 2;
+    add(group, torusGeometry(radius, 0.055, 18), rope, 6.7, y, 7.2, false).rotation.x = Math.PI / 2;
   }
 }
 

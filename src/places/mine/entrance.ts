@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCyl, sharedGeometry } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { addIcons } from '../../engine/icons/factory';
@@ -46,7 +46,7 @@ const boulderShape = (radius: number) =>
 /** Builds the entrance: a dark opening in a heap of rocks, with rails, a lamp and a cart in front of it. */
 export const mineEntrance = () => {
   const group = new Group();
-  const { wood, plank, dark, metal, hole } = timber();
+  const { wood, plank, darkWood, metal, hole } = timber();
   const rockMaterials = [0x7d7a74, 0x6a6762].map((colour) =>
     smooth(colour, { flatShading: true, roughness: 0.95 }),
   );
@@ -69,7 +69,7 @@ export const mineEntrance = () => {
   for (const side of [-1, 1]) add(group, gBox(0.3, 2.6, 0.34), wood, 1.2 * side, 1.3, -0.4);
   add(group, gBox(2.9, 0.34, 0.4), wood, 0, 2.65, -0.4);
   const lamp = addGroup(group, [1.55, 2.35, -0.15]);
-  add(lamp, gCyl(0.03, 0.03, 0.3, 6), dark, 0, 0.2, 0, false);
+  add(lamp, gCyl(0.03, 0.03, 0.3, 6), darkWood, 0, 0.2, 0, false);
   const glowMaterial = smooth(0xffd27a, { emissive: 0xffb84a, emissiveIntensity: 1 });
   add(lamp, gCyl(0.12, 0.14, 0.26, 10), glowMaterial, 0, -0.05, 0, false);
   for (const side of [-1, 1]) add(group, gBox(0.08, 0.07, 3.2), metal, 0.45 * side, 0.1, 1, false);
@@ -137,7 +137,7 @@ function prepareMineVisit() {
   );
 }
 
-STEPS.mina = () => {
+FRAME_STEPS.mina = () => {
   if (
     game.state !== 'playing' ||
     inside.indoors ||
@@ -146,7 +146,7 @@ STEPS.mina = () => {
     return;
   prepareMineVisit();
 };
-STEPS.mina.visit = 'his'; // runs for visitors, too
+FRAME_STEPS.mina.visit = 'his'; // also runs while the player visits another farm
 
 addIcons(() => [['mina', () => mineEntrance().group, [0.35, 0.25, 1]]]);
 

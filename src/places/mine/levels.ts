@@ -7,8 +7,8 @@ import { mineOresDe } from './veins';
 // The seven levels of the mine. Their models are built from these definitions when they are first needed.
 
 const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText'> = {
-  build: async (ground, areaIndex) =>
-    (await loadModule(() => import('./cave'))).buildCave(ground, areaIndex),
+  build: async (areaContents, areaIndex) =>
+    (await loadModule(() => import('./cave'))).buildCave(areaContents, areaIndex),
   nothingNearbyText: () =>
     player.tool === 'picareta'
       ? 'Chegue mais perto de uma pedra, ou vá até a saída.'

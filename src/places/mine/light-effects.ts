@@ -14,7 +14,7 @@ import {
 import { lightIntensity } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { discGeo } from '../../engine/core/shapes';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 import { player } from '../../farm/player';
 import { AREA, AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHT_INTENSITIES } from '../inner/world';
@@ -29,7 +29,7 @@ export interface LightSource {
   position: Vector3;
   color: number;
   /** radius of the light on the floor, in metres */
-  poolRadius: number;
+  lightPoolRadius: number;
 }
 
 /** Colours of a level's lanterns and of the light around the player. */
@@ -50,7 +50,7 @@ export function findLanterns(group: Group, areaIndex: number): LightSource[] {
   const lanterns: LightSource[] = [];
   group.traverse((part) => {
     if (!(part instanceof Mesh && isLanternGlass(part.material))) return;
-    lanterns.push({ color, poolRadius: 4.4, position: part.getWorldPosition(new Vector3()) });
+    lanterns.push({ color, lightPoolRadius: 4.4, position: part.getWorldPosition(new Vector3()) });
   });
   return lanterns;
 }
@@ -63,7 +63,7 @@ function createPoints(count: number, size: number) {
   }
   const points = new Points(
     shape,
-    new PointsMaterial({ ...glowSettings(), size, vertexColors: true }),
+    new PointsMaterial({ ...glowMaterialSettings(), size, vertexColors: true }),
   );
   points.frustumCulled = false;
   points.raycast = () => {}; // the mouse pointer ignores it
@@ -83,16 +83,16 @@ export function addLightPools(
 ): (time: number) => void {
   const pools = new InstancedMesh(
     discGeo(),
-    new MeshBasicMaterial(glowSettings()),
+    new MeshBasicMaterial(glowMaterialSettings()),
     lightSources.length,
   );
   pools.frustumCulled = false;
   pools.raycast = () => {}; // the mouse pointer ignores it
   const halos = createPoints(lightSources.length, 3.4);
   const disc = new Object3D();
-  lightSources.forEach(({ position, color, poolRadius }, i) => {
+  lightSources.forEach(({ position, color, lightPoolRadius }, i) => {
     disc.position.set(position.x, 0.03 + 0.001 * (i % 8), position.z);
-    disc.scale.setScalar(poolRadius);
+    disc.scale.setScalar(lightPoolRadius);
     disc.updateMatrix();
     pools.setMatrixAt(i, disc.matrix);
     pools.setColorAt(i, scratchColour.setHex(color));
@@ -120,7 +120,7 @@ export function addPlayerLight(group: Group, areaIndex: number): () => void {
   const [, color] = levelLightColours(areaIndex);
   const pool = new Mesh(
     discGeo(),
-    new MeshBasicMaterial({ ...glowSettings(), color, opacity: 0.2 }),
+    new MeshBasicMaterial({ ...glowMaterialSettings(), color, opacity: 0.2 }),
   );
   pool.scale.setScalar(6.5);
   pool.raycast = () => {}; // the mouse pointer ignores it

@@ -21,7 +21,7 @@ import { makeWorker } from '../../farm/workers/worker';
 import '../../shell/position';
 import { AREA, AREAS, originOf, toInnerWorld } from '../inner/areas';
 import { exitBlock, mineDescend } from '../inner/walk';
-import { groundOf, preloadArea } from '../inner/world';
+import { contentsOfArea, preloadArea } from '../inner/world';
 import './levels';
 import { MINE } from './entrance';
 import { mineOre } from './mining';
@@ -133,7 +133,7 @@ test('no vein overlaps a cart, a post or a crate', () => {
     builtLevels.some(
       (level) =>
         level === areaIndex &&
-        groundOf(areaIndex).obs.some(
+        contentsOfArea(areaIndex).obs.some(
           (obstacle) =>
             !('rect' in obstacle) &&
             Math.hypot(obstacle.x - x, obstacle.z - z) < obstacle.radius + 0.5,
@@ -148,7 +148,7 @@ test('no boulder covers the props of a side tunnel', async () => {
   const raycaster = new Raycaster();
   for (const areaIndex of [0, 1, 2, 3, 8, 9, 10]) {
     await preloadArea(areaIndex);
-    const { group } = groundOf(areaIndex);
+    const { group } = contentsOfArea(areaIndex);
     group.updateWorldMatrix(true, true);
     for (const { kind, x0, z0, z1 } of AREAS[areaIndex]?.rooms ?? []) {
       if (kind !== 'e' || z1 - z0 > 5) continue; // in wide rooms, veins hide the posts

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
@@ -10,7 +10,7 @@ import { noise, tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { pushCircle } from '../../engine/world/colliders';
 import { give } from '../../farm/bag';
-import { deed, listIndex } from '../../farm/deed';
+import { deed, wholeNumber } from '../../farm/deed';
 import { defineHelp, reportHelp } from '../../farm/help';
 import { reward } from '../../farm/money';
 import { keyOf } from '../../farm/page';
@@ -55,8 +55,8 @@ pushOutOfObstacles.after((_, areaIndex, pos, radius) => {
       pushCircle(pos, radius, vein.x, vein.z, VEIN_RADIUS);
 });
 
-STEPS.minérios = updateOres;
-STEPS.minérios.visit = 'owner'; // while somebody visits the farm, it runs for the owner
+FRAME_STEPS.minérios = updateOres;
+FRAME_STEPS.minérios.visit = 'owner'; // while the player visits another farm, this step runs for that farm's owner
 
 /** Breaks a vein and passes its items to `giveItem`. */
 function breakVein(vein: Ore, itemCount: number, giveItem: typeof give) {
@@ -108,11 +108,11 @@ export const mineOre = hook((vein: Ore): void => {
 });
 
 /** Strikes the vein with that index, if the player reaches it. */
-export const strikeVein = deed('ore', { n: listIndex }, ({ n: index }) => {
+export const strikeVein = deed('ore', { n: wholeNumber }, ({ n: index }) => {
   const vein = ores[index];
   if (vein?.stage === 'ore') strikeAt('picareta', vein, VEIN_REACH, () => mineOre(vein));
 });
-strikeVein.isOpenToVisitors = true;
+strikeVein.isAllowedOnVisits = true;
 
 function veinTarget(vein: Ore): Target {
   const { name = '' } = ORE[vein.kind] ?? {};
@@ -140,7 +140,7 @@ PRESS_ACTIONS.ore = {
   run: ({ vein }) => void strikeVein({ n: ores.indexOf(vein) }),
 };
 
-/** Returns the nearest vein within `radius` metres; null outside the mine. */
+/** Returns the nearest vein within `radius` metres; null on the farm and in the house. */
 const findVeinNear = (x: number, z: number, radius: number) =>
   inside.inMine ? oreAt(x, z, radius) : null;
 

@@ -46,7 +46,7 @@ export function furnishWalls(
         const isViolet = random() < 0.4;
         addMushrooms(heap, isViolet ? rubbleMaterials().violet : rubbleMaterials().teal, random);
         const color = isViolet ? 0x8a5ad8 : 0x2fb89a;
-        lightSources.push({ position: new Vector3(x, 0.3, z), color, poolRadius: 1.5 });
+        lightSources.push({ position: new Vector3(x, 0.3, z), color, lightPoolRadius: 1.5 });
       }
     }
   }

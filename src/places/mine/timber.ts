@@ -11,12 +11,12 @@ import { palette, smooth } from '../../engine/models/palette';
 export const timber = palette({
   wood: [0x6e4a2c],
   plank: [0x8f6339],
-  dark: [0x3c2a1a],
+  darkWood: [0x3c2a1a],
   pale: [0xf1e3c0],
   rope: [0xc2a26a, { roughness: 1 }],
   hole: [0x030201, { roughness: 1 }],
   metal: [0x5a5550, { metalness: 0.4, roughness: 0.5 }],
-  rim: [0x7a746c, { metalness: 0.5, roughness: 0.4 }],
+  rimMetal: [0x7a746c, { metalness: 0.5, roughness: 0.4 }],
 });
 
 /** Materials of the lanterns' glass. There are three, so that not all lanterns flicker in step. */
@@ -40,13 +40,13 @@ export function flickerLanterns(time: number): void {
 
 /** Adds a lantern. The middle of its glass is at (x, y, z). */
 export function mineLantern(parent: Object3D, x: number, y: number, z: number): void {
-  const { dark } = timber();
+  const { darkWood } = timber();
   const glass = lanternGlassMaterials()[counts.lanterns++ % 3] as MeshStandardMaterial;
   const lamp = addGroup(parent, [x, y, z]);
-  add(lamp, gCyl(0.015, 0.015, 0.3, 5), dark, 0, 0.28, 0, false);
-  add(lamp, gCyl(0.05, 0.13, 0.09, 10), dark, 0, 0.15, 0, false);
+  add(lamp, gCyl(0.015, 0.015, 0.3, 5), darkWood, 0, 0.28, 0, false);
+  add(lamp, gCyl(0.05, 0.13, 0.09, 10), darkWood, 0, 0.15, 0, false);
   add(lamp, gCyl(0.09, 0.1, 0.22, 10), glass, 0, 0, 0, false);
-  add(lamp, gCyl(0.12, 0.12, 0.05, 10), dark, 0, -0.13, 0, false);
+  add(lamp, gCyl(0.12, 0.12, 0.05, 10), darkWood, 0, -0.13, 0, false);
 }
 
 /** Builds two posts and a beam across a tunnel, with a lantern in the middle. Returns the positions of the posts. */
@@ -91,14 +91,14 @@ export function mineCart(
   angle: number,
   colours: readonly number[],
 ): void {
-  const { metal, rim, dark } = timber();
+  const { metal, rimMetal, darkWood } = timber();
   const cart = addGroup(group, [x, 0, z], [0, angle, 0]);
   add(cart, gBox(1.2, 0.6, 1.5), metal, 0, 0.62, 0);
   for (const side of [-1, 1]) {
-    add(cart, gBox(0.1, 0.1, 1.64), rim, 0.62 * side, 0.94, 0, false);
-    add(cart, gBox(1.34, 0.1, 0.1), rim, 0, 0.94, 0.77 * side, false);
+    add(cart, gBox(0.1, 0.1, 1.64), rimMetal, 0.62 * side, 0.94, 0, false);
+    add(cart, gBox(1.34, 0.1, 0.1), rimMetal, 0, 0.94, 0.77 * side, false);
     for (const axle of [-1, 1]) {
-      const wheel = add(cart, gCyl(0.22, 0.22, 0.1, 14), dark, 0.5 * side, 0.22, 0.48 * axle);
+      const wheel = add(cart, gCyl(0.22, 0.22, 0.1, 14), darkWood, 0.5 * side, 0.22, 0.48 * axle);
       wheel.rotation.z = Math.PI / 2;
     }
   }

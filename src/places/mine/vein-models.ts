@@ -4,7 +4,7 @@ import { add } from '../../engine/core/meshes';
 import { gCone, sharedGeometry } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
-import { type Ground, toInnerWorld } from '../inner/areas';
+import { type AreaContents, toInnerWorld } from '../inner/areas';
 import { ORE, ores, setOreVisual } from './veins';
 
 const rockShape = (radius: number) =>
@@ -18,28 +18,28 @@ const GLOW_COLOURS: Record<string, number> = {
 };
 
 /** Creates the model of a vein. Other modules add models for their kinds. */
-export const oreModel = hook((kind: string): Object3D => {
-  return blRig(`veio ${kind}`, () => {
+export const oreModel = hook((veinKind: string): Object3D => {
+  return blRig(`veio ${veinKind}`, () => {
     const group = new Group();
     const createGreyMaterial = (colour: number) =>
       smooth(colour, { flatShading: true, roughness: 0.95 });
-    if (kind === 'pedra') {
+    if (veinKind === 'pedra') {
       add(group, rockShape(0.82), createGreyMaterial(0x9c988f), 0, 0.42, 0).scale.y = 0.78;
       add(group, rockShape(0.45), createGreyMaterial(0x8a867e), 0.72, 0.2, 0.28).scale.y = 0.7;
     } else add(group, rockShape(0.75), createGreyMaterial(0x77736c), 0, 0.42, 0).scale.y = 0.9;
-    const { colour: oreColour = 0xffffff } = ORE[kind] ?? {};
+    const { colour: oreColour = 0xffffff } = ORE[veinKind] ?? {};
     const oreMaterial = smooth(oreColour, {
       flatShading: true,
       roughness: 0.35,
-      metalness: kind === 'ouro' ? 0.5 : 0.15,
-      emissive: GLOW_COLOURS[kind] ?? 0,
+      metalness: veinKind === 'ouro' ? 0.5 : 0.15,
+      emissive: GLOW_COLOURS[veinKind] ?? 0,
     });
-    const lumpCount = kind === 'pedra' ? 3 : 5;
+    const lumpCount = veinKind === 'pedra' ? 3 : 5;
     for (let i = 0; i < lumpCount; i++) {
       const angle = (i / lumpCount) * Math.PI * 2 + 0.5;
       const height = 0.45 + 0.22 * (i % 3);
       const distance = 0.66 - 0.25 * (i % 3 === 2 ? 1 : 0);
-      const lump = add(group, rockShape(kind === 'pedra' ? 0.1 : 0.2), oreMaterial);
+      const lump = add(group, rockShape(veinKind === 'pedra' ? 0.1 : 0.2), oreMaterial);
       lump.position.set(Math.sin(angle) * distance, height, Math.cos(angle) * distance);
       lump.rotation.set(i, 2 * i, 0);
     }
@@ -62,8 +62,8 @@ export const oreModel = hook((kind: string): Object3D => {
         spike.rotation.set(0.45 * Math.cos(angle), 0, -0.45 * Math.sin(angle));
       }
     };
-    if (kind === 'diamante') addSpikes(0xd8fbff, 0x3fa9c8, 4, 0.62);
-    if (kind === 'cobre') addSpikes(0xc8743a, 0, 2, 0.36);
+    if (veinKind === 'diamante') addSpikes(0xd8fbff, 0x3fa9c8, 4, 0.62);
+    if (veinKind === 'cobre') addSpikes(0xc8743a, 0, 2, 0.36);
     return { group };
   }).group;
 });
@@ -80,14 +80,14 @@ setOreVisual.answer((vein) => {
 });
 
 /** Adds the models of a place's veins. */
-export function addVeinModels(ground: Ground, areaIndex: number): void {
+export function addVeinModels(areaContents: AreaContents, areaIndex: number): void {
   ores.forEach((vein, i) => {
     if (vein.areaIndex !== areaIndex) return;
     vein.model = oreModel(vein.kind);
-    const { x, z } = ground.group.position;
+    const { x, z } = areaContents.group.position;
     vein.model.position.set(vein.x - x, 0, vein.z - z);
     vein.model.rotation.y = 1.7 * i;
-    ground.group.add(vein.model);
+    areaContents.group.add(vein.model);
     setOreVisual(vein);
   });
 }

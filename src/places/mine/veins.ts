@@ -169,8 +169,8 @@ export const oreAt = (x: number, z: number, radius: number): Ore | null =>
   );
 
 /** Returns what a vein gives, such as "+2 cobres e +1 pedra". */
-export const oreGives = (kind: string) =>
-  `+${itemCountText(ORE[kind]?.itemCount ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
+export const oreGives = (veinKind: string) =>
+  `+${itemCountText(ORE[veinKind]?.itemCount ?? 1, veinKind)}${veinKind === 'pedra' ? '' : ' e +1 pedra'}`;
 
 /** Share of `respawnTime` that is added for each level further down, so that broken veins come back later there. */
 const RESPAWN_PER_LEVEL = 0.35;

@@ -3,7 +3,7 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
-import { mats, PLANT_SETTINGS, palette } from '../../engine/models/palette';
+import { mats, PLANT_MATERIAL_SETTINGS, palette } from '../../engine/models/palette';
 import {
   addWorkerWindow,
   HOUSE_FRONT_Z,
@@ -14,15 +14,15 @@ import { crownGeometry } from '../../engine/world/wild-shapes';
 
 const gardenMaterials = palette({
   soil: [0x5f4228, { roughness: 1 }],
-  green: [0x5aa03c, PLANT_SETTINGS],
-  paleGreen: [0x7fb850, PLANT_SETTINGS],
-  rose: [0xf06a8a, PLANT_SETTINGS],
-  sunny: [0xf5d04a, PLANT_SETTINGS],
-  snow: [0xffffff, PLANT_SETTINGS],
-  lilac: [0xb07ae0, PLANT_SETTINGS],
-  coral: [0xf08a3a, PLANT_SETTINGS],
-  leaves: [0x86c452, { vertexColors: true, ...PLANT_SETTINGS }],
-  freshLeaves: [0x9ad45e, { vertexColors: true, ...PLANT_SETTINGS }],
+  green: [0x5aa03c, PLANT_MATERIAL_SETTINGS],
+  paleGreen: [0x7fb850, PLANT_MATERIAL_SETTINGS],
+  rose: [0xf06a8a, PLANT_MATERIAL_SETTINGS],
+  sunny: [0xf5d04a, PLANT_MATERIAL_SETTINGS],
+  snow: [0xffffff, PLANT_MATERIAL_SETTINGS],
+  lilac: [0xb07ae0, PLANT_MATERIAL_SETTINGS],
+  coral: [0xf08a3a, PLANT_MATERIAL_SETTINGS],
+  leaves: [0x86c452, { vertexColors: true, ...PLANT_MATERIAL_SETTINGS }],
+  freshLeaves: [0x9ad45e, { vertexColors: true, ...PLANT_MATERIAL_SETTINGS }],
   cutWood: [0xd9b27a],
   bark: [0x7a5232],
 });

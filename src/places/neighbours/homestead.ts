@@ -23,7 +23,7 @@ interface HomesteadOptions {
   /** level of its house */
   roof?: number;
   /** the neighbour's trade, which decides what is in the yard */
-  kind?: Trade;
+  trade?: Trade;
 }
 
 const barrelMaterials = palette({
@@ -61,7 +61,7 @@ export const vizBarrel = (group: Group, x: number, z: number) =>
 
 /** Builds a neighbour's house, yard and workplace; `toWorld` converts its points to the farm's coordinates. */
 export function buildHomestead(
-  { x, z, place, roof = 1, kind = 'horta' }: HomesteadOptions,
+  { x, z, place, roof = 1, trade = 'horta' }: HomesteadOptions,
   yaw: number,
   toWorld: (localX: number, localZ: number) => Pos,
   trail: readonly Pos[],
@@ -90,8 +90,8 @@ export function buildHomestead(
     }
   }
 
-  const barrelZ = kind === 'pesca' ? 2.6 : -4.2;
-  for (const tradeCollider of TRADE_COLLIDERS[kind]) addCollider(...tradeCollider);
+  const barrelZ = trade === 'pesca' ? 2.6 : -4.2;
+  for (const tradeCollider of TRADE_COLLIDERS[trade]) addCollider(...tradeCollider);
   addCollider(4.4, barrelZ, 0.4);
   for (const benchX of [-4.2, -3.2]) addCollider(benchX, 5.7, 0.4);
 
@@ -107,7 +107,7 @@ export function buildHomestead(
   }
   addHouseDetails(addGroup(yard, [0, 0, HOUSE_Z], undefined, HOUSE_SCALE), roof, collider.x1);
   addGarden(yard, halfWidth, x);
-  for (const model of TRADE_BUILDERS[kind](yard)) homestead.add(model);
+  for (const model of TRADE_BUILDERS[trade](yard)) homestead.add(model);
   vizBarrel(yard, 4.4, barrelZ);
   homestead.add(mergeModel(yard), buildTrail(trail, toWorld));
   return homestead;

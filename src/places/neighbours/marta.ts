@@ -1,16 +1,16 @@
 import { have } from '../../farm/bag';
-import { callFromOthers, falaChama } from '../speech/staff';
+import { callFromOtherCharacters, falaChama } from '../speech/staff';
 import { findNeighbour } from './neighbours';
-import { tonicoState } from './tonico';
+import { tonicoStoryState } from './tonico';
 
 /** Number of carrots that Dona Marta wants for the old key. */
 const CARROT_COUNT = 5;
 
 // While the mission waits for the carrots, Dona Marta calls to a player who walks by, as a reminder.
-callFromOthers.wrap((inner) => () => {
+callFromOtherCharacters.wrap((inner) => () => {
   if (inner()) return true;
   const marta = findNeighbour('marta');
-  if (!marta?.isVisible() || tonicoState() !== 's1' || have('cenoura') >= CARROT_COUNT)
+  if (!marta?.isVisible() || tonicoStoryState() !== 's1' || have('cenoura') >= CARROT_COUNT)
     return false;
   return falaChama(marta, marta, 'sem_cenoura', 40);
 });

@@ -6,7 +6,7 @@ import { $, setHidden } from '../../engine/core/page';
 import { localToWorld, type Pos, pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { scene, toScreen } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
@@ -37,7 +37,7 @@ export interface NeighbourDef {
   /** level of their house, 1 if absent; it looks like a worker's house of that level */
   roof?: 1 | 2 | 3;
   /** the neighbour's trade: growing crops, dairy or fishing */
-  kind?: 'horta' | 'leite' | 'pesca';
+  trade?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
   /** items that they buy, favourites first */
   wantedItems: readonly string[];
@@ -69,7 +69,7 @@ export const VIZ: NeighbourDef[] = [
     z: -24,
     yaw: 0.5,
     roof: 1,
-    kind: 'horta',
+    trade: 'horta',
     look: {
       hat: 'palha',
       hatC: 0xe6c776,
@@ -93,7 +93,7 @@ export const VIZ: NeighbourDef[] = [
     z: 26,
     yaw: -0.6,
     roof: 2,
-    kind: 'leite',
+    trade: 'leite',
     look: {
       body: 'f',
       hat: 'nada',
@@ -131,7 +131,7 @@ export const VIZ: NeighbourDef[] = [
     z: 34,
     yaw: 0.66,
     roof: 3,
-    kind: 'pesca',
+    trade: 'pesca',
     look: {
       hat: 'pescador',
       hatC: 0x3f6fa8,
@@ -330,4 +330,4 @@ export const vizFrame = hook((dt: number): void => {
   if (game.state !== 'menu') for (const character of vizWorld) updateNeighbour(character, dt);
   falaFrame(dt);
 });
-STEPS.vizinhos = (dt) => vizFrame(dt);
+FRAME_STEPS.vizinhos = (dt) => vizFrame(dt);

@@ -85,7 +85,7 @@ const makeTabAction = (tab: PanelTab) => () => {
   panel.refresh();
 };
 
-function buyTab(neighbour: NeighbourDef) {
+function drawBuyTab(neighbour: NeighbourDef) {
   const stock = vizStock(neighbour);
   const selected = stock[panelState.selectedStockIndex] ?? stock[0];
   const stockIndex = selected ? stock.indexOf(selected) : 0;
@@ -131,7 +131,7 @@ function buyTab(neighbour: NeighbourDef) {
   };
 }
 
-function sellTab(neighbour: NeighbourDef) {
+function drawSellTab(neighbour: NeighbourDef) {
   const heldItems = neighbour.wantedItems.filter((item) => have(item) > 0);
   const shownItems = neighbour.showsMissingItems
     ? [...heldItems, ...neighbour.wantedItems.filter((item) => !have(item))]
@@ -182,7 +182,7 @@ function sellTab(neighbour: NeighbourDef) {
 }
 
 /** Lists what the neighbour buys. Shown if the player has none of it. */
-const wishList = ({ name, wantedItems }: NeighbourDef) => html`
+const drawWishList = ({ name, wantedItems }: NeighbourDef) => html`
   <div class="none-here">
     <p>Você não tem nada que ${name.split(' ').at(-1)} queira comprar agora.</p>
     <p>Adora: ${wantedItems.map((item) => html`<span title=${itemName(item)}>${ico(item)}</span>`)}</p>
@@ -204,9 +204,10 @@ function drawContent() {
   const tabButtons = categoryTabs(tabs, panelState.tab, (tab) => makeTabAction(tab)());
   if (panelState.tab === 'talk')
     return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${talk}</div>`;
-  const { cards, details } = panelState.tab === 'buy' ? buyTab(neighbour) : sellTab(neighbour);
+  const { cards, details } =
+    panelState.tab === 'buy' ? drawBuyTab(neighbour) : drawSellTab(neighbour);
   if (!cards.length)
-    return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${wishList(neighbour)}</div>`;
+    return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${drawWishList(neighbour)}</div>`;
   const isLimitReached = panelState.tab === 'sell' && !vizLeft(neighbour.id);
   return board({
     id: `viz:${neighbour.id}:${panelState.tab}`,

@@ -13,8 +13,8 @@ import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
  * Progress of Tonico's story. nada: there are no missions; oferta: he offers the first one; s1, s2, s5: its current
  * step; ocupado: another mission is running; feito: it is finished; ocioso: the offer isn't due yet.
  */
-type TonicoState = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
-export const tonicoState = hook((): TonicoState => 'nada');
+type TonicoStoryState = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
+export const tonicoStoryState = hook((): TonicoStoryState => 'nada');
 
 /** Returns the first mission's reward. */
 export const firstMissionReward = hook((): FalaCardDef['reward'] => ({}));
@@ -66,7 +66,7 @@ export const tonicoDepois = hook((speaker: Speaker): void => {
   falaOpts(speaker, [askAboutPort, sayGoodbye]);
 });
 
-const TALK_BY_STATE: Partial<Record<TonicoState, (speaker: Speaker) => void>> = {
+const TALK_BY_STATE: Partial<Record<TonicoStoryState, (speaker: Speaker) => void>> = {
   oferta: (speaker) => {
     if (hasHeardStory('tonicoOferta'))
       falaSay(speaker, 'volta', () => showOfferCard(speaker, true));
@@ -85,7 +85,7 @@ const TALK_BY_STATE: Partial<Record<TonicoState, (speaker: Speaker) => void>> = 
 /** True if Tonico has something for the player. Later missions check their own offers first. */
 export const hasTonicoNews = hook((): boolean => {
   if (falaGuest()) return false;
-  const state = tonicoState();
+  const state = tonicoStoryState();
   return state === 'oferta' || state === 's5' || (state === 'feito' && !hasHeardStory('tonicoFim'));
 });
 
@@ -95,7 +95,7 @@ export const talkWithTonico = hook((speaker: Speaker): void => {
     falaSay(speaker, randomGreeting());
     return;
   }
-  const state = tonicoState();
+  const state = tonicoStoryState();
   const talk = TALK_BY_STATE[state];
   if (talk) talk(speaker);
   else if (state === 'feito' && !hasHeardStory('tonicoFim')) {

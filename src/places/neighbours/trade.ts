@@ -10,7 +10,7 @@ import { personArticle } from '../../engine/models/look';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys } from '../../engine/world/crop-kinds';
 import { bag, bagSection, give, have, take } from '../../farm/bag';
-import { deed, keyText, listIndex, positiveCount } from '../../farm/deed';
+import { deed, keyText, positiveCount, wholeNumber } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { earn, reward, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -117,7 +117,7 @@ export const vizStock = ({ id }: NeighbourDef): VizStockItem[] => STOCK_BY_NEIGH
 /** Buys from a neighbour: `i` is the item's index in the neighbour's stock, `n` the number of items. */
 export const vizBuy = deed(
   'vizBuy',
-  { id: keyText, i: listIndex, n: positiveCount },
+  { id: keyText, i: wholeNumber, n: positiveCount },
   ({ id, i, n: count }) => {
     const neighbour = findNeighbourDef(id);
     const chosenItem = neighbour && vizStock(neighbour)[i];

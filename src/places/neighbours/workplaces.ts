@@ -1,6 +1,6 @@
 import { Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { ball, gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { ball, gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { buildCow } from '../../engine/models/cow';
 import { cropMesh } from '../../engine/models/crops';
 import { buildFish } from '../../engine/models/fish';
@@ -299,7 +299,7 @@ export const TRADE_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
       add(yard, gIco(radius, 1), net, netX, 0.12, netZ).scale.y = 0.5;
       add(
         yard,
-        gTorus(radius * 0.8, 0.04, 16),
+        torusGeometry(radius * 0.8, 0.04, 16),
         smooth(0xe9e2c8),
         netX,
         0.3,
@@ -339,17 +339,17 @@ export const TRADE_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
       add(oar, gBox(0.2, 0.55, 0.04), red, 0, 1.9, 0);
     }
     // lavender and daisies for the bees
-    const lilac = smooth(0xa98be8);
-    const leaf = smooth(0x6fae3e);
+    const lilacMaterial = smooth(0xa98be8);
+    const leafMaterial = smooth(0x6fae3e);
     for (let i = 0; i < 34; i++) {
       const flowerX = 3 + 2.7 * ((i * 0.618) % 1);
       const flowerZ = -1.9 + 0.9 * ((i * 0.382 + 0.1) % 1);
       const height = 0.34 + 0.1 * (i % 3);
-      add(yard, gCone(0.06, height, 5), leaf, flowerX, height / 2, flowerZ, false);
+      add(yard, gCone(0.06, height, 5), leafMaterial, flowerX, height / 2, flowerZ, false);
       add(
         yard,
         gCyl(0.02, 0.05, 0.2, 6),
-        i % 4 ? lilac : white,
+        i % 4 ? lilacMaterial : white,
         flowerX,
         height + 0.04,
         flowerZ,

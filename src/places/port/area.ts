@@ -56,9 +56,9 @@ const portArea: AreaDef = {
   loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'Chegue perto de alguém, de uma loja ou do barco.',
   placeCamera: placePortCamera,
-  build: async (ground, areaIndex) => {
+  build: async (areaContents, areaIndex) => {
     const { buildPorto } = await loadModule(() => import('./town'));
-    set(portArea, buildPorto(ground, areaIndex));
+    set(portArea, buildPorto(areaContents, areaIndex));
   },
   onExit: () => portoVoltar(),
 };

@@ -9,7 +9,7 @@ import {
   MeshBasicMaterial,
 } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
-import { gBox, gCone, gCyl, gIco, gPipe, gTorus } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, pipeGeometry, torusGeometry } from '../../engine/core/shapes';
 import { buildBarnModel } from '../../engine/models/barn';
 import { houseGlow } from '../../engine/models/glow';
 import { mergeModel } from '../../engine/models/merge';
@@ -109,7 +109,7 @@ export function buildWarehouse() {
 /** Position of the lighthouse. */
 export const LIGHTHOUSE_POSITION = { x: -23, z: 6 };
 /** Height of the lighthouse's lamp, in metres. */
-export const LAMP_HEIGHT = 10.4;
+export const LIGHTHOUSE_LAMP_HEIGHT = 10.4;
 
 const lighthouseMaterials = palette(
   {
@@ -154,14 +154,14 @@ export function buildLighthouse() {
     towerSection.receiveShadow = true;
   }
   // windows and door face the square and the sea
-  for (const [y, wallDistance, yaw] of [
+  for (const [y, wallRadius, yaw] of [
     [3.6, 1.2, 0.5],
     [6.8, 1, 0.5],
     [5.2, 1.1, -0.9],
   ] as const) {
     const windowGroup = addGroup(group, [0, y, 0], [0, yaw, 0]);
-    add(windowGroup, gBox(0.5, 0.72, 0.16), dark, 0, 0, wallDistance - 0.02, false);
-    add(windowGroup, gBox(0.36, 0.56, 0.2), houseGlow, 0, 0, wallDistance - 0.02, false);
+    add(windowGroup, gBox(0.5, 0.72, 0.16), dark, 0, 0, wallRadius - 0.02, false);
+    add(windowGroup, gBox(0.36, 0.56, 0.2), houseGlow, 0, 0, wallRadius - 0.02, false);
   }
   const door = addGroup(group, [0, 0, 0], [0, 0.7, 0]);
   add(door, gBox(0.92, 1.75, 0.3), stone, 0, 1.1, 1.28, false);
@@ -180,10 +180,10 @@ export function buildLighthouse() {
       false,
     );
   }
-  const rail = add(group, gTorus(1.32, 0.035, 32), dark, 0, 10.4, 0, false);
+  const rail = add(group, torusGeometry(1.32, 0.035, 32), dark, 0, 10.4, 0, false);
   rail.rotation.x = Math.PI / 2;
   const lampMaterial = smooth(0xfff1c8, { emissive: 0xffd27a, emissiveIntensity: 0.5 });
-  add(group, gCyl(0.8, 0.8, 1.1, 16), lampMaterial, 0, LAMP_HEIGHT, 0, false);
+  add(group, gCyl(0.8, 0.8, 1.1, 16), lampMaterial, 0, LIGHTHOUSE_LAMP_HEIGHT, 0, false);
   for (let i = 0; i < 8; i++) {
     const angle = (i * Math.PI) / 4;
     add(
@@ -191,7 +191,7 @@ export function buildLighthouse() {
       gBox(0.06, 1.1, 0.06),
       dark,
       0.82 * Math.cos(angle),
-      LAMP_HEIGHT,
+      LIGHTHOUSE_LAMP_HEIGHT,
       0.82 * Math.sin(angle),
       false,
     );
@@ -210,8 +210,16 @@ export function buildLighthouse() {
     fog: false,
     vertexColors: true,
   });
-  const beam = addGroup(group, [0, LAMP_HEIGHT, 0]);
-  const cone = add(beam, fadeToBlack(gPipe(2.2, 0.3, 22, 24)), beamMaterial, 0, 0, 11, false);
+  const beam = addGroup(group, [0, LIGHTHOUSE_LAMP_HEIGHT, 0]);
+  const cone = add(
+    beam,
+    fadeToBlack(pipeGeometry(2.2, 0.3, 22, 24)),
+    beamMaterial,
+    0,
+    0,
+    11,
+    false,
+  );
   cone.rotation.x = Math.PI / 2;
   return { ...model, beam, beamMaterial };
 }

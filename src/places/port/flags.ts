@@ -13,7 +13,7 @@ const PENNANT_LINES = [
 ] as const;
 
 /** Height of the lines' ends in metres; high enough that nobody's hat touches the pennants. */
-const LINE_HEIGHT = 3.6;
+const LINE_END_HEIGHT = 3.6;
 /** Metres by which a line hangs lower in its middle. */
 const LINE_SAG = 0.55;
 
@@ -27,7 +27,7 @@ function forEachSegment(
   handleSegment: (i: number, x: number, y: number, length: number, slope: number) => void,
 ): void {
   const segmentCount = Math.round((x1 - x0) / 0.55);
-  const heightAt = (share: number) => LINE_HEIGHT - 4 * LINE_SAG * share * (1 - share);
+  const heightAt = (share: number) => LINE_END_HEIGHT - 4 * LINE_SAG * share * (1 - share);
   const segmentLength = (x1 - x0) / segmentCount;
   for (let i = 0; i < segmentCount; i++) {
     const startHeight = heightAt(i / segmentCount);
@@ -44,18 +44,18 @@ function forEachSegment(
 
 /** Adds the lines with their pennants, and the masts that carry them. */
 export function addPennants(group: Group): void {
-  const cordMaterial = mats().sack;
+  const ropeMaterial = mats().sack;
   for (const line of PENNANT_LINES) {
     const [x0, x1, z] = line;
     for (const x of [x0, x1]) {
       add(group, gCyl(0.035, 0.05, 1.1, 6), mats().darkWood, x, 3.1, z, false);
     }
     forEachSegment(line, (i, x, y, length, slope) => {
-      const rope = add(group, gBox(0.6, 0.02, 0.02), cordMaterial, x, y, z, false);
-      rope.rotation.z = slope;
-      rope.scale.x = length / 0.58;
+      const ropeSegment = add(group, gBox(0.6, 0.02, 0.02), ropeMaterial, x, y, z, false);
+      ropeSegment.rotation.z = slope;
+      ropeSegment.scale.x = length / 0.58;
       if (i % 3 === 2) return; // a lamp hangs here: see `addLineLamps`
-      const material = PENNANT_MATERIALS[i % PENNANT_MATERIALS.length] ?? cordMaterial;
+      const material = PENNANT_MATERIALS[i % PENNANT_MATERIALS.length] ?? ropeMaterial;
       const pennant = add(group, gCone(0.2, 0.42, 3), material, x, y - 0.18, z, false);
       pennant.rotation.x = Math.PI;
       pennant.scale.z = 0.15;
@@ -73,5 +73,5 @@ export function addLineLamps(glowingPieces: ScenePiece[]): void {
   }
 }
 
-/** Centre of the light that each line casts on the ground: x and z. */
-export const LINE_LIGHTS = PENNANT_LINES.map(([x0, x1, z]) => [(x0 + x1) / 2, z] as const);
+/** For each line, the centre of the light that its lamps cast on the ground: x and z. */
+export const LINE_LIGHT_CENTRES = PENNANT_LINES.map(([x0, x1, z]) => [(x0 + x1) / 2, z] as const);

@@ -7,7 +7,7 @@ import { isGoods } from '../../farm/items';
 /** An order: bring goods ("trazer"), or take a message to another person in the port ("recado"). */
 export type PortOrder = {
   /** index of the person who gives the order */
-  giver: number;
+  giverIndex: number;
   /** reward, fixed when the order is created */
   reward: { coins: number; xp: number };
   /** 0: offered, 1: accepted, 2: done, but not yet rewarded */
@@ -16,14 +16,14 @@ export type PortOrder = {
   | {
       kind: 'trazer';
       /** index of the person's wish, 0 to 3 */
-      wish: number;
+      wishIndex: number;
       item: string;
       count: number;
     }
   | {
       kind: 'recado';
       /** index of the person who gets the message */
-      recipient: number;
+      recipientIndex: number;
     }
 );
 
@@ -33,7 +33,7 @@ export interface OrderBook {
   /** first day on which the next order can appear */
   nextOrderDay: number;
   /** index of the person whose order was finished last; -1 if none */
-  lastGiver: number;
+  lastGiverIndex: number;
   /** at most one offer, and all accepted orders */
   list: PortOrder[];
 }
@@ -41,7 +41,7 @@ export interface OrderBook {
 export const createOrderBook = (): OrderBook => ({
   day: -1,
   nextOrderDay: 0,
-  lastGiver: -1,
+  lastGiverIndex: -1,
   list: [],
 });
 
@@ -73,10 +73,10 @@ const savedOrder = v.union([
       savedState,
     ]),
     v.transform(
-      ([giver, , wish, item, count, , coins, xp, state]): PortOrder => ({
-        giver,
+      ([giverIndex, , wishIndex, item, count, , coins, xp, state]): PortOrder => ({
+        giverIndex,
         kind: 'trazer',
-        wish,
+        wishIndex,
         item,
         count,
         state,
@@ -97,10 +97,10 @@ const savedOrder = v.union([
       savedState,
     ]),
     v.transform(
-      ([giver, , , , , recipient, coins, xp, state]): PortOrder => ({
-        giver,
+      ([giverIndex, , , , , recipientIndex, coins, xp, state]): PortOrder => ({
+        giverIndex,
         kind: 'recado',
-        recipient,
+        recipientIndex,
         state,
         reward: { coins, xp },
       }),
@@ -115,7 +115,7 @@ const keepOneOffer = (orders: PortOrder[]) => {
 };
 
 /**
- * Reads the saved order book. Its keys are `d` for `day`, `v` for `nextOrderDay`, `u` for `lastGiver`, and `l` for the
+ * Reads the saved order book. Its keys are `d` for `day`, `v` for `nextOrderDay`, `u` for `lastGiverIndex`, and `l` for the
  * list of orders.
  */
 export const pedLoad = v.pipe(
@@ -125,23 +125,25 @@ export const pedLoad = v.pipe(
     u: orDefault(integer(-1), -1),
     l: orDefault(v.pipe(lenientList(savedOrder), v.transform(keepOneOffer)), []),
   }),
-  v.transform(({ d, v, u, l }): OrderBook => ({ day: d, nextOrderDay: v, lastGiver: u, list: l })),
+  v.transform(
+    ({ d, v, u, l }): OrderBook => ({ day: d, nextOrderDay: v, lastGiverIndex: u, list: l }),
+  ),
 );
 
 export const pedSave = ({
   day: lastDrawDay,
   nextOrderDay,
-  lastGiver,
+  lastGiverIndex,
   list: orders,
 }: OrderBook) => ({
   d: lastDrawDay,
   v: nextOrderDay,
-  u: lastGiver,
+  u: lastGiverIndex,
   l: orders.map((order) => {
     const details =
       order.kind === 'trazer'
-        ? [0, order.wish, order.item, order.count, -1]
-        : [1, 0, '', 0, order.recipient];
-    return [order.giver, ...details, order.reward.coins, order.reward.xp, order.state];
+        ? [0, order.wishIndex, order.item, order.count, -1]
+        : [1, 0, '', 0, order.recipientIndex];
+    return [order.giverIndex, ...details, order.reward.coins, order.reward.xp, order.state];
   }),
 });

@@ -26,7 +26,7 @@ function repeatTexture(texture: CanvasTexture): CanvasTexture {
 }
 
 /** Texture of rounded stones in rows, every other row shifted by half a stone. */
-function paintRows(): CanvasTexture {
+function paintStoneRows(): CanvasTexture {
   const random = mulberry32(99);
   const texture = paintTexture(256, 256, (ctx) => {
     ctx.fillStyle = JOINT_COLOUR;
@@ -51,19 +51,19 @@ function paintRows(): CanvasTexture {
   return repeatTexture(texture);
 }
 
-/** Radius of a fan, in pixels. */
+/** Radius in pixels of a fan of paving stones in the texture. */
 const FAN_RADIUS = 128;
-/** Width of one ring of stones in a fan, in pixels. */
+/** Width in pixels of one ring of stones in such a fan. */
 const RING_WIDTH = 25;
 
 /** Texture of stones laid in fans that overlap like a fish's scales. */
-function paintFans(): CanvasTexture {
+function paintStoneFans(): CanvasTexture {
   const texture = paintTexture(512, 512, (ctx) => {
     // from top to bottom, since each row covers part of the one before; drawn past the edges to tile
     for (let row = -2; row < 12; row++) {
       for (let i = -1; i < 3; i++) {
         const random = mulberry32(40 * ((row + 8) % 8) + ((i + 2) % 2));
-        drawFan(
+        drawStoneFan(
           ctx,
           2 * FAN_RADIUS * i + (row % 2 ? FAN_RADIUS : 0),
           (FAN_RADIUS / 2) * row,
@@ -75,20 +75,20 @@ function paintFans(): CanvasTexture {
   return repeatTexture(texture);
 }
 
-function drawFan(ctx: CanvasRenderingContext2D, x: number, y: number, random: () => number) {
+function drawStoneFan(ctx: CanvasRenderingContext2D, x: number, y: number, random: () => number) {
   ctx.fillStyle = JOINT_COLOUR;
   ctx.beginPath();
   ctx.arc(x, y, FAN_RADIUS, 0, 2 * Math.PI);
   ctx.fill();
   ctx.lineWidth = RING_WIDTH - 3;
-  for (let ring = 0; ring < 5; ring++) {
-    const ringRadius = FAN_RADIUS - RING_WIDTH * (ring + 0.5);
+  for (let ringIndex = 0; ringIndex < 5; ringIndex++) {
+    const ringRadius = FAN_RADIUS - RING_WIDTH * (ringIndex + 0.5);
     const count = Math.max(5, Math.round((2 * Math.PI * ringRadius) / 30));
-    for (let stone = 0; stone < count; stone++) {
-      const startAngle = (stone * 2 * Math.PI) / count + ring;
+    for (let stoneIndex = 0; stoneIndex < count; stoneIndex++) {
+      const startAngle = (stoneIndex * 2 * Math.PI) / count + ringIndex;
       const brightness = 158 + Math.floor(46 * random());
       // the outer ring is redder
-      ctx.strokeStyle = ring
+      ctx.strokeStyle = ringIndex
         ? stoneColour(brightness)
         : `rgb(${brightness}, ${brightness - 40}, ${brightness - 66})`;
       ctx.beginPath();
@@ -158,8 +158,8 @@ export function buildPaving(): Mesh {
   paintSurface(material, {
     uniforms: {
       grain: { value: grainTexture() },
-      rows: { value: paintRows() },
-      fans: { value: paintFans() },
+      rows: { value: paintStoneRows() },
+      fans: { value: paintStoneFans() },
     },
     attributes: '',
     varyings: 'varying vec2 vSpot;',

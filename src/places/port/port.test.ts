@@ -17,15 +17,15 @@ import { placeAt } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
-import { crossing } from '../crossing/crossing';
+import { boatTrip } from '../crossing/crossing';
 import { AREA, AREAS, toInnerWorld } from '../inner/areas';
 import { exitBlock, exitMine } from '../inner/walk';
-import { groundOf, preloadArea } from '../inner/world';
+import { contentsOfArea, preloadArea } from '../inner/world';
 import { falaGuest } from '../neighbours/tonico';
-import { story } from '../story/mission';
+import { playerMissions } from '../story/mission';
 import './area';
 import { porto } from './port';
-import { buildSquare, TABLES } from './square';
+import { buildTownSquare, TABLES } from './square';
 import { PORTO_NODES, portoPush, portoSteer } from './streets';
 import './trips';
 
@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   set(bag, newBag());
   set(game, { state: 'playing', timeOfDay: 100 });
-  set(story, { missao: null, missoesFeitas: ['bosque'] });
+  set(playerMissions, { missao: null, missoesFeitas: ['bosque'] });
   profile.stats = {};
   player.pos.set(SEA.boatSpot.x, 0, SEA.boatSpot.z);
   toastTexts.length = 0;
@@ -54,7 +54,7 @@ const waitForCrossing = () => vi.advanceTimersByTimeAsync(6000);
 
 test('Tonico takes the player to the port only after the first mission, and never takes a guest', async () => {
   const boatSubtitle = spotOf('barco')?.hint;
-  story.missoesFeitas = [];
+  playerMissions.missoesFeitas = [];
   useSpot('barco');
   const restoreGuest = falaGuest.replace(() => true);
   useSpot('barco');
@@ -62,7 +62,7 @@ test('Tonico takes the player to the port only after the first mission, and neve
   expect([
     typeof boatSubtitle === 'function' && boatSubtitle(),
     ...toastTexts,
-    crossing.travel,
+    boatTrip.travel,
   ]).toEqual([
     'O Tonico leva você ao porto depois da missão do bosque',
     'O barco é do Tonico. Ajude ele com a porta do vovô e ele leva você ao porto.',
@@ -117,7 +117,7 @@ test('characters with any hat and hair fit under the parasols', () => {
       return bounds.setFromObject(root, true).max.y;
     }),
   );
-  const square = buildSquare();
+  const square = buildTownSquare();
   const raycaster = new Raycaster();
   const parasolHeights = TABLES.flatMap(([x, z]) =>
     Array.from({ length: 16 }, (_, i) => {
@@ -189,7 +189,7 @@ test('the player can reach all intersections, shops and the boat in the port', (
   }
   const isReachable = (point: Pos, radius: number) =>
     reachedPoints.some(({ x, z }) => Math.hypot(point.x - x, point.z - z) < radius);
-  const fixedSpots = groundOf(AREA.porto).spots.filter(({ id }) => !id.startsWith('aldeao'));
+  const fixedSpots = contentsOfArea(AREA.porto).spots.filter(({ id }) => !id.startsWith('aldeao'));
   const intersections = PORTO_NODES.map(({ x, z }) => toInnerWorld(AREA.porto, x, z));
   expect(fixedSpots.filter((spot) => !isReachable(spot, spot.radius))).toEqual([]);
   expect(intersections.filter((corner) => !isReachable(corner, 1))).toEqual([]);
@@ -203,8 +203,8 @@ test('in ten minutes all townspeople walk to several intersections, and none ont
   for (let frameNumber = 0; frameNumber < 12000; frameNumber++) {
     game.time += 0.05;
     animate?.(0.05);
-    porto.people.forEach(({ x, z, lastNode, def }, i) => {
-      visitedNodes[i]?.add(lastNode);
+    porto.people.forEach(({ x, z, lastNodeIndex, def }, i) => {
+      visitedNodes[i]?.add(lastNodeIndex);
       if (z > 8.01 || Math.abs(x) > 27.01) misplaced.push(`${def.name} ${x} ${z}`);
     });
   }
@@ -226,6 +226,6 @@ test('a person to whom the player talks stops and faces the player', () => {
   for (let i = 0; i < 60; i++) animate?.(0.05);
   expect([bento.x, bento.z]).toEqual([x, z]);
   expect(Math.sin(bento.rig.root.rotation.y)).toBeCloseTo(1, 2);
-  const spot = groundOf(AREA.porto).spots.find(({ id }) => id === 'aldeao:0');
+  const spot = contentsOfArea(AREA.porto).spots.find(({ id }) => id === 'aldeao:0');
   expect(spot).toMatchObject(toInnerWorld(AREA.porto, x, z));
 });

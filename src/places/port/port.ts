@@ -212,9 +212,9 @@ export interface PortoNpc extends Pos {
   /** interaction point, which moves with the person */
   spot: Spot;
   /** index of the last intersection that the person has reached */
-  lastNode: number;
+  lastNodeIndex: number;
   /** index of the intersection to which the person walks */
-  nextNode: number;
+  nextNodeIndex: number;
   /** seconds for which the person still waits at an intersection */
   wait: number;
   /** seconds for which the person still faces the player */
@@ -222,7 +222,7 @@ export interface PortoNpc extends Pos {
   /** phase of the walk animation, in radians */
   walk: number;
   /** seconds since the last check whether the person gets closer to the next intersection */
-  sinceCheck: number;
+  timeSinceCheck: number;
   /** distance to that intersection at the last check, in metres */
   lastDistance: number;
 }
@@ -242,7 +242,10 @@ export const porto = {
 /** Seconds for which a person stands still after a greeting. */
 const GREETING_TIME = 3.2;
 
-/** Starts a talk with a person in the port, by default a greeting. Other modules put missions and orders first. */
+/**
+ * Starts a talk with a person in the port: a greeting, unless a module that wraps this hook lets the person talk about a
+ * mission or an order instead.
+ */
 export const portoFala = hook((personIndex: number): void => {
   const person = porto.people[personIndex];
   if (!person) return;

@@ -1,6 +1,6 @@
 import { Group } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
-import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { mats, palette } from '../../engine/models/palette';
 import { addSack } from '../../engine/models/props';
@@ -58,7 +58,7 @@ function addPier(group: Group): void {
       const x = 2.42 * side;
       const z = 10.9 + 2.6 * i;
       add(group, gCyl(0.17, 0.2, 2.6, 8), brownWood, x, -0.75, z);
-      const rope = add(group, gTorus(0.2, 0.035, 12), mats().sack, x, 0.3, z, false);
+      const rope = add(group, torusGeometry(0.2, 0.035, 12), mats().sack, x, 0.3, z, false);
       rope.rotation.x = Math.PI / 2;
     }
   }
@@ -147,9 +147,9 @@ function addAnchor(group: Group, x: number, z: number): void {
   add(pedestal, gCyl(0.62, 0.72, 0.35, 8), stone, 0, 0.45, 0).receiveShadow = true;
   const anchor = addGroup(pedestal, [0, 0.62, 0], [0, 0, 0.12]);
   add(anchor, gCyl(0.08, 0.1, 1.75, 8), iron, 0, 0.95, 0);
-  add(anchor, gTorus(0.2, 0.05, 16), iron, 0, 1.98, 0);
+  add(anchor, torusGeometry(0.2, 0.05, 16), iron, 0, 1.98, 0);
   add(anchor, gBox(1.1, 0.12, 0.12), deck, 0, 1.55, 0);
-  const arms = add(anchor, gTorus(0.72, 0.09, 20, Math.PI), iron, 0, 0.78, 0);
+  const arms = add(anchor, torusGeometry(0.72, 0.09, 20, Math.PI), iron, 0, 0.78, 0);
   arms.rotation.z = Math.PI;
   for (const side of [-1, 1]) {
     const fluke = add(anchor, gCone(0.17, 0.36, 4), iron, 0.72 * side, 0.86, 0);
@@ -182,7 +182,7 @@ function addCatch(group: Group, x: number, z: number): void {
     for (let i = 0; i < 5; i++) {
       const hoop = add(
         lobsterPot,
-        gTorus(0.27, 0.025, 12, Math.PI),
+        torusGeometry(0.27, 0.025, 12, Math.PI),
         brownWood,
         0.21 * (i - 2),
         0.08,

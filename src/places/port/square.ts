@@ -1,6 +1,6 @@
 import { ConeGeometry, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { ball, gBox, gCyl, gIco, gTorus, sharedGeometry } from '../../engine/core/shapes';
+import { ball, gBox, gCyl, gIco, sharedGeometry, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { mats, palette } from '../../engine/models/palette';
 import { addSack } from '../../engine/models/props';
@@ -15,8 +15,8 @@ export const TABLES = [
   [-11.6, 5.2],
 ] as const;
 
-/** Colliders of the square's things: x, z and radius. */
-export const SQUARE_COLLIDERS = [
+/** Colliders of the things on the town square: x, z and radius. */
+export const TOWN_SQUARE_COLLIDERS = [
   // flower beds, two circles each
   [-5, 1, 0.8],
   [-3.8, 1, 0.8],
@@ -94,7 +94,7 @@ const parasolWedge = () =>
   sharedGeometry('parasol', () => new ConeGeometry(1.4, 0.5, 1, 1, true, 0, Math.PI / 4));
 
 /** Adds a table with three stools and a parasol. */
-function addTable(group: Group, x: number, z: number, stripe: Material): void {
+function addTable(group: Group, x: number, z: number, stripeMaterial: Material): void {
   const { plank, darkWood, white } = mats();
   const { cream, red } = townSquareMaterials();
   const table = addGroup(group, [x, 0, z], [0, x + z, 0]);
@@ -102,7 +102,7 @@ function addTable(group: Group, x: number, z: number, stripe: Material): void {
   // the parasol's rim is above everybody's hat
   const parasol = addGroup(table, [0, 3, 0], [0.07, 0, 0.05]);
   for (let i = 0; i < 8; i++) {
-    add(parasol, parasolWedge(), i % 2 ? cream : stripe).rotation.y = (i * Math.PI) / 4;
+    add(parasol, parasolWedge(), i % 2 ? cream : stripeMaterial).rotation.y = (i * Math.PI) / 4;
   }
   add(table, gCyl(0.55, 0.55, 0.06, 14), plank, 0, 0.74, 0);
   add(table, gCyl(0.07, 0.2, 0.72, 8), darkWood, 0, 0.36, 0);
@@ -115,7 +115,7 @@ function addTable(group: Group, x: number, z: number, stripe: Material): void {
   for (let i = 0; i < 3; i++) {
     const angle = 2.1 * i;
     const position = [0.86 * Math.sin(angle), 0.44, 0.86 * Math.cos(angle)] as const;
-    add(table, gCyl(0.2, 0.2, 0.07, 8), stripe, ...position);
+    add(table, gCyl(0.2, 0.2, 0.07, 8), stripeMaterial, ...position);
     add(table, gCyl(0.05, 0.15, 0.4, 6), darkWood, position[0], 0.21, position[2], false);
   }
 }
@@ -128,7 +128,7 @@ function addFlowerCart(group: Group, x: number, z: number): void {
   add(cart, gBox(1.5, 0.3, 0.85), materials.blue, 0, 0.72, 0).receiveShadow = true;
   add(cart, gBox(1.56, 0.06, 0.91), materials.cream, 0, 0.88, 0, false);
   for (const side of [-1, 1]) {
-    const wheel = add(cart, gTorus(0.34, 0.045, 14), darkWood, 0.25, 0.36, 0.48 * side);
+    const wheel = add(cart, torusGeometry(0.34, 0.045, 14), darkWood, 0.25, 0.36, 0.48 * side);
     for (let i = 0; i < 3; i++) {
       add(wheel, gBox(0.64, 0.05, 0.04), darkWood, 0, 0, 0, false).rotation.z = (i * Math.PI) / 3;
     }
@@ -210,7 +210,7 @@ function addCrane(group: Group, x: number, z: number): void {
   add(crane, gBox(0.05, 2.5, 0.05), rope, -1.2, 3.65, 0, false).rotation.z = 1.35;
   const drum = add(crane, gCyl(0.16, 0.16, 0.5, 10), rope, 0.02, 1, 0.26, false);
   drum.rotation.z = Math.PI / 2;
-  add(crane, gTorus(0.22, 0.03, 10), iron, 0.34, 1, 0.26, false).rotation.y = Math.PI / 2;
+  add(crane, torusGeometry(0.22, 0.03, 10), iron, 0.34, 1, 0.26, false).rotation.y = Math.PI / 2;
   add(crane, gBox(0.03, 1.5, 0.03), rope, -2.42, 3.15, 0, false);
   add(crane, gBox(0.8, 0.55, 0.6), plank, -2.42, 2.2, 0);
   for (const y of [1.98, 2.42]) add(crane, gBox(0.86, 0.08, 0.66), darkWood, -2.42, y, 0, false);
@@ -225,7 +225,7 @@ function addTrestleBoat(group: Group, x: number, z: number): void {
   }
   const boat = addGroup(group, [x, 0.5, z]);
   add(boat, ball(1, 16, 10), hull).scale.set(1.65, 0.55, 0.66);
-  add(boat, gTorus(1, 0.06, 22), cream, 0, 0.02, 0).scale.set(1.68, 0.68, 1);
+  add(boat, torusGeometry(1, 0.06, 22), cream, 0, 0.02, 0).scale.set(1.68, 0.68, 1);
   boat.children[1]?.rotateX(Math.PI / 2);
   add(boat, gBox(2.2, 0.08, 0.08), white, 0, 0.54, 0);
   for (const [dx, paintMaterial] of [
@@ -237,8 +237,8 @@ function addTrestleBoat(group: Group, x: number, z: number): void {
   }
 }
 
-/** Adds a washing line between two houses. Another `clothOffset` gives clothes of other colours and lengths. */
-function addWashingLine(group: Group, x: number, z: number, clothOffset: number): void {
+/** Adds a washing line between two houses. `clothVariant` selects the clothes' colours and lengths. */
+function addWashingLine(group: Group, x: number, z: number, clothVariant: number): void {
   const materials = townSquareMaterials();
   const clothMaterials = [
     materials.cream,
@@ -249,8 +249,8 @@ function addWashingLine(group: Group, x: number, z: number, clothOffset: number)
   ];
   add(group, gBox(3.2, 0.02, 0.02), materials.rope, x, 2.62, z, false);
   for (let i = 0; i < 4; i++) {
-    const length = 0.5 + 0.16 * ((i + clothOffset) % 3);
-    const material = clothMaterials[(i + clothOffset) % clothMaterials.length] ?? materials.cream;
+    const length = 0.5 + 0.16 * ((i + clothVariant) % 3);
+    const material = clothMaterials[(i + clothVariant) % clothMaterials.length] ?? materials.cream;
     const clothing = add(
       group,
       gBox(0.48, length, 0.03),
@@ -276,7 +276,7 @@ function addBollards(group: Group): void {
         [0.3, 0.15],
         [0.26, 0.22],
       ] as const) {
-        add(group, gTorus(radius, 0.045, 12), rope, x + 0.75, y, 9.6, false).rotation.x =
+        add(group, torusGeometry(radius, 0.045, 12), rope, x + 0.75, y, 9.6, false).rotation.x =
           Math.PI / 2;
       }
     }
@@ -324,7 +324,7 @@ function addFences(group: Group): void {
 }
 
 /** Builds all furnishings of the square as one merged model. */
-export function buildSquare(): Group {
+export function buildTownSquare(): Group {
   const group = new Group();
   const materials = townSquareMaterials();
   addFlowerBed(group, -4.4, 1);

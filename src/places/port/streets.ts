@@ -14,7 +14,7 @@ export const PORTO_NODES: readonly Pos[] = [-3, -15, -26].flatMap((z) =>
 );
 
 /** X positions of the streets that lead from the sea inland, between the houses. */
-const LANE_X = [-22, 0, 22];
+const LANE_X_POSITIONS = [-22, 0, 22];
 /** Maximum distance in metres between two connected intersections. */
 const MAX_BLOCK_LENGTH = 12.01;
 
@@ -23,7 +23,9 @@ const CONNECTED_NODES = PORTO_NODES.map((from) =>
   PORTO_NODES.flatMap((to, i) => {
     const isSameRow = from.z === to.z && Math.abs(from.x - to.x) < MAX_BLOCK_LENGTH;
     const isSameLane =
-      from.x === to.x && LANE_X.includes(to.x) && Math.abs(from.z - to.z) < MAX_BLOCK_LENGTH;
+      from.x === to.x &&
+      LANE_X_POSITIONS.includes(to.x) &&
+      Math.abs(from.z - to.z) < MAX_BLOCK_LENGTH;
     return to !== from && (isSameRow || isSameLane) ? [i] : [];
   }),
 );
@@ -149,18 +151,18 @@ export function updatePerson(
     person.wait -= dt;
     relaxLimbs(damp(8, dt));
     body.position.y = 0.01 * Math.sin(2 * time + person.x);
-    if (person.wait <= 0) person.nextNode = pickNextNode(person.lastNode);
+    if (person.wait <= 0) person.nextNodeIndex = pickNextNode(person.lastNodeIndex);
     return;
   }
-  const nextNode = PORTO_NODES[person.nextNode] ?? person;
+  const nextNode = PORTO_NODES[person.nextNodeIndex] ?? person;
   const goalX = nextNode.x - person.x;
   const goalZ = nextNode.z - person.z;
   const distance = Math.hypot(goalX, goalZ);
   if (distance < 0.6) {
     set(person, {
-      lastNode: person.nextNode,
+      lastNodeIndex: person.nextNodeIndex,
       wait: randomBetween(1, 6),
-      sinceCheck: 0,
+      timeSinceCheck: 0,
       lastDistance: Infinity,
     });
     return;
@@ -177,10 +179,10 @@ export function updatePerson(
   armL.rotation.x = -0.45 * swing;
   armR.rotation.x = 0.08 + 0.4 * swing;
   body.position.y = 0.05 * Math.abs(swing);
-  person.sinceCheck += dt;
-  if (person.sinceCheck < CHECK_INTERVAL) return;
-  person.sinceCheck = 0;
+  person.timeSinceCheck += dt;
+  if (person.timeSinceCheck < CHECK_INTERVAL) return;
+  person.timeSinceCheck = 0;
   if (person.lastDistance - distance < MIN_PROGRESS)
-    person.nextNode = pickNextNode(person.lastNode);
+    person.nextNodeIndex = pickNextNode(person.lastNodeIndex);
   person.lastDistance = distance;
 }

@@ -7,7 +7,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { CircleCollider } from '../../engine/world/colliders';
 import { player } from '../../farm/player';
-import { type AreaDef, type Ground, originOf, toInnerWorld } from '../inner/areas';
+import { type AreaContents, type AreaDef, originOf, toInnerWorld } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
@@ -22,10 +22,10 @@ import {
   buildPortHouse,
   buildWarehouse,
   HOUSES,
-  LAMP_HEIGHT,
+  LIGHTHOUSE_LAMP_HEIGHT,
   LIGHTHOUSE_POSITION,
 } from './buildings';
-import { addLineLamps, LINE_LIGHTS } from './flags';
+import { addLineLamps, LINE_LIGHT_CENTRES } from './flags';
 import { buildFountain } from './fountain';
 import { buildGreenery, PALMS } from './greenery';
 import { buildPortGround, COMPASS_ROSE_POSITION } from './ground';
@@ -38,7 +38,7 @@ import {
   QUAY_COLLIDERS,
   TONICOS_BOAT_POSITION,
 } from './quay';
-import { buildSquare, SQUARE_COLLIDERS, TABLES } from './square';
+import { buildTownSquare, TABLES, TOWN_SQUARE_COLLIDERS } from './square';
 import { PORTO_NODES, startNodeOf, updatePerson } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
@@ -59,7 +59,7 @@ const PIER_LAMPS = [10, 16, 22];
 function addPerson(
   person: (typeof PORTO_LOOKS)[number],
   personIndex: number,
-  { group, spots }: Ground,
+  { group, spots }: AreaContents,
   areaIndex: number,
 ) {
   const rig = buildFarmer(person.look, { tools: false });
@@ -79,14 +79,14 @@ function addPerson(
     def: person,
     rig,
     spot,
-    lastNode: node,
-    nextNode: node,
+    lastNodeIndex: node,
+    nextNodeIndex: node,
     x,
     z,
     talk: 0,
     wait: randomBetween(0, 3),
     walk: randomBetween(0, 6),
-    sinceCheck: 0,
+    timeSinceCheck: 0,
     lastDistance: Infinity,
   };
   porto.people.push(npc);
@@ -100,10 +100,10 @@ const placeModel = (group: Group, x: number, z: number) => {
 
 /** Builds the port. Returns the functions that set its light by the time of day, and animate it. */
 export function buildPorto(
-  ground: Ground,
+  areaContents: AreaContents,
   areaIndex: number,
 ): Required<Pick<AreaDef, 'updateLight' | 'animate'>> {
-  const { group, obs, spots } = ground;
+  const { group, obs, spots } = areaContents;
   const { sea, landMeshes } = buildPortGround();
   const { group: warehouse, wheel: windWheel } = buildWarehouse();
   const lighthouse = buildLighthouse();
@@ -115,7 +115,7 @@ export function buildPorto(
     sea.mesh,
     ...landMeshes,
     buildQuay(),
-    buildSquare(),
+    buildTownSquare(),
     ...fountainParts,
     warehouse,
     lighthouse.group,
@@ -136,7 +136,8 @@ export function buildPorto(
   addCollider(LIGHTHOUSE_POSITION.x, LIGHTHOUSE_POSITION.z, 1.9);
   for (const [x, z] of BARRELS) addCollider(x, z, 0.5);
   for (const [x, z] of CRATES) addCollider(x, z, 0.8);
-  for (const [x, z, radius] of [...QUAY_COLLIDERS, ...SQUARE_COLLIDERS]) addCollider(x, z, radius);
+  for (const [x, z, radius] of [...QUAY_COLLIDERS, ...TOWN_SQUARE_COLLIDERS])
+    addCollider(x, z, radius);
   addCollider(COMPASS_ROSE_POSITION.x, COMPASS_ROSE_POSITION.z, 1.8);
 
   const postPieces: ScenePiece[] = [];
@@ -154,8 +155,8 @@ export function buildPorto(
   group.add(lampPosts, ilhaMesh(glowingPieces, 'glow'), ...buildGreenery());
   for (const [x, z] of PALMS) addCollider(x, z, 0.8);
 
-  PORTO_VENDORS.forEach(({ kind, look, shop, prompt, x, z }, i) => {
-    const buildStall = kind === 'peixaria' ? buildFishStall : buildMarketStall;
+  PORTO_VENDORS.forEach(({ shopKind, look, shop, promptHint, x, z }, i) => {
+    const buildStall = shopKind === 'peixaria' ? buildFishStall : buildMarketStall;
     const stall = placeModel(buildStall(), x, z + 1.6);
     stall.scale.setScalar(1.05);
     const { root } = buildFarmer(look, { tools: false });
@@ -165,7 +166,7 @@ export function buildPorto(
       ...toInnerWorld(areaIndex, x, z + 1.6),
       radius: 2.4,
       label: shop,
-      hint: prompt,
+      hint: promptHint,
     });
     for (const dx of [-1.2, 0, 1.2]) addCollider(x + dx, z + 1.6, 0.8);
   });
@@ -179,7 +180,7 @@ export function buildPorto(
     body: boatBody(toInnerWorld(areaIndex, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
   });
   PORTO_LOOKS.forEach((person, i) => {
-    addPerson(person, i, ground, areaIndex);
+    addPerson(person, i, areaContents, areaIndex);
   });
   obs.push(...colliders.map(({ x, z, radius }) => ({ ...toInnerWorld(areaIndex, x, z), radius })));
 
@@ -187,7 +188,7 @@ export function buildPorto(
     group,
     areaIndex,
     LIGHTHOUSE_POSITION.x,
-    LAMP_HEIGHT,
+    LIGHTHOUSE_LAMP_HEIGHT,
     LIGHTHOUSE_POSITION.z,
     7,
     0xffe0a0,
@@ -199,7 +200,7 @@ export function buildPorto(
       ...PIER_LAMPS.map((z) => [-2, z] as const),
       ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
       ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
-      ...LINE_LIGHTS,
+      ...LINE_LIGHT_CENTRES,
       ...TABLES,
       [COMPASS_ROSE_POSITION.x, COMPASS_ROSE_POSITION.z],
     ],

@@ -1,7 +1,7 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { addToWorld } from '../../engine/world/build';
@@ -13,7 +13,7 @@ import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { TAREFAS } from '../../production/tasks/task-list';
 import { profile } from '../../shell/profile/profile';
-import { crossing, portoFade } from '../crossing/crossing';
+import { boatTrip, portoFade } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA } from '../inner/areas';
 import { currentArea, enterArea, placeOf } from '../inner/walk';
@@ -25,7 +25,7 @@ import { porto, portoVoltar } from './port';
 // Tonico's boat is moored at the farm's pier, and sails to the port and back.
 
 /** Height of the boat's origin in metres; negative, since its hull is partly under water. */
-const BOAT_HEIGHT = -0.12;
+const BOAT_Y = -0.12;
 /** Position of the player on arrival, on the port's pier and facing the village. */
 const ARRIVAL_POINT = { x: 0, z: 19, yaw: Math.PI };
 
@@ -40,7 +40,7 @@ let tonicosBoat: Group | null = null;
 addToWorld(() => {
   tonicosBoat = portoBoat();
   const { x, z, yaw } = SEA.boat;
-  tonicosBoat.position.set(x, BOAT_HEIGHT, z);
+  tonicosBoat.position.set(x, BOAT_Y, z);
   tonicosBoat.rotation.y = yaw;
   scene.add(tonicosBoat);
   porto.boatPos = { x, z };
@@ -57,12 +57,12 @@ addToWorld(() => {
   });
 });
 
-STEPS.porto = () => {
+FRAME_STEPS.porto = () => {
   if (!tonicosBoat) return;
-  tonicosBoat.position.y = BOAT_HEIGHT + 0.04 * Math.sin(1.4 * game.time);
+  tonicosBoat.position.y = BOAT_Y + 0.04 * Math.sin(1.4 * game.time);
   tonicosBoat.rotation.z = 0.03 * Math.sin(1.1 * game.time);
 };
-STEPS.porto.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.porto.visit = 'home'; // pauses while the player visits another farm
 
 /** Sails from the farm to the port, or shows why the player can't. */
 export function viajarPorto(): void {
@@ -88,7 +88,7 @@ function arriveInPort() {
 }
 
 portoVoltar.answer(() => {
-  if (currentArea() !== AREA.porto || crossing.travel) return;
+  if (currentArea() !== AREA.porto || boatTrip.travel) return;
   void portoFade('O Tonico traz você de volta para casa…', () => moveTo(null));
 });
 

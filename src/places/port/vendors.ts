@@ -3,11 +3,11 @@ import type { Look } from '../../engine/models/look';
 /** A vendor and their stall in the port. */
 export interface Vendor {
   name: string;
-  kind: 'mercado' | 'peixaria';
+  shopKind: 'mercado' | 'peixaria';
   /** name of the shop */
   shop: string;
   /** second line of the prompt at the stall */
-  prompt: string;
+  promptHint: string;
   /** greeting in the shop's panel */
   greet: string;
   /** position in the port's coordinates */
@@ -20,11 +20,11 @@ export interface Vendor {
 export const PORTO_VENDORS: readonly Vendor[] = [
   {
     name: 'Seu Almir',
-    kind: 'mercado',
+    shopKind: 'mercado',
     shop: 'Mercado do Almir',
     x: 15.5,
     z: 1.8,
-    prompt: 'Colheita, ovos, leite, pratos e mais: paga mais caro',
+    promptHint: 'Colheita, ovos, leite, pratos e mais: paga mais caro',
     greet: 'Chegue, freguês! Compro de tudo um pouco e pago bem pelo que vem de fora.',
     look: {
       hat: 'cowboy',
@@ -40,11 +40,11 @@ export const PORTO_VENDORS: readonly Vendor[] = [
   },
   {
     name: 'Dona Léa',
-    kind: 'peixaria',
+    shopKind: 'peixaria',
     shop: 'Peixaria da Léa',
     x: 21,
     z: 1.8,
-    prompt: 'Só peixe e pescado: paga mais caro',
+    promptHint: 'Só peixe e pescado: paga mais caro',
     greet: 'Peixe fresco é comigo! Traga o que você pescou que eu pago bem.',
     look: {
       body: 'f',

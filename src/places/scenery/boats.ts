@@ -8,7 +8,7 @@ import {
 } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
-import { gBox, gCyl, gTorus, moveVertices, sharedGeometry } from '../../engine/core/shapes';
+import { gBox, gCyl, moveVertices, sharedGeometry, torusGeometry } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import type { SpotBody } from '../../engine/world/spots';
 
@@ -32,22 +32,22 @@ const OLD_BOAT_COLOURS: typeof NEW_BOAT_COLOURS = {
 };
 
 /** Half the boat's length in metres. The bow points towards +z, and the waterline is at y = 0.12. */
-const HALF_LENGTH = 2.6;
+const HALF_BOAT_LENGTH = 2.6;
 
 /** Returns the boat's width at a point along it, as a share of its greatest width. */
-const widthAt = (z: number) =>
+const relativeWidthAt = (z: number) =>
   z > 0
-    ? Math.sqrt(Math.max(0.002, 1 - (z / HALF_LENGTH) ** 2.4))
-    : 1 - 0.28 * (z / HALF_LENGTH) ** 2;
+    ? Math.sqrt(Math.max(0.002, 1 - (z / HALF_BOAT_LENGTH) ** 2.4))
+    : 1 - 0.28 * (z / HALF_BOAT_LENGTH) ** 2;
 
 /** Builds a strip of the hull between two heights. It widens upwards and rises towards the bow. */
-const hullStrip = (key: string, bottom: number, top: number, halfWidth: number) =>
+const hullStripShape = (key: string, bottom: number, top: number, halfWidth: number) =>
   sharedGeometry(`boat-${key}`, () =>
-    moveVertices(new BoxGeometry(2, 1, 2 * HALF_LENGTH, 2, 2, 14), (point) => {
+    moveVertices(new BoxGeometry(2, 1, 2 * HALF_BOAT_LENGTH, 2, 2, 14), (point) => {
       const y = bottom + (point.y + 0.5) * (top - bottom);
       const flare = 0.72 + 0.28 * Math.min(1, Math.max(0, (y + 0.25) / 0.7));
-      point.x *= halfWidth * widthAt(point.z) * flare;
-      point.y = y + 0.3 * Math.max(0, point.z / HALF_LENGTH) ** 2 * (0.4 + y);
+      point.x *= halfWidth * relativeWidthAt(point.z) * flare;
+      point.y = y + 0.3 * Math.max(0, point.z / HALF_BOAT_LENGTH) ** 2 * (0.4 + y);
     }),
   );
 
@@ -66,33 +66,33 @@ function buildBoat(colours: typeof NEW_BOAT_COLOURS, isOld: boolean): Group {
   const materialFor = (name: keyof typeof NEW_BOAT_COLOURS) => stdMat(colours[name]);
   // makes the sails look as if the sun shone through them
   const sailGlow = { emissive: colours.sail, emissiveIntensity: 0.2 };
-  const sail = stdMat(colours.sail, { side: DoubleSide, ...sailGlow });
-  const trim = materialFor('trim');
-  const deck = materialFor('deck');
-  const mast = materialFor('mast');
-  add(group, hullStrip('hull', -0.25, 0.42, 0.86), materialFor('hull'));
-  add(group, hullStrip('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
-  add(group, hullStrip('rim', 0.42, 0.54, 0.93), trim);
-  add(group, hullStrip('deck', 0.5, 0.56, 0.78), deck);
+  const sailMaterial = stdMat(colours.sail, { side: DoubleSide, ...sailGlow });
+  const trimMaterial = materialFor('trim');
+  const deckMaterial = materialFor('deck');
+  const mastMaterial = materialFor('mast');
+  add(group, hullStripShape('hull', -0.25, 0.42, 0.86), materialFor('hull'));
+  add(group, hullStripShape('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
+  add(group, hullStripShape('rim', 0.42, 0.54, 0.93), trimMaterial);
+  add(group, hullStripShape('deck', 0.5, 0.56, 0.78), deckMaterial);
   // the seats, and the cockpit in front of the tiller
-  for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trim, 0, 0.72, z);
+  for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trimMaterial, 0, 0.72, z);
   add(group, gBox(0.9, 0.04, 1.5), materialFor('mast'), 0, 0.565, -0.4, false);
 
-  add(group, gCyl(0.05, 0.08, 4.4, 8), mast, 0, 2.7, 0.3);
-  const boom = add(group, gCyl(0.04, 0.04, 2.4, 6), mast, 0, 1.2, -0.95);
+  add(group, gCyl(0.05, 0.08, 4.4, 8), mastMaterial, 0, 2.7, 0.3);
+  const boom = add(group, gCyl(0.04, 0.04, 2.4, 6), mastMaterial, 0, 1.2, -0.95);
   boom.rotation.x = Math.PI / 2;
-  add(group, mainsailShape(), sail);
-  add(group, jibShape(), sail);
+  add(group, mainsailShape(), sailMaterial);
+  add(group, jibShape(), sailMaterial);
   add(group, gBox(0.02, 0.26, 0.5), materialFor('flag'), 0, 4.72, 0.02, false);
   // rudder and tiller
-  add(group, gBox(0.08, 0.95, 0.4), trim, 0, 0.2, -2.7);
-  add(group, gBox(0.06, 0.06, 0.9), mast, 0, 0.86, -2.35).rotation.x = 0.2;
-  if (isOld) addWear(group, deck);
+  add(group, gBox(0.08, 0.95, 0.4), trimMaterial, 0, 0.2, -2.7);
+  add(group, gBox(0.06, 0.06, 0.9), mastMaterial, 0, 0.86, -2.35).rotation.x = 0.2;
+  if (isOld) addOldBoatDetails(group, deckMaterial);
   return group;
 }
 
 /** Adds patches, a chest and a coil of rope to the grandfather's boat. */
-function addWear(group: Group, wood: MeshStandardMaterial) {
+function addOldBoatDetails(group: Group, woodMaterial: MeshStandardMaterial) {
   const patchMaterial = stdMat(0xc2ab7c);
   for (const [y, z, height, width, tilt] of [
     [2.1, -0.5, 0.5, 0.45, 0.1],
@@ -102,13 +102,13 @@ function addWear(group: Group, wood: MeshStandardMaterial) {
     add(group, gBox(0.03, height, width), patchMaterial, 0, y, z, false).rotation.x = tilt;
   }
   add(group, gBox(0.5, 0.3, 0.4), stdMat(0x7a5a3a), 0, 0.78, 1.55);
-  add(group, gBox(0.54, 0.05, 0.44), wood, 0, 0.95, 1.55);
+  add(group, gBox(0.54, 0.05, 0.44), woodMaterial, 0, 0.95, 1.55);
   const rope = addGroup(group, [0.3, 0.62, -1.05], [Math.PI / 2, 0, 0]);
   for (const [radius, y] of [
     [0.26, 0],
     [0.22, -0.07],
   ] as const) {
-    add(rope, gTorus(radius, 0.05, 14), stdMat(0xb8a070), 0, 0, y, false);
+    add(rope, torusGeometry(radius, 0.05, 14), stdMat(0xb8a070), 0, 0, y, false);
   }
 }
 

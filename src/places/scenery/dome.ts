@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { camera } from '../../engine/core/stage';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { groundOf } from '../inner/world';
+import { contentsOfArea } from '../inner/world';
 
 /** Position of the moon on the horizon, as metres to the east for each metre to the north. */
 export const MOON_DIRECTION = 0.06;
@@ -89,7 +89,7 @@ const ZENITH_COLOURS = {
  * dusk, 0 to 1.
  */
 export function drawSky(areaIndex: number, horizon: Color, night: number, dusk: number): void {
-  const { group } = groundOf(areaIndex);
+  const { group } = contentsOfArea(areaIndex);
   const { material, position, parent } = getSkyDome();
   if (parent !== group) group.add(getSkyDome());
   position.copy(camera.position).sub(group.position);

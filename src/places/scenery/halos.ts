@@ -1,6 +1,6 @@
 import { type Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 
 /** A glow around a lamp or a fire. It is visible only at night, unless `isAlwaysLit` is set. */
 interface Halo {
@@ -31,7 +31,7 @@ export function ilhaHalo(
   minRepairs = 0,
   isAlwaysLit = false,
 ): void {
-  const sprite = new Sprite(new SpriteMaterial({ ...glowSettings(), color, opacity: 0 }));
+  const sprite = new Sprite(new SpriteMaterial({ ...glowMaterialSettings(), color, opacity: 0 }));
   sprite.position.set(x, y, z);
   sprite.scale.setScalar(size);
   sprite.visible = false;

@@ -3,7 +3,7 @@
 //
 //   const [solid, glow]: ScenePiece[][] = [[], []];
 //   ilhaPut(solid, gBox(1, 1, 1), 0x8a6a48, ilhaMat(0, 0.5, 3));
-//   ground.group.add(ilhaMesh(solid), ilhaMesh(glow, 'glow'));
+//   areaContents.group.add(ilhaMesh(solid), ilhaMesh(glow, 'glow'));
 
 import {
   type BufferGeometry,
@@ -92,7 +92,7 @@ export function ilhaBeam(
 
 const scratchColour = new Color();
 
-/** Returns a slightly lighter or darker colour; `random` is the place's generator. */
+/** Returns a slightly lighter or darker colour; `random` is the place's random generator. */
 export const ilhaTint = (colour: number, random: () => number, amount = 0.06): number =>
   scratchColour
     .setHex(colour)
@@ -120,7 +120,7 @@ function findMaterial(colour: number, isLeaf: boolean, vertexColors: boolean) {
 const BLOCK_SIZE = 12;
 
 /** Merges the pieces of a large place into one mesh for each block, so that only blocks in view are drawn. */
-export function ilhaBlocks(pieces: readonly ScenePiece[], kind: 'solid' | 'leaf' = 'solid') {
+export function ilhaBlocks(pieces: readonly ScenePiece[], meshKind: 'solid' | 'leaf' = 'solid') {
   const blocks = new Map<string, ScenePiece[]>();
   for (const piece of pieces) {
     const { shape, transform } = piece;
@@ -134,23 +134,25 @@ export function ilhaBlocks(pieces: readonly ScenePiece[], kind: 'solid' | 'leaf'
     if (block) block.push(piece);
     else blocks.set(key, [piece]);
   }
-  return [...blocks.values()].map((block) => ilhaMesh(block, kind));
+  return [...blocks.values()].map((block) => ilhaMesh(block, meshKind));
 }
 
 /** Merges all pieces of a list into one mesh: solid, visible from both sides (`leaf`), or unlit (`glow`). */
 export function ilhaMesh(
   pieces: readonly ScenePiece[],
-  kind: 'solid' | 'leaf' | 'glow' = 'solid',
+  meshKind: 'solid' | 'leaf' | 'glow' = 'solid',
 ): Mesh<BufferGeometry, Material> {
-  const isLeaf = kind === 'leaf';
+  const isLeaf = meshKind === 'leaf';
   const items = pieces.map(({ shape, colour, transform }) => ({
     shape,
     transform,
     material: findMaterial(colour, isLeaf, 'color' in shape.attributes),
   }));
   const material =
-    kind === 'glow' ? glowMat() : (blMaterial(findMaterial(0xffffff, isLeaf, false)) as Material);
+    meshKind === 'glow'
+      ? glowMat()
+      : (blMaterial(findMaterial(0xffffff, isLeaf, false)) as Material);
   const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
-  if (kind !== 'glow') mesh.name = 'bl'; // marks a merged mesh, which is drawn together with the models around it
+  if (meshKind !== 'glow') mesh.name = 'bl'; // marks a merged mesh, which is drawn together with the models around it
   return mesh;
 }

@@ -3,8 +3,8 @@ import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces';
 
-// Trees, bushes and rocks of open places. `random` is the place's generator. Its seed is fixed, so that every device
-// builds the same plants.
+// Trees, bushes and rocks of open places. `random` is the place's random generator. Its seed is fixed, so that every
+// device builds the same plants.
 
 type Pieces = ScenePiece[];
 type RandomGenerator = () => number;

@@ -1,6 +1,6 @@
 import { type Group, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
 import { discGeo } from '../../engine/core/shapes';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 
 /**
  * Adds the light that lamps cast on the ground. Returns a function that sets the light's brightness: `night` says how
@@ -12,7 +12,11 @@ export function addLampLight(
   size = 4.2,
   strength = 0.5,
 ): (night: number) => void {
-  const material = new MeshBasicMaterial({ ...glowSettings(), color: 0xffa050, opacity: 0 });
+  const material = new MeshBasicMaterial({
+    ...glowMaterialSettings(),
+    color: 0xffa050,
+    opacity: 0,
+  });
   const pools = new InstancedMesh(discGeo(), material, lamps.length);
   const disc = new Object3D();
   lamps.forEach(([x, z], i) => {

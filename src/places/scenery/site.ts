@@ -1,18 +1,18 @@
 import { type BufferGeometry, Color, type Object3D } from 'three';
 import { mulberry32 } from '../../engine/core/random';
-import { type Ground, toInnerWorld } from '../inner/areas';
+import { type AreaContents, toInnerWorld } from '../inner/areas';
 import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
 
 /** A place while it is being built. All points are in the place's coordinates. */
 export interface Site {
-  ground: Ground;
+  areaContents: AreaContents;
   areaIndex: number;
   /** random generator with a fixed seed, so that every device builds the same */
   random(): number;
   randomBetween(from: number, to: number): number;
   solidPieces: ScenePiece[];
   /** pieces that are visible from both sides */
-  leafPieces: ScenePiece[];
+  doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
   /** Adds a solid piece; `transformValues` are the arguments of `ilhaMat`. */
   addPiece(
@@ -28,30 +28,30 @@ export interface Site {
 }
 
 /** Starts to build a place; `areaIndex` is its number in `AREA`. */
-export function startSite(ground: Ground, areaIndex: number, seed: number): Site {
+export function startSite(areaContents: AreaContents, areaIndex: number, seed: number): Site {
   const random = mulberry32(seed);
   const solidPieces: ScenePiece[] = [];
-  const leafPieces: ScenePiece[] = [];
+  const doubleSidedPieces: ScenePiece[] = [];
   const glowingPieces: ScenePiece[] = [];
   return {
-    ground,
+    areaContents,
     areaIndex,
     random,
     solidPieces,
-    leafPieces,
+    doubleSidedPieces,
     glowingPieces,
     randomBetween: (from, to) => from + (to - from) * random(),
     addPiece: (shape, colour, ...transformValues) =>
       ilhaPut(solidPieces, shape, colour, ilhaMat(...transformValues)),
     addCollider: (x, z, radius) =>
-      void ground.obs.push({ ...toInnerWorld(areaIndex, x, z), radius }),
-    addObjects: (...objects) => void ground.group.add(...objects),
+      void areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius }),
+    addObjects: (...objects) => void areaContents.group.add(...objects),
     finish: () => {
-      for (const mesh of [...ilhaBlocks(solidPieces), ...ilhaBlocks(leafPieces, 'leaf')]) {
+      for (const mesh of [...ilhaBlocks(solidPieces), ...ilhaBlocks(doubleSidedPieces, 'leaf')]) {
         mesh.castShadow = mesh.receiveShadow = true;
-        ground.group.add(mesh);
+        areaContents.group.add(mesh);
       }
-      if (glowingPieces.length) ground.group.add(ilhaMesh(glowingPieces, 'glow'));
+      if (glowingPieces.length) areaContents.group.add(ilhaMesh(glowingPieces, 'glow'));
     },
   };
 }

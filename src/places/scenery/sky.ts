@@ -30,9 +30,9 @@ const SUN_COLOURS = {
 };
 
 /** Colour of the low sun's reflection on the sea. */
-const SUN_REFLECTION = new Color(0xff9a50);
+const SUN_REFLECTION_COLOUR = new Color(0xff9a50);
 /** Colour of the moon's reflection on the sea. */
-const MOON_REFLECTION = new Color(0xdfe6ff);
+const MOON_REFLECTION_COLOUR = new Color(0xdfe6ff);
 
 /**
  * Sets light, sky and fog of an open place; `night` says how much it is night, 0 to 1.
@@ -75,10 +75,17 @@ export function updateSky(
     // in the open, these lights act as moonlight at night
     light.color.setHex(pointLightColour(areaIndex)).lerp(SUN_COLOURS.night, night);
   });
-  const [reflection, direction] =
-    night > dusk ? [MOON_REFLECTION, MOON_DIRECTION] : [SUN_REFLECTION, SUNSET_DIRECTION];
+  const [reflectionColour, direction] =
+    night > dusk
+      ? [MOON_REFLECTION_COLOUR, MOON_DIRECTION]
+      : [SUN_REFLECTION_COLOUR, SUNSET_DIRECTION];
   const strength = Math.max(night, dusk);
-  glitter.set(reflection.r * strength, reflection.g * strength, reflection.b * strength, direction);
+  glitter.set(
+    reflectionColour.r * strength,
+    reflectionColour.g * strength,
+    reflectionColour.b * strength,
+    direction,
+  );
   glowMat().color.setScalar(0.78 + 0.22 * night);
   updateHalos(areaIndex, night, repairCount);
 }

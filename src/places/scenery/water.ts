@@ -54,7 +54,7 @@ vec4 seaPaint(vec4 c) {
 }`;
 
 /** Seconds between two updates of the waves. More frequent ones wouldn't be noticed. */
-const WAVE_INTERVAL = 0.07;
+const WAVE_UPDATE_INTERVAL = 0.07;
 
 /** Builds the sea of a place. The returned `moveWaves` has to run in every frame. */
 export function makeWater({
@@ -107,7 +107,7 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
   const mesh = new Mesh(shape, material);
   mesh.position.set(centreX, centreY, centreZ);
   mesh.renderOrder = 1;
-  const updateWaves = everySeconds(WAVE_INTERVAL, () => {
+  const updateWaves = everySeconds(WAVE_UPDATE_INTERVAL, () => {
     const time = game.time;
     for (let i = 0; i < points.count; i++) {
       const x = restPositions[3 * i] as number;

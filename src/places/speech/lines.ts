@@ -41,7 +41,7 @@ export interface FalaLine {
   id: string;
   text: string;
   /** seconds since the text began to appear */
-  textTime: number;
+  timeSinceTextStart: number;
   /** seconds spent waiting for the recording */
   wait: number;
   /** length of the recording in seconds; until it is loaded, an estimate from the text's length */
@@ -66,7 +66,7 @@ export interface FalaLine {
 }
 
 /** Returns a function that returns true while a figure and all groups that contain it are visible. */
-export const visibilityCheck = (root: Object3D) => (): boolean => {
+export const makeVisibilityCheck = (root: Object3D) => (): boolean => {
   for (let node: Object3D | null = root; node; node = node.parent) if (!node.visible) return false;
   return true;
 };
@@ -75,7 +75,7 @@ export const visibilityCheck = (root: Object3D) => (): boolean => {
  * Returns a visibility check for characters beyond the farm. It also checks that the player isn't on the farm, because
  * these figures stay visible after the player has gone home.
  */
-export const awayVisibilityCheck = (root: Object3D) => {
-  const isFigureVisible = visibilityCheck(root);
+export const makeAwayVisibilityCheck = (root: Object3D) => {
+  const isFigureVisible = makeVisibilityCheck(root);
   return () => inside.inMine && isFigureVisible();
 };

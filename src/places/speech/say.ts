@@ -103,7 +103,7 @@ export const falaSay = hook(
       text,
       onSpoken,
       onEnd,
-      textTime: 0,
+      timeSinceTextStart: 0,
       wait: 0,
       fade: 0,
       stopSound: null,
@@ -214,9 +214,9 @@ function advanceLine(line: FalaLine, dt: number) {
     return;
   }
   // on a slow device `dt` is limited: follow the recording's clock, so that text and voice stay together
-  line.textTime = Math.max(line.textTime + dt, line.getPlayedTime?.() ?? 0);
+  line.timeSinceTextStart = Math.max(line.timeSinceTextStart + dt, line.getPlayedTime?.() ?? 0);
   // the whole text is visible a little before the voice ends
-  const visibleShare = Math.min(1, line.textTime / (0.88 * line.duration));
+  const visibleShare = Math.min(1, line.timeSinceTextStart / (0.88 * line.duration));
   showText(line, Math.ceil(line.text.length * visibleShare));
-  if (line.textTime >= line.duration + 0.2) falaEnd(line);
+  if (line.timeSinceTextStart >= line.duration + 0.2) falaEnd(line);
 }

@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import { netMode } from '../../farm/deed';
 import { falaSay } from './say';
-import { callFromOthers, falaChama, falaNpcSpk, readyLineId } from './staff';
+import { callFromOtherCharacters, falaChama, falaNpcSpk, readyLineId } from './staff';
 
 // Gives the smith at the market stall a voice, like that of the farm's workers.
 
@@ -23,7 +23,7 @@ smithSpeaks.after(() => {
   falaSay(smithSpeaker, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble: hasBubble });
 });
 
-callFromOthers.wrap((inner) => () => {
+callFromOtherCharacters.wrap((inner) => () => {
   if (inner()) return true;
   const { attendant } = smith;
   if (!attendant?.rig.root.visible) return false;

@@ -5,7 +5,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { type Building, buildings } from '../../farm/buildings';
 import { actingGuest, netMode } from '../../farm/deed';
 import { distanceToPlayer, inside } from '../../farm/player';
@@ -14,7 +14,7 @@ import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 import { nonOrderJobs } from '../../production/stations/attendants';
 import { orderStarted, stationDefOf } from '../../production/stations/station';
-import { lineText, type Speaker, visibilityCheck } from './lines';
+import { lineText, makeVisibilityCheck, type Speaker } from './lines';
 import { falaSay, isAnybodyTalking } from './say';
 import './staff.words';
 
@@ -25,7 +25,7 @@ interface CallMemory {
   /** true from when the player comes close until the player leaves */
   isPlayerNear?: boolean;
   /** game time in seconds from which each line may be said again */
-  repeatTimes?: Record<string, number>;
+  earliestRepeatTimes?: Record<string, number>;
 }
 const callerMemories = new WeakMap<object, CallMemory & { speaker?: Speaker; root?: Object3D }>();
 
@@ -49,7 +49,13 @@ export function falaNpcSpk(
   if (memory.speaker?.voice !== voice || memory.root !== root) {
     memory.root = root;
     const getPosition = () => root.getWorldPosition(scratchPosition);
-    memory.speaker = { voice, name, getPosition, bubbleY: 2.45, isVisible: visibilityCheck(root) };
+    memory.speaker = {
+      voice,
+      name,
+      getPosition,
+      bubbleY: 2.45,
+      isVisible: makeVisibilityCheck(root),
+    };
   }
   return memory.speaker as Speaker;
 }
@@ -170,8 +176,8 @@ export function falaChama(
   if (distance > CALL_DISTANCE || memory.isPlayerNear || isAnybodyTalking() || !speaker)
     return false;
   memory.isPlayerNear = true;
-  if (!id || (memory.repeatTimes?.[id] ?? 0) > game.time) return false;
-  memory.repeatTimes = { ...memory.repeatTimes, [id]: game.time + repeatDelay };
+  if (!id || (memory.earliestRepeatTimes?.[id] ?? 0) > game.time) return false;
+  memory.earliestRepeatTimes = { ...memory.earliestRepeatTimes, [id]: game.time + repeatDelay };
   falaSay(speaker, id);
   return true;
 }
@@ -193,7 +199,7 @@ const stationLineId = (building: Building) =>
   );
 
 /** Lets characters of other modules call the player. Returns true if one of them spoke. */
-export const callFromOthers = hook((): boolean => false);
+export const callFromOtherCharacters = hook((): boolean => false);
 
 function callFromStations(): boolean {
   return buildings.some(
@@ -212,8 +218,8 @@ function callFromWorkers(): boolean {
   });
 }
 
-STEPS.falas = everySeconds(0.25, () => {
+FRAME_STEPS.falas = everySeconds(0.25, () => {
   if (game.state !== 'playing' || inside.indoors || netMode() === 'guest') return;
-  if (!callFromStations() && !callFromOthers()) callFromWorkers();
+  if (!callFromStations() && !callFromOtherCharacters()) callFromWorkers();
 });
-STEPS.falas.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.falas.visit = 'home'; // pauses while the player visits another farm

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
-import { isAreaFree } from '../../engine/page/messages';
+import { isMessageAreaFree } from '../../engine/page/messages';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { findUseAction } from '../../shell/controls/use/action-finders';
 import { isAwaitingAnswer, removeAnswers } from './answers';
@@ -75,7 +75,7 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
   if (
     !character.hasSeenPlayer &&
     distance < FALA_SEE &&
-    (distance < FALA_NEAR || isAreaFree('saysTop'))
+    (distance < FALA_NEAR || isMessageAreaFree('saysTop'))
   ) {
     character.hasSeenPlayer = true;
     if (distance > FALA_NEAR && !character.callDelay && !currentLine(character) && canTalk) {
@@ -100,7 +100,7 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
 // on touch screens, the button to talk is inactive while somebody speaks or waits for an answer
 findUseAction.wrap((inner) => () => {
   const use = inner();
-  return use?.verb === 'Conversar' && isAnybodyTalking() ? { ...use, isIdle: true } : use;
+  return use?.verb === 'Conversar' && isAnybodyTalking() ? { ...use, hasNothingToDo: true } : use;
 });
 
 /** Called when the player taps a character, or presses the use key near one. */

@@ -20,7 +20,7 @@ interface ShownReward {
 }
 
 /** Seconds for which the box with a finished mission is shown. */
-const BOX_DURATION = 5.2;
+const DONE_BOX_DURATION = 5.2;
 /** Seconds between two attempts to show that box, which has to wait while a panel is open. */
 const RETRY_DELAY = 0.3;
 const CONFETTI_COLOURS = [0xffd84a, 0x86dc5a, 0xff8a6e];
@@ -62,7 +62,7 @@ export const missaoConcluida = playerEffect(
     `,
       missionDoneBox,
     );
-    showMessage(missionDoneBox, BOX_DURATION);
+    showMessage(missionDoneBox, DONE_BOX_DURATION);
     sfx.level();
     runLater(0.35, () => sfx.coin());
     runLater(0.6, () => sfx.pickup());

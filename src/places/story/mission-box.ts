@@ -7,7 +7,7 @@ import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { flag } from '../../engine/core/schemas';
 import { set } from '../../engine/core/set';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
@@ -26,7 +26,7 @@ import {
   missaoPasso,
   missaoPlaca,
   missionChanged,
-  story,
+  playerMissions,
 } from './mission';
 
 /** The column below the player's name plate that holds the mission box. */
@@ -59,7 +59,8 @@ const boxState = {
 /** True if the box is collapsed with this text. New offers start collapsed, otherwise the player's choice counts. */
 function isCollapsed(text: string): boolean {
   if (text !== boxState.shownText) set(boxState, { shownText: text, isOfferExpanded: false });
-  const collapsed = story.missao || boxState.isOfferExpanded ? boxState.prefersCollapsed : true;
+  const collapsed =
+    playerMissions.missao || boxState.isOfferExpanded ? boxState.prefersCollapsed : true;
   if (!collapsed) boxState.lastReadText = text;
   return collapsed;
 }
@@ -92,8 +93,8 @@ const HINT_DISTANCE = [5, 10] as const;
 export function markMissionDestination(): void {
   const placard = missaoPlaca();
   if (!placard?.destination || inside.inMine) return;
-  const { destination, label, isSecret } = placard;
-  if (!isSecret) {
+  const { destination, label, isDestinationSecret } = placard;
+  if (!isDestinationSecret) {
     markDestination(destination, label);
     toast(`${currentWayTarget() ? 'Marquei no mapa' : 'Você chegou'}: ${label ?? 'destino'}.`);
     return;
@@ -115,9 +116,9 @@ export function markMissionDestination(): void {
   toast('Dica: é por perto dessa marca. Procure em volta!');
 }
 
-function footText({ destination, isSecret }: MissionPlacard): string {
-  if (!destination || !story.missao) return '';
-  if (!isSecret) return textForControls('toque: marcar no mapa');
+function footText({ destination, isDestinationSecret }: MissionPlacard): string {
+  if (!destination || !playerMissions.missao) return '';
+  if (!isDestinationSecret) return textForControls('toque: marcar no mapa');
   return dicaFalta() > 0
     ? 'procure: a dica libera em 1 minuto'
     : textForControls('toque: pedir uma dica');
@@ -134,7 +135,7 @@ const FLAG_ICON = html`
 
 const collapsedBox = (title: string, isUnread: boolean) => html`
   <button class="mb-ico" aria-expanded="false" aria-label=${title} title=${title} @click=${() => setCollapsed(false)}>
-    ${story.missao ? FLAG_ICON : html`<b>!</b>`}${isUnread ? html`<i class="news">1</i>` : nothing}
+    ${playerMissions.missao ? FLAG_ICON : html`<b>!</b>`}${isUnread ? html`<i class="news">1</i>` : nothing}
   </button>
 `;
 
@@ -157,17 +158,17 @@ export const missaoRender = hook((): void => {
   if (!placard) return;
   const {
     destination,
-    isSecret,
+    isDestinationSecret,
     text,
-    title = MISSOES[story.missao?.id ?? '']?.title ?? '',
+    title = MISSOES[playerMissions.missao?.id ?? '']?.title ?? '',
   } = placard;
   const hasDestination = !!destination;
   const fullText = `${title}|${text}`;
   const collapsed = isCollapsed(fullText);
-  missaoBox.classList.toggle('nova', !story.missao);
-  missaoBox.classList.toggle('go', hasDestination && !isSecret);
-  missaoBox.classList.toggle('dica', hasDestination && !!isSecret);
-  missaoBox.classList.toggle('pronta', !!isSecret && !dicaFalta());
+  missaoBox.classList.toggle('nova', !playerMissions.missao);
+  missaoBox.classList.toggle('go', hasDestination && !isDestinationSecret);
+  missaoBox.classList.toggle('dica', hasDestination && !!isDestinationSecret);
+  missaoBox.classList.toggle('pronta', !!isDestinationSecret && !dicaFalta());
   render(
     collapsed
       ? collapsedBox(title, fullText !== boxState.lastReadText)
@@ -182,11 +183,11 @@ export const missaoRender = hook((): void => {
 const isDestinationShown = (
   placard: MissionPlacard | null,
 ): placard is MissionPlacard & { destination: Pos } =>
-  !!placard?.destination && !placard.isSecret && !placard.areItemsMissing;
+  !!placard?.destination && !placard.isDestinationSecret && !placard.areItemsMissing;
 
 /** Returns the current step and the name of its destination, which is empty if the map doesn't show the way there. */
 function currentStep() {
-  const { missao: mission } = story;
+  const { missao: mission } = playerMissions;
   const placard = missaoPasso();
   return {
     step: mission ? `${mission.id} ${mission.step}` : '',
@@ -228,7 +229,7 @@ const UPDATE_INTERVAL = 0.5;
 /** Text of the mission's current step at the last update. */
 let lastText = '';
 
-STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
+FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   const newStep = currentStep();
   if (!markedStep && game.state === 'playing') {
     markedStep = newStep;
@@ -242,8 +243,9 @@ STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
     missionChanged();
   const placard = missaoPlaca();
   const text = placard?.text ?? '';
-  if (placard && (!story.missao || placard.isSecret || text !== lastText)) missaoRender();
+  if (placard && (!playerMissions.missao || placard.isDestinationSecret || text !== lastText))
+    missaoRender();
   lastText = text;
   setHidden(missaoBox, !isShown(placard));
 });
-STEPS.missões.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.missões.visit = 'home'; // pauses while the player visits another farm

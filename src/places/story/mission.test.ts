@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
@@ -15,11 +15,11 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import '../../online/coop/acting';
 import { coopBagOf } from '../../online/coop/bags';
-import { handleRelayed, net, netSend, newPeer } from '../../online/net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
 import { profile } from '../../shell/profile/profile';
 import { findNeighbour } from '../neighbours/neighbours';
-import { acceptFirstMission, handOverLetter, tonicoState } from '../neighbours/tonico';
-import { campPendente, MISSOES, missaoPlaca, startMission, story } from './mission';
+import { acceptFirstMission, handOverLetter, tonicoStoryState } from '../neighbours/tonico';
+import { campPendente, MISSOES, missaoPlaca, playerMissions, startMission } from './mission';
 import { markMissionDestination } from './mission-box';
 import { bauVovo, missaoColetou, portaSub } from './old-door';
 
@@ -62,18 +62,18 @@ const readSaved = (saved: unknown) => {
 };
 const simulate = (seconds: number) => {
   for (let time = 0; time < seconds; time += 0.1) {
-    STEPS.bosque?.(0.1);
-    STEPS.missões?.(0.1);
+    FRAME_STEPS.bosque?.(0.1);
+    FRAME_STEPS.missões?.(0.1);
   }
 };
 const signText = () => document.querySelector('#missaoBox span')?.textContent;
 
 test('the first mission can be finished, even if the page is reloaded after every step', () => {
-  expect([tonicoState(), missaoPlaca()]).toEqual(['oferta', null]);
+  expect([tonicoStoryState(), missaoPlaca()]).toEqual(['oferta', null]);
   useSpot('porta_velha');
   acceptFirstMission();
   reload();
-  expect([tonicoState(), story.missao?.step, wayName]).toEqual(['s1', 1, null]); // no way is shown, because the player has no carrots yet
+  expect([tonicoStoryState(), playerMissions.missao?.step, wayName]).toEqual(['s1', 1, null]); // no way is shown, because the player has no carrots yet
   simulate(0.6);
   expect(signText()).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
 
@@ -81,7 +81,7 @@ test('the first mission can be finished, even if the page is reloaded after ever
   player.pos.set((marta?.collider.x ?? 0) + 3, 0, marta?.collider.z ?? 0);
   bag.inv.cenoura = 4;
   simulate(1);
-  expect([story.missao?.step, portaSub()]).toEqual([1, 'Trancada: falta a chave']);
+  expect([playerMissions.missao?.step, portaSub()]).toEqual([1, 'Trancada: falta a chave']);
   player.pos.set(0, 0, 0);
   bag.inv.cenoura = 7;
   simulate(1);
@@ -90,31 +90,35 @@ test('the first mission can be finished, even if the page is reloaded after ever
   simulate(2);
   expect([bag.inv.cenoura, bag.inv.chave_velha, wayName]).toEqual([2, 1, 'Porta velha']);
   reload();
-  expect([tonicoState(), portaSub()]).toEqual(['s2', 'Abrir com a chave velha']);
+  expect([tonicoStoryState(), portaSub()]).toEqual(['s2', 'Abrir com a chave velha']);
 
   useSpot('porta_velha');
-  expect([story.missao?.step, wayName]).toEqual([3, null]);
+  expect([playerMissions.missao?.step, wayName]).toEqual([3, null]);
   missaoColetou();
   reload();
   expect(missaoPlaca()?.text).toBe('Colete 6 cogumelos azuis no bosque (1/6)');
   bauVovo({});
   expect(bag.inv.carta_vovo).toBe(0);
   for (let i = 0; i < 9; i++) missaoColetou();
-  expect([story.missao?.step, story.missao?.n]).toEqual([4, 6]);
+  expect([playerMissions.missao?.step, playerMissions.missao?.n]).toEqual([4, 6]);
   reload();
   bauVovo({});
   bauVovo({});
   expect([game.coins, bag.inv.gosma, bag.inv.carta_vovo, wayName]).toEqual([160, 3, 1, 'Tonico']);
   delete bag.inv.carta_vovo; // as in older saved games, in which the letter was no item
   reload();
-  expect([tonicoState(), bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual(['s5', 1, 1]);
+  expect([tonicoStoryState(), bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual(['s5', 1, 1]);
   handOverLetter();
   handOverLetter();
   expect([game.coins, bag.inv.adubo, bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual([
     460, 5, 0, 0,
   ]);
   reload();
-  expect([tonicoState(), story.missoesFeitas, wayName]).toEqual(['feito', ['bosque'], null]);
+  expect([tonicoStoryState(), playerMissions.missoesFeitas, wayName]).toEqual([
+    'feito',
+    ['bosque'],
+    null,
+  ]);
   expect(portaSub()).toBe('Entrar no bosque escondido');
   expect(toasts).toContain('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
 });
@@ -128,14 +132,15 @@ test('a guest has their own mission, and only the guest sees its messages', () =
   set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const guestState = { x: 960, z: 400, y: 0, tool: 'machado' };
-  const sendDeed = (deed: object) => handleRelayed(7, { k: 'do', d: { c: guestState, ...deed } });
+  const sendDeed = (deed: object) =>
+    handleRelayedMessage(7, { k: 'do', d: { c: guestState, ...deed } });
   sendDeed({ a: 'missao', act: 'aceitar' });
   const guestBag = coopBagOf(7);
   guestBag.inv.cenoura = 5;
   sendDeed({ a: 'missao', act: 'chave' });
   sendDeed({ a: 'missao', act: 'chave' });
   sendDeed({ a: 'porta_velha' });
-  expect([story.missao, bag.inv.chave_velha, wayName]).toEqual([null, 0, null]);
+  expect([playerMissions.missao, bag.inv.chave_velha, wayName]).toEqual([null, 0, null]);
   const { missao, inv } = coopBagOf(7);
   expect([missao.m?.step, inv.cenoura, inv.chave_velha]).toEqual([3, 0, 1]);
   const effects = sentFrames.flatMap(({ fx = [] }) => fx.map(([name]) => name));
@@ -159,11 +164,15 @@ test('door, chest and Dona Marta do not advance another mission', () => {
   useSpot('porta_velha');
   bauVovo({});
   acceptFirstMission();
-  expect([story.missao?.id, story.missao?.step, bag.inv.cenoura]).toEqual(['outra', 1, 9]);
-  expect(tonicoState()).toBe('ocupado');
+  expect([playerMissions.missao?.id, playerMissions.missao?.step, bag.inv.cenoura]).toEqual([
+    'outra',
+    1,
+    9,
+  ]);
+  expect(tonicoStoryState()).toBe('ocupado');
   delete MISSOES.outra;
   reload(); // the mission no longer exists
-  expect(story.missao).toBeNull();
+  expect(playerMissions.missao).toBeNull();
 });
 
 test('a loaded farm shows the way to the mission, unless the map already shows another way', () => {
@@ -223,7 +232,7 @@ test('invalid fields of saved missions are repaired', () => {
     [{ v: 2, m: { ...mission, id: 'toString' } }, null, []],
   ] as const) {
     load(saved);
-    expect([story.missao, story.missoesFeitas]).toEqual([running, done]);
+    expect([playerMissions.missao, playerMissions.missoesFeitas]).toEqual([running, done]);
   }
 });
 

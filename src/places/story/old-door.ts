@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { playerEffect } from '../../engine/core/player-effects';
 import { pointAbove } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
@@ -17,7 +17,7 @@ import { closeAllPanels, toast } from '../../farm/page';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { portraitURL } from '../../shell/creator/portrait';
-import { RESERVED_AMOUNTS } from '../../shell/market/trade';
+import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { findNeighbour, vizAsleep } from '../neighbours/neighbours';
 import { missaoTalk } from '../neighbours/panel';
@@ -26,7 +26,7 @@ import {
   falaGuest,
   firstMissionReward,
   handOverLetter,
-  tonicoState,
+  tonicoStoryState,
 } from '../neighbours/tonico';
 import { falaSay } from '../speech/say';
 import { showMissionBanner } from './finished';
@@ -39,8 +39,8 @@ import {
   missaoPasso,
   missaoSet,
   missionsLoaded,
+  playerMissions,
   startMission,
-  story,
 } from './mission';
 
 declare module '../../farm/money' {
@@ -57,7 +57,7 @@ MISSOES.bosque = {
   title: 'O segredo do bosque',
   giver: 'tonico',
   reward: { coins: 300, xp: 150, items: { adubo: 5 } },
-  span: [1, 5],
+  stepRange: [1, 5],
 };
 
 /** Number of carrots that Dona Marta wants for the key. */
@@ -72,16 +72,21 @@ export const PORTA = { x: 22, z: -58 };
 export const enterBosque = hook((): void => {});
 
 /** The first mission if it is running, else null. */
-const runningFirstMission = () => (story.missao?.id === 'bosque' ? story.missao : null);
+const runningFirstMission = () =>
+  playerMissions.missao?.id === 'bosque' ? playerMissions.missao : null;
 /** Current step of the first mission; 0 if it isn't running. */
 export const firstMissionStep = () => runningFirstMission()?.step ?? 0;
 
-/** Items that the player has to bring, by the mission's step, and the neighbour who takes them. */
-export const WANTED_ITEMS: Record<number, { recipient: string; items: Record<string, number> }> = {
+/** Items that the player has to bring, by the first mission's step, and the neighbour who takes them. */
+export const FIRST_MISSION_DELIVERIES: Record<
+  number,
+  { recipient: string; items: Record<string, number> }
+> = {
   1: { recipient: 'marta', items: { cenoura: CARROT_COUNT } },
   5: { recipient: 'tonico', items: { carta_vovo: 1 } },
 };
-RESERVED_AMOUNTS.bosque = (item) => WANTED_ITEMS[firstMissionStep()]?.items[item] ?? 0;
+RESERVED_AMOUNT_GETTERS.bosque = (item) =>
+  FIRST_MISSION_DELIVERIES[firstMissionStep()]?.items[item] ?? 0;
 
 /** Returns the current position of a neighbour, or null. */
 export const npcPos = (id: string) => findNeighbour(id)?.getPosition() ?? null;
@@ -142,13 +147,13 @@ const MISSION_ACTIONS: Record<string, () => void> = {
   },
 };
 
-/** Runs one of `MISSION_ACTIONS`, which the player does with a neighbour in the first mission. */
+/** Runs one of `MISSION_ACTIONS`: what the player does with Tonico or Dona Marta in the first mission. */
 export const missaoAct = deed('missao', { act: keyText }, ({ act }) => {
   if (Object.hasOwn(MISSION_ACTIONS, act)) MISSION_ACTIONS[act]?.();
 });
 
-tonicoState.answer(() => {
-  if (!story.missao) return isMissionDone('bosque') ? 'feito' : 'oferta';
+tonicoStoryState.answer(() => {
+  if (!playerMissions.missao) return isMissionDone('bosque') ? 'feito' : 'oferta';
   const step = firstMissionStep();
   if (!step) return 'ocupado';
   return step === 1 ? 's1' : step === 5 ? 's5' : 's2';
@@ -192,7 +197,7 @@ const HANDOVER_DISTANCE = 3.4;
 /** Seconds between two checks whether the player is that close to Dona Marta. */
 const CHECK_INTERVAL = 0.4;
 
-STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
+FRAME_STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
   if (firstMissionStep() !== 1 || game.state !== 'playing' || inside.indoors) return;
   const marta = npcPos('marta');
   if (
@@ -204,7 +209,7 @@ STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
     return;
   missaoAct({ act: 'chave' });
 });
-STEPS.bosque.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.bosque.visit = 'home'; // pauses while the player visits another farm
 
 // in older saved games, key and letter weren't items yet: give them to players who have got that far
 missionsLoaded.after(() => {

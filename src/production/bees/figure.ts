@@ -17,13 +17,13 @@ interface Bee {
   /** height, in metres */
   height: number;
   /** angular speed; its sign is the direction */
-  speed: number;
+  angularSpeed: number;
 }
 
 declare module '../../farm/buildings' {
   interface Building {
-    /** models of a hive: its bees, the jar that floats above it, and the parts of the hive itself */
-    hive?: { bees: Bee[]; jar: Group; parts: ReturnType<typeof hiveModel> };
+    /** models of a hive: its bees, the honey jar that floats above it, and the parts of the hive itself */
+    hive?: { bees: Bee[]; honeyJarModel: Group; parts: ReturnType<typeof hiveModel> };
   }
 }
 
@@ -33,7 +33,7 @@ const BEES_PER_HIVE = 7;
 /** Scale of a hive on the farm, compared with its icon. */
 const HIVE_SCALE = 1.3;
 
-/** Creates the model of a hive without bees, for the preview. */
+/** Creates the model of a hive without bees, shown while a hive is being placed or built. */
 export function buildEmptyHive(): Group {
   const { group, food } = hiveModel();
   food.visible = false;
@@ -54,14 +54,14 @@ export function buildHiveWithBees(building: Building): Group {
       phase: randomBetween(0, 6.3),
       radius: randomBetween(0.6, 2.1),
       height: randomBetween(0.9, 1.8),
-      speed: direction * randomBetween(0.7, 1.5),
+      angularSpeed: direction * randomBetween(0.7, 1.5),
     };
   });
-  const jar = honeyJar();
-  jar.scale.setScalar(1.4);
-  jar.visible = false;
-  parts.group.add(jar);
-  building.hive = { bees, jar, parts };
+  const honeyJarModel = honeyJar();
+  honeyJarModel.scale.setScalar(1.4);
+  honeyJarModel.visible = false;
+  parts.group.add(honeyJarModel);
+  building.hive = { bees, honeyJarModel, parts };
   showHiveFood(building);
   return parts.group;
 }
@@ -69,26 +69,26 @@ export function buildHiveWithBees(building: Building): Group {
 /** Shows on the model which food was put in. */
 export function showHiveFood({ hive, fed, lastFood }: Building): void {
   if (!hive) return;
-  const { food, jar, flower } = hive.parts;
+  const { food, syrupJar, flower } = hive.parts;
   food.visible = fed;
-  jar.visible = lastFood !== 'girassol';
+  syrupJar.visible = lastFood !== 'girassol';
   flower.visible = lastFood === 'girassol';
 }
 
 /** Seconds until the next buzz. */
 let buzzDelay = 0;
 
-/** Animates the bees, which only fly by day in dry weather, and the jar above each hive that has honey. */
+/** Animates the bees, which only fly by day in dry weather, and the honey jar above each hive that has honey. */
 export function updateBees(dt: number): void {
   const isFlying = !isNight() && !isRaining();
   let isPlayerNearHive = false;
   for (const building of buildings) {
     if (!building.hive) continue;
     for (const bee of building.hive.bees) flyBee(bee, isFlying);
-    const { jar } = building.hive;
-    jar.visible = (building.honey ?? 0) > 0;
-    jar.position.y = 2.1 + 0.1 * Math.sin(3 * game.time);
-    jar.rotation.y = 2 * game.time;
+    const { honeyJarModel } = building.hive;
+    honeyJarModel.visible = (building.honey ?? 0) > 0;
+    honeyJarModel.position.y = 2.1 + 0.1 * Math.sin(3 * game.time);
+    honeyJarModel.rotation.y = 2 * game.time;
     isPlayerNearHive ||= isFlying && !inside.indoors && distanceToPlayer(building) < 4.5;
   }
   if (!isPlayerNearHive || game.state !== 'playing') return;
@@ -98,12 +98,12 @@ export function updateBees(dt: number): void {
   tone(randomBetween(210, 235), 0.9, 'sawtooth', 0.006, 215, 0, audio.amb);
 }
 
-function flyBee({ model, phase, radius, height, speed }: Bee, isFlying: boolean) {
+function flyBee({ model, phase, radius, height, angularSpeed }: Bee, isFlying: boolean) {
   const { group, wings } = model;
   group.visible = isFlying;
   if (!isFlying) return;
   const { time } = game;
-  const angle = time * speed + phase;
+  const angle = time * angularSpeed + phase;
   const distance = radius * (1 + 0.25 * Math.sin(0.7 * time + phase));
   group.position.set(
     Math.cos(angle) * distance,
@@ -111,7 +111,7 @@ function flyBee({ model, phase, radius, height, speed }: Bee, isFlying: boolean)
     Math.sin(1.3 * angle) * distance,
   );
   group.rotation.y =
-    Math.atan2(-Math.sin(angle), 1.3 * Math.cos(1.3 * angle)) + (speed < 0 ? Math.PI : 0);
+    Math.atan2(-Math.sin(angle), 1.3 * Math.cos(1.3 * angle)) + (angularSpeed < 0 ? Math.PI : 0);
   const flap = 0.7 * Math.sin(70 * time + phase);
   wings.forEach((wing, i) => {
     wing.rotation.z = i ? flap : -flap;

@@ -14,7 +14,7 @@ import { rectL2W } from '../../farm/building/geometry';
 import { whyNotStorable } from '../../farm/building/stash';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, keyText, listIndex, netMode } from '../../farm/deed';
+import { deed, keyText, netMode, wholeNumber } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { feedTimeLeft, feedTimeOf, hiveProduce } from '../../farm/feeding';
 import { ITEMS, itemName } from '../../farm/items';
@@ -100,7 +100,7 @@ BUY.push({
   shortName: 'Xarope',
   icon: 'xarope',
   category: 'fazenda',
-  allowsSeveral: true,
+  canBuySeveral: true,
   description: () => `Comida das abelhas: 2 potes de mel · você tem ${fmtN(have('xarope'))}`,
   price: () => 15,
   buy: (amount) => give('xarope', amount),
@@ -110,7 +110,7 @@ BUY.push({
 
 const isHive = (building: Building) => !!BUILDS[building.type]?.hive;
 /** Returns the hive with that id; null if there is none. */
-export const hiveOf = (id: number) => {
+export const findHive = (id: number) => {
   const building = findBuilding(id);
   return building && isHive(building) ? building : null;
 };
@@ -172,8 +172,8 @@ export const potsText = (building: Building, foodItem?: string) =>
 export const hiveChanged = hook((_building: Building): void => {});
 
 /** Puts food from the backpack into a hive, so that the bees start to make honey. */
-export const hiveFeed = deed('hv-feed', { id: listIndex, k: keyText }, ({ id, k: foodItem }) => {
-  const building = hiveOf(id);
+export const hiveFeed = deed('hv-feed', { id: wholeNumber, k: keyText }, ({ id, k: foodItem }) => {
+  const building = findHive(id);
   const food = Object.hasOwn(HIVE_FOODS, foodItem) ? HIVE_FOODS[foodItem] : undefined;
   if (!building || !food) return;
   if (building.fed) toast('As abelhas já estão fazendo mel.');
@@ -206,8 +206,8 @@ hiveProduce.answer((building) => {
 });
 
 /** Takes the honey out of a hive. */
-export const hiveTake = deed('hv-take', { id: listIndex }, ({ id }) => {
-  const building = hiveOf(id);
+export const hiveTake = deed('hv-take', { id: wholeNumber }, ({ id }) => {
+  const building = findHive(id);
   const pots = building?.honey ?? 0;
   if (!building || pots < 1) return;
   building.honey = 0;

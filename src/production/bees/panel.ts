@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { fmtN, fmtTime } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
-import { hiveModel, honeyJar, syrupBottle } from '../../engine/models/hive';
+import { buildSyrupBottle, hiveModel, honeyJar } from '../../engine/models/hive';
 import { have } from '../../farm/bag';
 import type { Building } from '../../farm/buildings';
 import { feedTimeLeft, feedTimeOf } from '../../farm/feeding';
@@ -12,11 +12,11 @@ import { SPOT_KINDS } from '../../farm/use';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
 import {
+  findHive,
   flowersNear,
   HIVE_FOODS,
   hiveChanged,
   hiveFeed,
-  hiveOf,
   hiveTake,
   hiveYield,
   potsText,
@@ -30,10 +30,10 @@ const panel = makePanel({
   title: 'Colmeia',
   icon: 'b_colmeia',
   draw: () => {
-    const building = hiveOf(openHiveId);
+    const building = findHive(openHiveId);
     return building && draw(building);
   },
-  isObsolete: () => !hiveOf(openHiveId),
+  isObsolete: () => !findHive(openHiveId),
 });
 
 hiveChanged.after((_, building) => {
@@ -43,7 +43,7 @@ hiveChanged.after((_, building) => {
 SPOT_KINDS.colmeia = {
   halfWidth: 0.65,
   use: (buildingId) => {
-    if (!hiveOf(Number(buildingId))) return;
+    if (!findHive(Number(buildingId))) return;
     openHiveId = Number(buildingId);
     panel.open();
   },
@@ -125,5 +125,5 @@ function foodCard(building: Building, foodItem: string, hasFlowers: boolean) {
 addIcons(() => [
   ['b_colmeia', () => hiveModel().group],
   ['mel', honeyJar],
-  ['xarope', syrupBottle],
+  ['xarope', buildSyrupBottle],
 ]);

@@ -30,16 +30,16 @@ ACTION_FINDERS.fishing = () => {
   return {
     verb: hasBite ? 'Puxar' : 'Pescar',
     usesHeldItem: true,
-    isIdle: isWaitingForBite,
+    hasNothingToDo: isWaitingForBite,
     use: openFishing,
   };
 };
 
 // With the rod in hand, a click on the ground always means fishing.
 act.wrap((inner) => (target) => {
-  const isFree = game.state === 'playing' && !player.act;
+  const isPlayerFree = game.state === 'playing' && !player.act;
   const isGround = target.kind === 'ground' || target.kind === 'tile';
-  if (player.tool !== 'vara' || !isGround || !isFree) inner(target);
+  if (player.tool !== 'vara' || !isGround || !isPlayerFree) inner(target);
   else if (findWater()) openFishing();
   else if (inside.indoors) toast('Chegue mais perto da água para pescar.');
   else toast('Chegue perto do lago (oeste do mercado) para pescar.');

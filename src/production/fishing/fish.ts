@@ -23,7 +23,7 @@ export interface FishDef extends FishLook, ItemDef {
   /** current factor on that weight: time of day, season, weather */
   biteFactor?: () => number;
   /** true if the fish doesn't live in the farm's pond */
-  livesElsewhere?: boolean;
+  livesOutsidePond?: boolean;
 }
 
 /** Every kind of fish by its key. Other modules add those of other waters. */
@@ -100,7 +100,7 @@ addFish('dourado', {
 });
 
 /** Keys of the fish that live in the pond; the ingredient 'peixe' can be any of them. */
-export const pondFishKeys = () => Object.keys(FISH).filter((item) => !FISH[item]?.livesElsewhere);
+export const pondFishKeys = () => Object.keys(FISH).filter((item) => !FISH[item]?.livesOutsidePond);
 
 ITEMS.peixe = { name: 'Peixe' };
 ITEMS.vara = {

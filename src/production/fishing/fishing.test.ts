@@ -67,12 +67,12 @@ test('after a bite and a pull, the player has the fish, and the line is cast aga
   expect(fish.state).toBe('wait');
   runFishing(fish.biteDelay);
   expect(fish.state).toBe('bite');
-  const { kind } = fish;
+  const { fishKind } = fish;
   runFishing(1.2);
   const space = new KeyboardEvent('keydown', { key: ' ', cancelable: true });
   pressKey(space);
-  expect([fish.state, bag.inv[kind ?? ''], profile.stats.peixes]).toEqual(['got', 1, 1]);
-  expect([space.defaultPrevented, player.act?.kind]).toEqual([true, 'vara']);
+  expect([fish.state, bag.inv[fishKind ?? ''], profile.stats.peixes]).toEqual(['got', 1, 1]);
+  expect([space.defaultPrevented, player.act?.toolKey]).toEqual([true, 'vara']);
   runFishing(1.4);
   expect(fish.state).toBe('cast');
 });
@@ -140,7 +140,7 @@ test('a guest reports each catch to the host, who accepts only one fish in a few
   runFishing(fish.biteDelay);
   fishPull();
   restoreCoopSend();
-  expect(sendToHost).toHaveBeenCalledExactlyOnceWith({ a: 'fish', k: fish.kind });
+  expect(sendToHost).toHaveBeenCalledExactlyOnceWith({ a: 'fish', k: fish.fishKind });
   set(bag, newBag());
   game.time += 100;
   for (const item of ['dourado', 'dourado', 'constructor', 'leite'])

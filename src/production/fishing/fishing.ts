@@ -33,7 +33,7 @@ import { findWater, type Water } from './water';
 declare module '../../farm/money' {
   interface Counters {
     peixes: number;
-    /** number caught of each kind */
+    /** number caught of each kind of fish */
     [k: `peixe_${string}`]: number;
   }
 }
@@ -54,7 +54,7 @@ export const fish = {
   /** seconds for which `state` stays "wait" before a fish bites */
   biteDelay: 0,
   /** key of the fish that bites */
-  kind: null as string | null,
+  fishKind: null as string | null,
   /** the water in which the player is fishing */
   water: POND as Water,
   /** position of the float */
@@ -101,7 +101,7 @@ function fishCast() {
   fish.floatPos.x = x + (dx * forwardDistance - dz * sideDistance) / distance;
   fish.floatPos.y = WATER_HEIGHT;
   fish.floatPos.z = z + (dz * forwardDistance + dx * sideDistance) / distance;
-  fish.kind = null;
+  fish.fishKind = null;
   setState('cast');
   startAct('vara');
   noise(0.25, 0.12, 2400, 0.7, 900);
@@ -125,13 +125,13 @@ function removeFlyingFish() {
 }
 
 /**
- * Fish that a visitor catches for the farm's owner; only those of the pond count. Each catch gets a random key, because
- * the same key counts only once.
+ * Gives the farm's owner the fish that a visitor catches in the pond. Each catch is reported under a random key,
+ * because two reports with the same key would count as one.
  */
 const fishingHelp = defineHelp('peixe', {
-  apply: (_, giveToOwner, { p: caughtKind = '' }) => {
-    if (!pondFishKeys().includes(caughtKind)) return 0;
-    giveToOwner(caughtKind, 1);
+  apply: (_, giveToOwner, { p: fishKind = '' }) => {
+    if (!pondFishKeys().includes(fishKind)) return 0;
+    giveToOwner(fishKind, 1);
     return 1;
   },
   ownerMessage: 'goods',
@@ -140,14 +140,14 @@ const randomSuffix = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 
 /** Catches the fish that bites. */
 export const fishPull = hook((): void => {
-  const { kind, floatPos } = fish;
-  const def = kind && FISH[kind];
-  if (fish.state !== 'bite' || !kind || !def) return;
-  const counter = `peixe_${kind}` as const;
-  const isNew = !profile.stats[counter];
+  const { fishKind, floatPos } = fish;
+  const def = fishKind && FISH[fishKind];
+  if (fish.state !== 'bite' || !fishKind || !def) return;
+  const counter = `peixe_${fishKind}` as const;
+  const isFirstCatch = !profile.stats[counter];
   profile.stats[counter] = (profile.stats[counter] ?? 0) + 1;
-  give(kind, 1);
-  reportCatch(kind);
+  give(fishKind, 1);
+  reportCatch(fishKind);
   reward('peixes', def.experience);
   startAct('vara');
   sfx.pickup();
@@ -162,11 +162,11 @@ export const fishPull = hook((): void => {
   ringFx(pointAbove(floatPos, WATER_HEIGHT), 0xffffff, 0.15, 1.2, 0.7, 0.6);
   floatText(
     pointAbove(player.pos, 2.7),
-    `+1 ${def.name}${isNew ? ` · Nov${articleOf(def.name)}!` : ''}`,
+    `+1 ${def.name}${isFirstCatch ? ` · Nov${articleOf(def.name)}!` : ''}`,
     'gold',
     1.6,
   );
-  reportHelp(fishingHelp, `p${Date.now().toString(36)}${randomSuffix()}`, { p: kind });
+  reportHelp(fishingHelp, `p${Date.now().toString(36)}${randomSuffix()}`, { p: fishKind });
 });
 
 const walkDirection = player.pos.clone();
@@ -270,7 +270,7 @@ function startWaiting(delayRange: [number, number], nibbleDelay: number) {
 
 function startBite() {
   setState('bite');
-  fish.kind = fish.water.pickFish?.() ?? pickFish();
+  fish.fishKind = fish.water.pickFish?.() ?? pickFish();
   fish.rippleDelay = 0;
   floatText(pointAbove(player.pos, 2.8), '!', 'gold', 0.9);
   burst(pointAbove(fish.floatPos, 0.1), 0xcfefff, 10, 1.4, 3, 0.5);

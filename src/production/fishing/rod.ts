@@ -52,7 +52,7 @@ const MIN_CATCH_INTERVAL = 6;
 const MAX_EARLY_SECONDS = 4;
 /** Distance from the water, in metres, up to which a guest's catch counts. The end of the pier is nearer than that. */
 const MAX_WATER_DISTANCE = 5;
-/** Earliest time of the next catch, in seconds, by the guest's backpack. */
+/** Earliest time of each guest's next catch, in seconds. The keys are the guests' backpacks. */
 const earliestCatchTimes = new WeakMap<object, number>();
 
 /** Reports a catch to the host, if this player is a guest. */

@@ -82,12 +82,12 @@ export function updateMural(): void {
 ordersChanged.after(updateMural);
 
 /** Updates the board twice a second, because the goods in the backpack decide which orders can be delivered. */
-const updateTwiceASecond = everySeconds(0.5, updateMural);
+const updateMuralTwiceASecond = everySeconds(0.5, updateMural);
 
-/** Updates the board each frame, and animates the mark above it. */
+/** Called each frame: animates the mark above the board, and updates the board itself twice a second. */
 export function animateMural(dt: number): void {
   if (!mural || game.state === 'menu') return;
-  updateTwiceASecond(dt);
+  updateMuralTwiceASecond(dt);
   if (!mural.readyMark.visible) return;
   mural.readyMark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
   mural.readyMark.rotation.y += 1.6 * dt;

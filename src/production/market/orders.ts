@@ -10,14 +10,14 @@ import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
-import { deed, listIndex, netMode } from '../../farm/deed';
+import { deed, netMode, wholeNumber } from '../../farm/deed';
 import { isGoods, itemName, itemOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { showNews } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { SHARED_PARTS, sharedPart } from '../../farm/shared';
-import { hotItem, RESERVED_AMOUNTS, sellPrice } from '../../shell/market/trade';
+import { hotItem, RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
 import { MONEY_IN } from '../../shell/profile/profile';
 import { customersFor } from './neighbours';
 import { marketUnlocked } from './producible-items';
@@ -85,7 +85,7 @@ const randomInt = (min: number, max: number) =>
   min + Math.floor(randomSource.next() * (max - min + 1));
 
 /** Picks a random item. Items that only certain neighbours order are less likely. */
-function pickItem(possibleItems: readonly string[]): string | undefined {
+function pickOrderItem(possibleItems: readonly string[]): string | undefined {
   const weightOf = (item: string) => (customersFor(item).areExclusive ? 0.55 : 1);
   let remainingWeight =
     randomSource.next() * possibleItems.reduce((sum, item) => sum + weightOf(item), 0);
@@ -110,13 +110,13 @@ export function makeOrder(excludedItems: readonly string[]): MarketOrder | null 
   const possibleItems = marketUnlocked(true).filter(
     (item) => itemOf(item)?.orderAmountRange && !excludedItems.includes(item),
   );
-  const item = pickItem(possibleItems);
+  const item = pickOrderItem(possibleItems);
   const amountRange = item && itemOf(item)?.orderAmountRange;
   if (!item || !amountRange) return null;
   const sizeFactor = 1 + Math.min(game.day, 40) / 40;
   const quantity = Math.max(1, Math.round(randomInt(...amountRange) * sizeFactor));
-  const basicValue = quantity * (basePrice(item) || 5);
-  const coins = Math.max(10, 5 * Math.round((basicValue * randomBetween(1.4, 1.8)) / 5));
+  const baseValue = quantity * (basePrice(item) || 5);
+  const coins = Math.max(10, 5 * Math.round((baseValue * randomBetween(1.4, 1.8)) / 5));
   const [who, why] = pick(customersFor(item).customers);
   const gift = pickGift();
   const xp = clamp(Math.round(coins / 10), 5, 60);
@@ -152,7 +152,7 @@ export const orderReady = (order: MarketOrder | null | undefined) =>
 /** Number of orders that the player can deliver now. */
 export const readyOrders = () => market.orders.filter(orderReady).length;
 
-RESERVED_AMOUNTS.mural = (item) =>
+RESERVED_AMOUNT_GETTERS.mural = (item) =>
   market.orders.reduce((sum, order) => sum + (order?.k === item ? order.n : 0), 0);
 
 /** True if any player on this farm carries at least `quantity` of an item. */
@@ -184,7 +184,7 @@ marketDawn.answer(() => {
 });
 
 /** Called when the time for a large order is over. If it isn't complete, pays the base price of the delivered goods. */
-export function payForDelivered(
+export function payForDeliveredGoods(
   { k: item, got, done }: { k: string; got: number; done: boolean },
   orderName: string,
 ): void {
@@ -197,7 +197,7 @@ export function payForDelivered(
 }
 
 /** Delivers the order at index `i` of the board. */
-export const deliverOrder = deed('order', { i: listIndex }, ({ i }) => {
+export const deliverOrder = deed('order', { i: wholeNumber }, ({ i }) => {
   const order = market.orders[i];
   if (!order || !orderReady(order)) return;
   take(order.k, order.n);

@@ -47,9 +47,9 @@ function wrapAround(coordinate: number, center: number): number {
 /** Moves the drops down. They keep their place in the world while the player walks through them. */
 export function updateDrops(dt: number): void {
   const { drops, linePoints, lines } = getRain();
-  lines.visible = weather.strength > 0.02 && !inside.indoors && game.state !== 'menu';
+  lines.visible = weather.rainStrength > 0.02 && !inside.indoors && game.state !== 'menu';
   if (!lines.visible) return;
-  lines.material.opacity = 0.5 * weather.strength;
+  lines.material.opacity = 0.5 * weather.rainStrength;
   const { x: playerX, z: playerZ } = player.pos;
   const pointArray = linePoints.array;
   for (let i = 0, offset = 0; i < drops.length; i += 4, offset += 6) {

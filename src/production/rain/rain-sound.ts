@@ -21,7 +21,7 @@ export function updateRainSound(dt: number): void {
   const { ctx, amb, muted } = audio;
   if (!ctx || !amb) return;
   const isSilent = muted || game.state === 'menu';
-  const volume = isSilent ? 0 : weather.strength * (inside.indoors ? 0.3 : 1);
+  const volume = isSilent ? 0 : weather.rainStrength * (inside.indoors ? 0.3 : 1);
   if (!rainSound && volume >= 0.01) rainSound = makeRainSound(ctx, amb);
   if (!rainSound) return;
   rainSound.gain.gain.setTargetAtTime(volume * 0.09, ctx.currentTime, 0.6);

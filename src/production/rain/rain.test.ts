@@ -54,7 +54,7 @@ test('a shower waters all beds, even those tilled while it rains, and a message 
   expect(isRaining()).toBe(true); // the mill needs to know this when it catches up on loading
   game.state = 'playing';
   updateShowers(0.05);
-  expect([bed.wet, weather.strength, toasts]).toEqual([true, 1, []]); // the farm was loaded during the shower
+  expect([bed.wet, weather.rainStrength, toasts]).toEqual([true, 1, []]); // the farm was loaded during the shower
   const lateBed = createTilledBed(1, 0);
   for (let frame = 0; frame < 11; frame++) updateShowers(0.05);
   expect(lateBed.wet).toBe(true);

@@ -20,7 +20,7 @@ export const weather = {
   /** today's showers */
   showers: [] as Shower[],
   /** how hard it rains, 0 to 1; changes gradually when a shower starts or ends */
-  strength: 0,
+  rainStrength: 0,
   /** whether it rained in the last frame; null right after loading */
   wasRaining: null as boolean | null,
 };
@@ -59,13 +59,17 @@ rollWeather.answer(() => {
 export const showerNow = () =>
   !isNight() && weather.showers.some(([start, end]) => hourNow() >= start && hourNow() < end);
 
-rainStrength.answer(() => weather.strength);
-isRaining.answer(showerNow); // needed even while a farm loads: its mill then makes up for lost time, faster in the rain
+rainStrength.answer(() => weather.rainStrength);
+isRaining.answer(showerNow); // correct even while a farm loads: its mill makes up for lost time then, faster in rain
 
 /** Starts and stops the rain, and waters the beds while it rains. */
 export function updateShowers(dt: number): void {
   const isRainingNow = isRaining();
-  weather.strength = clamp(weather.strength + (isRainingNow ? dt : -dt) / FADE_SECONDS, 0, 1);
+  weather.rainStrength = clamp(
+    weather.rainStrength + (isRainingNow ? dt : -dt) / FADE_SECONDS,
+    0,
+    1,
+  );
   if (game.state === 'menu') return;
   if (game.state === 'playing') {
     announceChange(isRainingNow);
@@ -90,7 +94,7 @@ const waterBeds = everySeconds(0.5, () => {
 /** Sets the day's showers. If the farm has just been loaded, the rain has its full strength at once. */
 export function loadWeather(showers: Shower[], isFreshlyLoaded: boolean): void {
   weather.showers = showers;
-  if (isFreshlyLoaded) set(weather, { wasRaining: null, strength: showerNow() ? 1 : 0 });
+  if (isFreshlyLoaded) set(weather, { wasRaining: null, rainStrength: showerNow() ? 1 : 0 });
 }
 
 const weatherSchema = v.object({

@@ -38,7 +38,7 @@ export interface Attendant {
   /** progress of the current stroke, 0 to 1 */
   strokeProgress: number;
   /** progress of the stroke in the previous frame */
-  previousProgress: number;
+  previousStrokeProgress: number;
   /** the working end of the tool, where effects appear */
   toolHead: Object3D | null;
   /** the sack that they carry, if that is their work */
@@ -114,29 +114,29 @@ function buildHandTool(tool: HandTool): { group: Group; head: Object3D } {
 }
 
 /** Creates an attendant inside a building's model, hidden at first. */
-export function npcMake(parent: Object3D, post: WorkPlace & { seed?: number }): Attendant {
-  const look = npcLook(post.seed ?? 1);
+export function npcMake(parent: Object3D, workPlace: WorkPlace & { seed?: number }): Attendant {
+  const look = npcLook(workPlace.seed ?? 1);
   const rig = buildWorker(look.shirt, look);
-  rig.root.scale.setScalar(post.scale ?? 0.9);
-  rig.root.position.set(post.x, post.y ?? 0, post.z);
-  rig.root.rotation.y = post.yaw ?? 0;
+  rig.root.scale.setScalar(workPlace.scale ?? 0.9);
+  rig.root.position.set(workPlace.x, workPlace.y ?? 0, workPlace.z);
+  rig.root.rotation.y = workPlace.yaw ?? 0;
   rig.root.visible = false;
   parent.add(rig.root);
   const attendant: Attendant = {
     rig,
     isWoman: look.body === 'f',
     strokeProgress: 0,
-    previousProgress: 0,
+    previousStrokeProgress: 0,
     toolHead: null,
     sack: null,
     steamDelay: 0,
-    workKind: post.workKind,
+    workKind: workPlace.workKind,
     waveOffset: 0,
   };
-  if (post.tool) {
-    const { group, head } = buildHandTool(post.tool);
+  if (workPlace.tool) {
+    const { group, head } = buildHandTool(workPlace.tool);
     attendant.toolHead = head;
-    if (post.tool === 'sack') {
+    if (workPlace.tool === 'sack') {
       attendant.sack = group;
       group.position.set(0, 1, 0.4);
       group.visible = false;
@@ -188,7 +188,7 @@ const effectPosition = new Vector3();
 const effectPositionOf = (attendant: Attendant) =>
   (attendant.toolHead ?? attendant.rig.hand).getWorldPosition(effectPosition);
 
-/** A way of working. */
+/** How an attendant moves in one way of working, such as hammering, and its effects. */
 interface WorkAnimation {
   /** sets the attendant's pose; `progress` goes from 0 to 1 in each stroke */
   pose(
@@ -284,12 +284,12 @@ export function npcWork(
   isNear: boolean,
   steamOffset?: { dx: number; dz: number },
 ): void {
-  attendant.previousProgress = attendant.strokeProgress;
+  attendant.previousStrokeProgress = attendant.strokeProgress;
   attendant.strokeProgress =
     (attendant.strokeProgress + dt * (NPC_SPEED[attendant.workKind] ?? 1)) % 1;
   const animation = WORK_ANIMATIONS[attendant.workKind];
   animation?.pose(attendant, attendant.strokeProgress, dt, steamOffset);
-  if (attendant.strokeProgress < attendant.previousProgress)
+  if (attendant.strokeProgress < attendant.previousStrokeProgress)
     animation?.finishStroke?.(attendant, isNear);
 }
 

@@ -98,7 +98,7 @@ function updateStationAttendant(
     return;
   }
   attendant.rig.root.visible = true;
-  if (!isBusy) npcWait(attendant, dt, def.waitAt);
+  if (!isBusy) npcWait(attendant, dt, def.waitPos);
   else if (def.animateAttendant && hasOrder)
     def.animateAttendant(building, attendant, dt, isInEarshot(building));
   else {
@@ -111,7 +111,7 @@ function updateStationAttendant(
   }
 }
 
-/** The job that is shown: the order if there is one, otherwise another job, unfinished ones first. */
+/** The job that the mark over a building shows: the order if there is one, else another job, unfinished ones first. */
 const shownJob = (building: Building, nonOrderJobList = nonOrderJobs(building)) =>
   building.job ?? nonOrderJobList.find((job) => !job.done) ?? nonOrderJobList[0];
 

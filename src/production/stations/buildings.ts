@@ -12,10 +12,16 @@ import { stationUse } from './panel';
 import { stationSub } from './station';
 
 /** Adds the spot in front of a station from which the player uses it. */
-function addSpot(building: Building, kind: string, localX: number, localZ: number, radius: number) {
+function addSpot(
+  building: Building,
+  spotKind: string,
+  localX: number,
+  localZ: number,
+  radius: number,
+) {
   const name = BUILDS[building.type]?.name ?? '';
   spots.push({
-    id: `${kind}:${building.id}`,
+    id: `${spotKind}:${building.id}`,
     ...l2w(building, localX, localZ),
     radius,
     label: name,

@@ -38,7 +38,7 @@ const COMPOST_SEC = 15;
 /** Points that a single item is worth: 2 for straw ("gosma"), 1 for a crop, none for the rest. */
 const compostPts = (item: string) => (item === 'gosma' ? 2 : isCrop(item) ? 1 : 0);
 
-const makeOption = (item: string): StationOption => {
+const makeStationOption = (item: string): StationOption => {
   const points = compostPts(item);
   const hint = `${plural(points, 'ponto', 'pontos')} cada`;
   return { item, name: itemName(item), icon: item, ownedCount: have(item), hint };
@@ -59,7 +59,7 @@ STATIONS.composteira = {
   maxByLevel: () => 4 + playerLevel(),
   stockHtml: () =>
     html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${fmtN(have('adubo'))}</b></span>`,
-  options: () => ['gosma', ...cropKeys()].filter((item) => have(item) > 0).map(makeOption),
+  options: () => ['gosma', ...cropKeys()].filter((item) => have(item) > 0).map(makeStationOption),
   maxByMaterial: (_building, { ownedCount }) => ownedCount,
   cost: (_building, { item }, count) => ({ [item]: count }),
   producedGoods: (building, { item }, count) => {
@@ -116,7 +116,7 @@ const GRAIN_POSITIONS = [
   [0.5, 0.1],
 ] as const;
 
-/** Material shared by all grains. */
+/** Material of all grains of fertiliser. */
 const grainMaterial = once(() => stdMat(0x6b8a3a));
 
 setFert.after((_, tile, isFertilised) => {

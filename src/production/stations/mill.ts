@@ -39,7 +39,7 @@ STATIONS.celeiro = {
   markHeight: 3.9,
   intro: 'O catavento mói os grãos e faz ração para os bichos. Na chuva ele mói mais rápido.',
   workPlace: { x: 0.25, y: MILLSTONE.floorY, z: 0, scale: 0.8, workKind: 'mill' },
-  waitAt: { x: MILLSTONE.centerX, y: MILLSTONE.floorY, z: 1.55 },
+  waitPos: { x: MILLSTONE.centerX, y: MILLSTONE.floorY, z: 1.55 },
   idleHint: 'Ponha milho, girassol e outros grãos para virar ração',
   verb: 'Moer',
   countedNoun: ['grão', 'grãos'],

@@ -10,7 +10,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { missingText, take } from '../../farm/bag';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { type Building, buildings } from '../../farm/buildings';
-import { deed, keyText, listIndex, positiveCount } from '../../farm/deed';
+import { deed, keyText, positiveCount, wholeNumber } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { showNews } from '../../farm/news';
 import { toast } from '../../farm/page';
@@ -65,7 +65,7 @@ export interface StationDef {
   intro: string;
   workPlace: WorkPlace;
   /** where the attendant waits with the finished goods, relative to the building; at their place of work if absent */
-  waitAt?: { x: number; y: number; z: number };
+  waitPos?: { x: number; y: number; z: number };
   /** second line of the station's label while there is no order */
   idleHint: string;
   /** first word on the order button: "Moer" */
@@ -166,7 +166,7 @@ export const orderStarted = hook((_building: Building): void => {});
 /** Puts `n` of an item into a station, and starts the order. */
 export const stationStart = deed(
   'st',
-  { id: listIndex, k: keyText, n: orDefault(positiveCount, 1) },
+  { id: wholeNumber, k: keyText, n: orDefault(positiveCount, 1) },
   ({ id, k: item, n: count }) => {
     const station = stationOf(id);
     if (!station) return;
@@ -238,7 +238,7 @@ export function stationRun(building: Building, seconds: number): StationJob['goo
 }
 
 /** Takes the finished goods from a station. */
-export const stationTake = deed('st-take', { id: listIndex }, ({ id }) => {
+export const stationTake = deed('st-take', { id: wholeNumber }, ({ id }) => {
   const station = stationOf(id);
   const job = station?.building.job;
   if (!station || !job?.done) return;
@@ -311,7 +311,7 @@ const saveJob = ({
 type SavedStation = [buildingId: number, job: StationJob | null, leftoverPoints: number];
 
 /** Creates an unfinished order from the data of an older saved game. */
-const unfinishedOldOrder = (
+const createUnfinishedOrder = (
   id: number,
   item: string,
   goodsItem: string,
@@ -332,15 +332,15 @@ const unfinishedOldOrder = (
     leftoverPoints,
   ] as SavedStation;
 /** Creates a finished order from the data of an older saved game. */
-const finishedOldOrder = (id: number, item: string, count: number, leftoverPoints = 0) =>
+const createFinishedOrder = (id: number, item: string, count: number, leftoverPoints = 0) =>
   [
     id,
     { item, count, goods: { item, count }, workedTime: 1, total: 1, done: true },
     leftoverPoints,
   ] as SavedStation;
 
-/** Rows in older saved games: [building id, items pending or points, unused, goods ready]. */
-const oldRowsSchema = lenientList(
+/** Stations in older saved games: [building id, items pending or points, unused, goods ready]. */
+const oldStationsSchema = lenientList(
   v.tuple([integer(), orDefault(integer(), 0), v.unknown(), orDefault(integer(), 0)]),
 );
 
@@ -349,20 +349,20 @@ const oldRowsSchema = lenientList(
  * work isn't lost: it becomes an order, or is added to the finished goods.
  */
 function convertOldStations(savedData: Readonly<Record<string, unknown>>): SavedStation[] {
-  const read = (field: string) => {
-    const list = v.safeParse(oldRowsSchema, savedData[field]);
+  const readOldStations = (field: string) => {
+    const list = v.safeParse(oldStationsSchema, savedData[field]);
     return list.success ? list.output : [];
   };
-  const millStations = read('celeiro').flatMap(([id, pending, , ready]) => {
-    if (ready) return [finishedOldOrder(id, 'racao', ready + pending)];
-    return pending ? [unfinishedOldOrder(id, 'milho', 'racao', pending, pending * 2)] : [];
+  const millStations = readOldStations('celeiro').flatMap(([id, pending, , ready]) => {
+    if (ready) return [createFinishedOrder(id, 'racao', ready + pending)];
+    return pending ? [createUnfinishedOrder(id, 'milho', 'racao', pending, pending * 2)] : [];
   });
-  const compostStations = read('compost').map(([id, points, , ready]) => {
+  const compostStations = readOldStations('compost').map(([id, points, , ready]) => {
     const fertiliserCount = Math.floor(points / 4);
     const leftoverPoints = points % 4;
-    if (ready) return finishedOldOrder(id, 'adubo', ready + fertiliserCount, leftoverPoints);
+    if (ready) return createFinishedOrder(id, 'adubo', ready + fertiliserCount, leftoverPoints);
     return fertiliserCount
-      ? unfinishedOldOrder(
+      ? createUnfinishedOrder(
           id,
           'gosma',
           'adubo',

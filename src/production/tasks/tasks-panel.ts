@@ -113,8 +113,8 @@ const lastCheck = {
   readyCount: 0,
   /** Number shown on the tasks button. */
   badgeCount: 0,
-  /** Layout of the page for which the tip was placed beside the button. */
-  buttonLayout: '',
+  /** Layout of the page when the tip was last placed beside the tasks button. */
+  pageLayout: '',
 };
 /** Seconds between two checks of the tasks. */
 const CHECK_INTERVAL = 0.25;
@@ -150,8 +150,8 @@ function updateTip() {
     touch.on,
     button?.parentElement?.childElementCount,
   ].join();
-  if (!isVisible || !button || layout === lastCheck.buttonLayout) return;
-  lastCheck.buttonLayout = layout; // measuring the page is the most expensive part of this function
+  if (!isVisible || !button || layout === lastCheck.pageLayout) return;
+  lastCheck.pageLayout = layout; // measuring the page is the most expensive part of this function
   const { right, width, bottom } = button.getBoundingClientRect();
   tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
   tip.style.translate = `${right - view.width}px ${bottom + 14}px`;

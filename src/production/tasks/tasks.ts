@@ -4,7 +4,7 @@ import { playerEffect } from '../../engine/core/player-effects';
 import { flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { deed, listIndex } from '../../farm/deed';
+import { deed, wholeNumber } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { loadSharedProfile, MONEY_IN, profile } from '../../shell/profile/profile';
@@ -142,7 +142,7 @@ export const rewardClaimed = playerEffect(
 );
 
 /** Claims the reward of a task on offer; the next task takes its place. */
-export const tarefaClaim = deed('tarefa', { k: listIndex }, ({ k: slotIndex }) => {
+export const tarefaClaim = deed('tarefa', { k: wholeNumber }, ({ k: slotIndex }) => {
   const state = tarefaState();
   const slot = state.act[slotIndex];
   const def = slot && tarefaDef(slot.i);

@@ -9,7 +9,7 @@ import { getTile, tileIJ, tillBlock } from '../../farm/beds';
 import { placeCheck } from '../../farm/building/placement-rules';
 import { placement, updatePlacing } from '../../farm/building/placing';
 import { overlap } from '../../farm/catalogue';
-import { createWayCheck } from '../../farm/nav/way-check';
+import { createBlockedWayCheck } from '../../farm/nav/way-check';
 import { distanceToFarmPos, farmPos } from '../../farm/player';
 import { tut } from './state';
 import { isSeen } from './uncover-marks';
@@ -113,32 +113,34 @@ const nearbyOffsets = once(() => {
 });
 
 /** A position where the building that is being placed would fit; null while it fits where it is. */
-export const fittingPlace = (): Pos | null =>
-  placement.current && !placement.current.isValid ? (tut.currentStep?.fittingPos ?? null) : null;
+export const getFreeBuildingPos = (): Pos | null =>
+  placement.current && !placement.current.isValid
+    ? (tut.currentStep?.freeBuildingPos ?? null)
+    : null;
 
 /**
  * Searches for a fitting position when the player releases the building where it doesn't fit. If they release it near
  * the position that was marked before, the building moves onto it.
  */
-export function choosePlace(): void {
+export function searchFreeBuildingPos(): void {
   const { current: placing } = placement;
   const step = tut.currentStep;
   if (!step || !placing || placing.isValid || placing.drag) return;
   const { type, x, z, rot } = placing;
   const searchKey = [type, x, z, rot, trees.filter((tree) => tree.stage !== 'gone').length].join();
-  if (step.fittingPosKey === searchKey) return;
-  step.fittingPosKey = searchKey;
+  if (step.lastPosSearchKey === searchKey) return;
+  step.lastPosSearchKey = searchKey;
   const isFree = ({ x, z }: Pos) => !placeCheck(type, x, z, rot);
-  const { fittingPos } = step;
-  if (fittingPos && isFree(fittingPos)) {
-    if (Math.hypot(fittingPos.x - x, fittingPos.z - z) >= SNAP_DISTANCE) return;
-    placing.fixedPosition = fittingPos;
-    updatePlacing(fittingPos);
+  const { freeBuildingPos } = step;
+  if (freeBuildingPos && isFree(freeBuildingPos)) {
+    if (Math.hypot(freeBuildingPos.x - x, freeBuildingPos.z - z) >= SNAP_DISTANCE) return;
+    placing.fixedPosition = freeBuildingPos;
+    updatePlacing(freeBuildingPos);
     return;
   }
-  const blocksWay = createWayCheck();
+  const blocksWay = createBlockedWayCheck();
   const places = nearbyOffsets().map((offset) => ({ x: x + offset.x, z: z + offset.z }));
   const fits = (pos: Pos) => isFree(pos) && !blocksWay({ type, ...pos, rot });
   const visiblePlace = places.find((pos) => isSeen(toScreen(pos.x, 0, pos.z)) && fits(pos));
-  step.fittingPos = visiblePlace ?? places.find(fits) ?? null;
+  step.freeBuildingPos = visiblePlace ?? places.find(fits) ?? null;
 }

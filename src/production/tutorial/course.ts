@@ -4,7 +4,7 @@ import { integer, optionalField } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
-import { isAreaFree } from '../../engine/page/messages';
+import { isMessageAreaFree } from '../../engine/page/messages';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { bag } from '../../farm/bag';
@@ -27,7 +27,7 @@ const oldProgress = storedValue(
   {},
 );
 /** Last day of a farm on which the progress stored by older versions still counts. */
-const OLD_PROGRESS_DAYS = 3;
+const OLD_PROGRESS_LAST_DAY = 3;
 /** Time of day, in seconds, at which the clock stops until the day's lessons are complete: 16:00. */
 const TUT_CAP = Math.round((DAY_LEN * 10) / 14);
 /** Duration of the rest of the day, in seconds, once the player is ready for the night. */
@@ -45,7 +45,7 @@ export const tutStep = () => (tut.currentStep ? TUT_STEPS[tut.currentStep.index]
 /** Returns the index of the step that an older version stored on the device. */
 function readOldStepIndex() {
   const { i = FINISHED_INDEX, done } = oldProgress.read();
-  return done || game.day > OLD_PROGRESS_DAYS ? FINISHED_INDEX : i;
+  return done || game.day > OLD_PROGRESS_LAST_DAY ? FINISHED_INDEX : i;
 }
 
 /** The saved step: on each farm, the player continues where they left off. */
@@ -79,12 +79,12 @@ export function tutGo(index: number): void {
   }
   tut.currentStep = {
     index,
-    isAnswered: false,
+    isDialogAnswered: false,
     startValue: 0,
     clockSpeed: 0,
     tree: null,
-    fittingPos: null,
-    fittingPosKey: '',
+    freeBuildingPos: null,
+    lastPosSearchKey: '',
   };
   if (previousStep && index > previousStep.index && !TUT_STEPS[previousStep.index]?.dialog)
     sfx.pickup();
@@ -99,7 +99,7 @@ function tutFinish() {
 }
 
 /** True if the step's dialog is waiting for an answer. */
-const isAwaitingAnswer = (step: TutStep) => !!step.dialog && !tut.currentStep?.isAnswered;
+const isAwaitingAnswer = (step: TutStep) => !!step.dialog && !tut.currentStep?.isDialogAnswered;
 
 /** Answers the current dialog. */
 export function tutBtn(): void {
@@ -110,7 +110,7 @@ export function tutBtn(): void {
   addXp(step.dialog?.xp ?? 0);
   if (step.isDone)
     set(tut.currentStep, {
-      isAnswered: true,
+      isDialogAnswered: true,
       clockSpeed: (DAY_LEN - game.timeOfDay) / DUSK_SECONDS,
     });
   else tutGo(tut.currentStep.index + 1);
@@ -142,7 +142,7 @@ function holdClock(dt: number) {
   const duskIndex = stepIndex('dusk');
   if (
     tut.currentStep.index < duskIndex ||
-    (tut.currentStep.index === duskIndex && !tut.currentStep.isAnswered)
+    (tut.currentStep.index === duskIndex && !tut.currentStep.isDialogAnswered)
   ) {
     game.timeOfDay = Math.min(game.timeOfDay, TUT_CAP);
   } else if (
@@ -162,7 +162,7 @@ export function tutPhase(step: TutStep): TutPhase {
   if (game.state === 'menu' || game.state === 'sleeping') return 'off';
   // a dialog waits until the day's title has disappeared
   if (isAwaitingAnswer(step))
-    return game.state === 'playing' && !isAreaFree('saysTop') ? 'hidden' : 'modal';
+    return game.state === 'playing' && !isMessageAreaFree('saysTop') ? 'hidden' : 'modal';
   if (inside.indoors) return game.state === 'panel' ? 'hidden' : 'indoors';
   if (game.state === 'panel' && !(step.panelId && isPanelOpen(step.panelId))) return 'hidden';
   if (step.tool && !step.tool.accepts(player.tool)) return 'select';

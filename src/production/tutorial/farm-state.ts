@@ -21,10 +21,10 @@ export const findBeds = (matches: (tile: Tile) => boolean): Tile[] =>
 export const countTilled = () => findBeds((tile) => tile.isTilled).length;
 export const plantedBeds = () => findBeds((tile) => !!tile.crop);
 
-/** Crops that the tutorial sells, the first choice first. */
-const SOLD_CROPS = ['cenoura', 'milho', 'abobora'] as const;
+/** Crops that the tutorial can ask the player to sell, the first choice first. */
+const CROPS_TO_SELL = ['cenoura', 'milho', 'abobora'] as const;
 /** Key of the crop that the player should sell; undefined if they have none. */
-export const tutCropKey = () => SOLD_CROPS.find((item) => have(item) > 0);
+export const tutCropKey = () => CROPS_TO_SELL.find((item) => have(item) > 0);
 /** Index of the feed among the goods that the market sells. */
 export const tutRacaoIdx = () => BUY.findIndex((offer) => offer.name === 'Ração');
 
@@ -33,7 +33,7 @@ export const findCoopSite = () => sites.find(isCoop);
 export const findCoop = () => buildings.find(isCoop);
 /** Wood for the chicken coop: what the player carries, and what was delivered to the site. */
 export const countCoopWood = () => bag.wood + (findCoopSite()?.delivered.madeira ?? 0);
-export const woodNeeded = () => BUILDS.galinheiro.cost.madeira ?? 0;
+export const neededCoopWood = () => BUILDS.galinheiro.cost.madeira ?? 0;
 
 /** True if an item is a seed that the player has and can sow today. */
 export function canSow(item: string): boolean {
@@ -69,8 +69,8 @@ export const nearestPlaces = <T extends Pos>(places: readonly T[], max = 3): T[]
 
 export const bedMark = ({ x, z }: Pos): TutMark => ({ x, z, arrowHeight: 1.5 });
 /** Marks for the beds where something grows. */
-export const growingMarks = (): TutMark[] =>
-  nearestPlaces(plantedBeds()).map((tile) => ({ ...bedMark(tile), isGrowing: true }));
+export const growingBedMarks = (): TutMark[] =>
+  nearestPlaces(plantedBeds()).map((tile) => ({ ...bedMark(tile), isCropGrowing: true }));
 
 /** Distance from the house door, in metres, within which the player needs no directions. */
 const DOOR_DISTANCE = 3.5;
@@ -82,7 +82,10 @@ export function distantDoor(): Pos | null {
   return usePos && distanceToPlayer(usePos) > DOOR_DISTANCE ? usePos : null;
 }
 
-/** Returns the mark where the player has to stand to use a spot; around the spot itself if they can use any side. */
+/**
+ * Returns a list with the mark for a spot: where the player has to stand to use it, or around the spot itself if they
+ * can use it from any side.
+ */
 export function spotMarks(id: string, radius: number, arrowHeight: number): TutMark[] {
   const spot = spotOf(id);
   if (!spot) return [];

@@ -14,7 +14,7 @@ export function tutFrame(dt: number): void {
   const phase = step ? tutPhase(step) : 'off';
   const isNewPhase = phase !== tut.phase;
   if (isNewPhase || step !== tut.shownStep)
-    set(tut, { shownStep: step, shownSince: performance.now() });
+    set(tut, { shownStep: step, readingStartTime: performance.now() });
   tut.phase = phase;
   if (isNewPhase) {
     tutorialRoot.hidden = phase === 'off';

@@ -25,12 +25,12 @@ export const controlFrame = createLayer('tut-ring');
 export const controlArrow = createLayer('tut-hand');
 /** Text beside the arrow that points at the control. */
 export const controlBubble = createLayer('tut-bubble');
-/** Arrow towards a place in the world that isn't visible. */
-export const placeArrow = createLayer('tut-edge');
+/** Arrow, usually at the screen's edge, towards a place in the world that isn't visible. */
+export const edgeArrow = createLayer('tut-edge');
 export const tutorialCard = createLayer('tut-card');
 tutorialCard.setAttribute('aria-live', 'polite');
 
-for (const arrow of [controlArrow, placeArrow]) {
+for (const arrow of [controlArrow, edgeArrow]) {
   render(
     html`
       <svg viewBox="0 0 32 32" aria-hidden="true">

@@ -34,14 +34,15 @@ act.wrap((inner) => (target) => {
 
 // A click on a mark's arrow targets the marked thing, not what is visible behind the arrow.
 findTarget.wrap((inner) => (groundPoint, mouseX, mouseY) => {
-  const canPoint = mouseX !== undefined && mouseY !== undefined && player.tool !== 'espada';
-  const mark = canPoint && findMarkAt(mouseX, mouseY);
+  const canTargetMark = mouseX !== undefined && mouseY !== undefined && player.tool !== 'espada';
+  const mark = canTargetMark && findMarkAt(mouseX, mouseY);
   if (!mark) return inner(groundPoint, mouseX, mouseY);
   // a mark with a circle but without a target only shows the way: the click must not use whatever stands there
   return mark.clickTarget ?? (mark.radius ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
 });
 
-// While ripe crops are marked, the Use action harvests the crop ahead, even if the player stands beside a trough.
+// While ripe crops are marked, the Use action harvests the crop ahead, even if the player stands beside a trough. Only
+// the marks of ripe crops have `keepsArrowHigh`.
 findUseAction.wrap((inner) => () => {
   if (!markedPlaces.marks.some(({ keepsArrowHigh }) => keepsArrowHigh)) return inner();
   const { i, j } = aimTile();

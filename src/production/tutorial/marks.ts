@@ -111,12 +111,12 @@ function coversPlayer(x: number, y: number, z: number): boolean {
 }
 
 /**
- * Draws the marks on the farm and hides those that are no longer used. `arrowHeight` returns the height of a mark's
- * arrow, or undefined to hide it.
+ * Draws the marks on the farm and hides those that are no longer used. `visibleArrowHeight` returns the height of
+ * a mark's arrow, or undefined to hide it.
  */
 export function tutMarksUpdate(
   marks: readonly TutMark[],
-  arrowHeight: (mark: TutMark) => number | undefined,
+  visibleArrowHeight: (mark: TutMark) => number | undefined,
 ): void {
   const shownCount = Math.min(MAX_MARKS, marks.length);
   while (markers.length < shownCount) markers.push(tutMarkMesh());
@@ -127,7 +127,7 @@ export function tutMarksUpdate(
     group.visible = mark !== undefined;
     if (!mark) continue;
     const { x, z, radius } = mark;
-    const height = arrowHeight(mark);
+    const height = visibleArrowHeight(mark);
     const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never larger than the area to stand in
     group.position.set(x, 0, z);
     arrow.position.y = (height ?? 0) + 0.18 * Math.sin(4 * game.time + index);

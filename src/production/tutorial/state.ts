@@ -18,13 +18,13 @@ export interface TutMark {
   /** the game already marks this target, so the tutorial only shows an arrow while it isn't visible */
   isMarkedByGame?: true;
   /** the crop isn't ripe yet and there is nothing to do, so no arrow points at it */
-  isGrowing?: true;
+  isCropGrowing?: true;
   /** the player should see the ripe crop, so its arrow never hangs lower than `arrowHeight` */
   keepsArrowHigh?: true;
 }
 
 /** The item that the player must hold during a step. */
-export interface TutTool {
+export interface RequiredItem {
   /** true if the player can do the step with this item */
   accepts(item: string): boolean;
   /** key of a suitable item that the player has */
@@ -58,7 +58,7 @@ export interface TutStep {
   /** shows a dialog with a single button */
   dialog?: { icons: readonly string[]; button: string; xp?: number };
   /** the item that the player must hold */
-  tool?: TutTool;
+  tool?: RequiredItem;
   /** the control that the player must press */
   requiredControl?: RequiredControl;
   /** id of the panel in which the step takes place */
@@ -91,7 +91,8 @@ export interface TutStep {
 
 /**
  * What the tutorial shows now. modal: a dialog; select: the item to take in hand; spot: the control to press; world:
- * places on the farm; indoors: the way to the door; hidden: nothing, until the player returns to the step.
+ * places on the farm; indoors: the way to the door; hidden: nothing, while a panel or message is open that isn't part of
+ * the step; off: nothing, because there is no step, or the player sleeps or is on the start screen.
  */
 export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
 
@@ -100,17 +101,17 @@ interface CurrentStep {
   /** index in `TUT_STEPS` */
   index: number;
   /** true once its dialog was answered */
-  isAnswered: boolean;
+  isDialogAnswered: boolean;
   /** value from which its progress is counted: water, coins, feed or creatures driven away */
   startValue: number;
   /** seconds of the day that pass in one second, once the player is ready for the night */
   clockSpeed: number;
   /** the tree to chop down */
   tree: Tree | null;
-  /** a position where the building would fit */
-  fittingPos: Pos | null;
-  /** the building and its position when `fittingPos` was searched */
-  fittingPosKey: string;
+  /** a free position for the building that the player is placing where it doesn't fit */
+  freeBuildingPos: Pos | null;
+  /** the building, its position and the number of trees when `freeBuildingPos` was last searched */
+  lastPosSearchKey: string;
 }
 
 /**
@@ -118,17 +119,17 @@ interface CurrentStep {
  * profile what the player has already achieved.
  */
 interface UnsavedProgress {
-  hasFed: boolean;
-  hasSold: boolean;
-  hasBought: boolean;
+  hasFedChickens: boolean;
+  hasSoldCrops: boolean;
+  hasBoughtFeed: boolean;
   /** the squares that were chosen for tilling */
   chosenBeds: readonly { i: number; j: number }[] | null;
 }
 
 const noProgress = (): UnsavedProgress => ({
-  hasFed: false,
-  hasSold: false,
-  hasBought: false,
+  hasFedChickens: false,
+  hasSoldCrops: false,
+  hasBoughtFeed: false,
   chosenBeds: null,
 });
 
@@ -141,8 +142,8 @@ export const tut = {
   phase: 'off' as TutPhase,
   /** the step that is shown */
   shownStep: undefined as TutStep | undefined,
-  /** when that step appeared, or last reacted to a key, in ms of the page's clock */
-  shownSince: 0,
+  /** when the player began to read what is shown, in ms: when it appeared, or last reacted to a key */
+  readingStartTime: 0,
 };
 
 isTutorialOn.answer(() => tut.currentStep !== null);

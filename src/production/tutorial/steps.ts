@@ -20,9 +20,9 @@ import { shopView, showShop } from '../../shell/market/market';
 import { profile } from '../../shell/profile/profile';
 import {
   chooseBeds,
-  choosePlace,
   chooseTree,
-  fittingPlace,
+  getFreeBuildingPos,
+  searchFreeBuildingPos,
   tutTillSpots,
   tutTree,
 } from './chosen-places';
@@ -36,16 +36,16 @@ import {
   findCoopSite,
   findInPage,
   findSeed,
-  growingMarks,
+  growingBedMarks,
   isPanelOpen,
   nearestPlaces,
+  neededCoopWood,
   plantedBeds,
   secondsUntilRipe,
   spotMarks,
   tutCropKey,
   tutRacaoIdx,
   wellMarks,
-  woodNeeded,
 } from './farm-state';
 import { type TutStep, tut } from './state';
 import { requiredItem, requiredSeeds, textByInput } from './words';
@@ -65,7 +65,8 @@ const countSown = () => plantedBeds().length + countHarvested();
 const countWatered = () => plantedBeds().filter((bed) => bed.wet || isRipe(bed)).length;
 /** True if the player has no seeds left: no step may wait until they sow something. */
 const hasNoSeeds = () => !findSeed();
-const emptyBeds = () => nearestPlaces(findBeds((bed) => bed.isTilled && !bed.crop)).map(bedMark);
+const emptyBedMarks = () =>
+  nearestPlaces(findBeds((bed) => bed.isTilled && !bed.crop)).map(bedMark);
 
 /** True if the chicken coop is built or has its site. */
 const isCoopPlanned = () => !!findCoopSite() || !!findCoop();
@@ -81,8 +82,8 @@ const stepBackToMarket = () => (isPanelOpen('shop') ? null : 'market');
 
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
 /** True if the player has bought feed, in this step or before, or can't afford any. */
-const needsNoFeed = () =>
-  tut.unsavedProgress.hasBought ||
+const isFeedBoughtOrUnaffordable = () =>
+  tut.unsavedProgress.hasBoughtFeed ||
   (!!profile.gasto.mercado && bag.racao > 0) ||
   game.coins < feedPrice();
 
@@ -132,7 +133,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     progress: () => [countSown(), BED_COUNT],
     isDone: () => countSown() >= BED_COUNT || hasNoSeeds(),
     stepToRepeat: () => (countTilled() < BED_COUNT ? 'till' : null), // the player removed a bed
-    marks: emptyBeds,
+    marks: emptyBedMarks,
   },
   {
     id: 'water',
@@ -201,7 +202,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: () => {
       const { current: placing } = placement;
       if (placing && !placing.isValid) {
-        const directionText = fittingPlace() ? 'até a <b>marca amarela</b>' : 'para a grama livre';
+        const directionText = getFreeBuildingPos()
+          ? 'até a <b>marca amarela</b>'
+          : 'para a grama livre';
         return `Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro ${directionText}`;
       }
       return textByInput(
@@ -211,10 +214,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
     allowedButton: 'buildHud',
     optionalControl: () => (placement.current?.isValid ? $('placeOk') : null),
-    onFrame: choosePlace,
+    onFrame: searchFreeBuildingPos,
     marks: () => {
-      const fittingPos = fittingPlace();
-      return fittingPos ? [{ ...fittingPos, radius: 2.2, arrowHeight: 2.6 }] : [];
+      const freeBuildingPos = getFreeBuildingPos();
+      return freeBuildingPos ? [{ ...freeBuildingPos, radius: 2.2, arrowHeight: 2.6 }] : [];
     },
     isDone: isCoopPlanned,
     stepToRepeat: () => (placement.current ? null : 'build'),
@@ -227,15 +230,15 @@ export const TUT_STEPS: readonly TutStep[] = [
       ...requiredItem('machado', 'Pegue o machado', 'no <b>machado</b>'),
       text: () => {
         const ownedText = countCoopWood() ? ` (você já tem ${countCoopWood()})` : '';
-        return `A obra precisa de <b>${woodNeeded()} madeiras</b>${ownedText}. ${requiredItem('machado', '', 'no <b>machado</b>').text()}`;
+        return `A obra precisa de <b>${neededCoopWood()} madeiras</b>${ownedText}. ${requiredItem('machado', '', 'no <b>machado</b>').text()}`;
       },
     },
     text: textByInput(
       'Chegue perto da árvore marcada e clique nela várias vezes, até cair',
       'Chegue perto da árvore marcada e toque várias vezes em <b>Cortar</b>, até ela cair',
     ),
-    progress: () => [countCoopWood(), woodNeeded(), 'madeira'],
-    isDone: () => countCoopWood() >= woodNeeded() || !!findCoop(),
+    progress: () => [countCoopWood(), neededCoopWood(), 'madeira'],
+    isDone: () => countCoopWood() >= neededCoopWood() || !!findCoop(),
     stepToRepeat: () => (isCoopPlanned() ? null : 'build'),
     onFrame: chooseTree,
     marks: () => {
@@ -273,14 +276,14 @@ export const TUT_STEPS: readonly TutStep[] = [
       if (!site) return null;
       return site.work
         ? [workPct(site.work), 100, '% pronto']
-        : [site.delivered.madeira ?? 0, woodNeeded(), 'entregue'];
+        : [site.delivered.madeira ?? 0, neededCoopWood(), 'entregue'];
     },
     isDone: () => !!findCoop(),
     stepToRepeat: () =>
-      !findCoopSite() ? 'build' : countCoopWood() < woodNeeded() ? 'chop' : null,
+      !findCoopSite() ? 'build' : countCoopWood() < neededCoopWood() ? 'chop' : null,
     marks: () => {
       const site = findCoopSite();
-      if (site?.work) return growingMarks(); // a mark at the site would lead the player into the pen
+      if (site?.work) return growingBedMarks(); // a mark at the site would lead the player into the chicken pen
       const spot = site && spotOf(`obra:${site.id}`);
       return spot
         ? [{ x: site.x, z: site.z, radius: 2.8, arrowHeight: 2.8, clickTarget: spotTarget(spot) }]
@@ -296,9 +299,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
     ),
     onFrame: () => {
-      if (findCoop()?.fed) tut.unsavedProgress.hasFed = true;
+      if (findCoop()?.fed) tut.unsavedProgress.hasFedChickens = true;
     },
-    isDone: () => tut.unsavedProgress.hasFed || !findCoop() || !bag.racao,
+    isDone: () => tut.unsavedProgress.hasFedChickens || !findCoop() || !bag.racao,
     marks: () => spotMarks(`cocho:${findCoop()?.id}`, 1.1, 2),
   },
   {
@@ -322,7 +325,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
     marks: () => {
       const ripeBeds = plantedBeds().filter(isRipe);
-      if (!ripeBeds.length) return growingMarks();
+      if (!ripeBeds.length) return growingBedMarks();
       return nearestPlaces(ripeBeds).map((bed) => ({ ...bedMark(bed), keepsArrowHigh: true }));
     },
   },
@@ -368,7 +371,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         'Chegue perto da <b>barraca</b> e aperte <b>Mercado</b>',
       )()}`;
     },
-    isDone: () => isPanelOpen('shop') || (!tutCropKey() && needsNoFeed()),
+    isDone: () => isPanelOpen('shop') || (!tutCropKey() && isFeedBoughtOrUnaffordable()),
     marks: () => spotMarks('barraca', 2, 3.4),
   },
   {
@@ -380,7 +383,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
     requiredControl: { control: () => shopMode('sell'), allowedKeys: [] },
     isDone: () =>
-      tut.unsavedProgress.hasSold ||
+      tut.unsavedProgress.hasSoldCrops ||
       !tutCropKey() ||
       (isPanelOpen('shop') && shopView.mode === 'sell'),
     stepToRepeat: stepBackToMarket,
@@ -402,9 +405,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       allowedKeys: [],
     },
     onFrame: () => {
-      if (game.coins > startValue()) tut.unsavedProgress.hasSold = true;
+      if (game.coins > startValue()) tut.unsavedProgress.hasSoldCrops = true;
     },
-    isDone: () => tut.unsavedProgress.hasSold || !tutCropKey(),
+    isDone: () => tut.unsavedProgress.hasSoldCrops || !tutCropKey(),
     stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
@@ -415,7 +418,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     panelId: 'shop',
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
     requiredControl: { control: () => shopMode('buy'), allowedKeys: [] },
-    isDone: () => needsNoFeed() || (isPanelOpen('shop') && shopView.mode === 'buy'),
+    isDone: () => isFeedBoughtOrUnaffordable() || (isPanelOpen('shop') && shopView.mode === 'buy'),
     stepToRepeat: stepBackToMarket,
   },
   {
@@ -441,9 +444,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       allowedKeys: [],
     },
     onFrame: () => {
-      if (bag.racao > startValue()) tut.unsavedProgress.hasBought = true;
+      if (bag.racao > startValue()) tut.unsavedProgress.hasBoughtFeed = true;
     },
-    isDone: needsNoFeed,
+    isDone: isFeedBoughtOrUnaffordable,
     stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
@@ -467,14 +470,14 @@ export const TUT_STEPS: readonly TutStep[] = [
     ),
     progress: () => [plantedBeds().length, BED_COUNT],
     isDone: () => plantedBeds().length >= Math.min(BED_COUNT, countTilled()) || hasNoSeeds(),
-    marks: emptyBeds,
+    marks: emptyBedMarks,
   },
   {
     id: 'dusk',
     icon: 'assombracao',
-    title: () => (tut.currentStep?.isAnswered ? 'Anoitecendo…' : 'A noite vem aí…'),
+    title: () => (tut.currentStep?.isDialogAnswered ? 'Anoitecendo…' : 'A noite vem aí…'),
     text: () =>
-      tut.currentStep?.isAnswered
+      tut.currentStep?.isDialogAnswered
         ? 'Olhe o céu mudando. As assombrações já vão aparecer!'
         : 'À noite, espantalhos assombrados saem da mata e batem na cerca para entrar e estragar a horta. Com a <b>espada</b> na mão, o da frente fica marcado: é só atacar!',
     dialog: { icons: ['assombracao', 'alma'], button: 'Pode vir!' },

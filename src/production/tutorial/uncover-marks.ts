@@ -37,9 +37,9 @@ export function isSeen(point: ReturnType<typeof toScreen>): boolean {
 }
 
 /** Seconds without any movement after which the camera moves: before that, it isn't certain what is covered. */
-const STILL_SECONDS = 0.7;
+const CAMERA_MOVE_DELAY = 0.7;
 /** Shares of the way from the player to a covered place at which the camera may look. */
-const CAMERA_SHARES = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
+const CAMERA_TARGET_SHARES = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
 /** Lowest height of an arrow above its place, in metres. */
 const MIN_ARROW_HEIGHT = 0.9;
 /** Length of the arrow that must be visible, in metres. */
@@ -60,8 +60,11 @@ const cameraState = {
   stillSeconds: 0,
 };
 
-/** Distance behind a building's centre, in metres, at which the ground appears as high on the screen as the roof. */
-const ROOF_OFFSET = 3.5;
+/**
+ * Distance behind a building's centre, in metres, at which the ground appears as high on the screen as the roof. A mark
+ * there keeps the roof visible, too.
+ */
+const ROOF_MARK_OFFSET = 3.5;
 
 /**
  * Called each frame. Moves the camera so that no marked place is covered, and back to the player when they walk or when
@@ -70,7 +73,7 @@ const ROOF_OFFSET = 3.5;
 export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void {
   const { current: placing } = placement;
   const placingMarks = placing
-    ? [placing.z, placing.z - ROOF_OFFSET].map((z) => ({ x: placing.x, z, arrowHeight: 0 }))
+    ? [placing.z, placing.z - ROOF_MARK_OFFSET].map((z) => ({ x: placing.x, z, arrowHeight: 0 }))
     : [];
   const marks = [...placingMarks, ...markedPlaces];
   const [firstMark = null] = marks;
@@ -85,7 +88,7 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
   cameraState.mark = firstMark;
   cameraState.stillSeconds = player.act || placing?.drag ? 0 : cameraState.stillSeconds + dt;
   if (
-    cameraState.stillSeconds < STILL_SECONDS ||
+    cameraState.stillSeconds < CAMERA_MOVE_DELAY ||
     (cameraState.hasMoved && isSeen(toScreen(firstMark.x, 0, firstMark.z)))
   )
     return;
@@ -111,7 +114,7 @@ function findCameraTarget(marks: readonly TutMark[]): Pos | null {
   const coveredMark = marksInWindow.find((mark) => !isMarkVisible(currentTarget, mark));
   if (!coveredMark) return null;
   const playerPos = player.pos;
-  const targets = CAMERA_SHARES.map((share) => ({
+  const targets = CAMERA_TARGET_SHARES.map((share) => ({
     x: playerPos.x + share * (coveredMark.x - playerPos.x),
     z: playerPos.z + share * (coveredMark.z - playerPos.z),
   })).filter(
@@ -128,14 +131,14 @@ function findCameraTarget(marks: readonly TutMark[]): Pos | null {
 }
 
 /** Height at which an arrow over a mark is visible; undefined if it would be covered and seem to point at a control. */
-export const arrowHeight = ({
+export const visibleArrowHeight = ({
   x,
   z,
   arrowHeight: height,
   keepsArrowHigh,
-  isGrowing,
+  isCropGrowing,
 }: TutMark): number | undefined => {
-  if (isGrowing || !isSeen(toScreen(x, 0, z))) return undefined;
+  if (isCropGrowing || !isSeen(toScreen(x, 0, z))) return undefined;
   if (isSeen(toScreen(x, height, z))) return height;
   return keepsArrowHigh ? undefined : Math.min(height, MIN_ARROW_HEIGHT);
 };

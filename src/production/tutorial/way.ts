@@ -6,29 +6,29 @@ import { penExit } from '../../farm/building/pen';
 import { player } from '../../farm/player';
 import { edgeMargins } from '../../shell/edge-arrow';
 import { findFreeOffset } from '../../shell/label-placement';
-import { placeArrow } from './layers';
+import { edgeArrow } from './layers';
 import { markedPlaces } from './mark-clicks';
 import { tutMarksUpdate } from './marks';
 import type { TutMark } from './state';
-import { arrowHeight, isSeen, uncoverMarks } from './uncover-marks';
+import { isSeen, uncoverMarks, visibleArrowHeight } from './uncover-marks';
 
 // Shows the way to a place in the world: with marks, and with an arrow towards a mark that isn't visible.
 
 /** Marks places, each frame, and the gate on the way to the first place if there is a fence between. */
 export function markPlaces(places: readonly TutMark[], dt: number): void {
-  const opening = findOpening(places[0]);
-  const marks = opening ? [opening, ...places] : places;
+  const openingMark = findOpeningMark(places[0]);
+  const marks = openingMark ? [openingMark, ...places] : places;
   markedPlaces.marks = marks;
   tutMarksUpdate(
     marks.filter(({ isMarkedByGame }) => !isMarkedByGame),
-    arrowHeight,
+    visibleArrowHeight,
   );
   uncoverMarks(marks, dt);
   updateEdgeArrow(marks[0]);
 }
 
 /** Returns a mark for the opening in the fence on the way to a place; null if the player needs none. */
-function findOpening(place: TutMark | undefined): TutMark | null {
+function findOpeningMark(place: TutMark | undefined): TutMark | null {
   if (!place || place.comesToPlayer) return null;
   const { pos } = player;
   const isFenceBetween = isOwned(pos.x, pos.z) !== isOwned(place.x, place.z);
@@ -53,8 +53,8 @@ const arrowBox = (x: number, y: number) => ({
  */
 function updateEdgeArrow(mark: TutMark | undefined) {
   const markPoint = mark && { ...toScreen(mark.x, 0, mark.z) };
-  setHidden(placeArrow, !markPoint || isSeen(markPoint));
-  if (!markPoint || placeArrow.hidden) return;
+  setHidden(edgeArrow, !markPoint || isSeen(markPoint));
+  if (!markPoint || edgeArrow.hidden) return;
   const { sideMargin, topBottomMargin } = edgeMargins(view);
   const isOnScreen =
     markPoint.isInFront &&
@@ -70,13 +70,13 @@ function updateEdgeArrow(mark: TutMark | undefined) {
   const x = playerPoint.x + share * (arrowEnd.x - playerPoint.x);
   const y = playerPoint.y + share * (arrowEnd.y - playerPoint.y);
   const freeOffset = findFreeOffset('tutorial', arrowBox(x, y));
-  placeArrow.style.translate = `${x + freeOffset.x}px ${y + freeOffset.y}px`;
+  edgeArrow.style.translate = `${x + freeOffset.x}px ${y + freeOffset.y}px`;
   const direction = markPoint.isInFront ? 1 : -1; // points behind the camera are mirrored
   const angle = Math.atan2(
     direction * (markPoint.y - playerPoint.y),
     direction * (markPoint.x - playerPoint.x),
   );
-  placeArrow.style.rotate = `${angle - Math.PI / 2}rad`;
+  edgeArrow.style.rotate = `${angle - Math.PI / 2}rad`;
 }
 
 /** True if an arrow there would seem to point at a tool of the hotbar. */

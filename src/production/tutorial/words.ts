@@ -1,7 +1,7 @@
 import { touch } from '../../shell/controls/touch';
 import { slotOf } from '../../shell/hotbar';
 import { canSow, findSeed } from './farm-state';
-import type { TutTool } from './state';
+import type { RequiredItem } from './state';
 
 /** Chooses between the text for mouse and keyboard and the one for touch screens. */
 export const textByInput = (mouseText: string, touchText: string) => () =>
@@ -13,20 +13,20 @@ function keyHint(item: string | undefined): string {
   return touch.on || slotIndex < 0 ? '' : ` (ou aperte <b>${slotIndex + 1}</b>)`;
 }
 
-/** The requirement to hold a certain item. */
-export const requiredItem = (item: string, title: string, name: string): TutTool => ({
+/** The requirement to hold a certain item. `itemPhrase` names it with its preposition: "no <b>regador</b>". */
+export const requiredItem = (item: string, title: string, itemPhrase: string): RequiredItem => ({
   accepts: (heldItem) => heldItem === item,
   findItem: () => item,
   title,
   text: () =>
     textByInput(
-      `Clique ${name} na barra de baixo${keyHint(item)}`,
-      `Toque ${name} na barra de baixo`,
+      `Clique ${itemPhrase} na barra de baixo${keyHint(item)}`,
+      `Toque ${itemPhrase} na barra de baixo`,
     )(),
 });
 
 /** The requirement to hold any seeds. */
-export const requiredSeeds = (title: string): TutTool => ({
+export const requiredSeeds = (title: string): RequiredItem => ({
   accepts: canSow,
   findItem: findSeed,
   title,

@@ -86,7 +86,7 @@ test('animals sleep from 21:30 on, wake up when a haunt bites, and still walk if
   for (let i = 0; i < 30; i++) updateAnimals(0.1);
   expect([cow.isAsleep, cow.pos.x, cow.rig.head.rotation.x]).toEqual([true, asleepX, 0.9]);
 
-  cow.lastWarningTime = game.time - 2;
+  cow.lastAttackWarningTime = game.time - 2;
   updateAnimals(0.1);
   expect(cow.isAsleep).toBe(false);
 

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { addToWorld } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
 import { lampLight } from '../../farm/building/lamps';
@@ -19,7 +19,7 @@ import { ambPrepara, updateWind } from './wind';
 
 const loggedErrors = new Set<string>();
 
-/** Updates a decoration. An error in it is caught and logged, because it must not stop the farm's light and animals. */
+/** Updates a decoration. An error in it is logged once, and doesn't stop the farm's light and animals. */
 function runDecoration(label: string, update: () => void) {
   try {
     update();
@@ -57,4 +57,4 @@ export function vidaFrame(dt: number): void {
   updateStorm(dt);
   updateNightGlow(lampLight.brightness, dt);
 }
-STEPS['vida miúda'] = vidaFrame;
+FRAME_STEPS['vida miúda'] = vidaFrame;

@@ -14,7 +14,7 @@ import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
 import { gBox, sharedGeometry } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 import { blRig } from '../../engine/models/merge';
 import { lampLight } from '../../farm/building/lamps';
 import { hourNow, isNight } from '../../farm/clock';
@@ -48,20 +48,20 @@ interface Flier {
   beatSpeed: number;
 }
 
-/** Moves a flier's circle to a random place between 4 and 4 + `range` metres from the player. */
-function vidaNear(flier: Flier, range: number): void {
+/** Moves a flier's circle to a random place between 4 and 4 + `distanceRange` metres from the player. */
+function vidaNear(flier: Flier, distanceRange: number): void {
   const angle = randomBetween(0, 2 * Math.PI);
-  const distance = randomBetween(4, 4 + range);
+  const distance = randomBetween(4, 4 + distanceRange);
   flier.centreX = player.pos.x + Math.cos(angle) * distance;
   flier.centreZ = player.pos.z + Math.sin(angle) * distance;
   flier.hasCentre = true;
 }
 
 /** Moves a flier's circle near the player again if its centre is more than `maxDistance` metres away. */
-function keepNear(flier: Flier, maxDistance: number, range: number) {
+function keepNear(flier: Flier, maxDistance: number, distanceRange: number) {
   const { x, z } = player.pos;
   if (!flier.hasCentre || Math.hypot(flier.centreX - x, flier.centreZ - z) > maxDistance)
-    vidaNear(flier, range);
+    vidaNear(flier, distanceRange);
 }
 
 /** True if fireflies and butterflies can be shown: outdoors, without rain, and if the system allows motion. */
@@ -82,16 +82,16 @@ export const makeFireflies = once(() => {
   geometry.setAttribute('position', positions);
   geometry.setAttribute('color', colours);
   const glowMaterial = new PointsMaterial({
-    ...glowSettings(),
+    ...glowMaterialSettings(),
     size: 1.7,
     vertexColors: true,
     fog: false,
     toneMapped: false,
   });
-  const cloud = new Points(geometry, glowMaterial);
-  cloud.frustumCulled = false;
-  cloud.raycast = () => {};
-  scene.add(cloud);
+  const points = new Points(geometry, glowMaterial);
+  points.frustumCulled = false;
+  points.raycast = () => {};
+  scene.add(points);
   const fliers = Array.from(
     { length: VIDA_FIREFLIES },
     (): Flier => ({
@@ -105,7 +105,7 @@ export const makeFireflies = once(() => {
       beatSpeed: randomBetween(0.6, 2),
     }),
   );
-  return { cloud, positions, colours, fliers };
+  return { points, positions, colours, fliers };
 });
 
 /** How visible all fireflies and all butterflies are, 0 to 1. */
@@ -119,8 +119,8 @@ export function updateFireflies(dt: number): void {
   );
   const isShown = visibility.fireflies > 0.02;
   if (!isShown && !visibility.fireflies) return;
-  const { cloud, positions, colours, fliers } = makeFireflies();
-  cloud.visible = isShown;
+  const { points, positions, colours, fliers } = makeFireflies();
+  points.visible = isShown;
   const time = game.time;
   fliers.forEach((flier, i) => {
     if (!isShown) {

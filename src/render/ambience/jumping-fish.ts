@@ -32,7 +32,7 @@ function splash(x: number, z: number) {
   burst({ x, y: 0.15, z }, 0xcfe8f7, 10, 2.2, 2.6, 0.5);
   ringFx(pointAbove({ x, z }, 0), 0xe6f4fb, 0.4, 1.2, 0.7);
   const output = outputAt(x, z, 30);
-  if (output) nz({ frequency: 1800, resonance: 0.9, duration: 0.16, vol: 0.09, out: output });
+  if (output) nz({ frequency: 1800, resonance: 0.9, duration: 0.16, vol: 0.09, output });
 }
 
 function startLeap() {

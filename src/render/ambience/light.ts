@@ -2,7 +2,7 @@ import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
-import { groundState } from '../../engine/world/ground';
+import { groundUniforms } from '../../engine/world/ground';
 import { leafTranslucency } from '../../engine/world/leaves';
 import { player } from '../../farm/player';
 import { seasonIdx } from '../../farm/seasons';
@@ -58,9 +58,9 @@ const WINTER_INDEX = 3;
 export function adjustLight(hour: number, night: number): void {
   const rain = rainStrength();
   const isInMenu = game.state === 'menu';
-  groundState.wet.value = rain;
+  groundUniforms.wet.value = rain;
   // the daisies on the ground close at night and in the rain
-  groundState.open.value = isInMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
+  groundUniforms.open.value = isInMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
   if (isInMenu) return; // the start screen has its own light
   if (rain < 0.5) {
     addMorningLight(hour < 8.2 ? 1 - (hour - 6) / 2.2 : 0);

@@ -15,7 +15,7 @@ import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
 import { houseGlow } from '../../engine/models/glow';
-import { glowSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings } from '../../engine/models/lamp';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
@@ -34,7 +34,7 @@ const MAX_GLOWS = 40;
 
 const glowMeshes = once(() => {
   const warmColourSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
-  const warmGlow = { ...glowSettings(), ...warmColourSettings };
+  const warmGlow = { ...glowMaterialSettings(), ...warmColourSettings };
   const lightDiscs = new InstancedMesh(discGeo(), new MeshBasicMaterial(warmGlow), MAX_GLOWS);
   const haloGeometry = new BufferGeometry();
   const halos = new Points(haloGeometry, new PointsMaterial({ ...warmGlow, size: 4.2 }));
@@ -66,7 +66,7 @@ function addGlow(x: number, z: number, size: number, haloHeight = 0) {
 const PANE_COLOURS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
 /** Hour at which the device begins to prepare the shaders that are needed only at night. */
-const PREPARATION_HOUR = 17;
+const SHADER_PREPARATION_HOUR = 17;
 /** Kinds of night creatures whose shaders are prepared: one opaque and one transparent. All others use the same. */
 const SAMPLE_HAUNTS = ['comum', 'rapida'];
 
@@ -74,10 +74,10 @@ const SAMPLE_HAUNTS = ['comum', 'rapida'];
 export function updateNightGlow(night: number, dt: number): void {
   houseGlow.color.copy(PANE_COLOURS.day).lerp(PANE_COLOURS.night, night);
   const glows = glowMeshes();
-  if (!glows.isPrepared && hourNow() > PREPARATION_HOUR) {
+  if (!glows.isPrepared && hourNow() > SHADER_PREPARATION_HOUR) {
     glows.isPrepared = true;
     compileShadersFor([
-      makeFireflies().cloud,
+      makeFireflies().points,
       ...SAMPLE_HAUNTS.map((kind) => buildBeast(kind).root),
     ]);
   }

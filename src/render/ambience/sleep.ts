@@ -10,21 +10,22 @@ import '../../farm/haunts/bites';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** `game.time` of the last "z" above the animal */
+    /** `game.time` when the last "z" rose from the sleeping animal */
     lastZTime?: number;
   }
 }
 
 /** Hour at which animals fall asleep. */
 const SLEEP_HOUR = 21.5;
-/** Seconds for which an animal stays awake after a night creature has bitten it. */
+/** Seconds for which an animal stays awake after the last warning that night creatures attack it. */
 const SCARED_TIME = 12;
 
 /** Lets an animal sleep or wake up, and returns whether it sleeps. `wait`, in seconds, keeps it from walking. */
 export function vidaAnimalSleep(animal: Animal): boolean {
   if (game.state === 'menu') return false;
   const isScared =
-    animal.lastWarningTime !== undefined && game.time - animal.lastWarningTime < SCARED_TIME;
+    animal.lastAttackWarningTime !== undefined &&
+    game.time - animal.lastAttackWarningTime < SCARED_TIME;
   animal.isAsleep = isNight() && hourNow() >= SLEEP_HOUR && !isScared;
   if (animal.isAsleep) animal.wait = Math.max(1, animal.wait);
   return animal.isAsleep;

@@ -70,7 +70,7 @@ function drawFlash() {
 
 function playThunder() {
   const { amb: output } = audio;
-  const rumble = { type: 'lowpass', out: output } as const;
+  const rumble = { type: 'lowpass', output } as const;
   nz({ ...rumble, frequency: 160, resonance: 0.6, duration: 1.5, vol: 0.22, attack: 0.05 });
   nz({ ...rumble, frequency: 420, resonance: 0.8, duration: 0.9, vol: 0.14, delay: 0.1 });
   tone(58, 1.3, 'sine', 0.13, 36, 0, output);
@@ -90,5 +90,5 @@ export function playDrips(dt: number): void {
     duration: rnd(0.02, 0.06),
     vol: rnd(0.035, 0.09) * rain,
   };
-  nz({ ...dropSound, out: audio.amb });
+  nz({ ...dropSound, output: audio.amb });
 }

@@ -20,8 +20,8 @@ const windStrength = { value: 1 };
 const AMB_V = { copa: 0.055, pinheiro: 0.04, planta: 0.05 };
 
 /**
- * Makes the instances of a material sway, more at their top. `isCentred` is true if their origin is at the centre and
- * not at the base.
+ * Makes instanced things with this material, such as treetops, sway in the wind, more at their top. `isCentred` is true
+ * if the origin of their geometry is at the centre and not at the base.
  */
 function ambVento(material: Material, amount: number, isCentred: boolean): void {
   const originalCallback = material.onBeforeCompile;
@@ -76,8 +76,8 @@ export function ambPrepara(): void {
 
 /** Updates the wind. It is stronger in the rain. */
 export function updateWind(): void {
-  const isPlayed = game.state !== 'menu';
-  windStrength.value = view.prefersReducedMotion ? 0 : 1 + 1.4 * (isPlayed ? rainStrength() : 0);
-  if (isPlayed) breeze.value.set(game.time, AMB_V.planta * windStrength.value);
+  const isInGame = game.state !== 'menu';
+  windStrength.value = view.prefersReducedMotion ? 0 : 1 + 1.4 * (isInGame ? rainStrength() : 0);
+  if (isInGame) breeze.value.set(game.time, AMB_V.planta * windStrength.value);
   if (!view.prefersReducedMotion) windTime.value = game.time;
 }

@@ -66,7 +66,7 @@ function updateShadows() {
   shadow.radius = blurRadius;
 
   const scene = curScene();
-  const isNew = lastFrame.scene !== scene || lastFrame.shadowOption !== gfx.sombra;
+  const haveShadowsChanged = lastFrame.scene !== scene || lastFrame.shadowOption !== gfx.sombra;
   set(lastFrame, { scene, shadowOption: gfx.sombra });
   lastFrame.frameCount++;
   // shadows are fainter in the rain
@@ -76,12 +76,12 @@ function updateShadows() {
       lightShadow.autoUpdate = frameInterval === 1;
       lightShadow.intensity = shadowStrength;
       lightShadow.needsUpdate =
-        isNew || (frameInterval > 1 && lastFrame.frameCount % frameInterval === 0);
+        haveShadowsChanged || (frameInterval > 1 && lastFrame.frameCount % frameInterval === 0);
     }
   }
 }
 
-/** Applies the options. Runs just before each frame is drawn. */
+/** Applies the player's graphics options. Runs just before each frame is drawn. */
 export function gfxAplica(): void {
   setResolution();
   updateShadows();

@@ -1,7 +1,7 @@
 // Decides which frames are drawn, and whether they come too slowly. All functions depend only on times, in ms.
 
 /** Tolerance in ms, because the frames of a display don't come at exact intervals. */
-const TOLERANCE = 1.5;
+const INTERVAL_TOLERANCE = 1.5;
 
 /** Creates the state with which `isFrameDue` decides whether to draw a frame. Times are in ms. */
 export const createFramePace = () => ({
@@ -29,11 +29,16 @@ export function isFrameDue(
   pace.lastDisplayTime = now;
   if (fps) {
     const drawInterval = 1000 / fps;
-    if (now - pace.lastDrawnTime < drawInterval - TOLERANCE && now < pace.nextDrawTime - TOLERANCE)
+    if (
+      now - pace.lastDrawnTime < drawInterval - INTERVAL_TOLERANCE &&
+      now < pace.nextDrawTime - INTERVAL_TOLERANCE
+    )
       return false;
     const delay = now - pace.nextDrawTime;
     pace.nextDrawTime =
-      now + drawInterval - (delay > 0 && delay < pace.displayInterval - TOLERANCE ? delay : 0);
+      now +
+      drawInterval -
+      (delay > 0 && delay < pace.displayInterval - INTERVAL_TOLERANCE ? delay : 0);
   }
   pace.lastDrawnTime = now;
   return true;

@@ -1,8 +1,8 @@
 import { PointLight } from 'three';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { camera, openStage, scene, stage } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { camera, createRenderer, scene, stage } from '../../engine/core/stage';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { addBuilding } from '../../farm/building/building';
 import { updateLamps } from '../../farm/lighting';
@@ -10,7 +10,7 @@ import './graphics';
 import { GFX_PRESETS, type GfxPreset, gfxFixa, gfxPreset } from './options';
 
 const drawFrame = (dt = 0.1) => {
-  STEPS.gráficos?.(dt);
+  FRAME_STEPS.gráficos?.(dt);
   stage.renderer?.render(scene, camera);
 };
 const countPrograms = () => stage.renderer?.info.programs?.length;
@@ -19,7 +19,7 @@ const findVisibleLights = () =>
 
 beforeAll(() => {
   vi.useFakeTimers();
-  openStage();
+  createRenderer();
   stage.renderer?.setSize(64, 64);
   camera.position.set(0, 12, 12);
   camera.lookAt(0, 0, 0);

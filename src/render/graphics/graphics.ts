@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { shouldRunFrame } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { isTutorialOn, toast } from '../../farm/page';
 import { saveSettings } from '../../shell/settings';
 import { drawSettings } from '../../shell/settings-panel';
@@ -55,7 +55,7 @@ function announceReduction() {
   );
 }
 
-STEPS.gráficos = (dt) => {
+FRAME_STEPS.gráficos = (dt) => {
   gfxAuto();
   announceReduction();
   gfxMedida(framePace.lastDrawnTime);

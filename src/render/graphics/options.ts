@@ -112,7 +112,7 @@ export function gfxCarrega(savedOptions: unknown): Gfx {
   };
 }
 
-// the button "Restaurar padrão" (restore defaults) doesn't reset the graphics options
+// corrects the stored options. `SETTINGS0` doesn't contain them, so "Restaurar padrão" (restore defaults) keeps them.
 settings.gfx = gfxCarrega(settings.gfx);
 
 /** Graphics options of this device. This object is never replaced. */

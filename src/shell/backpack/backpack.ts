@@ -8,7 +8,7 @@ import { fmtN, nameForCount } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, have } from '../../farm/bag';
-import { allGoods, type BackpackTab, backpackTabOf, itemsInCat } from '../../farm/items';
+import { allGoods, type BackpackTab, backpackTabOf, itemsInCategory } from '../../farm/items';
 import { player } from '../../farm/player';
 import { board, categoryTabs } from '../board';
 import { bindPanelKey } from '../controls/keys';
@@ -41,7 +41,9 @@ const CAT_LIST: [cat: BackpackTab | 'tudo', label: string, icon: string][] = [
 ];
 
 const itemsOf = (category: BackpackTab | 'tudo') =>
-  category === 'tudo' ? bagOrder.filter(Boolean) : itemsInCat(category).filter(isInBackpackSlot);
+  category === 'tudo'
+    ? bagOrder.filter(Boolean)
+    : itemsInCategory(category).filter(isInBackpackSlot);
 
 const panel = makePanel({
   id: 'bag',

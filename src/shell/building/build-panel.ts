@@ -19,10 +19,10 @@ import { compactUI } from '../layout';
 import { pager } from '../pages';
 import { makePanel } from '../panels';
 import { textForControls } from '../words';
-import { type BuildTab, buildTiles, highlightedCard, tabsOf } from './cards';
+import { type BuildTab, buildTiles, categoryRowsOf, highlightedCard } from './cards';
 
 /** The current tab; kept until the browser page is closed. */
-let tab: BuildTab = 'todos';
+let currentTab: BuildTab = 'todos';
 
 const drawResource = (item: string, count: number, title: string) =>
   html`<span title=${title}>${ico(item, 's')}<b>${fmtN(count)}</b></span>`;
@@ -43,13 +43,13 @@ const panel = makePanel({
     </span>
   `,
   draw: () => {
-    const { cards, categories } = buildTiles(tab);
-    const tabs = tabsOf(categories).map(([key, label, icon]) => ({ key, label, icon }));
+    const { cards, categories } = buildTiles(currentTab);
+    const tabs = categoryRowsOf(categories).map(([key, label, icon]) => ({ key, label, icon }));
     return board({
-      id: `build:${tab}`,
+      id: `build:${currentTab}`,
       listId: 'buildList',
-      categories: categoryTabs(tabs, tab, (key) => {
-        tab = key;
+      categories: categoryTabs(tabs, currentTab, (key) => {
+        currentTab = key;
         panel.refresh();
       }),
       cards,
@@ -69,16 +69,16 @@ const panel = makePanel({
   },
 });
 
-/** Opens the catalogue, on the farm only. */
+/** Opens the building catalogue. In the mine and indoors, tells the player to go out first. */
 export function openBuild(): void {
   if (inside.inMine) toast('Volte para a fazenda para construir.');
   else if (inside.indoors) toast('Saia de casa para construir.');
   else panel.open();
 }
 
-/** Opens the catalogue on a tab. Returns false if it can't be opened here. */
+/** Opens the building catalogue on a tab. Returns false if it can't be opened here. */
 export function openBuildTab(tabToOpen: BuildTab): boolean {
-  tab = tabToOpen;
+  currentTab = tabToOpen;
   openBuild();
   return panel.isOpen();
 }
@@ -92,12 +92,12 @@ const MAX_PAGES = 12;
  * Opens the catalogue at the card of a building type, and highlights it for a while. Returns false if it can't be
  * opened here.
  */
-export function openBuildAtCard(type: string): boolean {
+export function openBuildPanelAt(type: string): boolean {
   set(highlightedCard, { type, endTime: nowSeconds() + HIGHLIGHT_TIME });
   if (!openBuildTab(buildCatOf(type))) return false;
   const card = () => document.querySelector(`#buildList [data-place="${type}"]`);
   for (let page = 0; page < MAX_PAGES && !card(); page++) {
-    pager[`build:${tab}`] = page;
+    pager[`build:${currentTab}`] = page;
     panel.refresh();
   }
   card()?.scrollIntoView({ block: 'center', behavior: 'smooth' });

@@ -14,7 +14,7 @@ import { countBuildings, type Site, sites } from '../../farm/buildings';
 import {
   BUILD_CATS,
   BUILDS,
-  type BuildCat,
+  type BuildCategory,
   type BuildDef,
   buildCatOf,
   buildLocked,
@@ -49,6 +49,7 @@ export interface BuildCard {
    */
   look?: 'ready' | 'off' | 'lock' | 'site' | 'stash' | undefined;
   icon: string;
+  /** short text on the picture, such as "Nv 3" (level 3) or how many the farm has */
   tag?: string;
   isTagGolden?: boolean;
   name: string;
@@ -108,7 +109,7 @@ export const btile = ({
   </article>
 `;
 
-export type BuildTab = BuildCat | 'todos';
+export type BuildTab = BuildCategory | 'todos';
 
 /** Returns a click handler that closes the panel and lets the player choose the place. */
 const choosePlace = (type: string) => () => {
@@ -119,11 +120,11 @@ const choosePlace = (type: string) => () => {
 /** Returns the card for improving the house. Another module provides it. */
 export const houseCard = hook((): BuildCard | null => null);
 /** Returns the cards of the buildings in storage, for the categories in the open tab. Another module provides them. */
-export const stashCards = hook((_isInTab: (cat: BuildCat) => boolean): BuildCard[] => []);
+export const stashCards = hook((_isInTab: (cat: BuildCategory) => boolean): BuildCard[] => []);
 
 /** Returns the cards of a tab in their order, and the categories that contain anything. */
 export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories: Set<string> } {
-  const isInTab = (cat: BuildCat) => tab === 'todos' || tab === cat;
+  const isInTab = (cat: BuildCategory) => tab === 'todos' || tab === cat;
   const menuEntries = Object.entries(BUILDS).filter(([, def]) => isInBuildMenu(def));
   const typeCards = menuEntries
     .filter(([type]) => isInTab(buildCatOf(type)))
@@ -145,8 +146,9 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories
   return { cards: cards.map(btile), categories };
 }
 
-/** Returns the categories that contain anything, in the catalogue's order. */
-export const tabsOf = (categories: Set<string>) => BUILD_CATS.filter(([id]) => categories.has(id));
+/** Returns the rows of `BUILD_CATS` (id, label and icon) for these categories. */
+export const categoryRowsOf = (categories: Set<string>) =>
+  BUILD_CATS.filter(([id]) => categories.has(id));
 
 /** Returns the card for one more building of a type. Its look depends on the first thing that prevents building it. */
 function typeCard(type: string, def: BuildDef): BuildCard {
@@ -247,12 +249,12 @@ const isConfirmingCancel = ({ id }: Site) =>
 function siteCard(site: Site): BuildCard {
   const def = BUILDS[site.type];
   const cost = def?.cost ?? {};
-  const missing = missingMaterialsText(site);
+  const missingMaterials = missingMaterialsText(site);
   const isUnderConstruction = site.work || site.secondsBuilt !== undefined; // only the house has `secondsBuilt`
   const statusText = isUnderConstruction
     ? 'Construindo…'
-    : missing
-      ? capitalize(falta(missing))
+    : missingMaterials
+      ? capitalize(falta(missingMaterials))
       : 'Material entregue';
   return {
     look: 'site',
@@ -265,7 +267,7 @@ function siteCard(site: Site): BuildCard {
       : 'Leve o material até a obra e clique nela para entregar.',
     costs: needChips(cost, site.delivered),
     statusText,
-    status: missing && !isUnderConstruction ? 'miss' : 'ok',
+    status: missingMaterials && !isUnderConstruction ? 'miss' : 'ok',
     button: {
       label: isConfirmingCancel(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
       press: () => {

@@ -6,7 +6,7 @@ import { foeNear } from '../../farm/actions';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { player } from '../../farm/player';
-import { FINDERS, spotTarget } from '../controls/targets';
+import { spotTarget, TARGET_FINDERS } from '../controls/targets';
 
 /** A building or other thing on the farm, with its model. */
 export interface ThingWithModel extends Pos {
@@ -48,7 +48,7 @@ export function findThingByModel<T extends ThingWithModel>(
 const isNotPen = ({ type }: Building) => !BUILDS[type]?.animal;
 
 // lets the player use a building by pointing at its walls or roof, not only at its door
-FINDERS.building = (_point, pointer) => {
+TARGET_FINDERS.building = (_point, pointer) => {
   if (player.tool === 'espada' && foeNear()) return null; // the player aims at the foe in front of the building
   const building = pointer && findThingByModel(buildings.filter(isNotPen), pointer.x, pointer.y);
   const spot = building && spots.find(({ id }) => id.endsWith(`:${building.id}`));

@@ -10,8 +10,8 @@ import { keyOf, toast } from '../../farm/page';
 import { CLICK_REACH, player } from '../../farm/player';
 import { useAxe, usePickaxe } from '../../farm/trees-and-rocks';
 import { useSpot } from '../../farm/use';
-import { distTo, isPlayerOffMark, type Target, type TargetKinds } from './targets';
-import { runWhenFree } from './waiting-actions';
+import { distTo, mustStepOnMark, type Target, type TargetKinds } from './targets';
+import { runWhenPlayerIsFree } from './waiting-actions';
 
 /** What a click on one kind of target does. */
 interface PressAction<T> {
@@ -73,7 +73,7 @@ function isHoldingRequiredTool(tool: PressAction<unknown>['requiredTool']): bool
 }
 
 /** Strikes with the sword. Called when its key or button is pressed. */
-export const pressSword = hook((): void => runWhenFree(attack));
+export const pressSword = hook((): void => runWhenPlayerIsFree(attack));
 /** Ends a charged stroke of the sword. Called when its key or button is released. */
 export const releaseSword = hook((): void => {});
 
@@ -97,7 +97,7 @@ export const act = hook((target: Target): void => {
   const ignoresDistance =
     action.worksFromAfar ||
     isStroke ||
-    isPlayerOffMark(target) ||
+    mustStepOnMark(target) ||
     (action.hostChecksDistance && netMode() === 'guest');
   if (!ignoresDistance && distTo(target) > CLICK_REACH) toast(tooFarMessage(target));
   else if (isHoldingRequiredTool(requiredTool)) run(target);

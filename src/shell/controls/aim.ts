@@ -16,7 +16,7 @@ import { CLICK_REACH, inside, player } from '../../farm/player';
 import { isTileTool } from '../hotbar';
 import { findFreeOffset } from '../label-placement';
 import { textForControls } from '../words';
-import { distTo, findTarget, groundPoint, isPlayerOffMark, type Target } from './targets';
+import { distTo, findTarget, groundPoint, mustStepOnMark, type Target } from './targets';
 import { touch } from './touch';
 import { findButtonAction } from './use/action-finders';
 import { aimValue } from './use/field-aim';
@@ -71,7 +71,7 @@ function showTarget(target: Target) {
   if (tile && isInReach) markTile(tile.i, tile.j, isTileTool(player.tool));
   // where nothing can be done, coming closer doesn't help
   const mustComeCloser =
-    !isInReach && !isPlayerOffMark(target) && (!tile || aimValue(tile.i, tile.j, player.tool) > 0);
+    !isInReach && !mustStepOnMark(target) && (!tile || aimValue(tile.i, tile.j, player.tool) > 0);
   if (target.ringRadius && !target.rect) showRing(target, target.ringRadius, isInReach);
   showHint(target.label, mustComeCloser ? 'Chegue mais perto' : target.detail);
 }

@@ -12,7 +12,7 @@ import { inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe } from '../../farm/trees-and-rocks';
 import { AUTO_WORK, autoWork } from './auto-work';
-import { runNextAction, runWhenFree } from './waiting-actions';
+import { runNextAction, runWhenPlayerIsFree } from './waiting-actions';
 
 const createTree = (x: number, z: number, overrides: Partial<Tree> = {}): Tree => ({
   x,
@@ -96,7 +96,7 @@ test('after entering a farm, nothing is felled before the player walks', () => {
   simulate(0.1);
   player.walkStrength = 0;
   simulate(0.1);
-  expect(player.act?.kind).toBe('machado');
+  expect(player.act?.toolKey).toBe('machado');
 });
 
 test('a rock is struck before a nearer vein, and a broken tool is tried once a second', () => {
@@ -112,7 +112,7 @@ test('a rock is struck before a nearer vein, and a broken tool is tried once a s
   player.tool = 'picareta';
   rocks.push(createRock(-1.8));
   simulate(0.1);
-  expect([struckThings, player.act?.kind]).toEqual([[], 'picareta']);
+  expect([struckThings, player.act?.toolKey]).toEqual([[], 'picareta']);
   rocks.length = 0;
   player.act = null;
   simulate(0.2);
@@ -159,7 +159,7 @@ test('a guest who presses repeatedly beside a tree strikes no faster than the an
   trees.push(targetTree);
   simulate(10, () => {
     if (stepsToAnswer && !--stepsToAnswer) startAct('machado');
-    runWhenFree(() => void useAxe({ n: 0 }), targetTree);
+    runWhenPlayerIsFree(() => void useAxe({ n: 0 }), targetTree);
   });
   for (const restoreFunction of restoreFunctions) restoreFunction();
   expect(strokeCount).toBeLessThan(17); // 0.62 s each

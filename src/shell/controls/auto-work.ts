@@ -6,7 +6,7 @@ import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 import { turnPlayerTo } from '../../farm/actions';
 import { type Animal, animals } from '../../farm/animals/animals';
-import { useAnimal } from '../../farm/animals/collecting';
+import { collectAnimalAt } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { arrange } from '../../farm/building/arrange';
 import { placement } from '../../farm/building/placing';
@@ -15,7 +15,7 @@ import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe, usePickaxe } from '../../farm/trees-and-rocks';
 import { selectTool } from '../hotbar';
-import { hasPendingAction, runWhenFree } from './waiting-actions';
+import { hasPendingAction, runWhenPlayerIsFree } from './waiting-actions';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
@@ -126,7 +126,7 @@ function collectFromAnimal(isGuest: boolean): boolean {
   if (!animal) return false;
   if (isGuest) animal.nextCollectRequestTime = game.time + 1.5;
   secondsLeft.untilAction = isGuest ? 0.3 : 0.2;
-  useAnimal({ n: index });
+  collectAnimalAt({ n: index });
   return true;
 }
 
@@ -149,7 +149,7 @@ export function autoWork(dt: number): void {
       return;
     }
     turnPlayerTo(thing.x, thing.z);
-    runWhenFree(() => targetKind.strike(index), thing);
+    runWhenPlayerIsFree(() => targetKind.strike(index), thing);
     secondsLeft.untilAction = isGuest ? GUEST_STROKE_INTERVAL : AUTO_GAP;
     return;
   }

@@ -22,7 +22,7 @@ const lastPress = {
   pointerTime: Number.NEGATIVE_INFINITY,
 };
 /** Whether the last press was accidental: its click is stopped. */
-let isAccidental = false;
+let isPressAccidental = false;
 
 const pressedElement = (e: Event) =>
   e.target instanceof Element ? (e.target.closest('button, a, input, label') ?? e.target) : null;
@@ -33,12 +33,12 @@ function checkPress(element: Element | null, time: number, isSamePlace: boolean)
   // a new text makes it another button: "Vender" (sell) has become "Confirmar", or the price has changed
   const text = mustBeRead && element ? element.textContent : '';
   const isSameButton = element === lastPress.element && (!mustBeRead || text === lastPress.text);
-  isAccidental =
+  isPressAccidental =
     !isSameButton &&
     (isSamePlace || element === lastPress.element) &&
     time - lastPress.time < (mustBeRead ? READ_TIME : IGNORE_TIME);
   lastPress.time = time;
-  if (!isAccidental) set(lastPress, { element, text });
+  if (!isPressAccidental) set(lastPress, { element, text });
 }
 
 /**
@@ -62,14 +62,14 @@ export function guardDoublePresses(): void {
     if (e.key !== 'Enter' && e.key !== ' ') return;
     const element = pressedElement(e);
     if (!e.repeat) checkPress(element, e.timeStamp, true);
-    else if (element !== lastPress.element) isAccidental = true; // the key was already down when this button appeared
+    else if (element !== lastPress.element) isPressAccidental = true; // the key was already down when this button appeared
     // holding Enter would press a button thirty times a second
     if (e.repeat && e.key === 'Enter' && element instanceof HTMLButtonElement) e.preventDefault();
   };
   const handleClick = (e: MouseEvent) => {
     const isScripted = e.detail === 0 && !e.isTrusted; // made by the game's own code
-    if (!isAccidental || isScripted) return;
-    isAccidental = false; // a later click without a press, as from a screen reader, must work
+    if (!isPressAccidental || isScripted) return;
+    isPressAccidental = false; // a later click without a press, as from a screen reader, must work
     e.stopPropagation();
     e.preventDefault();
     // fades the button in, to show that the press came too soon, and when the button will react

@@ -11,7 +11,7 @@ import { nearestFoe, updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, getTile, makeTile, plant, setSoil, tiles } from '../../farm/beds';
 import type { Deer } from '../../farm/deer/deer';
-import { bedsideSpot, enterHouse } from '../../farm/house';
+import { bedsidePoint, enterHouse } from '../../farm/house';
 import { exitHouse } from '../../farm/interior/doorway';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, inside, player } from '../../farm/player';
@@ -172,7 +172,7 @@ test('with the sword in hand, the player can use the bed in the house, even if a
   set(game, { state: 'playing', timeOfDay: 0 });
   set(player, { act: null, tool: 'espada' });
   enterHouse();
-  const { x, z } = bedsideSpot();
+  const { x, z } = bedsidePoint();
   player.pos.set(x, 0, z);
   messages.length = 0;
   mobileUse();
@@ -254,7 +254,7 @@ test('a broken sword can’t strike, neither over a growing bed nor at a deer', 
     presses.map((press) => {
       set(player, { act: null });
       press();
-      return player.act?.kind;
+      return player.act?.toolKey;
     });
   expect(strokeKinds()).toEqual(Array(4).fill(undefined));
   restoreToolReady();
@@ -271,7 +271,7 @@ test('with the sword in hand, a click on a growing bed strikes', () => {
   plant(tile, 'cenoura', 10);
   messages.length = 0;
   act(findTarget(tile));
-  expect([player.act?.kind, messages]).toEqual(['espada', []]);
+  expect([player.act?.toolKey, messages]).toEqual(['espada', []]);
 });
 
 test('with the sword in hand, the phone’s button says “Atacar”, and lights up when a foe is near', () => {

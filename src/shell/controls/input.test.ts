@@ -14,7 +14,7 @@ import { bindPanelKey, type KeyGroup, listenKeys } from './keys';
 import { touch } from './touch';
 import { updateTouch } from './touch-controls';
 import { interactNear } from './use/action-finders';
-import { runNextAction, runWhenFree } from './waiting-actions';
+import { runNextAction, runWhenPlayerIsFree } from './waiting-actions';
 
 const calledListeners: string[] = [];
 const runActions: string[] = [];
@@ -230,7 +230,7 @@ test('a key is released even if its keyup event has another name', () => {
 
 test('while the player is busy only the latest action waits, and a double click counts once', () => {
   const requestAction = (name: string, x: number) =>
-    runWhenFree(() => void runActions.push(name), { x, z: 0 });
+    runWhenPlayerIsFree(() => void runActions.push(name), { x, z: 0 });
   const simulate = (dt: number) => {
     updateAct(dt);
     runNextAction();
@@ -258,7 +258,7 @@ test('while the player is busy only the latest action waits, and a double click 
 
 test('quick clicks along a row of beds work on each bed, until the player does something else', () => {
   const requestBed = (x: number, startAnimation = () => startAct('semente')) =>
-    runWhenFree(
+    runWhenPlayerIsFree(
       () => {
         runActions.push(`${x}`);
         startAnimation();
@@ -281,7 +281,7 @@ test('quick clicks along a row of beds work on each bed, until the player does s
   requestRow();
   expect(finishWork()).toBe('0 1 2');
   requestRow();
-  runWhenFree(() => void runActions.push('poço'), { x: 2, z: 2 });
+  runWhenPlayerIsFree(() => void runActions.push('poço'), { x: 2, z: 2 });
   expect(finishWork()).toBe('0 poço');
   requestRow();
   player.tool = 'regador';
@@ -311,7 +311,7 @@ test('quick clicks along a row of beds work on each bed, until the player does s
 
 test('an action that waits on the farm is dropped when the player enters the house', () => {
   startAct('semente');
-  runWhenFree(() => void runActions.push('poço'), { x: 2, z: 0 });
+  runWhenPlayerIsFree(() => void runActions.push('poço'), { x: 2, z: 0 });
   const farmPlace = inside.place;
   inside.place = housePlace;
   updateAct(1);

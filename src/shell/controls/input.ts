@@ -15,18 +15,19 @@ import { act, pressSword, releaseSword } from './act';
 import { mouse } from './aim';
 import { enableMultiTouchClicks } from './fingers';
 import { isTyping, keyName, listenKeys, onKey, pressKey } from './keys';
-import { isPressHandled } from './presses';
+import { passPressToListeners } from './presses';
 import { findTarget, groundPoint } from './targets';
 import { applyTouch, setTouchMode, touch } from './touch';
 import { interactNear } from './use/action-finders';
-import { runWhenFree } from './waiting-actions';
+import { runWhenPlayerIsFree } from './waiting-actions';
 import { selectToolByWheel } from './wheel';
 
 onKey(' ', () => pressSword());
 onKey('e', () => interactNear());
 onKey('v', cycleZoom);
 onKey('m', () => {
-  audio.muted = !audio.muted; // not saved: the next visit starts with the start screen's setting
+  // not stored: reloading the page restores what was chosen on the start screen or in the settings
+  audio.muted = !audio.muted;
   toast(audio.muted ? 'Som desligado' : 'Som ligado');
 });
 
@@ -97,15 +98,15 @@ function handleWorldPress(e: PointerEvent): void {
   initAudio();
   matchLayoutToInput(e.pointerType !== 'mouse');
   const point = groundPoint(e.clientX, e.clientY);
-  if (!point || isPressHandled(point, e)) return;
+  if (!point || passPressToListeners(point, e)) return;
   if (e.button === 2 && !inside.indoors) {
     turnPlayerTo(point.x, point.z);
-    runWhenFree(attack);
+    runWhenPlayerIsFree(attack);
     return;
   }
   const target = findTarget(point, e.clientX, e.clientY);
   const isTileAction = target.kind === 'tile' && (target.s === 'ripe' || player.tool !== 'espada');
-  runWhenFree(() => act(target), target, isTileAction);
+  runWhenPlayerIsFree(() => act(target), target, isTileAction);
 }
 
 /** Binds keyboard, mouse and touch input. */

@@ -24,7 +24,7 @@ const TEXT_FIELDS =
 export const isTyping = (e: Event) => e.target instanceof Element && e.target.matches(TEXT_FIELDS);
 
 /** Groups whose pages contain text fields: their listeners also receive the keys that are typed there. */
-const GROUPS_WITH_TEXT: ReadonlySet<KeyGroup> = new Set(['window', 'menu']);
+const GROUPS_WITH_TEXT_FIELDS: ReadonlySet<KeyGroup> = new Set(['window', 'menu']);
 
 /** Passes a pressed key to the listeners. What is typed in a text field never controls the game. */
 export function pressKey(e: KeyboardEvent): void {
@@ -32,7 +32,7 @@ export function pressKey(e: KeyboardEvent): void {
   if (e.ctrlKey || e.metaKey || e.isComposing) return; // browser shortcuts, and input methods
   const isTyped = isTyping(e) && e.key !== 'Escape';
   for (const [group, listeners] of listenersByGroup) {
-    if (isTyped && !GROUPS_WITH_TEXT.has(group)) continue;
+    if (isTyped && !GROUPS_WITH_TEXT_FIELDS.has(group)) continue;
     for (const listener of listeners) if (listener(e)) return;
   }
 }

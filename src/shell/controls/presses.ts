@@ -12,6 +12,6 @@ const listeners = new Map<(typeof LISTENER_ORDER)[number], PressListener>();
 export const listenPresses = (owner: (typeof LISTENER_ORDER)[number], listener: PressListener) =>
   void listeners.set(owner, listener);
 
-/** True if a listener has handled the press. */
-export const isPressHandled = (point: Pos, e: PointerEvent) =>
+/** Passes a press to the listeners until one has handled it. Returns true if one has. */
+export const passPressToListeners = (point: Pos, e: PointerEvent) =>
   LISTENER_ORDER.some((owner) => listeners.get(owner)?.(point, e));

@@ -9,12 +9,12 @@ import { updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, makeTile, plant, setSoil, setWet } from '../../farm/beds';
 import { buildings, paths } from '../../farm/buildings';
-import { coopSend, type GuestAction, netMode } from '../../farm/deed';
+import { coopSend, type GuestRequest, netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { act } from './act';
-import { distTo, FINDERS, findTarget, groundPoint, houseTarget, spotDist } from './targets';
+import { distTo, findTarget, groundPoint, houseTarget, spotDist, TARGET_FINDERS } from './targets';
 import { interactNear, nearVerb } from './use/action-finders';
 import { aimTile } from './use/field-aim';
 import { findReadyAnimal } from './use/nearest';
@@ -123,9 +123,9 @@ test('findTarget picks the right thing where several overlap', () => {
   );
 
   // a finder that an upper layer adds is asked in the fixed order, not last
-  FINDERS.animal = ({ x, z }) => ({ kind: 'ground', x, z, label: 'bicho' });
+  TARGET_FINDERS.animal = ({ x, z }) => ({ kind: 'ground', x, z, label: 'bicho' });
   expect(describeTarget(4.4, 4)).toBe('ground | bicho');
-  delete FINDERS.animal;
+  delete TARGET_FINDERS.animal;
 });
 
 test('with the axe, a tree’s crown is a target; with other tools, the ground behind it is', () => {
@@ -168,7 +168,7 @@ test('a click needs the right tool and a short distance, and says which is missi
 
   player.tool = 'machado';
   act(findTarget(farTree));
-  expect(player.act).toMatchObject({ kind: 'machado' });
+  expect(player.act).toMatchObject({ toolKey: 'machado' });
   expect(farTree.hp).toBe(6); // the tree is hit only when the axe lands
 
   spots.push(createSpot('poco', 1, 0));
@@ -181,7 +181,7 @@ test('a click needs the right tool and a short distance, and says which is missi
 });
 
 test('a guest’s stroke is sent to the host from any distance, if the guest holds the right tool', () => {
-  const sent: GuestAction[] = [];
+  const sent: GuestRequest[] = [];
   const restoreFunctions = [
     netMode.replace(() => 'guest'),
     coopSend.replace((a) => sent.push(a) > 0),
@@ -205,7 +205,7 @@ test('the Use action prefers the nearest spot, then what the held tool is for, t
   const use = () => {
     verbs.push(nearVerb());
     interactNear();
-    actKinds.push(player.act?.kind);
+    actKinds.push(player.act?.toolKey);
     updateAct(9);
   };
   spots.push(createSpot('barraca', 0, 2), createSpot('poco', 0, -1.5));

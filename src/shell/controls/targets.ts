@@ -23,9 +23,9 @@ import { paths } from '../../farm/buildings';
 import { type TileLook, tileLook, whyNotUse } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { isTutorialOn, keyOf } from '../../farm/page';
-import { distanceInScene, distanceToPlayer, player } from '../../farm/player';
+import { distanceToPlayer, distanceToPlayerInScene, player } from '../../farm/player';
 import { stoneYield, woodYield } from '../../farm/trees-and-rocks';
-import { distanceToMark, isOnMark, spotKind } from '../../farm/use';
+import { distanceToMark, isOnMark, parseSpotId } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { isTileTool } from '../hotbar';
 
@@ -89,7 +89,7 @@ const SEARCH_ORDER = [
 ] as const;
 
 /** Functions that find each kind of thing at a point. Modules in upper layers add theirs. */
-export const FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], TargetFinder>> = {
+export const TARGET_FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], TargetFinder>> = {
   house: (_point, pointer) => {
     const part = pointer && houseUnderMouse(pointer.x, pointer.y);
     return part ? houseTarget(part) : null;
@@ -98,12 +98,12 @@ export const FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], TargetFinder
     // on a tilled square beside the well, the square is the target unless the pointer is on the well itself
     const { i, j } = tileIJ(point.x, point.z);
     const isCandidate = getTile(i, j)?.isTilled
-      ? ({ id }: Spot) => !spotKind(id).kind?.body
+      ? ({ id }: Spot) => !parseSpotId(id).kind?.body
       : () => true;
     const spot =
       spots.find((s) => isCandidate(s) && isPointOnSpot(s, point)) ??
       (pointer && findSpotByBody(pointer, spots));
-    // with the axe in hand, a tree in front of a sign is the target
+    // with the axe in hand, a tree that stands in front of the spot is the target
     const tree = spot && pointer && player.tool === 'machado' && findTreeToChop(pointer);
     const isBehindTree = tree && spot.z < tree.z && !isPointOnSpot(spot, point);
     return spot && !isBehindTree ? spotTarget(spot) : null;
@@ -133,7 +133,7 @@ export const findTarget = hook((point: Pos, pointerX?: number, pointerY?: number
   const pointer =
     pointerX === undefined || pointerY === undefined ? undefined : { x: pointerX, y: pointerY };
   for (const kind of SEARCH_ORDER) {
-    const target = FINDERS[kind]?.(point, pointer);
+    const target = TARGET_FINDERS[kind]?.(point, pointer);
     if (target) return target;
   }
   return { kind: 'ground', x: point.x, z: point.z };
@@ -176,7 +176,7 @@ export function findThingByBody<T extends Pos>(
 
 /** Returns the spot whose body, an upright cylinder, is under a window pixel. */
 export const findSpotByBody = (pointer: Pixel, candidates: readonly Spot[]): Spot | null =>
-  findThingByBody(pointer, candidates, ({ id, body }) => body ?? spotKind(id).kind?.body);
+  findThingByBody(pointer, candidates, ({ id, body }) => body ?? parseSpotId(id).kind?.body);
 
 export function spotTarget({ id, x, z, radius, rect, label, hint }: Spot): Target {
   const detail = typeof hint === 'function' ? hint() : hint;
@@ -274,9 +274,9 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
 }
 
 /** True if a spot is used from a mark on the ground and the player doesn't stand on it. */
-export function isPlayerOffMark(target: Target): boolean {
-  const { kind, idSuffix } = spotKind(target.kind === 'spot' ? target.id : '');
-  return kind?.isOffMark?.(idSuffix) ?? false;
+export function mustStepOnMark(target: Target): boolean {
+  const { kind, idSuffix } = parseSpotId(target.kind === 'spot' ? target.id : '');
+  return kind?.mustStepOnMark?.(idSuffix) ?? false;
 }
 
 // --- how far things are ---
@@ -293,7 +293,7 @@ export function distTo(target: Target): number {
   if (mark && isOnMark(mark)) return 0;
   return target.rect
     ? distanceToRect(player.pos, target.rect)
-    : distanceInScene(target) - (target.extraReach ?? 0);
+    : distanceToPlayerInScene(target) - (target.extraReach ?? 0);
 }
 
 /** Maximum distance in metres, as returned by `spotDist`, from which the Use action reaches a spot. */

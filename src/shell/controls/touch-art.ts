@@ -12,7 +12,7 @@ export const cameraArt = html`
 `;
 
 /** A running boot. */
-export const runArt = html`
+export const bootArt = html`
   <svg viewBox="0 0 40 40" aria-hidden="true">
     <g stroke-linecap="round" stroke-linejoin="round">
       <path class="dash" d="M3 13h7M1.5 20h7M4 27h5" fill="none" stroke="#c98311" stroke-width="2.8" />

@@ -15,7 +15,7 @@ import { releaseSword } from './act';
 import { capturePointer } from './fingers';
 import { addToolWheel, closeWheel } from './tool-wheel';
 import { touch } from './touch';
-import { cameraArt, runArt, turnPhoneArt } from './touch-art';
+import { bootArt, cameraArt, turnPhoneArt } from './touch-art';
 import { findButtonAction, interactNear } from './use/action-finders';
 import { findAttackAction } from './use/fighting';
 
@@ -35,7 +35,7 @@ const thumb = {
   /** centre of the stick, in window pixels */
   centreX: 0,
   centreY: 0,
-  /** how far the knob can move from there, in pixels */
+  /** how far the knob can move from the centre, in pixels */
   knobRange: 56,
   /** where the thumb touched beside the stick, as long as that may still become a tap; otherwise null */
   tapStart: null as { x: number; y: number } | null,
@@ -81,9 +81,9 @@ function moveStick(e: PointerEvent) {
   const dx = (e.clientX - thumb.centreX) / thumb.knobRange;
   const dy = (e.clientY - thumb.centreY) / thumb.knobRange;
   const distance = Math.hypot(dx, dy);
-  const lengthFactor = 1 / Math.max(1, distance);
-  const speedFactor = distance < DEAD_ZONE ? 0 : lengthFactor;
-  moveKnob(dx * lengthFactor * thumb.knobRange, dy * lengthFactor * thumb.knobRange);
+  const clampFactor = 1 / Math.max(1, distance);
+  const speedFactor = distance < DEAD_ZONE ? 0 : clampFactor;
+  moveKnob(dx * clampFactor * thumb.knobRange, dy * clampFactor * thumb.knobRange);
   set(controls.stick, { isActive: true, x: dx * speedFactor, y: dy * speedFactor });
 }
 
@@ -100,9 +100,9 @@ function moveKnob(x: number, y: number) {
 /** Releases the stick. A tap beside it is passed on to the world. */
 function handleStickRelease(e: PointerEvent) {
   if (e.pointerId !== thumb.pointerId) return;
-  const isTapped = e.type === 'pointerup' && mayBeTap(e);
+  const isTap = e.type === 'pointerup' && mayBeTap(e);
   resetStick();
-  if (!isTapped) return;
+  if (!isTap) return;
   const { pointerId, pointerType, clientX, clientY } = e;
   for (const type of ['pointerdown', 'pointerup']) {
     $('game')?.dispatchEvent(
@@ -157,7 +157,12 @@ $('hud')?.before(controlsLayer);
 /** Number of letters that fit under the large icon; longer verbs are laid out differently. */
 const MAX_SHORT_VERB_LENGTH = 6;
 
-const drawControls = (verb: string | null, isIdle: boolean, icon: string, isRunning: boolean) => {
+const drawControls = (
+  verb: string | null,
+  isUseDimmed: boolean,
+  icon: string,
+  isRunning: boolean,
+) => {
   const image = iconUrl(icon);
   render(
     html`
@@ -189,11 +194,11 @@ const drawControls = (verb: string | null, isIdle: boolean, icon: string, isRunn
         @pointerdown=${pressHandler(toggleRun)}
         @click=${clickHandler(toggleRun)}
       >
-        ${H2.on ? html`${LINE_ART.mRun}<b>Correr</b>` : runArt}
+        ${H2.on ? html`${LINE_ART.mRun}<b>Correr</b>` : bootArt}
       </button>
       <button
         id="mUse"
-        class="thumb ${isIdle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB_LENGTH ? 'long' : ''}"
+        class="thumb ${isUseDimmed ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB_LENGTH ? 'long' : ''}"
         style="--letters:${verb?.length ?? 0}"
         tabindex="-1"
         @pointerdown=${pressHandler(mobileUse)}
@@ -233,12 +238,12 @@ export function updateTouch(): void {
   }
   const currentAction = findButtonAction();
   const verb = currentAction?.verb ?? null;
-  const isIdle = !verb || !!currentAction?.isIdle;
+  const isUseDimmed = !verb || !!currentAction?.hasNothingToDo;
   const icon = ((!verb || currentAction?.usesHeldItem) && player.tool) || 'maos';
-  const newState = `${verb}/${isIdle}/${icon}/${controls.isRunLocked}`;
+  const newState = `${verb}/${isUseDimmed}/${icon}/${controls.isRunLocked}`;
   if (newState === drawnState) return;
   drawnState = newState;
-  drawControls(verb, isIdle, icon, controls.isRunLocked);
+  drawControls(verb, isUseDimmed, icon, controls.isRunLocked);
 }
 
 const turnNotice = document.createElement('div');

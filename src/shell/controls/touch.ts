@@ -34,7 +34,7 @@ export function setTouchMode(isOn: boolean): void {
   controls.isRunLocked = false;
 }
 
-/** Applies the player's setting; "auto" follows the device. */
+/** Applies the player's setting for the touch layout; "auto" chooses it by the device. */
 export function applyTouch(): void {
   const isTouchDevice = view.isTouchDevice || location.hash === '#mobile';
   setTouchMode(

@@ -1,7 +1,7 @@
 import { nowSeconds as clock, onLeaveFarm } from '../../engine/core/timers';
 import { IMPACT } from '../../farm/actions';
 import { netMode } from '../../farm/deed';
-import { CLICK_REACH, distanceInScene, inside, player } from '../../farm/player';
+import { CLICK_REACH, distanceToPlayerInScene, inside, player } from '../../farm/player';
 
 type TargetPoint = { x: number; z: number } | undefined;
 
@@ -22,7 +22,7 @@ interface PendingAction {
 
 /** The action that was started last. */
 let lastAction: PendingAction | null = null;
-/** Actions that wait until the player is free: the latest one, or several squares of the field. */
+/** Actions that wait until the player is free: either the latest one, or work on several squares of the field. */
 const waitingActions: PendingAction[] = [];
 
 /** Maximum number of squares of the field that can wait. */
@@ -30,7 +30,10 @@ const MAX_QUEUED_TILES = 6;
 
 /** Seconds for which a guest waits for the host's answer. Until then, repeating the same action has no effect. */
 const ANSWER_TIME = 0.35;
-/** When the last action started, in seconds since the page was opened; -Infinity once the player starts acting. */
+/**
+ * When the last action started, in seconds since the page was opened. It becomes -Infinity once the player's character
+ * moves: a guest then no longer waits for the host.
+ */
 let lastStartTime = 0;
 
 const isSamePoint = (a: TargetPoint, b: TargetPoint) => a?.x === b?.x && a?.z === b?.z;
@@ -42,13 +45,21 @@ export const hasPendingAction = () => waitingActions.length > 0 || isAwaitingHos
  * Runs an action at once, or as soon as the player is free. Only the latest one waits, except for squares of the field,
  * of which several can wait. Repeating an action has no effect until the tool has landed, so a double click counts once.
  */
-export function runWhenFree(run: () => void, target?: TargetPoint, isTileAction = false): void {
+export function runWhenPlayerIsFree(
+  run: () => void,
+  target?: TargetPoint,
+  isTileAction = false,
+): void {
   const { act, tool } = player;
   const isRepeated = isSamePoint(target, lastAction?.target) && tool === lastAction?.tool;
   if (act && isRepeated && act.elapsedTime < act.duration * IMPACT) return;
   if (!act && target && isAwaitingHost() && isRepeated) return;
   const tileDistance =
-    isTileAction && target ? (distanceInScene(target) <= CLICK_REACH ? 'near' : 'far') : null;
+    isTileAction && target
+      ? distanceToPlayerInScene(target) <= CLICK_REACH
+        ? 'near'
+        : 'far'
+      : null;
   if (
     !tileDistance ||
     waitingActions.some((action) => !action.tileDistance || action.tool !== tool)
@@ -70,7 +81,8 @@ onLeaveFarm(() => {
 
 function isStillWanted({ target, tool, place, tileDistance }: PendingAction): boolean {
   if (place !== inside.place) return false;
-  const hasLeftReach = tileDistance === 'near' && target && distanceInScene(target) > CLICK_REACH;
+  const hasLeftReach =
+    tileDistance === 'near' && target && distanceToPlayerInScene(target) > CLICK_REACH;
   return !tileDistance || (tool === player.tool && !hasLeftReach);
 }
 
@@ -79,7 +91,7 @@ export function runNextAction(): void {
   const [action] = waitingActions;
   if (player.act) lastStartTime = Number.NEGATIVE_INFINITY;
   if (player.act || !action) return;
-  // the host accepts a guest's next square only when the last one is done
+  // the host accepts a guest's work on the next square only when that on the last one is done
   if (action.tileDistance && lastAction?.tileDistance && isAwaitingHost()) return;
   waitingActions.shift();
   if (!isStillWanted(action)) return;

@@ -7,7 +7,7 @@ import { readLook } from '../../farm/looks';
 import { closeAllPanels, saveGame } from '../../farm/page';
 import { pressKey } from '../controls/keys';
 import { touch } from '../controls/touch';
-import { createCharacterFirst, gameStarted, startGame } from '../home/begin';
+import { gameStarted, openCharacterCreatorIfNeeded, startGame } from '../home/begin';
 import { freshProfile, profile } from '../profile/profile';
 import { openProfile } from '../profile/profile-panel';
 import {
@@ -38,7 +38,7 @@ beforeEach(() => {
 });
 
 test('a new game opens the creator once, and stores the farmer in the profile', () => {
-  expect(createCharacterFirst()).toBe(true);
+  expect(openCharacterCreatorIfNeeded()).toBe(true);
   const nameField = $<HTMLInputElement>('crName') as HTMLInputElement;
   nameField.value = '   Maria das Dores Silva ';
   pressButton('Cowboy');
@@ -53,12 +53,12 @@ test('a new game opens the creator once, and stores the farmer in the profile', 
   touch.on = false;
   pressKey(enterKey);
   expect(startGameMock).toHaveBeenCalledExactlyOnceWith(true);
-  expect([isOpen(), createCharacterFirst()]).toEqual([false, false]);
+  expect([isOpen(), openCharacterCreatorIfNeeded()]).toEqual([false, false]);
   gameStarted(true);
   expect(profile.name).toBe('Maria das Dores');
   expect(profile.look).toMatchObject({ hat: 'cowboy', hatC: 0xe58bb0 });
   const restoreAccountFarmer = accountFarmer.replace(() => ({ name: 'Zeca', look: LOOK0 }));
-  expect(createCharacterFirst()).toBe(false);
+  expect(openCharacterCreatorIfNeeded()).toBe(false);
   restoreAccountFarmer();
   gameStarted(true);
   expect(profile.name).toBe('Zeca');

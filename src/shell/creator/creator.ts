@@ -11,8 +11,8 @@ import { BODY_TYPES, LOOK0, type Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
 import { touch } from '../controls/touch';
-import { createCharacterFirst, gameStarted, startGame } from '../home/begin';
-import { rememberPendingStart } from '../home/pending-start';
+import { gameStarted, openCharacterCreatorIfNeeded, startGame } from '../home/begin';
+import { rememberPendingGame } from '../home/pending-start';
 import { registerWindow } from '../panels';
 import { NAME_MAX, profile } from '../profile/profile';
 import { applyLook } from './my-farmer';
@@ -26,7 +26,7 @@ import {
   startTurning,
 } from './preview';
 
-/** What the character creator is open for: a `new` game, an `account` without a farmer, or to `edit` the own farmer. */
+/** What the character creator is open for: a `new` game, an `account` without a farmer, or to `edit` the player's farmer. */
 type CreatorMode = 'new' | 'account' | 'edit';
 
 interface Farmer {
@@ -119,7 +119,7 @@ export function closeCreator(isConfirmed: boolean): void {
     afterFarmerCreation();
   } else if (mode === 'new') {
     characterCreator.newFarmer = { name, look };
-    rememberPendingStart('nova');
+    rememberPendingGame('nova');
     startGame(true);
   } else {
     profile.look = { ...look, body: readLook(profile.look)?.body ?? LOOK0.body };
@@ -131,7 +131,7 @@ export function closeCreator(isConfirmed: boolean): void {
 
 // --- the farmer of a new game ---
 
-createCharacterFirst.answer(() => {
+openCharacterCreatorIfNeeded.answer(() => {
   characterCreator.newFarmer ??= accountFarmer();
   if (characterCreator.newFarmer) return false;
   openCreator('new');
@@ -148,16 +148,16 @@ gameStarted.wrap((inner) => (isNewFarm) => {
   inner(isNewFarm);
 });
 
-// --- choosing ---
+// --- choosing the look ---
 
-/** Returns a click handler that changes the look and draws it again. */
-const changeLook = (change: (look: Look) => void) => () => {
+/** Returns a click handler that changes the look and shows the result. */
+const lookChangeHandler = (change: (look: Look) => void) => () => {
   change(characterCreator.look);
   drawCreator();
   showLook(characterCreator.look);
 };
 
-const chooseTab = (tab: PreviewTab) => () => {
+const tabClickHandler = (tab: PreviewTab) => () => {
   characterCreator.tab = tab;
   showTab(tab);
   drawCreator();
@@ -173,7 +173,7 @@ function drawLookRow(row: LookRow) {
       BODY_TYPES.map(
         ([id, name]) => html`
           <button class="tab ${look.body === id ? 'on' : ''}" aria-pressed=${look.body === id}
-            @click=${changeLook((l) => setBody(l, id))}>${name}</button>
+            @click=${lookChangeHandler((l) => setBody(l, id))}>${name}</button>
         `,
       ),
     );
@@ -187,7 +187,7 @@ function drawLookRow(row: LookRow) {
         const isSelected = look[row.style] === id;
         return html`
           <button class="tile ${isSelected ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${isSelected}
-            @click=${changeLook((l) => Object.assign(l, { [row.style]: id }))}>${ico(iconPrefix + id)}</button>
+            @click=${lookChangeHandler((l) => Object.assign(l, { [row.style]: id }))}>${ico(iconPrefix + id)}</button>
         `;
       }),
     );
@@ -201,7 +201,7 @@ function drawLookRow(row: LookRow) {
       return html`
         <button class="swatch ${isSelected ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${isSelected}
           style="--colour:${cssColour(colour)}"
-          @click=${changeLook((l) => Object.assign(l, { [row.colourField]: colour }))}></button>
+          @click=${lookChangeHandler((l) => Object.assign(l, { [row.colourField]: colour }))}></button>
       `;
     }),
   );
@@ -241,7 +241,7 @@ function drawCreator() {
               />
             </label>
             ${mode === 'new' ? nothing : html`<small>🔒 Nome e corpo são escolhidos só na criação</small>`}
-            <button id="crRandom" class="btn plain" @click=${changeLook((l) => randomizeLook(l, mode !== 'edit'))}>
+            <button id="crRandom" class="btn plain" @click=${lookChangeHandler((l) => randomizeLook(l, mode !== 'edit'))}>
               🎲 Aleatório
             </button>
           </div>
@@ -250,7 +250,7 @@ function drawCreator() {
               ${(Object.keys(LOOK_TABS) as PreviewTab[]).map(
                 (id) => html`
                   <button class="tab ${id === tab ? 'on' : ''}" role="tab" aria-selected=${id === tab}
-                    @click=${chooseTab(id)}>${LOOK_TABS[id].name}</button>
+                    @click=${tabClickHandler(id)}>${LOOK_TABS[id].name}</button>
                 `,
               )}
             </div>

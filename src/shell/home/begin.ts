@@ -7,7 +7,7 @@ export const startGame = hook((_isNewFarm: boolean): void => {});
 export const waitForFarm = hook((_callback: () => void, _isNewFarm = false): boolean => false);
 
 /** Opens the character creator if the player needs one. Returns true in that case: the creator then starts the game. */
-export const createCharacterFirst = hook((): boolean => false);
+export const openCharacterCreatorIfNeeded = hook((): boolean => false);
 
 /** Called when a game has started on a farm that isn't shared. `_isNewFarm`: true for a new farm. */
 export const gameStarted = hook((_isNewFarm: boolean): void => {});

@@ -14,10 +14,10 @@ import { currentFarm, type FarmSummary, readCurrentFarm, setCurrentFarm } from '
 import { openSettings } from '../settings';
 import { findDesktopExit } from './app-shell';
 import { startGame } from './begin';
-import { logo, speakerIcon } from './home-art';
-import { howToPlay } from './how-to';
+import { drawLogo, speakerIcon } from './home-art';
+import { drawInstructions } from './how-to';
 import { newGameQuestion } from './new-game';
-import { forgetPendingStart, rememberPendingStart } from './pending-start';
+import { forgetPendingGame, rememberPendingGame } from './pending-start';
 import {
   familyFarms,
   homeSaveLine,
@@ -59,7 +59,7 @@ export const EXTRA_HOME_CONTENT: Record<
   corner: [],
   over: [],
 };
-const extraContent = (place: keyof typeof EXTRA_HOME_CONTENT) =>
+const drawExtraContent = (place: keyof typeof EXTRA_HOME_CONTENT) =>
   EXTRA_HOME_CONTENT[place].map((draw) => draw());
 
 /** Returns the name of the view that the page opens with. */
@@ -89,7 +89,7 @@ export const loadingGate = {
 export function runWhenGameLoaded(action: () => void): void {
   if (loadingGate.isClosed) {
     loadingGate.pendingAction = action;
-    drawHome();
+    drawStartScreen();
   } else action();
 }
 
@@ -97,7 +97,7 @@ export function runWhenGameLoaded(action: () => void): void {
 export function finishLoading(): void {
   const { pendingAction } = loadingGate;
   set(loadingGate, { isClosed: false, pendingAction: null });
-  drawHome();
+  drawStartScreen();
   pendingAction?.();
 }
 
@@ -111,7 +111,7 @@ export function homeMsg(text: string): void {
   home.message = text;
   clearTimeout(messageTimer);
   if (text) messageTimer = window.setTimeout(() => homeMsg(''), 5000);
-  drawHome();
+  drawStartScreen();
 }
 
 /** Reads the saved farm again and redraws the start screen. */
@@ -123,7 +123,7 @@ export function renderHome(): void {
   if (savedFarmText() !== textBefore) home.isNewGameQuestionOpen = false; // the question was about another farm
   if (unreadableStatus)
     homeMsg(`A fazenda salva não pôde ser lida. ${UNREADABLE_FARM_TEXTS[unreadableStatus]}`);
-  drawHome();
+  drawStartScreen();
 }
 
 const UNREADABLE_FARM_TEXTS = {
@@ -141,16 +141,16 @@ function focusElement(selector: string) {
 }
 
 /** Cancels the player's previous click if it still waits for the game to load. */
-function cancelPendingStart() {
+function cancelPendingGame() {
   loadingGate.pendingAction = null;
-  forgetPendingStart();
+  forgetPendingGame();
 }
 
 /** Opens a view. `movesFocus`: false leaves the focus where it is. */
 export function homeView(name: string, movesFocus = true): void {
   set(home, { view: name, isNewGameQuestionOpen: false });
-  cancelPendingStart();
-  drawHome();
+  cancelPendingGame();
+  drawStartScreen();
   if (movesFocus) focusElement(HOME_VIEWS[name]?.focusSelector ?? '.btn');
   fitTitles();
   HOME_VIEWS[name]?.onOpen?.();
@@ -169,15 +169,15 @@ export const homeBack = hook((): boolean => {
 
 function setHelpOpen(isOpen: boolean) {
   home.isHelpOpen = isOpen;
-  drawHome();
+  drawStartScreen();
   focusElement(isOpen ? '#howtoClose' : '#howBtn');
 }
 
 /** Shows or hides the question before a new game. */
 function setNewGameQuestionOpen(isOpen: boolean) {
   set(home, { isNewGameQuestionOpen: isOpen, isStorageFull: isOpen && !hasRoomForFarm() });
-  cancelPendingStart();
-  drawHome();
+  cancelPendingGame();
+  drawStartScreen();
   focusElement(isOpen ? '#cancelNew' : '#newGame');
 }
 
@@ -188,8 +188,8 @@ export const savedFarmKey = () => (home.farmSummary ? currentFarm.key : '');
  * Starts a game on a farm that isn't shared, once everything is loaded. `isNewFarm`: false continues the saved farm.
  */
 export function startAlone(isNewFarm: boolean): void {
-  if (isNewFarm) rememberPendingStart('nova');
-  else rememberPendingStart('fazenda', savedFarmKey());
+  if (isNewFarm) rememberPendingGame('nova');
+  else rememberPendingGame('fazenda', savedFarmKey());
   runWhenGameLoaded(() => startGame(isNewFarm));
 }
 
@@ -245,13 +245,13 @@ function storageHint() {
 
 const drawWelcome = () => html`
   <div id="homeWelcome" class="home-view home-card">
-    ${logo()}
+    ${drawLogo()}
     ${
       home.farmSummary
         ? playButton()
         : html`<p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>`
     }
-    ${extraContent('welcome')}
+    ${drawExtraContent('welcome')}
     <div class="home-pair">
       ${
         home.farmSummary
@@ -263,7 +263,7 @@ const drawWelcome = () => html`
               <b>Jogar sem conta</b><small>· ${storageHint()}</small>
             </button>`
       }
-      ${extraContent('beside')}
+      ${drawExtraContent('beside')}
     </div>
     ${exitButton('hwExit', 'Fechar o jogo')}
   </div>
@@ -278,7 +278,7 @@ const drawModes = () => html`
             <b class="fit">Minha Fazenda</b><small>Jogue no seu ritmo</small>
           </button>`
     }
-    ${extraContent('modes')}
+    ${drawExtraContent('modes')}
     <div class="home-pair">
       ${hasFarm() ? newGameButton() : nothing}
       <button id="howBtn" class="btn plain" @click=${() => runWhenGameLoaded(() => setHelpOpen(true))}>Como jogar</button>
@@ -304,7 +304,7 @@ const drawNewGameQuestion = () =>
 const drawHomeColumn = () => html`
   <section id="homeBox">
     <p class="home-tag">Fazenda de dia · defesa à noite</p>
-    ${logo()}
+    ${drawLogo()}
     ${
       // a phone has no room for this text if there are buttons for several farms
       home.view === 'modes' && !home.isNewGameQuestionOpen && !familyFarms().length
@@ -331,7 +331,7 @@ const drawHowTo = () => html`
           ✕
         </button>
       </header>
-      <div class="panel-body">${howToPlay()}</div>
+      <div class="panel-body">${drawInstructions()}</div>
     </section>
   </div>
 `;
@@ -340,7 +340,7 @@ const drawHowTo = () => html`
 let lastDrawnMenu: HTMLElement | null = null;
 
 /** Redraws the start screen. */
-export function drawHome(): void {
+export function drawStartScreen(): void {
   const menuElement = $('menu');
   if (!menuElement) return;
   if (lastDrawnMenu !== menuElement) menuElement.replaceChildren();
@@ -354,7 +354,7 @@ export function drawHome(): void {
       <div class="home-views" ?inert=${home.isHelpOpen}>
         ${isCentred ? html`<div id="homeCenter">${home.isNewGameQuestionOpen ? drawNewGameQuestion() : draw?.()}</div>` : drawHomeColumn()}
         <div class="home-corner">
-          ${extraContent('corner')}
+          ${drawExtraContent('corner')}
           <button
             id="homeSound"
             class="round"
@@ -362,7 +362,7 @@ export function drawHome(): void {
             title=${soundLabel}
             @click=${() => {
               toggleSound();
-              drawHome();
+              drawStartScreen();
             }}
           >
             ${speakerIcon(audio.muted)}
@@ -382,7 +382,7 @@ export function drawHome(): void {
       <p id="homeVer">
         Versão ${GAME_BUILD} · ${storageText()}
       </p>
-      ${home.isHelpOpen ? drawHowTo() : extraContent('over')}
+      ${home.isHelpOpen ? drawHowTo() : drawExtraContent('over')}
     `,
     menuElement,
   );

@@ -3,7 +3,7 @@ import { toast } from '../../farm/page';
 import { setCurrentFarm, storedFarmAt } from '../save-file';
 import { startGame } from './begin';
 import { homeMsg, renderHome, runWhenGameLoaded, savedFarmKey } from './home';
-import { START_HANDLERS, takeOverPendingStart } from './pending-start';
+import { START_HANDLERS, takeOverPendingGame } from './pending-start';
 
 START_HANDLERS.fazenda = (key) => {
   if (storedFarmAt(key)) {
@@ -15,8 +15,8 @@ START_HANDLERS.fazenda = (key) => {
 START_HANDLERS.nova = () => startGame(true);
 
 /** After the game has reloaded the page, starts the game that the player had asked for on the previous page. */
-export function resumePendingStart(): void {
-  const { isGameUpdated, startPendingGame } = takeOverPendingStart();
+export function resumePendingGame(): void {
+  const { isGameUpdated, startPendingGame } = takeOverPendingGame();
   const message = isGameUpdated ? 'O jogo foi atualizado.' : '';
   if (message) homeMsg(startPendingGame ? `${message} Abrindo a porteira…` : message);
   if (!startPendingGame) return;

@@ -4,8 +4,8 @@ import { SAVE_KEY } from '../../farm/saved';
 import { currentFarm, setCurrentFarm, signedInAccountId } from '../save-file';
 import { startGame } from './begin';
 import { bindHome, homeView, renderHome, startAlone } from './home';
-import { resumePendingStart } from './next-page';
-import { passPendingStartToNextPage } from './pending-start';
+import { resumePendingGame } from './next-page';
+import { passPendingGameToNextPage } from './pending-start';
 
 const startGameMock = vi.fn((_isNewFarm: boolean) => {});
 startGame.replace(startGameMock);
@@ -34,11 +34,11 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
     vi.useFakeTimers({ toFake: ['Date'] });
     startAlone(isNewFarm);
     const restore = changeMeanwhile();
-    passPendingStartToNextPage();
+    passPendingGameToNextPage();
     startGameMock.mockClear();
     setCurrentFarm(SAVE_KEY); // the new page opens with another farm
-    resumePendingStart();
-    resumePendingStart(); // a second reload does nothing
+    resumePendingGame();
+    resumePendingGame(); // a second reload does nothing
     if (typeof restore === 'function') restore();
     vi.useRealTimers();
     expect(startGameMock.mock.calls).toEqual(expectedCalls);
@@ -48,9 +48,9 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
 
 test('the new page says that the game was updated', () => {
   homeView('welcome');
-  passPendingStartToNextPage();
+  passPendingGameToNextPage();
   const { handed } = history.state;
   history.replaceState({ handed: { ...handed, build: handed.build - 1 } }, '');
-  resumePendingStart();
+  resumePendingGame();
   expect($('homeMsg')?.textContent).toBe('O jogo foi atualizado.');
 });

@@ -4,10 +4,10 @@ import { hook } from '../../engine/core/hook';
 import { integer, optionalField, text } from '../../engine/core/schemas';
 import { signedInAccountId } from '../save-file';
 
-// A pending start is a game that the player has asked for: a farm to play or a room to enter. If the page is outdated,
+// A pending game is one that the player has asked for: a farm to play or a room to enter. If the page is outdated,
 // it must reload first, and the new page then starts that game, once.
 
-const pendingStartSchema = v.object({
+const pendingGameSchema = v.object({
   /** key in `START_HANDLERS` */
   what: text(20),
   /** key or code of the farm or room that the player has chosen */
@@ -18,48 +18,48 @@ const pendingStartSchema = v.object({
   at: integer(),
 });
 /** What a page passes to the next one. It's stored in the tab's history state, which survives a reload. */
-const handoverSchema = v.object({ build: integer(), wish: optionalField(pendingStartSchema) });
+const handoverSchema = v.object({ build: integer(), wish: optionalField(pendingGameSchema) });
 
 /** Functions that start the pending game after a reload; the key is its `what`. `target`: the farm or room. */
 export const START_HANDLERS: Record<string, (target: string) => void> = {};
 
-/** Time in ms after which a pending start is dropped, because the player no longer expects it. */
+/** Time in ms after which a pending game is dropped, because the player no longer expects it. */
 const MAX_PENDING_TIME = 60_000;
 
-let pendingStart: v.InferOutput<typeof pendingStartSchema> | undefined;
+let pendingGame: v.InferOutput<typeof pendingGameSchema> | undefined;
 
 /** Remembers the game that the player has asked for, in case this page has to reload before starting it. */
-export function rememberPendingStart(type: string, target = ''): void {
-  pendingStart = { what: type, to: target, who: signedInAccountId(), at: Date.now() };
+export function rememberPendingGame(type: string, target = ''): void {
+  pendingGame = { what: type, to: target, who: signedInAccountId(), at: Date.now() };
 }
 
-/** Forgets the pending start, because the player has opened another view: that game must no longer start. */
-export const forgetPendingStart = hook((): void => {
-  pendingStart = undefined;
+/** Forgets the pending game, because the player has opened another view: it must no longer start. */
+export const forgetPendingGame = hook((): void => {
+  pendingGame = undefined;
 });
 
-/** Passes the pending start to the next page. Called just before a reload. */
-export function passPendingStartToNextPage(): void {
-  history.replaceState({ ...history.state, handed: { build: GAME_BUILD, wish: pendingStart } }, '');
+/** Passes the pending game to the next page. Called just before a reload. */
+export function passPendingGameToNextPage(): void {
+  history.replaceState({ ...history.state, handed: { build: GAME_BUILD, wish: pendingGame } }, '');
 }
 
 /**
  * Reads what the previous page has passed on. `isGameUpdated`: the game was updated since; `startPendingGame`: starts
  * the game that the player had asked for.
  */
-export function takeOverPendingStart(): { isGameUpdated: boolean; startPendingGame?: () => void } {
+export function takeOverPendingGame(): { isGameUpdated: boolean; startPendingGame?: () => void } {
   const { handed: received, ...otherState } = history.state ?? {};
   const parsed = v.safeParse(handoverSchema, received);
   if (!parsed.success) return { isGameUpdated: false };
   history.replaceState(otherState, '');
-  const { build, wish: passedStart } = parsed.output;
+  const { build, wish: passedGame } = parsed.output;
   const isStillWanted =
-    passedStart?.who === signedInAccountId() &&
-    Math.abs(Date.now() - passedStart.at) < MAX_PENDING_TIME;
+    passedGame?.who === signedInAccountId() &&
+    Math.abs(Date.now() - passedGame.at) < MAX_PENDING_TIME;
   return {
     isGameUpdated: build < GAME_BUILD,
     ...(isStillWanted && {
-      startPendingGame: () => START_HANDLERS[passedStart.what]?.(passedStart.to),
+      startPendingGame: () => START_HANDLERS[passedGame.what]?.(passedGame.to),
     }),
   };
 }

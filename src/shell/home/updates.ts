@@ -1,12 +1,12 @@
 import { game } from '../../engine/core/game';
 import { showError } from '../../engine/core/page';
 import { setMuted } from '../mute';
-import { drawHome, homeView } from './home';
+import { drawStartScreen, homeView } from './home';
 
 // Updates the start screen when other modules change something that it shows.
 
 setMuted.after(() => {
-  if (game.state === 'menu') drawHome();
+  if (game.state === 'menu') drawStartScreen();
 });
 
 showError.wrap((inner) => (message) => {

@@ -8,14 +8,14 @@ import { houseUnlocks } from '../profile/profile';
 
 houseUnlocks.answer((lvl) => nextHouseLevel()?.requiredLevel === lvl);
 
-const levelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
+const houseLevelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
 
 const cakeTime = ({ cookingSpeed }: HouseLevelDef) =>
   Math.max(1, Math.round((RECIPES.bolo?.time ?? 0) / cookingSpeed));
 
-/** Returns what a level offers, for the house's panel: [icon, label, value]. */
+/** Returns what the house offers at this level, for its panel: [icon, label, value]. */
 export function houseRows(lvl: number): [icon: string, label: string, value: string][] {
-  const level = levelOf(lvl);
+  const level = houseLevelOf(lvl);
   return [
     ['fogao', 'Fogão', `${level.cook} porções por vez`],
     ['bolo', 'Cozinhar um bolo', `${cakeTime(level)} s`],
@@ -24,9 +24,9 @@ export function houseRows(lvl: number): [icon: string, label: string, value: str
   ];
 }
 
-/** Returns what a level offers, in three short lines. */
+/** Returns what the house offers at this level, in three short lines. */
 export function houseGains(lvl: number): string[] {
-  const { cook: maxPortions, cookingSpeed, feedTime } = levelOf(lvl);
+  const { cook: maxPortions, cookingSpeed, feedTime } = houseLevelOf(lvl);
   const speedText =
     cookingSpeed > 1 ? `, ${Math.round(100 * (cookingSpeed - 1))}% mais rápido` : '';
   return [

@@ -6,15 +6,15 @@ import type { Spot } from '../../engine/world/spots';
 import { moveCameraToPlayer } from '../../farm/doors';
 import { prepareHouse } from '../../farm/interior/room';
 import { toast } from '../../farm/page';
-import { distanceInScene, inside } from '../../farm/player';
-import { spotKind } from '../../farm/use';
+import { distanceToPlayerInScene, inside } from '../../farm/player';
+import { parseSpotId } from '../../farm/use';
 import { snapCamera } from '../camera';
 import { act } from '../controls/act';
 import { showAim, showRing } from '../controls/aim';
-import { FINDERS, findSpotByBody, type Pixel, type Target } from '../controls/targets';
+import { findSpotByBody, type Pixel, TARGET_FINDERS, type Target } from '../controls/targets';
 import { ACTION_FINDERS } from '../controls/use/action-finders';
 import { createSpotAction } from '../controls/use/spot-use';
-import { runWhenFree } from '../controls/waiting-actions';
+import { runWhenPlayerIsFree } from '../controls/waiting-actions';
 import { gameStarted } from '../home/begin';
 
 moveCameraToPlayer.answer(snapCamera);
@@ -55,12 +55,12 @@ export const roomTarget = hook((point: Pos, pointer?: Pixel): Target | null => {
   return spot ? indoorSpotTarget(spot) : null;
 });
 
-FINDERS.inside = (point, pointer) =>
+TARGET_FINDERS.inside = (point, pointer) =>
   inside.indoors
     ? (roomTarget(point, pointer) ?? { kind: 'ground', x: point.x, z: point.z })
     : null;
 
-const distanceToEdge = (s: Spot) => distanceInScene(s) - s.radius;
+const distanceToEdge = (s: Spot) => distanceToPlayerInScene(s) - s.radius;
 
 /** Metres added to the distance of exits, so that a player who wants to use the bed doesn't leave the house. */
 const EXIT_HANDICAP = 1.1;
@@ -69,16 +69,16 @@ const EXIT_HANDICAP = 1.1;
 const nearestUsableSpot = () =>
   nearest(
     indoorSpots(),
-    (s) => distanceToEdge(s) + (spotKind(s.id).kind?.isExit ? EXIT_HANDICAP : 0),
+    (s) => distanceToEdge(s) + (parseSpotId(s.id).kind?.isExit ? EXIT_HANDICAP : 0),
     INDOOR_REACH,
   );
 
 ACTION_FINDERS.inside = () => {
   const spot = nearestUsableSpot();
   if (!spot) return null;
-  const { verb = null } = spotKind(spot.id).kind ?? {};
+  const { verb = null } = parseSpotId(spot.id).kind ?? {};
   return {
-    ...createSpotAction(spot, () => runWhenFree(() => act(indoorSpotTarget(spot)), spot)),
+    ...createSpotAction(spot, () => runWhenPlayerIsFree(() => act(indoorSpotTarget(spot)), spot)),
     verb,
   };
 };

@@ -83,7 +83,7 @@ export const buyButton = hook((rowIndex: number, amount: number, redraw: () => v
       ? whyNotBuy(row)
       : !isAffordable
         ? 'Faltam moedas'
-        : row.allowsSeveral
+        : row.canBuySeveral
           ? `Comprar ${amount}`
           : 'Comprar';
   return html`
@@ -92,24 +92,26 @@ export const buyButton = hook((rowIndex: number, amount: number, redraw: () => v
 });
 
 /** Draws the total above the Buy button. Modules wrap it to show another way to get what can't be bought. */
-export const buySum = hook((rowIndex: number, amount: number, _redraw: () => void): unknown => {
-  const row = BUY[rowIndex] as BuyRow;
-  if (row.openPanel || isRefused(row)) return nothing;
-  const cost = row.price() * amount;
-  const coinsLeft = game.coins - cost;
-  const subtitle =
-    coinsLeft < 0
-      ? capitalize(falta(countWithName(-coinsLeft, 'moeda')))
-      : `Você fica com ${countWithName(coinsLeft, 'moeda')}`;
-  return sumLine('Total', subtitle, fmtN(cost));
-});
+export const drawPurchaseTotal = hook(
+  (rowIndex: number, amount: number, _redraw: () => void): unknown => {
+    const row = BUY[rowIndex] as BuyRow;
+    if (row.openPanel || isRefused(row)) return nothing;
+    const cost = row.price() * amount;
+    const coinsLeft = game.coins - cost;
+    const subtitle =
+      coinsLeft < 0
+        ? capitalize(falta(countWithName(-coinsLeft, 'moeda')))
+        : `Você fica com ${countWithName(coinsLeft, 'moeda')}`;
+    return sumLine('Total', subtitle, fmtN(cost));
+  },
+);
 
 function drawPurchase(rowIndex: number, redraw: () => void) {
   const row = BUY[rowIndex] as BuyRow;
   const price = row.price();
-  const maxAmount = row.allowsSeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const maxAmount = row.canBuySeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
   const amount = clamp(buyQty[rowIndex] ?? 1, 1, maxAmount);
-  if (row.allowsSeveral) buyQty[rowIndex] = amount;
+  if (row.canBuySeveral) buyQty[rowIndex] = amount;
   const step = (change: number) => () => {
     buyQty[rowIndex] = amount + change;
     redraw();
@@ -133,12 +135,12 @@ function drawPurchase(rowIndex: number, redraw: () => void) {
       subtitle:
         row.openPanel || hasMaximum(row)
           ? ''
-          : `${coinsText(price)}${row.allowsSeveral ? ' cada' : ''}`,
+          : `${coinsText(price)}${row.canBuySeveral ? ' cada' : ''}`,
       description: lockLvl(row) ? row.lockedText?.() : textOf(row.description),
     },
     html`
-      ${row.allowsSeveral ? stepButtons : nothing}
-      ${buySum(rowIndex, amount, redraw)}
+      ${row.canBuySeveral ? stepButtons : nothing}
+      ${drawPurchaseTotal(rowIndex, amount, redraw)}
     `,
     buyButton(rowIndex, amount, redraw),
   );

@@ -34,7 +34,7 @@ export interface BuyRow {
   /** opens another panel instead of being bought */
   openPanel?: () => void;
   /** several can be bought at once */
-  allowsSeveral?: boolean;
+  canBuySeveral?: boolean;
   /** whether the player can have one more */
   canHaveMore?: () => boolean;
   /** what the player needs before buying another one, in two words; if absent, the player has the maximum */
@@ -69,26 +69,26 @@ const createSeedRow = (crop: CropKey): BuyRow => ({
     bag.seeds[crop] += count;
     tellWhereSeedsAre(`sem_${crop}`);
   },
-  allowsSeveral: true,
+  canBuySeveral: true,
 });
 
 /** Returns the row of an animal. Once bought, it waits until one of its houses has room. */
-export function createAnimalRow(kind: string): BuyRow {
-  const animalDef = animalOf(kind);
-  const houseType = () => Object.keys(BUILDS).find((k) => BUILDS[k]?.animal === kind) ?? '';
+export function createAnimalRow(animalType: string): BuyRow {
+  const animalDef = animalOf(animalType);
+  const houseType = () => Object.keys(BUILDS).find((k) => BUILDS[k]?.animal === animalType) ?? '';
   const houseName = () => (BUILDS[houseType()]?.name ?? '').toLowerCase();
   const houseNames = () => nameForCount(2, houseName());
   return {
     name: animalDef.name,
-    icon: kind,
+    icon: animalType,
     category: 'animais',
     description: () =>
-      `Dá ${prodName(animalDef.product)} depois da ração · vaga em ${houseNames()}: ${countFreePlaces(kind)}`,
+      `Dá ${prodName(animalDef.product)} depois da ração · vaga em ${houseNames()}: ${countFreePlaces(animalType)}`,
     price: () => animalDef.price,
     buy: () => {
-      waitingAnimals[kind] = (waitingAnimals[kind] ?? 0) + 1;
+      waitingAnimals[animalType] = (waitingAnimals[animalType] ?? 0) + 1;
       housing();
-      if (!waitingAnimals[kind]) return;
+      if (!waitingAnimals[animalType]) return;
       toast(
         `${articleOf(animalDef.name).toUpperCase()} ${animalDef.name.toLowerCase()} espera até ter vaga n${indefiniteArticleOf(houseName())} ${houseName()}.`,
       );
@@ -116,7 +116,7 @@ export const BUY: BuyRow[] = [
     description: () => `Enche um cocho: produzem em ${fmtTime(houseL().feedTime)}`,
     price: () => 8,
     buy: (count) => give('racao', count),
-    allowsSeveral: true,
+    canBuySeveral: true,
   },
   createAnimalRow('galinha'),
   createAnimalRow('vaca'),
@@ -153,7 +153,7 @@ export const BUY: BuyRow[] = [
     description: 'Modo tranquilo: para a composteira',
     price: () => 10,
     buy: (count) => give('gosma', count),
-    allowsSeveral: true,
+    canBuySeveral: true,
   },
   {
     name: 'Espaço de canteiro',

@@ -8,9 +8,9 @@ import { updateAct } from '../../farm/actions';
 import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, have, newBag } from '../../farm/bag';
 import { createTilledBed, updateCrops } from '../../farm/beds';
-import { coopSend, type GuestAction, netMode, runGuestRequest } from '../../farm/deed';
+import { coopSend, type GuestRequest, netMode, runGuestRequest } from '../../farm/deed';
 import { useOnTile } from '../../farm/field-work';
-import { itemsInCat } from '../../farm/items';
+import { itemsInCategory } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { openShop } from '../../farm/use';
@@ -19,7 +19,7 @@ import './market';
 import { BUY } from './goods';
 import {
   buyShown,
-  RESERVED_AMOUNTS,
+  RESERVED_AMOUNT_GETTERS,
   sellAllTotal,
   shopBuy,
   shopSell,
@@ -81,7 +81,7 @@ test('a new crop needs only its row to be bought, sown, harvested, stored and so
     updateAct(9);
     updateCrops(seconds);
   }
-  expect([have(`sem_${crop}`), have(crop), itemsInCat('colheita').includes(crop)]).toEqual([
+  expect([have(`sem_${crop}`), have(crop), itemsInCategory('colheita').includes(crop)]).toEqual([
     1,
     1,
     true,
@@ -145,14 +145,14 @@ test('only goods that the player has and that have a price are sold', () => {
 
 test('selling all food keeps what orders need', () => {
   set(bag.inv, { cenoura: 10, pedra: 4 });
-  RESERVED_AMOUNTS.vizinha = (k) => (k === 'cenoura' ? 3 : 0);
-  RESERVED_AMOUNTS.padaria = (k) => (k === 'cenoura' ? 1 : 0);
+  RESERVED_AMOUNT_GETTERS.vizinha = (k) => (k === 'cenoura' ? 3 : 0);
+  RESERVED_AMOUNT_GETTERS.padaria = (k) => (k === 'cenoura' ? 1 : 0);
   expect(sellAllTotal()).toBe(90);
   shopSellAll({});
   expect([game.coins, bag.inv.cenoura, bag.inv.pedra]).toEqual([1090, 4, 4]);
   expect(messages).toEqual(['Guardei 4 itens para os pedidos e missões.']);
   expect(sellAllTotal()).toBe(0);
-  for (const source of ['vizinha', 'padaria']) delete RESERVED_AMOUNTS[source];
+  for (const source of ['vizinha', 'padaria']) delete RESERVED_AMOUNT_GETTERS[source];
 });
 
 test('a guest’s purchases and sales are sent to the host', () => {
@@ -237,7 +237,7 @@ test('amounts are limited by the player’s coins, and locked goods can’t be b
 });
 
 test('a guest who presses twice before the host answers buys only one level of the sword', () => {
-  const sentActions: GuestAction[] = [];
+  const sentActions: GuestRequest[] = [];
   const restoreHost = coopSend.replace((action) => sentActions.push(action) > 0);
   openShop('buy');
   clickElement('[data-cat=ferramentas]');

@@ -117,7 +117,7 @@ openShop.answer((mode) => {
 });
 
 /** Items in the Sell mode: first those that the player has. Sorted only when a tab opens, so that no card moves. */
-let sellOrder: string[] = [];
+let sellModeItems: string[] = [];
 
 /** Shows a mode of the market, optionally with a category. */
 export function showShop(mode: Mode | null, category?: BuyCategory | SellCategory) {
@@ -125,7 +125,7 @@ export function showShop(mode: Mode | null, category?: BuyCategory | SellCategor
   if (category && (mode === 'buy' || mode === 'sell'))
     Object.assign(shopView.categoryByMode, { [mode]: category });
   const rankByOwned = (item: string) => (have(item) > 0 ? 0 : 1);
-  sellOrder = marketItems()
+  sellModeItems = marketItems()
     .filter((item) => sellCatOf(item) === shopView.categoryByMode.sell)
     .sort((a, b) => rankByOwned(a) - rankByOwned(b));
   panel.refresh();
@@ -171,7 +171,7 @@ function drawContent() {
       categories: drawCategories(mode),
       redraw: () => panel.refresh(),
     };
-    return h2Shop(mode, boardOptions, sellOrder);
+    return h2Shop(mode, boardOptions, sellModeItems);
   }
   return html`
     <div class="stall">
@@ -219,7 +219,7 @@ function drawSell() {
   const revenue = sellAllTotal();
   return html`
     <div class="counter">
-      <div id="sellList" class="goods">${repeat(sellOrder, (item) => item, sellCard)}</div>
+      <div id="sellList" class="goods">${repeat(sellModeItems, (item) => item, sellCard)}</div>
       <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${redrawAfter(() => shopSellAll({}))}>
         ${
           revenue > 0
@@ -272,7 +272,7 @@ function buyCard(row: BuyRow, i: number) {
   const price = row.price();
   const level = lockLvl(row);
   const isBuyable = canBuy(row);
-  const maxAmount = row.allowsSeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const maxAmount = row.canBuySeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
   const amount = clamp(buyQty[i] ?? 1, 1, maxAmount);
   buyQty[i] = amount;
   const step = (change: number) => {
@@ -294,10 +294,10 @@ function buyCard(row: BuyRow, i: number) {
       </h3>
       <p class="sub">${level ? row.lockedText?.() : textOf(row.description)}</p>
       <p class="price">
-        ${row.openPanel ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.allowsSeveral ? ' cada' : ''}`}
+        ${row.openPanel ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.canBuySeveral ? ' cada' : ''}`}
       </p>
       <div class="do">
-        ${row.allowsSeveral && isBuyable ? stepperHtml(`buy:${i}`, amount, maxAmount, step) : nothing}
+        ${row.canBuySeveral && isBuyable ? stepperHtml(`buy:${i}`, amount, maxAmount, step) : nothing}
         <button
           class="btn"
           data-buy=${i}
@@ -305,7 +305,7 @@ function buyCard(row: BuyRow, i: number) {
           ?disabled=${!isBuyable || game.coins < price * amount}
           @click=${row.openPanel ?? redrawAfter(() => shopBuy({ k: buyKey(row), n: amount }))}
         >
-          ${label}${row.allowsSeveral && isBuyable ? ` · ${fmtN(price * amount)}` : ''}
+          ${label}${row.canBuySeveral && isBuyable ? ` · ${fmtN(price * amount)}` : ''}
         </button>
       </div>
     </article>

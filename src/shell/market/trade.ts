@@ -23,10 +23,13 @@ export const hotPill = (item: string) =>
   item === hotItem() ? html`<em class="hot" title="Em alta hoje">+50%</em>` : nothing;
 
 /** Functions that return how many of an item an order or mission still needs. */
-export const RESERVED_AMOUNTS: Record<string, (item: string) => number> = {};
+export const RESERVED_AMOUNT_GETTERS: Record<string, (item: string) => number> = {};
 /** Returns how many of an item are kept when the player sells everything. */
 export const orderReserve = (item: string) =>
-  Object.values(RESERVED_AMOUNTS).reduce((sum, countReserved) => sum + countReserved(item), 0);
+  Object.values(RESERVED_AMOUNT_GETTERS).reduce(
+    (sum, countReserved) => sum + countReserved(item),
+    0,
+  );
 
 // --- buying ---
 
@@ -45,7 +48,7 @@ export const buyKey = ({ key, icon }: BuyRow) => key ?? icon;
 export const shopBuy = deed('buy', { k: keyText, n: positiveCount }, ({ k: rowKey, n: count }) => {
   const row = marketRows().find((candidate) => buyKey(candidate) === rowKey);
   if (!row || row.openPanel || count > MAX_PURCHASE) return;
-  const boughtCount = row.allowsSeveral ? count : 1;
+  const boughtCount = row.canBuySeveral ? count : 1;
   const cost = row.price() * boughtCount;
   if (game.coins < cost || !canBuy(row)) return;
   const amountText = boughtCount > 1 ? `${boughtCount}× ` : '';

@@ -10,7 +10,7 @@ const ARROW_TIME = 9;
 const removalCancellers = new Map<string, () => void>();
 
 /** Shows an arrow that points to animals under attack. There is one arrow for each pen. */
-export function showAttack(penId: number, position: Pos): void {
+export function showAttackArrow(penId: number, position: Pos): void {
   const arrowId = `ataque ${penId}`;
   removalCancellers.get(arrowId)?.();
   setEdgeArrow(arrowId, position, 'danger');
@@ -20,4 +20,4 @@ export function showAttack(penId: number, position: Pos): void {
   );
 }
 
-warnOfAttack.after((_, animal) => showAttack(animal.home ?? 0, animal.pos));
+warnOfAttack.after((_, animal) => showAttackArrow(animal.home ?? 0, animal.pos));

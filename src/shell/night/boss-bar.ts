@@ -11,9 +11,9 @@ import { inside } from '../../farm/player';
  * Creates the health bar of a boss, such as the werewolf. Returns a function that updates the bar, with an optional
  * text about what the boss is doing. Without a boss, the bar is hidden.
  */
-export function bossBar(kind: string) {
+export function bossBar(className: string) {
   const barElement = document.createElement('div');
-  barElement.className = `bossbar ${kind}`;
+  barElement.className = `bossbar ${className}`;
   barElement.hidden = true;
   placeBox(barElement, 'saysTop', 'bossbar');
   return (boss: Slime | null | undefined, name: string, stateText = ''): void => {

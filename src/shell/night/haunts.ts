@@ -3,7 +3,7 @@ import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
-import { FINDERS, findThingByBody } from '../controls/targets';
+import { findThingByBody, TARGET_FINDERS } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { hasJustFought, recordStroke } from '../controls/use/fighting';
 
@@ -27,7 +27,7 @@ const TOUCH_MARGIN = 0.3;
 let lastStruck: Slime | null = null;
 
 /** With the sword in hand, a haunt is the target rather than whatever stands beside or behind it. */
-FINDERS.haunt = (_point, pointer) => {
+TARGET_FINDERS.haunt = (_point, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
   const candidates = slimes.filter(isAlive);
   if (lastStruck && !candidates.includes(lastStruck) && hasJustFought())

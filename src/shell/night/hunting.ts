@@ -2,13 +2,13 @@ import { plural } from '../../engine/core/texts';
 import { attack, onImpact, startAct } from '../../farm/actions';
 import { buffOn } from '../../farm/buffs';
 import type { Deer } from '../../farm/deer/deer';
-import { carcassNear, cutWithHeldTool, deerUnderMouse, hitDeer } from '../../farm/deer/hunting';
+import { butcherWithHeldTool, carcassNear, deerUnderMouse, hitDeer } from '../../farm/deer/hunting';
 import { keyOf, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
-import { FINDERS } from '../controls/targets';
+import { TARGET_FINDERS } from '../controls/targets';
 import { ACTION_FINDERS } from '../controls/use/action-finders';
-import { runWhenFree } from '../controls/waiting-actions';
+import { runWhenPlayerIsFree } from '../controls/waiting-actions';
 
 declare module '../controls/targets' {
   interface TargetKinds {
@@ -16,7 +16,7 @@ declare module '../controls/targets' {
   }
 }
 
-FINDERS.deer = (_point, pointer) => {
+TARGET_FINDERS.deer = (_point, pointer) => {
   const deer = pointer && deerUnderMouse(pointer.x, pointer.y);
   if (!deer) return null;
   // the player must stand closer to strike with the sword than with a tool
@@ -47,7 +47,7 @@ const WEAPONS: ReadonlySet<string> = new Set(['espada', 'machado', 'picareta']);
 PRESS_ACTIONS.deer = {
   run: ({ deer }) => {
     if (deer.isDead) {
-      cutWithHeldTool(deer);
+      butcherWithHeldTool(deer);
       return;
     }
     const { tool } = player;
@@ -71,7 +71,7 @@ ACTION_FINDERS.carcass = () => {
     deer && {
       verb: 'Carne',
       usesHeldItem,
-      use: () => runWhenFree(() => cutWithHeldTool(deer), deer.pos),
+      use: () => runWhenPlayerIsFree(() => butcherWithHeldTool(deer), deer.pos),
     }
   );
 };

@@ -8,7 +8,7 @@ import { type Slime, slimes } from '../../farm/haunts/haunt';
 import { inside, player } from '../../farm/player';
 
 /** Returns the arrow above the player's head, which is visible through everything. */
-const playerArrow = once(() => {
+const getPlayerArrow = once(() => {
   const creamMaterial = new MeshBasicMaterial({
     color: 0xfff6df,
     depthTest: false,
@@ -32,14 +32,14 @@ function hidesPlayer({ pos, def }: Slime): boolean {
 }
 
 /** True if the arrow was shown in the last frame, so that this frame may have to hide it. */
-let wasShown = false;
+let wasArrowShown = false;
 
 /** Shows the arrow while haunts hide the player. Runs every frame. */
 export function updatePlayerArrow(): void {
   const isShown = game.state !== 'menu' && !inside.indoors && slimes.some(hidesPlayer);
-  if (!isShown && !wasShown) return;
-  wasShown = isShown;
-  const arrow = playerArrow();
+  if (!isShown && !wasArrowShown) return;
+  wasArrowShown = isShown;
+  const arrow = getPlayerArrow();
   arrow.visible = isShown;
   // on the screen, the arrow points down
   arrow.quaternion.copy(camera.quaternion);

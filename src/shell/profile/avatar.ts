@@ -8,7 +8,8 @@ import { profile, xpNeed } from './profile';
 const RING_LENGTH = 182.2;
 
 /** Returns the length of the ring's empty part, for `stroke-dashoffset`. */
-export const ringOffset = () => (RING_LENGTH * (1 - profile.xp / xpNeed(profile.lvl))).toFixed(1);
+export const emptyRingLength = () =>
+  (RING_LENGTH * (1 - profile.xp / xpNeed(profile.lvl))).toFixed(1);
 
 /** Drawing that is shown if there is no portrait. */
 const defaultFace = svg`
@@ -58,7 +59,7 @@ export const avatar = (ringId: string) => html`
       cy="32"
       r="29"
       stroke-dasharray=${RING_LENGTH}
-      stroke-dashoffset=${ringOffset()}
+      stroke-dashoffset=${emptyRingLength()}
     />
   </svg>
 `;

@@ -13,7 +13,7 @@ import { isServerReachable } from '../../farm/load-module';
 import { saveGame, toast } from '../../farm/page';
 import { bindPanelKey } from '../controls/keys';
 import { editLook } from '../creator/creator';
-import { isStorageForbidden, passMemoryToNextPage } from '../device';
+import { isStorageForbidden, passMemoryStorageToNextPage } from '../device';
 import { gearArt } from '../hud-art';
 import { sugAbre } from '../letter';
 import { makePanel } from '../panels';
@@ -58,7 +58,7 @@ function moneyCard(
   `;
 }
 
-export interface FarmTile {
+export interface ProfileTile {
   icon: string;
   label: string;
   count: () => number;
@@ -67,8 +67,8 @@ export interface FarmTile {
   detail: () => string;
 }
 
-/** Tiles about the farm. Other modules add theirs. */
-export const FARM_TILES: FarmTile[] = [
+/** The profile's tiles, each with the number of one thing on the farm. Other modules add theirs. */
+export const PROFILE_TILES: ProfileTile[] = [
   {
     icon: 'terreno',
     label: 'Terrenos',
@@ -94,7 +94,7 @@ export const FARM_TILES: FarmTile[] = [
   },
 ];
 
-const tileHtml = ({ icon, label, count, max, detail }: FarmTile) => html`
+const tileHtml = ({ icon, label, count, max, detail }: ProfileTile) => html`
   <div class="card tile">
     ${ico(icon)}
     <strong>${fmtN(count())}${max ? html`<small> / ${max()}</small>` : ''}</strong>
@@ -119,7 +119,7 @@ export const saveElsewhere = hook(async (): Promise<boolean> => false);
 
 /** Reloads the page, which then shows the start screen. */
 export const reload = hook((): void => {
-  passMemoryToNextPage();
+  passMemoryStorageToNextPage();
   location.reload();
 });
 
@@ -200,7 +200,7 @@ const drawProfile = (): TemplateResult => {
         </div>
         <h4 class="at-home">Fazenda</h4>
         <div id="pfFarm" class="at-home">
-          ${FARM_TILES.map(tileHtml)}
+          ${PROFILE_TILES.map(tileHtml)}
         </div>
       </div>
     </div>

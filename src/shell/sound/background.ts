@@ -22,9 +22,9 @@ export function bgAudio(hidden: boolean): void {
 }
 
 /** A phone held upright hides the game, so the sound pauses there, too, except on a shared farm, which can't pause. */
-const updatePause = () => bgAudio(document.hidden || (touch.isUpright && !netMode()));
-document.addEventListener('visibilitychange', updatePause);
+const updateSoundPause = () => bgAudio(document.hidden || (touch.isUpright && !netMode()));
+document.addEventListener('visibilitychange', updateSoundPause);
 window.addEventListener('pagehide', () => bgAudio(true));
-window.addEventListener('pageshow', updatePause);
-updateUpright.after(updatePause);
-updatePause();
+window.addEventListener('pageshow', updateSoundPause);
+updateUpright.after(updateSoundPause);
+updateSoundPause();

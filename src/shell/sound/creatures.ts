@@ -30,7 +30,7 @@ export function updateCreatureSounds(dt: number): void {
     animal.callDelay = rnd(...callInterval) * (isNightNow ? 2.2 : 1);
     if (isNightNow && animal.type === 'galinha') continue;
     const output = outputAt(animal.pos.x, animal.pos.z, hearingDistance, audio.amb);
-    if (output) (sfx[sound] as (out: AudioNode) => void)(output);
+    if (output) (sfx[sound] as (output: AudioNode) => void)(output);
   }
   for (const haunt of slimes) {
     if (!isAlive(haunt)) continue;

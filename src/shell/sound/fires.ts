@@ -16,14 +16,14 @@ interface FireSound {
   appliedVolume: number;
   /** the panning that was last set on `panNode` */
   appliedPan: number;
-  /** seconds since `updateFire` was last called for this fire */
+  /** seconds since `updateFireSound` was last called for this fire */
   idleTime: number;
 }
 
 /** Sounds of all fires, by "fogao" (the stove) or "cozinha:" and the kitchen's id. */
 export const fires = new Map<string, FireSound>();
 
-/** Seconds without a call of `updateFire` after which a fire's sound is removed. */
+/** Seconds without a call of `updateFireSound` after which a fire's sound is removed. */
 const REMOVE_DELAY = 1.5;
 
 function createFireSound(ctx: AudioContext, output: AudioNode): FireSound {
@@ -48,7 +48,7 @@ function setVolumeAndPan(fire: FireSound, volume: number, pan: number, now: numb
 }
 
 /** Updates the sound of a fire that can be heard within `range` metres, or in the whole room if the player is there. */
-function updateFire(
+function updateFireSound(
   key: string,
   { x, z }: { x: number; z: number },
   range: number,
@@ -75,7 +75,7 @@ function updateFire(
       resonance: rnd(0.8, 2),
       duration: rnd(0.008, 0.03),
     };
-    nz({ ...crackle, vol: rnd(0.05, 0.25), out: fire.volumeNode });
+    nz({ ...crackle, vol: rnd(0.05, 0.25), output: fire.volumeNode });
   }
   if (Math.random() < 1.5 * dt)
     osc({
@@ -83,7 +83,7 @@ function updateFire(
       endFrequency: 60,
       duration: 0.05,
       vol: 0.08,
-      out: fire.volumeNode,
+      output: fire.volumeNode,
     });
 }
 
@@ -93,9 +93,9 @@ const SAME_ROOM_SOUND = { volume: 1, pan: 0 };
 /** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {
   for (const fire of fires.values()) fire.idleTime += dt;
-  if (isStoveOn()) updateFire('fogao', HOUSE, 13, 0.55, inside.indoors && !inside.inMine, dt);
+  if (isStoveOn()) updateFireSound('fogao', HOUSE, 13, 0.55, inside.indoors && !inside.inMine, dt);
   for (const building of buildings)
-    if (building.fire) updateFire(`cozinha:${building.id}`, building, 11, 0.8, false, dt);
+    if (building.fire) updateFireSound(`cozinha:${building.id}`, building, 11, 0.8, false, dt);
   for (const [key, fire] of fires) {
     // the sound of a fire that has gone out fades before it is removed
     if (fire.idleTime > 0 && audio.ctx)

@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { isNight } from '../../farm/clock';
 import { setMuted } from '../mute';
-import { gainOf, settings } from '../settings';
+import { settings, volumeToGain } from '../settings';
 
 interface Track {
   id: string;
@@ -149,7 +149,7 @@ export function updateMusic(dt: number): void {
   }
   if (audioElement.paused && isStarted) playMusic();
   const isNightNow = game.state !== 'menu' && isNight();
-  const targetVolume = gainOf(settings.music) * MUSIC_BASE * (isNightNow ? 0.75 : 1);
+  const targetVolume = volumeToGain(settings.music) * MUSIC_BASE * (isNightNow ? 0.75 : 1);
   const difference = targetVolume - volumeNode.gain.value;
   if (Math.abs(difference) > 0.001) volumeNode.gain.value += difference * Math.min(1, 2 * dt);
 }

@@ -41,7 +41,7 @@ function playBird(output: AudioNode, volume: number) {
       duration: rnd(0.05, 0.09),
       vol: 0.028 * volume,
       delay: i * rnd(0.08, 0.12),
-      out: output,
+      output,
     });
   }
 }
@@ -50,5 +50,5 @@ function playCricket(output: AudioNode, volume: number) {
   const frequency = rnd(4200, 4900);
   const chirpCount = 3 + Math.floor(4 * Math.random());
   for (let i = 0; i < chirpCount; i++)
-    osc({ frequency, duration: 0.028, vol: 0.012 * volume, delay: 0.045 * i, out: output });
+    osc({ frequency, duration: 0.028, vol: 0.012 * volume, delay: 0.045 * i, output });
 }

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { audio } from '../../engine/sound/audio';
-import { gainOf, settings } from '../settings';
+import { settings, volumeToGain } from '../settings';
 import { updateCreatureSounds } from './creatures';
 import { fires, updateFireSounds } from './fires';
 import { updateMusic } from './music';
@@ -19,7 +19,7 @@ export function updateSound(dt: number): void {
     const volume = muted ? 0 : settings[channel]; // also silences what is already playing, such as a voice
     if (lastVolumes[channel] === volume) continue;
     lastVolumes[channel] = volume;
-    audio[channel]?.gain.setTargetAtTime(gainOf(volume), ctx.currentTime, 0.05);
+    audio[channel]?.gain.setTargetAtTime(volumeToGain(volume), ctx.currentTime, 0.05);
   }
   if (muted) {
     // the sounds of fires fade out and are then removed

@@ -5,7 +5,7 @@ import { capitalize, falta, fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { dishBuff } from '../../farm/buffs';
 import { cookTime, houseL } from '../../farm/house';
-import { countPortions, findRecipe, ingHave, RECIPES } from '../../farm/interior/recipes';
+import { countCookablePortions, findRecipe, ingHave, RECIPES } from '../../farm/interior/recipes';
 import {
   openCook,
   startCooking,
@@ -39,7 +39,7 @@ const countMissing = (recipeKey: string) =>
 const recipeOrder = () => Object.keys(RECIPES).sort((a, b) => countMissing(a) - countMissing(b));
 
 /** Returns the maximum number of portions that the stove and the ingredients allow. */
-const cookMax = (recipeKey: string) => Math.min(houseL().cook, countPortions(recipeKey));
+const cookMax = (recipeKey: string) => Math.min(houseL().cook, countCookablePortions(recipeKey));
 
 const stovePanel = makePanel({
   id: 'cook',
@@ -54,7 +54,7 @@ const stovePanel = makePanel({
       listId: 'cookList',
       cards: cardOrder.map(recipeCard),
       footer: drawStoveStatus(),
-      details: drawDetails(chosenRecipe),
+      details: drawRecipeDetails(chosenRecipe),
     }),
 });
 
@@ -114,7 +114,7 @@ function drawStoveStatus() {
 
 // --- the chosen recipe ---
 
-function drawDetails(recipeKey: string) {
+function drawRecipeDetails(recipeKey: string) {
   const recipe = findRecipe(recipeKey);
   if (!recipe) return nothing;
   const maxPortions = cookMax(recipeKey);

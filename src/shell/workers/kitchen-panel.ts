@@ -7,16 +7,16 @@ import { itemName } from '../../farm/items';
 import { SPOT_KINDS } from '../../farm/use';
 import {
   depositFood,
+  foodPoints,
   kitchenFoods,
   MEAL_POINTS,
-  mealPoints,
   meals,
 } from '../../farm/workers/kitchen';
 import { workers } from '../../farm/workers/worker';
 import { makePanel } from '../panels';
 
-/** Number of portions that deposits all food of a kind: nobody carries more. */
-const MAX_CARRIED_FOOD = 999;
+/** More portions of a food than anybody carries: the limit for the button that deposits all of them. */
+const MAX_CARRIED_PORTIONS = 999;
 
 export function renderKitchen(): unknown {
   const readyMeals = meals();
@@ -54,7 +54,7 @@ const MEAL_FRACTION_TEXTS: Record<number, string> = {
 function foodCard(food: string) {
   const name = itemName(food);
   const ownedCount = have(food);
-  const mealCount = mealPoints(food) / MEAL_POINTS;
+  const mealCount = foodPoints(food) / MEAL_POINTS;
   const mealText = MEAL_FRACTION_TEXTS[mealCount] ?? plural(mealCount, 'refeição', 'refeições');
   const deposit = (maxCount: number) => () => {
     depositFood({ k: food, n: maxCount });
@@ -66,7 +66,7 @@ function foodCard(food: string) {
       <h3>${name}</h3>
       <p>Cada ${indefiniteArticleOf(name)} vale ${mealText}</p>
       <button class="btn plain" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(1)}>Pôr 1</button>
-      <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(MAX_CARRIED_FOOD)}>Pôr tod${articleOf(name, 2)}</button>
+      <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(MAX_CARRIED_PORTIONS)}>Pôr tod${articleOf(name, 2)}</button>
     </article>
   `;
 }

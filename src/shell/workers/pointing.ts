@@ -3,7 +3,7 @@ import { JOB_INFO } from '../../farm/workers/jobs';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 import { PRESS_ACTIONS } from '../controls/act';
-import { FINDERS } from '../controls/targets';
+import { TARGET_FINDERS } from '../controls/targets';
 import { openWorkers } from './workers-panel';
 
 declare module '../controls/targets' {
@@ -15,7 +15,7 @@ declare module '../controls/targets' {
 /** Distance in metres from a worker's feet within which the pointer selects the worker. */
 const AIM_RADIUS = 0.8;
 
-FINDERS.worker = (point) => {
+TARGET_FINDERS.worker = (point) => {
   const distanceTo = ({ isHidden, pos }: Worker) =>
     isHidden ? Infinity : Math.hypot(pos.x - point.x, pos.z - point.z);
   const worker = nearest(workers, distanceTo, AIM_RADIUS);

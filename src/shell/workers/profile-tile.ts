@@ -1,8 +1,8 @@
 import { plural } from '../../engine/core/texts';
 import { workerSlots, workers } from '../../farm/workers/worker';
-import { FARM_TILES } from '../profile/profile-panel';
+import { PROFILE_TILES } from '../profile/profile-panel';
 
-FARM_TILES.push({
+PROFILE_TILES.push({
   icon: 'w0',
   label: 'Trabalhadores',
   count: () => workers.length,

@@ -27,7 +27,7 @@ export const padlock = html`
 `;
 
 /** Draws the next level of the workers' house, and what it costs. */
-export function renderHouseUp(redraw: () => void) {
+export function renderHouseUpgrade(redraw: () => void) {
   const house = workHouse();
   if (!house) return nothing;
   const { id, lvl: level } = house;

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import '../../farm/building/fixtures';
 import { addBuilding } from '../../farm/building/building';
-import { coopSend, type GuestAction, runGuestRequest } from '../../farm/deed';
+import { coopSend, type GuestRequest, runGuestRequest } from '../../farm/deed';
 import { makeWorker, workers } from '../../farm/workers/worker';
 import { guardDoublePresses } from '../controls/double-press';
 import { openWorkers } from './workers-panel';
@@ -14,7 +14,7 @@ test('a guest who presses twice before the host answers hires only one worker, a
   for (const name of ['Zé', 'Dita']) makeWorker(name, 'folga', true);
   set(game, { state: 'playing', coins: 5000 });
   openWorkers();
-  const sentActions: GuestAction[] = [];
+  const sentActions: GuestRequest[] = [];
   const restoreHost = coopSend.replace((action) => sentActions.push(action) > 0);
   for (const timeStamp of [1000, 1400]) {
     const freeSeat = document.querySelector<HTMLElement>('.wk-seat.free');

@@ -15,7 +15,7 @@ import type { Worker } from '../../farm/workers/worker-types';
 import { makePanel } from '../panels';
 import { drawStatusLight, workerFace, workerSelection } from './crew';
 import { renderJobPick } from './job-cards';
-import { padlock, renderHouseUp } from './upgrade';
+import { padlock, renderHouseUpgrade } from './upgrade';
 
 /** Draws the content of the workers' panel. Modules in upper layers wrap it to add to it. */
 export const renderWorkers = hook((): unknown => {
@@ -25,9 +25,9 @@ export const renderWorkers = hook((): unknown => {
   );
   return html`
     <div id="workerList" role="radiogroup" aria-label="Trabalhadores">
-      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => drawSlot(index))}
+      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => drawWorkerSlot(index))}
     </div>
-    <div class="wk-below">${renderJobPick(redraw)}${renderHouseUp(redraw)}</div>
+    <div class="wk-below">${renderJobPick(redraw)}${renderHouseUpgrade(redraw)}</div>
   `;
 });
 
@@ -35,7 +35,7 @@ const panel = makePanel({
   id: 'workers',
   title: () => `Casa dos trabalhadores · nível ${workerSlots()}`,
   icon: 'b_casa_trab',
-  headerContent: drawInfo,
+  headerContent: drawWorkerAndMealCounts,
   draw: () => renderWorkers(),
 });
 const redraw = () => panel.refresh();
@@ -49,7 +49,7 @@ export function openWorkers(worker?: Worker): void {
 SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', hasRing: true };
 
 /** Draws the numbers of workers and meals. */
-function drawInfo() {
+function drawWorkerAndMealCounts() {
   const slotCount = workerSlots();
   const readyMeals = meals();
   const hasTooFewMeals = kitchenB()
@@ -69,7 +69,7 @@ function drawInfo() {
   `;
 }
 
-function drawSlot(index: number) {
+function drawWorkerSlot(index: number) {
   const worker = workers[index];
   if (worker) return drawTakenSlot(worker, index);
   return index < workerSlots() ? drawFreeSlot() : drawLockedSlot(index + 1);

@@ -80,7 +80,7 @@ export const CHAT = {
   partner: null as Partner | null,
   conversations: null as Conversation[] | null,
   /** true while the card of a message's author is open */
-  isCardOpen: false,
+  isAuthorCardOpen: false,
   /** error message shown instead of the messages */
   errorText: '',
   /** number of unread messages in each tab */
@@ -145,7 +145,7 @@ export async function chCarrega(loadsAll = false): Promise<void> {
   isLoading = true;
   const { tab, partner } = CHAT;
   const isConversationList = tab === 'priv' && !partner;
-  const loadedChannel = loadsAll || CHAT.isCardOpen ? undefined : CHAT.channels[tab];
+  const loadedChannel = loadsAll || CHAT.isAuthorCardOpen ? undefined : CHAT.channels[tab];
   const lastMessageId = loadedChannel?.msgs.at(-1)?.id;
   const path = isConversationList
     ? '/chat/conversas'

@@ -74,7 +74,7 @@ export function chatMostra(tab?: ChatTab, partner?: Partner): void {
   panelState.unregisterWindow = registerWindow({
     element: panel,
     close: chVoltaUm,
-    isBesideFarm: true,
+    leavesHudUsable: true,
   });
   const { priv, amigos } = CHAT.nov;
   CHAT.tab = tab ?? (priv ? 'priv' : amigos ? 'amigos' : CHAT.tab);
@@ -280,7 +280,7 @@ function inputBar() {
 }
 
 /** Height of a row in the list of conversations with the gap below it, in pixels. */
-const ROW_HEIGHT = 57;
+const CONVERSATION_ROW_HEIGHT = 57;
 
 function conversationRow({ id, nick, look, novas: unreadCount, ult: lastMessage }: Conversation) {
   const openThisConversation = () => {
@@ -317,10 +317,10 @@ function conversationList() {
     `;
   }
   const availableHeight = (panel.clientHeight || 400) - 70;
-  const maxRows = Math.max(1, Math.floor(availableHeight / ROW_HEIGHT));
+  const maxRows = Math.max(1, Math.floor(availableHeight / CONVERSATION_ROW_HEIGHT));
   const rowsPerPage =
     conversations.length > maxRows
-      ? Math.max(1, Math.floor((availableHeight - 52) / ROW_HEIGHT))
+      ? Math.max(1, Math.floor((availableHeight - 52) / CONVERSATION_ROW_HEIGHT))
       : maxRows;
   const pageCount = Math.ceil(conversations.length / rowsPerPage);
   panelState.page = Math.min(pageCount - 1, Math.max(0, panelState.page));

@@ -53,7 +53,7 @@ export const shownPopupKey = () =>
 /** Closes the open popup, without drawing the chat again. */
 export function chPopFecha(): void {
   shownPopup = null;
-  CHAT.isCardOpen = false;
+  CHAT.isAuthorCardOpen = false;
   isRequestRunning = false;
 }
 const closePopup = () => {
@@ -84,7 +84,7 @@ export function chCartao(id: number): void {
   const author = message && channel?.gente[message.de];
   if (!message || !author || message.de === channel.eu.id) return;
   shownPopup = { kind: 'card', message, author, reason: '', text: '' };
-  CHAT.isCardOpen = true;
+  CHAT.isAuthorCardOpen = true;
   chDesenha();
   void chCarrega(true);
 }

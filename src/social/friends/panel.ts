@@ -12,7 +12,7 @@ import { makePanel } from '../../shell/panels';
 import { textForControls } from '../../shell/words';
 import { chatAbre, chatConversa } from '../chat/button';
 import { portraitsDrawn } from '../people/faces';
-import { FRIENDS_POLL_INTERVAL, friendItems, friendListsSchema } from '../people/friends';
+import { FRIENDS_POLL_INTERVAL, friendListsSchema, friendRows } from '../people/friends';
 import { mwAtualiza } from '../people/friendship';
 import { type PeopleRow, peopleList, removePerson } from '../people/list';
 import { badgeText, nov } from '../people/news';
@@ -40,7 +40,7 @@ async function amgCarrega() {
       closePanels();
       void chatConversa(person);
     };
-    AMG.rows = friendItems(lists, {
+    AMG.rows = friendRows(lists, {
       closePanel: closePanels,
       writeMessage,
       alwaysConfirm: false,

@@ -34,9 +34,9 @@ export type PendingHelp = HelpItem & { meu: boolean };
 /** Begins a visit: applies the help that the owner hasn't received yet, so that the farm looks as it will for them. */
 export function ajudaEntrou(pendingHelp: readonly PendingHelp[]): void {
   for (const collection of [
-    AJUDA.helpedWorks,
+    AJUDA.helpedBuildingWorks,
     AJUDA.plant,
-    AJUDA.filledTroughs,
+    AJUDA.animalsReadyBeforeFeeding,
     AJUDA.refusedRepairs,
   ])
     collection.clear();
@@ -46,9 +46,9 @@ export function ajudaEntrou(pendingHelp: readonly PendingHelp[]): void {
   const animalsWithProduct = new Set(animals.filter((a) => a.ready));
   for (const help of pendingHelp) {
     const yieldCount = ajAplica(help);
-    if (help.t === 'obra' && help.meu) AJUDA.helpedWorks.add(help.k);
+    if (help.t === 'obra' && help.meu) AJUDA.helpedBuildingWorks.add(help.k);
     if (help.t === 'plantar' && yieldCount) AJUDA.plant.add(help.k);
     if (help.t === 'racao' && yieldCount)
-      AJUDA.filledTroughs.set(Number(help.k), animalsWithProduct);
+      AJUDA.animalsReadyBeforeFeeding.set(Number(help.k), animalsWithProduct);
   }
 }

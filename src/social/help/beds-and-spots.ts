@@ -16,10 +16,10 @@ import { goodsText, itemOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
-import { SPOT_KINDS, spotKind, useSpot } from '../../farm/use';
+import { parseSpotId, SPOT_KINDS, useSpot } from '../../farm/use';
 import { ajSoPode } from './arrival';
 import { AJUDA, ajNick } from './help';
-import { ajPlanta, ajPlantarJan, ajRacaoJan, ajTemVideo, offerWorkHelp } from './offers';
+import { ajPlanta, ajPlantarJan, ajRacaoJan, ajTemVideo, offerBuildingWorkHelp } from './offers';
 
 /** True if the visitor has seeds from a video. */
 export const ajSemTem = () => (AJUDA.seeds?.count ?? 0) > 0;
@@ -46,8 +46,8 @@ export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
   } else if (canPlantIn(tile)) {
     if (ajSemTem()) ajPlanta(i, j);
     else ajPlantarJan();
-  } else if (bedWork?.whyVisitorCannot) {
-    const refusal = bedWork.whyVisitorCannot(tile) ?? bedWork.whyNot(i, j, tile);
+  } else if (bedWork?.whyVisitorCannotUse) {
+    const refusal = bedWork.whyVisitorCannotUse(tile) ?? bedWork.whyNotUse(i, j, tile);
     if (refusal) toast(refusal);
     else if (toolReady(player.tool)) bedWork.run(tile ?? makeTile(i, j));
   } else if (tile?.isTilled && !tile.crop) toast(videoOnlyText(`Para plantar para ${ajNick()}`));
@@ -56,10 +56,10 @@ export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
 
 // --- spots ---
 
-const findHouse = (buildingId: string) => findBuilding(Number(buildingId));
+const findPen = (buildingId: string) => findBuilding(Number(buildingId));
 
 function helpAtTrough(buildingId: string) {
-  const building = findHouse(buildingId);
+  const building = findPen(buildingId);
   if (!building) return;
   if (!countAnimalsIn(building)) toast('Ainda não tem bicho nesse abrigo.');
   else if (building.fed) toast('Esse cocho já está com ração.');
@@ -67,23 +67,27 @@ function helpAtTrough(buildingId: string) {
   else toast(videoOnlyText(`Para dar ração aos bichos de ${ajNick()}`));
 }
 
-function helpAtSite(siteId: string) {
+function helpAtBuildingSite(siteId: string) {
   const work = works.find((w) => w.site?.id === Number(siteId));
-  if (work) offerWorkHelp(obraChave(work));
+  if (work) offerBuildingWorkHelp(obraChave(work));
   else {
     const laterHint = ajTemVideo() ? ' Quando ela começar, dá para ajudar vendo um vídeo.' : '';
     toast(`Essa obra ainda espera o material.${laterHint}`);
   }
 }
 
-const { cocho: troughKind, obra: siteKind } = SPOT_KINDS;
-if (troughKind)
-  troughKind.visitorUse = {
+const { cocho: troughSpotKind, obra: buildingSiteSpotKind } = SPOT_KINDS;
+if (troughSpotKind)
+  troughSpotKind.visitorUse = {
     use: helpAtTrough,
-    wanted: (id) => ajTemVideo() && needsFeed(findHouse(id)),
+    isOffered: (id) => ajTemVideo() && needsFeed(findPen(id)),
   };
-if (siteKind)
-  siteKind.visitorUse = { use: helpAtSite, wanted: () => false, hasRing: () => ajTemVideo() };
+if (buildingSiteSpotKind)
+  buildingSiteSpotKind.visitorUse = {
+    use: helpAtBuildingSite,
+    isOffered: () => false,
+    hasRing: () => ajTemVideo(),
+  };
 
 /** Gives help at a spot, and reports it to the owner. */
 function helpAtSpot(help: Help, idSuffix: string, position: Pos) {
@@ -108,11 +112,11 @@ function helpAtSpot(help: Help, idSuffix: string, position: Pos) {
 }
 
 /** True if visitors can't use this spot. */
-export const isClosedToVisitors = (id: string) => !spotKind(id).kind?.visitorUse;
+export const isClosedToVisitors = (id: string) => !parseSpotId(id).kind?.visitorUse;
 
 /** Uses a spot of the visited farm. */
 export function ajSpot(id: string): void {
-  const { kind, idSuffix } = spotKind(id);
+  const { kind, idSuffix } = parseSpotId(id);
   const visitorUse = kind?.visitorUse;
   if (!visitorUse) ajSoPode();
   else if (visitorUse === true) useSpot(id);
@@ -121,18 +125,18 @@ export function ajSpot(id: string): void {
 }
 
 /** True if the Use action may choose this spot. */
-export function canUseSpot(id: string): boolean {
-  const { kind, idSuffix } = spotKind(id);
+export function isSpotOffered(id: string): boolean {
+  const { kind, idSuffix } = parseSpotId(id);
   const visitorUse = kind?.visitorUse;
-  return typeof visitorUse === 'object' && 'wanted' in visitorUse
-    ? visitorUse.wanted(idSuffix)
+  return typeof visitorUse === 'object' && 'isOffered' in visitorUse
+    ? visitorUse.isOffered(idSuffix)
     : !!visitorUse;
 }
 
 /** True if this spot has a ring on the ground, because a visitor can do something there. */
 export function hasRing(id: string): boolean {
-  const visitorUse = spotKind(id).kind?.visitorUse;
+  const visitorUse = parseSpotId(id).kind?.visitorUse;
   const customHasRing =
-    typeof visitorUse === 'object' && 'wanted' in visitorUse && visitorUse.hasRing;
-  return customHasRing ? customHasRing() : canUseSpot(id);
+    typeof visitorUse === 'object' && 'isOffered' in visitorUse && visitorUse.hasRing;
+  return customHasRing ? customHasRing() : isSpotOffered(id);
 }

@@ -16,7 +16,7 @@ import { isFarmUpToDate } from '../../online/account/sync';
 import { profile } from '../../shell/profile/profile';
 import { isPlayerActive, latestCurrentFarm, markPlayed } from '../../shell/save-file';
 import { visita } from '../visit/state';
-import { decodeHelp, HELP_KEYS, helpItemSchema } from '../wire';
+import { decodeHelp, HELP_KEY_PATTERNS, helpItemSchema } from '../wire';
 import { ajAplica, type Gains } from './apply';
 
 declare module '../../shell/profile/profile' {
@@ -117,13 +117,13 @@ function applyNewHelp(helpList: readonly v.InferOutput<typeof receivedHelpSchema
   for (const help of helpList) {
     if (knownIds.has(help.id)) continue;
     knownIds.add(help.id);
-    const [kind = ''] = decodeHelp(help) ?? [];
-    const isListedByItem = findHelp(kind)?.ownerMessage === 'goods';
+    const [helpKind = ''] = decodeHelp(help) ?? [];
+    const isListedByItem = findHelp(helpKind)?.ownerMessage === 'goods';
     const gains = isListedByItem ? summary.gains : {};
     const yieldCount = ajAplica(help, gains);
     if (!yieldCount) continue;
     if (!isListedByItem)
-      summary.yieldsByKind.set(kind, (summary.yieldsByKind.get(kind) ?? 0) + yieldCount);
+      summary.yieldsByKind.set(helpKind, (summary.yieldsByKind.get(helpKind) ?? 0) + yieldCount);
     if (Object.keys(gains).length) summary.hasNewGoods = true;
     if (!summary.helperNames.has(help.de)) summary.helperNames.set(help.de, help.nick);
   }
@@ -150,9 +150,9 @@ function ajudaAviso({ helperNames, yieldsByKind, gains, hasNewGoods }: HelpSumma
   for (const [item, count] of Object.entries({ madeira, pedra, ...otherGains })) {
     if (count) textParts.push(`+${itemCountText(count, item)}`);
   }
-  for (const kind of new Set([...Object.keys(HELP_KEYS), ...yieldsByKind.keys()])) {
-    const yieldCount = yieldsByKind.get(kind);
-    const ownerMessage = findHelp(kind)?.ownerMessage;
+  for (const helpKind of new Set([...Object.keys(HELP_KEY_PATTERNS), ...yieldsByKind.keys()])) {
+    const yieldCount = yieldsByKind.get(helpKind);
+    const ownerMessage = findHelp(helpKind)?.ownerMessage;
     if (yieldCount && ownerMessage && ownerMessage !== 'goods')
       textParts.push(ownerMessage(yieldCount));
   }

@@ -1,7 +1,7 @@
 import './help.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
-import { dayText } from '../../engine/core/days';
+import { dateText } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { $, restartAnim } from '../../engine/core/page';
 import { pointAbove } from '../../engine/core/points';
@@ -23,11 +23,11 @@ import { decodeHelp, encodeHelp, type HelpItem } from '../wire';
 /** Help for the visited farm that its owner hasn't received yet, and what the player can still give. */
 export const AJUDA = {
   /** building jobs that can't be helped with again until the owner has received the help */
-  helpedWorks: new Set<string>(),
+  helpedBuildingWorks: new Set<string>(),
   /** beds planted by visitors, as "i,j": only the owner may harvest them */
   plant: new Set<string>(),
-  /** for each house whose trough was filled by a visitor: the animals that had a product before */
-  filledTroughs: new Map<number, Set<Animal>>(),
+  /** for each pen whose trough was filled by a visitor: the animals that had a product before */
+  animalsReadyBeforeFeeding: new Map<number, Set<Animal>>(),
   /** seeds from a video: their crop, the number left, and the tool that the player held before */
   seeds: null as { crop: string; count: number; toolBefore: string | null } | null,
   /** crop of the seeds from videos, chosen at random once for each visit; empty before the first offer */
@@ -55,9 +55,9 @@ function scheduleSending(delay: number) {
 }
 
 /** Queues help to be sent to the owner. */
-export function ajManda(kind: string, key: string, details: HelpItem['d'] = null): void {
-  const help = { ...encodeHelp(kind, key), d: details };
-  if (!decodeHelp(help)) console.error(`The server takes no such help: ${kind} ${key}`);
+export function ajManda(helpKind: string, key: string, details: HelpItem['d'] = null): void {
+  const help = { ...encodeHelp(helpKind, key), d: details };
+  if (!decodeHelp(help)) console.error(`The server takes no such help: ${helpKind} ${key}`);
   outbox.queue.push(help);
   if (!outbox.timer && !outbox.isSending) scheduleSending(SEND_DELAYS.first);
 }
@@ -135,7 +135,7 @@ declare module '../../shell/profile/profile' {
 /** Returns today's points and rewards. */
 export function ajConta(): NonNullable<typeof profile.ajuda> {
   const parsed = v.safeParse(savedPointsSchema, profile.ajuda);
-  const today = dayText();
+  const today = dateText();
   const todaysPoints = parsed.success && parsed.output.dia === today ? parsed.output : null;
   profile.ajuda = todaysPoints ?? { dia: today, pts: 0, premios: 0 };
   return profile.ajuda;

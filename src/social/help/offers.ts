@@ -10,9 +10,9 @@ export const ajTemVideo = hook((): boolean => false);
 export const ajPlantarJan = hook((): void => {});
 /** Plants a seed from a video in the bed (i, j). */
 export const ajPlanta = hook((_i: number, _j: number): void => {});
-/** Opens the offer to fill a house's trough. */
+/** Opens the offer to fill a pen's trough. */
 export const ajRacaoJan = hook((_building: Building): void => {});
 /** Opens the offer to repair a broken tool; false if there is none. */
 export const ajConsertoJan = hook((_tool: string): boolean => false);
 /** Opens the offer to speed up a building job, given by its key, or tells why there is none. */
-export const offerWorkHelp = hook((_workKey: string): void => {});
+export const offerBuildingWorkHelp = hook((_workKey: string): void => {});

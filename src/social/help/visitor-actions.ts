@@ -7,7 +7,7 @@ import { TILE } from '../../engine/world/landmarks';
 import { spots } from '../../engine/world/spots';
 import { startAct, turnPlayerTo } from '../../farm/actions';
 import { animals } from '../../farm/animals/animals';
-import { useAnimal } from '../../farm/animals/collecting';
+import { collectAnimalAt } from '../../farm/animals/collecting';
 import { getTile, isRipe, tileKey } from '../../farm/beds';
 import { obraChave, obraFalta } from '../../farm/building/speed-up';
 import { works } from '../../farm/building/works';
@@ -15,7 +15,7 @@ import { itemOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { CLICK_REACH, distanceToPlayer, player, REACH } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
-import { spotKind } from '../../farm/use';
+import { parseSpotId } from '../../farm/use';
 import { act, PRESS_ACTIONS } from '../../shell/controls/act';
 import {
   canTargetEmptyTile,
@@ -33,10 +33,10 @@ import {
 import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
 import { findAttackAction } from '../../shell/controls/use/fighting';
 import { createTurnAndUseAction } from '../../shell/controls/use/nearest';
-import { isIdle } from '../../shell/controls/use/player-position';
+import { hasNothingToDo } from '../../shell/controls/use/player-position';
 import { anelOk } from '../../shell/controls/use/rings';
 import type { UseAction } from '../../shell/controls/use/spot-use';
-import { runWhenFree } from '../../shell/controls/waiting-actions';
+import { runWhenPlayerIsFree } from '../../shell/controls/waiting-actions';
 import { selectTool } from '../../shell/hotbar';
 import { visita } from '../visit/state';
 import { ajSoPode, explainHelp } from './arrival';
@@ -45,12 +45,12 @@ import {
   ajSpot,
   ajTile,
   canPlantIn,
-  canUseSpot,
   hasRing,
   isClosedToVisitors,
+  isSpotOffered,
 } from './beds-and-spots';
 import { AJUDA } from './help';
-import { ajConsertoJan, ajTemVideo, offerWorkHelp } from './offers';
+import { ajConsertoJan, ajTemVideo, offerBuildingWorkHelp } from './offers';
 import { ajPodePegar } from './yields';
 
 declare module '../../farm/items' {
@@ -63,13 +63,13 @@ declare module '../../farm/items' {
 // --- clicks and taps ---
 
 /** Kinds of targets that visitors can't use. */
-const CLOSED_TARGETS: ReadonlySet<Target['kind']> = new Set(['worker', 'varv', 'fire']);
+const KINDS_CLOSED_TO_VISITORS: ReadonlySet<Target['kind']> = new Set(['worker', 'varv', 'fire']);
 
 act.wrap((inner) => (target) => {
   // targets with `worksOnVisits` work as on the player's own farm, but their yield goes to the owner
   const worksNormally = !visita.on || PRESS_ACTIONS[target.kind]?.worksOnVisits;
   if (worksNormally || (target.kind === 'tile' && player.tool === 'vara')) inner(target);
-  else if (!CLOSED_TARGETS.has(target.kind) && game.state === 'playing' && !player.act)
+  else if (!KINDS_CLOSED_TO_VISITORS.has(target.kind) && game.state === 'playing' && !player.act)
     ajudaAct(target);
 });
 
@@ -80,7 +80,7 @@ canTargetEmptyTile.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile
 findTarget.wrap((inner) => (...args) => {
   const target = inner(...args);
   if (!visita.on) return target;
-  if (CLOSED_TARGETS.has(target.kind))
+  if (KINDS_CLOSED_TO_VISITORS.has(target.kind))
     return { ...target, detail: target.kind === 'worker' ? target.worker.status : '' };
   if (target.kind === 'spot' && isClosedToVisitors(target.id)) return { ...target, detail: '' };
   const hasNoCrop = target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
@@ -105,32 +105,33 @@ function ajudaAct(target: Target) {
 // --- the Use action ---
 
 /**
- * Finds the nearest animal or spot that a visitor can use. With `idleOnly`, finds the nearest spot where there is
- * nothing to do at the moment: using it tells the visitor so.
+ * Finds the nearest animal or spot that a visitor can use. With `onlyWithNothingToDo`, finds the nearest spot where
+ * there is nothing to do at the moment: using it tells the visitor so.
  */
-function findAnimalOrSpotAction(idleOnly: boolean): UseAction | null {
+function findAnimalOrSpotAction(onlyWithNothingToDo: boolean): UseAction | null {
   const animal = nearest(
     animals,
     (candidate) =>
-      !idleOnly && candidate.ready && ajPodePegar(candidate)
+      !onlyWithNothingToDo && candidate.ready && ajPodePegar(candidate)
         ? distanceToPlayer(candidate.pos)
         : Infinity,
     USE_DISTANCE,
   );
   const spot = nearest(
     spots,
-    (s) => (canUseSpot(s.id) && isIdle(s) === idleOnly ? spotDist(s) : Infinity),
+    (s) =>
+      isSpotOffered(s.id) && hasNothingToDo(s) === onlyWithNothingToDo ? spotDist(s) : Infinity,
     animal ? distanceToPlayer(animal.pos) : USE_DISTANCE,
   );
   if (spot) {
-    const verb = idleOnly ? null : (spotKind(spot.id).kind?.verb ?? 'Usar');
+    const verb = onlyWithNothingToDo ? null : (parseSpotId(spot.id).kind?.verb ?? 'Usar');
     return { ...createTurnAndUseAction(spot, ajSpot), verb };
   }
   if (!animal) return null;
   const collect = () => {
     if (player.act) return;
     startAct('semente', animal.pos.x, animal.pos.z);
-    useAnimal({ n: animals.indexOf(animal) });
+    collectAnimalAt({ n: animals.indexOf(animal) });
   };
   return { verb: 'Pegar', use: collect };
 }
@@ -153,12 +154,12 @@ function findBedAction(): UseAction | null {
   const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bedWork?.verb ?? null);
   const verb = isRipe(tile) ? 'Colher' : toolVerb;
   const usesHeldItem = canPlant ? !!cropOfSeeds(player.tool) : !isRipe(tile);
-  const use = () => runWhenFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
+  const use = () => runWhenPlayerIsFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
   return { verb, usesHeldItem, aimedTile: { i, j }, use };
 }
 
 /** Finds the action for the nearest building job, unless that is about to finish. */
-function findWorkAction(): UseAction | null {
+function findBuildingWorkAction(): UseAction | null {
   const distanceToWork = (work: (typeof works)[0]) =>
     Math.max(0, distanceToPlayer(work) - Math.max(work.width, work.depth) / 2);
   const nearestWork = nearest(
@@ -169,7 +170,7 @@ function findWorkAction(): UseAction | null {
   return (
     nearestWork && {
       verb: ajTemVideo() ? 'Ajudar' : null,
-      use: () => offerWorkHelp(obraChave(nearestWork)),
+      use: () => offerBuildingWorkHelp(obraChave(nearestWork)),
     }
   );
 }
@@ -193,9 +194,9 @@ const VISIT_ACTION_FINDERS: readonly (() => UseAction | null)[] = [
   () => ACTION_FINDERS.tree(),
   () => ACTION_FINDERS.rock(),
   findBedAction,
-  () => (ajTemVideo() ? findWorkAction() : null),
+  () => (ajTemVideo() ? findBuildingWorkAction() : null),
   () => (ajSemTem() ? null : findAnimalOrSpotAction(true)),
-  findWorkAction, // on a device without videos, it only explains that one is needed
+  findBuildingWorkAction, // on a device without videos, it only explains that one is needed
   () => ({ verb: null, aimedTile: aimTile(), use: explainNothingToDo }),
 ];
 
@@ -223,7 +224,7 @@ aimValue.wrap((inner) => (i, j, item) => {
   if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
   if (canPlantIn(tile)) return 1;
   const bedWork = itemOf(item)?.bedWork;
-  return bedWork?.whyVisitorCannot && !bedWork.whyVisitorCannot(tile)
+  return bedWork?.whyVisitorCannotUse && !bedWork.whyVisitorCannotUse(tile)
     ? (bedWork.preference?.(tile) ?? 1)
     : 0;
 });

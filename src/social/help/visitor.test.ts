@@ -196,7 +196,7 @@ test("a visitor can't collect a product that an animal has only because a visito
 
 test('a fish goes to the owner, and counts in the statistics of the visitor who caught it', () => {
   placePlayerAt(POND.x + POND.radius + 1, POND.z, 'vara');
-  set(fish, { state: 'bite', kind: 'lambari', stateTime: 0 });
+  set(fish, { state: 'bite', fishKind: 'lambari', stateTime: 0 });
   fishPull();
   fishPull();
   expect(takeSentHelp()).toEqual([
@@ -243,7 +243,7 @@ test('a visitor can help at a spot that allows it, and sees no label at any othe
   SPOT_KINDS.bebedouro = {
     use: () => {},
     verb: 'Encher',
-    isIdle: (id) => !emptyTroughs.has(id),
+    hasNothingToDo: (id) => !emptyTroughs.has(id),
     visitorUse: defineHelp('bebedouro', {
       apply: (id) => Number(emptyTroughs.delete(id)),
       ownerMessage: (n) => `${n} cheio`,

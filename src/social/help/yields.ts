@@ -61,10 +61,10 @@ const wrapForOwner = (work: () => void) => (isHelping() ? () => runForOwner(work
 runDeed.wrap((inner) => (run) => inner(wrapForOwner(run)));
 onImpact.wrap((inner) => (onHit) => inner(wrapForOwner(onHit)));
 
-reportHelp.answer(({ kind }, key, detail) => {
+reportHelp.answer(({ kind: helpKind }, key, detail) => {
   if (!isHelping()) return;
   const report = () => {
-    ajManda(kind, `${key}`, detail);
+    ajManda(helpKind, `${key}`, detail);
     ajPonto(1);
   };
   if (yieldState.isForOwner) yieldState.pendingReports.push(report);
@@ -75,7 +75,7 @@ reportHelp.answer(({ kind }, key, detail) => {
  * False for a product that the animal only has because a visitor fed it: it doesn't exist on the owner's device yet.
  */
 export function ajPodePegar(animal: Animal): boolean {
-  const animalsWithEarlierProduct = AJUDA.filledTroughs.get(homeOf(animal)?.id ?? 0);
+  const animalsWithEarlierProduct = AJUDA.animalsReadyBeforeFeeding.get(homeOf(animal)?.id ?? 0);
   return !animalsWithEarlierProduct || animalsWithEarlierProduct.has(animal);
 }
 
@@ -86,10 +86,10 @@ collectAnimal.wrap((inner) => (animal) => {
 });
 
 fishPull.wrap((inner) => () => {
-  const { kind, state } = fish;
-  if (!isHelping() || state !== 'bite' || !kind) return inner();
+  const { fishKind, state } = fish;
+  if (!isHelping() || state !== 'bite' || !fishKind) return inner();
   runForOwner(inner);
-  const statKey = `peixe_${kind}` as const;
+  const statKey = `peixe_${fishKind}` as const;
   // the fish goes to the owner, but the visitor's statistics count it, because the visitor has caught it
   profile.stats[statKey] = (profile.stats[statKey] ?? 0) + 1;
 });

@@ -6,11 +6,11 @@ import { touch } from '../../shell/controls/touch';
 import { MUNDO } from '../world/state';
 
 /** Height of the camera for each metre of its distance: it looks down at 50 degrees. */
-const HEIGHT_PER_METRE = Math.sin((50 * Math.PI) / 180);
+const HEIGHT_PER_DISTANCE = Math.sin((50 * Math.PI) / 180);
 /** Horizontal offset of the camera for each metre of its distance. */
-const OFFSET_PER_METRE = Math.cos((50 * Math.PI) / 180);
+const OFFSET_PER_DISTANCE = Math.cos((50 * Math.PI) / 180);
 /** How many times farther away the camera is in the far view. */
-export const FAR_FACTOR = 2.4;
+export const FAR_VIEW_FACTOR = 2.4;
 
 /** The map's camera. */
 export const mapCamera = {
@@ -28,7 +28,7 @@ export const mapCamera = {
 /** Points the camera at a ground point. */
 export function lookAt({ x, z }: Pos, distance = mapCamera.distance): void {
   const { camera } = mapCamera;
-  camera.position.set(x, HEIGHT_PER_METRE * distance, z + OFFSET_PER_METRE * distance);
+  camera.position.set(x, HEIGHT_PER_DISTANCE * distance, z + OFFSET_PER_DISTANCE * distance);
   camera.lookAt(x, 0, z);
   camera.updateMatrixWorld();
 }
@@ -48,7 +48,7 @@ const projectedPoint = new Vector3();
 /**
  * Returns how much of the screen a village covers when the camera is this far away, in screen coordinates from -1 to 1.
  */
-function villageExtent(distance: number) {
+function villageExtentOnScreen(distance: number) {
   lookAt({ x: 0, z: 0 }, distance);
   const halfWidth = ((touch.on ? 3 : 4) - 1) * 9 + 9;
   let maxX = 0;
@@ -80,12 +80,12 @@ export function fitCamera(width: number, height: number): void {
   };
   let distance = 40;
   const fits = () => {
-    const { maxX, maxY, minY } = villageExtent(distance);
+    const { maxX, maxY, minY } = villageExtentOnScreen(distance);
     return maxX < 0.96 && maxY - minY < visibleRange.maxY - visibleRange.minY;
   };
   while (distance < 400 && !fits()) distance += 2;
-  mapCamera.distance = distance * (mapCamera.isFar ? FAR_FACTOR : 1);
-  const { maxY: villageMaxY, minY: villageMinY } = villageExtent(mapCamera.distance);
+  mapCamera.distance = distance * (mapCamera.isFar ? FAR_VIEW_FACTOR : 1);
+  const { maxY: villageMaxY, minY: villageMinY } = villageExtentOnScreen(mapCamera.distance);
   const verticalShift =
     ((visibleRange.maxY + visibleRange.minY - villageMaxY - villageMinY) / 2) * (height / 2);
   camera.setViewOffset(width, height, 0, verticalShift, width, height);

@@ -1,6 +1,6 @@
 import { Box3, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
 import { type FarmModel, mergeShape, removeHiddenFaces } from './shape';
 
@@ -21,7 +21,7 @@ const materials = palette({
 const CASTLE_SCALE = 1.15;
 
 /** Builds the farm of the game's developer: a small castle on a normal lot. */
-export function castle(): FarmModel {
+export function buildCastle(): FarmModel {
   const lot = new Group();
   const house = addGroup(lot, undefined, undefined, CASTLE_SCALE);
   addHall(house);
@@ -137,7 +137,7 @@ function addYard(lot: Group) {
   add(fountain, gIco(0.3, 1), water, 0, 1.5);
 
   const flowers = addGroup(lot, [3.5, 0, 4.4]);
-  add(flowers, gTorus(0.95, 0.16, 16), stone, 0, 0.14).rotation.x = Math.PI / 2;
+  add(flowers, torusGeometry(0.95, 0.16, 16), stone, 0, 0.14).rotation.x = Math.PI / 2;
   for (let i = 0; i < 9; i++) {
     const angle = i * 2.4;
     const radius = 0.28 * Math.sqrt(i);

@@ -20,7 +20,7 @@ let drag: {
   x: number;
   y: number;
   /** the ground point where the drag began */
-  startGround: Pos;
+  startGroundPoint: Pos;
   /** the element on which the pointer was pressed, such as a name plate */
   element: Element;
   hasMoved: boolean;
@@ -39,14 +39,14 @@ export function startDrag(e: PointerEvent): void {
     !mapLayer?.contains(pressedElement)
   )
     return;
-  const ground = groundAtPixel(e.clientX, e.clientY);
-  if (!ground) return;
+  const groundPoint = groundAtPixel(e.clientX, e.clientY);
+  if (!groundPoint) return;
   stopMotion();
   drag = {
     id: e.pointerId,
     x: e.clientX,
     y: e.clientY,
-    startGround: ground,
+    startGroundPoint: groundPoint,
     element: pressedElement,
     hasMoved: false,
     recentTargets: [],
@@ -69,8 +69,8 @@ export function continueDrag(e: PointerEvent): void {
   lookAt(mapCamera.target);
   const groundUnderPointer = groundAtPixel(e.clientX, e.clientY);
   if (!groundUnderPointer) return;
-  mapCamera.target.x += drag.startGround.x - groundUnderPointer.x;
-  mapCamera.target.z += drag.startGround.z - groundUnderPointer.z;
+  mapCamera.target.x += drag.startGroundPoint.x - groundUnderPointer.x;
+  mapCamera.target.z += drag.startGroundPoint.z - groundUnderPointer.z;
   clampToLimits();
   const time = e.timeStamp;
   drag.recentTargets.push({ time, ...mapCamera.target });
@@ -115,10 +115,14 @@ export function cancelDrag(): void {
 /** Opens the card of the farm whose name plate or lot was tapped. */
 function openTappedFarm(e: PointerEvent, pressedElement: Element) {
   const farmIndex = pressedElement.closest<HTMLElement>('[data-farm]')?.dataset.farm;
-  const ground = groundAtPixel(e.clientX, e.clientY);
+  const groundPoint = groundAtPixel(e.clientX, e.clientY);
   const farm = farmIndex
     ? mapa.farms[Number(farmIndex)]
-    : ground &&
-      nearest(mapa.farms, ({ x, z }) => Math.hypot(x - ground.x, z + 1 - ground.z), TAP_RADIUS);
+    : groundPoint &&
+      nearest(
+        mapa.farms,
+        ({ x, z }) => Math.hypot(x - groundPoint.x, z + 1 - groundPoint.z),
+        TAP_RADIUS,
+      );
   if (farm) mwCartao(farm.owner);
 }

@@ -14,7 +14,7 @@ const SHADE_CHANNEL = 3;
 /** Distance between two pixels of the ground texture, in metres. */
 const PIXEL_SIZE = 0.6;
 /** Maximum distance from a border that the texture can store, in metres. */
-const MAX_DEPTH = 3;
+const MAX_BORDER_DISTANCE = 3;
 
 /** The data of the ground texture, with the map coordinates of its corner. */
 export interface GroundData {
@@ -42,7 +42,8 @@ export function createGroundData({
   return { pixels: new Uint8Array(width * height * 4), width, height, x0, z0 };
 }
 
-const encodeDepth = (depth: number) => (0.5 + clamp(depth / MAX_DEPTH, -1, 1) / 2) * 255;
+const encodeBorderDistance = (borderDistance: number) =>
+  (0.5 + clamp(borderDistance / MAX_BORDER_DISTANCE, -1, 1) / 2) * 255;
 
 /** Draws a circle into a channel. Where circles overlap, a pixel keeps the largest distance from the border. */
 export function markCircle(
@@ -53,7 +54,7 @@ export function markCircle(
   radius: number,
 ): void {
   const { pixels, width, height, x0, z0 } = groundData;
-  const reach = radius + MAX_DEPTH;
+  const reach = radius + MAX_BORDER_DISTANCE;
   const centreX = (x - x0) / PIXEL_SIZE - 0.5;
   const centreZ = (z - z0) / PIXEL_SIZE - 0.5;
   const minJ = Math.max(0, Math.ceil(centreZ - reach / PIXEL_SIZE));
@@ -63,10 +64,10 @@ export function markCircle(
   for (let j = minJ; j <= maxJ; j++) {
     for (let i = minI; i <= maxI; i++) {
       const index = (j * width + i) * 4 + channel;
-      const depthValue = encodeDepth(
+      const encodedDistance = encodeBorderDistance(
         radius - PIXEL_SIZE * Math.sqrt((i - centreX) ** 2 + (j - centreZ) ** 2),
       );
-      if (depthValue > (pixels[index] as number)) pixels[index] = depthValue;
+      if (encodedDistance > (pixels[index] as number)) pixels[index] = encodedDistance;
     }
   }
 }
@@ -113,7 +114,10 @@ export function addShade(
   }
 }
 
-/** How far a point lies inside a trail, brook or yard, in metres; negative outside. At most `MAX_DEPTH` either way. */
+/**
+ * Returns how far a point lies inside a trail, brook or yard, in metres; negative outside. At most
+ * `MAX_BORDER_DISTANCE` either way.
+ */
 export function depthInside(
   { pixels, width, height, x0, z0 }: GroundData,
   channel: number,
@@ -121,7 +125,7 @@ export function depthInside(
 ): number {
   const i = clamp(Math.round((x - x0) / PIXEL_SIZE - 0.5), 0, width - 1);
   const j = clamp(Math.round((z - z0) / PIXEL_SIZE - 0.5), 0, height - 1);
-  return ((pixels[(j * width + i) * 4 + channel] ?? 0) / 255 - 0.5) * 2 * MAX_DEPTH;
+  return ((pixels[(j * width + i) * 4 + channel] ?? 0) / 255 - 0.5) * 2 * MAX_BORDER_DISTANCE;
 }
 
 export function createTexture({ pixels, width, height }: GroundData): DataTexture {
@@ -140,4 +144,4 @@ export const textureTransform = ({ width, height, x0, z0 }: GroundData) =>
     -z0 / (height * PIXEL_SIZE),
   ] as const;
 /** Factor with which the shader converts the texture's colours into metres. */
-export const COLOUR_TO_METRES = (2 * MAX_DEPTH).toFixed(1);
+export const COLOUR_TO_METRES = (2 * MAX_BORDER_DISTANCE).toFixed(1);

@@ -115,7 +115,7 @@ export function createGround(
 }
 
 /** Builds a wooden bridge along x, 4.6 m long, with a rail on both sides. */
-export const bridge = once((): BufferGeometry => {
+export const bridgeShape = once((): BufferGeometry => {
   const group = new Group();
   const { plank, wood } = mats();
   for (let i = 0; i < 9; i++) {

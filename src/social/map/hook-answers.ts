@@ -13,7 +13,7 @@ view.isFarView.answer(() => mapCamera.isFar);
 view.isMapMoving.answer(isMoving);
 view.mwVai.answer((farmIndex) => {
   const farm = mapa.farms[farmIndex];
-  if (farm) flyTo({ x: farm.x, z: farm.viewZ });
+  if (farm) flyTo({ x: farm.x, z: farm.cameraTargetZ });
 });
 view.mapPointerDown.answer(startDrag);
 view.mapPointerMove.answer(continueDrag);

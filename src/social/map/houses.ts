@@ -4,7 +4,7 @@ import { once } from '../../engine/core/once';
 import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { buildFarmHousePieces } from '../../engine/models/farm-house';
 import { mats, palette } from '../../engine/models/palette';
-import { castle } from './castle';
+import { buildCastle } from './castle';
 import { type FarmModel, mergeShape, removeHiddenFaces } from './shape';
 
 // Models of the farms on the map: the owner's house at its level, with more things around it at higher levels. The
@@ -27,11 +27,11 @@ const materials = palette({
 /** The farm models by level; index 0 is empty. */
 export const farmModels = once((): (FarmModel | null)[] => [
   null,
-  ...[1, 2, 3, 4].map(farmModel),
-  castle(),
+  ...[1, 2, 3, 4].map(buildFarmModel),
+  buildCastle(),
 ]);
 
-function farmModel(level: number): FarmModel {
+function buildFarmModel(level: number): FarmModel {
   const house = buildFarmHousePieces(level);
   const namePlateY = new Box3().setFromObject(house).max.y + 0.3;
   const lot = new Group().add(house);

@@ -7,7 +7,7 @@ import { fitCamera, groundAtPixel, lookAt, mapCamera, projectToScreen } from './
 import { cancelDrag, continueDrag, endDrag, startDrag } from './dragging';
 import { flyTo, isMoving, motion, resetMotion } from './motion';
 import { planMap } from './plan';
-import { devInBack } from './scene';
+import { moveDeveloperToBackRow } from './scene';
 import { mapa } from './state';
 
 const person = (id: number, extraFields: Partial<Person> = {}): Person => ({
@@ -43,7 +43,7 @@ test('the number of villages grows with the number of farms, and the first farms
     [201, 201, 5, 21, 3],
     [500, 201, 5, 21, 3],
   ]);
-  const { lots, viewZ } = planMap(7);
+  const { lots, cameraTargetZ } = planMap(7);
   expect(lots.map(({ x, isInBackRow }) => [round(x), isInBackRow])).toEqual([
     [-0.76, false],
     [-6.16, true],
@@ -54,7 +54,9 @@ test('the number of villages grows with the number of farms, and the first farms
     [-34.16, true],
     [35.24, false],
   ]);
-  expect([lots[0]?.z, lots[1]?.z, lots[0]?.viewZ, viewZ]).toEqual([9.5, -9.5, 3, 3]);
+  expect([lots[0]?.z, lots[1]?.z, lots[0]?.cameraTargetZ, cameraTargetZ]).toEqual([
+    9.5, -9.5, 3, 3,
+  ]);
 });
 
 test("the developer's castle moves to a back row, but never swaps with the player's own farm", () => {
@@ -62,10 +64,10 @@ test("the developer's castle moves to a back row, but never swaps with the playe
     x: 0,
     z: 0,
     isInBackRow,
-    viewZ: 0,
+    cameraTargetZ: 0,
   }));
   const orderOfIds = (developerId: number, ownId = 0) =>
-    devInBack(
+    moveDeveloperToBackRow(
       lots.map((_, id) => person(id, { dev: id === developerId, eu: id === ownId })),
       lots,
     ).map(({ id }) => id);
@@ -109,7 +111,7 @@ beforeEach(() => {
     namePlateY: 5,
     namePlateX: 20 * i,
     namePlateZ: 0,
-    viewZ: 3,
+    cameraTargetZ: 3,
   }));
   mapCamera.limits = { x0: -60, x1: 60, z0: -60, z1: 60 };
   mapCamera.target = { x: 0, z: 0 };

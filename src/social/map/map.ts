@@ -26,5 +26,5 @@ export async function mwMonta(people: readonly Person[]): Promise<boolean> {
 /** Frees everything that the map uses. */
 export function mwLimpa(): void {
   latestRequestNumber++;
-  sceneModule?.closePicture();
+  sceneModule?.disposeRenderer();
 }

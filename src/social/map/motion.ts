@@ -10,9 +10,9 @@ import { clampToLimits, mapCamera } from './camera';
 export const drawMap = hook((): void => {});
 
 /** Maximum speed after a flick, in metres per ms. */
-const MAX_SPEED = 0.25;
+const MAX_GLIDE_SPEED = 0.25;
 /** Speed below which the map stops gliding, in metres per ms. */
-const MIN_SPEED = 0.002;
+const MIN_GLIDE_SPEED = 0.002;
 
 /** How the map is moving now. */
 export const motion = {
@@ -52,7 +52,10 @@ export function flyTo(to: Pos): void {
 
 /** Lets the map glide on at this speed. */
 export function startGlide({ x, z }: Pos): void {
-  motion.glideSpeed = { x: clamp(x, -MAX_SPEED, MAX_SPEED), z: clamp(z, -MAX_SPEED, MAX_SPEED) };
+  motion.glideSpeed = {
+    x: clamp(x, -MAX_GLIDE_SPEED, MAX_GLIDE_SPEED),
+    z: clamp(z, -MAX_GLIDE_SPEED, MAX_GLIDE_SPEED),
+  };
   requestFrame();
 }
 
@@ -101,7 +104,7 @@ function continueGlide(elapsed: number): boolean {
   const slowdown = 0.004 ** (elapsed / 1000);
   glideSpeed.x *= slowdown;
   glideSpeed.z *= slowdown;
-  if (Math.hypot(glideSpeed.x, glideSpeed.z) >= MIN_SPEED) return true;
+  if (Math.hypot(glideSpeed.x, glideSpeed.z) >= MIN_GLIDE_SPEED) return true;
   stopMotion();
   return false;
 }

@@ -5,7 +5,7 @@ import type { Pos } from '../../engine/core/points';
 /** Distance between two columns of farms. */
 const COLUMN_SPACING = 18;
 /** Additional distance between two columns if a brook runs between them. */
-const BROOK_SPACING = 10;
+const SPACE_FOR_BROOK = 10;
 /** Number of columns from one brook to the next. */
 const COLUMNS_PER_BROOK = 7;
 /** Distance between the two rows of a village. */
@@ -26,7 +26,7 @@ export interface Lot extends Pos {
   /** true if the lot is in the back row of its village */
   isInBackRow: boolean;
   /** z of the camera's target at which the lot's village is in view */
-  viewZ: number;
+  cameraTargetZ: number;
 }
 
 export interface MapPlan {
@@ -46,7 +46,7 @@ export interface MapPlan {
   z0: number;
   z1: number;
   /** z of the camera's target on a map without farms */
-  viewZ: number;
+  cameraTargetZ: number;
 }
 
 /** Plans the map for this number of farms. */
@@ -65,7 +65,7 @@ export function planMap(peopleCount: number): MapPlan {
     columnCount,
     (column) =>
       COLUMN_SPACING * column +
-      BROOK_SPACING * brookGaps.filter((gapIndex) => gapIndex < column).length,
+      SPACE_FOR_BROOK * brookGaps.filter((gapIndex) => gapIndex < column).length,
   );
   const halfWidth = (columnOffsets.at(-1) ?? 0) / 2;
   const columnXs = columnOffsets.map((x) => x - halfWidth);
@@ -79,12 +79,17 @@ export function planMap(peopleCount: number): MapPlan {
   const distanceFromMiddle = ({ x, z }: Pos) => x ** 2 + (1.6 * (z - middleZ)) ** 2;
   const lots = backRowZs
     .flatMap((z) => [
-      ...columnXs.map((x) => ({ x: x + BACK_ROW_SHIFT, z, isInBackRow: true, viewZ: z + 12.5 })),
+      ...columnXs.map((x) => ({
+        x: x + BACK_ROW_SHIFT,
+        z,
+        isInBackRow: true,
+        cameraTargetZ: z + 12.5,
+      })),
       ...columnXs.map((x) => ({
         x: x + FRONT_ROW_SHIFT,
         z: z + ROW_SPACING,
         isInBackRow: false,
-        viewZ: z + 12.5,
+        cameraTargetZ: z + 12.5,
       })),
     ])
     .sort((a, b) => distanceFromMiddle(a) - distanceFromMiddle(b));
@@ -108,7 +113,7 @@ export function planMap(peopleCount: number): MapPlan {
     x1: rightX + 150,
     z0,
     z1,
-    viewZ: middleZ + 3,
+    cameraTargetZ: middleZ + 3,
   };
 }
 

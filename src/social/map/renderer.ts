@@ -11,7 +11,7 @@ import {
 import { set } from '../../engine/core/set';
 import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
-import { FAR_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
+import { FAR_VIEW_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
 import { cancelDrag } from './dragging';
 import { chooseShapes, type MapInstances, showVisibleInstances } from './instances';
 import { drawMap, resetMotion, stopMotion } from './motion';
@@ -35,8 +35,8 @@ export interface BuiltMap {
 const mapRendering = { renderer: null as WebGLRenderer | null, map: null as BuiltMap | null };
 
 /** Creates the map's renderer; false if the device can't provide another WebGL context. */
-export function openPicture(): boolean {
-  if (mapRendering.renderer?.getContext().isContextLost()) closePicture();
+export function createRenderer(): boolean {
+  if (mapRendering.renderer?.getContext().isContextLost()) disposeRenderer();
   if (mapRendering.renderer) return true;
   if (!MUNDO.mapLayer) return false;
   try {
@@ -71,7 +71,7 @@ export function disposeMap(): void {
 }
 
 /** Frees the renderer and its WebGL context, because a device has only a few. */
-export function closePicture(): void {
+export function disposeRenderer(): void {
   disposeMap();
   closeNamePlates();
   const { renderer } = mapRendering;
@@ -90,7 +90,7 @@ export function fitMapToScreen(): void {
   renderer.setPixelRatio(stage.renderer?.getPixelRatio() ?? 1);
   renderer.setSize(width, height, false);
   fitCamera(width, height);
-  const distanceFactor = mapCamera.isFar ? FAR_FACTOR : 1;
+  const distanceFactor = mapCamera.isFar ? FAR_VIEW_FACTOR : 1;
   set(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
   chooseShapes(map.instances, mapCamera.isFar);
   fitShadow(map.sun);

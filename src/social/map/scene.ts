@@ -4,7 +4,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { touch } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { mapCamera } from './camera';
-import { bridge, createGround } from './ground';
+import { bridgeShape, createGround } from './ground';
 import {
   createGroundData,
   type GroundData,
@@ -23,22 +23,22 @@ import {
   type MapInstances,
 } from './instances';
 import { type Lot, type MapPlan, planMap, TRAIL_DISTANCE } from './plan';
-import { closePicture, disposeMap, openPicture, showMap } from './renderer';
+import { createRenderer, disposeMap, disposeRenderer, showMap } from './renderer';
 import { makeSun } from './shadow';
 import { type MapHouse, mapa } from './state';
-import { groundMatrix, plants, plantWoods } from './woods';
+import { groundMatrix, plantShapes, plantWoods } from './woods';
 import './hook-answers';
 
-export { closePicture };
+export { disposeRenderer };
 
 const HAZE_COLOUR = 0xf3dcb6;
 
 /** Builds and shows the map of these people's farms; false if it can't be drawn. */
 export function buildMap(people: readonly Person[]): boolean {
-  if (!openPicture()) return false;
+  if (!createRenderer()) return false;
   disposeMap();
   const plan = planMap(people.length);
-  const orderedPeople = devInBack(people.slice(0, plan.farmCount), plan.lots);
+  const orderedPeople = moveDeveloperToBackRow(people.slice(0, plan.farmCount), plan.lots);
   const instances = createInstances();
   const groundData = drawPaths(plan);
   mapa.farms = orderedPeople.map((owner, i) =>
@@ -46,7 +46,7 @@ export function buildMap(people: readonly Person[]): boolean {
   );
   mapa.isLargerThanScreen = plan.villageCount > 1 || plan.columnCount > (touch.on ? 3 : 4);
   for (const { x, z } of plan.bridges)
-    addInstance(instances, bridge(), groundMatrix(x, z, 1, 0.08));
+    addInstance(instances, bridgeShape(), groundMatrix(x, z, 1, 0.08));
   plantWoods(instances, groundData, plan, mulberry32(7));
 
   const scene = new Scene();
@@ -64,7 +64,7 @@ export function buildMap(people: readonly Person[]): boolean {
   );
   // houses have no back faces here, so their front faces have to throw the shadow
   const material = new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide });
-  const shadowReceivers = new Set([...farmModels().map((farm) => farm?.shape), bridge()]);
+  const shadowReceivers = new Set([...farmModels().map((farm) => farm?.shape), bridgeShape()]);
   buildInstanceMeshes(instances, material, (shape) => shadowReceivers.has(shape));
   scene.add(
     new HemisphereLight(0xd6ecff, 0x8a9a5f, lightIntensity(0.62)),
@@ -95,7 +95,7 @@ export function buildMap(people: readonly Person[]): boolean {
  * Moves the developer's farm to a back row, because in the front row the castle would hide the farm behind it: swaps it
  * with the nearest farm that isn't the player's own.
  */
-export function devInBack(people: readonly Person[], lots: readonly Lot[]): Person[] {
+export function moveDeveloperToBackRow(people: readonly Person[], lots: readonly Lot[]): Person[] {
   const orderedPeople = [...people];
   const developerIndex = orderedPeople.findIndex(
     ({ dev: isDeveloper, eu: isOwn }) => isDeveloper && !isOwn,
@@ -138,7 +138,7 @@ function addFarm(
   for (let distance = 2; distance < TRAIL_DISTANCE; distance += 0.5)
     markCircle(groundData, TRAIL_CHANNEL, x, z + distance, 0.65);
 
-  const { trees, pines, flowers } = plants();
+  const { trees, pines, flowers } = plantShapes();
   const addPlantAt = (shape = trees[0], dx = 0, dz = 0, size = 1) => {
     if (shape) addInstance(instances, shape, groundMatrix(x + dx, z + dz, size, dx));
   };
@@ -161,7 +161,7 @@ function addFarm(
     namePlateX: x + model.namePlateX,
     namePlateZ: z + model.namePlateZ,
     // the castle's name plate is higher, and needs more room above
-    viewZ: lot.viewZ - (level === CASTLE_LEVEL && isInBackRow ? 2.5 : 0),
+    cameraTargetZ: lot.cameraTargetZ - (level === CASTLE_LEVEL && isInBackRow ? 2.5 : 0),
   };
 }
 
@@ -169,21 +169,24 @@ function addFarm(
  * Points the camera at the first farm, which is the player's own. If a castle is near, the target is chosen so that its
  * name plate is visible, too.
  */
-function setStartView({ lots, viewZ }: MapPlan) {
+function setStartView({ lots, cameraTargetZ }: MapPlan) {
   const [firstFarm] = mapa.farms;
   const nearbyHouses = mapa.farms.filter(
-    (house) => firstFarm && Math.abs(house.viewZ - firstFarm.viewZ) <= 3,
+    (house) => firstFarm && Math.abs(house.cameraTargetZ - firstFarm.cameraTargetZ) <= 3,
   );
   mapCamera.target = {
     x: firstFarm?.x ?? 0,
-    z: Math.min(...nearbyHouses.map((house) => house.viewZ), firstFarm?.viewZ ?? viewZ),
+    z: Math.min(
+      ...nearbyHouses.map((house) => house.cameraTargetZ),
+      firstFarm?.cameraTargetZ ?? cameraTargetZ,
+    ),
   };
   const lotXs = lots.map(({ x }) => x);
-  const viewZs = lots.map((lot) => lot.viewZ);
+  const cameraTargetZs = lots.map((lot) => lot.cameraTargetZ);
   mapCamera.limits = {
     x0: Math.min(...lotXs) - 4,
     x1: Math.max(...lotXs) + 4,
-    z0: Math.min(...viewZs) - 6,
-    z1: Math.max(...viewZs) + 6,
+    z0: Math.min(...cameraTargetZs) - 6,
+    z1: Math.max(...cameraTargetZs) + 6,
   };
 }

@@ -4,7 +4,7 @@ import { view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { sun as farmSun } from '../../engine/core/stage';
-import { FAR_FACTOR, groundAtScreen, lookAt, mapCamera } from './camera';
+import { FAR_VIEW_FACTOR, groundAtScreen, lookAt, mapCamera } from './camera';
 
 // Shadows of the map. They are only drawn again when the camera has moved by some metres, so they cover an area that is
 // larger than the screen by that distance.
@@ -13,7 +13,7 @@ import { FAR_FACTOR, groundAtScreen, lookAt, mapCamera } from './camera';
  * How far the camera may move before the shadows are drawn again, in metres. Farther in the far view, where dragging
  * moves the map faster.
  */
-const redrawDistance = () => 24 * (mapCamera.isFar ? FAR_FACTOR : 1);
+const redrawDistance = () => 24 * (mapCamera.isFar ? FAR_VIEW_FACTOR : 1);
 /** Distance from which things beyond the screen throw shadows into view, in metres. */
 const SHADOW_MARGIN = 8;
 /** Distance of the sun, in metres. */
@@ -59,7 +59,7 @@ function visibleArea() {
   const cornerXs = groundCorners.map(({ x }) => x);
   const cornerZs = groundCorners.map(({ z }) => z);
   const margin = redrawDistance() + SHADOW_MARGIN;
-  const minZ = -95 * (mapCamera.isFar ? FAR_FACTOR : 1);
+  const minZ = -95 * (mapCamera.isFar ? FAR_VIEW_FACTOR : 1);
   return {
     x0: Math.min(0, ...cornerXs) - margin,
     x1: Math.max(0, ...cornerXs) + margin,

@@ -11,9 +11,9 @@ export interface FarmModel {
 }
 
 /** Pieces whose longest side is shorter than this, in metres, are left out: they are too small to be seen. */
-const MIN_SIZE = 0.07;
+const MIN_PIECE_SIZE = 0.07;
 /** In the far view, pieces whose longest side is shorter than this, in metres, are left out. */
-const FAR_MIN_SIZE = 0.3;
+const MIN_PIECE_SIZE_IN_FAR_VIEW = 0.3;
 
 const scratchBox = new Box3();
 const scratchVector = new Vector3();
@@ -26,7 +26,7 @@ function isTooSmall({ geometry, matrixWorld }: Mesh, minSize: number): boolean {
     .toArray()
     .sort((a, b) => a - b);
   // long and thin pieces are left out, too: they are boards inside the walls, of which only the edges would be visible
-  return largestSize < minSize || (smallestSize < MIN_SIZE && largestSize > 1.9);
+  return largestSize < minSize || (smallestSize < MIN_PIECE_SIZE && largestSize > 1.9);
 }
 
 /** Simpler shapes for the far view. The key is the detailed shape. */
@@ -35,8 +35,8 @@ export const farShape = (shape: BufferGeometry) => farShapes.get(shape) ?? shape
 
 /** Merges the pieces of a model into one shape with its daytime colours, without those too small to be seen. */
 export function mergeShape(model: Group, farModel?: Group): BufferGeometry {
-  const shape = mergePieces(model, MIN_SIZE);
-  farShapes.set(shape, mergePieces(farModel ?? model, FAR_MIN_SIZE));
+  const shape = mergePieces(model, MIN_PIECE_SIZE);
+  farShapes.set(shape, mergePieces(farModel ?? model, MIN_PIECE_SIZE_IN_FAR_VIEW));
   return shape;
 }
 

@@ -9,7 +9,7 @@ export interface MapHouse {
   namePlateX: number;
   namePlateZ: number;
   /** z of the camera's target at which the farm is in view */
-  viewZ: number;
+  cameraTargetZ: number;
   owner: Person;
 }
 

@@ -24,19 +24,19 @@ import { mergeShape } from './shape';
 type RandomGenerator = () => number;
 
 /** Plants and rocks, each merged into one shape from the same parts as on the farm. */
-export const plants = once(() => {
-  const vertexColored = (color: number) => stdMat(color, { vertexColors: true });
-  const bark = vertexColored(0x6b4a2f);
+export const plantShapes = once(() => {
+  const vertexColouredMaterial = (color: number) => stdMat(color, { vertexColors: true });
+  const barkMaterial = vertexColouredMaterial(0x6b4a2f);
 
-  const tree = (color: number, angle: number) => {
+  const buildTree = (color: number, angle: number) => {
     const group = new Group();
-    add(group, trunkGeometry(), bark, 0, -0.1).scale.set(1.3, 2.4, 1.3);
-    const crown = add(group, crownGeometry(), vertexColored(color), 0, 3.3);
+    add(group, trunkGeometry(), barkMaterial, 0, -0.1).scale.set(1.3, 2.4, 1.3);
+    const crown = add(group, crownGeometry(), vertexColouredMaterial(color), 0, 3.3);
     crown.scale.set(1.85, 1.6, 1.85);
     const sideCrown = add(
       group,
       crownGeometry(),
-      vertexColored(color),
+      vertexColouredMaterial(color),
       0.95 * Math.cos(angle),
       2.8,
       0.95 * Math.sin(angle),
@@ -44,19 +44,27 @@ export const plants = once(() => {
     sideCrown.scale.set(1.3, 1.15, 1.3);
     sideCrown.rotation.y = 1;
     const farGroup = new Group();
-    add(farGroup, gCyl(0.3, 0.45, 2.2, 5), bark, 0, 1.1);
-    add(farGroup, crownGeometry(), vertexColored(color), 0.15 * Math.cos(angle), 3.2).scale.set(
-      2.05,
-      1.7,
-      2.05,
-    );
+    add(farGroup, gCyl(0.3, 0.45, 2.2, 5), barkMaterial, 0, 1.1);
+    add(
+      farGroup,
+      crownGeometry(),
+      vertexColouredMaterial(color),
+      0.15 * Math.cos(angle),
+      3.2,
+    ).scale.set(2.05, 1.7, 2.05);
     return mergeShape(group, farGroup);
   };
-  const pine = (color: number) => {
+  const buildPine = (color: number) => {
     const group = new Group();
-    add(group, trunkGeometry(), bark, 0, -0.1).scale.set(1.2, 1.6, 1.2);
+    add(group, trunkGeometry(), barkMaterial, 0, -0.1).scale.set(1.2, 1.6, 1.2);
     for (let tierIndex = 0; tierIndex < 3; tierIndex++) {
-      const tier = add(group, pineTierGeometry(), vertexColored(color), 0, 1.15 + 1.05 * tierIndex);
+      const tier = add(
+        group,
+        pineTierGeometry(),
+        vertexColouredMaterial(color),
+        0,
+        1.15 + 1.05 * tierIndex,
+      );
       tier.scale.set(1.75 - 0.45 * tierIndex, 2 - 0.24 * tierIndex, 1.75 - 0.45 * tierIndex);
       tier.rotation.y = 0.4 * tierIndex;
     }
@@ -72,20 +80,22 @@ export const plants = once(() => {
     }
     return mergeShape(group, farGroup);
   };
-  const bush = () => {
+  const buildBush = () => {
     const group = new Group();
-    const leaf = vertexColored(0x5b9638);
-    add(group, crownGeometry(), leaf, 0, 0.4).scale.set(0.9, 0.75, 0.9);
-    add(group, crownGeometry(), leaf, 0.7, 0.28, 0.25).scale.setScalar(0.55);
+    const leafMaterial = vertexColouredMaterial(0x5b9638);
+    add(group, crownGeometry(), leafMaterial, 0, 0.4).scale.set(0.9, 0.75, 0.9);
+    add(group, crownGeometry(), leafMaterial, 0.7, 0.28, 0.25).scale.setScalar(0.55);
     return mergeShape(group);
   };
-  const rock = () => {
+  const buildRock = () => {
     const group = new Group();
-    add(group, rockGeometry(), vertexColored(0xa39d92), 0, 0.3).scale.set(1, 0.7, 0.85);
-    add(group, rockGeometry(), vertexColored(0x8f897e), 0.95, 0.15, 0.4).scale.setScalar(0.45);
+    add(group, rockGeometry(), vertexColouredMaterial(0xa39d92), 0, 0.3).scale.set(1, 0.7, 0.85);
+    add(group, rockGeometry(), vertexColouredMaterial(0x8f897e), 0.95, 0.15, 0.4).scale.setScalar(
+      0.45,
+    );
     return mergeShape(group);
   };
-  const flowers = () => {
+  const buildFlowers = () => {
     const group = new Group();
     add(group, gCyl(0.75, 0.85, 0.1, 7), stdMat(0x5f9638), 0, 0.05, 0, false);
     [0xf6d14a, 0xf28ab0, 0xffffff, 0xb98ae0, 0xf6d14a, 0xffffff, 0xf28ab0].forEach(
@@ -106,11 +116,11 @@ export const plants = once(() => {
     return mergeShape(group);
   };
   return {
-    trees: [tree(0x5f9038, 0.4), tree(0x528732, 2.6), tree(0x7c9d40, 1.5)],
-    pines: [pine(0x2f6b3a), pine(0x3c7a44)],
-    bush: bush(),
-    rock: rock(),
-    flowers: flowers(),
+    trees: [buildTree(0x5f9038, 0.4), buildTree(0x528732, 2.6), buildTree(0x7c9d40, 1.5)],
+    pines: [buildPine(0x2f6b3a), buildPine(0x3c7a44)],
+    bush: buildBush(),
+    rock: buildRock(),
+    flowers: buildFlowers(),
   };
 });
 
@@ -125,7 +135,7 @@ export const groundMatrix = (x: number, z: number, size = 1, angle = 0) =>
   );
 
 /** Tints for variety among plants of the same kind. */
-const TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
+const PLANT_TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
 
 function addPlant(
   instances: MapInstances,
@@ -134,7 +144,7 @@ function addPlant(
   size: number,
   random: RandomGenerator,
 ) {
-  addInstance(instances, shape, groundMatrix(x, z, size, 6 * random()), pick(TINTS, random));
+  addInstance(instances, shape, groundMatrix(x, z, size, 6 * random()), pick(PLANT_TINTS, random));
 }
 
 function addTreeOrRock(
@@ -144,7 +154,7 @@ function addTreeOrRock(
   size: number,
   random: RandomGenerator,
 ) {
-  const { trees, pines, rock } = plants();
+  const { trees, pines, rock } = plantShapes();
   const kind = random();
   if (kind >= 0.93) {
     addPlant(instances, rock, position, 0.7 * size, random);
@@ -169,7 +179,7 @@ export function plantWoods(
   random: RandomGenerator,
 ): void {
   const { lots, farmCount, x0, x1, z0, z1 } = plan;
-  const { bush, flowers } = plants();
+  const { bush, flowers } = plantShapes();
   const isNear = ({ x, z }: Pos, distance: number, positions: readonly Pos[]) =>
     positions.some((lot) => (lot.x - x) ** 2 + (lot.z + 1 - z) ** 2 < distance ** 2);
   const takenLots = lots.slice(0, farmCount);

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { lenientList } from '../../engine/core/schemas';
 import { type Person, personSchema } from '../wire';
-import { hasRequestRunning, labelOrConfirm, mwAmizade, mwDesfaz } from './friendship';
+import { hasRequestRunning, labelOrQuestion, mwAmizade, mwDesfaz } from './friendship';
 import type { PeopleRow } from './list';
 import { levelAndHouse, nov } from './news';
 import { mwBtVisitar, mwLinha } from './row';
@@ -29,7 +29,7 @@ interface FriendListOptions {
 }
 
 /** The rows of the friends list: received requests, friends, sent requests. */
-export function friendItems(
+export function friendRows(
   lists: v.InferOutput<typeof friendListsSchema>,
   options: FriendListOptions,
 ): PeopleRow[] {
@@ -43,7 +43,7 @@ export function friendItems(
     };
     return html`
       <button class="btn plain" aria-label=${tooltip ?? nothing} title=${tooltip ?? nothing} ?disabled=${hasRequestRunning(person)} @click=${remove}>
-        ${labelOrConfirm(person, buttonText)}
+        ${labelOrQuestion(person, buttonText)}
       </button>
     `;
   };

@@ -24,7 +24,7 @@ async function sendRequest(method: 'POST' | 'DELETE', { id }: Person) {
   return response;
 }
 
-const decreaseRequests = () => {
+const decreaseRequestCount = () => {
   nov.pedidos = Math.max(0, nov.pedidos - 1);
 };
 
@@ -35,7 +35,7 @@ export async function mwAmizade(
 ): Promise<void> {
   const { ok, data } = await sendRequest('POST', person);
   if (ok && data.amigo === 'sim') {
-    decreaseRequests();
+    decreaseRequestCount();
     toast(successText);
   } else if (ok) toast(`Pedido de amizade enviado para ${person.nick}.`);
   mwAtualiza(person.id, ok ? { amigo: data.amigo === 'sim' ? 'sim' : 'pedi' } : {});
@@ -49,7 +49,7 @@ export async function mwDesfaz(person: Person, needsConfirmation: boolean): Prom
   if (needsConfirmation && !removalConfirmation.press(() => mwAtualiza(person.id, {}), person.id))
     return false;
   const { ok } = await sendRequest('DELETE', person);
-  if (ok && person.amigo === 'pediu') decreaseRequests();
+  if (ok && person.amigo === 'pediu') decreaseRequestCount();
   mwAtualiza(person.id, ok ? { amigo: null } : {});
   return ok;
 }
@@ -57,7 +57,7 @@ export async function mwDesfaz(person: Person, needsConfirmation: boolean): Prom
 /** True while a friend request to this person, or its removal, is being sent. */
 export const hasRequestRunning = ({ id }: Person) => idsWithRequest.has(id);
 /** Returns the button's label, or a question while the button waits for the second press. */
-export const labelOrConfirm = ({ id }: Person, label: string) =>
+export const labelOrQuestion = ({ id }: Person, label: string) =>
   removalConfirmation.isPending(id) ? 'Certeza?' : label;
 
 const BUTTON_LABELS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };

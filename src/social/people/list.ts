@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { clamp } from '../../engine/core/maths';
-import { pageNavigation, pager, redrawOpenPanel, swipeEnd, swipeStart } from '../../shell/pages';
+import { endSwipe, pageNavigation, pager, redrawOpenPanel, startSwipe } from '../../shell/pages';
 import type { Person } from '../wire';
 
 /** A row in a list of people: the title of a section (`sec`), or a person (`p`). */
@@ -73,7 +73,7 @@ export function peopleList(id: string, items: readonly PeopleRow[], emptyContent
   pager[id] = page;
   const shownRows = pages[page] ?? [];
   return html`
-    <div id=${id} class="people" ${ref(observeSize)} @pointerdown=${swipeStart(id)} @pointerup=${swipeEnd}>
+    <div id=${id} class="people" ${ref(observeSize)} @pointerdown=${startSwipe(id)} @pointerup=${endSwipe}>
       ${
         shownRows.length
           ? repeat(

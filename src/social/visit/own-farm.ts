@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { bag, newBag, readBag } from '../../farm/bag';
-import { carriedFields, serializeGame } from '../../farm/saved';
+import { fieldsKeptOnVisits, serializeGame } from '../../farm/saved';
 
 // Protects the player's own things during a visit: the goods they carry, and the farm at home.
 
@@ -65,7 +65,7 @@ const rememberedFarm = { farm: null as SavedFarm | null, savedAt: 0 };
 
 /** The fields of a saved game that go with the player: what they carry. */
 const visParte = (farm: SavedFarm): SavedFarm =>
-  Object.fromEntries(carriedFields().map((field) => [field, farm[field]]));
+  Object.fromEntries(fieldsKeptOnVisits().map((field) => [field, farm[field]]));
 
 serializeGame.wrap((inner) => () => {
   if (!rememberedFarm.farm) return inner();
@@ -84,7 +84,7 @@ export function rememberOwnFarm(farm: SavedFarm): void {
   set(rememberedFarm, { farm, savedAt: Number(farm.savedAt) || Date.now() });
 }
 
-/** Forgets the remembered farm: the player's own farm is loaded again. */
+/** Forgets the remembered farm at the end of the visit, when the player's own farm is in use again. */
 export function clearRememberedFarm(): void {
   rememberedFarm.farm = null;
 }

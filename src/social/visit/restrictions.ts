@@ -2,13 +2,13 @@ import { runStep } from '../../engine/core/steps';
 import { attack } from '../../farm/actions';
 import { startArrange } from '../../farm/building/arrange';
 import { dawn } from '../../farm/dawn';
-import { canVisitorDo, coopSend, type GuestAction } from '../../farm/deed';
+import { canVisitorDo, coopSend, type GuestRequest } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { hurtPlayer } from '../../farm/haunts/hurt';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { showNewsBanner } from '../../farm/news';
 import { toast } from '../../farm/page';
-import { spotKind } from '../../farm/use';
+import { parseSpotId } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { type AbsenceReport, simulateAbsence } from '../../production/away';
 import { pressSword } from '../../shell/controls/act';
@@ -18,10 +18,13 @@ import { visita } from './state';
 
 // During a visit, this module blocks all actions, panels and steps that aren't marked as allowed for visitors.
 
-/** True if visitors may do this action. For others, `coopSend` pretends that a host handles them: nothing happens. */
-function isAllowed({ a: actionName, id }: GuestAction): boolean {
+/**
+ * True if visitors may do this action. For a forbidden one, `coopSend` returns true, as if it had been sent to a host:
+ * then nothing happens on this device.
+ */
+function isAllowed({ a: actionName, id }: GuestRequest): boolean {
   return actionName === 'spot'
-    ? spotKind(`${id}`).kind?.visitorUse === true
+    ? parseSpotId(`${id}`).kind?.visitorUse === true
     : canVisitorDo(actionName);
 }
 coopSend.wrap((inner) => (action) => (visita.on && !isAllowed(action) ? true : inner(action)));

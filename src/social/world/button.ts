@@ -13,8 +13,8 @@ import { visita } from '../visit/state';
 import { MUNDO, mundoAbre } from './state';
 
 /** True if the player has ever opened the World map on this device. */
-const openedBefore = storedValue('trv-mundo-visto', flag, false);
-let wasOpened = openedBefore.read();
+const storedWasWorldOpened = storedValue('trv-mundo-visto', flag, false);
+let wasWorldOpened = storedWasWorldOpened.read();
 
 async function openWorld() {
   if (MUNDO.isOpen || game.state !== 'playing') return;
@@ -23,8 +23,8 @@ async function openWorld() {
   else {
     const { mundoMostra: showWorld } = await loadModule(() => import('./screen'));
     if (!showWorld()) return;
-    wasOpened = true;
-    openedBefore.write(true);
+    wasWorldOpened = true;
+    storedWasWorldOpened.write(true);
   }
 }
 mundoAbre.answer(() => {
@@ -38,5 +38,5 @@ HUD_BUTTONS.push({
   title: 'Mundo: visitar outras fazendas',
   onPress: mundoAbre,
   isShown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !isTutorialOn(),
-  badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasOpened ? 0 : 'novo') : 0), // the map needs an account
+  badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasWorldOpened ? 0 : 'novo') : 0), // the map needs an account
 });

@@ -4,19 +4,19 @@ import { mwPlacasRefaz } from '../map/view';
 import { mwDicaSome, redrawWorld } from './state';
 
 /** True if the player has ever moved the map on this device. */
-const movedBefore = storedValue('trv-mundo-arrastou', flag, false);
+const storedWasMapMoved = storedValue('trv-mundo-arrastou', flag, false);
 
 /** The hint on how to move the map, shown until the player has moved it once. */
 export const moveHint = {
   isShown: false,
   show(isWanted: boolean) {
-    moveHint.isShown = isWanted && !movedBefore.read();
+    moveHint.isShown = isWanted && !storedWasMapMoved.read();
     redrawWorld();
   },
 };
 
 mwDicaSome.answer(() => {
-  if (!movedBefore.read()) movedBefore.write(true);
+  if (!storedWasMapMoved.read()) storedWasMapMoved.write(true);
   if (!moveHint.isShown) return;
   moveHint.show(false);
   mwPlacasRefaz();

@@ -4,7 +4,7 @@ import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { textForControls } from '../../shell/words';
-import { FRIENDS_POLL_INTERVAL, friendItems, friendListsSchema } from '../people/friends';
+import { FRIENDS_POLL_INTERVAL, friendListsSchema, friendRows } from '../people/friends';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME, nov } from '../people/news';
 import { mwBtVisitar, mwLinha } from '../people/row';
@@ -90,7 +90,7 @@ export async function mwAmigos(): Promise<void> {
   const loadFriends = async () => {
     const response = await loadList(list, '/amigos', friendListsSchema);
     if (!response) return;
-    list.rows = friendItems(response, { alwaysConfirm: true, onRemoved: removeFromList });
+    list.rows = friendRows(response, { alwaysConfirm: true, onRemoved: removeFromList });
     redrawWorld();
   };
   const timer = window.setInterval(() => {
@@ -142,21 +142,21 @@ const MW_RANK = {
 } satisfies Record<string, Ranking>;
 type RankingKind = keyof typeof MW_RANK;
 
-function rankingRow(kind: RankingKind, person: Person, rank: number) {
-  const description = MW_RANK[kind].describe(person);
+function rankingRow(rankingKind: RankingKind, person: Person, rank: number) {
+  const description = MW_RANK[rankingKind].describe(person);
   const details = person.eu ? html`${description}<span class="tag">você</span>` : description;
   return mwLinha(person, details, mwBtVisitar(person), person.eu, rank);
 }
 
 /** Opens a ranking of all players. */
-export async function mwRanking(kind: RankingKind = 'nivel'): Promise<void> {
+export async function mwRanking(rankingKind: RankingKind = 'nivel'): Promise<void> {
   let ownRankText = '';
   const renderTabs = () => html`
     <nav class="mw-tabs">
       ${(Object.keys(MW_RANK) as RankingKind[]).map(
-        (otherKind) => html`
-          <button class="tab ${otherKind === kind ? 'on' : ''}" aria-pressed=${otherKind === kind} @click=${() => mwRanking(otherKind)}>
-            ${MW_RANK[otherKind].tabLabel}
+        (tabRankingKind) => html`
+          <button class="tab ${tabRankingKind === rankingKind ? 'on' : ''}" aria-pressed=${tabRankingKind === rankingKind} @click=${() => mwRanking(tabRankingKind)}>
+            ${MW_RANK[tabRankingKind].tabLabel}
           </button>
         `,
       )}
@@ -164,19 +164,19 @@ export async function mwRanking(kind: RankingKind = 'nivel'): Promise<void> {
     <p id="mwVoce">${ownRankText}</p>
   `;
   const list = mwListaAbre('Melhores fazendeiros', 'trofeu', renderTabs);
-  list.emptyContent = MW_RANK[kind].emptyContent;
-  const response = await loadList(list, `/mundo/ranking?tipo=${kind}`, rankingSchema);
+  list.emptyContent = MW_RANK[rankingKind].emptyContent;
+  const response = await loadList(list, `/mundo/ranking?tipo=${rankingKind}`, rankingSchema);
   if (!response) return;
   const { pos: ownRank } = response.eu;
   const likeCount = MUNDO.worldData?.eu.curtidas ?? 0;
   if (ownRank) ownRankText = `Você: ${ownRank}º lugar`;
-  // the player isn't among the people that the server ranks
-  else if (kind === 'curtidas' && likeCount)
+  // the server ranks only the first 1000 players: anybody else sees their number of likes instead
+  else if (rankingKind === 'curtidas' && likeCount)
     ownRankText = `Você: ${countText(likeCount, 'curtida')}`;
-  else ownRankText = MW_RANK[kind].unrankedText;
+  else ownRankText = MW_RANK[rankingKind].unrankedText;
   list.rows = response.top.map((person, i) => ({
     p: person,
-    html: () => rankingRow(kind, person, i + 1),
+    html: () => rankingRow(rankingKind, person, i + 1),
   }));
   redrawWorld();
 }

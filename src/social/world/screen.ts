@@ -32,7 +32,7 @@ import { listPanel } from './list';
 import { mwAmigos, mwRanking, mwVisitas } from './lists';
 import { mapMessage, mwCarrega, mwMeio } from './load';
 import { handleEnter, handleTyping, mwBusca, resetSearch, search, showNextMatch } from './search';
-import { coveredAreas, MUNDO, mundoFecha, mwDicaSome, redrawWorld } from './state';
+import { controlAreas, MUNDO, mundoFecha, mwDicaSome, redrawWorld } from './state';
 import { mwNoiteAvisa } from './waiting';
 
 const worldElement = document.createElement('div');
@@ -224,7 +224,7 @@ mwAtualiza.after((_done, _id, changes) => {
   if (MUNDO.isOpen && 'amigo' in changes) mwPlacasRefaz();
 });
 
-coveredAreas.answer(() =>
+controlAreas.answer(() =>
   [...controlsLayer.querySelectorAll('[data-lid]')]
     .map((element) => element.getBoundingClientRect())
     .filter(({ width }) => width > 0),

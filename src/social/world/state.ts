@@ -75,4 +75,4 @@ export const mwCartao = hook((_owner: Person): void => {});
 /** Hides the hint on how to move the map, because the player has moved it. */
 export const mwDicaSome = hook((): void => {});
 /** Areas of the screen with bars and buttons, which the farms' name plates must not cover. */
-export const coveredAreas = hook((): DOMRect[] => []);
+export const controlAreas = hook((): DOMRect[] => []);

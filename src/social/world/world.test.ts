@@ -94,7 +94,7 @@ test('the farm pauses while the World is open, and closing goes back one layer a
   runAll(
     [
       ['canteiros', crops],
-      ['relógio', clock, { pausesUnderMap: true }],
+      ['relógio', clock, { pausesWhileMapIsOpen: true }],
     ],
     0.1,
   );

@@ -5,13 +5,13 @@ import { integer, lenientList } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { camera } from '../../engine/core/stage';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../../farm/bag';
-import { deed, listIndex } from '../../farm/deed';
+import { deed, wholeNumber } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
@@ -75,7 +75,7 @@ function chopTree(index: number) {
   reward('arvores', XP.arvore);
   burst(
     pointAbove(treePos, 2.5 * tree.heightScale),
-    tree.kind === 1 ? 0x2f6b3a : 0x6aa140,
+    tree.treeKind === 1 ? 0x2f6b3a : 0x6aa140,
     22,
     3.5,
     3,
@@ -86,7 +86,7 @@ function chopTree(index: number) {
 }
 
 /** Lets the player use the axe on a tree of the valley; `n` is its index. */
-export const useOnValleyTree = deed('valeArv', { n: listIndex }, ({ n: index }) => {
+export const useOnValleyTree = deed('valeArv', { n: wholeNumber }, ({ n: index }) => {
   const tree = trees[index];
   if (!tree) return;
   if (tree.state === 'toco') toast('É um toco: a árvore volta a crescer em alguns dias.');
@@ -103,7 +103,7 @@ function treeTarget(index: number): Target {
     : player.tool === 'machado'
       ? `Cortar com o machado · ${WOOD_PER_TREE} de madeira`
       : `Pegue o machado${keyOf('machado')} para cortar`;
-  const label = isStump ? 'Toco' : tree.kind === 1 ? 'Pinheiro' : 'Árvore';
+  const label = isStump ? 'Toco' : tree.treeKind === 1 ? 'Pinheiro' : 'Árvore';
   return {
     kind: 'varv',
     treeIndex: index,
@@ -149,12 +149,12 @@ function clickableSize({ state, widthScale, heightScale }: ValleyTree) {
     ? ([0.85 * widthScale, 3.2 * heightScale] as const)
     : ([0.4 * widthScale, 1.5 * heightScale] as const);
 }
-const treePositions = trees.map((tree, index) => ({ ...worldPosition(tree), index, tree }));
+const treesWithPositions = trees.map((tree, index) => ({ ...worldPosition(tree), index, tree }));
 
 /** Returns the tree under the pointer. */
 const treeUnderPointer = (pointer: Pixel) =>
   currentArea() === AREA.vale
-    ? findThingByBody(pointer, treePositions, ({ tree }) => clickableSize(tree))
+    ? findThingByBody(pointer, treesWithPositions, ({ tree }) => clickableSize(tree))
     : null;
 
 const distanceToCamera = ({ x, z }: Pos) =>
@@ -173,7 +173,7 @@ roomTarget.wrap((inner) => (point, pointer) => {
 });
 
 const findStandingTree = (x: number, z: number) =>
-  treePositions[findTreeNear(x, z, REACH, true)] ?? null;
+  treesWithPositions[findTreeNear(x, z, REACH, true)] ?? null;
 ACTION_FINDERS.valleyTree = createToolActionFinder(
   'machado',
   'Cortar',
@@ -185,7 +185,7 @@ ACTION_FINDERS.valleyTree = createToolActionFinder(
 AUTO_WORK.push(
   defineAutoTargetKind({
     tool: 'machado',
-    things: treePositions,
+    things: treesWithPositions,
     canStrike: ({ tree }) => tree.state === 'arvore' && currentArea() === AREA.vale,
     radius: ({ tree }) => trunkRadius(tree),
     strike: (index) => void useOnValleyTree({ n: index }),
@@ -203,7 +203,7 @@ const regrowTrees = everySeconds(CHECK_INTERVAL, () => {
 });
 const isSwaying = (tree: ValleyTree) => tree.swayTime > 0;
 
-STEPS['árvores do vale'] = (dt) => {
+FRAME_STEPS['árvores do vale'] = (dt) => {
   if (currentArea() === AREA.vale) {
     for (const [index, tree] of trees.entries()) {
       if (!isSwaying(tree)) continue;

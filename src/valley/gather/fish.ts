@@ -53,7 +53,7 @@ const addFishKind = (
     finColor: finColour,
     ...(marks && { marks }),
     useText: USE_TEXT,
-    livesElsewhere: true,
+    livesOutsidePond: true,
   });
 };
 addFishKind('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { habitat: 'rio', weight: 34 });
@@ -131,8 +131,8 @@ export function findValleyWater(x: number, z: number): Water | null {
     candidates.push({ water, distance: Math.hypot(x - waterX, z - waterZ) });
   };
   for (const stream of VALE_RIOS) {
-    const { segmentIndex, share } = valeDistLinha(x, z, stream);
-    addCandidate(...pointOnPolyline(stream, segmentIndex, share), false);
+    const { segmentIndex, segmentShare } = valeDistLinha(x, z, stream);
+    addCandidate(...pointOnPolyline(stream, segmentIndex, segmentShare), false);
   }
   const addPool = (ellipse: Ellipse, isLagoon: boolean) => {
     const angle = Math.atan2((z - ellipse.z) / ellipse.radiusZ, (x - ellipse.x) / ellipse.radiusX);

@@ -8,7 +8,7 @@ import { bag, have } from '../../farm/bag';
 import { inside, player } from '../../farm/player';
 import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
-import { groundOf, preloadArea } from '../../places/inner/world';
+import { contentsOfArea, preloadArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
 import { fish, fishStop, fishWorld } from '../../production/fishing/fishing';
 import { giveRod } from '../../production/fishing/rod';
@@ -17,7 +17,7 @@ import '../../production';
 import '../../places';
 import '..';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { VALE } from '../area';
 import { useOnValleyTree } from './felling';
 import { findValleyWater, fishWeights } from './fish';
@@ -40,7 +40,9 @@ test('the valley’s veins come after all older ones in the list, and have model
   expect([ores[476]?.areaIndex, valleyVeins.length]).toEqual([AREA.nivel7, 40]);
   expect(valleyVeins.every(({ areaIndex: a }) => a === AREA.vale)).toBe(true);
   await preloadArea(AREA.vale);
-  expect(valleyVeins.filter(({ model: g }) => g?.parent !== groundOf(AREA.vale).group)).toEqual([]);
+  expect(
+    valleyVeins.filter(({ model: g }) => g?.parent !== contentsOfArea(AREA.vale).group),
+  ).toEqual([]);
   const lastVein = valleyVeins.at(-1);
   const origin = toInnerWorld(AREA.vale, 0, 0);
   expect([valleyVeins[0]?.maxHp, valleyVeins[10]?.maxHp, valleyVeins[15]?.maxHp]).toEqual([
@@ -79,7 +81,7 @@ test('the player fishes in the nearest water of the valley, and the farm’s pon
   expect(player.tool).toBe('vara');
   for (let time = 0; time < 14 && fish.state !== 'bite'; time += 0.05) fishWorld(0.05);
   expect(fish.state).toBe('bite');
-  expect(['piau', 'truta', 'pintado', 'carpa']).toContain(fish.kind);
+  expect(['piau', 'truta', 'pintado', 'carpa']).toContain(fish.fishKind);
   expect(Math.hypot(fish.floatPos.x - bankPos.x, fish.floatPos.z - bankPos.z)).toBeLessThan(5);
   fishStop();
   expect([POND, have('pirarucu')]).toEqual([pondBefore, 0]);
@@ -106,7 +108,7 @@ test('a felled tree is a stump for two days, even if the farm is loaded in betwe
   SAVED_SECTIONS.vale?.load(savedValley, { isNew: false, savedData: {} });
   expect(tree.state).toBe('toco');
   game.day = 6;
-  STEPS['árvores do vale']?.(3);
+  FRAME_STEPS['árvores do vale']?.(3);
   expect(tree.state).toBe('arvore');
   SAVED_SECTIONS.vale?.load(savedValley, { isNew: false, savedData: {} });
   expect(tree.state).toBe('arvore');

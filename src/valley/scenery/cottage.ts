@@ -21,7 +21,10 @@ const WALL_HEIGHT = 2.6;
 const WALL_DEPTH = 4;
 const FRONT_Z = WALL_DEPTH / 2;
 
-/** Lower edge of a round tile: points across its width, and downwards as a share of a row. */
+/**
+ * Points along a round tile's lower edge: distance from the tile's middle as a share of its width, and height as a share
+ * of the row's height.
+ */
 const TILE_EDGE = [
   [-0.5, 0.38],
   [-0.29, 0.03],
@@ -33,7 +36,7 @@ const TILE_EDGE = [
  * Geometry of a roof with four sides and rows of round tiles that curve outwards to the eaves. It is one metre wide,
  * deep and high. Vertex colours darken each tile where the next row shades it.
  */
-const hipRoof = () =>
+const hipRoofShape = () =>
   sharedGeometry('hip-roof', () => {
     const rowCount = 11;
     const halfWidthAt = (heightShare: number) =>
@@ -105,7 +108,7 @@ export function tileSmallRoof(
   }
 }
 
-/** Makes a roof's colour look weathered. */
+/** Returns a weathered version of a roof's colour. */
 export const weatheredColour = (colour: number) => mixColours(colour, 0x9c7a62, 0.3).getHex();
 
 /** Top of the chimney, where the smoke comes out. */
@@ -183,7 +186,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
   // the roof with its dormer window
   const roof = add(
     group,
-    hipRoof(),
+    hipRoofShape(),
     stdMat(weatheredRoofColour, { vertexColors: true }),
     0,
     WALL_HEIGHT - 0.16,

@@ -16,7 +16,7 @@ const kiteQuarterShape = (x: number, y: number) =>
   });
 
 /** Builds the paper kite with a tail of ribbons. Its upper tip points to +y. */
-function paperKite(): Group {
+function buildPaperKite(): Group {
   const kite = new Group();
   const paperMaterial = (colour: number) =>
     stdMat(colour, { side: DoubleSide, emissive: colour, emissiveIntensity: 0.25 });
@@ -52,7 +52,7 @@ const UP_DIRECTION = new Vector3(0, 1, 0);
  * Flies a kite over the village, on a string that ends in the holder's hand. Call the returned function in each frame.
  */
 export function flyKite(parent: Group, holder: Group) {
-  const kite = paperKite();
+  const kite = buildPaperKite();
   const stringMesh = add(new Group(), gCyl(0.008, 0.008, 1, 4), stdMat(0xf6f0e0), 0, 0, 0, false);
   parent.add(kite, stringMesh);
   return () => {

@@ -47,7 +47,7 @@ export function addPlants(site: Site): void {
   }
 }
 
-function addTuft({ leafPieces, random }: Site, x: number, z: number) {
+function addTuft({ doubleSidedPieces, random }: Site, x: number, z: number) {
   for (let i = 0; i < 5; i++) {
     const height = 0.28 + 0.26 * random();
     const leanAngle = 0.7 * (random() - 0.5);
@@ -63,7 +63,7 @@ function addTuft({ leafPieces, random }: Site, x: number, z: number) {
       leanAngle,
     );
     ilhaPut(
-      leafPieces,
+      doubleSidedPieces,
       gCone(0.06, 1, 3),
       ilhaTint(i % 2 ? 0x5c9a38 : 0x86c04e, random),
       transform,
@@ -120,7 +120,7 @@ function addLowBush({ solidPieces, random }: Site, x: number, z: number, size: n
 }
 
 /** Adds pebbles on the banks, with reeds between them. */
-export function addPebbles({ solidPieces, leafPieces, random }: Site): void {
+export function addPebbles({ solidPieces, doubleSidedPieces, random }: Site): void {
   for (const stream of VALE_RIOS) {
     for (let i = 0; i + 1 < stream.length; i++) {
       const [directionX, directionZ] = segmentDirection(stream, i);
@@ -146,7 +146,7 @@ export function addPebbles({ solidPieces, leafPieces, random }: Site): void {
           const reedZ = z + 0.5 * (random() - 0.5);
           const leanAngle = 0.24 * (random() - 0.5);
           ilhaPut(
-            leafPieces,
+            doubleSidedPieces,
             gCone(0.05, 1, 3),
             0x6fa848,
             ilhaMat(reedX, height / 2, reedZ, 1, height, 0.5, leanAngle, 0, leanAngle),

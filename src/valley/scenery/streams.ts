@@ -29,14 +29,14 @@ function rimDistance(x: number, z: number, ellipse: Ellipse): number {
   return clamp((1 - relativeDistance) / (steepness || 1 / ellipse.radiusZ), -20, ellipse.radiusZ);
 }
 
-const stillWaterDepth = (x: number, z: number) =>
+const stillWaterBankDistance = (x: number, z: number) =>
   Math.max(rimDistance(x, z, VALE_LAGOA), rimDistance(x, z, VALE_POCO));
 
 /** Distance in metres from a point in the streams, the lagoon or the pool to the bank; negative on land. */
 export const bankDistance = (x: number, z: number): number =>
   Math.max(
     VALE_RIO_W - Math.min(...VALE_RIOS.map((stream) => valeDistLinha(x, z, stream).distance)),
-    stillWaterDepth(x, z),
+    stillWaterBankDistance(x, z),
   );
 
 /** Height of the water's surface, in metres. */
@@ -49,7 +49,7 @@ const BANK_OVERLAP = 0.75;
 /** Returns the distances from the stream's source and from its middle line, and the current's speed from 0 to 1. */
 function flowAt(x: number, z: number) {
   const nearestPoints = VALE_RIOS.map((stream) => ({ stream, ...valeDistLinha(x, z, stream) }));
-  const { stream, segmentIndex, share, distance } = nearestPoints.reduce((a, b) =>
+  const { stream, segmentIndex, segmentShare, distance } = nearestPoints.reduce((a, b) =>
     b.distance < a.distance ? b : a,
   );
   const pointAt = (pointIndex: number) => stream[pointIndex] as Polyline[0];
@@ -58,7 +58,7 @@ function flowAt(x: number, z: number) {
       pointAt(segment + 1)[0] - pointAt(segment)[0],
       pointAt(segment + 1)[1] - pointAt(segment)[1],
     );
-  let distanceFromSource = share * segmentLength(segmentIndex);
+  let distanceFromSource = segmentShare * segmentLength(segmentIndex);
   for (let segment = 0; segment < segmentIndex; segment++)
     distanceFromSource += segmentLength(segment);
   const [directionX, directionZ] = segmentDirection(stream, segmentIndex);
@@ -69,7 +69,7 @@ function flowAt(x: number, z: number) {
   return [
     distanceFromSource,
     sideDistance,
-    1 - smoothstep(clamp(stillWaterDepth(x, z) / 2.5, 0, 1)),
+    1 - smoothstep(clamp(stillWaterBankDistance(x, z) / 2.5, 0, 1)),
   ] as const;
 }
 

@@ -25,7 +25,8 @@ const LAMP_COLOUR = 0xffe2a0;
  * Builds the tunnel's inside: hills on both sides, rough walls, wooden beams with lamps, and daylight at the far end.
  */
 export function addTunnel(site: Site): void {
-  const { solidPieces, glowingPieces, random, randomBetween, addPiece, ground, areaIndex } = site;
+  const { solidPieces, glowingPieces, random, randomBetween, addPiece, areaContents, areaIndex } =
+    site;
   for (const [x, z, width, height] of [
     [-49.5, 44, 12.5, 9],
     [-30.5, 44, 12.5, 3.8], // low, so that the camera can see the player over it
@@ -58,7 +59,7 @@ export function addTunnel(site: Site): void {
     ilhaBeam(solidPieces, gBox(1, 1, 1), POST_COLOUR, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
     ilhaPut(glowingPieces, gBox(0.24, 0.32, 0.24), LAMP_COLOUR, ilhaMat(x + 1.6, 2.5, z));
     addPiece(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
-    ilhaHalo(ground.group, areaIndex, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
+    ilhaHalo(areaContents.group, areaIndex, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
   }
   addLintel(solidPieces, 51.1);
   ilhaPut(glowingPieces, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));

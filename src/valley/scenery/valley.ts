@@ -1,7 +1,7 @@
 import { randomBetween } from '../../engine/core/random';
 import { audio, tone } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
-import type { AreaDef, Ground } from '../../places/inner/areas';
+import type { AreaContents, AreaDef } from '../../places/inner/areas';
 import { addVeinModels } from '../../places/mine/vein-models';
 import type { AreaAnimation } from '../../places/scenery/area-animation';
 import { addLampLight } from '../../places/scenery/pools';
@@ -10,7 +10,7 @@ import { updateSky } from '../../places/scenery/sky';
 import { addSun } from '../../places/scenery/sun';
 import { atRandomIntervals } from '../../places/scenery/water';
 import { valeNoTunel } from '../shape';
-import type { growValley } from '../trees';
+import type { createPlantsAndColliders } from '../trees';
 import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { addBridges } from './bridges';
@@ -24,21 +24,21 @@ import { addMountainWall, addRidge } from './mountains';
 import { addLilies, addPebbles, addPlants } from './plants';
 import { createStreams } from './streams';
 import { addGate, addTunnel } from './tunnel';
-import { addVillage, DOORSTEPS, LANTERNS, SMOKE_SOURCES } from './village';
+import { addVillage, DOORSTEPS, LANTERN_POSITIONS, SMOKE_SOURCES } from './village';
 import { addSplashRocks, createWaterfall } from './waterfall';
 import { addWoods } from './woods';
 import { addWorkplaces, SPARKLING_GEMS } from './workplaces';
 
-/** Waits for the browser to draw a frame, so that the game doesn't freeze while the valley is built. */
+/** Lets the browser draw a frame, so that the game doesn't freeze while the valley is built. */
 const waitForFrame = () => new Promise<void>((resolve) => setTimeout(resolve));
 
 /** Builds the valley's scenery. It is the same on every device. */
 export async function valeMonta(
-  ground: Ground,
-  area: number,
-  { trees, palms }: ReturnType<typeof growValley>,
+  areaContents: AreaContents,
+  areaIndex: number,
+  { trees, palms }: ReturnType<typeof createPlantsAndColliders>,
 ): Promise<AreaAnimation & Pick<AreaDef, 'picture'>> {
-  const site = startSite(ground, area, 2026);
+  const site = startSite(areaContents, areaIndex, 2026);
   const sea = addLand(site, trees);
   await waitForFrame();
   const streams = createStreams();
@@ -60,28 +60,28 @@ export async function valeMonta(
   await waitForFrame();
   site.finish();
   await waitForFrame();
-  valeVilaMonta(ground, area);
-  addVeinModels(ground, area);
+  valeVilaMonta(areaContents, areaIndex);
+  addVeinModels(areaContents, areaIndex);
 
-  const waterfall = createWaterfall(ground.group);
-  const smoke = createClouds(ground.group, SMOKE_SOURCES, SMOKE_STYLE);
-  const sparkleGems = createGlints(ground.group, SPARKLING_GEMS);
+  const waterfall = createWaterfall(areaContents.group);
+  const smoke = createClouds(areaContents.group, SMOKE_SOURCES, SMOKE_STYLE);
+  const sparkleGems = createGlints(areaContents.group, SPARKLING_GEMS);
   const lino = VV.residents[LINO];
-  const updateKite = lino && flyKite(ground.group, lino.hand);
-  const updateSun = addSun(ground.group, { shadowReach: 34, day: 0.5, followsPlayer: true });
-  const updateLampLight = addLampLight(ground.group, [...LANTERNS, ...DOORSTEPS]);
+  const updateKite = lino && flyKite(areaContents.group, lino.hand);
+  const updateSun = addSun(areaContents.group, { shadowReach: 34, day: 0.5, followsPlayer: true });
+  const updateLampLight = addLampLight(areaContents.group, [...LANTERN_POSITIONS, ...DOORSTEPS]);
   let darkness = 0;
   const chirpSometimes = atRandomIntervals(3, 9, () => {
-    const { x, z } = ground.group.position;
+    const { x, z } = areaContents.group.position;
     if (darkness < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) playChirp();
   });
-  const updateGate = addGate(ground.group);
+  const updateGate = addGate(areaContents.group);
   await waitForFrame();
   return {
     picture: valeMapa(),
     updateLight: (night, evening) => {
       darkness = night;
-      updateSky(area, night, { hemi: [0.5, 0.34], roomLights: [0.06, 0.22] });
+      updateSky(areaIndex, night, { hemi: [0.5, 0.34], roomLights: [0.06, 0.22] });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

@@ -19,7 +19,7 @@ import { STOVE_SMOKE_POSITIONS } from './workplaces';
 const PLASTER_COLOURS = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
 /** Positions of the lanterns around the square, along the trails and at the bridges. */
-export const LANTERNS: readonly (readonly [x: number, z: number])[] = [
+export const LANTERN_POSITIONS: readonly (readonly [x: number, z: number])[] = [
   [-5.8, 28.9],
   [13.4, 27],
   [7.3, 21.8],
@@ -55,7 +55,8 @@ export const SMOKE_SOURCES: readonly CloudSource[] = [
 
 /** Builds the village: five cottages around the square, the board in its middle, the well, lanterns and flowers. */
 export function addVillage(site: Site): void {
-  const { solidPieces, glowingPieces, ground, areaIndex, random, addObjects, addCollider } = site;
+  const { solidPieces, glowingPieces, areaContents, areaIndex, random, addObjects, addCollider } =
+    site;
   VALE_CASAS.forEach(({ x, z, yaw, roof }, houseIndex) => {
     const house = buildCottage(roof, PLASTER_COLOURS[houseIndex] as number, houseIndex);
     house.position.set(x, 0, z);
@@ -63,7 +64,7 @@ export function addVillage(site: Site): void {
     addObjects(house);
     const lampX = x + 2.5 * Math.sin(yaw);
     const lampZ = z + 2.5 * Math.cos(yaw);
-    ilhaHalo(ground.group, areaIndex, lampX, 1.9, lampZ, 2.4);
+    ilhaHalo(areaContents.group, areaIndex, lampX, 1.9, lampZ, 2.4);
   });
 
   const { group: board } = buildMuralModel();
@@ -85,8 +86,8 @@ export function addVillage(site: Site): void {
 
   addPaving(site);
   addFlowerBeds(site);
-  for (const [x, z] of LANTERNS) {
-    ilhaLampPost(solidPieces, glowingPieces, ground.group, areaIndex, x, z, 2.6);
+  for (const [x, z] of LANTERN_POSITIONS) {
+    ilhaLampPost(solidPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.6);
     addCollider(x, z, 0.25);
     for (let i = 0; i < 5; i++) {
       const stoneTransform = ilhaMat(

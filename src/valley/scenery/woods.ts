@@ -16,7 +16,7 @@ import { redrawTree, type ValleyPalm, type ValleyTree } from '../trees';
 /** A ball of leaves in a tree's crown: radius, height, position and colour. */
 type LeafBall = readonly [radius: number, y: number, x: number, z: number, colour: number];
 
-function leafyTree(
+function buildLeafyTree(
   barkColour: number,
   trunkHeight: number,
   leafBalls: readonly LeafBall[],
@@ -34,14 +34,14 @@ function leafyTree(
   return pieces;
 }
 
-const broadleafTree = () =>
-  leafyTree(0x7a5334, 2, [
+const buildBroadleafTree = () =>
+  buildLeafyTree(0x7a5334, 2, [
     [1.45, 2.75, 0, 0, 0x6aa83c],
     [1.05, 3.3, -0.75, 0.35, 0x78b846],
     [1.1, 3.75, 0.45, -0.2, 0x84c44e],
   ]);
 
-function pineTree(): ScenePiece[] {
+function buildPineTree(): ScenePiece[] {
   const pieces: ScenePiece[] = [];
   ilhaPut(pieces, trunkGeometry(), 0x6b4a2f, ilhaMat(0, 0, 0, 0.8, 1.3, 0.8));
   for (const [radius, y, height, colour] of [
@@ -59,9 +59,9 @@ function pineTree(): ScenePiece[] {
   return pieces;
 }
 
-/** Model of an ipê tree in flower. */
-function blossomingTree(): ScenePiece[] {
-  const pieces = leafyTree(0x6a4634, 1.8, [
+/** Builds an ipê tree in flower. */
+function buildBlossomingTree(): ScenePiece[] {
+  const pieces = buildLeafyTree(0x6a4634, 1.8, [
     [1.35, 2.5, 0, 0, 0xf08ab4],
     [0.95, 3, -0.8, 0.3, 0xf7a8c8],
     [1, 3.3, 0.5, -0.15, 0xfbc0d8],
@@ -94,7 +94,7 @@ function blossomingTree(): ScenePiece[] {
   return pieces;
 }
 
-const stumpModel = (): ScenePiece[] => {
+const buildStump = (): ScenePiece[] => {
   const pieces: ScenePiece[] = [];
   ilhaPut(pieces, stumpGeometry(), 0xa07850, ilhaMat(0, 0, 0, 0.95, 0.42, 0.95));
   return pieces;
@@ -120,10 +120,11 @@ const SWAY_TIME = 0.25;
 
 /** Adds the trees, each with a stump that is hidden until the tree is felled, and the palms of the beaches. */
 export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readonly ValleyPalm[]) {
-  const instancesByKind = [broadleafTree(), pineTree(), blossomingTree()].map((model, kind) =>
-    createInstances(model, trees.filter((tree) => tree.kind === kind).length),
+  const instancesByKind = [buildBroadleafTree(), buildPineTree(), buildBlossomingTree()].map(
+    (model, treeKind) =>
+      createInstances(model, trees.filter((tree) => tree.treeKind === treeKind).length),
   );
-  const stumps = createInstances(stumpModel(), trees.length);
+  const stumps = createInstances(buildStump(), trees.length);
   site.addObjects(...instancesByKind, stumps);
 
   const setInstance = (
@@ -139,7 +140,7 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
   };
   const drawTree = (index: number) => {
     const tree = trees[index];
-    const mesh = tree && instancesByKind[tree.kind];
+    const mesh = tree && instancesByKind[tree.treeKind];
     if (!mesh) return;
     const isStanding = tree.state === 'arvore';
     const swayAngle = isStanding ? (0.05 * tree.swayTime) / SWAY_TIME : 0;
@@ -152,7 +153,7 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
     );
     setInstance(
       mesh,
-      tree.kindIndex,
+      tree.indexInKind,
       isStanding ? tree.widthScale : 0,
       isStanding ? tree.heightScale : 0,
     );
@@ -160,11 +161,14 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
     tree.collider.radius = isStanding ? 0.5 : 0.4;
   };
   trees.forEach((tree, index) => {
-    instancesByKind[tree.kind]?.setColorAt(tree.kindIndex, instanceTint.setScalar(tree.brightness));
+    instancesByKind[tree.treeKind]?.setColorAt(
+      tree.indexInKind,
+      instanceTint.setScalar(tree.brightness),
+    );
     drawTree(index);
   });
   redrawTree.answer(drawTree);
 
   for (const { x, z, height, leanAngle } of palms)
-    ilhaPalm(site.solidPieces, site.leafPieces, x, z, height, 0.12, leanAngle, site.random);
+    ilhaPalm(site.solidPieces, site.doubleSidedPieces, x, z, height, 0.12, leanAngle, site.random);
 }

@@ -1,6 +1,6 @@
 import type { Matrix4 } from 'three';
 import { localToWorld, pointAbove } from '../../engine/core/points';
-import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { rockGeometry } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
@@ -15,7 +15,7 @@ const PALE_WOOD_COLOUR = 0xb98a52;
 const IRON_COLOUR = 0x4a4c50;
 
 /** Returns functions that add pieces in the coordinates of the person who lives in this house. */
-function createPlacer(
+function startWorkplace(
   { solidPieces, glowingPieces, random, addCollider }: Site,
   houseIndex: number,
 ) {
@@ -64,11 +64,11 @@ function createPlacer(
     },
   };
 }
-type Placer = ReturnType<typeof createPlacer>;
+type Workplace = ReturnType<typeof startWorkplace>;
 
 /** Adds a table with four legs. */
 function addTable(
-  { addBox }: Placer,
+  { addBox }: Workplace,
   x: number,
   z: number,
   width: number,
@@ -88,7 +88,7 @@ function addTable(
 
 /** Adds an open crate, tilted to the front. Returns its transform, which the goods inside need. */
 function addCrate(
-  { addPiece }: Placer,
+  { addPiece }: Workplace,
   x: number,
   y: number,
   z: number,
@@ -118,18 +118,18 @@ function addCrate(
 
 /** Fills a crate with round goods: two rows, and some on top. */
 function addHeap(
-  { addPiece, random }: Placer,
+  { addPiece, random }: Workplace,
   crateTransform: Matrix4,
   colours: readonly number[],
   size = 0.085,
 ): void {
   const fruitsPerRow = Math.round(0.6 / (2 * size));
-  for (let fruit = 0; fruit < 3 * fruitsPerRow; fruit++) {
-    const row = Math.floor(fruit / fruitsPerRow);
-    const column = fruit % fruitsPerRow;
+  for (let fruitIndex = 0; fruitIndex < 3 * fruitsPerRow; fruitIndex++) {
+    const row = Math.floor(fruitIndex / fruitsPerRow);
+    const column = fruitIndex % fruitsPerRow;
     const x = (column + 0.5 - fruitsPerRow / 2) * 2 * size + 0.02 * (random() - 0.5);
     const y = 0.13 + 0.05 * random() + (row === 1 ? 0.05 : 0);
-    const colour = colours[(fruit * 7 + column) % colours.length] as number;
+    const colour = colours[(fruitIndex * 7 + column) % colours.length] as number;
     addPiece(
       gIco(1, 1),
       colour,
@@ -141,9 +141,9 @@ function addHeap(
 
 const FISH_COLOURS = [0xb9c8d2, 0xe8964a, 0x7f9db3, 0xd8b45a];
 
-/** Adds a fish that lies on its side and faces +x of its frame. */
+/** Adds a fish that lies on its side and faces the +x direction of `parentTransform`. */
 function addFish(
-  { addPiece }: Placer,
+  { addPiece }: Workplace,
   colourIndex: number,
   size: number,
   parentTransform: Matrix4,
@@ -183,9 +183,9 @@ function addFish(
 
 /** Builds the fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
 function addFishStall(site: Site): void {
-  const placer = createPlacer(site, 1);
-  const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
-  addTable(placer, 0, 0.74, 1.3, 0.52, 0.86);
+  const workplace = startWorkplace(site, 1);
+  const { addBox, addPiece, addBeam, addColliderAt, random } = workplace;
+  addTable(workplace, 0, 0.74, 1.3, 0.52, 0.86);
   addBox(0.78, 0.05, 0.46, 0x6f8fa3, 0.22, 0.92, 0.76);
   for (let i = 0; i < 16; i++) {
     const x = 0.22 + 0.7 * (random() - 0.5);
@@ -198,14 +198,14 @@ function addFishStall(site: Site): void {
   }
   for (let i = 0; i < 4; i++) {
     addFish(
-      placer,
+      workplace,
       i,
       1,
       ilhaMat(0.22 + 0.19 * (i - 1.5), 1.02, 0.76, 1, 1, 1, 0, 1.3 + 0.25 * (i % 3)),
     );
   }
   addBox(0.4, 0.04, 0.34, 0xd8b07a, -0.4, 0.915, 0.7);
-  addFish(placer, 1, 1.05, ilhaMat(-0.4, 0.98, 0.74, 1, 1, 1, 0, 0.2));
+  addFish(workplace, 1, 1.05, ilhaMat(-0.4, 0.98, 0.74, 1, 1, 1, 0, 0.2));
 
   // the rack with the net and the drying fish
   const rackStartX = -2.5;
@@ -228,7 +228,7 @@ function addFishStall(site: Site): void {
       0.3 * i,
       Math.PI / 2,
     );
-    addFish(placer, i + 2, 1.1, fishTransform);
+    addFish(workplace, i + 2, 1.1, fishTransform);
   }
   const netWidth = 0.72;
   for (let i = 0; i <= 6; i++) {
@@ -249,14 +249,16 @@ function addFishStall(site: Site): void {
   addPiece(gIco(0.04, 1), 0xe5394a, ilhaMat(-1.15, 2.7, 0.02));
 
   // the day's catch in a crate, and a bucket
-  const crate = addCrate(placer, -1.45, 0.14, 0.86, 0.42, 0.25);
-  addPiece(gBox(0.6, 0.1, 0.4), 0xe3f4fb, ilhaMat(0, 0.06, 0), crate);
+  const crateTransform = addCrate(workplace, -1.45, 0.14, 0.86, 0.42, 0.25);
+  addPiece(gBox(0.6, 0.1, 0.4), 0xe3f4fb, ilhaMat(0, 0.06, 0), crateTransform);
   for (let i = 0; i < 4; i++) {
     addFish(
-      placer,
+      workplace,
       3 * i,
       0.95,
-      crate.clone().multiply(ilhaMat(0.14 * (i - 1.5), 0.15, 0, 1, 1, 1, 0, 1.4 + 0.2 * (i % 2))),
+      crateTransform
+        .clone()
+        .multiply(ilhaMat(0.14 * (i - 1.5), 0.15, 0, 1, 1, 1, 0, 1.4 + 0.2 * (i % 2))),
     );
   }
   addPiece(gCyl(0.2, 0.15, 0.34, 12), 0x6f8fa3, ilhaMat(-2.2, 0.17, 0.82));
@@ -267,8 +269,8 @@ function addFishStall(site: Site): void {
 
 /** Builds the greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
 function addFruitStall(site: Site): void {
-  const placer = createPlacer(site, 3);
-  const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
+  const workplace = startWorkplace(site, 3);
+  const { addBox, addPiece, addBeam, addColliderAt, random } = workplace;
   const middleX = -1.75;
   for (const dx of [-0.78, 0.78]) {
     addBeam(DARK_WOOD_COLOUR, 0.05, middleX + dx, 0, -0.32, middleX + dx, 2.3, -0.32);
@@ -292,8 +294,8 @@ function addFruitStall(site: Site): void {
     const isUpper = crateIndex < 2;
     const x = middleX + (crateIndex % 2 ? 0.38 : -0.38);
     addHeap(
-      placer,
-      addCrate(placer, x, isUpper ? 0.68 : 0.24, isUpper ? 0.02 : 0.56, 0.5),
+      workplace,
+      addCrate(workplace, x, isUpper ? 0.68 : 0.24, isUpper ? 0.02 : 0.56, 0.5),
       colours,
       0.075 + 0.012 * (crateIndex % 2),
     );
@@ -332,9 +334,9 @@ function addFruitStall(site: Site): void {
     );
     addPiece(gCyl(0.028, 0.035, 0.2, 5), i % 3 ? 0xf2cf3c : 0xdcc23a, bananaTransform);
   }
-  // the table with the crate that she sorts
-  addTable(placer, 0, 0.74, 0.95, 0.5, 0.74);
-  addHeap(placer, addCrate(placer, 0, 0.8, 0.74, 0), [0xe5503a, 0xf0a030, 0xd8392f], 0.085);
+  // the table with the crate that the greengrocer sorts
+  addTable(workplace, 0, 0.74, 0.95, 0.5, 0.74);
+  addHeap(workplace, addCrate(workplace, 0, 0.8, 0.74, 0), [0xe5503a, 0xf0a030, 0xd8392f], 0.085);
   addPiece(gCyl(0.2, 0.15, 0.16, 12), 0xe8c872, ilhaMat(0.62, 0.08, 0.95));
   for (let i = 0; i < 5; i++) {
     addPiece(
@@ -362,8 +364,8 @@ const POT_TOP = [-0.12, 1.3, 0.74] as const;
 
 /** Builds the cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
 function addStove(site: Site): void {
-  const placer = createPlacer(site, 0);
-  const { addBox, addPiece, addBeam, addColliderAt, random } = placer;
+  const workplace = startWorkplace(site, 0);
+  const { addBox, addPiece, addBeam, addColliderAt, random } = workplace;
   addBox(1.5, 0.74, 0.62, 0xd8a27c, 0, 0.37, 0.78);
   addBox(1.6, 0.14, 0.7, 0xb9775a, 0, 0.07, 0.78);
   addBox(1.6, 0.08, 0.7, 0xb9775a, 0, 0.78, 0.78);
@@ -390,7 +392,7 @@ function addStove(site: Site): void {
   addPiece(gCyl(0.27, 0.22, 0.3, 14), 0x8a3a2a, ilhaMat(POT_TOP[0], 0.99, POT_TOP[2]));
   addPiece(gCyl(0.24, 0.24, 0.02, 14), 0xe0953a, ilhaMat(POT_TOP[0], 1.13, POT_TOP[2]));
   addPiece(
-    gTorus(0.265, 0.022, 16),
+    torusGeometry(0.265, 0.022, 16),
     0x6f2c20,
     ilhaMat(POT_TOP[0], 1.14, POT_TOP[2], 1, 1, 1, Math.PI / 2),
   );
@@ -418,7 +420,7 @@ function addStove(site: Site): void {
     addPiece(gCyl(0.085, 0.085, 0.55, 7), i % 2 ? 0x8a5a33 : 0xa07850, logTransform);
   }
   // bowls, bread and pepper on a table
-  addTable(placer, 1.75, 0.1, 1.15, 0.62, 0.78);
+  addTable(workplace, 1.75, 0.1, 1.15, 0.62, 0.78);
   addBox(0.5, 0.012, 0.64, 0xd9503f, 1.75, 0.82, 0.1);
   for (const [x, z, colour] of [
     [1.4, 0.2, 0xe0953a],
@@ -444,9 +446,9 @@ const gemPosition = (gemIndex: number) =>
  * finished rings.
  */
 function addJewelBench(site: Site): void {
-  const placer = createPlacer(site, 4);
-  const { addBox, addPiece, addBeam, addColliderAt } = placer;
-  addTable(placer, 0, 0.76, 1.35, 0.56, 0.88);
+  const workplace = startWorkplace(site, 4);
+  const { addBox, addPiece, addBeam, addColliderAt } = workplace;
+  addTable(workplace, 0, 0.76, 1.35, 0.56, 0.88);
   addBox(0.86, 0.02, 0.46, 0x46286a, 0.22, 0.925, 0.76);
   GEM_COLOURS.forEach((colour, i) => {
     const [x, y, z] = gemPosition(i);
@@ -463,7 +465,11 @@ function addJewelBench(site: Site): void {
   // the anvil and the lamp
   addPiece(gCyl(0.09, 0.12, 0.1, 8), DARK_WOOD_COLOUR, ilhaMat(-0.36, 0.96, 0.72));
   addBox(0.2, 0.06, 0.1, IRON_COLOUR, -0.36, 1.03, 0.72);
-  addPiece(gTorus(0.045, 0.014, 12), 0xf2c94a, ilhaMat(-0.36, 1.07, 0.72, 1, 1, 1, Math.PI / 2));
+  addPiece(
+    torusGeometry(0.045, 0.014, 12),
+    0xf2c94a,
+    ilhaMat(-0.36, 1.07, 0.72, 1, 1, 1, Math.PI / 2),
+  );
   addBeam(IRON_COLOUR, 0.016, -0.6, 0.9, 0.94, -0.6, 1.42, 0.94);
   addBeam(IRON_COLOUR, 0.016, -0.6, 1.42, 0.94, -0.44, 1.5, 0.84);
   addPiece(gCone(0.11, 0.12, 10), 0xc9a23a, ilhaMat(-0.42, 1.47, 0.83, 1, 1, 1, 0.3, 0, 0.4));
@@ -476,23 +482,23 @@ function addJewelBench(site: Site): void {
   for (const dx of [-0.56, 0.56]) addBox(0.03, 0.26, 0.56, 0xc9a23a, caseX + dx, 0.88, 0.1);
   addBox(1.14, 0.03, 0.03, 0xc9a23a, caseX, 1.01, -0.17);
   addBox(1.14, 0.03, 0.03, 0xc9a23a, caseX, 0.8, 0.38);
-  for (let ring = 0; ring < 4; ring++) {
-    const ringX = caseX - 0.36 + 0.24 * ring;
+  for (let ringIndex = 0; ringIndex < 4; ringIndex++) {
+    const ringX = caseX - 0.36 + 0.24 * ringIndex;
     addPiece(
-      gTorus(0.065, 0.014, 12),
+      torusGeometry(0.065, 0.014, 12),
       0xf2c94a,
       ilhaMat(ringX, 0.88, 0.12, 1, 1, 1, Math.PI / 2 + 0.35),
     );
-    addPiece(gIco(0.04, 0), GEM_COLOURS[(ring + 2) % 5] as number, ilhaMat(ringX, 0.88, 0.19));
+    addPiece(gIco(0.04, 0), GEM_COLOURS[(ringIndex + 2) % 5] as number, ilhaMat(ringX, 0.88, 0.19));
   }
   // raw gems in a basket
   addPiece(gCyl(0.24, 0.18, 0.24, 12), 0xc9a46a, ilhaMat(-2.62, 0.12, 0.3));
   for (let i = 0; i < 6; i++) {
-    const gemPos = [-2.62 + 0.12 * Math.cos(i), 0.27, 0.3 + 0.12 * Math.sin(i)] as const;
+    const rawGemPosition = [-2.62 + 0.12 * Math.cos(i), 0.27, 0.3 + 0.12 * Math.sin(i)] as const;
     addPiece(
       i % 2 ? gIco(0.09, 0) : rockGeometry(),
       i % 2 ? (GEM_COLOURS[i % 5] as number) : 0x8a867e,
-      ilhaMat(...gemPos, i % 2 ? 1 : 0.1),
+      ilhaMat(...rawGemPosition, i % 2 ? 1 : 0.1),
     );
   }
   for (const dx of [-0.38, 0.38]) addColliderAt(dx, 0.72, 0.3);
@@ -501,8 +507,8 @@ function addJewelBench(site: Site): void {
 
 /** Builds the boy's corner: his ball, two kites, and his dog's bowl and kennel. */
 function addPlayground(site: Site): void {
-  const placer = createPlacer(site, 2);
-  const { addBox, addPiece, addBeam, addColliderAt } = placer;
+  const workplace = startWorkplace(site, 2);
+  const { addBox, addPiece, addBeam, addColliderAt } = workplace;
   addPiece(gIco(0.2, 2), 0xf4f0e6, ilhaMat(-0.75, 0.2, 0.7));
   for (let i = 0; i < 7; i++) {
     const angle = 2.4 * i;

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { everySeconds, STEPS } from '../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { workOn } from '../../farm/building/works';
@@ -123,17 +123,21 @@ falaSay.wrap((inner) => (speaker, id, ...rest) => {
   if (!isGreeting || nowSeconds() > legendEndTime) inner(speaker, id, ...rest);
 });
 
-/** Distance in metres at which the stone counts as found. */
-const FOUND_DISTANCE = 10;
+/** Distance in metres at which the tunnel counts as found. */
+const TUNNEL_FOUND_DISTANCE = 10;
 /** Seconds between two checks whether a step is done. */
 const CHECK_INTERVAL = 0.7;
 
-STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
+FRAME_STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
   if (game.state === 'menu') return;
-  const kind = campStep()?.kind;
-  const isNearStone = !inside.indoors && distanceToPlayer(VALE_TUNEL) < FOUND_DISTANCE;
-  if (kind === 'tunel_ir' ? tunel.isOpen || isNearStone : kind === 'tunel_abrir' && tunel.isOpen) {
+  const stepKind = campStep()?.kind;
+  const isNearTunnel = !inside.indoors && distanceToPlayer(VALE_TUNEL) < TUNNEL_FOUND_DISTANCE;
+  if (
+    stepKind === 'tunel_ir'
+      ? tunel.isOpen || isNearTunnel
+      : stepKind === 'tunel_abrir' && tunel.isOpen
+  ) {
     campPasso();
   }
 });
-STEPS.vale.visit = 'home';
+FRAME_STEPS.vale.visit = 'home';

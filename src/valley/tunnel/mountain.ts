@@ -3,15 +3,15 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { PLANT_SETTINGS, palette, smooth } from '../../engine/models/palette';
+import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
 
 const mountainMaterials = palette({
   midGrey: [0x8d877c],
   darkGrey: [0x7a756c],
   lightGrey: [0x9c968a],
   snow: [0xe8e6de],
-  moss: [0x5f9a3e, PLANT_SETTINGS],
-  bush: [0x3f8a3a, PLANT_SETTINGS],
+  moss: [0x5f9a3e, PLANT_MATERIAL_SETTINGS],
+  bush: [0x3f8a3a, PLANT_MATERIAL_SETTINGS],
   wood: [0x7a5230],
   dark: [0x15110e],
 });

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { spotOf } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
@@ -14,7 +14,7 @@ import { useSpot } from '../../farm/use';
 import { campOfertaDe } from '../../missions/chain/chain';
 import { AREA, originOf, toInnerWorld } from '../../places/inner/areas';
 import { markStoryHeard } from '../../places/story/heard-stories';
-import { missaoPlaca, startMission, story } from '../../places/story/mission';
+import { missaoPlaca, playerMissions, startMission } from '../../places/story/mission';
 import { spotTarget } from '../../shell/controls/targets';
 import { valeCollide } from '../area';
 import { valeE, valeRioD } from '../shape';
@@ -47,13 +47,17 @@ test('the tunnel can be opened only during its mission, is paid once, and opens 
     expect.stringContaining('Pedras enormes'),
     'Fechado por pedras',
   ]);
-  story.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
-  for (const missionNumber of [1, 2, 3, 4, 5]) story.missoesFeitas.push(`reparo${missionNumber}`);
+  playerMissions.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
+  for (const missionNumber of [1, 2, 3, 4, 5])
+    playerMissions.missoesFeitas.push(`reparo${missionNumber}`);
   expect([campOfertaDe()?.id, missaoPlaca()?.label]).toEqual(['tunel', 'Tonico']);
   startMission('tunel', 0);
   player.pos.set(46, 0, -47);
-  STEPS.vale?.(1);
-  expect([story.missao?.step, hintText()]).toEqual([1, 'Fechado por pedras: abra com uma obra']);
+  FRAME_STEPS.vale?.(1);
+  expect([playerMissions.missao?.step, hintText()]).toEqual([
+    1,
+    'Fechado por pedras: abra com uma obra',
+  ]);
 
   expect(valeObraComeca()).toBe(false);
   const { madeira, ...rest } = VALE_CUSTO;
@@ -71,14 +75,14 @@ test('the tunnel can be opened only during its mission, is paid once, and opens 
   expect(tunel.isOpen).toBe(false);
   updateWorks(0.1);
   expect([tunel.isOpen, SAVED_SECTIONS.vale?.write()]).toEqual([true, { t: 1 }]);
-  STEPS.vale?.(1);
-  expect([story.missao?.step, missaoPlaca()?.label]).toEqual([2, 'Túnel do vale']);
+  FRAME_STEPS.vale?.(1);
+  expect([playerMissions.missao?.step, missaoPlaca()?.label]).toEqual([2, 'Túnel do vale']);
 
   const visitedAreas: unknown[] = [];
   const restoreMoveTo = moveTo.replace((to) => void visitedAreas.push(to?.areaIndex));
   for (const z of [-50, -51.7, -51.8]) {
     player.pos.z = z;
-    STEPS.tunel?.(0.1);
+    FRAME_STEPS.tunel?.(0.1);
   }
   restoreMoveTo();
   expect(visitedAreas).toEqual([AREA.vale]);

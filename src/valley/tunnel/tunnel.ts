@@ -4,7 +4,7 @@ import { pointAbove } from '../../engine/core/points';
 import { integer } from '../../engine/core/schemas';
 import { combineSections, SAVED_SECTIONS, type Section, section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
@@ -25,7 +25,7 @@ import { SPOT_KINDS, useSpot } from '../../farm/use';
 import { AREA } from '../../places/inner/areas';
 import { preloadArea } from '../../places/inner/world';
 import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
-import { isMissionDone, story } from '../../places/story/mission';
+import { isMissionDone, playerMissions } from '../../places/story/mission';
 import { usoBase } from '../../shell/controls/use/points';
 import { VALE_TUNEL, valeEntra } from '../area';
 import { valeMontanha } from './mountain';
@@ -80,7 +80,7 @@ addToWorld(() => {
 usoBase.wrap(
   (inner) => (spot) =>
     spot.id === 'tunel'
-      ? { kind: 'tunel', x: tunnelX, z: tunnelZ + 0.4, rot: 0, half: 1.6, own: [] }
+      ? { spotKind: 'tunel', x: tunnelX, z: tunnelZ + 0.4, rot: 0, half: 1.6, own: [] }
       : inner(spot),
 );
 
@@ -123,7 +123,10 @@ SPOT_KINDS.tunel = { use: useEntrance, verb: 'Túnel', halfWidth: 1.6, body: [3.
 
 /** True if the player's story allows the work, or if somebody else has already begun it. */
 const vvTunLiberado = () =>
-  tunel.isOpen || !!workOn('tunel') || story.missao?.id === 'tunel' || isMissionDone('tunel');
+  tunel.isOpen ||
+  !!workOn('tunel') ||
+  playerMissions.missao?.id === 'tunel' ||
+  isMissionDone('tunel');
 
 /** True if the player has enough materials and coins for the work. */
 export const valePode = () =>
@@ -194,8 +197,8 @@ export const VALLEY_SECTIONS: Record<string, Section> = {
 SAVED_SECTIONS.vale = combineSections(VALLEY_SECTIONS);
 GUEST_RELOAD_TRIGGERS.tunel = () => tunel.isOpen;
 
-/** Distance in metres at which the player notices the tunnel for the first time. */
-const SIGHT_DISTANCE = 14;
+/** Distance in metres at which the player notices the closed tunnel, and at which the valley loads if it is open. */
+const TUNNEL_NOTICE_DISTANCE = 14;
 /** True while the player is in the open entrance, so that it is used only once. */
 let isInEntrance = false;
 
@@ -207,8 +210,12 @@ function enterOnFoot() {
   if (isInEntrance && !wasInEntrance) useSpot('tunel');
 }
 
-STEPS.tunel = () => {
-  if (game.state !== 'playing' || inside.indoors || distanceToPlayer(VALE_TUNEL) > SIGHT_DISTANCE)
+FRAME_STEPS.tunel = () => {
+  if (
+    game.state !== 'playing' ||
+    inside.indoors ||
+    distanceToPlayer(VALE_TUNEL) > TUNNEL_NOTICE_DISTANCE
+  )
     return;
   enterOnFoot();
   if (tunel.isOpen) void preloadArea(AREA.vale); // loads the valley early, so that the player gets there without a delay

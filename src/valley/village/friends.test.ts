@@ -7,7 +7,7 @@ import { bag, newBag, readBag } from '../../farm/bag';
 import { player } from '../../farm/player';
 import { serializeGame } from '../../farm/saved';
 import { bags, coopBagOf, coopTakeBags } from '../../online/coop/bags';
-import { handleRelayed, net, netSend, newPeer } from '../../online/net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
 import { AREA, toInnerWorld } from '../../places/inner/areas';
 import { ores } from '../../places/mine/veins';
 import { giveRod } from '../../production/fishing/rod';
@@ -38,7 +38,7 @@ beforeEach(() => {
 
 const requestDeeds = (playerId: number, position: object, ...deeds: object[]) => {
   for (const deed of deeds)
-    handleRelayed(playerId, { k: 'do', d: { c: { y: 0, ...position }, ...deed } });
+    handleRelayedMessage(playerId, { k: 'do', d: { c: { y: 0, ...position }, ...deed } });
 };
 const inVillage = { ...toInnerWorld(AREA.vale, 6, 32), tool: 'machado' };
 
@@ -90,7 +90,7 @@ test('“sell everything” keeps the goods that missions and orders ask for, in
   startMission('bosque', 1); // in this step, Marta asks for 5 carrots
   const reward = { coins: 50, xp: 10 };
   porto.ped.list = [
-    { giver: 0, kind: 'trazer', wish: 0, item: 'cenoura', count: 4, state: 1, reward },
+    { giverIndex: 0, kind: 'trazer', wishIndex: 0, item: 'cenoura', count: 4, state: 1, reward },
   ];
   for (const sellAll of [
     () => vvVendeTudo({ i: 1 }),

@@ -30,7 +30,7 @@ const rewardText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${countWithName(coins, 'moeda')} + ${xp} XP`;
 
 /** Renders what a person asks for, in a conversation with them. */
-export function requestNote({ mission, order, items, isReady }: ResidentRequest) {
+export function conversationNote({ mission, order, items, isReady }: ResidentRequest) {
   const deliveryText = `Traga: ${deliveryProgress(items)}`;
   if (order) {
     const lines = [deliveryText, `Pago: ${countWithName(vvPedPreco(order), 'moeda')}`];

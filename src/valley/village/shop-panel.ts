@@ -21,7 +21,7 @@ import {
 } from './shops';
 
 /** Percentage by which the village pays more than the farm's market. */
-const PRICE_BONUS = Math.round(100 * (VVENDA_MULT - 1));
+const PRICE_BONUS_PERCENT = Math.round(100 * (VVENDA_MULT - 1));
 
 const panelState = {
   /** Index of the resident whose shop is open. */
@@ -33,7 +33,7 @@ const panelState = {
 };
 
 /** Returns a click handler that runs the action and redraws the panel. */
-const thenRefresh = (action: () => unknown) => () => {
+const redrawAfter = (action: () => unknown) => () => {
   action();
   panel.refresh();
 };
@@ -53,16 +53,16 @@ function draw() {
     listId: 'valeList',
     emptyText: `Você não tem nada que eu compre agora. ${shopOf(residentIndex)?.hint}`,
     cards: items.map((item) =>
-      shopItemCard(item, vvPreco(item), PRICE_BONUS, {
+      shopItemCard(item, vvPreco(item), PRICE_BONUS_PERCENT, {
         isSelected: item === selectedItem,
-        onPress: thenRefresh(() => (panelState.item = item)),
+        onPress: redrawAfter(() => (panelState.item = item)),
       }),
     ),
     footer: html`
       <button class="btn plain" @click=${returnFromShop}>Voltar</button>
       ${
         totalCoins
-          ? html`<button id="valeTudo" class="btn sun" @click=${thenRefresh(() => vvVendeTudo({ i: residentIndex }))}>
+          ? html`<button id="valeTudo" class="btn sun" @click=${redrawAfter(() => vvVendeTudo({ i: residentIndex }))}>
               ${isFooterNarrow() ? labelWithCoins('Vender tudo', totalCoins) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(totalCoins)}`}
             </button>`
           : items.length && remainingDemand(residentIndex)
@@ -72,7 +72,7 @@ function draw() {
     `,
     details: selectedItem
       ? shopItemDetails(selectedItem, vvPreco(selectedItem), remainingDemand(residentIndex), (n) =>
-          thenRefresh(() => vvVende({ i: residentIndex, k: selectedItem, n })),
+          redrawAfter(() => vvVende({ i: residentIndex, k: selectedItem, n })),
         )
       : nothing,
   });
@@ -86,7 +86,7 @@ const panel = makePanel({
     const itemsLeft = plural(remainingDemand(panelState.residentIndex), 'item', 'itens');
     return traderHead({
       look: VALE_MORADORES[panelState.residentIndex]?.look ?? {},
-      greeting: `Paga ${PRICE_BONUS}% a mais que a fazenda`,
+      greeting: `Paga ${PRICE_BONUS_PERCENT}% a mais que a fazenda`,
       demandText: compactUI() ? itemsLeft : `hoje ainda compra ${itemsLeft}`,
       demandTooltip: 'Quanto esta loja ainda compra hoje',
     });

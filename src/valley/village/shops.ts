@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { plural } from '../../engine/core/texts';
 import { bag, have } from '../../farm/bag';
-import { deed, keyText, listIndex, positiveCount } from '../../farm/deed';
+import { deed, keyText, positiveCount, wholeNumber } from '../../farm/deed';
 import { backpackTabOf, itemName, marketItems } from '../../farm/items';
 import { earn } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -85,7 +85,7 @@ function recordSale(residentIndex: number, sale: Sale): number {
 /** Sells up to `n` of an item, limited by what the player has and what the resident still buys today. */
 export const vvVende = deed(
   'valeVende',
-  { i: listIndex, k: keyText, n: positiveCount },
+  { i: wholeNumber, k: keyText, n: positiveCount },
   ({ i: residentIndex, k: item, n: count }) => {
     const shop = shopOf(residentIndex);
     if (!shop?.buys(item) || !isSellable(item)) return;
@@ -105,7 +105,7 @@ export const vvVende = deed(
 );
 
 /** Sells everything that the resident buys. */
-export const vvVendeTudo = deed('valeVendeTudo', { i: listIndex }, ({ i: residentIndex }) => {
+export const vvVendeTudo = deed('valeVendeTudo', { i: wholeNumber }, ({ i: residentIndex }) => {
   const sale = sellableItems(residentIndex);
   if (!sale.length) return;
   const totalCoins = sellableTotal(residentIndex);

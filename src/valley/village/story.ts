@@ -13,7 +13,7 @@ import { saveGame, toast } from '../../farm/page';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { missaoConcluida } from '../../places/story/finished';
 import type { Reward } from '../../places/story/mission';
-import { RESERVED_AMOUNTS, sellPrice } from '../../shell/market/trade';
+import { RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { LINO, VALE_MORADORES } from './residents';
 
@@ -251,7 +251,7 @@ export function requestOf(residentIndex: number): ResidentRequest | null {
   return { line: 'ped', order, items: { [order.k]: order.n }, isReady: hasOrderedItems(order) };
 }
 
-RESERVED_AMOUNTS.vila = (item) => {
+RESERVED_AMOUNT_GETTERS.vila = (item) => {
   const order = undeliveredOrder(vvPedHoje());
   return currentMission()?.items?.[item] ?? (order?.k === item ? order.n : 0);
 };

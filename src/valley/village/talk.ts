@@ -11,7 +11,7 @@ import {
 } from '../../places/speech/answers';
 import { falaSay, falaStop } from '../../places/speech/say';
 import './residents.words';
-import { noteHtml, requestNote } from './notes';
+import { conversationNote, noteHtml } from './notes';
 import { LINO, VALE_MORADORES, VV } from './residents';
 import { vvLoja } from './shop-panel';
 import { currentMission, requestOf, residentsMet, saveMeeting, vvEntrega } from './story';
@@ -62,7 +62,11 @@ export function vvConversa(residentIndex: number, thanksLine?: string): void {
   falaOpts(
     speaker,
     replies,
-    request ? requestNote(request) : isMeetingVillagers ? noteHtml({ title: meetingTitle }) : null,
+    request
+      ? conversationNote(request)
+      : isMeetingVillagers
+        ? noteHtml({ title: meetingTitle })
+        : null,
   );
 }
 

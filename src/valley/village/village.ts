@@ -1,26 +1,26 @@
 import { game } from '../../engine/core/game';
-import { STEPS } from '../../engine/core/steps';
+import { FRAME_STEPS } from '../../engine/core/steps';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { bag } from '../../farm/bag';
 import { distanceToPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { AREA, type Ground, toInnerWorld } from '../../places/inner/areas';
+import { AREA, type AreaContents, toInnerWorld } from '../../places/inner/areas';
 import { currentArea, exitMine } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { addCharacter, updateCharacter } from '../../places/scenery/tonico';
-import { awayVisibilityCheck } from '../../places/speech/lines';
+import { makeAwayVisibilityCheck } from '../../places/speech/lines';
 import { falaSay, isAnybodyTalking } from '../../places/speech/say';
 import { doorPosition, VALE_PRACA, VALE_T } from '../shape';
 import { LINO, VALE_MORADORES, VV } from './residents';
 import { animateWork, giveTool } from './work';
 
 /** Adds the residents, the board and the way out to the valley's scenery. */
-export function valeVilaMonta({ group, obs, spots }: Ground, area: number): void {
+export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: number): void {
   VV.residents = VALE_MORADORES.map(
     ({ name, occupation, voice, houseIndex, shopKey, look }, residentIndex) => {
       const { x: localX, z: localZ, yaw } = doorPosition(houseIndex);
       const character = addCharacter(group, look, localX, localZ, yaw);
-      const position = toInnerWorld(area, localX, localZ);
+      const position = toInnerWorld(areaIndex, localX, localZ);
       obs.push({ ...position, radius: 0.5 });
       const hint = `${occupation} · ${shopKey ? 'vender e conversar' : 'conversar'}`;
       spots.push({ id: `vnpc:${residentIndex}`, ...position, radius: 1.7, label: name, hint });
@@ -30,7 +30,7 @@ export function valeVilaMonta({ group, obs, spots }: Ground, area: number): void
         bubbleY: 2.7,
         rig: character,
         getPosition: () => position,
-        isVisible: awayVisibilityCheck(character.root),
+        isVisible: makeAwayVisibilityCheck(character.root),
       };
       const resident = Object.assign(character, { speaker, workingShare: 1 });
       giveTool(resident, residentIndex);
@@ -40,14 +40,14 @@ export function valeVilaMonta({ group, obs, spots }: Ground, area: number): void
   spots.push(
     {
       id: 'vquadro',
-      ...toInnerWorld(area, VALE_PRACA.x, VALE_PRACA.z + 1.3),
+      ...toInnerWorld(areaIndex, VALE_PRACA.x, VALE_PRACA.z + 1.3),
       radius: 1.6,
       label: 'Quadro da vila',
       hint: 'Missões e pedidos',
     },
     {
       id: 'vsaida',
-      ...toInnerWorld(area, VALE_T.x, VALE_T.z1 - 0.6),
+      ...toInnerWorld(areaIndex, VALE_T.x, VALE_T.z1 - 0.6),
       radius: 1.5,
       label: 'Voltar para a fazenda',
       hint: 'Pelo túnel da montanha',
@@ -63,7 +63,7 @@ onLeaveFarm(() => {
   hasLinoCalled = false;
 });
 
-STEPS.vila = (dt) => {
+FRAME_STEPS.vila = (dt) => {
   if (currentArea() !== AREA.vale) return;
   VV.residents.forEach((resident, residentIndex) => {
     updateCharacter(resident, dt);
@@ -83,4 +83,4 @@ STEPS.vila = (dt) => {
   hasLinoCalled = true;
   falaSay(lino.speaker, 'chama');
 };
-STEPS.vila.visit = 'home';
+FRAME_STEPS.vila.visit = 'home';

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { angDiff, clamp, damp, lerp, smoothstep } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
 import { view } from '../../engine/core/page';
-import { gBox, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { gBox, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { currentLine, isTalking } from '../../places/speech/say';
@@ -53,7 +53,7 @@ const createToolModel = (addParts: (toolGroup: Group) => void) => () => {
 /** The residents' tools and animations, in the order of VALE_MORADORES. */
 const OCCUPATIONS: readonly Occupation[] = [
   {
-    // scales a fish
+    // scrapes off a fish's scales
     createTool: createToolModel((toolGroup) => {
       add(toolGroup, gCyl(0.022, 0.022, 0.13, 6), mats().darkWood, 0, 0, 0, false);
       add(toolGroup, gBox(0.012, 0.24, 0.05), mats().steel, 0, -0.17, 0, false);
@@ -122,8 +122,15 @@ const OCCUPATIONS: readonly Occupation[] = [
     createTool: createToolModel((toolGroup) => {
       add(toolGroup, gCyl(0.05, 0.05, 0.14, 10), mats().wood, 0, -0.04, 0.02, false).rotation.z =
         Math.PI / 2;
-      add(toolGroup, gTorus(0.05, 0.014, 10), mats().white, 0, -0.04, 0.02, false).rotation.y =
-        Math.PI / 2;
+      add(
+        toolGroup,
+        torusGeometry(0.05, 0.014, 10),
+        mats().white,
+        0,
+        -0.04,
+        0.02,
+        false,
+      ).rotation.y = Math.PI / 2;
     }),
     animate: (time) => {
       const pullAmount = workIntensity(time, 4, 0.4);
@@ -138,7 +145,7 @@ export function giveTool(resident: ValleyResident, residentIndex: number): void 
   if (occupation) resident.hand.add(occupation.createTool());
 }
 
-/** Angle in radians from which a resident who has turned away from the bench stops working. */
+/** Residents work only while they face their bench to within this angle, in radians. */
 const MAX_BENCH_ANGLE = 0.9;
 
 /** Animates a resident at work. Call it after `updateCharacter`, which also moves the arms of residents at work. */

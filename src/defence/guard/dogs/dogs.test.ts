@@ -3,7 +3,7 @@ import { game } from '../../../engine/core/game';
 import { mulberry32, randomSource } from '../../../engine/core/random';
 import { SAVED_SECTIONS } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
 import { buildWorld } from '../../../engine/world/build';
 import { rocks } from '../../../engine/world/rocks';
@@ -18,7 +18,7 @@ import { calmMode, clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
-import { handleRelayed, net, netSend, newPeer } from '../../../online/net';
+import { handleRelayedMessage, net, netSend, newPeer } from '../../../online/net';
 import { BUY } from '../../../shell/market/goods';
 import { canBuy } from '../../../shell/market/trade';
 import { type Cao, caes, caoCria, caoFase, dogPlace } from './dogs';
@@ -64,7 +64,7 @@ function addHaunt(kind: string, x: number, z: number): Slime {
 function run(seconds: number) {
   for (let t = 0; t < seconds; t += 1 / 30) {
     game.time += 1 / 30;
-    STEPS.cachorros?.(1 / 30);
+    FRAME_STEPS.cachorros?.(1 / 30);
   }
 }
 
@@ -162,7 +162,7 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
   bag.racao = 2;
   bag.inv.carne = 3;
   const guestState = { x: 0, z: 2, y: 0, tool: 'machado' };
-  handleRelayed(7, { k: 'do', d: { a: 'spot', id: `cao:${kennel.id}`, c: guestState } });
+  handleRelayedMessage(7, { k: 'do', d: { a: 'spot', id: `cao:${kennel.id}`, c: guestState } });
   expect([dog.meal, bag.racao, bag.inv.carne]).toEqual([1, 0, 3]);
   game.timeOfDay = 100;
   run(0.1);
@@ -170,10 +170,10 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
 
   SAVED_SECTIONS.caes?.clear?.();
   set(net, { mode: 'guest' });
-  handleRelayed(1, dogMessage);
+  handleRelayedMessage(1, dogMessage);
   run(1);
   expect(caes).toMatchObject([{ name: 'Luna', home: kennel.id, meatDays: 7, meal: 1 }]);
-  handleRelayed(1, { k: 'cao', c: [] });
+  handleRelayedMessage(1, { k: 'cao', c: [] });
   run(0.1);
   expect(caes).toEqual([]);
   restoreNetSend();

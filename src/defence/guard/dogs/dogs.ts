@@ -22,7 +22,7 @@ export const CAO = {
   /** seconds between two bites */
   biteInterval: 1,
   /** seconds after a hit during which the dog can't be hit again */
-  hurtInterval: 1.6,
+  invulnerableTime: 1.6,
   /** seconds for which a wounded dog can be rescued */
   rescueTime: 12,
 };
@@ -152,7 +152,7 @@ export function caoCria(newDog: NewDog, position?: Pos): Cao {
     pos: { x: 0, z: 0 },
     yaw: 0,
     walkStrength: 0,
-    nav: null,
+    plannedPath: null,
     walk: 0,
     target: null,
     avoidedUntil: new WeakMap(),
@@ -186,5 +186,5 @@ export function caoTira(dog: Cao): void {
 /** Makes the dog ignore its current target for some seconds. */
 export function ignoreTarget(dog: Cao, seconds: number): void {
   if (dog.target) dog.avoidedUntil.set(dog.target, game.time + seconds);
-  dog.target = dog.nav = null;
+  dog.target = dog.plannedPath = null;
 }

@@ -8,8 +8,8 @@ import { HEAD_OFFSET_Y, HEAD_OFFSET_Z, TAIL_ANGLE } from './model';
 
 /** A dog's pose. Lengths in metres, angles in radians. */
 interface Pose {
-  /** height of the body, compared with a standing dog */
-  bodyHeight: number;
+  /** how much higher the body is than when the dog stands; negative if lower */
+  bodyOffsetY: number;
   bodyAngle: number;
   frontLegAngle: number;
   backLegAngle: number;
@@ -19,7 +19,7 @@ interface Pose {
 }
 
 const STANDING_POSE: Pose = {
-  bodyHeight: 0,
+  bodyOffsetY: 0,
   bodyAngle: 0,
   frontLegAngle: 0,
   backLegAngle: 0,
@@ -29,7 +29,7 @@ const STANDING_POSE: Pose = {
 };
 const SITTING_POSE: Pose = {
   ...STANDING_POSE,
-  bodyHeight: -0.07,
+  bodyOffsetY: -0.07,
   bodyAngle: -0.42,
   frontLegAngle: 0.42,
   backLegAngle: -0.78,
@@ -45,7 +45,7 @@ const SNIFFING_POSE: Pose = {
   headAngle: -0.75,
 };
 const SLEEPING_POSE: Pose = {
-  bodyHeight: -0.27,
+  bodyOffsetY: -0.27,
   bodyAngle: 0,
   frontLegAngle: -1.45,
   backLegAngle: -1.35,
@@ -116,7 +116,7 @@ export function caoPose(dog: Cao, dt: number): void {
     damp(dog.isWounded ? 6 : 8, dt),
   );
   body.rotation.x = pose.bodyAngle;
-  body.position.y = pose.bodyHeight + 0.03 * Math.abs(Math.sin(dog.walk)) * dog.walkStrength;
+  body.position.y = pose.bodyOffsetY + 0.03 * Math.abs(Math.sin(dog.walk)) * dog.walkStrength;
   body.scale.y = 1 + (isAsleep ? 0.025 : 0.01) * Math.sin((isAsleep ? 1.8 : 4) * time);
   for (let i = 0; i < legs.length; i++) {
     const leg = legs[i] as Object3D;

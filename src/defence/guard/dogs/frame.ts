@@ -1,5 +1,5 @@
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { buildings } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
 import { caes, caoDa } from './dogs';
@@ -7,7 +7,7 @@ import { caoPose } from './figure';
 import { caesEnvia, caesVisita } from './guests';
 import { caoTick } from './life';
 
-STEPS.cachorros = (dt) => {
+FRAME_STEPS.cachorros = (dt) => {
   if (netMode() === 'guest') caesVisita(dt);
   else for (const dog of [...caes]) caoTick(dog, dt);
   for (const dog of caes) caoPose(dog, dt);
@@ -17,4 +17,4 @@ STEPS.cachorros = (dt) => {
   caesEnvia();
 };
 // during a visit to another player's farm, this still runs for the farm's owner
-set(STEPS.cachorros, { visit: 'owner', pausesUnderMap: true });
+set(FRAME_STEPS.cachorros, { visit: 'owner', pausesWhileMapIsOpen: true });

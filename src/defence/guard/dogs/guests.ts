@@ -81,7 +81,7 @@ const JUMP_DISTANCE = 6;
 /** Updates a guest's dogs to the state sent by the host. */
 export function caesVisita(dt: number): void {
   if (!receivedDogs) return;
-  const receivedIds = new Set<number>();
+  const receivedKennelIds = new Set<number>();
   for (const [
     kennelId,
     x,
@@ -96,7 +96,7 @@ export function caesVisita(dt: number): void {
     hp,
     meatDays,
   ] of receivedDogs) {
-    receivedIds.add(kennelId);
+    receivedKennelIds.add(kennelId);
     const dog =
       caes.find((candidate) => candidate.home === kennelId) ??
       caoCria({ home: kennelId, name, coat, meatDays, meal, hp }, { x, z });
@@ -112,7 +112,7 @@ export function caesVisita(dt: number): void {
     updateGuard(dog, dt);
   }
   for (const dog of [...caes]) {
-    if (receivedIds.has(dog.home)) continue;
+    if (receivedKennelIds.has(dog.home)) continue;
     if (dog.isWounded) announceDeath(dog);
     caoTira(dog);
   }

@@ -5,19 +5,19 @@ import { roundedBox } from '../../../engine/models/animal-parts';
 import { blRig } from '../../../engine/models/merge';
 import { mats, smooth } from '../../../engine/models/palette';
 
-/** Builds the kennel. `food` is the food in the bowl. */
+/** Builds the kennel. `food`, the food in the bowl, is a separate part, hidden at first. */
 export const casinhaModelo = () =>
   blRig('casinha do cachorro', () => {
     const materials = mats();
-    const wall = smooth(0x9a6a3a);
-    const roof = smooth(0xb8432f);
+    const wallMaterial = smooth(0x9a6a3a);
+    const roofMaterial = smooth(0xb8432f);
     const doorwayBlack = smooth(0x1e1712);
     const cream = smooth(0xf2e6c8);
     const blue = smooth(0x3f6fa8, { roughness: 0.45 });
     const group = new Group();
 
     add(group, gBox(1.2, 0.1, 1.1), materials.darkWood, 0, 0.05, 0);
-    add(group, gBox(1.15, 0.8, 1.05), wall, 0, 0.48, 0);
+    add(group, gBox(1.15, 0.8, 1.05), wallMaterial, 0, 0.48, 0);
     // grooves between the planks
     for (const y of [0.28, 0.48, 0.68]) {
       add(group, gBox(1.165, 0.018, 1.065), materials.darkWood, 0, y, 0, false);
@@ -32,11 +32,11 @@ export const casinhaModelo = () =>
       [0.7, 1.05],
       [0.4, 1.16],
     ] as const) {
-      add(group, gBox(width, 0.12, 1.02), wall, 0, y, 0);
+      add(group, gBox(width, 0.12, 1.02), wallMaterial, 0, y, 0);
     }
     for (const side of [1, -1]) {
       const panel = addGroup(group, [0.33 * side, 1.08, 0], [0, 0, -0.62 * side]);
-      add(panel, gBox(0.9, 0.07, 1.3), roof);
+      add(panel, gBox(0.9, 0.07, 1.3), roofMaterial);
       for (const x of [-0.2, 0.1]) {
         add(panel, gBox(0.035, 0.02, 1.3), materials.band, x * side, 0.04, 0, false);
       }

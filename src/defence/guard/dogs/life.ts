@@ -32,9 +32,9 @@ const PUPPY_STROLL = { radius: 2.5, speed: 2.4 };
 export const areDogsOnGuard = () => isNight() && !calmMode();
 
 /** Returns the haunt that the dog should attack: one close to both the dog and its kennel. */
-export const caoAlvo = (dog: Cao, home: Pos): Slime | null =>
+export const caoAlvo = (dog: Cao, homePlace: Pos): Slime | null =>
   findBestHaunt(dog, ({ pos }) => {
-    const kennelDistance = distanceBetween(pos, home);
+    const kennelDistance = distanceBetween(pos, homePlace);
     return kennelDistance <= CAO.guardRadius
       ? distanceBetween(pos, dog.pos) + 0.3 * kennelDistance
       : Infinity;
@@ -42,7 +42,7 @@ export const caoAlvo = (dog: Cao, home: Pos): Slime | null =>
 
 /** Updates a dog for one frame. */
 export function caoTick(dog: Cao, dt: number): void {
-  const home = dogPlace(dog);
+  const homePlace = dogPlace(dog);
   dog.walkStrength = 0;
   if (dog.isWounded) {
     dog.rescueTimeLeft -= dt;
@@ -55,22 +55,22 @@ export function caoTick(dog: Cao, dt: number): void {
   if (!areDogsOnGuard()) {
     dog.target = null;
     dog.hp = Math.min(caoFase(dog).vida, dog.hp + HEALING_PER_SECOND * dt);
-    caoPasseia(dog, home, DAY_STROLL, dt);
+    caoPasseia(dog, homePlace, DAY_STROLL, dt);
     return;
   }
   const keepsTarget =
     dog.target &&
     caoVivo(dog.target) &&
-    distanceBetween(dog.target.pos, home) <= CAO.guardRadius + CHASE_MARGIN;
-  if (!keepsTarget) dog.target = caoAlvo(dog, home);
+    distanceBetween(dog.target.pos, homePlace) <= CAO.guardRadius + CHASE_MARGIN;
+  if (!keepsTarget) dog.target = caoAlvo(dog, homePlace);
   if (!dog.target) {
-    caoPasseia(dog, home, NIGHT_STROLL, dt);
+    caoPasseia(dog, homePlace, NIGHT_STROLL, dt);
     return;
   }
   barkSometimes(dog);
   if (caoFase(dog).biteDamage) fight(dog, dog.target, dt);
   else {
-    caoPasseia(dog, home, PUPPY_STROLL, dt);
+    caoPasseia(dog, homePlace, PUPPY_STROLL, dt);
     turnTowards(dog, dog.target.pos, 8, dt);
   }
 }
@@ -108,21 +108,21 @@ function fight(dog: Cao, haunt: Slime, dt: number) {
     }
   }
   if (dog.hurtDelay > 0 || distance >= reach + 0.9) return;
-  dog.hurtDelay = CAO.hurtInterval;
+  dog.hurtDelay = CAO.invulnerableTime;
   const lostHealth = Math.round(0.7 * def.damage);
   dog.hp -= lostHealth;
   showFarmText(dog.pos, 1.2, `-${lostHealth}`, 'hurt');
   if (dog.hp <= 0) caoCai(dog);
 }
 
-/** Makes the dog stroll around its place. By day it sometimes rests for a while. */
-function caoPasseia(dog: Cao, home: Pos, { radius, speed }: typeof DAY_STROLL, dt: number) {
+/** Makes the dog stroll around the place in front of its kennel. By day it sometimes rests for a while. */
+function caoPasseia(dog: Cao, homePlace: Pos, { radius, speed }: typeof DAY_STROLL, dt: number) {
   dog.strollDelay -= dt;
   if (!dog.strollPoint || dog.strollDelay <= 0) {
     const takesNap = !areDogsOnGuard() && randomSource.next() < 0.2;
-    dog.strollPoint = findBowlPlace(dog) ?? findFreePlace(home, radius);
+    dog.strollPoint = findBowlPlace(dog) ?? findFreePlace(homePlace, radius);
     dog.strollDelay = takesNap ? randomBetween(16, 30) : randomBetween(2.5, 6.5);
-    dog.nav = null;
+    dog.plannedPath = null;
   }
   const { x, z } = dog.strollPoint;
   if (distanceBetween(dog.pos, dog.strollPoint) > 0.35) navGo(dog, x, z, 0.3, dt, speed);

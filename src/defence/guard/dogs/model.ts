@@ -1,7 +1,7 @@
 import { Group, type Object3D } from 'three';
 import { add, addGroup } from '../../../engine/core/meshes';
-import { ball, gTorus } from '../../../engine/core/shapes';
-import { animalMats, cuteEye, fourLegs, roundedBox } from '../../../engine/models/animal-parts';
+import { ball, torusGeometry } from '../../../engine/core/shapes';
+import { addFourLegs, animalMats, cuteEye, roundedBox } from '../../../engine/models/animal-parts';
 import { blRig } from '../../../engine/models/merge';
 import { darker, smooth } from '../../../engine/models/palette';
 
@@ -58,7 +58,7 @@ export function caoModelo(coatNumber = 0): DogRig {
     add(body, ball(0.12, 14, 10), lightFur, 0, 0.5, 0.315, false).scale.set(0.95, 1.25, 0.75);
     const neck = addGroup(body, [0, 0.6, 0.25]);
     add(neck, roundedBox(0.21, 0.32, 0.22, 0.09), fur, 0, 0.07, 0.05).rotation.x = 0.45;
-    const collar = add(neck, gTorus(0.125, 0.026, 18), collarMaterial, 0, 0.1, 0.085, false);
+    const collar = add(neck, torusGeometry(0.125, 0.026, 18), collarMaterial, 0, 0.1, 0.085, false);
     collar.rotation.x = Math.PI / 2 + 0.45;
     add(neck, ball(0.032, 10, 8), smooth(0xf2c230, { metalness: 0.4 }), 0, 0.02, 0.205, false);
 
@@ -98,7 +98,7 @@ export function caoModelo(coatNumber = 0): DogRig {
     add(tail, roundedBox(0.065, 0.065, 0.3, 0.03), fur, 0, 0, -0.13);
     add(tail, ball(0.045, 10, 8), lightFur, 0, 0, -0.28, false).scale.z = 1.4;
 
-    const legs = fourLegs(body, [0.11, HIP_HEIGHT, 0.25], (hip) => {
+    const legs = addFourLegs(body, [0.11, HIP_HEIGHT, 0.25], (hip) => {
       const isBackLeg = hip.position.z < 0;
       const thigh = add(hip, ball(0.1, 12, 10), fur, 0, 0.03, isBackLeg ? 0.02 : -0.01);
       thigh.scale.set(0.72, isBackLeg ? 1.45 : 1.2, isBackLeg ? 1.35 : 1);

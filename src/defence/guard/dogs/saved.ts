@@ -3,7 +3,7 @@ import { finiteNumber, integer, lenientList, orDefault, text } from '../../../en
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { caes, caoCria, caoTira } from './dogs';
 
-const coordinate = finiteNumber(-200, 200);
+const coordinateSchema = finiteNumber(-200, 200);
 const roundToTenth = (length: number) => Math.round(10 * length) / 10;
 
 /** Maximum number of dogs read from a save or a message. A farm with all its land has room for only three. */
@@ -19,8 +19,8 @@ SAVED_SECTIONS.caes = section({
       orDefault(integer(), 0),
       orDefault(integer(0, 2), 0),
       orDefault(integer(1), 1),
-      coordinate,
-      coordinate,
+      coordinateSchema,
+      coordinateSchema,
     ]),
     MAX_DOGS,
   ),

@@ -7,13 +7,13 @@ import type { Cao } from './dogs';
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     /** a dog barks twice */
-    latido(out?: SoundOutput): void;
+    latido(output?: SoundOutput): void;
   }
 }
 
-sfx.latido = (out) => {
+sfx.latido = (output) => {
   const pitch = rnd(0.9, 1.15);
-  const barkSound = { type: 'sawtooth', lowPass: 1400, vol: 0.06, out } as const;
+  const barkSound = { type: 'sawtooth', lowPass: 1400, vol: 0.06, output } as const;
   osc({ ...barkSound, frequency: 520 * pitch, endFrequency: 300 * pitch, duration: 0.12 });
   osc({
     ...barkSound,

@@ -35,7 +35,7 @@ export function caoCai(dog: Cao): void {
     isWounded: true,
     rescueTimeLeft: canRescue ? CAO.rescueTime : DEATH_DELAY,
     target: null,
-    nav: null,
+    plannedPath: null,
   });
   announceFall(dog, canRescue);
   if (canRescue && !offerRescue(dog, () => reviveDog(dog))) dog.rescueTimeLeft = DEATH_DELAY;

@@ -4,7 +4,7 @@ import { once } from '../../../engine/core/once';
 import { isNear, type Pos } from '../../../engine/core/points';
 import { set } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
-import { everySeconds, STEPS } from '../../../engine/core/steps';
+import { everySeconds, FRAME_STEPS } from '../../../engine/core/steps';
 import { indefiniteArticleOf } from '../../../engine/core/texts';
 import { onLeaveFarm } from '../../../engine/core/timers';
 import { ringFx } from '../../../engine/effects/rings';
@@ -23,13 +23,13 @@ import { torreAnel } from './model';
 import { RING_OPACITY, TORRE, TOWER_BUILDING_TYPE, torreR, towers } from './towers';
 
 /** Minimum seconds between two alarms of the same kind from the same tower. */
-const REPEAT_INTERVAL = 12;
+const SAME_ALARM_INTERVAL = 12;
 /** Minimum seconds between any two alarms. */
 const ALARM_INTERVAL = 4;
 /** Seconds for which an alarm is shown on the screen. */
 const MESSAGE_TIME = 6;
 /** Seconds for which maps show the place of an alarm, and for which its message can wait until a panel is closed. */
-const RELEVANT_TIME = 8;
+const ALARM_RELEVANT_TIME = 8;
 /** Seconds between two searches for haunts (night creatures) near the towers. */
 const CHECK_INTERVAL = 0.4;
 /** Seconds for which a tower's bell swings after an alarm. */
@@ -47,7 +47,7 @@ const createAlarmState = () => ({
   /** alarm that rang while a panel was open, and the `game.time` until which it is worth showing */
   pendingAlarm: null as (Alarm & { endTime: number }) | null,
   /** `game.time` of each tower's last alarm, by the tower's id and the kind of alarm */
-  lastAlarmTimes: new Map<string, number>(),
+  towerAlarmTimes: new Map<string, number>(),
   /** id of the tower whose ring is highlighted, and the `game.time` at which that ends */
   highlightedRing: { id: 0, endTime: 0 },
 });
@@ -81,7 +81,7 @@ function alertaNaCerca({ x, z }: Pos): boolean {
 }
 
 /** Returns what a haunt is doing: the kind of alarm and its text. */
-function describeHaunt({ pos, def }: Slime): [kind: string, text: string] {
+function describeHaunt({ pos, def }: Slime): [alarmKind: string, text: string] {
   const attackedAnimal = animals.find((animal) => isNear(animal.pos, pos.x, pos.z, 2.4));
   if (attackedAnimal) {
     const name = animalName(attackedAnimal);
@@ -97,11 +97,14 @@ function alertaCheca(): void {
   for (const tower of towers()) {
     for (const haunt of slimes) {
       if (!isAlive(haunt) || !isNear(tower, haunt.pos.x, haunt.pos.z, torreR(tower))) continue;
-      const [kind, text] = describeHaunt(haunt);
-      const key = `${tower.id}:${kind}`;
-      if (game.time - (alerta.lastAlarmTimes.get(key) ?? -REPEAT_INTERVAL) < REPEAT_INTERVAL)
+      const [alarmKind, text] = describeHaunt(haunt);
+      const key = `${tower.id}:${alarmKind}`;
+      if (
+        game.time - (alerta.towerAlarmTimes.get(key) ?? -SAME_ALARM_INTERVAL) <
+        SAME_ALARM_INTERVAL
+      )
         continue;
-      alerta.lastAlarmTimes.set(key, game.time);
+      alerta.towerAlarmTimes.set(key, game.time);
       alerta.lastAlarmTime = game.time;
       alertaMostra(tower, haunt.pos, text);
       return;
@@ -127,7 +130,7 @@ export const alertaDir = (dx: number, dz: number) =>
 
 /** Raises a tower's alarm about a haunt at this position. */
 function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
-  set(alerta, { place: { x, z }, placeEndTime: game.time + RELEVANT_TIME });
+  set(alerta, { place: { x, z }, placeEndTime: game.time + ALARM_RELEVANT_TIME });
   const playerPlace = farmPos();
   const dx = x - playerPlace.x;
   const dz = z - playerPlace.z;
@@ -140,7 +143,7 @@ function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
     place: { x, z },
   };
   if (game.state === 'playing') showAlarm(alarm);
-  else alerta.pendingAlarm = { ...alarm, endTime: game.time + RELEVANT_TIME };
+  else alerta.pendingAlarm = { ...alarm, endTime: game.time + ALARM_RELEVANT_TIME };
   sfx.sino();
   tower.bellEndTime = game.time + BELL_TIME;
   if (!inside.indoors) ringFx({ x, y: 0, z }, 0xe5473a, 0.4, 3.5, 1.4);
@@ -158,7 +161,7 @@ const findHauntsRegularly = everySeconds(CHECK_INTERVAL, () => {
 });
 
 /** Checks for haunts and animates the towers. Every device does this for itself. */
-STEPS.torre = (dt) => {
+FRAME_STEPS.torre = (dt) => {
   findHauntsRegularly(dt);
   const isPlaying = game.state === 'playing';
   if (alerta.pendingAlarm && isPlaying) {
@@ -172,7 +175,7 @@ STEPS.torre = (dt) => {
   for (const tower of buildings) if (tower.rangeRing) animateTower(tower, dt);
   showRangePreview();
 };
-STEPS.torre.pausesUnderMap = true;
+FRAME_STEPS.torre.pausesWhileMapIsOpen = true;
 
 /** Animates a tower's ring and bell. While the bell rings, the ring spreads over the ground again and again. */
 function animateTower(tower: Building, dt: number) {

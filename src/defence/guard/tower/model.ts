@@ -18,12 +18,12 @@ const ROOF_COLOURS = [0xb8432f, 0x5c9a3a, 0x3f6fa8];
 export const torreModelo = (lvl: number) =>
   blRig(`torre de alerta ${lvl}`, () => {
     const materials = mats();
-    const deck = smooth(0x9a6a3a);
-    const roof = smooth(ROOF_COLOURS[lvl - 1] ?? 0xb8432f);
+    const deckMaterial = smooth(0x9a6a3a);
+    const roofMaterial = smooth(ROOF_COLOURS[lvl - 1] ?? 0xb8432f);
     const gold = smooth(0xf2c230, { metalness: 0.35, roughness: 0.4 });
     const group = new Group();
 
-    const beam = (position: Vec3, length: number, rotation: Vec3, thickness = 0.07) => {
+    const addBeam = (position: Vec3, length: number, rotation: Vec3, thickness = 0.07) => {
       add(group, gBox(length, thickness, thickness), materials.wood, ...position).rotation.set(
         ...rotation,
       );
@@ -35,14 +35,15 @@ export const torreModelo = (lvl: number) =>
         add(group, gBox(0.1, 0.8, 0.1), materials.wood, x * 1.1, 3.62, z * 1.1);
       }
     }
-    for (const side of [-0.55, 0.55]) {
+    for (const sideOffset of [-0.55, 0.55]) {
       for (const y of [0.9, 2]) {
-        beam([0, y, side], 1.2, [0, 0, 0]);
-        beam([side, y, 0], 1.2, [0, Math.PI / 2, 0]);
+        addBeam([0, y, sideOffset], 1.2, [0, 0, 0]);
+        addBeam([sideOffset, y, 0], 1.2, [0, Math.PI / 2, 0]);
       }
       // crossed braces
-      for (const angle of [0.78, -0.78]) beam([0, 1.45, side], 1.5, [0, 0, angle], 0.05);
-      for (const angle of [0.78, -0.78]) beam([side, 2.6, 0], 1.45, [0, Math.PI / 2, angle], 0.05);
+      for (const angle of [0.78, -0.78]) addBeam([0, 1.45, sideOffset], 1.5, [0, 0, angle], 0.05);
+      for (const angle of [0.78, -0.78])
+        addBeam([sideOffset, 2.6, 0], 1.45, [0, Math.PI / 2, angle], 0.05);
     }
     // ladder at the back
     for (const x of [-0.2, 0.2])
@@ -51,14 +52,14 @@ export const torreModelo = (lvl: number) =>
       add(group, gBox(0.42, 0.05, 0.05), materials.plank, 0, y, -0.72, false);
     }
 
-    add(group, gBox(1.4, 0.12, 1.4), deck, 0, 3.2, 0);
-    for (const side of [-0.62, 0.62]) {
-      beam([0, 3.58, side], 1.3, [0, 0, 0], 0.06);
-      beam([side, 3.58, 0], 1.3, [0, Math.PI / 2, 0], 0.06);
+    add(group, gBox(1.4, 0.12, 1.4), deckMaterial, 0, 3.2, 0);
+    for (const sideOffset of [-0.62, 0.62]) {
+      addBeam([0, 3.58, sideOffset], 1.3, [0, 0, 0], 0.06);
+      addBeam([sideOffset, 3.58, 0], 1.3, [0, Math.PI / 2, 0], 0.06);
     }
     for (const side of [1, -1]) {
       const roofPanel = addGroup(group, [0.38 * side, 4.2, 0], [0, 0, -0.75 * side]);
-      add(roofPanel, gBox(1.08, 0.08, 1.6), roof);
+      add(roofPanel, gBox(1.08, 0.08, 1.6), roofMaterial);
       for (const x of [-0.28, 0, 0.28]) {
         add(roofPanel, gBox(0.04, 0.03, 1.6), materials.darkWood, x, 0.045, 0, false);
       }
@@ -69,7 +70,7 @@ export const torreModelo = (lvl: number) =>
     add(group, gBox(0.08, 0.08, 1.3), materials.wood, 0, 4.33, 0);
     // flag in the colour of the roof
     add(group, gCyl(0.022, 0.022, 0.7, 8), materials.darkWood, 0, 4.95, 0.72);
-    const flag = add(group, gCone(0.13, 0.42, 4), roof, 0.2, 5.16, 0.72);
+    const flag = add(group, gCone(0.13, 0.42, 4), roofMaterial, 0.2, 5.16, 0.72);
     flag.rotation.z = -Math.PI / 2;
     flag.scale.z = 0.15;
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { $ } from '../../../engine/core/page';
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { addAnimal, animals, removeAnimal } from '../../../farm/animals/animals';
 import { bag, newBag } from '../../../farm/bag';
 import { addBuilding, clearBuildings } from '../../../farm/building/building';
@@ -43,7 +43,7 @@ function listAlarms(seconds: number): string[] {
   let lastTitle = '';
   for (let t = 0; t < seconds; t += 0.1) {
     game.time += 0.1;
-    STEPS.torre?.(0.1);
+    FRAME_STEPS.torre?.(0.1);
     const pill = $('alertaPill');
     const currentTitle = pill?.classList.contains('says')
       ? (pill.querySelector('b')?.textContent ?? '')

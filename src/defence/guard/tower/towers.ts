@@ -17,7 +17,7 @@ export interface UpgradePrice {
   coins: number;
 }
 
-/** Values of alarm towers. */
+/** Ranges and upgrade prices of alarm towers. */
 export const TORRE = {
   /** range of a tower in metres, by level */
   ranges: [25, 35, 45],
@@ -42,14 +42,14 @@ declare module '../../../farm/buildings' {
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     /** three strokes of the alarm bell */
-    sino(out?: SoundOutput): void;
+    sino(output?: SoundOutput): void;
   }
 }
 
-sfx.sino = (out) => {
+sfx.sino = (output) => {
   for (let i = 0; i < 3; i++) {
-    osc({ frequency: 1320, duration: 0.9, vol: 0.07, delay: 0.42 * i, out });
-    osc({ frequency: 1980, duration: 0.5, vol: 0.03, delay: 0.42 * i, out });
+    osc({ frequency: 1320, duration: 0.9, vol: 0.07, delay: 0.42 * i, output });
+    osc({ frequency: 1980, duration: 0.5, vol: 0.03, delay: 0.42 * i, output });
   }
 };
 

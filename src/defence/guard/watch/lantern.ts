@@ -2,9 +2,9 @@ import { Group, Sprite, SpriteMaterial } from 'three';
 import { damp, lerp } from '../../../engine/core/maths';
 import { add } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
-import { gBox, gTorus } from '../../../engine/core/shapes';
+import { gBox, torusGeometry } from '../../../engine/core/shapes';
 import { addIcons } from '../../../engine/icons/factory';
-import { glowSettings } from '../../../engine/models/lamp';
+import { glowMaterialSettings } from '../../../engine/models/lamp';
 import { blRig } from '../../../engine/models/merge';
 import { smooth } from '../../../engine/models/palette';
 import { isNight } from '../../../farm/clock';
@@ -24,7 +24,7 @@ const lampiaoModelo = (isIcon = false) =>
     for (const x of [-0.09, 0.09]) {
       for (const z of [-0.09, 0.09]) add(group, gBox(0.025, 0.3, 0.025), iron, x, 0.025, z, false);
     }
-    add(group, gTorus(0.065, 0.012, 14), iron, 0, 0.28, 0, false);
+    add(group, torusGeometry(0.065, 0.012, 14), iron, 0, 0.28, 0, false);
     return group;
   });
 
@@ -39,7 +39,8 @@ declare module '../../../farm/workers/worker-types' {
 
 /** Material of the glow around the lantern. A sprite, because real lights are too slow on phones. */
 const glowMaterial = once(
-  () => new SpriteMaterial({ ...glowSettings(), color: 0xffb45a, opacity: 0.5, fog: false }),
+  () =>
+    new SpriteMaterial({ ...glowMaterialSettings(), color: 0xffb45a, opacity: 0.5, fog: false }),
 );
 
 /** Updates a watchman's lantern. Returns true if it is lit. */

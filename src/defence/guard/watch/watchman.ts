@@ -35,7 +35,7 @@ const VIGIA = {
   /** seconds between two blows */
   blowInterval: 0.9,
   /** seconds after a hit during which the watchman can't be hit again */
-  hurtInterval: 1.6,
+  invulnerableTime: 1.6,
   /** speed towards a haunt, in m/s */
   chaseSpeed: 3,
   /** speed on patrol, in m/s */
@@ -156,7 +156,7 @@ function walkHome(worker: Worker, dt: number, house: Building) {
   const { x, z } = doorSpot(house);
   if (navGo(worker, x, z, 0.7, dt, VIGIA.returnSpeed) === 'walk') return;
   worker.isAtHome = true;
-  worker.nav = null;
+  worker.plannedPath = null;
 }
 
 /** Seconds after which a watchman chooses another point, even without reaching it. */
@@ -172,12 +172,12 @@ function patrol(worker: Worker, dt: number, house: Building) {
   ) {
     worker.patrolPoint = vigiaRonda(house);
     worker.patrolPointDelay = PATROL_POINT_TIME;
-    worker.nav = null;
+    worker.plannedPath = null;
   }
   setStatus(worker, 'Fazendo a ronda com o lampião', 'Ronda');
   const { x, z } = worker.patrolPoint;
   if (navGo(worker, x, z, 0.8, dt, VIGIA.patrolSpeed) === 'fail')
-    worker.patrolPoint = worker.nav = null;
+    worker.patrolPoint = worker.plannedPath = null;
 }
 
 /** Seconds for which a watchman ignores a haunt that couldn't be reached. */
@@ -200,7 +200,7 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
   if (distance > reach + 0.5) {
     if (navGo(worker, pos.x, pos.z, reach, dt, VIGIA.chaseSpeed) !== 'fail') return;
     worker.avoidedUntil.set(haunt, game.time + IGNORE_TIME);
-    worker.fightTarget = worker.nav = null;
+    worker.fightTarget = worker.plannedPath = null;
     return;
   }
   worker.yaw = Math.atan2(pos.x - worker.pos.x, pos.z - worker.pos.z);
@@ -214,7 +214,7 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
     }
   }
   if ((worker.hurtDelay ?? 0) > 0 || distance >= reach + 0.9) return;
-  worker.hurtDelay = VIGIA.hurtInterval;
+  worker.hurtDelay = VIGIA.invulnerableTime;
   const lostHealth = Math.round(0.8 * def.damage);
   worker.watchmanHealth = (worker.watchmanHealth ?? 0) - lostHealth;
   showFarmText(worker.pos, 2.2, `-${lostHealth}`, 'hurt');
@@ -224,7 +224,7 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
 const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 function faint(worker: Worker) {
-  set(worker, { hasFainted: true, fightTarget: null, task: null, action: null, nav: null });
+  set(worker, { hasFainted: true, fightTarget: null, task: null, action: null, plannedPath: null });
   watchmanSpeaks(worker, 'vigia_caiu');
   showNews(`${worker.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }

@@ -17,7 +17,7 @@ import { findStationPath, floorHeight, placeStool, SEATS, type Seat } from './se
 // they walk to the workers' house, and in the morning back.
 
 /** Where a worker wants to be: at work, on the stool, or asleep in the house. */
-type Goal = 'post' | 'seat' | 'house';
+type WalkGoal = 'post' | 'seat' | 'house';
 
 /** What the worker of a building is doing. */
 interface WorkerState {
@@ -27,8 +27,8 @@ interface WorkerState {
    */
   place: 'post' | 'seat' | 'inside' | 'road' | 'house';
   /** where the worker is going */
-  goal: Goal;
-  /** points that are left of the worker's path at the building */
+  goal: WalkGoal;
+  /** remaining points of the worker's path at the building */
   route: Pos[];
   /** position and path on the farm, in world coordinates */
   walker: Walker;
@@ -43,12 +43,12 @@ interface WorkerState {
 
 const workerStates = new WeakMap<Attendant, WorkerState>();
 
-/** Speed in m/s at which a worker walks from the stool to work. */
+/** Speed in m/s at which a worker walks to work, at the building. */
 const SPEED_TO_WORK = 1.9;
-/** Speed in m/s at which a worker walks from work back to the stool. */
+/** Speed in m/s at which a worker walks to the stool or leaves, at the building. */
 const SPEED_FROM_WORK = 1.7;
 /** Speed in m/s at which a worker walks across the farm. */
-const FARM_SPEED = 2.1;
+const FARM_WALK_SPEED = 2.1;
 /** Distance in metres within which a worker greets the player. */
 const GREETING_DISTANCE = 5;
 /** Distance in metres beyond which the player must have gone before the worker greets them again. */
@@ -58,7 +58,7 @@ const entranceOf = (seat: Seat) => seat.entrance ?? seat;
 
 /** Returns the place where the worker is working, or waits beside finished goods. */
 function findWorkPlace(building: Building, seat: Seat): Pos {
-  const waitPlace = building.job?.done ? stationDefOf(building)?.waitAt : undefined;
+  const waitPlace = building.job?.done ? stationDefOf(building)?.waitPos : undefined;
   return waitPlace ?? seat.findWorkPlace?.(building) ?? workPlaceOf(building) ?? seat;
 }
 
@@ -69,7 +69,7 @@ function createWorkerState(building: Building, attendant: Attendant, seat: Seat)
     place: isAsleep ? 'house' : 'seat',
     goal: 'seat',
     route: [],
-    walker: { pos: { x: 0, z: 0 }, yaw: 0, walkStrength: 0, nav: null },
+    walker: { pos: { x: 0, z: 0 }, yaw: 0, walkStrength: 0, plannedPath: null },
     walkPhase: 0,
     sittingShare: 1,
     waveTime: 0,
@@ -86,7 +86,7 @@ function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = 
   root.rotation.y = yaw;
 }
 
-/** Puts a worker directly at the place of work, without walking there. */
+/** Puts a worker at the place of work at once: there is an order, or the player has slept through the night. */
 function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
   placeAt(attendant, seat, findWorkPlace(building, seat), workPlaceOf(building)?.yaw);
   walkPose(attendant, 0, 0);
@@ -97,7 +97,7 @@ isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
   const seat = Object.hasOwn(SEATS, building.type) ? SEATS[building.type] : undefined;
   if (!seat) return false;
   const state = workerStates.get(attendant) ?? createWorkerState(building, attendant, seat);
-  const wantedGoal: Goal = hasWork ? 'post' : workHours() ? 'seat' : 'house';
+  const wantedGoal: WalkGoal = hasWork ? 'post' : workHours() ? 'seat' : 'house';
   const { root } = attendant.rig;
 
   if (state.place === 'house' || state.place === 'road') {
@@ -134,7 +134,7 @@ function startWalking(
   attendant: Attendant,
   state: WorkerState,
   seat: Seat,
-  goal: Goal,
+  goal: WalkGoal,
 ) {
   const destination = { post: findWorkPlace(building, seat), seat, house: entranceOf(seat) }[goal];
   const { x, z } = attendant.rig.root.position;
@@ -150,7 +150,7 @@ function sitOnStool(
   attendant: Attendant,
   state: WorkerState,
   seat: Seat,
-  wantedGoal: Goal,
+  wantedGoal: WalkGoal,
   dt: number,
 ) {
   const wantsSeat = wantedGoal === 'seat';
@@ -219,7 +219,7 @@ function placeModel(building: Building, { rig: { root } }: Attendant, { pos, yaw
 function startFarmWalk(building: Building, { rig: { root } }: Attendant, { walker }: WorkerState) {
   const { x, z } = l2w(building, root.position.x, root.position.z);
   const yaw = root.rotation.y + (building.rot * Math.PI) / 2;
-  set(walker, { pos: { x, z }, yaw, nav: null });
+  set(walker, { pos: { x, z }, yaw, plannedPath: null });
 }
 
 /** Moves a worker between the building and the workers' house. */
@@ -228,7 +228,7 @@ function walkOnFarm(
   attendant: Attendant,
   state: WorkerState,
   seat: Seat,
-  wantedGoal: Goal,
+  wantedGoal: WalkGoal,
   dt: number,
 ) {
   const { root } = attendant.rig;
@@ -242,10 +242,10 @@ function walkOnFarm(
       return;
     }
     const { x, z } = doorSpot(house);
-    set(walker, { pos: { x, z }, yaw: 0, nav: null });
+    set(walker, { pos: { x, z }, yaw: 0, plannedPath: null });
     set(state, { place: 'road', goal: 'seat' });
   }
-  if (state.goal !== wantedGoal) walker.nav = null;
+  if (state.goal !== wantedGoal) walker.plannedPath = null;
   state.goal = wantedGoal;
   const isGoingHome = wantedGoal === 'house';
   const entrance = entranceOf(seat);
@@ -259,7 +259,7 @@ function walkOnFarm(
     destination.z,
     isGoingHome ? 0.9 : 0.35,
     dt,
-    FARM_SPEED,
+    FARM_WALK_SPEED,
   );
   root.visible = true;
   state.walkPhase += 9 * dt * walker.walkStrength;

@@ -87,7 +87,8 @@ export function placeStool(model: Object3D, seat: Seat): void {
 }
 
 /** Returns the direction from one point to another, in radians. */
-const angleAround = (center: Pos, point: Pos) => Math.atan2(point.z - center.z, point.x - center.x);
+const directionFrom = (center: Pos, point: Pos) =>
+  Math.atan2(point.z - center.z, point.x - center.x);
 /** Returns the shorter way round for a turn, as an angle between -π and π. */
 const shortestTurn = (turnAngle: number) => Math.atan2(Math.sin(turnAngle), Math.cos(turnAngle));
 
@@ -102,14 +103,14 @@ function distanceToStraightPath(pathStart: Pos, pathEnd: Pos, point: Pos): numbe
 }
 
 /** Distance in metres between two points of a path around an obstacle. */
-const POINT_DISTANCE = 0.35;
+const PATH_POINT_DISTANCE = 0.35;
 
 /** Returns a path at the building: straight, or around the obstacle. */
 export function findStationPath({ obstacle }: Seat, from: Pos, to: Pos): Pos[] {
   if (!obstacle || distanceToStraightPath(from, to, obstacle) > obstacle.radius - 0.1) return [to];
-  const startAngle = angleAround(obstacle, from);
-  const turnAngle = shortestTurn(angleAround(obstacle, to) - startAngle);
-  const pointCount = Math.ceil((Math.abs(turnAngle) * obstacle.radius) / POINT_DISTANCE);
+  const startAngle = directionFrom(obstacle, from);
+  const turnAngle = shortestTurn(directionFrom(obstacle, to) - startAngle);
+  const pointCount = Math.ceil((Math.abs(turnAngle) * obstacle.radius) / PATH_POINT_DISTANCE);
   const arcPoints = Array.from({ length: pointCount + 1 }, (_, i) => {
     const angle = startAngle + (turnAngle * i) / Math.max(1, pointCount);
     return {

@@ -37,7 +37,7 @@ const FOGO_GER = 2;
 /** Distance in metres within which a burning piece sets others on fire. */
 const SPREAD_DISTANCE = 3.2;
 /** Seconds after a fire for which the same piece of fence can't catch fire again. */
-const SAFE_TIME = 12;
+const FIREPROOF_TIME = 12;
 /** Factor by which fires burn down faster in rain. */
 const RAIN_FACTOR = 4;
 
@@ -59,7 +59,7 @@ export const fogoPega = (piece: FencePiece) =>
   !stoneTier(piece) &&
   !isPenBeingMoved(piece) &&
   !isBurning(piece) &&
-  game.time - (piece.lastFireEndTime ?? -99) > SAFE_TIME;
+  game.time - (piece.lastFireEndTime ?? -99) > FIREPROOF_TIME;
 
 /** Sets a piece on fire. Returns false if it can't burn now. */
 export function fogoAcende(piece: FencePiece, generation: number): boolean {
@@ -97,7 +97,7 @@ const isInSpreadDistance = (burningPiece: FencePiece, piece: Pos) =>
 function spreadFire(piece: FencePiece): void {
   const generation = (piece.fireGeneration ?? 0) + 1;
   if (generation > FOGO_GER) return;
-  for (const nearbyPiece of [fence.sidePieces, fence.pens, fence.openings].flat()) {
+  for (const nearbyPiece of [fence.boundaryPieces, fence.pens, fence.openings].flat()) {
     if (isInSpreadDistance(piece, nearbyPiece)) fogoAcende(nearbyPiece, generation);
   }
 }

@@ -25,8 +25,8 @@ import type { FencePiece } from '../../fence/piece';
 import { fogo } from './fire';
 import { findMule } from './kind';
 
-/** Maximum number of burning pieces that show flames. */
-const MAX_BURNING_SHOWN = 12;
+/** Maximum number of burning fence pieces that show flames. */
+const MAX_PIECES_WITH_FLAMES = 12;
 /** Positions of the flames along a burning piece, as shares of its length. */
 const FLAME_POSITIONS = [0.2, 0.5, 0.8];
 /** Seconds before the end of a fire at which its flames start to shrink. */
@@ -49,10 +49,10 @@ function createInstances(
   return mesh;
 }
 
-const flames = once(() => {
-  const count = MAX_BURNING_SHOWN * FLAME_POSITIONS.length;
+const getFlameMeshes = once(() => {
+  const count = MAX_PIECES_WITH_FLAMES * FLAME_POSITIONS.length;
   const glow = createInstances(
-    MAX_BURNING_SHOWN + 1,
+    MAX_PIECES_WITH_FLAMES + 1,
     new PlaneGeometry(2, 2).rotateX(-Math.PI / 2),
     {
       map: glowTexture(),
@@ -94,7 +94,7 @@ function flameHeight({ kind, fireTime = 0 }: FencePiece): number {
 }
 
 function drawFire(piece: FencePiece, pieceIndex: number) {
-  const { glow, outer, inner } = flames();
+  const { glow, outer, inner } = getFlameMeshes();
   const { time } = game;
   rotation.identity();
   addInstance(glow, 0.08, 2.1 + 0.18 * Math.sin(9 * time + pieceIndex), 1, piece.x, piece.z);
@@ -126,10 +126,10 @@ export function fogoDraw(dt: number): void {
   const isHidden = inside.indoors || game.state === 'menu';
   const burningPieces = isHidden ? [] : fogo.pieces;
   const mule = isHidden ? undefined : findMule();
-  const meshes = flames();
+  const meshes = getFlameMeshes();
   if (!burningPieces.length && !mule && !meshes.glow.count) return;
   for (const mesh of Object.values(meshes)) mesh.count = 0;
-  burningPieces.slice(0, MAX_BURNING_SHOWN).forEach(drawFire);
+  burningPieces.slice(0, MAX_PIECES_WITH_FLAMES).forEach(drawFire);
   rotation.identity();
   if (mule)
     addInstance(

@@ -11,11 +11,11 @@ import { buildMula } from './model';
 
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
-    neigh(out?: SoundOutput): void;
+    neigh(output?: SoundOutput): void;
     /** sound of something catching fire */
-    fwoosh(out?: SoundOutput): void;
+    fwoosh(output?: SoundOutput): void;
     /** hiss of water on a fire */
-    chiado(out?: SoundOutput): void;
+    chiado(output?: SoundOutput): void;
   }
 }
 declare module '../../../farm/haunts/kinds' {
@@ -25,7 +25,7 @@ declare module '../../../farm/haunts/kinds' {
   }
 }
 
-sfx.neigh = (out) => {
+sfx.neigh = (output) => {
   const pitch = rnd(0.95, 1.1);
   osc({
     type: 'sawtooth',
@@ -36,7 +36,7 @@ sfx.neigh = (out) => {
     lowPass: 2600,
     vibratoRate: 14,
     vibratoDepth: 60,
-    out,
+    output,
   });
   osc({
     type: 'sawtooth',
@@ -48,7 +48,7 @@ sfx.neigh = (out) => {
     lowPass: 2400,
     vibratoRate: 13,
     vibratoDepth: 95,
-    out,
+    output,
   });
   nz({
     type: 'bandpass',
@@ -58,15 +58,15 @@ sfx.neigh = (out) => {
     duration: 0.5,
     vol: 0.03,
     delay: 0.2,
-    out,
+    output,
   });
 };
-sfx.fwoosh = (out) => {
-  nz({ type: 'lowpass', frequency: 300, endFrequency: 1500, duration: 0.5, vol: 0.13, out });
-  nz({ type: 'highpass', frequency: 2500, duration: 0.3, vol: 0.06, delay: 0.1, out });
+sfx.fwoosh = (output) => {
+  nz({ type: 'lowpass', frequency: 300, endFrequency: 1500, duration: 0.5, vol: 0.13, output });
+  nz({ type: 'highpass', frequency: 2500, duration: 0.3, vol: 0.06, delay: 0.1, output });
 };
-sfx.chiado = (out) =>
-  nz({ type: 'highpass', frequency: 5200, endFrequency: 2600, duration: 0.7, vol: 0.12, out });
+sfx.chiado = (output) =>
+  nz({ type: 'highpass', frequency: 5200, endFrequency: 2600, duration: 0.7, vol: 0.12, output });
 
 /** Number of ordinary haunts (night creatures) that are as dangerous for the farm as the mule. */
 export const MULE_THREAT_VALUE = 3;

@@ -2,7 +2,7 @@ import { Group } from 'three';
 import { add, addGroup, type Vec3 } from '../../../engine/core/meshes';
 import { ball, gCone, gCyl } from '../../../engine/core/shapes';
 import { roundedBox } from '../../../engine/models/animal-parts';
-import { createHauntMat } from '../../../engine/models/haunts/parts';
+import { createHauntMaterial } from '../../../engine/models/haunts/parts';
 import { blRig } from '../../../engine/models/merge';
 import { palette } from '../../../engine/models/palette';
 import type { AnimalRig } from '../../../engine/models/rigs';
@@ -10,14 +10,14 @@ import type { AnimalRig } from '../../../engine/models/rigs';
 /** Model of the mule. The origin of each flickering flame is at its base, and `scale.y` is the flame's height. */
 export type MuleRig = AnimalRig & { flames: Group[] };
 
-const glowing = (emissive: number, emissiveIntensity = 1) =>
+const glowingColour = (emissive: number, emissiveIntensity = 1) =>
   [0x000000, { emissive, emissiveIntensity }] as [number, object];
 
 const fireMaterials = palette({
-  orange: glowing(0xff7a14),
-  red: glowing(0xe8380c),
-  yellow: glowing(0xffd23a),
-  hoof: glowing(0xff9a2a, 0.9),
+  orange: glowingColour(0xff7a14),
+  red: glowingColour(0xe8380c),
+  yellow: glowingColour(0xffd23a),
+  hoof: glowingColour(0xff9a2a, 0.9),
 });
 
 /** Heights and positions of the flames that replace the head, and of those on the mane and the tail. */
@@ -43,9 +43,9 @@ const TAIL_FLAMES: [height: number, rotation: Vec3][] = [
 export const buildMula = (): MuleRig =>
   blRig('mula', (): MuleRig => {
     const { orange, red, yellow, hoof } = fireMaterials();
-    const skin = createHauntMat(0x6a4630);
-    const darkSkin = createHauntMat(0x33211a);
-    const bellySkin = createHauntMat(0x8d6547);
+    const skin = createHauntMaterial(0x6a4630);
+    const darkSkin = createHauntMaterial(0x33211a);
+    const bellySkin = createHauntMaterial(0x8d6547);
     const root = new Group();
     const body = addGroup(root);
     const flames: Group[] = [];

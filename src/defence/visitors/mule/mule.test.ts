@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { leaveFarm } from '../../../engine/core/timers';
 import { banner } from '../../../engine/effects/banner';
 import { buildFence } from '../../../engine/world/fence';
@@ -47,17 +47,17 @@ afterEach(() => {
 const run = (seconds: number) => {
   for (let t = 0; t < seconds; t += 0.1) {
     game.time += 0.1;
-    STEPS.mula?.(0.1);
+    FRAME_STEPS.mula?.(0.1);
   }
 };
 /** Returns five adjacent pieces of the fence, starting with one that isn't next to an opening. */
 function findAdjacentPieces(): FencePiece[] {
-  const firstIndex = fence.sidePieces.findIndex(
+  const firstIndex = fence.boundaryPieces.findIndex(
     (p, i) =>
-      [1, 2, 3, 4].every((offset) => fence.sidePieces[i + offset]?.isAlongX === p.isAlongX) &&
+      [1, 2, 3, 4].every((offset) => fence.boundaryPieces[i + offset]?.isAlongX === p.isAlongX) &&
       !p.openingSide,
   );
-  return fence.sidePieces.slice(firstIndex, firstIndex + 5);
+  return fence.boundaryPieces.slice(firstIndex, firstIndex + 5);
 }
 
 test('the mule comes once, on the fifth night of each season, but never on a calm night', () => {
@@ -158,7 +158,7 @@ test('the player can put out a fire nearby with the watering can if there is wat
   fogoAcende(piece, 2);
   set(player, { tool: 'regador', act: null });
   const standAt = (distance: number) =>
-    player.pos.set(piece.x - piece.outX * distance, 0, piece.z - piece.outZ * distance);
+    player.pos.set(piece.x - piece.outwardsX * distance, 0, piece.z - piece.outwardsZ * distance);
   standAt(2.7);
   expect(ACTION_FINDERS.fire()).toBeNull();
   standAt(2.2);

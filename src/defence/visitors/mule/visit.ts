@@ -4,7 +4,7 @@ import { pick } from '../../../engine/core/random';
 import { integer } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { onFarmCleanup, runLater } from '../../../engine/core/timers';
 import { banner } from '../../../engine/effects/banner';
 import { burst } from '../../../engine/effects/particles';
@@ -115,13 +115,13 @@ function runVisit(dt: number) {
 
 const healthBar = bossBar('mula');
 
-STEPS.mula = (dt) => {
+FRAME_STEPS.mula = (dt) => {
   if (netMode() !== 'guest') runVisit(dt);
   fogoDraw(dt);
   const { seasonCount } = mulaForca();
   healthBar(findMule(), `Mula sem cabeça${seasonCount ? ` · força ${seasonCount + 1}` : ''}`);
 };
-STEPS.mula.pausesUnderMap = true;
+FRAME_STEPS.mula.pausesWhileMapIsOpen = true;
 
 // --- animation ---
 

@@ -10,7 +10,7 @@ import { deed, keyText } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { PRESS_ACTIONS } from '../../../shell/controls/act';
-import { FINDERS } from '../../../shell/controls/targets';
+import { TARGET_FINDERS } from '../../../shell/controls/targets';
 import { ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
 import { findPiece } from '../../fence/fence';
 import { distanceToBox, type FencePiece, pieceName } from '../../fence/piece';
@@ -62,7 +62,7 @@ ACTION_FINDERS.fire = () => {
   return piece && { verb: 'Apagar', usesHeldItem: true, use: () => mulaApagar(piece) };
 };
 
-FINDERS.fire = ({ x, z }) => {
+TARGET_FINDERS.fire = ({ x, z }) => {
   const piece = canPour()
     ? nearest([...fogo.pieces], ({ obs: collider }) => distanceToBox(x, z, collider), 1)
     : null;

@@ -9,9 +9,9 @@ import { buildSaci } from './model';
 declare module '../../../engine/sound/sfx' {
   interface Sfx {
     /** the Saci's laugh */
-    risada(out?: SoundOutput): void;
+    risada(output?: SoundOutput): void;
     /** whistle of a whirlwind in the woods */
-    assobio(out?: SoundOutput): void;
+    assobio(output?: SoundOutput): void;
   }
 }
 
@@ -22,7 +22,7 @@ declare module '../../../farm/haunts/kinds' {
   }
 }
 
-sfx.risada = (out) => {
+sfx.risada = (output) => {
   const pitch = rnd(0.95, 1.08);
   for (let i = 0; i < 4; i++) {
     osc({
@@ -35,13 +35,13 @@ sfx.risada = (out) => {
       vibratoRate: 22,
       vibratoDepth: 40,
       delay: 0.13 * i,
-      out,
+      output,
     });
   }
 };
-sfx.assobio = (out) => {
-  osc({ frequency: 1500, endFrequency: 2400, duration: 0.5, vol: 0.05, out });
-  osc({ frequency: 2400, endFrequency: 1300, duration: 0.7, vol: 0.045, delay: 0.5, out });
+sfx.assobio = (output) => {
+  osc({ frequency: 1500, endFrequency: 2400, duration: 0.5, vol: 0.05, output });
+  osc({ frequency: 2400, endFrequency: 1300, duration: 0.7, vol: 0.045, delay: 0.5, output });
   nz({
     type: 'bandpass',
     frequency: 600,
@@ -49,7 +49,7 @@ sfx.assobio = (out) => {
     resonance: 1.2,
     duration: 1.2,
     vol: 0.05,
-    out,
+    output,
   });
 };
 
@@ -86,7 +86,7 @@ export const SACI = {
   /** true if the last animal that he caught is lost for good; sent to guests */
   isAnimalLost: false,
   /** last day on which it was decided whether the Saci comes */
-  decidedDay: -1,
+  lastDecisionDay: -1,
   /** hour of his visit on that day; 0 if he doesn't come */
   visitHour: 0,
   /** seconds left between the warning and the Saci's arrival; 0 before the warning */

@@ -12,13 +12,13 @@ import { add, addGroup } from '../../../engine/core/meshes';
 import {
   ball,
   gCyl,
-  gTorus,
   latheGeometry,
   moveVertices,
   sharedGeometry,
+  torusGeometry,
 } from '../../../engine/core/shapes';
 import { roundedBox } from '../../../engine/models/animal-parts';
-import { createHauntMat } from '../../../engine/models/haunts/parts';
+import { createHauntMaterial } from '../../../engine/models/haunts/parts';
 import { addHead } from '../../../engine/models/head';
 import { LOOK0 } from '../../../engine/models/look';
 import { blRig } from '../../../engine/models/merge';
@@ -56,7 +56,7 @@ const capGeometry = () =>
   });
 
 /** Returns the geometry of a band of dust that winds upwards and outwards, thin at both ends. */
-const whirlGeometry = () =>
+const whirlwindGeometry = () =>
   sharedGeometry('redemoinho', () => {
     const band = moveVertices(new PlaneGeometry(1, 1, 30, 2), (point) => {
       const progress = point.x + 0.5;
@@ -76,16 +76,16 @@ const whirlGeometry = () =>
 /** Builds the Saci. `arms` holds the left arm, then the right one, which holds the rope. */
 export const buildSaci = (): SaciRig =>
   blRig('saci', (): SaciRig => {
-    const skin = createHauntMat(SKIN_COLOUR);
-    const red = createHauntMat(0xc8302a);
-    const darkRed = createHauntMat(0x9a2320);
-    const white = createHauntMat(0xf7efe0);
-    const wood = createHauntMat(0x5a3420);
+    const skin = createHauntMaterial(SKIN_COLOUR);
+    const red = createHauntMaterial(0xc8302a);
+    const darkRed = createHauntMaterial(0x9a2320);
+    const white = createHauntMaterial(0xf7efe0);
+    const wood = createHauntMaterial(0x5a3420);
     const root = new Group();
     const body = addGroup(root);
 
     add(body, roundedBox(0.36, 0.36, 0.24, 0.11), skin, 0, 0.83, 0);
-    add(body, ball(0.018, 8, 6), createHauntMat(0x4a2a1a), 0, 0.74, 0.122, false);
+    add(body, ball(0.018, 8, 6), createHauntMaterial(0x4a2a1a), 0, 0.74, 0.122, false);
     add(body, roundedBox(0.39, 0.22, 0.27, 0.09), red, 0, 0.6, 0);
     add(body, roundedBox(0.375, 0.05, 0.255, 0.02), darkRed, 0, 0.69, 0, false);
     add(body, gCyl(0.07, 0.08, 0.1, 12), skin, 0, 1.04, 0);
@@ -99,17 +99,17 @@ export const buildSaci = (): SaciRig =>
       0.32,
     );
     replaceMaterial(face, SKIN_COLOUR, skin);
-    replaceMaterial(face, 0xf29a9a, createHauntMat(0x9a5540));
+    replaceMaterial(face, 0xf29a9a, createHauntMaterial(0x9a5540));
     head.add(face);
     const hat = addGroup(head, [0, 0.39, -0.015], [-0.16, 0, 0]);
     add(hat, capGeometry(), red);
-    add(hat, gTorus(0.29, 0.045, 22), darkRed, 0, 0.005, 0, false).rotation.x = Math.PI / 2;
+    add(hat, torusGeometry(0.29, 0.045, 22), darkRed, 0, 0.005, 0, false).rotation.x = Math.PI / 2;
     add(hat, ball(0.065, 12, 10), white, 0.34, 0.4, -0.08);
 
     // a grin, and the pipe in the corner of the mouth
     const grin = add(head, ball(0.075, 14, 10), white, 0, 0.158, 0.27, false);
     grin.scale.set(1, 0.42, 0.5);
-    add(head, ball(0.08, 14, 8), createHauntMat(0x8a3a30), 0, 0.15, 0.266, false).scale.set(
+    add(head, ball(0.08, 14, 8), createHauntMaterial(0x8a3a30), 0, 0.15, 0.266, false).scale.set(
       1.05,
       0.5,
       0.45,
@@ -121,7 +121,7 @@ export const buildSaci = (): SaciRig =>
     add(
       pipe,
       gCyl(0.032, 0.032, 0.01, 12),
-      createHauntMat(0xff8a2a, { emissive: 0xff5a10 }),
+      createHauntMaterial(0xff8a2a, { emissive: 0xff5a10 }),
       0,
       0.066,
       0.21,
@@ -143,7 +143,7 @@ export const buildSaci = (): SaciRig =>
 
     const whirlwind = addGroup(root);
     for (const [i, opacity] of [0.8, 0.68, 0.56].entries()) {
-      const dust = createHauntMat(0xf3e4c2, {
+      const dust = createHauntMaterial(0xf3e4c2, {
         emissive: 0xd9c49a,
         emissiveIntensity: 0.35,
         transparent: true,
@@ -152,7 +152,7 @@ export const buildSaci = (): SaciRig =>
         side: DoubleSide,
         roughness: 1,
       });
-      const band = add(whirlwind, whirlGeometry(), dust, 0, 0.03 + 0.05 * i, 0, false);
+      const band = add(whirlwind, whirlwindGeometry(), dust, 0, 0.03 + 0.05 * i, 0, false);
       band.rotation.y = (i * 2 * Math.PI) / 3;
       band.scale.setScalar(1 - 0.12 * i);
     }

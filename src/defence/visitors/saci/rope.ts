@@ -4,7 +4,7 @@ import { add } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
 import { gCyl } from '../../../engine/core/shapes';
 import { scene } from '../../../engine/core/stage';
-import { createHauntMat } from '../../../engine/models/haunts/parts';
+import { createHauntMaterial } from '../../../engine/models/haunts/parts';
 import type { Animal } from '../../../farm/animals/animals';
 import { animalOf } from '../../../farm/animals/kinds';
 import type { Slime } from '../../../farm/haunts/haunt';
@@ -13,7 +13,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 const ROPE_LENGTH = 1.9;
 
 const getRope = once((): Mesh => {
-  const mesh = add(scene, gCyl(0.024, 0.024, 1, 6), createHauntMat(0x8a6a3a), 0, 0, 0, false);
+  const mesh = add(scene, gCyl(0.024, 0.024, 1, 6), createHauntMaterial(0x8a6a3a), 0, 0, 0, false);
   mesh.frustumCulled = false;
   mesh.visible = false;
   return mesh;

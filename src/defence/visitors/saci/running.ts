@@ -23,7 +23,7 @@ declare module '../../../farm/haunts/haunt' {
     /** the animal that the Saci comes for */
     targetAnimal?: Animal | undefined;
     /** seconds until the leaving Saci has disappeared */
-    leaveDelay?: number;
+    leaveTimeLeft?: number;
   }
 }
 
@@ -49,7 +49,7 @@ const movement = {
   stuckTime: 0,
 };
 
-export const startRunning = () =>
+export const resetSaciMovement = () =>
   set(movement, {
     destination: null,
     destinationTimeLeft: 0,
@@ -109,7 +109,7 @@ const penFences: (typeof buildObs)[number][] = [];
 function saciColide(pos: Pos) {
   penFences.length = 0;
   for (const obstacle of buildObs)
-    if (obstacle.isYardFence && !obstacle.broken) penFences.push(obstacle);
+    if (obstacle.isPenFence && !obstacle.broken) penFences.push(obstacle);
   for (const obstacle of penFences) obstacle.broken = true;
   resolveObstacles(pos, 0.35, true);
   for (const obstacle of penFences) obstacle.broken = false;
@@ -117,7 +117,7 @@ function saciColide(pos: Pos) {
 }
 
 /** Rate at which the speed of a push from a blow fades, per second. */
-const PUSH_DAMP = 9;
+const PUSH_DAMPING = 9;
 
 /** Updates the Saci for one frame. Not called on a guest's device. */
 export function saciUpdate(saci: Slime, dt: number): void {
@@ -125,11 +125,11 @@ export function saciUpdate(saci: Slime, dt: number): void {
   saci.cooldown -= dt;
   saci.stunTime = Math.max(0, saci.stunTime - dt);
   saci.spawnProgress = Math.min(1, saci.spawnProgress + 2 * dt);
-  const pushTime = damp(PUSH_DAMP, dt) / PUSH_DAMP;
+  const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
   saci.pos.x += saci.knockback.x * pushTime;
   saci.pos.z += saci.knockback.z * pushTime;
-  saci.knockback.x *= 1 - PUSH_DAMP * pushTime;
-  saci.knockback.z *= 1 - PUSH_DAMP * pushTime;
+  saci.knockback.x *= 1 - PUSH_DAMPING * pushTime;
+  saci.knockback.z *= 1 - PUSH_DAMPING * pushTime;
   if (SACI.caughtAnimal && !animals.includes(SACI.caughtAnimal)) {
     SACI.caughtAnimal = null; // the animal was sold meanwhile
     startLeaving(saci, 3);
@@ -152,7 +152,7 @@ export function saciUpdate(saci: Slime, dt: number): void {
 
 function startLeaving(saci: Slime, seconds: number) {
   saci.fase = 'sai';
-  saci.leaveDelay = seconds;
+  saci.leaveTimeLeft = seconds;
   movement.destination = null;
 }
 
@@ -224,8 +224,8 @@ function flee(saci: Slime, dt: number): boolean {
 }
 
 function leaveFarm(saci: Slime, dt: number): boolean {
-  saci.leaveDelay = (saci.leaveDelay ?? 0) - dt;
-  if (saci.leaveDelay <= 0) {
+  saci.leaveTimeLeft = (saci.leaveTimeLeft ?? 0) - dt;
+  if (saci.leaveTimeLeft <= 0) {
     saciLeva(saci);
     return false;
   }

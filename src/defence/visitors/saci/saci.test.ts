@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { mulberry32, randomSource } from '../../../engine/core/random';
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
 import { buildWorld } from '../../../engine/world/build';
 import { playerLevel } from '../../../engine/world/land';
@@ -42,7 +42,7 @@ beforeEach(() => {
   messages.length = 0;
   level = 40;
   set(game, { state: 'playing', day: 5, timeOfDay: (DAY_LEN * 8) / 14 });
-  set(SACI, { decidedDay: -1, visitHour: 0, arrivalDelay: 0 });
+  set(SACI, { lastDecisionDay: -1, visitHour: 0, arrivalDelay: 0 });
   player.pos.set(0, 0, 9);
   pen = addBuilding('estabulo', 0, -2);
   for (const type of ['vaca', 'porco', 'vaca']) {
@@ -52,7 +52,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   clearHaunts();
-  STEPS.saci?.(0);
+  FRAME_STEPS.saci?.(0);
   clearBuildings();
   for (const animal of [...animals]) removeAnimal(animal);
 });
@@ -61,7 +61,7 @@ function runUntil(done: () => boolean, maxSeconds = 30): boolean {
   for (let t = 0; t < maxSeconds && !done(); t += 1 / 30) {
     game.time += 1 / 30;
     updateSlimes(1 / 30);
-    STEPS.saci?.(1 / 30);
+    FRAME_STEPS.saci?.(1 / 30);
     updateAnimals(1 / 30);
   }
   return done();
@@ -173,7 +173,7 @@ test('guests see which animal the Saci drags, and whether it returns or is lost'
   // the health bar shows the Saci's health on a guest's device, too
   spawnSlime('saci');
   set(slimes.at(-1) as Slime, { hp: 30, maxHp: 120 });
-  STEPS.saci?.(0);
+  FRAME_STEPS.saci?.(0);
   const healthBar = document.querySelector<HTMLElement>('.bossbar.saci:not([hidden]) i');
   expect(healthBar?.style.width).toBe('25%');
   set(net, { mode: null, hostId: 0 });

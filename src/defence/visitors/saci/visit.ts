@@ -4,7 +4,7 @@ import { randomBetween, randomSource } from '../../../engine/core/random';
 import { finiteNumber, integer } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { onFarmCleanup } from '../../../engine/core/timers';
 import { sfx } from '../../../engine/sound/sfx';
 import { playerLevel } from '../../../engine/world/land';
@@ -31,7 +31,7 @@ import { announceSaci, saciDevolve, saciSolta } from './ending';
 import './figure';
 import { updateSaciForGuest } from './guests';
 import { SACI, saciE } from './kind';
-import { saciAlvos, saciUpdate, startRunning } from './running';
+import { resetSaciMovement, saciAlvos, saciUpdate } from './running';
 
 /** Player level from which the Saci visits the farm. */
 const MIN_LEVEL = 35;
@@ -55,8 +55,8 @@ export function saciChance(): number {
 /** Decides once a day, from 12:30 on, whether the Saci comes and at what hour. */
 export function saciAgendar(): void {
   const currentHour = hourNow();
-  if (SACI.decidedDay === game.day || isNight() || currentHour < FIRST_HOUR - 0.5) return;
-  SACI.decidedDay = game.day;
+  if (SACI.lastDecisionDay === game.day || isNight() || currentHour < FIRST_HOUR - 0.5) return;
+  SACI.lastDecisionDay = game.day;
   SACI.visitHour = 0;
   if (!forcedVisit.isRequested && randomSource.next() >= saciChance()) return;
   forcedVisit.isRequested = false;
@@ -67,9 +67,9 @@ export function saciAgendar(): void {
 /** For testing: makes the Saci come as soon as the player is on the farm by day. */
 export function saciAgora(): string {
   forcedVisit.isRequested = true;
-  SACI.decidedDay = -1;
+  SACI.lastDecisionDay = -1;
   saciAgendar();
-  if (SACI.decidedDay === game.day) SACI.visitHour = hourNow();
+  if (SACI.lastDecisionDay === game.day) SACI.visitHour = hourNow();
   return 'o Saci vem já';
 }
 
@@ -98,7 +98,7 @@ function saciNasce(): boolean {
   if (!saci || !saciE(saci)) return false;
   set(saci, { targetAnimal, fase: 'chega', yaw: Math.atan2(x - saci.pos.x, z - saci.pos.z) });
   set(SACI, { saci, caughtAnimal: null, isAnimalLost: false });
-  startRunning();
+  resetSaciMovement();
   announceSaci();
   return true;
 }
@@ -124,7 +124,7 @@ function waitForVisit(dt: number) {
   saciNasce();
 }
 
-STEPS.saci = (dt) => {
+FRAME_STEPS.saci = (dt) => {
   if (netMode() === 'guest') updateSaciForGuest(dt);
   else {
     for (let i = slimes.length - 1; i >= 0; i--) {
@@ -142,7 +142,7 @@ STEPS.saci = (dt) => {
   }
   saciHud();
 };
-STEPS.saci.pausesUnderMap = true;
+FRAME_STEPS.saci.pausesWhileMapIsOpen = true;
 
 // Hides the Saci from the update of the other haunts: he ignores fences, and calm mode removes all haunts except him.
 const hiddenHaunts: Slime[] = [];
@@ -179,11 +179,14 @@ updateAnimals.wrap((inner) => (dt) => {
   }
 });
 
-/** Last day decided and the hour of the visit. Saved so that loading again doesn't draw a new result. */
+/**
+ * The last day on which it was decided whether the Saci comes, and the hour of his visit. Saved so that loading the
+ * farm again doesn't change the result.
+ */
 SAVED_SECTIONS.saci = section({
   read: v.tuple([integer(), finiteNumber(0, 24)]),
-  write: () => [Math.max(0, SACI.decidedDay), SACI.visitHour],
-  load: ([decidedDay, visitHour] = [0, 0]) => void set(SACI, { decidedDay, visitHour }),
+  write: () => [Math.max(0, SACI.lastDecisionDay), SACI.visitHour],
+  load: ([lastDecisionDay, visitHour] = [0, 0]) => void set(SACI, { lastDecisionDay, visitHour }),
 });
 
 onFarmCleanup(() => {

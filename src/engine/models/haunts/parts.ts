@@ -12,7 +12,7 @@ import { palette, smooth } from '../palette';
  * Creates a material for haunts, the creatures that attack at night. `whole`: unlike other tall models, they get no
  * hole where they hide the player.
  */
-export const createHauntMat = (
+export const createHauntMaterial = (
   color: ColorRepresentation,
   extra?: MeshStandardMaterialParameters,
 ) => smooth(color, { userData: { whole: true }, ...extra });
@@ -28,7 +28,7 @@ export const hauntMats = palette(
     wispGlow: [0xb6ff7a, { emissive: 0x6aff2a, emissiveIntensity: 1.1 }],
     wolfEye: [0xffd23a, { emissive: 0xffb000, emissiveIntensity: 1.1 }],
   },
-  createHauntMat,
+  createHauntMaterial,
 );
 
 /** Adds a bundle of `count` stalks of straw, up to `length` metres long, which spread along the bundle's -y axis. */

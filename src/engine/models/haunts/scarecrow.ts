@@ -12,7 +12,7 @@ import {
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { addStraw, createHauntMat, hauntMats } from './parts';
+import { addStraw, createHauntMaterial, hauntMats } from './parts';
 
 /** Returns an old hat with a sagging brim and a bent tip. */
 const oldHatShape = () =>
@@ -39,11 +39,11 @@ const oldHatShape = () =>
 export const buildHauntedScarecrow = (): AnimalRig =>
   blRig('espantalho assombrado', (): AnimalRig => {
     const materials = hauntMats();
-    const shirtMaterial = createHauntMat(0xb8432f);
-    const plaidMaterial = createHauntMat(0x7a2a20);
-    const jeans = createHauntMat(0x5a6a8a);
-    const sack = createHauntMat(0xcaa86a);
-    const wood = createHauntMat(0x7a5632);
+    const shirtMaterial = createHauntMaterial(0xb8432f);
+    const plaidMaterial = createHauntMaterial(0x7a2a20);
+    const jeansMaterial = createHauntMaterial(0x5a6a8a);
+    const sackMaterial = createHauntMaterial(0xcaa86a);
+    const wood = createHauntMaterial(0x7a5632);
     const root = new Group();
     const body = addGroup(root);
 
@@ -56,7 +56,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     const patch = add(
       body,
       gBox(0.15, 0.14, 0.02),
-      createHauntMat(0x5f8f4a),
+      createHauntMaterial(0x5f8f4a),
       0.03,
       0.94,
       0.178,
@@ -87,7 +87,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     }
 
     const head = addGroup(body, [0, 1.62, 0], [0, 0, 0]);
-    add(head, ball(0.27, 16, 12), sack).scale.set(1, 1.06, 0.96);
+    add(head, ball(0.27, 16, 12), sackMaterial).scale.set(1, 1.06, 0.96);
     for (const side of [1, -1]) {
       add(head, ball(0.078, 10, 8), materials.dark, 0.105 * side, 0.03, 0.215, false).scale.z = 0.5;
       const eye = add(head, ball(0.052, 10, 8), materials.ember, 0.1 * side, 0.025, 0.24, false);
@@ -120,7 +120,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     }
     const hat = addGroup(head, [0.01, 0.17, -0.02], [-0.1, 0.4, -0.12]);
     add(hat, oldHatShape(), materials.straw);
-    add(hat, gCyl(0.212, 0.232, 0.06, 16), createHauntMat(0x8a3a2a), 0, 0.06, 0, false);
+    add(hat, gCyl(0.212, 0.232, 0.06, 16), createHauntMaterial(0x8a3a2a), 0, 0.06, 0, false);
     for (let i = 0; i < 6; i++) {
       const angle = (i / 6) * 2 * Math.PI + 0.5;
       const x = 0.17 * Math.sin(angle);
@@ -131,8 +131,16 @@ export const buildHauntedScarecrow = (): AnimalRig =>
 
     const legs = [1, -1].map((side) => {
       const hip = addGroup(body, [0.13 * side, 0.72, 0]);
-      add(hip, roundedBox(0.17, 0.7, 0.17, 0.05), jeans, 0, -0.33, 0);
-      add(hip, roundedBox(0.19, 0.05, 0.19, 0.02), createHauntMat(0x46546f), 0, -0.6, 0, false);
+      add(hip, roundedBox(0.17, 0.7, 0.17, 0.05), jeansMaterial, 0, -0.33, 0);
+      add(
+        hip,
+        roundedBox(0.19, 0.05, 0.19, 0.02),
+        createHauntMaterial(0x46546f),
+        0,
+        -0.6,
+        0,
+        false,
+      );
       addStraw(hip, [0, -0.56, 0], [0, 0, 0], 6, 0.17);
       return hip;
     });

@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { createHauntMat, hauntMats } from './parts';
+import { createHauntMaterial, hauntMats } from './parts';
 
 /** Number of folds around the ghost's sheet. */
 const FOLD_COUNT = 7;
@@ -37,7 +37,7 @@ const sheetShape = () =>
 export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMats();
-    const sheetMaterial = createHauntMat(0xf4f6ff, {
+    const sheetMaterial = createHauntMaterial(0xf4f6ff, {
       transparent: true,
       opacity: 0.9,
       emissive: 0x3a4a7a,

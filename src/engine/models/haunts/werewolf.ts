@@ -4,14 +4,14 @@ import { ball, gCone, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { addClaws, createHauntMat, hauntMats } from './parts';
+import { addClaws, createHauntMaterial, hauntMats } from './parts';
 
 export const buildWerewolf = (): AnimalRig =>
   blRig('lobisomem', (): AnimalRig => {
     const materials = hauntMats();
-    const fur = createHauntMat(0x4a3e36);
-    const lightFur = createHauntMat(0x8a7a6a);
-    const darkFur = createHauntMat(0x2c2420);
+    const fur = createHauntMaterial(0x4a3e36);
+    const lightFur = createHauntMaterial(0x8a7a6a);
+    const darkFur = createHauntMaterial(0x2c2420);
     const root = new Group();
     const body = addGroup(root);
 

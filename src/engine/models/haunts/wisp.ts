@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { createHauntMat, hauntMats } from './parts';
+import { createHauntMaterial, hauntMats } from './parts';
 
 /** Returns a drop-shaped flame whose tip curls over. */
 const flameShape = () =>
@@ -32,13 +32,16 @@ const flameShape = () =>
 export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
     const { dark } = hauntMats();
-    const fireMaterial = createHauntMat(0x2f9f8c, {
+    const fireMaterial = createHauntMaterial(0x2f9f8c, {
       transparent: true,
       opacity: 0.72,
       emissive: 0x1aa888,
       emissiveIntensity: 1.3,
     });
-    const coreMaterial = createHauntMat(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
+    const coreMaterial = createHauntMaterial(0xd8fff2, {
+      emissive: 0x7affd6,
+      emissiveIntensity: 0.75,
+    });
     const root = new Group();
     const body = addGroup(root);
     const floatingPart = addGroup(body, [0, 0.55, 0]);

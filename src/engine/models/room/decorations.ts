@@ -1,6 +1,6 @@
 import type { Group, Material } from 'three';
 import { add, addGroup } from '../../core/meshes';
-import { ball, gBox, gCone, gCyl, gTorus } from '../../core/shapes';
+import { ball, gBox, gCone, gCyl, torusGeometry } from '../../core/shapes';
 import type { RoomMats } from './room-mats';
 
 /** Adds a piece of decoration around the group's origin. `level` is the house's: better houses have finer pieces. */
@@ -47,7 +47,7 @@ export const runner: PieceBuilder = (group, mats) => {
 function addPot(group: Group, mats: RoomMats, size: number, height: number) {
   const pot = addGroup(group, undefined, undefined, size);
   add(pot, gCyl(0.2, 0.14, 0.28, 16), mats.clay, 0, 0.15, 0);
-  add(pot, gTorus(0.2, 0.025, 18), mats.clay, 0, 0.29, 0).rotation.x = Math.PI / 2;
+  add(pot, torusGeometry(0.2, 0.025, 18), mats.clay, 0, 0.29, 0).rotation.x = Math.PI / 2;
   add(pot, gCyl(0.18, 0.18, 0.02, 14), mats.soil, 0, 0.285, 0, false);
   for (let i = 0; i < 7; i++) {
     const stalk = addGroup(pot, [0, 0.27, 0], [0, i * 2.4, 0]);
@@ -107,7 +107,7 @@ function addTrophy(group: Group, mats: RoomMats, x: number) {
   add(trophy, gCyl(0.02, 0.05, 0.1, 10), mats.gold, 0, 0.11, 0);
   add(trophy, gCyl(0.1, 0.045, 0.16, 14), mats.gold, 0, 0.24, 0);
   for (const side of [1, -1])
-    add(trophy, gTorus(0.045, 0.013, 10), mats.gold, 0.11 * side, 0.25, 0, false);
+    add(trophy, torusGeometry(0.045, 0.013, 10), mats.gold, 0.11 * side, 0.25, 0, false);
 }
 
 export const picture: PieceBuilder = (group, mats) => {
@@ -123,7 +123,7 @@ export const picture: PieceBuilder = (group, mats) => {
 
 export const chandelier: PieceBuilder = (group, mats) => {
   add(group, gCyl(0.02, 0.02, 0.9, 6), mats.darkWood, 0, 0.5, 0, false);
-  add(group, gTorus(0.8, 0.035, 32), mats.darkWood, 0, 0, 0, false).rotation.x = Math.PI / 2;
+  add(group, torusGeometry(0.8, 0.035, 32), mats.darkWood, 0, 0, 0, false).rotation.x = Math.PI / 2;
   for (const turn of [0, Math.PI / 2]) {
     add(group, gBox(1.6, 0.04, 0.04), mats.darkWood, 0, 0, 0, false).rotation.y = turn;
   }

@@ -1,6 +1,6 @@
 import type { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
-import { ball, gBox, gCyl, gTorus } from '../../core/shapes';
+import { ball, gBox, gCyl, torusGeometry } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import type { RoomMats } from './room-mats';
 
@@ -155,7 +155,7 @@ export const lamp: PieceBuilder = (group, mats) => {
   add(group, gCyl(0.2, 0.23, 0.05, 18), mats.darkWood, 0, 0.03, 0);
   add(group, gCyl(0.028, 0.028, 1.5, 8), mats.gold, 0, 0.78, 0);
   add(group, gCyl(0.17, 0.29, 0.36, 20), mats.lampShade, 0, 1.62, 0, false);
-  add(group, gTorus(0.29, 0.014, 20), mats.gold, 0, 1.44, 0, false).rotation.x = Math.PI / 2;
+  add(group, torusGeometry(0.29, 0.014, 20), mats.gold, 0, 1.44, 0, false).rotation.x = Math.PI / 2;
 };
 
 export const clock: PieceBuilder = (group, mats) => {
@@ -168,7 +168,7 @@ export const clock: PieceBuilder = (group, mats) => {
   add(group, roundedBox(0.7, 0.6, 0.4, 0.05), mats.wood, 0, 1.92, 0);
   add(group, gCyl(0.22, 0.22, 0.03, 24), mats.sheet, 0, 1.92, 0.205, false).rotation.x =
     Math.PI / 2;
-  add(group, gTorus(0.22, 0.02, 24), mats.gold, 0, 1.92, 0.215, false);
+  add(group, torusGeometry(0.22, 0.02, 24), mats.gold, 0, 1.92, 0.215, false);
   add(group, gBox(0.025, 0.14, 0.01), mats.darkIron, -0.035, 1.97, 0.225, false).rotation.z = 0.6;
   add(group, gBox(0.02, 0.18, 0.01), mats.darkIron, 0.05, 1.98, 0.225, false).rotation.z = -0.7;
   add(group, roundedBox(0.8, 0.1, 0.46, 0.04), mats.darkWood, 0, 2.26, 0);

@@ -65,7 +65,7 @@ const normal = new Vector3();
 /** Direction from which the baked light comes. */
 const SUN_DIRECTION = new Vector3(-0.4, 0.8, 0.45).normalize();
 
-const middle = new Vector3();
+const shapeMiddle = new Vector3();
 const corner = new Vector3();
 
 /**
@@ -83,13 +83,13 @@ function bakeLight(
   copy.computeVertexNormals();
   const normals = copy.getAttribute('normal');
   const points = copy.getAttribute('position');
-  middle.setFromMatrixPosition(transform);
+  shapeMiddle.setFromMatrixPosition(transform);
   const vertexColours = copy.getAttribute('color');
   const colors = new Float32Array(3 * normals.count);
   for (let i = 0; i < normals.count; i++) {
     normal.fromBufferAttribute(normals, i);
     if (isRound) {
-      const outward = corner.fromBufferAttribute(points, i).sub(middle).normalize();
+      const outward = corner.fromBufferAttribute(points, i).sub(shapeMiddle).normalize();
       normal.lerp(outward, 0.75).normalize();
     }
     const light = 0.76 + 0.36 * normal.dot(SUN_DIRECTION);
@@ -113,7 +113,7 @@ const placement = (
 ) =>
   new Matrix4()
     .makeRotationY(angle)
-    .scale(normal.set(width, height, depth))
+    .scale(normal.set(width, height, depth)) // only reuses the vector: this is no normal
     .setPosition(x, y, z);
 
 /** Returns the distance in metres from a point to the house's walls; 0 inside. */

@@ -11,8 +11,8 @@ import type { RoomMats } from './room-mats';
 /** Size of the plaque's face, in metres and in pixels. */
 const FACE_WIDTH = 1.5;
 const FACE_HEIGHT = 1.24;
-const PIXEL_WIDTH = 600;
-const PIXEL_HEIGHT = 496;
+const CANVAS_WIDTH = 600;
+const CANVAS_HEIGHT = 496;
 
 /** Height in metres at which the arrow over the plaque rests. */
 export const ARROW_Y = 0.2 + FACE_HEIGHT + 0.5;
@@ -21,7 +21,7 @@ const FONT = '"Lilita One", Fredoka, "Trebuchet MS", sans-serif';
 
 /** The plaque's canvas and material, shared by all rooms, because only one room is ever shown. */
 const plaqueFace = once(() => {
-  const texture = paintTexture(PIXEL_WIDTH, PIXEL_HEIGHT, () => {});
+  const texture = paintTexture(CANVAS_WIDTH, CANVAS_HEIGHT, () => {});
   const context = (texture.image as HTMLCanvasElement).getContext('2d');
   const faceMaterial = texMat(texture, {
     emissive: 0xffffff,
@@ -30,7 +30,7 @@ const plaqueFace = once(() => {
     roughness: 0.9,
   });
   faceMaterial.color.setScalar(0.38); // under the lamp it would be too bright to read
-  return { texture, context, face: faceMaterial };
+  return { texture, context, faceMaterial };
 });
 
 /** Adds the lit plaque that shows the house's level, leaning against the wall behind it, and the arrow over it. */
@@ -40,7 +40,7 @@ export function addPlaque(group: Group, mats: RoomMats) {
   add(
     panel,
     sharedGeometry('plaque', () => new PlaneGeometry(FACE_WIDTH, FACE_HEIGHT)),
-    plaqueFace().face,
+    plaqueFace().faceMaterial,
     0,
     0,
     0.045,
@@ -53,7 +53,7 @@ export function addPlaque(group: Group, mats: RoomMats) {
   const green = smooth(0x5cc43a, { emissive: 0x2f7a22, emissiveIntensity: 0.6 });
   add(arrow, gCone(0.24, 0.28, 4), green, 0, 0.14, 0, false).rotation.y = Math.PI / 4;
   add(arrow, gBox(0.13, 0.22, 0.13), green, 0, -0.1, 0, false);
-  return { arrow, face: plaqueFace().face };
+  return { arrow, faceMaterial: plaqueFace().faceMaterial };
 }
 
 /** Draws the house's level on the plaque, and draws it again once the page's font is loaded. */
@@ -93,10 +93,10 @@ const UPGRADE_COLOURS = { fill: '#4caf3a', top: '#7cd35a', line: '#2f7a22', ink:
 const MAX_LEVEL_COLOURS = { fill: '#e0a82a', top: '#f5c94a', line: '#8a5a10', ink: '#6b3f0a' };
 
 function drawPlaque(context: Context2D, level: number, maxLevel: number) {
-  context.clearRect(0, 0, PIXEL_WIDTH, PIXEL_HEIGHT);
-  drawBox(context, [0, 0, PIXEL_WIDTH, PIXEL_HEIGHT], 26, '#fbf0d6');
+  context.clearRect(0, 0, CANVAS_WIDTH, CANVAS_HEIGHT);
+  drawBox(context, [0, 0, CANVAS_WIDTH, CANVAS_HEIGHT], 26, '#fbf0d6');
   context.lineWidth = 10;
-  drawBox(context, [12, 12, PIXEL_WIDTH - 24, PIXEL_HEIGHT - 24], 20, undefined, '#c99a5b');
+  drawBox(context, [12, 12, CANVAS_WIDTH - 24, CANVAS_HEIGHT - 24], 20, undefined, '#c99a5b');
 
   const isMaxLevel = level >= maxLevel;
   const colours = isMaxLevel ? MAX_LEVEL_COLOURS : UPGRADE_COLOURS;
@@ -112,8 +112,8 @@ function drawPlaque(context: Context2D, level: number, maxLevel: number) {
 
   drawCottage(context);
   context.textAlign = 'left';
-  const drawLine = (text: string, size: number, color: string, y: number) => {
-    context.font = `${size}px ${FONT}`;
+  const drawLine = (text: string, fontSize: number, color: string, y: number) => {
+    context.font = `${fontSize}px ${FONT}`;
     context.fillStyle = color;
     context.fillText(text, 290, y);
   };
@@ -121,25 +121,25 @@ function drawPlaque(context: Context2D, level: number, maxLevel: number) {
   drawLine(`Nível ${level}`, 74, '#4a2a12', 304);
   drawLine(`de ${maxLevel}`, 38, '#9a7a55', 364);
   for (let i = 0; i < maxLevel; i++)
-    drawStar(context, PIXEL_WIDTH / 2 + (i - (maxLevel - 1) / 2) * 92, 432, i < level);
+    drawStar(context, CANVAS_WIDTH / 2 + (i - (maxLevel - 1) / 2) * 92, 432, i < level);
 }
 
 /** Draws the title as large as it fits. */
 function drawTitle(context: Context2D, text: string, ink: string) {
   context.textAlign = 'center';
   context.textBaseline = 'middle';
-  let size = 88;
+  let fontSize = 88;
   const measure = () => {
-    context.font = `${size}px ${FONT}`;
+    context.font = `${fontSize}px ${FONT}`;
     return context.measureText(text).width;
   };
-  while (measure() > 490 && size > 22) size -= 2;
+  while (measure() > 490 && fontSize > 22) fontSize -= 2;
   context.lineJoin = 'round';
   context.lineWidth = 12;
   context.strokeStyle = ink;
-  context.strokeText(text, PIXEL_WIDTH / 2, 100);
+  context.strokeText(text, CANVAS_WIDTH / 2, 100);
   context.fillStyle = '#fff';
-  context.fillText(text, PIXEL_WIDTH / 2, 100);
+  context.fillText(text, CANVAS_WIDTH / 2, 100);
 }
 
 function drawCottage(context: Context2D) {

@@ -17,7 +17,7 @@ const PANEL_HEIGHT = 0.9;
 /** Height in metres of the low front wall, which the camera looks over. */
 const FRONT_WALL_HEIGHT = 0.5;
 /** Half the width of the doorway, in metres. */
-const HALF_DOORWAY = 1.1;
+const HALF_DOORWAY_WIDTH = 1.1;
 /** Distance in metres from the room's middle to the plaque, to the right. */
 export const PLAQUE_X = 0.45;
 
@@ -70,7 +70,7 @@ function addBox(
 }
 
 function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
-  const tones = [mats.lightFloor, mats.floor, mats.darkFloor, mats.floor];
+  const boardMaterials = [mats.lightFloor, mats.floor, mats.darkFloor, mats.floor];
   addBox(group, mats.gap, [2 * halfWidth, 0.1, 2 * halfDepth + 0.4], [0, -0.07, 0.2]);
   const boardCount = Math.round((2 * halfDepth + 0.4) / 0.4);
   const boardWidth = (2 * halfDepth + 0.4) / boardCount;
@@ -82,10 +82,10 @@ function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
       [-halfWidth, jointX, 0],
       [jointX, halfWidth, 1],
     ] as const) {
-      const tone = tones[(i * 3 + half) % 4] ?? mats.lightFloor;
+      const boardMaterial = boardMaterials[(i * 3 + half) % 4] ?? mats.lightFloor;
       addBox(
         group,
-        tone,
+        boardMaterial,
         [right - left - 0.02, 0.06, boardWidth - 0.025],
         [(left + right) / 2, -0.03, z],
       );
@@ -125,9 +125,9 @@ function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
   addWall(2 * halfDepth + 0.4, -halfWidth, 0.2, Math.PI / 2);
   addWall(2 * halfDepth + 0.4, halfWidth, 0.2, -Math.PI / 2);
 
-  const wallLength = halfWidth - HALF_DOORWAY;
+  const wallLength = halfWidth - HALF_DOORWAY_WIDTH;
   for (const direction of [1, -1]) {
-    const x = direction * (HALF_DOORWAY + wallLength / 2);
+    const x = direction * (HALF_DOORWAY_WIDTH + wallLength / 2);
     addBox(
       group,
       mats.panel,
@@ -144,7 +144,7 @@ function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
       group,
       mats.beam,
       [0.2, FRONT_WALL_HEIGHT + 0.3, 0.3],
-      [direction * HALF_DOORWAY, (FRONT_WALL_HEIGHT + 0.3) / 2, halfDepth + 0.3],
+      [direction * HALF_DOORWAY_WIDTH, (FRONT_WALL_HEIGHT + 0.3) / 2, halfDepth + 0.3],
     );
     addBox(
       group,
@@ -153,13 +153,13 @@ function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
       [direction * (halfWidth + 0.02), WALL_HEIGHT / 2, -halfDepth - 0.02],
     );
   }
-  addBox(group, mats.darkPanel, [2 * HALF_DOORWAY, 0.05, 0.3], [0, -0.01, halfDepth + 0.3]);
+  addBox(group, mats.darkPanel, [2 * HALF_DOORWAY_WIDTH, 0.05, 0.3], [0, -0.01, halfDepth + 0.3]);
 }
 
 /** Adds the open front as seen from the garden: posts in front of the side walls, a stone foundation and two steps. */
 function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
-  const stones = [mats.stone, mats.darkStone, mats.lightStone];
-  const foundationLength = halfWidth + 0.34 - HALF_DOORWAY;
+  const stoneMaterials = [mats.stone, mats.darkStone, mats.lightStone];
+  const foundationLength = halfWidth + 0.34 - HALF_DOORWAY_WIDTH;
   const stoneCount = Math.round(foundationLength / 0.62);
   for (const side of [1, -1]) {
     addBox(
@@ -179,21 +179,26 @@ function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
       group,
       mats.gap,
       [foundationLength, 0.28, 0.3],
-      [side * (HALF_DOORWAY + foundationLength / 2), -0.2, halfDepth + 0.42],
+      [side * (HALF_DOORWAY_WIDTH + foundationLength / 2), -0.2, halfDepth + 0.42],
     );
     for (let i = 0; i < stoneCount; i++) {
-      const x = HALF_DOORWAY + ((i + 0.5) / stoneCount) * foundationLength;
-      const tone = stones[(i * 2 + (side > 0 ? 1 : 0)) % 3] ?? mats.stone;
+      const x = HALF_DOORWAY_WIDTH + ((i + 0.5) / stoneCount) * foundationLength;
+      const stoneMaterial = stoneMaterials[(i * 2 + (side > 0 ? 1 : 0)) % 3] ?? mats.stone;
       addBox(
         group,
-        tone,
+        stoneMaterial,
         [foundationLength / stoneCount - 0.04, 0.3, 0.34],
         [side * x, -0.19, halfDepth + 0.46 + 0.02 * (i % 2)],
       );
     }
   }
-  addBox(group, mats.darkStone, [2 * HALF_DOORWAY + 0.2, 0.2, 0.62], [0, -0.14, halfDepth + 0.74]);
-  addBox(group, mats.stone, [2 * HALF_DOORWAY + 0.7, 0.16, 0.6], [0, -0.28, halfDepth + 1.2]);
+  addBox(
+    group,
+    mats.darkStone,
+    [2 * HALF_DOORWAY_WIDTH + 0.2, 0.2, 0.62],
+    [0, -0.14, halfDepth + 0.74],
+  );
+  addBox(group, mats.stone, [2 * HALF_DOORWAY_WIDTH + 0.7, 0.16, 0.6], [0, -0.28, halfDepth + 1.2]);
 }
 
 function addWindow(group: Group, mats: RoomMats, glass: Material, hasCurtains: boolean) {

@@ -1,6 +1,6 @@
 import type { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
-import { ball, gBox, gCyl, gTorus } from '../../core/shapes';
+import { ball, gBox, gCyl, torusGeometry } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { smooth } from '../palette';
 import type { RoomMats } from './room-mats';
@@ -19,7 +19,8 @@ export function addStove(group: Group, mats: RoomMats) {
   add(group, roundedBox(1.72, 0.08, 1, 0.03), mats.darkIron, 0, 1.01, 0);
   for (const x of [-0.42, 0.42]) {
     add(group, gCyl(0.24, 0.24, 0.02, 20), mats.iron, x, 1.055, 0, false);
-    add(group, gTorus(0.17, 0.012, 20), mats.darkIron, x, 1.065, 0, false).rotation.x = Math.PI / 2;
+    add(group, torusGeometry(0.17, 0.012, 20), mats.darkIron, x, 1.065, 0, false).rotation.x =
+      Math.PI / 2;
   }
   // the fire door: a frame, the glow behind four bars, and a handle
   add(group, roundedBox(0.94, 0.56, 0.05, 0.02), mats.darkIron, 0, 0.62, 0.45);
@@ -62,7 +63,7 @@ export function addStove(group: Group, mats: RoomMats) {
   add(pot, gCyl(0.26, 0.26, 0.03, 20), mats.darkIron, 0, 0.27, 0);
   add(pot, ball(0.035, 10, 8), mats.gold, 0, 0.31, 0, false);
   for (const side of [1, -1]) {
-    add(pot, gTorus(0.05, 0.016, 10), mats.darkIron, 0.26 * side, 0.2, 0, false);
+    add(pot, torusGeometry(0.05, 0.016, 10), mats.darkIron, 0.26 * side, 0.2, 0, false);
   }
   return { fire: fireMaterial, pot };
 }

@@ -13,9 +13,9 @@ const LIGHT_SLOPE = 0.62;
 /** Height in metres of the bright patches on the floor, just above every rug. */
 const PATCH_Y = 0.058;
 /** Half the thickness of a window's bars, in metres. */
-const HALF_BAR = 0.05;
+const HALF_BAR_THICKNESS = 0.05;
 /** Width in metres of the strip in which the light fades at the edge of a patch. */
-const SOFT_EDGE = 0.08;
+const SOFT_EDGE_WIDTH = 0.08;
 
 type Point = readonly [x: number, y: number, z: number];
 
@@ -39,8 +39,8 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
     [startU, endU, startV, endV]: readonly [number, number, number, number],
     light: readonly [number, number, number, number],
   ) => {
-    const positionsU = [startU, startU + SOFT_EDGE, endU - SOFT_EDGE, endU];
-    const positionsV = [startV, startV + SOFT_EDGE, endV - SOFT_EDGE, endV];
+    const positionsU = [startU, startU + SOFT_EDGE_WIDTH, endU - SOFT_EDGE_WIDTH, endU];
+    const positionsV = [startV, startV + SOFT_EDGE_WIDTH, endV - SOFT_EDGE_WIDTH, endV];
     const brightness = (i: number, j: number) => (i % 3 ? (light[j] ?? 0) : 0);
     const putVertex = (i: number, j: number) =>
       addVertex(toPoint(positionsU[i] ?? 0, positionsV[j] ?? 0), brightness(i, j));
@@ -67,11 +67,19 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
     const top = WINDOW_Y + height / 2;
     const barY = WINDOW_Y + 0.08;
     for (const [startU, endU] of [
-      [-width / 2, -HALF_BAR + SOFT_EDGE / 2],
-      [HALF_BAR - SOFT_EDGE / 2, width / 2],
+      [-width / 2, -HALF_BAR_THICKNESS + SOFT_EDGE_WIDTH / 2],
+      [HALF_BAR_THICKNESS - SOFT_EDGE_WIDTH / 2, width / 2],
     ] as const) {
-      addPatch(toFloorPoint, [startU, endU, bottom, barY - HALF_BAR + SOFT_EDGE / 2], [0, 1, 1, 0]);
-      addPatch(toFloorPoint, [startU, endU, barY + HALF_BAR - SOFT_EDGE / 2, top], [0, 1, 1, 0]);
+      addPatch(
+        toFloorPoint,
+        [startU, endU, bottom, barY - HALF_BAR_THICKNESS + SOFT_EDGE_WIDTH / 2],
+        [0, 1, 1, 0],
+      );
+      addPatch(
+        toFloorPoint,
+        [startU, endU, barY + HALF_BAR_THICKNESS - SOFT_EDGE_WIDTH / 2, top],
+        [0, 1, 1, 0],
+      );
     }
     for (const y of [bottom + 0.15, WINDOW_Y, top - 0.15]) {
       // v leads from the glass down to the floor

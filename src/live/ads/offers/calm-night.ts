@@ -89,7 +89,7 @@ const calmSetting = SETTING_ROWS.Jogo.find(({ id }) => id === 'stCalm');
 if (calmSetting && 'choose' in calmSetting) {
   set(calmSetting, {
     hint: 'a cada 3 noites, vendo um anúncio',
-    lockedContent: html`<span class="st-lock">${padlock}Bloqueado</span>`,
+    contentInsteadOfOptions: html`<span class="st-lock">${padlock}Bloqueado</span>`,
     choose: () => {},
     // hidden where there are no videos
     isShown: adExiste,

@@ -70,7 +70,7 @@ const watchVideo = () => {
   if (!doubleWork.timeLeft) adVer('trabalhador', startDoubleWork);
 };
 
-/** Renders the offer, or the time left, for the panel of the workers. */
+/** Renders the offer of double speed, or the time that is left of it, for the panel of the workers. */
 function drawDoubleWorkCard() {
   if (doubleWork.timeLeft) {
     return html`

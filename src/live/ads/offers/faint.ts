@@ -116,12 +116,12 @@ function standUpAtHome() {
     invulnerableTime: INVULNERABLE_TIME,
   });
   snapCamera();
-  flash();
+  flashScreen();
   updateSlots();
   updateHUD();
 }
 
-// if the player hasn't chosen by the morning, there is no night left to sleep through: they wake up at home and pay
+// at dawn, a player who hasn't chosen yet between the video and losing the night wakes up at home and pays
 dawn.after(() => {
   if (!ANUNCIO.isFaintWindowOpen) return;
   cancelLoadingVideo('reviver');
@@ -130,7 +130,7 @@ dawn.after(() => {
 });
 
 /** Flashes the screen as the player wakes up. */
-function flash() {
+function flashScreen() {
   const flashElement = document.createElement('div');
   flashElement.className = 'ad-flash';
   flashElement.addEventListener('animationend', () => flashElement.remove());
@@ -153,7 +153,7 @@ faint.wrap((inner) => () => {
   faintWindow.refresh();
 });
 
-// if the page was reloaded before the player chose, the window opens again
+// if the page was reloaded while the window after fainting was open, the player faints again, which reopens it
 gameStarted.after(() => {
   if (!profile.desmaiado) return;
   delete profile.desmaiado; // if videos are no longer available, the night just passes

@@ -66,18 +66,18 @@ export function offerFeed(): void {
   });
 }
 
-const findDamagedPieces = () =>
-  [...fence.sidePieces, ...fence.openings, ...fence.pens].filter(isDamaged);
+const findDamagedFencePieces = () =>
+  [...fence.boundaryPieces, ...fence.openings, ...fence.pens].filter(isDamaged);
 
 fenceUse.wrap((inner) => (piece) => {
   const wasDamaged = isDamaged(piece);
   inner(piece);
-  if (wasDamaged) offerFence();
+  if (wasDamaged) offerFenceRepair();
 });
 
 /** Offers to repair the whole fence. */
-function offerFence() {
-  const damagedPieceCount = findDamagedPieces().length;
+function offerFenceRepair() {
+  const damagedPieceCount = findDamagedFencePieces().length;
   if (!damagedPieceCount || netMode() === 'guest') return;
   adOferta({
     kind: 'cerca',
@@ -86,7 +86,7 @@ function offerFence() {
     text: `Veja um anúncio e ${damagedPieceCount > 1 ? `os ${damagedPieceCount} pedaços ficam inteiros` : 'ela fica inteira'} na hora, sem gastar material`,
     giveReward: () => {
       fenceWorkStop();
-      const pieces = findDamagedPieces();
+      const pieces = findDamagedFencePieces();
       for (const piece of pieces) setHp(piece, piece.maxHp);
       sfx.till();
       const countText = plural(pieces.length, 'pedaço', 'pedaços');

@@ -5,7 +5,7 @@ import { game } from '../../../engine/core/game';
 import { $ } from '../../../engine/core/page';
 import { randomSource } from '../../../engine/core/random';
 import { set } from '../../../engine/core/set';
-import { STEPS } from '../../../engine/core/steps';
+import { FRAME_STEPS } from '../../../engine/core/steps';
 import { CROPS, type CropKey } from '../../../engine/world/crop-kinds';
 import { bag, newBag } from '../../../farm/bag';
 import { clearTiles, createTilledBed, getTile } from '../../../farm/beds';
@@ -69,7 +69,7 @@ afterEach(() => {
   adFecha();
 });
 
-const passSeconds = (seconds = 1) => STEPS.anúncios?.(seconds);
+const passSeconds = (seconds = 1) => FRAME_STEPS.anúncios?.(seconds);
 const acceptOffer = () => {
   $('adVerBtn')?.click();
   video.giveReward();

@@ -12,7 +12,7 @@ const SPINE_DISTANCE = 0.13;
 const TAIL_DISTANCE = 0.215;
 
 /** Builds grandfather's cat, curled up asleep, with its face towards +z. */
-export function sleepingCat(): Group {
+export function buildSleepingCat(): Group {
   const solidPieces: ScenePiece[] = [];
   const addBall = (colour: number, ...transform: Parameters<typeof ilhaMat>) =>
     ilhaPut(solidPieces, gIco(1, 2), colour, ilhaMat(...transform));

@@ -1,9 +1,9 @@
-import { gBox, gCone, gCyl, gIco, gTorus } from '../../../engine/core/shapes';
+import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../../engine/core/shapes';
 import { ilhaHalo } from '../../scenery/halos';
 import { ilhaMat, ilhaPut, type ScenePiece } from '../../scenery/pieces';
 import { ILHA_PX, ILHA_RANCHO, obra } from '../island';
 import { ilhaMeshUV, ilhaNetHangGeo, ilhaNetMat, type NetPiece } from '../nets';
-import { sleepingCat } from './cat';
+import { buildSleepingCat } from './cat';
 import {
   addBeam,
   addBox,
@@ -11,7 +11,7 @@ import {
   addRepairObstacle,
   buildRepairGroup,
   FISHING_HUT_TRANSFORM,
-  type GroupParts,
+  type GroupBuilder,
   pickFreshColour,
   pickStrawColour,
   type RepairSite,
@@ -23,11 +23,11 @@ import {
 const BUOY_COLOUR = 0xf07a2a;
 
 export const buildFishingHut = (site: RepairSite) =>
-  buildRepairGroup(site, 5, 99, (parts) => {
-    const { solidPieces, glowingPieces, group, areaIndex, random } = parts;
+  buildRepairGroup(site, 5, 99, (groupBuilder) => {
+    const { solidPieces, glowingPieces, group, areaIndex, random } = groupBuilder;
     const netPieces: NetPiece[] = [];
-    buildShed(parts);
-    addFurnishings(parts);
+    buildShed(groupBuilder);
+    addFurnishings(groupBuilder);
     for (const [position, angle] of [
       [[0.62, 0.76, 0.38], 0.1],
       [[0.82, 1.07, 0.42], -0.5],
@@ -35,7 +35,7 @@ export const buildFishingHut = (site: RepairSite) =>
     ] as const) {
       covo(solidPieces, netPieces, position, angle);
     }
-    addSign(parts);
+    addSign(groupBuilder);
 
     // one fishing net hangs up to dry, another over the half-height wall
     const addHangingNet = (x: number, y: number, z: number, angle: number, tilt = 0, size = 1) =>
@@ -73,7 +73,7 @@ export const buildFishingHut = (site: RepairSite) =>
     );
     ilhaPut(
       solidPieces,
-      gTorus(0.23, 0.03, 12),
+      torusGeometry(0.23, 0.03, 12),
       0xa8823a,
       ilhaMat(bucketX + 0.1, 0.36, bucketZ + 0.6, 1, 1, 1, 1.57),
     );
@@ -103,7 +103,7 @@ export const buildFishingHut = (site: RepairSite) =>
     const lampMatrix = ilhaMat(-1.2, 1.85, 1.2).premultiply(FISHING_HUT_TRANSFORM).elements;
     ilhaHalo(group, areaIndex, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4, undefined, 5);
 
-    const cat = sleepingCat();
+    const cat = buildSleepingCat();
     const catMatrix = ilhaMat(-0.05, 0.16, 1.48).premultiply(FISHING_HUT_TRANSFORM).elements;
     cat.position.set(catMatrix[12], catMatrix[13], catMatrix[14]);
     cat.rotation.y = ILHA_RANCHO.yaw + 0.3;
@@ -130,7 +130,7 @@ export const buildFishingHut = (site: RepairSite) =>
     }
   });
 
-function buildShed({ solidPieces, leafPieces, random }: GroupParts) {
+function buildShed({ solidPieces, doubleSidedPieces, random }: GroupBuilder) {
   for (const z of [-0.7, 0.7])
     addBeam(
       solidPieces,
@@ -219,7 +219,7 @@ function buildShed({ solidPieces, leafPieces, random }: GroupParts) {
   for (let i = 0; i < 18; i++) {
     const position = [-1.7 + 0.2 * i, 2.66, 1.74] as const;
     addBox(
-      leafPieces,
+      doubleSidedPieces,
       FISHING_HUT_TRANSFORM,
       pickStrawColour(random),
       position,
@@ -246,7 +246,7 @@ function buildShed({ solidPieces, leafPieces, random }: GroupParts) {
   }
 }
 
-function addFurnishings({ solidPieces, random }: GroupParts) {
+function addFurnishings({ solidPieces, random }: GroupBuilder) {
   ilhaPut(
     solidPieces,
     gCyl(0.3, 0.27, 0.7, 12),
@@ -336,7 +336,7 @@ function covo(
   }
 }
 
-function addSign({ solidPieces, random }: GroupParts) {
+function addSign({ solidPieces, random }: GroupBuilder) {
   for (const x of [-0.3, 0.3])
     addBeam(solidPieces, FISHING_HUT_TRANSFORM, 0x8a6a3a, [x, 2.62, 1.62], [x, 2.42, 1.66], 0.02);
   addBox(

@@ -7,7 +7,7 @@ import {
   addBox,
   addPole,
   buildRepairGroup,
-  type GroupParts,
+  type GroupBuilder,
   HUT_TRANSFORM,
   pickFreshColour,
   pickRottenColour,
@@ -29,7 +29,7 @@ const WALL_TOP = 2.58;
 
 /** Builds the roof and two corner posts that the storm has blown down. They lie there until the first repair. */
 export const buildFallenRoof = (site: RepairSite) =>
-  buildRepairGroup(site, 0, 1, ({ solidPieces, leafPieces, random }) => {
+  buildRepairGroup(site, 0, 1, ({ solidPieces, doubleSidedPieces, random }) => {
     addBeam(
       solidPieces,
       HUT_TRANSFORM,
@@ -93,12 +93,18 @@ export const buildFallenRoof = (site: RepairSite) =>
       const heapTransform = ilhaMat(x, y, z, size, 0.32 * size, 0.8 * size, 0, 6 * random());
       ilhaPut(solidPieces, gIco(1, 1), 0xa88c52, heapTransform, HUT_TRANSFORM);
       for (let i = 0; i < 5; i++)
-        addStraw(leafPieces, x + 0.7 * (random() - 0.5), y + 0.25 * size, z, random);
+        addStraw(doubleSidedPieces, x + 0.7 * (random() - 0.5), y + 0.25 * size, z, random);
     }
     for (let i = 0; i < 18; i++) {
       const angle = 6.3 * random();
       const distance = 2.3 + 1.6 * random();
-      addStraw(leafPieces, distance * Math.cos(angle), 0.08, distance * Math.sin(angle), random);
+      addStraw(
+        doubleSidedPieces,
+        distance * Math.cos(angle),
+        0.08,
+        distance * Math.sin(angle),
+        random,
+      );
     }
   });
 
@@ -107,7 +113,7 @@ function addStraw(
   x: number,
   y: number,
   z: number,
-  random: GroupParts['random'],
+  random: GroupBuilder['random'],
 ) {
   addBox(
     pieces,
@@ -257,7 +263,7 @@ const ROOF_SLOPE = 0.466;
 const RIDGE_HEIGHT = 3.36;
 
 export const buildNewRoof = (site: RepairSite) =>
-  buildRepairGroup(site, 1, 99, ({ solidPieces, leafPieces, random }) => {
+  buildRepairGroup(site, 1, 99, ({ solidPieces, doubleSidedPieces, random }) => {
     for (const z of [-HALF_DEPTH, HALF_DEPTH]) {
       addBeam(
         solidPieces,
@@ -354,7 +360,7 @@ export const buildNewRoof = (site: RepairSite) =>
         const [y, z] = roofPoint(2.42);
         const position = [-2.3 + 0.2 * i, y + 0.1 - 0.05 * random(), z] as const;
         addBox(
-          leafPieces,
+          doubleSidedPieces,
           HUT_TRANSFORM,
           pickStrawColour(random),
           position,
@@ -384,11 +390,11 @@ export const buildNewRoof = (site: RepairSite) =>
   });
 
 /**
- * Adds a row of planks along a wall, from `start` to `end`, with gaps for the door and the window. All of these are
- * coordinates along the wall, in metres; `wallPoint` returns the point on the floor for one of them.
+ * Adds a row of planks along a wall, with gaps for the door and the window. `start`, `end` and the gaps' ends are
+ * positions along the wall, in metres. `wallPoint` converts such a position to x and z.
  */
 function addWallPlanks(
-  { solidPieces, random }: GroupParts,
+  { solidPieces, random }: GroupBuilder,
   row: number,
   wallPoint: (distance: number) => readonly [x: number, z: number],
   isSideWall: boolean,
@@ -433,11 +439,11 @@ const gableShape = () =>
   });
 
 export const buildWallsAndDoor = (site: RepairSite) =>
-  buildRepairGroup(site, 2, 99, (parts) => {
-    const { solidPieces, glowingPieces, group, areaIndex, random } = parts;
+  buildRepairGroup(site, 2, 99, (groupBuilder) => {
+    const { solidPieces, glowingPieces, group, areaIndex, random } = groupBuilder;
     for (let i = 0; i < 7; i++) {
       addWallPlanks(
-        parts,
+        groupBuilder,
         i,
         (distance) => [distance, -HALF_DEPTH],
         false,
@@ -445,10 +451,10 @@ export const buildWallsAndDoor = (site: RepairSite) =>
         HALF_WIDTH,
       );
       for (const x of [-HALF_WIDTH, HALF_WIDTH])
-        addWallPlanks(parts, i, (distance) => [x, distance], true, -HALF_DEPTH, HALF_DEPTH);
+        addWallPlanks(groupBuilder, i, (distance) => [x, distance], true, -HALF_DEPTH, HALF_DEPTH);
       const gaps = [...(i === 3 || i === 4 ? [WINDOW_EDGES] : []), ...(i < 6 ? [DOOR_EDGES] : [])];
       addWallPlanks(
-        parts,
+        groupBuilder,
         i,
         (distance) => [distance, HALF_DEPTH],
         false,

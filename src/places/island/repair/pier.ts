@@ -1,5 +1,5 @@
 import { CylinderGeometry, Group } from 'three';
-import { gBox, gCyl, gIco, gTorus, sharedGeometry } from '../../../engine/core/shapes';
+import { gBox, gCyl, gIco, sharedGeometry, torusGeometry } from '../../../engine/core/shapes';
 import { ilhaLampPost } from '../../scenery/lamp-post';
 import { ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../../scenery/pieces';
 import { obra, ILHA_PX as PIER_X } from '../island';
@@ -14,11 +14,11 @@ import {
 } from './stage';
 
 /** z of the wooden posts that carry the pier, on both sides. */
-const POST_Z = [8.6, 10.8, 13, 15.2];
+const POST_Z_POSITIONS = [8.6, 10.8, 13, 15.2];
 
 export const buildBrokenPier = (site: RepairSite) =>
   buildRepairGroup(site, 0, 3, ({ solidPieces, random }) => {
-    for (const [i, z] of POST_Z.entries()) {
+    for (const [i, z] of POST_Z_POSITIONS.entries()) {
       for (const side of [-1, 1]) {
         const topY = 0.15 + 0.5 * random() - 0.08 * i;
         const lean = 0.25 * (random() - 0.5);
@@ -122,7 +122,7 @@ export const buildNewPier = (site: RepairSite) =>
         [PIER_X + 0.8 * side, -0.06, 15.4],
         0.14,
       );
-      for (const z of POST_Z) {
+      for (const z of POST_Z_POSITIONS) {
         const x = PIER_X + 1.02 * side;
         addPole(
           solidPieces,
@@ -136,7 +136,7 @@ export const buildNewPier = (site: RepairSite) =>
         ilhaPut(solidPieces, gCyl(0.13, 0.13, 0.04, 8), 0xf3e6c8, ilhaMat(x, 0.61, z));
       }
     }
-    for (const z of POST_Z)
+    for (const z of POST_Z_POSITIONS)
       addBeam(
         solidPieces,
         undefined,
@@ -153,14 +153,14 @@ export const buildNewPier = (site: RepairSite) =>
       0x3a3633,
       ilhaMat(bollard[0], 0.42, bollard[1]),
     );
-    const ropeRing = gTorus(0.2, 0.035, 12);
+    const ropeRing = torusGeometry(0.2, 0.035, 12);
     for (const y of [0.12, 0.18]) {
       ilhaPut(solidPieces, ropeRing, 0xb8a070, ilhaMat(PIER_X + 0.3, y, 15, 1, 1, 1, Math.PI / 2));
     }
     for (const z of [11.3, 13.9]) {
       ilhaPut(
         solidPieces,
-        gTorus(0.24, 0.09, 12),
+        torusGeometry(0.24, 0.09, 12),
         0x2c2a29,
         ilhaMat(PIER_X + 1.2, -0.08, z, 1, 1, 1, 0, Math.PI / 2),
       );

@@ -1,7 +1,7 @@
 import { Group, type Matrix4 } from 'three';
 import { pick } from '../../../engine/core/random';
 import { gBox, gCyl } from '../../../engine/core/shapes';
-import { type Ground, toInnerWorld } from '../../inner/areas';
+import { type AreaContents, toInnerWorld } from '../../inner/areas';
 import {
   ilhaBeam,
   ilhaMat,
@@ -15,20 +15,20 @@ import { ILHA_HUT, ILHA_RANCHO, obra } from '../island';
 // Functions that build what the repairs of grandfather's island change. What a repair adds or removes is a group of its
 // own, which is shown or hidden as a whole.
 
-/** The island, for the functions that build its ruins and repairs. */
+/** What the functions that build the island's ruins and repairs need. */
 export interface RepairSite {
-  ground: Ground;
+  areaContents: AreaContents;
   areaIndex: number;
   /** random generator with a fixed seed, so that the island always looks the same */
   random: () => number;
 }
 
 /** A group that is being built, with lists to which its pieces are added. */
-export interface GroupParts extends RepairSite {
+export interface GroupBuilder extends RepairSite {
   group: Group;
   solidPieces: ScenePiece[];
   /** pieces that are visible from both sides */
-  leafPieces: ScenePiece[];
+  doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
 }
 
@@ -37,26 +37,26 @@ export function buildRepairGroup(
   site: RepairSite,
   shownFromRepair: number,
   hiddenFromRepair: number,
-  addPieces: (parts: GroupParts) => void,
+  addPieces: (groupBuilder: GroupBuilder) => void,
 ): void {
-  const parts: GroupParts = {
+  const groupBuilder: GroupBuilder = {
     ...site,
     group: new Group(),
     solidPieces: [],
-    leafPieces: [],
+    doubleSidedPieces: [],
     glowingPieces: [],
   };
-  const { group, solidPieces, leafPieces, glowingPieces } = parts;
-  addPieces(parts);
+  const { group, solidPieces, doubleSidedPieces, glowingPieces } = groupBuilder;
+  addPieces(groupBuilder);
   for (const [pieces, kind] of [
     [solidPieces, 'solid'],
-    [leafPieces, 'leaf'],
+    [doubleSidedPieces, 'leaf'],
     [glowingPieces, 'glow'],
   ] as const) {
     if (pieces.length) group.add(ilhaMesh(pieces, kind));
   }
   group.visible = false;
-  site.ground.group.add(group);
+  site.areaContents.group.add(group);
   obra.groups.push({ group, shownFromRepair, hiddenFromRepair });
 }
 

@@ -1,5 +1,5 @@
 import { Group, Sprite, SpriteMaterial } from 'three';
-import { gCone, gCyl, gIco, gTorus } from '../../../engine/core/shapes';
+import { gCone, gCyl, gIco, torusGeometry } from '../../../engine/core/shapes';
 import { glowTexture } from '../../../engine/models/lamp';
 import { ilhaHalo } from '../../scenery/halos';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../../scenery/pieces';
@@ -10,7 +10,7 @@ import {
   addPole,
   addRepairObstacle,
   buildRepairGroup,
-  type GroupParts,
+  type GroupBuilder,
   HUT_TRANSFORM,
   pickFreshColour,
   pickStoneColour,
@@ -31,9 +31,9 @@ const hutToIsland = (x: number, y: number, z: number) => {
 };
 
 export const buildStoveAndCistern = (site: RepairSite) =>
-  buildRepairGroup(site, 4, 99, (parts) => {
-    buildStove(parts);
-    buildCistern(parts);
+  buildRepairGroup(site, 4, 99, (groupBuilder) => {
+    buildStove(groupBuilder);
+    buildCistern(groupBuilder);
     for (const [x, z, radius] of [
       [STOVE_X, STOVE_Z, 0.8],
       [CISTERN_X, CISTERN_Z, 0.62],
@@ -43,7 +43,7 @@ export const buildStoveAndCistern = (site: RepairSite) =>
     }
   });
 
-function buildStove({ solidPieces, group, areaIndex, random }: GroupParts) {
+function buildStove({ solidPieces, group, areaIndex, random }: GroupBuilder) {
   const stoveToHut = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
   for (const side of [-1, 1])
     addBox(
@@ -94,7 +94,7 @@ function buildStove({ solidPieces, group, areaIndex, random }: GroupParts) {
   );
   ilhaPut(
     solidPieces,
-    gTorus(0.2, 0.02, 12),
+    torusGeometry(0.2, 0.02, 12),
     0x6a6663,
     ilhaMat(...stoveToHut(-0.28, 1.15, 0.08), 1, 1, 1, Math.PI / 2),
     HUT_TRANSFORM,
@@ -168,7 +168,7 @@ function buildStove({ solidPieces, group, areaIndex, random }: GroupParts) {
   group.add(smokePuffs);
 }
 
-function buildCistern({ solidPieces, random }: GroupParts) {
+function buildCistern({ solidPieces, random }: GroupBuilder) {
   const cisternToHut = (x: number, y: number, z: number) =>
     [CISTERN_X + x, y, CISTERN_Z + z] as const;
   ilhaPut(

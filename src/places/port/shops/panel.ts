@@ -33,13 +33,13 @@ import {
 /** The open shop, and the selected category and item of each shop. */
 const panelState = {
   shopIndex: 0,
-  selectedCategory: {} as Record<string, string>,
-  selectedItem: {} as Record<string, string>,
+  selectedCategories: {} as Record<string, string>,
+  selectedItems: {} as Record<string, string>,
 };
 const currentVendor = () => PORTO_VENDORS[panelState.shopIndex] as Vendor;
 
 /** Returns a click handler that calls `action`, then redraws the panel. */
-const thenRefresh = (action: () => unknown) => () => {
+const redrawAfter = (action: () => unknown) => () => {
   action();
   panel.refresh();
 };
@@ -55,19 +55,19 @@ function drawHead() {
   });
 }
 
-/** Items of a category: those that the player has come first, then the most expensive. */
-function sortedItems(kind: Vendor['kind'], category: string) {
+/** Sorts a category's items: first those that the player has, then the others, both from expensive to cheap. */
+function sortedItems(shopKind: Vendor['shopKind'], category: string) {
   const heldRank = (item: string) => (have(item) > 0 ? 0 : 1);
-  const items = portoLista(kind, category).sort(
+  const items = portoLista(shopKind, category).sort(
     (a, b) => heldRank(a) - heldRank(b) || portoPreco(b) - portoPreco(a) || a.localeCompare(b),
   );
-  return stableOrder(`${kind}:${category}`, items);
+  return stableOrder(`${shopKind}:${category}`, items);
 }
 
 function sellAllButton() {
-  const { kind } = currentVendor();
+  const { shopKind } = currentVendor();
   const totalValue = saleValue(portoPlano(panelState.shopIndex), portoPreco);
-  const isFishShop = kind === 'peixaria';
+  const isFishShop = shopKind === 'peixaria';
   const isCompact = compactUI();
   const closedText = portoTarde()
     ? isCompact
@@ -92,38 +92,38 @@ function sellAllButton() {
         ? 'Sem pescado para vender'
         : 'Nada para vender';
   return html`
-    <button id="portoAll" class="btn sun" ?disabled=${totalValue < 1} @click=${thenRefresh(() => portoVendeTudo({ i: panelState.shopIndex }))}>
+    <button id="portoAll" class="btn sun" ?disabled=${totalValue < 1} @click=${redrawAfter(() => portoVendeTudo({ i: panelState.shopIndex }))}>
       ${!portoLeft() ? closedText : totalValue ? buttonContent : emptyText}
     </button>
   `;
 }
 
 function drawContent() {
-  const { kind } = currentVendor();
-  const categories = PORTO_CATS[kind];
+  const { shopKind } = currentVendor();
+  const categories = PORTO_CATS[shopKind];
   const selectedCategory =
-    categories.find(({ key }) => key === panelState.selectedCategory[kind])?.key ??
+    categories.find(({ key }) => key === panelState.selectedCategories[shopKind])?.key ??
     categories[0].key;
-  const items = sortedItems(kind, selectedCategory);
-  const item = items.find((key) => key === panelState.selectedItem[kind]) ?? items[0];
+  const items = sortedItems(shopKind, selectedCategory);
+  const item = items.find((key) => key === panelState.selectedItems[shopKind]) ?? items[0];
   return board({
-    id: `porto:${kind}:${selectedCategory}`,
+    id: `porto:${shopKind}:${selectedCategory}`,
     listId: 'portoList',
     categories: categoryTabs<string>(categories, selectedCategory, (category) =>
-      thenRefresh(() => (panelState.selectedCategory[kind] = category))(),
+      redrawAfter(() => (panelState.selectedCategories[shopKind] = category))(),
     ),
     gridSize: goodsGridSize(),
     emptyText: 'Nada para vender nesta parte.',
     cards: items.map((key) =>
       shopItemCard(key, portoPreco(key), extraPercent(key), {
         isSelected: key === item,
-        onPress: thenRefresh(() => (panelState.selectedItem[kind] = key)),
+        onPress: redrawAfter(() => (panelState.selectedItems[shopKind] = key)),
       }),
     ),
     footer: sellAllButton(),
     details: item
       ? shopItemDetails(item, portoPreco(item), portoLeft(), (count) =>
-          thenRefresh(() => portoVende({ i: panelState.shopIndex, k: item, n: count })),
+          redrawAfter(() => portoVende({ i: panelState.shopIndex, k: item, n: count })),
         )
       : nothing,
   });
@@ -141,6 +141,6 @@ openPortoFeira.answer((i) => {
   panelState.shopIndex = PORTO_VENDORS[i] ? i : 0;
   document
     .getElementById('portoPanel')
-    ?.classList.toggle('fish', currentVendor().kind === 'peixaria');
+    ?.classList.toggle('fish', currentVendor().shopKind === 'peixaria');
   if (panel.open()) document.getElementById('portoPanelClose')?.focus({ preventScroll: true });
 });

@@ -3,7 +3,7 @@ import { set } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
 import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
-import { deed, keyText, listIndex, positiveCount } from '../../../farm/deed';
+import { deed, keyText, positiveCount, wholeNumber } from '../../../farm/deed';
 import { backpackTabOf, isGoods, itemName, marketItems } from '../../../farm/items';
 import { earn, reward } from '../../../farm/money';
 import { toast } from '../../../farm/page';
@@ -48,7 +48,7 @@ export const portoPreco = (item: string) =>
 /** Returns by how many percent the port's price exceeds the farm's. */
 export const extraPercent = (item: string) => Math.round(100 * (priceFactor(item) - 1));
 
-type ShopKind = Vendor['kind'];
+type ShopKind = Vendor['shopKind'];
 
 export const PORTO_CATS = {
   mercado: [
@@ -68,8 +68,8 @@ export const isSellable = (item: string) => isGoods(item) && sellPrice(item) > 0
 export const isSeafood = (item: string) => Object.hasOwn(FISH, item) || SEA_ANIMALS.includes(item);
 
 /** Items that a shop buys in one of its categories. */
-export function portoLista(kind: ShopKind, category: string): string[] {
-  if (kind === 'peixaria') {
+export function portoLista(shopKind: ShopKind, category: string): string[] {
+  if (shopKind === 'peixaria') {
     const fish =
       category === 'rio'
         ? Object.keys(FISH).filter((item) => !SEA_ANIMALS.includes(item))
@@ -81,8 +81,8 @@ export function portoLista(kind: ShopKind, category: string): string[] {
   );
 }
 
-const itemsBoughtBy = ({ kind }: Vendor) =>
-  PORTO_CATS[kind].flatMap(({ key }) => portoLista(kind, key));
+const itemsBoughtBy = ({ shopKind }: Vendor) =>
+  PORTO_CATS[shopKind].flatMap(({ key }) => portoLista(shopKind, key));
 
 /** Items in the backpack that a shop buys, most expensive first. Without `shopIndex`, both shops count. */
 export function portoItens(shopIndex?: number): string[] {
@@ -94,7 +94,7 @@ export function portoItens(shopIndex?: number): string[] {
 
 /** Items that "sell all" includes at a shop: the market leaves materials out. */
 export function sellAllItems(shopIndex: number): string[] {
-  const isMarket = PORTO_VENDORS[shopIndex]?.kind === 'mercado';
+  const isMarket = PORTO_VENDORS[shopIndex]?.shopKind === 'mercado';
   return portoItens(shopIndex).filter((item) => !isMarket || sellCatOf(item) !== 'materiais');
 }
 
@@ -115,7 +115,7 @@ function recordSale(sale: Sale): number {
 
 function refusalText(item: string, shop: Vendor): string {
   if (!itemsBoughtBy(shop).includes(item)) {
-    return shop.kind === 'peixaria' ? 'Aqui só compro peixe!' : 'Isso você leva na peixaria.';
+    return shop.shopKind === 'peixaria' ? 'Aqui só compro peixe!' : 'Isso você leva na peixaria.';
   }
   if (portoLeft()) return have(item) ? '' : 'Você não tem isso.';
   return portoTarde()
@@ -126,7 +126,7 @@ function refusalText(item: string, shop: Vendor): string {
 /** Sells up to `n` of the item `k` in shop number `i`: no more than the player has and the port still buys. */
 export const portoVende = deed(
   'portoVende',
-  { i: listIndex, k: keyText, n: positiveCount },
+  { i: wholeNumber, k: keyText, n: positiveCount },
   ({ i: shopIndex, k: item, n: requestedCount }) => {
     const shop = PORTO_VENDORS[shopIndex];
     if (!shop) return;
@@ -146,7 +146,7 @@ export const portoVende = deed(
 );
 
 /** Sells everything that `portoPlano` lists for shop number `i`. */
-export const portoVendeTudo = deed('portoVendeTudo', { i: listIndex }, ({ i: shopIndex }) => {
+export const portoVendeTudo = deed('portoVendeTudo', { i: wholeNumber }, ({ i: shopIndex }) => {
   const shop = PORTO_VENDORS[shopIndex];
   const sale = portoPlano(shopIndex);
   if (!shop || !sale.length) return;

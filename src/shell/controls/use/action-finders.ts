@@ -5,8 +5,8 @@ import { findNearestAction } from './nearest';
 import type { UseAction } from './spot-use';
 import { findRockAction, findTreeAction } from './tool-actions';
 
-// The Use action: the E key, and the phone's button. A thing at a spot needs no entry here: a row of `SPOT_KINDS`
-// (`farm/use.ts`) says what it does. Everything else that can be used has an entry.
+// The Use action is what the E key and the phone's Use button do. For a spot, `SPOT_KINDS` (`farm/use.ts`) says what
+// happens. Everything else that can be used has an entry in `ACTION_FINDERS`.
 
 const findNothingYet = (): UseAction | null => null;
 
@@ -16,7 +16,7 @@ const findNothingYet = (): UseAction | null => null;
  */
 export const ACTION_FINDERS = {
   fishing: findNothingYet,
-  /** a vein in the mine, for the pickaxe */
+  /** a vein in the mine or the valley, for the pickaxe */
   vein: findNothingYet,
   /** a tree in the valley, for the axe */
   valleyTree: findNothingYet,
@@ -35,7 +35,7 @@ export const ACTION_FINDERS = {
   carcass: findNothingYet,
   tree: findTreeAction,
   rock: findRockAction,
-  /** the thing on whose mark the player stands, if the held item is useless on the field */
+  /** the spot whose mark on the ground the player stands on, if the held item is useless on the field */
   mark: findMarkAction,
   /** the square of the field ahead; there always is one, so this entry must be last */
   bed: createTileAction,
@@ -60,8 +60,8 @@ export const findUseAction = hook((): UseAction | null =>
 /** Runs the Use action. */
 export const interactNear = hook((): void => findUseAction()?.use());
 
-/** Returns what the phone's button would do: the same, but in a fight it attacks. */
+/** Returns what the phone's Use button would do: the Use action, or an attack during a fight. */
 export const findButtonAction = (): UseAction | null => findAttackAction() ?? findUseAction();
 
-/** Returns the label of the phone's button, or null. Pressing the button without a label may still do something. */
+/** Returns the label of the phone's Use button, or null. Pressing it without a label may still do something. */
 export const nearVerb = (): string | null => findButtonAction()?.verb ?? null;

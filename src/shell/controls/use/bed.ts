@@ -8,7 +8,7 @@ import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
 import { useHeldItem } from '../act';
-import { runWhenFree } from '../waiting-actions';
+import { runWhenPlayerIsFree } from '../waiting-actions';
 import { aimTile, aimValue } from './field-aim';
 import { useWhatWasMeant } from './likely-target';
 import { isAtDoor, spotAtMark } from './player-position';
@@ -28,13 +28,13 @@ function isHeldItemUseless(): boolean {
   return !aimValue(i, j, tool);
 }
 
-/** Returns the action for the thing on whose mark the player stands, if the held item is useless here. */
+/** Returns the action for the spot whose mark on the ground the player stands on, if the held item is useless here. */
 export function findMarkAction(): UseAction | null {
   const spot = isHeldItemUseless() ? spotAtMark() : null;
   return spot && createSpotAction(spot, () => useSpot(spot.id));
 }
 
-function fieldVerb(i: number, j: number): string | null {
+function tileVerb(i: number, j: number): string | null {
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
@@ -48,12 +48,12 @@ function fieldVerb(i: number, j: number): string | null {
 export function createTileAction(): UseAction {
   const aimedTile = aimTile();
   const { i, j } = aimedTile;
-  const verb = fieldVerb(i, j);
-  const isIdle = verb === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
+  const verb = tileVerb(i, j);
+  const hasNothingToDo = verb === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
   return {
     verb,
     usesHeldItem: verb !== 'Colher',
-    isIdle,
+    hasNothingToDo,
     aimedTile,
     use: () => useHeldItemOnTile(i, j),
   };
@@ -69,6 +69,10 @@ function useHeldItemOnTile(i: number, j: number) {
     return;
   }
   const isTileAction = tool !== 'espada' || isRipe(tile);
-  const look = tileLook(tile);
-  runWhenFree(() => useHeldItem({ i, j, s: look }), { x: i * TILE, z: j * TILE }, isTileAction);
+  const currentLook = tileLook(tile);
+  runWhenPlayerIsFree(
+    () => useHeldItem({ i, j, s: currentLook }),
+    { x: i * TILE, z: j * TILE },
+    isTileAction,
+  );
 }

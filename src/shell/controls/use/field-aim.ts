@@ -33,7 +33,7 @@ export function aimTile(): { i: number; j: number } {
   const forwardZ = Math.cos(yaw);
   const playerSquare = tileIJ(pos.x, pos.z);
   let bestSquare = tileIJ(pos.x + 1.4 * forwardX, pos.z + 1.4 * forwardZ);
-  let leastScore = Infinity;
+  let leastCost = Infinity;
   for (let j = playerSquare.j - 2; j <= playerSquare.j + 2; j++) {
     for (let i = playerSquare.i - 2; i <= playerSquare.i + 2; i++) {
       const dx = i * TILE - pos.x;
@@ -41,16 +41,16 @@ export function aimTile(): { i: number; j: number } {
       const distance = Math.hypot(dx, dz);
       const cosToForward = distance < 0.35 ? 1 : (dx * forwardX + dz * forwardZ) / distance;
       const isBehind = cosToForward < -0.55 && distance > 1.1;
-      const cost = distance * (1.5 - 0.6 * cosToForward) + (isBehind ? BEHIND_PENALTY : 0);
+      const positionCost = distance * (1.5 - 0.6 * cosToForward) + (isBehind ? BEHIND_PENALTY : 0);
       // out of reach, or not the best square even with a ripe crop
-      if (distance > FIELD_REACH || cost - 0.25 * RIPE_VALUE >= leastScore) continue;
+      if (distance > FIELD_REACH || positionCost - 0.25 * RIPE_VALUE >= leastCost) continue;
       const isTilled = getTile(i, j)?.isTilled;
       const value = isBehind && !isTilled ? 0 : aimValue(i, j, tool);
       // a square where nothing can be done is chosen only if it's tilled and in front, and never for the hoe
       if (!value && (!isTilled || cosToForward <= 0 || tool === 'enxada')) continue;
-      const score = value ? cost - 0.25 * value : cost + USELESS_PENALTY;
-      if (score >= leastScore) continue;
-      leastScore = score;
+      const totalCost = value ? positionCost - 0.25 * value : positionCost + USELESS_PENALTY;
+      if (totalCost >= leastCost) continue;
+      leastCost = totalCost;
       bestSquare = { i, j };
     }
   }

@@ -9,9 +9,9 @@ import type { UseAction } from './spot-use';
 
 // During a fight, the phone's Use button attacks.
 
-/** Seconds after a stroke in which the button still attacks, because the next enemy may be coming. */
+/** Seconds after a stroke of the sword during which the button still attacks: the next enemy may be coming. */
 const FIGHT_TIME = 0.8;
-/** Time of the last stroke, in seconds since the page was opened. */
+/** Time of the sword's last stroke, in seconds since the page was opened. */
 let lastStrokeAt = Number.NEGATIVE_INFINITY;
 
 export const hasJustFought = () => clock() - lastStrokeAt < FIGHT_TIME;
@@ -39,6 +39,6 @@ function fight() {
 /** Returns the attack that the phone's button does during a fight; otherwise null. */
 export const findAttackAction = hook((): UseAction | null =>
   doesButtonAttack()
-    ? { verb: 'Atacar', usesHeldItem: true, isIdle: !wouldStrokeHit(), use: fight }
+    ? { verb: 'Atacar', usesHeldItem: true, hasNothingToDo: !wouldStrokeHit(), use: fight }
     : null,
 );

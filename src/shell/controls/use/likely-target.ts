@@ -4,19 +4,19 @@ import { type Spot, spots } from '../../../engine/world/spots';
 import { findBuilding } from '../../../farm/buildings';
 import { toast } from '../../../farm/page';
 import { CLICK_REACH, player, REACH } from '../../../farm/player';
-import { distanceToMark, spotKind, useSpot } from '../../../farm/use';
+import { distanceToMark, parseSpotId, useSpot } from '../../../farm/use';
 import { act } from '../act';
-import { distTo, isPlayerOffMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
+import { distTo, mustStepOnMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
 import { touch } from '../touch';
 import { findToolTargetName, isPlayerAt, STANDING_DISTANCE } from './player-position';
 
-/** Distance in metres to the mark where a thing is used, up to which the player may have meant that thing. */
+/** Maximum distance, in metres, from the player to the mark on the ground of the thing that they probably meant. */
 const MAX_MARK_DISTANCE = 1.6;
-/** Extra distance in metres up to which the player may have meant a thing without a mark, such as a tree. */
-const EXTRA_DISTANCE = 1.2;
+/** The player may also have meant a thing without a mark, such as a tree, up to this many metres out of reach. */
+const EXTRA_REACH = 1.2;
 /** True for things that can be used from all sides, except people. */
 const isUsableFromAllSides = ({ id, usePoint, semPerto }: Spot) =>
-  !usePoint && !semPerto && !spotKind(id).kind?.isPerson;
+  !usePoint && !semPerto && !parseSpotId(id).kind?.isPerson;
 
 /** True if the player stands at the building that a spot belongs to. */
 function isAtItsBuilding({ id }: Spot): boolean {
@@ -49,13 +49,13 @@ export function useWhatWasMeant(isTilledAhead: boolean): boolean {
     nearestMarkedSpot(MAX_MARK_DISTANCE) ??
     (isTilledAhead
       ? null
-      : nearest(spots.filter(isUsableFromAllSides), spotDist, USE_DISTANCE + EXTRA_DISTANCE));
+      : nearest(spots.filter(isUsableFromAllSides), spotDist, USE_DISTANCE + EXTRA_REACH));
   const label = meantSpot?.id.startsWith('terreno:') ? 'placa' : (meantSpot?.label ?? '');
-  const toolTargetName = findToolTargetName(REACH + EXTRA_DISTANCE);
+  const toolTargetName = findToolTargetName(REACH + EXTRA_REACH);
   const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();
   const target = meantSpot && !toolTargetName ? spotTarget(meantSpot) : null;
   // does what a click would do, if the thing is near enough for that
-  if (target && distTo(target) <= CLICK_REACH && !isPlayerOffMark(target)) act(target);
+  if (target && distTo(target) <= CLICK_REACH && !mustStepOnMark(target)) act(target);
   else if (name) toast(`Chegue mais perto d${articleOf(name)} ${name}.`);
   return !!name;
 }

@@ -3,9 +3,9 @@ import { nearest } from '../../../engine/core/maths';
 import { type Spot, spots } from '../../../engine/world/spots';
 import { turnPlayerTo } from '../../../farm/actions';
 import { CLICK_REACH } from '../../../farm/player';
-import { spotKind, useSpot } from '../../../farm/use';
+import { parseSpotId, useSpot } from '../../../farm/use';
 import { spotDist, USE_DISTANCE } from '../targets';
-import { findToolTargetName, isIdle, spotAtMark } from './player-position';
+import { findToolTargetName, hasNothingToDo, spotAtMark } from './player-position';
 import { createSpotAction, type UseAction } from './spot-use';
 
 /** An animal with something to collect. */
@@ -18,7 +18,7 @@ interface ReadyAnimal {
 /** Returns the nearest animal with something to collect. Implemented by `household/animals.ts`. */
 export const findReadyAnimal = hook((): ReadyAnimal | null => null);
 
-/** Returns the action that turns the player to a spot and uses it. On visits, `use` is another function. */
+/** Returns the action that turns the player to a spot and uses it. On another player's farm, `use` replaces `useSpot`. */
 export const createTurnAndUseAction = (spot: Spot, use: (id: string) => void = useSpot) =>
   createSpotAction(spot, () => {
     const { id, x, z, usePoint } = spot;
@@ -30,17 +30,21 @@ export const createTurnAndUseAction = (spot: Spot, use: (id: string) => void = u
 export function findNearestAction(): UseAction | null {
   const readyAnimal = findReadyAnimal();
   const distanceOf = (s: Spot) =>
-    spotKind(s.id).kind?.givesWayToTool && findToolTargetName(CLICK_REACH) ? Infinity : spotDist(s);
+    parseSpotId(s.id).kind?.givesWayToTool && findToolTargetName(CLICK_REACH)
+      ? Infinity
+      : spotDist(s);
   const spot = nearest(
     spots,
-    (s) => (isIdle(s) ? Infinity : distanceOf(s)),
+    (s) => (hasNothingToDo(s) ? Infinity : distanceOf(s)),
     readyAnimal?.distance ?? USE_DISTANCE,
   );
   if (spot) return createTurnAndUseAction(spot);
   if (readyAnimal) return { verb: 'Pegar', use: () => readyAnimal.collect() };
-  const idleSpot = nearest(spots, distanceOf, USE_DISTANCE);
-  if (!idleSpot) return null;
-  // the spot on whose mark the player stands comes first: a trough beside the well, when the watering can is full
+  const nearestSpot = nearest(spots, distanceOf, USE_DISTANCE);
+  if (!nearestSpot) return null;
+  // prefers the spot whose mark the player stands on: a trough, if the well beside it is nearer but the can is full
   const markedSpot = spotAtMark();
-  return createTurnAndUseAction(markedSpot && !isIdle(markedSpot) ? markedSpot : idleSpot);
+  return createTurnAndUseAction(
+    markedSpot && !hasNothingToDo(markedSpot) ? markedSpot : nearestSpot,
+  );
 }

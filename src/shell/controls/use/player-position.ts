@@ -5,7 +5,7 @@ import { treeAt } from '../../../engine/world/trees';
 import type { Building } from '../../../farm/buildings';
 import { footprint } from '../../../farm/catalogue';
 import { player } from '../../../farm/player';
-import { isOnMark, spotKind } from '../../../farm/use';
+import { isOnMark, parseSpotId } from '../../../farm/use';
 import { distanceToRect, spotDist } from '../targets';
 
 // Where the player stands, and what can be done there.
@@ -19,9 +19,9 @@ export const isPlayerAt = (building: Building) =>
   STANDING_DISTANCE;
 
 /** True if there is nothing to do at a spot at the moment. */
-export function isIdle({ id }: Spot): boolean {
-  const { kind, idSuffix } = spotKind(id);
-  return kind?.isIdle?.(idSuffix) ?? false;
+export function hasNothingToDo({ id }: Spot): boolean {
+  const { kind, idSuffix } = parseSpotId(id);
+  return kind?.hasNothingToDo?.(idSuffix) ?? false;
 }
 
 /** Returns the spot on whose mark the player stands, preferably one where there is something to do. */
@@ -29,7 +29,8 @@ export function spotAtMark() {
   const distanceOf = (s: Spot) =>
     s.usePoint && !s.semPerto && isOnMark(s.usePoint) ? spotDist(s) : Infinity;
   return (
-    nearest(spots, (s) => (isIdle(s) ? Infinity : distanceOf(s))) ?? nearest(spots, distanceOf)
+    nearest(spots, (s) => (hasNothingToDo(s) ? Infinity : distanceOf(s))) ??
+    nearest(spots, distanceOf)
   );
 }
 

@@ -9,7 +9,7 @@ import { findBuilding } from '../../../farm/buildings';
 import { BUILDS } from '../../../farm/catalogue';
 import { distanceToObstacle, navSegClear, navSolidsNear } from '../../../farm/nav/solids';
 import { inside, player } from '../../../farm/player';
-import { spotKind } from '../../../farm/use';
+import { parseSpotId } from '../../../farm/use';
 
 /** Radius in metres of a use point, the mark on the ground where the player stands to use a spot. */
 const USO_R = 0.8;
@@ -21,7 +21,7 @@ const UPDATE_DISTANCE = 18;
 /** The thing that a spot belongs to. */
 interface UseBase {
   /** the spot's kind: the part of its id before the colon */
-  kind: string;
+  spotKind: string;
   x: number;
   z: number;
   /** rotation in quarter turns */
@@ -41,27 +41,28 @@ interface UseBase {
  * exist yet.
  */
 export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
-  const [kind = '', buildingId] = spot.id.split(':');
-  if (kind === 'terreno') {
+  const [spotKind = '', buildingId] = spot.id.split(':');
+  if (spotKind === 'terreno') {
     const { x, z, outDirection } = spot;
-    return outDirection ? { kind, x, z, rot: 0, half: 0.3, own: [], outDirection } : null;
+    return outDirection ? { spotKind, x, z, rot: 0, half: 0.3, own: [], outDirection } : null;
   }
-  if (kind === 'casa') return { kind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
-  const edgeDistance = spotKind(spot.id).kind?.halfWidth;
+  if (spotKind === 'casa')
+    return { spotKind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
+  const edgeDistance = parseSpotId(spot.id).kind?.halfWidth;
   if (edgeDistance === undefined) return null;
-  if (kind === 'poco') {
+  if (spotKind === 'poco') {
     const isBuilt = obstacles.includes(well.obs);
     return {
-      kind,
+      spotKind,
       ...WELL,
       half: isBuilt ? well.obs.radius : edgeDistance,
       own: isBuilt ? [well.obs] : [],
     };
   }
   const building = findBuilding(Number(buildingId));
-  if (!building || (kind === 'cocho' && !building.troughPosition)) return undefined;
+  if (!building || (spotKind === 'cocho' && !building.troughPosition)) return undefined;
   return {
-    kind,
+    spotKind,
     x: building.x,
     z: building.z,
     rot: building.rot,
@@ -71,32 +72,32 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
   };
 });
 
-interface Candidate extends Pos {
+interface UsePointCandidate extends Pos {
   /** the straight line from the thing to this point must be clear */
   needsClearLine?: boolean;
 }
 
 /** Returns the possible places of a use point, the best first. */
 function usoCands({
-  kind,
+  spotKind,
   x,
   z,
   rot,
   half: edgeDistance,
   troughPosition,
   outDirection,
-}: UseBase): Candidate[] {
+}: UseBase): UsePointCandidate[] {
   const pointAtSide = (quarterTurns: number, distance: number, from: Pos = { x, z }) =>
     frontPt(from.x, from.z, rot + quarterTurns, distance);
   // in front of the pen's fence, beside it, or inside the pen
-  if (kind === 'cocho' && troughPosition)
+  if (spotKind === 'cocho' && troughPosition)
     return [
       pointAtSide(0, 1.55, troughPosition),
       pointAtSide(3, 1.55, troughPosition),
       pointAtSide(2, 1.2, troughPosition),
     ];
   const distance = edgeDistance + USO_R;
-  if (kind === 'casa') return [pointAtSide(0, distance)];
+  if (spotKind === 'casa') return [pointAtSide(0, distance)];
   if (outDirection)
     return [{ x: x + distance * outDirection[0], z: z + distance * outDirection[1] }];
   return [0, 1, 3, 2].map((quarterTurns) => ({
@@ -106,7 +107,7 @@ function usoCands({
 }
 
 /** True if there is room for a person to stand at a possible use point. */
-function usoLivre({ x, z, own: ownColliders }: UseBase, candidate: Candidate): boolean {
+function usoLivre({ x, z, own: ownColliders }: UseBase, candidate: UsePointCandidate): boolean {
   const solids = navSolidsNear((x + candidate.x) / 2, (z + candidate.z) / 2, 3);
   if (solids.some((o) => distanceToObstacle(candidate.x, candidate.z, o) < MIN_CLEARANCE))
     return false;
@@ -131,7 +132,7 @@ export function usoArado({ x, z }: Pos): boolean {
 /** Places a spot's use point on the first side where a person can stand and nothing is tilled. */
 function usoPoe(spot: Spot, thing: UseBase): void {
   const candidates = usoCands(thing);
-  const isFree = (candidate: Candidate) => usoLivre(thing, candidate); // expensive, so not called for every side
+  const isFree = (candidate: UsePointCandidate) => usoLivre(thing, candidate); // expensive, so not called for every side
   const bestCandidate =
     candidates.find((candidate) => !usoArado(candidate) && isFree(candidate)) ??
     candidates.find(isFree) ??
@@ -139,7 +140,7 @@ function usoPoe(spot: Spot, thing: UseBase): void {
   if (!bestCandidate) return;
   const { x, z } = bestCandidate;
   const { x: faceX, z: faceZ } =
-    thing.troughPosition && thing.kind === 'cocho' ? thing.troughPosition : thing;
+    thing.troughPosition && thing.spotKind === 'cocho' ? thing.troughPosition : thing;
   const point: UsePoint = {
     id: spot.id,
     uso: true,

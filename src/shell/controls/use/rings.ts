@@ -7,12 +7,12 @@ import { isNear } from '../../../engine/core/points';
 import { discGeo, ringGeo } from '../../../engine/core/shapes';
 import { curScene, scene } from '../../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../../engine/world/spots';
-import { distanceInScene, inside, player } from '../../../farm/player';
-import { spotKind } from '../../../farm/use';
+import { distanceToPlayerInScene, inside, player } from '../../../farm/player';
+import { parseSpotId } from '../../../farm/use';
 import { markColour } from '../aim';
 import { usoArado, usoFrame } from './points';
 
-/** Distance in metres from a place's edge at which its ring becomes visible. */
+/** Distance in metres from a usable place's edge at which the ring on the ground around it becomes visible. */
 const VISIBLE_DISTANCE = 3.4;
 /** Distance in metres over which the ring fades in. */
 const FADE_DISTANCE = 1.8;
@@ -26,12 +26,12 @@ const STRAW = 0xfff0b8;
 
 /** True if a place near the player has a ring: use points always do, doors and stalls depend on their kind. */
 export const anelOk = hook(
-  (place: Spot | UsePoint): boolean => 'uso' in place || !!spotKind(place.id).kind?.hasRing,
+  (place: Spot | UsePoint): boolean => 'uso' in place || !!parseSpotId(place.id).kind?.hasRing,
 );
 
 interface Ring {
   group: Group;
-  circle: Mesh;
+  outline: Mesh;
   disc: Mesh;
   /** the part of the ring that is hidden behind other things, such as the player's hat: drawn fainter */
   hiddenPart: Mesh;
@@ -46,11 +46,11 @@ const ringMaterial = () => new MeshBasicMaterial({ transparent: true, depthWrite
 const rings: Ring[] = Array.from({ length: MAX_RINGS }, () => {
   const group = addGroup(scene);
   group.visible = false;
-  const circle = add(group, ringGeo(), ringMaterial(), 0, 0, 0, false);
+  const outline = add(group, ringGeo(), ringMaterial(), 0, 0, 0, false);
   const disc = add(group, discGeo(), ringMaterial(), 0, -0.01, 0, false);
   const hiddenPart = add(group, ringGeo(), ringMaterial(), 0, 0, 0, false);
   (hiddenPart.material as MeshBasicMaterial).depthFunc = GreaterDepth;
-  return { group, circle, disc, hiddenPart, place: null, distance: 0 };
+  return { group, outline, disc, hiddenPart, place: null, distance: 0 };
 });
 
 /** Gives a place a ring if it is among the nearest ones. The rings are sorted by distance. */
@@ -81,21 +81,21 @@ export function anelFrame(dt: number): void {
       const place = spot.usePoint ?? spot;
       const isVisible =
         isNear(place, x, z, place.radius + VISIBLE_DISTANCE) ||
-        (currentPlace && spotKind(place.id).kind?.isRingVisibleFar);
+        (currentPlace && parseSpotId(place.id).kind?.isRingVisibleFar);
       if (!isVisible || spot.semPerto || !anelOk(place)) continue;
-      offerRing(place, distanceInScene(place));
+      offerRing(place, distanceToPlayerInScene(place));
     }
   }
   for (const ring of rings) drawRing(ring);
 }
 
-function drawRing({ group, circle, disc, hiddenPart, place, distance }: Ring) {
+function drawRing({ group, outline, disc, hiddenPart, place, distance }: Ring) {
   group.visible = place !== null;
   if (!place) return;
   const currentScene = curScene();
   if (group.parent !== currentScene) currentScene.add(group);
   const isPlayerInside = distance < place.radius + 0.3;
-  const { kind } = spotKind(place.id);
+  const { kind } = parseSpotId(place.id);
   const radius =
     'uso' in place ? place.radius : (kind?.ringRadius ?? clamp(0.6 * place.radius, 0.8, 1.5));
   const pulse = Math.sin(game.time * (isPlayerInside ? 6 : 3.2));
@@ -112,7 +112,7 @@ function drawRing({ group, circle, disc, hiddenPart, place, distance }: Ring) {
     material.color.setHex(isPlayerInside ? GREEN : markColour(STRAW));
     material.opacity = fade * opacity;
   };
-  setLook(circle, (isPlayerInside ? 0.95 : 0.5) + 0.05 * pulse);
+  setLook(outline, (isPlayerInside ? 0.95 : 0.5) + 0.05 * pulse);
   setLook(disc, isPlayerInside ? 0.4 + 0.08 * pulse : 0.07);
   setLook(hiddenPart, isPlayerInside ? 0.55 : 0.28);
 }

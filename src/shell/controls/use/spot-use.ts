@@ -1,7 +1,7 @@
 import type { Spot } from '../../../engine/world/spots';
 import { player } from '../../../farm/player';
-import { spotKind } from '../../../farm/use';
-import { isIdle } from './player-position';
+import { parseSpotId } from '../../../farm/use';
+import { hasNothingToDo } from './player-position';
 
 /** What the Use action would do, and how the phone's button shows it. */
 export interface UseAction {
@@ -10,7 +10,7 @@ export interface UseAction {
   /** done with the held item; otherwise with bare hands */
   usesHeldItem?: boolean;
   /** there is nothing to do now: pressing the button only says why */
-  isIdle?: boolean;
+  hasNothingToDo?: boolean;
   /** id of the spot that is used */
   spotId?: string;
   /** the square of the field that is worked on, which is highlighted */
@@ -20,11 +20,11 @@ export interface UseAction {
 
 /** Returns the action that uses a spot. */
 export function createSpotAction(spot: Spot, use: () => void): UseAction {
-  const { kind, idSuffix } = spotKind(spot.id);
+  const { kind, idSuffix } = parseSpotId(spot.id);
   return {
     verb: kind?.currentVerb?.(idSuffix) ?? kind?.verb ?? 'Usar',
     usesHeldItem: kind?.tool === player.tool,
-    isIdle: isIdle(spot),
+    hasNothingToDo: hasNothingToDo(spot),
     spotId: spot.id,
     use,
   };

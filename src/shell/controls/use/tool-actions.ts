@@ -3,10 +3,10 @@ import { TILE } from '../../../engine/world/landmarks';
 import { rockAt } from '../../../engine/world/rocks';
 import { treeAt } from '../../../engine/world/trees';
 import { getTile, isRipe } from '../../../farm/beds';
-import { CLICK_REACH, distanceInScene, player } from '../../../farm/player';
+import { CLICK_REACH, distanceToPlayerInScene, player } from '../../../farm/player';
 import { act } from '../act';
 import { rockTarget, type Target, treeTarget } from '../targets';
-import { runWhenFree } from '../waiting-actions';
+import { runWhenPlayerIsFree } from '../waiting-actions';
 import { aimTile } from './field-aim';
 import type { UseAction } from './spot-use';
 
@@ -14,7 +14,9 @@ import type { UseAction } from './spot-use';
 function isRipeCropNearer(thing: Pos): boolean {
   const { i, j } = aimTile();
   const cropPosition = { x: i * TILE, z: j * TILE };
-  return isRipe(getTile(i, j)) && distanceInScene(cropPosition) < distanceInScene(thing);
+  return (
+    isRipe(getTile(i, j)) && distanceToPlayerInScene(cropPosition) < distanceToPlayerInScene(thing)
+  );
 }
 
 /** Returns a function that finds the nearest thing for a tool, while the player holds that tool. */
@@ -32,7 +34,7 @@ export const createToolActionFinder =
     return {
       verb,
       usesHeldItem: true,
-      use: () => runWhenFree(() => act(createTarget(thing)), thing),
+      use: () => runWhenPlayerIsFree(() => act(createTarget(thing)), thing),
     };
   };
 
