@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { set } from '../src/engine/core/set';
+import { setFields } from '../src/engine/core/set';
 import { NET_PROTO } from '../src/online/wire';
 import { settings } from './core/settings';
 import { openServer } from './server';
 
 // For tests: starts a server for each test file that imports this module, and creates players on it.
 
-set(settings, { dataFile: ':memory:', port: 0 });
+setFields(settings, { dataFile: ':memory:', port: 0 });
 // Stops the clock of the rate limits: otherwise a slow machine would allow more attempts than a fast one.
 vi.spyOn(performance, 'now').mockReturnValue(performance.now());
 let server: Awaited<ReturnType<typeof openServer>>;

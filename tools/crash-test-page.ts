@@ -2,14 +2,14 @@
 // save the state. Also plays actions, each with a list of the goods and coins that it should change.
 import { game } from '../src/engine/core/game';
 import { mulberry32, pick } from '../src/engine/core/random';
-import { set } from '../src/engine/core/set';
+import { setFields } from '../src/engine/core/set';
 import { stage } from '../src/engine/core/stage';
 import { cropKeys, cropOfSeeds } from '../src/engine/world/crop-kinds';
 import { type Bag, bag, writeBag } from '../src/farm/bag';
 import { plant, tiles } from '../src/farm/beds';
 import { findFreeSpot } from '../src/farm/building/placement-rules';
 import { BUILDS } from '../src/farm/catalogue';
-import { type GuestRequest, netMode, runGuestRequest } from '../src/farm/deed';
+import { type GuestRequest, multiplayerRole, runGuestRequest } from '../src/farm/deed';
 import { closeAllPanels } from '../src/farm/page';
 import { player } from '../src/farm/player';
 import { applyState, serializeGame } from '../src/farm/saved';
@@ -101,7 +101,7 @@ let nextReportType: 'state' | 'opened' | null = 'state';
 let loadedFarmSavedAt = 0;
 
 serializeGame.after((farm) => {
-  if (nextReportType && netMode() !== 'guest')
+  if (nextReportType && multiplayerRole() !== 'guest')
     reportToTest(nextReportType, {
       at: farm.savedAt,
       from: loadedFarmSavedAt,
@@ -120,7 +120,7 @@ applyState.wrap((inner) => (farm, keptPlayerData) => {
   inner(farm, keptPlayerData);
   loadedFarmSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
   nextReportType = 'opened';
-  if (!netMode()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
+  if (!multiplayerRole()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
 });
 
 // --- an imitation of the app store ---
@@ -243,7 +243,7 @@ const ACTIONS: Record<
     while (order.kind !== 'trazer') order = pedNova(0, random);
     const { day } = game;
     const { giverIndex: i, item, count, reward } = order;
-    set(targetBag.porto.ped, { day, nextOrderDay: 0, list: [order] });
+    setFields(targetBag.porto.ped, { day, nextOrderDay: 0, list: [order] });
     ensureItems(targetBag, item, count);
     return [
       createStep({ a: 'pedAceita', i, day }, getBagChanges({ order: 1 })),
@@ -257,7 +257,7 @@ const ACTIONS: Record<
   },
   mission(targetBag, getBagChanges, random) {
     const id = pick(['rede', 'encomenda', 'capitao'], random);
-    set(targetBag.missao, { m: null, f: ['bosque', ...CAMP.slice(0, CAMP.indexOf(id))] });
+    setFields(targetBag.missao, { m: null, f: ['bosque', ...CAMP.slice(0, CAMP.indexOf(id))] });
     const { steps = [], reward } = offerOf(id) ?? {};
     const missionSteps = steps.flatMap(({ items = {}, give: givenItems }, stepIndex) => {
       for (const [item, requiredCount] of Object.entries(items))
@@ -329,7 +329,7 @@ setInterval(() => {
 }, 1000);
 
 const crashTest = {
-  isGuest: () => netMode() === 'guest' && game.state === 'playing',
+  isGuest: () => multiplayerRole() === 'guest' && game.state === 'playing',
   readAmounts: () => amountsOnFarm(serializeForTest()),
   /** Returns what this page's player carries. */
   readOwnGoods: () => amountsInBag(writeBag(bag)),

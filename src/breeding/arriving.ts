@@ -1,5 +1,5 @@
 import { randomSource } from '../engine/core/random';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { type Animal, addAnimal } from '../farm/animals/animals';
 import { yardSpot } from '../farm/building/pen';
 import type { Building } from '../farm/buildings';
@@ -17,7 +17,7 @@ export function addAnimalToHouse(
   position = yardSpot(building),
 ) {
   const animal = addAnimal(animalType, position.x, position.z, false, building.id);
-  return set(animal, { sex, daysUntilGrown, daysUntilBirth: 0 });
+  return setFields(animal, { sex, daysUntilGrown, daysUntilBirth: 0 });
 }
 
 /** Adds a bought male or a hatched chick to an animal house with room for it. Undefined if there is none. */

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { mulberry32, randomSource } from '../engine/core/random';
 import { SAVED_SECTIONS } from '../engine/core/section';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { leaveFarm } from '../engine/core/timers';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal, animals, removeAnimal } from '../farm/animals/animals';
@@ -63,8 +63,8 @@ beforeEach(() => {
   for (const a of [...animals]) removeAnimal(a);
   for (const kind in waitingAnimals) waitingAnimals[kind] = 0;
   clearBuildings();
-  set(bag, newBag());
-  set(game, { day: 1, timeOfDay: 0, coins: 0, state: 'playing' });
+  setFields(bag, newBag());
+  setFields(game, { day: 1, timeOfDay: 0, coins: 0, state: 'playing' });
   profile.stats = {};
   randomSource.next = mulberry32(5);
 });
@@ -186,7 +186,7 @@ test.each([
   (houseType, type, residentCodes, traits, productCount, status) => {
     const building = addBuilding(houseType, 0, 0);
     const [firstAnimal] = addAnimals(building, type, residentCodes) as [Animal];
-    set(firstAnimal, traits);
+    setFields(firstAnimal, traits);
     building.fed = true;
     expect(criaStatus(firstAnimal)).toBe(status);
     expect([
@@ -306,7 +306,7 @@ describe('young', () => {
       10,
       ['Nasceram 2 filhotes no chiqueiro!', 'Nasceu um leitão no chiqueiro!'],
     ]);
-    set(sows[2] ?? {}, { daysUntilBirth: 1 });
+    setFields(sows[2] ?? {}, { daysUntilBirth: 1 });
     expect(criaDawn()).toContain(
       'A porca não deu cria: chiqueiro cheio (máximo 10 bichos, contando filhotes).',
     );
@@ -336,7 +336,7 @@ test("a guest's requests find the right animal after the host has sold and moved
     Animal,
     Animal,
   ];
-  set(net, { mode: 'host', me: { id: 1, nick: 'Ana' } });
+  setFields(net, { mode: 'host', me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const context = { x: 0, z: 0, y: 0, tool: 'enxada' };
   const sendGuestRequest = (request: object) =>
@@ -352,7 +352,7 @@ test("a guest's requests find the right animal after the host has sold and moved
   criaMove(movedCow, otherHouse.id);
   sendGuestRequest(sellMovedCow ?? {}); // this animal has moved to another house meanwhile
   sendGuestRequest({ op: 'toString' });
-  set(net, { mode: null });
+  setFields(net, { mode: null });
   net.peers.clear();
   expect([animals, movedCow.home, game.coins]).toEqual([[movedCow], otherHouse.id, 180]);
 });
@@ -360,7 +360,7 @@ test("a guest's requests find the right animal after the host has sold and moved
 test('a guest receives changes to existing animals', () => {
   const building = addBuilding('estabulo', 0, 0);
   const [cow, calf] = addAnimals(building, 'vaca', 'fb') as [Animal, Animal];
-  set(game, { state: 'playing' });
+  setFields(game, { state: 'playing' });
   net.mode = 'guest';
   const traitsRow = (a: Animal, ...traits: number[]) => [...traits, a.idNumber];
   // the host has sold the cow and has a new animal, 999, which the guest's farm doesn't have yet

@@ -1,6 +1,6 @@
 import { pointAbove } from '../engine/core/points';
 import { randomBetween, randomSource } from '../engine/core/random';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import {
   articleOf,
   capitalize,
@@ -74,7 +74,7 @@ function ageYoungAnimal(animal: Animal): string[] {
 
 /** Ends a pregnancy without a birth. Returns the message for the player. */
 function loseYoung(animal: Animal, breeding: CriaDef, building: Building): string {
-  set(animal, { daysUntilBirth: 0, hasLostYoung: true });
+  setFields(animal, { daysUntilBirth: 0, hasLostYoung: true });
   addPuff(animal.pos.x, 1, animal.pos.z, 1.2);
   const reasonText = building.criaComeu
     ? '.'

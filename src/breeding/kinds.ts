@@ -1,4 +1,4 @@
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { articleOf } from '../engine/core/texts';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal } from '../farm/animals/animals';
@@ -191,5 +191,5 @@ export function criaGordoNome(animal: Animal): string {
 export const animalIds = { next: 1 };
 
 addAnimal.after((animal) => {
-  set(animal, { daysOnFarm: 0, fatness: 0, idNumber: animalIds.next++ });
+  setFields(animal, { daysOnFarm: 0, fatness: 0, idNumber: animalIds.next++ });
 });

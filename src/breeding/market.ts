@@ -1,6 +1,6 @@
 import './market.css';
 import { html, nothing } from 'lit-html';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import {
   articleOf,
   countWithName,
@@ -192,7 +192,7 @@ buyButton.wrap((inner) => (rowIndex, amount, redraw) => {
   const houseType = missingHouseType(rowIndex) ?? null;
   if (lastOffer.rowIndex !== rowIndex) lastOffer.changedAt = Number.NEGATIVE_INFINITY;
   else if (houseType && !lastOffer.houseType) lastOffer.changedAt = nowSeconds();
-  set(lastOffer, { rowIndex, houseType });
+  setFields(lastOffer, { rowIndex, houseType });
   if (!houseType) return inner(rowIndex, amount, redraw);
   const buildHouse = () => {
     if (nowSeconds() - lastOffer.changedAt > MISCLICK_SECONDS) showBuilding(houseType);

@@ -1,4 +1,4 @@
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { addIcons } from '../engine/icons/factory';
 import { hutch } from '../engine/models/huts';
 import { animalHouseExtra } from '../engine/models/pens';
@@ -124,7 +124,7 @@ ITEMS.pelo_coelho = {
   category: 'animais',
   useText: 'Os coelhos dão: para vender',
 };
-set(PROD_MODELS, {
+setFields(PROD_MODELS, {
   leite_cabra: buildGoatMilk,
   ovo_peru: buildTurkeyEgg,
   pelo_coelho: buildFurTuft,
@@ -197,17 +197,17 @@ animalHouseExtra.after((_, type, group, width, depth, pen) => {
     const x = width / 2 - 1;
     const z = -depth / 2 + 0.7;
     hutch(group, [x, z], [1.5, 0.6, 0.8], 0xd9b98a, 0x6b8f4a);
-    set(pen, { hutDepth: 0.9, solid: obstacleAt(x, z, 0.8, 0.45) });
+    setFields(pen, { hutDepth: 0.9, solid: obstacleAt(x, z, 0.8, 0.45) });
   } else if (type === 'peruzeiro') {
     const x = width / 2 - 1.1;
     const z = -depth / 2 + 0.75;
     hutch(group, [x, z], [1.6, 1, 1], 0x9a6a40, 0x5a3a26);
     addPerch(group, -width / 2 + 1.1, -depth / 2 + 0.8);
-    set(pen, { hutDepth: 0.95, solid: obstacleAt(x, z, 0.85, 0.55) });
+    setFields(pen, { hutDepth: 0.95, solid: obstacleAt(x, z, 0.85, 0.55) });
   } else if (type === 'cabril') {
     const x = width / 2 - 1.1;
     const z = -depth / 2 + 0.8;
     addClimbingStones(group, x, z);
-    set(pen, { hutDepth: 1, solid: obstacleAt(x, z, 0.8, 0.6) });
+    setFields(pen, { hutDepth: 1, solid: obstacleAt(x, z, 0.8, 0.6) });
   }
 });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { FRAME_STEPS } from '../engine/core/steps';
 import { leaveFarm } from '../engine/core/timers';
 import { playerLevel } from '../engine/world/land';
@@ -52,8 +52,8 @@ beforeEach(() => {
   messages.length = 0;
   for (const a of [...animals]) removeAnimal(a);
   clearBuildings();
-  set(bag, newBag());
-  set(game, { day: 1, timeOfDay: 100, coins: 0, state: 'playing' });
+  setFields(bag, newBag());
+  setFields(game, { day: 1, timeOfDay: 100, coins: 0, state: 'playing' });
   for (const field of ['lotVisto', 'lotDia'] as const) delete profile[field];
 });
 
@@ -137,7 +137,7 @@ test('a double click only asks for confirmation, and no animal is sold or slaugh
 });
 
 test("a player who clicks twice on a hen gets the egg and doesn't open the panel", () => {
-  const building = set(addBuilding('galinheiro', 5, 5), { fed: true });
+  const building = setFields(addBuilding('galinheiro', 5, 5), { fed: true });
   const [oneHen] = addAnimals(building, 'galinha', 1, { ready: true });
   player.pos.set(building.x, 0, building.z);
   const clickHen = () => collectAnimalAt({ n: animals.indexOf(oneHen as Animal) });

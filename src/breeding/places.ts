@@ -1,4 +1,4 @@
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { articleOf } from '../engine/core/texts';
 import { type Animal, animals, homeOf } from '../farm/animals/animals';
 import { countFreePlaces, hasFreePlace, waitingAnimals } from '../farm/animals/homes';
@@ -16,7 +16,7 @@ declare module '../farm/catalogue' {
   }
 }
 for (const [type, maxAnimals] of Object.entries({ chiqueiro: 10, codornario: 12, coelheira: 12 })) {
-  set(BUILDS[type] ?? {}, { maxAnimals });
+  setFields(BUILDS[type] ?? {}, { maxAnimals });
 }
 
 type AnimalHouse = Pick<Building, 'id' | 'type'>;

@@ -9,7 +9,7 @@ import {
   text,
 } from '../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../engine/core/section';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { type Animal, animals } from '../farm/animals/animals';
 import { unreadableAnimalIndices } from '../farm/animals/homes';
 import { FIELDS_KEPT_ON_MOVE } from '../farm/building/building';
@@ -99,7 +99,7 @@ function applyTraits(
     idNumber,
   ]: SavedTraits,
 ) {
-  set(animal, {
+  setFields(animal, {
     sex: isMale ? 'm' : 'f',
     daysUntilGrown,
     daysUntilBirth,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { banner } from '../engine/effects/banner';
 import { START } from '../engine/world/landmarks';
 import { bag } from './bag';
@@ -18,7 +18,7 @@ import { giveBuff } from './buffs';
 import { buildings } from './buildings';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, updateClock } from './clock';
 import { dawn, marketDawn, pomarDawn, workersDawn } from './dawn';
-import { netMode } from './deed';
+import { multiplayerRole } from './deed';
 import { produceAt } from './feeding';
 import { setHouseLevel } from './house';
 import { housePlace } from './interior/room';
@@ -41,7 +41,7 @@ beforeEach(() => {
     banner.replace((title, sub) => void messages.push(sub ? `${title} | ${sub}` : title)),
     toast.replace((text) => void messages.push(text)),
   ];
-  set(game, { state: 'playing', day: 1, timeOfDay: 0, coins: 50 });
+  setFields(game, { state: 'playing', day: 1, timeOfDay: 0, coins: 50 });
   buildings.length = 0;
 });
 afterEach(() => {
@@ -92,7 +92,7 @@ test('the hour goes from 6 to 30, and the clock shows steps of ten minutes', () 
 });
 
 test("a guest's clock stops before the new day, but begins the night by itself", () => {
-  replaceHook(netMode, () => 'guest');
+  replaceHook(multiplayerRole, () => 'guest');
   replaceHook(calmMode, () => false);
   game.timeOfDay = DAY_LEN - 1;
   updateClock(1);

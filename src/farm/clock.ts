@@ -2,11 +2,11 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { finiteNumber } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { twoDigits } from '../engine/core/texts';
 import { banner } from '../engine/effects/banner';
 import { dawn } from './dawn';
-import { netMode } from './deed';
+import { multiplayerRole } from './deed';
 import { calmMode, fullMoon, queenNight } from './night';
 import { deferSaving } from './page';
 
@@ -37,7 +37,7 @@ export const updateClock = hook((dt: number): void => {
   game.timeOfDay += dt;
   if (!wasNight && isNight()) startNight();
   if (game.timeOfDay < CYCLE) return;
-  if (netMode() === 'guest') game.timeOfDay = CYCLE - 0.01;
+  if (multiplayerRole() === 'guest') game.timeOfDay = CYCLE - 0.01;
   else deferSaving(dawn);
 });
 
@@ -55,6 +55,6 @@ export const timeSection = section({
   read: finiteNumber(0, CYCLE),
   write: () => game.timeOfDay,
   load: (saved = 0) => {
-    set(game, { timeOfDay: saved, hauntDelay: 2 });
+    setFields(game, { timeOfDay: saved, hauntDelay: 2 });
   },
 });

@@ -35,7 +35,7 @@ export const coopSend = hook((_action: GuestRequest): boolean => false);
 /**
  * Returns 'host' if this device simulates a shared farm, 'guest' if another device does, null if the player is alone.
  */
-export const netMode = hook((): 'host' | 'guest' | null => null);
+export const multiplayerRole = hook((): 'host' | 'guest' | null => null);
 
 /** Returns the id of the guest for whom the host is acting now; undefined for this device's own player. */
 export const actingGuest = hook((): number | undefined => undefined);

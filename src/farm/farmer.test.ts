@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { sfx } from '../engine/sound/sfx';
 import { fenceObs, obstacles } from '../engine/world/colliders';
 import { playerLevel } from '../engine/world/land';
@@ -28,10 +28,10 @@ beforeEach(() => {
   obstacles.length = 0;
   fenceObs.length = 0;
   paths.clear();
-  set(bag, newBag());
+  setFields(bag, newBag());
   inside.place = null;
-  set(game, { state: 'playing', waterMax: 10 });
-  set(player, { act: null, hp: 100, maxHp: 100, yaw: 0, targetYaw: 0, tool: 'machado' });
+  setFields(game, { state: 'playing', waterMax: 10 });
+  setFields(player, { act: null, hp: 100, maxHp: 100, yaw: 0, targetYaw: 0, tool: 'machado' });
   player.pos.set(0, 0, 0);
   player.knockback.set(0, 0, 0);
 });
@@ -80,7 +80,7 @@ describe('walking', () => {
         player.pos.set(0, 0, 0);
       },
     ],
-    ['with an open panel', 0, () => set(game, { state: 'panel' })],
+    ['with an open panel', 0, () => setFields(game, { state: 'panel' })],
   ])('%s', (_title, speed, prepare) => {
     holdKeys('a');
     prepare();
@@ -137,7 +137,7 @@ describe('using a tool', () => {
 
   test('the hit can end the action, or start another one, which goes on', () => {
     startAct('enxada');
-    onImpact(() => set(player, { act: null })); // the tool broke
+    onImpact(() => setFields(player, { act: null })); // the tool broke
     updateAct(10);
     expect(player.act).toBeNull();
     startAct('enxada');
@@ -179,13 +179,13 @@ describe('eating', () => {
     [60, 'bolo'],
     [5, 'cenoura'],
   ])('a player who lacks %i health should eat %s', (missingHealth, food) => {
-    set(bag.inv, { cenoura: 1, leite: 1, bolo: 1, cuscuz: 1, torta: 1 });
+    setFields(bag.inv, { cenoura: 1, leite: 1, bolo: 1, cuscuz: 1, torta: 1 });
     player.hp = 100 - missingHealth;
     expect(bestFood()).toBe(food);
   });
 
   test('eating restores health, and a message says how much', () => {
-    set(bag.inv, { fuba: 2, bolo: 2, pedra: 1 });
+    setFields(bag.inv, { fuba: 2, bolo: 2, pedra: 1 });
     expect([eatFood('pedra'), eatFood('torta'), eatFood('fuba')]).toEqual([false, false, false]);
     player.hp = 90;
     expect(eatFood('fuba')).toBe(true);

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { articleOf, countWithName } from '../engine/core/texts';
 import { makeAnimalsProduce } from './animals/animals';
 import { animalOf } from './animals/kinds';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
-import { netMode } from './deed';
+import { multiplayerRole } from './deed';
 import { houseL } from './house';
 import { itemName } from './items';
 import { showFarmText } from './news';
@@ -27,7 +27,7 @@ export const feedTimeLeft = (building: Pick<Building, 'type' | 'fedT'>) =>
 
 /** Fills or empties a trough, and restarts its timer. */
 export function setFed(building: Building, isFed: boolean): void {
-  set(building, { fed: isFed, fedT: 0 });
+  setFields(building, { fed: isFed, fedT: 0 });
   if (building.feedModel) building.feedModel.visible = isFed;
 }
 
@@ -47,7 +47,7 @@ export function updateFeeding(dt: number): void {
   for (const building of buildings) {
     if (!building.fed) continue;
     building.fedT += dt;
-    if (building.fedT < feedTimeOf(building) || netMode() === 'guest') continue;
+    if (building.fedT < feedTimeOf(building) || multiplayerRole() === 'guest') continue;
     const productCount = produceAt(building);
     if (productCount > 0 && building.troughPosition) {
       const product = itemName(productOf(building));

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { floatText } from '../engine/effects/floaters';
 import { type Obstacle, obstacles } from '../engine/world/colliders';
 import { CROPS } from '../engine/world/crop-kinds';
@@ -39,9 +39,9 @@ beforeEach(() => {
   for (const list of [messages, floatingTexts, trees, rocks, obstacles, buildings, sites])
     list.length = 0;
   paths.clear();
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 1, time: 100, maxBeds: 6 });
-  set(player, { tool: 'enxada', act: null });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 1, time: 100, maxBeds: 6 });
+  setFields(player, { tool: 'enxada', act: null });
   house.lvl = 1;
 });
 

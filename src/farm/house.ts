@@ -4,7 +4,7 @@ import { clamp } from '../engine/core/maths';
 import { randomBetween } from '../engine/core/random';
 import { integer } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { rayAt } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
@@ -153,8 +153,8 @@ export const growTime = (crop: CropKey, lvl = house.lvl) =>
 export function setHouseLevel(level: number): void {
   house.lvl = clamp(Math.trunc(level) || 1, 1, HOUSE_MAX);
   const { name, width, depth } = houseL();
-  set(BUILDS.casa, { name, width, depth });
-  set(houseSize, { width, depth });
+  setFields(BUILDS.casa, { name, width, depth });
+  setFields(houseSize, { width, depth });
   showHouse(name);
   houseChanged();
 }

@@ -1,7 +1,7 @@
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { curScene } from '../engine/core/stage';
 import { sceneAt } from '../engine/effects/scenes';
 import { audio } from '../engine/sound/audio';
@@ -81,6 +81,6 @@ export function playFrom({ x, z }: Pos, maxDistance: number, work: () => void): 
   try {
     work();
   } finally {
-    set(audio, { nearbyOutput, muted });
+    setFields(audio, { nearbyOutput, muted });
   }
 }

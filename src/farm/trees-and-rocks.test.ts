@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { scene } from '../engine/core/stage';
 import { floatText } from '../engine/effects/floaters';
 import { updateFelled } from '../engine/world/falling-trees';
@@ -41,7 +41,7 @@ const makeRock = (isBig: boolean): Rock => ({
 
 beforeEach(() => {
   for (const list of [messages, wornTools, rewards]) list.length = 0;
-  set(bag, newBag());
+  setFields(bag, newBag());
 });
 
 /** Hits a tree or rock until its stage changes. Returns the number of blows. */

@@ -2,7 +2,7 @@ import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { type Pos, pointAbove } from '../engine/core/points';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { countWithName } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
@@ -55,7 +55,7 @@ export function damageRock(rock: Rock, power: number): number {
 }
 
 export function removeRock(rock: Rock): void {
-  set(rock, { stage: 'gone', timer: 0, shake: 0 });
+  setFields(rock, { stage: 'gone', timer: 0, shake: 0 });
   setRockVisual(rock);
   flushRocks();
 }
@@ -133,7 +133,7 @@ function pullStump(tree: Tree) {
 
 /** Sets a tree's stage, e.g. to a stump. */
 export function setTreeStage(tree: Tree, stage: Tree['stage']): void {
-  set(tree, { stage, timer: 0, shake: 0 });
+  setFields(tree, { stage, timer: 0, shake: 0 });
   setTreeVisual(tree);
   flushTrees();
 }

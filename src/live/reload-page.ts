@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html';
 import { $ } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { contextChanged, stage } from '../engine/core/stage';
 import { nowSeconds } from '../engine/core/timers';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { offerReload } from '../farm/load-module';
 import { saveGame } from '../farm/page';
 import { rememberRoom } from '../online/room/entering';
@@ -17,7 +17,7 @@ import { makeWindow } from './windows';
 // Asks the player to reload the page when nothing else helps. The farm is saved first.
 
 function reloadPage() {
-  if (netMode()) rememberRoom();
+  if (multiplayerRole()) rememberRoom();
   else rememberPendingGame('fazenda', currentFarm.key);
   if (lastSaveResult.isFarmSaved) markPlayerIdle(); // the farm is saved, and this click doesn't count as playing on
   passPendingGameToNextPage();
@@ -30,14 +30,14 @@ const drawReloadButton = (buttonId: string) =>
 /** `isFarmSaved`: the last call of `saveFarm` has saved the farm, or the player is a guest, whose host saves it. */
 const lastSaveResult = { isFarmSaved: false };
 const saveFarm = () => {
-  lastSaveResult.isFarmSaved = saveGame() || netMode() === 'guest';
+  lastSaveResult.isFarmSaved = saveGame() || multiplayerRole() === 'guest';
 };
 /**
  * Tells the player that the farm is saved. Empty if the browser forbids storage: the new page then gets the farm only if
  * the player uses the reload button.
  */
 const farmSavedText = () =>
-  lastSaveResult.isFarmSaved && (netMode() || !isStorageForbidden())
+  lastSaveResult.isFarmSaved && (multiplayerRole() || !isStorageForbidden())
     ? 'Sua fazenda está salva.'
     : '';
 
@@ -77,7 +77,7 @@ const lostContextWindow = makeWindow({
       ${
         lostContext.hasTimedOut
           ? `Ela não voltou. ${farmSavedText()} Abra a página de novo para continuar.`
-          : `${netMode() ? 'A' : 'O jogo está em pausa, e a'} imagem volta sozinha em instantes.`
+          : `${multiplayerRole() ? 'A' : 'O jogo está em pausa, e a'} imagem volta sozinha em instantes.`
       }
     </p>
     ${lostContext.hasTimedOut ? drawReloadButton('pageBlindGo') : nothing}
@@ -111,7 +111,7 @@ contextChanged.answer(() => {
   window.clearInterval(lostContext.checkTimer);
   lostContextWindow.close();
   if (!stage.isContextLost) return;
-  set(lostContext, { lostAt: nowSeconds(), hasTimedOut: false });
+  setFields(lostContext, { lostAt: nowSeconds(), hasTimedOut: false });
   updateLostContextWindow();
   lostContext.checkTimer = window.setInterval(updateLostContextWindow, 1000 * CHECK_INTERVAL);
 });

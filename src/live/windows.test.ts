@@ -4,7 +4,7 @@ import { game } from '../engine/core/game';
 import { FRAME_STEPS } from '../engine/core/steps';
 import { isMessageAreaFree } from '../engine/page/messages';
 import { DAY_LEN } from '../farm/clock';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { slimesAhead } from '../farm/haunts/spawning';
 import { calmMode } from '../farm/night';
 import { closePanels } from '../farm/page';
@@ -91,7 +91,7 @@ test('windows that open by themselves wait for a free screen and for one another
   expect(newsWindow.isOpen()).toBe(false);
   restoreHauntCount();
   const restoreHauntCountAgain = slimesAhead.replace(() => 0);
-  const restoreNetMode = netMode.replace(() => 'host'); // a window doesn't pause a shared farm
+  const restoreNetMode = multiplayerRole.replace(() => 'host'); // a window doesn't pause a shared farm
   passTime(5);
   expect(newsWindow.isOpen()).toBe(false);
   restoreNetMode();

@@ -2,7 +2,7 @@ import './windows.css';
 import { html, nothing, render } from 'lit-html';
 import { game, inPlay } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { FRAME_STEPS } from '../engine/core/steps';
 import { nowSeconds, onLeaveFarm } from '../engine/core/timers';
 import { ico } from '../engine/icons/icons';
@@ -10,7 +10,7 @@ import { isMessageAreaFree } from '../engine/page/messages';
 import { arrange } from '../farm/building/arrange';
 import { cancelPlacing, placement } from '../farm/building/placing';
 import { DAY_LEN, isNight } from '../farm/clock';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { slimesAhead } from '../farm/haunts/spawning';
 import { calmMode } from '../farm/night';
 import { isTutorialOn } from '../farm/page';
@@ -141,7 +141,7 @@ export function makeWindow(options: WindowOptions): DialogWindow {
     open: () => {
       if (isOpen() || !inPlay()) return false;
       cancelPlacing();
-      set(lastOpening, {
+      setFields(lastOpening, {
         isUnrequested: isOpeningUnrequested || !!options.isUnrequested,
         openedAt: nowSeconds(),
       });
@@ -266,7 +266,7 @@ export const isBreakBetweenWindows = () => nowSeconds() < windowTimes.breakUntil
  */
 const isNightDangerous = () =>
   isNight()
-    ? !calmMode() && (netMode() !== null || slimesAhead() > 0)
+    ? !calmMode() && (multiplayerRole() !== null || slimesAhead() > 0)
     : game.timeOfDay > DAY_LEN - NIGHTFALL_MARGIN;
 
 FRAME_STEPS.janelas = () => {

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { scene } from '../engine/core/stage';
 import { leaveFarm } from '../engine/core/timers';
 import { buildWorld } from '../engine/world/build';
@@ -30,7 +30,7 @@ beforeAll(() => {
 });
 beforeEach(() => {
   game.day = 4; // a day on which the market also offers the fair's buildings
-  set(game, { coins: 1e6, state: 'playing' });
+  setFields(game, { coins: 1e6, state: 'playing' });
   player.pos.set(0, 0, 3);
 });
 

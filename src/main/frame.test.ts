@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { SAVED_SECTIONS } from '../engine/core/section';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { frame } from '../engine/core/stage';
 import { FRAME_STEPS } from '../engine/core/steps';
 import { hitStop } from '../engine/effects/hit-stop';
@@ -10,7 +10,7 @@ import { buildWorld } from '../engine/world/build';
 import { addSite, removeSiteVisual } from '../farm/building/sites';
 import { clearWorks, startWork } from '../farm/building/works';
 import { updateClock } from '../farm/clock';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { saveGame } from '../farm/page';
 import { handleRelayedMessage, net } from '../online/net';
 import { noteMessage } from '../online/room/connection-check';
@@ -33,9 +33,9 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0); // one frame at a time
   saveSpy.mockClear();
-  set(game, { state: 'playing', time: 0, timeOfDay: 100 });
+  setFields(game, { state: 'playing', time: 0, timeOfDay: 100 });
   frameLoop.lastFrameAt = 0;
-  set(autosave, { secondsSinceSave: 0, lastCountedFrameAt: 0 });
+  setFields(autosave, { secondsSinceSave: 0, lastCountedFrameAt: 0 });
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -71,7 +71,7 @@ test('holding a phone upright pauses a single-player farm, but not a shared one'
   touch.isUpright = true;
   runFrames(40);
   expect([game.timeOfDay, game.time]).toEqual([100, 0]);
-  const restoreNetMode = netMode.replace(() => 'host');
+  const restoreNetMode = multiplayerRole.replace(() => 'host');
   runFrames(40);
   restoreNetMode();
   touch.isUpright = false;
@@ -101,7 +101,7 @@ test('a single-player farm that was left open at night pauses, and catches up wh
     expect([onKeyDown.mock.calls.length, saveSpy.mock.calls.length]).toEqual([presses, 1]);
   }
   clockSpy.mockReturnValue(startedAt + 2 * HOUR_MS);
-  const restoreNetMode = netMode.replace(() => 'host');
+  const restoreNetMode = multiplayerRole.replace(() => 'host');
   runFrames(40);
   restoreNetMode();
   expect(game.timeOfDay).toBeCloseTo(600.16);
@@ -123,7 +123,7 @@ test.each([
   (_, clockSpeed, ms) => {
     const performanceNow = vi.spyOn(performance, 'now').mockReturnValue(1e6);
     runFrames(40); // in a single-player game
-    set(net, { mode: 'guest', hostId: 2 });
+    setFields(net, { mode: 'guest', hostId: 2 });
     const site = addSite('galinheiro', 9, 9);
     const work = startWork('site', site.id, 0.1);
     for (let seconds = 2; seconds <= 30; seconds += 2) {
@@ -134,7 +134,7 @@ test.each([
       noteMessage(true);
       handleRelayedMessage(2, { k: 'time', day: game.day, t: 100 + seconds * clockSpeed });
     }
-    set(net, { mode: null, hostId: 0 });
+    setFields(net, { mode: null, hostId: 0 });
     removeSiteVisual(site);
     clearWorks();
     expect(Math.abs((work?.elapsed ?? 0) - 30 * clockSpeed)).toBeLessThan(2);
@@ -159,7 +159,7 @@ test.each([
 ] as const)(
   'game state %s, pausing dialog open: %s, online as %s: the clock runs: %s',
   (state, isDialogOpen, mode, isRunning) => {
-    const restoreNetMode = netMode.replace(() => mode);
+    const restoreNetMode = multiplayerRole.replace(() => mode);
     const closeDialog = isDialogOpen ? registerWindow(dialog) : () => {};
     game.state = state;
     runFrames(40);

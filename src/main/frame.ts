@@ -18,7 +18,7 @@ import { updateBuffs } from '../farm/buffs';
 import { updateFires } from '../farm/building/fixtures';
 import { updateWorks } from '../farm/building/works';
 import { updateClock } from '../farm/clock';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { updateDeer } from '../farm/deer/herd';
 import { updateFeeding } from '../farm/feeding';
 import { showHaunts } from '../farm/haunts/animation';
@@ -49,7 +49,7 @@ import { updateRainSound } from '../production/rain/rain-sound';
 import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/attendants';
 import { tarefaFrame } from '../production/tasks/tasks-panel';
-import { tutFrame } from '../production/tutorial/frame';
+import { tutFrame } from '../production/tutorial/frame-step';
 import { updateHeldThing } from '../shell/building/arrange-controls';
 import { updateGhostControls } from '../shell/building/placing-controls';
 import { updateBuildLabels } from '../shell/building/site-labels';
@@ -68,7 +68,7 @@ import { updatePlayerArrow } from '../shell/night/player-arrow';
 import { isPaused, refreshPanels } from '../shell/panels';
 import { isPlayerActive } from '../shell/save-file';
 import { updateSound } from '../shell/sound/sound';
-import { textForControls } from '../shell/words';
+import { adaptTextToInput } from '../shell/words';
 import { brightenStartScreen } from './showcase';
 
 /**
@@ -240,9 +240,9 @@ export const frameLoop = {
  * True if the player has left a single-player farm open at night. The game then pauses until the player returns, because
  * nobody would defend the farm against the creatures that attack it.
  */
-const isUnattendedAtNight = () => !isPlayerActive() && !netMode() && isFarmThreatened();
+const isUnattendedAtNight = () => !isPlayerActive() && !multiplayerRole() && isFarmThreatened();
 HUD_LINES.push(() =>
-  isUnattendedAtNight() ? textForControls('A noite espera por você: toque para continuar') : '',
+  isUnattendedAtNight() ? adaptTextToInput('A noite espera por você: toque para continuar') : '',
 );
 /** True if the last frame was paused because of `isUnattendedAtNight`. */
 let isPausedAtNight = false;
@@ -257,7 +257,7 @@ frame.answer((now) => {
   if (!document.hidden && !shouldRunFrame(now)) return;
   const secondsPassed = clamp((now - frameLoop.lastFrameAt) / 1000, 0, MAX_TIME_STEP);
   frameLoop.lastFrameAt = now;
-  if ((document.hidden || stage.isContextLost || touch.isUpright) && !netMode()) return;
+  if ((document.hidden || stage.isContextLost || touch.isUpright) && !multiplayerRole()) return;
   const isPlaying = inPlay();
   isPausedAtNight = isPlaying && isUnattendedAtNight();
   if (!isPausedAtNight) catchUpAfterPause();
@@ -266,7 +266,7 @@ frame.answer((now) => {
   game.time += dt;
   if (isPlaying && !isPausedAtNight && !isPaused()) {
     runAll(PLAYING_STEPS, dt, true);
-    runAll(netMode() === 'guest' ? GUEST_STEPS : HOST_STEPS, dt, true);
+    runAll(multiplayerRole() === 'guest' ? GUEST_STEPS : HOST_STEPS, dt, true);
   } else runAll(PAUSED_STEPS, dt);
   runAll(EVERY_FRAME_STEPS, dt);
 });

@@ -6,7 +6,7 @@ import { fenceWorkStart, hammering } from '../defence/fence/hammering';
 import type { FencePiece } from '../defence/fence/piece';
 import { game } from '../engine/core/game';
 import type { KeptPlayerData } from '../engine/core/section';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { frame } from '../engine/core/stage';
 import { runLater } from '../engine/core/timers';
 import { buildWorld } from '../engine/world/build';
@@ -318,8 +318,8 @@ test.each(Object.entries(ACTIVITIES))(
   'when the host’s farm changes, a guest isn’t interrupted: %s',
   async (_, startActivity) => {
     loadFarm(SHARED_FARM);
-    set(player, { tool: 'martelo', act: null });
-    set(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' } });
+    setFields(player, { tool: 'martelo', act: null });
+    setFields(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' } });
     net.peers.set(2, newPeer(2, 'Beto'));
     const restoreNetSend = netSend.replace(() => true);
     try {
@@ -337,7 +337,7 @@ test.each(Object.entries(ACTIVITIES))(
     } finally {
       restoreNetSend();
       net.peers.clear();
-      set(net, { mode: null, hostId: 0, me: null });
+      setFields(net, { mode: null, hostId: 0, me: null });
     }
   },
 );

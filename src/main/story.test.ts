@@ -3,7 +3,7 @@ import farm from '../../tests/farm.json';
 import { game } from '../engine/core/game';
 import type { Pos } from '../engine/core/points';
 import { randomSource } from '../engine/core/random';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { FRAME_STEPS } from '../engine/core/steps';
 import { buildWorld } from '../engine/world/build';
 import { type Spot, spots } from '../engine/world/spots';
@@ -59,7 +59,7 @@ const FRAME_SECONDS = 0.2;
 async function runFramesUntil(condition: () => boolean, description: string, seconds = 60) {
   for (let secondsLeft = seconds; !condition(); secondsLeft -= FRAME_SECONDS) {
     if (secondsLeft < 0) throw new Error(`Timeout while waiting for: ${description}`);
-    if (fala.currentLine) set(fala.currentLine, { hasStarted: true, duration: 0 });
+    if (fala.currentLine) setFields(fala.currentLine, { hasStarted: true, duration: 0 });
     vi.advanceTimersByTime(1000 * FRAME_SECONDS);
     await null;
     deliverMessages();
@@ -141,7 +141,7 @@ async function mineOre(oreKind: string, count: number) {
   }
 }
 
-const skipThreeDays = () => set(game, { day: game.day + 3, timeOfDay: 100 });
+const skipThreeDays = () => setFields(game, { day: game.day + 3, timeOfDay: 100 });
 
 const TRACKED_ITEMS = [
   'madeira',
@@ -226,13 +226,13 @@ function runAsHost(callback: () => void) {
   const ownBag = { ...bag };
   const { hostId } = net;
   bagSet(hostsBag);
-  set(net, { mode: 'host', me: { id: hostId, nick: 'Ana' } });
+  setFields(net, { mode: 'host', me: { id: hostId, nick: 'Ana' } });
   try {
     callback();
   } finally {
     hostsBag = { ...bag };
     bagSet(ownBag);
-    set(net, { mode: 'guest', me: ownUser });
+    setFields(net, { mode: 'guest', me: ownUser });
   }
 }
 
@@ -308,7 +308,7 @@ test('the story can be completed, and each mission takes its goods and pays its 
 test("the story can be completed as a guest on a friend's farm, even if the host changes twice", async () => {
   netSend.replace(sendMessage);
   const room = { id: 'a', name: 'Sítio', owner: 'Ana', ownerId: HOST_ID } as RoomInfo;
-  set(net, { room, hostId: HOST_ID, me: ownUser });
+  setFields(net, { room, hostId: HOST_ID, me: ownUser });
   for (const id of [HOST_ID, NEXT_HOST_ID, OWN_ID]) net.peers.set(id, newPeer(id, `P${id}`));
   game.state = 'menu';
   startOnline({ farm: { ...farm, workers: [] }, catchUp: false });

@@ -1,12 +1,12 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { buildWorld } from '../engine/world/build';
 import { CROPS } from '../engine/world/crop-kinds';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, createTilledBed, isRipe } from '../farm/beds';
 import { addBuilding, clearBuildings } from '../farm/building/building';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { setHouseLevel } from '../farm/house';
 import { stove } from '../farm/interior/stove';
 import { toast } from '../farm/page';
@@ -22,8 +22,8 @@ toast.replace((text) => void toasts.push(text));
 beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.useFakeTimers();
-  set(bag, newBag());
-  set(game, { state: 'playing', timeOfDay: 100 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', timeOfDay: 100 });
   setHouseLevel(2); // crops grow as their table says
   toasts.length = 0;
 });
@@ -41,8 +41,8 @@ test('after eight hours away, watered crops, honey, cooking and orders are ready
   bag.inv.milho = 10;
   stationStart({ id: mill.id, k: 'milho', n: 5 });
   expect([bag.inv.milho, mill.job?.total]).toEqual([5, 40]);
-  set(addBuilding('colmeia', -5, 4), { fed: true });
-  set(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
+  setFields(addBuilding('colmeia', -5, 4), { fed: true });
+  setFields(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
   const clockBefore = [game.day, game.timeOfDay];
   const report = simulateAbsence(2 * 86400);
   expect(report).toMatchObject({
@@ -94,7 +94,7 @@ test('a farm catches up after half a minute or more, but not on a shared farm or
     ripensDuringAbsence(-9e9),
     ripensDuringAbsence(31_000),
   ]).toEqual([false, false, true]);
-  const restoreNetMode = netMode.replace(() => 'host');
+  const restoreNetMode = multiplayerRole.replace(() => 'host');
   expect(ripensDuringAbsence(9e6)).toBe(false);
   restoreNetMode();
   vi.advanceTimersByTime(2000);

@@ -6,7 +6,7 @@ import { CROPS } from '../engine/world/crop-kinds';
 import { cropStage, growthRate, isRipe, refreshCrop, tiles } from '../farm/beds';
 import { skipWorkTime } from '../farm/building/works';
 import { buildings } from '../farm/buildings';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { feedTimeOf, produceAt } from '../farm/feeding';
 import { isCooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove';
 import { itemCountText } from '../farm/items';
@@ -117,7 +117,7 @@ function catchUpSince(startTime: number): string {
 
 catchUp.answer((savedAt) => {
   if (simulatedUntil) simulatedUntil = Date.now();
-  if (!savedAt || (netMode() && !isRoomCatchingUp())) return;
+  if (!savedAt || (multiplayerRole() && !isRoomCatchingUp())) return;
   const message = catchUpSince(savedAt);
   if (!message) return;
   runLater(1.8, () => {
@@ -139,7 +139,7 @@ export function catchUpAfterPause(): void {
     !lastFrameTime ||
     simulatedUntil - lastFrameTime < OFFLINE_MIN * 1000 ||
     !inPlay() ||
-    netMode()
+    multiplayerRole()
   )
     return;
   markPlayerIdle();
@@ -159,7 +159,7 @@ export const playerReturned = hook((): void => {});
 const MAX_FRAME_GAP = 2000;
 
 suspendedSince.answer(() =>
-  !netMode() && simulatedUntil && Date.now() - simulatedUntil > MAX_FRAME_GAP
+  !multiplayerRole() && simulatedUntil && Date.now() - simulatedUntil > MAX_FRAME_GAP
     ? simulatedUntil
     : null,
 );

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { buildWorld } from '../engine/world/build';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, createTilledBed, pollenMul } from '../farm/beds';
@@ -22,8 +22,8 @@ toast.replace((text) => void toasts.push(text));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', timeOfDay: 100 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', timeOfDay: 100 });
   player.pos.set(0, 0, 0);
   player.act = null;
   toasts.length = 0;
@@ -67,7 +67,7 @@ test('bees make honey from syrup or sunflowers, more of it near flowers, up to n
   const feedBees = (item: string) => hiveFeed({ id: hive.id, k: item });
   feedBees('xarope');
   expect(toasts.pop()).toBe('Sem xarope: compre no mercado.');
-  set(bag.inv, { xarope: 9, girassol: 1 });
+  setFields(bag.inv, { xarope: 9, girassol: 1 });
   feedBees('xarope');
   feedBees('xarope');
   expect([bag.inv.xarope, toasts.pop()]).toEqual([8, 'As abelhas já estão fazendo mel.']);

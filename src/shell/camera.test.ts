@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { view } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { controls } from '../farm/controls';
 import { house } from '../farm/house';
 import { furnishHouse, housePlace } from '../farm/interior/room';
@@ -16,7 +16,7 @@ afterEach(() => {
   inside.place = null;
   controls.heldKeys.clear();
   game.state = 'menu';
-  set(view, { width: 1280, height: 720 });
+  setFields(view, { width: 1280, height: 720 });
 });
 
 test('the camera keeps the chosen distance, farther in an upright window, and within the limits of the house', () => {
@@ -46,7 +46,7 @@ test('the camera keeps the chosen distance, farther in an upright window, and wi
   expect(messages).toEqual(['Câmera: longe', 'Câmera: perto', 'Câmera: normal']);
   expect(JSON.parse(localStorage.getItem('trv-settings') ?? '')).toMatchObject({ zoom: 0 });
 
-  set(view, { width: 390, height: 844 });
+  setFields(view, { width: 390, height: 844 });
   expect(cameraHeight()).toBe(15.6);
   expect([cameraPosition.x, cameraPosition.z]).toEqual([10, 4 + 9.5 * 1.3]);
 });

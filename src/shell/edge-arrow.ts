@@ -2,7 +2,7 @@ import './edge-arrow.css';
 import { game } from '../engine/core/game';
 import { $, setHidden, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { edgeArrowPosition, toScreen } from '../engine/core/stage';
 import { onLeaveFarm } from '../engine/core/timers';
 import { inside } from '../farm/player';
@@ -94,7 +94,7 @@ export function setEdgeArrow(
     const labelElement = existing.element.lastElementChild;
     if (labelElement && existing.label !== label) {
       labelElement.textContent = label;
-      set(existing, { label, halfLabelWidth: 0 });
+      setFields(existing, { label, halfLabelWidth: 0 });
     }
     return;
   }

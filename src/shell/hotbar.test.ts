@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { bag, newBag } from '../farm/bag';
 import { keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
@@ -25,8 +25,8 @@ toast.replace((text) => void messages.push(text));
 
 beforeEach(() => {
   messages.length = 0;
-  set(bag, newBag());
-  set(player, { hp: 100, tool: 'machado' });
+  setFields(bag, newBag());
+  setFields(player, { hp: 100, tool: 'machado' });
   game.maxBeds = 6;
   touch.on = false;
   loadHotbar();
@@ -95,7 +95,7 @@ test('texts name the key that selects an item, but not on touch screens', () => 
 });
 
 test('the first seed slot is the first one that still has seeds', () => {
-  set(bag.seeds, { cenoura: 0, milho: 2 });
+  setFields(bag.seeds, { cenoura: 0, milho: 2 });
   expect(firstSeedSlot()).toBe(5);
   bag.seeds.milho = 0;
   expect(firstSeedSlot()).toBe(4);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles } from '../farm/beds';
 import { housePlace } from '../farm/interior/room';
@@ -20,9 +20,9 @@ toast.replace((line) => void messages.push(line));
 
 beforeEach(() => {
   messages.length = 0;
-  set(game, { state: 'playing', day: 1, timeOfDay: 0, coins: 50 });
-  set(player, { hp: 100, tool: 'machado' });
-  set(bag, newBag());
+  setFields(game, { state: 'playing', day: 1, timeOfDay: 0, coins: 50 });
+  setFields(player, { hp: 100, tool: 'machado' });
+  setFields(bag, newBag());
   inside.place = null;
   touch.on = false;
   clearTiles();

@@ -5,7 +5,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { $, restartAnim, setHidden } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { everySeconds } from '../engine/core/steps';
 import { fmtN } from '../engine/core/texts';
 import { BLANK_ICON, ico } from '../engine/icons/icons';
@@ -36,7 +36,7 @@ import { openProfile } from './profile/profile-panel';
 import { openSettings } from './settings';
 import { nextTip } from './tips';
 import { placeToast } from './toast';
-import { textForControls } from './words';
+import { adaptTextToInput } from './words';
 
 const topLayer = document.createElement('div');
 topLayer.id = 'hudTop';
@@ -247,13 +247,13 @@ export function updateHudEveryFrame(dt: number): void {
     updateTouch();
     return;
   }
-  set(lastUpdate, { tool, state });
+  setFields(lastUpdate, { tool, state });
   updateHUD();
 }
 
 /** Shows the help text while a building is placed or moved. */
 function drawHelpText() {
-  const helpText = placement.current || arrange.current ? textForControls(nextTip()) : '';
+  const helpText = placement.current || arrange.current ? adaptTextToInput(nextTip()) : '';
   if (!hasChanged(hudParts.tipText, helpText)) return;
   helpTextBox.hidden = !helpText;
   render(bold(helpText), hudParts.tipText as HTMLElement);

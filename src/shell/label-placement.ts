@@ -1,7 +1,7 @@
 import { clamp } from '../engine/core/maths';
 import { $, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { toScreen } from '../engine/core/stage';
 import { messagesChanged } from '../engine/page/messages';
 import { player } from '../farm/player';
@@ -205,9 +205,9 @@ export function findFreeOffset(
   if (now - label.searchedAt > SEARCH_INTERVAL || !canStay) {
     label.searchedAt = now;
     const lastOffset = { x: label.x, y: label.y };
-    set(label, nearestFreeOffset(wantedRect, nearObstacles, isFree, lastOffset, maxMove));
+    setFields(label, nearestFreeOffset(wantedRect, nearObstacles, isFree, lastOffset, maxMove));
     if (label.hasNoRoom && id === SPEECH_LABEL_ID)
-      set(label, leastCoveringOffset(wantedRect, nearObstacles, lastOffset));
+      setFields(label, leastCoveringOffset(wantedRect, nearObstacles, lastOffset));
   }
   label.updatedAt = now;
   label.left = wantedRect.left + label.x;

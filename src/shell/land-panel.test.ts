@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { LAND_TIERS, owned } from '../engine/world/land';
 import { coopSend } from '../farm/deed';
 import { closePanels } from '../farm/page';
@@ -14,7 +14,7 @@ beforeEach(() => {
   owned.clear();
   owned.add('0,0');
   game.state = 'playing';
-  set(profile, { lvl: 30, xp: 0, gasto: {} });
+  setFields(profile, { lvl: 30, xp: 0, gasto: {} });
 });
 
 const [firstTier, secondTier] = LAND_TIERS as [

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { view } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 
 /** Current page of each list, from 0; kept until the browser page is closed. */
 export const pager: Record<string, number> = {};
@@ -45,7 +45,7 @@ const swipe = { listId: '', x: 0, y: 0 };
 
 /** Lets a swipe turn the pages of a list: `pointerdown` handler for the element that holds its cards. */
 export const startSwipe = (listId: string) => (e: PointerEvent) => {
-  if (e.pointerType !== 'mouse') set(swipe, { listId, x: e.clientX, y: e.clientY });
+  if (e.pointerType !== 'mouse') setFields(swipe, { listId, x: e.clientX, y: e.clientY });
 };
 
 export function endSwipe(e: PointerEvent): void {

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/building/placing';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { closePanels, holdPlayer, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { fitPaged, pager } from './pages';
@@ -106,7 +106,7 @@ test('the game pauses while a panel is open that opened by itself, but never on 
   closePanels();
   newsPanel.open();
   expect(isPaused()).toBe(true);
-  const restoreNetMode = netMode.replace(() => 'host');
+  const restoreNetMode = multiplayerRole.replace(() => 'host');
   expect(isPaused()).toBe(false);
   restoreNetMode();
   closePanels();

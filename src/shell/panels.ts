@@ -6,7 +6,7 @@ import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
 import { cancelPlacing } from '../farm/building/placing';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { closePanels, holdPlayer, saveGame } from '../farm/page';
 import { listenKeys } from './controls/keys';
 import { homeBack } from './home/home';
@@ -129,7 +129,7 @@ homeBack.wrap((inner) => () => {
 
 /** True if a window with `pausesGame`, or a panel that opened by itself, pauses the game. Never on a shared farm. */
 export const isPaused = () =>
-  !netMode() &&
+  !multiplayerRole() &&
   (openWindows.some(({ pausesGame }) => pausesGame) ||
     panels.some((panel) => panel.opensByItself && panel.isOpen()));
 

@@ -3,7 +3,7 @@ import { round2 } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
 import { finiteNumber, orDefault } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { resolveObstacles } from '../engine/world/colliders';
 import { START } from '../engine/world/landmarks';
 import { clampWorld } from '../engine/world/sea';
@@ -96,7 +96,7 @@ function pushOutOfFarmObstacles(pos: Pos) {
 /** Places the player at the saved position, or at the start of a new game. */
 function restorePosition(saved: unknown) {
   savedIndoorPosition = null;
-  set(player, { yaw: 0, targetYaw: 0, act: null, invulnerableTime: 0 });
+  setFields(player, { yaw: 0, targetYaw: 0, act: null, invulnerableTime: 0 });
   player.knockback.set(0, 0, 0);
   player.pos.set(START.x, 0, START.z);
   const parsed = v.safeParse(positionSchema, saved);

@@ -1,4 +1,4 @@
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 
 /** Time in ms within which the second press must follow the first one. */
 const CONFIRM_TIME = 3000;
@@ -23,7 +23,7 @@ export function createPressConfirmation() {
       const isSecondPress = firstPress.action === action;
       cancel();
       if (isSecondPress) return true;
-      set(firstPress, { action, redraw, timer: window.setTimeout(cancel, CONFIRM_TIME) });
+      setFields(firstPress, { action, redraw, timer: window.setTimeout(cancel, CONFIRM_TIME) });
       redraw();
       return false;
     },

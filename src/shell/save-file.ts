@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { GAME_BUILD } from '../engine/core/build-number';
 import { hook } from '../engine/core/hook';
 import { integer, optionalField, orDefault, text } from '../engine/core/schemas';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { SAVE_KEY, saveKey } from '../farm/saved';
 import {
   isStorageForbidden,
@@ -257,7 +257,7 @@ export function prepareNewFarm(): void {
   const replacedFarm = signedInAccountId() ? latestCurrentFarm() : null;
   setCurrentFarm(findFreeKey(signedInAccountId()));
   lastSeenTexts.set(currentFarm.key, null);
-  set(newFarm, { key: currentFarm.key, replacedFarm });
+  setFields(newFarm, { key: currentFarm.key, replacedFarm });
 }
 
 /** Notes in the current farm that the player chose it over another one, so that no device asks again. */

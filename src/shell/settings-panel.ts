@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { cameraShake } from '../engine/effects/shake';
 import { audio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
@@ -140,7 +140,7 @@ export function setOption(id: string, value: string): void {
 }
 
 function resetSettings() {
-  set(settings, SETTINGS0);
+  setFields(settings, SETTINGS0);
   cameraShake.isEnabled = settings.shake;
   applyTouch();
   saveSettings();
@@ -325,7 +325,7 @@ const showProfile = (isShown: boolean) => {
 
 openSettings.answer((from) => {
   if (panelState.openedFrom || game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
-  set(panelState, { openedFrom: from, isHelpShown: false, selectedTab: 'Geral' });
+  setFields(panelState, { openedFrom: from, isHelpShown: false, selectedTab: 'Geral' });
   if (from !== 'menu') showProfile(false);
   overlay.hidden = false;
   panelState.unregisterWindow = registerWindow({

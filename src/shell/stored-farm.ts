@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { banner } from '../engine/effects/banner';
-import { netMode } from '../farm/deed';
+import { multiplayerRole } from '../farm/deed';
 import { closeAllPanels, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { rememberPendingGame } from './home/pending-start';
@@ -39,5 +39,6 @@ applyState.after(markPlayerIdle);
 
 // loads the farm that was chosen, unless the current one was only moved to another key
 setCurrentFarm.after(() => {
-  if (game.state !== 'menu' && !netMode() && hasNewerSave(currentFarm.key)) loadStoredFarm();
+  if (game.state !== 'menu' && !multiplayerRole() && hasNewerSave(currentFarm.key))
+    loadStoredFarm();
 });

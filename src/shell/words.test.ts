@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { touch } from './controls/touch';
-import { textForControls } from './words';
+import { adaptTextToInput } from './words';
 
 const touchBefore = touch.on;
 afterEach(() => {
@@ -16,7 +16,7 @@ test.each([
   ['Você abre tocando nele', 'Você abre tocando nele', 'Você abre clicando nele'],
 ])('%s', (text, touchText, mouseText) => {
   touch.on = true;
-  expect(textForControls(text)).toBe(touchText);
+  expect(adaptTextToInput(text)).toBe(touchText);
   touch.on = false;
-  expect(textForControls(text)).toBe(mouseText);
+  expect(adaptTextToInput(text)).toBe(mouseText);
 });

@@ -1,5 +1,5 @@
 import type { Pos } from '../engine/core/points';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import { nowSeconds } from '../engine/core/timers';
 import { banner } from '../engine/effects/banner';
 import { noise, tone } from '../engine/sound/audio';
@@ -155,7 +155,7 @@ const areaDef: AreaDef = {
   placeCamera: (cameraPos, lookAt, zoom) => placeValleyCamera(VALE.trees, cameraPos, lookAt, zoom),
   build: async (areaContents, area) => {
     const { valeMonta } = await loadModule(() => import('./scenery/valley'));
-    set(areaDef, await valeMonta(areaContents, area, VALE));
+    setFields(areaDef, await valeMonta(areaContents, area, VALE));
   },
 };
 AREAS[AREA.vale] = areaDef;

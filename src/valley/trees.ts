@@ -1,7 +1,7 @@
 import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { mulberry32 } from '../engine/core/random';
-import { set } from '../engine/core/set';
+import { setFields } from '../engine/core/set';
 import {
   outlinePoint,
   VALE_CASAS,
@@ -160,7 +160,7 @@ const MOVED_TREES = [
 function moveTrees(trees: readonly ValleyTree[]) {
   for (const [index, x, z] of MOVED_TREES) {
     const tree = trees[index];
-    if (tree) set(tree, { x, z, collider: set(tree.collider, { x, z }) });
+    if (tree) setFields(tree, { x, z, collider: setFields(tree.collider, { x, z }) });
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { set } from '../../src/engine/core/set';
+import { setFields } from '../../src/engine/core/set';
 import { openDevice } from './play';
 
 test('a player farms, sells and buys land, and the farm is saved in between', async () => {
@@ -41,7 +41,7 @@ test('a player farms, sells and buys land, and the farm is saved in between', as
   await changeSavedFarm((farm) => {
     expect(farm.coins).toBeGreaterThanOrEqual(65); // more if carrots have a better price today
     expect(farm.inv.cenoura).toBe(0);
-    set(farm, { coins: 10000 });
+    setFields(farm, { coins: 10000 });
     farm.profile.lvl = 11;
     farm.ppos.me = [15.5, 3.4, -Math.PI / 2, 0, 0, 0, 0]; // in front of the eastern land's sign
   });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
 import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
@@ -23,13 +23,13 @@ beforeEach(() => {
   clearBuildings();
   waitingAnimals.galinha = 0;
   messages.length = 0;
-  set(bag, newBag());
-  set(bag.inv, { ovo: 4, ovo_codorna: 9, cenoura: 5 });
-  set(game, { timeOfDay: 0, state: 'playing' });
+  setFields(bag, newBag());
+  setFields(bag.inv, { ovo: 4, ovo_codorna: 9, cenoura: 5 });
+  setFields(game, { timeOfDay: 0, state: 'playing' });
   profile.stats = {};
   hatchery = addBuilding('chocadeira', 0, 0);
 });
-const addRooster = () => set(addAnimal('galinha', 0, 0), { sex: 'm' });
+const addRooster = () => setFields(addAnimal('galinha', 0, 0), { sex: 'm' });
 
 test('a hatchery takes eggs if the farm has a male and the hatchery has room', () => {
   chocPoe(hatchery.id, 'ovo');
@@ -39,7 +39,7 @@ test('a hatchery takes eggs if the farm has a male and the hatchery has room', (
   chocPoe(hatchery.id, 'ovo');
   chocPoe(hatchery.id, 'ovo', true);
   chocPoe(hatchery.id, 'ovo');
-  set(addAnimal('codorna', 0, 0), { sex: 'm' });
+  setFields(addAnimal('codorna', 0, 0), { sex: 'm' });
   chocPoe(hatchery.id, 'ovo_codorna', true);
   chocPoe(hatchery.id, 'ovo_codorna');
   expect([bag.inv, hatchery.choc?.length]).toMatchObject([

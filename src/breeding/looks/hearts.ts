@@ -8,7 +8,7 @@ import {
 } from 'three';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { sharedGeometry } from '../../engine/core/shapes';
 import { paintTexture } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
@@ -22,7 +22,7 @@ function traceHalfHeart(context: CanvasRenderingContext2D, side: -1 | 1) {
 
 const heartMaterial = once(() => {
   const texture = paintTexture(128, 128, (context) => {
-    set(context, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
+    setFields(context, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
     context.translate(64, 62);
     context.beginPath();
     for (const side of [-1, 1] as const) traceHalfHeart(context, side);
@@ -81,7 +81,7 @@ function drawBrokenHeartHalf(context: CanvasRenderingContext2D, side: -1 | 1) {
 
 const brokenHeartMaterial = once(() => {
   const texture = paintTexture(128, 128, (context) => {
-    set(context, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
+    setFields(context, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
     for (const side of [-1, 1] as const) {
       context.fillStyle = '#e04a6a';
       drawBrokenHeartHalf(context, side);

@@ -1,7 +1,7 @@
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { articleOf, fmtN, fmtTime, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import type { Animal } from '../../farm/animals/animals';
@@ -172,7 +172,7 @@ function renderAnimal(animal: Animal) {
         ${
           criaLares(animal.type).length > 1
             ? html`<button class="btn plain" data-move @click=${redrawAfter(() => {
-                set(panelState, { idToMove: idNumber, idToSell: 0 });
+                setFields(panelState, { idToMove: idNumber, idToSell: 0 });
                 pager[`criam:${panelState.houseId}`] = 0;
               })}>Mover</button>`
             : nothing
@@ -267,7 +267,7 @@ const panel = makePanel({
 criaOpen.answer((id) => {
   const building = findBuilding(id);
   if (!building || !BUILDS[building.type]?.animal) return false;
-  set(panelState, { houseId: id, idToSell: 0, idToMove: 0 });
+  setFields(panelState, { houseId: id, idToSell: 0, idToMove: 0 });
   pager[`cria:${id}`] = 0;
   return panel.open();
 });

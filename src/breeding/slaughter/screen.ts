@@ -1,6 +1,6 @@
 import './screen.css';
 import { html, nothing } from 'lit-html';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { type Animal, animals } from '../../farm/animals/animals';
@@ -73,7 +73,7 @@ function renderHouseTab(building: Building) {
       class="tab ${building.id === AB.houseId ? 'on' : ''}"
       data-house=${building.id}
       aria-pressed=${building.id === AB.houseId}
-      @click=${redrawAfter(() => set(AB, { houseId: building.id, turnedToHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
+      @click=${redrawAfter(() => setFields(AB, { houseId: building.id, turnedToHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
     >
       ${ico(BUILDS[building.type]?.animal ?? '')}
       <span>
@@ -141,7 +141,7 @@ function renderAnimalCard(animal: Animal) {
               <span>${ico('carne', 's')}+${abateCarnes(animal)}</span>
               <button class="btn ${isConfirmingSlaughter ? 'berry' : ''}" ?data-quick=${!isConfirmingSlaughter} @click=${redrawAfter(
                 () => {
-                  set(AB, {
+                  setFields(AB, {
                     idToSlaughter: isConfirmingSlaughter ? 0 : idNumber,
                     isConfirmingAll: false,
                   });
@@ -166,7 +166,7 @@ function renderSlaughterAll(surplus: Animal[]) {
   return html`
     <button class="btn ${isConfirmingAll ? 'berry' : 'sun'}" id="abTodos" @click=${redrawAfter(
       () => {
-        set(AB, { isConfirmingAll: !isConfirmingAll, idToSlaughter: 0 });
+        setFields(AB, { isConfirmingAll: !isConfirmingAll, idToSlaughter: 0 });
         if (isConfirmingAll) surplus.forEach(abate);
       },
     )}>
@@ -230,7 +230,7 @@ redrawOpenPanel.wrap((inner) => () => {
 });
 
 abateOpen.answer((houseId) => {
-  set(AB, { idToSlaughter: 0, isConfirmingAll: false, turnedToHouseId: 0 });
+  setFields(AB, { idToSlaughter: 0, isConfirmingAll: false, turnedToHouseId: 0 });
   if (houseId && findBuilding(houseId)) AB.houseId = houseId;
   panel.open();
 });

@@ -11,7 +11,7 @@ import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { gCyl } from '../../engine/core/shapes';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
@@ -200,7 +200,7 @@ export function abPlacas(): void {
   signs.sort((a, b) => a.z - b.z); // the nearest last, so that it is drawn over the others
   const signsText = JSON.stringify(signs);
   if (signsText !== shownSigns.signsText) rebuildSigns(signs);
-  set(shownSigns, { signs, signsText });
+  setFields(shownSigns, { signs, signsText });
   // the material isn't lit by the scene
   if (signs.length) signMesh().material.color.setScalar(isNight() ? 0.5 : 1);
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { updateAct } from '../../farm/actions';
 import { bag, newBag } from '../../farm/bag';
@@ -15,9 +15,9 @@ import { forcaExtra, forcaMul } from './strength';
 import './strokes';
 
 beforeEach(() => {
-  set(game, { state: 'playing', day: 3, time: game.time + 100 });
-  set(bag, newBag());
-  set(player, { tool: 'espada', yaw: 0, act: null, hp: 100 });
+  setFields(game, { state: 'playing', day: 3, time: game.time + 100 });
+  setFields(bag, newBag());
+  setFields(player, { tool: 'espada', yaw: 0, act: null, hp: 100 });
   player.pos.set(0, 0, 0);
   player.knockback.set(0, 0, 0);
   profile.lvl = 1;
@@ -28,7 +28,7 @@ function addHaunt(x: number, z: number) {
   spawnSlime('comum', { x, z });
   const haunt = slimes.at(-1);
   if (!haunt) throw new Error('no haunt');
-  return set(haunt, { pos: { x, z }, spawnProgress: 1, hp: 1000 });
+  return setFields(haunt, { pos: { x, z }, spawnProgress: 1, hp: 1000 });
 }
 
 test.each([

@@ -1,5 +1,5 @@
 import { easeInOut, easeOut, lerp } from '../../engine/core/maths';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { type FigurePose, swordPose } from '../../farm/tool-poses';
 
 type JointAngles = readonly [from: number, to: number];
@@ -110,7 +110,7 @@ const currentPose: FigurePose = { rightArmAngle: 0, toolAngle: 0, bodyAngle: 0 }
 swordPose.answer((progress, { comboStep, spin: isSpin }) => {
   if (isSpin) {
     const turnAngle = 2 * Math.PI * easeOut(progress);
-    return set(currentPose, {
+    return setFields(currentPose, {
       rightArmAngle: -1.4,
       toolAngle: -0.4,
       bodyAngle: 0.1,

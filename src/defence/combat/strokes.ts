@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { type Pos, pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { FRAME_STEPS } from '../../engine/core/steps';
@@ -50,7 +50,7 @@ function comboAttack(enemyPos: Pos | null): void {
   const targetPos = target?.pos ?? enemyPos;
   const continuesCombo = game.time - combo.lastStrokeTime < COMBO_GAP && combo.step < 3;
   const step = (continuesCombo ? combo.step + 1 : 1) as 1 | 2 | 3;
-  set(combo, { step, lastStrokeTime: game.time });
+  setFields(combo, { step, lastStrokeTime: game.time });
   startAct('espada', targetPos?.x, targetPos?.z);
   const distance = targetPos ? distanceToPlayer(targetPos) : 0;
   if (
@@ -72,18 +72,18 @@ function comboAttack(enemyPos: Pos | null): void {
 }
 strikeWithSword.answer(comboAttack);
 
-pressSword.after(() => set(combo, { isButtonHeld: true, holdTime: 0, isCharged: false }));
+pressSword.after(() => setFields(combo, { isButtonHeld: true, holdTime: 0, isCharged: false }));
 
 releaseSword.answer(() => {
   const { isButtonHeld, isCharged, spinCooldown } = combo;
-  set(combo, { isButtonHeld: false, isCharged: false });
+  setFields(combo, { isButtonHeld: false, isCharged: false });
   const canAct = game.state === 'playing' && !inside.indoors;
   if (isButtonHeld && isCharged && !spinCooldown && canAct && toolReady('espada')) spin();
 });
 
 /** Performs a spin attack. */
 function spin() {
-  set(combo, { spinCooldown: SPIN_CD, step: 0 });
+  setFields(combo, { spinCooldown: SPIN_CD, step: 0 });
   player.act = null;
   startAct('espada');
   if (player.act) Object.assign(player.act, { spin: true, duration: 0.42 });

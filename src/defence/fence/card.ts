@@ -9,7 +9,7 @@ import { materialName } from '../../farm/items';
 import { closePanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
-import { textForControls } from '../../shell/words';
+import { adaptTextToInput } from '../../shell/words';
 import { findPiece } from './fence';
 import { firstMissingMaterial, fixCost, gateCost, missingGoodsText, upPrice } from './hammer';
 import { fenceWorkStart } from './hammering';
@@ -102,7 +102,7 @@ const newGateCard = (piece: FencePiece) => {
   return html`
     <div class="change">
       ${tierFigure(piece, 1, true)}
-      <p>${textForControls('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
+      <p>${adaptTextToInput('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
     </div>
     ${needRows(price)}
     <footer>${workButton('Colocar portão', isAffordable, () => fenceWorkStart(piece, 'gate'))}${isAffordable ? nothing : materialTip(price)}</footer>

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import '.';
 import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
@@ -45,10 +45,10 @@ beforeEach(() => {
     calmMode.replace(() => false),
     playerLevel.replace(() => 6),
   ];
-  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, hauntsSpawned: 99, coins: 100 });
+  setFields(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, hauntsSpawned: 99, coins: 100 });
   game.time += 100;
   Object.assign(bag, newBag(), { wood: 20 });
-  set(player, { tool: 'machado', act: null, hp: 100 });
+  setFields(player, { tool: 'machado', act: null, hp: 100 });
   player.pos.set(0, 0, -8);
   owned.clear();
   owned.add('0,0');
@@ -78,7 +78,7 @@ function runUntil(done: () => boolean, maxSeconds = 60, dt = 1 / 60): number {
 
 function addHaunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
-  return set(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
+  return setFields(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
 }
 
 test('the fence on each side of the farm is cut into pieces whose ids contain their positions', () => {
@@ -286,12 +286,12 @@ test('guests repair the fence with their own materials, and see its damage', () 
     return true;
   });
   restoreFunctions.push(restoreNetSend, () => {
-    set(net, { mode: null, hostId: 0 });
+    setFields(net, { mode: null, hostId: 0 });
     net.peers.clear();
   });
   const piece = getPiece('s26,120');
   fenceLoad({ l: {}, h: { [piece.id]: 20 }, g: ['0,120'], o: [] });
-  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const guestBag = coopBagOf(7);
   guestBag.wood = 5;
@@ -307,7 +307,7 @@ test('guests repair the fence with their own materials, and see its damage', () 
   expect([piece.tier, coopBagOf(7).inv.pedra, wornTools.length]).toEqual([2, 9, 2]);
 
   // from here on this device is a guest
-  set(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
+  setFields(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
   const sentFence = { l: { [piece.id]: 2 }, h: { [piece.id]: 12 }, g: ['0,120'], o: [] };
   handleRelayedMessage(1, { k: 'w', w: { fc: sentFence } });
   expect([piece.hp, piece.shakeTime > 0, getPiece('s53,120').shakeTime]).toEqual([12, true, 0]);

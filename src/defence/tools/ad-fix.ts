@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { bag, give, have } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { goodsText } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { toolDoFix, type Workshop } from './jobs';
@@ -26,7 +26,7 @@ export const adVer = hook(
  * True if the player can watch an ad to get the missing part of a price. Guests can't, because the host keeps their
  * goods.
  */
-export const toolAdPode = () => adExiste() && netMode() !== 'guest';
+export const toolAdPode = () => adExiste() && multiplayerRole() !== 'guest';
 
 const canBeRepaired = (tool: WearTool) =>
   !bag.toolDur.jobs[tool] && toolDurOf(tool) < toolMax(tool);

@@ -1,12 +1,12 @@
 import type { Vector3 } from 'three';
 import { game } from '../../engine/core/game';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { onFarmCleanup } from '../../engine/core/timers';
 import { type Building, buildings } from '../../farm/buildings';
 import { isNight } from '../../farm/clock';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { navGo, type Walker } from '../../farm/nav/walk';
 import { calmMode } from '../../farm/night';
 import { addPuff } from '../../farm/smoke';
@@ -42,7 +42,7 @@ const ARCHER_DISTANCE = 0.55;
  * True on a guest's device. Guests receive the whole farm again whenever something is built, so their archers appear
  * directly at their posts instead of running there each time.
  */
-const isGuest = () => netMode() === 'guest';
+const isGuest = () => multiplayerRole() === 'guest';
 
 function createArcher(turret: Building): Archer {
   const attendant = npcMake(scene, {
@@ -77,7 +77,7 @@ export const startRecoil = (turret: Building) => {
 };
 
 function hideArcher(archer: Archer, departureDelay: number) {
-  set(archer, { state: 'home', departureDelay, plannedPath: null });
+  setFields(archer, { state: 'home', departureDelay, plannedPath: null });
   archer.attendant.rig.root.visible = false;
 }
 
@@ -88,7 +88,7 @@ function leaveHome(archer: Archer) {
   if (house && !isGuest()) {
     const { x, z } = doorSpot(house);
     archer.pos.set(x, 0, z);
-    set(archer, { state: 'run', plannedPath: null });
+    setFields(archer, { state: 'run', plannedPath: null });
     return;
   }
   archer.pos.set(archer.turret.x, PLATFORM_HEIGHT, archer.turret.z);
@@ -109,13 +109,13 @@ function runArcher(archer: Archer, dt: number, isOnDuty: boolean) {
   archer.pos.y = 0;
   runPose(archer);
   if (walkResult === 'walk') {
-    if (!isReturning && !isOnDuty) set(archer, { state: 'back', plannedPath: null });
+    if (!isReturning && !isOnDuty) setFields(archer, { state: 'back', plannedPath: null });
     return;
   }
   if (isReturning) hideArcher(archer, 0.5 + Math.random());
   else {
     if (walkResult === 'fail') archer.pos.set(archer.turret.x, PLATFORM_HEIGHT, archer.turret.z);
-    set(archer, { state: 'post', plannedPath: null });
+    setFields(archer, { state: 'post', plannedPath: null });
   }
 }
 
@@ -133,7 +133,7 @@ function runPose({ attendant, walkStrength, yaw, walkPhase }: Archer) {
 
 function standAtPost(archer: Archer, dt: number, isOnDuty: boolean, isAiming: boolean) {
   if (!isOnDuty) {
-    if (workHouse()) set(archer, { state: 'back', plannedPath: null });
+    if (workHouse()) setFields(archer, { state: 'back', plannedPath: null });
     else hideArcher(archer, 0.5);
     return;
   }

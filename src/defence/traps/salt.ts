@@ -2,7 +2,7 @@
 
 import { add } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { gCone, gCyl } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
 import { plainIcon } from '../../engine/icons/shaping';
@@ -50,7 +50,7 @@ const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, _distance, dt) => {
   const signOf = (coordinate: number) => (coordinate < 0 ? -1 : 1);
   // pushes the ghost out over the nearest edge
   const isNearerAlongZ = halfDepth - Math.abs(z) <= halfWidth - Math.abs(x);
-  set(
+  setFields(
     haunt.pos,
     isNearerAlongZ ? l2w(trap, x, halfDepth * signOf(z)) : l2w(trap, halfWidth * signOf(x), z),
   );

@@ -2,7 +2,7 @@ import { Group } from 'three';
 import type { Vec3 } from '../../engine/core/meshes';
 import { pointAbove } from '../../engine/core/points';
 import { finiteNumber } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { articleOf, capitalize, verbFor, withArticle } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -185,7 +185,7 @@ export const catchAndHold =
       return false;
     }
     if (haunt.def.isGhost || (haunt.catchDelay ?? 0) > 0 || distance > reach) return false;
-    set(haunt, { catchDelay: CATCH_PAUSE, heldByTrap: building, windupTime: 0 });
+    setFields(haunt, { catchDelay: CATCH_PAUSE, heldByTrap: building, windupTime: 0 });
     haunt.knockback.x = haunt.knockback.z = 0;
     haunt.stunTime = Math.max(haunt.stunTime, holdTime) * (isBoss(haunt) ? 0.3 : 1);
     onCatch(building, haunt);

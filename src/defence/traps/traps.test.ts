@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
@@ -24,7 +24,7 @@ import { addSite } from '../../farm/building/sites';
 import { WORK_KINDS } from '../../farm/building/works';
 import { type Building, buildings, sites } from '../../farm/buildings';
 import { footprint, overlap } from '../../farm/catalogue';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { showHaunts } from '../../farm/haunts/animation';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../farm/night';
@@ -44,8 +44,8 @@ toast.replace((text) => void messages.push(text));
 
 beforeEach(() => {
   messages.length = 0;
-  set(game, { state: 'playing', coins: 1000 });
-  set(bag, newBag());
+  setFields(game, { state: 'playing', coins: 1000 });
+  setFields(bag, newBag());
   profile.lvl = 1;
   player.pos.set(0, 0, 0);
 });
@@ -58,7 +58,7 @@ function addHaunt(kind: string, x: number, z: number, hp = 100) {
   spawnSlime(kind, { x, z });
   const haunt = slimes.at(-1);
   if (!haunt) throw new Error('no haunt');
-  return set(haunt, { pos: { x, z }, spawnProgress: 1, hp });
+  return setFields(haunt, { pos: { x, z }, spawnProgress: 1, hp });
 }
 const runStep = (step: string, seconds: number) => {
   for (let t = 0; t < seconds; t += 0.05) FRAME_STEPS[step]?.(0.05);
@@ -142,7 +142,7 @@ test('guests see the wear of traps and the arrows of turrets, but cause no damag
   const trap = addBuilding('arm_estacas', 5, 5);
   const turret = addBuilding('besta', 15, 5, 0, { ammo: 9 });
   const haunt = addHaunt('comum', 15, 9);
-  const restoreNetMode = netMode.replace(() => 'guest');
+  const restoreNetMode = multiplayerRole.replace(() => 'guest');
   try {
     SHARED_PARTS.armadilhas?.applyState([[trap.id, 50]]);
     expect([trap.durability, trap.wearLevel]).toEqual([50, 2]);
@@ -193,7 +193,7 @@ test('loading is limited by the turret’s capacity, the backpack and the coins;
   bestaLoad({ id: turret.id, src: 'buy' });
   expect([turret.ammo, game.coins]).toEqual([3, 1]);
 
-  set(bag, { wood: 60 });
+  setFields(bag, { wood: 60 });
   bag.inv.ferro = 4;
   game.coins = 500;
   bestaUpgrade({ id: turret.id });

@@ -1,7 +1,7 @@
 import './banner.css';
 import { $ } from '../core/page';
 import { playerEffect } from '../core/player-effects';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { onLeaveFarm, runLater } from '../core/timers';
 import { isMessageAreaFree, placeBox, showMessage } from '../page/messages';
 
@@ -35,7 +35,7 @@ function showNextTitle(): void {
  * title that is still shown or waiting.
  */
 export const banner = playerEffect('banner', (title: string, subtitle = ''): void => {
-  set(nextTitle, { title, subtitle });
+  setFields(nextTitle, { title, subtitle });
   showNextTitle();
 });
 

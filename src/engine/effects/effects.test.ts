@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { view } from '../core/page';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { leaveFarm } from '../core/timers';
 import { banner } from './banner';
 import { floaters, floatText, updateFloaters } from './floaters';
@@ -23,7 +23,7 @@ describe('particles', () => {
     burst(position, 0xff0000, 1, 0, 0, 9);
     const [particle] = particles;
     if (!particle) throw new Error('no particle');
-    set(particle, { y: 0.07, velocityX: 1, velocityY: -10, velocityZ: 0 });
+    setFields(particle, { y: 0.07, velocityX: 1, velocityY: -10, velocityZ: 0 });
     updateParticles(0.01);
     expect(particle.y).toBe(0.06);
     expect(particle.velocityY).toBeCloseTo(10.16 * 0.35, 6);

@@ -1,7 +1,7 @@
 import { game } from '../core/game';
 import { hook } from '../core/hook';
 import type { Vec3 } from '../core/meshes';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { stage } from '../core/stage';
 import { cropIcons } from './crops';
 import { DRAWING_URLS } from './drawings';
@@ -64,7 +64,7 @@ export const isQuietMoment = hook(() => true);
  * page asks for one, or else at a quiet moment.
  */
 export function renderIcons(): void {
-  set(ICONS, DRAWING_URLS);
+  setFields(ICONS, DRAWING_URLS);
   queueIcons(getIconRecipes().filter(([key]) => !Object.hasOwn(DRAWING_URLS, key)));
   renderAll(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
 }

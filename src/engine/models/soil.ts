@@ -2,7 +2,7 @@ import { Color, Float32BufferAttribute, Mesh, PlaneGeometry } from 'three';
 import { clamp, smoothstep } from '../core/maths';
 import { once } from '../core/once';
 import { mulberry32, smoothNoise } from '../core/random';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { sharedGeometry } from '../core/shapes';
 import { scene } from '../core/stage';
 import { blRig } from './merge';
@@ -142,5 +142,5 @@ export function soilBlock(bed: Bed): Mesh {
 export function soilWetSet(bed: Bed, isWet: boolean): void {
   if (!bed.soilMesh) return;
   const { geometry, material } = soilModel(bedHash(bed) % BLOCK_VARIANTS, isWet ? 'wet' : 'dry');
-  set(bed.soilMesh, { geometry, material });
+  setFields(bed.soilMesh, { geometry, material });
 }

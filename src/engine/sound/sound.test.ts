@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { audio, buildAudioGraph, initAudio, noise, tone } from './audio';
 import { sfx } from './sfx';
 import { makeRecordedSound, osc } from './synth';
@@ -54,7 +54,7 @@ test("quiet sounds close to the player are amplified, distant ones aren't, and t
   const twentySounds = await measurePeak(() => {
     for (let i = 0; i < 20; i++) sfx.slam();
   });
-  set(audio, originalAudio);
+  setFields(audio, originalAudio);
   expect(quietSound).toBeGreaterThan(2 * distantSound);
   expect(loudSound).toBeGreaterThan(1.2 * quietSound);
   expect(twentySounds).toBeLessThan(1);
@@ -74,7 +74,7 @@ test('a recorded sound replaces the synthesised one, with the same volume', asyn
     expect(startedOscillators).not.toHaveBeenCalled();
     expect(laterPeak).toBeCloseTo(firstPeak, 3);
   });
-  set(audio, originalAudio);
+  setFields(audio, originalAudio);
   startedOscillators.mockRestore();
 });
 
@@ -95,7 +95,7 @@ test.each([1e9, -1])(
       play();
       expect(startedSounds.mock.calls.length).toBeGreaterThan(soundCount);
     });
-    set(audio, originalAudio);
+    setFields(audio, originalAudio);
     startedSounds.mockRestore();
   },
 );

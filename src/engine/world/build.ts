@@ -1,6 +1,6 @@
 import { hook } from '../core/hook';
 import { mulberry32 } from '../core/random';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { scene } from '../core/stage';
 import { buildMarketStall } from '../models/market';
 import { buildMuralModel } from '../models/order-board';
@@ -79,7 +79,7 @@ export function buildWorld(): void {
   buildFence();
   const grass = buildGrass(random);
   const flowers = buildFlowers(random);
-  set(worldLook, {
+  setFields(worldLook, {
     ground,
     grass: grass.material,
     leaves: TI.crowns.material,
@@ -108,7 +108,7 @@ function buildHouse() {
 }
 
 function buildWellAndMarket() {
-  set(well, buildWell(WELL_ROOF_COLOUR));
+  setFields(well, buildWell(WELL_ROOF_COLOUR));
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, radius: 2, label: 'Poço', hint: 'Encher o regador' });

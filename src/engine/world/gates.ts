@@ -1,6 +1,6 @@
 import { hook } from '../core/hook';
 import { distanceBetween, type Pos } from '../core/points';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { CELL, isOwned } from './land';
 
 /** An opening in the farm's fence: its middle, and the direction that leads out. */
@@ -166,7 +166,7 @@ function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
         distancesRow[j] = Math.min(distancesRow[j] as number, distanceBefore + distanceAfter);
     }
   }
-  set(plan, {
+  setFields(plan, {
     firstGate: gates[0],
     openings: [...openings],
     turningPoints,
@@ -221,6 +221,6 @@ export function navTarget(
       firstTurn = turningPoint;
     }
   }
-  if (firstTurn) set(nextPoint, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortest });
+  if (firstTurn) setFields(nextPoint, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortest });
   return nextPoint;
 }

@@ -1,7 +1,7 @@
 import { BufferAttribute, BufferGeometry, Color, Mesh, MeshLambertMaterial, Vector4 } from 'three';
 import { lerp } from '../core/maths';
 import { noise2 } from '../core/random';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { fog, scene } from '../core/stage';
 import { grainTexture } from './noise-texture';
 import { GRASSLESS_CIRCLES, PATHS } from './roads';
@@ -83,7 +83,7 @@ function makeGroundGeometry(): BufferGeometry {
     }
   }
   const geometry = new BufferGeometry().setIndex(new BufferAttribute(triangleIndices(), 1));
-  set(geometry.attributes, { position, color, shore });
+  setFields(geometry.attributes, { position, color, shore });
   geometry.computeVertexNormals();
   return geometry;
 }

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { hook } from '../core/hook';
 import { finiteNumber, integer, orDefault } from '../core/schemas';
 import { section } from '../core/section';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import type { BoxCollider, CircleCollider } from './colliders';
 import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
 import { doorGround, wellGround } from './roads';
@@ -26,9 +26,9 @@ export const well = {
 
 /** Moves the house, with its door, collider and spots, without checking whether there is room. */
 export const moveHouse = hook((x: number, z: number, rot = 0): void => {
-  set(HOUSE, { x, z, rot });
+  setFields(HOUSE, { x, z, rot });
   const { width, depth } = houseSize;
-  set(START, frontPt(x, z, rot, depth / 2 + 1.4));
+  setFields(START, frontPt(x, z, rot, depth / 2 + 1.4));
   const doorstep = frontPt(x, z, rot, depth / 2 + 0.5);
   doorGround.set(doorstep.x, doorstep.z, 0.45);
   farmHouse.group.position.set(x, 0, z);
@@ -36,22 +36,22 @@ export const moveHouse = hook((x: number, z: number, rot = 0): void => {
   const halfX = (rot % 2 ? depth : width) / 2 - 0.1;
   const halfZ = (rot % 2 ? width : depth) / 2 - 0.1;
   const rect = { x0: x - halfX, x1: x + halfX, z0: z - halfZ, z1: z + halfZ };
-  set(farmHouse.obs, rect);
+  setFields(farmHouse.obs, rect);
   const doorSpot = spotOf('casa');
-  if (doorSpot) set(doorSpot, frontPt(x, z, rot, depth / 2 + 0.5));
+  if (doorSpot) setFields(doorSpot, frontPt(x, z, rot, depth / 2 + 0.5));
   const houseSpot = spotOf('casainfo');
-  if (houseSpot) set(houseSpot, { x, z, rect });
+  if (houseSpot) setFields(houseSpot, { x, z, rect });
 });
 
 /** Moves the well, with its collider and spot, without checking whether there is room. */
 export const moveWell = hook((x: number, z: number, rot = 0): void => {
-  set(WELL, { x, z, rot });
+  setFields(WELL, { x, z, rot });
   wellGround.set(x, z, 0.75);
   well.group.position.set(x, 0, z);
   well.group.rotation.y = (rot * Math.PI) / 2;
-  set(well.obs, { x, z });
+  setFields(well.obs, { x, z });
   const spot = spotOf('poco');
-  if (spot) set(spot, { x, z });
+  if (spot) setFields(spot, { x, z });
 });
 
 const placementSchema = v.object({

@@ -1,5 +1,5 @@
 import type { IUniform, Material } from 'three';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { patchShader } from '../core/shaders';
 
 /** Shader code (GLSL) that computes the colour of each pixel of a material. */
@@ -21,7 +21,7 @@ interface SurfaceCode {
 export function paintSurface(material: Material, surfaceCode: SurfaceCode): void {
   const { attributes, varyings, vertexCode, functions, colorCode } = surfaceCode;
   material.onBeforeCompile = (shader) => {
-    set(shader.uniforms, surfaceCode.uniforms);
+    setFields(shader.uniforms, surfaceCode.uniforms);
     const vertexShader = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../core/game';
-import { set } from '../core/set';
+import { setFields } from '../core/set';
 import { gBox } from '../core/shapes';
 import { camera } from '../core/stage';
 import { buildWorld } from './build';
@@ -166,7 +166,7 @@ describe('the edge of the world', () => {
       const { x, z } = pos;
       const distance = Math.hypot(x, z);
       // along the waterline, and always a little towards the sea
-      set(
+      setFields(
         pos,
         clampPoint(x + (0.04 * z + 0.02 * x) / distance, z + (0.02 * z - 0.04 * x) / distance),
       );

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { mulberry32, randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { bag, newBag } from '../bag';
 import { addBuilding, clearBuildings, relocateBuilding } from '../building/building';
 import { feedBuilding } from '../building/pen';
@@ -22,7 +22,7 @@ beforeEach(() => {
   for (const a of [...animals]) removeAnimal(a);
   for (const kind in waitingAnimals) waitingAnimals[kind] = 0;
   clearBuildings();
-  set(bag, newBag());
+  setFields(bag, newBag());
   randomSource.next = mulberry32(7);
   setHouseLevel(1);
 });
@@ -55,7 +55,7 @@ test.each([
   for (let i = 0; i < 3; i++) addAnimal(kind, 0, 0, false, pen.id);
   // one animal starts in the corner where the trough blocks the way along the fence
   const { x, z } = pen.troughPosition ?? { x: 0, z: 0 };
-  set(animals[0]?.pos ?? {}, {
+  setFields(animals[0]?.pos ?? {}, {
     x: x > 0 ? yard.x1 : yard.x0,
     z: z > 0 ? yard.z1 : yard.z0,
   });
@@ -85,8 +85,8 @@ test('an animal whose goal is taken by another one chooses a new goal', () => {
   const { x0 = 0, z0 = 0 } = pen.yard ?? {};
   const [resting, walking] = [0, 2].map((x) => addAnimal('porco', x0 + x, z0, false, pen.id));
   if (!resting || !walking) throw new Error('Two pigs live there.');
-  set(resting, { wait: 60 });
-  set(walking, { wait: 0, goal: { x: x0, z: z0 } });
+  setFields(resting, { wait: 60 });
+  setFields(walking, { wait: 0, goal: { x: x0, z: z0 } });
   for (let time = 0; time < 8; time += 0.05) updateAnimals(0.05);
   expect(walking.goal).not.toEqual({ x: x0, z: z0 });
 });

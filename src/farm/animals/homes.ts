@@ -10,7 +10,7 @@ import {
   text,
 } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { yardSpot } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
@@ -23,7 +23,7 @@ export const waitingAnimals: Record<string, number> = {};
 
 /** The hens of a new farm. They wait until it has a henhouse. */
 const INITIAL_ANIMALS = { galinha: 2 };
-set(waitingAnimals, INITIAL_ANIMALS);
+setFields(waitingAnimals, INITIAL_ANIMALS);
 
 /** Returns how many more animals of a kind can be bought. The breeding module implements it. */
 export const countFreePlaces = hook((_kind: string): number => 0);
@@ -48,8 +48,8 @@ export function housing(): void {
 
 /** Moves an animal to a random point in its building's yard. */
 export function moveToYard(animal: Animal, pen: Building): void {
-  set(animal.pos, yardSpot(pen));
-  set(animal.goal, animal.pos);
+  setFields(animal.pos, yardSpot(pen));
+  setFields(animal.goal, animal.pos);
 }
 
 /** Schema for a saved x or z coordinate, in metres. */

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { isNear, type Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { turnPart } from '../../engine/models/rigs';
 import { pushRect } from '../../engine/world/colliders';
 import { isInSight } from '../../engine/world/culling';
@@ -69,7 +69,7 @@ function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: num
 export const nextWalkGoal = hook((_animal: Animal, pen: Building): Pos => yardSpot(pen));
 
 function chooseGoal(animal: Animal, pen: Building) {
-  set(animal.goal, nextWalkGoal(animal, pen));
+  setFields(animal.goal, nextWalkGoal(animal, pen));
   animal.distanceLeft = Infinity;
   animal.stuckTime = 0;
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { buildObs } from '../../engine/world/colliders';
 import { gates } from '../../engine/world/gates';
@@ -52,8 +52,8 @@ beforeAll(() => {
   for (const rock of rocks) rock.stage = 'gone';
 });
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { coins: 1000, state: 'playing', wellLevel: 1 });
+  setFields(bag, newBag());
+  setFields(game, { coins: 1000, state: 'playing', wellLevel: 1 });
   player.pos.set(0, 0, 0);
   messages.length = 0;
 });
@@ -145,7 +145,7 @@ test('sites, works and buildings continue after the farm has been loaded', () =>
   pathsSection.load(['2,3'], LOAD_OPTIONS);
   placeAt({ t: 'galinheiro', x: 6, z: 5, r: 1 });
   useSpot(`obra:${firstSite().id}`);
-  set(bag.inv, { pedra: 30 });
+  setFields(bag.inv, { pedra: 30 });
   upgradeWell({});
   simulateWork(6);
   const savedSections = [buildingsSection, sitesSection, pathsSection, worksSection].map(
@@ -193,7 +193,7 @@ test('the host refuses guests what is not on offer, and what the farm cannot pay
 test('a path costs stone but no coins; findFreeSpot returns null on a farm without land', () => {
   startPlacing('caminho');
   expect(placement.current?.problem).toContain('Precisa de 1 pedra');
-  set(bag.inv, { pedra: 2 });
+  setFields(bag.inv, { pedra: 2 });
   startPlacing('caminho');
   confirmPlacing();
   expect([paths.size, have('pedra'), game.coins, !!placement.current]).toEqual([1, 1, 1000, true]);
@@ -269,7 +269,7 @@ test.each<[farm: string, existingTypes: [type: string, x: number, z: number, rot
 test('a guest who lays path by dragging requests each square only once', () => {
   const requestedPositions: unknown[] = [];
   const restoreSend = coopSend.replace(({ x }) => requestedPositions.push(x) > 0);
-  set(bag.inv, { pedra: 9 });
+  setFields(bag.inv, { pedra: 9 });
   startPlacing('caminho');
   grabPlacing({ x: 0, z: 0 }, true);
   for (let x = 0; x < 3; x += 0.1) dragPlacing({ x, z: 0 });

@@ -4,7 +4,7 @@ import { easeOut, lerp } from '../../engine/core/maths';
 import { add, addGroup } from '../../engine/core/meshes';
 import { isNear, type Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { burst } from '../../engine/effects/particles';
@@ -132,7 +132,7 @@ const hammerPosition = { x: 0, y: 0, z: 0 };
 
 function hitWithHammer(work: AnimatedWork, { hammerHead }: Builder) {
   const { elements } = hammerHead.matrixWorld;
-  set(hammerPosition, { x: elements[12], y: elements[13], z: elements[14] });
+  setFields(hammerPosition, { x: elements[12], y: elements[13], z: elements[14] });
   burst(hammerPosition, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
   addPuff(hammerPosition.x, hammerPosition.y - 0.15, hammerPosition.z, 0.55);
   const isAudible = !inside.indoors && isNear(player.pos, work.x, work.z, 18);

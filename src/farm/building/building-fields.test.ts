@@ -2,7 +2,7 @@ import { BoxGeometry, Mesh } from 'three';
 import * as v from 'valibot';
 import { expect, test } from 'vitest';
 import { integer, text } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { BUILDS } from '../catalogue';
 import { SHARED_PARTS } from '../shared';
@@ -47,9 +47,9 @@ test('the fields of a building are saved, stay when it moves, and are sent to gu
   load([[id, 'x', 'Oi'], [id]]); // a row with an invalid value, and a row from before the fields existed
   expect([reloaded.coins, reloaded.motto]).toEqual([7, 'Oi']);
 
-  set(reloaded, { coins: 9, motto: undefined });
+  setFields(reloaded, { coins: 9, motto: undefined });
   const received = v.parse(SHARED_PARTS.cofres?.schema as never, SHARED_PARTS.cofres?.getState());
-  set(reloaded, { coins: 0, motto: 'Oi' });
+  setFields(reloaded, { coins: 0, motto: 'Oi' });
   SHARED_PARTS.cofres?.applyState(received);
   expect([reloaded.coins, reloaded.motto]).toEqual([9, undefined]);
   clearBuildings();

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, easeInOut } from '../../engine/core/maths';
 import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { fmtTime } from '../../engine/core/texts';
 import { buildAnimalHouse } from '../../engine/models/pens';
@@ -12,7 +12,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { WELL } from '../../engine/world/landmarks';
 import { type Building, findBuilding, type Site } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { netMode } from '../deed';
+import { multiplayerRole } from '../deed';
 import { saveGame, toast } from '../page';
 import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { animateBuilders, type Builders, removeBuilders } from './builders';
@@ -163,7 +163,7 @@ export function updateWorks(dt: number): void {
       work.site.model.plankPile.scale.y = 2.4 * Math.max(0.25, 1 - 0.75 * progress);
     animateBuilders(work, dt);
     if (work.elapsed < work.duration) continue;
-    if (netMode() === 'guest') work.elapsed = work.duration - 0.01;
+    if (multiplayerRole() === 'guest') work.elapsed = work.duration - 0.01;
     else finishWork(work);
   }
 }
@@ -172,7 +172,7 @@ export function updateWorks(dt: number): void {
 export function moveWork(work: Work): void {
   const { x, z, rot, building } = WORK_KINDS[work.kind]?.plan(work.targetId) ?? work;
   removeBuilders(work);
-  set(work, { x, z, rot, building });
+  setFields(work, { x, z, rot, building });
 }
 
 buildingMoved.after((_, building) => {

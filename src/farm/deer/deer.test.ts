@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { isOwned, owned } from '../../engine/world/land';
 import { tryButcherNear, updateAct } from '../actions';
@@ -27,13 +27,13 @@ test('deer stay off the farm even when they flee, and leave land that the player
   expect(deer.length).toBe(DEER_MAX);
   expect(Math.min(...deer.map((animal) => distanceToPlayer(animal.pos)))).toBeGreaterThan(16);
   const animal = deer[0] as Deer;
-  set(animal.pos, { x: 0, z: -14 });
+  setFields(animal.pos, { x: 0, z: -14 });
   player.pos.set(0, 0, -18);
   for (let time = 0; time < 60; time++) {
     simulate(0.1);
     expect(deer.some(({ pos }) => isOwned(pos.x, pos.z))).toBe(false);
   }
-  set(animal.pos, { x: 20, z: 0 });
+  setFields(animal.pos, { x: 20, z: 0 });
   owned.add('1,0');
   simulate(0.1);
   owned.delete('1,0');
@@ -45,8 +45,8 @@ test('a deer without obstacles walks all the way to its next target', () => {
   for (const otherDeer of deer.slice(1)) removeDeer(otherDeer);
   player.pos.set(60, 0, 0);
   randomSource.next = () => 0.5; // each target is 8 m away from the last
-  set(animal, { wait: 0, walkTarget: { x: -40, z: 40 } });
-  set(animal.pos, { x: -40, z: 40 });
+  setFields(animal, { wait: 0, walkTarget: { x: -40, z: 40 } });
+  setFields(animal.pos, { x: -40, z: 40 });
   const distances = [1, 2, 3].map(() => {
     const { x, z } = animal.pos;
     simulate(13); // the deer rests for 4.5 s, then walks to its target
@@ -57,9 +57,9 @@ test('a deer without obstacles walks all the way to its next target', () => {
 });
 
 test('a dead deer gives meat and hide at the second cut, and a new deer appears after a while', () => {
-  set(bag, newBag());
+  setFields(bag, newBag());
   const animal = deer[0] as Deer;
-  set(animal.pos, { x: 0, z: 20 });
+  setFields(animal.pos, { x: 0, z: 20 });
   player.pos.set(0, 0, 19);
   hitDeer(animal, 12);
   expect([animal.hp, animal.isDead, animal.flee]).toEqual([18, false, 3]);

@@ -1,6 +1,6 @@
 import type { Pos } from '../../engine/core/points';
 import { randomBetween, randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { buildDeer, type DeerRig } from '../../engine/models/deer';
 import { isOwned } from '../../engine/world/land';
@@ -112,7 +112,7 @@ export function pushDeer({ pos }: Deer, from: Pos, pushDistance: number): void {
   if (distance < 0.001) return;
   const x = pos.x + ((pos.x - from.x) / distance) * pushDistance;
   const z = pos.z + ((pos.z - from.z) / distance) * pushDistance;
-  if (!isOwned(x, z)) set(pos, { x, z });
+  if (!isOwned(x, z)) setFields(pos, { x, z });
 }
 
 /** Kills a deer. Its carcass stays where it is. */

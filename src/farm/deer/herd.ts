@@ -1,7 +1,7 @@
 import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { turnPart } from '../../engine/models/rigs';
 import { resolveObstacles } from '../../engine/world/colliders';
 import { isInSight } from '../../engine/world/culling';
@@ -146,7 +146,7 @@ function keepOffFarm(animal: Deer) {
   const { pos } = animal;
   if (!isOwned(pos.x, previousPos.z)) pos.z = previousPos.z;
   else if (!isOwned(previousPos.x, pos.z)) pos.x = previousPos.x;
-  else set(pos, previousPos);
+  else setFields(pos, previousPos);
   if (animal.flee <= 0) halt(animal);
 }
 

@@ -10,7 +10,7 @@ import { CROPS } from '../../engine/world/crop-kinds';
 import { navTarget } from '../../engine/world/gates';
 import { removeCrop } from '../beds';
 import { isNight } from '../clock';
-import { netMode } from '../deed';
+import { multiplayerRole } from '../deed';
 import { showNews } from '../news';
 import { calmMode, clearHaunts } from '../night';
 import { playFrom } from '../spatial-sound';
@@ -52,7 +52,7 @@ const GIVE_UP_TIME = 3.5;
 
 /** Simulates all haunts (night creatures). A guest's device receives them from the host instead. */
 export const updateSlimes = hook((dt: number): void => {
-  if (netMode() === 'guest') {
+  if (multiplayerRole() === 'guest') {
     coopSlimes(dt);
     return;
   }

@@ -7,7 +7,7 @@ import { isOwned } from '../../engine/world/land';
 import { clampWorld } from '../../engine/world/sea';
 import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
-import { netMode } from '../deed';
+import { multiplayerRole } from '../deed';
 import { clearHaunts, hauntPositions } from '../night';
 import { type Detour, newDetour } from './detour';
 import { hauntDef, type SlimeKindDef, slimeKind } from './kinds';
@@ -181,7 +181,7 @@ clearHaunts.answer(() => {
 onLeaveFarm(clearHaunts);
 // guests keep the haunts that the host has sent, although their devices load the farm again after each new building
 onFarmCleanup(() => {
-  if (netMode() !== 'guest') clearHaunts();
+  if (multiplayerRole() !== 'guest') clearHaunts();
 });
 
 hauntPositions.answer(() => slimes.filter(isAlive).map((haunt) => haunt.pos));

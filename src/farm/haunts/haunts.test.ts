@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { obstacles } from '../../engine/world/colliders';
 import { buildFence } from '../../engine/world/fence';
 import { fenceWays, gates } from '../../engine/world/gates';
@@ -38,11 +38,11 @@ beforeEach(() => {
     faint.replace(() => void messages.push('desmaiou')),
   ];
   // all of tonight's haunts have already come, so no others appear
-  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, hauntsSpawned: 99 });
-  set(player, { hp: 100, invulnerableTime: 0, yaw: 0, act: null });
+  setFields(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, hauntsSpawned: 99 });
+  setFields(player, { hp: 100, invulnerableTime: 0, yaw: 0, act: null });
   player.pos.set(0, 0, 0);
   player.knockback.set(0, 0, 0);
-  set(bag, newBag());
+  setFields(bag, newBag());
   obstacles.length = 0;
 });
 afterEach(() => {
@@ -58,7 +58,7 @@ afterEach(() => {
 function addHaunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
   const haunt = slimes.at(-1) as Slime;
-  return set(haunt, { pos: { x, z }, spawnProgress: 1 });
+  return setFields(haunt, { pos: { x, z }, spawnProgress: 1 });
 }
 
 /** Simulates the night until `isDone` returns true, at most for `maxSeconds`. Returns how many seconds passed. */
@@ -188,7 +188,7 @@ test('the sword hits the haunt at which it is aimed, and a deer only if it hits 
   owned.clear();
   spawnDeer(0);
   const targetDeer = deer[0] as Deer;
-  set(targetDeer.pos, { x: 0, z: 2 });
+  setFields(targetDeer.pos, { x: 0, z: 2 });
   restoreHooks.push(swordTarget.replace(() => farHaunt));
   swordHit();
   expect([nearHaunt.hp, farHaunt.hp < 70, targetDeer.hp]).toEqual([70, true, 30]);

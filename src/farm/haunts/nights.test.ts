@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { nearest } from '../../engine/core/maths';
 import { mulberry32, randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { swordHit, turnPlayerTo } from '../actions';
@@ -54,7 +54,7 @@ beforeEach(() => {
       stats.xp = (stats.xp ?? 0) + xp;
     }),
   ];
-  set(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN - 1, hauntsSpawned: 0 });
+  setFields(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN - 1, hauntsSpawned: 0 });
 });
 afterEach(() => {
   randomSource.next = Math.random;

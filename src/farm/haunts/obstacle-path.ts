@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { navPlan, type Walker } from '../nav/walk';
 import type { Slime } from './haunt';
 
@@ -88,11 +88,11 @@ export function nextPathPoint(
   ) {
     const distance = Math.hypot(point.x - pos.x, point.z - pos.z);
     if (distance < path.shortestDistanceToPoint - 0.1)
-      set(path, { shortestDistanceToPoint: distance, lastProgressTime: game.time });
+      setFields(path, { shortestDistanceToPoint: distance, lastProgressTime: game.time });
     const isHeldBack = game.time - path.lastProgressTime > BLOCKED_TIME;
     if (isHeldBack && distance > BLOCKED_POINT_REACHED_DISTANCE) return giveUpGoal(haunt);
     if (distance > POINT_REACHED_DISTANCE && !isHeldBack) return point;
-    set(path, { shortestDistanceToPoint: Infinity, lastProgressTime: game.time });
+    setFields(path, { shortestDistanceToPoint: Infinity, lastProgressTime: game.time });
   }
   return dropPath(haunt);
 }

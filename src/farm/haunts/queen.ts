@@ -1,5 +1,5 @@
 import { hook } from '../../engine/core/hook';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
@@ -34,11 +34,13 @@ export function livingQueen(): Slime | null {
   return haunt && isAlive(haunt) && slimes.includes(haunt) ? haunt : null;
 }
 
-queenNight.answer(() => void set(queen, { pending: true, spawnDelay: QUEEN_DELAY, haunt: null }));
+queenNight.answer(
+  () => void setFields(queen, { pending: true, spawnDelay: QUEEN_DELAY, haunt: null }),
+);
 
 // the next night starts without a queen
 clearHaunts.after(() => {
-  set(queen, { pending: false, haunt: null });
+  setFields(queen, { pending: false, haunt: null });
 });
 
 hauntReported.after((_result, haunt) => {

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { curScene, scene } from '../../engine/core/stage';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
@@ -55,8 +55,8 @@ beforeEach(() => {
   sitesSection.clear?.();
   setHouseLevel(1);
   messages.length = 0;
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: 1000, timeOfDay: 0, day: 1 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: 1000, timeOfDay: 0, day: 1 });
   stoveSection.load(undefined, { isNew: true, savedData: {} });
   clearBuffs();
   player.hp = 100;
@@ -81,7 +81,7 @@ test('the garden around the room changes with season and house level, without le
 describe('the stove', () => {
   test('takes the ingredients at once, cooks faster in a better house, and keeps the dish', () => {
     setHouseLevel(2);
-    set(bag.inv, { cenoura: 12, ovo: 4 });
+    setFields(bag.inv, { cenoura: 12, ovo: 4 });
     startCooking({ k: 'bolo', n: 4 });
     expect([bag.inv.cenoura, bag.inv.ovo, stoveTotal()]).toEqual([0, 0, 120]);
     setHouseLevel(3);
@@ -112,7 +112,7 @@ describe('the stove', () => {
 });
 
 test('dishes give effects, which end after their time or when they are cleared', () => {
-  set(bag.inv, { torta: 1, queijo: 1, paoqueijo: 1 });
+  setFields(bag.inv, { torta: 1, queijo: 1, paoqueijo: 1 });
   player.hp = 90;
   eatFood('torta');
   expect([player.maxHp, player.hp, messages.pop()]).toEqual([
@@ -194,7 +194,7 @@ describe('the room', () => {
 
 describe('a renovation', () => {
   test('takes coins, materials and time, and gives a larger house', () => {
-    set(bag, { wood: 110 });
+    setFields(bag, { wood: 110 });
     bag.inv.pedra = 70;
     addPath(-4, -3); // under the new house
     addPath(-4, 0);

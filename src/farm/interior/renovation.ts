@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { capitalize, countWithName, falta, fmtTime } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -24,7 +24,7 @@ import { removePath } from '../building/path';
 import { addSite, canDeliver, removeSiteVisual, SITE_KINDS } from '../building/sites';
 import { buildings, paths, type Site, sites } from '../buildings';
 import { BUILDS, costText, footprint, overlap } from '../catalogue';
-import { deed, netMode } from '../deed';
+import { deed, multiplayerRole } from '../deed';
 import { XP } from '../experience';
 import {
   type HouseLevelDef,
@@ -188,7 +188,13 @@ SITE_KINDS.reforma = {
     const spot = spotOf(`obra:${site.id}`);
     if (spot) {
       const { x, z } = l2w(site, pilePoint.x, pilePoint.z);
-      set(spot, { x, z, radius: 1.4, rect: squareAround(x, z, 1.1), label: 'Reforma da casa' });
+      setFields(spot, {
+        x,
+        z,
+        radius: 1.4,
+        rect: squareAround(x, z, 1.1),
+        label: 'Reforma da casa',
+      });
     }
   },
   onRemoved: removeRenovationBuilders,
@@ -268,7 +274,7 @@ export function updateReforma(dt: number): void {
   animateBuilders(renovationWork, dt);
   site.model?.plankPile.scale.setScalar(lerp(1, 0.25, renovationProgress(site)));
   // the host tells its guests when the house is finished
-  if (site.secondsBuilt >= renovationTime() && netMode() !== 'guest') doneReforma(site);
+  if (site.secondsBuilt >= renovationTime() && multiplayerRole() !== 'guest') doneReforma(site);
 }
 
 /** Finishes the renovation: the new house replaces the old one. */

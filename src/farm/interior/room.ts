@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, stage } from '../../engine/core/stage';
 import { runLater } from '../../engine/core/timers';
 import { scenes } from '../../engine/effects/scenes';
@@ -64,7 +64,7 @@ const houseScene = once(() => {
   sunlight.shadow.mapSize.setScalar(1024);
   sunlight.shadow.radius = 3;
   sunlight.shadow.bias = -0.0008;
-  set(sunlight.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
+  setFields(sunlight.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
   const ambientLight = new HemisphereLight(0xfff0d8, 0x5a4430, lightIntensity(0.55));
   roomScene.add(ambientLight, lamp, sunlight);
   scenes.push(roomScene);
@@ -78,7 +78,7 @@ export function furnishHouse(): void {
   paintPlaque(house.lvl, HOUSE_MAX);
   roomState.model?.group.removeFromParent();
   const model = buildRoomModel(house.lvl, roomHalfSize);
-  set(roomState, { halfWidth, halfDepth, model });
+  setFields(roomState, { halfWidth, halfDepth, model });
   const { roomScene, lamp } = houseScene();
   lamp.distance = 16 + 3 * (house.lvl - 2);
   roomScene.add(model.group);
@@ -94,7 +94,7 @@ export function furnishHouse(): void {
     z1: -halfDepth + 0.55,
   });
   const stoveModel = plan.find(({ kind }) => kind === 'stove');
-  if (stoveModel) set(stovePos, { x: stoveModel.x, z: stoveModel.z });
+  if (stoveModel) setFields(stovePos, { x: stoveModel.x, z: stoveModel.z });
   const bed = plan.find(({ kind }) => kind === 'bed');
 
   roomSpots.length = 0;

@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { finiteNumber, integer, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { articleOf, falta } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
@@ -92,7 +92,7 @@ export const takeDish = deed('stove', {}, () => {
   const { recipe, qty: portions } = stove;
   if (!recipe || !stoveDone()) return;
   give(recipe, portions);
-  set(stove, EMPTY_STOVE);
+  setFields(stove, EMPTY_STOVE);
   reward('pratos', XP.prato * portions, portions);
   const { x, z } = stovePos;
   floatText({ x, y: 2, z: z + 0.5 }, `+${itemCountText(portions, recipe)}`, 'gold');
@@ -137,7 +137,7 @@ export const stoveSection = section({
     qty: stove.qty,
   }),
   load: (saved) => {
-    set(stove, EMPTY_STOVE);
+    setFields(stove, EMPTY_STOVE);
     if (saved?.recipe && findRecipe(saved.recipe)) {
       Object.assign(stove, saved, { t: clamp(saved.t, 0, 1e6) });
       stove.told = stoveDone(); // the player already knows about a dish that was ready when the game was saved

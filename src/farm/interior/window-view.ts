@@ -1,6 +1,6 @@
 import { type BufferGeometry, Color, type Mesh, type MeshBasicMaterial, type Scene } from 'three';
 import { clamp, lerp } from '../../engine/core/maths';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildGarden, buildLawnLight } from '../../engine/models/room/garden';
 import { roomPlan } from '../../engine/models/room/plan';
 import { buildSunlight } from '../../engine/models/room/sunlight';
@@ -59,7 +59,7 @@ export function addOutside(
   );
   currentView.lawnLight = buildLawnLight(roomHalfSize);
   scene.add(currentView.sunlight.mesh, currentView.lawnLight);
-  set(currentView, { scene, level, roomHalfSize });
+  setFields(currentView, { scene, level, roomHalfSize });
   replaceGarden(seasonIdx());
 }
 

@@ -1,5 +1,5 @@
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import {
   CELL,
   CELLS_PER_SIDE,
@@ -178,8 +178,8 @@ export function beginSearch(
   const grid = gridFor(allowsNarrowGaps);
   if (!memory.cost.length) memory = allocateMemory(CELLS_PER_SIDE * CELLS_PER_SIDE);
   const ownCell = cellAtPoint(startX, startZ);
-  set(currentSearch, { grid, goalX, goalZ, arrivalDistance });
-  set(currentSearch, {
+  setFields(currentSearch, { grid, goalX, goalZ, arrivalDistance });
+  setFields(currentSearch, {
     visitedCount: 0,
     heapSize: 0,
     connectedCount: 0,

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { resolveObstacles } from '../../engine/world/colliders';
 import { clampWorld } from '../../engine/world/sea';
 import { onPath } from '../walking';
@@ -88,11 +88,12 @@ function takeTurn(walker: Walker): boolean {
   ) {
     const isWaitingPlaceFree =
       !searchQueue.waitingWalker || game.time - searchQueue.waitingSince > WAITING_TIMEOUT;
-    if (isWaitingPlaceFree) set(searchQueue, { waitingWalker: walker, waitingSince: game.time });
+    if (isWaitingPlaceFree)
+      setFields(searchQueue, { waitingWalker: walker, waitingSince: game.time });
     return false;
   }
   if (searchQueue.searchingWalker === walker) searchQueue.cellsLeft = CELLS_PER_FRAME;
-  else set(searchQueue, { searchingWalker: walker, searchId: -1, allowsNarrowGaps: false });
+  else setFields(searchQueue, { searchingWalker: walker, searchId: -1, allowsNarrowGaps: false });
   searchQueue.waitingWalker = null;
   return true;
 }

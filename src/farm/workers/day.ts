@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { penEntrance } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { hourNow, isNight } from '../clock';
@@ -201,7 +201,12 @@ function findWork(worker: Worker, dt: number, house: Building) {
   if (!worker.noTaskReason || worker.searchDelay <= 0) {
     const taskOrReason = pickTask(worker);
     if ('kind' in taskOrReason) {
-      set(worker, { task: taskOrReason, noTaskReason: null, strollGoal: null, plannedPath: null });
+      setFields(worker, {
+        task: taskOrReason,
+        noTaskReason: null,
+        strollGoal: null,
+        plannedPath: null,
+      });
       walkToTask(worker, taskOrReason, dt);
       return;
     }

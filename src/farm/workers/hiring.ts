@@ -2,7 +2,7 @@ import '../sounds';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, keyText, wholeNumber } from '../deed';
@@ -61,7 +61,7 @@ export function setJob(worker: Worker, job: JobKey): boolean {
     toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
     return false;
   }
-  set(worker, {
+  setFields(worker, {
     job,
     task: null,
     action: null,

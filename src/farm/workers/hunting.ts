@@ -1,6 +1,6 @@
 import '../sounds';
 import { pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Deer, deer, killDeer, pushDeer, removeDeer } from '../deer/deer';
@@ -26,7 +26,7 @@ TASKS.cacar = {
   finishAction: (animal, worker) => {
     if (!animal.isDead) {
       pushDeer(animal, worker.pos, 0.3);
-      set(animal, { hp: animal.hp - BLOW_DAMAGE, flash: 0.12, wait: 1.5 });
+      setFields(animal, { hp: animal.hp - BLOW_DAMAGE, flash: 0.12, wait: 1.5 });
       burst(pointAbove(animal.pos, 1), BLOOD_COLOUR, 6, 2, 3, 0.5);
       if (animal.hp <= 0) {
         killDeer(animal);

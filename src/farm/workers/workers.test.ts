@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { playerLevel } from '../../engine/world/land';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../bag';
@@ -31,9 +31,9 @@ beforeEach(() => {
   clearBuildings();
   trees.length = 0;
   addBuilding('casa_trab', 0, 0, 0, { lvl: 6 });
-  set(bag, newBag());
-  set(kitchen, { food: 0 });
-  set(game, { day: 1, timeOfDay: timeAtHour(8), coins: 10_000 });
+  setFields(bag, newBag());
+  setFields(kitchen, { food: 0 });
+  setFields(game, { day: 1, timeOfDay: timeAtHour(8), coins: 10_000 });
 });
 
 function simulate(seconds: number, dt = 1 / 30) {
@@ -50,7 +50,7 @@ const firstStatus = (worker: Worker) => {
 };
 
 describe('the first task of a farm worker, as its status text', () => {
-  const removeSeeds = () => set(bag.seeds, { cenoura: 0, milho: 0 });
+  const removeSeeds = () => setFields(bag.seeds, { cenoura: 0, milho: 0 });
   test.each<[status: string, prepare: () => void]>([
     ['Sem canteiros: are a terra com a enxada', () => {}],
     ['Indo plantar', () => createTilledBed(5, 5)],
@@ -135,7 +135,7 @@ describe('goods', () => {
 
   test('a hunter kills a deer, brings home meat and leather, and rests', () => {
     spawnDeer(0);
-    set(deer[0]?.pos ?? {}, { x: 15, z: 0 });
+    setFields(deer[0]?.pos ?? {}, { x: 15, z: 0 });
     const worker = makeWorker('Zé', 'caca', true);
     simulate(10);
     expect([worker.status, deer[0]?.hp]).toEqual(['Caçando cervo', 14]);
@@ -155,7 +155,7 @@ test.each<[message: string, prepare: () => void]>([
     'A casa está cheia. Melhore a casa para contratar mais.',
     () => [1, 2, 3, 4, 5, 6].map((n) => makeWorker(`${n}`, 'folga', true)),
   ],
-  ['Contratar custa 200 moedas (você tem 30).', () => set(game, { coins: 30 })],
+  ['Contratar custa 200 moedas (você tem 30).', () => setFields(game, { coins: 30 })],
 ])('nobody is hired: %s', (text, prepare) => {
   prepare();
   const countBefore = workers.length;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { closePanels, toast } from '../../farm/page';
 import { acctSet } from '../../online/account/state';
 import { net, netAvisoTurma, newPeer } from '../../online/net';
@@ -32,16 +32,16 @@ beforeEach(() => {
   vi.useFakeTimers();
   toasts.length = cashLog.length = 0;
   game.state = 'playing';
-  set(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' }, room });
+  setFields(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' }, room });
   addPeer(2, 'Beto');
   turmaDesenha();
 });
 afterEach(() => {
   closePanels();
   passTime(6000);
-  set(net, { mode: null, room: null, me: null });
+  setFields(net, { mode: null, room: null, me: null });
   net.peers.clear();
-  set(sleepState, { counts: null, inBed: false });
+  setFields(sleepState, { counts: null, inBed: false });
   turmaDesenha();
   vi.useRealTimers();
 });

@@ -1,4 +1,4 @@
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { countWithName, fmtN } from '../../engine/core/texts';
 import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
@@ -66,7 +66,7 @@ function announceSale(nick: string, soldText: string, coins: number) {
   if (lastSale && isSameItem && isReadable(lastSale.notice)) {
     lastSale.quantity += quantity;
     lastSale.coins += coins;
-    set(lastSale.notice, saleText(lastSale));
+    setFields(lastSale.notice, saleText(lastSale));
     return;
   }
   const sale = { nick, itemText, quantity, coins };

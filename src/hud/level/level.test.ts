@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
@@ -37,7 +37,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   leaveFarm();
   game.state = 'playing';
-  set(profile, { lvl: 4, xp: 0 });
+  setFields(profile, { lvl: 4, xp: 0 });
   applyState(null);
   passTime(1);
   shownTitles.length = elapsedTenths = 0;

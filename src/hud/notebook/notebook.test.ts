@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { bag, newBag, readBag } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { shopBuy } from '../../shell/market/trade';
 import { cdPremio } from './notebook';
@@ -13,15 +13,15 @@ import './notice';
 import { caderno, unannouncedItems } from './records';
 
 let currentNetMode: 'guest' | null = null;
-netMode.replace(() => currentNetMode);
+multiplayerRole.replace(() => currentNetMode);
 
 const runNotebook = () => FRAME_STEPS.caderno?.(0.5);
 const loadOptions = { isNew: false, savedData: {} };
 
 beforeEach(() => {
   currentNetMode = null;
-  set(game, { state: 'playing', day: 3, coins: 500 });
-  set(bag, newBag());
+  setFields(game, { state: 'playing', day: 3, coins: 500 });
+  setFields(bag, newBag());
   SAVED_SECTIONS.caderno?.load(undefined, loadOptions);
   runNotebook();
 });

@@ -5,7 +5,7 @@ import { banner } from '../../engine/effects/banner';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { have } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { ITEMS, itemName } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { closePanels, saveGame } from '../../farm/page';
@@ -49,7 +49,7 @@ const hasPrizeWaiting = (page: NotebookPage) => isComplete(page) && !caderno.pre
 /** Gives the prize for a complete page, and notes in `prem` that it was taken. */
 export function cdPremio(id: string): void {
   const page = CD_PAGS.find((candidate) => candidate.id === id);
-  if (!page || netMode() === 'guest' || !hasPrizeWaiting(page)) return;
+  if (!page || multiplayerRole() === 'guest' || !hasPrizeWaiting(page)) return;
   const { coins, xp } = page.prize;
   caderno.prem[id] = 1;
   earn(coins, 'caderno');
@@ -65,7 +65,7 @@ function prizeLine(page: NotebookPage) {
   if (!isComplete(page)) return html`${ico('moeda', 's')}${coins} + ${xp} XP ao completar`;
   if (!hasPrizeWaiting(page)) return html`<b class="cd-done">✓ Página completa</b>`;
   return html`
-    <button class="btn" id="cdPremio" ?disabled=${netMode() === 'guest'} @click=${() => cdPremio(page.id)}>
+    <button class="btn" id="cdPremio" ?disabled=${multiplayerRole() === 'guest'} @click=${() => cdPremio(page.id)}>
       Pegar prêmio: ${ico('moeda', 's')}${coins} + ${xp} XP
     </button>
   `;

@@ -2,9 +2,9 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { counts, integer, optionalField, orDefault } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { have } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { SHARED_PARTS, sharedPart } from '../../farm/shared';
 import { guestAction } from '../../online/coop/acting';
@@ -82,7 +82,7 @@ function rememberAmounts(): void {
  * True if the notebook counts what this player produces. It doesn't for guests, who can only read the notebook: their
  * items go into their own backpacks, so the host doesn't count them either.
  */
-const isProductionCounted = () => netMode() !== 'guest' && game.state !== 'menu';
+const isProductionCounted = () => multiplayerRole() !== 'guest' && game.state !== 'menu';
 
 /** Adds everything produced since the last check to the notebook. */
 export function cadernoConta(): void {
@@ -117,7 +117,7 @@ vizBuy.wrap(withoutCounting);
 chestMove.wrap(withoutCounting);
 
 earn.after((_result, coins) => {
-  if (coins <= 0 || netMode() === 'guest') return;
+  if (coins <= 0 || multiplayerRole() === 'guest') return;
   caderno.ganho += Math.round(coins);
   addToTotal('moedas', Math.round(coins));
 });
@@ -144,5 +144,5 @@ SAVED_SECTIONS.caderno = section({
 SHARED_PARTS.cd = sharedPart({
   getState: () => caderno,
   schema: notebookSchema,
-  applyState: (hostNotebook) => void set(caderno, hostNotebook),
+  applyState: (hostNotebook) => void setFields(caderno, hostNotebook),
 });

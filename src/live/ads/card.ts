@@ -2,7 +2,7 @@ import './card.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { nowSeconds, onLeaveFarm } from '../../engine/core/timers';
 import { isMessageAreaFree } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
@@ -43,7 +43,7 @@ export function adOferta(offer: AdOffer): boolean {
   ANUNCIO.lastOfferTimes[offer.kind] = now;
   ANUNCIO.recentOfferTimes.push(now);
   const { cardSeconds = AD_CARTAO_S } = offer;
-  set(ANUNCIO, { offer, offerEndsAt: now + cardSeconds });
+  setFields(ANUNCIO, { offer, offerEndsAt: now + cardSeconds });
   showCard(offer, cardSeconds);
   return true;
 }

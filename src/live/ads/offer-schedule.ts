@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { randomBetween, randomSource } from '../../engine/core/random';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
 import { visita } from '../../social/visit/state';
 import { secondsOnFarm } from '../windows';
@@ -38,7 +38,7 @@ const offerUsefulVideos = everySeconds(CHECK_INTERVAL, () => {
 
 FRAME_STEPS.anúncios = (dt) => {
   updateCard();
-  if (game.state !== 'playing' || visita.on || netMode() === 'guest') return;
+  if (game.state !== 'playing' || visita.on || multiplayerRole() === 'guest') return;
   updateDoubleWork(dt);
   offerUsefulVideos(dt);
   if (isTutorialOn()) return;

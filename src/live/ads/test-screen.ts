@@ -1,6 +1,6 @@
 import './test-screen.css';
 import { html } from 'lit-html';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { makeWindow } from '../windows';
 import { ANUNCIO, adTesteMostra } from './state';
 
@@ -43,7 +43,7 @@ function countDown() {
 
 /** Shows the test screen instead of a video. */
 adTesteMostra.answer((_kind, onEnd) => {
-  set(testScreenState, { secondsLeft: REWARD_DELAY, onEnd });
+  setFields(testScreenState, { secondsLeft: REWARD_DELAY, onEnd });
   if (!testWindow.open()) {
     onEnd(false);
     return;

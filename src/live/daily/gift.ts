@@ -1,11 +1,11 @@
 import './gift.css';
 import { html, nothing } from 'lit-html';
 import { dateText } from '../../engine/core/days';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
 import { MONEY_IN } from '../../shell/profile/profile';
@@ -44,7 +44,7 @@ const DIA = {
 function diaMostra(): boolean {
   const streak = diaProximo();
   if (!streak.canTakeGift) return false;
-  set(DIA, { streak, giftDay: dateText(), gifts: diaPremios(), isTaken: false });
+  setFields(DIA, { streak, giftDay: dateText(), gifts: diaPremios(), isTaken: false });
   return giftWindow.open();
 }
 
@@ -59,7 +59,7 @@ function diaPega() {
   const previousStreak = currentStreak();
   const giftRecord = diaEstado();
   const { dayCount } = streak;
-  set(giftRecord, {
+  setFields(giftRecord, {
     u: giftDay,
     s: dayCount,
     a: previousStreak,
@@ -132,6 +132,6 @@ const giftWindow = makeWindow({
 AUTO_WINDOWS['presente do dia'] = {
   // guests get the gift on their own farm, because the host's farm stores what they carry
   isDue: (secondsPlayed) =>
-    secondsPlayed >= OPEN_DELAY && netMode() !== 'guest' && diaProximo().canTakeGift,
+    secondsPlayed >= OPEN_DELAY && multiplayerRole() !== 'guest' && diaProximo().canTakeGift,
   open: diaMostra,
 };

@@ -7,7 +7,7 @@ import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { have, take } from '../../farm/bag';
-import { actingGuest, deed, netMode } from '../../farm/deed';
+import { actingGuest, deed, multiplayerRole } from '../../farm/deed';
 import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -91,7 +91,8 @@ export const festaDeliver = deed('festa', {}, () => {
 });
 
 function drawContestCard() {
-  const contest = netMode() === 'guest' ? (isFesta() ? festa.contest : null) : festaEnsure();
+  const contest =
+    multiplayerRole() === 'guest' ? (isFesta() ? festa.contest : null) : festaEnsure();
   if (!contest || contest.day !== game.day) return nothing;
   const { k: item, n: amount, got: deliveredCount, done: isWon, coins } = contest;
   const availableCount = Math.min(have(item), amount - deliveredCount);

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import { CROPS } from '../../engine/world/crop-kinds';
@@ -17,7 +17,7 @@ import { isFesta } from './fairs';
 import './fair';
 
 afterEach(() => {
-  set(game, { day: 1, state: 'menu', coins: 0 });
+  setFields(game, { day: 1, state: 'menu', coins: 0 });
   NATAL.shouldShow = false;
 });
 
@@ -52,7 +52,7 @@ test.each([
 });
 
 test('items that were delivered to a lost contest are paid once, at their usual price', () => {
-  set(game, { day: 4, state: 'playing' });
+  setFields(game, { day: 4, state: 'playing' });
   FRAME_STEPS.festa?.(0.1);
   bag.inv.morango = 7;
   festaDeliver({});

@@ -2,7 +2,7 @@ import './letter.css';
 import { html, nothing, render } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { toast } from '../../farm/page';
@@ -112,7 +112,7 @@ async function choosePhoto({ target }: Event) {
   SUG.isReadingPhoto = true;
   renderLetterWindow();
   try {
-    set(SUG, { photo: await sugEscolheFoto(file), errorText: '' });
+    setFields(SUG, { photo: await sugEscolheFoto(file), errorText: '' });
   } catch (error) {
     if (!(error instanceof BadPhoto)) throw error;
     if (file.type.startsWith('image/')) SUG.photo = '';
@@ -142,7 +142,7 @@ async function sugEnvia(e: Event) {
     findField(tooShortFieldId)?.focus();
     return;
   }
-  set(SUG, { isSending: true, errorText: '' });
+  setFields(SUG, { isSending: true, errorText: '' });
   renderLetterWindow();
   const reply = await api(
     'POST',
@@ -163,7 +163,7 @@ async function sugEnvia(e: Event) {
     // the player may already be writing the next letter
     if (SUG.title === title && SUG.text === text) {
       saveDraft();
-      set(SUG, { isSent: true, photo: '' });
+      setFields(SUG, { isSent: true, photo: '' });
     } else toast(SUG_TX[kind].thanksText);
   } else if (reply.status)
     SUG.errorText = messageOf(reply, 'Não deu para mandar agora. Tente de novo.');

@@ -6,7 +6,7 @@ import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
 import { tone } from '../../engine/sound/audio';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { storedValue } from '../../shell/device';
@@ -90,7 +90,7 @@ function msgFecha() {
 const messageWindow = makeWindow({
   id: 'msgJan',
   title: () => shownMessage?.titulo.trim() || 'Mensagem da Tralvina',
-  ribbon: () => (netMode() ? '✉ Mensagem' : '⏸ Jogo pausado'),
+  ribbon: () => (multiplayerRole() ? '✉ Mensagem' : '⏸ Jogo pausado'),
   draw: () => html`
     <span class="msg-art" aria-hidden="true">✉️</span>
     <p class="msg-text">${shownMessage?.texto}</p>

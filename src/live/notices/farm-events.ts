@@ -12,7 +12,7 @@ import { growthRate, isRipe, tiles } from '../../farm/beds';
 import { works } from '../../farm/building/works';
 import { buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { feedTimeLeft } from '../../farm/feeding';
 import { dishReadyText, isCooking, stove, stoveTotal } from '../../farm/interior/stove';
 import { itemCountText, itemName } from '../../farm/items';
@@ -120,7 +120,7 @@ const MAX_EVENT_DELAY = 8 * 3600;
 
 /** Returns all events to announce. A shared farm has none. */
 export const avisosEventos = (): AvisoEvento[] =>
-  netMode()
+  multiplayerRole()
     ? []
     : [
         ...cropEvents(),

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { works } from '../../farm/building/works';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { settings } from '../../shell/settings';
 import './permission';
 import { avisosLista } from './list';
@@ -92,7 +92,7 @@ test('shown notifications count towards the limit for a day, but the reminder fo
   expect(listedTexts()).toHaveLength(1);
   vi.setSystemTime(timeAt(11, 15, 30));
   expect(listedTexts()).toHaveLength(3);
-  const restoreNetMode = netMode.replace(() => 'host');
+  const restoreNetMode = multiplayerRole.replace(() => 'host');
   expect(avisosLista().map(({ id }) => id)).toEqual([9]);
   restoreNetMode();
 });

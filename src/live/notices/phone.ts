@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { integer, orDefault } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { isTutorialOn, toast } from '../../farm/page';
 import { IN_APP } from '../../online/addresses';
 import { saveSettings, settings } from '../../shell/settings';
@@ -38,7 +38,7 @@ const settingsSchema = v.object({
   avisosPerguntou: orDefault(v.boolean(), false),
   avisosSistema: orDefault(integer(), 0),
 });
-set(settings, v.parse(settingsSchema, settings));
+setFields(settings, v.parse(settingsSchema, settings));
 
 /** Returns the native app if it can show notifications. For tests on a computer, set `__avTeste`. */
 export function notificationApp(): NotificationApp | null {

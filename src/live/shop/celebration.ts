@@ -2,14 +2,14 @@ import './celebration.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, restartAnim, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { nowSeconds, onLeaveFarm } from '../../engine/core/timers';
 import { ico, iconImage } from '../../engine/icons/icons';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { cancelPlacing } from '../../farm/building/placing';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { updateHUD } from '../../shell/hud';
 import { registerWindow } from '../../shell/panels';
 import { lojaEmblema } from './badge';
@@ -145,7 +145,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   const celebrationNumber = ++latestCelebrationNumber;
   const chips = lojaChips(product);
   const gainedCoins = Math.max(0, game.coins - coinsBefore);
-  set(coinDisplay, {
+  setFields(coinDisplay, {
     shownCoins: gainedCoins ? coinsBefore : null,
     heldUntil: nowSeconds() + COINS_TIMEOUT + (message ? 3600 : 0),
   });
@@ -188,7 +188,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
       <div class="lj-party" @click=${() => !message && closeAndFlyGoods()}>
         ${view.prefersReducedMotion ? nothing : confetti()}
         <section class="panel" role="dialog" aria-modal=${!leavesHudUsable} aria-label=${heading}>
-          ${message ? html`<em class="live-ribbon">${netMode() ? '🎁 Presente' : '⏸ Jogo pausado'}</em>` : nothing}
+          ${message ? html`<em class="live-ribbon">${multiplayerRole() ? '🎁 Presente' : '⏸ Jogo pausado'}</em>` : nothing}
           ${lojaEmblema(product)}
           <h2>${heading}</h2>
           <p>${product.name}</p>

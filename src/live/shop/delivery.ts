@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
 import { lenientList, orDefault, text } from '../../engine/core/schemas';
 import { give } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { saveGame } from '../../farm/page';
 import { uploadNow } from '../../online/account/cloud';
 import { cloud } from '../../online/account/state';
@@ -62,7 +62,7 @@ const wasDelivered = (deliveryKey: string) =>
   );
 
 /** True if the player owns this farm. On somebody else's farm, a host would leave the paid goods behind. */
-export const isFarmOwner = () => !netMode() || (netMode() === 'host' && isOwner());
+export const isFarmOwner = () => !multiplayerRole() || (multiplayerRole() === 'host' && isOwner());
 
 /** True if goods that are given now stay on the player's own farm and are saved with it. */
 export const lojaSalvaAgora = () =>
@@ -95,7 +95,7 @@ export async function saveDelivery(deliveryKey: string): Promise<boolean> {
   if (keysOnDevice.read().includes(deliveryKey)) return true; // an earlier call has saved these goods
   const isSaved = saveGame();
   // the goods may also have been given on the single-player farm, before the player opened the shared one
-  const isOnSharedFarm = netMode() && keysInProfile().includes(deliveryKey);
+  const isOnSharedFarm = multiplayerRole() && keysInProfile().includes(deliveryKey);
   // if the device's storage is full, the farm can still be uploaded
   if (!isSaved && !isOnSharedFarm && !keysInSoloFarm().includes(deliveryKey)) return false;
   // the server must have the farm: a friend may go on from there, and a browser that crashes loses its last writes

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { isFarmUpToDate } from '../../online/account/sync';
@@ -44,7 +44,8 @@ async function lojaPresentes() {
   // a product that this version doesn't know waits for a newer version
   const knownGifts = reply.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
   // a shared farm is on the server in any case; a single-player farm may be newer on another device
-  waitingGifts = knownGifts.length && (netMode() || (await isFarmUpToDate())) ? knownGifts : [];
+  waitingGifts =
+    knownGifts.length && (multiplayerRole() || (await isFarmUpToDate())) ? knownGifts : [];
 }
 
 /** Gives the next waiting gift, saves the farm, and reports the delivery to the server. */

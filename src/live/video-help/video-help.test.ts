@@ -3,11 +3,11 @@ import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { toolBroken } from '../../defence/tools/wear';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, createTilledBed, getTile } from '../../farm/beds';
 import { clearWorks, startWork } from '../../farm/building/works';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
@@ -41,16 +41,16 @@ beforeEach(() => {
   toasts.length = 0;
   clearTiles();
   clearWorks();
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 1, coins: 500 });
-  set(player, { tool: 'machado', act: null });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 1, coins: 500 });
+  setFields(player, { tool: 'machado', act: null });
   acctSet({ token: 'a', user: { id: 1, nick: 'Zé' } });
-  set(visita, { on: true, owner });
+  setFields(visita, { on: true, owner });
   ajudaEntrou([]);
 });
 afterEach(() => {
   closePanels();
-  set(visita, { on: false, owner: null });
+  setFields(visita, { on: false, owner: null });
   vi.restoreAllMocks();
 });
 
@@ -110,7 +110,7 @@ test('a visitor can speed a building job up with one video, but not with coins',
   expect([$('oacTit')?.textContent, $('oacMoe')]).toEqual(['Ajudar na obra?', null]);
   $('oacAd')?.click();
   video.giveReward();
-  expect([work.elapsed, game.coins, netMode()]).toEqual([work.duration, 500, null]);
+  expect([work.elapsed, game.coins, multiplayerRole()]).toEqual([work.duration, 500, null]);
   work.elapsed = 0;
   obraJanAbre(work);
   expect([game.state, toasts.at(-1)]).toEqual([

@@ -2,7 +2,7 @@ import type { Point } from '../../engine/core/points';
 import { randomSource } from '../../engine/core/random';
 import { floatText } from '../../engine/effects/floaters';
 import { give } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { visita } from '../../social/visit/state';
 import { semEstado } from './record';
 
@@ -12,7 +12,7 @@ import { semEstado } from './record';
 export const isLucky = (themeKey: string, probability: number) =>
   semEstado().ev === themeKey &&
   !visita.on &&
-  netMode() !== 'guest' &&
+  multiplayerRole() !== 'guest' &&
   randomSource.next() < probability;
 
 /** Gives the player one extra item, and shows `text` at `point`. */

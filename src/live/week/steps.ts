@@ -3,7 +3,7 @@ import { falta } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../../farm/bag';
-import { actingGuest, netMode } from '../../farm/deed';
+import { actingGuest, multiplayerRole } from '../../farm/deed';
 import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
@@ -44,7 +44,9 @@ export const semPremios = (): readonly Prize[] => [
 
 /** True if prizes can be given now. They are saved with the player's own farm, so the player must be there. */
 const semPodeDar = () =>
-  (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.isOpen;
+  (game.state === 'playing' || game.state === 'panel') &&
+  multiplayerRole() !== 'guest' &&
+  !MUNDO.isOpen;
 
 /** Gives the prizes for all goals that were reached, but not paid yet. `pg`: number of goals whose prize was given. */
 export function semPaga(): void {
@@ -74,7 +76,7 @@ reward.after((_, counter, _xp, count = 1) => {
 
 // reserves items for the city's orders; not for guests, who deliver from their own farm
 RESERVED_AMOUNT_GETTERS.semana = (item) => {
-  const isOwnFarm = netMode() !== 'guest' && actingGuest() === undefined;
+  const isOwnFarm = multiplayerRole() !== 'guest' && actingGuest() === undefined;
   const orders = (isOwnFarm && semEstado().enc) || [];
   return orders.reduce((sum, order) => sum + (order.k === item && !order.ok ? order.n : 0), 0);
 };

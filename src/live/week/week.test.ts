@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addDays } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { bag, give } from '../../farm/bag';
 import { reward } from '../../farm/money';
@@ -33,7 +33,7 @@ beforeEach(() => {
   setDay(0);
   game.state = 'playing';
   game.day = 1;
-  set(profile, { lvl: 1, semana: undefined, semAntes: undefined, semOuros: undefined });
+  setFields(profile, { lvl: 1, semana: undefined, semAntes: undefined, semOuros: undefined });
 });
 
 test('each week has the next theme, and after the last one the first', () => {

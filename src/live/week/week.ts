@@ -6,7 +6,7 @@ import { fmtN, plural } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { itemName } from '../../farm/items';
 import { isTutorialOn, saveGame } from '../../farm/page';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
@@ -72,7 +72,7 @@ function drawProgressBar(week: WeekRecord) {
 function drawGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
   const reachedGoalCount = semDegraus(week);
   const [unitName, unitNamePlural] = themeOf(week.ev).unitNames;
-  const isPaid = goalIndex < reachedGoalCount && netMode() !== 'guest';
+  const isPaid = goalIndex < reachedGoalCount && multiplayerRole() !== 'guest';
   return html`
     <li class="card ${goalIndex < reachedGoalCount ? 'reached' : ''} ${goalIndex === reachedGoalCount ? 'next' : ''}">
       <span class="medal">${SEM_MEDALHA[goalIndex]}${isPaid ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
@@ -89,7 +89,7 @@ function drawWeek() {
     <p>${taskText}</p>
     <p class="sem-bonus">✨ ${bonusText(week.planta ?? semPlanta())}</p>
     ${week.enc ? html`<ul class="sem-orders">${week.enc.map(drawOrder)}</ul>` : drawProgressBar(week)}
-    ${netMode() === 'guest' ? html`<p>Os prêmios desta semana são de quem cuida da fazenda.</p>` : nothing}
+    ${multiplayerRole() === 'guest' ? html`<p>Os prêmios desta semana são de quem cuida da fazenda.</p>` : nothing}
     <ol>${semPremios().map((prize, i) => drawGoal(prize, i, week))}</ol>
     <button id="semOk" class="btn go" @click=${semFecha}>${week.visto ? 'Fechar' : 'Bora!'}</button>
   `;
@@ -109,7 +109,10 @@ const weekWindow = makeWindow({
 AUTO_WINDOWS.semana = {
   // on day 1 there is enough to do; guests see the window when they are on their own farm again
   isDue: (secondsPlayed) =>
-    secondsPlayed >= OPEN_DELAY && game.day > 1 && netMode() !== 'guest' && !semEstado().visto,
+    secondsPlayed >= OPEN_DELAY &&
+    game.day > 1 &&
+    multiplayerRole() !== 'guest' &&
+    !semEstado().visto,
   open: () => weekWindow.open(),
 };
 

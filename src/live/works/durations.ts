@@ -1,6 +1,6 @@
 import { actualWorkDuration, plannedBuildTime, works } from '../../farm/building/works';
 import { buildings } from '../../farm/buildings';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
 import { gameStarted } from '../../shell/home/begin';
 
@@ -10,7 +10,7 @@ const OBRA_MUL = 12;
 const OBRA_MIN = 180;
 
 /** True for a new player's first building, the coop. It is built quickly, because the tutorial waits for it. */
-const isFirstCoop = () => !netMode() && isTutorialOn() && !buildings.length;
+const isFirstCoop = () => !multiplayerRole() && isTutorialOn() && !buildings.length;
 
 actualWorkDuration.wrap((inner) => (workKind, seconds) => {
   const normalDuration = inner(workKind, seconds);

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { obraFalta, obraRelogio } from '../../farm/building/speed-up';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
 import { drawWorkButton, workLabelText } from '../../shell/building/site-labels';
 import { obraJanAbre } from './speed-up';
@@ -9,7 +9,7 @@ workLabelText.answer((work) => obraRelogio(obraFalta(work)));
 
 drawWorkButton.answer((work) =>
   // new players can't pay for a speed-up yet, so the button is missing in the tutorial
-  netMode() === 'guest' || isTutorialOn() || work.duration - work.elapsed <= 1
+  multiplayerRole() === 'guest' || isTutorialOn() || work.duration - work.elapsed <= 1
     ? null
     : html`
         <button

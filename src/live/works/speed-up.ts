@@ -14,7 +14,7 @@ import {
   obraRelogio,
 } from '../../farm/building/speed-up';
 import { type Work, workOn, works } from '../../farm/building/works';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { spend } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
@@ -43,7 +43,7 @@ export function giveVideoReward({ kind, targetId }: Work): void {
 
 /** Plays a video that speeds the building job up. */
 export function obraVerAnuncio(work: Work): void {
-  if (netMode() === 'guest' || !works.includes(work) || secondsUntilNextVideo(work)) return;
+  if (multiplayerRole() === 'guest' || !works.includes(work) || secondsUntilNextVideo(work)) return;
   adVer('obra', () => giveVideoReward(work));
 }
 
@@ -159,7 +159,7 @@ function payWithCoins(work: Work) {
 
 /** Opens the window that offers to speed a building job up. */
 export const obraJanAbre = hook((work: Work): void => {
-  if (game.state !== 'playing' || netMode() === 'guest') return;
+  if (game.state !== 'playing' || multiplayerRole() === 'guest') return;
   if (!works.includes(work) || obraFalta(work) <= 1) return;
   shownWorkKey = { kind: work.kind, targetId: work.targetId };
   speedUpWindow.open();

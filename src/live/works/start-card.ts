@@ -2,7 +2,7 @@ import { falta, fmtTime } from '../../engine/core/texts';
 import { runLater } from '../../engine/core/timers';
 import { obraFalta, obraLonga } from '../../farm/building/speed-up';
 import { startWork, works } from '../../farm/building/works';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { adOferta } from '../ads/card';
 import { AD_CD } from '../ads/state';
 import { giveVideoReward } from './speed-up';
@@ -13,7 +13,7 @@ AD_CD.obra = 90;
 const OFFER_DELAY = 2.6;
 
 startWork.after((work, _kind, _targetId, elapsed) => {
-  if (!work || elapsed || netMode() === 'guest') return;
+  if (!work || elapsed || multiplayerRole() === 'guest') return;
   runLater(OFFER_DELAY, () => {
     if (!works.includes(work)) return;
     const effectText = obraLonga(work) ? 'a obra anda 1 hora' : 'ela fica pronta agora';

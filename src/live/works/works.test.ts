@@ -16,7 +16,7 @@ import {
 } from '../../farm/building/works';
 import { buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { closePanels, isTutorialOn } from '../../farm/page';
 import { gameStarted } from '../../shell/home/begin';
 import { isPaused } from '../../shell/panels';
@@ -156,7 +156,7 @@ test('without videos the window offers only coins, and for guests it doesn’t o
   obraJanAbre(work);
   expect([$('oacAd'), $('oacMoe') !== null]).toEqual([null, true]);
   closePanels();
-  const restoreNetMode = netMode.replace(() => 'guest');
+  const restoreNetMode = multiplayerRole.replace(() => 'guest');
   obraJanAbre(work);
   expect(game.state).toBe('playing');
   restoreNetMode();

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { integer, lenientList, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { net } from '../../online/net';
 import { profile } from '../../shell/profile/profile';
 
@@ -45,7 +45,7 @@ const SECTIONS = [
       write: () => ({ ...farm.owner, lojaTok: profile.lojaTok }),
       load({ lojaTok, ...savedOwner } = { ...player }) {
         profile.lojaTok = lojaTok;
-        set(farm, { owner: savedOwner });
+        setFields(farm, { owner: savedOwner });
       },
     }),
   ],
@@ -54,7 +54,7 @@ const SECTIONS = [
     section({
       read: lenientList(text(60)),
       write: () => farm.deedMarks,
-      load: (marks = []) => void set(farm, { deedMarks: marks.filter(isFromKnownVersion) }),
+      load: (marks = []) => void setFields(farm, { deedMarks: marks.filter(isFromKnownVersion) }),
     }),
   ],
 ];

@@ -5,7 +5,7 @@ import * as ref from 'lit-html/directives/ref.js';
 import * as repeat from 'lit-html/directives/repeat.js';
 import * as valibot from 'valibot';
 import { commands } from 'vitest/browser';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import {
   type Connection,
   disconnectSignedOutPlayers,
@@ -166,8 +166,9 @@ const countCharacters = (storage: Device['storage']) =>
 
 /** Makes a device's storage full, so that nothing more can be written. */
 export const fillStorage = (device: Device) =>
-  void set(device, { storageLimit: countCharacters(device.storage) });
-export const freeStorage = (device: Device) => void set(device, { storageLimit: STORAGE_SIZE });
+  void setFields(device, { storageLimit: countCharacters(device.storage) });
+export const freeStorage = (device: Device) =>
+  void setFields(device, { storageLimit: STORAGE_SIZE });
 
 function createStorage(page: Page): Storage {
   const { device } = page;
@@ -459,7 +460,7 @@ export function openPage(
   device.tabs[tab] = page;
   const history = {
     state: historyState,
-    replaceState: (newState: unknown) => set(history, { state: newState }),
+    replaceState: (newState: unknown) => setFields(history, { state: newState }),
   };
   const reload = () => {
     const { isHidden: wasHidden } = page;

@@ -3,7 +3,7 @@ import { integer, invalidValues } from '../../engine/core/schemas';
 import type { KeptPlayerData, LoadedFarm, Section } from '../../engine/core/section';
 import { cleanUpFarm, leaveFarm } from '../../engine/core/timers';
 import { cancelPlacing } from '../../farm/building/placing';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import {
   applyState,
   catchUp,
@@ -101,7 +101,8 @@ applyState.answer((savedFarm, keptPlayerData = false) => {
   }));
   loadedFarm.isComplete = false;
   // not needed on a shared farm, where all players have the same version, nor on a visited one, which isn't saved
-  loadedFarm.unknownFields = keptPlayerData || netMode() ? {} : pickUnknownFields(farm.savedData);
+  loadedFarm.unknownFields =
+    keptPlayerData || multiplayerRole() ? {} : pickUnknownFields(farm.savedData);
   if (keptPlayerData === true) cleanUpFarm();
   else {
     leaveFarm();

@@ -5,7 +5,7 @@ import { grownFarm } from '../../../tools/grown-farm.mjs';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { setStaticSolid } from '../../engine/world/colliders';
 import { owned } from '../../engine/world/land';
@@ -14,7 +14,7 @@ import { trees } from '../../engine/world/trees';
 import { bag } from '../../farm/bag';
 import { soilCount, tiles } from '../../farm/beds';
 import '../../farm/building/upgrades';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { house } from '../../farm/house';
 import { closePanels, saveGame } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -276,7 +276,7 @@ describe('loading another farm', () => {
     sleep('Boa noite...');
     runWhenPlayerIsFree(() => {});
     player.act = { toolKey: 'enxada', elapsedTime: 0, duration: 1, hit: false };
-    runWhenPlayerIsFree(() => set(game, { coins: 0 }), { x: 1, z: 1 });
+    runWhenPlayerIsFree(() => setFields(game, { coins: 0 }), { x: 1, z: 1 });
     storeAndLoad({ day: 3, coins: 7 });
     vi.advanceTimersByTime(60_000);
     runNextAction();
@@ -327,7 +327,7 @@ describe('saving', () => {
     game.state = 'menu';
     expect(saveGame()).toBe(false);
     game.state = 'playing';
-    const restoreNetMode = netMode.replace(() => 'guest');
+    const restoreNetMode = multiplayerRole.replace(() => 'guest');
     expect(saveGame()).toBe(false);
     restoreNetMode();
 

@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { gameSaved, saveKey, serializeGame } from '../../farm/saved';
 import { uploadNow } from '../../online/account/cloud';
@@ -43,7 +43,8 @@ HUD_LINES.push(() => {
 });
 
 saveGame.answer(() => {
-  if (game.state === 'menu' || !loadedFarm.isComplete || netMode() === 'guest') return false;
+  if (game.state === 'menu' || !loadedFarm.isComplete || multiplayerRole() === 'guest')
+    return false;
   const previousProblem = saveStatus.problem;
   const result = writeFarm();
   if (result === 'newer') {
@@ -52,7 +53,7 @@ saveGame.answer(() => {
     return false;
   }
   // 'kept': the farm was stored. 'full': the device is full; a shared farm is stored on the server all the same
-  const problem = result === 'kept' || (result === 'full' && netMode()) ? null : result;
+  const problem = result === 'kept' || (result === 'full' && multiplayerRole()) ? null : result;
   saveStatus.problem = problem;
   if (problem && problem !== previousProblem) toast(PROBLEM_TOASTS[problem]);
   gameSaved();
@@ -68,7 +69,7 @@ saveElsewhere.answer(async () =>
 function writeFarm() {
   try {
     const farm = serializeGame();
-    return netMode() ? storeSharedFarm(saveKey(), farm) : storeFarm(saveKey(), farm);
+    return multiplayerRole() ? storeSharedFarm(saveKey(), farm) : storeFarm(saveKey(), farm);
   } catch (error) {
     console.error('A fazenda não pôde ser escrita', error);
     return 'fault';
@@ -79,7 +80,7 @@ function writeFarm() {
 export function saveOnLeaving(): void {
   const saveOnce = () => {
     // a page is often hidden first and then closed; in between, a farm that is played alone doesn't change
-    const isAlreadySaved = saveStatus.wasSavedOnLeaving && !netMode();
+    const isAlreadySaved = saveStatus.wasSavedOnLeaving && !multiplayerRole();
     if (!isAlreadySaved && game.state !== 'sleeping') saveGame();
   };
   document.addEventListener('visibilitychange', () => {
@@ -97,6 +98,7 @@ export function saveOnLeaving(): void {
   });
   // if another tab has saved this farm, `saveGame` reports the conflict at once
   window.addEventListener('storage', ({ key }) => {
-    if (key === saveKey() && !netMode() && game.state !== 'menu' && hasNewerSave(key)) saveGame();
+    if (key === saveKey() && !multiplayerRole() && game.state !== 'menu' && hasNewerSave(key))
+      saveGame();
   });
 }

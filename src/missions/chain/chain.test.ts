@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { lineText, type Speaker } from '../../places/speech/lines';
@@ -27,8 +27,8 @@ const bento = createSpeaker('bento');
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: 0 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: 0 });
   markStoryHeard('tonicoFim');
   playerMissions.missoesFeitas = ['bosque'];
   saidLines.length = 0;
@@ -72,7 +72,7 @@ test('each mission follows the one before, and all its voice lines exist', () =>
 });
 
 test('a player who already has the goods delivers them at once, without a card, and is paid once', () => {
-  set(bag, { wood: 12 });
+  setFields(bag, { wood: 12 });
   bag.inv.gosma = 5;
   FALA_BRAIN.tonico?.startConversation(tonico);
   expect(saidLines).toEqual(['rede_of1', 'rede_of2', 'ja_tem', 'rede_fim']);
@@ -103,7 +103,7 @@ test('a refused mission is offered again, and goods are taken only when they are
   expect(playerMissions.missao?.id).toBe('capitao');
   const step = mission.steps[0];
   if (!step) throw new Error('The mission has no steps.');
-  set(bag.inv, { ferro: 4, ouro: 1 });
+  setFields(bag.inv, { ferro: 4, ouro: 1 });
   receiveGoods(bento, step);
   campTake();
   campPasso();

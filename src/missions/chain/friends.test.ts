@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import '../../online/coop/acting';
@@ -15,9 +15,9 @@ import '..';
 netSend.replace(() => true);
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 9, coins: 0 });
-  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 9, coins: 0 });
+  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   bags.clear();
   for (const id of [7, 8]) net.peers.set(id, newPeer(id, `P${id}`));
   profile.stats = {};
@@ -33,7 +33,7 @@ test('two guests who deliver at the same moment, both twice, are paid once each'
   for (const id of [7, 8]) {
     const friendBag = coopBagOf(id);
     friendBag.missao.f.push('bosque');
-    set(friendBag, { wood: 30 });
+    setFields(friendBag, { wood: 30 });
     friendBag.inv.gosma = 9;
   }
   const netStep = { id: 'rede', step: 0 };
@@ -62,7 +62,7 @@ test('two guests who deliver at the same moment, both twice, are paid once each'
 test('an item from a mission can’t be put into the chest, and a lost one still counts as owned', () => {
   const friendBag = coopBagOf(7);
   friendBag.missao.f.push('bosque', 'rede', 'encomenda');
-  set(friendBag.inv, { ferro: 5, ouro: 1 });
+  setFields(friendBag.inv, { ferro: 5, ouro: 1 });
   const [forgeStep, nailsStep] = [0, 1].map((step) => ({ id: 'capitao', step }));
   requestDeeds(7, { a: 'campInicia', id: 'capitao' }, { a: 'campEntrega', ...nailsStep });
   requestDeeds(7, { a: 'campEntrega', ...forgeStep }, { a: 'campPasso', ...forgeStep });
@@ -74,7 +74,7 @@ test('an item from a mission can’t be put into the chest, and a lost one still
 });
 
 test('a guest has missions as soon as their own have arrived from the host', () => {
-  set(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { mode: 'guest', hostId: 7 });
   takeTemporaryBag();
   expect(falaGuest()).toBe(true);
   handleRelayedMessage(7, {

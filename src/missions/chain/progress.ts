@@ -5,7 +5,7 @@ import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { floatText } from '../../engine/effects/floaters';
 import { have, take } from '../../farm/bag';
-import { deed, keyText, netMode } from '../../farm/deed';
+import { deed, keyText, multiplayerRole } from '../../farm/deed';
 import { closeAllPanels } from '../../farm/page';
 import { player } from '../../farm/player';
 import { isAnybodyTalking } from '../../places/speech/say';
@@ -104,7 +104,7 @@ export function runAfterStep(
   timeLeft = HOST_ANSWER_TIMEOUT,
 ): void {
   if (!isCurrentStep(stepRef)) onConfirmed();
-  else if (netMode() === 'guest' && timeLeft > 0)
+  else if (multiplayerRole() === 'guest' && timeLeft > 0)
     runLater(0.1, () => runAfterStep(stepRef, onConfirmed, timeLeft - 0.1));
 }
 

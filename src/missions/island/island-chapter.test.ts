@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
@@ -44,8 +44,8 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   if (inside.place) moveTo(null);
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: 0, day: 7 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: 0, day: 7 });
   profile.stats = {};
   playerMissions.missoesFeitas = [...PORT_MISSIONS];
   passTime(0.1); // ends what the last test has begun
@@ -111,7 +111,7 @@ test('a repair continues wherever the player is, and after a reload', () => {
   startStep('reparo1', 1);
   passTime(15);
   expect(missaoPlaca()?.text).toBe('O Tonico está fazendo o telhado · faltam 10 s (na ilha)');
-  set(bag, readBag(JSON.parse(JSON.stringify(writeBag(bag)))));
+  setFields(bag, readBag(JSON.parse(JSON.stringify(writeBag(bag)))));
   passTime(9);
   expect(playerMissions.missao?.id).toBe('reparo1');
   passTime(1.2);
@@ -126,10 +126,10 @@ test('a guest can’t finish a repair before its time is over', () => {
   playerMissions.missoesFeitas.push('ilha');
   startStep('reparo1', 1);
   const restoreActingGuest = actingGuest.replace(() => 5);
-  set(playerMissions.missao ?? {}, { flags: { t: 99 } });
+  setFields(playerMissions.missao ?? {}, { flags: { t: 99 } });
   campPasso();
   expect(playerMissions.missao?.step).toBe(1);
-  set(playerMissions.missao ?? {}, { since: Date.now() - 26_000 });
+  setFields(playerMissions.missao ?? {}, { since: Date.now() - 26_000 });
   campPasso();
   restoreActingGuest();
   expect(playerMissions.missoesFeitas.at(-1)).toBe('reparo1');

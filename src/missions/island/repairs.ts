@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { type Pos, pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { burst } from '../../engine/effects/particles';
@@ -79,7 +79,7 @@ function advanceRepair(dt: number) {
   // the higher value is used.
   repair.secondsWorked = Math.max(repair.secondsWorked, savedSecondsWorked()) + dt;
   missao.flags.t = repair.secondsWorked;
-  set(lastCountedRepair, { since, secondsWorked: repair.secondsWorked });
+  setFields(lastCountedRepair, { since, secondsWorked: repair.secondsWorked });
   retryDelay -= dt;
   if (repair.secondsWorked < (step.duration ?? 0) || retryDelay > 0) return;
   retryDelay = RETRY_INTERVAL;

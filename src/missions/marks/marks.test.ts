@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
@@ -23,8 +23,8 @@ showWay.replace((destination, name) => {
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing' });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing' });
   profile.stats = {};
   inside.place = null;
   playerMissions.missoesFeitas = ['bosque', 'rede', 'encomenda'];
@@ -42,7 +42,7 @@ test('the mission sign leads to the mine while ore is missing, then to the perso
     neededCount: 6,
   });
   FRAME_STEPS.missões?.(1);
-  set(bag.inv, { ferro: 5, ouro: 1 });
+  setFields(bag.inv, { ferro: 5, ouro: 1 });
   FRAME_STEPS.missões?.(1);
   expect(shownWay).toBe('Barco para o porto');
   expect([missaoPlaca()?.label, aproxEntrega('porto:0')?.kind]).toEqual([shownWay, 'ok']);

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
 import { deed, wholeNumber } from '../../farm/deed';
@@ -57,7 +57,7 @@ const payOrder = deed('pedConcluir', { i: wholeNumber }, ({ i: personIndex }) =>
   if (!order) return;
   const { ped } = porto;
   ped.list = ped.list.filter((one) => one !== order);
-  set(ped, { nextOrderDay: game.day + 1, lastGiverIndex: personIndex });
+  setFields(ped, { nextOrderDay: game.day + 1, lastGiverIndex: personIndex });
   earn(order.reward.coins, 'missões');
   reward('pedidos', order.reward.xp);
   missaoConcluida(

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
 import { invalidValues } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
@@ -30,8 +30,8 @@ showWay.replace((destination, name) => void shownWays.push(destination && name))
 beforeAll(() => buildWorld());
 beforeEach(() => {
   leaveFarm();
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 1, timeOfDay: 100 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 1, timeOfDay: 100 });
   inside.place = null;
   markStoryHeard('tonicoFim');
   toasts.length = shownWays.length = 0;
@@ -65,10 +65,10 @@ test('a new farm gets its first offer on the third day, and the offer is announc
 });
 
 test('offers are announced neither at night nor in a panel, and don’t replace the player’s destination', () => {
-  set(game, { day: 3, timeOfDay: 600 });
+  setFields(game, { day: 3, timeOfDay: 600 });
   bag.inv.cenoura = 5;
   runNotices();
-  set(game, { timeOfDay: 100, state: 'panel' });
+  setFields(game, { timeOfDay: 100, state: 'panel' });
   runNotices();
   expect(toasts).toEqual([]);
   const restoreWayTarget = currentWayTarget.replace(() => ({ x: 5, z: 5 }));

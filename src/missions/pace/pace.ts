@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import { integer, optionalField } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
 import { falaGuest, tonicoStoryState } from '../../places/neighbours/tonico';
@@ -32,7 +32,7 @@ declare module '../../places/story/mission' {
     a?: number;
   }
 }
-set(MISSION_PROGRESS_FIELDS, { r: optionalField(integer()), a: optionalField(integer()) });
+setFields(MISSION_PROGRESS_FIELDS, { r: optionalField(integer()), a: optionalField(integer()) });
 
 /** First day on which the next mission may be offered: 0, so at once, for older saved games that have missions. */
 export function firstOfferDay(): number {

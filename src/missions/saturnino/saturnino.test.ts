@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { findNeighbour } from '../../places/neighbours/neighbours';
@@ -23,8 +23,8 @@ let heldLines: (() => void)[] | null = null;
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: 0, timeOfDay: 100 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: 0, timeOfDay: 100 });
   profile.stats = {};
   rodSection.load(false, { isNew: false, savedData: {} });
   removeAnswers();
@@ -88,7 +88,7 @@ test('Saturnino introduces himself, and offers his mission only to a player with
   clickAnswer('serviço');
   clickAnswer('Aceitar');
   expect(saidLines.slice(-2)).toEqual(['px_volta', 'combinado']);
-  set(bag.inv, { lambari: 9 });
+  setFields(bag.inv, { lambari: 9 });
   expect(missaoPlaca()?.text).toMatch(/ao lado da mina \(5\/5 lambaris · 0\/3 tilápias\)$/);
   expect(aproxEntrega('saturnino')).toEqual({
     kind: 'espera',
@@ -102,7 +102,7 @@ test('Saturnino introduces himself, and offers his mission only to a player with
 test('a player who already has the fish is paid at once, and only once, even if they tap repeatedly', () => {
   markStoryHeard('of_saturnino');
   giveRod();
-  set(bag.inv, { lambari: 10, tilapia: 6 });
+  setFields(bag.inv, { lambari: 10, tilapia: 6 });
   talk();
   expect(saidLines).toEqual(['px_of1', 'px_of2', 'ja_tem', 'px_fim']);
   expect([game.coins, bag.inv.peixefrito, bag.inv.lambari]).toEqual([180, 1, 5]);
@@ -120,7 +120,7 @@ test('a player who already has the fish is paid at once, and only once, even if 
 
 test('Saturnino buys the pond’s fish for 20 % more than the market', () => {
   const { neighbour: neighbourDef } = findSaturnino();
-  set(bag.inv, { lambari: 2, ovo: 3 });
+  setFields(bag.inv, { lambari: 2, ovo: 3 });
   vizSell({ id: 'saturnino', k: 'lambari', n: 1 });
   vizSell({ id: 'saturnino', k: 'ovo', n: 1 });
   expect([game.coins, bag.inv.ovo]).toEqual([10, 3]);

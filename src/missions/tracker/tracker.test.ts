@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
@@ -18,8 +18,8 @@ toast.replace((message) => void toasts.push(message));
 beforeAll(() => buildWorld());
 beforeEach(() => {
   leaveFarm();
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 9, timeOfDay: 100 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 9, timeOfDay: 100 });
   inside.place = null;
   toasts.length = 0;
   const hud = document.getElementById('hud');

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { SAVE_KEY } from '../../farm/saved';
 import { home } from '../../shell/home/home';
 import { registerWindow } from '../../shell/panels';
@@ -30,8 +30,8 @@ const requests: string[] = [];
 beforeEach(() => {
   localStorage.clear();
   acctSet(ana);
-  set(cloud, { busy: false, upload: null, lastUploadTime: 0 });
-  set(game, { state: 'menu' });
+  setFields(cloud, { busy: false, upload: null, lastUploadTime: 0 });
+  setFields(game, { state: 'menu' });
   home.message = '';
   requests.length = 0;
   responses = {};

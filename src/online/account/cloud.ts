@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { text } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { toast } from '../../farm/page';
 import { gameSaved } from '../../farm/saved';
@@ -53,7 +53,7 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
   if (reason !== 'closes' && !['', currentFarm.key].includes(unflushedFarmKey())) return null;
   // hiding and closing are two events, but one upload is enough: browsers limit what may outlive a page
   if (cloud.upload && cloud.keepaliveSaveTime === savedAt) return cloud.upload;
-  set(cloud, { keepaliveSaveTime: keepalive ? savedAt : 0, lastUploadTime: Date.now() });
+  setFields(cloud, { keepaliveSaveTime: keepalive ? savedAt : 0, lastUploadTime: Date.now() });
   markServerCopyUnknown();
   const upload = api('PUT', '/save/solo', { data: farm }, { keepalive }).then((reply) => {
     if (cloud.upload !== upload) return; // a newer upload has started: its response counts
@@ -110,7 +110,7 @@ gameStarted.after(() => {
 export function uploadOnLeaving(): void {
   for (const eventName of ['visibilitychange', 'pagehide']) {
     // as a capturing listener, this runs before the farm is saved, and keeps that save from starting an upload
-    window.addEventListener(eventName, () => set(cloud, { isPlayerLeavingPage: true }), true);
+    window.addEventListener(eventName, () => setFields(cloud, { isPlayerLeavingPage: true }), true);
     window.addEventListener(eventName, (e) => {
       cloud.isPlayerLeavingPage = false;
       const isPageHide = eventName === 'pagehide';

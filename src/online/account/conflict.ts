@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { isMessageAreaFree } from '../../engine/page/messages';
 import { closePanels, toast } from '../../farm/page';
 import { gameSaved } from '../../farm/saved';
@@ -9,7 +9,7 @@ import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { storedFarmAt, summaryOf } from '../../shell/save-file';
 import { drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
-import { textForControls } from '../../shell/words';
+import { adaptTextToInput } from '../../shell/words';
 import { net } from '../net';
 import { onDifferentCopy } from './cloud';
 import { farmsWithoutStartButton } from './farms';
@@ -64,12 +64,12 @@ gameSaved.after(showPanelOnce);
 
 const hudText = () =>
   hasOpenConflict()
-    ? textForControls(
+    ? adaptTextToInput(
         'Esta fazenda ainda não vai para a nuvem: lá há outra. Toque aqui para escolher',
       )
     : '';
 HUD_LINES.push(
-  set(hudText, {
+  setFields(hudText, {
     onPress: () => {
       conflictNotice.hasFailed = false;
       panel.open();

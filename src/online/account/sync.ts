@@ -1,6 +1,6 @@
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { offerReload } from '../../farm/load-module';
 import { playerReturned } from '../../production/away';
 import { renderHome } from '../../shell/home/home';
@@ -85,7 +85,7 @@ function takeCloud(serverCopy: CloudCopy): boolean {
 /** Records that the server has this copy, and that there is no conflict. This device's farm may be newer. */
 function recordSynced({ rev, data }: CloudCopy) {
   syncSet(rev, data);
-  set(cloud, { hasConflict: false, status: 'ok' });
+  setFields(cloud, { hasConflict: false, status: 'ok' });
 }
 
 /**
@@ -119,7 +119,7 @@ async function syncWithCopy(serverCopy: CloudCopy, farmBeforeSync?: SavedFarm): 
       showMessage('Fazenda atualizada com a da nuvem.');
       return;
     case 'apart':
-      set(cloud, { hasConflict: true, status: 'conflito' });
+      setFields(cloud, { hasConflict: true, status: 'conflito' });
       if (!farmBeforeSync && canAskPlayer()) await askWhichToContinue(serverCopy, farm);
   }
 }
@@ -205,7 +205,7 @@ export async function cloudSync(): Promise<void> {
     await cloud.upload;
     serverCopy = await downloadCopy();
   } finally {
-    set(cloud, { busy: false, lastComparisonTime: Date.now() });
+    setFields(cloud, { busy: false, lastComparisonTime: Date.now() });
   }
   if (acct.user?.id !== userId) {
     redrawStartScreen();
@@ -228,7 +228,7 @@ async function syncFirstTime() {
     : cloud.status === 'ok'
       ? []
       : farmKeys(0);
-  set(cloud, { hasConflict: false, status: 'ok', isNewAccount: false });
+  setFields(cloud, { hasConflict: false, status: 'ok', isNewAccount: false });
   if (!farm && copyableKeys.length && canAskPlayer()) {
     return switchFarm(
       `A conta ${nick} ainda não tem fazenda. Comece uma, ou leve uma cópia de outra deste aparelho.`,

@@ -3,7 +3,7 @@ import { commands } from 'vitest/browser';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { offerReload } from '../../farm/load-module';
 import { saveGame } from '../../farm/page';
 import { writeText } from '../../shell/device';
@@ -46,7 +46,7 @@ let connection: 'good' | 'cut' | 'closing' = 'good';
 let requestsInTransit: Promise<unknown>[] = [];
 
 beforeEach(() => {
-  set(game, { state: 'menu' });
+  setFields(game, { state: 'menu' });
   connection = 'good';
   vi.spyOn(window, 'fetch').mockImplementation(async (url, init = {}) => {
     if (connection === 'cut') throw new TypeError('no connection');
@@ -104,7 +104,7 @@ async function switchToDevice(device: Device) {
   for (const [key, text] of Object.entries(device)) localStorage.setItem(key, text);
   acctSet(JSON.parse(device[ACCT_KEY] ?? 'null'));
   chooseFarmOnOpen();
-  set(cloud, {
+  setFields(cloud, {
     busy: false,
     upload: null,
     lastUploadTime: 0,
@@ -117,7 +117,7 @@ async function switchToDevice(device: Device) {
 /** Stores the page's data in the device, which the player leaves with the page open. */
 function leaveDevice(device: Device) {
   for (const key of Object.keys(device)) delete device[key];
-  set(device, localStorage);
+  setFields(device, localStorage);
 }
 
 /** Skips the time after which the browser has written its storage to disk. */

@@ -1,6 +1,6 @@
 import { html, nothing, svg } from 'lit-html';
 import { flag } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { isInstalled, storedValue } from '../../shell/device';
 import { drawStartScreen, EXTRA_HOME_CONTENT } from '../../shell/home/home';
 import { isFarmInCloud } from '../../shell/home/saved-farms';
@@ -74,7 +74,7 @@ if (!IN_APP && !isInstalled()) {
     drawStartScreen();
   });
   window.addEventListener('appinstalled', () => {
-    set(installOffer, { promptEvent: null, isCardClosed: true });
+    setFields(installOffer, { promptEvent: null, isCardClosed: true });
     drawStartScreen();
   });
   EXTRA_HOME_CONTENT.over.push(() =>

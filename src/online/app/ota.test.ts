@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { closePanels } from '../../farm/page';
 import { isPaused, isWorldUncovered, registerWindow } from '../../shell/panels';
 
@@ -26,7 +26,7 @@ const statusText = () => $('otaText')?.textContent;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  set(ota, { failureCount: 0 });
+  setFields(ota, { failureCount: 0 });
   store.play = false;
 });
 

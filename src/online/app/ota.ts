@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { saveGame } from '../../farm/page';
 import { registerWindow } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
@@ -113,7 +113,7 @@ function callNativeShell(work: () => void) {
 /** Starts the update of the game's files. */
 export function otaStart(build = 0): void {
   if (!APP) return;
-  set(appUpdate, { mode: 'ota', build });
+  setFields(appUpdate, { mode: 'ota', build });
   if (game.state !== 'menu') saveGame();
   const version = build ? ` da versão ${build}` : '';
   const text = `Buscando as novidades${version}…`;

@@ -2,7 +2,7 @@ import './update.css';
 import { html, nothing } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { drawStartScreen, EXTRA_HOME_CONTENT, homeMsg, homeView } from '../../shell/home/home';
 import { forgetPendingGame } from '../../shell/home/pending-start';
 import { updateIfOnline } from '../../shell/outdated-page';
@@ -50,7 +50,7 @@ export const scheduleUpdateCheck = () => void setTimeout(checkUpdate, CHECK_DELA
 // the multiplayer server has rejected this version
 needUpdate.answer(() => {
   updateOffer.newestBuild ??= { build: 0, apk: undefined };
-  set(updateOffer, { isDismissed: false, isRequiredToPlayOnline: true });
+  setFields(updateOffer, { isDismissed: false, isRequiredToPlayOnline: true });
   if (game.state === 'menu') homeView('modes'); // this view has room for the card that offers the update
   offerUpdate();
 });

@@ -11,7 +11,7 @@ import {
   strictList,
   text,
 } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { nowSeconds } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
 import { actTime, canStartAct } from '../../farm/actions';
@@ -102,7 +102,7 @@ function recordEffects(effects: Effect[]): () => void {
     sfx[soundName] = (...args: unknown[]) => void effects.push([`sfx.${soundName}`, args]);
   return () => {
     for (const restore of restorers) restore();
-    set(sfx, originalSounds);
+    setFields(sfx, originalSounds);
   };
 }
 
@@ -188,7 +188,7 @@ export function coopAs(guest: Peer, context: ActionContext, run: () => void): Ef
   guestAction.hostBag = hostState.bag;
   bagSet(coopBagOf(guest.id));
   pos.set(context.x, 0, context.z);
-  set(player, { yaw: context.y, targetYaw: context.y, tool: context.tool, act: null });
+  setFields(player, { yaw: context.y, targetYaw: context.y, tool: context.tool, act: null });
   inside.place = null;
   game.state = 'playing';
   const restorers = [
@@ -215,7 +215,7 @@ export function coopAs(guest: Peer, context: ActionContext, run: () => void): Ef
     bags.set(guest.id, { ...bag });
     bagSet(hostState.bag);
     pos.copy(hostState.position);
-    set(player, { yaw, targetYaw, tool, act });
+    setFields(player, { yaw, targetYaw, tool, act });
     inside.place = place;
     game.state = state;
     guestAction.guest = null;

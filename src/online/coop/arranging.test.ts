@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { cleanUpFarm, leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
 import { moveHouse, moveWell } from '../../engine/world/house-and-well';
@@ -46,7 +46,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks();
   leaveFarm();
-  set(net, { mode: null, hostId: 0 });
+  setFields(net, { mode: null, hostId: 0 });
   net.peers.clear();
 });
 
@@ -62,7 +62,7 @@ function resetFarm() {
   addPath(0, 0);
 }
 
-const startHosting = () => set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+const startHosting = () => setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
 /** Position, direction and tool of the guest. */
 const guestContext = { x: 0, z: 0, y: 0, tool: 'machado' };
 const requestMove = (changes: object) =>
@@ -75,7 +75,7 @@ const farmState = () => [
 const sentKinds = () => sent.map(({ d }) => d.k);
 
 test('what a guest has moved or put into storage changes the same way on the host’s farm', () => {
-  set(net, { mode: 'guest', hostId: 2 });
+  setFields(net, { mode: 'guest', hostId: 2 });
   startArrange();
   for (const [x, z] of [
     [3, 4],
@@ -101,7 +101,7 @@ test('what a guest has moved or put into storage changes the same way on the hos
 });
 
 test('a guest’s message contains only their own moves, not those of a friend at the same time', () => {
-  set(net, { mode: 'guest', hostId: 2 });
+  setFields(net, { mode: 'guest', hostId: 2 });
   startArrange();
   cleanUpFarm();
   moveWell(-4, 5);

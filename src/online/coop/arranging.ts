@@ -18,7 +18,13 @@ import { placeCheck, snap } from '../../farm/building/placement-rules';
 import { announceStored, stash, stashN, stashWhy } from '../../farm/building/stash';
 import { type Building, buildings, findBuilding, paths } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { actingGuest, coopSend, netMode, onGuestRequest, quarterTurns } from '../../farm/deed';
+import {
+  actingGuest,
+  coopSend,
+  multiplayerRole,
+  onGuestRequest,
+  quarterTurns,
+} from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { createRateLimit } from '../net';
 import { guestAction } from './acting';
@@ -62,7 +68,7 @@ function collectChanges(
 
 applyArrange.wrap((inner) => () => {
   const { layoutSnapshot, storedThings } = arrange.current ?? {};
-  if (layoutSnapshot && storedThings && netMode() === 'guest') {
+  if (layoutSnapshot && storedThings && multiplayerRole() === 'guest') {
     unpickArrange();
     coopSend({ a: 'arr', ...collectChanges(layoutSnapshot, storedThings) });
   }

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
@@ -44,9 +44,9 @@ beforeAll(() => {
   for (const rock of rocks) rock.stage = 'gone';
 });
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: 100 });
-  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: 100 });
+  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   net.peers.set(8, newPeer(8, 'Caio'));
   player.pos.set(5, 0, 5);
@@ -58,7 +58,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  set(net, { mode: null, hostId: 0 });
+  setFields(net, { mode: null, hostId: 0 });
   net.peers.clear();
   clearTiles();
   clearBuildings();
@@ -97,7 +97,7 @@ test('a guest tills and sows with their own tools and seeds, and gets the effect
 test('texts name the keys of the guest’s own device', () => {
   requestAction({ a: 'tile', i: 0, j: 0, c: { ...guestContext, tool: 'machado' } });
   const response = sentMessage('did');
-  set(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { mode: 'guest', hostId: 7 });
   for (const isTouch of [true, false]) {
     touch.on = isTouch;
     handleRelayedMessage(7, response);
@@ -185,7 +185,7 @@ test('a guest gets meat only for each deer that they have killed', () => {
 test('a flood of requests from one guest causes few messages, and doesn’t block the other guest', () => {
   const tree = trees[3];
   if (!tree) return;
-  set(tree, { stage: 'tree', hp: 500 });
+  setFields(tree, { stage: 'tree', hp: 500 });
   const contextAtTree = { ...guestContext, x: tree.x + 1.5, z: tree.z, tool: 'machado' };
   for (let n = 0; n < 2500; n++) {
     requestAction({ a: 'tree', n: 3, c: contextAtTree });
@@ -201,7 +201,7 @@ test('a flood of requests from one guest causes few messages, and doesn’t bloc
 test('a guest can sell 99 pieces of two goods at once, and go on working', () => {
   // resets the rate limits after the previous test
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
-  set(coopBagOf(7).inv, { cenoura: 99, milho: 99 });
+  setFields(coopBagOf(7).inv, { cenoura: 99, milho: 99 });
   for (const k of ['cenoura', 'milho'])
     for (let n = 0; n < 99; n++) requestAction({ a: 'sell1', k });
   expect([coopBagOf(7).inv.cenoura, coopBagOf(7).inv.milho]).toEqual([0, 0]);
@@ -232,7 +232,7 @@ test('guests receive what changes on the farm, and nothing else', () => {
   const fullUpdate = sent.findLast(({ d }) => (d.w as { full?: number })?.full)?.d;
   clearTiles();
   createTilledBed(5, 5);
-  set(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { mode: 'guest', hostId: 7 });
   handleRelayedMessage(9, fullUpdate);
   expect(getTile(5, 5)?.isTilled).toBe(true); // the message doesn't come from the host
   handleRelayedMessage(7, fullUpdate);
@@ -251,7 +251,7 @@ test('guests receive what changes on the farm, and nothing else', () => {
 });
 
 test('a new host keeps the previous host’s backpack for that player', () => {
-  set(bag, { wood: 12 });
+  setFields(bag, { wood: 12 });
   bags.set(7, { ...newBag(), wood: 3 });
   const farm = JSON.parse(JSON.stringify({ ...serializeGame(), wood: 12 }));
   net.me = { id: 7, nick: 'Beto' };
@@ -289,7 +289,7 @@ test('guests never receive the private fields of the host’s profile', () => {
   }
   restore();
   restoreProfile();
-  set(profile, { loja: undefined, lojaTok: undefined });
+  setFields(profile, { loja: undefined, lojaTok: undefined });
   expect(sentMessage('snap')?.s).toMatchObject({ day: 3, profile: { lvl: 7 } });
   expect(JSON.stringify(sent)).not.toContain('secret');
 });
@@ -333,7 +333,7 @@ test('delayed actions of guests are all carried out, but on average no guest act
 
   const tree = trees[3];
   if (!tree) return;
-  set(tree, { stage: 'tree', hp: 500 });
+  setFields(tree, { stage: 'tree', hp: 500 });
   const chopRepeatedly = () => {
     const hpBefore = tree.hp;
     const contextAtTree = { ...guestContext, x: tree.x + 1.5, z: tree.z, tool: 'machado' };

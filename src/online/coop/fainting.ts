@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { onLeaveFarm, runLater } from '../../engine/core/timers';
 import { fade } from '../../engine/effects/fade';
 import { START } from '../../engine/world/landmarks';
@@ -24,7 +24,7 @@ function wakeUpAtHome() {
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
   player.knockback.set(0, 0, 0);
-  set(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
+  setFields(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
 }
 // loading another farm cancels the timers below, so a player who has just fainted is moved home at once
 onLeaveFarm(() => {

@@ -9,7 +9,7 @@ import {
   orDefault,
   text,
 } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { warnOfAttack } from '../../farm/haunts/bites';
 import {
   beastFlee,
@@ -94,7 +94,7 @@ coopNearest.wrap((inner) => (hauntPosition) => {
     ownTarget.distance,
   );
   if (!nearestGuest) return ownTarget;
-  return set(targetGuest, {
+  return setFields(targetGuest, {
     x: nearestGuest.x,
     z: nearestGuest.z,
     distance: distanceTo(nearestGuest),
@@ -198,7 +198,7 @@ coopSlimes.answer((dt) => {
     }
     haunt.hp = healthShare * haunt.maxHp;
     if (isAlive(haunt)) moveTowards(haunt, x, z, yaw, dt);
-    set(haunt, { flash: isFlashing ? 0.1 : 0, isEating, windupTime: isWindingUp ? 0.5 : 0 });
+    setFields(haunt, { flash: isFlashing ? 0.1 : 0, isEating, windupTime: isWindingUp ? 0.5 : 0 });
     if (!isAttackingFence) haunt.bite = null;
     else {
       haunt.bite ??= {};

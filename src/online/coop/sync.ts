@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { nowSeconds } from '../../engine/core/timers';
 import { arrange } from '../../farm/building/arrange';
 import { serializeGame } from '../../farm/saved';
@@ -145,7 +145,7 @@ export function coopHostTick(): void {
   const includeAll = hostSync.fullUpdateDelay <= 0 && !hostSync.firstBuildTime;
   if (includeAll) hostSync.fullUpdateDelay = COOP_FULL;
   const changes = collectChanges(includeAll);
-  if (includeAll) set(changes, { full: 1, bh: coopHash(hostSync.lastStructure) });
+  if (includeAll) setFields(changes, { full: 1, bh: coopHash(hostSync.lastStructure) });
   if (Object.keys(changes).length) netRelay({ k: 'w', w: changes });
 }
 

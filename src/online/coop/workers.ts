@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { finiteNumber, flag, lenientList, text } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { SHARED_PARTS } from '../../farm/shared';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
@@ -87,7 +87,7 @@ export function coopWorkers(dt: number): void {
     worker.pos.x = lerp(worker.pos.x, x, step);
     worker.pos.z = lerp(worker.pos.z, z, step);
     worker.yaw = lerpAngle(worker.yaw, yaw, step);
-    set(worker, {
+    setFields(worker, {
       isHidden,
       isAtHome,
       fedToday,

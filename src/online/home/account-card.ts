@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { $, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { readLook } from '../../farm/looks';
 import { portraitURL } from '../../shell/creator/portrait';
 import { isStorageForbidden } from '../../shell/device';
@@ -69,7 +69,7 @@ EXTRA_HOME_CONTENT.corner.push(() => {
 const accountView = { isDeletionOpen: false, isBusy: false, errorMessage: '' };
 
 function openAccountView() {
-  set(accountView, { isDeletionOpen: false, errorMessage: '' });
+  setFields(accountView, { isDeletionOpen: false, errorMessage: '' });
   homeView('acct');
 }
 
@@ -114,7 +114,7 @@ function signOut() {
 /** Shows or hides the form that deletes the account. Does nothing while its request is running. */
 function setDeletionFormOpen(isOpen: boolean) {
   if (accountView.isBusy) return;
-  set(accountView, { isDeletionOpen: isOpen, errorMessage: '' });
+  setFields(accountView, { isDeletionOpen: isOpen, errorMessage: '' });
   drawStartScreen();
   if (!isOpen || !view.isTouchDevice)
     $(isOpen ? 'haPass' : 'haDelete')?.focus({ preventScroll: true });
@@ -126,7 +126,7 @@ async function submitDeletion(e: Event) {
   if (accountView.isBusy || !passwordField) return;
   if (!passwordField.value) accountView.errorMessage = 'Digite sua senha.';
   else {
-    set(accountView, { isBusy: true, errorMessage: '' });
+    setFields(accountView, { isBusy: true, errorMessage: '' });
     drawStartScreen();
     const error = (await storeCloudFarm()) ?? (await acctDelete(passwordField.value));
     accountView.isBusy = false;

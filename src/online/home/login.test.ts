@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { home } from '../../shell/home/home';
 import './login';
 import { openLogin } from './home-buttons';
@@ -26,8 +26,8 @@ test('if the server is overloaded, the sign-in form waits and tries again by its
   const waitForLabel = (text: string) =>
     vi.waitFor(() => expect(submitButton()?.textContent?.trim()).toBe(text));
   openLogin('welcome');
-  set($('hlNick') ?? {}, { value: 'Ana' });
-  set($('hlPass') ?? {}, { value: 'segredo' });
+  setFields($('hlNick') ?? {}, { value: 'Ana' });
+  setFields($('hlPass') ?? {}, { value: 'segredo' });
 
   submitButton()?.click();
   await waitForLabel('Tentando de novo em 9 s…');

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import {
   drawStartScreen,
   HOME_VIEWS,
@@ -68,7 +68,7 @@ openLogin.answer((origin, { reason = '', isNewAccount = false } = {}) => {
     origin === 'welcome'
       ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
       : 'Com uma conta, sua fazenda fica guardada na nuvem e você pode jogar online.';
-  set(loginForm, {
+  setFields(loginForm, {
     origin,
     isNewAccount,
     errorMessage: '',
@@ -79,7 +79,7 @@ openLogin.answer((origin, { reason = '', isNewAccount = false } = {}) => {
 });
 
 const switchTab = (isNewAccount: boolean) => () => {
-  set(loginForm, { isNewAccount, errorMessage: '' });
+  setFields(loginForm, { isNewAccount, errorMessage: '' });
   drawStartScreen();
 };
 
@@ -100,7 +100,7 @@ const waitForRetry = (seconds: number) =>
     loginForm.secondsUntilRetry = Math.ceil(seconds);
     loginForm.endWait = (shouldRetry) => {
       clearInterval(timer);
-      set(loginForm, { secondsUntilRetry: 0, endWait: () => {} });
+      setFields(loginForm, { secondsUntilRetry: 0, endWait: () => {} });
       drawStartScreen();
       resolve(shouldRetry);
     };

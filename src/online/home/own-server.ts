@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { $, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { drawStartScreen, HOME_VIEWS, home, homeView } from '../../shell/home/home';
 import { homeSaveLine } from '../../shell/home/saved-farms';
 import { api, readReply } from '../account/api';
@@ -34,14 +34,14 @@ export async function loadMyServer(): Promise<OwnServer | null | undefined> {
   const { token } = acct;
   const parsedReply = readReply(await api('GET', '/farm'), ownServerReplySchema);
   if (token !== acct.token) return undefined; // another account has signed in
-  if (parsedReply) set(ownServer, { server: parsedReply.farm, token });
+  if (parsedReply) setFields(ownServer, { server: parsedReply.farm, token });
   return parsedReply?.farm;
 }
 
 /** Opens the view in which players create their own server, or continue on it. */
 export async function openCreate(): Promise<void> {
-  if (ownServer.token !== acct.token) set(ownServer, { server: null, isPrivate: false });
-  set(ownServer, { errorMessage: '', isPrivacyFormOpen: false });
+  if (ownServer.token !== acct.token) setFields(ownServer, { server: null, isPrivate: false });
+  setFields(ownServer, { errorMessage: '', isPrivacyFormOpen: false });
   homeView('create');
   const server = ownServer.server ?? (await loadMyServer());
   if (home.view !== 'create') return;
@@ -126,7 +126,7 @@ function serverSummary({ name, hasData, day, coins, lvl, players, private: isPri
       </span>
     </div>
     <button type="button" id="csChange" class="link" aria-expanded=${ownServer.isPrivacyFormOpen} @click=${() => {
-      set(ownServer, { isPrivacyFormOpen: !ownServer.isPrivacyFormOpen, isPrivate });
+      setFields(ownServer, { isPrivacyFormOpen: !ownServer.isPrivacyFormOpen, isPrivate });
       drawStartScreen();
     }}>Trocar senha ou privacidade</button>
     ${ownServer.isPrivacyFormOpen ? privacyFields() : nothing}

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { drawStartScreen, HOME_VIEWS, home, homeMsg, homeView } from '../../shell/home/home';
 import { forgetPendingGame, START_HANDLERS } from '../../shell/home/pending-start';
-import { textForControls } from '../../shell/words';
+import { adaptTextToInput } from '../../shell/words';
 import { api, messageOf, readReply } from '../account/api';
 import { acct } from '../account/state';
 import { net } from '../net';
@@ -76,7 +76,7 @@ export async function enterRoom(
 
 forgetPendingGame.after(() => {
   if (serverList.currentAttempt || serverList.awaitedRoomArguments) homeMsg('');
-  set(serverList, { currentAttempt: null, awaitedRoomArguments: null });
+  setFields(serverList, { currentAttempt: null, awaitedRoomArguments: null });
 });
 
 // the account plays on another device now: another attempt here would disconnect it there
@@ -139,7 +139,7 @@ START_HANDLERS.servidor = async () => {
 const isListOpen = () => home.view === 'servers' && game.state === 'menu';
 
 export function openServers(): void {
-  set(serverList, { passwordRoomId: '', rooms: [], errorText: '' });
+  setFields(serverList, { passwordRoomId: '', rooms: [], errorText: '' });
   homeView('servers');
   void loadServers(false);
   clearInterval(serverList.refreshTimer);
@@ -163,7 +163,7 @@ async function loadServers(keepsStatusText: boolean) {
   if (!rooms.some(({ id }) => id === serverList.passwordRoomId)) serverList.passwordRoomId = '';
   serverList.errorText = reply.ok
     ? ''
-    : messageOf(reply, textForControls('Confira a internet e toque em Atualizar.'));
+    : messageOf(reply, adaptTextToInput('Confira a internet e toque em Atualizar.'));
   const noun = rooms.length === 1 ? 'servidor' : 'servidores';
   serverList.statusText = rooms.length
     ? `${rooms.length} ${noun} para entrar`

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { api } from '../account/api';
 import { acct } from '../account/state';
 import { WS_URL } from '../addresses';
@@ -159,7 +159,7 @@ function openConnection(isAutomatic: boolean): Promise<void> {
 export function closeConnection(): void {
   const { socket, pendingRequests } = connection;
   connection.stopWatching();
-  set(connection, { socket: null, pendingRequests: [] });
+  setFields(connection, { socket: null, pendingRequests: [] });
   net.me = null;
   const lostConnectionText = 'A conexão com o servidor caiu.';
   connection.rejectSignIn(lostConnectionText);

@@ -3,7 +3,7 @@ import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $, setHidden } from '../../engine/core/page';
 import { type Pos, pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
@@ -154,7 +154,7 @@ function updateFigure(peer: Peer, figure: Figure, dt: number) {
   figure.yaw = lerpAngle(figure.yaw, target.yaw, fraction);
   figure.walk += dt * (figure.isRunning ? 17 : 11) * figure.walkStrength;
   if (figure.act) figure.act.elapsedTime += dt;
-  set(peer, { x: pos.x, z: pos.z, yaw: figure.yaw });
+  setFields(peer, { x: pos.x, z: pos.z, yaw: figure.yaw });
 
   const isShown = isVisible(peer);
   rig.root.visible = isShown;

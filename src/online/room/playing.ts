@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { clearBuffs } from '../../farm/buffs';
 import { initDeer } from '../../farm/deer/deer';
@@ -100,7 +100,7 @@ export const startOnline = hook(({ farm: receivedFarm, catchUp }: RoomEntry): vo
     player.hp = player.maxHp;
     player.tool = 'machado';
   }
-  set(profile, { name: account.nick, ...(look && { look }) });
+  setFields(profile, { name: account.nick, ...(look && { look }) });
   applyLook();
   initDeer();
   game.state = 'playing';
@@ -109,7 +109,7 @@ export const startOnline = hook(({ farm: receivedFarm, catchUp }: RoomEntry): vo
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
   restoreIndoors();
-  if (!hasSavedPosition() && net.peers.size) set(player.pos, findJoinSpot());
+  if (!hasSavedPosition() && net.peers.size) setFields(player.pos, findJoinSpot());
   netHello();
   netBarLoad();
   void voiceIce();

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { counts, integer, orDefault } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { buildChest } from '../../engine/models/room/chest';
@@ -125,7 +125,7 @@ houseFurnished.after((_, furniture, roomSize, obstacles, spots) => {
   });
 });
 
-const replaceChest = (saved: Chest) => void set(chest, structuredClone(saved));
+const replaceChest = (saved: Chest) => void setFields(chest, structuredClone(saved));
 
 export const chestSection = section({
   read: savedChestSchema,

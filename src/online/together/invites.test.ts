@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { waitForPendingWork } from '../../../tests/pending-work';
 import { $, pageReady } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { home, homeView } from '../../shell/home/home';
 import { acctSet } from '../account/state';
 import { invitationArrived } from '../room/messages';
@@ -32,7 +32,7 @@ test.each([
     await waitForPendingWork();
     return $('invCard') !== null;
   };
-  set(home, { view: 'modes', message: '' });
+  setFields(home, { view: 'modes', message: '' });
   acctSet({ token: 'a', user: { id: 1, nick: 'Ana' } });
   invitationArrived();
   expect(await receiveResponse()).toBe(true);

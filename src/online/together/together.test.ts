@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
 import { START } from '../../engine/world/landmarks';
@@ -34,9 +34,9 @@ sleep.replace((text) => void sleepTexts.push(text));
 beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.useFakeTimers();
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: 100, day: 3, timeOfDay: DAY_LEN });
-  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: 100, day: 3, timeOfDay: DAY_LEN });
+  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   for (const [id, nick] of [
     [7, 'Beto'],
     [8, 'Caio'],
@@ -48,7 +48,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  set(net, { mode: null, hostId: 0 });
+  setFields(net, { mode: null, hostId: 0 });
   net.peers.clear();
 });
 
@@ -93,11 +93,11 @@ test('players in bed get up at dawn, and nobody can skip the day', () => {
   bedCheck();
   expect(sleepTexts).toEqual([]);
   sleepState.playersInBed.clear();
-  set(sleepState, { counts: null, lastInBedCount: 0 });
+  setFields(sleepState, { counts: null, lastInBedCount: 0 });
 });
 
 test('a guest who faints while another farm loads wakes up at home with full health', () => {
-  set(player, { hp: 0 });
+  setFields(player, { hp: 0 });
   player.pos.set(30, 0, 30);
   faint();
   expect(game.state).toBe('sleeping');
@@ -106,7 +106,7 @@ test('a guest who faints while another farm loads wakes up at home with full hea
 });
 
 test('a player is notified once for each friend who goes to bed', () => {
-  set(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { mode: 'guest', hostId: 7 });
   handleRelayedMessage(7, { k: 'zz', n: 1, of: 3 });
   handleRelayedMessage(7, { k: 'zz', n: 1, of: 3 });
   handleRelayedMessage(8, { k: 'zz', n: 2, of: 3 }); // not the host

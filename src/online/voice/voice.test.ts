@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { housePlace } from '../../farm/interior/room';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -11,7 +11,7 @@ import { voice, voiceDeaf, voiceMic, volumeByDistance } from './voice';
 test('a voice gets quieter with distance, and can’t be heard through walls', () => {
   player.pos.set(0, 0, 0);
   const peer = netPeer(2, 'Beto');
-  const volumeAt = (x: number) => volumeByDistance(set(peer, { x, z: 0 }));
+  const volumeAt = (x: number) => volumeByDistance(setFields(peer, { x, z: 0 }));
   expect([volumeAt(3), volumeAt(6), volumeAt(14), volumeAt(22), volumeAt(80)]).toEqual([
     1, 1, 0.5, 0, 0,
   ]);

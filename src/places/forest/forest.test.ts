@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
@@ -23,15 +23,15 @@ beforeAll(async () => {
   await preloadArea(AREA.bosque);
 });
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 5 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 5 });
   inside.place = null;
   startMission('bosque', 2);
   if (playerMissions.missao) playerMissions.missao.flags.chave = true;
 });
 
 const walkTo = (x: number, z: number) => {
-  set(player.pos, toInnerWorld(AREA.bosque, x, z));
+  setFields(player.pos, toInnerWorld(AREA.bosque, x, z));
   inside.place?.keepInside(player.pos, 0.42);
   inside.place?.animate?.(0.1);
 };

@@ -9,7 +9,7 @@ import {
   Points,
   PointsMaterial,
 } from 'three';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
 import { glowMaterialSettings } from '../../engine/models/lamp';
@@ -39,7 +39,7 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
   const colours = createAttribute(3);
   const haloSizes = createAttribute(1);
   const shape = new BufferGeometry();
-  set(shape.attributes, { position: positions, color: colours, wide: haloSizes });
+  setFields(shape.attributes, { position: positions, color: colours, wide: haloSizes });
   const material = new PointsMaterial({ ...glowMaterialSettings(), size: 1, vertexColors: true });
   material.onBeforeCompile = (shader) => {
     const vertices = patchShader(

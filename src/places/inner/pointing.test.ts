@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { moveTo } from '../../farm/doors';
@@ -38,7 +38,7 @@ test('the pointer finds stalls, boats and people even if the camera is low', asy
     const place = placeOf(area);
     await preloadArea(area);
     moveTo(place);
-    set(player.pos, toInnerWorld(area, x, z));
+    setFields(player.pos, toInnerWorld(area, x, z));
     place?.placeCamera?.(cameraPosition, cameraTarget, 1);
     camera.position.copy(cameraPosition);
     camera.lookAt(cameraTarget);

@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { clamp, damp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, stage } from '../../engine/core/stage';
 import { nowSeconds } from '../../engine/core/timers';
 import { sceneAt, scenes } from '../../engine/effects/scenes';
@@ -150,7 +150,7 @@ export function mineSetArea(areaIndex: number): void {
   if (!def) return;
   for (const [otherArea, { group }] of contentsByArea) group.visible = otherArea === areaIndex;
   contentsOfArea(areaIndex).group.visible = true;
-  set(shownArea, { areaIndex, shouldSnapLights: true });
+  setFields(shownArea, { areaIndex, shouldSnapLights: true });
   const { background, fog, hemi, skyLight, roomLights } = innerWorld();
   background.setHex(def.skyColour);
   fog.color.setHex(def.skyColour);

@@ -150,7 +150,7 @@ function addVines({ addPiece, random, randomBetween }: Site): void {
 const DRIFTWOOD_COLOURS = [0xcbbfa6, 0xb8a98c, 0xd6ccb6];
 
 /** Adds driftwood: x, z, length and rotation of each log. */
-function addDriftwood({ solidPieces, addPiece, random }: Site): void {
+function addDriftwood({ plainPieces, addPiece, random }: Site): void {
   for (const [x, z, length, angle] of [
     [11.8, 5.2, 3.2, 0.5],
     [-15.9, -5.2, 2.6, 1.4],
@@ -171,7 +171,7 @@ function addDriftwood({ solidPieces, addPiece, random }: Site): void {
         tipHeight,
         branchStart[2] + 0.35 * dz + 0.2,
       ] as const;
-      ilhaBeam(solidPieces, gCyl(0.4, 1, 1, 5), woodColour, ...branchStart, ...branchTip, 0.07);
+      ilhaBeam(plainPieces, gCyl(0.4, 1, 1, 5), woodColour, ...branchStart, ...branchTip, 0.07);
     }
   }
 }

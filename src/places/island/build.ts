@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { distanceToPath } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
 import { type AreaContents, toInnerWorld } from '../inner/areas';
 import type { AreaAnimation } from '../scenery/area-animation';
@@ -133,7 +133,7 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
       sea.moveWaves(dt);
       updateCharacter(tonico, dt);
       const { x, z } = tonico.root.position;
-      set(tonicoSpot, toInnerWorld(areaIndex, x, z));
+      setFields(tonicoSpot, toInnerWorld(areaIndex, x, z));
       updateGulls();
       updateCrab(game.time);
       worksFrame(game.time);

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { moveTo } from '../../farm/doors';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
@@ -79,7 +79,7 @@ test('the player enters the cove by the door, sails to the island, and returns t
 test('walking up the trail leads back to the farm, but not right after arriving', () => {
   entrarCais();
   const walkToDoor = () => {
-    set(player.pos, toInnerWorld(AREA.cais, 0, 9.5));
+    setFields(player.pos, toInnerWorld(AREA.cais, 0, 9.5));
     inside.place?.keepInside(player.pos, 0.42);
   };
   walkToDoor();

@@ -2,7 +2,7 @@ import { Raycaster, Vector3 } from 'three';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
@@ -33,7 +33,7 @@ beforeAll(async () => {
   await Promise.all([AREA.nivel1, AREA.nivel2, AREA.nivel4, AREA.nivel5].map(preloadArea));
 });
 beforeEach(() => {
-  set(bag, newBag());
+  setFields(bag, newBag());
   game.state = 'playing';
   inside.place = null;
   SAVED_SECTIONS.ores?.load(undefined, { isNew: true, savedData: {} });
@@ -88,7 +88,7 @@ test('the player goes into the mine, down, up and out again, and never through a
   ]);
 
   const walkTo = (x: number, z: number) => {
-    set(player.pos, toInnerWorld(inside.place?.areaIndex ?? 0, x, z));
+    setFields(player.pos, toInnerWorld(inside.place?.areaIndex ?? 0, x, z));
     inside.place?.keepInside(player.pos, 0.42);
   };
   walkTo(-30, 20);
@@ -114,7 +114,7 @@ test.each([30, 60, 144])(
     moveTo(placeAt(2, AREA.nivel1));
     exitBlock.until = 0;
     const walkFrom = (key: string, z: number) => {
-      set(player.pos, toInnerWorld(AREA.nivel1, 0.3, z));
+      setFields(player.pos, toInnerWorld(AREA.nivel1, 0.3, z));
       controls.heldKeys.add(key);
       for (let blow = 0; blow < 3 * fps && inside.place?.areaIndex === AREA.nivel1; blow++)
         updatePlayer(1 / fps);

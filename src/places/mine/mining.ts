@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -60,7 +60,7 @@ FRAME_STEPS.minérios.visit = 'owner'; // while the player visits another farm, 
 
 /** Breaks a vein and passes its items to `giveItem`. */
 function breakVein(vein: Ore, itemCount: number, giveItem: typeof give) {
-  set(vein, { stage: 'gone', timer: 0, shake: 0, hp: vein.maxHp });
+  setFields(vein, { stage: 'gone', timer: 0, shake: 0, hp: vein.maxHp });
   setOreVisual(vein);
   giveItem(vein.kind, itemCount);
   if (vein.kind !== 'pedra') giveItem('pedra', 1);
@@ -181,7 +181,7 @@ SHARED_PARTS.or = sharedPart({
     ores.forEach((vein, i) => {
       const stage = veinStates[i] === '0' ? 'gone' : 'ore';
       if (i >= veinStates.length || stage === vein.stage) return;
-      set(vein, { stage, timer: 0, shake: 0, hp: vein.maxHp });
+      setFields(vein, { stage, timer: 0, shake: 0, hp: vein.maxHp });
       setOreVisual(vein);
     }),
 });

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import { finiteNumber, strictList } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import type { Rect } from '../../engine/world/land';
 import { ITEMS, itemCountText } from '../../farm/items';
 import { distanceToPlayer } from '../../farm/player';
@@ -194,7 +194,7 @@ export function updateOres(dt: number): void {
 }
 
 function restoreVein(vein: Ore) {
-  set(vein, { stage: 'ore', timer: 0, shake: 0, hp: vein.maxHp });
+  setFields(vein, { stage: 'ore', timer: 0, shake: 0, hp: vein.maxHp });
   setOreVisual(vein);
 }
 
@@ -202,7 +202,7 @@ function restoreVein(vein: Ore) {
 function loadOres(savedTimes: readonly unknown[]): void {
   ores.forEach((vein, i) => {
     const parsed = v.safeParse(finiteNumber(0), savedTimes[i]);
-    set(vein, { stage: parsed.success ? 'gone' : 'ore', hp: vein.maxHp, shake: 0 });
+    setFields(vein, { stage: parsed.success ? 'gone' : 'ore', hp: vein.maxHp, shake: 0 });
     vein.timer = parsed.success ? parsed.output : 0;
     setOreVisual(vein);
   });

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { closePanels, toast } from '../../farm/page';
@@ -24,8 +24,8 @@ toast.replace((text) => void toastTexts.push(text));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 3, timeOfDay: 100, coins: 100 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 3, timeOfDay: 100, coins: 100 });
   profile.stats = {};
   toastTexts.length = 0;
 });
@@ -33,7 +33,7 @@ beforeEach(() => {
 test('a neighbour buys up to 30 items a day, and only items on their list', () => {
   const marta = findNeighbour('marta')?.neighbour;
   if (!marta) throw new Error('Nobody lives there.');
-  set(bag.inv, { ovo: 40, cenoura: 3 });
+  setFields(bag.inv, { ovo: 40, cenoura: 3 });
   vizSell({ id: 'marta', k: 'cenoura', n: 1 });
   vizSell({ id: 'marta', k: 'ovo', n: 99 });
   expect([bag.inv.ovo, bag.inv.cenoura, vizLeft('marta')]).toEqual([10, 3, 0]);
@@ -67,7 +67,7 @@ test.each([
 test('a spoken line appears letter by letter, and the next step follows only if the line was not interrupted', () => {
   const tonico = findNeighbour('tonico');
   if (!tonico) throw new Error('Nobody lives there.');
-  set(player.pos, vizL2W(tonico.neighbour, 0, 3));
+  setFields(player.pos, vizL2W(tonico.neighbour, 0, 3));
   const order: string[] = [];
   falaSay(
     tonico,
@@ -94,7 +94,7 @@ test('a tap continues the story without skipping a line, and Tonico expects no a
   const tonico = findNeighbour('tonico');
   if (!tonico) throw new Error('Nobody lives there.');
   const restoreState = tonicoStoryState.replace(() => 'oferta');
-  set(player.pos, vizL2W(tonico.neighbour, 0, 3));
+  setFields(player.pos, vizL2W(tonico.neighbour, 0, 3));
   tonico.rig.root.visible = true;
   falaSay(tonico, 'chama');
   const hearNextLine = () => {
@@ -145,7 +145,7 @@ test('every line of Tonico has a text, whichever answers the player chooses', ()
 test('Dona Marta reminds the player of the carrots until they have enough', () => {
   const marta = findNeighbour('marta');
   if (!marta) throw new Error('Nobody lives there.');
-  set(player.pos, vizL2W(marta.neighbour, 0, 3));
+  setFields(player.pos, vizL2W(marta.neighbour, 0, 3));
   const restoreState = tonicoStoryState.replace(() => 's1');
   marta.rig.root.visible = true;
   bag.inv.cenoura = 5;

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $, setHidden } from '../../engine/core/page';
 import { localToWorld, type Pos, pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { scene, toScreen } from '../../engine/core/stage';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
@@ -264,7 +264,7 @@ function addNeighbour(neighbour: NeighbourDef) {
 /** Moves a neighbour, with collider and interaction point. */
 export function moveNeighbour(character: NeighbourSite, { x, z }: Pos): void {
   character.rig.root.position.set(x, 0, z);
-  for (const part of [character.collider, character.spot]) set(part, { x, z });
+  for (const part of [character.collider, character.spot]) setFields(part, { x, z });
 }
 
 addToWorld(() => {

@@ -1,4 +1,4 @@
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { countWithName, fmtN, plural } from '../../engine/core/texts';
 import './panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -249,7 +249,7 @@ export function vizPanelOpen(id: string, tab?: PanelTab): void {
   const neighbour = findNeighbour(id)?.neighbour;
   if (!neighbour) return;
   const lastTab: PanelTab = panelState.tab === 'sell' ? 'sell' : 'buy';
-  set(panelState, {
+  setFields(panelState, {
     neighbour,
     selectedStockIndex: 0,
     selectedItem: '',

@@ -1,6 +1,6 @@
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { ROUGH_SEA_MESSAGE } from '../crossing/crossing';
@@ -58,7 +58,7 @@ const portArea: AreaDef = {
   placeCamera: placePortCamera,
   build: async (areaContents, areaIndex) => {
     const { buildPorto } = await loadModule(() => import('./town'));
-    set(portArea, buildPorto(areaContents, areaIndex));
+    setFields(portArea, buildPorto(areaContents, areaIndex));
   },
   onExit: () => portoVoltar(),
 };

@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildFarmer } from '../../engine/models/farmer';
 import { HAIR_TYPES, HAT_TYPES } from '../../engine/models/look';
 import { buildWorld } from '../../engine/world/build';
@@ -38,9 +38,9 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   vi.useFakeTimers();
-  set(bag, newBag());
-  set(game, { state: 'playing', timeOfDay: 100 });
-  set(playerMissions, { missao: null, missoesFeitas: ['bosque'] });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', timeOfDay: 100 });
+  setFields(playerMissions, { missao: null, missoesFeitas: ['bosque'] });
   profile.stats = {};
   player.pos.set(SEA.boatSpot.x, 0, SEA.boatSpot.z);
   toastTexts.length = 0;
@@ -80,7 +80,7 @@ test('the player sails to the port, and back to the farm by the boat or any othe
     expect(player.pos).toMatchObject(toInnerWorld(AREA.porto, 0, 19));
     // the player can't walk off the end of the pier
     exitBlock.until = 0;
-    set(player.pos, toInnerWorld(AREA.porto, 0, 40));
+    setFields(player.pos, toInnerWorld(AREA.porto, 0, 40));
     inside.place?.keepInside(player.pos, 0.42);
     expect(player.pos.z).toBeCloseTo(toInnerWorld(AREA.porto, 0, 23.58).z);
     sailHome();
@@ -102,7 +102,7 @@ test('sales and visits in the port are saved, and invalid counts are dropped', (
     section.load(parsed.success ? parsed.output : undefined, { isNew: false, savedData: {} });
     return [bag.porto.day, bag.porto.sold, bag.porto.visitas];
   };
-  set(bag.porto, { day: 15, sold: { ovo: 3 }, visitas: 4 });
+  setFields(bag.porto, { day: 15, sold: { ovo: 3 }, visitas: 4 });
   const savedSection = structuredClone(section.write());
   expect(loadSaved(undefined)).toEqual([0, {}, 0]);
   expect(loadSaved(savedSection)).toEqual([15, { ovo: 3 }, 4]);
@@ -199,7 +199,7 @@ test('in ten minutes all townspeople walk to several intersections, and none ont
   const { animate } = AREAS[AREA.porto] ?? {};
   const visitedNodes = porto.people.map(() => new Set<number>());
   const misplaced: string[] = [];
-  set(player.pos, toInnerWorld(AREA.porto, 0, 19));
+  setFields(player.pos, toInnerWorld(AREA.porto, 0, 19));
   for (let frameNumber = 0; frameNumber < 12000; frameNumber++) {
     game.time += 0.05;
     animate?.(0.05);
@@ -221,7 +221,7 @@ test('a person to whom the player talks stops and faces the player', () => {
   const { animate } = AREAS[AREA.porto] ?? {};
   const x = bento.x;
   const z = bento.z;
-  set(player.pos, toInnerWorld(AREA.porto, x + 1, z));
+  setFields(player.pos, toInnerWorld(AREA.porto, x + 1, z));
   useSpot('aldeao:0');
   for (let i = 0; i < 60; i++) animate?.(0.05);
   expect([bento.x, bento.z]).toEqual([x, z]);

@@ -1,7 +1,7 @@
 import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { pick, randomBetween } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import type { CircleCollider } from '../../engine/world/colliders';
 import type { PortoNpc } from './port';
 
@@ -159,7 +159,7 @@ export function updatePerson(
   const goalZ = nextNode.z - person.z;
   const distance = Math.hypot(goalX, goalZ);
   if (distance < 0.6) {
-    set(person, {
+    setFields(person, {
       lastNodeIndex: person.nextNodeIndex,
       wait: randomBetween(1, 6),
       timeSinceCheck: 0,

@@ -11,7 +11,7 @@ const glassPosition = new Vector3();
 
 /** Adds a lantern on a post, which shines at night; on the island only once `minRepairs` repairs are finished. */
 export function ilhaLampPost(
-  solidPieces: ScenePiece[],
+  plainPieces: ScenePiece[],
   glowingPieces: ScenePiece[],
   placeGroup: Group,
   ...[areaIndex, x, z, height, parentTransform, minRepairs]: [
@@ -25,7 +25,7 @@ export function ilhaLampPost(
 ): void {
   const put = (shape: Parameters<typeof ilhaPut>[1], colour: number, dx: number, y: number) =>
     ilhaPut(
-      shape === paneGeometry() ? glowingPieces : solidPieces,
+      shape === paneGeometry() ? glowingPieces : plainPieces,
       shape,
       colour,
       ilhaMat(x + dx, y, z),

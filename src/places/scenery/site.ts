@@ -10,7 +10,7 @@ export interface Site {
   /** random generator with a fixed seed, so that every device builds the same */
   random(): number;
   randomBetween(from: number, to: number): number;
-  solidPieces: ScenePiece[];
+  plainPieces: ScenePiece[];
   /** pieces that are visible from both sides */
   doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
@@ -30,24 +30,24 @@ export interface Site {
 /** Starts to build a place; `areaIndex` is its number in `AREA`. */
 export function startSite(areaContents: AreaContents, areaIndex: number, seed: number): Site {
   const random = mulberry32(seed);
-  const solidPieces: ScenePiece[] = [];
+  const plainPieces: ScenePiece[] = [];
   const doubleSidedPieces: ScenePiece[] = [];
   const glowingPieces: ScenePiece[] = [];
   return {
     areaContents,
     areaIndex,
     random,
-    solidPieces,
+    plainPieces: plainPieces,
     doubleSidedPieces,
     glowingPieces,
     randomBetween: (from, to) => from + (to - from) * random(),
     addPiece: (shape, colour, ...transformValues) =>
-      ilhaPut(solidPieces, shape, colour, ilhaMat(...transformValues)),
+      ilhaPut(plainPieces, shape, colour, ilhaMat(...transformValues)),
     addCollider: (x, z, radius) =>
       void areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius }),
     addObjects: (...objects) => void areaContents.group.add(...objects),
     finish: () => {
-      for (const mesh of [...ilhaBlocks(solidPieces), ...ilhaBlocks(doubleSidedPieces, 'leaf')]) {
+      for (const mesh of [...ilhaBlocks(plainPieces), ...ilhaBlocks(doubleSidedPieces, 'leaf')]) {
         mesh.castShadow = mesh.receiveShadow = true;
         areaContents.group.add(mesh);
       }

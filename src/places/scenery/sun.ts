@@ -2,7 +2,7 @@ import { Color, DirectionalLight, type Group } from 'three';
 import { lightIntensity } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { SUN_OFF, sunsOfOtherPlaces } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 
@@ -39,7 +39,7 @@ export function addSun(
   const right = shadowReach;
   const top = shadowReach;
   const bottom = -shadowReach;
-  set(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
+  setFields(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   placeGroup.add(sun, sun.target);
   sunsOfOtherPlaces.push(sun);
   const roundToStep = (coordinate: number, origin: number) =>

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { restartAnim } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { runLater } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
@@ -55,7 +55,7 @@ export const isAwaitingAnswer = (speaker?: Speaker) =>
   );
 
 function chooseAnswer(action: () => void) {
-  set(openQuestions, { replies: null, card: null });
+  setFields(openQuestions, { replies: null, card: null });
   renderAnswers();
   action();
 }

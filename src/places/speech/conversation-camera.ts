@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { foeNear } from '../../farm/actions';
 import { arrange } from '../../farm/building/arrange';
@@ -67,7 +67,8 @@ const shiftToCentre = (start: number, end: number, min: number, max: number) =>
 
 viewShiftInPlay.wrap((inner) => () => {
   const speaker = findPartner();
-  if (speaker !== conversation.speaker) set(conversation, { speaker, top: 0, bottom: view.height });
+  if (speaker !== conversation.speaker)
+    setFields(conversation, { speaker, top: 0, bottom: view.height });
   const playerBox = speaker && personRect(player.pos);
   const speakerBox = speaker && personRect(speaker.getPosition());
   if (!playerBox || !speakerBox) return inner();

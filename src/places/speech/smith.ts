@@ -2,7 +2,7 @@ import { MARKET_WORKSHOP, smithSpeaks, toolJobsAt } from '../../defence/tools/jo
 import { smith } from '../../defence/tools/smith';
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { falaSay } from './say';
 import { callFromOtherCharacters, falaChama, falaNpcSpk, readyLineId } from './staff';
 
@@ -16,7 +16,7 @@ function createSmithSpeaker() {
 }
 
 smithSpeaks.after(() => {
-  const smithSpeaker = netMode() === 'guest' ? null : createSmithSpeaker();
+  const smithSpeaker = multiplayerRole() === 'guest' ? null : createSmithSpeaker();
   if (!smithSpeaker || !smith.attendant) return;
   smith.attendant.rig.root.visible = true;
   const hasBubble = game.state !== 'panel';

@@ -6,7 +6,7 @@ import { $, setHidden } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { flag } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
 import { onLeaveFarm } from '../../engine/core/timers';
@@ -18,7 +18,7 @@ import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { storedValue } from '../../shell/device';
 import '../../shell/hud'; // the mission box hangs in the HUD's upper left corner
-import { textForControls } from '../../shell/words';
+import { adaptTextToInput } from '../../shell/words';
 import {
   dicaFalta,
   MISSOES,
@@ -58,7 +58,7 @@ const boxState = {
 
 /** True if the box is collapsed with this text. New offers start collapsed, otherwise the player's choice counts. */
 function isCollapsed(text: string): boolean {
-  if (text !== boxState.shownText) set(boxState, { shownText: text, isOfferExpanded: false });
+  if (text !== boxState.shownText) setFields(boxState, { shownText: text, isOfferExpanded: false });
   const collapsed =
     playerMissions.missao || boxState.isOfferExpanded ? boxState.prefersCollapsed : true;
   if (!collapsed) boxState.lastReadText = text;
@@ -118,10 +118,10 @@ export function markMissionDestination(): void {
 
 function footText({ destination, isDestinationSecret }: MissionPlacard): string {
   if (!destination || !playerMissions.missao) return '';
-  if (!isDestinationSecret) return textForControls('toque: marcar no mapa');
+  if (!isDestinationSecret) return adaptTextToInput('toque: marcar no mapa');
   return dicaFalta() > 0
     ? 'procure: a dica libera em 1 minuto'
-    : textForControls('toque: pedir uma dica');
+    : adaptTextToInput('toque: pedir uma dica');
 }
 
 const isShown = (placard: MissionPlacard | null) => placard !== null && game.state === 'playing';

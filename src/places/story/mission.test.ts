@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
@@ -35,8 +35,8 @@ currentWayTarget.replace(() => wayTarget);
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 3, timeOfDay: 100, coins: 100 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 3, timeOfDay: 100, coins: 100 });
   profile.stats = {};
   inside.place = null;
   player.pos.set(0, 0, 0);
@@ -129,7 +129,7 @@ test('a guest has their own mission, and only the guest sees its messages', () =
     sentFrames.push((frame as { d: (typeof sentFrames)[0] }).d);
     return true;
   });
-  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const guestState = { x: 960, z: 400, y: 0, tool: 'machado' };
   const sendDeed = (deed: object) =>
@@ -149,7 +149,7 @@ test('a guest has their own mission, and only the guest sees its messages', () =
     'missaoAviso',
     'missaoFala',
   ]);
-  set(net, { mode: null, hostId: 0 });
+  setFields(net, { mode: null, hostId: 0 });
   net.peers.clear();
   restoreSend();
 });

@@ -11,7 +11,7 @@ import {
   text,
 } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { bag, bagProgress, bagSection, give } from '../../farm/bag';
 import { earn, reward } from '../../farm/money';
 import { saveGame } from '../../farm/page';
@@ -230,7 +230,7 @@ export function startMission(id: string, step = 0): boolean {
 export function missaoSet(step: number): void {
   const { missao: mission } = playerMissions;
   if (!mission) return;
-  set(mission, { step, since: Date.now() });
+  setFields(mission, { step, since: Date.now() });
   missionChanged();
   saveGame();
 }

@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { playerEffect } from '../../engine/core/player-effects';
 import { pointAbove } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -142,7 +142,7 @@ const MISSION_ACTIONS: Record<string, () => void> = {
   },
   entregar: () => {
     if (firstMissionStep() !== 5) return;
-    set(bag.inv, { chave_velha: 0, carta_vovo: 0 });
+    setFields(bag.inv, { chave_velha: 0, carta_vovo: 0 });
     finishMission();
   },
 };

@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { isNear, pointAbove } from '../../engine/core/points';
 import { finiteNumber, integer, orDefault, text } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { countWithName, fmtN, fmtTime, nameForCount, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
@@ -14,7 +14,7 @@ import { rectL2W } from '../../farm/building/geometry';
 import { whyNotStorable } from '../../farm/building/stash';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, keyText, netMode, wholeNumber } from '../../farm/deed';
+import { deed, keyText, multiplayerRole, wholeNumber } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { feedTimeLeft, feedTimeOf, hiveProduce } from '../../farm/feeding';
 import { ITEMS, itemName } from '../../farm/items';
@@ -151,7 +151,7 @@ const hiveCache = {
 pollenMul.answer((x, z) => {
   const lastBuilding = buildings.at(-1);
   if (hiveCache.time !== game.time || hiveCache.lastBuilding !== lastBuilding) {
-    set(hiveCache, { time: game.time, lastBuilding, hives: buildings.filter(isHive) });
+    setFields(hiveCache, { time: game.time, lastBuilding, hives: buildings.filter(isHive) });
   }
   for (const building of hiveCache.hives) if (isNear(building, x, z, POLLEN_R)) return POLLEN_MUL;
   return 1;
@@ -181,7 +181,7 @@ export const hiveFeed = deed('hv-feed', { id: wholeNumber, k: keyText }, ({ id, 
   else if (have(foodItem) < 1) toast(food.missingText);
   else {
     take(foodItem, 1);
-    set(building, { fed: true, fedT: 0, lastFood: foodItem });
+    setFields(building, { fed: true, fedT: 0, lastFood: foodItem });
     showHiveFood(building);
     sfx.plant();
     const readyTime = fmtTime(feedTimeOf(building));
@@ -194,12 +194,12 @@ export const hiveFeed = deed('hv-feed', { id: wholeNumber, k: keyText }, ({ id, 
 
 hiveProduce.answer((building) => {
   const newPots = hiveYield(building);
-  set(building, { honey: (building.honey ?? 0) + newPots, fed: false, fedT: 0 });
+  setFields(building, { honey: (building.honey ?? 0) + newPots, fed: false, fedT: 0 });
   showHiveFood(building);
   floatText(pointAbove(building, 2.2), countWithName(newPots, 'mel'), 'gold');
   // in a multiplayer room, all players get this message; a single player only if the hive is out of sight
   const isUnseen = game.state === 'playing' && !inside.indoors && distanceToPlayer(building) > 8;
-  if (isUnseen || (netMode() && game.state !== 'sleeping')) {
+  if (isUnseen || (multiplayerRole() && game.state !== 'sleeping')) {
     showNews(`A colmeia tem mel pronto: ${countWithName(building.honey ?? 0, 'mel')}.`);
   }
   hiveChanged(building);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { POND } from '../../engine/world/pond';
 import { bag, newBag } from '../../farm/bag';
 import { arrange } from '../../farm/building/arrange';
@@ -29,9 +29,9 @@ const runFishing = (seconds: number) => {
 
 beforeEach(() => {
   fishStop();
-  set(game, { state: 'playing', day: 1, timeOfDay: 100 });
-  set(bag, newBag());
-  set(player, { tool: 'enxada', act: null });
+  setFields(game, { state: 'playing', day: 1, timeOfDay: 100 });
+  setFields(bag, newBag());
+  setFields(player, { tool: 'enxada', act: null });
   player.pos.set(POND.x + POND.radius + 1, 0, POND.z);
   profile.stats = {};
   giveRod();
@@ -126,7 +126,7 @@ test('season, hour and rain decide which fish bites', () => {
 });
 
 test('any fish can be the ingredient "peixe", and the cheapest are used first', () => {
-  set(bag.inv, { lambari: 1, tilapia: 3, milho: 2 });
+  setFields(bag.inv, { lambari: 1, tilapia: 3, milho: 2 });
   expect([ingHave('peixe'), ingHave('milho')]).toEqual([4, 2]);
   ingTake('peixe', 2);
   expect([bag.inv.lambari, bag.inv.tilapia]).toEqual([0, 2]);
@@ -141,7 +141,7 @@ test('a guest reports each catch to the host, who accepts only one fish in a few
   fishPull();
   restoreCoopSend();
   expect(sendToHost).toHaveBeenCalledExactlyOnceWith({ a: 'fish', k: fish.fishKind });
-  set(bag, newBag());
+  setFields(bag, newBag());
   game.time += 100;
   for (const item of ['dourado', 'dourado', 'constructor', 'leite'])
     runGuestRequest({ a: 'fish', k: item });

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { lerp } from '../../engine/core/maths';
 import { pointAbove } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { curScene } from '../../engine/core/stage';
 import { articleOf } from '../../engine/core/texts';
 import { onLeaveFarm, runLater } from '../../engine/core/timers';
@@ -69,7 +69,7 @@ export const fish = {
   flyingFish: null as Object3D | null,
 };
 
-const setState = (state: typeof fish.state) => set(fish, { state, stateTime: 0 });
+const setState = (state: typeof fish.state) => setFields(fish, { state, stateTime: 0 });
 
 /** Starts fishing, or pulls in the fish if one bites. Called by the pier, a click with the rod, and the Use button. */
 export function openFishing(): void {
@@ -265,7 +265,7 @@ const STATE_UPDATES = {
 
 function startWaiting(delayRange: [number, number], nibbleDelay: number) {
   setState('wait');
-  set(fish, { nibbleDelay, biteDelay: randomBetween(...delayRange) });
+  setFields(fish, { nibbleDelay, biteDelay: randomBetween(...delayRange) });
 }
 
 function startBite() {

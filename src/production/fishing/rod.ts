@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { inPond } from '../../engine/world/pond';
 import { bag, give } from '../../farm/bag';
 import { coopSend, keyText, onGuestRequest } from '../../farm/deed';
@@ -35,7 +35,7 @@ owns.wrap((inner) => (item) => (item === 'vara' ? farmRod.isOwned : inner(item))
 
 const rodOffer = BUY.find(({ icon }) => icon === 'vara');
 if (rodOffer) {
-  set(rodOffer, {
+  setFields(rodOffer, {
     canHaveMore: () => !farmRod.isOwned,
     buy: () => {
       giveRod();

@@ -2,7 +2,7 @@ import type { Mesh } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
@@ -20,7 +20,7 @@ import { market, orderReady, ordersChanged, readyOrders } from './orders';
 /** Position of the order board. */
 export const MURAL = { x: MARKET.x + 3.4, z: MARKET.z - 0.1 };
 
-set(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
+setFields(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
 
 const readyPinMaterial = once(() => stdMat(0x55b532));
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { bag, newBag } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
 import { coopSend } from '../../farm/deed';
@@ -28,9 +28,9 @@ const createOrder = (fields: Partial<MarketOrder> = {}): MarketOrder => ({
 });
 
 beforeEach(() => {
-  set(bag, newBag());
-  set(profile, freshProfile());
-  set(game, { day: 5, coins: 0, state: 'playing' });
+  setFields(bag, newBag());
+  setFields(profile, freshProfile());
+  setFields(game, { day: 5, coins: 0, state: 'playing' });
   toasts.length = 0;
 });
 

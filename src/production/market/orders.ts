@@ -10,7 +10,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
-import { deed, netMode, wholeNumber } from '../../farm/deed';
+import { deed, multiplayerRole, wholeNumber } from '../../farm/deed';
 import { isGoods, itemName, itemOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { showNews } from '../../farm/news';
@@ -254,7 +254,7 @@ export function loadMarket(saved?: v.InferOutput<typeof marketSchema>, isOwnFarm
     if (!orders) fillOrders();
     market.orders.forEach((order, i) => {
       // in a room, what the other players carry isn't known yet: impossible orders are removed the next morning
-      if (!order || netMode() || !isImpossible(order)) return;
+      if (!order || multiplayerRole() || !isImpossible(order)) return;
       market.orders[i] = null;
       market.orders[i] = makeOrder(orderedItems());
     });

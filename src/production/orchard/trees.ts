@@ -1,6 +1,6 @@
 import { pointAbove } from '../../engine/core/points';
 import { integer, orDefault } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { countWithName, falta, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -124,7 +124,7 @@ addFruit('caju', {
 });
 
 function setupFruitTree(building: Building, fruitKind: string, def: FruitDef) {
-  set(building, {
+  setFields(building, {
     fruitKind,
     treeAge: building.treeAge ?? 0,
     ripeFruits: building.ripeFruits ?? 0,

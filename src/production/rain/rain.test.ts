@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { clearTiles, createTilledBed } from '../../farm/beds';
 import { isTutorialOn, toast } from '../../farm/page';
 import { isRaining, rollWeather } from '../../farm/weather';
@@ -16,7 +16,7 @@ const timeOfHour = (hour: number) => ((hour - 6) / 14) * 540;
 const { next: realRandom } = randomSource;
 beforeEach(() => {
   toasts.length = 0;
-  set(game, { state: 'playing', day: 5, timeOfDay: timeOfHour(8) });
+  setFields(game, { state: 'playing', day: 5, timeOfDay: timeOfHour(8) });
   loadWeather([], true);
 });
 afterEach(() => {

@@ -4,7 +4,7 @@ import { clamp, round2 } from '../../engine/core/maths';
 import { randomSource } from '../../engine/core/random';
 import { finiteNumber, lenientList } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
@@ -94,7 +94,7 @@ const waterBeds = everySeconds(0.5, () => {
 /** Sets the day's showers. If the farm has just been loaded, the rain has its full strength at once. */
 export function loadWeather(showers: Shower[], isFreshlyLoaded: boolean): void {
   weather.showers = showers;
-  if (isFreshlyLoaded) set(weather, { wasRaining: null, rainStrength: showerNow() ? 1 : 0 });
+  if (isFreshlyLoaded) setFields(weather, { wasRaining: null, rainStrength: showerNow() ? 1 : 0 });
 }
 
 const weatherSchema = v.object({

@@ -7,7 +7,7 @@ import { $, setHidden } from '../../engine/core/page';
 import { isInView, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { type Building, buildings } from '../../farm/buildings';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { type Attendant, npcGone, npcMake, npcWait, npcWork, type WorkPlace } from './attendant';
 import { type StationDef, type StationJob, stationDefOf, updateOrder } from './station';
@@ -61,7 +61,7 @@ const isInEarshot = (building: Building) => distanceToPlayer(building) < 16;
 
 /** Updates all orders and attendants each frame. Orders only advance on the device that simulates the farm. */
 export function stationFrame(dt: number): void {
-  const runsFarm = netMode() !== 'guest';
+  const runsFarm = multiplayerRole() !== 'guest';
   for (const building of buildings) {
     const def = stationDefOf(building);
     if (def && runsFarm) updateOrder(building, def, dt);

@@ -2,7 +2,7 @@ import './tasks.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, setHidden, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { everySeconds } from '../../engine/core/steps';
 import { fmtN } from '../../engine/core/texts';
@@ -16,7 +16,7 @@ import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
-import { textForControls } from '../../shell/words';
+import { adaptTextToInput } from '../../shell/words';
 import { renderGoal, XP_ICON } from '../goal-row';
 import {
   rewardClaimed,
@@ -33,7 +33,7 @@ const lastReward = { xp: 0, coins: 0, claimedAt: -Infinity };
 const REWARD_SHOWN_MS = 1600;
 
 rewardClaimed.answer(({ xp, coins }) => {
-  set(lastReward, { xp, coins, claimedAt: performance.now() });
+  setFields(lastReward, { xp, coins, claimedAt: performance.now() });
   panel.refresh();
 });
 
@@ -72,7 +72,7 @@ function footer() {
       ${
         claimedCount
           ? html`<span><b>${fmtN(claimedCount)}</b> ${claimedCount === 1 ? 'tarefa concluída' : 'tarefas concluídas'}</span>`
-          : html`<span>${textForControls('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
+          : html`<span>${adaptTextToInput('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
       }
       ${
         showsReward
@@ -167,7 +167,7 @@ export const tarefaFrame = everySeconds(CHECK_INTERVAL, () => {
     toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
     sfx.pickup();
   }
-  set(lastCheck, { readyCount, badgeCount: readyCount || countUnseenTasks() });
+  setFields(lastCheck, { readyCount, badgeCount: readyCount || countUnseenTasks() });
   $('hud')?.classList.toggle('task-ready', readyCount > 0);
 });
 

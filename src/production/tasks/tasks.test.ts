@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { earn, reward } from '../../farm/money';
@@ -11,7 +11,7 @@ import { tarefaClaim, tarefaDef, tarefaProg, tarefaState } from './tasks';
 beforeAll(() => buildWorld());
 beforeEach(() => {
   delete profile.task;
-  set(profile, freshProfile());
+  setFields(profile, freshProfile());
   clearBuildings();
   game.coins = 0;
 });

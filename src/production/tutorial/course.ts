@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { integer, optionalField } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { isMessageAreaFree } from '../../engine/page/messages';
 import { initAudio } from '../../engine/sound/audio';
@@ -10,7 +10,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { bag } from '../../farm/bag';
 import { showWay } from '../../farm/building/placing';
 import { DAY_LEN, isNight } from '../../farm/clock';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { addXp } from '../../farm/money';
 import { inside, player } from '../../farm/player';
 import { storedValue } from '../../shell/device';
@@ -54,7 +54,7 @@ export const tutSection = section({
   write: () => tut.currentStep?.index ?? FINISHED_INDEX,
   load: (savedIndex = readOldStepIndex(), { isNew }) => {
     resetTutorial();
-    if (!isNew && !netMode() && TUT_STEPS[savedIndex]) tutGo(savedIndex);
+    if (!isNew && !multiplayerRole() && TUT_STEPS[savedIndex]) tutGo(savedIndex);
   },
   own: true,
 });
@@ -67,7 +67,7 @@ export function tutBegin(): void {
 }
 
 gameStarted.after((_, isNewFarm) => {
-  if (isNewFarm && !netMode()) tutBegin();
+  if (isNewFarm && !multiplayerRole()) tutBegin();
 });
 
 /** Goes to a step; past the last one, the tutorial ends. */
@@ -109,7 +109,7 @@ export function tutBtn(): void {
   sfx.plant();
   addXp(step.dialog?.xp ?? 0);
   if (step.isDone)
-    set(tut.currentStep, {
+    setFields(tut.currentStep, {
       isDialogAnswered: true,
       clockSpeed: (DAY_LEN - game.timeOfDay) / DUSK_SECONDS,
     });

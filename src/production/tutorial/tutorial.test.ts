@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { isOwned } from '../../engine/world/land';
@@ -24,7 +24,7 @@ import { usoFrame } from '../../shell/controls/use/points';
 import { buildHotbar, hotbar, loadHotbar, selectTool } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { tutBegin, tutBtn, tutGo, tutSection, tutStep, updateTutorial } from './course';
-import { tutFrame } from './frame';
+import { tutFrame } from './frame-step';
 import { markedPlaces } from './mark-clicks';
 import { TUT_STEPS } from './steps';
 
@@ -34,8 +34,8 @@ beforeAll(() => {
   buildHotbar();
 });
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', timeOfDay: 10, day: 1, coins: 50 });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', timeOfDay: 10, day: 1, coins: 50 });
   clearTiles();
   clearBuildings();
   sitesSection.clear?.();
@@ -109,7 +109,7 @@ test('steps are skipped if the player has already done what they ask for', () =>
   goToStep('market'); // the player has sold all crops and bought feed
   updateTutorial(0.1);
   expect(stepId()).toBe('replant');
-  set(profile, { stats: statsBefore, gasto: spendingBefore });
+  setFields(profile, { stats: statsBefore, gasto: spendingBefore });
 });
 
 test('the tutorial goes on without a hoe on the hotbar, without seeds, and if a control is missing', () => {
@@ -149,7 +149,7 @@ test('Enter and Space press the highlighted control, once for each key press', (
   goToStep('build');
   const button = document.createElement('button');
   const onClick = vi.fn();
-  set(button, { id: 'buildHud', textContent: 'Obras', onclick: onClick });
+  setFields(button, { id: 'buildHud', textContent: 'Obras', onclick: onClick });
   document.body.append(button);
   tutFrame(0.1);
   const startTime = performance.now();

@@ -1,6 +1,6 @@
 import { view } from '../../engine/core/page';
 import { distanceBetween, type Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { placement } from '../../farm/building/placing';
 import { player } from '../../farm/player';
@@ -80,7 +80,7 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
   if (!firstMark || player.walkStrength > 0.15) {
     if (cameraState.target && cameraOverride.target === cameraState.target)
       cameraOverride.target = null;
-    set(cameraState, { target: null, mark: null, hasMoved: false, stillSeconds: 0 });
+    setFields(cameraState, { target: null, mark: null, hasMoved: false, stillSeconds: 0 });
     return;
   }
   if (!cameraState.mark || distanceBetween(firstMark, cameraState.mark) > 1)
@@ -94,7 +94,7 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
     return;
   // once the camera has moved, only the first mark counts: a card that appears later would make it move back and forth
   const target = findCameraTarget(cameraState.hasMoved ? [firstMark] : marks);
-  set(cameraState, { hasMoved: true, stillSeconds: 0 });
+  setFields(cameraState, { hasMoved: true, stillSeconds: 0 });
   if (target) cameraOverride.target = cameraState.target = target;
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, fog, hemi, SUN_OFF, sun } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { cullInstances } from '../../engine/world/culling';
@@ -23,7 +23,7 @@ const setHour = (hour: number) => {
 };
 
 beforeEach(() => {
-  set(game, { state: 'playing', time: 100, day: 5 });
+  setFields(game, { state: 'playing', time: 100, day: 5 });
   inside.place = null;
   player.pos.set(0, 0, 0);
 });
@@ -76,7 +76,7 @@ test.each([0, 1])(
 test('animals sleep from 21:30 on, wake up when a haunt bites, and still walk if a decoration throws an error', () => {
   buildWorld();
   const cow = addAnimal('vaca', 3, 0);
-  set(cow, { wait: 0, goal: { x: 9, z: 0 } });
+  setFields(cow, { wait: 0, goal: { x: 9, z: 0 } });
   setHour(21.4);
   updateAnimals(0.1);
   expect([cow.isAsleep, cow.pos.x > 3]).toEqual([false, true]);
@@ -98,7 +98,7 @@ test('animals sleep from 21:30 on, wake up when a haunt bites, and still walk if
     configurable: true,
   });
   setHour(12);
-  set(cow, { wait: 0, goal: { x: 9, z: 0 } });
+  setFields(cow, { wait: 0, goal: { x: 9, z: 0 } });
   updateAnimals(0.1);
   expect(cow.pos.x).toBeGreaterThan(asleepX);
   expect(consoleError).toHaveBeenCalledTimes(1);
@@ -128,7 +128,7 @@ test('butterflies are shown by day and fireflies at night, but neither in the ra
 test('an animal that moved or fell asleep outside the view gets its new pose as soon as it is visible', () => {
   buildWorld();
   const cow = addAnimal('vaca', 0, 0);
-  set(cow, { wait: 0, goal: { x: 50, z: 0 } });
+  setFields(cow, { wait: 0, goal: { x: 50, z: 0 } });
   const { root, head, legs } = cow.rig;
   const legAngle = () => legs[0]?.rotation.x ?? 0;
   const lookAt = (x: number) => {

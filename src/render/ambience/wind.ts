@@ -1,7 +1,7 @@
 import type { Material } from 'three';
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { breeze } from '../../engine/models/sway';
 import { paintSurface } from '../../engine/world/surface-shader';
@@ -28,7 +28,7 @@ function ambVento(material: Material, amount: number, isCentred: boolean): void 
   const swayFactorCode = isCentred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
   material.onBeforeCompile = (shader, renderer) => {
     originalCallback.call(material, shader, renderer);
-    set(shader.uniforms, { vento: windTime, forca: windStrength });
+    setFields(shader.uniforms, { vento: windTime, forca: windStrength });
     const vertices = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',

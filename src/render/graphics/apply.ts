@@ -1,5 +1,5 @@
 import { DirectionalLight, type Scene } from 'three';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import {
   contextChanged,
   curScene,
@@ -54,7 +54,7 @@ function updateShadows() {
   const { shadow } = sun;
   const shadowCamera = shadow.camera;
   if (shadowCamera.right !== shadowDistance) {
-    set(shadowCamera, {
+    setFields(shadowCamera, {
       left: -shadowDistance,
       right: shadowDistance,
       top: shadowDistance,
@@ -67,7 +67,7 @@ function updateShadows() {
 
   const scene = curScene();
   const haveShadowsChanged = lastFrame.scene !== scene || lastFrame.shadowOption !== gfx.sombra;
-  set(lastFrame, { scene, shadowOption: gfx.sombra });
+  setFields(lastFrame, { scene, shadowOption: gfx.sombra });
   lastFrame.frameCount++;
   // shadows are fainter in the rain
   const shadowStrength = frameInterval ? 1 - 0.85 * rainStrength() : 0;

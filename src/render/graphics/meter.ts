@@ -1,5 +1,5 @@
 import './meter.css';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { API_BASE } from '../../online/addresses';
 import { net } from '../../online/net';
 import { gfx } from './options';
@@ -56,14 +56,14 @@ export function gfxMedida(now: number): void {
   gfxMed.element ??= makeMeter();
   gfxMed.element.hidden = false;
   measurePing(now);
-  if (!gfxMed.countStart) set(gfxMed, { countStart: now, frameCount: 0 });
+  if (!gfxMed.countStart) setFields(gfxMed, { countStart: now, frameCount: 0 });
   else gfxMed.frameCount++;
   const countTime = now - gfxMed.countStart;
   if (countTime < COUNT_PERIOD) return;
   const fps = Math.round((gfxMed.frameCount * 1000) / countTime);
   gfxMed.element.textContent = `${fps} FPS${ping.milliseconds === null ? '' : ` · ping ${ping.milliseconds} ms`}`;
   gfxMed.element.className = fpsClass(fps);
-  set(gfxMed, { countStart: now, frameCount: 0 });
+  setFields(gfxMed, { countStart: now, frameCount: 0 });
 }
 
 function makeMeter(): HTMLElement {

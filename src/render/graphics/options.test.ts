@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { GFX_PRESETS, gfx, gfxCarrega, gfxFixa, gfxMaisLeve, gfxPreset } from './options';
 
 const defaultOptions = gfxCarrega(undefined);
-afterEach(() => void set(gfx, defaultOptions));
+afterEach(() => void setFields(gfx, defaultOptions));
 
 test('without valid saved options, phones start with "equilibrado" and computers with "bonito"', () => {
   const preset = view.isTouchDevice ? 'equilibrado' : 'bonito';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { bag, newBag } from '../../farm/bag';
 import { allGoods, allItems } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
@@ -25,15 +25,15 @@ beforeEach(() => {
   closePanels();
   messages.length = 0;
   Object.assign(bag, newBag(), { racao: 0 });
-  set(bagView, { category: 'tudo', selectedItem: '', itemToPlace: '', slotToMove: -1 });
-  set(game, { state: 'playing', day: 1 });
+  setFields(bagView, { category: 'tudo', selectedItem: '', itemToPlace: '', slotToMove: -1 });
+  setFields(game, { state: 'playing', day: 1 });
   player.hp = 100;
   loadHotbar();
   setBagOrder([]);
 });
 
 test('errors in a saved order are corrected', () => {
-  set(bag.inv, { pedra: 2, ovo: 1 });
+  setFields(bag.inv, { pedra: 2, ovo: 1 });
   bag.wood = 5;
   setBagOrder(['pedra', 'pedra', 'constructor', 'machado', 'milho', '', 'ovo']);
   syncBag();
@@ -52,7 +52,7 @@ test('the backpack grows if there are more items than slots', () => {
 });
 
 test('moving items between backpack and hotbar neither loses nor duplicates any', () => {
-  set(bag.inv, { pedra: 2, torta: 1 });
+  setFields(bag.inv, { pedra: 2, torta: 1 });
   setBagOrder(['pedra', '', 'torta']);
   barPut('torta', 0);
   syncBag();
@@ -79,7 +79,7 @@ test('a tool that replaces the held one on the hotbar is in the player’s hand'
 });
 
 test('sorting groups the items by category', () => {
-  set(bag.inv, { pedra: 1, torta: 1, ovo: 1, cenoura: 1 });
+  setFields(bag.inv, { pedra: 1, torta: 1, ovo: 1, cenoura: 1 });
   hotbar[0] = null;
   setBagOrder(['pedra', '', 'torta', 'enxada', 'ovo', 'cenoura']);
   bagSort();
@@ -91,7 +91,7 @@ const findSlot = (dataAttribute: string) =>
   document.querySelector(`#bag [data-${dataAttribute}]`) as HTMLElement;
 
 test('items are dragged, tapped and moved', async () => {
-  set(bag.inv, { cenoura: 3, pedra: 1 });
+  setFields(bag.inv, { cenoura: 3, pedra: 1 });
   openBag();
   await userEvent.dragAndDrop(findSlot('slot="0"'), findSlot('bar="6"'));
   expect([hotbar[6], bagOrder[0], bagView.selectedItem]).toEqual(['cenoura', 'espada', 'cenoura']);

@@ -3,7 +3,7 @@ import './backpack.css';
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN, nameForCount } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waitingAnimals } from '../../farm/animals/homes';
@@ -58,7 +58,7 @@ const redraw = () => panel.refresh();
 
 /** Opens the backpack, optionally with an item selected and a category shown. */
 export function openBag(item?: string, category?: BackpackTab): void {
-  set(bagView, { itemToPlace: '', slotToMove: -1 });
+  setFields(bagView, { itemToPlace: '', slotToMove: -1 });
   if (item) bagView.selectedItem = item;
   if (category) bagView.category = category;
   panel.open();

@@ -14,7 +14,7 @@ import { touch } from '../controls/touch';
 import { canBar, isBarTool, selectTool, slotName, slotOf } from '../hotbar';
 import { heartArt } from '../hud-art';
 import { hotPill, sellPrice } from '../market/trade';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 import { bagOrder, bagSort, barToBag, cellBadge, owns } from './slots';
 
 /** State of the backpack's panel. Code that opens the panel may set it first. */
@@ -80,7 +80,7 @@ function describeUse(item: string) {
   }
   const heal = healOf(item);
   return [
-    textForControls(itemUseText(item) ?? ''),
+    adaptTextToInput(itemUseText(item) ?? ''),
     heal > 0 && `comer cura ${heal} de vida`,
     isCrop(item) && `planta ${seasonWhen(item)}`,
   ]

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { articleOf } from '../../engine/core/texts';
 import { farmHouse, well } from '../../engine/world/house-and-well';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
@@ -75,7 +75,7 @@ function setGrip({ x, z }: Pos, isJustPicked: boolean) {
   const dx = picked.x - x;
   const dz = picked.z - z;
   const isHeldWherePressed = isJustPicked || Math.hypot(dx, dz) < Math.max(width, depth) / 2 + 1;
-  set(gripOffset, isHeldWherePressed ? { x: dx, z: dz } : { x: 0, z: 0 });
+  setFields(gripOffset, isHeldWherePressed ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
 
 /** Picks up a thing whose marker was pressed, and lets it follow the pointer that pressed the marker. */
@@ -83,7 +83,7 @@ export function pickWithPointer(
   movable: Movable,
   { clientX: x, clientY: y, pointerId }: PointerEvent,
 ): void {
-  set(mouse, { x, y, isOverWorld: true });
+  setFields(mouse, { x, y, isOverWorld: true });
   pickMovable(movable);
   const point = groundPoint(x, y);
   if (point) setGrip(point, true);

@@ -1,7 +1,7 @@
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
@@ -18,7 +18,7 @@ import { HUD_BUTTONS } from '../hud-buttons';
 import { compactUI } from '../layout';
 import { pager } from '../pages';
 import { makePanel } from '../panels';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 import { type BuildTab, buildTiles, categoryRowsOf, highlightedCard } from './cards';
 
 /** The current tab; kept until the browser page is closed. */
@@ -35,7 +35,7 @@ const panel = makePanel({
   headerContent: () => html`
     <p class="build-line">
       Marque o local no seu terreno. A obra espera: leve os materiais até ela e
-      ${textForControls('clique')} para entregar.
+      ${adaptTextToInput('clique')} para entregar.
     </p>
     <span class="build-res">
       ${drawResource('madeira', have('madeira'), 'Madeira')} ${drawResource('pedra', have('pedra'), 'Pedra')}
@@ -93,7 +93,7 @@ const MAX_PAGES = 12;
  * opened here.
  */
 export function openBuildPanelAt(type: string): boolean {
-  set(highlightedCard, { type, endTime: nowSeconds() + HIGHLIGHT_TIME });
+  setFields(highlightedCard, { type, endTime: nowSeconds() + HIGHLIGHT_TIME });
   if (!openBuildTab(buildCatOf(type))) return false;
   const card = () => document.querySelector(`#buildList [data-place="${type}"]`);
   for (let page = 0; page < MAX_PAGES && !card(); page++) {

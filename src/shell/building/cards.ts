@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { capitalize, falta } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
@@ -26,7 +26,7 @@ import {
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
 import { refreshPanels } from '../panels';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 import { costChips, needChips } from './costs';
 
 /** What a card's button does. The button also gets it as an attribute, such as `data-place`, so that it can be found. */
@@ -84,7 +84,7 @@ export const btile = ({
     <span class="figure">${ico(icon)}${tag ? html`<em class=${isTagGolden ? 'gold' : ''}>${tag}</em>` : nothing}</span>
     <div class="about">
       <h3>${name}</h3>
-      ${description ? html`<p title=${description}>${textForControls(description)}</p>` : nothing}
+      ${description ? html`<p title=${description}>${adaptTextToInput(description)}</p>` : nothing}
       ${costs ? html`<div class="costs">${costs}</div>` : nothing}
     </div>
     <div class="act">
@@ -273,7 +273,7 @@ function siteCard(site: Site): BuildCard {
       press: () => {
         if (isConfirmingCancel(site)) cancelSite({ id: site.id });
         else {
-          set(pendingCancel, { id: site.id, endTime: nowSeconds() + CONFIRM_TIME });
+          setFields(pendingCancel, { id: site.id, endTime: nowSeconds() + CONFIRM_TIME });
           refreshPanels(); // shows the question before the next press
         }
       },

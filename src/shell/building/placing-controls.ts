@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, setHidden, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { have } from '../../farm/bag';
 import {
@@ -28,7 +28,7 @@ import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { edgeMargins, setEdgeArrow } from '../edge-arrow';
 import { findFreeOffset, type ScreenRect } from '../label-placement';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 import { needChips } from './costs';
 
 /** Distance in pixels that the pointer may move during a click or tap. Beyond that, it is a drag. */
@@ -57,7 +57,7 @@ listenPresses('placing', (point, e) => {
     confirmPlacing();
   }
   grabPlacing(point, isPainting);
-  set(ghostPointer, {
+  setFields(ghostPointer, {
     id: e.pointerId,
     x: e.clientX,
     y: e.clientY,
@@ -136,7 +136,7 @@ const RETURN_DISTANCE = 0.3;
 /** Lets the camera show a place until the player walks; null ends that. */
 function glanceAt(place: Pos | null) {
   cameraOverride.target = glancedPlace = place;
-  set(playerAtGlance, { x: player.pos.x, z: player.pos.z });
+  setFields(playerAtGlance, { x: player.pos.x, z: player.pos.z });
 }
 
 /** Shows the ghost's place if it is off the screen, or partly under bars and buttons. */
@@ -282,8 +282,8 @@ function drawLabelAndBar(placing: PlacingState) {
   render(
     html`
       <button id="placeOk" class="btn" ?disabled=${!placing.isValid} @click=${confirmIfVisible}>Confirmar</button>
-      ${def.isInstant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${textForControls('Girar (R)')}</button>`}
-      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${textForControls(cancelText)}</button>
+      ${def.isInstant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${adaptTextToInput('Girar (R)')}</button>`}
+      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${adaptTextToInput(cancelText)}</button>
     `,
     buttonBar,
   );

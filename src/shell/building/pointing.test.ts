@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
@@ -49,8 +49,8 @@ test('a trough is the target, unless a hen in front of it has an egg', () => {
 });
 
 test('an egg can be collected over the pen’s fence, but not from far away', () => {
-  set(game, { state: 'playing' });
-  set(player, { tool: 'enxada', act: null });
+  setFields(game, { state: 'playing' });
+  setFields(player, { tool: 'enxada', act: null });
   const { id } = addBuilding('galinheiro', 0, 4);
   const hen = addAnimal('galinha', 0, 3, false, id);
   for (const [z, isCollected] of [
@@ -72,7 +72,7 @@ test('a tilled bed beside the well is the target instead of the well', () => {
     [1.5, 0],
     [0, 1.5],
   ] as const) {
-    set(square, tileIJ(x + dx, z + dz));
+    setFields(square, tileIJ(x + dx, z + dz));
     expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('spot');
     createTilledBed(square.i, square.j);
     expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('tile');

@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { game, inPlay } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { spotOf } from '../../engine/world/spots';
@@ -13,7 +13,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { CLICK_REACH, inside } from '../../farm/player';
 import { distTo, spotTarget } from '../controls/targets';
 import { floatLabel } from '../label-placement';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 import { needChips } from './costs';
 
 interface Label {
@@ -98,7 +98,7 @@ function showWork(work: Work) {
   const button = drawWorkButton(work);
   const drawnContent = `${percent} ${text} ${!!button}`;
   if (label.drawnContent === drawnContent) return;
-  set(label, { drawnContent, hasButton: !!button });
+  setFields(label, { drawnContent, hasButton: !!button });
   render(
     html`${ico('martelo', 's')}<span class="bar"><i style="width:${percent}%"></i></span><b>${text}</b>${button}`,
     label.element,
@@ -123,7 +123,7 @@ function showSite(site: Site) {
   if (label.drawnContent === drawnContent) return;
   label.drawnContent = drawnContent;
   render(
-    html`<b>${def.name}</b><span>${needChips(def.cost, site.delivered)}</span><small>${textForControls(text)}</small>`,
+    html`<b>${def.name}</b><span>${needChips(def.cost, site.delivered)}</span><small>${adaptTextToInput(text)}</small>`,
     label.element,
   );
 }

@@ -4,7 +4,7 @@ import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
 import { attack, turnPlayerTo } from '../../farm/actions';
 import { getTile, tillBlock } from '../../farm/beds';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { type TileLook, useOnTile } from '../../farm/field-work';
 import { keyOf, toast } from '../../farm/page';
 import { CLICK_REACH, player } from '../../farm/player';
@@ -98,7 +98,7 @@ export const act = hook((target: Target): void => {
     action.worksFromAfar ||
     isStroke ||
     mustStepOnMark(target) ||
-    (action.hostChecksDistance && netMode() === 'guest');
+    (action.hostChecksDistance && multiplayerRole() === 'guest');
   if (!ignoresDistance && distTo(target) > CLICK_REACH) toast(tooFarMessage(target));
   else if (isHoldingRequiredTool(requiredTool)) run(target);
 });

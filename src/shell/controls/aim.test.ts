@@ -1,7 +1,7 @@
 import { test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera } from '../../engine/core/stage';
 import { banner } from '../../engine/effects/banner';
 import { player } from '../../farm/player';
@@ -30,7 +30,7 @@ test("the hint beside the pointer doesn't cover a banner's title", async () => {
   };
   const { left, right, bottom } = screenRectOf('banner');
   for (const x of [left - 40, left + 80, right + 40]) {
-    set(mouse, { x, y: bottom + 30, isOverWorld: true });
+    setFields(mouse, { x, y: bottom + 30, isOverWorld: true });
     await vi.waitUntil(isHintBesideTitle); // positions on the screen are measured only four times a second
   }
 });

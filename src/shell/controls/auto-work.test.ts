@@ -1,13 +1,13 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { leaveFarm } from '../../engine/core/timers';
 import { rocks } from '../../engine/world/rocks';
 import { buildTrees, type Tree, treeRadius, trees } from '../../engine/world/trees';
 import { startAct, updateAct } from '../../farm/actions';
 import { animals } from '../../farm/animals/animals';
 import { bag } from '../../farm/bag';
-import { coopSend, netMode } from '../../farm/deed';
+import { coopSend, multiplayerRole } from '../../farm/deed';
 import { inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe } from '../../farm/trees-and-rocks';
@@ -58,7 +58,7 @@ beforeEach(() => {
   trees.length = rocks.length = animals.length = 0;
   game.state = 'playing';
   inside.place = null;
-  set(player, { tool: 'machado', act: null, yaw: 0, walkStrength: 1 });
+  setFields(player, { tool: 'machado', act: null, yaw: 0, walkStrength: 1 });
   player.pos.set(0, 0, 0);
   simulate(1);
   player.walkStrength = 0;
@@ -130,7 +130,7 @@ test('a rock is struck before a nearer vein, and a broken tool is tried once a s
 test('a guest’s automatic strokes are sent to the host at a limited rate, even with a broken tool', () => {
   const sentActions: unknown[] = [];
   const restoreFunctions = [
-    netMode.replace(() => 'guest'),
+    multiplayerRole.replace(() => 'guest'),
     coopSend.replace((action) => sentActions.push(action) > 0),
     toolReady.replace(() => false),
   ];
@@ -149,7 +149,7 @@ test('a guest who presses repeatedly beside a tree strikes no faster than the an
   let stepsToAnswer = 0;
   let strokeCount = 0;
   const restoreFunctions = [
-    netMode.replace(() => 'guest'),
+    multiplayerRole.replace(() => 'guest'),
     coopSend.replace(() => {
       stepsToAnswer ||= 3;
       return ++strokeCount > 0;

@@ -10,7 +10,7 @@ import { collectAnimalAt } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { arrange } from '../../farm/building/arrange';
 import { placement } from '../../farm/building/placing';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe, usePickaxe } from '../../farm/trees-and-rocks';
@@ -137,7 +137,7 @@ export function autoWork(dt: number): void {
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
   sinceEntering.hasActed ||= player.walkStrength > 0.15;
   if (player.act || secondsLeft.untilAction > 0 || isAutoWorkBlocked()) return;
-  const isGuest = netMode() === 'guest';
+  const isGuest = multiplayerRole() === 'guest';
   if (collectFromAnimal(isGuest) || !sinceEntering.hasActed || hasPendingAction()) return;
   for (const targetKind of AUTO_WORK) {
     if (targetKind.tool !== player.tool) continue;

@@ -1,4 +1,4 @@
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 
 /** Distance in pixels within which a press is at the same place as the last one. */
 const SAME_PLACE_DISTANCE = 24;
@@ -38,7 +38,7 @@ function checkPress(element: Element | null, time: number, isSamePlace: boolean)
     (isSamePlace || element === lastPress.element) &&
     time - lastPress.time < (mustBeRead ? READ_TIME : IGNORE_TIME);
   lastPress.time = time;
-  if (!isPressAccidental) set(lastPress, { element, text });
+  if (!isPressAccidental) setFields(lastPress, { element, text });
 }
 
 /**
@@ -53,7 +53,7 @@ export function guardDoublePresses(): void {
     const isSamePlace =
       timeStamp - lastPress.pointerTime < READ_TIME &&
       Math.hypot(x - lastPress.x, y - lastPress.y) < SAME_PLACE_DISTANCE;
-    set(lastPress, { x, y, pointerTime: timeStamp });
+    setFields(lastPress, { x, y, pointerTime: timeStamp });
     checkPress(pressedElement(e), e.timeStamp, isSamePlace);
   };
   const handleKeyDown = (e: KeyboardEvent) => {

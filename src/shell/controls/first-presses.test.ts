@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { WELL } from '../../engine/world/landmarks';
 import { buildRocks, rocks } from '../../engine/world/rocks';
@@ -60,10 +60,10 @@ test.each(['mouse', 'touch'])(
   (inputDevice) => {
     touch.on = inputDevice === 'touch';
     document.body.classList.toggle('touch', touch.on);
-    set(game, { state: 'playing', maxBeds: 6, waterMax: 10 });
-    set(bag, { water: 10, wood: 0 });
-    set(bag.seeds, { cenoura: 6 });
-    set(player, { act: null, walkStrength: 0 });
+    setFields(game, { state: 'playing', maxBeds: 6, waterMax: 10 });
+    setFields(bag, { water: 10, wood: 0 });
+    setFields(bag.seeds, { cenoura: 6 });
+    setFields(player, { act: null, walkStrength: 0 });
     messages.length = spots.length = trees.length = rocks.length = 0;
     clearTiles();
     loadHotbar();
@@ -154,8 +154,8 @@ test.each(['mouse', 'touch'])(
 );
 
 test('pressing Use repeatedly works on one bed after another', () => {
-  set(game, { state: 'playing', maxBeds: 6 });
-  set(player, { act: null, walkStrength: 0, tool: 'enxada' });
+  setFields(game, { state: 'playing', maxBeds: 6 });
+  setFields(player, { act: null, walkStrength: 0, tool: 'enxada' });
   spots.length = trees.length = rocks.length = 0;
   clearTiles();
   placePlayer(0, 0);
@@ -169,8 +169,8 @@ test('pressing Use repeatedly works on one bed after another', () => {
 
 test('with the sword in hand, the player can use the bed in the house, even if a haunt is at the same point of the farm', () => {
   const restoreNearestFoe = nearestFoe.replace((x, z) => ({ x, z }));
-  set(game, { state: 'playing', timeOfDay: 0 });
-  set(player, { act: null, tool: 'espada' });
+  setFields(game, { state: 'playing', timeOfDay: 0 });
+  setFields(player, { act: null, tool: 'espada' });
   enterHouse();
   const { x, z } = bedsidePoint();
   player.pos.set(x, 0, z);
@@ -188,8 +188,8 @@ test('with the sword in hand, the player can use the bed in the house, even if a
 });
 
 test('filling the watering can with the sword in hand doesn’t also strike', () => {
-  set(game, { state: 'playing' });
-  set(player, { act: null, tool: 'espada' });
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: 'espada' });
   spots.push({
     id: 'poco',
     x: player.pos.x,
@@ -206,12 +206,12 @@ test('filling the watering can with the sword in hand doesn’t also strike', ()
 });
 
 test('with the sword in hand, the player can flee through the door, but a fight at the door goes on', () => {
-  set(game, { state: 'playing' });
+  setFields(game, { state: 'playing' });
   const usePoint = { id: 'casa', uso: true, x: 0, z: 0, radius: 0.8, faceX: 0, faceZ: -2 } as const;
   spots.length = trees.length = 0;
   spots.push({ id: 'casa', x: 0, z: -2, radius: 1.5, label: 'Casa', hint: '', usePoint });
   const fleeInside = (press: () => void, foeDistance: number) => {
-    set(player, { act: null, tool: 'espada' });
+    setFields(player, { act: null, tool: 'espada' });
     player.pos.set(1.4, 0, 0); // the player's body covers the mark's edge
     const restoreNearestFoe = nearestFoe.replace((x, z, maxDistance) =>
       foeDistance < maxDistance ? { x: x + foeDistance, z } : null,
@@ -235,8 +235,8 @@ test('with the sword in hand, the player can flee through the door, but a fight 
 
 test('a broken sword can’t strike, neither over a growing bed nor at a deer', () => {
   const restoreToolReady = toolReady.replace(() => false);
-  set(game, { state: 'playing' });
-  set(player, { act: null, tool: 'espada' });
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: 'espada' });
   spots.length = 0;
   clearTiles();
   placePlayer(0, 0);
@@ -252,7 +252,7 @@ test('a broken sword can’t strike, neither over a growing bed nor at a deer', 
   ];
   const strokeKinds = () =>
     presses.map((press) => {
-      set(player, { act: null });
+      setFields(player, { act: null });
       press();
       return player.act?.toolKey;
     });
@@ -262,8 +262,8 @@ test('a broken sword can’t strike, neither over a growing bed nor at a deer', 
 });
 
 test('with the sword in hand, a click on a growing bed strikes', () => {
-  set(game, { state: 'playing' });
-  set(player, { act: null, tool: 'espada' });
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: 'espada' });
   clearTiles();
   placePlayer(0, 0);
   const tile = makeTile(0, 3);
@@ -275,8 +275,8 @@ test('with the sword in hand, a click on a growing bed strikes', () => {
 });
 
 test('with the sword in hand, the phone’s button says “Atacar”, and lights up when a foe is near', () => {
-  set(game, { state: 'playing' });
-  set(player, { act: null, tool: 'espada' });
+  setFields(game, { state: 'playing' });
+  setFields(player, { act: null, tool: 'espada' });
   spots.length = 0;
   clearTiles();
   touch.on = true;

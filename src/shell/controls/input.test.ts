@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { startAct, updateAct } from '../../farm/actions';
 import { controls } from '../../farm/controls';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { housePlace } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -274,7 +274,7 @@ test('quick clicks along a row of beds work on each bed, until the player does s
     return runActions.splice(0).join(' ');
   };
   const requestRow = () => {
-    set(player, { tool: 'enxada', act: null });
+    setFields(player, { tool: 'enxada', act: null });
     player.pos.set(0, 0, 0);
     for (const x of [0, 1, 2, 2, 1]) requestBed(x);
   };
@@ -292,14 +292,14 @@ test('quick clicks along a row of beds work on each bed, until the player does s
 
   // the same bed is tilled and then watered
   player.pos.x = 0;
-  set(player, { tool: 'enxada', act: null });
+  setFields(player, { tool: 'enxada', act: null });
   requestBed(1);
   player.tool = 'regador';
   requestBed(1);
   expect(finishWork()).toBe('1 1');
 
   // a guest starts acting when the host answers, and takes the next bed only after that
-  const restore = netMode.replace(() => 'guest');
+  const restore = multiplayerRole.replace(() => 'guest');
   player.pos.x = 0;
   requestBed(0, () => {});
   requestBed(1, () => {});

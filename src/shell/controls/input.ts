@@ -2,7 +2,7 @@ import './touch-controls';
 import '../land-panel';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { attack, turnPlayerTo } from '../../farm/actions';
 import { controls } from '../../farm/controls';
@@ -123,7 +123,7 @@ export function bindInput(): void {
 
   const canvas = $('game');
   const updateMouse = (e: PointerEvent) =>
-    set(mouse, { x: e.clientX, y: e.clientY, isOverWorld: e.pointerType === 'mouse' });
+    setFields(mouse, { x: e.clientX, y: e.clientY, isOverWorld: e.pointerType === 'mouse' });
   canvas?.addEventListener('pointermove', updateMouse);
   canvas?.addEventListener('pointerdown', (e) => {
     updateMouse(e);

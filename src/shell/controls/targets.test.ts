@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { type Rock, rocks } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
@@ -9,7 +9,7 @@ import { updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, makeTile, plant, setSoil, setWet } from '../../farm/beds';
 import { buildings, paths } from '../../farm/buildings';
-import { coopSend, type GuestRequest, netMode } from '../../farm/deed';
+import { coopSend, type GuestRequest, multiplayerRole } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -69,13 +69,13 @@ beforeEach(() => {
   clearTiles();
   paths.clear();
   game.state = 'playing';
-  set(player, { tool: 'espada', act: null, yaw: 0, targetYaw: 0 });
+  setFields(player, { tool: 'espada', act: null, yaw: 0, targetYaw: 0 });
   player.pos.set(0, 0, 0);
 });
 
 test('findTarget picks the right thing where several overlap', () => {
   spots.push(createSpot('poco', 4, 4), createSpot('barraca', 4.5, 4), createSpot('casa', 9, 0));
-  set(spots[2] as Spot, { rect: { x0: 8, x1: 10, z0: -1, z1: 1 } });
+  setFields(spots[2] as Spot, { rect: { x0: 8, x1: 10, z0: -1, z1: 1 } });
   trees.push(
     createTree(4, 4),
     createTree(0, 8),
@@ -183,7 +183,7 @@ test('a click needs the right tool and a short distance, and says which is missi
 test('a guest’s stroke is sent to the host from any distance, if the guest holds the right tool', () => {
   const sent: GuestRequest[] = [];
   const restoreFunctions = [
-    netMode.replace(() => 'guest'),
+    multiplayerRole.replace(() => 'guest'),
     coopSend.replace((a) => sent.push(a) > 0),
   ];
   try {

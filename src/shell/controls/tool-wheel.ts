@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
@@ -130,7 +130,7 @@ export function closeWheel(): void {
   clearTimeout(wheel.openTimer);
   wheel.button?.removeAttribute('data-held');
   overlay.hidden = true;
-  set(wheel, { pointerId: null, isOpen: false, aimedSlot: -1 });
+  setFields(wheel, { pointerId: null, isOpen: false, aimedSlot: -1 });
 }
 
 const isOnButton = ({ clientX, clientY }: PointerEvent) =>
@@ -151,7 +151,7 @@ export function addToolWheel(container: HTMLElement, id: string, onPress: () => 
     const { left, top, width } = button.getBoundingClientRect();
     const buttonRadius = width / 2;
     const actsOnRelease = !actsImmediately();
-    set(wheel, {
+    setFields(wheel, {
       pointerId: e.pointerId,
       button,
       actsOnRelease,

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { game } from '../../engine/core/game';
 import { $, setHidden } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { iconUrl } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { controls } from '../../farm/controls';
@@ -53,7 +53,7 @@ function takeStick(e: PointerEvent) {
   const radius = width / 2;
   const { clientX, clientY } = e;
   const distanceToRing = Math.hypot(clientX - left - radius, clientY - top - radius) - radius;
-  set(thumb, {
+  setFields(thumb, {
     pointerId: e.pointerId,
     centreX: left + radius,
     centreY: top + radius,
@@ -84,7 +84,7 @@ function moveStick(e: PointerEvent) {
   const clampFactor = 1 / Math.max(1, distance);
   const speedFactor = distance < DEAD_ZONE ? 0 : clampFactor;
   moveKnob(dx * clampFactor * thumb.knobRange, dy * clampFactor * thumb.knobRange);
-  set(controls.stick, { isActive: true, x: dx * speedFactor, y: dy * speedFactor });
+  setFields(controls.stick, { isActive: true, x: dx * speedFactor, y: dy * speedFactor });
 }
 
 /** True while the thumb has moved so little that it may be a tap. */
@@ -114,7 +114,7 @@ function handleStickRelease(e: PointerEvent) {
 function resetStick() {
   clearTimeout(thumb.grabTimer);
   thumb.pointerId = null;
-  set(controls.stick, { isActive: false, x: 0, y: 0 });
+  setFields(controls.stick, { isActive: false, x: 0, y: 0 });
   moveKnob(0, 0);
   $('stickBase')?.classList.remove('on');
 }

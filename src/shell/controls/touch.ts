@@ -1,6 +1,6 @@
 import { hook } from '../../engine/core/hook';
 import { view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { controls } from '../../farm/controls';
 import { settings } from '../settings';
 
@@ -30,7 +30,7 @@ export function setTouchMode(isOn: boolean): void {
   document.body.classList.toggle('touch', isOn);
   updateUpright();
   if (isOn) return;
-  set(controls.stick, { isActive: false, x: 0, y: 0 });
+  setFields(controls.stick, { isActive: false, x: 0, y: 0 });
   controls.isRunLocked = false;
 }
 

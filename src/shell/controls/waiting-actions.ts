@@ -1,6 +1,6 @@
 import { nowSeconds as clock, onLeaveFarm } from '../../engine/core/timers';
 import { IMPACT } from '../../farm/actions';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { CLICK_REACH, distanceToPlayerInScene, inside, player } from '../../farm/player';
 
 type TargetPoint = { x: number; z: number } | undefined;
@@ -37,7 +37,7 @@ const ANSWER_TIME = 0.35;
 let lastStartTime = 0;
 
 const isSamePoint = (a: TargetPoint, b: TargetPoint) => a?.x === b?.x && a?.z === b?.z;
-const isAwaitingHost = () => netMode() === 'guest' && clock() - lastStartTime < ANSWER_TIME;
+const isAwaitingHost = () => multiplayerRole() === 'guest' && clock() - lastStartTime < ANSWER_TIME;
 /** True while actions wait, or a guest waits for the host: automatic work pauses then. */
 export const hasPendingAction = () => waitingActions.length > 0 || isAwaitingHost();
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { LOOK0 } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { closeAllPanels, saveGame } from '../../farm/page';
@@ -34,7 +34,7 @@ beforeEach(() => {
   saveGameMock.mockClear();
   for (const field of Object.keys(profile))
     delete (profile as unknown as Record<string, unknown>)[field];
-  set(profile, freshProfile());
+  setFields(profile, freshProfile());
 });
 
 test('a new game opens the creator once, and stores the farmer in the profile', () => {

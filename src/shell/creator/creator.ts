@@ -1,5 +1,5 @@
 import { cssColour } from '../../engine/core/colours';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import './creator.css';
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
@@ -74,7 +74,7 @@ const nameField = () => $<HTMLInputElement>('crName');
 
 export function openCreator(mode: CreatorMode): void {
   const ownLook = mode === 'edit' ? readLook(profile.look) : undefined;
-  set(characterCreator, { mode, look: { ...LOOK0, ...ownLook }, tab: 'head' });
+  setFields(characterCreator, { mode, look: { ...LOOK0, ...ownLook }, tab: 'head' });
   overlay.hidden = false;
   characterCreator.unregisterWindow();
   characterCreator.unregisterWindow = registerWindow({
@@ -142,7 +142,7 @@ gameStarted.wrap((inner) => (isNewFarm) => {
   const newFarmer = characterCreator.newFarmer;
   characterCreator.newFarmer = null;
   if (isNewFarm && newFarmer) {
-    set(profile, { name: newFarmer.name, look: { ...newFarmer.look } });
+    setFields(profile, { name: newFarmer.name, look: { ...newFarmer.look } });
     applyLook();
   }
   inner(isNewFarm);

@@ -3,7 +3,7 @@ import { lightIntensity } from '../../engine/core/colours';
 import { damp, lerp } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
 import { borrowRenderer, returnRenderer, sizeRenderer } from '../../engine/core/side-renderer';
 import { contextChanged, stage as mainStage } from '../../engine/core/stage';
@@ -62,7 +62,7 @@ export function openPreview(canvas: HTMLCanvasElement): boolean {
   const renderer = drawingContext && borrowRenderer();
   if (!renderer) return false;
   const { minAspect } = CR_VIEW.head;
-  set(preview, {
+  setFields(preview, {
     canvas,
     drawingContext,
     renderer,
@@ -80,7 +80,7 @@ export function openPreview(canvas: HTMLCanvasElement): boolean {
 export function closePreview(): void {
   if (preview.renderer) returnRenderer();
   preview.rig?.root.removeFromParent();
-  set(preview, { canvas: null, drawingContext: null, renderer: null, rig: null });
+  setFields(preview, { canvas: null, drawingContext: null, renderer: null, rig: null });
 }
 
 // when the lost WebGL contexts are restored, borrows the renderer again, because it may have been replaced
@@ -104,7 +104,7 @@ export function showLook(look: Look): void {
   preview.renderer.compile(scene, camera); // compiles the shaders in parallel; rendering would do it one by one
 }
 
-export const showTab = (tab: PreviewTab) => set(preview, { tab });
+export const showTab = (tab: PreviewTab) => setFields(preview, { tab });
 
 /** Rotates the farmer while the pointer is dragged. */
 export function startTurning(startEvent: PointerEvent): void {
@@ -138,7 +138,7 @@ function drawFrame(time: number) {
     Math.round,
   );
   if (!width || !height) return;
-  if (canvas.width !== width || canvas.height !== height) set(canvas, { width, height });
+  if (canvas.width !== width || canvas.height !== height) setFields(canvas, { width, height });
   const { scene, camera } = previewStage();
   const goalView = CR_VIEW[preview.tab];
   preview.cameraPosition.lerp(goalView.position, damp(6, dt));

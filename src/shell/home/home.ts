@@ -4,7 +4,7 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $, view } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
 import { hasRoomForFarm, isStorageForbidden, isStorageTemporary } from '../device';
@@ -96,7 +96,7 @@ export function runWhenGameLoaded(action: () => void): void {
 /** Called when the whole game is loaded. */
 export function finishLoading(): void {
   const { pendingAction } = loadingGate;
-  set(loadingGate, { isClosed: false, pendingAction: null });
+  setFields(loadingGate, { isClosed: false, pendingAction: null });
   drawStartScreen();
   pendingAction?.();
 }
@@ -148,7 +148,7 @@ function cancelPendingGame() {
 
 /** Opens a view. `movesFocus`: false leaves the focus where it is. */
 export function homeView(name: string, movesFocus = true): void {
-  set(home, { view: name, isNewGameQuestionOpen: false });
+  setFields(home, { view: name, isNewGameQuestionOpen: false });
   cancelPendingGame();
   drawStartScreen();
   if (movesFocus) focusElement(HOME_VIEWS[name]?.focusSelector ?? '.btn');
@@ -175,7 +175,7 @@ function setHelpOpen(isOpen: boolean) {
 
 /** Shows or hides the question before a new game. */
 function setNewGameQuestionOpen(isOpen: boolean) {
-  set(home, { isNewGameQuestionOpen: isOpen, isStorageFull: isOpen && !hasRoomForFarm() });
+  setFields(home, { isNewGameQuestionOpen: isOpen, isStorageFull: isOpen && !hasRoomForFarm() });
   cancelPendingGame();
   drawStartScreen();
   focusElement(isOpen ? '#cancelNew' : '#newGame');

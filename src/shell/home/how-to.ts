@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { touch } from '../controls/touch';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 
 type HelpRow = [controls: string[], description: string];
 
@@ -61,7 +61,7 @@ export const drawInstructions = () =>
     <section>
       <h3>Primeiros passos</h3>
       <ol>
-        ${FIRST_STEPS.map((step) => html`<li>${textForControls(step)}</li>`)}
+        ${FIRST_STEPS.map((step) => html`<li>${adaptTextToInput(step)}</li>`)}
       </ol>
     </section>
   </div>`;

@@ -12,7 +12,7 @@ import {
 } from '../../farm/interior/renovation';
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../panels';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 import { beginRenovation } from './house-card';
 import { houseRows, missingForRenovation, requirementChips } from './levels';
 
@@ -91,7 +91,7 @@ function drawFooter() {
       <p>
         <span>
           Reforma em andamento: traga <b>${costText(nextLevel.cost ?? {}, site.delivered)}</b>
-          ${textForControls('e toque na casa para entregar.')}
+          ${adaptTextToInput('e toque na casa para entregar.')}
         </span>
       </p>
     `;

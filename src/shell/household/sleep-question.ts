@@ -1,6 +1,6 @@
 import './sleep-question.css';
 import { html } from 'lit-html';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
@@ -52,6 +52,6 @@ function sleepAnyway() {
 }
 
 askSleep.answer((hauntCount, exposedPlantCount) => {
-  set(tonight, { hauntCount, exposedPlantCount });
+  setFields(tonight, { hauntCount, exposedPlantCount });
   questionPanel.open();
 });

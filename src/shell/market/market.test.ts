@@ -1,14 +1,14 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { updateAct } from '../../farm/actions';
 import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, have, newBag } from '../../farm/bag';
 import { createTilledBed, updateCrops } from '../../farm/beds';
-import { coopSend, type GuestRequest, netMode, runGuestRequest } from '../../farm/deed';
+import { coopSend, type GuestRequest, multiplayerRole, runGuestRequest } from '../../farm/deed';
 import { useOnTile } from '../../farm/field-work';
 import { itemsInCategory } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
@@ -37,9 +37,9 @@ const clickElement = (selector: string) => $('shop')?.querySelector<HTMLElement>
 
 beforeEach(() => {
   messages.length = 0;
-  set(bag, newBag());
-  set(waitingAnimals, { galinha: 0, vaca: 0 });
-  set(game, { state: 'playing', coins: 1000, day: 1, maxBeds: 6 });
+  setFields(bag, newBag());
+  setFields(waitingAnimals, { galinha: 0, vaca: 0 });
+  setFields(game, { state: 'playing', coins: 1000, day: 1, maxBeds: 6 });
 });
 
 test('the market’s rows keep their order, since other modules know them by index', () => {
@@ -72,7 +72,7 @@ test('a new crop needs only its row to be bought, sown, harvested, stored and so
     delete CROPS[crop];
     BUY.pop();
   });
-  set(bag, newBag());
+  setFields(bag, newBag());
   shopBuy({ k: `sem_${crop}`, n: 2 });
   player.tool = `sem_${crop}`;
   createTilledBed(1, 1, { isWatered: true });
@@ -127,7 +127,7 @@ test('only whole amounts that the player can pay for are bought', () => {
 });
 
 test('only goods that the player has and that have a price are sold', () => {
-  set(bag.inv, { cenoura: 10, ovo: 2, adubo: 5 });
+  setFields(bag.inv, { cenoura: 10, ovo: 2, adubo: 5 });
   shopSell1({ k: 'cenoura' });
   shopSellN({ k: 'cenoura', n: 3.9 });
   shopSell({ k: 'ovo' });
@@ -144,7 +144,7 @@ test('only goods that the player has and that have a price are sold', () => {
 });
 
 test('selling all food keeps what orders need', () => {
-  set(bag.inv, { cenoura: 10, pedra: 4 });
+  setFields(bag.inv, { cenoura: 10, pedra: 4 });
   RESERVED_AMOUNT_GETTERS.vizinha = (k) => (k === 'cenoura' ? 3 : 0);
   RESERVED_AMOUNT_GETTERS.padaria = (k) => (k === 'cenoura' ? 1 : 0);
   expect(sellAllTotal()).toBe(90);
@@ -159,7 +159,7 @@ test('a guest’s purchases and sales are sent to the host', () => {
   const sentActions: unknown[] = [];
   const restoreFunctions = [
     coopSend.replace((action) => !!sentActions.push(action)),
-    netMode.replace(() => 'guest'),
+    multiplayerRole.replace(() => 'guest'),
   ];
   bag.inv.cenoura = 5;
   shopBuy({ k: 'sem_cenoura', n: 2 });
@@ -176,7 +176,7 @@ const buyOrSellButton = () => $('shop')?.querySelector<HTMLButtonElement>('.go')
 const buttonText = () => buyOrSellButton()?.textContent?.trim();
 
 test('a sale leaves every card and button where it was', () => {
-  set(bag.inv, { milho: 7, tomate: 2 });
+  setFields(bag.inv, { milho: 7, tomate: 2 });
   openShop('sell');
   const cards = () => [...document.querySelectorAll<HTMLElement>('#sellList [data-card]')];
   const cardsBefore = cards();

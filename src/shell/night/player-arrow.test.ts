@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera, scene } from '../../engine/core/stage';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
@@ -17,7 +17,7 @@ test('the arrow over the player disappears together with the haunt that hid the 
   const shownBefore = isArrowShown();
   spawnSlime('comum', player.pos);
   player.pos.set(0, 0, 0);
-  set(slimes[0]?.pos ?? {}, { x: 0, z: 0.8 });
+  setFields(slimes[0]?.pos ?? {}, { x: 0, z: 0.8 });
   const shownDuring = isArrowShown();
   clearHaunts();
   expect([shownBefore, shownDuring, isArrowShown()]).toEqual([false, true, false]);

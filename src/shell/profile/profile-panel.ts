@@ -8,7 +8,7 @@ import { LAND_NAMES, owned } from '../../engine/world/land';
 import { animals } from '../../farm/animals/animals';
 import { waitingAnimals } from '../../farm/animals/homes';
 import { ANIMALS } from '../../farm/animals/kinds';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { isServerReachable } from '../../farm/load-module';
 import { saveGame, toast } from '../../farm/page';
 import { bindPanelKey } from '../controls/keys';
@@ -107,7 +107,7 @@ const leaveConfirmation = createPressConfirmation();
 let isLeaving = false;
 
 function leaveText() {
-  if (isLeaving) return netMode() ? 'Saindo…' : 'Salvando…';
+  if (isLeaving) return multiplayerRole() ? 'Saindo…' : 'Salvando…';
   return leaveConfirmation.isPending() ? 'Sair mesmo?' : 'Sair';
 }
 
@@ -128,7 +128,7 @@ async function leaveGame() {
   isLeaving = true;
   profilePanel.refresh();
   // without a server, a reload would show the browser's error page, with no way back to the farm
-  const canReload = !!netMode() || (await isServerReachable());
+  const canReload = !!multiplayerRole() || (await isServerReachable());
   if (cancelLeavingIfClosed()) return;
   if (canReload) saveAndReload();
   else {

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, owned } from '../../engine/world/land';
@@ -18,7 +18,7 @@ const levelSound = vi.spyOn(sfx, 'level').mockReturnValue();
 
 beforeEach(() => {
   closePanels();
-  set(profile, freshProfile());
+  setFields(profile, freshProfile());
   game.state = 'playing';
   game.coins = 100;
   banners.length = 0;

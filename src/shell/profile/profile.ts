@@ -4,7 +4,7 @@ import { $, restartAnim } from '../../engine/core/page';
 import { pointAbove } from '../../engine/core/points';
 import { counts, integer, isWithinLimits, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { listPt } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
@@ -14,7 +14,7 @@ import { BUILDS, buildLvl, isInBuildMenu } from '../../farm/catalogue';
 import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { SHARED_PARTS, sharedPart } from '../../farm/shared';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 
 /** A player's progress. Modules in upper layers add fields. */
 export interface Profile {
@@ -159,7 +159,7 @@ function describeUnlocks(lvl: number): string {
     return `Liberou: ${listPt(names)}`;
   }
   if (hasRenovation && hasLand) return 'Já dá para reformar a casa e comprar um terreno novo!';
-  if (hasRenovation) return textForControls('Já dá para reformar a casa! Veja no Construir');
+  if (hasRenovation) return adaptTextToInput('Já dá para reformar a casa! Veja no Construir');
   if (hasLand) return 'Já dá para comprar um terreno novo! Veja nas placas da cerca';
   return `${levelTitle()} · você está cada vez melhor na roça`;
 }
@@ -186,6 +186,6 @@ SHARED_PARTS.lv = sharedPart({
   schema: profileSchema,
   applyState: (saved) => {
     const { name, look } = profile as { name: string; look?: unknown };
-    loadSharedProfile(() => loadProfile(set(saved, { name, look })));
+    loadSharedProfile(() => loadProfile(setFields(saved, { name, look })));
   },
 });

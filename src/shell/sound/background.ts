@@ -1,5 +1,5 @@
 import { audio, resumeAudio } from '../../engine/sound/audio';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { touch, updateUpright } from '../controls/touch';
 import { settings } from '../settings';
 import { music, playMusic } from './music';
@@ -22,7 +22,7 @@ export function bgAudio(hidden: boolean): void {
 }
 
 /** A phone held upright hides the game, so the sound pauses there, too, except on a shared farm, which can't pause. */
-const updateSoundPause = () => bgAudio(document.hidden || (touch.isUpright && !netMode()));
+const updateSoundPause = () => bgAudio(document.hidden || (touch.isUpright && !multiplayerRole()));
 document.addEventListener('visibilitychange', updateSoundPause);
 window.addEventListener('pagehide', () => bgAudio(true));
 window.addEventListener('pageshow', updateSoundPause);

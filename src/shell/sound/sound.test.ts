@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import '../../farm/animals/voices';
@@ -20,7 +20,7 @@ import { updateSound } from './sound';
 
 beforeAll(() => initAudio());
 beforeEach(() => {
-  set(game, { state: 'playing', timeOfDay: 0 });
+  setFields(game, { state: 'playing', timeOfDay: 0 });
   inside.place = null;
   player.pos.set(0, 0, 0);
   player.lastFarmPos.set(0, 0, 0);

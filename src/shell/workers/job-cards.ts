@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { giveJob } from '../../farm/workers/hiring';
 import { availableJobs, JOB_INFO, jobLocked } from '../../farm/workers/jobs';
 import { workers, workHouse } from '../../farm/workers/worker';
 import type { JobKey } from '../../farm/workers/worker-types';
-import { textForControls } from '../words';
+import { adaptTextToInput } from '../words';
 import { chosenWorker, drawStatusLight, workerFace, workerSelection } from './crew';
 
 /** Returns the advice that is shown while there are no workers. */
@@ -24,7 +24,7 @@ export function renderJobPick(redraw: () => void) {
     <section class="wk-jobs">
       <header>
         <h3 id="jobPickTitle">${worker ? html`Função de <b>${worker.name}</b>` : 'Funções'}</h3>
-        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${drawStatusLight(worker)}${textForControls(worker.status)}</p>` : nothing}
+        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${drawStatusLight(worker)}${adaptTextToInput(worker.status)}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${worker ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
         ${availableJobs().map((job) => jobCard(job, redraw))}
@@ -87,7 +87,7 @@ function assignJob(job: JobKey) {
         : 'Construa a casa dos trabalhadores primeiro.',
     );
   } else if (jobLocked(job)) {
-    toast(`${name} libera no nível ${lvl}${netMode() ? ' da fazenda' : ''}.`);
+    toast(`${name} libera no nível ${lvl}${multiplayerRole() ? ' da fazenda' : ''}.`);
   } else if (job !== worker.job) {
     giveJob({ i: workerSelection.chosenIndex, v: job });
     toast(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import '../../farm/building/fixtures';
 import { addBuilding } from '../../farm/building/building';
 import { coopSend, type GuestRequest, runGuestRequest } from '../../farm/deed';
@@ -12,7 +12,7 @@ test('a guest who presses twice before the host answers hires only one worker, a
   guardDoublePresses();
   addBuilding('casa_trab', 0, 0, 0, { lvl: 6 });
   for (const name of ['Zé', 'Dita']) makeWorker(name, 'folga', true);
-  set(game, { state: 'playing', coins: 5000 });
+  setFields(game, { state: 'playing', coins: 5000 });
   openWorkers();
   const sentActions: GuestRequest[] = [];
   const restoreHost = coopSend.replace((action) => sentActions.push(action) > 0);

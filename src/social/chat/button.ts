@@ -2,7 +2,7 @@ import './preview.css';
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
 import { integer, orDefault, text } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { hideMessage, placeBox, showMessage } from '../../engine/page/messages';
 import { loadModule, showLoadError } from '../../farm/load-module';
 import { isTutorialOn, toast } from '../../farm/page';
@@ -87,7 +87,7 @@ async function checkNewMessages() {
     newMessagesSchema,
   );
   if (!response || CHAT.isOpen) return;
-  set(CHAT.nov, { mundo: response.mundo, amigos: response.amigos, priv: response.priv });
+  setFields(CHAT.nov, { mundo: response.mundo, amigos: response.amigos, priv: response.priv });
   const { ultima: newestMessage, ultimaPriv: newestPrivateMessage } = response;
   const newMessage =
     newestPrivateMessage && newestPrivateMessage.id > lastPreview.id

@@ -1,4 +1,4 @@
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { animals } from '../../farm/animals/animals';
 import { toast } from '../../farm/page';
@@ -40,7 +40,7 @@ export function ajudaEntrou(pendingHelp: readonly PendingHelp[]): void {
     AJUDA.refusedRepairs,
   ])
     collection.clear();
-  set(AJUDA, { seeds: null, chosenCrop: '' });
+  setFields(AJUDA, { seeds: null, chosenCrop: '' });
   explanation.wasShown = false;
   runLater(3.5, ajSoPode);
   const animalsWithProduct = new Set(animals.filter((a) => a.ready));

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
 import { integer, lenientList, text } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { findHelp } from '../../farm/help';
 import { itemCountText } from '../../farm/items';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
@@ -49,7 +49,7 @@ const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 const ajudaPode = () =>
   inPlay() &&
   !!acct.user &&
-  !netMode() &&
+  !multiplayerRole() &&
   !visita.on &&
   !isTutorialOn() &&
   isPlayerActive() &&
@@ -63,7 +63,7 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
     (!ignoresInterval && performance.now() - lastRequest.startedAt < POLL_INTERVAL)
   )
     return;
-  set(lastRequest, { isRunning: true, startedAt: performance.now() });
+  setFields(lastRequest, { isRunning: true, startedAt: performance.now() });
   try {
     const response = await api('GET', '/ajuda/pendentes');
     const newHelp = readReply(response, replySchema)?.itens ?? [];

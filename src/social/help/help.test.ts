@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
@@ -71,9 +71,9 @@ beforeEach(() => {
   clearWorks();
   for (const a of [...animals]) removeAnimal(a);
   clearBuildings();
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: 0 });
-  set(profile, { ajuda: undefined, ajudaIds: undefined });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: 0 });
+  setFields(profile, { ajuda: undefined, ajudaIds: undefined });
   treeIndex = trees.findIndex((t) => t.reach && !t.pine && !t.isCleared);
   rockIndex = rocks.findIndex((k) => k.isBig && !k.isCleared);
   for (const t of trees) t.stage = 'tree';
@@ -86,7 +86,7 @@ beforeEach(() => {
   startWork('poco', 0);
   acctSet({ token: 'a', user: { id: 1, nick: 'Rosa' } });
   requests.length = messages.length = 0;
-  set(server, { status: 200, pendingHelp: [], revision: null, acceptsUploads: true });
+  setFields(server, { status: 200, pendingHelp: [], revision: null, acceptsUploads: true });
   saveGameMock.mockReset().mockImplementation(saveFarm);
   vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
     const request = `${init?.method} ${String(url).split('/api')[1]}`;
@@ -209,21 +209,21 @@ test('help that arrives twice is applied once, and is confirmed only when the se
   const { data } = requests.findLast(([request]) => request === 'PUT /save/solo')?.[1] ?? {};
   expect(data).toMatchObject({ profile: { ajudaIds: [1, 2, 4] } });
 
-  set(visita, { on: true }); // the player is visiting another farm
+  setFields(visita, { on: true }); // the player is visiting another farm
   requests.length = 0;
   await ajudaBusca(true);
-  set(visita, { on: false });
+  setFields(visita, { on: false });
   expect(requests).toEqual([]);
 });
 
 test("help isn't applied while the server has a newer farm from another device", async () => {
   server.pendingHelp = [{ id: 1, t: 'peixe', k: 'p1', d: { p: 'lambari' }, de: 7, nick: 'Bento' }];
   syncSet('here', null);
-  set(server, { revision: 'there', acceptsUploads: false });
+  setFields(server, { revision: 'there', acceptsUploads: false });
   await ajudaBusca(true);
   expect([bag.inv.lambari, saveGameMock.mock.calls.length]).toEqual([0, 0]);
   expect(requests.map(([request]) => request)).not.toContain('POST /ajuda/entregue');
-  set(server, { revision: 'here', acceptsUploads: true });
+  setFields(server, { revision: 'here', acceptsUploads: true });
   await ajudaBusca(true);
   expect(bag.inv.lambari).toBe(1);
 });
@@ -282,7 +282,7 @@ test('a visitor gets a reward for thirty points, at most ten times a day', () =>
   vi.useFakeTimers({ now: new Date(2026, 6, 31, 23, 50) });
   for (let i = 0; i < 29; i++) ajPonto(1);
   expect([game.coins, ajConta().pts]).toEqual([0, 29]);
-  set(cloud, { lastUploadTime: Date.now() });
+  setFields(cloud, { lastUploadTime: Date.now() });
   ajPonto(1);
   expect([game.coins, ajConta()]).toEqual([50, { dia: '2026-07-31', pts: 0, premios: 1 }]);
   // the reward is uploaded at once, so that it isn't lost if the browser is killed

@@ -6,7 +6,7 @@ import { game } from '../../engine/core/game';
 import { $, restartAnim } from '../../engine/core/page';
 import { pointAbove } from '../../engine/core/points';
 import { integer, orDefault, text } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
@@ -90,7 +90,7 @@ function showRefusal(reason: string) {
 /** Sends all help that is left, at the end of the visit or when the page is closed. */
 export function ajudaSaindo(): void {
   window.clearTimeout(outbox.timer);
-  set(outbox, { timer: 0, lastRefusal: '' });
+  setFields(outbox, { timer: 0, lastRefusal: '' });
   const { owner } = visita;
   const requests: Promise<ApiReply>[] = [];
   while (outbox.queue.length) {

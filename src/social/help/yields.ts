@@ -1,4 +1,4 @@
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { onImpact } from '../../farm/actions';
 import { type Animal, homeOf } from '../../farm/animals/animals';
@@ -43,14 +43,14 @@ function runForOwner(work: () => void): void {
   }
   const { wood, racao, inv, seeds } = bag;
   const { stats } = profile;
-  set(bag, { inv: { ...inv }, seeds: { ...seeds } });
+  setFields(bag, { inv: { ...inv }, seeds: { ...seeds } });
   profile.stats = { ...stats };
   yieldState.isForOwner = true;
   try {
     work();
   } finally {
     yieldState.isForOwner = false;
-    set(bag, { wood, racao, inv, seeds });
+    setFields(bag, { wood, racao, inv, seeds });
     profile.stats = stats;
   }
   for (const report of yieldState.pendingReports.splice(0)) report();

@@ -1,6 +1,6 @@
 import './loading.css';
 import { html, render } from 'lit-html';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { registerWindow } from '../../shell/panels';
 
@@ -74,7 +74,7 @@ function stopTimers() {
   window.clearInterval(CARGA.barTimer);
   window.clearTimeout(CARGA.closeTimer);
   CARGA.resolveEnd?.();
-  set(CARGA, { barTimer: 0, closeTimer: 0, resolveEnd: null });
+  setFields(CARGA, { barTimer: 0, closeTimer: 0, resolveEnd: null });
 }
 
 /** Gives the loading screen the keyboard and the back key, which calls `cancel`. */
@@ -91,8 +91,8 @@ export function holdPlayerWhileLoading(cancel = () => {}): void {
 export function cargaMostra(title: string, icon: 'casa' | 'mundo', cancel?: () => void): number {
   CARGA.element ??= createScreen();
   stopTimers();
-  set(heading, { icon, title });
-  set(CARGA, { isShown: true, progress: 0, stepText: '', shownAt: performance.now() });
+  setFields(heading, { icon, title });
+  setFields(CARGA, { isShown: true, progress: 0, stepText: '', shownAt: performance.now() });
   CARGA.element.classList.remove('sai', 'corre');
   CARGA.element.hidden = false;
   holdPlayerWhileLoading(cancel);

@@ -1,7 +1,7 @@
 import { PerspectiveCamera, Vector2, Vector3 } from 'three';
 import { clamp, lerp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { touch } from '../../shell/controls/touch';
 import { MUNDO } from '../world/state';
 
@@ -39,7 +39,7 @@ export function clampToLimits() {
   const x = clamp(target.x, limits.x0, limits.x1);
   const z = clamp(target.z, limits.z0, limits.z1);
   const isClamped = { x: x !== target.x, z: z !== target.z };
-  set(target, { x, z });
+  setFields(target, { x, z });
   return isClamped;
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { setTouchMode } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { MUNDO, mwCartao } from '../world/state';
@@ -125,7 +125,7 @@ afterEach(() => {
   setTouchMode(false);
   layer.replaceChildren();
   layer.remove();
-  set(mapa, { farms: [] });
+  setFields(mapa, { farms: [] });
   MUNDO.mapLayer = null;
 });
 

@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
 import { clamp, easeOut, lerp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { clampToLimits, mapCamera } from './camera';
 
 // The map is drawn only while something moves.
@@ -65,7 +65,7 @@ export function requestFrame(): void {
 
 export function resetMotion(): void {
   cancelAnimationFrame(motion.requestedFrame);
-  set(motion, { requestedFrame: 0, lastFrameTime: 0, isDragged: false });
+  setFields(motion, { requestedFrame: 0, lastFrameTime: 0, isDragged: false });
   stopMotion();
 }
 

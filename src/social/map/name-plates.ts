@@ -1,6 +1,6 @@
 import './name-plates.css';
 import { html, nothing, render } from 'lit-html';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { mwImg, portraitsDrawn } from '../people/faces';
 import { mwHoje } from '../people/times';
 import type { Person } from '../wire';
@@ -34,12 +34,12 @@ export function openNamePlates(): void {
 
 export function closeNamePlates(): void {
   namePlateState.layer?.remove();
-  set(namePlateState, { layer: null, namePlates: null, controlAreas: null });
+  setFields(namePlateState, { layer: null, namePlates: null, controlAreas: null });
 }
 
 /** Creates the name plates again in the next frame. */
 export function resetNamePlates(): void {
-  set(namePlateState, { namePlates: null, controlAreas: null });
+  setFields(namePlateState, { namePlates: null, controlAreas: null });
   requestFrame();
 }
 portraitsDrawn.after(() => {

@@ -8,7 +8,7 @@ import {
   type Scene,
   WebGLRenderer,
 } from 'three';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
 import { FAR_VIEW_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
@@ -91,7 +91,7 @@ export function fitMapToScreen(): void {
   renderer.setSize(width, height, false);
   fitCamera(width, height);
   const distanceFactor = mapCamera.isFar ? FAR_VIEW_FACTOR : 1;
-  set(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
+  setFields(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
   chooseShapes(map.instances, mapCamera.isFar);
   fitShadow(map.sun);
   resetNamePlates();

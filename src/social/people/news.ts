@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { integer, orDefault } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 
@@ -23,7 +23,7 @@ export async function mwNovidades(ignoresInterval = false): Promise<void> {
     return;
   lastRequestTime = performance.now();
   const response = readReply(await api('GET', '/mundo/novidades'), newsSchema);
-  if (response) set(nov, response);
+  if (response) setFields(nov, response);
 }
 
 window.setInterval(() => {

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
 import { pointAbove } from '../../engine/core/points';
 import { integer } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { placeBox } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
@@ -95,7 +95,7 @@ export function visitaBarra(isShown: boolean, onReturn = goHome): void {
   document.body.classList.toggle('visitando', isShown);
   bar.hidden = !isShown;
   if (!isShown) return;
-  set(runningRequests, { like: false, friend: false });
+  setFields(runningRequests, { like: false, friend: false });
   visitaBarraDesenha();
 }
 

@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { bag, newBag, readBag } from '../../farm/bag';
 import { fieldsKeptOnVisits, serializeGame } from '../../farm/saved';
 
@@ -20,7 +20,7 @@ export const isRunningAsOwner = () => bagState.holdsOwnersGoods;
 
 function swapGoods() {
   const currentBag = { ...bag };
-  set(bag, storedGoods.bag);
+  setFields(bag, storedGoods.bag);
   storedGoods.bag = currentBag;
   const { waterMax } = game;
   game.waterMax = storedGoods.waterMax;
@@ -81,7 +81,7 @@ serializeGame.wrap((inner) => () => {
 
 /** Remembers the player's farm as it was saved before the visit. */
 export function rememberOwnFarm(farm: SavedFarm): void {
-  set(rememberedFarm, { farm, savedAt: Number(farm.savedAt) || Date.now() });
+  setFields(rememberedFarm, { farm, savedAt: Number(farm.savedAt) || Date.now() });
 }
 
 /** Forgets the remembered farm at the end of the visit, when the player's own farm is in use again. */

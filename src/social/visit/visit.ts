@@ -2,11 +2,11 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { lenientList } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { START } from '../../engine/world/landmarks';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { placePlayer } from '../../farm/doors';
 import { isFarmThreatened } from '../../farm/haunts/spawning';
 import { closeAllPanels, isTutorialOn, saveGame, toast } from '../../farm/page';
@@ -55,12 +55,13 @@ const farmLoading = { isRunning: false };
 /** Tells why the player can't visit another farm now; null if they can. */
 function refusalReason(): string | null {
   if (visita.on) return 'Volte para a sua fazenda antes de visitar outra.';
-  if (netMode()) return 'Visitar é só no jogo solo.';
+  if (multiplayerRole()) return 'Visitar é só no jogo solo.';
   return inside.indoors ? GO_OUTSIDE_HINT : null;
 }
 
 canVisit.answer(
-  () => !!acct.user && !netMode() && !visita.on && !farmLoading.isRunning && !isTutorialOn(),
+  () =>
+    !!acct.user && !multiplayerRole() && !visita.on && !farmLoading.isRunning && !isTutorialOn(),
 );
 
 visitaAbrir.answer(async (id, nick) => {
@@ -150,7 +151,7 @@ export function visitaEntra(
     if (loadOwnFarm(ownFarm)) toast(LOAD_ERROR);
     return false;
   }
-  set(visita, { on: true, isLoadingFarm: false, owner, hasLiked: owner.curti });
+  setFields(visita, { on: true, isLoadingFarm: false, owner, hasLiked: owner.curti });
   ajudaEntrou(pendingHelp);
   player.act = null;
   placePlayer({ ...START, yaw: 0 });
@@ -162,13 +163,13 @@ export function visitaEntra(
 function resetVisit() {
   ajudaSaindo(); // before the owner is forgotten
   clearRememberedFarm();
-  set(visita, { on: false, isLoadingFarm: false, owner: null, hasLiked: false });
+  setFields(visita, { on: false, isLoadingFarm: false, owner: null, hasLiked: false });
   visitaBarra(false);
 }
 
 /** Loads the player's own farm again; reloads the page if that fails. */
 function loadOwnFarm(farm: unknown): boolean {
-  set(visita, { on: true, isLoadingFarm: true }); // even if the visit hasn't begun yet, so that `applyState` ends it
+  setFields(visita, { on: true, isLoadingFarm: true }); // even if the visit hasn't begun yet, so that `applyState` ends it
   try {
     applyState(farm);
     return true;
@@ -186,7 +187,7 @@ applyState.wrap((inner) => (...args) => {
   try {
     inner(...args);
   } catch (error) {
-    set(visita, { on: true, isLoadingFarm: true });
+    setFields(visita, { on: true, isLoadingFarm: true });
     throw error;
   }
   resetVisit();

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { flag } from '../../engine/core/schemas';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { loadModule, showLoadError } from '../../farm/load-module';
 import { isTutorialOn, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
@@ -18,7 +18,7 @@ let wasWorldOpened = storedWasWorldOpened.read();
 
 async function openWorld() {
   if (MUNDO.isOpen || game.state !== 'playing') return;
-  if (netMode()) toast('O Mundo é do jogo solo.');
+  if (multiplayerRole()) toast('O Mundo é do jogo solo.');
   else if (inside.indoors) toast('Saia para o lado de fora para abrir o Mundo.');
   else {
     const { mundoMostra: showWorld } = await loadModule(() => import('./screen'));
@@ -37,6 +37,6 @@ HUD_BUTTONS.push({
   icon: 'mundo',
   title: 'Mundo: visitar outras fazendas',
   onPress: mundoAbre,
-  isShown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !isTutorialOn(),
+  isShown: () => H2.on && !multiplayerRole() && !inside.indoors && !visita.on && !isTutorialOn(),
   badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasWorldOpened ? 0 : 'novo') : 0), // the map needs an account
 });

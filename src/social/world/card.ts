@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { mwImg } from '../people/faces';
 import { mwBtAmigo } from '../people/friendship';
@@ -7,11 +7,11 @@ import { MW_CASA_NOME } from '../people/news';
 import { developerCrown, mwBtVisitar } from '../people/row';
 import { mwQuando } from '../people/times';
 import type { Person } from '../wire';
-import { MUNDO, mwCartao, redrawWorld } from './state';
+import { MUNDO, mwCartao, redrawWorldScreen } from './state';
 
 mwCartao.answer((owner) => {
-  set(MUNDO, { openCard: owner, openList: null });
-  redrawWorld();
+  setFields(MUNDO, { openCard: owner, openList: null });
+  redrawWorldScreen();
 });
 
 /** The card of a farm, with buttons to visit it and to befriend its owner. */

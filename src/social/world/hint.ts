@@ -1,7 +1,7 @@
 import { flag } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
 import { mwPlacasRefaz } from '../map/view';
-import { mwDicaSome, redrawWorld } from './state';
+import { mwDicaSome, redrawWorldScreen } from './state';
 
 /** True if the player has ever moved the map on this device. */
 const storedWasMapMoved = storedValue('trv-mundo-arrastou', flag, false);
@@ -11,7 +11,7 @@ export const moveHint = {
   isShown: false,
   show(isWanted: boolean) {
     moveHint.isShown = isWanted && !storedWasMapMoved.read();
-    redrawWorld();
+    redrawWorldScreen();
   },
 };
 

@@ -1,20 +1,20 @@
 import { html, nothing } from 'lit-html';
 import type * as v from 'valibot';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { pager } from '../../shell/pages';
 import { mwAtualiza } from '../people/friendship';
 import { peopleList, removePerson } from '../people/list';
 import type { Person } from '../wire';
-import { MUNDO, type PeopleList, redrawWorld } from './state';
+import { MUNDO, type PeopleList, redrawWorldScreen } from './state';
 
 /** Opens an empty list over the map. */
 export function mwListaAbre(title: string, icon: string, renderTop?: () => unknown): PeopleList {
   const list: PeopleList = { title, icon, renderTop, rows: null, emptyContent: '', errorText: '' };
   pager.mwLista = 0;
-  set(MUNDO, { openList: list, openCard: null });
-  redrawWorld();
+  setFields(MUNDO, { openList: list, openCard: null });
+  redrawWorldScreen();
   return list;
 }
 
@@ -29,7 +29,7 @@ export async function loadList<S extends v.GenericSchema>(
   const response = readReply(reply, schema);
   if (!response) {
     list.errorText = messageOf(reply, 'Não deu para abrir. Tente de novo.');
-    redrawWorld();
+    redrawWorldScreen();
   }
   return response;
 }
@@ -38,7 +38,7 @@ export async function loadList<S extends v.GenericSchema>(
 export function removeFromList(person: Person): void {
   const { openList } = MUNDO;
   if (openList?.rows) openList.rows = removePerson(openList.rows, person);
-  redrawWorld();
+  redrawWorldScreen();
 }
 
 mwAtualiza.after((_done, id, changes) => {

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
-import { textForControls } from '../../shell/words';
+import { adaptTextToInput } from '../../shell/words';
 import { FRIENDS_POLL_INTERVAL, friendListsSchema, friendRows } from '../people/friends';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME, nov } from '../people/news';
@@ -11,7 +11,7 @@ import { mwBtVisitar, mwLinha } from '../people/row';
 import { mwHoje, mwHora, mwQuando } from '../people/times';
 import { type Person, personSchema } from '../wire';
 import { loadList, mwListaAbre, removeFromList } from './list';
-import { MUNDO, redrawWorld } from './state';
+import { MUNDO, redrawWorldScreen } from './state';
 
 const countText = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
@@ -28,7 +28,7 @@ let requestedOpenState: boolean | null = null;
 /** Opens or closes the player's farm for visitors. */
 async function mwChave(isOpen: boolean) {
   requestedOpenState = isOpen;
-  redrawWorld();
+  redrawWorldScreen();
   const reply = await api('PUT', '/mundo/privacidade', { aberta: isOpen });
   requestedOpenState = null;
   const isOpenNow = readReply(reply, v.object({ aberta: v.boolean() }))?.aberta;
@@ -41,7 +41,7 @@ async function mwChave(isOpen: boolean) {
         : 'Sua fazenda saiu do Mundo: ninguém pode visitar.',
     );
   }
-  redrawWorld();
+  redrawWorldScreen();
 }
 
 function visitsHeader() {
@@ -75,7 +75,7 @@ export async function mwVisitas(): Promise<void> {
   nov.visitasNovas = 0;
   if (MUNDO.worldData) MUNDO.worldData.eu.curtidas = response.curtidas;
   list.rows = response.visitas.map((person) => ({ p: person, html: () => visitRow(person) }));
-  redrawWorld();
+  redrawWorldScreen();
 }
 
 // --- friends ---
@@ -85,13 +85,13 @@ export async function mwAmigos(): Promise<void> {
   const list = mwListaAbre('Amigos', 'amigos');
   list.emptyContent = html`
     <p>Você ainda não tem amigos no Mundo.</p>
-    <p>${textForControls('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
+    <p>${adaptTextToInput('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
   `;
   const loadFriends = async () => {
     const response = await loadList(list, '/amigos', friendListsSchema);
     if (!response) return;
     list.rows = friendRows(response, { alwaysConfirm: true, onRemoved: removeFromList });
-    redrawWorld();
+    redrawWorldScreen();
   };
   const timer = window.setInterval(() => {
     if (MUNDO.openList !== list) window.clearInterval(timer);
@@ -178,5 +178,5 @@ export async function mwRanking(rankingKind: RankingKind = 'nivel'): Promise<voi
     p: person,
     html: () => rankingRow(rankingKind, person, i + 1),
   }));
-  redrawWorld();
+  redrawWorldScreen();
 }

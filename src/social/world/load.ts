@@ -1,4 +1,4 @@
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { offerReload, PageTooOld } from '../../farm/load-module';
 import { api, messageOf, readReply } from '../../online/account/api';
 import {
@@ -15,7 +15,7 @@ import { mwRostosJa } from '../people/faces';
 import { nov } from '../people/news';
 import type { Person } from '../wire';
 import { moveHint } from './hint';
-import { MUNDO, mundoFecha, redrawWorld, worldReplySchema } from './state';
+import { MUNDO, mundoFecha, redrawWorldScreen, worldReplySchema } from './state';
 
 /** The message in the middle of the map. */
 export const mapMessage = {
@@ -31,8 +31,8 @@ export function mwMeio(
   text = '',
   buttonLabel: typeof mapMessage.buttonLabel = '',
 ): void {
-  set(mapMessage, { title, text, buttonLabel });
-  redrawWorld();
+  setFields(mapMessage, { title, text, buttonLabel });
+  redrawWorldScreen();
 }
 
 /** Builds the map; null if its code couldn't be loaded. */
@@ -67,7 +67,7 @@ export async function mwCarrega(): Promise<void> {
   }
   MUNDO.worldData = response;
   const { eu: ownStats, minha: ownFarm, gente: otherFarms } = response;
-  set(nov, { visitasNovas: ownStats.visitasNovas, pedidos: ownStats.pedidos });
+  setFields(nov, { visitasNovas: ownStats.visitasNovas, pedidos: ownStats.pedidos });
   cargaPasso(50, 'Montando o mapa');
   await cargaQuadro();
   if (isOutdated()) return;

@@ -2,7 +2,7 @@ import './screen.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { cancelPlacing } from '../../farm/building/placing';
 import { closePanels } from '../../farm/page';
@@ -11,7 +11,7 @@ import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
 import { updateLayoutClass } from '../../shell/layout';
 import { redrawOpenPanel } from '../../shell/pages';
 import { registerWindow } from '../../shell/panels';
-import { textForControls } from '../../shell/words';
+import { adaptTextToInput } from '../../shell/words';
 import { CARGA, cargaFim, cargaMostra, cargaPasso, cargaQuadro } from '../loading/loading';
 import { mwLimpa, mwMonta } from '../map/map';
 import {
@@ -32,7 +32,7 @@ import { listPanel } from './list';
 import { mwAmigos, mwRanking, mwVisitas } from './lists';
 import { mapMessage, mwCarrega, mwMeio } from './load';
 import { handleEnter, handleTyping, mwBusca, resetSearch, search, showNextMatch } from './search';
-import { controlAreas, MUNDO, mundoFecha, mwDicaSome, redrawWorld } from './state';
+import { controlAreas, MUNDO, mundoFecha, mwDicaSome, redrawWorldScreen } from './state';
 import { mwNoiteAvisa } from './waiting';
 
 const worldElement = document.createElement('div');
@@ -44,7 +44,7 @@ mapLayer.className = 'mw-map';
 const controlsLayer = document.createElement('div');
 controlsLayer.className = 'mw-over';
 worldElement.append(mapLayer, controlsLayer);
-set(MUNDO, { element: worldElement, mapLayer });
+setFields(MUNDO, { element: worldElement, mapLayer });
 mapLayer.addEventListener('pointerdown', (e) => mapPointerDown(e));
 mapLayer.addEventListener('pointermove', (e) => mapPointerMove(e));
 mapLayer.addEventListener('pointerup', (e) => mwSolta(e));
@@ -60,7 +60,7 @@ export function mundoMostra(): boolean {
   cancelPlacing();
   unregisterWindow = registerWindow({ element: worldElement, close: closeTopmost });
   resetSearch();
-  set(MUNDO, { isOpen: true, openList: null, openCard: null });
+  setFields(MUNDO, { isOpen: true, openList: null, openCard: null });
   moveHint.isShown = false;
   worldElement.hidden = false;
   drawScreen();
@@ -70,7 +70,7 @@ export function mundoMostra(): boolean {
     mwMonta([]).catch(console.error);
     mwMeio(
       'Entre numa conta para usar o Mundo',
-      `Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. ${textForControls(`Para entrar: ${HOW_TO_SIGN_IN}`)}`,
+      `Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. ${adaptTextToInput(`Para entrar: ${HOW_TO_SIGN_IN}`)}`,
       'Entendi',
     );
   }
@@ -82,8 +82,8 @@ mundoFecha.answer((isVisitStarting = false) => {
   const screenNumber = isVisitStarting ? 0 : cargaMostra('Voltando para a sua fazenda', 'casa');
   if (screenNumber) cargaPasso(40, 'Arrumando a fazenda');
   MUNDO.latestRequestNumber++;
-  set(MUNDO, { isOpen: false, openList: null, openCard: null });
-  redrawWorld();
+  setFields(MUNDO, { isOpen: false, openList: null, openCard: null });
+  redrawWorldScreen();
   worldElement.hidden = true;
   mwLimpa();
   unregisterWindow();
@@ -106,8 +106,8 @@ function closeTopmost() {
     mundoFecha();
     return;
   }
-  set(MUNDO, { openList: null, openCard: null });
-  redrawWorld();
+  setFields(MUNDO, { openList: null, openCard: null });
+  redrawWorldScreen();
 }
 
 // --- drawing ---
@@ -147,13 +147,13 @@ function topBar() {
     (e.currentTarget as HTMLElement).blur();
     mwZoom();
     mwDicaSome();
-    redrawWorld();
+    redrawWorldScreen();
   };
   return html`
     <header class="mw-top">
       <div class="mw-title" data-lid>
         ${ico('mundo')}
-        <p><b>Mundo</b><small>${textForControls('Fazendas de quem joga solo · arraste o mapa e toque numa casa')}</small></p>
+        <p><b>Mundo</b><small>${adaptTextToInput('Fazendas de quem joga solo · arraste o mapa e toque numa casa')}</small></p>
       </div>
       ${acct.user ? searchField() : nothing}
       <button id="mwZoom" data-lid title=${title} aria-label=${title} @click=${handleZoom}>${ico(isFar ? 'perto' : 'longe')}</button>
@@ -171,7 +171,7 @@ function bottomBar() {
       </button>
       <button class="mw-pill" data-lid title="Ranking" @click=${() => mwRanking()}>${ico('trofeu')}<span>Ranking</span></button>
       <p id="mwDica" data-lid ?hidden=${!moveHint.isShown}>
-        ${ico('arrasta', 's')}${textForControls('Arraste o mapa e toque numa fazenda para ver de quem é')}
+        ${ico('arrasta', 's')}${adaptTextToInput('Arraste o mapa e toque numa fazenda para ver de quem é')}
       </p>
       <button class="mw-pill" data-lid title="Amigos" @click=${mwAmigos}>
         ${ico('amigos')}<span>Amigos</span>${newsBadge(nov.pedidos)}
@@ -216,7 +216,7 @@ function drawScreen() {
     controlsLayer,
   );
 }
-redrawWorld.answer(drawScreen);
+redrawWorldScreen.answer(drawScreen);
 portraitsDrawn.after(drawScreen);
 redrawOpenPanel.after(drawScreen);
 mwAtualiza.after((_done, _id, changes) => {

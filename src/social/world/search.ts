@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import * as v from 'valibot';
 import { lenientList } from '../../engine/core/schemas';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { mapa } from '../map/map';
@@ -12,7 +12,7 @@ import { mwBtVisitar, mwLinha } from '../people/row';
 import { mwQuando } from '../people/times';
 import { personSchema } from '../wire';
 import { mwListaAbre } from './list';
-import { MUNDO, redrawWorld } from './state';
+import { MUNDO, redrawWorldScreen } from './state';
 
 /** State of the search field. */
 export const search = {
@@ -44,14 +44,14 @@ export function findMatches(names: readonly string[], text: string): number[] {
 
 export function resetSearch(): void {
   window.clearTimeout(search.timer);
-  set(search, { typedText: '', searchedText: null });
+  setFields(search, { typedText: '', searchedText: null });
   MUNDO.matches = [];
 }
 
 /** Moves the map to one of the farms that the search has found; after the last one, starts again with the first. */
 function mwAchado(matchIndex: number) {
   MUNDO.matchIndex = matchIndex % MUNDO.matches.length;
-  redrawWorld();
+  redrawWorldScreen();
   mwPlacasRefaz();
   mwVai(MUNDO.achou);
 }
@@ -72,7 +72,7 @@ export function mwBusca(text: string): void {
     return;
   }
   if (hadMatch) mwPlacasRefaz();
-  redrawWorld();
+  redrawWorldScreen();
   if (mwNorm(text)) void mwBuscaFora(search.searchedText);
 }
 
@@ -82,7 +82,7 @@ export function handleTyping(text: string): void {
   search.timer = window.setTimeout(() => {
     if (MUNDO.isOpen && search.typedText.trim() !== search.searchedText) mwBusca(search.typedText);
   }, SEARCH_DELAY);
-  redrawWorld();
+  redrawWorldScreen();
 }
 
 export function handleEnter(): void {
@@ -117,5 +117,5 @@ async function mwBuscaFora(query: string) {
         html`${mwBtVisitar(person)}${mwBtAmigo(person)}`,
       ),
   }));
-  redrawWorld();
+  redrawWorldScreen();
 }

@@ -68,7 +68,7 @@ export const mundoAbre = hook((): void => {});
 export const mundoFecha = hook((_isVisitStarting?: boolean): void => {});
 
 /** Draws everything over the map again. */
-export const redrawWorld = hook((): void => {});
+export const redrawWorldScreen = hook((): void => {});
 
 /** Opens the card of a farm that was tapped on the map. */
 export const mwCartao = hook((_owner: Person): void => {});

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { runStep } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
-import { netMode } from '../../farm/deed';
+import { multiplayerRole } from '../../farm/deed';
 import { isFarmThreatened } from '../../farm/haunts/spawning';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
@@ -16,7 +16,7 @@ const WARNING_DELAY = 1400;
 
 /** Warns a player who returns from the World map if creatures still attack the farm at night. */
 export function mwNoiteAvisa(): void {
-  const isDangerous = () => isFarmThreatened() && !netMode() && !visita.on;
+  const isDangerous = () => isFarmThreatened() && !multiplayerRole() && !visita.on;
   if (!isDangerous()) return;
   window.setTimeout(() => {
     if (game.state !== 'playing' || !isDangerous()) return;

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { type Pos, pointAbove } from '../../engine/core/points';
 import { integer, lenientList } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { camera } from '../../engine/core/stage';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
@@ -53,7 +53,7 @@ const trunkRadius = ({ widthScale }: ValleyTree) => widthScale / 2;
 function setTreeState(index: number, state: ValleyTree['state'], regrowthDay = 0) {
   const tree = trees[index];
   if (!tree) return;
-  set(tree, { state, regrowthDay, hp: 0, swayTime: 0 });
+  setFields(tree, { state, regrowthDay, hp: 0, swayTime: 0 });
   redrawTree(index);
 }
 

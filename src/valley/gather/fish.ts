@@ -1,5 +1,5 @@
 import { randomSource } from '../../engine/core/random';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { isNight } from '../../farm/clock';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -166,7 +166,7 @@ function isNearWater(): boolean {
   const { x, z } = player.pos;
   if (currentArea() !== AREA.vale) return false;
   if (x !== lastSearch.x || z !== lastSearch.z)
-    set(lastSearch, { x, z, isNearWater: findWater() !== null });
+    setFields(lastSearch, { x, z, isNearWater: findWater() !== null });
   return lastSearch.isNearWater;
 }
 

@@ -72,7 +72,7 @@ function addTuft({ doubleSidedPieces, random }: Site, x: number, z: number) {
 }
 
 /** Adds a patch of flowers in one colour. */
-function addFlowers({ solidPieces, random }: Site, x: number, z: number, petalColour: number) {
+function addFlowers({ plainPieces, random }: Site, x: number, z: number, petalColour: number) {
   for (let i = 0; i < 6; i++) {
     const angle = 2.4 * i + random();
     const distance = 0.26 * Math.sqrt(i) + 0.1 * random();
@@ -80,13 +80,13 @@ function addFlowers({ solidPieces, random }: Site, x: number, z: number, petalCo
     const flowerZ = z + distance * Math.sin(angle);
     const height = 0.22 + 0.16 * random();
     ilhaPut(
-      solidPieces,
+      plainPieces,
       gCone(0.1, 1, 4),
       0x5c9a3a,
       ilhaMat(flowerX, height / 2, flowerZ, 1, height, 1),
     );
     ilhaPut(
-      solidPieces,
+      plainPieces,
       gIco(0.09, 0),
       petalColour,
       ilhaMat(flowerX, height + 0.02, flowerZ, 1, 0.7, 1, 0, 6 * random()),
@@ -94,7 +94,7 @@ function addFlowers({ solidPieces, random }: Site, x: number, z: number, petalCo
   }
 }
 
-function addLowBush({ solidPieces, random }: Site, x: number, z: number, size: number) {
+function addLowBush({ plainPieces, random }: Site, x: number, z: number, size: number) {
   for (const [dx, dz, scale] of [
     [0, 0, 1],
     [0.75, 0.2, 0.7],
@@ -111,7 +111,7 @@ function addLowBush({ solidPieces, random }: Site, x: number, z: number, size: n
       6 * random(),
     );
     ilhaPut(
-      solidPieces,
+      plainPieces,
       crownGeometry(),
       ilhaTint(scale === 1 ? 0x5a9c3a : 0x70b048, random),
       transform,
@@ -120,7 +120,7 @@ function addLowBush({ solidPieces, random }: Site, x: number, z: number, size: n
 }
 
 /** Adds pebbles on the banks, with reeds between them. */
-export function addPebbles({ solidPieces, doubleSidedPieces, random }: Site): void {
+export function addPebbles({ plainPieces, doubleSidedPieces, random }: Site): void {
   for (const stream of VALE_RIOS) {
     for (let i = 0; i + 1 < stream.length; i++) {
       const [directionX, directionZ] = segmentDirection(stream, i);
@@ -134,7 +134,7 @@ export function addPebbles({ solidPieces, doubleSidedPieces, random }: Site): vo
         const hasReeds = random() < 0.5;
         if (valeE(x, z) > 0.93 || valeRioD(x, z) < VALE_RIO_W + 0.2) continue;
         ilhaPut(
-          solidPieces,
+          plainPieces,
           rockGeometry(),
           ilhaTint(0xaaa396, random, 0.1),
           ilhaMat(x, 0.06, z, size, 0.7 * size, size, 0, 6 * random()),
@@ -153,7 +153,7 @@ export function addPebbles({ solidPieces, doubleSidedPieces, random }: Site): vo
           );
           if (reed % 3) continue;
           ilhaPut(
-            solidPieces,
+            plainPieces,
             gIco(0.07, 0),
             0x7a4e2c,
             ilhaMat(reedX, height, reedZ, 0.8, 2.4, 0.8, leanAngle, 0, leanAngle),
@@ -165,7 +165,7 @@ export function addPebbles({ solidPieces, doubleSidedPieces, random }: Site): vo
 }
 
 /** Adds water lilies in two groups on the lagoon, away from the current. */
-export function addLilies({ solidPieces, random }: Site): void {
+export function addLilies({ plainPieces, random }: Site): void {
   for (let lily = 0; lily < 34; lily++) {
     const angle = (lily % 2 ? 2.2 : 5.6) + 1.3 * (random() - 0.5);
     const distance = 0.5 + 0.38 * random();
@@ -173,7 +173,7 @@ export function addLilies({ solidPieces, random }: Site): void {
     const z = VALE_LAGOA.z + VALE_LAGOA.radiusZ * distance * Math.sin(angle);
     const size = 0.26 + 0.22 * random();
     ilhaPut(
-      solidPieces,
+      plainPieces,
       lilyPadShape(),
       ilhaTint(0x4f9a4a, random, 0.1),
       ilhaMat(x, -0.16, z, size, 1, size, 0, 6 * random()),
@@ -193,9 +193,9 @@ export function addLilies({ solidPieces, random }: Site): void {
         0,
         -0.5 * Math.cos(1.05 * petalIndex),
       );
-      ilhaPut(solidPieces, gIco(0.09, 0), petalIndex % 2 ? 0xffc2dc : 0xfff0f6, petalTransform);
+      ilhaPut(plainPieces, gIco(0.09, 0), petalIndex % 2 ? 0xffc2dc : 0xfff0f6, petalTransform);
     }
-    ilhaPut(solidPieces, gIco(0.05, 0), 0xffd34e, ilhaMat(x, 0, z));
+    ilhaPut(plainPieces, gIco(0.05, 0), 0xffd34e, ilhaMat(x, 0, z));
   }
 }
 

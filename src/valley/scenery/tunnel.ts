@@ -1,6 +1,6 @@
 import { type Group, MeshLambertMaterial } from 'three';
 import { damp } from '../../engine/core/maths';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { cragGeometry, crownGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
@@ -25,7 +25,7 @@ const LAMP_COLOUR = 0xffe2a0;
  * Builds the tunnel's inside: hills on both sides, rough walls, wooden beams with lamps, and daylight at the far end.
  */
 export function addTunnel(site: Site): void {
-  const { solidPieces, glowingPieces, random, randomBetween, addPiece, areaContents, areaIndex } =
+  const { plainPieces, glowingPieces, random, randomBetween, addPiece, areaContents, areaIndex } =
     site;
   for (const [x, z, width, height] of [
     [-49.5, 44, 12.5, 9],
@@ -50,29 +50,29 @@ export function addTunnel(site: Site): void {
         0,
         6 * random(),
       );
-      ilhaPut(solidPieces, cragGeometry(), ilhaTint(0x857f78, random, 0.08), rockTransform);
+      ilhaPut(plainPieces, cragGeometry(), ilhaTint(0x857f78, random, 0.08), rockTransform);
     }
   }
   for (let z = 39; z < 50; z += 5) {
     for (const side of [-1, 1])
       addPiece(gBox(0.24, 2.9, 0.24), POST_COLOUR, x + 1.95 * side, 1.45, z);
-    ilhaBeam(solidPieces, gBox(1, 1, 1), POST_COLOUR, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
+    ilhaBeam(plainPieces, gBox(1, 1, 1), POST_COLOUR, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
     ilhaPut(glowingPieces, gBox(0.24, 0.32, 0.24), LAMP_COLOUR, ilhaMat(x + 1.6, 2.5, z));
     addPiece(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
     ilhaHalo(areaContents.group, areaIndex, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
   }
-  addLintel(solidPieces, 51.1);
+  addLintel(plainPieces, 51.1);
   ilhaPut(glowingPieces, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));
 }
 
 /** Adds two strong posts with a beam across. */
-function addLintel(solidPieces: ScenePiece[], z: number) {
+function addLintel(plainPieces: ScenePiece[], z: number) {
   const { x } = VALE_T;
-  ilhaPut(solidPieces, gBox(5.4, 0.46, 0.5), BEAM_COLOUR, ilhaMat(x, 3.35, z));
+  ilhaPut(plainPieces, gBox(5.4, 0.46, 0.5), BEAM_COLOUR, ilhaMat(x, 3.35, z));
   for (const side of [-1, 1]) {
-    ilhaPut(solidPieces, gBox(0.42, 3.3, 0.42), BEAM_COLOUR, ilhaMat(x + 2.15 * side, 1.65, z));
+    ilhaPut(plainPieces, gBox(0.42, 3.3, 0.42), BEAM_COLOUR, ilhaMat(x + 2.15 * side, 1.65, z));
     ilhaBeam(
-      solidPieces,
+      plainPieces,
       gBox(1, 1, 1),
       POST_COLOUR,
       x + 2 * side,
@@ -91,8 +91,8 @@ function addLintel(solidPieces: ScenePiece[], z: number) {
  */
 export function addGate(parent: Group): (dt: number) => void {
   const { x, z0 } = VALE_T;
-  const solidPieces: ScenePiece[] = [];
-  addLintel(solidPieces, z0);
+  const plainPieces: ScenePiece[] = [];
+  addLintel(plainPieces, z0);
   for (let i = 0; i < 11; i++) {
     const leafTransform = ilhaMat(
       x - 2.5 + 0.5 * i,
@@ -104,11 +104,11 @@ export function addGate(parent: Group): (dt: number) => void {
       0,
       i,
     );
-    ilhaPut(solidPieces, crownGeometry(), i % 2 ? 0x5f9a3c : 0x74b048, leafTransform);
+    ilhaPut(plainPieces, crownGeometry(), i % 2 ? 0x5f9a3c : 0x74b048, leafTransform);
   }
-  const mesh = ilhaMesh(solidPieces);
+  const mesh = ilhaMesh(plainPieces);
   const material = new MeshLambertMaterial({ vertexColors: true, transparent: true, opacity: 0 });
-  set(mesh, { material, name: '', castShadow: true });
+  setFields(mesh, { material, name: '', castShadow: true });
   parent.add(mesh);
   return (dt) => {
     const hasPassed = player.pos.z - parent.position.z < z0 - 1;

@@ -55,7 +55,7 @@ export const SMOKE_SOURCES: readonly CloudSource[] = [
 
 /** Builds the village: five cottages around the square, the board in its middle, the well, lanterns and flowers. */
 export function addVillage(site: Site): void {
-  const { solidPieces, glowingPieces, areaContents, areaIndex, random, addObjects, addCollider } =
+  const { plainPieces, glowingPieces, areaContents, areaIndex, random, addObjects, addCollider } =
     site;
   VALE_CASAS.forEach(({ x, z, yaw, roof }, houseIndex) => {
     const house = buildCottage(roof, PLASTER_COLOURS[houseIndex] as number, houseIndex);
@@ -87,7 +87,7 @@ export function addVillage(site: Site): void {
   addPaving(site);
   addFlowerBeds(site);
   for (const [x, z] of LANTERN_POSITIONS) {
-    ilhaLampPost(solidPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.6);
+    ilhaLampPost(plainPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.6);
     addCollider(x, z, 0.25);
     for (let i = 0; i < 5; i++) {
       const stoneTransform = ilhaMat(
@@ -96,13 +96,13 @@ export function addVillage(site: Site): void {
         z + 0.3 * Math.sin(1.26 * i),
         0.16,
       );
-      ilhaPut(solidPieces, rockGeometry(), ilhaTint(0xa39c90, random), stoneTransform);
+      ilhaPut(plainPieces, rockGeometry(), ilhaTint(0xa39c90, random), stoneTransform);
     }
   }
 }
 
 /** Adds rings of flagstones around the board. */
-function addPaving({ solidPieces, random }: Site) {
+function addPaving({ plainPieces, random }: Site) {
   for (let ringIndex = 0; ringIndex < 6; ringIndex++) {
     const radius = 1.5 + 0.95 * ringIndex;
     const stoneCount = Math.round((2 * Math.PI * radius) / 1.02);
@@ -112,7 +112,7 @@ function addPaving({ solidPieces, random }: Site) {
       const z = VALE_PRACA.z + radius * Math.sin(ringAngle);
       const stoneTransform = ilhaMat(x, 0.005, z, 0.5, 0.05, 0.43, 0, -ringAngle - Math.PI / 2);
       ilhaPut(
-        solidPieces,
+        plainPieces,
         gCyl(1, 1.05, 1, 6),
         ilhaTint(ringIndex % 3 === 1 ? 0xc9b48e : 0xd9c8a4, random, 0.09),
         stoneTransform,
@@ -124,7 +124,7 @@ function addPaving({ solidPieces, random }: Site) {
 const PETAL_COLOURS = [0xff6f91, 0xffd34e, 0xffffff, 0xb98af0, 0xff9a4a];
 
 /** Adds flower beds on an oval around the square, except where there are trails and houses. */
-function addFlowerBeds({ solidPieces, random }: Site) {
+function addFlowerBeds({ plainPieces, random }: Site) {
   for (let bedIndex = 0; bedIndex < 26; bedIndex++) {
     const ringAngle = (2 * Math.PI * bedIndex) / 26;
     const x = VALE_PRACA.x + 13 * Math.cos(ringAngle);
@@ -143,9 +143,9 @@ function addFlowerBeds({ solidPieces, random }: Site) {
         0,
         6 * random(),
       );
-      ilhaPut(solidPieces, rockGeometry(), ilhaTint(0xb4ab9c, random), stoneTransform);
+      ilhaPut(plainPieces, rockGeometry(), ilhaTint(0xb4ab9c, random), stoneTransform);
     }
-    ilhaPut(solidPieces, gCyl(1, 1, 0.1, 12), 0x5f4228, ilhaMat(x, 0.05, z, 0.9, 1, 0.66));
+    ilhaPut(plainPieces, gCyl(1, 1, 0.1, 12), 0x5f4228, ilhaMat(x, 0.05, z, 0.9, 1, 0.66));
     const petalColour = PETAL_COLOURS[bedIndex % 5] as number;
     for (let flower = 0; flower < 14; flower++) {
       const angle = 2.4 * flower;
@@ -155,11 +155,11 @@ function addFlowerBeds({ solidPieces, random }: Site) {
       const flowerHeight = 0.42 - 0.2 * distance + 0.08 * random();
       if (flower % 2 === 0) {
         const leafTransform = ilhaMat(flowerX, 0.66 * flowerHeight, flowerZ, 0.25, 0.22, 0.23);
-        ilhaPut(solidPieces, crownGeometry(), flower % 4 ? 0x5c9c3a : 0x70b044, leafTransform);
+        ilhaPut(plainPieces, crownGeometry(), flower % 4 ? 0x5c9c3a : 0x70b044, leafTransform);
       }
       const flowerColour = mixColours(petalColour, 0xffffff, 0.3 * random()).getHex();
       ilhaPut(
-        solidPieces,
+        plainPieces,
         gIco(0.1, 0),
         flowerColour,
         ilhaMat(flowerX, flowerHeight + 0.12, flowerZ, 1, 0.8, 1, 0, 6 * random()),

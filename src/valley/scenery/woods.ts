@@ -170,5 +170,5 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
   redrawTree.answer(drawTree);
 
   for (const { x, z, height, leanAngle } of palms)
-    ilhaPalm(site.solidPieces, site.doubleSidedPieces, x, z, height, 0.12, leanAngle, site.random);
+    ilhaPalm(site.plainPieces, site.doubleSidedPieces, x, z, height, 0.12, leanAngle, site.random);
 }

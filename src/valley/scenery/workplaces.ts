@@ -16,13 +16,13 @@ const IRON_COLOUR = 0x4a4c50;
 
 /** Returns functions that add pieces in the coordinates of the person who lives in this house. */
 function startWorkplace(
-  { solidPieces, glowingPieces, random, addCollider }: Site,
+  { plainPieces, glowingPieces, random, addCollider }: Site,
   houseIndex: number,
 ) {
   const door = doorPosition(houseIndex);
   const { yaw } = door;
   const baseTransform = ilhaMat(door.x, 0, door.z, 1, 1, 1, 0, yaw);
-  const listFor = (isGlowing: boolean) => (isGlowing ? glowingPieces : solidPieces);
+  const listFor = (isGlowing: boolean) => (isGlowing ? glowingPieces : plainPieces);
   return {
     random,
     addBox: (
@@ -33,7 +33,7 @@ function startWorkplace(
       ...transformValues: Parameters<typeof ilhaMat>
     ) =>
       ilhaPut(
-        solidPieces,
+        plainPieces,
         gBox(width, height, depth),
         colour,
         ilhaMat(...transformValues),
@@ -57,7 +57,7 @@ function startWorkplace(
       colour: number,
       radius: number,
       ...ends: readonly [number, number, number, number, number, number]
-    ) => ilhaBeam(solidPieces, gCyl(1, 1, 1, 6), colour, ...ends, radius, baseTransform),
+    ) => ilhaBeam(plainPieces, gCyl(1, 1, 1, 6), colour, ...ends, radius, baseTransform),
     addColliderAt: (x: number, z: number, radius: number) => {
       const position = localToWorld(door, yaw, x, z);
       addCollider(position.x, position.z, radius);

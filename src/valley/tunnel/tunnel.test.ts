@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED_SECTIONS } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { spotOf } from '../../engine/world/spots';
@@ -26,8 +26,8 @@ const toasts: string[] = [];
 toast.replace((text) => void toasts.push(text));
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', coins: VALE_MOEDAS });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', coins: VALE_MOEDAS });
   markStoryHeard('valePerto');
   inside.place = null;
   tunel.isOpen = false;
@@ -62,7 +62,7 @@ test('the tunnel can be opened only during its mission, is paid once, and opens 
   expect(valeObraComeca()).toBe(false);
   const { madeira, ...rest } = VALE_CUSTO;
   bag.wood = madeira;
-  set(bag.inv, rest);
+  setFields(bag.inv, rest);
   expect([valeObraComeca(), valeObraComeca()]).toEqual([true, true]);
   expect([game.coins, bag.wood, bag.inv.ferro]).toEqual([0, 0, 0]);
   expect(hintText()).toBe('A obra está abrindo o túnel');

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag } from '../../farm/bag';
@@ -29,9 +29,9 @@ beforeAll(() => {
   player.rig = buildFarmer();
 });
 beforeEach(() => {
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 9, coins: 0 });
-  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 9, coins: 0 });
+  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   bags.clear();
   for (const id of [7, 8]) net.peers.set(id, newPeer(id, `P${id}`));
 });
@@ -158,7 +158,7 @@ test('a guest can open the tunnel during their own mission, and pays with their 
   const friendBag = coopBagOf(7);
   const { madeira, ...rest } = VALE_CUSTO;
   friendBag.wood = madeira;
-  set(friendBag.inv, rest);
+  setFields(friendBag.inv, rest);
   const besideStone = { x: 46, z: -47, tool: 'machado' };
   const openTunnel = { a: 'tunel' };
   requestDeeds(7, besideStone, openTunnel);

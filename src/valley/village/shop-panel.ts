@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
@@ -97,6 +97,6 @@ const panel = makePanel({
 /** Opens a resident's shop. `goBack` is called when the player presses "Voltar" there. */
 export function vvLoja(residentIndex: number, goBack: () => void): void {
   if (!shopOf(residentIndex)) return;
-  set(panelState, { residentIndex, goBack });
+  setFields(panelState, { residentIndex, goBack });
   if (panel.open()) document.getElementById('valeLojaClose')?.focus({ preventScroll: true });
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { mulberry32, randomSource } from '../../../engine/core/random';
 import { SAVED_SECTIONS } from '../../../engine/core/section';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
 import { buildWorld } from '../../../engine/world/build';
@@ -22,7 +22,7 @@ import { handleRelayedMessage, net, netSend, newPeer } from '../../../online/net
 import { BUY } from '../../../shell/market/goods';
 import { canBuy } from '../../../shell/market/trade';
 import { type Cao, caes, caoCria, caoFase, dogPlace } from './dogs';
-import './frame';
+import './frame-step';
 import './kennel';
 import './saved';
 
@@ -42,7 +42,7 @@ beforeAll(() => {
 beforeEach(() => {
   messages.length = 0;
   Object.assign(bag, newBag(), { racao: 0 });
-  set(game, { state: 'playing', day: 3, timeOfDay: DAY_LEN + 20, hauntsSpawned: 99 });
+  setFields(game, { state: 'playing', day: 3, timeOfDay: DAY_LEN + 20, hauntsSpawned: 99 });
   player.pos.set(60, 0, 0);
   kennel = addBuilding('casinha_cao', 0, 0);
 });
@@ -57,7 +57,7 @@ const createDog = (meatDays: number, meal = 2): Cao =>
 
 function addHaunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
-  return set(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
+  return setFields(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
 }
 
 /** Updates the dogs for some seconds. Haunts don't move. */
@@ -104,7 +104,7 @@ test.each([
 ])('%s', (_, meatDays, meal, expectedHealth, isHurt) => {
   const dog = createDog(meatDays, meal);
   const { x, z } = dogPlace(dog);
-  set(dog.pos, { x, z });
+  setFields(dog.pos, { x, z });
   const haunt = addHaunt('comum', x + 1, z);
   run(0.5);
   expect([haunt.hp, dog.hp < caoFase(dog).vida]).toEqual([expectedHealth, isHurt]);
@@ -130,7 +130,7 @@ test('a dog chases haunts near its kennel, and gives up those that leave the are
 test('a wounded dog dies after three seconds; if the farm is loaded from before that, the dog is well', () => {
   const dog = createDog(3);
   dog.hp = 5;
-  set(dog.pos, dogPlace(dog));
+  setFields(dog.pos, dogPlace(dog));
   addHaunt('grande', dog.pos.x + 1, dog.pos.z).hp = 999;
   run(0.2);
   expect([dog.isWounded, messages.at(-1)]).toEqual([true, 'Luna caiu ferida!']);
@@ -156,7 +156,7 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
     sentMessages.push((frame as { d: Record<string, unknown> }).d);
     return true;
   });
-  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const dog = createDog(7, 0);
   bag.racao = 2;
@@ -169,7 +169,7 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
   const dogMessage = JSON.parse(JSON.stringify(sentMessages.find(({ k }) => k === 'cao')));
 
   SAVED_SECTIONS.caes?.clear?.();
-  set(net, { mode: 'guest' });
+  setFields(net, { mode: 'guest' });
   handleRelayedMessage(1, dogMessage);
   run(1);
   expect(caes).toMatchObject([{ name: 'Luna', home: kennel.id, meatDays: 7, meal: 1 }]);
@@ -177,6 +177,6 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
   run(0.1);
   expect(caes).toEqual([]);
   restoreNetSend();
-  set(net, { mode: null, hostId: 0 });
+  setFields(net, { mode: null, hostId: 0 });
   net.peers.clear();
 });

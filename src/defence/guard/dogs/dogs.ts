@@ -1,6 +1,6 @@
 import { game } from '../../../engine/core/game';
 import type { Pos } from '../../../engine/core/points';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
 import { HOUSE } from '../../../engine/world/landmarks';
 import { l2w } from '../../../farm/building/geometry';
@@ -169,7 +169,7 @@ export function caoCria(newDog: NewDog, position?: Pos): Cao {
   };
   dog.hp = newDog.hp ?? caoFase(dog).vida;
   const kennel = casinhaDe(dog);
-  set(dog.pos, position ?? (kennel ? l2w(kennel, 0.2, 1.4) : dogPlace(dog)));
+  setFields(dog.pos, position ?? (kennel ? l2w(kennel, 0.2, 1.4) : dogPlace(dog)));
   dog.rig.root.position.set(dog.pos.x, 0, dog.pos.z);
   scene.add(dog.rig.root);
   caes.push(dog);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle, round2 } from '../../../engine/core/maths';
 import { finiteNumber, flag, integer, lenientList, text } from '../../../engine/core/schemas';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { realDt } from '../../../online/coop/sync';
 import { net, netRelay, onRelay } from '../../../online/net';
 import { announceGrowth } from './dawn';
@@ -107,7 +107,14 @@ export function caesVisita(dt: number): void {
     if (isWounded && !dog.isWounded) announceFall(dog);
     const previousPhase = phaseIndex(dog);
     // `rescueTimeLeft` matters only if this guest becomes the host while the dog is wounded
-    set(dog, { walkStrength: isMoving ? 1 : 0, isWounded, rescueTimeLeft: 3, meal, hp, meatDays });
+    setFields(dog, {
+      walkStrength: isMoving ? 1 : 0,
+      isWounded,
+      rescueTimeLeft: 3,
+      meal,
+      hp,
+      meatDays,
+    });
     if (phaseIndex(dog) > previousPhase) announceGrowth(dog);
     updateGuard(dog, dt);
   }

@@ -16,7 +16,7 @@ import { toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
 import { guestAction } from '../../../online/coop/acting';
 import { BUY } from '../../../shell/market/goods';
-import { textForControls } from '../../../shell/words';
+import { adaptTextToInput } from '../../../shell/words';
 import {
   CAO,
   CAO_FASES,
@@ -196,7 +196,7 @@ BUY.push({
   description: () =>
     casinhaLivre()
       ? 'Cão de guarda: cresce comendo carne e protege os bichos à noite'
-      : textForControls('Precisa de uma casinha do cachorro livre (Construir > Animais)'),
+      : adaptTextToInput('Precisa de uma casinha do cachorro livre (Construir > Animais)'),
   price: () => CAO.price,
   buy: () => caoNovo(casinhaLivre()),
   canHaveMore: () => !!casinhaLivre(),

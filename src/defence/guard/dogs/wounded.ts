@@ -1,6 +1,6 @@
 import { hook } from '../../../engine/core/hook';
 import { randomBetween } from '../../../engine/core/random';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { banner } from '../../../engine/effects/banner';
 import { reward } from '../../../farm/money';
 import { showFarmText } from '../../../farm/news';
@@ -30,7 +30,7 @@ export const woundedWord = (dog: Cao) => `ferid${caoArt(dog)}`;
 /** Lets a dog fall wounded when it has no health left. It dies soon, unless the player rescues it. */
 export function caoCai(dog: Cao): void {
   const canRescue = caoAnuncioOk();
-  set(dog, {
+  setFields(dog, {
     hp: 0,
     isWounded: true,
     rescueTimeLeft: canRescue ? CAO.rescueTime : DEATH_DELAY,
@@ -49,7 +49,7 @@ export const announceFall = (dog: Cao, canRescue = false) =>
 
 function reviveDog(dog: Cao) {
   if (!caes.includes(dog)) return;
-  set(dog, { isWounded: false, hp: caoFase(dog).vida });
+  setFields(dog, { isWounded: false, hp: caoFase(dog).vida });
   showFarmText(dog.pos, 1.3, `${dog.name} levantou!`, 'gold');
   caoLatido(dog);
 }

@@ -2,7 +2,7 @@ import { game } from '../../../engine/core/game';
 import { damp, easeOut, lerp } from '../../../engine/core/maths';
 import { once } from '../../../engine/core/once';
 import { isNear, type Pos } from '../../../engine/core/points';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
 import { everySeconds, FRAME_STEPS } from '../../../engine/core/steps';
 import { indefiniteArticleOf } from '../../../engine/core/texts';
@@ -17,7 +17,7 @@ import { isNight } from '../../../farm/clock';
 import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { isTutorialOn } from '../../../farm/page';
 import { farmPos, inside } from '../../../farm/player';
-import { textForControls } from '../../../shell/words';
+import { adaptTextToInput } from '../../../shell/words';
 import { type Alarm, alertaAcende, hideAlarm } from './alarm-message';
 import { torreAnel } from './model';
 import { RING_OPACITY, TORRE, TOWER_BUILDING_TYPE, torreR, towers } from './towers';
@@ -54,7 +54,7 @@ const createAlarmState = () => ({
 /** State of the alarm, the same for all towers. */
 const alerta = createAlarmState();
 onLeaveFarm(() => {
-  set(alerta, createAlarmState());
+  setFields(alerta, createAlarmState());
   hideAlarm();
 });
 
@@ -130,13 +130,13 @@ export const alertaDir = (dx: number, dz: number) =>
 
 /** Raises a tower's alarm about a haunt at this position. */
 function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
-  set(alerta, { place: { x, z }, placeEndTime: game.time + ALARM_RELEVANT_TIME });
+  setFields(alerta, { place: { x, z }, placeEndTime: game.time + ALARM_RELEVANT_TIME });
   const playerPlace = farmPos();
   const dx = x - playerPlace.x;
   const dz = z - playerPlace.z;
   const alarm: Alarm = {
     title: `${text} ${alertaDir(dx, dz)}!`,
-    detail: textForControls(
+    detail: adaptTextToInput(
       `A ${Math.round(Math.hypot(dx, dz))} m de você · toque para marcar no mapa`,
     ),
     direction: Math.atan2(dx, -dz),

@@ -7,7 +7,7 @@ import { sfx } from '../../../engine/sound/sfx';
 import { have, missingText, take } from '../../../farm/bag';
 import { relocateBuilding } from '../../../farm/building/building';
 import { type Building, findBuilding } from '../../../farm/buildings';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { spend } from '../../../farm/money';
 import { showNewsBanner } from '../../../farm/news';
 import { closePanels, toast } from '../../../farm/page';
@@ -62,7 +62,7 @@ const priceChips = ({ cost, coins }: UpgradePrice) => [
 
 function draw(tower: Building) {
   const upgradePrice = TORRE.upgradePrices[tower.lvl + 1];
-  const isGuest = netMode() === 'guest';
+  const isGuest = multiplayerRole() === 'guest';
   const lacksMaterials = !isGuest && missingForUpgrade(tower) !== '';
   return html`
     <p class="tower-line">
@@ -106,7 +106,7 @@ function draw(tower: Building) {
 /** Upgrades a tower by one level. A guest can't. */
 export function torreMelhora(tower: Building): void {
   const upgradePrice = TORRE.upgradePrices[tower.lvl + 1];
-  if (!upgradePrice || netMode() === 'guest') return;
+  if (!upgradePrice || multiplayerRole() === 'guest') return;
   const missing = missingForUpgrade(tower);
   if (missing) {
     toast(`${capitalize(falta(missing))} para melhorar a torre.`);

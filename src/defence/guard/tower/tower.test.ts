@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { $ } from '../../../engine/core/page';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { addAnimal, animals, removeAnimal } from '../../../farm/animals/animals';
 import { bag, newBag } from '../../../farm/bag';
@@ -20,9 +20,9 @@ toast.replace((text) => void messages.push(text));
 let tower: Building;
 beforeEach(() => {
   messages.length = 0;
-  set(game, { state: 'playing', coins: 300 });
+  setFields(game, { state: 'playing', coins: 300 });
   game.time += 100;
-  set(bag, newBag());
+  setFields(bag, newBag());
   player.pos.set(0, 0, 0);
   tower = addBuilding('torre_alerta', 0, 0);
 });
@@ -34,7 +34,7 @@ afterEach(() => {
 
 function addHaunt(kind: string, x: number, z: number) {
   spawnSlime(kind, { x, z });
-  set(slimes.at(-1)?.pos ?? {}, { x, z });
+  setFields(slimes.at(-1)?.pos ?? {}, { x, z });
 }
 
 /** Runs the tower for some seconds. Returns the titles of the alarms shown. */
@@ -86,7 +86,7 @@ test.each([
 );
 
 test('an upgrade costs materials and coins, and keeps the tower’s place and id', () => {
-  set(bag, { wood: 40 });
+  setFields(bag, { wood: 40 });
   bag.inv.ferro = 4;
   torreMelhora(tower);
   expect([tower.lvl, bag.wood, messages.at(-1)]).toEqual([

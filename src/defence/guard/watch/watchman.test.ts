@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { mulberry32, randomSource } from '../../../engine/core/random';
 import { SAVED_SECTIONS } from '../../../engine/core/section';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { buildWorld } from '../../../engine/world/build';
 import { rocks } from '../../../engine/world/rocks';
 import { trees } from '../../../engine/world/trees';
@@ -24,7 +24,7 @@ beforeAll(() => {
   for (const k of rocks) k.stage = 'gone';
 });
 beforeEach(() => {
-  set(game, { state: 'playing', day: 3, timeOfDay: DAY_LEN + 10 });
+  setFields(game, { state: 'playing', day: 3, timeOfDay: DAY_LEN + 10 });
   player.pos.set(60, 0, 0);
   addBuilding('casa_trab', 7, 7, 0, { lvl: 3 });
 });
@@ -36,7 +36,7 @@ afterEach(() => {
 
 function addHaunt(x: number, z: number, hp = 70): Slime {
   spawnSlime('grande', { x, z });
-  return set(slimes.at(-1) as Slime, { pos: { x, z }, hp });
+  return setFields(slimes.at(-1) as Slime, { pos: { x, z }, hp });
 }
 
 function run(seconds: number) {
@@ -84,7 +84,7 @@ test('a watchman who faints goes home, stays there until morning, and is well th
     'Desmaiou',
   ]);
   dawn();
-  set(game, { timeOfDay: DAY_LEN + 10 });
+  setFields(game, { timeOfDay: DAY_LEN + 10 });
   watchman.fedToday = true;
   run(0.2);
   expect([watchman.hasFainted, watchman.watchmanHealth, watchman.isAtHome]).toEqual([

@@ -4,7 +4,7 @@ import { isNear, type Pos } from '../../../engine/core/points';
 import { randomSource } from '../../../engine/core/random';
 import { integer, lenientList } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
 import { frontPt, HOUSE } from '../../../engine/world/landmarks';
@@ -126,7 +126,7 @@ function vigiaRonda(house: Building): Pos {
 }
 
 function setStatus(worker: Worker, status: string, shortStatus: string, isWarning = false) {
-  set(worker, { status, shortStatus, isWarning });
+  setFields(worker, { status, shortStatus, isWarning });
 }
 
 /** Updates a watchman on duty for one frame. */
@@ -224,7 +224,13 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
 const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 function faint(worker: Worker) {
-  set(worker, { hasFainted: true, fightTarget: null, task: null, action: null, plannedPath: null });
+  setFields(worker, {
+    hasFainted: true,
+    fightTarget: null,
+    task: null,
+    action: null,
+    plannedPath: null,
+  });
   watchmanSpeaks(worker, 'vigia_caiu');
   showNews(`${worker.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }
@@ -235,7 +241,7 @@ JOB_INFO.vigia.staysInHouse = (worker) => worker.hasFainted === true;
 /** Heals all watchmen in the morning. */
 workersDawn.wrap((inner) => () => {
   for (const worker of workers)
-    set(worker, { hasFainted: false, watchmanHealth: undefined, fightTarget: null });
+    setFields(worker, { hasFainted: false, watchmanHealth: undefined, fightTarget: null });
   return inner();
 });
 

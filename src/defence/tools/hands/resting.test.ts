@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { MILLSTONE } from '../../../engine/models/barn';
 import { give } from '../../../farm/bag';
 import { addBuilding, clearBuildings } from '../../../farm/building/building';
@@ -20,7 +20,7 @@ const EVENING = 480;
 let barn: Building;
 beforeAll(() => void toast.replace(() => {}));
 beforeEach(() => {
-  set(game, { state: 'playing', timeOfDay: MORNING });
+  setFields(game, { state: 'playing', timeOfDay: MORNING });
   player.pos.set(30, 0, 30);
   barn = addBuilding('celeiro', 0, 0, 1);
   give('milho', 10);

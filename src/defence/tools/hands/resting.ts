@@ -1,6 +1,6 @@
 import { angDiff } from '../../../engine/core/maths';
 import type { Pos } from '../../../engine/core/points';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { l2w, worldToLocal } from '../../../farm/building/geometry';
 import type { Building } from '../../../farm/buildings';
 import { navGo, type Walker } from '../../../farm/nav/walk';
@@ -90,7 +90,7 @@ function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = 
 function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
   placeAt(attendant, seat, findWorkPlace(building, seat), workPlaceOf(building)?.yaw);
   walkPose(attendant, 0, 0);
-  set(state, { place: 'post', sittingShare: 0 });
+  setFields(state, { place: 'post', sittingShare: 0 });
 }
 
 isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
@@ -138,7 +138,7 @@ function startWalking(
 ) {
   const destination = { post: findWorkPlace(building, seat), seat, house: entranceOf(seat) }[goal];
   const { x, z } = attendant.rig.root.position;
-  set(state, { place: 'inside', goal, route: findStationPath(seat, { x, z }, destination) });
+  setFields(state, { place: 'inside', goal, route: findStationPath(seat, { x, z }, destination) });
 }
 
 function turnTo({ rig: { root } }: Attendant, yaw: number, turnShare: number) {
@@ -219,7 +219,7 @@ function placeModel(building: Building, { rig: { root } }: Attendant, { pos, yaw
 function startFarmWalk(building: Building, { rig: { root } }: Attendant, { walker }: WorkerState) {
   const { x, z } = l2w(building, root.position.x, root.position.z);
   const yaw = root.rotation.y + (building.rot * Math.PI) / 2;
-  set(walker, { pos: { x, z }, yaw, plannedPath: null });
+  setFields(walker, { pos: { x, z }, yaw, plannedPath: null });
 }
 
 /** Moves a worker between the building and the workers' house. */
@@ -242,8 +242,8 @@ function walkOnFarm(
       return;
     }
     const { x, z } = doorSpot(house);
-    set(walker, { pos: { x, z }, yaw: 0, plannedPath: null });
-    set(state, { place: 'road', goal: 'seat' });
+    setFields(walker, { pos: { x, z }, yaw: 0, plannedPath: null });
+    setFields(state, { place: 'road', goal: 'seat' });
   }
   if (state.goal !== wantedGoal) walker.plannedPath = null;
   state.goal = wantedGoal;

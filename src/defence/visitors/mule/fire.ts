@@ -1,7 +1,7 @@
 import { game } from '../../../engine/core/game';
 import { type Pos, pointAbove } from '../../../engine/core/points';
 import { lenientList, text } from '../../../engine/core/schemas';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { onFarmCleanup } from '../../../engine/core/timers';
 import { burst } from '../../../engine/effects/particles';
 import { sfx } from '../../../engine/sound/sfx';
@@ -64,7 +64,7 @@ export const fogoPega = (piece: FencePiece) =>
 /** Sets a piece on fire. Returns false if it can't burn now. */
 export function fogoAcende(piece: FencePiece, generation: number): boolean {
   if (!fogoPega(piece)) return false;
-  set(piece, { fireTime: FOGO_T, fireGeneration: generation, hasFireSpread: false });
+  setFields(piece, { fireTime: FOGO_T, fireGeneration: generation, hasFireSpread: false });
   fogo.pieces.push(piece);
   playFrom(piece, 30, () => sfx.fwoosh());
   burst(pointAbove(piece, 0.8), 0xff8a1e, 10, 2.2, 3.4, 0.7);

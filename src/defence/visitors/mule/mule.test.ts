@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { leaveFarm } from '../../../engine/core/timers';
 import { banner } from '../../../engine/effects/banner';
@@ -33,9 +33,9 @@ beforeEach(() => {
   clearHaunts();
   isRainy = isCalm = false;
   messages.length = 0;
-  set(game, { state: 'playing', day: 5, timeOfDay: DAY_LEN - 0.1, hauntsSpawned: 99 });
+  setFields(game, { state: 'playing', day: 5, timeOfDay: DAY_LEN - 0.1, hauntsSpawned: 99 });
   game.time += 100;
-  set(bag, newBag());
+  setFields(bag, newBag());
   buildFence();
   fenceLoad();
 });
@@ -156,7 +156,7 @@ test('the player can put out a fire nearby with the watering can if there is wat
   mula.lastVisitDay = 5;
   const [piece] = findAdjacentPieces() as [FencePiece];
   fogoAcende(piece, 2);
-  set(player, { tool: 'regador', act: null });
+  setFields(player, { tool: 'regador', act: null });
   const standAt = (distance: number) =>
     player.pos.set(piece.x - piece.outwardsX * distance, 0, piece.z - piece.outwardsZ * distance);
   standAt(2.7);

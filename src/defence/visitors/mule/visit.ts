@@ -3,7 +3,7 @@ import { pointAbove } from '../../../engine/core/points';
 import { pick } from '../../../engine/core/random';
 import { integer } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { onFarmCleanup, runLater } from '../../../engine/core/timers';
 import { banner } from '../../../engine/effects/banner';
@@ -12,7 +12,7 @@ import { shake } from '../../../engine/effects/shake';
 import { sfx } from '../../../engine/sound/sfx';
 import { isNight, updateClock } from '../../../farm/clock';
 import { dawn } from '../../../farm/dawn';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { beastPose } from '../../../farm/haunts/animation';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
 import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
@@ -50,7 +50,7 @@ const DELAY_AFTER_LOADING = 6;
 export const mulaNoite = (day = game.day) => seasonDay(day) === MULA_DIA && !calmMode();
 
 const scheduleMule = (seconds: number) =>
-  void set(mula, { arrivalDelay: seconds, lastVisitDay: game.day });
+  void setFields(mula, { arrivalDelay: seconds, lastVisitDay: game.day });
 
 updateClock.wrap((inner) => (dt) => {
   const wasNight = isNight();
@@ -60,7 +60,7 @@ updateClock.wrap((inner) => (dt) => {
     'Noite da Mula sem cabeça!',
     'Ela vem em chamas e põe fogo na cerca: deixe o regador cheio',
   );
-  if (netMode() !== 'guest') scheduleMule(DELAY_AFTER_DUSK);
+  if (multiplayerRole() !== 'guest') scheduleMule(DELAY_AFTER_DUSK);
 });
 
 /** Creates the mule. Its health and damage grow with every season. */
@@ -116,7 +116,7 @@ function runVisit(dt: number) {
 const healthBar = bossBar('mula');
 
 FRAME_STEPS.mula = (dt) => {
-  if (netMode() !== 'guest') runVisit(dt);
+  if (multiplayerRole() !== 'guest') runVisit(dt);
   fogoDraw(dt);
   const { seasonCount } = mulaForca();
   healthBar(findMule(), `Mula sem cabeça${seasonCount ? ` · força ${seasonCount + 1}` : ''}`);
@@ -162,7 +162,7 @@ slimeDefeated.after((_result, haunt) => {
 });
 
 dawn.after(() => {
-  if (netMode() === 'guest' || !mulaNoite()) return;
+  if (multiplayerRole() === 'guest' || !mulaNoite()) return;
   runLater(9, () => {
     if (game.state === 'menu') return;
     showNews('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
@@ -181,4 +181,4 @@ SAVED_SECTIONS.mula = section({
   },
 });
 
-onFarmCleanup(() => void set(mula, { arrivalDelay: 0, lastVisitDay: 0 }));
+onFarmCleanup(() => void setFields(mula, { arrivalDelay: 0, lastVisitDay: 0 }));

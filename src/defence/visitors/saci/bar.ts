@@ -1,6 +1,6 @@
 import './bar.css';
 import { fmtClock } from '../../../engine/core/texts';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { yourAnimalText } from '../../../farm/haunts/bites';
 import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { setEdgeArrow } from '../../../shell/edge-arrow';
@@ -12,7 +12,7 @@ const healthBar = bossBar('saci');
 /** Returns the text under the Saci's name. Only the host's device knows how long he stays. */
 function statusText({ fase: saciPhase }: Slime): string {
   if (!SACI.caughtAnimal) return 'Vem pegar um bicho!';
-  if (netMode() === 'guest') return '';
+  if (multiplayerRole() === 'guest') return '';
   return saciPhase === 'sai' ? 'Fugindo!' : `Some em ${fmtClock(secondsUntilEscape())}`;
 }
 

@@ -2,7 +2,7 @@ import { game } from '../../../engine/core/game';
 import { damp, lerpAngle, nearest } from '../../../engine/core/maths';
 import { isNear, type Pos } from '../../../engine/core/points';
 import { randomBetween } from '../../../engine/core/random';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { sfx } from '../../../engine/sound/sfx';
 import { buildObs, resolveObstacles } from '../../../engine/world/colliders';
 import { HOUSE } from '../../../engine/world/landmarks';
@@ -50,7 +50,7 @@ const movement = {
 };
 
 export const resetSaciMovement = () =>
-  set(movement, {
+  setFields(movement, {
     destination: null,
     destinationTimeLeft: 0,
     restDelay: randomBetween(7, 10),

@@ -3,7 +3,7 @@ import { game } from '../../../engine/core/game';
 import { randomBetween, randomSource } from '../../../engine/core/random';
 import { finiteNumber, integer } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { onFarmCleanup } from '../../../engine/core/timers';
 import { sfx } from '../../../engine/sound/sfx';
@@ -14,7 +14,7 @@ import { updateAnimals } from '../../../farm/animals/walking';
 import { arrange } from '../../../farm/building/arrange';
 import { placement } from '../../../farm/building/placing';
 import { hourNow, isNight } from '../../../farm/clock';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
 import {
   beastFlee,
@@ -96,8 +96,8 @@ function saciNasce(): boolean {
   spawnSlime('saci', startPos);
   const saci = slimes.at(-1);
   if (!saci || !saciE(saci)) return false;
-  set(saci, { targetAnimal, fase: 'chega', yaw: Math.atan2(x - saci.pos.x, z - saci.pos.z) });
-  set(SACI, { saci, caughtAnimal: null, isAnimalLost: false });
+  setFields(saci, { targetAnimal, fase: 'chega', yaw: Math.atan2(x - saci.pos.x, z - saci.pos.z) });
+  setFields(SACI, { saci, caughtAnimal: null, isAnimalLost: false });
   resetSaciMovement();
   announceSaci();
   return true;
@@ -125,7 +125,7 @@ function waitForVisit(dt: number) {
 }
 
 FRAME_STEPS.saci = (dt) => {
-  if (netMode() === 'guest') updateSaciForGuest(dt);
+  if (multiplayerRole() === 'guest') updateSaciForGuest(dt);
   else {
     for (let i = slimes.length - 1; i >= 0; i--) {
       const saci = slimes[i] as Slime;
@@ -147,7 +147,7 @@ FRAME_STEPS.saci.pausesWhileMapIsOpen = true;
 // Hides the Saci from the update of the other haunts: he ignores fences, and calm mode removes all haunts except him.
 const hiddenHaunts: Slime[] = [];
 updateSlimes.wrap((inner) => (dt) => {
-  if (netMode() === 'guest') {
+  if (multiplayerRole() === 'guest') {
     inner(dt);
     return;
   }
@@ -186,10 +186,11 @@ updateAnimals.wrap((inner) => (dt) => {
 SAVED_SECTIONS.saci = section({
   read: v.tuple([integer(), finiteNumber(0, 24)]),
   write: () => [Math.max(0, SACI.lastDecisionDay), SACI.visitHour],
-  load: ([lastDecisionDay, visitHour] = [0, 0]) => void set(SACI, { lastDecisionDay, visitHour }),
+  load: ([lastDecisionDay, visitHour] = [0, 0]) =>
+    void setFields(SACI, { lastDecisionDay, visitHour }),
 });
 
 onFarmCleanup(() => {
   saciSolta();
-  set(SACI, { saci: null, arrivalDelay: 0, isAnimalLost: false });
+  setFields(SACI, { saci: null, arrivalDelay: 0, isAnimalLost: false });
 });

@@ -3,11 +3,11 @@ import { html } from 'lit-html';
 import { adExiste } from '../../../defence/tools/ad-fix';
 import { game } from '../../../engine/core/game';
 import { flag } from '../../../engine/core/schemas';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { banner } from '../../../engine/effects/banner';
 import { hourNow, isNight } from '../../../farm/clock';
 import { dawn } from '../../../farm/dawn';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { calmMode } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
@@ -42,7 +42,9 @@ AD_CD.noite = 1; // there are at least `CALMA_CADA` nights between two offers, s
 /** On a guest's device: whether the host's night is calm. */
 const hostNight = { isCalm: false };
 
-calmMode.wrap(() => () => (netMode() === 'guest' ? hostNight.isCalm : profile.calma === game.day));
+calmMode.wrap(
+  () => () => (multiplayerRole() === 'guest' ? hostNight.isCalm : profile.calma === game.day),
+);
 SHARED_PARTS.nc = sharedPart({
   getState: () => (calmMode() ? 1 : 0),
   schema: flag,
@@ -73,12 +75,12 @@ export function offerCalmNight(): void {
     title: 'Noite tranquila?',
     text: 'Veja um anúncio: hoje à noite as assombrações não vêm',
     giveReward: () => {
-      set(profile, { calma: game.day, noitesN: 0 });
+      setFields(profile, { calma: game.day, noitesN: 0 });
       toast('Noite tranquila: hoje as assombrações não vêm. Amanhã volta ao normal.');
       banner('Noite tranquila', 'Hoje as assombrações não vêm');
     },
   });
-  if (isOffered) set(profile, { calmaAviso: game.day, noitesN: 0 });
+  if (isOffered) setFields(profile, { calmaAviso: game.day, noitesN: 0 });
 }
 
 // --- the setting that once made every night calm: now it is off, and locked ---
@@ -87,7 +89,7 @@ settings.calm = false;
 
 const calmSetting = SETTING_ROWS.Jogo.find(({ id }) => id === 'stCalm');
 if (calmSetting && 'choose' in calmSetting) {
-  set(calmSetting, {
+  setFields(calmSetting, {
     hint: 'a cada 3 noites, vendo um anúncio',
     contentInsteadOfOptions: html`<span class="st-lock">${padlock}Bloqueado</span>`,
     choose: () => {},

@@ -6,7 +6,7 @@ import { pointAbove } from '../../../engine/core/points';
 import { countWithName } from '../../../engine/core/texts';
 import { floatText } from '../../../engine/effects/floaters';
 import { type Building, buildings } from '../../../farm/buildings';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { adOferta } from '../card';
 import { adPorque, adPronto } from '../video';
@@ -47,7 +47,7 @@ export function offerArrows(): void {
 }
 
 extraLoadingRow.wrap((inner) => (crossbow) => {
-  if (!adExiste() || netMode() === 'guest') return inner(crossbow);
+  if (!adExiste() || multiplayerRole() === 'guest') return inner(crossbow);
   const isFull = missingArrowCount(crossbow) <= 0;
   const canWatch = !isFull && !bestaWork(crossbow);
   const description = isFull

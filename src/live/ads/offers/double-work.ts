@@ -1,11 +1,11 @@
 import './double-work.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { onLeaveFarm } from '../../../engine/core/timers';
 import { ico } from '../../../engine/icons/icons';
 import { obraRelogio } from '../../../farm/building/speed-up';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { showFarmText } from '../../../farm/news';
 import { toast } from '../../../farm/page';
 import { updateWorkers, workHours } from '../../../farm/workers/day';
@@ -34,7 +34,7 @@ onLeaveFarm(() => {
 updateWorkers.wrap((inner) => (dt) => inner(doubleWork.timeLeft > 0 ? 2 * dt : dt));
 
 function startDoubleWork() {
-  set(doubleWork, { timeLeft: AD_TRAB_S, signDelay: 0 });
+  setFields(doubleWork, { timeLeft: AD_TRAB_S, signDelay: 0 });
   toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
 }
 
@@ -96,7 +96,7 @@ function drawDoubleWorkCard() {
 
 renderWorkers.wrap((inner) => () => {
   const workerList = inner();
-  return adExiste() && netMode() !== 'guest' && workers.length
+  return adExiste() && multiplayerRole() !== 'guest' && workers.length
     ? html`${drawDoubleWorkCard()}${workerList}`
     : workerList;
 });

@@ -2,12 +2,12 @@ import './faint.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { $ } from '../../../engine/core/page';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { countWithName } from '../../../engine/core/texts';
 import { nowSeconds, onLeaveFarm } from '../../../engine/core/timers';
 import { START } from '../../../engine/world/landmarks';
 import { dawn } from '../../../farm/dawn';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { moveTo } from '../../../farm/doors';
 import { isTutorialOn, toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
@@ -108,7 +108,7 @@ function standUpAtHome() {
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
   player.knockback.set(0, 0, 0);
-  set(player, {
+  setFields(player, {
     yaw: 0,
     targetYaw: 0,
     act: null,
@@ -138,7 +138,7 @@ function flashScreen() {
 }
 
 faint.wrap((inner) => () => {
-  const canOffer = adExiste() && !netMode() && !ANUNCIO.video && !isTutorialOn();
+  const canOffer = adExiste() && !multiplayerRole() && !ANUNCIO.video && !isTutorialOn();
   adFecha();
   if (!canOffer || !faintWindow.open()) {
     inner();
@@ -147,9 +147,9 @@ faint.wrap((inner) => () => {
   ANUNCIO.isFaintWindowOpen = true;
   profile.desmaiado = true;
   // invulnerable time would make the model flicker, and isn't needed: no creature attacks a fainted player
-  set(player, { act: null, invulnerableTime: 0 });
+  setFields(player, { act: null, invulnerableTime: 0 });
   setLying(true);
-  set(faintState, { faintedAt: nowSeconds(), failureMessage: '', passNight: inner });
+  setFields(faintState, { faintedAt: nowSeconds(), failureMessage: '', passNight: inner });
   faintWindow.refresh();
 });
 

@@ -10,7 +10,7 @@ import { animals } from '../../../farm/animals/animals';
 import { bag } from '../../../farm/bag';
 import { isRipe, setWet, tiles } from '../../../farm/beds';
 import { buildings } from '../../../farm/buildings';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { updateSlots } from '../../../shell/hotbar';
@@ -78,7 +78,7 @@ fenceUse.wrap((inner) => (piece) => {
 /** Offers to repair the whole fence. */
 function offerFenceRepair() {
   const damagedPieceCount = findDamagedFencePieces().length;
-  if (!damagedPieceCount || netMode() === 'guest') return;
+  if (!damagedPieceCount || multiplayerRole() === 'guest') return;
   adOferta({
     kind: 'cerca',
     icon: 'martelo',

@@ -4,14 +4,14 @@ import { toolDurOf, toolMax } from '../../../defence/tools/wear';
 import { game } from '../../../engine/core/game';
 import { $ } from '../../../engine/core/page';
 import { randomSource } from '../../../engine/core/random';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { CROPS, type CropKey } from '../../../engine/world/crop-kinds';
 import { bag, newBag } from '../../../farm/bag';
 import { clearTiles, createTilledBed, getTile } from '../../../farm/beds';
 import { addBuilding } from '../../../farm/building/building';
 import { dawn } from '../../../farm/dawn';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { hurtPlayer } from '../../../farm/haunts/hurt';
 import { calmMode } from '../../../farm/night';
 import { closePanels, isTutorialOn, toast } from '../../../farm/page';
@@ -58,9 +58,9 @@ beforeEach(() => {
   hasVideos = true;
   toasts.length = 0;
   sleepMock.mockClear();
-  set(bag, newBag());
-  set(game, { state: 'playing', day: 5, timeOfDay: 100, coins: 1000 });
-  set(player, { hp: 100, invulnerableTime: 0, act: null, tool: 'machado' });
+  setFields(bag, newBag());
+  setFields(game, { state: 'playing', day: 5, timeOfDay: 100, coins: 1000 });
+  setFields(player, { hp: 100, invulnerableTime: 0, act: null, tool: 'machado' });
   clearTiles();
 });
 afterEach(() => {
@@ -88,7 +88,7 @@ test('the game offers to repair a tool when it breaks, not when a broken one is 
 });
 
 test('if the watering can is empty and three beds are dry, a video waters all beds that are dry when it ends', () => {
-  set(player, { tool: 'regador' });
+  setFields(player, { tool: 'regador' });
   bag.water = 0;
   for (const i of [1, 2]) createTilledBed(i, 0, { crop: 'milho' });
   passSeconds();
@@ -108,7 +108,7 @@ test('workers are twice as fast for a minute of play', () => {
   const worker = workers[0] as Worker;
   /** Returns how many seconds of rest pass for the worker in one second. */
   const measureRest = () => {
-    set(worker, { fedToday: true, isAtHome: false, task: null, action: null, restTime: 10 });
+    setFields(worker, { fedToday: true, isAtHome: false, task: null, action: null, restTime: 10 });
     updateWorkers(1);
     return Math.round(10 - worker.restTime);
   };
@@ -130,8 +130,8 @@ test('workers are twice as fast for a minute of play', () => {
 
 test('a player who faints can watch a video, or loses the night and a quarter of the coins', () => {
   const faintPlayer = () => {
-    set(game, { state: 'playing', coins: 1000 });
-    set(player, { hp: 1, invulnerableTime: 0 });
+    setFields(game, { state: 'playing', coins: 1000 });
+    setFields(player, { hp: 1, invulnerableTime: 0 });
     hurtPlayer(5, { x: 0, z: 0 });
   };
   faintPlayer();
@@ -223,7 +223,7 @@ test('surprise gifts are worth little, and there are at most six a day', () => {
 });
 
 test('after three nights with haunts, the game offers one calm night', () => {
-  set(profile, { calma: undefined, noitesN: undefined, calmaAviso: undefined });
+  setFields(profile, { calma: undefined, noitesN: undefined, calmaAviso: undefined });
   const isOfferedInAfternoon = () => {
     clock += 4000;
     game.timeOfDay = 500;
@@ -244,7 +244,7 @@ test('after three nights with haunts, the game offers one calm night', () => {
   expect(isOfferedInAfternoon()).toBe(true);
   acceptOffer();
   expect(calmMode()).toBe(true);
-  const restoreNetMode = netMode.replace(() => 'guest');
+  const restoreNetMode = multiplayerRole.replace(() => 'guest');
   expect(calmMode()).toBe(false); // the host's night counts
   restoreNetMode();
   dawn();

@@ -29,9 +29,9 @@ const WALL_TOP = 2.58;
 
 /** Builds the roof and two corner posts that the storm has blown down. They lie there until the first repair. */
 export const buildFallenRoof = (site: RepairSite) =>
-  buildRepairGroup(site, 0, 1, ({ solidPieces, doubleSidedPieces, random }) => {
+  buildRepairGroup(site, 0, 1, ({ plainPieces, doubleSidedPieces, random }) => {
     addBeam(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [HALF_WIDTH, FLOOR_HEIGHT, -HALF_DEPTH],
@@ -39,7 +39,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.15,
     );
     addBeam(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [HALF_WIDTH + 0.05, 1.72, -HALF_DEPTH],
@@ -47,7 +47,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.14,
     );
     addBeam(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [HALF_WIDTH, FLOOR_HEIGHT, HALF_DEPTH],
@@ -55,7 +55,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.15,
     );
     addBeam(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [2.6, 0.1, 2.1],
@@ -63,7 +63,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.15,
     );
     addBeam(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [-2.1, 2.05, 0.5],
@@ -74,7 +74,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       const x = -1.7 + 0.85 * i;
       const lean = 0.5 * (random() - 0.5);
       addBeam(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickRottenColour(random),
         [x, 1.7 - 0.25 * i, 0.1],
@@ -91,7 +91,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       [-2.9, 0.1, -0.6, 0.6],
     ] as const) {
       const heapTransform = ilhaMat(x, y, z, size, 0.32 * size, 0.8 * size, 0, 6 * random());
-      ilhaPut(solidPieces, gIco(1, 1), 0xa88c52, heapTransform, HUT_TRANSFORM);
+      ilhaPut(plainPieces, gIco(1, 1), 0xa88c52, heapTransform, HUT_TRANSFORM);
       for (let i = 0; i < 5; i++)
         addStraw(doubleSidedPieces, x + 0.7 * (random() - 0.5), y + 0.25 * size, z, random);
     }
@@ -127,12 +127,12 @@ function addStraw(
 
 /** Builds the remains of the walls, which are there until the second repair. */
 export const buildFallenWalls = (site: RepairSite) =>
-  buildRepairGroup(site, 0, 2, ({ solidPieces, random }) => {
+  buildRepairGroup(site, 0, 2, ({ plainPieces, random }) => {
     for (let i = 0; i < 4; i++) {
       const y = 0.85 + 0.27 * i;
       const rowLength = 3.7 - 0.95 * i;
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickWornColour(random),
         [-HALF_WIDTH + rowLength / 2, y, -HALF_DEPTH],
@@ -142,7 +142,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       if (i < 3) {
         const sideLength = 2.9 - 0.9 * i;
         addBox(
-          solidPieces,
+          plainPieces,
           HUT_TRANSFORM,
           pickWornColour(random),
           [-HALF_WIDTH, y, -HALF_DEPTH + sideLength / 2],
@@ -151,7 +151,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       }
     }
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickWornColour(random),
       [0.4, 1.55, -HALF_DEPTH + 0.06],
@@ -160,7 +160,7 @@ export const buildFallenWalls = (site: RepairSite) =>
     );
     for (let i = 0; i < 3; i++) {
       addBeam(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickWornColour(random),
         [2.7 + 0.2 * i, 0.05, -0.7 + 0.5 * i],
@@ -169,10 +169,10 @@ export const buildFallenWalls = (site: RepairSite) =>
       );
     }
     // the old door in front of the hut, and broken floorboards
-    addBox(solidPieces, HUT_TRANSFORM, 0x5f7f7a, [0.9, 0.1, 2.7], [0.9, 0.07, 1.6], [0, 0.35, 0]);
+    addBox(plainPieces, HUT_TRANSFORM, 0x5f7f7a, [0.9, 0.1, 2.7], [0.9, 0.07, 1.6], [0, 0.35, 0]);
     for (const z of [2.3, 3.1]) {
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         0x4a4038,
         [0.9 + 0.35 * (z - 2.7), 0.15, z],
@@ -181,7 +181,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       );
     }
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [-0.24, 0.6, -0.7],
@@ -189,7 +189,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       [0.25, 0, 0.1],
     );
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [0.72, 0.45, 0.6],
@@ -197,7 +197,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       [-0.22, 0, 0],
     );
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickRottenColour(random),
       [0.6, 0.28, 1.95],
@@ -205,7 +205,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       [0, 0, 0.25],
     );
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickWornColour(random),
       [-1.2, 0.98, -0.9],
@@ -213,7 +213,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       [0, 0.4, 0],
     );
     ilhaPut(
-      solidPieces,
+      plainPieces,
       gCyl(0.2, 0.14, 0.3, 9),
       0xa8603c,
       ilhaMat(-0.5, 0.92, -1.1, 1),
@@ -230,7 +230,7 @@ export const buildFallenWalls = (site: RepairSite) =>
         0,
         6 * random(),
       );
-      ilhaPut(solidPieces, gIco(1, 0), pickWornColour(random), transform, HUT_TRANSFORM);
+      ilhaPut(plainPieces, gIco(1, 0), pickWornColour(random), transform, HUT_TRANSFORM);
     }
     for (const [x, z] of [
       [-0.24, 0.5],
@@ -252,7 +252,7 @@ export const buildFallenWalls = (site: RepairSite) =>
           0,
           0.5 * (random() - 0.5),
         );
-        ilhaPut(solidPieces, gCone(1, 2, 4), i % 2 ? 0x5a9a3e : 0x6fae4a, transform, HUT_TRANSFORM);
+        ilhaPut(plainPieces, gCone(1, 2, 4), i % 2 ? 0x5a9a3e : 0x6fae4a, transform, HUT_TRANSFORM);
       }
     }
   });
@@ -263,10 +263,10 @@ const ROOF_SLOPE = 0.466;
 const RIDGE_HEIGHT = 3.36;
 
 export const buildNewRoof = (site: RepairSite) =>
-  buildRepairGroup(site, 1, 99, ({ solidPieces, doubleSidedPieces, random }) => {
+  buildRepairGroup(site, 1, 99, ({ plainPieces, doubleSidedPieces, random }) => {
     for (const z of [-HALF_DEPTH, HALF_DEPTH]) {
       addBeam(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickFreshColour(random),
         [HALF_WIDTH, FLOOR_HEIGHT, z],
@@ -274,7 +274,7 @@ export const buildNewRoof = (site: RepairSite) =>
         0.15,
       );
       addBeam(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickFreshColour(random),
         [-HALF_WIDTH - 0.2, WALL_TOP, z],
@@ -282,7 +282,7 @@ export const buildNewRoof = (site: RepairSite) =>
         0.13,
       );
       addBeam(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickFreshColour(random),
         [0, WALL_TOP, z * 0.02],
@@ -292,7 +292,7 @@ export const buildNewRoof = (site: RepairSite) =>
     }
     for (const x of [-HALF_WIDTH, HALF_WIDTH]) {
       addBeam(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickFreshColour(random),
         [x, WALL_TOP, -HALF_DEPTH - 0.2],
@@ -300,7 +300,7 @@ export const buildNewRoof = (site: RepairSite) =>
         0.13,
       );
       addBeam(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickFreshColour(random),
         [x, WALL_TOP, 0],
@@ -309,7 +309,7 @@ export const buildNewRoof = (site: RepairSite) =>
       );
     }
     addBeam(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       pickFreshColour(random),
       [-HALF_WIDTH - 0.35, RIDGE_HEIGHT, 0],
@@ -326,7 +326,7 @@ export const buildNewRoof = (site: RepairSite) =>
         const x = -HALF_WIDTH + (i * HALF_WIDTH) / 2;
         const [y, z] = roofPoint(2.15);
         addBeam(
-          solidPieces,
+          plainPieces,
           HUT_TRANSFORM,
           pickFreshColour(random),
           [x, RIDGE_HEIGHT, 0],
@@ -336,7 +336,7 @@ export const buildNewRoof = (site: RepairSite) =>
       }
       const [middleY, middleZ] = roofPoint(1.1);
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         0xa9823a,
         [0, middleY + 0.1, middleZ],
@@ -348,7 +348,7 @@ export const buildNewRoof = (site: RepairSite) =>
         const colour = i % 2 ? 0xe6c676 : 0xcfa44c;
         const rotation = [side * (ROOF_SLOPE + 0.07), 0, 0] as const;
         addBox(
-          solidPieces,
+          plainPieces,
           HUT_TRANSFORM,
           colour,
           [0, y + 0.19, z],
@@ -370,7 +370,7 @@ export const buildNewRoof = (site: RepairSite) =>
       }
     }
     addPole(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       0xb98f3e,
       [-2.4, RIDGE_HEIGHT + 0.2, 0],
@@ -379,7 +379,7 @@ export const buildNewRoof = (site: RepairSite) =>
     );
     for (const x of [-1.8, -0.6, 0.6, 1.8]) {
       addPole(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         0x8a6a3a,
         [x - 0.04, RIDGE_HEIGHT + 0.2, 0],
@@ -394,7 +394,7 @@ export const buildNewRoof = (site: RepairSite) =>
  * positions along the wall, in metres. `wallPoint` converts such a position to x and z.
  */
 function addWallPlanks(
-  { solidPieces, random }: GroupBuilder,
+  { plainPieces, random }: GroupBuilder,
   row: number,
   wallPoint: (distance: number) => readonly [x: number, z: number],
   isSideWall: boolean,
@@ -409,7 +409,7 @@ function addWallPlanks(
     if (length >= 0.04) {
       const [x, z] = wallPoint(plankStart + length / 2);
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickFreshColour(random),
         [x, y, z],
@@ -440,7 +440,7 @@ const gableShape = () =>
 
 export const buildWallsAndDoor = (site: RepairSite) =>
   buildRepairGroup(site, 2, 99, (groupBuilder) => {
-    const { solidPieces, glowingPieces, group, areaIndex, random } = groupBuilder;
+    const { plainPieces, glowingPieces, group, areaIndex, random } = groupBuilder;
     for (let i = 0; i < 7; i++) {
       addWallPlanks(
         groupBuilder,
@@ -465,7 +465,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
     }
     for (const x of [-HALF_WIDTH, HALF_WIDTH]) {
       ilhaPut(
-        solidPieces,
+        plainPieces,
         gableShape(),
         pickFreshColour(random),
         ilhaMat(x, WALL_TOP + 0.02, 0, 1, 0.78, 3.1),
@@ -473,17 +473,17 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       );
     }
     for (const x of [-0.24, 0.72])
-      addBox(solidPieces, HUT_TRANSFORM, pickFreshColour(random), [x, 0.74, 0], [0.46, 0.07, 3.1]);
+      addBox(plainPieces, HUT_TRANSFORM, pickFreshColour(random), [x, 0.74, 0], [0.46, 0.07, 3.1]);
 
     // the door stands half open
     for (const x of DOOR_EDGES)
-      addBox(solidPieces, HUT_TRANSFORM, 0x7a5230, [x, 1.53, HALF_DEPTH + 0.03], [0.09, 1.6, 0.14]);
-    addBox(solidPieces, HUT_TRANSFORM, 0x7a5230, [0.7, 2.36, HALF_DEPTH + 0.03], [1, 0.1, 0.14]);
-    addBox(solidPieces, HUT_TRANSFORM, 0x2a1f18, [0.7, 1.54, HALF_DEPTH - 0.1], [0.9, 1.58, 0.04]);
+      addBox(plainPieces, HUT_TRANSFORM, 0x7a5230, [x, 1.53, HALF_DEPTH + 0.03], [0.09, 1.6, 0.14]);
+    addBox(plainPieces, HUT_TRANSFORM, 0x7a5230, [0.7, 2.36, HALF_DEPTH + 0.03], [1, 0.1, 0.14]);
+    addBox(plainPieces, HUT_TRANSFORM, 0x2a1f18, [0.7, 1.54, HALF_DEPTH - 0.1], [0.9, 1.58, 0.04]);
     const doorCos = Math.cos(1.05);
     const doorSin = Math.sin(1.05);
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       0x4f8f9a,
       [1.13 - 0.42 * doorCos, 1.53, HALF_DEPTH + 0.06 + 0.42 * doorSin],
@@ -491,7 +491,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       [0, 1.05, 0],
     );
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       0xe2b13c,
       [1.13 - 0.74 * doorCos, 1.5, HALF_DEPTH + 0.12 + 0.74 * doorSin],
@@ -499,10 +499,10 @@ export const buildWallsAndDoor = (site: RepairSite) =>
     );
 
     // the window, its shutters and its flowers
-    addBox(solidPieces, HUT_TRANSFORM, 0x35506a, [-0.8, 1.86, HALF_DEPTH], [0.9, 0.5, 0.05]);
+    addBox(plainPieces, HUT_TRANSFORM, 0x35506a, [-0.8, 1.86, HALF_DEPTH], [0.9, 0.5, 0.05]);
     for (const x of [-1.27, -0.8, -0.33])
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         0xf3e6c8,
         [x, 1.86, HALF_DEPTH + 0.05],
@@ -510,7 +510,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       );
     for (const y of [1.58, 1.86, 2.14])
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         0xf3e6c8,
         [-0.8, y, HALF_DEPTH + 0.05],
@@ -521,7 +521,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       [-0.1, -0.35],
     ] as const) {
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         0x4f8f9a,
         [x, 1.86, HALF_DEPTH + 0.12],
@@ -530,7 +530,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       );
       for (const y of [1.7, 1.86, 2.02]) {
         addBox(
-          solidPieces,
+          plainPieces,
           HUT_TRANSFORM,
           0x3f7680,
           [x, y, HALF_DEPTH + 0.15],
@@ -540,7 +540,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       }
     }
     addBox(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       0x8a5a34,
       [-0.8, 1.44, HALF_DEPTH + 0.2],
@@ -550,14 +550,14 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       const x = -1.2 + 0.133 * i;
       const y = 1.62 + 0.05 * random();
       const z = HALF_DEPTH + 0.18 + 0.06 * random();
-      ilhaPut(solidPieces, gIco(0.07, 0), 0x4c9a44, ilhaMat(x, y - 0.06, z), HUT_TRANSFORM);
+      ilhaPut(plainPieces, gIco(0.07, 0), 0x4c9a44, ilhaMat(x, y - 0.06, z), HUT_TRANSFORM);
       const flowerColour = [0xff7a9a, 0xffd24a, 0xffffff][i % 3] as number;
-      ilhaPut(solidPieces, gIco(0.055, 0), flowerColour, ilhaMat(x, y + 0.03, z), HUT_TRANSFORM);
+      ilhaPut(plainPieces, gIco(0.055, 0), flowerColour, ilhaMat(x, y + 0.03, z), HUT_TRANSFORM);
     }
 
     for (const [i, y] of [0.5, 0.24].entries()) {
       addBox(
-        solidPieces,
+        plainPieces,
         HUT_TRANSFORM,
         pickFreshColour(random),
         [0.7, y, HALF_DEPTH + 0.35 + 0.32 * i],
@@ -565,14 +565,14 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       );
     }
     ilhaPut(
-      solidPieces,
+      plainPieces,
       gCyl(0.2, 0.14, 0.3, 10),
       0xb8643c,
       ilhaMat(-0.05, 0.16, HALF_DEPTH + 0.7),
       HUT_TRANSFORM,
     );
     ilhaPut(
-      solidPieces,
+      plainPieces,
       gIco(0.24, 1),
       0x4c9a44,
       ilhaMat(-0.05, 0.48, HALF_DEPTH + 0.7, 1, 1.15, 1),
@@ -582,7 +582,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
     // the lamp beside the door
     const lampPosition = [1.42, 2.02, HALF_DEPTH + 0.26] as const;
     addBeam(
-      solidPieces,
+      plainPieces,
       HUT_TRANSFORM,
       0x2b2724,
       [1.42, 2.22, HALF_DEPTH],
@@ -590,7 +590,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       0.04,
     );
     ilhaPut(
-      solidPieces,
+      plainPieces,
       gCone(0.12, 0.1, 8),
       0x2b2724,
       ilhaMat(lampPosition[0], 2.16, lampPosition[2]),
@@ -604,7 +604,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       HUT_TRANSFORM,
     );
     ilhaPut(
-      solidPieces,
+      plainPieces,
       gBox(0.16, 0.03, 0.16),
       0x2b2724,
       ilhaMat(lampPosition[0], 1.9, lampPosition[2]),

@@ -26,7 +26,7 @@ export interface RepairSite {
 /** A group that is being built, with lists to which its pieces are added. */
 export interface GroupBuilder extends RepairSite {
   group: Group;
-  solidPieces: ScenePiece[];
+  plainPieces: ScenePiece[];
   /** pieces that are visible from both sides */
   doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
@@ -42,14 +42,14 @@ export function buildRepairGroup(
   const groupBuilder: GroupBuilder = {
     ...site,
     group: new Group(),
-    solidPieces: [],
+    plainPieces: [],
     doubleSidedPieces: [],
     glowingPieces: [],
   };
-  const { group, solidPieces, doubleSidedPieces, glowingPieces } = groupBuilder;
+  const { group, plainPieces, doubleSidedPieces, glowingPieces } = groupBuilder;
   addPieces(groupBuilder);
   for (const [pieces, kind] of [
-    [solidPieces, 'solid'],
+    [plainPieces, 'solid'],
     [doubleSidedPieces, 'leaf'],
     [glowingPieces, 'glow'],
   ] as const) {

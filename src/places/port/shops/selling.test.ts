@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { bag } from '../../../farm/bag';
 import '../port';
 import {
@@ -16,8 +16,8 @@ const MORNING = 100;
 const AFTERNOON = 300;
 
 beforeEach(() => {
-  set(game, { state: 'playing', day: 7, timeOfDay: MORNING, coins: 0 });
-  set(bag.porto, { day: 0, sold: {} });
+  setFields(game, { state: 'playing', day: 7, timeOfDay: MORNING, coins: 0 });
+  setFields(bag.porto, { day: 0, sold: {} });
   bag.inv = { cenoura: 30, pedra: 9, tilapia: 55, ovo: 2 };
 });
 

@@ -1,5 +1,5 @@
 import { game } from '../../../engine/core/game';
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
 import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
@@ -104,7 +104,7 @@ export const portoPlano = (shopIndex: number) => planSale(sellAllItems(shopIndex
 /** Takes the sold items from the player and counts them towards the port's limit. Returns their number. */
 function recordSale(sale: Sale): number {
   const { porto } = bag;
-  if (porto.day !== portoTurno()) set(porto, { day: portoTurno(), sold: {} });
+  if (porto.day !== portoTurno()) setFields(porto, { day: portoTurno(), sold: {} });
   const { sold } = porto;
   for (const [item, itemCount] of sale)
     sold[item] = (Object.hasOwn(sold, item) ? (sold[item] ?? 0) : 0) + itemCount;

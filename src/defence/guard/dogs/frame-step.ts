@@ -1,14 +1,14 @@
-import { set } from '../../../engine/core/set';
+import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { buildings } from '../../../farm/buildings';
-import { netMode } from '../../../farm/deed';
+import { multiplayerRole } from '../../../farm/deed';
 import { caes, caoDa } from './dogs';
 import { caoPose } from './figure';
 import { caesEnvia, caesVisita } from './guests';
 import { caoTick } from './life';
 
 FRAME_STEPS.cachorros = (dt) => {
-  if (netMode() === 'guest') caesVisita(dt);
+  if (multiplayerRole() === 'guest') caesVisita(dt);
   else for (const dog of [...caes]) caoTick(dog, dt);
   for (const dog of caes) caoPose(dog, dt);
   // a dog's bowl is full if the dog has eaten today
@@ -17,4 +17,4 @@ FRAME_STEPS.cachorros = (dt) => {
   caesEnvia();
 };
 // during a visit to another player's farm, this still runs for the farm's owner
-set(FRAME_STEPS.cachorros, { visit: 'owner', pausesWhileMapIsOpen: true });
+setFields(FRAME_STEPS.cachorros, { visit: 'owner', pausesWhileMapIsOpen: true });

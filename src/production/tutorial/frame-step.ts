@@ -1,4 +1,4 @@
-import { set } from '../../engine/core/set';
+import { setFields } from '../../engine/core/set';
 import { showCard } from './card';
 import { tutPhase, tutStep, updateTutorial } from './course';
 import { tutorialCard, tutorialRoot } from './layers';
@@ -14,7 +14,7 @@ export function tutFrame(dt: number): void {
   const phase = step ? tutPhase(step) : 'off';
   const isNewPhase = phase !== tut.phase;
   if (isNewPhase || step !== tut.shownStep)
-    set(tut, { shownStep: step, readingStartTime: performance.now() });
+    setFields(tut, { shownStep: step, readingStartTime: performance.now() });
   tut.phase = phase;
   if (isNewPhase) {
     tutorialRoot.hidden = phase === 'off';
