@@ -91,10 +91,10 @@ test('windows that open by themselves wait for a free screen and for one another
   expect(newsWindow.isOpen()).toBe(false);
   restoreHauntCount();
   const restoreHauntCountAgain = slimesAhead.replace(() => 0);
-  const restoreNetMode = multiplayerRole.replace(() => 'host'); // a window doesn't pause a shared farm
+  const restoreRole = multiplayerRole.replace(() => 'host'); // a window doesn't pause a shared farm
   passTime(5);
   expect(newsWindow.isOpen()).toBe(false);
-  restoreNetMode();
+  restoreRole();
   passTime(1);
   expect(newsWindow.isOpen()).toBe(true);
   restoreCalmMode();

@@ -71,9 +71,9 @@ test('holding a phone upright pauses a single-player farm, but not a shared one'
   touch.isUpright = true;
   runFrames(40);
   expect([game.timeOfDay, game.time]).toEqual([100, 0]);
-  const restoreNetMode = multiplayerRole.replace(() => 'host');
+  const restoreRole = multiplayerRole.replace(() => 'host');
   runFrames(40);
-  restoreNetMode();
+  restoreRole();
   touch.isUpright = false;
   expect(game.timeOfDay).toBeCloseTo(100.04);
 });
@@ -101,9 +101,9 @@ test('a single-player farm that was left open at night pauses, and catches up wh
     expect([onKeyDown.mock.calls.length, saveSpy.mock.calls.length]).toEqual([presses, 1]);
   }
   clockSpy.mockReturnValue(startedAt + 2 * HOUR_MS);
-  const restoreNetMode = multiplayerRole.replace(() => 'host');
+  const restoreRole = multiplayerRole.replace(() => 'host');
   runFrames(40);
-  restoreNetMode();
+  restoreRole();
   expect(game.timeOfDay).toBeCloseTo(600.16);
 });
 
@@ -159,11 +159,11 @@ test.each([
 ] as const)(
   'game state %s, pausing dialog open: %s, online as %s: the clock runs: %s',
   (state, isDialogOpen, mode, isRunning) => {
-    const restoreNetMode = multiplayerRole.replace(() => mode);
+    const restoreRole = multiplayerRole.replace(() => mode);
     const closeDialog = isDialogOpen ? registerWindow(dialog) : () => {};
     game.state = state;
     runFrames(40);
-    restoreNetMode();
+    restoreRole();
     closeDialog();
     expect(game.timeOfDay > 100).toBe(isRunning);
     expect(game.time).toBeCloseTo(0.04);

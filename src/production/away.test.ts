@@ -94,9 +94,9 @@ test('a farm catches up after half a minute or more, but not on a shared farm or
     ripensDuringAbsence(-9e9),
     ripensDuringAbsence(31_000),
   ]).toEqual([false, false, true]);
-  const restoreNetMode = multiplayerRole.replace(() => 'host');
+  const restoreRole = multiplayerRole.replace(() => 'host');
   expect(ripensDuringAbsence(9e6)).toBe(false);
-  restoreNetMode();
+  restoreRole();
   vi.advanceTimersByTime(2000);
   expect(toasts).toEqual(['Enquanto você esteve fora (1 min): 1 planta pronta']);
 });

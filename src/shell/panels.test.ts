@@ -94,6 +94,15 @@ test('the game resumes once the last window has closed, in whichever order they 
   expect(game.state).toBe('playing');
 });
 
+test('a panel that was still open when play began can be closed', () => {
+  bagPanel.open();
+  game.state = 'playing';
+  refreshPanels();
+  expect(game.state).toBe('panel');
+  closePanels();
+  expect([bagPanel.isOpen(), game.state]).toEqual([false, 'playing']);
+});
+
 test('the game pauses while a panel is open that opened by itself, but never on a shared farm', () => {
   const newsPanel = makePanel({
     id: 'testNews',
@@ -106,9 +115,9 @@ test('the game pauses while a panel is open that opened by itself, but never on 
   closePanels();
   newsPanel.open();
   expect(isPaused()).toBe(true);
-  const restoreNetMode = multiplayerRole.replace(() => 'host');
+  const restoreRole = multiplayerRole.replace(() => 'host');
   expect(isPaused()).toBe(false);
-  restoreNetMode();
+  restoreRole();
   closePanels();
   expect(isPaused()).toBe(false);
 });
@@ -126,6 +135,11 @@ test('an open panel shows current values, and closes when its subject no longer 
   refreshPanels();
   expect($('purse')?.textContent).toBe('999');
   coins = 0;
+  const closeMessage = vi.fn();
+  const unregisterMessage = registerWindow({ close: closeMessage });
+  refreshPanels();
+  expect([pursePanel.isOpen(), closeMessage.mock.calls.length]).toEqual([true, 0]);
+  unregisterMessage();
   refreshPanels();
   expect([pursePanel.isOpen(), game.state]).toEqual([false, 'playing']);
 });

@@ -42,9 +42,10 @@ const FIRST_WINDOW_Z = 31;
 /** z-index of the first window with `staysInFront`: also above the notice that asks to turn the phone. */
 const FIRST_STAYING_WINDOW_Z = 90;
 
-/** Keeps the player from playing while a window covers the farm. */
+/** Keeps the player from playing while a window or a panel covers the farm. */
 function stopPlaying() {
-  if (game.state === 'playing' && isCoveredByWindow()) game.state = 'panel';
+  const isCovered = isCoveredByWindow() || panels.some((panel) => panel.isOpen());
+  if (game.state === 'playing' && isCovered) game.state = 'panel';
 }
 
 /** Draws the open windows in their order, and makes everything behind the front one unusable. */
@@ -61,6 +62,9 @@ function arrangeWindows() {
     if (element)
       element.style.zIndex = `${i + (staysInFront ? FIRST_STAYING_WINDOW_Z : FIRST_WINDOW_Z)}`;
   }
+  // at once, because the chat is part of the HUD and may get the focus back before the next frame
+  const hud = $('hud');
+  if (hud && !isHudCovered()) hud.inert = false;
 }
 
 /**
@@ -95,7 +99,8 @@ export function registerWindow(gameWindow: GameWindow): () => void {
       $('game')?.focus({ preventScroll: true });
     } else if (nextWindow)
       focusedBeforeOpening.set(nextWindow, focusedBeforeOpening.get(gameWindow));
-    else returnFocus(focusedBeforeOpening.get(gameWindow));
+    // the player may have opened a panel meanwhile, which has the focus now
+    else if (!gameWindow.leavesHudUsable) returnFocus(focusedBeforeOpening.get(gameWindow));
   };
 }
 
@@ -103,7 +108,7 @@ export function registerWindow(gameWindow: GameWindow): () => void {
 function returnFocus(element: Element | null | undefined) {
   // a phone's keyboard would stay open for the field of a closed window
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  if (element === document.body) return;
+  if (element === document.body && frontWindow()) return; // the window under it had no focus
   if (element instanceof HTMLElement) element.focus({ preventScroll: true });
   const frontElement = frontWindow()?.element ?? panels.find((panel) => panel.isOpen())?.overlay;
   if (frontElement && !frontElement.contains(document.activeElement))
@@ -134,7 +139,8 @@ export const isPaused = () =>
     panels.some((panel) => panel.opensByItself && panel.isOpen()));
 
 /** True if neither mouse nor keyboard can reach the buttons over the world. */
-export const isHudCovered = () => game.state === 'panel' && !frontWindow()?.leavesHudUsable;
+export const isHudCovered = () =>
+  isCoveredByWindow() || (game.state === 'panel' && !frontWindow()?.leavesHudUsable);
 
 /** True if a window covers the screen. Panels don't count. */
 export const isCoveredByWindow = () => openWindows.length > 0 && !frontWindow()?.leavesHudUsable;
@@ -241,8 +247,8 @@ export function makePanel(options: PanelOptions): Panel {
     isOpen,
     refresh: () => {
       if (!isOpen()) return;
-      if (isObsolete?.()) closePanels();
-      else drawPanel();
+      if (!isObsolete?.()) drawPanel();
+      else if (!isCoveredByWindow()) closePanels(); // otherwise this would close the window in front
     },
     open: () => {
       if (!openPanel(id)) return false;

@@ -142,7 +142,7 @@ test('guests see the wear of traps and the arrows of turrets, but cause no damag
   const trap = addBuilding('arm_estacas', 5, 5);
   const turret = addBuilding('besta', 15, 5, 0, { ammo: 9 });
   const haunt = addHaunt('comum', 15, 9);
-  const restoreNetMode = multiplayerRole.replace(() => 'guest');
+  const restoreRole = multiplayerRole.replace(() => 'guest');
   try {
     SHARED_PARTS.armadilhas?.applyState([[trap.id, 50]]);
     expect([trap.durability, trap.wearLevel]).toEqual([50, 2]);
@@ -153,7 +153,7 @@ test('guests see the wear of traps and the arrows of turrets, but cause no damag
     runStep('bestas', 1);
     expect([turret.ammo, haunt.hp, haunt.arrows?.length]).toEqual([8, 100, 1]);
   } finally {
-    restoreNetMode();
+    restoreRole();
   }
 });
 

@@ -12,14 +12,14 @@ import { CD_PAGS } from './pages';
 import './notice';
 import { caderno, unannouncedItems } from './records';
 
-let currentNetMode: 'guest' | null = null;
-multiplayerRole.replace(() => currentNetMode);
+let currentRole: 'guest' | null = null;
+multiplayerRole.replace(() => currentRole);
 
 const runNotebook = () => FRAME_STEPS.caderno?.(0.5);
 const loadOptions = { isNew: false, savedData: {} };
 
 beforeEach(() => {
-  currentNetMode = null;
+  currentRole = null;
   setFields(game, { state: 'playing', day: 3, coins: 500 });
   setFields(bag, newBag());
   SAVED_SECTIONS.caderno?.load(undefined, loadOptions);
@@ -37,10 +37,10 @@ test('the notebook counts produced items, but no bought ones, and none while the
   shopBuy({ k: 'racao', n: 2 });
   runNotebook();
   expect(caderno.n).toEqual({ cenoura: 7 });
-  currentNetMode = 'guest';
+  currentRole = 'guest';
   bag.inv.ovo = 9;
   runNotebook();
-  currentNetMode = null;
+  currentRole = null;
   runNotebook();
   runNotebook();
   expect(caderno.n.ovo).toBeUndefined();
@@ -60,10 +60,10 @@ test('a complete page gives its prize once, and never to a guest', () => {
   cdPremio('pomar');
   expect(game.coins).toBe(500);
   for (const item of CD_PAGS.find(({ id }) => id === 'pomar')?.items() ?? []) caderno.n[item] = 1;
-  currentNetMode = 'guest';
+  currentRole = 'guest';
   cdPremio('pomar');
   expect(game.coins).toBe(500);
-  currentNetMode = null;
+  currentRole = null;
   cdPremio('pomar');
   cdPremio('pomar');
   expect(game.coins).toBe(650);

@@ -92,9 +92,9 @@ test('shown notifications count towards the limit for a day, but the reminder fo
   expect(listedTexts()).toHaveLength(1);
   vi.setSystemTime(timeAt(11, 15, 30));
   expect(listedTexts()).toHaveLength(3);
-  const restoreNetMode = multiplayerRole.replace(() => 'host');
+  const restoreRole = multiplayerRole.replace(() => 'host');
   expect(avisosLista().map(({ id }) => id)).toEqual([9]);
-  restoreNetMode();
+  restoreRole();
 });
 
 test.each([

@@ -156,10 +156,10 @@ test('without videos the window offers only coins, and for guests it doesn’t o
   obraJanAbre(work);
   expect([$('oacAd'), $('oacMoe') !== null]).toEqual([null, true]);
   closePanels();
-  const restoreNetMode = multiplayerRole.replace(() => 'guest');
+  const restoreRole = multiplayerRole.replace(() => 'guest');
   obraJanAbre(work);
   expect(game.state).toBe('playing');
-  restoreNetMode();
+  restoreRole();
 });
 
 test('the game offers a video soon after a building job begins, but not when a job is loaded', () => {

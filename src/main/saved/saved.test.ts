@@ -327,9 +327,9 @@ describe('saving', () => {
     game.state = 'menu';
     expect(saveGame()).toBe(false);
     game.state = 'playing';
-    const restoreNetMode = multiplayerRole.replace(() => 'guest');
+    const restoreRole = multiplayerRole.replace(() => 'guest');
     expect(saveGame()).toBe(false);
-    restoreNetMode();
+    restoreRole();
 
     const restoreCatchUp = catchUp.replace(() => {
       throw new Error('broken');

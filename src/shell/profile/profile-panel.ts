@@ -208,10 +208,7 @@ const drawProfile = (): TemplateResult => {
 };
 
 const suggestionsButton = (id: string) => html`
-  <button id=${id} class="btn plain small" @click=${(e: Event) => {
-    (e.currentTarget as HTMLElement).blur();
-    sugAbre();
-  }}>💬 Suporte e sugestões</button>
+  <button id=${id} class="btn plain small" @click=${() => sugAbre()}>💬 Suporte e sugestões</button>
 `;
 
 const headerButtons = () => html`

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { game } from '../../engine/core/game';
+import { inPlay } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { lenientList } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
@@ -131,7 +131,7 @@ export function visitaEntra(
   if (visita.on) return false;
   if (MUNDO.isOpen) mundoFecha(true);
   closeAllPanels();
-  if (game.state !== 'playing' || inside.indoors) {
+  if (!inPlay() || inside.indoors) {
     toast(GO_OUTSIDE_HINT);
     return false;
   }

@@ -244,9 +244,9 @@ test('after three nights with haunts, the game offers one calm night', () => {
   expect(isOfferedInAfternoon()).toBe(true);
   acceptOffer();
   expect(calmMode()).toBe(true);
-  const restoreNetMode = multiplayerRole.replace(() => 'guest');
+  const restoreRole = multiplayerRole.replace(() => 'guest');
   expect(calmMode()).toBe(false); // the host's night counts
-  restoreNetMode();
+  restoreRole();
   dawn();
   expect([calmMode(), profile.noitesN]).toEqual([false, 0]);
 });
