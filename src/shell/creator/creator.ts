@@ -255,16 +255,16 @@ function drawCreator() {
               )}
             </div>
             ${keyed(tab, html`<div class="cr-rows">${LOOK_TABS[tab].rows.map(drawLookRow)}</div>`)}
+            <footer>
+              ${
+                backLabel
+                  ? html`<button id="crBack" class="btn plain" @click=${() => closeCreator(false)}>${backLabel}</button>`
+                  : nothing
+              }
+              <button id="crOk" class="btn" @click=${() => closeCreator(true)}>${confirmLabel}</button>
+            </footer>
           </div>
         </div>
-        <footer>
-          ${
-            backLabel
-              ? html`<button id="crBack" class="btn plain" @click=${() => closeCreator(false)}>${backLabel}</button>`
-              : nothing
-          }
-          <button id="crOk" class="btn" @click=${() => closeCreator(true)}>${confirmLabel}</button>
-        </footer>
       </section>
     `,
     overlay,
