@@ -119,6 +119,9 @@ const recordCards = () => [
   ...extraRecords(caderno.ganho).map((record) => recordCard(...record)),
 ];
 
+/** Number of cards that fit on a page of the notebook if they are large. */
+const MAX_LARGE_CARDS = 8;
+
 const panel = makePanel({
   id: 'cadernoPanel',
   title: 'Caderno do agricultor',
@@ -139,8 +142,10 @@ const panel = makePanel({
       })),
       { key: RECORDS_PAGE_ID, label: 'Recordes', icon: 'trofeu' },
     ];
+    const cards = page ? page.items().map(itemCard) : recordCards();
     return html`
-      <div class="caderno">
+      <div class="caderno ${cards.length > MAX_LARGE_CARDS ? '' : 'large-cards'}">
+        ${cards.length < MAX_LARGE_CARDS ? html`<i class="cd-sketch">${ico(page?.icon ?? 'trofeu')}</i>` : nothing}
         ${
           page
             ? pageHeader(page)
@@ -152,7 +157,7 @@ const panel = makePanel({
             shownPageId = id;
             panel.refresh();
           }),
-          cards: page ? page.items().map(itemCard) : recordCards(),
+          cards,
         })}
       </div>
     `;
