@@ -77,13 +77,12 @@ function arrangeNames() {
     element,
     box: element.getBoundingClientRect(),
   }));
-  const mapRect = $('mapView')?.getBoundingClientRect();
+  const mapRect = $('mapCv')?.getBoundingClientRect();
   for (const pin of pins) {
     const freeSide = ['under', 'over', 'right', 'left'].find((side) => {
       pin.dataset.name = side;
       const nameRect = pin.querySelector('small')?.getBoundingClientRect();
-      if (!nameRect || !mapRect || nameRect.left < mapRect.left || nameRect.right > mapRect.right)
-        return false;
+      if (!nameRect || !mapRect || !isWithin(nameRect, mapRect)) return false;
       if (
         usedAreas.some(
           (otherArea) => otherArea.element !== pin && areOverlapping(nameRect, otherArea.box),
@@ -96,6 +95,12 @@ function arrangeNames() {
     pin.dataset.name = freeSide ?? 'none';
   }
 }
+
+const isWithin = (inner: DOMRect, outer: DOMRect) =>
+  inner.left >= outer.left &&
+  inner.right <= outer.right &&
+  inner.top >= outer.top &&
+  inner.bottom <= outer.bottom;
 
 /** Minimum gap between two names that are side by side on the map, in pixels. */
 const NAME_GAP = 3;

@@ -41,10 +41,14 @@ test('a destination is moved into the world, the minimap shows the way, and arri
   expect([way.destination, toasts.length]).toEqual([null, 1]);
 });
 
-test('the map shows the buildings, and a click on one makes it the destination', () => {
+test('the map shows the buildings, and a click on one makes it the destination', async () => {
   addBuilding('galinheiro', 9, 9);
+  addBuilding('estabulo', 15, 29);
   mapOpen();
   document.querySelector<HTMLButtonElement>('#mapZin')?.click();
+  await Promise.resolve();
+  const pinAtEdge = document.querySelector<HTMLElement>('#mapPins [aria-label="Estábulo"]');
+  expect(pinAtEdge?.dataset.name).toBe('over'); // below the pin, the map's edge would cut off the name
   const pin = document.querySelector<HTMLButtonElement>('#mapPins [aria-label=Galinheiro]');
   pin?.click();
   expect(way.destination?.name).toBe('Galinheiro');
