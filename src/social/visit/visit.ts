@@ -37,6 +37,7 @@ import { visitaBarra } from './bar';
 import { canVisit, visitaAbrir } from './hooks';
 import { clearRememberedFarm, loadOwnersGoods, rememberOwnFarm, runAsOwner } from './own-farm';
 import { visita } from './state';
+import './camera';
 import './restrictions';
 
 const farmReplySchema = v.object({ data: v.record(v.string(), v.unknown()), dono: personSchema });

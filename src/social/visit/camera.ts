@@ -1,0 +1,38 @@
+import { clamp, smoothstep } from '../../engine/core/maths';
+import { START } from '../../engine/world/landmarks';
+import { distanceToPlayer, inside } from '../../farm/player';
+import { cameraOverride, camGoal, viewShiftInPlay } from '../../shell/camera';
+import { visita } from './state';
+
+// A visit begins in front of the owner's house. There the camera is closer and lower, and the picture is moved down,
+// so that the bars at the top don't hide the house.
+
+/** Distance in metres from that point beyond which the camera is as on the player's own farm. */
+const USUAL_DISTANCE = 8;
+/** Length in metres of the way on which the camera changes. */
+const BLEND_LENGTH = 6;
+/** Share of the usual distance by which the camera is closer. */
+const CLOSER_SHARE = 0.2;
+/** How much lower the camera is, in metres. */
+const LOWERING = 0.7;
+/** How far the picture is moved down, as a share of the window's height. */
+const DOWN_SHARE = 0.19;
+
+/** Returns how near a visitor is to the house, from 0 to 1: 0 on the player's own farm. */
+function nearnessToHouse(): number {
+  if (!visita.on || inside.place || cameraOverride.target) return 0;
+  return smoothstep(clamp((USUAL_DISTANCE - distanceToPlayer(START)) / BLEND_LENGTH, 0, 1));
+}
+
+camGoal.wrap((inner) => (cameraPosition, lookTarget) => {
+  inner(cameraPosition, lookTarget);
+  const nearness = nearnessToHouse();
+  cameraPosition.lerp(lookTarget, CLOSER_SHARE * nearness);
+  cameraPosition.y -= LOWERING * nearness;
+});
+
+viewShiftInPlay.wrap((inner) => () => {
+  const shift = inner(); // during a conversation, it keeps both speakers in view
+  const nearness = shift.right || shift.up ? 0 : nearnessToHouse();
+  return nearness ? { right: 0, up: -DOWN_SHARE * nearness } : shift;
+});
