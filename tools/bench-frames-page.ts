@@ -51,7 +51,7 @@ function showBareScene(): () => void {
   for (const [mesh] of mergedMeshes) {
     const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
     if (!canSee(visibleArea, boundingSphereOf(geometry, matrixWorld), castShadow)) continue;
-    const material = drawingMaterials(mesh.material as Material).forMesh;
+    const material = drawingMaterials(mesh.material as Material).meshMaterial;
     const key = [material.uuid, castShadow, receiveShadow].join();
     const meshGroup = meshGroups.get(key) ?? { firstMesh: mesh, material, geometries: [] };
     meshGroup.geometries.push(geometry.clone().applyMatrix4(matrixWorld));

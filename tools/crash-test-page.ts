@@ -212,7 +212,7 @@ const ACTIONS: Record<
       ...prefixAndMultiply(broughtMaterials, 'in works:', count),
     });
     const id = serializeForTest().nextId;
-    const { x, z, rot: r } = spot;
+    const { x, z, quarterTurns: r } = spot;
     const startStep = createStep(
       { a: 'place', t: buildingType, x, z, r },
       { coins: -coins, [`built:${buildingType}`]: 1 },

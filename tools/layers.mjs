@@ -56,7 +56,7 @@ for (const file of startModules.keys()) {
   highestLayerIndex = Math.max(highestLayerIndex, layerIndex);
 }
 
-// --- modules that handle requests from friends' devices load with the game ---
+// --- check: modules that handle requests from friends' devices must load with the game ---
 
 const REQUEST_HANDLER_PATTERN = /(?:= |: |^)(?:deed|onGuestRequest|defineHelp|onRelay)\(/m;
 for (const file of files) {

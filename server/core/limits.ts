@@ -76,7 +76,7 @@ export function capacityLimit(alwaysAllowed: number, maxPerKey: number, maxTotal
     else amountByKey.delete(key);
   };
   return {
-    /** Adds an amount to what a key uses. Returns false, and adds nothing, if that would exceed a limit. */
+    /** Adds to the amount that a key has in use. Returns false, and adds nothing, if that would exceed a limit. */
     take: (key: string, amount: number): boolean => {
       const newAmount = (amountByKey.get(key) ?? 0) + amount;
       const isAllowed =

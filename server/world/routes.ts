@@ -131,7 +131,7 @@ const RANKING_QUERIES = {
 } as const;
 type RankingKind = keyof typeof RANKING_QUERIES;
 
-/** Maximum time for which a ranking stays cached, in ms. After a start, the slow first query would keep it longer. */
+/** Maximum time for which a ranking stays cached, in ms. A slow query, such as the first one, would keep it longer. */
 const MAX_RANKING_AGE = 10 * 60_000;
 /** Cached rankings. Each stays cached for a thousand times as long as its query took. */
 const rankingCache: Partial<Record<RankingKind, { expiryTime: number; ranking: RankingEntry[] }>> =

@@ -336,7 +336,7 @@ test("a guest's requests find the right animal after the host has sold and moved
     Animal,
     Animal,
   ];
-  setFields(net, { mode: 'host', me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const context = { x: 0, z: 0, y: 0, tool: 'enxada' };
   const sendGuestRequest = (request: object) =>
@@ -352,7 +352,7 @@ test("a guest's requests find the right animal after the host has sold and moved
   criaMove(movedCow, otherHouse.id);
   sendGuestRequest(sellMovedCow ?? {}); // this animal has moved to another house meanwhile
   sendGuestRequest({ op: 'toString' });
-  setFields(net, { mode: null });
+  setFields(net, { role: null });
   net.peers.clear();
   expect([animals, movedCow.home, game.coins]).toEqual([[movedCow], otherHouse.id, 180]);
 });
@@ -361,12 +361,12 @@ test('a guest receives changes to existing animals', () => {
   const building = addBuilding('estabulo', 0, 0);
   const [cow, calf] = addAnimals(building, 'vaca', 'fb') as [Animal, Animal];
   setFields(game, { state: 'playing' });
-  net.mode = 'guest';
+  net.role = 'guest';
   const traitsRow = (a: Animal, ...traits: number[]) => [...traits, a.idNumber];
   // the host has sold the cow and has a new animal, 999, which the guest's farm doesn't have yet
   const sentAnimals = [traitsRow(calf, 1, 0, 0, 10, 4, 0), [0, 0, 5, 1, 1, 0, 999]];
   coopApply({ cr: { an: sentAnimals, choc: {}, comeu: [building.id], v: 2 } });
-  net.mode = null;
+  net.role = null;
   expect([criaNome(cow), criaNome(calf), calf.fatness, building.criaComeu]).toEqual([
     'Vaca',
     'Touro',

@@ -24,7 +24,7 @@ ITEMS.sal_mineral = {
 /** True for a grown female that isn't pregnant. */
 export const canConceive = (a: Animal) => criaAdulto(a) && !isMale(a) && !a.daysUntilBirth;
 
-/** Tells why mineral salt has no effect in a house now; empty if it has. */
+/** Tells why mineral salt would have no effect in an animal house now; empty if it would work. */
 export function criaSalPorque(building: Building): string {
   const type = BUILDS[building.type]?.animal ?? '';
   const breeding = breedingOf(type);

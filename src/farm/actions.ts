@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { playerEffect } from '../engine/core/player-effects';
+import { effectForActingPlayer } from '../engine/core/player-effects';
 import type { Pos } from '../engine/core/points';
 import { sfx } from '../engine/sound/sfx';
 import { buffOn } from './buffs';
@@ -58,7 +58,7 @@ function stepIntoReach(reach: number, x: number, z: number) {
 }
 
 /** Starts using a tool, facing the given point if there is one. Replaces the current action. */
-export const startAct = playerEffect(
+export const startAct = effectForActingPlayer(
   'act',
   (tool: string, targetX?: number, targetZ?: number): void => {
     if (targetX !== undefined && targetZ !== undefined) {

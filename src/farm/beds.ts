@@ -255,8 +255,8 @@ export function tillBlock(i: number, j: number): string | undefined {
   const z = j * TILE;
   const bounds = { x0: x - 0.75, x1: x + 0.75, z0: z - 0.75, z1: z + 0.75 };
   const overlapsBed = (rect: Rect) => overlap(bounds, rect, 0.1);
-  const isBuiltHere = (thing: { type: string; x: number; z: number; rot: number }) =>
-    overlapsBed(footprint(thing.type, thing.x, thing.z, thing.rot));
+  const isBuiltHere = (thing: { type: string; x: number; z: number; quarterTurns: number }) =>
+    overlapsBed(footprint(thing.type, thing.x, thing.z, thing.quarterTurns));
   const isInSquare = (thing: { stage: string; x: number; z: number }) =>
     thing.stage !== 'gone' && Math.abs(thing.x - x) < 1.2 && Math.abs(thing.z - z) < 1.2;
 

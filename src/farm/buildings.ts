@@ -10,7 +10,7 @@ export interface Building {
   x: number;
   z: number;
   /** rotation, in quarter turns */
-  rot: number;
+  quarterTurns: number;
   /** true if its trough is filled */
   fed: boolean;
   /** seconds since its trough was filled; for a beehive, since its bees were fed */
@@ -38,7 +38,7 @@ export interface Site {
   type: string;
   x: number;
   z: number;
-  rot: number;
+  quarterTurns: number;
   /** materials delivered so far */
   delivered: Record<string, number>;
 }

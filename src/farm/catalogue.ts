@@ -322,10 +322,12 @@ export const costText = (
     .join(' · ');
 
 /** Returns width and depth of a type of building after its rotation, in metres. */
-export function dims(type: string, rot = 0): { width: number; depth: number } {
+export function dims(type: string, quarterTurns = 0): { width: number; depth: number } {
   const def = BUILDS[type];
   if (!def) throw new Error(`Não há no catálogo: ${type}`);
-  return rot % 2 ? { width: def.depth, depth: def.width } : { width: def.width, depth: def.depth };
+  return quarterTurns % 2
+    ? { width: def.depth, depth: def.width }
+    : { width: def.width, depth: def.depth };
 }
 
 /** True for things narrower than 2 m. They can stand close to others and at gates, and are easier to click. */
@@ -335,8 +337,8 @@ export function isSmall(type: string): boolean {
 }
 
 /** Returns the ground that a building of this type covers when its centre is at (x, z). */
-export function footprint(type: string, x: number, z: number, rot = 0): Rect {
-  const { width, depth } = dims(type, rot);
+export function footprint(type: string, x: number, z: number, quarterTurns = 0): Rect {
+  const { width, depth } = dims(type, quarterTurns);
   return { x0: x - width / 2, x1: x + width / 2, z0: z - depth / 2, z1: z + depth / 2 };
 }
 

@@ -128,7 +128,16 @@ test('the light changes to evening and night at certain hours', () => {
 
 test('dawn runs its steps in order, even if the market throws an error', () => {
   const steps: string[] = [];
-  const henhouse = { id: 1, type: 'galinheiro', x: 0, z: 0, rot: 0, fed: true, fedT: 9, lvl: 1 };
+  const henhouse = {
+    id: 1,
+    type: 'galinheiro',
+    x: 0,
+    z: 0,
+    quarterTurns: 0,
+    fed: true,
+    fedT: 9,
+    lvl: 1,
+  };
   buildings.push({ ...henhouse, obs: [] }, { ...henhouse, obs: [], fed: false });
   const tile = makeTile(0, 0);
   setSoil(tile, true);
@@ -172,7 +181,7 @@ test('dawn runs its steps in order, even if the market throws an error', () => {
 test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, string[]]>([
   [
     'lost plants are in the banner, other news follow',
-    { hauntCount: 3, lost: 2, brokenPieceCount: 1 },
+    { raidStrength: 3, lost: 2, brokenPieceCount: 1 },
     { hungry: 1, rain: true },
     [
       'Dia 2 | Enquanto você dormia, as assombrações estragaram 2 plantas',
@@ -183,7 +192,7 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
   ],
   [
     'a fence that stopped all haunts',
-    { hauntCount: 3, held: true },
+    { raidStrength: 3, held: true },
     {},
     [
       'Dia 2 | A horta protegida amanheceu inteirinha',
@@ -208,7 +217,9 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
     replaceHook(workersDawn, () => hungry);
     replaceHook(rollWeather, () => rain);
     createTilledBed(0, 0, { crop: 'milho' });
-    dawn(raid ? { hauntCount: 0, lost: 0, brokenPieceCount: 0, held: false, ...raid } : undefined);
+    dawn(
+      raid ? { raidStrength: 0, lost: 0, brokenPieceCount: 0, held: false, ...raid } : undefined,
+    );
     vi.advanceTimersByTime(1500 + 2900 * 5);
     expect(messages).toEqual(expectedMessages);
   },

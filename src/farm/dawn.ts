@@ -112,7 +112,7 @@ function mainNews({
   if (willRain) return RAIN_MESSAGE;
   if (producingAnimalCount > 0)
     return `${plural(producingAnimalCount, 'animal produziu', 'animais produziram')} durante a noite`;
-  if (raid && raid.hauntCount > 0 && [...tiles.values()].some(({ crop }) => crop))
+  if (raid && raid.raidStrength > 0 && [...tiles.values()].some(({ crop }) => crop))
     return 'A horta protegida amanheceu inteirinha';
   return '';
 }

@@ -8,7 +8,7 @@ import { deferSaving } from './page';
 /** Schema for a row or column of the crop grid. */
 export const gridIndex = integer(-1000, 1000);
 /** Schema for a rotation in quarter turns. It reduces the number to 0 to 3. */
-export const quarterTurns = v.pipe(
+export const quarterTurnsSchema = v.pipe(
   v.number(),
   v.finite(),
   v.transform((n) => ((Math.trunc(n) % 4) + 4) % 4),

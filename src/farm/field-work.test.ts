@@ -81,12 +81,18 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
     'Tem uma construção aqui.',
     'enxada',
     () =>
-      buildings.push({ id: 1, type: 'galinheiro', x: 2.5, z: 0, rot: 0 } as (typeof buildings)[0]),
+      buildings.push({
+        id: 1,
+        type: 'galinheiro',
+        x: 2.5,
+        z: 0,
+        quarterTurns: 0,
+      } as (typeof buildings)[0]),
   ],
   [
     'Tem uma obra aqui.',
     'enxada',
-    () => sites.push({ id: 1, type: 'estabulo', x: 0, z: 3.4, rot: 0, delivered: {} }),
+    () => sites.push({ id: 1, type: 'estabulo', x: 0, z: 3.4, quarterTurns: 0, delivered: {} }),
   ],
   [
     'Tem árvore ou toco aqui: use o machado.',

@@ -47,7 +47,7 @@ export interface VisitorUse {
   /** true if the Use action should choose this spot now */
   isOffered(idSuffix: string): boolean;
   /** true if a ring on the ground marks the spot; if absent, `isOffered` decides */
-  hasRing?(): boolean;
+  hasGroundRing?(): boolean;
 }
 
 const helpKinds = new Map<string, Help>();

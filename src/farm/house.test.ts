@@ -66,7 +66,7 @@ test('animals fed long enough for the new level of the house produce at once', (
     type: 'galinheiro',
     x: 0,
     z: 0,
-    rot: 0,
+    quarterTurns: 0,
     lvl: 1,
     obs: [],
     fed: true,

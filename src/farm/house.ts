@@ -128,8 +128,8 @@ export const houseL = () => houseLevelDef(house.lvl);
 
 /** Returns the ground that the house covers at a level. */
 export function houseRect({ width, depth }: HouseLevelDef): Rect {
-  const { x, z, rot } = HOUSE;
-  const [halfWidth, halfDepth] = rot % 2 ? [depth / 2, width / 2] : [width / 2, depth / 2];
+  const { x, z, quarterTurns } = HOUSE;
+  const [halfWidth, halfDepth] = quarterTurns % 2 ? [depth / 2, width / 2] : [width / 2, depth / 2];
   return { x0: x - halfWidth, x1: x + halfWidth, z0: z - halfDepth, z1: z + halfDepth };
 }
 
@@ -165,7 +165,7 @@ function showHouse(name: string) {
   if (!door || !walls) return; // the world is not built yet
   farmHouse.group.clear();
   farmHouse.group.add(buildFarmHouse(house.lvl));
-  moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot);
+  moveHouse(HOUSE.x, HOUSE.z, HOUSE.quarterTurns);
   farmHouse.group.updateMatrixWorld(true); // raycasts must hit the new model at once
   door.label = walls.label = `${name} · nível ${house.lvl}`;
   walls.hint = () => houseWallsAction().subtitle;
@@ -254,4 +254,4 @@ export const houseLvlSection = section({
     if (level !== house.lvl || !farmHouse.group.children.length) setHouseLevel(level);
   },
 });
-GUEST_RELOAD_TRIGGERS.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.rot];
+GUEST_RELOAD_TRIGGERS.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.quarterTurns];

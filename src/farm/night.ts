@@ -6,7 +6,7 @@ import { SEASON_LEN, seasonDay } from './seasons';
 /** What the haunts (creatures that attack at night) did while the player slept. */
 export interface Raid {
   /** number of haunts that threatened the farm when the player went to bed; strong ones count as several */
-  hauntCount: number;
+  raidStrength: number;
   /** number of plants that haunts destroyed */
   lost: number;
   /** number of fence pieces that haunts broke */

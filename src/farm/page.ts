@@ -1,9 +1,9 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { playerEffect } from '../engine/core/player-effects';
+import { effectForActingPlayer } from '../engine/core/player-effects';
 
 /** Shows a short message. It replaces the current one. */
-export const toast = playerEffect('toast', (_text: string): void => {});
+export const toast = effectForActingPlayer('toast', (_text: string): void => {});
 
 /** Closes the topmost panel. */
 export const closePanels = hook((): void => {});

@@ -94,8 +94,8 @@ export const faint = hook((): void => {
 export const coopBed = hook((): boolean => false);
 
 /** Returns how many haunts (night creatures) threaten the farm tonight, and how many plants are unprotected. */
-export const nightThreat = hook((): { hauntCount: number; exposedPlantCount: number } => ({
-  hauntCount: 0,
+export const nightThreat = hook((): { raidStrength: number; exposedPlantCount: number } => ({
+  raidStrength: 0,
   exposedPlantCount: 0,
 }));
 
@@ -103,7 +103,9 @@ export const nightThreat = hook((): { hauntCount: number; exposedPlantCount: num
  * Asks whether to sleep although night creatures may destroy plants. Until a module provides the dialog, the player
  * just sleeps.
  */
-export const askSleep = hook((_hauntCount: number, _exposedPlantCount: number): void => goToBed());
+export const askSleep = hook((_raidStrength: number, _exposedPlantCount: number): void =>
+  goToBed(),
+);
 
 /** Sleeps until the morning. */
 export function goToBed(): void {
@@ -118,8 +120,8 @@ export function useBed(): void {
     toast('Ainda é cedo. A cama fica liberada depois das 18h.');
     return;
   }
-  const { hauntCount, exposedPlantCount } = nightThreat();
-  if (hauntCount > 0 && exposedPlantCount > 0) askSleep(hauntCount, exposedPlantCount);
+  const { raidStrength, exposedPlantCount } = nightThreat();
+  if (raidStrength > 0 && exposedPlantCount > 0) askSleep(raidStrength, exposedPlantCount);
   else goToBed();
 }
 SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', hasNothingToDo: () => !isBedtime() };
@@ -127,8 +129,8 @@ SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', hasNothingToDo: () => !isBedtim
 /** Returns the hint shown at the bed. */
 export function bedHint(): string {
   if (!isBedtime()) return 'Dormir até amanhã (depois das 18h)';
-  const { hauntCount, exposedPlantCount } = nightThreat();
-  return hauntCount > 0 && exposedPlantCount > 0
+  const { raidStrength, exposedPlantCount } = nightThreat();
+  return raidStrength > 0 && exposedPlantCount > 0
     ? `Dormir · ${plural(exposedPlantCount, 'planta sem proteção', 'plantas sem proteção')}`
     : 'Dormir até amanhã';
 }

@@ -7,7 +7,7 @@ import {
   Vector3,
 } from 'three';
 import { once } from '../engine/core/once';
-import { playerEffect } from '../engine/core/player-effects';
+import { effectForActingPlayer } from '../engine/core/player-effects';
 import type { Point } from '../engine/core/points';
 import { camera } from '../engine/core/stage';
 import { onLeaveFarm } from '../engine/core/timers';
@@ -40,7 +40,7 @@ const puffMaterial = once(
 const puffGeometry = once(() => new IcosahedronGeometry(0.18));
 
 /** Adds a puff of smoke that rises and disappears. */
-export const addPuff = playerEffect(
+export const addPuff = effectForActingPlayer(
   'addPuff',
   (x: number, y: number, z: number, size: number): void => {
     if (puffs.length >= MAX_PUFFS) return;

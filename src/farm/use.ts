@@ -46,7 +46,7 @@ interface SpotBehaviour {
   /** true for people. Players who press Use in passing aren't asked to come closer to them. */
   isPerson?: true;
   /** true if players nearby see a ring on the ground that marks the spot */
-  hasRing?: boolean;
+  hasGroundRing?: boolean;
   /** height of the ring in metres, for spots on a pier */
   ringHeight?: number;
   /** radius of the ring in metres, for narrow piers */
@@ -77,7 +77,12 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
     body: [1.1, 2.6],
     halfWidth: 1.05,
   },
-  barraca: { use: () => openShop(), verb: 'Mercado', hasRing: true, body: [1.6, 2.9, MARKET] },
+  barraca: {
+    use: () => openShop(),
+    verb: 'Mercado',
+    hasGroundRing: true,
+    body: [1.6, 2.9, MARKET],
+  },
   mural: { use: () => openShop('orders') },
   terreno: {
     use: (cell) => {

@@ -25,4 +25,4 @@ export const wellLvlSection = section({
   write: () => game.wellLevel,
   load: (saved = 1) => setWellLevel(saved),
 });
-GUEST_RELOAD_TRIGGERS.well = () => [game.wellLevel, WELL.x, WELL.z, WELL.rot];
+GUEST_RELOAD_TRIGGERS.well = () => [game.wellLevel, WELL.x, WELL.z, WELL.quarterTurns];

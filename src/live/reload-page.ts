@@ -24,7 +24,7 @@ function reloadPage() {
   saveAndReload();
 }
 
-const drawReloadButton = (buttonId: string) =>
+const renderReloadButton = (buttonId: string) =>
   html`<button id=${buttonId} class="btn go" @click=${reloadPage}>Abrir de novo</button>`;
 
 /** `isFarmSaved`: the last call of `saveFarm` has saved the farm, or the player is a guest, whose host saves it. */
@@ -33,8 +33,8 @@ const saveFarm = () => {
   lastSaveResult.isFarmSaved = saveGame() || multiplayerRole() === 'guest';
 };
 /**
- * Tells the player that the farm is saved. Empty if the browser forbids storage: the new page then gets the farm only if
- * the player uses the reload button.
+ * Returns the sentence that tells the player that the farm is saved; empty if that isn't certain. If the browser
+ * forbids storage, only the reload button hands the farm over to the new page.
  */
 const farmSavedText = () =>
   lastSaveResult.isFarmSaved && (multiplayerRole() || !isStorageForbidden())
@@ -48,7 +48,7 @@ const oldPageWindow = makeWindow({
     <p>
       Deve ter chegado uma versão nova do jogo: para continuar, a página precisa abrir de novo. ${farmSavedText()}
     </p>
-    ${drawReloadButton('pageOldGo')}
+    ${renderReloadButton('pageOldGo')}
   `,
   focusId: 'pageOldGo',
   pausesGame: true,
@@ -80,7 +80,7 @@ const lostContextWindow = makeWindow({
           : `${multiplayerRole() ? 'A' : 'O jogo está em pausa, e a'} imagem volta sozinha em instantes.`
       }
     </p>
-    ${lostContext.hasTimedOut ? drawReloadButton('pageBlindGo') : nothing}
+    ${lostContext.hasTimedOut ? renderReloadButton('pageBlindGo') : nothing}
   `,
   focusId: 'pageBlindGo',
   pausesGame: true,

@@ -49,13 +49,13 @@ function buildAndTurn(type: string) {
   const building = buildings[0];
   expect(building?.type).toBe(type);
   if (!building) return;
-  const { id, x, z, rot } = building;
+  const { id, x, z, quarterTurns } = building;
   startArrange();
-  pickMovable({ type, building, x, z, rot });
+  pickMovable({ type, building, x, z, quarterTurns });
   rotateArrange();
   rotateArrange();
   confirmArrange();
-  expect(buildings[0]).toMatchObject({ id, x, z, rot: (rot + 2) % 4 });
+  expect(buildings[0]).toMatchObject({ id, x, z, quarterTurns: (quarterTurns + 2) % 4 });
   leaveFarm();
 }
 

@@ -123,7 +123,7 @@ test.each([
   (_, clockSpeed, ms) => {
     const performanceNow = vi.spyOn(performance, 'now').mockReturnValue(1e6);
     runFrames(40); // in a single-player game
-    setFields(net, { mode: 'guest', hostId: 2 });
+    setFields(net, { role: 'guest', hostId: 2 });
     const site = addSite('galinheiro', 9, 9);
     const work = startWork('site', site.id, 0.1);
     for (let seconds = 2; seconds <= 30; seconds += 2) {
@@ -134,7 +134,7 @@ test.each([
       noteMessage(true);
       handleRelayedMessage(2, { k: 'time', day: game.day, t: 100 + seconds * clockSpeed });
     }
-    setFields(net, { mode: null, hostId: 0 });
+    setFields(net, { role: null, hostId: 0 });
     removeSiteVisual(site);
     clearWorks();
     expect(Math.abs((work?.elapsed ?? 0) - 30 * clockSpeed)).toBeLessThan(2);

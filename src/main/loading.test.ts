@@ -319,7 +319,7 @@ test.each(Object.entries(ACTIVITIES))(
   async (_, startActivity) => {
     loadFarm(SHARED_FARM);
     setFields(player, { tool: 'martelo', act: null });
-    setFields(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' } });
+    setFields(net, { role: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' } });
     net.peers.set(2, newPeer(2, 'Beto'));
     const restoreNetSend = netSend.replace(() => true);
     try {
@@ -337,7 +337,7 @@ test.each(Object.entries(ACTIVITIES))(
     } finally {
       restoreNetSend();
       net.peers.clear();
-      setFields(net, { mode: null, hostId: 0, me: null });
+      setFields(net, { role: null, hostId: 0, me: null });
     }
   },
 );

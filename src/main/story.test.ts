@@ -170,8 +170,8 @@ function reloadPage() {
   closeAllPanels(); // a reload closes all windows, too
   saveGame();
   game.state = 'menu';
-  if (!net.mode) startGame(false);
-  else if (net.mode === 'host') startOnline({ farm: savedFarmAsSent(), catchUp: false });
+  if (!net.role) startGame(false);
+  else if (net.role === 'host') startOnline({ farm: savedFarmAsSent(), catchUp: false });
   else {
     // a guest gets the farm and the own bag from the host again, as after a lost connection
     game.state = 'playing';
@@ -226,13 +226,13 @@ function runAsHost(callback: () => void) {
   const ownBag = { ...bag };
   const { hostId } = net;
   bagSet(hostsBag);
-  setFields(net, { mode: 'host', me: { id: hostId, nick: 'Ana' } });
+  setFields(net, { role: 'host', me: { id: hostId, nick: 'Ana' } });
   try {
     callback();
   } finally {
     hostsBag = { ...bag };
     bagSet(ownBag);
-    setFields(net, { mode: 'guest', me: ownUser });
+    setFields(net, { role: 'guest', me: ownUser });
   }
 }
 
@@ -249,15 +249,15 @@ function sendMessage({
   if (messageType !== 'relay') return true;
   const text = JSON.stringify(content);
   const send = (from: number) => void messagesOnTheWay.push({ from, d: JSON.parse(text) });
-  if (net.mode === 'host' && recipientId === OWN_ID) send(net.hostId);
-  if (net.mode === 'guest' && content?.k === 'do') send(OWN_ID);
-  if (net.mode === 'guest' && text.includes('"a":"camp')) send(OWN_ID);
+  if (net.role === 'host' && recipientId === OWN_ID) send(net.hostId);
+  if (net.role === 'guest' && content?.k === 'do') send(OWN_ID);
+  if (net.role === 'guest' && text.includes('"a":"camp')) send(OWN_ID);
   return true;
 }
 /** Delivers the messages to the devices that they were sent to. */
 function deliverMessages() {
   for (const { from, d: content } of messagesOnTheWay.splice(0)) {
-    if (from === OWN_ID && net.mode === 'guest')
+    if (from === OWN_ID && net.role === 'guest')
       runAsHost(() => handleRelayedMessage(from, content));
     else handleRelayedMessage(from, content);
   }

@@ -1,5 +1,5 @@
 // Imports all layers, the lowest first. Each layer wraps the hooks of those before it, so their order matters. The
-// formatter doesn't change it, because these imports have no names.
+// formatter keeps this order, because it doesn't sort imports without names.
 import './lower-layers';
 import '../defence';
 import '../breeding';

@@ -18,7 +18,7 @@ export const INV_BASE: string = env.VITE_INV_BASE || `${origin}/`;
 export const APK_LINK: string = env.VITE_APK_LINK || '';
 
 /** URL of the game's page on Google Play, where players can rate the game; empty if there is none. */
-export const PLAY_PAGE: string = env.VITE_PLAY_PAGE || '';
+export const GOOGLE_PLAY_URL: string = env.VITE_PLAY_PAGE || '';
 
 /** True if the page runs in the desktop app. */
 export const IN_PC = hostname === (env.VITE_PC_HOST || 'pc.tralvina.invalid');

@@ -71,7 +71,7 @@ export interface ViewShift {
   up: number;
 }
 
-/** Returns how far the picture is shifted during play. Modules that need a part of the screen wrap it. */
+/** Returns how far the picture is shifted during play. Modules that cover a part of the screen wrap this hook. */
 export const viewShiftInPlay = hook((): ViewShift => NO_SHIFT);
 const NO_SHIFT: ViewShift = { right: 0, up: 0 };
 /** How far the picture is shifted at the moment, on its way to the goal. */

@@ -5,7 +5,7 @@ export const RING_LENGTH = 175.9;
 
 export type SkyState = 'sun' | 'moon' | 'full' | 'rain';
 
-/** Icons in the dial's sky, centred on 0,0. */
+/** Icons for the sky on the clock's dial, centred on (0, 0); `full` is the full moon. */
 export const SKY_ICONS: Record<SkyState, TemplateResult> = {
   sun: svg`
     <g stroke="#ffb224" stroke-width="2.6" stroke-linecap="round">

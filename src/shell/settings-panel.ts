@@ -10,7 +10,7 @@ import { sfx } from '../engine/sound/sfx';
 import { closePanels } from '../farm/page';
 import { applyTouch, isTouchOnly } from './controls/touch';
 import { isStorageForbidden } from './device';
-import { drawInstructions } from './home/how-to';
+import { renderInstructions } from './home/how-to';
 import { updateLayoutClass } from './layout';
 import { setMuted } from './mute';
 import { registerWindow } from './panels';
@@ -279,9 +279,9 @@ function showTab(title: string) {
 }
 
 function panelContent() {
-  if (panelState.isHelpShown) return drawInstructions();
-  const drawTab = SETTING_TABS[panelState.selectedTab] ?? generalTab;
-  return html`${Object.keys(SETTING_TABS).length > 1 ? tabButtons() : nothing}${drawTab()}`;
+  if (panelState.isHelpShown) return renderInstructions();
+  const renderTab = SETTING_TABS[panelState.selectedTab] ?? generalTab;
+  return html`${Object.keys(SETTING_TABS).length > 1 ? tabButtons() : nothing}${renderTab()}`;
 }
 
 function showHelp(isShown: boolean) {

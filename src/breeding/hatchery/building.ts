@@ -26,7 +26,9 @@ BUILDS.chocadeira = {
   setup: (building) => {
     const { group, eggMeshes, lampMaterial } = chocModel();
     setFields(building, { eggMeshes, lampMaterial });
-    building.obs.push(rectL2W({ ...building, rot: 0 }, { x0: -0.7, x1: 0.7, z0: -0.6, z1: 0.6 }));
+    building.obs.push(
+      rectL2W({ ...building, quarterTurns: 0 }, { x0: -0.7, x1: 0.7, z0: -0.6, z1: 0.6 }),
+    );
     const { x, z } = building;
     spots.push({
       id: `chocadeira:${building.id}`,

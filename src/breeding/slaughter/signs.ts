@@ -194,7 +194,7 @@ function rebuildSigns(signs: readonly Sign[]) {
 export function abPlacas(): void {
   const signs: Sign[] = [];
   for (const building of abLares()) {
-    const { x0, z1 } = footprint(building.type, building.x, building.z, building.rot);
+    const { x0, z1 } = footprint(building.type, building.x, building.z, building.quarterTurns);
     signs.push({ name: abNome(building), x: x0 + 0.55, z: z1 + 0.12 });
   }
   signs.sort((a, b) => a.z - b.z); // the nearest last, so that it is drawn over the others

@@ -5,7 +5,7 @@ import { once } from '../../engine/core/once';
 import { gCone, ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { MAX_LEAP_DISTANCE } from '../../farm/actions';
-import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt, swordTarget, wouldStrokeHit } from '../../farm/haunts/sword';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 
@@ -37,7 +37,7 @@ export const swordOn = () =>
  */
 function rateTarget(haunt: Slime): number {
   const distance = distanceToPlayer(haunt.pos);
-  if (!isAlive(haunt) || distance > AIM_DISTANCE) return Infinity;
+  if (!isPresent(haunt) || distance > AIM_DISTANCE) return Infinity;
   const { pos, yaw } = player;
   // 1 if the haunt is straight ahead of the player, -1 if it is behind
   const aheadFactor =
@@ -93,7 +93,7 @@ const markers = once(() => {
 
 /** Chooses the sword's target, and marks it. */
 export function updateSwordTarget(): void {
-  if (!player.act || !chosenTarget || !isAlive(chosenTarget)) chosenTarget = null;
+  if (!player.act || !chosenTarget || !isPresent(chosenTarget)) chosenTarget = null;
   combat.lock = swordOn() ? (chosenTarget ?? pickLock()) : null;
   const { ring, rim, arrow } = markers();
   const { lock: lockedHaunt } = combat;

@@ -11,7 +11,7 @@ import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { MAX_LEAP_DISTANCE, startAct, strikeWithSword } from '../../farm/actions';
-import { isAlive } from '../../farm/haunts/haunt';
+import { isPresent } from '../../farm/haunts/haunt';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { pressSword, releaseSword } from '../../shell/controls/act';
@@ -46,7 +46,7 @@ const combo = {
 /** Performs the next stroke of a combo. The third is the heavy one. */
 function comboAttack(enemyPos: Pos | null): void {
   const { lock: lockedHaunt } = combat;
-  const target = lockedHaunt && isAlive(lockedHaunt) ? lockedHaunt : null;
+  const target = lockedHaunt && isPresent(lockedHaunt) ? lockedHaunt : null;
   const targetPos = target?.pos ?? enemyPos;
   const continuesCombo = game.time - combo.lastStrokeTime < COMBO_GAP && combo.step < 3;
   const step = (continuesCombo ? combo.step + 1 : 1) as 1 | 2 | 3;

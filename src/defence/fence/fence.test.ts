@@ -286,12 +286,12 @@ test('guests repair the fence with their own materials, and see its damage', () 
     return true;
   });
   restoreFunctions.push(restoreNetSend, () => {
-    setFields(net, { mode: null, hostId: 0 });
+    setFields(net, { role: null, hostId: 0 });
     net.peers.clear();
   });
   const piece = getPiece('s26,120');
   fenceLoad({ l: {}, h: { [piece.id]: 20 }, g: ['0,120'], o: [] });
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const guestBag = coopBagOf(7);
   guestBag.wood = 5;
@@ -307,7 +307,7 @@ test('guests repair the fence with their own materials, and see its damage', () 
   expect([piece.tier, coopBagOf(7).inv.pedra, wornTools.length]).toEqual([2, 9, 2]);
 
   // from here on this device is a guest
-  setFields(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
+  setFields(net, { role: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
   const sentFence = { l: { [piece.id]: 2 }, h: { [piece.id]: 12 }, g: ['0,120'], o: [] };
   handleRelayedMessage(1, { k: 'w', w: { fc: sentFence } });
   expect([piece.hp, piece.shakeTime > 0, getPiece('s53,120').shakeTime]).toEqual([12, true, 0]);

@@ -7,8 +7,8 @@ import { GATE_WIDTH } from './piece';
 
 /** Distance of the hinges from the gate's middle, in metres. */
 const HINGE_OFFSET = 1.27;
-/** Width of each of the gate's two leaves, in metres. */
-const LEAF_WIDTH = 1.22;
+/** Width of each of the gate's two wings, in metres. */
+const WING_WIDTH = 1.22;
 
 /** By tier: thickness and height of the pillars in metres, and their colour. */
 const PILLARS = [
@@ -20,25 +20,25 @@ const PILLARS = [
 ] as const;
 
 /**
- * Builds a gate along x that opens toward +z or -z. Its two `leaves` turn around their hinges. `broken` is the debris
+ * Builds a gate along x that opens toward +z or -z. Its two `wings` turn around their hinges. `broken` is the debris
  * shown instead of them when the gate is broken.
  */
 export const gateModel = (tier: number) =>
   blRig(`portao ${tier}`, () => {
     const group = new Group();
     for (const side of [-1, 1]) addPillar(group, tier, side);
-    const leaves = [-1, 1].map((side) => {
+    const wings = [-1, 1].map((side) => {
       const hinge = addGroup(group, [side * HINGE_OFFSET, 0, 0]);
-      const leaf = addGroup(hinge);
-      // the right leaf is a left leaf turned by 180°
-      if (side > 0) leaf.rotation.y = Math.PI;
-      if (tier < 3) addWoodenLeaf(leaf, tier);
-      else addIronLeaf(leaf, tier);
+      const wing = addGroup(hinge);
+      // the right wing is a left wing turned by 180°
+      if (side > 0) wing.rotation.y = Math.PI;
+      if (tier < 3) addWoodenWing(wing, tier);
+      else addIronWing(wing, tier);
       return hinge;
     });
     const debris = addGroup(group);
     addDebris(debris, tier);
-    return { group, leaves, broken: debris };
+    return { group, wings, broken: debris };
   });
 
 function addPillar(group: Group, tier: number, side: number) {
@@ -80,23 +80,23 @@ function addPillar(group: Group, tier: number, side: number) {
   add(part, gBox(thickness - 0.12, 0.12, thickness - 0.12), lightStone, 0, height + 0.16, 0, false);
 }
 
-/** Adds the parts of a wooden leaf, which extends from its hinge along +x. */
-function addWoodenLeaf(leaf: Object3D, tier: number) {
+/** Adds the parts of a wooden wing, which extends from its hinge along +x. */
+function addWoodenWing(wing: Object3D, tier: number) {
   const plank = smooth(tier === 1 ? 0xa06a3c : 0x8a5a33);
   const rail = smooth(tier === 1 ? 0x8a5630 : 0x6b4426);
   const height = tier === 1 ? 1.02 : 1.24;
   for (const y of [0.24, height - 0.14])
-    add(leaf, gBox(LEAF_WIDTH, 0.13, 0.07), rail, LEAF_WIDTH / 2, y, 0.02);
-  for (const x of [0.08, LEAF_WIDTH / 2, LEAF_WIDTH - 0.08]) {
-    add(leaf, gBox(0.15, height, 0.06), plank, x, height / 2 + 0.06, -0.035);
+    add(wing, gBox(WING_WIDTH, 0.13, 0.07), rail, WING_WIDTH / 2, y, 0.02);
+  for (const x of [0.08, WING_WIDTH / 2, WING_WIDTH - 0.08]) {
+    add(wing, gBox(0.15, height, 0.06), plank, x, height / 2 + 0.06, -0.035);
   }
-  const braceWidth = LEAF_WIDTH - 0.16;
+  const braceWidth = WING_WIDTH - 0.16;
   const braceHeight = height - 0.38;
   const brace = add(
-    leaf,
+    wing,
     gBox(Math.hypot(braceWidth, braceHeight), 0.11, 0.05),
     rail,
-    LEAF_WIDTH / 2,
+    WING_WIDTH / 2,
     height / 2 + 0.05,
     0.03,
   );
@@ -106,26 +106,26 @@ function addWoodenLeaf(leaf: Object3D, tier: number) {
       ? smooth(0x4a4f55, { metalness: 0.4, roughness: 0.5 })
       : smooth(0xc8743a, { metalness: 0.35, roughness: 0.45 });
   for (const y of [0.24, height - 0.14]) {
-    add(leaf, gBox(tier === 1 ? 0.26 : 0.42, 0.07, 0.1), metal, 0.12, y, 0.02, false);
-    if (tier === 2) add(leaf, gBox(0.16, 0.16, 0.1), metal, LEAF_WIDTH - 0.08, y, 0, false);
+    add(wing, gBox(tier === 1 ? 0.26 : 0.42, 0.07, 0.1), metal, 0.12, y, 0.02, false);
+    if (tier === 2) add(wing, gBox(0.16, 0.16, 0.1), metal, WING_WIDTH - 0.08, y, 0, false);
   }
 }
 
-function addIronLeaf(leaf: Object3D, tier: number) {
+function addIronWing(wing: Object3D, tier: number) {
   const iron = smooth(tier === 3 ? 0x4a5058 : 0x3a3f47, { metalness: 0.45, roughness: 0.45 });
   const brass = smooth(0xd9a441, { metalness: 0.4, roughness: 0.4 });
   const height = tier === 3 ? 1.25 : 1.5;
   for (const y of [0.2, height - 0.12])
-    add(leaf, gBox(LEAF_WIDTH, 0.08, 0.07), iron, LEAF_WIDTH / 2, y, 0);
+    add(wing, gBox(WING_WIDTH, 0.08, 0.07), iron, WING_WIDTH / 2, y, 0);
   for (let i = 0; i < 8; i++) {
-    const x = 0.05 + (i / 7) * (LEAF_WIDTH - 0.1);
+    const x = 0.05 + (i / 7) * (WING_WIDTH - 0.1);
     // the bars get longer toward the middle of the gate
     const barHeight = height + (tier === 4 ? 0.18 * (i / 7) ** 2 : 0);
-    add(leaf, gCyl(0.026, 0.026, barHeight, 6), iron, x, barHeight / 2 + 0.08);
-    if (tier === 4) add(leaf, gCone(0.06, 0.2, 6), brass, x, barHeight + 0.17, 0, false);
-    else add(leaf, gBox(0.07, 0.07, 0.07), iron, x, barHeight + 0.1, 0, false);
+    add(wing, gCyl(0.026, 0.026, barHeight, 6), iron, x, barHeight / 2 + 0.08);
+    if (tier === 4) add(wing, gCone(0.06, 0.2, 6), brass, x, barHeight + 0.17, 0, false);
+    else add(wing, gBox(0.07, 0.07, 0.07), iron, x, barHeight + 0.1, 0, false);
   }
-  add(leaf, gBox(0.12, 0.24, 0.12), tier === 4 ? brass : iron, LEAF_WIDTH - 0.07, 0.72, 0, false);
+  add(wing, gBox(0.12, 0.24, 0.12), tier === 4 ? brass : iron, WING_WIDTH - 0.07, 0.72, 0, false);
 }
 
 /** Adds three boards or pieces of grating lying on the ground. */

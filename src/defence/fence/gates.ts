@@ -9,9 +9,9 @@ import { deed, keyText } from '../../farm/deed';
 import { inside } from '../../farm/player';
 import { playFrom } from '../../farm/spatial-sound';
 import { workers } from '../../farm/workers/worker';
-import { forgetAppliedValues } from '../../online/coop/sync';
+import { forgetHostUpdates } from '../../online/coop/sync';
 import { fence, findPiece, outdated } from './fence';
-import { turnLeaves } from './look';
+import { turnWings } from './look';
 import { type FencePiece, isBlocking } from './piece';
 
 /** Speed at which a gate opens, in full swings per second. */
@@ -46,7 +46,7 @@ const gateWanted = (piece: FencePiece) =>
         Math.abs(pos.z - piece.z) < WORKER_DISTANCE,
     ));
 
-/** Animates the leaves of all gates. */
+/** Animates the wings of all gates. */
 export function swingGates(dt: number): void {
   for (const piece of fence.openings) {
     if (!piece.built) continue;
@@ -58,7 +58,7 @@ export function swingGates(dt: number): void {
       0,
       1,
     );
-    turnLeaves(piece);
+    turnWings(piece);
     if (previousOpenShare > PASSABLE_OPEN_SHARE !== piece.open > PASSABLE_OPEN_SHARE)
       outdated.passableOpenings = true;
     if (inside.indoors) continue;
@@ -88,7 +88,7 @@ export function fenceToggle(piece: FencePiece): void {
     // On a guest's device the gate moves at once, without waiting for the host. The host's last message is forgotten:
     // so the next one is applied even if it is the same, and corrects the gate if the host has refused the request.
     setLeftOpen(piece, isOpen);
-    forgetAppliedValues();
+    forgetHostUpdates();
   }
   startAct('semente', piece.x, piece.z);
 }

@@ -130,11 +130,11 @@ export const fenceClosed = () =>
   fence.openings.every(({ built: isBuilt, broken: isBroken }) => isBuilt && !isBroken) &&
   !fence.boundaryPieces.some(({ broken: isBroken }) => isBroken);
 
-fenceSleep.answer((hauntCount) => {
-  if (hauntCount <= 0 || !fence.boundaryPieces.length || !fenceClosed())
-    return { left: hauntCount, brokenPieceCount: 0 };
+fenceSleep.answer((raidStrength) => {
+  if (raidStrength <= 0 || !fence.boundaryPieces.length || !fenceClosed())
+    return { left: raidStrength, brokenPieceCount: 0 };
   const piece = pick([...fence.boundaryPieces, ...fence.openings]);
-  const remainingDamage = hauntCount * FENCE_SLEEP - piece.hp;
+  const remainingDamage = raidStrength * FENCE_SLEEP - piece.hp;
   setHp(piece, -remainingDamage);
   return remainingDamage < 0
     ? { left: 0, brokenPieceCount: 0, held: 1 }

@@ -6,10 +6,10 @@ const TIER_NUMBERS = [1, 2, 3, 4];
 
 /** Returns the model for a gate's icon: the gate, slightly open. */
 function gateIconModel(tier: number) {
-  const { group, leaves, broken: debris } = gateModel(tier);
+  const { group, wings, broken: debris } = gateModel(tier);
   debris.visible = false;
-  leaves.forEach((leaf, i) => {
-    leaf.rotation.y = i ? -0.5 : 0.5;
+  wings.forEach((wing, i) => {
+    wing.rotation.y = i ? -0.5 : 0.5;
   });
   return group;
 }

@@ -12,7 +12,7 @@ interface PieceModel {
   model: Object3D;
   /** text that identifies the look for which the model was built */
   lookKey: string;
-  /** for a gate: its leaves and the debris of a broken one */
+  /** for a gate: its wings and the debris of a broken one */
   gate?: ReturnType<typeof gateModel>;
 }
 const pieceModels = new WeakMap<FencePiece, PieceModel>();
@@ -45,9 +45,9 @@ export function drawPiece(piece: FencePiece): void {
   }
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
-  for (const leaf of gate.leaves) leaf.visible = !piece.broken;
+  for (const wing of gate.wings) wing.visible = !piece.broken;
   gate.broken.visible = piece.broken;
-  turnLeaves(piece);
+  turnWings(piece);
 }
 
 /** True if a piece of fence has no post beside a gate, because the gate's stone pillar stands there. */
@@ -82,14 +82,14 @@ export function removeModel(piece: FencePiece): void {
   pieceModels.delete(piece);
 }
 
-/** Turns a gate's leaves inward, according to how far it is open. */
-export function turnLeaves(piece: FencePiece): void {
+/** Turns a gate's wings inward, according to how far it is open. */
+export function turnWings(piece: FencePiece): void {
   const gate = pieceModels.get(piece)?.gate;
   if (!gate) return;
   const inward = piece.isAlongX ? -piece.outwardsZ : -piece.outwardsX;
   const angle = 1.5 * easeOut(piece.open) * inward;
-  gate.leaves.forEach((leaf, i) => {
-    leaf.rotation.y = i ? angle : -angle;
+  gate.wings.forEach((wing, i) => {
+    wing.rotation.y = i ? angle : -angle;
   });
 }
 

@@ -58,7 +58,7 @@ penAdd.answer((building, { pens = [] }) => {
   fencedPens.set(building, {
     pen: building,
     pieces,
-    innerArea: footprint(building.type, building.x, building.z, building.rot),
+    innerArea: footprint(building.type, building.x, building.z, building.quarterTurns),
   });
   return true;
 });

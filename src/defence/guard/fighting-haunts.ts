@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
 import { showFarmText } from '../../farm/news';
 
 /** A guard dog or a watchman: both fight the haunts that attack the farm at night. */
@@ -12,7 +12,7 @@ export interface Fighter {
 }
 
 /** True if the haunt is still on the farm and can be fought. */
-export const caoVivo = (haunt: Slime) => isAlive(haunt) && haunt.hp > 0 && slimes.includes(haunt);
+export const caoVivo = (haunt: Slime) => isPresent(haunt) && haunt.hp > 0 && slimes.includes(haunt);
 
 /** Returns the living haunt with the lowest `cost`, or null. Haunts whose cost is Infinity are never chosen. */
 export function findBestHaunt(
@@ -22,7 +22,7 @@ export function findBestHaunt(
   let bestHaunt: Slime | null = null;
   let lowestCost = Infinity;
   for (const haunt of slimes) {
-    if (!isAlive(haunt) || haunt.hp <= 0 || (avoidedUntil.get(haunt) ?? 0) > game.time) continue;
+    if (!isPresent(haunt) || haunt.hp <= 0 || (avoidedUntil.get(haunt) ?? 0) > game.time) continue;
     const hauntCost = cost(haunt);
     if (hauntCost >= lowestCost) continue;
     bestHaunt = haunt;
@@ -42,7 +42,7 @@ export function hitHaunt(haunt: Slime, from: Pos, damage: number, pushSpeed: num
   knockback.x = (pos.x - from.x) * speed;
   knockback.z = (pos.z - from.z) * speed;
   showFarmText(pos, 1.5 * def.scale, `-${damage}`, 'hurt', 0.9);
-  if (haunt.hp > 0 || !isAlive(haunt)) return false;
+  if (haunt.hp > 0 || !isPresent(haunt)) return false;
   slimeDefeated(haunt);
   return true;
 }

@@ -4,7 +4,7 @@ import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { prismRoof } from '../../engine/models/roofs';
-import { toolMats } from '../../engine/models/tools';
+import { toolMaterials } from '../../engine/models/tools';
 
 /** Position and size of the hut, in metres. */
 const HUT = { z: -0.28, width: 2.6, height: 1.5, depth: 1.7 };
@@ -103,7 +103,7 @@ function addHut(group: Group) {
 /** Adds the sign with a crossed hammer and saw, at the edge of the roof. */
 function addSign(front: Object3D) {
   const { wood, darkWood, white } = mats();
-  const { iron, steel } = toolMats();
+  const { iron, steel } = toolMaterials();
   const board = addGroup(front, [-0.35, 1.66, 0.4]);
   add(board, gBox(0.92, 0.46, 0.05), darkWood);
   add(board, gBox(0.84, 0.38, 0.06), white, 0, 0, 0.005, false);
@@ -117,7 +117,7 @@ function addSign(front: Object3D) {
 
 function addWorkbench(group: Group) {
   const { wood, darkWood, plank } = mats();
-  const { steel } = toolMats();
+  const { steel } = toolMaterials();
   const bench = addGroup(group, [0.7, 0, 1]);
   add(bench, gBox(1.1, 0.09, 0.5), stdMat(0xb98a52), 0, 0.64);
   for (const x of [-0.46, 0.46]) {
@@ -171,7 +171,7 @@ function addArrow(parent: Object3D, i: number) {
   const { sack, red } = mats();
   const arrow = addGroup(parent, [0, 0, 0.055 * (i - 2.5)], [0, 0.05 * ((i * 2) % 5) - 0.1, 0]);
   add(arrow, gCyl(0.012, 0.012, 0.62, 6), sack, 0, 0, 0).rotation.z = Math.PI / 2;
-  add(arrow, gCone(0.026, 0.08, 6), toolMats().iron, 0.34, 0, 0).rotation.z = -Math.PI / 2;
+  add(arrow, gCone(0.026, 0.08, 6), toolMaterials().iron, 0.34, 0, 0).rotation.z = -Math.PI / 2;
   for (const angle of [0, Math.PI / 2]) {
     add(arrow, gBox(0.11, 0.06, 0.008), red, -0.26, 0, 0, false).rotation.x = angle;
   }

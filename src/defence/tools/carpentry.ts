@@ -15,7 +15,7 @@ import { stationUse } from '../../production/stations/panel';
 import { STATIONS, stationSub } from '../../production/stations/station';
 import { buildCarpModel } from './carpentry-model';
 import { MERCADO_MULT } from './prices';
-import { genderEnding, toolDurOf, toolMax, type WearTool, wearTools } from './wear';
+import { genderEnding, toolDurOf, toolMax, toolsThatWearOut, type WearTool } from './wear';
 import { openTools, toolState, usesPercent } from './workshop-panel';
 
 declare module '../../farm/buildings' {
@@ -78,7 +78,7 @@ STATIONS.carpintaria = {
 // --- the card with the state of the player's tools ---
 
 function toolsCard(building: Building) {
-  const wornCount = wearTools().filter(
+  const wornCount = toolsThatWearOut().filter(
     (tool) => bag.toolDur.jobs[tool] || toolDurOf(tool) < toolMax(tool),
   ).length;
   return html`
@@ -93,7 +93,7 @@ function toolsCard(building: Building) {
           </p>
         </div>
       </header>
-      <div class="carp-tiles">${wearTools().map(toolTile)}</div>
+      <div class="carp-tiles">${toolsThatWearOut().map(toolTile)}</div>
       <button
         id="carpTools"
         class="btn ${wornCount ? 'sun' : ''}"
@@ -164,7 +164,7 @@ SPOT_KINDS.carpintaria = {
     if (building) stationUse(building);
   },
   verb: 'Carpintaria',
-  hasRing: true,
+  hasGroundRing: true,
 };
 
 addIcons(() => [['b_carpintaria', () => buildCarpModel().group, [0.7, 0.75, 1.3]]]);

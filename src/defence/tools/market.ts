@@ -12,10 +12,10 @@ import {
   toolBroken,
   toolDurOf,
   toolMax,
+  toolsThatWearOut,
   toolTier,
   type WearTool,
   wearDefOf,
-  wearTools,
 } from './wear';
 import { openTools } from './workshop-panel';
 
@@ -57,12 +57,12 @@ const workshopRow: BuyRow = {
 BUY.push(workshopRow);
 
 /**
- * Adds a row for each tool that the market sells, below the row of its workshop. Runs again whenever the market lists
- * its goods, because other modules may have added tools.
+ * Adds a row for each tool that the market sells, below the row of the market's workshop. Runs again whenever the
+ * market lists its goods, because other modules may have added tools.
  */
 function addToolRows() {
   const firstIndex = BUY.indexOf(workshopRow) + 1;
-  wearTools().forEach((tool, index) => {
+  toolsThatWearOut().forEach((tool, index) => {
     if (!BUY.some(({ key }) => key === `novo_${tool}`))
       BUY.splice(firstIndex + index, 0, newToolRow(tool));
   });

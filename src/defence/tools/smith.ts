@@ -27,7 +27,7 @@ const SMITH_PLACE = { x: MARKET.x - 3.4, z: MARKET.z + 0.1 };
 const ANVIL_DISTANCE = 0.55;
 
 /** The market's smith, who is visible only while a tool is at the market's workshop. */
-export const smith = { attendant: null as Attendant | null };
+export const smith = { person: null as Attendant | null };
 
 function anvilModel(): Group {
   const group = new Group();
@@ -53,15 +53,15 @@ function buildSmithy() {
     label: 'Oficina',
     hint: spotText,
   });
-  const attendant = npcMake(smithy, {
+  const person = npcMake(smithy, {
     x: 0,
     z: -0.15,
     tool: 'hammer',
     workKind: 'hammer',
     seed: 4242,
   });
-  attendant.waveOffset = 2.3;
-  smith.attendant = attendant;
+  person.waveOffset = 2.3;
+  smith.person = person;
 }
 
 addToWorld(buildSmithy);
@@ -80,24 +80,24 @@ SPOT_KINDS.oficina = {
     if (!toolTakeAt(MARKET_WORKSHOP)) openTools(MARKET_WORKSHOP);
   },
   verb: 'Oficina',
-  hasRing: true,
+  hasGroundRing: true,
 };
 
 FRAME_STEPS['gente das oficinas'] = (dt) => {
-  const { attendant } = smith;
-  if (!attendant) return;
-  const { root } = attendant.rig;
+  const { person } = smith;
+  if (!person) return;
+  const { root } = person.rig;
   const jobs = toolJobsAt(MARKET_WORKSHOP);
   if (!jobs.length) {
-    npcGone(attendant);
+    npcGone(person);
     return;
   }
   root.visible = true;
   if (jobs.every(({ done: isDone }) => isDone)) {
-    npcWait(attendant, dt);
+    npcWait(person, dt);
     return;
   }
   root.rotation.y += angDiff(root.rotation.y, 0) * Math.min(1, 6 * dt);
-  npcWork(attendant, dt, distanceToPlayer(SMITH_PLACE) < 16);
+  npcWork(person, dt, distanceToPlayer(SMITH_PLACE) < 16);
 };
 FRAME_STEPS['gente das oficinas'].visit = 'owner';

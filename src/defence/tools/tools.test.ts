@@ -50,7 +50,7 @@ afterEach(() => {
   clearBuildings();
   bags.clear();
   net.peers.clear();
-  setFields(net, { mode: null, hostId: 0 });
+  setFields(net, { role: null, hostId: 0 });
 });
 
 const runWorkshops = (seconds: number) => {
@@ -220,7 +220,7 @@ test('tools at a carpentry that is removed are finished at the market', () => {
 });
 
 test('a guest and the host leave tools at the same carpentry, and each gets their own back', () => {
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const workshop = { where: 'carp', bid: addBuilding('carpintaria', 0, 0).id };
   const guestState = { x: 0, z: 1.6, y: 0, tool: 'machado' };
@@ -247,7 +247,7 @@ test('a guest and the host leave tools at the same carpentry, and each gets thei
   ]);
 
   // on the guest's device a tool is ready only when the host reports it
-  setFields(net, { mode: 'guest', hostId: 7, me: { id: 1, nick: 'Beto' } });
+  setFields(net, { role: 'guest', hostId: 7, me: { id: 1, nick: 'Beto' } });
   bag.toolDur.jobs = {};
   toolDoFix({ t: 'machado', where: 'carp', bid: workshop.bid });
   expect([bag.toolDur.jobs, sentMessages.at(-1)?.d]).toMatchObject([{}, { d: { a: 'tool-fix' } }]);

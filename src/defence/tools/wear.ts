@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
-import { playerEffect } from '../../engine/core/player-effects';
+import { effectForActingPlayer } from '../../engine/core/player-effects';
 import { finiteNumber, flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { articleOf, fmtTime } from '../../engine/core/texts';
@@ -47,7 +47,7 @@ const upgradableTools = () =>
   Object.keys(ITEMS).filter((item) => isWearTool(item) && item !== 'espada');
 
 /** Returns all tools that wear out, in the order in which lists show them. */
-export const wearTools = (): WearTool[] => [...upgradableTools(), 'espada'];
+export const toolsThatWearOut = (): WearTool[] => [...upgradableTools(), 'espada'];
 
 export function wearDefOf(tool: WearTool): WearDef {
   const wear = toolOf(tool)?.wear;
@@ -137,11 +137,12 @@ toolAway.answer((item) => isWearTool(item) && !!bag.toolDur.jobs[item]);
 // --- using a tool ---
 
 /** Shows a title about a player's own tool. On a shared farm only that player sees it. */
-export const toolBanner = playerEffect('toolBanner', (title: string, detail: string): void =>
-  banner(title, detail),
+export const toolBanner = effectForActingPlayer(
+  'toolBanner',
+  (title: string, detail: string): void => banner(title, detail),
 );
 /** Called when a player's own tool breaks, only on that player's device. */
-export const toolBroke = playerEffect('toolBroke', (_tool: WearTool): void => {});
+export const toolBroke = effectForActingPlayer('toolBroke', (_tool: WearTool): void => {});
 
 /** Minimum interval between two messages about an unusable tool, in seconds. Players often hold the button down. */
 const REFUSAL_INTERVAL = 2;
@@ -246,7 +247,7 @@ const WEAR_FORMAT_VERSION = 2;
 function readWear(savedWear: Record<string, unknown>): ToolsState {
   const wear: ToolsState = { remainingUses: {}, jobs: {} };
   const savedUsesFactor = Object.hasOwn(savedWear, '_v') ? 1 : 2;
-  for (const tool of wearTools()) {
+  for (const tool of toolsThatWearOut()) {
     if (Object.hasOwn(savedWear, tool))
       wear.remainingUses[tool] =
         savedUsesFactor * v.parse(orDefault(integer(), 0), savedWear[tool]);

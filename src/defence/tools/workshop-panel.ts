@@ -36,10 +36,10 @@ import {
   toolMax,
   toolPlace,
   toolPronto,
+  toolsThatWearOut,
   toolTier,
   type WearTool,
   wearDefOf,
-  wearTools,
 } from './wear';
 
 /** Workshop for which the panel was opened. */
@@ -70,7 +70,7 @@ const panel = makePanel({
         Leva um tempinho: a ferramenta fica aqui até ficar pronta.
       </p>
       <div class="workshop-tools">
-        ${wearTools().map((tool) => {
+        ${toolsThatWearOut().map((tool) => {
           const job = bag.toolDur.jobs[tool];
           return job ? renderToolAtWorkshop(tool, job, workshop) : renderToolInUse(tool, workshop);
         })}

@@ -68,8 +68,8 @@ function createArcher(turret: Building): Archer {
 }
 
 /** Returns the direction in which a turret's crossbow points, in world coordinates. */
-export const turretDirection = ({ head: turningPart, rot }: Building) =>
-  (turningPart?.rotation.y ?? 0) + (rot * Math.PI) / 2;
+export const turretDirection = ({ head: turningPart, quarterTurns }: Building) =>
+  (turningPart?.rotation.y ?? 0) + (quarterTurns * Math.PI) / 2;
 
 export const startRecoil = (turret: Building) => {
   const archer = archers.get(turret);

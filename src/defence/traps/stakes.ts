@@ -7,7 +7,7 @@ import { slimeDefeated } from '../../farm/haunts/defeat';
 import { addStake, trapMaterials } from './parts';
 import { addTrap, isBoss, showHauntText, type TrapKind, wearDown } from './trap';
 
-/** Indices of the snapped stakes in the front and back rows of a new, a half used and a nearly used up trap. */
+/** Which stakes are snapped, by index in their row, for each level of wear: new, half used, nearly used up. */
 const SNAPPED_STAKES = [
   { front: [], back: [] },
   { front: [2, 5], back: [0, 3] },

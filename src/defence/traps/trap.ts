@@ -16,7 +16,7 @@ import { beingMoved } from '../../farm/building/placement-rules';
 import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
 import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isAlive, type Slime } from '../../farm/haunts/haunt';
+import { isPresent, type Slime } from '../../farm/haunts/haunt';
 import { showNews, showNewsAt } from '../../farm/news';
 
 // What all traps have in common, and behaviour that several kinds share. Each kind has its own module, which this
@@ -149,7 +149,7 @@ export function trapHurt(haunt: Slime, damage: number, text = `${Math.round(dama
   haunt.hp -= damage;
   haunt.flash = 0.12;
   showNewsAt(pointAbove(haunt.pos, 1.3 * haunt.def.scale), text);
-  if (haunt.hp <= 0 && isAlive(haunt)) slimeDefeated(haunt);
+  if (haunt.hp <= 0 && isPresent(haunt)) slimeDefeated(haunt);
 }
 
 /** Shows a text above a haunt, at most once in `interval` seconds. */

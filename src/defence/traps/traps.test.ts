@@ -97,7 +97,13 @@ test('a worn trap breaks, and its durability is saved', () => {
 /** Starts moving a building. */
 function pickUp(building: Building) {
   startArrange();
-  pickMovable({ type: building.type, building, x: building.x, z: building.z, rot: building.rot });
+  pickMovable({
+    type: building.type,
+    building,
+    x: building.x,
+    z: building.z,
+    quarterTurns: building.quarterTurns,
+  });
 }
 
 test.each([
@@ -220,7 +226,7 @@ test('buildings outside the fence are moved away from the openings of new land, 
       const [dx, dz] = [Math.abs(b.x - x), Math.abs(b.z - z)];
       return outwardsX ? dx < 5 && dz < 2 : outwardsZ && dz < 5 && dx < 2;
     });
-    const area = footprint(b.type, b.x, b.z, b.rot);
+    const area = footprint(b.type, b.x, b.z, b.quarterTurns);
     return isBeforeOpening || obstacles.some((o) => o.sign && overlap(area, boundsOf(o), 0.7));
   });
   owned.delete('1,0');
@@ -236,7 +242,7 @@ test('when a guest buys land, buildings at older openings stay, and a building b
   const olderStakes = addBuilding('arm_estacas', -13, 0);
   const turret = addBuilding('besta', 36, 0.5);
   startArrange();
-  pickMovable({ type: 'besta', building: turret, x: turret.x, z: turret.z, rot: 0 });
+  pickMovable({ type: 'besta', building: turret, x: turret.x, z: turret.z, quarterTurns: 0 });
   owned.add('1,0');
   buildFence();
   clearNewOpenings('1,0');

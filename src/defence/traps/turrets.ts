@@ -22,7 +22,7 @@ import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { multiplayerRole } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
 import { showFarmText, showNews } from '../../farm/news';
 import { archersClean, archerUpdate, startRecoil, turretDirection } from './archers';
 import { isBoss } from './trap';
@@ -222,7 +222,7 @@ function boltHit(bolt: Bolt) {
   haunt.flash = 0.12;
   haunt.knockback.x = (2.2 * dx) / distance;
   haunt.knockback.z = (2.2 * dz) / distance;
-  if (haunt.hp <= 0 && isAlive(haunt)) slimeDefeated(haunt);
+  if (haunt.hp <= 0 && isPresent(haunt)) slimeDefeated(haunt);
 }
 
 /** Returns the height above the ground at which arrows aim at a haunt, in metres. */
@@ -232,7 +232,7 @@ const aimHeight = ({ def }: Slime) => 0.7 * def.scale;
 function moveArrow(bolt: Bolt, dt: number): boolean {
   const { model: arrow, target: haunt } = bolt;
   bolt.age += dt;
-  if (!isAlive(haunt) || !slimes.includes(haunt) || bolt.age > ARROW_LIFETIME) {
+  if (!isPresent(haunt) || !slimes.includes(haunt) || bolt.age > ARROW_LIFETIME) {
     arrow.removeFromParent();
     return true;
   }
@@ -265,7 +265,7 @@ onFarmCleanup(() => {
 function findTarget(turret: Building): Slime | null {
   if (bestaWork(turret) || turret === beingMoved.building) return null;
   const distanceTo = (haunt: Slime) =>
-    isAlive(haunt) ? Math.hypot(haunt.pos.x - turret.x, haunt.pos.z - turret.z) : Infinity;
+    isPresent(haunt) ? Math.hypot(haunt.pos.x - turret.x, haunt.pos.z - turret.z) : Infinity;
   return nearest(slimes, distanceTo, turretLevel(turret.lvl).range);
 }
 
@@ -281,7 +281,8 @@ function updateTurret(turret: Building, dt: number, isGuest: boolean) {
     0.18 + level.post + 0.75 * level.scale + 0.45 + 0.05 * Math.sin(4 * game.time);
   const haunt = turret.ammo ? findTarget(turret) : null;
   const targetAngle = haunt
-    ? Math.atan2(haunt.pos.x - turret.x, haunt.pos.z - turret.z) - (turret.rot * Math.PI) / 2
+    ? Math.atan2(haunt.pos.x - turret.x, haunt.pos.z - turret.z) -
+      (turret.quarterTurns * Math.PI) / 2
     : turningPart.rotation.y;
   turningPart.rotation.y = lerpAngle(turningPart.rotation.y, targetAngle, damp(9, dt));
   archerUpdate(turret, dt, haunt !== null);

@@ -7,7 +7,7 @@ export const PLAYER_EFFECTS: Record<string, ReturnType<typeof hook<AnyFunction>>
  * Creates a hook for an effect that only the player who caused it sees or hears. If that player is a guest, the host
  * sends the call to the guest's device, which runs it.
  */
-export function playerEffect<F extends AnyFunction>(name: string, defaultFunction: F) {
+export function effectForActingPlayer<F extends AnyFunction>(name: string, defaultFunction: F) {
   if (Object.hasOwn(PLAYER_EFFECTS, name)) throw new Error(`Two effects travel as "${name}".`);
   const effect = hook(defaultFunction);
   PLAYER_EFFECTS[name] = effect;

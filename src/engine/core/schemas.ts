@@ -46,7 +46,7 @@ export const MAX_ENTRIES = 3000;
 /** Maximum length of a record's key. */
 const MAX_KEY_LENGTH = 60;
 
-/** A list. Its invalid entries are left out, and those beyond `maxEntries`. */
+/** Schema for a list. Invalid entries, and those beyond `maxEntries`, are left out. */
 export const lenientList = <S extends v.GenericSchema>(schema: S, maxEntries = MAX_ENTRIES) =>
   v.pipe(
     v.array(v.unknown()),

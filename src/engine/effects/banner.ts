@@ -1,6 +1,6 @@
 import './banner.css';
 import { $ } from '../core/page';
-import { playerEffect } from '../core/player-effects';
+import { effectForActingPlayer } from '../core/player-effects';
 import { setFields } from '../core/set';
 import { onLeaveFarm, runLater } from '../core/timers';
 import { isMessageAreaFree, placeBox, showMessage } from '../page/messages';
@@ -34,7 +34,7 @@ function showNextTitle(): void {
  * Shows a big title at the top of the screen. While a panel covers that area, the title waits. It replaces an earlier
  * title that is still shown or waiting.
  */
-export const banner = playerEffect('banner', (title: string, subtitle = ''): void => {
+export const banner = effectForActingPlayer('banner', (title: string, subtitle = ''): void => {
   setFields(nextTitle, { title, subtitle });
   showNextTitle();
 });
@@ -55,7 +55,7 @@ function showWaitingTitle(): void {
 onLeaveFarm(() => void waitingTitles.splice(0));
 
 /** Shows a big title after all earlier ones have disappeared. */
-export const bannerWhenFree = playerEffect(
+export const bannerWhenFree = effectForActingPlayer(
   'bannerWhenFree',
   (title: string, subtitle: string): void => {
     if (waitingTitles.length >= MAX_WAITING_TITLES) return;

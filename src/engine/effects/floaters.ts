@@ -1,6 +1,6 @@
 import './floaters.css';
 import { $ } from '../core/page';
-import { playerEffect } from '../core/player-effects';
+import { effectForActingPlayer } from '../core/player-effects';
 import type { Point } from '../core/points';
 import { isInView, toScreen } from '../core/stage';
 import { onLeaveFarm } from '../core/timers';
@@ -28,7 +28,7 @@ const DEFAULT_LIFETIME = 0.9;
 const MAX_LIFETIME = 5;
 
 /** Shows a text that rises from a point in the world and fades. */
-export const floatText = playerEffect(
+export const floatText = effectForActingPlayer(
   'float',
   (pos: Point, text: string, floatStyle: FloatStyle = '', wantedLifetime = DEFAULT_LIFETIME) => {
     if (floaters.length >= MAX_FLOATERS) return;

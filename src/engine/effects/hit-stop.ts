@@ -4,7 +4,10 @@ export const hitStop = {
   secondsLeft: 0,
 };
 
-/** Returns how many seconds pass in the game world during a frame of `dt` seconds: fewer in slow motion. */
+/**
+ * Called once a frame, which lasts `dt` seconds: advances the slow motion, and returns how many seconds pass in the
+ * game world.
+ */
 export function slowedStep(dt: number): number {
   if (hitStop.secondsLeft <= 0) return dt;
   hitStop.secondsLeft -= dt;

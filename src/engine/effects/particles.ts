@@ -1,6 +1,6 @@
 import { Color, InstancedMesh, MeshBasicMaterial, Object3D, type Scene } from 'three';
 import { once } from '../core/once';
-import { playerEffect } from '../core/player-effects';
+import { effectForActingPlayer } from '../core/player-effects';
 import type { Point } from '../core/points';
 import { gBox } from '../core/shapes';
 import { sceneAt } from './scenes';
@@ -38,7 +38,7 @@ const MAX_LIFETIME = 5;
 const GRAVITY = 16;
 
 /** Throws up to `count` particles from a point. Speeds are in m/s, the lifetime is in seconds. */
-export const burst = playerEffect(
+export const burst = effectForActingPlayer(
   'burst',
   (
     pos: Point,

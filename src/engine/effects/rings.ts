@@ -1,7 +1,7 @@
 import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 'three';
 import { clamp, easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
-import { playerEffect } from '../core/player-effects';
+import { effectForActingPlayer } from '../core/player-effects';
 import type { Point } from '../core/points';
 import { ringGeo } from '../core/shapes';
 import { onLeaveFarm } from '../core/timers';
@@ -30,7 +30,7 @@ const MIN_DURATION = 0.05;
 const MAX_DURATION = 5;
 
 /** Shows a ring that spreads over the ground and fades. */
-export const ringFx = playerEffect(
+export const ringFx = effectForActingPlayer(
   'ring',
   (
     pos: Point,

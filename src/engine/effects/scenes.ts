@@ -2,7 +2,7 @@ import type { Scene } from 'three';
 import { hook } from '../core/hook';
 import { scene } from '../core/stage';
 
-/** All scenes of the game that exist so far. */
+/** All scenes that have been created: the farm's, and those of other places once they are first needed. */
 export const scenes = [scene];
 
 /**

@@ -1,5 +1,5 @@
 import { view } from '../core/page';
-import { playerEffect } from '../core/player-effects';
+import { effectForActingPlayer } from '../core/player-effects';
 
 export const cameraShake = {
   /** current strength from 0 to 1; the camera's module reduces it over time */
@@ -9,7 +9,7 @@ export const cameraShake = {
 };
 
 /** Shakes the camera with a strength from 0 to 1, unless it already shakes more strongly. */
-export const shake = playerEffect('shake', (strength: number): void => {
+export const shake = effectForActingPlayer('shake', (strength: number): void => {
   if (!view.prefersReducedMotion && cameraShake.isEnabled)
     cameraShake.strength = Math.min(1, Math.max(cameraShake.strength, strength));
 });

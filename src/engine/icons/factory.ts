@@ -105,8 +105,8 @@ async function renderIcon(key: string, studio: Studio, renderedIcons: RenderedIc
       const { model, view, distanceFactor } = iconModel;
       // compiles the shaders in the background, which would otherwise freeze the game
       await studio.compileShaders(model);
-      const hasOutline = distanceFactor >= 1 && !KEYS_WITHOUT_OUTLINE.test(key);
-      const getImageUrl = studio.renderModel(model, view, distanceFactor, hasOutline);
+      const shouldOutline = distanceFactor >= 1 && !KEYS_WITHOUT_OUTLINE.test(key);
+      const getImageUrl = studio.renderModel(model, view, distanceFactor, shouldOutline);
       renderedIcons.set(key, () => showIcon(key, getImageUrl, recipes));
       return;
     }

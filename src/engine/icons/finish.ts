@@ -10,24 +10,24 @@ export interface RenderedIcon {
   iconSize: number;
   /** crop the icon to its visible part, and scale that to the icon's size */
   shouldCrop: boolean;
-  hasOutline: boolean;
+  shouldOutline: boolean;
 }
 
-/** Returns the finished icon as a data URL. */
+/** Crops a rendered icon and adds its outline, as far as wanted, scales it, and returns it as a data URL. */
 export function finishIcon({
   pixels,
   renderSize,
   iconSize,
   shouldCrop,
-  hasOutline,
+  shouldOutline,
 }: RenderedIcon): string {
   const renderContext = getCanvasContext('photo', renderSize);
   const image = renderContext.createImageData(renderSize, renderSize);
-  const visiblePart = copyPixels(pixels, image);
+  const visiblePart = copyVisiblePixels(pixels, image);
   renderContext.putImageData(image, 0, 0);
   const finished =
     shouldCrop && visiblePart
-      ? iconAcaba(renderContext.canvas, visiblePart, iconSize, hasOutline)
+      ? iconAcaba(renderContext.canvas, visiblePart, iconSize, shouldOutline)
       : scaleDown(renderContext.canvas, iconSize);
   return finished.toDataURL();
 }
@@ -40,7 +40,7 @@ interface VisiblePart {
 }
 
 /** Copies the rendered pixels into an image. Returns the part that isn't empty, if there is one. */
-function copyPixels(
+function copyVisiblePixels(
   source: Uint8Array,
   { data, width, height }: ImageData,
 ): VisiblePart | undefined {
@@ -101,9 +101,9 @@ function iconAcaba(
   rendered: HTMLCanvasElement,
   visiblePart: VisiblePart,
   iconSize: number,
-  hasOutline: boolean,
+  shouldOutline: boolean,
 ) {
-  const lineWidth = hasOutline ? Math.round(0.036 * iconSize) : 0;
+  const lineWidth = shouldOutline ? Math.round(0.036 * iconSize) : 0;
   const availableSize = iconSize - 2 * (lineWidth + 2);
   const scale = Math.min(
     availableSize / visiblePart.width,
@@ -125,7 +125,7 @@ function iconAcaba(
     width,
     height,
   );
-  if (!hasOutline) return iconContext.canvas;
+  if (!shouldOutline) return iconContext.canvas;
 
   const outlineContext = getCanvasContext('out', iconSize);
   for (let i = 0; i < 14; i++) {

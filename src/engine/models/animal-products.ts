@@ -5,7 +5,7 @@ import { blRig } from './merge';
 import { palette, smooth } from './palette';
 import { buildIcon, PROD_MODELS } from './products';
 
-const productMats = palette(
+const productMaterials = palette(
   {
     quail: [0xe9dcc0],
     duck: [0xd6eadb],
@@ -28,13 +28,13 @@ const SPECKLES = [
 
 PROD_MODELS.ovo_codorna = () => {
   const egg = new Group();
-  add(egg, ball(0.11, 14, 10), productMats().quail, 0, 0, 0, false).scale.y = 1.3;
+  add(egg, ball(0.11, 14, 10), productMaterials().quail, 0, 0, 0, false).scale.y = 1.3;
   for (const [angle, y] of SPECKLES) {
     const radius = Math.sqrt(0.11 ** 2 - (y / 1.3) ** 2);
     add(
       egg,
       ball(0.022, 6, 5),
-      productMats().speckle,
+      productMaterials().speckle,
       Math.sin(angle) * radius,
       y,
       Math.cos(angle) * radius,
@@ -46,14 +46,14 @@ PROD_MODELS.ovo_codorna = () => {
 
 PROD_MODELS.ovo_pato = () => {
   const egg = new Group();
-  add(egg, ball(0.17, 16, 12), productMats().duck, 0, 0, 0, false).scale.y = 1.3;
+  add(egg, ball(0.17, 16, 12), productMaterials().duck, 0, 0, 0, false).scale.y = 1.3;
   return egg;
 };
 
 PROD_MODELS.trufa = () => {
   const truffle = new Group();
-  add(truffle, gIco(0.15, 1), productMats().truffle, 0, 0, 0, false).scale.y = 0.85;
-  add(truffle, gIco(0.08, 1), productMats().crumb, 0.13, -0.04, 0.05, false);
+  add(truffle, gIco(0.15, 1), productMaterials().truffle, 0, 0, 0, false).scale.y = 0.85;
+  add(truffle, gIco(0.08, 1), productMaterials().crumb, 0.13, -0.04, 0.05, false);
   return truffle;
 };
 
@@ -65,7 +65,7 @@ PROD_MODELS.la = () => {
     [-0.12, -0.03, 0.04, 0.09],
     [0.01, -0.04, 0.12, 0.09],
   ] as const) {
-    add(tuft, ball(radius, 12, 9), productMats().wool, x, y, z, false);
+    add(tuft, ball(radius, 12, 9), productMaterials().wool, x, y, z, false);
   }
   return tuft;
 };

@@ -12,13 +12,13 @@ import { sharedGeometry } from '../core/shapes';
 const LEAF_SEGMENTS = 4;
 
 /** Double-sided copies of the leaf materials, by their originals. */
-const doubleSidedMats = new WeakMap<Material, Material>();
+const doubleSidedMaterials = new WeakMap<Material, Material>();
 function doubleSidedCopy(material: Material): Material {
-  let copy = doubleSidedMats.get(material);
+  let copy = doubleSidedMaterials.get(material);
   if (!copy) {
     copy = material.clone();
     copy.side = DoubleSide;
-    doubleSidedMats.set(material, copy);
+    doubleSidedMaterials.set(material, copy);
   }
   return copy;
 }

@@ -3,7 +3,7 @@ import { add, addGroup, stdMat, type Vec3 } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { houseGlow } from './glow';
 import { brightMat, darker, mats, smooth } from './palette';
-import { layTiles, prismRoof, tileGable, tileMats } from './roofs';
+import { layTiles, prismRoof, roofTileMaterials, tileGable } from './roofs';
 
 /** How one house looks: its colours, and the direction of the boards on its walls. */
 export interface HouseStyle {
@@ -28,14 +28,14 @@ const DEFAULT_WOOD_COLOUR = 0x9a6a42;
 const paintMat = (color: number, roughness = 0.78) => brightMat(color, 0.2, { roughness });
 
 /** Creates the materials for a house's colours. They must never change, because all houses of a style share them. */
-export function houseMats(style: HouseStyle) {
+export function houseMaterials(style: HouseStyle) {
   const wood = smooth(style.wood ?? DEFAULT_WOOD_COLOUR, { roughness: 0.85 });
   const frame = paintMat(style.frame);
   return {
     wall: paintMat(style.wall, 0.9),
     boards: paintMat(darker(style.wall, 0.9), 0.9),
     roof: stdMat(style.roof, { roughness: 0.8 }),
-    tiles: tileMats(style.roof),
+    tiles: roofTileMaterials(style.roof),
     darkRoof: stdMat(darker(style.roof, 0.7), { roughness: 0.8 }),
     frame,
     shutter: style.shutter === undefined ? null : paintMat(style.shutter),
@@ -50,7 +50,7 @@ export function houseMats(style: HouseStyle) {
     boardDirection: style.boardDirection,
   };
 }
-export type HouseMats = ReturnType<typeof houseMats>;
+export type HouseMaterials = ReturnType<typeof houseMaterials>;
 
 /**
  * How a piece takes part in shadows: `body` casts and receives them, `flat` only receives them, and `trim` does
@@ -78,7 +78,7 @@ export const addSideGroup = (parent: Object3D, side: number, x = 0, z = 0) =>
 /** Adds the walls of a storey around (0, z), from height y up. */
 export function addStorey(
   group: Object3D,
-  materials: HouseMats,
+  materials: HouseMaterials,
   {
     width,
     height,
@@ -88,7 +88,7 @@ export function addStorey(
   }: { width: number; height: number; depth: number; y?: number; z?: number },
 ): void {
   addBox(group, materials.wall, [width, height, depth], [0, y + height / 2, z]);
-  // each board is a box through the whole house, so that it also shows on the opposite wall
+  // each board is a box through the whole house, slightly larger than the house, so that it shows on opposite walls
   if (materials.boardDirection === 'h') {
     for (let boardY = 0.55; boardY < height - 0.1; boardY += 0.32) {
       addBox(
@@ -122,7 +122,7 @@ export function addStorey(
 /** Adds the stone foundation, with single stones that stick out, and the posts at the house's corners. */
 export function addFoundationAndPosts(
   group: Object3D,
-  materials: HouseMats,
+  materials: HouseMaterials,
   { width, height, depth, z = 0 }: { width: number; height: number; depth: number; z?: number },
 ): void {
   addBox(group, materials.stone, [width + 0.14, 0.3, depth + 0.14], [0, 0.15, z]);
@@ -155,7 +155,7 @@ export function addFoundationAndPosts(
  */
 export function addGable(
   group: Object3D,
-  materials: HouseMats,
+  materials: HouseMaterials,
   {
     span,
     length,
@@ -209,7 +209,7 @@ export function addGable(
 
 function addRoundWindow(
   gableEnd: Group,
-  materials: HouseMats,
+  materials: HouseMaterials,
   radius: number,
   y: number,
   z: number,
@@ -232,7 +232,7 @@ function addRoundWindow(
 /** Adds a window that faces +z, with its middle at (x, y, z). The given size is that of its glass. */
 export function houseWindow(
   wall: Object3D,
-  materials: HouseMats,
+  materials: HouseMaterials,
   [x, y, z]: Vec3,
   [width, height]: Vec2,
   { flowers = false, shutters = true } = {},
@@ -269,7 +269,7 @@ export function houseWindow(
   if (flowers) addFlowerBox(group, width + 0.2, -height / 2 - 0.2, materials);
 }
 
-function addFlowerBox(group: Object3D, width: number, y: number, materials: HouseMats) {
+function addFlowerBox(group: Object3D, width: number, y: number, materials: HouseMaterials) {
   const { leaf, red, pink, orange } = mats();
   addBox(group, materials.wood, [width, 0.15, 0.2], [0, y, 0.16]);
   [red, pink, orange, red].forEach((bloom, i) => {
@@ -283,7 +283,7 @@ function addFlowerBox(group: Object3D, width: number, y: number, materials: Hous
 /** Adds the door, standing on (x, y, z). Its pieces are marked, so that pointing at any of them selects the door. */
 export function addHouseDoor(
   wall: Object3D,
-  materials: HouseMats,
+  materials: HouseMaterials,
   [x, y, z]: Vec3,
   [width, height]: Vec2,
 ): void {
@@ -309,7 +309,7 @@ export function addHouseDoor(
 }
 
 /** Adds a wall lantern, which lights up together with the windows. */
-export function addWallLamp(wall: Object3D, materials: HouseMats, [x, y, z]: Vec3): void {
+export function addWallLamp(wall: Object3D, materials: HouseMaterials, [x, y, z]: Vec3): void {
   addBox(wall, materials.darkRoof, [0.05, 0.05, 0.16], [x, y + 0.17, z + 0.07], 'trim');
   addBox(wall, houseGlow, [0.12, 0.17, 0.12], [x, y, z + 0.13], 'trim');
   addBox(wall, materials.darkRoof, [0.15, 0.03, 0.15], [x, y - 0.1, z + 0.13], 'trim');
@@ -320,7 +320,7 @@ export function addWallLamp(wall: Object3D, materials: HouseMats, [x, y, z]: Vec
 /** Adds a stone chimney; smoke leaves it at (x, topY, z). */
 export function addChimney(
   group: Object3D,
-  materials: HouseMats,
+  materials: HouseMaterials,
   [x, topY, z]: Vec3,
   height: number,
   width = 0.6,
@@ -363,7 +363,7 @@ interface PorchOptions {
 export const PORCH_FLOOR_Y = 0.3;
 
 /** Adds a porch with its posts, roof and, if wanted, railings. */
-export function addPorch(group: Object3D, materials: HouseMats, options: PorchOptions): void {
+export function addPorch(group: Object3D, materials: HouseMaterials, options: PorchOptions): void {
   const frontZ = options.wallZ + options.depth;
   addBox(
     group,
@@ -437,7 +437,7 @@ export function addPorch(group: Object3D, materials: HouseMats, options: PorchOp
 /** Adds a handrail with balusters between two points (x, z) of the porch. */
 function addRailing(
   group: Object3D,
-  materials: HouseMats,
+  materials: HouseMaterials,
   [startX, startZ]: Vec2,
   [endX, endZ]: Vec2,
 ) {

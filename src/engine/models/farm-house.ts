@@ -13,9 +13,9 @@ import {
   addStep,
   addStorey,
   addWallLamp,
-  type HouseMats,
+  type HouseMaterials,
   type HouseStyle,
-  houseMats,
+  houseMaterials,
   houseWindow,
   PORCH_FLOOR_Y,
 } from './farm-house-parts';
@@ -63,7 +63,7 @@ const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
 interface HouseModel {
   /** where smoke leaves the chimney */
   smokePoint: Vec3;
-  build(group: Group, materials: HouseMats, smokePoint: Vec3): void;
+  build(group: Group, materials: HouseMaterials, smokePoint: Vec3): void;
 }
 
 const cottage: HouseModel = {
@@ -88,7 +88,7 @@ const cottage: HouseModel = {
 };
 
 /** Adds a climbing rose beside the cottage's door. */
-function addRoses(group: Group, materials: HouseMats) {
+function addRoses(group: Group, materials: HouseMaterials) {
   const { leaf, darkLeaf, pink, red } = mats();
   for (const x of [-1.28, -0.98])
     add(group, gCyl(0.02, 0.02, 1.4, 5), materials.wood, x, 1, 1.36, false);
@@ -154,7 +154,7 @@ const farmHouse: HouseModel = {
 };
 
 /** Adds the small roof over the door, on two brackets. */
-function addAwning(group: Group, materials: HouseMats, z: number) {
+function addAwning(group: Group, materials: HouseMaterials, z: number) {
   const roof = addSideGroup(group, 3, 0, z + 0.32);
   prismRoof(roof, 1.5, 0.72, 0.42, materials.roof, 2.3 + 0.14);
   tileGable(addGroup(roof, [0, 2.3, 0]), 1.5, 0.72, 0.42, materials.tiles);
@@ -199,7 +199,7 @@ const bigHouse: HouseModel = {
 };
 
 /** Adds the dormer: a small gabled front with a window in the roof. */
-function addDormer(group: Group, materials: HouseMats) {
+function addDormer(group: Group, materials: HouseMaterials) {
   const dormerSize = { width: 1.15, height: 0.62, depth: 1.4 };
   const dormer = addGroup(group, [0, 3.4, 0.25]);
   addStorey(dormer, materials, dormerSize);
@@ -265,7 +265,7 @@ export function buildFarmHousePieces(level: number): Group {
   const style = HOUSE_STYLE[level];
   if (!house || !style) throw new Error(`Não há casa de nível ${level}`);
   const group = new Group();
-  house.build(group, houseMats(style), house.smokePoint);
+  house.build(group, houseMaterials(style), house.smokePoint);
   group.userData.chimney = house.smokePoint;
   return group;
 }

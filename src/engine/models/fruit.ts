@@ -23,11 +23,11 @@ export function fruitMesh({ fruitKind, color }: FruitLook): Group {
   return fruit;
 }
 
-/** Returns a grown fruit tree; `fruits` is shown while the tree bears fruit. */
+/** Returns the model of a grown fruit tree. Its group `fruits` is visible only while the tree bears fruit. */
 export const buildFruitTree = (look: FruitLook) =>
-  blRig(`fruteira ${look.fruitKind}`, () => createFruitTree(look));
+  blRig(`fruteira ${look.fruitKind}`, () => assembleFruitTree(look));
 
-function createFruitTree(look: FruitLook) {
+function assembleFruitTree(look: FruitLook) {
   const group = new Group();
   const leaf = smooth(look.leafColor, { roughness: 0.85 });
   const lightLeaf = smooth(lighter(look.leafColor, 0.12), { roughness: 0.85 });

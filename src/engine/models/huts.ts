@@ -5,7 +5,7 @@ import { roundedBox } from './animal-parts';
 import { mats, palette, smooth } from './palette';
 import { animalHouseExtra, type Pen } from './pens';
 
-const hutMats = palette({
+const hutMaterials = palette({
   dark: [0x3a2a1c],
   stone: [0xa49d90, { roughness: 0.95 }],
   rim: [0x8d867a, { roughness: 0.95 }],
@@ -43,14 +43,14 @@ export function hutch(
   add(hut, gBox(width + 0.24, 0.08, 0.12), tiles, 0, height + 0.14 + 0.2 * depth, 0);
   const front = depth / 2;
   add(hut, gBox(0.42, 0.46, 0.03), plank, 0, 0.31, front + 0.005, false);
-  add(hut, gBox(0.34, 0.38, 0.03), hutMats().dark, 0, 0.29, front + 0.012, false);
+  add(hut, gBox(0.34, 0.38, 0.03), hutMaterials().dark, 0, 0.29, front + 0.012, false);
   const ramp = add(hut, gBox(0.34, 0.04, 0.36), plank, 0, 0.07, front + 0.15);
   ramp.rotation.x = 0.32;
 }
 
 /** Adds the ducks' pond. */
 function addPond(group: Group, x: number, z: number, pondRadius: number) {
-  const { stone, rim, water, lilyPad: lilyPadMaterial } = hutMats();
+  const { stone, rim, water, lilyPad: lilyPadMaterial } = hutMaterials();
   const pond = addGroup(group, [x, 0, z]);
   const discShape = (radius: number) =>
     sharedGeometry(`pool${radius}`, () => new CircleGeometry(radius, 36));

@@ -34,8 +34,8 @@ function isTiny(shape: BufferGeometry, size: number): boolean {
 }
 
 /**
- * Returns the geometry of a piece as it gets merged: simplified, with normals, and with facets if its material has flat
- * shading.
+ * Prepares a piece's geometry for merging: reduces its triangles, unless its facets must stay, and computes missing
+ * normals.
  */
 function preparedShape({ shape: fullShape, material, transform }: MergeItem): BufferGeometry {
   const isFaceted = material instanceof MeshStandardMaterial && material.flatShading;

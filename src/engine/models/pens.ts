@@ -133,12 +133,12 @@ export function yardPieces(parent: Group, segments: Segment[]): PenPieceModel[] 
   });
 }
 
-const troughMats = palette({ inside: [0x4a3220], feed: [0xe6c45a] });
+const troughMaterials = palette({ inside: [0x4a3220], feed: [0xe6c45a] });
 
 /** Adds a trough on two trestles; returns its feed, which is hidden at first. */
 function buildTrough(group: Group, middleX: number, middleZ: number): Mesh {
   const { plank, darkWood } = mats();
-  const { inside, feed } = troughMats();
+  const { inside, feed } = troughMaterials();
   for (const x of [middleX - 0.5, middleX + 0.5]) {
     for (const lean of [-0.35, 0.35]) {
       add(group, gBox(0.07, 0.5, 0.07), plank, x, 0.165, middleZ).rotation.x = lean;

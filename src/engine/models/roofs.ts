@@ -34,7 +34,7 @@ export function prismRoof(
 
 /** Brightness of a roof's tiles, from pale to dark, as factors of the roof's colour. */
 export const TILE_TINTS = [1.14, 1, 0.92, 0.82];
-export const tileMats = (colour: number) =>
+export const roofTileMaterials = (colour: number) =>
   TILE_TINTS.map((factor) => stdMat(darker(colour, factor), { roughness: 0.8 }));
 
 /** Returns the index of a tile's tint; the tints form no visible pattern. */

@@ -4,7 +4,7 @@ import { gBox } from '../core/shapes';
 import { blRig } from './merge';
 import { palette } from './palette';
 
-const scaffoldMats = palette({
+const scaffoldMaterials = palette({
   light: [0xc99a5e, { roughness: 0.9 }],
   dark: [0x8a5a33, { roughness: 0.9 }],
   yellow: [0xffcf3d],
@@ -22,7 +22,7 @@ export const buildScaffold = (width: number, depth: number): Group =>
 
 function createScaffold(width: number, depth: number): Group {
   const group = new Group();
-  const { light: lightWood, dark: darkWood } = scaffoldMats();
+  const { light: lightWood, dark: darkWood } = scaffoldMaterials();
   const edgeX = width / 2 + 0.45;
   const edgeZ = depth / 2 + 0.45;
   const spansAcross = Math.max(2, Math.round(width / 1.8));
@@ -56,7 +56,7 @@ function createScaffold(width: number, depth: number): Group {
 }
 
 function addBarrier(group: Group, x: number, z: number) {
-  const { dark: darkWood, yellow, black } = scaffoldMats();
+  const { dark: darkWood, yellow, black } = scaffoldMaterials();
   const barrier = addGroup(group, [x, 0, z]);
   for (const side of [1, -1]) {
     for (const lean of [0.28, -0.28]) {

@@ -49,7 +49,7 @@ const SEGMENTS_BY_TYPE: Record<
 
 type Rotation = (shape: BufferGeometry) => BufferGeometry;
 
-/** The rotations that models apply to a geometry after creating it. */
+/** The rotations that the code of models applies to new geometries, for example to lay a cylinder down. */
 const ROTATIONS: readonly Rotation[] = [
   (shape) => shape,
   (shape) => shape.rotateX(-Math.PI / 2),

@@ -116,13 +116,13 @@ const soilGeometry = (variant: number) =>
   });
 
 /** Wet soil is darker and shinier; the colours themselves are in the vertices. */
-const soilMats = once(() => ({
+const soilMaterials = once(() => ({
   dry: smooth(0xffffff, { vertexColors: true, roughness: 1 }),
   wet: smooth(0x8c786c, { vertexColors: true, roughness: 0.5, metalness: 0.04 }),
 }));
 
 const soilModel = (variant: number, state: 'dry' | 'wet') =>
-  blRig(`soil ${variant} ${state}`, () => new Mesh(soilGeometry(variant), soilMats()[state]));
+  blRig(`soil ${variant} ${state}`, () => new Mesh(soilGeometry(variant), soilMaterials()[state]));
 
 /** Returns a number that depends only on the bed's position, so that a bed always gets the same block. */
 const bedHash = ({ i, j }: Bed) => Math.abs(7 * i + 13 * j);

@@ -5,7 +5,7 @@ import { mulberry32 } from '../core/random';
 import { latheGeometry, sharedGeometry } from '../core/shapes';
 import { blRig } from './merge';
 
-const stoneMats = once(() =>
+const stoneMaterials = once(() =>
   [0xa9a397, 0x958f84, 0xb8b2a5].map((c) => stdMat(c, { roughness: 0.95 })),
 );
 
@@ -24,7 +24,7 @@ const slabShape = () =>
 
 const createSlab = (stone: number) =>
   blRig(`laje ${stone}`, () => {
-    const mesh = new Mesh(slabShape(), stoneMats()[stone]);
+    const mesh = new Mesh(slabShape(), stoneMaterials()[stone]);
     mesh.receiveShadow = true;
     return mesh;
   });

@@ -17,7 +17,7 @@ import { mats, palette, smooth } from './palette';
 // Every tool hangs from the hand along -y; its blade or point faces -z.
 
 /** Iron for the tools, and steel for their bright edges. */
-const metalMats = palette(
+const metalMaterials = palette(
   {
     iron: [0xaeb9c2, { metalness: 0.12, roughness: 0.55 }],
     steel: [
@@ -60,7 +60,7 @@ const toolTaper = (key: string, width: number, height: number, depth: number, fa
   });
 
 /** The materials of the tools. */
-export const toolMats = once(() => ({ ...mats(), ...metalMats() }));
+export const toolMaterials = once(() => ({ ...mats(), ...metalMaterials() }));
 
 /**
  * Creates a tool that has only its handle so far: of wood, with its middle at height y and leather where the hand holds
@@ -75,7 +75,7 @@ function toolHandle(length: number, y: number): Group {
 }
 
 function buildAxe(): Group {
-  const materials = toolMats();
+  const materials = toolMaterials();
   const tool = toolHandle(1.14, -0.45);
   const head = toolFlat(
     'tAxeHead',
@@ -107,7 +107,7 @@ function buildAxe(): Group {
 }
 
 function buildHoe(): Group {
-  const materials = toolMats();
+  const materials = toolMaterials();
   const tool = toolHandle(1.3, -0.5);
   add(tool, gCyl(0.062, 0.062, 0.1, 10), materials.iron, 0, -1.12, 0);
   add(tool, gCyl(0.03, 0.036, 0.17, 8), materials.iron, 0, -1.165, -0.07).rotation.x =
@@ -119,7 +119,7 @@ function buildHoe(): Group {
 }
 
 function buildPickaxe(): Group {
-  const materials = toolMats();
+  const materials = toolMaterials();
   const tool = toolHandle(1.1, -0.43);
   add(tool, gBox(0.13, 0.15, 0.16), materials.iron, 0, -0.97, 0);
   for (const side of [-1, 1]) {
@@ -131,7 +131,7 @@ function buildPickaxe(): Group {
 }
 
 function buildSword(): Group {
-  const materials = toolMats();
+  const materials = toolMaterials();
   const tool = new Group();
   add(tool, gCyl(0.045, 0.045, 0.2, 10), materials.stem, 0, 0.01, 0);
   add(tool, ball(0.06, 12, 10), materials.gold, 0, 0.14, 0);
@@ -209,7 +209,7 @@ function buildReeledRod(): Group {
 }
 
 function buildHammer(): Group {
-  const materials = toolMats();
+  const materials = toolMaterials();
   const tool = new Group();
   add(tool, gCyl(0.035, 0.04, 0.55, 8), materials.wood, 0, -0.2, 0);
   add(tool, gBox(0.16, 0.14, 0.3), materials.iron, 0, -0.47, 0);

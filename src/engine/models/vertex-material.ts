@@ -19,9 +19,9 @@ import { bendPlants } from './sway';
  * switch programs all the time.
  */
 export interface MergedMaterials {
-  forMesh: Material;
-  forInstancedMesh: Material;
-  forBatchedMesh: Material;
+  meshMaterial: Material;
+  instancedMaterial: Material;
+  batchedMaterial: Material;
 }
 
 /** The shared materials, by the properties that vertices can't store. */
@@ -68,14 +68,14 @@ export function blMaterial(source: Material): Material | null {
   let materials = materialsByKey.get(key);
   if (!materials) {
     materials = {
-      forMesh: vertexMaterial(source),
-      forInstancedMesh: vertexMaterial(source),
-      forBatchedMesh: vertexMaterial(source),
+      meshMaterial: vertexMaterial(source),
+      instancedMaterial: vertexMaterial(source),
+      batchedMaterial: vertexMaterial(source),
     };
     materialsByKey.set(key, materials);
-    materialsByMeshMaterial.set(materials.forMesh, materials);
+    materialsByMeshMaterial.set(materials.meshMaterial, materials);
   }
-  return materials.forMesh;
+  return materials.meshMaterial;
 }
 
 /** Declares the values that the vertex shader passes to the fragment shader. */
@@ -176,7 +176,7 @@ export function drawingMaterials(material: Material): MergedMaterials {
     return changeable.materials;
   let materials = materialsByMeshMaterial.get(material);
   if (!materials) {
-    materials = { forMesh: material, forInstancedMesh: material, forBatchedMesh: material };
+    materials = { meshMaterial: material, instancedMaterial: material, batchedMaterial: material };
     materialsByMeshMaterial.set(material, materials);
   }
   return materials;

@@ -3,7 +3,7 @@ import { add, stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { gBox, gIco } from '../core/shapes';
 import { darker, mats, palette } from './palette';
-import { tileMats } from './roofs';
+import { roofTileMaterials } from './roofs';
 
 /** Depth of the workers' house in metres, and the z of its middle and of its front wall. */
 export const HOUSE_DEPTH = 2.8;
@@ -14,7 +14,7 @@ export const HOUSE_FRONT_Z = HOUSE_MIDDLE_Z + HOUSE_DEPTH / 2;
 const ROOF_COLOURS = [0xb8583a, 0x5c9a3a, 0x3f6fa8, 0x37508a, 0x2f7f6f, 0x9a2f3a];
 
 /** Materials that are the same at every level. */
-const commonMats = palette({
+const commonMaterials = palette({
   // glows a little, because plain plaster would look like mud under the eaves
   plaster: [0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }],
   stone: [0x9c968a, { roughness: 0.95 }],
@@ -29,26 +29,26 @@ const commonMats = palette({
 });
 
 /** The materials of the workers' house at a level. */
-export function workerHouseMats(level: number) {
+export function workerHouseMaterials(level: number) {
   const colour = ROOF_COLOURS[level - 1] ?? (ROOF_COLOURS[0] as number);
   return {
-    ...commonMats(),
+    ...commonMaterials(),
     beam: mats().darkWood,
     /** shutters and the porch awning */
     accent: stdMat(darker(colour, 0.9)),
     roof: stdMat(colour),
-    tiles: tileMats(colour),
+    tiles: roofTileMaterials(colour),
     ridge: stdMat(darker(colour, 0.72)),
   };
 }
-export type WorkerHouseMats = ReturnType<typeof workerHouseMats>;
+export type WorkerHouseMaterials = ReturnType<typeof workerHouseMaterials>;
 
-const blossomMats = once(() => [0xf06a8a, 0xf5d04a, 0xffffff, 0xf08a3a].map((c) => stdMat(c)));
+const blossomMaterials = once(() => [0xf06a8a, 0xf5d04a, 0xffffff, 0xf08a3a].map((c) => stdMat(c)));
 
 /** Adds a window that faces +z, centred at (x, y, z), with shutters and, if wanted, a box of flowers. */
 export function addWorkerWindow(
   group: Object3D,
-  materials: WorkerHouseMats,
+  materials: WorkerHouseMaterials,
   x: number,
   y: number,
   z: number,
@@ -77,7 +77,7 @@ export function addWorkerWindow(
   for (let i = 0; i < 5; i++) {
     const flowerX = x + (i - 2) * 0.13;
     const lift = i % 2 ? 0.04 : 0;
-    const petal = blossomMats()[i % 4] as Material;
+    const petal = blossomMaterials()[i % 4] as Material;
     add(group, gIco(0.085), mats().leaf, flowerX, y - 0.32 + lift / 2, z + 0.12, false);
     add(group, gIco(0.055, 1), petal, flowerX, y - 0.24 + lift, z + 0.16, false);
   }
@@ -86,7 +86,7 @@ export function addWorkerWindow(
 /** Adds a small lantern to a wall that faces +z. It glows day and night. */
 export function addWorkerLantern(
   group: Object3D,
-  materials: WorkerHouseMats,
+  materials: WorkerHouseMaterials,
   x: number,
   y: number,
   z: number,

@@ -8,7 +8,7 @@ import {
   HOUSE_DEPTH,
   HOUSE_FRONT_Z,
   HOUSE_MIDDLE_Z,
-  type WorkerHouseMats,
+  type WorkerHouseMaterials,
 } from './worker-house-parts';
 
 /**
@@ -17,7 +17,7 @@ import {
  */
 export function workerHouseUpper(
   group: Group,
-  materials: WorkerHouseMats,
+  materials: WorkerHouseMaterials,
   level: number,
   width: number,
   lowerHeight: number,
@@ -71,7 +71,7 @@ export function workerHouseUpper(
 
 function addBalcony(
   group: Group,
-  materials: WorkerHouseMats,
+  materials: WorkerHouseMaterials,
   width: number,
   lowerHeight: number,
 ): void {
@@ -112,7 +112,7 @@ function addBalcony(
 }
 
 /** Adds a tower on the middle of the ridge, with a golden bell and a weather vane. */
-function addBellTower(group: Group, materials: WorkerHouseMats, wallHeight: number): void {
+function addBellTower(group: Group, materials: WorkerHouseMaterials, wallHeight: number): void {
   const gold = stdMat(0xf2c230, { metalness: 0.5, roughness: 0.4, emissive: 0x4a3200 });
   const tower = addGroup(group, [0, wallHeight + 1.05, HOUSE_MIDDLE_Z]);
   add(tower, gBox(0.62, 0.5, 0.62), materials.plaster);

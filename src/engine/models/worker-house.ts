@@ -11,8 +11,8 @@ import {
   HOUSE_DEPTH,
   HOUSE_FRONT_Z,
   HOUSE_MIDDLE_Z,
-  type WorkerHouseMats,
-  workerHouseMats,
+  type WorkerHouseMaterials,
+  workerHouseMaterials,
 } from './worker-house-parts';
 import { workerHouseUpper } from './worker-house-upper';
 
@@ -28,7 +28,7 @@ export const buildWorkerHouse = (level: number) =>
     const lowerHeight = 2 + 0.25 * sizeStepCount;
     const upperHeight = level >= 4 ? 1.55 : 0;
     const wallHeight = lowerHeight + upperHeight;
-    const materials = workerHouseMats(level);
+    const materials = workerHouseMaterials(level);
 
     addWalls(
       group,
@@ -71,7 +71,7 @@ export const buildWorkerHouse = (level: number) =>
 
 function addWalls(
   group: Group,
-  materials: WorkerHouseMats,
+  materials: WorkerHouseMaterials,
   width: number,
   height: number,
   beamHeights: number[],
@@ -155,7 +155,7 @@ function addWalls(
 
 function addRoof(
   group: Group,
-  materials: WorkerHouseMats,
+  materials: WorkerHouseMaterials,
   width: number,
   wallHeight: number,
 ): void {
@@ -230,7 +230,7 @@ function addRoof(
 }
 
 /** Adds the door with its step, under a small porch. */
-function addDoor(group: Group, materials: WorkerHouseMats): void {
+function addDoor(group: Group, materials: WorkerHouseMaterials): void {
   const { wood, brass } = mats();
   add(group, gBox(0.94, 1.52, 0.2), materials.beam, 0, 0.88, HOUSE_FRONT_Z);
   add(group, gBox(0.78, 1.4, 0.22), wood, 0, 0.82, HOUSE_FRONT_Z + 0.01);
@@ -252,7 +252,7 @@ function addDoor(group: Group, materials: WorkerHouseMats): void {
 }
 
 /** Adds the sign on the porch, with one star for each level. */
-function addLevelSign(group: Group, materials: WorkerHouseMats, level: number): void {
+function addLevelSign(group: Group, materials: WorkerHouseMaterials, level: number): void {
   const sign = addGroup(group, [0.78, 1.5, HOUSE_FRONT_Z + 0.8]);
   const starMaterial = stdMat(0xe9c46a, { metalness: 0.5, emissive: 0x5a4000 });
   add(sign, gBox(0.58, 0.3, 0.05), stdMat(0xc99a5e));
@@ -265,7 +265,7 @@ function addLevelSign(group: Group, materials: WorkerHouseMats, level: number): 
   }
 }
 
-function addFirewood(group: Group, materials: WorkerHouseMats, x: number): void {
+function addFirewood(group: Group, materials: WorkerHouseMaterials, x: number): void {
   for (const [dx, y] of [
     [-0.11, 0.1],
     [0.11, 0.1],
@@ -279,7 +279,12 @@ function addFirewood(group: Group, materials: WorkerHouseMats, x: number): void 
 }
 
 /** Adds the chimney on the rear slope of the roof. */
-function addChimney(group: Group, materials: WorkerHouseMats, x: number, wallHeight: number): void {
+function addChimney(
+  group: Group,
+  materials: WorkerHouseMaterials,
+  x: number,
+  wallHeight: number,
+): void {
   add(group, gBox(0.5, 1.25, 0.5), materials.stone, x, wallHeight + 1, HOUSE_MIDDLE_Z - 0.75);
   add(
     group,

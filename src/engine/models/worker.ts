@@ -8,7 +8,7 @@ import { blRig, mergeModel } from './merge';
 import { mats, smooth } from './palette';
 import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
-import { buildFishingRod, handTools, toolMats } from './tools';
+import { buildFishingRod, handTools, toolMaterials } from './tools';
 
 /** Shirt colours of the hired workers, in the order in which they are hired. */
 export const SHIRTS = [0x5c9a3a, 0xd28a2a, 0x7a5cc4, 0x2f8a8a, 0xc0453a, 0x3f6fa8] as const;
@@ -103,7 +103,7 @@ function createJobTools(): Record<string, Group> {
 
   const swordModel = new Group();
   add(swordModel, gBox(0.08, 0.22, 0.08), materials.wood, 0, 0, 0);
-  add(swordModel, gBox(0.03, 0.6, 0.09), toolMats().iron, 0, -0.4, 0);
+  add(swordModel, gBox(0.03, 0.6, 0.09), toolMaterials().iron, 0, -0.4, 0);
   return { machado: axe, picareta: pickaxe, vara: rodHolder, espada: swordModel };
 }
 

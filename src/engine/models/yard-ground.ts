@@ -5,7 +5,7 @@ import { gBox, gCyl, sharedGeometry, torusGeometry } from '../core/shapes';
 import { mats, PLANT_MATERIAL_SETTINGS, palette } from './palette';
 import { animalHouseExtra } from './pens';
 
-const groundMats = palette({
+const groundMaterials = palette({
   earth: [0xa9844f, { roughness: 1 }],
   trampled: [0x9b7745, { roughness: 1 }],
   mud: [0x6f4d31, { roughness: 0.55 }],
@@ -81,7 +81,7 @@ function addNest({ group, width, depth }: Yard, x: number) {
   const ring = add(
     group,
     torusGeometry(0.21, 0.1, 14),
-    groundMats().bedding,
+    groundMaterials().bedding,
     position[0],
     0.07,
     position[1],
@@ -90,7 +90,7 @@ function addNest({ group, width, depth }: Yard, x: number) {
   add(
     group,
     gCyl(0.2, 0.2, 0.05, 12),
-    groundMats().nestHollow,
+    groundMaterials().nestHollow,
     position[0],
     0.06,
     position[1],
@@ -110,46 +110,54 @@ function addBale({ group, width, depth }: Yard, x: number, turn = 0, y = 0) {
 // there.
 const GROUND_BUILDERS: Record<string, (yard: Yard) => void> = {
   galinheiro: (yard) => {
-    addLayer(yard, 1, groundMats().earth);
-    addLayer(yard, 2, groundMats().trampled, 0.5 * yard.width, 0.45 * yard.depth, -0.3, 0.2);
+    addLayer(yard, 1, groundMaterials().earth);
+    addLayer(yard, 2, groundMaterials().trampled, 0.5 * yard.width, 0.45 * yard.depth, -0.3, 0.2);
     scatterStraw(yard, 16);
     for (const x of [0.45, 1.1, 1.75]) addNest(yard, x);
   },
   codornario: (yard) => {
-    addLayer(yard, 1, groundMats().sand);
+    addLayer(yard, 1, groundMaterials().sand);
     scatterStraw(yard, 9);
     addNest(yard, 0.45);
   },
   estabulo: (yard) => {
-    addLayer(yard, 1, groundMats().earth);
-    addLayer(yard, 2, groundMats().bedding, 0.62 * yard.width, 0.5 * yard.depth, -0.4, -0.4);
+    addLayer(yard, 1, groundMaterials().earth);
+    addLayer(yard, 2, groundMaterials().bedding, 0.62 * yard.width, 0.5 * yard.depth, -0.4, -0.4);
     scatterStraw(yard, 24);
     addBale(yard, 0.55);
     addBale(yard, 1.45, 0.08);
     addBale(yard, 1, -0.05, 0.42);
   },
   chiqueiro: (yard) => {
-    addLayer(yard, 1, groundMats().earth);
-    addLayer(yard, 2, groundMats().mud, 0.58 * yard.width, 0.55 * yard.depth, -0.5, -0.1);
-    addLayer(yard, 3, groundMats().puddle, 0.34 * yard.width, 0.3 * yard.depth, -0.6, -0.2);
+    addLayer(yard, 1, groundMaterials().earth);
+    addLayer(yard, 2, groundMaterials().mud, 0.58 * yard.width, 0.55 * yard.depth, -0.5, -0.1);
+    addLayer(yard, 3, groundMaterials().puddle, 0.34 * yard.width, 0.3 * yard.depth, -0.6, -0.2);
     scatterStraw(yard, 6);
   },
   aprisco: (yard) => {
-    addLayer(yard, 1, groundMats().meadow);
-    addLayer(yard, 2, groundMats().earth, 1.9, 1.1, yard.width / 2 - 1.2, yard.depth / 2 - 0.9);
+    addLayer(yard, 1, groundMaterials().meadow);
+    addLayer(
+      yard,
+      2,
+      groundMaterials().earth,
+      1.9,
+      1.1,
+      yard.width / 2 - 1.2,
+      yard.depth / 2 - 0.9,
+    );
     scatterStraw(yard, 8);
     addBale(yard, 0.55, 0.06);
   },
   lago_patos: (yard) => {
-    addLayer(yard, 1, groundMats().meadow);
-    addLayer(yard, 2, groundMats().sand, 3.9, 3.7, -1.2, 0.35);
+    addLayer(yard, 1, groundMaterials().meadow);
+    addLayer(yard, 2, groundMaterials().sand, 3.9, 3.7, -1.2, 0.35);
   },
   coelheira: (yard) => {
-    addLayer(yard, 1, groundMats().meadow);
+    addLayer(yard, 1, groundMaterials().meadow);
     addLayer(
       yard,
       2,
-      groundMats().bedding,
+      groundMaterials().bedding,
       1.9,
       1.2,
       yard.width / 2 - 1,
@@ -158,13 +166,13 @@ const GROUND_BUILDERS: Record<string, (yard: Yard) => void> = {
     scatterStraw(yard, 8);
   },
   peruzeiro: (yard) => {
-    addLayer(yard, 1, groundMats().earth);
-    addLayer(yard, 2, groundMats().sand, 0.6 * yard.width, 0.5 * yard.depth, -0.4, 0.3);
+    addLayer(yard, 1, groundMaterials().earth);
+    addLayer(yard, 2, groundMaterials().sand, 0.6 * yard.width, 0.5 * yard.depth, -0.4, 0.3);
     scatterStraw(yard, 12);
   },
   cabril: (yard) => {
-    addLayer(yard, 1, groundMats().meadow);
-    addLayer(yard, 2, groundMats().trampled, 0.66 * yard.width, 0.56 * yard.depth, 0.3, -0.2);
+    addLayer(yard, 1, groundMaterials().meadow);
+    addLayer(yard, 2, groundMaterials().trampled, 0.66 * yard.width, 0.56 * yard.depth, 0.3, -0.2);
     scatterStraw(yard, 10);
     addBale(yard, 0.55, -0.05);
   },

@@ -1,5 +1,5 @@
 import { clamp } from '../core/maths';
-import { playerEffect } from '../core/player-effects';
+import { effectForActingPlayer } from '../core/player-effects';
 
 /** The audio graph: every sound runs through it to the speakers. */
 export const audio = {
@@ -105,7 +105,7 @@ function fade(
 }
 
 /** Plays a note: frequency in Hz, duration in seconds, waveform, volume, Hz to glide to, delay in seconds. */
-export const tone = playerEffect(
+export const tone = effectForActingPlayer(
   'tone',
   (
     frequency: number,
@@ -134,7 +134,7 @@ export const tone = playerEffect(
 );
 
 /** Plays a burst of filtered noise. Its parameters `output` and `delay` have the opposite order of those of `tone`. */
-export const noise = playerEffect(
+export const noise = effectForActingPlayer(
   'noise',
   (
     seconds: number,

@@ -36,7 +36,7 @@ export const SLOWEST_BUILD_STEPS = [
 ];
 
 /** Moves the house to its position. Other modules add the model of the house's level. */
-export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
+export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.quarterTurns));
 
 /** Functions with which other modules add something to the world, and that haven't run yet. */
 const pendingBuilds: (() => void)[] = [];
@@ -112,7 +112,7 @@ function buildWellAndMarket() {
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, radius: 2, label: 'Poço', hint: 'Encher o regador' });
-  moveWell(WELL.x, WELL.z, WELL.rot);
+  moveWell(WELL.x, WELL.z, WELL.quarterTurns);
 
   const { x, z } = MARKET;
   const stall = buildMarketStall();

@@ -16,12 +16,12 @@ import { browserSupport } from './geometry-sets';
  * model's mesh: a batched one, and in browsers without multi-draw also an instanced one.
  */
 function drawingMeshesFor({ geometry, material }: Mesh): Mesh[] {
-  const { forBatchedMesh, forInstancedMesh } = drawingMaterials(material as Material);
-  const batch = new BatchedMesh(1, 1, 1, forBatchedMesh);
+  const { batchedMaterial, instancedMaterial } = drawingMaterials(material as Material);
+  const batch = new BatchedMesh(1, 1, 1, batchedMaterial);
   batch.geometry = geometry;
   return browserSupport.multiDraw
     ? [batch]
-    : [batch, new InstancedMesh(geometry, forInstancedMesh, 1)];
+    : [batch, new InstancedMesh(geometry, instancedMaterial, 1)];
 }
 
 /**

@@ -180,7 +180,7 @@ export function updateGroup(group: DrawGroup): void {
     if (chooseDrawMode(geometrySet) === 'few') batchableMeshCount += geometrySet.meshes.size;
   // A shared material is batched even for one mesh: drawn alone, the mesh would use its own material, which lacks
   // the moonlight of the shared one.
-  const isShared = materials.forMesh !== materials.forBatchedMesh;
+  const isShared = materials.meshMaterial !== materials.batchedMaterial;
   const shouldBatch = batchableMeshCount >= (isShared || batchedMesh ? 1 : MIN_BATCHED_MESHES);
   if (batchedMesh) batchedMesh.visible = shouldBatch;
   const modeForFew = shouldBatch ? 'few' : canInstance(group) ? 'many' : 'alone';
@@ -198,7 +198,7 @@ export function updateGroup(group: DrawGroup): void {
 function canInstance({ materials, geometrySets }: DrawGroup): boolean {
   const [onlySet, ...otherSets] = geometrySets.values();
   return (
-    materials.forMesh.blending === AdditiveBlending &&
+    materials.meshMaterial.blending === AdditiveBlending &&
     !otherSets.length &&
     (onlySet?.meshes.size ?? 0) >= MIN_INSTANCES_UNBATCHED
   );
@@ -282,7 +282,7 @@ function drawInstanced(geometrySet: GeometrySet): void {
     instancedMesh?.removeFromParent();
     instancedMesh?.dispose();
     const capacity = 2 ** Math.ceil(Math.log2(meshes.size));
-    instancedMesh = new InstancedMesh(geometry, group.materials.forInstancedMesh, capacity);
+    instancedMesh = new InstancedMesh(geometry, group.materials.instancedMaterial, capacity);
     instancedMesh.instanceMatrix.setUsage(DynamicDrawUsage);
     addToScene(instancedMesh, group, shadowMaterials().instanced);
     geometrySet.instancedMesh = instancedMesh;
@@ -302,7 +302,7 @@ function drawInstanced(geometrySet: GeometrySet): void {
 function drawBatched(geometrySet: GeometrySet): void {
   const { meshes, group, geometry } = geometrySet;
   if (!group.batchedMesh) {
-    group.batchedMesh = new BatchedMesh(64, 4096, 8192, group.materials.forBatchedMesh);
+    group.batchedMesh = new BatchedMesh(64, 4096, 8192, group.materials.batchedMaterial);
     group.batchedMesh.perObjectFrustumCulled = false;
     group.batchedMesh.sortObjects = false;
     addToScene(group.batchedMesh, group, shadowMaterials().batched);

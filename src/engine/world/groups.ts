@@ -91,7 +91,10 @@ interface GroupedScene {
 
 const groupedScenes: GroupedScene[] = [];
 
-/** Draws the merged models of a scene in groups from now on. `beforeGrouping` runs first in each frame. */
+/**
+ * From now on, draws the merged models of a scene in groups, which takes fewer draw calls. `beforeGrouping` runs first
+ * in each frame.
+ */
 export function drawInGroups(scene: Scene, beforeGrouping?: (camera: Camera) => void): void {
   const groupedScene: GroupedScene = {
     scene,

@@ -5,8 +5,8 @@ import { finiteNumber, integer, orDefault } from '../core/schemas';
 import { section } from '../core/section';
 import { setFields } from '../core/set';
 import type { BoxCollider, CircleCollider } from './colliders';
-import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
-import { doorGround, wellGround } from './roads';
+import { frontPt, HOUSE, houseSize, type Placement, START, WELL } from './landmarks';
+import { doorCircle, wellCircle } from './roads';
 import { spotOf } from './spots';
 
 /** The farm house in the world. The model of its present level is a child of the group. */
@@ -25,30 +25,30 @@ export const well = {
 };
 
 /** Moves the house, with its door, collider and spots, without checking whether there is room. */
-export const moveHouse = hook((x: number, z: number, rot = 0): void => {
-  setFields(HOUSE, { x, z, rot });
+export const moveHouse = hook((x: number, z: number, quarterTurns = 0): void => {
+  setFields(HOUSE, { x, z, quarterTurns });
   const { width, depth } = houseSize;
-  setFields(START, frontPt(x, z, rot, depth / 2 + 1.4));
-  const doorstep = frontPt(x, z, rot, depth / 2 + 0.5);
-  doorGround.set(doorstep.x, doorstep.z, 0.45);
+  setFields(START, frontPt(x, z, quarterTurns, depth / 2 + 1.4));
+  const doorstep = frontPt(x, z, quarterTurns, depth / 2 + 0.5);
+  doorCircle.set(doorstep.x, doorstep.z, 0.45);
   farmHouse.group.position.set(x, 0, z);
-  farmHouse.group.rotation.y = (rot * Math.PI) / 2;
-  const halfX = (rot % 2 ? depth : width) / 2 - 0.1;
-  const halfZ = (rot % 2 ? width : depth) / 2 - 0.1;
+  farmHouse.group.rotation.y = (quarterTurns * Math.PI) / 2;
+  const halfX = (quarterTurns % 2 ? depth : width) / 2 - 0.1;
+  const halfZ = (quarterTurns % 2 ? width : depth) / 2 - 0.1;
   const rect = { x0: x - halfX, x1: x + halfX, z0: z - halfZ, z1: z + halfZ };
   setFields(farmHouse.obs, rect);
   const doorSpot = spotOf('casa');
-  if (doorSpot) setFields(doorSpot, frontPt(x, z, rot, depth / 2 + 0.5));
+  if (doorSpot) setFields(doorSpot, frontPt(x, z, quarterTurns, depth / 2 + 0.5));
   const houseSpot = spotOf('casainfo');
   if (houseSpot) setFields(houseSpot, { x, z, rect });
 });
 
 /** Moves the well, with its collider and spot, without checking whether there is room. */
-export const moveWell = hook((x: number, z: number, rot = 0): void => {
-  setFields(WELL, { x, z, rot });
-  wellGround.set(x, z, 0.75);
+export const moveWell = hook((x: number, z: number, quarterTurns = 0): void => {
+  setFields(WELL, { x, z, quarterTurns });
+  wellCircle.set(x, z, 0.75);
   well.group.position.set(x, 0, z);
-  well.group.rotation.y = (rot * Math.PI) / 2;
+  well.group.rotation.y = (quarterTurns * Math.PI) / 2;
   setFields(well.obs, { x, z });
   const spot = spotOf('poco');
   if (spot) setFields(spot, { x, z });
@@ -59,7 +59,7 @@ const placementSchema = v.object({
   z: finiteNumber(-100, 100),
   rot: orDefault(integer(0, 3), 0),
 });
-const placementOf = ({ x, z, rot }: Placed) => ({ x, z, rot });
+const placementOf = ({ x, z, quarterTurns }: Placement) => ({ x, z, rot: quarterTurns });
 
 export const houseSection = section({
   read: placementSchema,

@@ -1,10 +1,10 @@
 import type { Rect } from './land';
 
 /** A position, and a rotation as the number of quarter turns: 0 faces south (+z), 1 east (+x), 2 north, 3 west. */
-export interface Placed {
+export interface Placement {
   x: number;
   z: number;
-  rot: number;
+  quarterTurns: number;
 }
 
 /** Radius of the world in which players can walk, in metres. */
@@ -12,8 +12,8 @@ export const WORLD_R = 72;
 /** Size of a bed of the crop grid, in metres: bed (i, j) lies around (1.6 i, 1.6 j). */
 export const TILE = 1.6;
 
-export const HOUSE: Placed = { x: -7, z: -7, rot: 0 };
-export const WELL: Placed = { x: 3, z: -6, rot: 0 };
+export const HOUSE: Placement = { x: -7, z: -7, quarterTurns: 0 };
+export const WELL: Placement = { x: 3, z: -6, quarterTurns: 0 };
 export const MARKET = { x: 0, z: 23 };
 /** Where the player starts: in front of the house's door, wherever the house is. */
 export const START = { x: -7, z: -3.4 };
@@ -22,22 +22,22 @@ export const START = { x: -7, z: -3.4 };
 export const houseSize = { width: 3.6, depth: 3.2 };
 
 /** Returns the point at a distance in metres in front of a building at (x, z). */
-export const frontPt = (x: number, z: number, rot = 0, distance = 0) => ({
-  x: x + Math.sin((rot * Math.PI) / 2) * distance,
-  z: z + Math.cos((rot * Math.PI) / 2) * distance,
+export const frontPt = (x: number, z: number, quarterTurns = 0, distance = 0) => ({
+  x: x + Math.sin((quarterTurns * Math.PI) / 2) * distance,
+  z: z + Math.cos((quarterTurns * Math.PI) / 2) * distance,
 });
 
 /** Returns the area that must stay free in front of the door of a house at (x, z). */
-export function houseFrontRect(x: number, z: number, rot = 0): Rect {
-  const center = frontPt(x, z, rot, houseSize.depth / 2 + 1.3);
-  const [halfX, halfZ] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
+export function houseFrontRect(x: number, z: number, quarterTurns = 0): Rect {
+  const center = frontPt(x, z, quarterTurns, houseSize.depth / 2 + 1.3);
+  const [halfX, halfZ] = quarterTurns % 2 ? [1.7, 2.5] : [2.5, 1.7];
   return { x0: center.x - halfX, x1: center.x + halfX, z0: center.z - halfZ, z1: center.z + halfZ };
 }
 
 /** Returns the areas where nothing may be built. Leaves out that of the building that the player is moving, if any. */
 export function keepClear(movedBuilding?: 'casa' | 'poco'): Rect[] {
   const areas: Rect[] = [];
-  if (movedBuilding !== 'casa') areas.push(houseFrontRect(HOUSE.x, HOUSE.z, HOUSE.rot));
+  if (movedBuilding !== 'casa') areas.push(houseFrontRect(HOUSE.x, HOUSE.z, HOUSE.quarterTurns));
   if (movedBuilding !== 'poco') {
     areas.push({ x0: WELL.x - 2, x1: WELL.x + 2, z0: WELL.z - 2, z1: WELL.z + 2 });
   }

@@ -21,12 +21,13 @@ interface Part {
   children: Object3D[];
   /** false if another module sets the object's matrix by hand */
   updatesMatrix: boolean;
-  isMerged: boolean;
-  /** a merged mesh that never moves away from its parent's position */
+  /** true if the part is a mesh into which the pieces of a model were merged */
+  isMergedMesh: boolean;
+  /** true for a merged mesh that always stays at its parent's position */
   isPinned: boolean;
-  /** a merged mesh that is at its parent's position now */
+  /** true for a merged mesh that is at its parent's position now */
   isAtParent: boolean;
-  /** the part draws something, but isn't a merged mesh */
+  /** true if the part draws something, but isn't a merged mesh */
   isSeparateMesh: boolean;
   /** the part that contains this one; null for the model itself */
   parent: Part | null;
@@ -56,23 +57,25 @@ export interface Model {
   lastTransforms: Float64Array;
   /** all parts that are merged meshes, with their data for grouping */
   mergedMeshes: { part: Part; groupedMesh: GroupedMesh }[];
-  /** one of its parts draws something, but isn't a merged mesh */
+  /** true if one of its parts draws something, but isn't a merged mesh */
   hasSeparateMeshes: boolean;
   /** when the model was last in its scene and visible */
   lastFrame: number;
   /** distance in metres from its position to its farthest point */
   reach: number;
-  /** the model may be in view, or has separate meshes; while this is false, no group contains any of its meshes */
+  /**
+   * true if the model may be in view, or has separate meshes; while this is false, no group contains any of its meshes
+   */
   isInView: boolean;
-  /** everything within `reach` is in view */
+  /** true if everything within `reach` is in view */
   isFullyInView: boolean;
   /** when its parts were last checked */
   checkedFrame: number;
   /** when a part was last found changed */
   changedFrame: number;
-  /** at least one of its merged meshes is left to the renderer */
+  /** true if at least one of its merged meshes is left to the renderer */
   hasUngroupedMeshes: boolean;
-  /** the renderer has drawn the model itself before */
+  /** true if the renderer has drawn the model itself before */
   wasDrawn: boolean;
   /** after an error, the time in ms until which the renderer draws it without groups; otherwise 0 */
   retryTime: number;
@@ -109,8 +112,8 @@ export function listParts(model: Model): void {
   model.mergedMeshes = [];
   const addPart = (node: Object3D, parent: Part | null, childIndex: number) => {
     const { position, quaternion, scale, matrixWorld, children, type } = node;
-    const isMerged = node.name === 'bl';
-    const isPinned = isMerged && !!node.userData.pinned;
+    const isMergedMesh = node.name === 'bl';
+    const isPinned = isMergedMesh && !!node.userData.pinned;
     const part: Part = {
       node,
       position,
@@ -119,10 +122,10 @@ export function listParts(model: Model): void {
       matrixWorld,
       children,
       updatesMatrix: node.matrixAutoUpdate,
-      isMerged,
+      isMergedMesh,
       isPinned,
       isAtParent: isPinned,
-      isSeparateMesh: !isMerged && type !== 'Group' && type !== 'Object3D',
+      isSeparateMesh: !isMergedMesh && type !== 'Group' && type !== 'Object3D',
       parent,
       childIndex,
       childCount: children.length,
@@ -132,7 +135,7 @@ export function listParts(model: Model): void {
       movedFrame: 0,
     };
     model.parts.push(part);
-    if (isMerged) model.mergedMeshes.push({ part, groupedMesh: makeGroupedMesh(node as Mesh) });
+    if (isMergedMesh) model.mergedMeshes.push({ part, groupedMesh: makeGroupedMesh(node as Mesh) });
     for (const [i, child] of children.entries()) addPart(child, part, i);
     part.endIndex = model.parts.length;
   };
@@ -187,7 +190,7 @@ const isIdentity = ({ position, quaternion, scale }: Part) =>
 /** Computes a part's world matrix from its parent's, which is up to date. `isMoved`: the part itself moved. */
 function updateWorldMatrix(part: Part, isMoved: boolean): void {
   const { node, parent, matrixWorld } = part;
-  if (isMoved) part.isAtParent = part.isMerged && isIdentity(part);
+  if (isMoved) part.isAtParent = part.isMergedMesh && isIdentity(part);
   if (parent && part.isAtParent) {
     matrixWorld.copy(parent.matrixWorld);
     return;

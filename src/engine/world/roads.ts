@@ -10,16 +10,16 @@ export const PATHS: readonly Segment[] = [
 ];
 
 /**
- * Circles where no grass grows, in addition to the road. Each vector contains x, z, and the radius minus one metre. The
- * modules of house, well and fish stall update theirs.
+ * Circles where no grass grows, in addition to the road. Each vector contains x, z, and the radius minus one metre,
+ * because the ground's shader adds half the road's width. The modules of house, well and fish stall update theirs.
  */
-export const doorGround = new Vector3();
-export const wellGround = new Vector3();
-export const fishStallGround = new Vector3();
+export const doorCircle = new Vector3();
+export const wellCircle = new Vector3();
+export const fishStallCircle = new Vector3();
 export const GRASSLESS_CIRCLES = [
-  doorGround,
-  wellGround,
-  fishStallGround,
+  doorCircle,
+  wellCircle,
+  fishStallCircle,
   new Vector3(MARKET.x, MARKET.z - 0.8, 1.5),
 ];
 

@@ -48,8 +48,8 @@ test.each([
   ['estabulo', 'vaca', 1],
   ['lago_patos', 'pato', 2],
   ['codornario', 'codorna', 3],
-])('animals of the %s neither leave its yard nor get stuck in it', (type, kind, rot) => {
-  const pen = addBuilding(type, 0, 0, rot);
+])('animals of the %s neither leave its yard nor get stuck in it', (type, kind, quarterTurns) => {
+  const pen = addBuilding(type, 0, 0, quarterTurns);
   const { yard } = pen;
   if (!yard) throw new Error('A pen has a yard.');
   for (let i = 0; i < 3; i++) addAnimal(kind, 0, 0, false, pen.id);

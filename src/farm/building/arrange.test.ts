@@ -48,7 +48,8 @@ afterEach(() => {
 });
 
 const click = (x: number, z: number, button = 0) => arrangeClick({ x, z }, button);
-const buildingPlaces = () => buildings.map(({ type, x, z, rot }) => [type, x, z, rot]);
+const buildingPlaces = () =>
+  buildings.map(({ type, x, z, quarterTurns }) => [type, x, z, quarterTurns]);
 const savedFarm = () => [buildingsSection.write(), pathsSection.write()];
 
 test('a building or path that the player is moving is saved at its old position', () => {

@@ -8,7 +8,7 @@ import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { buildObs } from '../../engine/world/colliders';
 import { farmHouse, moveHouse, moveWell, well } from '../../engine/world/house-and-well';
-import { HOUSE, type Placed, WELL } from '../../engine/world/landmarks';
+import { HOUSE, type Placement, WELL } from '../../engine/world/landmarks';
 import { tileCentre, tileIJ } from '../beds';
 import { type Building, buildings, paths, sites } from '../buildings';
 import { BUILDS, footprint, isSmall } from '../catalogue';
@@ -22,7 +22,7 @@ import { beingMoved, placeCheck, snap } from './placement-rules';
 import { cancelPlacing, colourGhost, dropGhost, type Ghost, makeGhost } from './placing';
 
 /** What can be moved: a building, the house, the well, or one square of stone path. */
-export interface Movable extends Placed {
+export interface Movable extends Placement {
   /** key in `BUILDS` */
   type: string;
   /** only for a building */
@@ -34,7 +34,7 @@ export interface PickedThing extends Movable {
   /** transparent preview that follows the pointer */
   ghost: Ghost;
   /** position before it was picked up */
-  originalPosition: Placed;
+  originalPosition: Placement;
   /** true if the thing can stand at the ghost's position */
   isValid: boolean;
   /** message that says why it can't stand there; '' if it can */
@@ -43,10 +43,10 @@ export interface PickedThing extends Movable {
 
 /** Positions on the farm when the first thing was picked up. */
 export interface LayoutSnapshot {
-  house: Placed;
-  well: Placed;
+  house: Placement;
+  well: Placement;
   /** positions of the buildings, by id */
-  buildings: Map<number, Placed>;
+  buildings: Map<number, Placement>;
   /** squares with stone path, by `tileKey` */
   paths: string[];
 }
@@ -57,7 +57,7 @@ export interface ArrangeState {
   layoutSnapshot: LayoutSnapshot | null;
   picked: PickedThing | null;
   /** things that the player has put into storage since `startArrange`: type, old id and old position */
-  storedThings: { type: string; id: number; position: Placed }[];
+  storedThings: { type: string; id: number; position: Placement }[];
 }
 
 export const arrange = { current: null as ArrangeState | null };
@@ -69,7 +69,7 @@ const newArrangeState = (): ArrangeState => ({
   storedThings: [],
 });
 
-const positionOf = ({ x, z, rot }: Placed): Placed => ({ x, z, rot });
+const positionOf = ({ x, z, quarterTurns }: Placement): Placement => ({ x, z, quarterTurns });
 
 const takeSnapshot = (): LayoutSnapshot => ({
   house: positionOf(HOUSE),
@@ -100,7 +100,11 @@ export function movableAt(point: Pos): Movable | null {
   for (const building of buildings) {
     const margin = isSmall(building.type) ? 0.5 : 0.1;
     if (
-      containsPoint(footprint(building.type, building.x, building.z, building.rot), point, margin)
+      containsPoint(
+        footprint(building.type, building.x, building.z, building.quarterTurns),
+        point,
+        margin,
+      )
     ) {
       return { type: building.type, building, ...positionOf(building) };
     }
@@ -110,7 +114,7 @@ export function movableAt(point: Pos): Movable | null {
     return { type: 'poco', ...positionOf(WELL) };
   }
   const key = tileKeyAt(point);
-  return paths.has(key) ? { type: 'caminho', ...tileCentre(key), rot: 0 } : null;
+  return paths.has(key) ? { type: 'caminho', ...tileCentre(key), quarterTurns: 0 } : null;
 }
 
 /** Picks up a thing that can be moved. Its own colliders don't block its new place. */
@@ -162,7 +166,7 @@ const TYPES_ALLOWED_UNDER_PLAYER = ['luminaria', 'espantalho', 'caminho'];
 export function updateArrange(point: Pos | null): void {
   const picked = arrange.current?.picked;
   if (!picked) return;
-  const { ghost, type, rot, building, originalPosition } = picked;
+  const { ghost, type, quarterTurns, building, originalPosition } = picked;
   ghost.group.visible = point !== null;
   if (!point) {
     picked.isValid = false;
@@ -171,10 +175,10 @@ export function updateArrange(point: Pos | null): void {
   picked.x = snap(type, point.x);
   picked.z = snap(type, point.z);
   ghost.group.position.set(picked.x, 0, picked.z);
-  ghost.group.rotation.y = (rot * Math.PI) / 2;
+  ghost.group.rotation.y = (quarterTurns * Math.PI) / 2;
   const isUnderPlayer = !TYPES_ALLOWED_UNDER_PLAYER.includes(type) && distanceToPlayer(picked) < 1;
   const problem =
-    placeCheck(type, picked.x, picked.z, rot, building ?? originalPosition) ??
+    placeCheck(type, picked.x, picked.z, quarterTurns, building ?? originalPosition) ??
     (isUnderPlayer ? 'Saia de cima do lugar' : null);
   picked.problem = problem ?? '';
   picked.isValid = !problem;
@@ -187,16 +191,19 @@ export function rotateArrange(): void {
     toast('Clique primeiro na construção que quer mover; depois o R gira.');
     return;
   }
-  picked.rot = (picked.rot + 1) % 4;
+  picked.quarterTurns = (picked.quarterTurns + 1) % 4;
   sfx.plant();
   updateArrange(picked);
 }
 
 /** Moves a thing from its current position to another one. */
-function putAt({ type, building, ...oldPosition }: Movable, { x, z, rot }: Placed): void {
-  if (building) relocateBuilding(building, x, z, rot);
-  else if (type === 'casa') moveHouse(x, z, rot);
-  else if (type === 'poco') moveWell(x, z, rot);
+function putAt(
+  { type, building, ...oldPosition }: Movable,
+  { x, z, quarterTurns }: Placement,
+): void {
+  if (building) relocateBuilding(building, x, z, quarterTurns);
+  else if (type === 'casa') moveHouse(x, z, quarterTurns);
+  else if (type === 'poco') moveWell(x, z, quarterTurns);
   else {
     removePath(tileKeyAt(oldPosition));
     const { i, j } = tileIJ(x, z);
@@ -213,9 +220,9 @@ export function returnPicked(): PickedThing | null {
   dropGhost(picked.ghost);
   const { model } = picked.ghost;
   if (model) {
-    const { x, z, rot } = picked.originalPosition;
+    const { x, z, quarterTurns } = picked.originalPosition;
     model.position.set(x, 0, z);
-    model.rotation.set(0, (rot * Math.PI) / 2, 0);
+    model.rotation.set(0, (quarterTurns * Math.PI) / 2, 0);
     scene.add(model);
   }
   setPickedUp({ ...picked, ...picked.originalPosition }, false);

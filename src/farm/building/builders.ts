@@ -10,7 +10,7 @@ import { scene } from '../../engine/core/stage';
 import { burst } from '../../engine/effects/particles';
 import { mats } from '../../engine/models/palette';
 import { buildScaffold } from '../../engine/models/scaffold';
-import { toolMats } from '../../engine/models/tools';
+import { toolMaterials } from '../../engine/models/tools';
 import { buildWorker, SHIRTS, type WorkerRig } from '../../engine/models/worker';
 import { sfx } from '../../engine/sound/sfx';
 import { inside, player } from '../player';
@@ -21,7 +21,7 @@ import { l2w } from './geometry';
 interface AnimatedWork {
   x: number;
   z: number;
-  rot: number;
+  quarterTurns: number;
   width: number;
   depth: number;
   /** set for a construction site, where planks are thrown up to the builders */
@@ -84,7 +84,7 @@ function builderPositions(work: AnimatedWork): [x: number, y: number, z: number,
 function makeBuilders(work: AnimatedWork): Builders {
   const root = new Group();
   root.position.set(work.x, 0, work.z);
-  root.rotation.y = (work.rot * Math.PI) / 2;
+  root.rotation.y = (work.quarterTurns * Math.PI) / 2;
   if (needsScaffold(work) && !work.hasScaffold) root.add(buildScaffold(work.width, work.depth));
   const crew = builderPositions(work).map(([x, y, z, yaw], i): Builder => {
     const rig = buildWorker(SHIRTS[(i + 2) % SHIRTS.length] ?? SHIRTS[0]);
@@ -92,7 +92,7 @@ function makeBuilders(work: AnimatedWork): Builders {
     rig.root.rotation.y = yaw;
     const tool = addGroup(rig.hand);
     add(tool, gCyl(0.03, 0.035, 0.55, 8), mats().wood, 0, -0.2, 0);
-    const hammerHead = add(tool, gBox(0.14, 0.16, 0.3), toolMats().iron, 0, -0.48, 0);
+    const hammerHead = add(tool, gBox(0.14, 0.16, 0.3), toolMaterials().iron, 0, -0.48, 0);
     rig.armL.rotation.x = -0.6;
     rig.hand.rotation.x = -0.3;
     root.add(rig.root);
@@ -180,8 +180,8 @@ function throwPlanks(builders: Builders, dt: number, pilePosition = SITE_CENTRE)
   );
   if (progress < 1) return;
   const { x, z } = builders.root.position;
-  const rot = Math.round(builders.root.rotation.y / (Math.PI / 2));
-  const worldPoint = l2w({ x, z, rot }, landingPoint.x, landingPoint.z);
+  const quarterTurns = Math.round(builders.root.rotation.y / (Math.PI / 2));
+  const worldPoint = l2w({ x, z, quarterTurns }, landingPoint.x, landingPoint.z);
   addPuff(worldPoint.x, landingPoint.y, worldPoint.z, 0.6);
   mesh.removeFromParent();
   builders.plank = null;

@@ -14,7 +14,9 @@ import { GUEST_RELOAD_TRIGGERS } from '../shared';
 import { setUpPen } from './pen';
 
 /** Initial values of a new building, from the saved game or from before it was moved. */
-export type BuildingOptions = Partial<Omit<Building, 'type' | 'x' | 'z' | 'rot' | 'obs' | 'model'>>;
+export type BuildingOptions = Partial<
+  Omit<Building, 'type' | 'x' | 'z' | 'quarterTurns' | 'obs' | 'model'>
+>;
 
 declare module '../catalogue' {
   interface BuildDef {
@@ -33,14 +35,20 @@ export const FIELDS_KEPT_ON_MOVE: (keyof BuildingOptions)[] = ['fed', 'fedT', 'l
 export function setBuildingModel(building: Building, model: Object3D): void {
   building.model?.removeFromParent();
   model.position.set(building.x, 0, building.z);
-  model.rotation.y = (building.rot * Math.PI) / 2;
+  model.rotation.y = (building.quarterTurns * Math.PI) / 2;
   scene.add(model);
   building.model = model;
 }
 
 /** Adds a finished building to the farm. */
 export const addBuilding = hook(
-  (type: string, x: number, z: number, rot = 0, options: BuildingOptions = {}): Building => {
+  (
+    type: string,
+    x: number,
+    z: number,
+    quarterTurns = 0,
+    options: BuildingOptions = {},
+  ): Building => {
     const def = BUILDS[type];
     if (!def) throw new Error(`Não há no catálogo: ${type}`);
     const building: Building = {
@@ -52,12 +60,12 @@ export const addBuilding = hook(
       type,
       x,
       z,
-      rot,
+      quarterTurns,
       obs: [],
     };
     setBuildingModel(building, def.setup ? def.setup(building, options) : setUpPen(building));
     buildings.push(building);
-    coverMeadow(footprint(type, x, z, rot), true);
+    coverMeadow(footprint(type, x, z, quarterTurns), true);
     buildObs.push(...building.obs);
     housing();
     return building;
@@ -70,13 +78,13 @@ export const removeBuilding = hook((building: Building): void => {
   removeColliders(building);
   const idSuffix = `:${building.id}`;
   for (let i = spots.length - 1; i >= 0; i--) {
-    // buildings and construction sites never share an id, so no other spot's id ends with this number
+    // only this building's spots have such an id, because construction sites never have the same number as a building
     if (spots[i]?.id.endsWith(idSuffix)) spots.splice(i, 1);
   }
   const index = buildings.indexOf(building);
   if (index < 0) return;
   buildings.splice(index, 1);
-  coverMeadow(footprint(building.type, building.x, building.z, building.rot), false);
+  coverMeadow(footprint(building.type, building.x, building.z, building.quarterTurns), false);
 });
 
 /** Removes a building's colliders, before it disappears or gets new ones. */
@@ -91,12 +99,20 @@ export function removeColliders({ obs: colliders }: Building): void {
 export const buildingMoved = hook((_building: Building): void => {});
 
 /** Moves a building: replaces it with a new one that has the same id, and returns the new one. */
-export function relocateBuilding(building: Building, x: number, z: number, rot: number): Building {
+export function relocateBuilding(
+  building: Building,
+  x: number,
+  z: number,
+  quarterTurns: number,
+): Building {
   if (buildings.includes(building)) removeBuilding(building);
   const keptFields = Object.fromEntries(
     FIELDS_KEPT_ON_MOVE.map((field) => [field, building[field]]),
   );
-  const movedBuilding = addBuilding(building.type, x, z, rot, { ...keptFields, id: building.id });
+  const movedBuilding = addBuilding(building.type, x, z, quarterTurns, {
+    ...keptFields,
+    id: building.id,
+  });
   buildingMoved(movedBuilding);
   return movedBuilding;
 }
@@ -121,10 +137,10 @@ export const buildingsSection = section({
   write: () => buildings.map(buildingRow),
   clear: clearBuildings,
   load: (saved = []) => {
-    for (const [id, type, x, z, rot, fed, lvl, fedT] of saved) {
+    for (const [id, type, x, z, quarterTurns, fed, lvl, fedT] of saved) {
       const def = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
       if (!def || def.hidden || def.isInstant) continue;
-      addBuilding(type, x, z, rot, { id, fed, fedT, lvl });
+      addBuilding(type, x, z, quarterTurns, { id, fed, fedT, lvl });
     }
   },
 });
@@ -135,7 +151,7 @@ export const buildingRow = (building: Building) => [
   building.type,
   building.x,
   building.z,
-  building.rot,
+  building.quarterTurns,
   building.fed ? 1 : 0,
   building.lvl,
   Math.round(building.fedT),
@@ -152,4 +168,4 @@ export const nextIdSection = section({
   },
 });
 GUEST_RELOAD_TRIGGERS.buildings = () =>
-  buildings.map(({ id, type, x, z, rot, lvl }) => [id, type, x, z, rot, lvl]);
+  buildings.map(({ id, type, x, z, quarterTurns, lvl }) => [id, type, x, z, quarterTurns, lvl]);

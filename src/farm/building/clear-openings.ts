@@ -20,20 +20,20 @@ const MAX_SHIFT = 12;
 /** Distance between two positions that are tried, in metres. */
 const SEARCH_STEP = 0.5;
 
-type Placement = Pick<Site, 'type' | 'x' | 'z' | 'rot'>;
+type PlacedBuilding = Pick<Site, 'type' | 'x' | 'z' | 'quarterTurns'>;
 
 /**
  * True if a building at (x, z) would block one of these openings, or stand in the farm's fence. `clearance` is the free
  * space in metres in front of and behind an opening.
  */
 function isBlockingOpening(
-  { type, rot }: Placement,
+  { type, quarterTurns }: PlacedBuilding,
   x: number,
   z: number,
   openings: readonly Gate[],
   clearance: number,
 ): boolean {
-  const coveredGround = footprint(type, x, z, rot);
+  const coveredGround = footprint(type, x, z, quarterTurns);
   const isBlocked = (opening: Gate) => {
     const dx = opening.outwardsX ? clearance : MIN_OPENING_CLEARANCE;
     const dz = opening.outwardsZ ? clearance : MIN_OPENING_CLEARANCE;
@@ -49,10 +49,11 @@ function isBlockingOpening(
   );
 }
 
-const isHidingSign = ({ type, rot }: Placement, x: number, z: number) =>
+const isHidingSign = ({ type, quarterTurns }: PlacedBuilding, x: number, z: number) =>
   obstacles.some(
     (obstacle) =>
-      obstacle.sign && overlap(footprint(type, x, z, rot), boundsOf(obstacle), SIGN_CLEARANCE),
+      obstacle.sign &&
+      overlap(footprint(type, x, z, quarterTurns), boundsOf(obstacle), SIGN_CLEARANCE),
   );
 
 /**
@@ -63,24 +64,24 @@ export function clearNewOpenings(landKey: string): void {
   const newOpenings = gates.filter(
     ({ x, z, outwardsX, outwardsZ }) => cellOf(x - outwardsX, z - outwardsZ) === landKey,
   );
-  const isInTheWay = (thing: Placement) =>
+  const isInTheWay = (thing: PlacedBuilding) =>
     !!BUILDS[thing.type]?.outside &&
     isBlockingOpening(thing, thing.x, thing.z, newOpenings, MIN_OPENING_CLEARANCE);
   for (const thing of buildings.filter(isInTheWay)) {
     const newPosition = findFreePositionNearby(thing);
-    if (newPosition) relocateBuilding(thing, newPosition.x, newPosition.z, thing.rot);
+    if (newPosition) relocateBuilding(thing, newPosition.x, newPosition.z, thing.quarterTurns);
   }
   for (const site of sites.filter(isInTheWay)) {
-    const { id, type, rot, delivered, work } = site;
+    const { id, type, quarterTurns, delivered, work } = site;
     if (work) stopWork(work);
     removeSiteVisual(site);
     const { x, z } = findFreePositionNearby(site) ?? site;
-    addSite(type, x, z, rot, delivered, id);
+    addSite(type, x, z, quarterTurns, delivered, id);
     if (work) startWork('site', id, work.elapsed);
   }
 }
 
-function findFreePositionNearby(thing: Placement) {
+function findFreePositionNearby(thing: PlacedBuilding) {
   for (let radius = SEARCH_STEP; radius <= MAX_SHIFT; radius += SEARCH_STEP) {
     const pointCount = Math.ceil((2 * Math.PI * radius) / SEARCH_STEP);
     for (let i = 0; i < pointCount; i++) {
@@ -92,7 +93,7 @@ function findFreePositionNearby(thing: Placement) {
         isHidingSign(thing, x, z)
       )
         continue;
-      if (!placeCheck(thing.type, x, z, thing.rot, thing)) return { x, z };
+      if (!placeCheck(thing.type, x, z, thing.quarterTurns, thing)) return { x, z };
     }
   }
   return null;

@@ -1,7 +1,7 @@
 import { localToWorld, type Pos } from '../../engine/core/points';
 import type { BoxCollider, ColliderOptions, Obstacle } from '../../engine/world/colliders';
 import type { Rect } from '../../engine/world/land';
-import type { Placed } from '../../engine/world/landmarks';
+import type { Placement } from '../../engine/world/landmarks';
 
 /** Returns the square with its centre at (x, z) that reaches `halfSide` metres to each side. */
 export const squareAround = (x: number, z: number, halfSide: number): Rect => ({
@@ -20,12 +20,12 @@ export const boundsOf = (obstacle: Obstacle): Rect =>
   'rect' in obstacle ? obstacle : squareAround(obstacle.x, obstacle.z, obstacle.radius);
 
 /** Converts a point relative to a placed thing to world coordinates. */
-export const l2w = (thing: Placed, localX: number, localZ: number): Pos =>
-  localToWorld(thing, (thing.rot * Math.PI) / 2, localX, localZ);
+export const l2w = (thing: Placement, localX: number, localZ: number): Pos =>
+  localToWorld(thing, (thing.quarterTurns * Math.PI) / 2, localX, localZ);
 
 /** Converts a point in world coordinates to one relative to a placed thing. */
-export function worldToLocal(thing: Placed, x: number, z: number): Pos {
-  const angle = (thing.rot * Math.PI) / 2;
+export function worldToLocal(thing: Placement, x: number, z: number): Pos {
+  const angle = (thing.quarterTurns * Math.PI) / 2;
   const sin = Math.sin(angle);
   const cos = Math.cos(angle);
   const dx = x - thing.x;
@@ -35,7 +35,7 @@ export function worldToLocal(thing: Placed, x: number, z: number): Pos {
 
 /** Converts a rectangle relative to a placed thing to a collider in world coordinates. */
 export function rectL2W(
-  thing: Placed,
+  thing: Placement,
   { x0, x1, z0, z1 }: Rect,
   options: ColliderOptions = {},
 ): BoxCollider {

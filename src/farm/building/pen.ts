@@ -101,13 +101,13 @@ export function yardSpot({ yard, x, z }: Building): Pos {
 }
 
 /** Returns the point in front of a pen's opening. */
-export const penEntrance = ({ type, x, z, rot }: Building) =>
-  frontPt(x, z, rot, dims(type).depth / 2 + 1.4);
+export const penEntrance = ({ type, x, z, quarterTurns }: Building) =>
+  frontPt(x, z, quarterTurns, dims(type).depth / 2 + 1.4);
 
 /** Returns the exit of the pen that contains `from`, or null if there is none or `to` is in the same pen. */
 export function penExit(from: Pos, to: Pos): Pos | null {
   const isInPen = (building: Building, point: Pos) =>
-    overlap(footprint(building.type, building.x, building.z, building.rot), {
+    overlap(footprint(building.type, building.x, building.z, building.quarterTurns), {
       x0: point.x,
       x1: point.x,
       z0: point.z,

@@ -8,7 +8,7 @@ import {
   HOUSE,
   houseFrontRect,
   keepClear,
-  type Placed,
+  type Placement,
   TILE,
   WELL,
 } from '../../engine/world/landmarks';
@@ -43,12 +43,12 @@ const distanceToLand = ({ x, z }: Pos) => {
 /** The building that the player is moving. Until it is put down, the farm's lists have it at its old position. */
 export const beingMoved = { building: null as Building | null };
 
-type Placement = Pick<Building, 'type' | 'x' | 'z' | 'rot'>;
+type PlacedBuilding = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
 
 /** Returns why a type of building isn't allowed on the land at (x, z), whatever stands there; null if it is allowed. */
-function findLandProblem(type: string, x: number, z: number, rot = 0): string | null {
+function findLandProblem(type: string, x: number, z: number, quarterTurns = 0): string | null {
   if (!BUILDS[type]?.outside) {
-    return isRectOwned(footprint(type, x, z, rot))
+    return isRectOwned(footprint(type, x, z, quarterTurns))
       ? null
       : 'Só dá para construir dentro do seu terreno';
   }
@@ -65,18 +65,18 @@ export function placeCheck(
   type: string,
   x: number,
   z: number,
-  rot = 0,
-  moved?: Placed,
+  quarterTurns = 0,
+  moved?: Placement,
 ): string | null {
   const def = BUILDS[type];
   if (!def) return 'Isso não dá para construir.';
-  const coveredGround = footprint(type, x, z, rot);
+  const coveredGround = footprint(type, x, z, quarterTurns);
   const isSmallType = isSmall(type);
   const { canStandClose } = def;
   const margin = canStandClose || isSmallType ? 0.1 : 0.4;
   const treeMargin = canStandClose || isSmallType ? 0.3 : 0.8;
 
-  const landProblem = findLandProblem(type, x, z, rot);
+  const landProblem = findLandProblem(type, x, z, quarterTurns);
   if (landProblem) return landProblem;
 
   if (type !== 'caminho') {
@@ -86,7 +86,7 @@ export function placeCheck(
     }
   }
   if (type === 'casa') {
-    const front = houseFrontRect(x, z, rot);
+    const front = houseFrontRect(x, z, quarterTurns);
     if (!isRectOwned(front)) return 'A porta da casa precisa ficar dentro do terreno';
     if ([...buildings, ...sites].some((building) => overlap(front, groundOf(building)))) {
       return 'Deixe livre a frente da porta';
@@ -134,7 +134,7 @@ export function placeCheck(
   return moved ? null : whyOverLimit(type);
 }
 
-const groundOf = (b: Placement) => footprint(b.type, b.x, b.z, b.rot);
+const groundOf = (b: PlacedBuilding) => footprint(b.type, b.x, b.z, b.quarterTurns);
 
 function whyOverLimit(type: string): string | null {
   const maxCount = buildMaxOf(type);
@@ -181,12 +181,16 @@ const isOnDailyRoute = (coveredGround: Rect) =>
   containsPoint(coveredGround, WELL, WELL_CLEARANCE) ||
   ROAD_POINTS.some((point) => containsPoint(coveredGround, point, ROUTE_CLEARANCE)) ||
   [5, 7, 9, 11].some((distance) =>
-    containsPoint(coveredGround, frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, distance), ROUTE_CLEARANCE),
+    containsPoint(
+      coveredGround,
+      frontPt(HOUSE.x, HOUSE.z, HOUSE.quarterTurns, distance),
+      ROUTE_CLEARANCE,
+    ),
   );
 
 /** True if a tree would hide the player in front of a building. The camera looks from the south. */
-export function isFrontHiddenByTree({ type, x, z, rot }: Placement): boolean {
-  const frontPoint = frontPt(x, z, rot, (BUILDS[type]?.depth ?? 0) / 2 + 1);
+export function isFrontHiddenByTree({ type, x, z, quarterTurns }: PlacedBuilding): boolean {
+  const frontPoint = frontPt(x, z, quarterTurns, (BUILDS[type]?.depth ?? 0) / 2 + 1);
   return trees.some(
     (tree) =>
       tree.stage === 'tree' &&
@@ -212,7 +216,7 @@ const SPOT_PENALTIES = {
  * Returns the free spot for a type of building that is nearest to `searchStart`, if possible in view and with room
  * around it; null if there is none.
  */
-export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
+export function findFreeSpot(type: string, searchStart: Pos): PlacedBuilding | null {
   const def = BUILDS[type];
   if (!def) return null;
   const points: Pos[] = [];
@@ -245,37 +249,38 @@ export function findFreeSpot(type: string, searchStart: Pos): Placement | null {
     .slice(0, MAX_SEARCH_POINTS);
   if (def.isInstant) {
     const freePoint = nearestPoints.find(({ x, z }) => !placeCheck(type, x, z));
-    return freePoint ? { type, ...freePoint, rot: 0 } : null;
+    return freePoint ? { type, ...freePoint, quarterTurns: 0 } : null;
   }
   const rotations = [0, 1, 3, 2];
   /** Number of rotations that cover different ground: one for a square, else two. */
   const distinctRotationCount = def.width === def.depth ? 1 : 2;
   const clearance = Math.max(def.width, def.depth) / 2 + 0.8;
-  const penaltyOf = (spot: Placement) => {
-    const { x, z, rot } = spot;
+  const penaltyOf = (spot: PlacedBuilding) => {
+    const { x, z, quarterTurns } = spot;
     if (isOnDailyRoute(groundOf(spot))) return SPOT_PENALTIES.onDailyRoute;
     if (def.findIdealPosition) return 0; // for such a type, only the position matters, not the surroundings
     // a building that covers the same ground after a turn is turned only to keep the way to its front open
-    if (rot === 2 || (rot && distinctRotationCount === 1)) return SPOT_PENALTIES.facesAway;
+    if (quarterTurns === 2 || (quarterTurns && distinctRotationCount === 1))
+      return SPOT_PENALTIES.facesAway;
     if (isFrontHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
-    if (rot) return SPOT_PENALTIES.facesAside; // the front doesn't face the camera
+    if (quarterTurns) return SPOT_PENALTIES.facesAside; // the front doesn't face the camera
     const isCramped = SIDES.some(([directionX, directionZ]) =>
       placeCheck(type, x + clearance * directionX, z + clearance * directionZ),
     );
     return isCramped ? SPOT_PENALTIES.cramped : 0;
   };
   const blocksWay = def.outside ? () => false : createBlockedWayCheck();
-  let bestSpot: Placement | null = null;
+  let bestSpot: PlacedBuilding | null = null;
   let shortestDistance = Number.POSITIVE_INFINITY;
   for (const point of nearestPoints) {
     if (weightedDistance(point) >= shortestDistance) break;
     const freeRotations = rotations
       .slice(0, distinctRotationCount)
-      .map((rot) => !placeCheck(type, point.x, point.z, rot));
-    for (const rot of rotations) {
-      const spot = { type, ...point, rot };
+      .map((quarterTurns) => !placeCheck(type, point.x, point.z, quarterTurns));
+    for (const quarterTurns of rotations) {
+      const spot = { type, ...point, quarterTurns };
       if (
-        !freeRotations[rot % distinctRotationCount] ||
+        !freeRotations[quarterTurns % distinctRotationCount] ||
         containsPoint(groundOf(spot), searchStart, 0.5)
       )
         continue; // something is in the way, or the building would cover the player

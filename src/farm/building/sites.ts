@@ -78,7 +78,7 @@ export function addSite(
   type: string,
   x: number,
   z: number,
-  rot = 0,
+  quarterTurns = 0,
   initialMaterials: Record<string, number> = {},
   id?: number,
 ): Site {
@@ -90,15 +90,15 @@ export function addSite(
       ? Math.min(initialMaterials[item] ?? 0, def.cost[item] ?? 0)
       : 0;
   }
-  const site: Site = { id: reserveId(id), type, x, z, rot, delivered: materials };
+  const site: Site = { id: reserveId(id), type, x, z, quarterTurns, delivered: materials };
   const { width, depth } = def;
   site.model = buildSite(Math.max(width, 1.2), Math.max(depth, 1.2));
   site.model.group.position.set(x, 0, z);
-  site.model.group.rotation.y = (rot * Math.PI) / 2;
+  site.model.group.rotation.y = (quarterTurns * Math.PI) / 2;
   scene.add(site.model.group);
   sites.push(site);
   const margin = isSmall(type) ? 0.6 : 0;
-  const coveredGround = footprint(type, x, z, rot);
+  const coveredGround = footprint(type, x, z, quarterTurns);
   spots.push({
     id: `obra:${site.id}`,
     x,
@@ -200,9 +200,9 @@ WORK_KINDS.site = {
     const site = findSite(id);
     const def = site && BUILDS[site.type];
     if (!site || !def) return null;
-    const { x, z, rot } = site;
+    const { x, z, quarterTurns } = site;
     const { width, depth, name } = def;
-    return { site, x, z, rot, width, depth, name, duration: plannedBuildTime(site.type) };
+    return { site, x, z, quarterTurns, width, depth, name, duration: plannedBuildTime(site.type) };
   },
   finish: ({ site }) => {
     if (site && sites.includes(site)) completeSite(site);
@@ -211,11 +211,11 @@ WORK_KINDS.site = {
 
 /** Replaces a site with the finished building. */
 export function completeSite(site: Site): void {
-  const { type, x, z, rot } = site;
+  const { type, x, z, quarterTurns } = site;
   const def = BUILDS[type];
   if (!def) return;
   removeSiteVisual(site);
-  const building = addBuilding(type, x, z, rot);
+  const building = addBuilding(type, x, z, quarterTurns);
   const { width, depth } = dims(type);
   burst({ x, y: 0.8, z }, 0xc9a46a, 26, 3, 4, 0.8);
   ringFx({ x, y: 0, z }, 0xfff3c4, 0.4, Math.max(width, depth, 2) * 0.8, 0.8);
@@ -257,15 +257,23 @@ export const sitesSection = section({
     sites.map((site) => {
       const ownTimer = SITE_KINDS[site.type]?.saveTimer?.(site);
       const seconds = ownTimer ?? (site.work ? Math.round(10 * site.work.elapsed) / 10 : null);
-      return [site.id, site.type, site.x, site.z, site.rot, { ...site.delivered }, seconds];
+      return [
+        site.id,
+        site.type,
+        site.x,
+        site.z,
+        site.quarterTurns,
+        { ...site.delivered },
+        seconds,
+      ];
     }),
   clear: () => {
     for (const site of [...sites]) removeSiteVisual(site);
   },
   load: (saved = []) => {
-    for (const [id, type, x, z, rot, delivered, seconds] of saved) {
+    for (const [id, type, x, z, quarterTurns, delivered, seconds] of saved) {
       if (!Object.hasOwn(BUILDS, type)) continue;
-      const site = addSite(type, x, z, rot, delivered, id);
+      const site = addSite(type, x, z, quarterTurns, delivered, id);
       const siteKind = SITE_KINDS[type];
       if (siteKind) {
         if (seconds !== null) siteKind.restoreTimer?.(site, seconds);
@@ -291,4 +299,11 @@ SHARED_PARTS.st = sharedPart({
   },
 });
 GUEST_RELOAD_TRIGGERS.sites = () =>
-  sites.map(({ id, type, x, z, rot, work }) => [id, type, x, z, rot, work ? 1 : 0]);
+  sites.map(({ id, type, x, z, quarterTurns, work }) => [
+    id,
+    type,
+    x,
+    z,
+    quarterTurns,
+    work ? 1 : 0,
+  ]);

@@ -41,7 +41,7 @@ export function obraAvanca(work: Work): boolean {
   return true;
 }
 
-/** Lets a visitor speed up a building job for the farm's owner. `workKey` is the result of `obraChave`. */
+/** Lets a visitor speed up a building job for the farm's owner. `workKey` identifies the job, see `obraChave`. */
 defineHelp('obra', {
   apply: (workKey) => {
     const work = works.find(

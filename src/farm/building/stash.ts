@@ -9,7 +9,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { tileIJ } from '../beds';
 import type { Building } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { deed, keyText, multiplayerRole, quarterTurns } from '../deed';
+import { deed, keyText, multiplayerRole, quarterTurnsSchema } from '../deed';
 import { toast } from '../page';
 import { SHARED_PARTS, sharedSection } from '../shared';
 import { arrange, type Movable, returnPicked } from './arrange';
@@ -86,14 +86,14 @@ const stashPlace = deed(
     t: keyText,
     x: finiteNumber(-500, 500),
     z: finiteNumber(-500, 500),
-    r: orDefault(quarterTurns, 0),
+    r: orDefault(quarterTurnsSchema, 0),
   },
-  ({ t: type, x, z, r: rot }) => {
+  ({ t: type, x, z, r: quarterTurns }) => {
     const def = BUILDS[type];
     if (!def?.stashIndex) return;
     const name = def.name.toLowerCase();
     const refusal = stashN(type)
-      ? placeCheck(type, x, z, rot)
+      ? placeCheck(type, x, z, quarterTurns)
       : `Não tem mais ${name} guardad${articleOf(name)}`;
     if (refusal) {
       toast(`${refusal}.`);
@@ -106,7 +106,7 @@ const stashPlace = deed(
       addPath(i, j);
       return;
     }
-    addBuilding(type, x, z, rot);
+    addBuilding(type, x, z, quarterTurns);
     burst(pointAbove({ x, z }, 0.5), 0xc9a46a, 18, 2.4, 3.4, 0.7);
     ringFx(pointAbove({ x, z }, 0), 0xfbf3df, 0.4, Math.max(def.width, def.depth, 1.5) * 0.8, 0.8);
     toast(
@@ -115,9 +115,9 @@ const stashPlace = deed(
   },
 );
 
-placeStored.answer((type, x, z, rot) => {
+placeStored.answer((type, x, z, quarterTurns) => {
   const countBefore = stashN(type);
-  const wasSentToHost = stashPlace({ t: type, x, z, r: rot });
+  const wasSentToHost = stashPlace({ t: type, x, z, r: quarterTurns });
   const wasRefused = !wasSentToHost && stashN(type) === countBefore;
   return wasRefused || (type === 'caminho' && (wasSentToHost || stashN(type) > 0));
 });

@@ -29,7 +29,7 @@ export interface Work {
   building?: Building;
   x: number;
   z: number;
-  rot: number;
+  quarterTurns: number;
   /** width and depth in metres */
   width: number;
   depth: number;
@@ -114,7 +114,7 @@ export const startWork = hook((kind: string, targetId: number, secondsDone = 0):
   }
   if (work.growingModel) {
     work.growingModel.position.set(work.x, 0, work.z);
-    work.growingModel.rotation.y = (work.rot * Math.PI) / 2;
+    work.growingModel.rotation.y = (work.quarterTurns * Math.PI) / 2;
     work.growingModel.scale.y = 0.05;
     scene.add(work.growingModel);
   }
@@ -170,9 +170,9 @@ export function updateWorks(dt: number): void {
 
 /** Moves a job's builders along after its building has been moved. */
 export function moveWork(work: Work): void {
-  const { x, z, rot, building } = WORK_KINDS[work.kind]?.plan(work.targetId) ?? work;
+  const { x, z, quarterTurns, building } = WORK_KINDS[work.kind]?.plan(work.targetId) ?? work;
   removeBuilders(work);
-  setFields(work, { x, z, rot, building });
+  setFields(work, { x, z, quarterTurns, building });
 }
 
 buildingMoved.after((_, building) => {
@@ -216,7 +216,7 @@ export const positionAndSizeOf = (id: number) => {
         building,
         x: building.x,
         z: building.z,
-        rot: building.rot,
+        quarterTurns: building.quarterTurns,
         width: def.width,
         depth: def.depth,
       }
@@ -226,7 +226,7 @@ export const positionAndSizeOf = (id: number) => {
 export const wellPositionAndSize = () => ({
   x: WELL.x,
   z: WELL.z,
-  rot: WELL.rot,
+  quarterTurns: WELL.quarterTurns,
   width: 2.4,
   depth: 2.4,
 });

@@ -8,7 +8,7 @@ import { repaint } from '../../engine/models/vertex-material';
 import { sfx } from '../../engine/sound/sfx';
 import { addPuff } from '../smoke';
 import { outputAt } from '../spatial-sound';
-import { FADE_TIME, isAlive, type Slime, slimes } from './haunt';
+import { FADE_TIME, isPresent, type Slime, slimes } from './haunt';
 import { buildBeast } from './kinds';
 import { swordTarget } from './sword';
 
@@ -36,7 +36,7 @@ export function showHaunts(dt: number): void {
       scene.add(haunt.rig.root);
     }
     if (!haunt.rig) continue;
-    if (isAlive(haunt)) {
+    if (isPresent(haunt)) {
       beastPose(haunt, haunt.rig, dt);
       beastSounds(haunt, dt);
     } else animateFading(haunt, haunt.rig, dt);
@@ -143,7 +143,7 @@ const ATTACK_GLOWS = [0.3, 0.425, 0.55, 0.675, 0.8].map((red) => new Color(red, 
 
 /** Returns the colour in which a haunt should glow; null for the usual one of its kind. */
 function chooseGlow(haunt: Slime): Color | null {
-  if (!isAlive(haunt)) return DEFEATED_GLOW;
+  if (!isPresent(haunt)) return DEFEATED_GLOW;
   if (haunt.flash > 0) return HIT_GLOW;
   if (haunt.windupTime > 0)
     return ATTACK_GLOWS[Math.round(2 + 2 * Math.sin(30 * game.time))] ?? null;

@@ -18,7 +18,7 @@ import { hurtAnimal } from './bites';
 import { beastBodies, bodiesRelax, pushOutOfObstacles } from './collisions';
 import { updateDetour, walkingDirection } from './detour';
 import { goalOk, goalTarget, pickGoal } from './goals';
-import { beastFlee, isAlive, removeHaunt, type Slime, type SlimeGoal, slimes } from './haunt';
+import { beastFlee, isPresent, removeHaunt, type Slime, type SlimeGoal, slimes } from './haunt';
 import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
 import { extraChaseDistance, MAX_FAILED_DETOURS, nextPathPoint } from './obstacle-path';
@@ -80,7 +80,7 @@ function simulateHaunt(haunt: Slime, dt: number) {
   haunt.stunTime = Math.max(0, haunt.stunTime - dt);
   haunt.strikeTime = Math.max(0, haunt.strikeTime - dt);
   haunt.isMoving = haunt.isEating = false;
-  if (!isAlive(haunt)) {
+  if (!isPresent(haunt)) {
     if (beastFlee(haunt, dt)) removeHaunt(haunt);
     return;
   }

@@ -5,7 +5,7 @@ import { fenceSolid, pushCircle, resolveObstacles } from '../../engine/world/col
 import { clampWorld } from '../../engine/world/sea';
 import { inside, player } from '../player';
 import { pushOutOfHaunts } from '../walking';
-import { isAlive, type Slime, slimes } from './haunt';
+import { isPresent, type Slime, slimes } from './haunt';
 
 /** Radius of the player's body for collisions with haunts (night creatures), in metres. */
 const PLAYER_RADIUS = 0.38;
@@ -28,7 +28,7 @@ export function pushOutOfObstacles(haunt: Slime): void {
 /** Pushes a haunt out of the bodies of other haunts and of the player. */
 export function beastBodies(haunt: Slime): void {
   for (const other of slimes) {
-    if (other === haunt || !isAlive(other)) continue;
+    if (other === haunt || !isPresent(other)) continue;
     const minDistance = beastR(haunt) + beastR(other);
     const dx = haunt.pos.x - other.pos.x;
     const dz = haunt.pos.z - other.pos.z;
@@ -59,10 +59,10 @@ export function bodiesRelax(): void {
   for (let pass = 0; pass < 3; pass++) {
     for (let i = 0; i < slimes.length; i++) {
       const haunt = slimes[i] as Slime;
-      if (!isAlive(haunt)) continue;
+      if (!isPresent(haunt)) continue;
       for (let j = i + 1; j < slimes.length; j++) {
         const other = slimes[j] as Slime;
-        if (isAlive(other)) pushApart(haunt, other);
+        if (isPresent(other)) pushApart(haunt, other);
       }
     }
   }
@@ -89,5 +89,5 @@ function pushApart(haunt: Slime, other: Slime) {
 
 pushOutOfHaunts.answer((pos: Pos, radius: number) => {
   for (const haunt of slimes)
-    if (isAlive(haunt)) pushCircle(pos, radius, haunt.pos.x, haunt.pos.z, beastR(haunt));
+    if (isPresent(haunt)) pushCircle(pos, radius, haunt.pos.x, haunt.pos.z, beastR(haunt));
 });

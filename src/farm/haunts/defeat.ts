@@ -8,11 +8,11 @@ import { XP } from '../experience';
 import { itemCountText } from '../items';
 import { earn, reward } from '../money';
 import { showFarmText, showNewsBanner } from '../news';
-import { isAlive, type Slime, slimes } from './haunt';
+import { isPresent, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
 
-/** Value of `fadeTime` for a haunt that has just been defeated. It can't be 0, which means that the haunt is alive. */
+/** Value of `fadeTime` for a haunt that has just been defeated. It can't be 0, which means that the haunt isn't fading. */
 const INITIAL_FADE_TIME = 0.001;
 
 /** Plays the typical sound of a kind of haunt. */
@@ -45,7 +45,7 @@ export const slimeDefeated = hook((haunt: Slime): void => {
 function defeatQueen(haunt: Slime) {
   reward('rainhas', 60);
   queen.haunt = null;
-  for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) startFading(wisp);
+  for (const wisp of slimes) if (wisp.kind === 'mini' && isPresent(wisp)) startFading(wisp);
   showNewsBanner(
     'O Lobisomem sumiu na névoa!',
     `+${haunt.def.coins} moedas · os fogos-fátuos se apagaram`,

@@ -88,7 +88,8 @@ export interface Slime {
 /** All haunts, in the order of arrival. Defeated ones stay in the list until they have faded. */
 export const slimes: Slime[] = [];
 
-export const isAlive = (haunt: Slime) => haunt.fadeTime === 0;
+/** False once the haunt is fading away, after its defeat or when it leaves. */
+export const isPresent = (haunt: Slime) => haunt.fadeTime === 0;
 
 /** Creates a haunt with full health. The haunt keeps the object `pos`, and changes it when it moves. */
 export function createHaunt(id: number, kind: string, pos: Pos): Slime {
@@ -184,7 +185,7 @@ onFarmCleanup(() => {
   if (multiplayerRole() !== 'guest') clearHaunts();
 });
 
-hauntPositions.answer(() => slimes.filter(isAlive).map((haunt) => haunt.pos));
+hauntPositions.answer(() => slimes.filter(isPresent).map((haunt) => haunt.pos));
 
 /** Seconds that a defeated haunt takes to fade. */
 export const FADE_TIME = 0.9;

@@ -171,7 +171,7 @@ export const slimeKind = hook((): string => {
   return game.day >= 4 && roll < 0.45 ? 'rapida' : 'comum';
 });
 
-/** Builds the model of a kind, in the right size. */
+/** Builds the model of a haunt, scaled to the size of its kind. */
 export function buildBeast(kind: string): AnimalRig {
   const { buildModel, scale } = hauntDef(kind);
   const rig = buildModel();

@@ -22,7 +22,7 @@ import { distanceToPlayer, player } from '../player';
 import { nightThreat } from '../sleep';
 import { updateSlimes } from './behaviour';
 import { slimeDefeated } from './defeat';
-import { isAlive, slimes, spawnSlime } from './haunt';
+import { isPresent, slimes, spawnSlime } from './haunt';
 import { nightSection, spawnHaunts } from './spawning';
 import './sword';
 
@@ -79,7 +79,7 @@ function simulateDefence(dt: number, strikeTimer: { delay: number }) {
   updateSlimes(dt);
   player.hp = 100;
   strikeTimer.delay -= dt;
-  const nearestHaunt = nearest(slimes.filter(isAlive), (haunt) => distanceToPlayer(haunt.pos));
+  const nearestHaunt = nearest(slimes.filter(isPresent), (haunt) => distanceToPlayer(haunt.pos));
   if (!nearestHaunt) return;
   const distance = distanceToPlayer(nearestHaunt.pos);
   const step = Math.min(Math.max(0, distance - 1.5), player.speed * dt) / distance;
@@ -132,25 +132,25 @@ test('a player with a sword defeats all haunts of ten nights, the werewolf inclu
 });
 
 test('a sleeping player loses one plant for each haunt that would have come, but none near the scarecrow', () => {
-  const hauntCounts: number[] = [];
+  const raidStrengths: number[] = [];
   for (let day = 1; day <= 10; day++) {
     plantBeds();
     game.timeOfDay = DAY_LEN - 1;
     updateClock(2);
     expect(isNight()).toBe(true);
-    const { hauntCount, exposedPlantCount } = nightThreat();
+    const { raidStrength, exposedPlantCount } = nightThreat();
     const raid = nightRaid();
     dawn(raid);
     expect(raid).toEqual({
-      hauntCount,
-      lost: Math.min(hauntCount, exposedPlantCount),
+      raidStrength,
+      lost: Math.min(raidStrength, exposedPlantCount),
       brokenPieceCount: 0,
       held: false,
     });
     expect(countPlants()).toBe(12 - (raid?.lost ?? 0));
-    hauntCounts.push(hauntCount);
+    raidStrengths.push(raidStrength);
   }
-  expect(hauntCounts).toEqual([3, 4, 5, 6, 7, 8, 9 + 3, 10, 11, 12]);
+  expect(raidStrengths).toEqual([3, 4, 5, 6, 7, 8, 9 + 3, 10, 11, 12]);
   expect([...tiles.values()].filter((t) => t.crop?.type === 'milho').length).toBe(4);
   expect(messages).toContain('Dia 2 | Enquanto você dormia, as assombrações estragaram 3 plantas');
 });

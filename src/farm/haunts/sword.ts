@@ -17,7 +17,7 @@ import { hitDeer } from '../deer/hunting';
 import { distanceToPlayer, player } from '../player';
 import { toolWear } from '../tools';
 import { slimeDefeated } from './defeat';
-import { isAlive, type Slime, slimes } from './haunt';
+import { isPresent, type Slime, slimes } from './haunt';
 
 declare module '../player' {
   interface Act {
@@ -97,7 +97,7 @@ const swordReachTo = (haunt: Slime) => 2.2 + 0.5 * haunt.def.scale;
 const SWORD_REACH_TO_DEER = 2.9;
 
 const canHit = (haunt: Slime, stroke: Stroke) =>
-  isAlive(haunt) &&
+  isPresent(haunt) &&
   isInReach(haunt.pos, swordReachTo(haunt) + stroke.extraReach, 0.6 * haunt.def.scale, stroke);
 
 /** True if a stroke would now hit the haunt at which the sword is aimed. If there is none, any haunt or deer counts. */
@@ -212,7 +212,7 @@ onGuestRequest('hit', strokeSchema, ({ cb: comboStep, sp: isSpin, at: targetId }
 
 nearestFoe.answer((x, z, maxDistance) => {
   const distanceTo = ({ pos }: Slime | Deer) => Math.hypot(pos.x - x, pos.z - z);
-  const nearestHaunt = nearest(slimes.filter(isAlive), distanceTo, maxDistance);
+  const nearestHaunt = nearest(slimes.filter(isPresent), distanceTo, maxDistance);
   const nearestDeer = nearest(
     deer,
     (animal) => (animal.isDead ? Infinity : distanceTo(animal)),

@@ -19,10 +19,10 @@ enterHouse.answer(() => {
 /** Moves the player out of the house, to a point in front of its door. */
 export function exitHouse(): void {
   if (!isInHouse()) return;
-  const { x, z, rot } = HOUSE;
-  const exitPoint = frontPt(x, z, rot, 3.2);
+  const { x, z, quarterTurns } = HOUSE;
+  const exitPoint = frontPt(x, z, quarterTurns, 3.2);
   resolveObstacles(exitPoint, 0.45); // the largest house nearly reaches this point
-  moveTo(null, { ...exitPoint, yaw: (rot * Math.PI) / 2 });
+  moveTo(null, { ...exitPoint, yaw: (quarterTurns * Math.PI) / 2 });
 }
 
 walkedOut.answer(() => exitHouse());

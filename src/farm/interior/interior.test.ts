@@ -178,14 +178,15 @@ describe('the room', () => {
     const restoreHooks = [
       sleep.replace((text) => void slept.push(text)),
       askSleep.replace(
-        (hauntCount, exposedPlantCount) => void slept.push(`${hauntCount} ${exposedPlantCount}`),
+        (raidStrength, exposedPlantCount) =>
+          void slept.push(`${raidStrength} ${exposedPlantCount}`),
       ),
     ];
     useBed();
     game.timeOfDay = 480;
     useBed();
     expect([messages.length, slept, bedHint()]).toEqual([1, ['Boa noite...'], 'Dormir até amanhã']);
-    restoreHooks.push(nightThreat.replace(() => ({ hauntCount: 3, exposedPlantCount: 1 })));
+    restoreHooks.push(nightThreat.replace(() => ({ raidStrength: 3, exposedPlantCount: 1 })));
     useBed();
     expect([slept.at(-1), bedHint()]).toEqual(['3 1', 'Dormir · 1 planta sem proteção']);
     for (const restore of restoreHooks) restore();

@@ -93,13 +93,13 @@ export function houseBlock(level: HouseLevelDef): string | null {
     type,
     x,
     z,
-    rot,
+    quarterTurns,
   }: {
     type: string;
     x: number;
     z: number;
-    rot: number;
-  }) => overlap(ground, footprint(type, x, z, rot), 0.1);
+    quarterTurns: number;
+  }) => overlap(ground, footprint(type, x, z, quarterTurns), 0.1);
   const hasBeds = [...tiles.values()].some(
     ({ isTilled, i, j }) => isTilled && overlap(ground, squareAround(i * TILE, j * TILE, 0.75)),
   );
@@ -156,7 +156,7 @@ export const startReforma = deed('reforma', {}, () => {
   }
   spend(coins, 'obras', 'reforma da casa');
   if (arrange.current?.picked?.type === 'casa') unpickArrange(); // a friend may start it while the host is moving the house
-  addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.rot);
+  addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.quarterTurns);
   sfx.till();
   toast(`Reforma começou! Traga ${costText(materials)} e toque na casa para entregar.`);
 });
@@ -259,12 +259,12 @@ export function updateReforma(dt: number): void {
   const site = reformaSite();
   if (site?.secondsBuilt === undefined) return;
   site.secondsBuilt += dt;
-  const { x, z, rot } = site;
+  const { x, z, quarterTurns } = site;
   const { width, depth } = BUILDS.reforma as HouseLevelDef;
   renovationWork ??= {
     x,
     z,
-    rot,
+    quarterTurns,
     width,
     depth,
     site,

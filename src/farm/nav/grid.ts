@@ -32,6 +32,7 @@ export const createGrid = () => new Uint8Array(CELLS_PER_SIDE * CELLS_PER_SIDE);
 
 /** The grids on which paths are planned. */
 export const NAV = {
+  /** the grid in which narrow gaps are closed */
   normalGrid: createGrid(),
   /** the grid in which narrow gaps are open */
   tightGrid: createGrid(),

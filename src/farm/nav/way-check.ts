@@ -15,7 +15,7 @@ import {
   updateGrid,
 } from './grid';
 
-type Placement = Pick<Building, 'type' | 'x' | 'z' | 'rot'>;
+type PlacedBuilding = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
 
 /** Distance between a building and a person who uses it, in metres. */
 const FRONT_DISTANCE = 0.8;
@@ -23,22 +23,22 @@ const FRONT_DISTANCE = 0.8;
 const REACHED = 1;
 
 /** Returns the cell where a person stands to use a building: in front of it, or a number of quarter turns around it. */
-function cellInFront({ type, x, z, rot }: Placement, quarterTurns = 0): number {
+function cellInFront({ type, x, z, quarterTurns }: PlacedBuilding, turnsAround = 0): number {
   const { width = 0, depth = 0 } = BUILDS[type] ?? {};
   const usePoint = frontPt(
     x,
     z,
-    rot + quarterTurns,
-    (quarterTurns % 2 ? width : depth) / 2 + FRONT_DISTANCE,
+    quarterTurns + turnsAround,
+    (turnsAround % 2 ? width : depth) / 2 + FRONT_DISTANCE,
   );
   return cellAtPoint(usePoint.x, usePoint.z);
 }
 
 /** Blocks the cells that a building covers. */
-const blockBuilding = (cells: Uint8Array, { type, x, z, rot }: Placement) =>
-  blockObstacle(cells, { rect: true, ...footprint(type, x, z, rot) }, NAV_BODY);
+const blockCellsUnder = (cells: Uint8Array, { type, x, z, quarterTurns }: PlacedBuilding) =>
+  blockObstacle(cells, { rect: true, ...footprint(type, x, z, quarterTurns) }, NAV_BODY);
 
-/** Returns the grid of the farm's own land, where construction sites are blocked, too. */
+/** Returns a pathfinding grid of the farm's own land. Unlike in `NAV.normalGrid`, construction sites are blocked. */
 function farmGrid(): Uint8Array {
   updateGrid(true);
   const landGrid = createGrid();
@@ -52,7 +52,7 @@ function farmGrid(): Uint8Array {
       );
     }
   }
-  for (const site of sites) blockBuilding(landGrid, site);
+  for (const site of sites) blockCellsUnder(landGrid, site);
   return landGrid;
 }
 
@@ -70,15 +70,15 @@ function markReachable(cells: Uint8Array): void {
  * Examines the farm as it is. Returns a function that tells whether one more building would block the way to its own
  * front, or to a building, gate or bed that can be reached now.
  */
-export function createBlockedWayCheck(): (placement: Placement) => boolean {
+export function createBlockedWayCheck(): (placement: PlacedBuilding) => boolean {
   const landGrid = farmGrid();
   const reachableCells = landGrid.slice();
   markReachable(reachableCells);
   const goals = [
     // small things can be used from any side
     ...[...buildings, ...sites].map((building) =>
-      (isSmall(building.type) ? [0, 1, 2, 3] : [0]).map((quarterTurns) =>
-        cellInFront(building, quarterTurns),
+      (isSmall(building.type) ? [0, 1, 2, 3] : [0]).map((turnsAround) =>
+        cellInFront(building, turnsAround),
       ),
     ),
     ...gates.map(({ x, z, outwardsX, outwardsZ }) => [cellAtPoint(x - outwardsX, z - outwardsZ)]),
@@ -91,7 +91,7 @@ export function createBlockedWayCheck(): (placement: Placement) => boolean {
     const frontCell = cellInFront(placement);
     if (reachableCells[frontCell] !== REACHED) return true;
     reachableCellsAfter.set(landGrid);
-    blockBuilding(reachableCellsAfter, placement);
+    blockCellsUnder(reachableCellsAfter, placement);
     markReachable(reachableCellsAfter);
     return ![[frontCell], ...goals].every((cells) =>
       cells.some((cell) => reachableCellsAfter[cell] === REACHED),

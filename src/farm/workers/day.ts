@@ -132,7 +132,7 @@ const DOOR_OFFSETS = [0, 0.8, -0.8, 1.6, -1.6, 2.4];
 
 /** Puts the worker at a free point in front of the house. */
 function leaveHouse(worker: Worker, house: Building) {
-  const yaw = (house.rot * Math.PI) / 2;
+  const yaw = (house.quarterTurns * Math.PI) / 2;
   const door = doorSpot(house);
   const positions = DOOR_OFFSETS.map((offset) => ({
     x: door.x + offset * Math.cos(yaw),

@@ -26,7 +26,7 @@ const needsWater = ({ isTilled, wet: isWatered, crop }: Tile) =>
   isTilled && !isWatered && crop !== null && crop.stage < 3;
 
 TASKS.colher = {
-  goingTexts: ['Indo colher', 'Colhendo'],
+  onTheWayTexts: ['Indo colher', 'Colhendo'],
   workingTexts: ['Colhendo', 'Colhendo'],
   isPossible: (tile) => tile.isTilled && isRipe(tile) === true,
   finishAction: (tile) => {
@@ -35,7 +35,7 @@ TASKS.colher = {
   },
 };
 TASKS.regar = {
-  goingTexts: ['Indo regar', 'Regando'],
+  onTheWayTexts: ['Indo regar', 'Regando'],
   workingTexts: ['Regando', 'Regando'],
   tool: 'regador',
   isPossible: (tile, worker) => needsWater(tile) && worker.water > 0,
@@ -47,7 +47,7 @@ TASKS.regar = {
   },
 };
 TASKS.plantar = {
-  goingTexts: ['Indo plantar', 'Plantando'],
+  onTheWayTexts: ['Indo plantar', 'Plantando'],
   workingTexts: ['Plantando', 'Plantando'],
   isPossible: (tile) => tile.isTilled && !tile.crop && cropWithMostSeeds() !== undefined,
   finishAction: (tile) => {
@@ -59,7 +59,7 @@ TASKS.plantar = {
   },
 };
 TASKS.poco = {
-  goingTexts: ['Buscando água no poço', 'Buscando água'],
+  onTheWayTexts: ['Buscando água no poço', 'Buscando água'],
   tool: 'regador',
   isPossible: (_target, worker) => worker.job === 'agricultura',
   finishAction: (_target, worker) => {

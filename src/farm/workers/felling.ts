@@ -18,8 +18,8 @@ import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
 /** Maximum distance from the workers' house to trees, rocks and deer, in metres. */
 const WORK_R = 50;
 
-/** Returns the distance to the door of the workers' house, in metres; Infinity beyond `WORK_R`. */
-export function distanceToHouse({ x, z }: Pos): number {
+/** Returns the distance to the door of the workers' house, in metres; Infinity outside the work area (`WORK_R`). */
+export function distanceInWorkArea({ x, z }: Pos): number {
   const house = workHouse();
   if (!house) return Infinity;
   const door = doorSpot(house);
@@ -32,7 +32,7 @@ export function distanceToHouse({ x, z }: Pos): number {
  * house. Infinity if it is on the farm's land or too far from the house.
  */
 const targetCost = (worker: Worker, target: Pos) => {
-  const houseDistance = distanceToHouse(target);
+  const houseDistance = distanceInWorkArea(target);
   return houseDistance < Infinity && !isOwned(target.x, target.z)
     ? distanceTo(worker, target) + 0.4 * houseDistance
     : Infinity;
@@ -46,7 +46,7 @@ const chipOrigin = (worker: Worker, { x, z }: Pos, y: number): Point => ({
 });
 
 TASKS.cortar = {
-  goingTexts: ['Indo cortar uma árvore', 'Indo cortar'],
+  onTheWayTexts: ['Indo cortar uma árvore', 'Indo cortar'],
   workingTexts: ['Cortando árvore', 'Cortando lenha'],
   tool: 'machado',
   duration: () => 1.5,
@@ -84,7 +84,7 @@ JOB_INFO.madeira.findTask = (worker): WorkerTask | NoTaskReason => {
 };
 
 TASKS.quebrar = {
-  goingTexts: ['Indo quebrar uma pedra', 'Indo quebrar'],
+  onTheWayTexts: ['Indo quebrar uma pedra', 'Indo quebrar'],
   workingTexts: ['Quebrando pedra', 'Quebrando pedra'],
   tool: 'picareta',
   duration: () => 1.4,

@@ -27,7 +27,7 @@ const floatPosition = ({ pos, yaw }: Worker): Pos => ({
 });
 
 TASKS.pescar = {
-  goingTexts: ['Indo pescar no lago', 'Indo pescar'],
+  onTheWayTexts: ['Indo pescar no lago', 'Indo pescar'],
   workingTexts: ['Pescando', 'Pescando'],
   tool: 'vara',
   isToolOnlyAtWork: true,

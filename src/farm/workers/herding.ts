@@ -16,7 +16,7 @@ import type { NoTaskReason, WorkerTask } from './worker-types';
 const isPen = ({ type }: Building) => BUILDS[type]?.animal !== undefined;
 
 TASKS.racao = {
-  goingTexts: ['Indo pôr ração no cocho', 'Ração no cocho'],
+  onTheWayTexts: ['Indo pôr ração no cocho', 'Ração no cocho'],
   workingTexts: ['Pondo ração no cocho', 'Ração no cocho'],
   isPossible: (pen) => bag.racao > 0 && !pen.fed && buildings.includes(pen),
   finishAction: (pen) => {
@@ -33,7 +33,7 @@ function collectingTexts(product: string) {
 }
 
 TASKS.pegar = {
-  goingTexts: (animal) => collectingTexts(animalOf(animal.type).product),
+  onTheWayTexts: (animal) => collectingTexts(animalOf(animal.type).product),
   isPossible: (animal) => animal.ready && animals.includes(animal),
   finishAction: (animal) => {
     const { product, productHeight, sfx: sound, hearingDistance } = animalOf(animal.type);

@@ -6,7 +6,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { type Deer, deer, killDeer, pushDeer, removeDeer } from '../deer/deer';
 import { showFarmText } from '../news';
 import { playFrom } from '../spatial-sound';
-import { distanceToHouse } from './felling';
+import { distanceInWorkArea } from './felling';
 import { giveGoods } from './goods';
 import { JOB_INFO } from './jobs';
 import { distanceTo, findCheapestTarget, TASKS } from './tasks';
@@ -18,7 +18,7 @@ const BLOOD_COLOUR = 0xc0473f;
 const isPresent = (animal: Deer) => deer.includes(animal);
 
 TASKS.cacar = {
-  goingTexts: ['Atrás de um cervo', 'Caçando'],
+  onTheWayTexts: ['Atrás de um cervo', 'Caçando'],
   workingTexts: ['Caçando cervo', 'Caçando'],
   tool: 'espada',
   duration: () => 1.25,
@@ -40,7 +40,7 @@ TASKS.cacar = {
 };
 
 TASKS.carnear = {
-  goingTexts: ['Indo tirar a carne do cervo', 'Indo pegar a carne'],
+  onTheWayTexts: ['Indo tirar a carne do cervo', 'Indo pegar a carne'],
   workingTexts: ['Tirando carne e couro', 'Tirando a carne'],
   tool: 'espada',
   duration: () => 1.25,
@@ -60,7 +60,7 @@ TASKS.carnear = {
 JOB_INFO.caca.findTask = (worker): WorkerTask | NoTaskReason => {
   // workers walk up to 20 m farther for a dead deer than for a live one
   const prey = findCheapestTarget(worker, deer, (animal) =>
-    distanceToHouse(animal.pos) < Infinity
+    distanceInWorkArea(animal.pos) < Infinity
       ? distanceTo(worker, animal.pos) - (animal.isDead ? 20 : 0)
       : Infinity,
   );

@@ -60,7 +60,7 @@ export function leaveMine(worker: Worker): void {
 }
 
 TASKS.minerar = {
-  goingTexts: ['Indo para a mina', 'Indo à mina'],
+  onTheWayTexts: ['Indo para a mina', 'Indo à mina'],
   workingTexts: ['Minerando lá dentro da mina', 'Na mina'],
   tool: 'picareta',
   duration: () => randomBetween(55, 65),

@@ -15,7 +15,7 @@ const GOODS_TEXTS: Record<string, string> = {
 };
 
 TASKS.guardar = {
-  goingTexts: (_target, worker) => {
+  onTheWayTexts: (_target, worker) => {
     const goods = GOODS_TEXTS[bagKind(firstCarriedItem(worker) ?? '')] ?? 'a carne e o couro';
     return [`Levando ${goods} para a casa`, 'Levando para casa'];
   },

@@ -9,8 +9,8 @@ type StatusTexts = readonly [status: string, short: string];
 /** A kind of task. */
 export interface TaskDef<T> {
   /** texts while the worker walks there */
-  goingTexts: StatusTexts | ((target: T, worker: Worker) => StatusTexts);
-  /** texts while the worker is there; `goingTexts` if absent */
+  onTheWayTexts: StatusTexts | ((target: T, worker: Worker) => StatusTexts);
+  /** texts while the worker is there; `onTheWayTexts` if absent */
   workingTexts?: StatusTexts;
   /** key of the tool in the worker's hand */
   tool?: string;
@@ -49,9 +49,9 @@ export function doTask(worker: Worker): boolean {
 export function taskText(worker: Worker): StatusTexts {
   const { task, action, plannedPath } = worker;
   if (!task) return ['', ''];
-  const { goingTexts, workingTexts } = taskDefOf(task);
+  const { onTheWayTexts, workingTexts } = taskDefOf(task);
   if (workingTexts && (action || plannedPath?.isNearTask)) return workingTexts;
-  return typeof goingTexts === 'function' ? goingTexts(task.target, worker) : goingTexts;
+  return typeof onTheWayTexts === 'function' ? onTheWayTexts(task.target, worker) : onTheWayTexts;
 }
 
 /** Returns the key of the tool that is visible in the worker's hand; '' if none. */

@@ -32,14 +32,14 @@ beforeEach(() => {
   vi.useFakeTimers();
   toasts.length = cashLog.length = 0;
   game.state = 'playing';
-  setFields(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' }, room });
+  setFields(net, { role: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' }, room });
   addPeer(2, 'Beto');
   turmaDesenha();
 });
 afterEach(() => {
   closePanels();
   passTime(6000);
-  setFields(net, { mode: null, room: null, me: null });
+  setFields(net, { role: null, room: null, me: null });
   net.peers.clear();
   setFields(sleepState, { counts: null, inBed: false });
   turmaDesenha();
@@ -56,7 +56,7 @@ test('the strip shows the friends in the room, and a plus sign while there is ro
   net.peers.clear();
   passTime(0);
   expect(describeFaces()[1]).toContain('só você por enquanto');
-  net.mode = null;
+  net.role = null;
   passTime(0);
   expect($('h2Turma')?.hidden).toBe(true);
 });
@@ -83,9 +83,9 @@ test('a notice tells what a friend has sold, and adds up further sales of the sa
   const logSale = (nick: string, soldText: string, coins = 12, reason = 'vendas') =>
     cashLog.push([3, 9, nick, reason, coins, soldText]);
   logSale('Beto', '9 milho');
-  net.mode = null;
+  net.role = null;
   passTime(0);
-  net.mode = 'guest';
+  net.role = 'guest';
   passTime(0);
   expect(shownNotices()).toEqual([]); // this sale was made before the player joined
   logSale('Beto', '1 leite de cabra');

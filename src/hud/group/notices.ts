@@ -29,7 +29,7 @@ export interface Notice {
 const notices: Notice[] = [];
 
 /** True if the strip with the players' portraits is shown: on a shared farm, with the newer layout (H2). */
-export const turmaOn = (): boolean => H2.on && !!net.mode;
+export const turmaOn = (): boolean => H2.on && !!net.role;
 isBedCountShown.answer(turmaOn); // a notice below the strip shows how many players are in bed
 
 /** Shows a notice about a friend. If the strip with the players isn't shown, shows a toast instead and returns null. */

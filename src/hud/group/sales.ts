@@ -4,8 +4,11 @@ import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
 import { isReadable, type Notice, turmaAviso } from './notices';
 
-/** The ledger of the farm's money as it was at the last check for new sales; null if there was none yet. */
-let checkedLedger: { lastRow: unknown; rows: string[] } | null = null;
+/**
+ * The ledger of the farm's money at the last check for new sales: its last row, and the texts of all rows. Null if
+ * there was no check yet.
+ */
+let checkedLedger: { lastRow: unknown; rowTexts: string[] } | null = null;
 
 interface Sale {
   nick: string;
@@ -44,8 +47,8 @@ export function announceSales(): void {
   const lastRow = cashLog.at(-1);
   if (checkedLedger && checkedLedger.lastRow === lastRow) return;
   const rows = cashLog.map((row) => JSON.stringify(row));
-  const newRowCount = checkedLedger ? countNewRows(checkedLedger.rows, rows) : 0;
-  checkedLedger = { lastRow, rows };
+  const newRowCount = checkedLedger ? countNewRows(checkedLedger.rowTexts, rows) : 0;
+  checkedLedger = { lastRow, rowTexts: rows };
   if (!newRowCount) return;
   for (const [, , nick, reason, coins, soldText] of cashLog.slice(-newRowCount)) {
     if (nick && nick !== net.me?.nick && reason === 'vendas' && coins > 0)

@@ -154,7 +154,7 @@ const staticLayer = once(() => {
 const BUILDING_COLOURS: Record<string, string> = { casa_trab: '#3f6fa8', celeiro: '#b8402f' };
 
 function drawBuilding(context: Context2D, building: Building) {
-  const { type, x, z, rot } = building;
+  const { type, x, z, quarterTurns } = building;
   const def = BUILDS[type];
   if (!def) return;
   if (building.fruitKind) drawDot(context, x, z, 1.1, '#4f9a34');
@@ -162,7 +162,7 @@ function drawBuilding(context: Context2D, building: Building) {
     drawDot(context, x, z, 0.5, type === 'luminaria' ? '#ffd84a' : MAP_C.madeira);
   else {
     const colour = def.animal ? '#d9c08a' : (BUILDING_COLOURS[type] ?? MAP_C.madeira);
-    drawRect(context, footprint(type, x, z, rot), colour);
+    drawRect(context, footprint(type, x, z, quarterTurns), colour);
   }
 }
 
@@ -202,7 +202,7 @@ function drawField(context: Context2D) {
 }
 
 function drawBuildings(context: Context2D) {
-  const house = footprint('casa', HOUSE.x, HOUSE.z, HOUSE.rot);
+  const house = footprint('casa', HOUSE.x, HOUSE.z, HOUSE.quarterTurns);
   drawRect(context, house, MAP_C.telhado);
   drawRect(context, shrinkRect(house, 0.4), '#e8695d');
   drawDot(context, WELL.x, WELL.z, 1.1, '#8d8a83');
@@ -214,8 +214,9 @@ function drawBuildings(context: Context2D) {
   drawRect(context, rectAround(MURAL.x, MURAL.z, 2.2, 0.6), MAP_C.cerca);
   for (const building of buildings) drawBuilding(context, building);
   for (const collider of buildObs) drawRect(context, collider, MAP_C.cerca, 0.25);
-  for (const { type, x, z, rot } of sites) {
-    if (BUILDS[type]) drawDashedRect(context, footprint(type, x, z, rot), 1, 0.3, '#fff4dc');
+  for (const { type, x, z, quarterTurns } of sites) {
+    if (BUILDS[type])
+      drawDashedRect(context, footprint(type, x, z, quarterTurns), 1, 0.3, '#fff4dc');
   }
   for (const section of fence.boundaryPieces)
     drawRect(context, section.obs, section.broken ? '#e5473a' : MAP_C.cerca, 0.4);

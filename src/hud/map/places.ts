@@ -41,7 +41,7 @@ export function mapPois(): MapPlace[] {
     {
       name: 'Casa',
       icon: `b_casa${Math.min(4, house.lvl)}`,
-      ...frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, 2.6),
+      ...frontPt(HOUSE.x, HOUSE.z, HOUSE.quarterTurns, 2.6),
       ...shownEverywhere,
     },
     { name: 'Poço', icon: 'poco', x: WELL.x, z: WELL.z, isListed: true },

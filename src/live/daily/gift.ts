@@ -76,7 +76,7 @@ function diaPega() {
   }, CLOSE_DELAY * 1000);
 }
 
-function drawCard(
+function renderCard(
   { icon, isChest, prize }: DayGift,
   giftIndex: number,
   { giftIndex: todayIndex }: StreakStatus,
@@ -98,7 +98,7 @@ function buttonText({ giftIndex }: StreakStatus) {
     : `Volte amanhã para o Dia ${giftIndex + 2}!`;
 }
 
-function drawGifts() {
+function renderGifts() {
   const { streak, gifts } = DIA;
   if (!streak) return nothing;
   return html`
@@ -109,7 +109,7 @@ function drawGifts() {
           : 'Entre todo dia: o presente cresce até o baú do Dia 7. Se faltar um dia, volta para o Dia 1.'
       }
     </p>
-    <ol>${gifts.map((gift, i) => drawCard(gift, i, streak))}</ol>
+    <ol>${gifts.map((gift, i) => renderCard(gift, i, streak))}</ol>
     <p>Hoje você ganha: <b>${prizeText(gifts[streak.giftIndex]?.prize ?? [])}.</b></p>
     <button id="diaOk" class="btn go" ?disabled=${DIA.isTaken} @click=${diaPega}>${buttonText(streak)}</button>
   `;
@@ -122,7 +122,7 @@ const giftWindow = makeWindow({
     (DIA.streak?.dayCount ?? 0) > 1
       ? `🔥 ${DIA.streak?.dayCount} dias seguidos`
       : '🎁 Presente do dia',
-  draw: drawGifts,
+  draw: renderGifts,
   focusId: 'diaOk',
   pausesGame: true,
   requiresAnswer: true,

@@ -90,7 +90,7 @@ export const festaDeliver = deed('festa', {}, () => {
   banner('Você ganhou o concurso!', `${name}: +${coins} moedas`);
 });
 
-function drawContestCard() {
+function renderContestCard() {
   const contest =
     multiplayerRole() === 'guest' ? (isFesta() ? festa.contest : null) : festaEnsure();
   if (!contest || contest.day !== game.day) return nothing;
@@ -113,7 +113,7 @@ function drawContestCard() {
     action: status,
   });
 }
-extraOrderCards.wrap((inner) => () => [drawContestCard(), inner()]);
+extraOrderCards.wrap((inner) => () => [renderContestCard(), inner()]);
 
 RESERVED_AMOUNT_GETTERS.festa = (item) => {
   const { contest } = festa;

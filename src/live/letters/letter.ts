@@ -172,7 +172,7 @@ async function sugEnvia(e: Event) {
   renderLetterWindow();
 }
 
-const drawCounter = (text: string, maxLength: number) => html`
+const renderCounter = (text: string, maxLength: number) => html`
   <small class=${countCharacters(text) >= maxLength ? 'full' : ''}>${countCharacters(text)} / ${maxLength}</small>
 `;
 
@@ -193,7 +193,7 @@ function focusTextOnEnter(e: KeyboardEvent) {
   findField('sgText')?.focus();
 }
 
-const drawPhotoRow = () => html`
+const renderPhotoRow = () => html`
   <label class="btn plain sg-photo">
     ${
       SUG.isReadingPhoto
@@ -214,7 +214,7 @@ const drawPhotoRow = () => html`
   }
 `;
 
-function drawForm() {
+function renderForm() {
   const texts = SUG_TX[SUG.kind];
   return html`
     <form @submit=${sugEnvia}>
@@ -229,10 +229,10 @@ function drawForm() {
           `,
         )}
       </div>
-      <label for="sgTitle">${texts.titleLabel} ${drawCounter(SUG.title, MAX_TITLE_LENGTH)}</label>
+      <label for="sgTitle">${texts.titleLabel} ${renderCounter(SUG.title, MAX_TITLE_LENGTH)}</label>
       <input id="sgTitle" class="field" placeholder=${texts.titleHint} .value=${SUG.title} autocomplete="off"
         @input=${createInputHandler('title', MAX_TITLE_LENGTH)} @keydown=${focusTextOnEnter} />
-      <label for="sgText">${texts.textLabel} ${drawCounter(SUG.text, MAX_TEXT_LENGTH)}</label>
+      <label for="sgText">${texts.textLabel} ${renderCounter(SUG.text, MAX_TEXT_LENGTH)}</label>
       <textarea id="sgText" class="field" rows="5" placeholder=${texts.textHint} .value=${SUG.text}
         @input=${createInputHandler('text', MAX_TEXT_LENGTH)}></textarea>
       ${
@@ -245,14 +245,14 @@ function drawForm() {
       }
       ${SUG.errorText ? html`<p class="sg-wrong" role="alert">${SUG.errorText}</p>` : nothing}
       <footer>
-        ${canPickPhotos ? drawPhotoRow() : nothing}
+        ${canPickPhotos ? renderPhotoRow() : nothing}
         <button class="btn go" ?disabled=${SUG.isSending || SUG.isReadingPhoto}>${SUG.isSending ? 'Enviando…' : 'Enviar ✓'}</button>
       </footer>
     </form>
   `;
 }
 
-function drawThanks() {
+function renderThanks() {
   const { thanksText, nextSteps, nextStepsWithoutAccount } = SUG_TX[SUG.kind];
   return html`
     <div class="sg-thanks">
@@ -272,7 +272,7 @@ const renderLetterWindow = () =>
           <h2>💬 Suporte e sugestões <small>A gente lê todas!</small></h2>
           <button class="cross" aria-label="Fechar" @click=${sugFecha}>✕</button>
         </header>
-        <div class="panel-body">${SUG.isSent ? drawThanks() : drawForm()}</div>
+        <div class="panel-body">${SUG.isSent ? renderThanks() : renderForm()}</div>
       </section>
     `,
     letterWindow,

@@ -31,7 +31,7 @@ const startBuildingJobs = (...minutes: number[]) =>
       targetId: i,
       x: 0,
       z: 0,
-      rot: 0,
+      quarterTurns: 0,
       width: 1,
       depth: 1,
       elapsed: 0,

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import * as v from 'valibot';
 import { integer, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
-import { PLAY_PAGE } from '../../online/addresses';
+import { GOOGLE_PLAY_URL } from '../../online/addresses';
 import { fromPlay } from '../../online/app/shell';
 import { storedValue } from '../../shell/device';
 import { AUTO_WINDOWS, makeWindow } from '../windows';
@@ -94,7 +94,7 @@ function thankAndStopAsking(thanksText: string) {
 
 function openStorePage() {
   thankAndStopAsking('Obrigado! Sua avaliação ajuda muito a fazenda a crescer. 💚');
-  if (PLAY_PAGE) location.assign(PLAY_PAGE); // the native app opens this address in the store
+  if (GOOGLE_PLAY_URL) location.assign(GOOGLE_PLAY_URL); // the native app opens this address in the store
 }
 
 function declineRating() {

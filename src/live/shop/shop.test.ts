@@ -70,7 +70,7 @@ vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
 setCurrentFarm('trv-save-3-5');
 saveGame.replace(() => {
   const farm = { coins: game.coins, profile: { ...profile } };
-  return canSaveFarm && (!!net.mode || storeFarm(currentFarm.key, farm) === 'kept');
+  return canSaveFarm && (!!net.role || storeFarm(currentFarm.key, farm) === 'kept');
 });
 toast.replace((text) => void toasts.push(text));
 
@@ -163,7 +163,7 @@ async function hostFarm() {
   const connecting = netConnect();
   sendToPage({ t: 'authed', user: acct.user });
   await connecting;
-  setFields(net, { mode: 'host', room: { ownerId: 5 } as typeof net.room });
+  setFields(net, { role: 'host', room: { ownerId: 5 } as typeof net.room });
   return { sendToPage, confirmSave: () => sendToPage({ t: 'saved', n: connection.sent.n }) };
 }
 
@@ -179,7 +179,7 @@ test('a purchase is not consumed while the farm is saved only on this device', a
   await waitForPendingWork();
   expect([game.coins, paidPurchases.length]).toEqual([0, 1]); // the coins are on the single-player farm
   closeConnection();
-  setFields(net, { mode: null, room: null });
+  setFields(net, { role: null, room: null });
   setCurrentFarm('trv-save-3-5.2'); // the player continues the farm from the server
   statusCodes.upload = 200;
   await playHalfMinute();
@@ -205,7 +205,7 @@ test('a purchase on a shared farm is consumed once the server has saved the farm
   await waitForPendingWork();
   expect(paidPurchases).toEqual([]);
   closeConnection();
-  setFields(net, { mode: null, room: null });
+  setFields(net, { role: null, room: null });
 });
 
 test('the first tap asks, the second one buys, and some products can be bought only once', async () => {
@@ -216,9 +216,9 @@ test('the first tap asks, the second one buys, and some products can be bought o
   await waitForPendingWork();
   expect([game.coins, bag.racao - feedBefore, bag.wood - woodBefore]).toEqual([1500, 30, 100]);
   await buyProduct('pacote_inicio');
-  net.mode = 'host'; // host of a farm whose owner is away
+  net.role = 'host'; // host of a farm whose owner is away
   await buyProduct('moedas_1');
-  net.mode = null;
+  net.role = null;
   expect([game.coins, toasts.at(-1)]).toEqual([1500, expect.stringContaining('Só o dono')]);
   acct.user = null;
   lojaComprar('moedas_1');

@@ -44,7 +44,7 @@ function buttonText(productId: string, product: ShopProductDef) {
     : lojaPrecoTxt(productId, product);
 }
 
-function drawProductCard(productId: string, product: ShopProductDef) {
+function renderProductCard(productId: string, product: ShopProductDef) {
   const bonus = lojaBonus(product);
   const isOwned = lojaJa(productId);
   return html`
@@ -105,7 +105,7 @@ const shopPanel = makePanel({
         shopPanel.refresh();
       }),
       cards: Object.entries(LOJA_PROD).flatMap(([productId, product]) =>
-        product.tab === selectedTab ? drawProductCard(productId, product) : [],
+        product.tab === selectedTab ? renderProductCard(productId, product) : [],
       ),
       footer: html`<p class="lj-note">${whyNoPurchase() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
     }),

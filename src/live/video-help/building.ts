@@ -2,7 +2,7 @@ import { adExiste } from '../../defence/tools/ad-fix';
 import { obraAvanca, obraChave, obraLonga } from '../../farm/building/speed-up';
 import { type Work, works } from '../../farm/building/works';
 import { toast } from '../../farm/page';
-import { drawWorkButton } from '../../shell/building/site-labels';
+import { renderWorkButton } from '../../shell/building/site-labels';
 import { AJUDA, ajManda, ajNick } from '../../social/help/help';
 import { ajTemVideo, offerBuildingWorkHelp } from '../../social/help/offers';
 import { visita } from '../../social/visit/state';
@@ -29,8 +29,8 @@ obraJanAbre.wrap((inner) => (work) => {
   } else inner(work);
 });
 
-// without videos, the label of a building site has no help button
-drawWorkButton.wrap((inner) => (work) => (visita.on && !ajTemVideo() ? null : inner(work)));
+// visitors can help only by watching a video: if there is none, the building site's label has no button for them
+renderWorkButton.wrap((inner) => (work) => (visita.on && !ajTemVideo() ? null : inner(work)));
 
 // visitors can speed a building job up only with a video, not with coins, and needn't wait between two videos
 createSpeedUpOffer.wrap(

@@ -33,7 +33,7 @@ function semFecha() {
   saveGame();
 }
 
-function drawOrder(
+function renderOrder(
   { k: item, n: count, ok: isDelivered }: NonNullable<WeekRecord['enc']>[number],
   orderIndex: number,
 ) {
@@ -56,7 +56,7 @@ function drawOrder(
   `;
 }
 
-function drawProgressBar(week: WeekRecord) {
+function renderProgressBar(week: WeekRecord) {
   const goals = semMetas(week);
   const goldGoal = goals[2] ?? 1;
   const percentOf = (amount: number) => `${Math.min(100, (100 * amount) / goldGoal).toFixed(1)}%`;
@@ -69,7 +69,7 @@ function drawProgressBar(week: WeekRecord) {
   `;
 }
 
-function drawGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
+function renderGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
   const reachedGoalCount = semDegraus(week);
   const [unitName, unitNamePlural] = themeOf(week.ev).unitNames;
   const isPaid = goalIndex < reachedGoalCount && multiplayerRole() !== 'guest';
@@ -82,15 +82,15 @@ function drawGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
   `;
 }
 
-function drawWeek() {
+function renderWeek() {
   const week = semEstado();
   const { taskText, bonusText } = themeOf(week.ev);
   return html`
     <p>${taskText}</p>
     <p class="sem-bonus">✨ ${bonusText(week.planta ?? semPlanta())}</p>
-    ${week.enc ? html`<ul class="sem-orders">${week.enc.map(drawOrder)}</ul>` : drawProgressBar(week)}
+    ${week.enc ? html`<ul class="sem-orders">${week.enc.map(renderOrder)}</ul>` : renderProgressBar(week)}
     ${multiplayerRole() === 'guest' ? html`<p>Os prêmios desta semana são de quem cuida da fazenda.</p>` : nothing}
-    <ol>${semPremios().map((prize, i) => drawGoal(prize, i, week))}</ol>
+    <ol>${semPremios().map((prize, i) => renderGoal(prize, i, week))}</ol>
     <button id="semOk" class="btn go" @click=${semFecha}>${week.visto ? 'Fechar' : 'Bora!'}</button>
   `;
 }
@@ -100,7 +100,7 @@ const weekWindow = makeWindow({
   title: () => `${themeOf(semEstado().ev).name}!`,
   icon: () => themeOf(semEstado().ev).icon,
   ribbon: () => `⭐ Evento da semana · ${semFaltaTx(semFaltam())}`,
-  draw: drawWeek,
+  draw: renderWeek,
   focusId: 'semOk',
   pausesGame: true,
   onDismiss: semFecha,

@@ -9,17 +9,19 @@ const OBRA_MUL = 12;
 /** Minimum building time, in seconds. */
 const OBRA_MIN = 180;
 
-/** True for a new player's first building, the coop. It is built quickly, because the tutorial waits for it. */
-const isFirstCoop = () => !multiplayerRole() && isTutorialOn() && !buildings.length;
+/** True for a new player's first building, the henhouse. It is built quickly, because the tutorial waits for it. */
+const isFirstHenhouse = () => !multiplayerRole() && isTutorialOn() && !buildings.length;
 
 actualWorkDuration.wrap((inner) => (workKind, seconds) => {
   const normalDuration = inner(workKind, seconds);
-  return isFirstCoop() ? normalDuration : Math.max(OBRA_MIN, Math.round(normalDuration * OBRA_MUL));
+  return isFirstHenhouse()
+    ? normalDuration
+    : Math.max(OBRA_MIN, Math.round(normalDuration * OBRA_MUL));
 });
 
-// building jobs load before the tutorial's state, so the first coop's job was loaded with the usual long duration
+// building jobs load before the tutorial's state, so the first henhouse's job was loaded with the usual long duration
 gameStarted.after(() => {
-  if (!isFirstCoop()) return;
+  if (!isFirstHenhouse()) return;
   for (const work of works) {
     work.duration = Math.max(
       work.elapsed + 0.1,

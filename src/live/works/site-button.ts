@@ -2,12 +2,12 @@ import { html } from 'lit-html';
 import { obraFalta, obraRelogio } from '../../farm/building/speed-up';
 import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
-import { drawWorkButton, workLabelText } from '../../shell/building/site-labels';
+import { renderWorkButton, workLabelText } from '../../shell/building/site-labels';
 import { obraJanAbre } from './speed-up';
 
 workLabelText.answer((work) => obraRelogio(obraFalta(work)));
 
-drawWorkButton.answer((work) =>
+renderWorkButton.answer((work) =>
   // new players can't pay for a speed-up yet, so the button is missing in the tutorial
   multiplayerRole() === 'guest' || isTutorialOn() || work.duration - work.elapsed <= 1
     ? null

@@ -93,7 +93,7 @@ const speedUpWindow = makeWindow({
   },
   draw: () => {
     const work = findShownWork();
-    return work ? drawOffer(work) : nothing;
+    return work ? renderOffer(work) : nothing;
   },
 });
 
@@ -103,7 +103,7 @@ const closeThen = (action?: () => void) => () => {
   action?.();
 };
 
-function drawOffer(work: Work): TemplateResult {
+function renderOffer(work: Work): TemplateResult {
   const { textAroundTime, video, canPayCoins } = createSpeedUpOffer(work);
   return html`
     <p id="oacSub">${textAroundTime[0]}<b>${obraRelogio(obraFalta(work))}</b>${textAroundTime[1]}</p>
@@ -122,13 +122,13 @@ function drawOffer(work: Work): TemplateResult {
             `
           : nothing
       }
-      ${canPayCoins ? drawPayButton(work) : nothing}
+      ${canPayCoins ? renderPayButton(work) : nothing}
     </div>
     <button id="oacNao" class="no-thanks" @click=${closeThen()}>Agora não</button>
   `;
 }
 
-function drawPayButton(work: Work) {
+function renderPayButton(work: Work) {
   const price = obraPreco(work);
   const missingCoins = price - game.coins;
   const smallText =

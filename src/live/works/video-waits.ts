@@ -21,7 +21,7 @@ export function secondsUntilNextVideo(work: Work): number {
   return secondsLeft > OBRA_AD_ESPERA ? 0 : Math.max(0, secondsLeft);
 }
 
-/** Saves that the player has watched a video for this building job, and deletes times that have passed. */
+/** Starts the wait until the next video for this building job, and deletes the waits that are over. */
 export function obraMarcaEspera(work: Work): void {
   if (work.duration <= OBRA_LONGA) return;
   const activeWaits = Object.entries(nextVideoTimes.read()).filter(

@@ -41,7 +41,15 @@ adVer.replace((_kind, reward) => {
 function startTestWork(total: number, elapsed = 0): Work {
   WORK_KINDS.tst = {
     hasFixedDuration: true,
-    plan: () => ({ x: 0, z: 0, rot: 0, width: 2, depth: 2, name: 'Túnel', duration: total }),
+    plan: () => ({
+      x: 0,
+      z: 0,
+      quarterTurns: 0,
+      width: 2,
+      depth: 2,
+      name: 'Túnel',
+      duration: total,
+    }),
     finish: () => {},
   };
   const work = startWork('tst', 1, 0.1) as Work;
@@ -75,7 +83,7 @@ test('building takes twelve times as long as the table says, and at least three 
   expect(BUILDS.galinheiro?.buildTime).toBe(20);
 });
 
-test("a new player's first coop is built quickly, even after a reload", () => {
+test("a new player's first henhouse is built quickly, even after a reload", () => {
   buildings.length = 0;
   const { id } = addSite('galinheiro', 0, 0);
   const restoreTutorial = isTutorialOn.replace(() => true);

@@ -193,7 +193,7 @@ async function returnToStartScreen(page: Page) {
   const { farm, net, acct, saveAndReload } = page.game;
   const { token } = acct;
   const isHost =
-    net.mode === 'host' && !net.gone && describeRooms(page).onServer.startsWith('host');
+    net.role === 'host' && !net.gone && describeRooms(page).onServer.startsWith('host');
   const isConnected = isHost && [...page.sockets].some((socket) => socket.isAnswering());
   const marks = isConnected ? findMarks(`${farm.deedMarks}`) : [];
   const owner = net.room?.ownerId ?? 0;
@@ -225,11 +225,11 @@ function doSomething(page: Page, person: Person) {
   const { farm, net, saveGame } = page.game;
   page.window.dispatchEvent(new PointerEvent('pointerdown', { pointerId: 1 }));
   const farmNameByMode = { host: `${person.name}sala`, guest: 'Visita' };
-  const mark = `${net.mode ? farmNameByMode[net.mode] : person.name}${++life.markCount}.${page.device.gameVersion}`;
+  const mark = `${net.role ? farmNameByMode[net.role] : person.name}${++life.markCount}.${page.device.gameVersion}`;
   farm.deedMarks.push(mark);
   const isSaved = saveGame();
   // shared farms are saved by the server: see `roomMarks`
-  if (isSaved && !net.mode && page.device.kind !== 'forgetful')
+  if (isSaved && !net.role && page.device.kind !== 'forgetful')
     life.savedMarks.set(mark, world.now);
   page.window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }));
   life.log.push(`  ${mark}${isSaved ? '' : ', which could not be saved'}`);
@@ -295,9 +295,9 @@ function describeRooms({ game: { net, game }, sockets }: Page) {
     sockets.has(connection as never),
   );
   const room = connectedPlayer?.room;
-  const isPlaying = game.state !== 'menu' && net.mode && !net.gone;
+  const isPlaying = game.state !== 'menu' && net.role && !net.gone;
   return {
-    onPage: isPlaying ? `${net.mode} in ${net.room?.owner}’s` : '',
+    onPage: isPlaying ? `${net.role} in ${net.room?.owner}’s` : '',
     onServer: room
       ? `${room.host === connectedPlayer ? 'host' : 'guest'} in ${roomOwnerName(room.owner)}’s`
       : '',
@@ -370,9 +370,9 @@ const playWithFriends: LifeEvent = async (person, device, tab) => {
     page = await goToRoom(page, person);
     await passTime(pickRandom([0, 2, 2, 5, 30]) * (page.device.network === 'slow' ? 4 : 1));
   }
-  if (page?.isClosed !== false || !page.game.net.mode) return;
+  if (page?.isClosed !== false || !page.game.net.role) return;
   if (page.game.acct.user?.nick !== person.name) return;
-  life.log.push(`  as ${page.game.net.mode}`);
+  life.log.push(`  as ${page.game.net.role}`);
   checkRoom(page);
   for (let timesLeft = pickRandom([1, 2, 3]); timesLeft; timesLeft--) {
     if (page.isClosed || page.game.game.state !== 'playing') break;

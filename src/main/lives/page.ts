@@ -33,7 +33,7 @@ const MAX_DELAY_WHILE_HIDDEN = 20_000;
 netMessage.after((_, message) => {
   if (message.t !== 'peer_join') return;
   const { id } = message.user;
-  const sendFarm = () => net.mode === 'host' && netRelay({ k: 'snap', s: serializeGame() }, id);
+  const sendFarm = () => net.role === 'host' && netRelay({ k: 'snap', s: serializeGame() }, id);
   setTimeout(sendFarm, document.hidden ? MAX_DELAY_WHILE_HIDDEN * Math.random() : 0);
 });
 

@@ -17,7 +17,7 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   setFields(bag, newBag());
   setFields(game, { state: 'playing', day: 9, coins: 0 });
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   bags.clear();
   for (const id of [7, 8]) net.peers.set(id, newPeer(id, `P${id}`));
   profile.stats = {};
@@ -74,7 +74,7 @@ test('an item from a mission can’t be put into the chest, and a lost one still
 });
 
 test('a guest has missions as soon as their own have arrived from the host', () => {
-  setFields(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { role: 'guest', hostId: 7 });
   takeTemporaryBag();
   expect(falaGuest()).toBe(true);
   handleRelayedMessage(7, {

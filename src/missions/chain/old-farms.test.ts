@@ -7,7 +7,7 @@ import { bag, give, newBag } from '../../farm/bag';
 import { moveTo } from '../../farm/doors';
 import { player } from '../../farm/player';
 import '../../places';
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { preloadArea } from '../../places/inner/world';
 import { portoFala } from '../../places/port/port';
 import { canSailToPort } from '../../places/port/trips';
@@ -64,7 +64,7 @@ const FIRST_MISSION_STEPS = [
   () => talkTo('tonico'),
 ];
 function standIn(areaIndex: number) {
-  const { x, z } = toInnerWorld(areaIndex, 0, 0);
+  const { x, z } = areaToWorld(areaIndex, 0, 0);
   player.pos.set(x, 0, z);
 }
 

@@ -1,4 +1,4 @@
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
 import { shakeAnswers } from '../../places/speech/answers';
@@ -27,7 +27,7 @@ export function portSpeaker(personIndex: number, voice: string): Speaker | null 
     name: person.def.name,
     bubbleY: 2.7,
     giver: `porto:${personIndex}`,
-    getPosition: () => toInnerWorld(AREA.porto, person.x, person.z),
+    getPosition: () => areaToWorld(AREA.porto, person.x, person.z),
     isVisible: makeAwayVisibilityCheck(person.rig.root),
   };
   speakers.set(voice, speaker);

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { playerEffect } from '../../engine/core/player-effects';
+import { effectForActingPlayer } from '../../engine/core/player-effects';
 import { pointAbove } from '../../engine/core/points';
 import { randomSource } from '../../engine/core/random';
 import { integer, orDefault } from '../../engine/core/schemas';
@@ -95,7 +95,7 @@ const collectCatch = deed('rede_puxa', {}, () => {
 });
 
 /** Shows the catch to the player who cast the net. */
-const showCatch = playerEffect(
+const showCatch = effectForActingPlayer(
   'pescou',
   (caranguejo: number, robalo: number, garoupa: number): void => {
     const catches = Object.entries({ caranguejo, robalo, garoupa }).filter(

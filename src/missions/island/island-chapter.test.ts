@@ -10,7 +10,7 @@ import { navFind } from '../../farm/nav/search';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
 import { preloadArea } from '../../places/inner/world';
 import { findNeighbour } from '../../places/neighbours/neighbours';
@@ -97,7 +97,7 @@ test('the chest can be opened once, and only on the island', () => {
   startStep('ilha', 2);
   campPasso(); // has no effect away from the island
   expect([playerMissions.missao?.step, game.coins]).toEqual([2, 0]);
-  standAt(toInnerWorld(AREA.ilha, -2, -7));
+  standAt(areaToWorld(AREA.ilha, -2, -7));
   for (let i = 0; i < 2; i++) campEvento('bau_ilha');
   expect([playerMissions.missao, game.coins, bag.inv.ouro]).toEqual([null, 500, 3]);
   expect(toasts).toEqual([

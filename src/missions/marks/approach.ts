@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { distanceToPlayer } from '../../farm/player';
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -36,7 +36,7 @@ function* nearbyPeople(): Generator<
     yield [
       'ilha',
       {
-        position: toInnerWorld(areaIndex, x, z),
+        position: areaToWorld(areaIndex, x, z),
         startDistance: 3.4,
         resetDistance: 7.5,
         pauseTime: 45,
@@ -50,7 +50,7 @@ function* nearbyPeople(): Generator<
     const mark = portMark(personIndex);
     const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.isOrder);
     const person = {
-      position: toInnerWorld(areaIndex, x, z),
+      position: areaToWorld(areaIndex, x, z),
       startDistance: 3.2,
       resetDistance: 7,
       pauseTime: 90,

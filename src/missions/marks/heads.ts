@@ -8,7 +8,7 @@ import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { findNeighbour } from '../../places/neighbours/neighbours';
@@ -106,22 +106,22 @@ function islandHead(): MarkedHead | null {
   if (currentArea() !== AREA.ilha || !islandTonico) return null;
   const { x, z } = islandTonico.root.position;
   const mark = aproxEntrega('tonico_ilha') ?? (aproxIlhaTem() ? CALL_MARK : null);
-  return { position: toInnerWorld(AREA.ilha, x, z), mark };
+  return { position: areaToWorld(AREA.ilha, x, z), mark };
 }
 
 function portHead(personIndex: number): MarkedHead | null {
   const person = currentArea() === AREA.porto ? porto.people[personIndex] : undefined;
   if (!person || isTalkingInPort(personIndex)) return null;
-  return { position: toInnerWorld(AREA.porto, person.x, person.z), mark: portMark(personIndex) };
+  return { position: areaToWorld(AREA.porto, person.x, person.z), mark: portMark(personIndex) };
 }
 
 /** For everybody who can have a mark over their head: a function that returns their position and current mark. */
-export const HEAD_FINDERS: Record<string, () => MarkedHead | null> = {
+export const MARKED_HEAD_GETTERS: Record<string, () => MarkedHead | null> = {
   tonico: () => neighbourHead('tonico'),
   ilha: islandHead,
 };
 for (const personIndex of PORTO_LOOKS.keys())
-  HEAD_FINDERS[`porto:${personIndex}`] = () => portHead(personIndex);
+  MARKED_HEAD_GETTERS[`porto:${personIndex}`] = () => portHead(personIndex);
 
 interface MarkLabel {
   box: HTMLElement;
@@ -142,9 +142,9 @@ function getMarkLabel(id: string): MarkLabel {
   return label;
 }
 
-/** Updates a person's mark. Its HTML is rendered only if the mark has changed. */
+/** Updates the mark over a person's head, such as "!" for news. Its HTML is rendered only if the mark has changed. */
 function updateMark(id: string, label: MarkLabel) {
-  const head = falaGuest() ? null : (HEAD_FINDERS[id]?.() ?? null);
+  const head = falaGuest() ? null : (MARKED_HEAD_GETTERS[id]?.() ?? null);
   label.head = head?.mark && !(head.speaker && isTalking(head.speaker)) ? head : null;
   const mark = label.head?.mark;
   const markKey = JSON.stringify(mark ?? null);
@@ -163,7 +163,7 @@ const MARK_HEIGHT = 3.05;
 /** Seconds between two updates of the marks. */
 const UPDATE_INTERVAL = 0.2;
 const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
-  for (const id of Object.keys(HEAD_FINDERS)) updateMark(id, getMarkLabel(id));
+  for (const id of Object.keys(MARKED_HEAD_GETTERS)) updateMark(id, getMarkLabel(id));
 });
 
 FRAME_STEPS.marcas = (dt) => {

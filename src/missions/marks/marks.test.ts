@@ -6,7 +6,7 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { showWay } from '../../farm/building/placing';
 import { inside, player } from '../../farm/player';
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
 import { ores } from '../../places/mine/veins';
 import { missaoPlaca, playerMissions, startMission } from '../../places/story/mission';
@@ -51,7 +51,7 @@ test('the mission sign leads to the mine while ore is missing, then to the perso
 test('in the mine, the arrow leads to the nearest vein of a missing ore, or to the stairs', () => {
   const targetNamesIn = (areaIndex: number) => {
     inside.place = placeOf(areaIndex);
-    player.pos.set(toInnerWorld(areaIndex, 0, 0).x, 0, toInnerWorld(areaIndex, 0, 0).z);
+    player.pos.set(areaToWorld(areaIndex, 0, 0).x, 0, areaToWorld(areaIndex, 0, 0).z);
     return campAreaAlvos().map(({ name }) => name);
   };
   const hasIron = (areaIndex: number) =>

@@ -6,7 +6,7 @@ import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { player } from '../../farm/player';
-import { AREA, AREAS, toInnerWorld } from '../../places/inner/areas';
+import { AREA, AREAS, areaToWorld } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
 import { contentsOfArea } from '../../places/inner/world';
 import { ilha } from '../../places/island/island';
@@ -40,7 +40,7 @@ export const campAreaAlvos = hook((): AreaTarget[] => {
 const portTargets = () =>
   porto.people.flatMap(({ def, x, z }, personIndex) =>
     campPortoTem(personIndex) || canFinishOrder(personIndex)
-      ? [{ ...toInnerWorld(AREA.porto, x, z), name: def.name }]
+      ? [{ ...areaToWorld(AREA.porto, x, z), name: def.name }]
       : [],
   );
 
@@ -54,7 +54,7 @@ function islandTargets(areaIndex: number): AreaTarget[] {
     return targets;
   }
   const { x = 0, z = 0 } = chest?.group.position ?? {};
-  if (step?.kind === 'bau') add('Baú do vovô', toInnerWorld(areaIndex, x, z));
+  if (step?.kind === 'bau') add('Baú do vovô', areaToWorld(areaIndex, x, z));
   const isExpected = step?.recipient === 'tonico_ilha' || campOfertaDe('tonico_ilha');
   if (isExpected && islandTonico) add('Tonico', islandTonico);
   if (castsLeft() > 0 && !isNetInWater()) add('Rede de pesca', castingPos);
@@ -63,7 +63,10 @@ function islandTargets(areaIndex: number): AreaTarget[] {
 
 // --- missing ore ---
 
-/** Amount of each ore that the current step still needs; with `withOrders`, the port's accepted orders count, too. */
+/**
+ * Returns how much of each ore the player still lacks for the current mission step and, with `withOrders`, for accepted
+ * orders from the port. If several of them need the same ore, the largest need counts, not the sum.
+ */
 export function campFaltaMinerio(withOrders = false): Record<string, number> {
   const wantedItems = Object.entries(campStep()?.items ?? {});
   if (withOrders) for (const { item, count } of goodsOrders()) wantedItems.push([item, count]);

@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { playerEffect } from '../../engine/core/player-effects';
+import { effectForActingPlayer } from '../../engine/core/player-effects';
 import { mulberry32 } from '../../engine/core/random';
 import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
@@ -89,7 +89,7 @@ export const hasMaxOrders = () => pedAceitos() >= PED_MAX;
 const ARRIVAL_DELAY = 1.5;
 
 /** Tells the player who had accepted the order why it was cancelled. */
-const showCancelledOrder = playerEffect(
+const showCancelledOrder = effectForActingPlayer(
   'pedidoCancelado',
   (title: string, reason: string): void => {
     runLater(ARRIVAL_DELAY, () => bannerWhenFree(title, reason));

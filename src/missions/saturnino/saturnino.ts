@@ -1,6 +1,6 @@
 import { type NeighbourDef, VIZ } from '../../places/neighbours/neighbours';
 import { pondFishKeys } from '../../production/fishing/fish';
-import { HEAD_FINDERS, neighbourHead } from '../marks/heads';
+import { MARKED_HEAD_GETTERS, neighbourHead } from '../marks/heads';
 import { satBanca } from './stall';
 
 // Saturnino, a neighbour who sells roast fish to the miners and buys fish from the player.
@@ -37,4 +37,4 @@ const SAT: NeighbourDef = {
 };
 VIZ.push(SAT);
 
-HEAD_FINDERS.saturnino = () => neighbourHead('saturnino');
+MARKED_HEAD_GETTERS.saturnino = () => neighbourHead('saturnino');

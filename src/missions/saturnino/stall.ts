@@ -5,7 +5,7 @@ import { mergeModel } from '../../engine/models/merge';
 import { mats, palette, smooth } from '../../engine/models/palette';
 import { signMat } from '../../engine/models/signs';
 import { obstacles } from '../../engine/world/colliders';
-import { fishStallGround } from '../../engine/world/roads';
+import { fishStallCircle } from '../../engine/world/roads';
 import { vizBarrel } from '../../places/neighbours/homestead';
 import { type NeighbourDef, vizAng, vizL2W } from '../../places/neighbours/neighbours';
 import { FISH, pondFishKeys } from '../../production/fishing/fish';
@@ -82,7 +82,7 @@ export function satBanca(def: NeighbourDef): Group {
   addSurroundings(stall);
   for (const [x, z, radius] of COLLIDERS) obstacles.push({ ...vizL2W(def, x, z), radius });
   const groundCentre = vizL2W(def, -1.1, -0.1);
-  fishStallGround.set(groundCentre.x, groundCentre.z, 3.3);
+  fishStallCircle.set(groundCentre.x, groundCentre.z, 3.3);
   return mergeModel(stall);
 }
 

@@ -118,30 +118,30 @@ const setPixelStyles = (element: HTMLElement, pixelsByProperty: Record<string, n
   }
 };
 
-/** Moves the tracker to its position and sets its maximum size. */
-export function rtPoe(box: HTMLElement): void {
+/** Moves the mission tracker to where the player has dragged it, or else to its usual place, and limits its size. */
+export function rtPoe(trackerBox: HTMLElement): void {
   const freeArea = rtAuto();
   const { offsetWidth, offsetHeight } = missaoBox;
   setPixelStyles(missionColumn, { left: freeArea.left, top: freeArea.top });
   const { pos } = trackerPlacement;
-  box.classList.toggle('livre', pos !== null);
+  trackerBox.classList.toggle('livre', pos !== null);
   if (!pos) {
-    box.style.left = box.style.top = '';
+    trackerBox.style.left = trackerBox.style.top = '';
     const areaWidth = freeArea.right - freeArea.left;
     const areaHeight = freeArea.bottom - freeArea.top;
     // leaves room for the mission sign, which shows offers
     const signSpace = (size: number) => (size ? size + ELEMENT_GAP : 0);
-    setPixelStyles(box, {
+    setPixelStyles(trackerBox, {
       '--room-w': touch.on ? areaWidth - signSpace(offsetWidth) : areaWidth,
       '--room-h': touch.on ? areaHeight : areaHeight - signSpace(offsetHeight),
     });
     return;
   }
   const { width: screenWidth, height: screenHeight } = view;
-  setPixelStyles(box, { '--room-w': 0.62 * screenWidth, '--room-h': 0.62 * screenHeight });
-  const width = box.offsetWidth;
-  const height = box.offsetHeight;
-  setPixelStyles(box, {
+  setPixelStyles(trackerBox, { '--room-w': 0.62 * screenWidth, '--room-h': 0.62 * screenHeight });
+  const width = trackerBox.offsetWidth;
+  const height = trackerBox.offsetHeight;
+  setPixelStyles(trackerBox, {
     left: clamp(pos.x * screenWidth, 4, Math.max(4, screenWidth - width - 4)),
     top: clamp(pos.y * screenHeight, 4, Math.max(4, screenHeight - height - 5)),
   });

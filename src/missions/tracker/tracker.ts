@@ -26,7 +26,7 @@ import { rtCartao } from './card';
 import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
 import { isDragClick, makeDraggable, rtPoe } from './place';
 
-// The tracker shows a card for each mission and order that the player has accepted, wherever they are.
+// The tracker shows a card for each mission and order that the player has accepted, in every place of the game.
 
 /** True if the tracker is folded on this device. */
 const savedIsFolded = storedValue('trv-rastro-min', flag, false);
@@ -171,11 +171,11 @@ function rtFrame(): void {
   header.setAttribute('aria-label', `Missões: ${cards.length}`);
   render(headerHtml(cards), header);
   const now = performance.now();
-  const drawCard = (card: TrackerCard) => {
+  const renderCard = (card: TrackerCard) => {
     const { slideEnd = 0, pulseEnd = 0 } = trackerState.cardStates?.get(card.id) ?? {};
     return rtCartao(card, slideEnd > now, pulseEnd > now, () => rtMarca(card));
   };
-  render(trackerState.isFolded ? nothing : repeat(cards, ({ id }) => id, drawCard), cardList);
+  render(trackerState.isFolded ? nothing : repeat(cards, ({ id }) => id, renderCard), cardList);
   if (isAppearing) updateLayout();
 }
 

@@ -86,7 +86,7 @@ export async function uploadNow(): Promise<boolean> {
 export function cloudSaved(): void {
   const elapsed = Date.now() - cloud.lastUploadTime; // negative if the clock was set back
   const interval = isStorageForbidden() ? INTERVAL_WITHOUT_STORAGE : CLOUD_EVERY;
-  if (net.mode || cloud.isPlayerLeavingPage || cloud.busy || (elapsed >= 0 && elapsed < interval))
+  if (net.role || cloud.isPlayerLeavingPage || cloud.busy || (elapsed >= 0 && elapsed < interval))
     return;
   cloudPush();
 }

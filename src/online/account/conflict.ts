@@ -52,7 +52,7 @@ onDifferentCopy.answer(async (farmBeforeSync) => {
 });
 
 /** True if the player has to choose one of the two farms. False while they are compared, or on a shared farm. */
-const hasOpenConflict = () => cloud.hasConflict && !cloud.busy && !net.mode;
+const hasOpenConflict = () => cloud.hasConflict && !cloud.busy && !net.role;
 
 /** Opens the panel about the two farms, once, as soon as nothing else is on the screen. Called after every save. */
 function showPanelOnce() {
@@ -99,7 +99,7 @@ SETTING_ROWS.Jogo.push(
       const farm = storedFarmAt(farmsWithoutStartButton()[0] ?? '');
       return farm ? homeSaveLine(summaryOf(farm)) : '';
     },
-    isShown: () => !cloud.hasConflict && !net.mode && farmsWithoutStartButton().length > 0,
+    isShown: () => !cloud.hasConflict && !net.role && farmsWithoutStartButton().length > 0,
     ...buttonRow('Trocar', switchFarm),
   },
 );

@@ -674,9 +674,9 @@ test('the player isn’t asked to choose a farm during a multiplayer game', asyn
   await acctLogin(nick, 'segredo', false);
   const synced = cloudSync();
   game.state = 'playing';
-  net.mode = 'guest';
+  net.role = 'guest';
   await Promise.race([synced, vi.waitUntil(isChoosingFarm)]);
-  net.mode = null;
+  net.role = null;
   expect(isChoosingFarm()).toBe(false);
 });
 

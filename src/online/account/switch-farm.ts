@@ -24,7 +24,7 @@ import { acct, cloud } from './state';
 import { askWhichFarm, type FarmOption } from './which-farm';
 
 /** True during a game on a farm that isn't shared with friends. */
-export const isPlayingAlone = () => !net.mode && inPlay();
+export const isPlayingAlone = () => !net.role && inPlay();
 
 /** Shows a message, on the start screen or in the game. */
 export const showMessage = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(text));

@@ -96,8 +96,8 @@ const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isPla
 
 /**
  * Brings this device's farm and the server's copy to the same state. Asks the player only if both were played
- * separately. `farmBeforeSync`: this device's farm before the sync, if the player didn't start the sync themselves: then
- * a panel asks them later.
+ * separately. `farmBeforeSync`: this device's farm before the sync; passed only if the sync started by itself during a
+ * game: then a panel asks them later.
  */
 async function syncWithCopy(serverCopy: CloudCopy, farmBeforeSync?: SavedFarm): Promise<void> {
   const farm = latestCurrentFarm();
@@ -149,9 +149,11 @@ let hasWarnedOldApp = false;
 /**
  * Downloads the server's copy. Resolves to null if there is none. Resolves to undefined if the server doesn't respond,
  * or if this page or app is outdated: it would drop the fields that a newer version has added to the farm.
- * `farmBeforeSync`: this device's farm before the sync, if the player didn't start the sync themselves.
+ * `farmBeforeSync`: this device's farm before the sync; passed only if the sync started by itself during a game.
  */
-async function downloadCopy(farmBeforeSync?: SavedFarm): Promise<CloudCopy | null | undefined> {
+async function downloadServerCopy(
+  farmBeforeSync?: SavedFarm,
+): Promise<CloudCopy | null | undefined> {
   const reply = await api('GET', '/save/solo');
   const serverCopy = reply.status === 404 ? null : readReply(reply, cloudCopySchema);
   if (serverCopy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
@@ -185,7 +187,7 @@ async function downloadCopy(farmBeforeSync?: SavedFarm): Promise<CloudCopy | nul
  * or to null.
  */
 export async function storeCloudFarm(): Promise<string | null> {
-  const serverCopy = await downloadCopy();
+  const serverCopy = await downloadServerCopy();
   if (serverCopy === undefined) return cloudErrorText();
   return !serverCopy || storeDownload(serverCopy.data, signedInAccountId())
     ? null
@@ -203,7 +205,7 @@ export async function cloudSync(): Promise<void> {
   let serverCopy: CloudCopy | null | undefined;
   try {
     await cloud.upload;
-    serverCopy = await downloadCopy();
+    serverCopy = await downloadServerCopy();
   } finally {
     setFields(cloud, { busy: false, lastComparisonTime: Date.now() });
   }
@@ -248,13 +250,13 @@ async function syncFirstTime() {
 
 /**
  * Syncs during a game, after the farm was played on another device. Resolves to false if the server's copy can't be
- * loaded. `farmBeforeSync`: this device's farm before the sync, if the player didn't start the sync themselves: then a
- * panel asks them later which farm to continue.
+ * loaded. `farmBeforeSync`: this device's farm before the sync; passed only if the sync started by itself: then a panel
+ * asks the player later which farm to continue.
  */
 export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boolean> {
   const { user } = acct;
   cloud.busy = true; // no regular uploads meanwhile
-  const serverCopy = await downloadCopy(farmBeforeSync);
+  const serverCopy = await downloadServerCopy(farmBeforeSync);
   cloud.busy = false;
   if (serverCopy === undefined) return false;
   // a player who has gone to sleep or to friends meanwhile is asked later

@@ -39,7 +39,7 @@ saveGame.wrap((inner) => () => !gameInThisTab.hasEnded && inner());
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm is saved by the server, which knows who has signed out
-  if (key !== ACCT_KEY || isSignInStored() || gameInThisTab.hasEnded || net.mode) return;
+  if (key !== ACCT_KEY || isSignInStored() || gameInThisTab.hasEnded || net.role) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
   const isFarmStored = readText(currentFarm.key) !== null;

@@ -7,7 +7,7 @@ import { isFarmInCloud } from '../../shell/home/saved-farms';
 import { IN_APP } from '../addresses';
 
 /** Stores whether the player has closed the card that offers to install the game. */
-const storedCardClosed = storedValue('trv-instalar-x', flag, false);
+const savedIsInstallCardClosed = storedValue('trv-instalar-x', flag, false);
 
 /** The browser's `beforeinstallprompt` event, whose prompt can be shown once. */
 interface InstallPromptEvent extends Event {
@@ -18,7 +18,7 @@ interface InstallPromptEvent extends Event {
 /** `promptEvent`: the browser's offer to install the game; null if there is none, or if it was already used. */
 const installOffer = {
   promptEvent: null as InstallPromptEvent | null,
-  isCardClosed: storedCardClosed.read(),
+  isCardClosed: savedIsInstallCardClosed.read(),
 };
 
 const { userAgent, platform, maxTouchPoints } = navigator;
@@ -41,7 +41,7 @@ async function showInstallPrompt() {
 
 function closeCard() {
   installOffer.isCardClosed = true;
-  storedCardClosed.write(true);
+  savedIsInstallCardClosed.write(true);
   drawStartScreen();
 }
 

@@ -12,7 +12,7 @@ import { APP, fromPlay } from './shell';
 // progress. Only after two failed updates may the player go on with the old version.
 
 /** What the update window shows. */
-interface UpdateStep {
+interface UpdateWindowContent {
   title: string;
   text: string;
   /** progress in percent */
@@ -34,7 +34,7 @@ export const appUpdate = {
   /** the newest version; 0 when unknown */
   build: 0,
   /** content of the window; null while it's closed */
-  step: null as UpdateStep | null,
+  windowContent: null as UpdateWindowContent | null,
 };
 
 const overlay = document.createElement('div');
@@ -47,24 +47,24 @@ document.body.append(overlay);
 let unregisterWindow = () => {};
 
 /** Opens the update window or changes the given fields of its content; null closes it. */
-function showStep(newFields: Partial<UpdateStep> | null) {
-  appUpdate.step = newFields && {
+function showWindowContent(newFields: Partial<UpdateWindowContent> | null) {
+  appUpdate.windowContent = newFields && {
     title: '',
     text: '',
     progress: 0,
-    ...appUpdate.step,
+    ...appUpdate.windowContent,
     ...newFields,
   };
-  if (appUpdate.step && overlay.hidden)
+  if (appUpdate.windowContent && overlay.hidden)
     unregisterWindow = registerWindow({
       element: overlay,
       close: () => {},
       pausesGame: true,
       staysInFront: true,
     });
-  overlay.hidden = !appUpdate.step;
-  if (!appUpdate.step) return unregisterWindow();
-  const { title, text, progress, mainButtonLabel, closeButtonLabel } = appUpdate.step;
+  overlay.hidden = !appUpdate.windowContent;
+  if (!appUpdate.windowContent) return unregisterWindow();
+  const { title, text, progress, mainButtonLabel, closeButtonLabel } = appUpdate.windowContent;
   const percent = clamp(Math.round(progress), 0, 100);
   render(
     html`
@@ -78,7 +78,7 @@ function showStep(newFields: Partial<UpdateStep> | null) {
             mainButtonLabel || closeButtonLabel
               ? html`<div class="choices">
                   ${mainButtonLabel ? html`<button id="otaGo" class="btn big" @click=${pressMainButton}>${mainButtonLabel}</button>` : nothing}
-                  ${closeButtonLabel ? html`<button id="otaOut" class="btn plain" @click=${() => showStep(null)}>${closeButtonLabel}</button>` : nothing}
+                  ${closeButtonLabel ? html`<button id="otaOut" class="btn plain" @click=${() => showWindowContent(null)}>${closeButtonLabel}</button>` : nothing}
                 </div>`
               : nothing
           }
@@ -92,7 +92,7 @@ function showStep(newFields: Partial<UpdateStep> | null) {
 
 /** Shows a step that waits for the player. After two failures they may also play without the update. */
 const showChoice = (title: string, text: string, buttonLabel: string, progress = 0) =>
-  showStep({
+  showWindowContent({
     title,
     text,
     progress,
@@ -117,7 +117,7 @@ export function otaStart(build = 0): void {
   if (game.state !== 'menu') saveGame();
   const version = build ? ` da versão ${build}` : '';
   const text = `Buscando as novidades${version}…`;
-  showStep({
+  showWindowContent({
     title: 'Atualizando o jogo',
     text,
     progress: 3,
@@ -134,7 +134,7 @@ function pressMainButton() {
   const [title, text] = fromPlay()
     ? ['Abrindo a Google Play', 'Um instante…']
     : ['Baixando o app novo', 'Começando…'];
-  showStep({ title, text, progress: 2, mainButtonLabel: '', closeButtonLabel: '' });
+  showWindowContent({ title, text, progress: 2, mainButtonLabel: '', closeButtonLabel: '' });
   callNativeShell(() => APP?.baixarApk());
 }
 
@@ -146,10 +146,10 @@ const formatSize = (bytes: number) =>
 
 /** Shows the progress of the download. */
 function otaProgresso(loadedBytes: number, totalBytes: number) {
-  if (!appUpdate.step) return;
-  if (!(totalBytes > 0)) return showStep({ progress: 10 });
+  if (!appUpdate.windowContent) return;
+  if (!(totalBytes > 0)) return showWindowContent({ progress: 10 });
   const prefix = appUpdate.mode === 'apk' ? 'Baixando o app: ' : 'Baixando ';
-  showStep({
+  showWindowContent({
     progress: 5 + (95 * loadedBytes) / totalBytes,
     text: `${prefix}${formatSize(loadedBytes)} de ${formatSize(totalBytes)}`,
   });
@@ -166,7 +166,13 @@ const TRY_AGAIN_TEXT = 'Confira a internet e tente de novo.';
 const RESULT_HANDLERS: Record<string, () => void> = {
   ok: () => {
     const text = `Abrindo a versão nova… ${FARM_SAFE_TEXT}`;
-    showStep({ title: 'Pronto!', text, progress: 100, mainButtonLabel: '', closeButtonLabel: '' });
+    showWindowContent({
+      title: 'Pronto!',
+      text,
+      progress: 100,
+      mainButtonLabel: '',
+      closeButtonLabel: '',
+    });
     setTimeout(() => {
       try {
         APP?.reiniciar();
@@ -175,7 +181,7 @@ const RESULT_HANDLERS: Record<string, () => void> = {
       }
     }, 800);
   },
-  igual: () => showStep(null),
+  igual: () => showWindowContent(null),
   casca: () => {
     appUpdate.mode = 'apk-pergunta';
     const changesText = 'Esta versão traz mudanças no aplicativo.';
@@ -197,7 +203,7 @@ const RESULT_HANDLERS: Record<string, () => void> = {
     );
   },
   instalar: () =>
-    showStep({
+    showWindowContent({
       title: 'Quase lá!',
       progress: 100,
       mainButtonLabel: 'Baixar e instalar de novo',
@@ -205,7 +211,7 @@ const RESULT_HANDLERS: Record<string, () => void> = {
       text: 'Toque em "Instalar" na janela do Android. Se ele pedir, permita instalar o jogo. Fechou sem instalar? Toque abaixo.',
     }),
   navegador: () =>
-    showStep({
+    showWindowContent({
       title: 'Baixando no navegador',
       mainButtonLabel: 'Tentar de novo aqui',
       closeButtonLabel: 'Fechar',

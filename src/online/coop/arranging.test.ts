@@ -46,7 +46,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks();
   leaveFarm();
-  setFields(net, { mode: null, hostId: 0 });
+  setFields(net, { role: null, hostId: 0 });
   net.peers.clear();
 });
 
@@ -62,20 +62,20 @@ function resetFarm() {
   addPath(0, 0);
 }
 
-const startHosting = () => setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+const startHosting = () => setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
 /** Position, direction and tool of the guest. */
 const guestContext = { x: 0, z: 0, y: 0, tool: 'machado' };
 const requestMove = (changes: object) =>
   handleRelayedMessage(7, { k: 'do', d: { c: guestContext, a: 'arr', ...changes } });
 const farmState = () => [
-  buildings.map(({ type, x, z, rot }) => [type, x, z, rot]),
-  [[HOUSE.x, HOUSE.z, HOUSE.rot], [WELL.x, WELL.z, WELL.rot], [...paths].sort()],
+  buildings.map(({ type, x, z, quarterTurns }) => [type, x, z, quarterTurns]),
+  [[HOUSE.x, HOUSE.z, HOUSE.quarterTurns], [WELL.x, WELL.z, WELL.quarterTurns], [...paths].sort()],
   stashSection.write(),
 ];
 const sentKinds = () => sent.map(({ d }) => d.k);
 
 test('what a guest has moved or put into storage changes the same way on the host’s farm', () => {
-  setFields(net, { mode: 'guest', hostId: 2 });
+  setFields(net, { role: 'guest', hostId: 2 });
   startArrange();
   for (const [x, z] of [
     [3, 4],
@@ -101,7 +101,7 @@ test('what a guest has moved or put into storage changes the same way on the hos
 });
 
 test('a guest’s message contains only their own moves, not those of a friend at the same time', () => {
-  setFields(net, { mode: 'guest', hostId: 2 });
+  setFields(net, { role: 'guest', hostId: 2 });
   startArrange();
   cleanUpFarm();
   moveWell(-4, 5);
@@ -113,8 +113,8 @@ test('a guest’s message contains only their own moves, not those of a friend a
 test('positions are aligned to the grid, and rotations limited to quarter turns', () => {
   startHosting();
   requestMove({ h: [-6.26, -6.74, -1], b: [[1, 3.26, 4.24, 5]] });
-  expect([HOUSE.x, HOUSE.z, HOUSE.rot]).toEqual([-6.5, -6.5, 3]);
-  expect(buildings.find(({ id }) => id === 1)).toMatchObject({ x: 3.5, z: 4, rot: 1 });
+  expect([HOUSE.x, HOUSE.z, HOUSE.quarterTurns]).toEqual([-6.5, -6.5, 3]);
+  expect(buildings.find(({ id }) => id === 1)).toMatchObject({ x: 3.5, z: 4, quarterTurns: 1 });
 });
 
 test('a path tile that can’t be laid goes into storage', () => {

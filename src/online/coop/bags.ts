@@ -41,7 +41,7 @@ export const sendBag = (id: number) => netRelay({ k: 'bag', b: writeBag(coopBagO
 /** True while this player uses a beginner's backpack, because the host hasn't sent the player's own yet. */
 let hasTemporaryBag = false;
 /** True while this player is a guest and waits for their own backpack. */
-export const isBagAwaited = () => net.mode === 'guest' && hasTemporaryBag;
+export const isBagAwaited = () => net.role === 'guest' && hasTemporaryBag;
 
 /** Gives this player, a guest who has just arrived, a beginner's backpack until the host sends the player's own. */
 export function takeTemporaryBag(): void {
@@ -50,14 +50,14 @@ export function takeTemporaryBag(): void {
 }
 
 onRelay('bag', 'host', { b: bagSchema }, ({ b: receivedBag }) => {
-  if (net.mode !== 'guest') return;
+  if (net.role !== 'guest') return;
   bagSet(receivedBag);
   hasTemporaryBag = false;
 });
 
 fillCans.after(() => {
   for (const playerBag of bags.values()) playerBag.water = game.waterMax;
-  for (const id of net.peers.keys()) if (net.mode === 'host') sendBag(id);
+  for (const id of net.peers.keys()) if (net.role === 'host') sendBag(id);
 });
 
 /** Backpacks in a saved farm: `bags` by account id; `bagOwner`: id of the host, whose backpack is the farm's own. */
@@ -125,6 +125,6 @@ function othersBags(): Record<string, object> {
 
 serializeGame.wrap((inner) => () => {
   const farm = inner();
-  if (net.mode !== 'host' || !net.me) return farm;
+  if (net.role !== 'host' || !net.me) return farm;
   return { ...farm, bags: othersBags(), bagOwner: net.me.id };
 });

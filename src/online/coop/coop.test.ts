@@ -26,7 +26,7 @@ import { freshProfile, profile, profileForGuests } from '../../shell/profile/pro
 import { handleRelayedMessage, net, netSend, newPeer } from '../net';
 import './acting';
 import { bags, coopBagOf, coopTakeBags } from './bags';
-import { coopHostTick, coopSendAll, forgetAppliedValues } from './sync';
+import { coopHostTick, coopSendAll, forgetHostUpdates } from './sync';
 
 /** Messages that this device has sent. */
 let sent: { d: Record<string, unknown>; to?: number }[] = [];
@@ -46,19 +46,19 @@ beforeAll(() => {
 beforeEach(() => {
   setFields(bag, newBag());
   setFields(game, { state: 'playing', coins: 100 });
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   net.peers.set(8, newPeer(8, 'Caio'));
   player.pos.set(5, 0, 5);
   player.tool = 'espada';
-  forgetAppliedValues();
+  forgetHostUpdates();
   bags.clear();
   sent = [];
   shownTexts.length = 0;
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  setFields(net, { mode: null, hostId: 0 });
+  setFields(net, { role: null, hostId: 0 });
   net.peers.clear();
   clearTiles();
   clearBuildings();
@@ -97,7 +97,7 @@ test('a guest tills and sows with their own tools and seeds, and gets the effect
 test('texts name the keys of the guest’s own device', () => {
   requestAction({ a: 'tile', i: 0, j: 0, c: { ...guestContext, tool: 'machado' } });
   const response = sentMessage('did');
-  setFields(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { role: 'guest', hostId: 7 });
   for (const isTouch of [true, false]) {
     touch.on = isTouch;
     handleRelayedMessage(7, response);
@@ -232,7 +232,7 @@ test('guests receive what changes on the farm, and nothing else', () => {
   const fullUpdate = sent.findLast(({ d }) => (d.w as { full?: number })?.full)?.d;
   clearTiles();
   createTilledBed(5, 5);
-  setFields(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { role: 'guest', hostId: 7 });
   handleRelayedMessage(9, fullUpdate);
   expect(getTile(5, 5)?.isTilled).toBe(true); // the message doesn't come from the host
   handleRelayedMessage(7, fullUpdate);

@@ -15,7 +15,7 @@ import {
   beastFlee,
   createHaunt,
   hauntReported,
-  isAlive,
+  isPresent,
   removeHaunt,
   type Slime,
   slimes,
@@ -53,7 +53,7 @@ const SEND_INTERVAL = 0.1;
 /** Sends the guests the positions and states of all haunts. Called each frame. */
 export function sendHaunts(): void {
   hauntMessages.sendDelay -= realDt(hauntMessages.clock);
-  if (net.mode !== 'host' || !net.peers.size || hauntMessages.sendDelay > 0) return;
+  if (net.role !== 'host' || !net.peers.size || hauntMessages.sendDelay > 0) return;
   hauntMessages.sendDelay = SEND_INTERVAL;
   const hauntRows = slimes.map((haunt) => [
     haunt.id,
@@ -61,7 +61,7 @@ export function sendHaunts(): void {
     round2(haunt.pos.x),
     round2(haunt.pos.z),
     round2(haunt.yaw),
-    isAlive(haunt) ? 0 : 1,
+    isPresent(haunt) ? 0 : 1,
     haunt.flash > 0 ? 1 : 0,
     haunt.isEating ? 1 : 0,
     haunt.windupTime > 0 ? 1 : 0,
@@ -86,7 +86,7 @@ const targetGuest: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 // haunts attack the nearest player outdoors, who may be a guest
 coopNearest.wrap((inner) => (hauntPosition) => {
   const ownTarget = inner(hauntPosition);
-  if (net.mode !== 'host') return ownTarget;
+  if (net.role !== 'host') return ownTarget;
   const distanceTo = (p: Pos) => Math.hypot(p.x - hauntPosition.x, p.z - hauntPosition.z);
   const nearestGuest = nearest(
     [...net.peers.values()].filter(isOutdoors),
@@ -104,7 +104,7 @@ coopNearest.wrap((inner) => (hauntPosition) => {
 
 // new haunts appear near a random player outdoors
 coopSpawnAround.wrap((inner) => () => {
-  if (net.mode !== 'host') return inner();
+  if (net.role !== 'host') return inner();
   const playersOutdoors: Pos[] = [...net.peers.values()].filter(isOutdoors);
   if (!inside.indoors) playersOutdoors.push(inner());
   return playersOutdoors[Math.floor(Math.random() * playersOutdoors.length)] ?? inner();
@@ -116,7 +116,7 @@ coopHurt.answer((id, damage, { x, z }) => {
 
 // lets guests know that an animal is being attacked
 warnOfAttack.after((_, { home: homeId, pos }) => {
-  if (net.mode !== 'host') return;
+  if (net.role !== 'host') return;
   netRelay({ k: 'bicho', h: homeId ?? 0, x: round2(pos.x), z: round2(pos.z) });
 });
 
@@ -127,7 +127,7 @@ onRelay(
   'host',
   { h: integer(), x: finiteNumber(), z: finiteNumber() },
   ({ h: homeId, x, z }) => {
-    if (net.mode === 'guest') showAttackArrow(homeId, { x, z });
+    if (net.role === 'guest') showAttackArrow(homeId, { x, z });
   },
 );
 
@@ -136,7 +136,7 @@ onRelay(
   'host',
   { dmg: integer(0, 1000), x: finiteNumber(), z: finiteNumber() },
   ({ dmg: damage, x, z }) => {
-    if (net.mode === 'guest') hurtPlayer(damage, { x, z });
+    if (net.role === 'guest') hurtPlayer(damage, { x, z });
   },
 );
 
@@ -197,7 +197,7 @@ coopSlimes.answer((dt) => {
       hauntReported(haunt);
     }
     haunt.hp = healthShare * haunt.maxHp;
-    if (isAlive(haunt)) moveTowards(haunt, x, z, yaw, dt);
+    if (isPresent(haunt)) moveTowards(haunt, x, z, yaw, dt);
     setFields(haunt, { flash: isFlashing ? 0.1 : 0, isEating, windupTime: isWindingUp ? 0.5 : 0 });
     if (!isAttackingFence) haunt.bite = null;
     else {
@@ -206,8 +206,8 @@ coopSlimes.answer((dt) => {
     }
   }
   for (const haunt of [...slimes]) {
-    if (isAlive(haunt) && !presentIds.has(haunt.id)) haunt.fadeTime = 0.001; // any time above 0 makes it fade away
-    if (!isAlive(haunt) && beastFlee(haunt, dt)) removeHaunt(haunt);
+    if (isPresent(haunt) && !presentIds.has(haunt.id)) haunt.fadeTime = 0.001; // any time above 0 makes it fade away
+    if (!isPresent(haunt) && beastFlee(haunt, dt)) removeHaunt(haunt);
   }
 });
 

@@ -14,7 +14,7 @@ import { net } from '../net';
 
 // a reward adds to the farm's experience and counters, which only the host changes
 reward.wrap((inner) => (...rewardArguments) => {
-  if (net.mode !== 'guest') inner(...rewardArguments);
+  if (net.role !== 'guest') inner(...rewardArguments);
 });
 
 hitDeer.wrap((inner) => (deer, damage) => {

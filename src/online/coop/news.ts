@@ -32,7 +32,7 @@ const shareWithGuests =
       return;
     }
     inner(...messageArguments);
-    if (net.mode === 'host' && net.peers.size) send(...messageArguments);
+    if (net.role === 'host' && net.peers.size) send(...messageArguments);
   };
 
 const truncate = (message: string) => message.slice(0, 200);
@@ -55,14 +55,14 @@ onRelay(
   'nova',
   'host',
   { t: newsTextSchema },
-  ({ t: message }) => net.mode === 'guest' && showNews(message),
+  ({ t: message }) => net.role === 'guest' && showNews(message),
 );
 onRelay(
   'titulo',
   'host',
   { t: newsTextSchema, s: orDefault(newsTextSchema, '') },
   ({ t: title, s: subtitle }) => {
-    if (net.mode !== 'guest') return;
+    if (net.role !== 'guest') return;
     hostNews.lastBannerTime = nowSeconds();
     showNewsBanner(title, subtitle);
   },
@@ -77,5 +77,5 @@ onRelay(
     t: newsTextSchema,
     c: orDefault(v.picklist(FLOAT_STYLES), ''),
   },
-  ({ t: message, c: style, ...at }) => net.mode === 'guest' && showNewsAt(at, message, style),
+  ({ t: message, c: style, ...at }) => net.role === 'guest' && showNewsAt(at, message, style),
 );

@@ -27,7 +27,7 @@ const loginForm = {
   /** seconds until the next attempt if the server is overloaded; otherwise 0 */
   secondsUntilRetry: 0,
   /** ends the wait for another attempt, and makes that attempt if `_shouldRetry` */
-  endWait: (_shouldRetry: boolean) => {},
+  decideRetry: (_shouldRetry: boolean) => {},
   /** text that tells what an account is needed for */
   reason: '',
   /** error message above the fields */
@@ -93,14 +93,14 @@ const waitForRetry = (seconds: number) =>
   new Promise<boolean>((resolve) => {
     const timer = setInterval(() => {
       loginForm.secondsUntilRetry--;
-      if (home.view !== 'login') loginForm.endWait(false);
+      if (home.view !== 'login') loginForm.decideRetry(false);
       else if (loginForm.secondsUntilRetry > 0) drawStartScreen();
-      else loginForm.endWait(true);
+      else loginForm.decideRetry(true);
     }, 1000);
     loginForm.secondsUntilRetry = Math.ceil(seconds);
-    loginForm.endWait = (shouldRetry) => {
+    loginForm.decideRetry = (shouldRetry) => {
       clearInterval(timer);
-      setFields(loginForm, { secondsUntilRetry: 0, endWait: () => {} });
+      setFields(loginForm, { secondsUntilRetry: 0, decideRetry: () => {} });
       drawStartScreen();
       resolve(shouldRetry);
     };
@@ -139,7 +139,7 @@ async function submitLogin(e: Event) {
 /** Leaves the form, but not while a request is running: its result may change the current farm. */
 function goBack() {
   if (loginForm.isBusy && !loginForm.secondsUntilRetry) return;
-  loginForm.endWait(false);
+  loginForm.decideRetry(false);
   homeView(loginForm.origin === 'online' ? 'modes' : loginForm.origin);
 }
 

@@ -67,7 +67,7 @@ export const isHostSilent = () => nowSeconds() - connectionTimes.lastHostMessage
 HUD_LINES.push(() => {
   if (!isPlayingOnline()) return '';
   if (secondsUnanswered() > WARNING_DELAY) return 'O servidor não responde. Tentando de novo...';
-  const host = net.mode === 'guest' && net.peers.get(net.hostId);
+  const host = net.role === 'guest' && net.peers.get(net.hostId);
   return host && nowSeconds() - connectionTimes.lastHostMessage > WARNING_DELAY
     ? `A fazenda está parada: ${host.nick} não responde`
     : '';

@@ -29,7 +29,7 @@ function startTicker(): Worker {
   URL.revokeObjectURL(codeUrl);
   worker.onmessage = () => {
     worker.postMessage(0);
-    if (document.hidden && net.mode === 'host' && net.peers.size && !net.gone)
+    if (document.hidden && net.role === 'host' && net.peers.size && !net.gone)
       frame(performance.now());
   };
   return worker;
@@ -38,7 +38,7 @@ function startTicker(): Worker {
 /** Runs the web worker that sends the ticks only while the page is hidden during a multiplayer game. */
 function updateTicker() {
   tickWorker?.terminate();
-  tickWorker = document.hidden && net.mode ? startTicker() : null;
+  tickWorker = document.hidden && net.role ? startTicker() : null;
 }
 document.addEventListener('visibilitychange', updateTicker);
 startOnline.after(updateTicker); // the page may have been hidden while the room was opening

@@ -3,23 +3,23 @@ import { game } from '../../engine/core/game';
 import { arrange } from '../../farm/building/arrange';
 import { placement, updatePlacing } from '../../farm/building/placing';
 import { applyState } from '../../farm/saved';
-import { loadSharedProfile } from '../../shell/profile/profile';
-import { forgetAppliedValues } from '../coop/sync';
+import { keepOwnProfileFields } from '../../shell/profile/profile';
+import { forgetHostUpdates } from '../coop/sync';
 import { net, onRelay } from '../net';
 import { deliverFarm } from './entering';
 import { announceDay } from './presence';
 
 /** Replaces the whole farm during play. The player keeps their belongings, and goes on with what they are doing. */
 export function netReload(farm: unknown): void {
-  forgetAppliedValues();
+  forgetHostUpdates();
   const { day: previousDay } = game;
-  loadSharedProfile(() => applyState(farm, true));
+  keepOwnProfileFields(() => applyState(farm, true));
   if (game.day > previousDay) announceDay();
   const { current: building } = placement;
   if (building) updatePlacing(building.fixedPosition ?? building); // the spot where the player wants to build may be occupied now
 }
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {
-  if (deliverFarm(farm) || net.mode !== 'guest') return;
+  if (deliverFarm(farm) || net.role !== 'guest') return;
   if (!arrange.current?.picked) netReload(farm); // a player who is moving a building requests the farm again afterwards
 });

@@ -36,7 +36,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   setFields(bag, newBag());
   setFields(game, { state: 'playing', coins: 100, day: 3, timeOfDay: DAY_LEN });
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   for (const [id, nick] of [
     [7, 'Beto'],
     [8, 'Caio'],
@@ -48,7 +48,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  setFields(net, { mode: null, hostId: 0 });
+  setFields(net, { role: null, hostId: 0 });
   net.peers.clear();
 });
 
@@ -106,7 +106,7 @@ test('a guest who faints while another farm loads wakes up at home with full hea
 });
 
 test('a player is notified once for each friend who goes to bed', () => {
-  setFields(net, { mode: 'guest', hostId: 7 });
+  setFields(net, { role: 'guest', hostId: 7 });
   handleRelayedMessage(7, { k: 'zz', n: 1, of: 3 });
   handleRelayedMessage(7, { k: 'zz', n: 1, of: 3 });
   handleRelayedMessage(8, { k: 'zz', n: 2, of: 3 }); // not the host

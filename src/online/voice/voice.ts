@@ -140,7 +140,7 @@ export async function voiceMic(shouldTurnOn: boolean): Promise<void> {
   for (const { transceiver } of voiceLinks.values())
     transceiver?.sender.replaceTrack(voiceTrack()).catch(() => {});
   voiceChanged();
-  if (net.mode) netRelay({ k: 'mic', on: shouldTurnOn ? 1 : 0 });
+  if (net.role) netRelay({ k: 'mic', on: shouldTurnOn ? 1 : 0 });
   if (!shouldTurnOn || voice.isMicExplained) return;
   voice.isMicExplained = true;
   toast('Microfone ligado: quem estiver perto ouve você. Use fone para não dar eco.');
@@ -201,7 +201,7 @@ const checkTalking = everySeconds(TALKING_CHECK_INTERVAL, () => {
 
 /** Sets the volume and panning of every voice by the position of its player. Runs every frame. */
 export function voiceUpdate(dt: number): void {
-  if (!net.mode) return;
+  if (!net.role) return;
   for (const link of voiceLinks.values()) {
     const peer = net.peers.get(link.id);
     if (peer) setVolumeAndPanning(link, peer);

@@ -5,7 +5,7 @@ import { randomBetween } from '../../engine/core/random';
 import { gCyl } from '../../engine/core/shapes';
 import { audio, tone } from '../../engine/sound/audio';
 import type { AreaContents } from '../inner/areas';
-import { toInnerWorld } from '../inner/areas';
+import { areaToWorld } from '../inner/areas';
 import { ilha } from '../island/island';
 import type { AreaAnimation } from '../scenery/area-animation';
 import { boatBody } from '../scenery/boats';
@@ -59,18 +59,18 @@ export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): Ar
   areaContents.spots.push(
     {
       id: 'saida',
-      ...toInnerWorld(areaIndex, 0, 8.7),
+      ...areaToWorld(areaIndex, 0, 8.7),
       radius: 1.5,
       label: 'Porta secreta',
       hint: 'Voltar para a fazenda',
     },
     {
       id: 'ilha_barco',
-      ...toInnerWorld(areaIndex, 1.6, -21.5),
+      ...areaToWorld(areaIndex, 1.6, -21.5),
       radius: 2.4,
       label: 'Barco do vovô',
       hint: 'Navegar até a ilha',
-      body: boatBody(toInnerWorld(areaIndex, boat.position.x, boat.position.z)),
+      body: boatBody(areaToWorld(areaIndex, boat.position.x, boat.position.z)),
     },
   );
 

@@ -9,7 +9,7 @@ import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { boatTrip } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
-import { AREA, AREAS, rr, toInnerWorld } from '../inner/areas';
+import { AREA, AREAS, areaToWorld, rr } from '../inner/areas';
 import { currentArea, enterArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import type { AreaAnimation } from '../scenery/area-animation';
@@ -45,7 +45,7 @@ AREAS[AREA.cais] = {
   // The camera is high at the door, and moves down as the player walks out to the pier.
   placeCamera: (cameraPos, lookTarget, zoom) => {
     const { x, z } = player.pos;
-    const pierProgress = smoothstep(clamp((toInnerWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
+    const pierProgress = smoothstep(clamp((areaToWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
     const distance = view.portraitFactor * zoom;
     cameraPos.set(
       x,

@@ -23,7 +23,7 @@ export function plantWoods(site: Site): void {
   const { plainPieces, random, randomBetween, addCollider } = site;
   // Trees behind the door, with a gap for the trail. The camera is among them, so only their shadows are drawn.
   const hiddenTrees: ScenePiece[] = [];
-  const hiddenSite = { ...site, plainPieces: hiddenTrees };
+  const siteForHiddenTrees = { ...site, plainPieces: hiddenTrees };
   for (const [z, halfGap] of [
     [9.4, 4.6],
     [13.4, 5.1],
@@ -31,7 +31,7 @@ export function plantWoods(site: Site): void {
     for (let x = -22; x <= 22; x += 2.3) {
       const treeX = x + randomBetween(-0.6, 0.6);
       if (Math.abs(treeX) > halfGap)
-        addTree(hiddenSite, treeX, z + randomBetween(0, 2.5), [1.05, 1.65], 0.3);
+        addTree(siteForHiddenTrees, treeX, z + randomBetween(0, 2.5), [1.05, 1.65], 0.3);
     }
   }
   const shadowMesh = ilhaMesh(hiddenTrees);

@@ -16,10 +16,10 @@ const TRIP_END_DELAY = 1.9;
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
-const filmElement = document.createElement('div');
-filmElement.id = 'viagem';
-filmElement.setAttribute('aria-hidden', 'true');
-document.body.append(filmElement);
+const overlayElement = document.createElement('div');
+overlayElement.id = 'viagem';
+overlayElement.setAttribute('aria-hidden', 'true');
+document.body.append(overlayElement);
 
 /** Ends the current trip at once, because another farm is loaded. */
 let endTrip = () => {};
@@ -43,10 +43,10 @@ export async function portoFade(
   boatTrip.travel = true;
   game.state = 'panel';
   // counts as an open window that the player can't close, so that they can't do anything else
-  const unregisterWindow = registerWindow({ element: filmElement, close: () => {} });
+  const unregisterWindow = registerWindow({ element: overlayElement, close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
   const filmPromise = import('./film')
-    .then(({ viagemMostra }) => viagemMostra(filmElement, text))
+    .then(({ viagemMostra }) => viagemMostra(overlayElement, text))
     .catch(showDarkness);
   let isTripRunning = true;
   /** False once the trip has ended, or if the game was left meanwhile, for example because the connection was lost. */

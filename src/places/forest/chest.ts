@@ -4,7 +4,7 @@ import { gBox, gCyl } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { Spot } from '../../engine/world/spots';
-import { type AreaContents, toInnerWorld } from '../inner/areas';
+import { type AreaContents, areaToWorld } from '../inner/areas';
 import { firstMissionStep } from '../story/old-door';
 
 /** Position of the chest in the forest, in metres. */
@@ -42,10 +42,10 @@ export function addForestChest(areaContents: AreaContents, areaIndex: number): (
   const chest = mergeModel(buildChest());
   chest.position.set(x, 0, z);
   areaContents.group.add(chest);
-  areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius: 0.9 });
+  areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius: 0.9 });
   const spot: Spot = {
     id: 'bau_vovo',
-    ...toInnerWorld(areaIndex, x, z + 1.2),
+    ...areaToWorld(areaIndex, x, z + 1.2),
     radius: 1.6,
     label: 'Baú do vovô',
     hint: 'Abrir o baú que o vovô do Tonico deixou',

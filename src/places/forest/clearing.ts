@@ -7,7 +7,7 @@ import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
 import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
-import { type AreaContents, type AreaDef, toInnerWorld } from '../inner/areas';
+import { type AreaContents, type AreaDef, areaToWorld } from '../inner/areas';
 import {
   ilhaBeam,
   ilhaBlocks,
@@ -57,7 +57,7 @@ const addObstacle = (
   x: number,
   z: number,
   radius: number,
-) => areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
+) => areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius });
 
 /** Builds the hidden forest. */
 export function buildBosqueScene(
@@ -377,7 +377,7 @@ function buildArch(forest: ForestSite) {
   }
   areaContents.spots.push({
     id: 'saida',
-    ...toInnerWorld(areaIndex, 0, 8.7),
+    ...areaToWorld(areaIndex, 0, 8.7),
     radius: 1.4,
     label: 'Sair do bosque',
     hint: 'Voltar para a fazenda',

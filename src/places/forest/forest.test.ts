@@ -9,7 +9,7 @@ import { showWay } from '../../farm/building/placing';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { rocksSection, treesSection } from '../../farm/woods';
-import { AREA, originOf, toInnerWorld } from '../inner/areas';
+import { AREA, areaToWorld, originOf } from '../inner/areas';
 import { exitBlock } from '../inner/walk';
 import { contentsOfArea, preloadArea } from '../inner/world';
 import { missaoSet, playerMissions, startMission } from '../story/mission';
@@ -31,7 +31,7 @@ beforeEach(() => {
 });
 
 const walkTo = (x: number, z: number) => {
-  setFields(player.pos, toInnerWorld(AREA.bosque, x, z));
+  setFields(player.pos, areaToWorld(AREA.bosque, x, z));
   inside.place?.keepInside(player.pos, 0.42);
   inside.place?.animate?.(0.1);
 };

@@ -16,7 +16,7 @@ import { bag, give } from '../../farm/bag';
 import { deed, wholeNumber } from '../../farm/deed';
 import { ITEMS } from '../../farm/items';
 import { distanceToPlayer } from '../../farm/player';
-import { AREA, toInnerWorld } from '../inner/areas';
+import { AREA, areaToWorld } from '../inner/areas';
 import { MISSION_PROGRESS_FIELDS } from '../story/mission';
 import { missaoColetou } from '../story/old-door';
 
@@ -90,7 +90,7 @@ export const MUSHROOMS: readonly ForestMushroom[] = [
 ];
 
 /** Positions of the mushrooms in the scene that all places beyond the farm share (the inner world). */
-const MUSHROOM_POSITIONS = MUSHROOMS.map(({ x, z }) => toInnerWorld(AREA.bosque, x, z));
+const MUSHROOM_POSITIONS = MUSHROOMS.map(({ x, z }) => areaToWorld(AREA.bosque, x, z));
 
 const capShape = () =>
   sharedGeometry('mushroom-cap', () =>

@@ -161,8 +161,8 @@ export const stairsRoom = (z: number) => rr(-1.3, 1.3, z - 2.6, z + 1, 's');
 /** Returns the origin of a place in the inner world. */
 export const originOf = (areaIndex: number): Pos => ({ x: MIN.x + areaIndex * AREA_DX, z: MIN.z });
 
-/** Converts a point of a place to coordinates of the inner world. */
-export const toInnerWorld = (areaIndex: number, x: number, z: number): Pos => ({
+/** Converts a point from a place's own coordinates to those of the scene that all places share. */
+export const areaToWorld = (areaIndex: number, x: number, z: number): Pos => ({
   x: originOf(areaIndex).x + x,
   z: originOf(areaIndex).z + z,
 });

@@ -11,7 +11,7 @@ import '../cove/cove';
 import '../island/trips';
 import '../port/area';
 import '../port/trips';
-import { AREA, toInnerWorld } from './areas';
+import { AREA, areaToWorld } from './areas';
 import { placeOf } from './walk';
 import { preloadArea } from './world';
 
@@ -38,12 +38,12 @@ test('the pointer finds stalls, boats and people even if the camera is low', asy
     const place = placeOf(area);
     await preloadArea(area);
     moveTo(place);
-    setFields(player.pos, toInnerWorld(area, x, z));
+    setFields(player.pos, areaToWorld(area, x, z));
     place?.placeCamera?.(cameraPosition, cameraTarget, 1);
     camera.position.copy(cameraPosition);
     camera.lookAt(cameraTarget);
     camera.updateMatrixWorld();
-    const thing = toInnerWorld(area, thingX, thingZ);
+    const thing = areaToWorld(area, thingX, thingZ);
     const pixel = toScreen(thing.x, thingY, thing.z);
     const point = groundPoint(pixel.x, pixel.y);
     targets.push(point && findTarget(point, pixel.x, pixel.y));

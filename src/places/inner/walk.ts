@@ -18,11 +18,11 @@ import {
   AREAS,
   type AreaDef,
   areaAt,
+  areaToWorld,
   mineDown,
   mineFundo,
   mineUp,
   originOf,
-  toInnerWorld,
 } from './areas';
 import { contentsOfArea, ensureAreaBuilt, innerWorld, mineSetArea, moveLights } from './world';
 
@@ -45,7 +45,7 @@ const DEFAULT_ARRIVAL: PosAndYaw = { x: 0, z: 6, yaw: Math.PI };
 
 /** Converts a position in a place to coordinates of the inner world. */
 const arrivalToInnerWorld = (areaIndex: number, { x, z, yaw }: PosAndYaw): PosAndYaw => ({
-  ...toInnerWorld(areaIndex, x, z),
+  ...areaToWorld(areaIndex, x, z),
   yaw,
 });
 

@@ -3,7 +3,7 @@ import { clamp } from '../../engine/core/maths';
 import { distanceToPath } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
-import { type AreaContents, toInnerWorld } from '../inner/areas';
+import { type AreaContents, areaToWorld } from '../inner/areas';
 import type { AreaAnimation } from '../scenery/area-animation';
 import { boatBody } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
@@ -79,23 +79,23 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
     0.25,
   );
 
-  const tonicoSpot = { id: 'ilha_tonico', ...toInnerWorld(areaIndex, 3.6, 3.3), radius: 1.2 };
+  const tonicoSpot = { id: 'ilha_tonico', ...areaToWorld(areaIndex, 3.6, 3.3), radius: 1.2 };
   areaContents.spots.push(
     {
       id: 'ilha_bau',
-      ...toInnerWorld(areaIndex, -2.4, -8.7),
+      ...areaToWorld(areaIndex, -2.4, -8.7),
       radius: 1.8,
       label: 'Baú do vovô',
       hint: 'O baú que o vovô deixou na ilha',
     },
     {
-      // this point is out of reach for a player who has just landed or is talking to Tonico
+      // out of reach from the landing place and from Tonico, so that the player doesn't leave the island by mistake
       id: 'ilha_volta',
-      ...toInnerWorld(areaIndex, 5, 6.6),
+      ...areaToWorld(areaIndex, 5, 6.6),
       radius: 1.6,
       label: 'Barco',
       hint: 'Voltar para a fazenda',
-      body: boatBody(toInnerWorld(areaIndex, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
+      body: boatBody(areaToWorld(areaIndex, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
     },
     Object.assign(tonicoSpot, { label: 'Tonico', hint: 'Conversar' }),
     {
@@ -133,7 +133,7 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
       sea.moveWaves(dt);
       updateCharacter(tonico, dt);
       const { x, z } = tonico.root.position;
-      setFields(tonicoSpot, toInnerWorld(areaIndex, x, z));
+      setFields(tonicoSpot, areaToWorld(areaIndex, x, z));
       updateGulls();
       updateCrab(game.time);
       worksFrame(game.time);

@@ -7,7 +7,7 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { entrarCais } from '../cove/cove';
 import { boatTrip } from '../crossing/crossing';
-import { AREA, AREAS, toInnerWorld } from '../inner/areas';
+import { AREA, AREAS, areaToWorld } from '../inner/areas';
 import { currentArea, exitBlock } from '../inner/walk';
 import { contentsOfArea, preloadArea } from '../inner/world';
 import { campEvento } from '../story/mission';
@@ -30,7 +30,7 @@ const waitForLanding = () => expect.poll(() => boatTrip.travel).toBe(false);
 test('each repair stage shows its own models, and the player can walk on the pier once it is rebuilt', () => {
   const ruin = new Group();
   const pier = new Group();
-  const stove = { ...toInnerWorld(AREA.ilha, 3, 3), radius: 0.8 };
+  const stove = { ...areaToWorld(AREA.ilha, 3, 3), radius: 0.8 };
   obra.groups.push(
     { group: ruin, shownFromRepair: 0, hiddenFromRepair: 3 },
     { group: pier, shownFromRepair: 3, hiddenFromRepair: 99 },
@@ -79,7 +79,7 @@ test('the player enters the cove by the door, sails to the island, and returns t
 test('walking up the trail leads back to the farm, but not right after arriving', () => {
   entrarCais();
   const walkToDoor = () => {
-    setFields(player.pos, toInnerWorld(AREA.cais, 0, 9.5));
+    setFields(player.pos, areaToWorld(AREA.cais, 0, 9.5));
     inside.place?.keepInside(player.pos, 0.42);
   };
   walkToDoor();

@@ -2,7 +2,7 @@ import type { Group, Object3D, Sprite } from 'three';
 import { clamp } from '../../engine/core/maths';
 import { localToWorld, type Pos } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/colliders';
-import { AREA, AREAS, rr, toInnerWorld } from '../inner/areas';
+import { AREA, AREAS, areaToWorld, rr } from '../inner/areas';
 import { contentsOfArea } from '../inner/world';
 import type { WaitingCharacter } from '../scenery/tonico';
 import { isMissionDone } from '../story/mission';
@@ -31,7 +31,7 @@ export const LAST_REPAIR = 5;
 export const ilhaHutXZ = (localX: number, localZ: number): Pos =>
   localToWorld(ILHA_HUT, ILHA_HUT.yaw, localX, localZ);
 
-const islandToInnerWorld = ({ x, z }: Pos) => toInnerWorld(AREA.ilha, x, z);
+const islandToInnerWorld = ({ x, z }: Pos) => areaToWorld(AREA.ilha, x, z);
 
 /** State of the island. Points are in coordinates of the inner world. */
 export const ilha = {

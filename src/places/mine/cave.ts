@@ -29,11 +29,11 @@ import {
   type AreaContents,
   type AreaDef,
   type AreaRoom,
+  areaToWorld,
   inRect,
   mineDown,
   mineIn,
   mineUp,
-  toInnerWorld,
 } from '../inner/areas';
 import { createCaveFloor } from './floor';
 import {
@@ -139,7 +139,7 @@ function playDrips(dt: number) {
 }
 
 const addObstacle = ({ areaContents, areaIndex }: Cave, x: number, z: number, radius: number) =>
-  areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius });
+  areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius });
 
 /**
  * Puts rocks along the sides of all rooms, except at passages. They are low in the south, where they could hide the
@@ -365,7 +365,7 @@ function buildExit(cave: Cave): MeshBasicMaterial | null {
   addObstacle(cave, 2.4, 7.4, 0.25);
   areaContents.spots.push({
     id: 'saida',
-    ...toInnerWorld(areaIndex, 0, 8.7),
+    ...areaToWorld(areaIndex, 0, 8.7),
     radius: 1.3,
     label: isFirstLevel ? 'Saída da mina' : 'Subir',
     hint: isFirstLevel
@@ -401,7 +401,7 @@ function buildStairs(cave: Cave, z: number) {
   }
   areaContents.spots.push({
     id: 'descer',
-    ...toInnerWorld(areaIndex, 0, z - 1.3),
+    ...areaToWorld(areaIndex, 0, z - 1.3),
     radius: 1.4,
     label: 'Descer',
     hint: `${levelNamePart(mineDown(areaIndex), 1)} · pedra ainda mais dura`,

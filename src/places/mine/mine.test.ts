@@ -19,7 +19,7 @@ import { updateWorkers } from '../../farm/workers/day';
 import { mineEntrancePoint } from '../../farm/workers/mining';
 import { makeWorker } from '../../farm/workers/worker';
 import '../../shell/position';
-import { AREA, AREAS, originOf, toInnerWorld } from '../inner/areas';
+import { AREA, AREAS, areaToWorld, originOf } from '../inner/areas';
 import { exitBlock, mineDescend } from '../inner/walk';
 import { contentsOfArea, preloadArea } from '../inner/world';
 import './levels';
@@ -88,7 +88,7 @@ test('the player goes into the mine, down, up and out again, and never through a
   ]);
 
   const walkTo = (x: number, z: number) => {
-    setFields(player.pos, toInnerWorld(inside.place?.areaIndex ?? 0, x, z));
+    setFields(player.pos, areaToWorld(inside.place?.areaIndex ?? 0, x, z));
     inside.place?.keepInside(player.pos, 0.42);
   };
   walkTo(-30, 20);
@@ -114,7 +114,7 @@ test.each([30, 60, 144])(
     moveTo(placeAt(2, AREA.nivel1));
     exitBlock.until = 0;
     const walkFrom = (key: string, z: number) => {
-      setFields(player.pos, toInnerWorld(AREA.nivel1, 0.3, z));
+      setFields(player.pos, areaToWorld(AREA.nivel1, 0.3, z));
       controls.heldKeys.add(key);
       for (let blow = 0; blow < 3 * fps && inside.place?.areaIndex === AREA.nivel1; blow++)
         updatePlayer(1 / fps);
@@ -152,7 +152,7 @@ test('no boulder covers the props of a side tunnel', async () => {
     group.updateWorldMatrix(true, true);
     for (const { kind, x0, z0, z1 } of AREAS[areaIndex]?.rooms ?? []) {
       if (kind !== 'e' || z1 - z0 > 5) continue; // in wide rooms, veins hide the posts
-      const middle = toInnerWorld(areaIndex, x0 + 1.6, (z0 + z1) / 2);
+      const middle = areaToWorld(areaIndex, x0 + 1.6, (z0 + z1) / 2);
       for (const side of [-1, 1]) {
         raycaster.set(new Vector3(middle.x, 0.4, middle.z), new Vector3(0, 0, side));
         const [post] = raycaster.intersectObject(group);

@@ -3,7 +3,7 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
-import { type AreaDef, inRect, toInnerWorld } from '../inner/areas';
+import { type AreaDef, areaToWorld, inRect } from '../inner/areas';
 import type { LightSource } from './light-effects';
 import { ores, perim } from './veins';
 
@@ -32,7 +32,7 @@ export function furnishWalls(
     const perimeter = 2 * (hall.x1 - hall.x0 + hall.z1 - hall.z0);
     for (let distance = 1.2; distance < perimeter; distance += 1.9 + 1.7 * random()) {
       const { x, z } = perim(hall, 0.12, distance);
-      const pos = toInnerWorld(areaIndex, x, z);
+      const pos = areaToWorld(areaIndex, x, z);
       if (veins.some((vein) => Math.hypot(vein.x - pos.x, vein.z - pos.z) < MIN_VEIN_DISTANCE))
         continue;
       if (def.rooms.some((other) => other !== hall && inRect(x, z, other, MIN_PASSAGE_DISTANCE)))

@@ -4,7 +4,7 @@ import { add } from '../../engine/core/meshes';
 import { gCone, sharedGeometry } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
-import { type AreaContents, toInnerWorld } from '../inner/areas';
+import { type AreaContents, areaToWorld } from '../inner/areas';
 import { ORE, ores, setOreVisual } from './veins';
 
 const rockShape = (radius: number) =>
@@ -76,7 +76,7 @@ setOreVisual.answer((vein) => {
   if (!model) return;
   model.visible = stage === 'ore';
   model.scale.setScalar((MODEL_SCALE[kind] ?? 1) * (0.86 + (0.14 * hp) / maxHp));
-  model.position.x = vein.x - toInnerWorld(areaIndex, 0, 0).x + 0.05 * Math.sin(70 * shakeTime);
+  model.position.x = vein.x - areaToWorld(areaIndex, 0, 0).x + 0.05 * Math.sin(70 * shakeTime);
 });
 
 /** Adds the models of a place's veins. */

@@ -8,7 +8,7 @@ import { setFields } from '../../engine/core/set';
 import type { Rect } from '../../engine/world/land';
 import { ITEMS, itemCountText } from '../../farm/items';
 import { distanceToPlayer } from '../../farm/player';
-import { AREAS, type AreaDef, inRect, mineFundo, toInnerWorld } from '../inner/areas';
+import { AREAS, type AreaDef, areaToWorld, inRect, mineFundo } from '../inner/areas';
 
 /** A kind of ore vein. */
 export interface OreDef {
@@ -152,7 +152,7 @@ export function mineOresDe(areaIndex: number): void {
   for (const [kind, x, z] of listVeins(def)) {
     const hp = ORE[kind]?.hp ?? 1;
     const maxHp = Math.max(hp, Math.round(hp * def.oreHardness));
-    const location = { kind, areaIndex, ...toInnerWorld(areaIndex, x, z) };
+    const location = { kind, areaIndex, ...areaToWorld(areaIndex, x, z) };
     ores.push({ ...location, stage: 'ore', timer: 0, shake: 0, hp: maxHp, maxHp });
   }
 }

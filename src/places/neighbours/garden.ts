@@ -8,7 +8,7 @@ import {
   addWorkerWindow,
   HOUSE_FRONT_Z,
   HOUSE_MIDDLE_Z,
-  workerHouseMats,
+  workerHouseMaterials,
 } from '../../engine/models/worker-house-parts';
 import { crownGeometry } from '../../engine/world/wild-shapes';
 
@@ -32,7 +32,7 @@ export const LANTERN_POSITION = { x: -1.95, z: 5.45 };
 
 /** Makes a worker's house a neighbour's: adds lit windows in front and at the sides, and on level 1 a chimney. */
 export function addHouseDetails(house: Group, level: number, halfWidth: number): void {
-  const houseMaterials = workerHouseMats(level);
+  const houseMaterials = workerHouseMaterials(level);
   const windowY = 0.6 * (2 + 0.25 * (level - 1));
   const windowX = Math.max(halfWidth - 0.78, 0.97);
   const addPane = (parent: Group, x: number, z: number) =>

@@ -85,7 +85,7 @@ const makeTabAction = (tab: PanelTab) => () => {
   panel.refresh();
 };
 
-function drawBuyTab(neighbour: NeighbourDef) {
+function renderBuyTab(neighbour: NeighbourDef) {
   const stock = vizStock(neighbour);
   const selected = stock[panelState.selectedStockIndex] ?? stock[0];
   const stockIndex = selected ? stock.indexOf(selected) : 0;
@@ -131,7 +131,7 @@ function drawBuyTab(neighbour: NeighbourDef) {
   };
 }
 
-function drawSellTab(neighbour: NeighbourDef) {
+function renderSellTab(neighbour: NeighbourDef) {
   const heldItems = neighbour.wantedItems.filter((item) => have(item) > 0);
   const shownItems = neighbour.showsMissingItems
     ? [...heldItems, ...neighbour.wantedItems.filter((item) => !have(item))]
@@ -182,14 +182,14 @@ function drawSellTab(neighbour: NeighbourDef) {
 }
 
 /** Lists what the neighbour buys. Shown if the player has none of it. */
-const drawWishList = ({ name, wantedItems }: NeighbourDef) => html`
+const renderWishList = ({ name, wantedItems }: NeighbourDef) => html`
   <div class="none-here">
     <p>Você não tem nada que ${name.split(' ').at(-1)} queira comprar agora.</p>
     <p>Adora: ${wantedItems.map((item) => html`<span title=${itemName(item)}>${ico(item)}</span>`)}</p>
   </div>
 `;
 
-function drawContent() {
+function renderContent() {
   const { neighbour } = panelState;
   if (!neighbour) return nothing;
   const talk = missaoTalk(neighbour.id);
@@ -205,9 +205,9 @@ function drawContent() {
   if (panelState.tab === 'talk')
     return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${talk}</div>`;
   const { cards, details } =
-    panelState.tab === 'buy' ? drawBuyTab(neighbour) : drawSellTab(neighbour);
+    panelState.tab === 'buy' ? renderBuyTab(neighbour) : renderSellTab(neighbour);
   if (!cards.length)
-    return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${drawWishList(neighbour)}</div>`;
+    return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${renderWishList(neighbour)}</div>`;
   const isLimitReached = panelState.tab === 'sell' && !vizLeft(neighbour.id);
   return board({
     id: `viz:${neighbour.id}:${panelState.tab}`,
@@ -221,7 +221,7 @@ function drawContent() {
   });
 }
 
-function drawHead() {
+function renderHead() {
   const { neighbour, tab, greetingNumber } = panelState;
   if (!neighbour) return nothing;
   const greetingText = lineText(neighbour.id, `g${greetingNumber}`);
@@ -240,8 +240,8 @@ const panel = makePanel({
   title: () =>
     panelState.neighbour ? `${panelState.neighbour.name} · ${panelState.neighbour.place}` : '',
   isWide: true,
-  headerContent: drawHead,
-  draw: drawContent,
+  headerContent: renderHead,
+  draw: renderContent,
 });
 
 /** Opens the trade panel with a neighbour, optionally on a certain tab. */

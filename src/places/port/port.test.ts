@@ -18,7 +18,7 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
 import { boatTrip } from '../crossing/crossing';
-import { AREA, AREAS, toInnerWorld } from '../inner/areas';
+import { AREA, AREAS, areaToWorld } from '../inner/areas';
 import { exitBlock, exitMine } from '../inner/walk';
 import { contentsOfArea, preloadArea } from '../inner/world';
 import { falaGuest } from '../neighbours/tonico';
@@ -77,12 +77,12 @@ test('the player sails to the port, and back to the farm by the boat or any othe
     useSpot('barco');
     await waitForCrossing();
     expect(inside.place?.areaIndex).toBe(AREA.porto);
-    expect(player.pos).toMatchObject(toInnerWorld(AREA.porto, 0, 19));
+    expect(player.pos).toMatchObject(areaToWorld(AREA.porto, 0, 19));
     // the player can't walk off the end of the pier
     exitBlock.until = 0;
-    setFields(player.pos, toInnerWorld(AREA.porto, 0, 40));
+    setFields(player.pos, areaToWorld(AREA.porto, 0, 40));
     inside.place?.keepInside(player.pos, 0.42);
-    expect(player.pos.z).toBeCloseTo(toInnerWorld(AREA.porto, 0, 23.58).z);
+    expect(player.pos.z).toBeCloseTo(areaToWorld(AREA.porto, 0, 23.58).z);
     sailHome();
     await waitForCrossing();
     expect([inside.place, player.pos.x, player.pos.z]).toEqual([
@@ -158,7 +158,7 @@ test('two people who meet pass each other on the right', () => {
 });
 
 test('the player can reach all intersections, shops and the boat in the port', () => {
-  const origin = toInnerWorld(AREA.porto, 0, 0);
+  const origin = areaToWorld(AREA.porto, 0, 0);
   const place = placeAt(2, AREA.porto);
   exitBlock.until = Infinity;
   const GRID_STEP = 0.4;
@@ -190,7 +190,7 @@ test('the player can reach all intersections, shops and the boat in the port', (
   const isReachable = (point: Pos, radius: number) =>
     reachedPoints.some(({ x, z }) => Math.hypot(point.x - x, point.z - z) < radius);
   const fixedSpots = contentsOfArea(AREA.porto).spots.filter(({ id }) => !id.startsWith('aldeao'));
-  const intersections = PORTO_NODES.map(({ x, z }) => toInnerWorld(AREA.porto, x, z));
+  const intersections = PORTO_NODES.map(({ x, z }) => areaToWorld(AREA.porto, x, z));
   expect(fixedSpots.filter((spot) => !isReachable(spot, spot.radius))).toEqual([]);
   expect(intersections.filter((corner) => !isReachable(corner, 1))).toEqual([]);
 });
@@ -199,7 +199,7 @@ test('in ten minutes all townspeople walk to several intersections, and none ont
   const { animate } = AREAS[AREA.porto] ?? {};
   const visitedNodes = porto.people.map(() => new Set<number>());
   const misplaced: string[] = [];
-  setFields(player.pos, toInnerWorld(AREA.porto, 0, 19));
+  setFields(player.pos, areaToWorld(AREA.porto, 0, 19));
   for (let frameNumber = 0; frameNumber < 12000; frameNumber++) {
     game.time += 0.05;
     animate?.(0.05);
@@ -221,11 +221,11 @@ test('a person to whom the player talks stops and faces the player', () => {
   const { animate } = AREAS[AREA.porto] ?? {};
   const x = bento.x;
   const z = bento.z;
-  setFields(player.pos, toInnerWorld(AREA.porto, x + 1, z));
+  setFields(player.pos, areaToWorld(AREA.porto, x + 1, z));
   useSpot('aldeao:0');
   for (let i = 0; i < 60; i++) animate?.(0.05);
   expect([bento.x, bento.z]).toEqual([x, z]);
   expect(Math.sin(bento.rig.root.rotation.y)).toBeCloseTo(1, 2);
   const spot = contentsOfArea(AREA.porto).spots.find(({ id }) => id === 'aldeao:0');
-  expect(spot).toMatchObject(toInnerWorld(AREA.porto, x, z));
+  expect(spot).toMatchObject(areaToWorld(AREA.porto, x, z));
 });

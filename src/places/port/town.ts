@@ -7,7 +7,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { CircleCollider } from '../../engine/world/colliders';
 import { player } from '../../farm/player';
-import { type AreaContents, type AreaDef, originOf, toInnerWorld } from '../inner/areas';
+import { type AreaContents, type AreaDef, areaToWorld, originOf } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
@@ -67,7 +67,7 @@ function addPerson(
   const { x, z } = PORTO_NODES[node] ?? { x: 0, z: 0 };
   const spot = {
     id: `aldeao:${personIndex}`,
-    ...toInnerWorld(areaIndex, x, z),
+    ...areaToWorld(areaIndex, x, z),
     radius: 1.5,
     label: person.name,
     hint: 'Conversar',
@@ -163,7 +163,7 @@ export function buildPorto(
     group.add(stall, placeModel(root, x, z - 0.6));
     spots.push({
       id: `porto_feira:${i}`,
-      ...toInnerWorld(areaIndex, x, z + 1.6),
+      ...areaToWorld(areaIndex, x, z + 1.6),
       radius: 2.4,
       label: shop,
       hint: promptHint,
@@ -173,16 +173,16 @@ export function buildPorto(
   spots.push({
     // far enough from the landing point that the prompt doesn't appear on arrival
     id: 'barco_volta',
-    ...toInnerWorld(areaIndex, 2.2, 21.5),
+    ...areaToWorld(areaIndex, 2.2, 21.5),
     radius: 1.9,
     label: 'Barco do Tonico',
     hint: 'Voltar para a fazenda',
-    body: boatBody(toInnerWorld(areaIndex, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
+    body: boatBody(areaToWorld(areaIndex, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
   });
   PORTO_LOOKS.forEach((person, i) => {
     addPerson(person, i, areaContents, areaIndex);
   });
-  obs.push(...colliders.map(({ x, z, radius }) => ({ ...toInnerWorld(areaIndex, x, z), radius })));
+  obs.push(...colliders.map(({ x, z, radius }) => ({ ...areaToWorld(areaIndex, x, z), radius })));
 
   ilhaHalo(
     group,

@@ -9,7 +9,7 @@ const IRON_COLOUR = 0x2b2724;
 /** Position of a lamp's glass. The object is reused for each lamp. */
 const glassPosition = new Vector3();
 
-/** Adds a lantern on a post, which shines at night; on the island only once `minRepairs` repairs are finished. */
+/** Adds a lantern on a post, lit at night. On the island, it stays dark until `minRepairs` repairs are finished. */
 export function ilhaLampPost(
   plainPieces: ScenePiece[],
   glowingPieces: ScenePiece[],
@@ -19,7 +19,7 @@ export function ilhaLampPost(
     x: number,
     z: number,
     height: number,
-    base?: Matrix4,
+    parentTransform?: Matrix4,
     minRepairs?: number,
   ]
 ): void {

@@ -1,6 +1,6 @@
 import { type BufferGeometry, Color, type Object3D } from 'three';
 import { mulberry32 } from '../../engine/core/random';
-import { type AreaContents, toInnerWorld } from '../inner/areas';
+import { type AreaContents, areaToWorld } from '../inner/areas';
 import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
 
 /** A place while it is being built. All points are in the place's coordinates. */
@@ -44,7 +44,7 @@ export function startSite(areaContents: AreaContents, areaIndex: number, seed: n
     addPiece: (shape, colour, ...transformValues) =>
       ilhaPut(plainPieces, shape, colour, ilhaMat(...transformValues)),
     addCollider: (x, z, radius) =>
-      void areaContents.obs.push({ ...toInnerWorld(areaIndex, x, z), radius }),
+      void areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius }),
     addObjects: (...objects) => void areaContents.group.add(...objects),
     finish: () => {
       for (const mesh of [...ilhaBlocks(plainPieces), ...ilhaBlocks(doubleSidedPieces, 'leaf')]) {

@@ -9,8 +9,8 @@ const USUAL_CAMERA = { up: 12, back: 9.5, ahead: 0 };
 const LOWEST_CAMERA = { up: 6.4, back: 12.2, ahead: 4 };
 
 /**
- * Sets the camera's position and target in an open place. `lowViewShare` blends from the usual view (0) to a lower one
- * that shows the horizon (1).
+ * Sets the camera's position and target in a place under the open sky. `lowViewShare` blends from the usual view (0) to
+ * a lower one that shows the horizon (1).
  */
 export function placeCamera(
   position: Vector3,

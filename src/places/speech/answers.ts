@@ -14,7 +14,7 @@ export interface FalaReply {
   label: string;
   /** key of the button's icon; a speech bubble if absent */
   icon?: string;
-  /** CSS class of the button: "sun", "plain" */
+  /** CSS class for a button with another look, such as "sun" */
   buttonClass?: string;
   onChoose(): void;
 }

@@ -9,24 +9,24 @@ import { callFromOtherCharacters, falaChama, falaNpcSpk, readyLineId } from './s
 // Gives the smith at the market stall a voice, like that of the farm's workers.
 
 function createSmithSpeaker() {
-  const { attendant } = smith;
-  if (!attendant) return null;
-  const [voice, name] = attendant.isWoman ? ['ferreiro_f', 'Ferreira'] : ['ferreiro_m', 'Ferreiro'];
-  return falaNpcSpk(attendant, attendant.rig.root, voice, name);
+  const { person } = smith;
+  if (!person) return null;
+  const [voice, name] = person.isWoman ? ['ferreiro_f', 'Ferreira'] : ['ferreiro_m', 'Ferreiro'];
+  return falaNpcSpk(person, person.rig.root, voice, name);
 }
 
 smithSpeaks.after(() => {
   const smithSpeaker = multiplayerRole() === 'guest' ? null : createSmithSpeaker();
-  if (!smithSpeaker || !smith.attendant) return;
-  smith.attendant.rig.root.visible = true;
+  if (!smithSpeaker || !smith.person) return;
+  smith.person.rig.root.visible = true;
   const hasBubble = game.state !== 'panel';
   falaSay(smithSpeaker, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble: hasBubble });
 });
 
 callFromOtherCharacters.wrap((inner) => () => {
   if (inner()) return true;
-  const { attendant } = smith;
-  if (!attendant?.rig.root.visible) return false;
+  const { person } = smith;
+  if (!person?.rig.root.visible) return false;
   const finishedJob = toolJobsAt(MARKET_WORKSHOP).find(({ done }) => done);
-  return falaChama(attendant, createSmithSpeaker(), readyLineId(finishedJob?.tool), 10);
+  return falaChama(person, createSmithSpeaker(), readyLineId(finishedJob?.tool), 10);
 });

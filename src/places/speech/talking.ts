@@ -37,7 +37,7 @@ export interface FalaBrain {
   startConversation(character: ConversationPartner): void;
 }
 
-/** The conversations of all characters who talk with the player, by voice. */
+/** The conversations of all characters who talk with the player, by the key of the character's voice. */
 export const FALA_BRAIN: Record<string, FalaBrain> = {};
 
 /** A speaker who calls the player from afar, and has conversations in which the player chooses answers. */

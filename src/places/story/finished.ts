@@ -1,7 +1,7 @@
 import './finished.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { playerEffect } from '../../engine/core/player-effects';
+import { effectForActingPlayer } from '../../engine/core/player-effects';
 import { fmtN } from '../../engine/core/texts';
 import { onLeaveFarm, runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
@@ -39,7 +39,7 @@ const starIcon = html`
 `;
 
 /** Shows a box with the finished mission and its reward, as soon as no panel is open. */
-export const missaoConcluida = playerEffect(
+export const missaoConcluida = effectForActingPlayer(
   'missaoConcluida',
   function celebrate(title: string, reward: ShownReward, ribbon = 'Missão concluída!'): void {
     if (game.state === 'panel') {
@@ -79,7 +79,7 @@ export const missaoConcluida = playerEffect(
 onLeaveFarm(() => hideMessage(missionDoneBox));
 
 /** Shows a banner to the player whose mission it is, and to nobody else. */
-export const showMissionBanner = playerEffect(
+export const showMissionBanner = effectForActingPlayer(
   'missaoAviso',
   (title: string, subtitle: string): void => banner(title, subtitle),
 );

@@ -129,7 +129,7 @@ test('a guest has their own mission, and only the guest sees its messages', () =
     sentFrames.push((frame as { d: (typeof sentFrames)[0] }).d);
     return true;
   });
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const guestState = { x: 960, z: 400, y: 0, tool: 'machado' };
   const sendDeed = (deed: object) =>
@@ -149,7 +149,7 @@ test('a guest has their own mission, and only the guest sees its messages', () =
     'missaoAviso',
     'missaoFala',
   ]);
-  setFields(net, { mode: null, hostId: 0 });
+  setFields(net, { role: null, hostId: 0 });
   net.peers.clear();
   restoreSend();
 });

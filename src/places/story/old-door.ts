@@ -2,7 +2,7 @@ import './talk.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { playerEffect } from '../../engine/core/player-effects';
+import { effectForActingPlayer } from '../../engine/core/player-effects';
 import { pointAbove } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
@@ -119,7 +119,7 @@ missaoPasso.answer(() => PLACARDS_BY_STEP[firstMissionStep()]?.() ?? null);
 // --- with the neighbours ---
 
 /** Makes a neighbour say a line about the mission. Only the player who has that mission hears it. */
-const sayMissionLine = playerEffect('missaoFala', (id: string, line: string): void => {
+const sayMissionLine = effectForActingPlayer('missaoFala', (id: string, line: string): void => {
   const neighbour = findNeighbour(id);
   if (neighbour) falaSay(neighbour, line);
 });

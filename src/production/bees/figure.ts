@@ -41,7 +41,7 @@ export function buildEmptyHive(): Group {
   return group;
 }
 
-/** Creates the model of a hive with its bees. */
+/** Creates the model of a finished hive. `updateBees` animates the bees. */
 export function buildHiveWithBees(building: Building): Group {
   const parts = hiveModel();
   parts.group.scale.setScalar(HIVE_SCALE);

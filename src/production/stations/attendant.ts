@@ -9,7 +9,7 @@ import type { Look } from '../../engine/models/look';
 import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { addSack } from '../../engine/models/props';
-import { toolMats } from '../../engine/models/tools';
+import { toolMaterials } from '../../engine/models/tools';
 import { buildWorker, type WorkerRig } from '../../engine/models/worker';
 import { sfx } from '../../engine/sound/sfx';
 import { player } from '../../farm/player';
@@ -88,7 +88,7 @@ export function npcLook(seed: number): Look {
 function buildHandTool(tool: HandTool): { group: Group; head: Object3D } {
   const group = new Group();
   const { wood } = mats();
-  const { iron } = toolMats();
+  const { iron } = toolMaterials();
   if (tool === 'sack') {
     addSack(group, mats().sack, mats().stem, 0, 0, 0.2);
     return { group: mergeModel(group), head: group };

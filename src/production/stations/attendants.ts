@@ -13,7 +13,7 @@ import { type Attendant, npcGone, npcMake, npcWait, npcWork, type WorkPlace } fr
 import { type StationDef, type StationJob, stationDefOf, updateOrder } from './station';
 
 /** A building with an attendant but without orders, such as the workers' kitchen. */
-export interface AttendantOnlyDef {
+export interface AttendantWithoutOrdersDef {
   workPlace: WorkPlace;
   /** true while the attendant is at work */
   isWorking(): boolean;
@@ -22,7 +22,7 @@ export interface AttendantOnlyDef {
 }
 
 /** Buildings with an attendant but without orders, by building type. */
-export const NPC_ONLY: Record<string, AttendantOnlyDef> = {};
+export const NPC_ONLY: Record<string, AttendantWithoutOrdersDef> = {};
 
 /** A job at a station that isn't an order, for example a tool being repaired. */
 export type NonOrderJob = Pick<StationJob, 'goods' | 'workedTime' | 'total' | 'done'>;
@@ -68,12 +68,12 @@ export function stationFrame(dt: number): void {
     const attendant = ensureAttendant(building);
     if (!attendant) continue;
     if (def) updateStationAttendant(building, def, attendant, dt);
-    else updateAttendantOnly(building, attendant, dt);
+    else updateAttendantWithoutOrders(building, attendant, dt);
   }
   updateMarks();
 }
 
-function updateAttendantOnly(building: Building, attendant: Attendant, dt: number) {
+function updateAttendantWithoutOrders(building: Building, attendant: Attendant, dt: number) {
   const def = NPC_ONLY[building.type];
   const isWorking = def?.isWorking() ?? false;
   if (isAnimatedElsewhere(building, attendant, isWorking, dt)) return;

@@ -35,7 +35,7 @@ const useStationById = (buildingId: string) => {
 };
 
 SPOT_KINDS.compost = { use: useStationById, verb: 'Adubo', halfWidth: 0.75 };
-SPOT_KINDS.celeiro = { use: useStationById, verb: 'Celeiro', hasRing: true };
+SPOT_KINDS.celeiro = { use: useStationById, verb: 'Celeiro', hasGroundRing: true };
 
 BUILDS.composteira = {
   name: 'Composteira',

@@ -100,13 +100,13 @@ STATIONS.composteira = {
 };
 
 whyNotStorable.wrap((inner) => (building) => {
-  // a bin with only leftover points can be put into storage, because the player couldn't take the points out
+  // a bin may be stored with a rest of compost points that is too small for fertiliser, as the player can't take it out
   const isInUse = building.type === 'composteira' && building.job;
   return isInUse ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(building);
 });
 
 /** Positions of the grains on a bed, relative to its centre, in metres. */
-const GRAIN_POSITIONS = [
+const FERTILISER_GRAIN_POSITIONS = [
   [-0.45, -0.4],
   [0.4, -0.3],
   [-0.1, 0.1],
@@ -122,7 +122,7 @@ const grainMaterial = once(() => stdMat(0x6b8a3a));
 setFert.after((_, tile, isFertilised) => {
   if (isFertilised && !tile.fertiliserGrains) {
     const grains = new Group();
-    for (const [x, z] of GRAIN_POSITIONS)
+    for (const [x, z] of FERTILISER_GRAIN_POSITIONS)
       add(grains, gIco(0.06), grainMaterial(), x, 0.14, z, false);
     grains.position.set(tile.x, 0, tile.z);
     scene.add(grains);

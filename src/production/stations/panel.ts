@@ -74,13 +74,13 @@ export function stationUse(building: Building): void {
 function draw(building: Building, def: StationDef) {
   return html`
     <p class="station-intro">${def.intro}</p>
-    ${building.job ? drawJob(building, def, building.job) : drawOrder(building, def)}
+    ${building.job ? renderJob(building, def, building.job) : renderOrder(building, def)}
     ${def.extraCard?.(building) ?? nothing}
     ${def.plannedText && !building.job ? html`<p class="station-soon">${ico('martelo', 's')} Mais itens em breve · ${def.plannedText}</p>` : nothing}
   `;
 }
 
-function drawJob(building: Building, def: StationDef, job: StationJob) {
+function renderJob(building: Building, def: StationDef, job: StationJob) {
   const { goods, workedTime, total: totalTime, done: isDone } = job;
   if (isDone) {
     return html`
@@ -109,7 +109,7 @@ function drawJob(building: Building, def: StationDef, job: StationJob) {
   `;
 }
 
-function drawOrder(building: Building, def: StationDef) {
+function renderOrder(building: Building, def: StationDef) {
   const options = def.options(building);
   const option =
     options.find(({ item }) => item === panelChoices.itemByStation[building.type]) ?? options[0];
@@ -132,11 +132,11 @@ function drawOrder(building: Building, def: StationDef) {
           </div>`
         : nothing
     }
-    ${drawOption(building, def, option)}
+    ${renderOption(building, def, option)}
   `;
 }
 
-function drawOption(building: Building, def: StationDef, option: StationOption) {
+function renderOption(building: Building, def: StationDef, option: StationOption) {
   const key = `${building.type}:${option.item}`;
   const maxCount = stationMax(building, def, option);
   const count = clamp(

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
-import { playerEffect } from '../../engine/core/player-effects';
+import { effectForActingPlayer } from '../../engine/core/player-effects';
 import { flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, wholeNumber } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
 import { saveGame } from '../../farm/page';
-import { loadSharedProfile, MONEY_IN, profile } from '../../shell/profile/profile';
+import { keepOwnProfileFields, MONEY_IN, profile } from '../../shell/profile/profile';
 import { TAREFAS, TAREFAS_EXTRA, type TaskDef } from './task-list';
 
 declare module '../../shell/profile/profile' {
@@ -20,11 +20,11 @@ declare module '../../shell/profile/profile' {
 const TAREFA_SLOTS = 3;
 
 /** Number of the first repeating task. It is high, so that the table of other tasks can grow without reaching it. */
-const FIRST_REPEATING_NUMBER = 10_000;
+const FIRST_REPEATING_TASK = 10_000;
 
 /** A task on offer. Saved, so the keys stay. */
 export interface TaskSlot {
-  /** the task's number: its index in the table, or `FIRST_REPEATING_NUMBER` and up for a repeating one */
+  /** the task's number: its index in the table, or `FIRST_REPEATING_TASK` and up for a repeating one */
   i: number;
   /** value of the task's counter when it was offered */
   b: number;
@@ -53,8 +53,8 @@ MONEY_IN.tarefas = 'Tarefas concluídas';
 
 /** Returns a task by its number; undefined if there is no such task. */
 export function tarefaDef(taskNumber: number): TaskDef | undefined {
-  if (taskNumber < FIRST_REPEATING_NUMBER) return TAREFAS[taskNumber];
-  const repeatIndex = taskNumber - FIRST_REPEATING_NUMBER;
+  if (taskNumber < FIRST_REPEATING_TASK) return TAREFAS[taskNumber];
+  const repeatIndex = taskNumber - FIRST_REPEATING_TASK;
   const repeatingTask = TAREFAS_EXTRA[repeatIndex % TAREFAS_EXTRA.length];
   if (!repeatingTask) return undefined;
   const cycle = Math.floor(repeatIndex / TAREFAS_EXTRA.length);
@@ -96,18 +96,18 @@ function pickNextTask(state: TaskState): number {
     const taskNumber = state.next++;
     if (!def.isRetired && !isAlreadyReached(def)) return taskNumber;
   }
-  return FIRST_REPEATING_NUMBER + state.extra++;
+  return FIRST_REPEATING_TASK + state.extra++;
 }
 
 /** Number of the first repeating task in older saved games. */
-const OLD_FIRST_REPEATING_NUMBER = 25;
+const OLD_FIRST_REPEATING_TASK = 25;
 
 function renumberOldTasks(state: TaskState) {
   for (const slot of state.act)
-    if (slot.i >= OLD_FIRST_REPEATING_NUMBER)
-      slot.i += FIRST_REPEATING_NUMBER - OLD_FIRST_REPEATING_NUMBER;
-  state.extra = Math.max(0, state.next - OLD_FIRST_REPEATING_NUMBER);
-  state.next = Math.min(state.next, OLD_FIRST_REPEATING_NUMBER);
+    if (slot.i >= OLD_FIRST_REPEATING_TASK)
+      slot.i += FIRST_REPEATING_TASK - OLD_FIRST_REPEATING_TASK;
+  state.extra = Math.max(0, state.next - OLD_FIRST_REPEATING_TASK);
+  state.next = Math.min(state.next, OLD_FIRST_REPEATING_TASK);
 }
 
 /** The state that was last read from the profile. Loading another farm replaces the profile, and so its tasks. */
@@ -136,7 +136,7 @@ export function tarefaState(): TaskState {
 }
 
 /** Called when a task's reward has been claimed. */
-export const rewardClaimed = playerEffect(
+export const rewardClaimed = effectForActingPlayer(
   'claimed',
   (_reward: { xp: number; coins: number }): void => {},
 );
@@ -158,7 +158,7 @@ export const tarefaClaim = deed('tarefa', { k: wholeNumber }, ({ k: slotIndex })
 });
 
 // on a shared farm, each player has their own marks for the tasks that they have seen
-loadSharedProfile.wrap((inner) => (load) => {
+keepOwnProfileFields.wrap((inner) => (load) => {
   const seenTasks = new Set(profile.task?.act.flatMap((slot) => (slot.seen ? [slot.i] : [])));
   inner(load);
   for (const slot of tarefaState().act) slot.seen = seenTasks.has(slot.i);

@@ -59,8 +59,12 @@ function stepContent(step: TutStep): CardContent {
 /** What the card showed last, to redraw it only when that changes. */
 let drawnContentKey = '';
 
-/** Shows the card, each frame, where it doesn't cover `subjectArea`: the part of the page that its text is about. */
-export function showCard(step: TutStep, subjectArea: ScreenArea | null, isNewPhase: boolean): void {
+/** Called each frame. Shows the card where it doesn't cover `areaToKeepVisible`, the area that its text is about. */
+export function showCard(
+  step: TutStep,
+  areaToKeepVisible: ScreenArea | null,
+  isNewPhase: boolean,
+): void {
   const { phase } = tut;
   const content = stepContent(step);
   const shownContent = { ...content, text: adaptTextToInput(content.text) };
@@ -80,7 +84,7 @@ export function showCard(step: TutStep, subjectArea: ScreenArea | null, isNewPha
   } else {
     // the text is about a control: the card goes beside it, above the shade
     if (tutorialCard.parentElement !== tutorialRoot) tutorialRoot.append(tutorialCard);
-    const cardPosition = tutPlaceCard(subjectArea, !!shownContent.dialog);
+    const cardPosition = tutPlaceCard(areaToKeepVisible, !!shownContent.dialog);
     setHidden(tutorialCard, !cardPosition);
     if (cardPosition)
       tutorialCard.style.translate = `${Math.round(cardPosition.x)}px ${Math.round(cardPosition.y)}px`;
@@ -148,20 +152,20 @@ const CARD_WIDTHS = [440, 320];
 
 type CardPosition = { x: number; y: number } | null;
 
-/** Sets the card's width and returns a position where it doesn't cover `subjectArea`; null if there is none. */
-function tutPlaceCard(subjectArea: ScreenArea | null, isDialog: boolean): CardPosition {
-  const setWidth = (width: number) => {
+/** Sets the card's width and returns a position where it doesn't cover `areaToKeepVisible`; null if there is none. */
+function tutPlaceCard(areaToKeepVisible: ScreenArea | null, isDialog: boolean): CardPosition {
+  const resizeCard = (width: number) => {
     const cardWidth = Math.min(width, view.width - 24);
     tutorialCard.style.width = `${cardWidth}px`;
     return cardWidth;
   };
   if (!isDialog)
     return CARD_WIDTHS.reduce<CardPosition>(
-      (position, width) => position ?? findCardPosition(subjectArea, setWidth(width)),
+      (position, width) => position ?? findCardPosition(areaToKeepVisible, resizeCard(width)),
       null,
     );
-  // a dialog takes the place of the hotbar, below the player
-  const dialogWidth = setWidth(DIALOG_WIDTH);
+  // a dialog is centred at the bottom, over the hidden hotbar, so that it doesn't cover the player
+  const dialogWidth = resizeCard(DIALOG_WIDTH);
   return {
     x: (view.width - dialogWidth) / 2,
     y: view.height - tutorialCard.offsetHeight - EDGE_MARGIN,
@@ -169,19 +173,19 @@ function tutPlaceCard(subjectArea: ScreenArea | null, isDialog: boolean): CardPo
 }
 
 /** Returns the first position where a card of this width covers nothing important; null if there is none. */
-function findCardPosition(subjectArea: ScreenArea | null, cardWidth: number): CardPosition {
+function findCardPosition(areaToKeepVisible: ScreenArea | null, cardWidth: number): CardPosition {
   const { width: viewWidth, height: viewHeight } = view;
   const cardHeight = tutorialCard.offsetHeight;
   const centerX = (viewWidth - cardWidth) / 2;
   const topEdge = Math.max(EDGE_MARGIN, ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4);
   const candidates = [{ x: centerX, y: topEdge }];
-  if (subjectArea) {
-    const centerY = (subjectArea.y0 + subjectArea.y1 - cardHeight) / 2;
+  if (areaToKeepVisible) {
+    const centerY = (areaToKeepVisible.y0 + areaToKeepVisible.y1 - cardHeight) / 2;
     candidates.push(
-      { x: centerX, y: subjectArea.y0 - 10 - cardHeight },
-      { x: centerX, y: subjectArea.y1 + 10 },
-      { x: subjectArea.x1 + 12, y: centerY },
-      { x: subjectArea.x0 - 12 - cardWidth, y: centerY },
+      { x: centerX, y: areaToKeepVisible.y0 - 10 - cardHeight },
+      { x: centerX, y: areaToKeepVisible.y1 + 10 },
+      { x: areaToKeepVisible.x1 + 12, y: centerY },
+      { x: areaToKeepVisible.x0 - 12 - cardWidth, y: centerY },
     );
   }
   const fits = ({ x, y }: { x: number; y: number }) =>
@@ -190,11 +194,11 @@ function findCardPosition(subjectArea: ScreenArea | null, cardWidth: number): Ca
     x + cardWidth <= viewWidth - EDGE_MARGIN &&
     y + cardHeight <= viewHeight - EDGE_MARGIN &&
     !(
-      subjectArea &&
-      x < subjectArea.x1 &&
-      x + cardWidth > subjectArea.x0 &&
-      y < subjectArea.y1 &&
-      y + cardHeight > subjectArea.y0
+      areaToKeepVisible &&
+      x < areaToKeepVisible.x1 &&
+      x + cardWidth > areaToKeepVisible.x0 &&
+      y < areaToKeepVisible.y1 &&
+      y + cardHeight > areaToKeepVisible.y0
     );
   return candidates.find(fits) ?? null;
 }

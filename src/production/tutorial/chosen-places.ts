@@ -96,7 +96,7 @@ export function chooseTree(): void {
   }
 }
 
-// --- the place for the chicken coop ---
+// --- finding a free place for a building, such as the tutorial's henhouse ---
 
 /** Search radius for a free position around a building that doesn't fit, in metres. */
 const SEARCH_DISTANCE = 16;
@@ -126,11 +126,17 @@ export function searchFreeBuildingPos(): void {
   const { current: placing } = placement;
   const step = tut.currentStep;
   if (!step || !placing || placing.isValid || placing.drag) return;
-  const { type, x, z, rot } = placing;
-  const searchKey = [type, x, z, rot, trees.filter((tree) => tree.stage !== 'gone').length].join();
+  const { type, x, z, quarterTurns } = placing;
+  const searchKey = [
+    type,
+    x,
+    z,
+    quarterTurns,
+    trees.filter((tree) => tree.stage !== 'gone').length,
+  ].join();
   if (step.lastPosSearchKey === searchKey) return;
   step.lastPosSearchKey = searchKey;
-  const isFree = ({ x, z }: Pos) => !placeCheck(type, x, z, rot);
+  const isFree = ({ x, z }: Pos) => !placeCheck(type, x, z, quarterTurns);
   const { freeBuildingPos } = step;
   if (freeBuildingPos && isFree(freeBuildingPos)) {
     if (Math.hypot(freeBuildingPos.x - x, freeBuildingPos.z - z) >= SNAP_DISTANCE) return;
@@ -140,7 +146,7 @@ export function searchFreeBuildingPos(): void {
   }
   const blocksWay = createBlockedWayCheck();
   const places = nearbyOffsets().map((offset) => ({ x: x + offset.x, z: z + offset.z }));
-  const fits = (pos: Pos) => isFree(pos) && !blocksWay({ type, ...pos, rot });
+  const fits = (pos: Pos) => isFree(pos) && !blocksWay({ type, ...pos, quarterTurns });
   const visiblePlace = places.find((pos) => isSeen(toScreen(pos.x, 0, pos.z)) && fits(pos));
   step.freeBuildingPos = visiblePlace ?? places.find(fits) ?? null;
 }

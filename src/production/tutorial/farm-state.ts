@@ -28,12 +28,12 @@ export const tutCropKey = () => CROPS_TO_SELL.find((item) => have(item) > 0);
 /** Index of the feed among the goods that the market sells. */
 export const tutRacaoIdx = () => BUY.findIndex((offer) => offer.name === 'Ração');
 
-const isCoop = ({ type }: { type: string }) => type === 'galinheiro';
-export const findCoopSite = () => sites.find(isCoop);
-export const findCoop = () => buildings.find(isCoop);
-/** Wood for the chicken coop: what the player carries, and what was delivered to the site. */
-export const countCoopWood = () => bag.wood + (findCoopSite()?.delivered.madeira ?? 0);
-export const neededCoopWood = () => BUILDS.galinheiro.cost.madeira ?? 0;
+const isHenhouse = ({ type }: { type: string }) => type === 'galinheiro';
+export const findHenhouseSite = () => sites.find(isHenhouse);
+export const findHenhouse = () => buildings.find(isHenhouse);
+/** Wood for the henhouse: what the player carries, and what was delivered to the site. */
+export const countHenhouseWood = () => bag.wood + (findHenhouseSite()?.delivered.madeira ?? 0);
+export const neededHenhouseWood = () => BUILDS.galinheiro.cost.madeira ?? 0;
 
 /** True if an item is a seed that the player has and can sow today. */
 export function canSow(item: string): boolean {

@@ -28,18 +28,18 @@ import {
 } from './chosen-places';
 import {
   bedMark,
-  countCoopWood,
+  countHenhouseWood,
   countTilled,
   distantDoor,
   findBeds,
-  findCoop,
-  findCoopSite,
+  findHenhouse,
+  findHenhouseSite,
   findInPage,
   findSeed,
   growingBedMarks,
   isPanelOpen,
   nearestPlaces,
-  neededCoopWood,
+  neededHenhouseWood,
   plantedBeds,
   secondsUntilRipe,
   spotMarks,
@@ -68,9 +68,9 @@ const hasNoSeeds = () => !findSeed();
 const emptyBedMarks = () =>
   nearestPlaces(findBeds((bed) => bed.isTilled && !bed.crop)).map(bedMark);
 
-/** True if the chicken coop is built or has its site. */
-const isCoopPlanned = () => !!findCoopSite() || !!findCoop();
-const isPlacingCoop = () => placement.current?.type === 'galinheiro';
+/** True if the henhouse is built or has its site. */
+const isHenhousePlanned = () => !!findHenhouseSite() || !!findHenhouse();
+const isPlacingHenhouse = () => placement.current?.type === 'galinheiro';
 
 /** Returns the market's button for buying or selling. */
 const shopMode = (mode: string) =>
@@ -177,7 +177,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     ),
     allowedButton: 'buildHud',
     requiredControl: { control: () => $('buildHud'), allowedKeys: ['b'] },
-    isDone: () => isPanelOpen('build') || placement.current !== null || isCoopPlanned(),
+    isDone: () => isPanelOpen('build') || placement.current !== null || isHenhousePlanned(),
   },
   {
     id: 'pick',
@@ -191,7 +191,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       control: () => findInPage('#build [data-place=galinheiro]'),
       allowedKeys: ['escape'],
     },
-    isDone: () => isPlacingCoop() || isCoopPlanned(),
+    isDone: () => isPlacingHenhouse() || isHenhousePlanned(),
     stepToRepeat: () => (isPanelOpen('build') || placement.current ? null : 'build'),
   },
   {
@@ -219,7 +219,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       const freeBuildingPos = getFreeBuildingPos();
       return freeBuildingPos ? [{ ...freeBuildingPos, radius: 2.2, arrowHeight: 2.6 }] : [];
     },
-    isDone: isCoopPlanned,
+    isDone: isHenhousePlanned,
     stepToRepeat: () => (placement.current ? null : 'build'),
   },
   {
@@ -229,17 +229,17 @@ export const TUT_STEPS: readonly TutStep[] = [
     tool: {
       ...requiredItem('machado', 'Pegue o machado', 'no <b>machado</b>'),
       text: () => {
-        const ownedText = countCoopWood() ? ` (você já tem ${countCoopWood()})` : '';
-        return `A obra precisa de <b>${neededCoopWood()} madeiras</b>${ownedText}. ${requiredItem('machado', '', 'no <b>machado</b>').text()}`;
+        const ownedText = countHenhouseWood() ? ` (você já tem ${countHenhouseWood()})` : '';
+        return `A obra precisa de <b>${neededHenhouseWood()} madeiras</b>${ownedText}. ${requiredItem('machado', '', 'no <b>machado</b>').text()}`;
       },
     },
     text: textByInput(
       'Chegue perto da árvore marcada e clique nela várias vezes, até cair',
       'Chegue perto da árvore marcada e toque várias vezes em <b>Cortar</b>, até ela cair',
     ),
-    progress: () => [countCoopWood(), neededCoopWood(), 'madeira'],
-    isDone: () => countCoopWood() >= neededCoopWood() || !!findCoop(),
-    stepToRepeat: () => (isCoopPlanned() ? null : 'build'),
+    progress: () => [countHenhouseWood(), neededHenhouseWood(), 'madeira'],
+    isDone: () => countHenhouseWood() >= neededHenhouseWood() || !!findHenhouse(),
+    stepToRepeat: () => (isHenhousePlanned() ? null : 'build'),
     onFrame: chooseTree,
     marks: () => {
       const tree = tutTree();
@@ -259,9 +259,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'deliver',
     icon: 'madeira',
     title: () =>
-      findCoopSite()?.work ? 'Os construtores estão trabalhando' : 'Leve a madeira até a obra',
+      findHenhouseSite()?.work ? 'Os construtores estão trabalhando' : 'Leve a madeira até a obra',
     text: () => {
-      const work = findCoopSite()?.work;
+      const work = findHenhouseSite()?.work;
       if (!work) {
         return textByInput(
           'Chegue perto da obra e clique nela (ou aperte <b>E</b>)',
@@ -272,17 +272,17 @@ export const TUT_STEPS: readonly TutStep[] = [
       return `O galinheiro está subindo: fica pronto em <b>${plural(secondsLeft, 'segundo', 'segundos')}</b>. Enquanto isso, veja suas plantas crescendo`;
     },
     progress: () => {
-      const site = findCoopSite();
+      const site = findHenhouseSite();
       if (!site) return null;
       return site.work
         ? [workPct(site.work), 100, '% pronto']
-        : [site.delivered.madeira ?? 0, neededCoopWood(), 'entregue'];
+        : [site.delivered.madeira ?? 0, neededHenhouseWood(), 'entregue'];
     },
-    isDone: () => !!findCoop(),
+    isDone: () => !!findHenhouse(),
     stepToRepeat: () =>
-      !findCoopSite() ? 'build' : countCoopWood() < neededCoopWood() ? 'chop' : null,
+      !findHenhouseSite() ? 'build' : countHenhouseWood() < neededHenhouseWood() ? 'chop' : null,
     marks: () => {
-      const site = findCoopSite();
+      const site = findHenhouseSite();
       if (site?.work) return growingBedMarks(); // a mark at the site would lead the player into the chicken pen
       const spot = site && spotOf(`obra:${site.id}`);
       return spot
@@ -299,10 +299,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
     ),
     onFrame: () => {
-      if (findCoop()?.fed) tut.unsavedProgress.hasFedChickens = true;
+      if (findHenhouse()?.fed) tut.unsavedProgress.hasFedChickens = true;
     },
-    isDone: () => tut.unsavedProgress.hasFedChickens || !findCoop() || !bag.racao,
-    marks: () => spotMarks(`cocho:${findCoop()?.id}`, 1.1, 2),
+    isDone: () => tut.unsavedProgress.hasFedChickens || !findHenhouse() || !bag.racao,
+    marks: () => spotMarks(`cocho:${findHenhouse()?.id}`, 1.1, 2),
   },
   {
     id: 'harvest',

@@ -171,7 +171,7 @@ test('Enter and Space press the highlighted control, once for each key press', (
   button.remove();
 });
 
-test('the needed tool stays selectable, and the marked position for the chicken coop is free and reachable', () => {
+test('the needed tool stays selectable, and the marked position for the henhouse is free and reachable', () => {
   tutBegin();
   goToStep('till');
   selectTool(0, true);

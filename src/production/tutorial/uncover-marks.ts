@@ -56,8 +56,8 @@ const cameraState = {
   mark: null as Pos | null,
   /** True once the camera has moved for this mark. */
   hasMoved: false,
-  /** Seconds for which nothing has moved. */
-  stillSeconds: 0,
+  /** Seconds for which the player has done nothing. */
+  playerIdleSeconds: 0,
 };
 
 /**
@@ -80,21 +80,22 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
   if (!firstMark || player.walkStrength > 0.15) {
     if (cameraState.target && cameraOverride.target === cameraState.target)
       cameraOverride.target = null;
-    setFields(cameraState, { target: null, mark: null, hasMoved: false, stillSeconds: 0 });
+    setFields(cameraState, { target: null, mark: null, hasMoved: false, playerIdleSeconds: 0 });
     return;
   }
   if (!cameraState.mark || distanceBetween(firstMark, cameraState.mark) > 1)
-    cameraState.hasMoved = false; // another mark
+    cameraState.hasMoved = false; // the mark has changed, so the camera may move again
   cameraState.mark = firstMark;
-  cameraState.stillSeconds = player.act || placing?.drag ? 0 : cameraState.stillSeconds + dt;
+  cameraState.playerIdleSeconds =
+    player.act || placing?.drag ? 0 : cameraState.playerIdleSeconds + dt;
   if (
-    cameraState.stillSeconds < CAMERA_MOVE_DELAY ||
+    cameraState.playerIdleSeconds < CAMERA_MOVE_DELAY ||
     (cameraState.hasMoved && isSeen(toScreen(firstMark.x, 0, firstMark.z)))
   )
     return;
   // once the camera has moved, only the first mark counts: a card that appears later would make it move back and forth
   const target = findCameraTarget(cameraState.hasMoved ? [firstMark] : marks);
-  setFields(cameraState, { hasMoved: true, stillSeconds: 0 });
+  setFields(cameraState, { hasMoved: true, playerIdleSeconds: 0 });
   if (target) cameraOverride.target = cameraState.target = target;
 }
 

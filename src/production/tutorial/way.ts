@@ -48,8 +48,8 @@ const arrowBox = (x: number, y: number) => ({
 });
 
 /**
- * Shows an arrow that leads from the player to a mark that isn't visible. The arrow is at the screen's edge, or only
- * halfway there if it would otherwise seem to point at a control.
+ * Shows an arrow that points from the player towards a mark that isn't visible. The arrow is at the screen's edge, or
+ * only halfway there if it would otherwise seem to point at a control.
  */
 function updateEdgeArrow(mark: TutMark | undefined) {
   const markPoint = mark && { ...toScreen(mark.x, 0, mark.z) };

@@ -95,8 +95,8 @@ const placeGlows = everySeconds(0.2, () => {
   const glows = glowMeshes();
   const { lightDiscs, halos } = glows;
   lightDiscs.count = glows.haloCount = 0;
-  const { x, z, rot } = HOUSE;
-  const door = frontPt(x, z, rot, houseSize.depth / 2 + 0.7);
+  const { x, z, quarterTurns } = HOUSE;
+  const door = frontPt(x, z, quarterTurns, houseSize.depth / 2 + 0.7);
   addGlow(door.x, door.z, 3.6, 1.5);
   // one light on the buyers' side, and one behind the stall, where the camera sees it
   addGlow(MARKET.x, MARKET.z - 1.5, 4.8, 1.7);

@@ -16,7 +16,7 @@ const ROOSTER_CALL = [
 /** Last day on which it was time for the rooster's call, even if none was heard. */
 let lastCallDay = 0;
 
-/** Plays a rooster's call once every morning, if the farm has a chicken coop. */
+/** Plays a rooster's call once every morning, if the farm has a henhouse. */
 export function rooster(): void {
   const hour = hourNow();
   if (game.day === lastCallDay || isNight() || hour < 6.05 || hour >= 7.5) return;

@@ -21,7 +21,7 @@ const ping = {
 };
 
 function measurePing(now: number) {
-  if (!net.mode) {
+  if (!net.role) {
     ping.samples = [];
     ping.milliseconds = null;
     return;

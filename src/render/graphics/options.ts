@@ -36,7 +36,7 @@ export interface GfxFields {
   fps: number;
   /** lights of the lamps: one that follows the player, or one for each lamp */
   luzes: 'perto' | 'todas';
-  /** true if the background of the touch controls is blurred */
+  /** "glass": true if the background of the touch controls is blurred, and the Christmas lights glow */
   vidro: boolean;
 }
 

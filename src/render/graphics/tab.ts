@@ -19,19 +19,19 @@ import {
   RESOLUTIONS,
 } from './options';
 
-/** Changes an option for the player, and switches off the automatic reduction of the graphics. */
+/** Applies an option that the player has chosen, and switches off the automatic reduction of the graphics. */
 function chooseByHand(choose: () => void) {
   gfx.autoOff = true;
   choose();
   drawSettings();
 }
 
-type OptionRow = Omit<ChoiceRow, 'currentValue' | 'choose'>;
+type OptionRowDef = Omit<ChoiceRow, 'currentValue' | 'choose'>;
 
 /** Creates the row of an option. `parseValue` converts a button's text value into the option's value. */
 function createOptionRow<K extends keyof GfxFields>(
   key: K,
-  row: OptionRow,
+  row: OptionRowDef,
   parseValue: (value: string) => unknown,
 ) {
   const completeRow = { ...row, currentValue: () => `${gfx[key]}`, choose: () => {} };

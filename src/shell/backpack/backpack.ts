@@ -50,8 +50,8 @@ const panel = makePanel({
   title: 'Mochila',
   isAllowedOnVisits: true,
   icon: 'mochila',
-  headerContent: h2Painel() ? drawTitleBadges : drawHeader,
-  draw: h2Painel() ? drawPages : draw,
+  headerContent: h2Painel() ? renderTitleBadges : renderHeader,
+  draw: h2Painel() ? renderPages : draw,
   isWide: h2Painel(),
 });
 const redraw = () => panel.refresh();
@@ -66,7 +66,7 @@ export function openBag(item?: string, category?: BackpackTab): void {
 
 // --- drawing ---
 
-function drawHeader() {
+function renderHeader() {
   return html`
     <p class="bag-hint">
       Arraste os itens para organizar do seu jeito. ${touch.on ? 'Toque' : 'Clique'} num item para ver os detalhes.
@@ -80,18 +80,18 @@ function draw() {
   const { category, slotToMove } = bagView;
   return html`
     <div class="bag-layout" ${ref(bindDrag)}>
-      ${drawHotbar()}
-      <div id="bagCats" class="cats">${drawTabs((key) => html`<i>${itemsOf(key).length}</i>`)}</div>
+      ${renderHotbar()}
+      <div id="bagCats" class="cats">${renderTabs((key) => html`<i>${itemsOf(key).length}</i>`)}</div>
       <div class="bag-places">
         <h3>
           ${CAT_LIST.find(([c]) => c === category)?.[1]}
           <small>${itemsOf('tudo').length}/${bagOrder.length} espaços</small>
         </h3>
-        <div id="bagGrid" class=${slotToMove < 0 ? '' : 'moving'}>${drawSlots(category)}</div>
+        <div id="bagGrid" class=${slotToMove < 0 ? '' : 'moving'}>${renderSlots(category)}</div>
       </div>
       <aside id="bagItem" class="card">${renderBagDetail(redraw)}</aside>
     </div>
-    ${drawTotals()}
+    ${renderTotals()}
   `;
 }
 
@@ -100,7 +100,7 @@ function draw() {
 /** Columns and rows of slots on one page. */
 export const h2BagPP = (): readonly [number, number] => (compactUI() ? [7, 3] : [8, 4]);
 
-function drawTitleBadges() {
+function renderTitleBadges() {
   syncBag(); // needed here already: the title is drawn before the slots
   return html`
   <span id="bagCapH" class="pill">${itemsOf('tudo').length} de ${bagOrder.length} espaços</span>
@@ -108,7 +108,7 @@ function drawTitleBadges() {
 `;
 }
 
-function drawPages() {
+function renderPages() {
   const { category } = bagView;
   const slots = slotsOf(category);
   const [columns, rows] = h2BagPP();
@@ -120,13 +120,13 @@ function drawPages() {
       ${board({
         id: `bag:${category}`,
         listId: 'bagGrid',
-        categories: drawTabs(),
+        categories: renderTabs(),
         gridSize: [columns, rows],
         cards: [
-          ...slots.map(drawSlot),
+          ...slots.map(renderSlot),
           ...Array.from({ length: blankSlotCount }, () => html`<i class="slot void"></i>`),
         ],
-        footer: drawHotbarFooter(),
+        footer: renderHotbarFooter(),
         details: html`<div id="bagItem">${renderBagDetail(redraw)}</div>`,
       })}
     </div>
@@ -134,18 +134,18 @@ function drawPages() {
 }
 
 /** Asks the player to choose a hotbar slot for the picked item. */
-const drawPlacingHint = (item: string) =>
+const renderPlacingHint = (item: string) =>
   html`${touch.on ? 'Toque' : 'Clique'} num espaço para pôr: <b>${slotName(item).toLowerCase()}</b>`;
 
-function drawHotbarFooter() {
+function renderHotbarFooter() {
   const { itemToPlace } = bagView;
   const defaultHint = touch.on
     ? 'Sua barra rápida: toque num item e depois num espaço daqui'
     : 'Sua barra rápida (teclas 1 a 7): arraste um item para cá, ou clique nele e depois num espaço';
   return html`
     <div id="bagBar">
-      <small>${canBar(itemToPlace) ? drawPlacingHint(itemToPlace) : defaultHint}</small>
-      ${SLOTS.map(drawHotbarSlot)}
+      <small>${canBar(itemToPlace) ? renderPlacingHint(itemToPlace) : defaultHint}</small>
+      ${SLOTS.map(renderHotbarSlot)}
     </div>
   `;
 }
@@ -156,21 +156,21 @@ const onKeyboardClick = (position: SlotPosition) => (e: MouseEvent) => {
   handleTap(position);
 };
 
-function drawHotbar() {
+function renderHotbar() {
   const { itemToPlace } = bagView;
   return html`
     <div id="bagBar">
       <b>Barra</b>
-      ${SLOTS.map(drawHotbarSlot)}
+      ${SLOTS.map(renderHotbarSlot)}
       <small>
-        ${itemToPlace ? drawPlacingHint(itemToPlace) : hotbar.includes(null) ? 'Arraste itens para cá' : nothing}
+        ${itemToPlace ? renderPlacingHint(itemToPlace) : hotbar.includes(null) ? 'Arraste itens para cá' : nothing}
       </small>
       <span class="room">${itemsOf('tudo').length}/${bagOrder.length}</span>
     </div>
   `;
 }
 
-function drawHotbarSlot({ key, tool, name }: Slot, i: number) {
+function renderHotbarSlot({ key, tool, name }: Slot, i: number) {
   const { itemToPlace } = bagView;
   const classes = [
     key ? '' : 'none',
@@ -191,7 +191,7 @@ function drawHotbarSlot({ key, tool, name }: Slot, i: number) {
   `;
 }
 
-function drawTabs(drawBadge?: (category: typeof bagView.category) => unknown) {
+function renderTabs(drawBadge?: (category: typeof bagView.category) => unknown) {
   const categories = CAT_LIST.map(([key, label, icon]) => ({
     key,
     label,
@@ -210,13 +210,13 @@ const slotsOf = (category: BackpackTab | 'tudo') =>
     .map((item, index) => ({ item, index }))
     .filter(({ item }) => category === 'tudo' || backpackTabOf(item) === category);
 
-function drawSlots(category: BackpackTab | 'tudo') {
+function renderSlots(category: BackpackTab | 'tudo') {
   const slots = slotsOf(category);
   if (!slots.length) return html`<p class="none-here">Nada nesta categoria ainda.</p>`;
-  return slots.map(drawSlot);
+  return slots.map(renderSlot);
 }
 
-const drawSlot = ({ item, index }: { item: string; index: number }) => html`
+const renderSlot = ({ item, index }: { item: string; index: number }) => html`
   <button
     class="slot ${item ? '' : 'none'} ${item && item === bagView.selectedItem ? 'sel' : ''} ${index === bagView.slotToMove ? 'from' : ''}"
     data-slot=${index}
@@ -229,7 +229,7 @@ const drawSlot = ({ item, index }: { item: string; index: number }) => html`
   </button>
 `;
 
-function drawTotals() {
+function renderTotals() {
   const saleValue = allGoods().reduce(
     (sum, item) => sum + (bag.inv[item] ?? 0) * sellPrice(item),
     0,

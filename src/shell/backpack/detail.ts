@@ -58,7 +58,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
         : nothing
     }
     <div class="item-buttons">
-      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healOf(item) ? drawEatButton(item, redraw) : nothing}
+      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healOf(item) ? renderEatButton(item, redraw) : nothing}
     </div>
     ${bagTools(item, redraw)}
   `;
@@ -124,7 +124,7 @@ function barButtons(item: string, redraw: () => void) {
   `;
 }
 
-function drawEatButton(item: string, redraw: () => void) {
+function renderEatButton(item: string, redraw: () => void) {
   const heal = Math.round(Math.min(healOf(item), player.maxHp - player.hp));
   const hasEffect = heal > 0 || !!dishBuff(item);
   const eat = () => {

@@ -24,7 +24,7 @@ import { type BuildTab, buildTiles, categoryRowsOf, highlightedCard } from './ca
 /** The current tab; kept until the browser page is closed. */
 let currentTab: BuildTab = 'todos';
 
-const drawResource = (item: string, count: number, title: string) =>
+const renderResource = (item: string, count: number, title: string) =>
   html`<span title=${title}>${ico(item, 's')}<b>${fmtN(count)}</b></span>`;
 
 const panel = makePanel({
@@ -38,8 +38,8 @@ const panel = makePanel({
       ${adaptTextToInput('clique')} para entregar.
     </p>
     <span class="build-res">
-      ${drawResource('madeira', have('madeira'), 'Madeira')} ${drawResource('pedra', have('pedra'), 'Pedra')}
-      ${drawResource('ferro', have('ferro'), 'Ferro')} ${drawResource('moeda', game.coins, 'Moedas')}
+      ${renderResource('madeira', have('madeira'), 'Madeira')} ${renderResource('pedra', have('pedra'), 'Pedra')}
+      ${renderResource('ferro', have('ferro'), 'Ferro')} ${renderResource('moeda', game.coins, 'Moedas')}
     </span>
   `,
   draw: () => {

@@ -5,13 +5,15 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { materialName } from '../../farm/items';
 
-const drawChip = (item: string, text: string, hasEnough: boolean, tooltip = materialName(item)) =>
+const renderChip = (item: string, text: string, hasEnough: boolean, tooltip = materialName(item)) =>
   html`<span class="cost ${hasEnough ? '' : 'miss'}" title=${tooltip}>${ico(item, 's')}${text}</span>`;
 
 /** Returns a chip for each material, and one for the coins if there are any to pay. */
 export const costChips = (cost: Record<string, number>, coins = 0) => [
-  ...Object.entries(cost).map(([item, count]) => drawChip(item, fmtN(count), have(item) >= count)),
-  ...(coins > 0 ? [drawChip('moeda', fmtN(coins), game.coins >= coins, 'Moedas')] : []),
+  ...Object.entries(cost).map(([item, count]) =>
+    renderChip(item, fmtN(count), have(item) >= count),
+  ),
+  ...(coins > 0 ? [renderChip('moeda', fmtN(coins), game.coins >= coins, 'Moedas')] : []),
 ];
 
 /**
@@ -24,5 +26,5 @@ export const needChips = (
 ) =>
   Object.entries(cost).map(([item, count]) => {
     const available = deliveredAmounts ? (deliveredAmounts[item] ?? 0) : have(item);
-    return drawChip(item, `${fmtN(available)}/${fmtN(count)}`, available >= count);
+    return renderChip(item, `${fmtN(available)}/${fmtN(count)}`, available >= count);
   });

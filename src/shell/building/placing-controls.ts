@@ -222,8 +222,8 @@ const labelSize = { halfWidth: 0, height: 0 };
 const BUILDING_HEIGHT = 1.9;
 
 /** Returns the ghost's rectangle on the screen. */
-function ghostBox({ type, x, z, rot }: PlacingState): ScreenRect {
-  const { x0, x1, z0, z1 } = footprint(type, x, z, rot);
+function ghostBox({ type, x, z, quarterTurns }: PlacingState): ScreenRect {
+  const { x0, x1, z0, z1 } = footprint(type, x, z, quarterTurns);
   const box = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
   for (const cornerX of [x0, x1]) {
     box.top = Math.min(box.top, toScreen(cornerX, BUILDING_HEIGHT, z0).y);

@@ -34,7 +34,7 @@ export const customSiteText = hook((_site: Site): string | null | undefined => u
 /** Returns the text beside the progress bar of construction work. */
 export const workLabelText = hook((work: Work): string => `${workPct(work)}%`);
 /** Returns a button for the label of construction work, or null. Modules in upper layers add such buttons. */
-export const drawWorkButton = hook((_work: Work): TemplateResult | null => null);
+export const renderWorkButton = hook((_work: Work): TemplateResult | null => null);
 
 function labelOf(thing: Site | Work, className: string): Label {
   let label = labels.get(thing);
@@ -95,7 +95,7 @@ function showWork(work: Work) {
   if (label.drawnContent && !textUpdate.isDue) return;
   const percent = workPct(work);
   const text = workLabelText(work);
-  const button = drawWorkButton(work);
+  const button = renderWorkButton(work);
   const drawnContent = `${percent} ${text} ${!!button}`;
   if (label.drawnContent === drawnContent) return;
   setFields(label, { drawnContent, hasButton: !!button });

@@ -299,7 +299,13 @@ test('if nothing is in reach, the Use action names the thing that is one step aw
   interactNear();
   expect(messages).toEqual(['Chegue mais perto do poço.', 'Regador vazio. Encha no poço.']);
 
-  buildings.push({ id: 7, type: 'galinheiro', x: 0, z: 2, rot: 2 } as (typeof buildings)[0]);
+  buildings.push({
+    id: 7,
+    type: 'galinheiro',
+    x: 0,
+    z: 2,
+    quarterTurns: 2,
+  } as (typeof buildings)[0]);
   spots.push(
     createSpot('cocho:7', 0, 4, {
       label: 'Cocho do galinheiro',

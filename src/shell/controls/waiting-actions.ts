@@ -22,7 +22,9 @@ interface PendingAction {
 
 /** The action that was started last. */
 let lastAction: PendingAction | null = null;
-/** Actions that wait until the player is free: either the latest one, or work on several squares of the field. */
+/**
+ * Actions that wait until the player is free: only the latest one, or several if they are work on the field's squares.
+ */
 const waitingActions: PendingAction[] = [];
 
 /** Maximum number of squares of the field that can wait. */

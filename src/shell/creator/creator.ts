@@ -163,11 +163,11 @@ const tabClickHandler = (tab: PreviewTab) => () => {
   drawCreator();
 };
 
-function drawLookRow(row: LookRow) {
+function renderLookRow(row: LookRow) {
   const { look, mode } = characterCreator;
   if ('body' in row) {
     if (mode === 'edit') return nothing;
-    return drawChoices(
+    return renderChoices(
       row.label,
       'bodies',
       BODY_TYPES.map(
@@ -180,7 +180,7 @@ function drawLookRow(row: LookRow) {
   }
   if ('style' in row) {
     const { types, iconPrefix } = LOOK_TILES[row.style];
-    return drawChoices(
+    return renderChoices(
       row.label,
       'tiles',
       types.map(([id, name]) => {
@@ -193,7 +193,7 @@ function drawLookRow(row: LookRow) {
     );
   }
   if (row.isShown && !row.isShown(look)) return nothing;
-  return drawChoices(
+  return renderChoices(
     row.label,
     'swatches',
     LOOK_OPTS[row.colourField].map(([name, colour]) => {
@@ -207,7 +207,7 @@ function drawLookRow(row: LookRow) {
   );
 }
 
-const drawChoices = (label: string, className: string, choices: unknown) => html`
+const renderChoices = (label: string, className: string, choices: unknown) => html`
   <fieldset class="cr-row">
     <legend>${label}</legend>
     <div class=${className}>${choices}</div>
@@ -254,7 +254,7 @@ function drawCreator() {
                 `,
               )}
             </div>
-            ${keyed(tab, html`<div class="cr-rows">${LOOK_TABS[tab].rows.map(drawLookRow)}</div>`)}
+            ${keyed(tab, html`<div class="cr-rows">${LOOK_TABS[tab].rows.map(renderLookRow)}</div>`)}
             <footer>
               ${
                 backLabel

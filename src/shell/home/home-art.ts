@@ -1,7 +1,7 @@
 import { html, svg } from 'lit-html';
 
 /** Draws the game's logo: its name with a sprout. */
-export const drawLogo = () => html`
+export const renderLogo = () => html`
   <h1 class="logo" aria-label="Tralvina">
     ${[...'Tralvina'].map((letter) => html`<span aria-hidden="true">${letter}</span>`)}
     <svg viewBox="0 0 64 46" aria-hidden="true">

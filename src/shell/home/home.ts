@@ -14,8 +14,8 @@ import { currentFarm, type FarmSummary, readCurrentFarm, setCurrentFarm } from '
 import { openSettings } from '../settings';
 import { findDesktopExit } from './app-shell';
 import { startGame } from './begin';
-import { drawLogo, speakerIcon } from './home-art';
-import { drawInstructions } from './how-to';
+import { renderLogo, speakerIcon } from './home-art';
+import { renderInstructions } from './how-to';
 import { newGameQuestion } from './new-game';
 import { forgetPendingGame, rememberPendingGame } from './pending-start';
 import {
@@ -40,9 +40,9 @@ export interface HomeView {
 }
 
 export const HOME_VIEWS: Record<string, HomeView> = {
-  welcome: { focusSelector: '#homeWelcome .btn', isCentred: true, draw: () => drawWelcome() },
-  modes: { focusSelector: '#play, #modeOff', draw: () => drawModes() },
-  offline: { focusSelector: '#play', draw: () => drawOffline(), goBack: () => homeView('modes') },
+  welcome: { focusSelector: '#homeWelcome .btn', isCentred: true, draw: () => renderWelcome() },
+  modes: { focusSelector: '#play, #modeOff', draw: () => renderModes() },
+  offline: { focusSelector: '#play', draw: () => renderOffline(), goBack: () => homeView('modes') },
 };
 
 /**
@@ -59,7 +59,7 @@ export const EXTRA_HOME_CONTENT: Record<
   corner: [],
   over: [],
 };
-const drawExtraContent = (place: keyof typeof EXTRA_HOME_CONTENT) =>
+const renderExtraContent = (place: keyof typeof EXTRA_HOME_CONTENT) =>
   EXTRA_HOME_CONTENT[place].map((draw) => draw());
 
 /** Returns the name of the view that the page opens with. */
@@ -243,15 +243,15 @@ function storageHint() {
   return isStorageTemporary() ? 'só uma conta guarda a fazenda' : 'só neste aparelho';
 }
 
-const drawWelcome = () => html`
+const renderWelcome = () => html`
   <div id="homeWelcome" class="home-view home-card">
-    ${drawLogo()}
+    ${renderLogo()}
     ${
       home.farmSummary
         ? playButton()
         : html`<p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>`
     }
-    ${drawExtraContent('welcome')}
+    ${renderExtraContent('welcome')}
     <div class="home-pair">
       ${
         home.farmSummary
@@ -263,13 +263,13 @@ const drawWelcome = () => html`
               <b>Jogar sem conta</b><small>· ${storageHint()}</small>
             </button>`
       }
-      ${drawExtraContent('beside')}
+      ${renderExtraContent('beside')}
     </div>
     ${exitButton('hwExit', 'Fechar o jogo')}
   </div>
 `;
 
-const drawModes = () => html`
+const renderModes = () => html`
   <div id="homeModes" class="home-view">
     ${
       hasFarm()
@@ -278,7 +278,7 @@ const drawModes = () => html`
             <b class="fit">Minha Fazenda</b><small>Jogue no seu ritmo</small>
           </button>`
     }
-    ${drawExtraContent('modes')}
+    ${renderExtraContent('modes')}
     <div class="home-pair">
       ${hasFarm() ? newGameButton() : nothing}
       <button id="howBtn" class="btn plain" @click=${() => runWhenGameLoaded(() => setHelpOpen(true))}>Como jogar</button>
@@ -287,7 +287,7 @@ const drawModes = () => html`
   </div>
 `;
 
-const drawOffline = () => html`
+const renderOffline = () => html`
   <div id="homeBtns" class="home-view">
     ${playButton()}
     ${hasFarm() ? newGameButton() : nothing}
@@ -295,16 +295,16 @@ const drawOffline = () => html`
   </div>
 `;
 
-const drawNewGameQuestion = () =>
+const renderNewGameQuestion = () =>
   newGameQuestion(home.farmSummary, home.isStorageFull, {
     startNewGame: () => startAlone(true),
     goBack: () => setNewGameQuestionOpen(false),
   });
 
-const drawHomeColumn = () => html`
+const renderHomeColumn = () => html`
   <section id="homeBox">
     <p class="home-tag">Fazenda de dia · defesa à noite</p>
-    ${drawLogo()}
+    ${renderLogo()}
     ${
       // a phone has no room for this text if there are buttons for several farms
       home.view === 'modes' && !home.isNewGameQuestionOpen && !familyFarms().length
@@ -314,11 +314,11 @@ const drawHomeColumn = () => html`
           </p>`
         : nothing
     }
-    ${home.isNewGameQuestionOpen ? drawNewGameQuestion() : HOME_VIEWS[home.view]?.draw()}
+    ${home.isNewGameQuestionOpen ? renderNewGameQuestion() : HOME_VIEWS[home.view]?.draw()}
   </section>
 `;
 
-const drawHowTo = () => html`
+const renderHowTo = () => html`
   <div
     id="howto"
     class="overlay"
@@ -331,7 +331,7 @@ const drawHowTo = () => html`
           ✕
         </button>
       </header>
-      <div class="panel-body">${drawInstructions()}</div>
+      <div class="panel-body">${renderInstructions()}</div>
     </section>
   </div>
 `;
@@ -352,9 +352,9 @@ export function drawStartScreen(): void {
   render(
     html`
       <div class="home-views" ?inert=${home.isHelpOpen}>
-        ${isCentred ? html`<div id="homeCenter">${home.isNewGameQuestionOpen ? drawNewGameQuestion() : draw?.()}</div>` : drawHomeColumn()}
+        ${isCentred ? html`<div id="homeCenter">${home.isNewGameQuestionOpen ? renderNewGameQuestion() : draw?.()}</div>` : renderHomeColumn()}
         <div class="home-corner">
-          ${drawExtraContent('corner')}
+          ${renderExtraContent('corner')}
           <button
             id="homeSound"
             class="round"
@@ -382,7 +382,7 @@ export function drawStartScreen(): void {
       <p id="homeVer">
         Versão ${GAME_BUILD} · ${storageText()}
       </p>
-      ${home.isHelpOpen ? drawHowTo() : drawExtraContent('over')}
+      ${home.isHelpOpen ? renderHowTo() : renderExtraContent('over')}
     `,
     menuElement,
   );

@@ -52,7 +52,7 @@ const helpTable = (rows: HelpRow[]) =>
   </dl>`;
 
 /** Draws the instructions, for a touch screen or for a keyboard. */
-export const drawInstructions = () =>
+export const renderInstructions = () =>
   html`<div class="how-to">
     <section>
       <h3>${touch.on ? 'No celular' : 'No computador'}</h3>

@@ -36,15 +36,15 @@ const housePanel = makePanel({
         </p>
         <small>Nível ${house.lvl} de ${HOUSE_MAX}</small>
       </section>
-      ${drawLevelTable()}
+      ${renderLevelTable()}
     </div>
-    <footer class="house-foot">${drawFooter()}</footer>
+    <footer class="house-foot">${renderFooter()}</footer>
   `,
 });
 
 SPOT_KINDS.quadro = { use: () => void housePanel.open(), verb: 'Nível', isRingVisibleFar: true };
 
-function drawLevelTable() {
+function renderLevelTable() {
   const nextLevel = nextHouseLevel();
   const nextRows = nextLevel ? houseRows(house.lvl + 1) : [];
   return html`
@@ -71,7 +71,7 @@ function drawLevelTable() {
   `;
 }
 
-function drawFooter() {
+function renderFooter() {
   const nextLevel = nextHouseLevel();
   if (!nextLevel) return html`<p>Sua casa está no nível máximo. 🎉</p>`;
   const site = reformaSite();

@@ -10,7 +10,7 @@ import { makePanel } from '../panels';
 /** What threatens the farm while the player sleeps. */
 const tonight = {
   /** number of haunts (creatures of the night) that can still attack */
-  hauntCount: 0,
+  raidStrength: 0,
   /** number of plants that nothing protects from them */
   exposedPlantCount: 0,
 };
@@ -26,7 +26,7 @@ const questionPanel = makePanel({
         <span>
           <b>${plural(tonight.exposedPlantCount, 'planta está', 'plantas estão')} sem proteção.</b> A noite continua
           enquanto você dorme: as assombrações podem estragar até
-          <b>${Math.min(tonight.hauntCount, tonight.exposedPlantCount)}</b>.
+          <b>${Math.min(tonight.raidStrength, tonight.exposedPlantCount)}</b>.
         </span>
       </p>
       <p class="tip">
@@ -51,7 +51,7 @@ function sleepAnyway() {
   else toast('Já amanheceu! Bom dia.');
 }
 
-askSleep.answer((hauntCount, exposedPlantCount) => {
-  setFields(tonight, { hauntCount, exposedPlantCount });
+askSleep.answer((raidStrength, exposedPlantCount) => {
+  setFields(tonight, { raidStrength, exposedPlantCount });
   questionPanel.open();
 });

@@ -106,7 +106,7 @@ export const drawPurchaseTotal = hook(
   },
 );
 
-function drawPurchase(rowIndex: number, redraw: () => void) {
+function renderPurchase(rowIndex: number, redraw: () => void) {
   const row = BUY[rowIndex] as BuyRow;
   const price = row.price();
   const maxAmount = row.canBuySeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
@@ -180,13 +180,13 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
     details:
       chosenRow === null
         ? html`<p class="none-here">Nada à venda nesta parte agora.</p>`
-        : drawPurchase(chosenRow, redraw),
+        : renderPurchase(chosenRow, redraw),
   });
 }
 
 // --- selling ---
 
-function drawSale(item: string, redraw: () => void) {
+function renderSale(item: string, redraw: () => void) {
   const ownedCount = have(item);
   const price = sellPrice(item);
   const reservedCount = ownedCount && !isTutorialOn() ? orderReserve(item) : 0; // the tutorial asks the player to sell
@@ -247,7 +247,7 @@ function drawSale(item: string, redraw: () => void) {
   );
 }
 
-function drawSellAllButton(redraw: () => void) {
+function renderSellAllButton(redraw: () => void) {
   const revenue = sellAllTotal();
   const sell = () => {
     shopSellAll({});
@@ -292,11 +292,11 @@ function sellBoard({ category, categories, redraw }: MarketBoardOptions, items: 
         },
       }),
     ),
-    footer: drawSellAllButton(redraw),
+    footer: renderSellAllButton(redraw),
     details:
       chosenItem === null
         ? html`<p class="none-here">Nada para vender nesta parte.</p>`
-        : drawSale(chosenItem, redraw),
+        : renderSale(chosenItem, redraw),
   });
 }
 

@@ -105,8 +105,8 @@ const panel = makePanel({
   id: 'shop',
   title: 'Mercado',
   icon: 'barraca',
-  headerContent: drawHeader,
-  draw: drawContent,
+  headerContent: renderHeader,
+  draw: renderContent,
   isWide: h2Painel(),
 });
 
@@ -139,7 +139,7 @@ const redrawAfter = (action: () => unknown) => () => {
 
 // --- drawing ---
 
-function drawHeader() {
+function renderHeader() {
   const { mode } = shopView;
   return html`
     <p id="shopSay">${mode ? MODES[mode].instruction : 'O que você quer fazer hoje?'}</p>
@@ -161,27 +161,27 @@ function drawHeader() {
   `;
 }
 
-function drawContent() {
+function renderContent() {
   const { mode } = shopView;
-  if (!mode) return drawModeChoice();
+  if (!mode) return renderModeChoice();
   if (mode === 'orders') return html`<div id="ordersList" class="goals">${renderOrders()}</div>`;
   if (h2Painel()) {
     const boardOptions = {
       category: shopView.categoryByMode[mode],
-      categories: drawCategories(mode),
+      categories: renderCategories(mode),
       redraw: () => panel.refresh(),
     };
     return h2Shop(mode, boardOptions, sellModeItems);
   }
   return html`
     <div class="stall">
-      <div id="shopCats" class="cats">${drawCategories(mode)}</div>
-      ${mode === 'sell' ? drawSell() : drawBuy()}
+      <div id="shopCats" class="cats">${renderCategories(mode)}</div>
+      ${mode === 'sell' ? renderSell() : renderBuy()}
     </div>
   `;
 }
 
-const drawModeChoice = () => html`
+const renderModeChoice = () => html`
   <div id="shopChoose">
     ${allModes().map(
       (mode) => html`
@@ -198,7 +198,7 @@ const drawModeChoice = () => html`
 const hasRows = (category: BuyCategory) =>
   marketRows().some((row) => row.category === category && buyShown(row));
 
-function drawCategories(mode: 'buy' | 'sell') {
+function renderCategories(mode: 'buy' | 'sell') {
   const hotToday = hotItem();
   const hotCategory = mode === 'sell' && hotToday ? sellCatOf(hotToday) : null;
   const hotBadge = html`<em class="hot" title="Produto em alta">+50%</em>`;
@@ -215,7 +215,7 @@ function drawCategories(mode: 'buy' | 'sell') {
   );
 }
 
-function drawSell() {
+function renderSell() {
   const revenue = sellAllTotal();
   return html`
     <div class="counter">
@@ -251,7 +251,7 @@ function sellCard(item: string) {
   `;
 }
 
-function drawBuy() {
+function renderBuy() {
   const rows = marketRows()
     .map((row, i) => ({ row, i }))
     .filter(({ row }) => row.category === shopView.categoryByMode.buy && buyShown(row));

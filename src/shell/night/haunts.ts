@@ -1,5 +1,5 @@
 import { attack, turnPlayerTo } from '../../farm/actions';
-import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
@@ -29,7 +29,7 @@ let lastStruck: Slime | null = null;
 /** With the sword in hand, a haunt is the target rather than whatever stands beside or behind it. */
 TARGET_FINDERS.haunt = (_point, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
-  const candidates = slimes.filter(isAlive);
+  const candidates = slimes.filter(isPresent);
   if (lastStruck && !candidates.includes(lastStruck) && hasJustFought())
     candidates.push(lastStruck);
   const bodies = candidates.map((haunt) => ({ haunt, ...haunt.pos }));
@@ -47,7 +47,7 @@ PRESS_ACTIONS.haunt = {
     lastStruck = haunt;
     recordStroke();
     turnPlayerTo(haunt.pos.x, haunt.pos.z);
-    if (isAlive(haunt)) aimSwordAt(haunt);
+    if (isPresent(haunt)) aimSwordAt(haunt);
     attack();
   },
 };

@@ -169,7 +169,7 @@ export function saveAndReload(): boolean {
   return false;
 }
 
-const drawProfile = (): TemplateResult => {
+const renderProfile = (): TemplateResult => {
   const neededXp = xpNeed(profile.lvl);
   return html`
     <div class="profile">
@@ -229,7 +229,7 @@ const profilePanel = makePanel({
   title: 'Perfil',
   isAllowedOnVisits: true,
   headerContent: headerButtons,
-  draw: drawProfile,
+  draw: renderProfile,
 });
 
 export const openProfile = () => profilePanel.open();

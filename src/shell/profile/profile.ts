@@ -172,8 +172,11 @@ export const profileSection = section({
   own: ['name', 'look'],
 });
 
-/** Loads the host's profile on a guest's device. Modules wrap it to keep fields that are each player's own. */
-export const loadSharedProfile = hook((load: () => void): void => load());
+/**
+ * Runs `load`, which replaces a guest's profile with the host's. Modules wrap this hook to keep the fields that are
+ * each player's own.
+ */
+export const keepOwnProfileFields = hook((load: () => void): void => load());
 
 /** Returns the profile that guests receive. Modules wrap it to remove what doesn't concern them. */
 export const profileForGuests = hook((): Profile => structuredClone(profile));
@@ -186,6 +189,6 @@ SHARED_PARTS.lv = sharedPart({
   schema: profileSchema,
   applyState: (saved) => {
     const { name, look } = profile as { name: string; look?: unknown };
-    loadSharedProfile(() => loadProfile(setFields(saved, { name, look })));
+    keepOwnProfileFields(() => loadProfile(setFields(saved, { name, look })));
   },
 });

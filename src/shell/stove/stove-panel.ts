@@ -53,8 +53,8 @@ const stovePanel = makePanel({
       id: 'cook',
       listId: 'cookList',
       cards: cardOrder.map(recipeCard),
-      footer: drawStoveStatus(),
-      details: drawRecipeDetails(chosenRecipe),
+      footer: renderStoveStatus(),
+      details: renderRecipeDetails(chosenRecipe),
     }),
 });
 
@@ -87,7 +87,7 @@ function recipeCard(recipeKey: string) {
 
 // --- what is on the stove ---
 
-function drawStoveStatus() {
+function renderStoveStatus() {
   const { recipe, qty, t: time } = stove;
   if (!recipe) {
     return html`
@@ -114,7 +114,7 @@ function drawStoveStatus() {
 
 // --- the chosen recipe ---
 
-function drawRecipeDetails(recipeKey: string) {
+function renderRecipeDetails(recipeKey: string) {
   const recipe = findRecipe(recipeKey);
   if (!recipe) return nothing;
   const maxPortions = cookMax(recipeKey);

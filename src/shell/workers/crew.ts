@@ -24,4 +24,4 @@ export function wkSt({
   return task || action ? 'work' : 'wait';
 }
 
-export const drawStatusLight = (worker: Worker) => html`<i class="wk-light ${wkSt(worker)}"></i>`;
+export const renderStatusLight = (worker: Worker) => html`<i class="wk-light ${wkSt(worker)}"></i>`;

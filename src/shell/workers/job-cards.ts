@@ -7,7 +7,7 @@ import { availableJobs, JOB_INFO, jobLocked } from '../../farm/workers/jobs';
 import { workers, workHouse } from '../../farm/workers/worker';
 import type { JobKey } from '../../farm/workers/worker-types';
 import { adaptTextToInput } from '../words';
-import { chosenWorker, drawStatusLight, workerFace, workerSelection } from './crew';
+import { chosenWorker, renderStatusLight, workerFace, workerSelection } from './crew';
 
 /** Returns the advice that is shown while there are no workers. */
 const hireAdvice = () =>
@@ -24,7 +24,7 @@ export function renderJobPick(redraw: () => void) {
     <section class="wk-jobs">
       <header>
         <h3 id="jobPickTitle">${worker ? html`Função de <b>${worker.name}</b>` : 'Funções'}</h3>
-        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${drawStatusLight(worker)}${adaptTextToInput(worker.status)}</p>` : nothing}
+        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${renderStatusLight(worker)}${adaptTextToInput(worker.status)}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${worker ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
         ${availableJobs().map((job) => jobCard(job, redraw))}

@@ -13,7 +13,7 @@ import { meals } from '../../farm/workers/kitchen';
 import { kitchenB, workerSlots, workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 import { makePanel } from '../panels';
-import { drawStatusLight, workerFace, workerSelection } from './crew';
+import { renderStatusLight, workerFace, workerSelection } from './crew';
 import { renderJobPick } from './job-cards';
 import { padlock, renderHouseUpgrade } from './upgrade';
 
@@ -25,7 +25,7 @@ export const renderWorkers = hook((): unknown => {
   );
   return html`
     <div id="workerList" role="radiogroup" aria-label="Trabalhadores">
-      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => drawWorkerSlot(index))}
+      ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => renderWorkerSlot(index))}
     </div>
     <div class="wk-below">${renderJobPick(redraw)}${renderHouseUpgrade(redraw)}</div>
   `;
@@ -35,7 +35,7 @@ const panel = makePanel({
   id: 'workers',
   title: () => `Casa dos trabalhadores · nível ${workerSlots()}`,
   icon: 'b_casa_trab',
-  headerContent: drawWorkerAndMealCounts,
+  headerContent: renderWorkerAndMealCounts,
   draw: () => renderWorkers(),
 });
 const redraw = () => panel.refresh();
@@ -46,10 +46,10 @@ export function openWorkers(worker?: Worker): void {
   if (index >= 0) workerSelection.chosenIndex = index;
   panel.open();
 }
-SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', hasRing: true };
+SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', hasGroundRing: true };
 
 /** Draws the numbers of workers and meals. */
-function drawWorkerAndMealCounts() {
+function renderWorkerAndMealCounts() {
   const slotCount = workerSlots();
   const readyMeals = meals();
   const hasTooFewMeals = kitchenB()
@@ -69,13 +69,13 @@ function drawWorkerAndMealCounts() {
   `;
 }
 
-function drawWorkerSlot(index: number) {
+function renderWorkerSlot(index: number) {
   const worker = workers[index];
-  if (worker) return drawTakenSlot(worker, index);
-  return index < workerSlots() ? drawFreeSlot() : drawLockedSlot(index + 1);
+  if (worker) return renderTakenSlot(worker, index);
+  return index < workerSlots() ? renderFreeSlot() : renderLockedSlot(index + 1);
 }
 
-function drawTakenSlot(worker: Worker, index: number) {
+function renderTakenSlot(worker: Worker, index: number) {
   const { name, icon, caresForAnimals } = JOB_INFO[worker.job];
   const isChosen = index === workerSelection.chosenIndex;
   const choose = () => {
@@ -91,14 +91,14 @@ function drawTakenSlot(worker: Worker, index: number) {
       @click=${choose}
     >
       <span class="wk-bust">
-        ${workerFace(worker)}${drawStatusLight(worker)}<i class="wk-badge ${caresForAnimals ? 'beast' : ''}">${ico(icon)}</i>
+        ${workerFace(worker)}${renderStatusLight(worker)}<i class="wk-badge ${caresForAnimals ? 'beast' : ''}">${ico(icon)}</i>
       </span>
       <b>${worker.name}</b><small>${name}</small>
     </button>
   `;
 }
 
-function drawFreeSlot() {
+function renderFreeSlot() {
   const fee = hireFee();
   const hire = () => {
     hireWorker({ n: workers.length });
@@ -113,7 +113,7 @@ function drawFreeSlot() {
   `;
 }
 
-function drawLockedSlot(seatNumber: number) {
+function renderLockedSlot(seatNumber: number) {
   const isLevelTooLow = houseUpLocked(seatNumber);
   const explain = () =>
     toast(

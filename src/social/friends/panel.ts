@@ -66,7 +66,7 @@ function removeRow(person: Person) {
   panel.refresh();
 }
 
-function drawList() {
+function renderList() {
   const { rows, errorText } = AMG;
   if (!rows) return html`<p class="none-here">${errorText || 'Carregando…'}</p>`;
   const emptyContent = html`
@@ -94,7 +94,7 @@ const panel = makePanel({
   isAllowedOnVisits: true,
   isWide: true,
   headerContent: listHeader,
-  draw: drawList,
+  draw: renderList,
 });
 portraitsDrawn.after(() => panel.refresh());
 window.setInterval(() => {

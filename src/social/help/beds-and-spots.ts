@@ -86,7 +86,7 @@ if (buildingSiteSpotKind)
   buildingSiteSpotKind.visitorUse = {
     use: helpAtBuildingSite,
     isOffered: () => false,
-    hasRing: () => ajTemVideo(),
+    hasGroundRing: () => ajTemVideo(),
   };
 
 /** Gives help at a spot, and reports it to the owner. */
@@ -134,9 +134,9 @@ export function isSpotOffered(id: string): boolean {
 }
 
 /** True if this spot has a ring on the ground, because a visitor can do something there. */
-export function hasRing(id: string): boolean {
+export function hasGroundRing(id: string): boolean {
   const visitorUse = parseSpotId(id).kind?.visitorUse;
   const customHasRing =
-    typeof visitorUse === 'object' && 'isOffered' in visitorUse && visitorUse.hasRing;
+    typeof visitorUse === 'object' && 'isOffered' in visitorUse && visitorUse.hasGroundRing;
   return customHasRing ? customHasRing() : isSpotOffered(id);
 }

@@ -45,7 +45,7 @@ const knownIdsSchema = lenientList(integer(1));
 
 const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 
-/** True if the player's own farm is loaded, and the player is there to read the message about the help. */
+/** True if the player's own farm is loaded, and the player is there to read how visitors have helped. */
 const ajudaPode = () =>
   inPlay() &&
   !!acct.user &&

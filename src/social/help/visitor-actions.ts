@@ -45,7 +45,7 @@ import {
   ajSpot,
   ajTile,
   canPlantIn,
-  hasRing,
+  hasGroundRing,
   isClosedToVisitors,
   isSpotOffered,
 } from './beds-and-spots';
@@ -229,7 +229,7 @@ aimValue.wrap((inner) => (i, j, item) => {
     : 0;
 });
 
-anelOk.wrap((inner) => (spot) => (visita.on ? hasRing(spot.id) : inner(spot)));
+anelOk.wrap((inner) => (spot) => (visita.on ? hasGroundRing(spot.id) : inner(spot)));
 
 // --- offers to repair a broken tool, for watching a video ---
 

@@ -67,7 +67,10 @@ function villageExtentOnScreen(distance: number) {
   return { maxX, maxY, minY };
 }
 
-/** Sets the camera's distance so that a village of three or four columns fits between the bars of the screen. */
+/**
+ * Sets the camera's distance so that a village, three or four farms wide, fits between the bars at the top and bottom
+ * of the screen.
+ */
 export function fitCamera(width: number, height: number): void {
   const { camera } = mapCamera;
   camera.aspect = width / height;

@@ -162,10 +162,10 @@ export function chooseShapes(instances: MapInstances, isFarView: boolean): void 
     mesh.geometry = isFarView ? farShape(shape) : shape;
 }
 
-/** Frees the meshes. The shapes are kept for the next map. */
+/** Frees the meshes, and the GPU memory of their shapes. The shapes themselves are kept for the next map. */
 export function disposeInstances({ instancedShapes }: MapInstances): void {
   for (const { mesh, shape } of instancedShapes) {
-    for (const geometry of [shape, farShape(shape)]) geometry.dispose(); // frees only their GPU memory
+    for (const geometry of [shape, farShape(shape)]) geometry.dispose();
     mesh.dispose();
   }
 }

@@ -50,7 +50,7 @@ export function flyTo(to: Pos): void {
   requestFrame();
 }
 
-/** Lets the map glide on at this speed. */
+/** Lets the map glide on after the player has let go of it, at this speed in metres per ms. */
 export function startGlide({ x, z }: Pos): void {
   motion.glideSpeed = {
     x: clamp(x, -MAX_GLIDE_SPEED, MAX_GLIDE_SPEED),

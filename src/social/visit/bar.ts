@@ -27,7 +27,7 @@ bar.addEventListener('click', ({ target }) => {
   if (target instanceof Element) target.closest('button')?.blur(); // otherwise it would receive keys meant for the game
 });
 
-/** Which requests about the owner are running. */
+/** Whether a request is running: to like the visited farm, or to befriend its owner. */
 const runningRequests = { like: false, friend: false };
 let goHome = () => {};
 
@@ -99,7 +99,7 @@ export function visitaBarra(isShown: boolean, onReturn = goHome): void {
   visitaBarraDesenha();
 }
 
-/** Sends a request about the owner; null if it failed or the visit has ended meanwhile. */
+/** Sends a like or a friend request to the farm's owner; null if it failed or the visit has ended meanwhile. */
 async function sendRequest(
   request: keyof typeof runningRequests,
   path: string,

@@ -6,7 +6,7 @@ import { buildWorld } from '../../engine/world/build';
 import { POND } from '../../engine/world/pond';
 import { bag, have } from '../../farm/bag';
 import { inside, player } from '../../farm/player';
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
 import { contentsOfArea, preloadArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
@@ -44,7 +44,7 @@ test('the valley’s veins come after all older ones in the list, and have model
     valleyVeins.filter(({ model: g }) => g?.parent !== contentsOfArea(AREA.vale).group),
   ).toEqual([]);
   const lastVein = valleyVeins.at(-1);
-  const origin = toInnerWorld(AREA.vale, 0, 0);
+  const origin = areaToWorld(AREA.vale, 0, 0);
   expect([valleyVeins[0]?.maxHp, valleyVeins[10]?.maxHp, valleyVeins[15]?.maxHp]).toEqual([
     11, 14, 7,
   ]);
@@ -73,7 +73,7 @@ test('the player fishes in the nearest water of the valley, and the farm’s pon
   giveRod();
   setFields(game, { state: 'playing', timeOfDay: 100 });
   inside.place = placeOf(AREA.vale);
-  const bankPos = toInnerWorld(AREA.vale, -28, -15.4);
+  const bankPos = areaToWorld(AREA.vale, -28, -15.4);
   player.pos.set(bankPos.x, 0, bankPos.z);
   player.tool = 'espada'; // the rod is selected automatically
   expect(nearVerb()).toBe('Pescar');
@@ -92,7 +92,7 @@ test('a felled tree is a stump for two days, even if the farm is loaded in betwe
   const treeIndex = 7;
   const tree = VALE.trees[7];
   if (!tree) throw new Error('Nothing grows in the valley.');
-  const besideTree = toInnerWorld(AREA.vale, tree.x, tree.z + 1);
+  const besideTree = areaToWorld(AREA.vale, tree.x, tree.z + 1);
   player.pos.set(besideTree.x, 0, besideTree.z);
   const woodBefore = bag.wood;
   for (let blow = 0; blow < 5; blow++) {

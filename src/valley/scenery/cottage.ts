@@ -4,11 +4,11 @@ import { gBox, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
 import { mergeModel } from '../../engine/models/merge';
 import { darker, lighter, mats } from '../../engine/models/palette';
-import { layTiles, TILE_TINTS, tileMats, tintIndex } from '../../engine/models/roofs';
+import { layTiles, roofTileMaterials, TILE_TINTS, tintIndex } from '../../engine/models/roofs';
 import {
   addWorkerLantern,
   addWorkerWindow,
-  workerHouseMats,
+  workerHouseMaterials,
 } from '../../engine/models/worker-house-parts';
 import { crownGeometry } from '../../engine/world/wild-shapes';
 import { mixColours } from '../../places/scenery/site';
@@ -121,11 +121,11 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
   const group = new Group();
   const weatheredRoofColour = weatheredColour(roofColour);
   const materials = {
-    ...workerHouseMats(1),
+    ...workerHouseMaterials(1),
     roof: stdMat(weatheredRoofColour),
     accent: stdMat(darker(weatheredRoofColour, 0.86)),
     ridge: stdMat(darker(weatheredRoofColour, 0.7)),
-    tiles: tileMats(weatheredRoofColour),
+    tiles: roofTileMaterials(weatheredRoofColour),
   };
   const wallMaterial = stdMat(plasterColour, { emissive: plasterColour, emissiveIntensity: 0.16 });
   const { leaf: leafMaterial, plank: plankMaterial, darkWood } = mats();

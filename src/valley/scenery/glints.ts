@@ -4,7 +4,7 @@ import { view } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 import { makeGlows } from '../../places/forest/glows';
 
-/** Adds glints to cut gems. Call the returned function in each frame: it makes the gems sparkle one after the other. */
+/** Adds glints to cut gems. Returns a function to call in each frame: it lets the gems sparkle one after the other. */
 export function createGlints(parent: Group, gems: readonly (Point & { colour: number })[]) {
   const glows = makeGlows(
     parent,

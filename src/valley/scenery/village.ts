@@ -3,7 +3,7 @@ import { localToWorld, pointAbove } from '../../engine/core/points';
 import { gCyl, gIco } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { buildMuralModel } from '../../engine/models/order-board';
-import { tileMats } from '../../engine/models/roofs';
+import { roofTileMaterials } from '../../engine/models/roofs';
 import { buildWell } from '../../engine/models/well';
 import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { ilhaHalo } from '../../places/scenery/halos';
@@ -76,12 +76,18 @@ export function addVillage(site: Site): void {
   // well and board have small roofs with the same tiles as the houses
   const wellRoof = new Group();
   wellRoof.position.copy(well.position);
-  tileSmallRoof(wellRoof, [2.78, 0, 0.46], 0.62, [2.24, 1.04], tileMats(wellRoofColour));
+  tileSmallRoof(wellRoof, [2.78, 0, 0.46], 0.62, [2.24, 1.04], roofTileMaterials(wellRoofColour));
   const boardRoof = new Group();
   boardRoof.position.copy(board.position);
   boardRoof.rotation.y = Math.PI / 2;
   boardRoof.scale.copy(board.scale);
-  tileSmallRoof(boardRoof, [2.48, 0, 0.23], 0.5, [2.74, 0.56], tileMats(weatheredColour(0xb8432f)));
+  tileSmallRoof(
+    boardRoof,
+    [2.48, 0, 0.23],
+    0.5,
+    [2.74, 0.56],
+    roofTileMaterials(weatheredColour(0xb8432f)),
+  );
   addObjects(board, well, mergeModel(wellRoof), mergeModel(boardRoof));
 
   addPaving(site);
@@ -101,7 +107,7 @@ export function addVillage(site: Site): void {
   }
 }
 
-/** Adds rings of flagstones around the board. */
+/** Paves the square with rings of flagstones around the notice board. */
 function addPaving({ plainPieces, random }: Site) {
   for (let ringIndex = 0; ringIndex < 6; ringIndex++) {
     const radius = 1.5 + 0.95 * ringIndex;

@@ -105,7 +105,7 @@ function createInstances(pieces: ScenePiece[], count: number): InstancedMesh {
   const { geometry, material } = ilhaMesh(pieces);
   const instances = new InstancedMesh(
     geometry,
-    drawingMaterials(material).forInstancedMesh,
+    drawingMaterials(material).instancedMaterial,
     Math.max(1, count),
   );
   instances.castShadow = instances.receiveShadow = true;

@@ -12,7 +12,7 @@ import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { campOfertaDe } from '../../missions/chain/chain';
-import { AREA, originOf, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld, originOf } from '../../places/inner/areas';
 import { markStoryHeard } from '../../places/story/heard-stories';
 import { missaoPlaca, playerMissions, startMission } from '../../places/story/mission';
 import { spotTarget } from '../../shell/controls/targets';
@@ -91,7 +91,7 @@ test('the tunnel can be opened only during its mission, is paid once, and opens 
 test('the player can walk neither into streams nor into the sea, but over the bridges', () => {
   const origin = originOf(AREA.vale);
   const walkTo = (x: number, z: number) => {
-    const pos = toInnerWorld(AREA.vale, x, z);
+    const pos = areaToWorld(AREA.vale, x, z);
     valeCollide(pos);
     return { x: pos.x - origin.x, z: pos.z - origin.z };
   };

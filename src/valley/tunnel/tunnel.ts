@@ -80,7 +80,7 @@ addToWorld(() => {
 usoBase.wrap(
   (inner) => (spot) =>
     spot.id === 'tunel'
-      ? { spotKind: 'tunel', x: tunnelX, z: tunnelZ + 0.4, rot: 0, half: 1.6, own: [] }
+      ? { spotKind: 'tunel', x: tunnelX, z: tunnelZ + 0.4, quarterTurns: 0, half: 1.6, own: [] }
       : inner(spot),
 );
 
@@ -161,7 +161,7 @@ WORK_KINDS.tunel = {
       : {
           x: tunnelX,
           z: tunnelZ + 1.2,
-          rot: 0,
+          quarterTurns: 0,
           width: 4.4,
           depth: 2.4,
           duration: VALE_OBRA_S,

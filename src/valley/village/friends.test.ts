@@ -8,7 +8,7 @@ import { player } from '../../farm/player';
 import { serializeGame } from '../../farm/saved';
 import { bags, coopBagOf, coopTakeBags } from '../../online/coop/bags';
 import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
-import { AREA, toInnerWorld } from '../../places/inner/areas';
+import { AREA, areaToWorld } from '../../places/inner/areas';
 import { ores } from '../../places/mine/veins';
 import { giveRod } from '../../production/fishing/rod';
 import '../../missions';
@@ -31,7 +31,7 @@ beforeAll(() => {
 beforeEach(() => {
   setFields(bag, newBag());
   setFields(game, { state: 'playing', day: 9, coins: 0 });
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   bags.clear();
   for (const id of [7, 8]) net.peers.set(id, newPeer(id, `P${id}`));
 });
@@ -40,7 +40,7 @@ const requestDeeds = (playerId: number, position: object, ...deeds: object[]) =>
   for (const deed of deeds)
     handleRelayedMessage(playerId, { k: 'do', d: { c: { y: 0, ...position }, ...deed } });
 };
-const inVillage = { ...toInnerWorld(AREA.vale, 6, 32), tool: 'machado' };
+const inVillage = { ...areaToWorld(AREA.vale, 6, 32), tool: 'machado' };
 
 test('each guest has their own progress in the village, and each mission and order is paid once', () => {
   const firstBag = coopBagOf(7);
@@ -114,7 +114,7 @@ test('a guest can fell trees and mine in the valley, and gets the wood and gems'
   const treeIndex = 9;
   const tree = VALE.trees[9];
   if (!tree) throw new Error('Nothing grows in the valley.');
-  useTool('machado', toInnerWorld(AREA.vale, tree.x, tree.z), { a: 'valeArv', n: treeIndex });
+  useTool('machado', areaToWorld(AREA.vale, tree.x, tree.z), { a: 'valeArv', n: treeIndex });
   const gemIndex = ores.findIndex((o) => o.areaIndex === AREA.vale && o.kind === 'safira');
   useTool('picareta', ores[gemIndex] as (typeof ores)[number], { a: 'ore', n: gemIndex });
   const { wood, inv } = coopBagOf(7);
@@ -124,9 +124,9 @@ test('a guest can fell trees and mine in the valley, and gets the wood and gems'
 
 test('a guest catches fish at the water in the valley, but not on its meadows', () => {
   giveRod();
-  const lagoonShore = { ...toInnerWorld(AREA.vale, 29, 8), tool: 'vara' };
+  const lagoonShore = { ...areaToWorld(AREA.vale, 29, 8), tool: 'vara' };
   requestDeeds(7, lagoonShore, { a: 'fish', k: 'truta' });
-  requestDeeds(8, { ...toInnerWorld(AREA.vale, 29, 20), tool: 'vara' }, { a: 'fish', k: 'truta' });
+  requestDeeds(8, { ...areaToWorld(AREA.vale, 29, 20), tool: 'vara' }, { a: 'fish', k: 'truta' });
   expect([coopBagOf(7).inv.truta, coopBagOf(8).inv.truta]).toEqual([1, 0]);
 });
 

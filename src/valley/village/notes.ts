@@ -45,7 +45,7 @@ export function conversationNote({ mission, order, items, isReady }: ResidentReq
   });
 }
 
-/** Renders what a person asks for, on the board. */
+/** Renders a resident's order or mission as a note for the village's notice board; null if there is neither. */
 export function boardNote({ mission, order, items, isReady }: ResidentRequest) {
   if (order) {
     const title = `Pedido de ${VALE_MORADORES[order.quem]?.name}`;

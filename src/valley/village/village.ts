@@ -4,7 +4,7 @@ import { onLeaveFarm } from '../../engine/core/timers';
 import { bag } from '../../farm/bag';
 import { distanceToPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { AREA, type AreaContents, toInnerWorld } from '../../places/inner/areas';
+import { AREA, type AreaContents, areaToWorld } from '../../places/inner/areas';
 import { currentArea, exitMine } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { addCharacter, updateCharacter } from '../../places/scenery/tonico';
@@ -20,7 +20,7 @@ export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: nu
     ({ name, occupation, voice, houseIndex, shopKey, look }, residentIndex) => {
       const { x: localX, z: localZ, yaw } = doorPosition(houseIndex);
       const character = addCharacter(group, look, localX, localZ, yaw);
-      const position = toInnerWorld(areaIndex, localX, localZ);
+      const position = areaToWorld(areaIndex, localX, localZ);
       obs.push({ ...position, radius: 0.5 });
       const hint = `${occupation} · ${shopKey ? 'vender e conversar' : 'conversar'}`;
       spots.push({ id: `vnpc:${residentIndex}`, ...position, radius: 1.7, label: name, hint });
@@ -40,21 +40,21 @@ export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: nu
   spots.push(
     {
       id: 'vquadro',
-      ...toInnerWorld(areaIndex, VALE_PRACA.x, VALE_PRACA.z + 1.3),
+      ...areaToWorld(areaIndex, VALE_PRACA.x, VALE_PRACA.z + 1.3),
       radius: 1.6,
       label: 'Quadro da vila',
       hint: 'Missões e pedidos',
     },
     {
       id: 'vsaida',
-      ...toInnerWorld(areaIndex, VALE_T.x, VALE_T.z1 - 0.6),
+      ...areaToWorld(areaIndex, VALE_T.x, VALE_T.z1 - 0.6),
       radius: 1.5,
       label: 'Voltar para a fazenda',
       hint: 'Pelo túnel da montanha',
     },
   );
 }
-SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', isExit: true, hasRing: true };
+SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', isExit: true, hasGroundRing: true };
 
 /** Distance in metres at which Lino calls the player. He calls once, and only before his first mission is done. */
 const CALL_DISTANCE = 16;

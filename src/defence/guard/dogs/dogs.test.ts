@@ -156,7 +156,7 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
     sentMessages.push((frame as { d: Record<string, unknown> }).d);
     return true;
   });
-  setFields(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  setFields(net, { role: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const dog = createDog(7, 0);
   bag.racao = 2;
@@ -169,7 +169,7 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
   const dogMessage = JSON.parse(JSON.stringify(sentMessages.find(({ k }) => k === 'cao')));
 
   SAVED_SECTIONS.caes?.clear?.();
-  setFields(net, { mode: 'guest' });
+  setFields(net, { role: 'guest' });
   handleRelayedMessage(1, dogMessage);
   run(1);
   expect(caes).toMatchObject([{ name: 'Luna', home: kennel.id, meatDays: 7, meal: 1 }]);
@@ -177,6 +177,6 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
   run(0.1);
   expect(caes).toEqual([]);
   restoreNetSend();
-  setFields(net, { mode: null, hostId: 0 });
+  setFields(net, { role: null, hostId: 0 });
   net.peers.clear();
 });

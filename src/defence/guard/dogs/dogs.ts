@@ -84,7 +84,7 @@ export interface Cao extends Walker {
   /** seconds for which the dog has been standing still */
   stillTime: number;
   /** how far the dog's head is thrust forward for a bite or bark, from 0 to 1 */
-  lungeProgress: number;
+  headThrust: number;
   rig: DogRig;
 }
 
@@ -164,7 +164,7 @@ export function caoCria(newDog: NewDog, position?: Pos): Cao {
     isWounded: false,
     rescueTimeLeft: 0,
     stillTime: 0,
-    lungeProgress: 0,
+    headThrust: 0,
     rig: caoModelo(newDog.coat),
   };
   dog.hp = newDog.hp ?? caoFase(dog).vida;

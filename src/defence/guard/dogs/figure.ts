@@ -81,7 +81,7 @@ declare module './dogs' {
   interface Cao {
     /** the dog's pose in the last frame */
     currentPose?: Pose;
-    /** `game.time` of the next symbol above the dog */
+    /** `game.time` at which the next symbol, such as a "z", may appear above the dog */
     nextThoughtTime?: number;
   }
 }
@@ -124,7 +124,7 @@ export function caoPose(dog: Cao, dt: number): void {
       (i < 2 ? pose.frontLegAngle : pose.backLegAngle) + (i === 0 || i === 3 ? swing : -swing);
   }
 
-  dog.lungeProgress = lerp(dog.lungeProgress, 0, damp(10, dt));
+  dog.headThrust = lerp(dog.headThrust, 0, damp(10, dt));
   const isPlayerNear =
     !inside.indoors &&
     distanceToPlayer(dog.pos) < LOOK_DISTANCE &&
@@ -141,12 +141,12 @@ export function caoPose(dog: Cao, dt: number): void {
   head.rotation.y = lerp(head.rotation.y, headTurn, damp(6, dt));
   const sniffAngle = targetPose === SNIFFING_POSE ? 0.08 * Math.sin(11 * time) : 0;
   neck.rotation.x = pose.neckAngle + sniffAngle + 0.04 * Math.sin(2 * dog.walk) * dog.walkStrength;
-  head.rotation.x = pose.headAngle - 0.5 * dog.lungeProgress - (dog.target ? 0.12 : 0);
-  head.position.set(0, HEAD_OFFSET_Y, HEAD_OFFSET_Z + 0.13 * dog.lungeProgress);
+  head.rotation.x = pose.headAngle - 0.5 * dog.headThrust - (dog.target ? 0.12 : 0);
+  head.position.set(0, HEAD_OFFSET_Y, HEAD_OFFSET_Z + 0.13 * dog.headThrust);
   eyes.scale.y = isAsleep || dog.isWounded ? 0.12 : 1;
   const earAngle = 0.25 * Math.abs(Math.sin(dog.walk)) * dog.walkStrength + (dog.target ? 0.35 : 0);
   const [left, right] = ears;
-  left.rotation.z = 0.35 + earAngle + 0.5 * dog.lungeProgress;
+  left.rotation.z = 0.35 + earAngle + 0.5 * dog.headThrust;
   right.rotation.z = -left.rotation.z;
 
   const tailSwing =

@@ -16,5 +16,5 @@ FRAME_STEPS.cachorros = (dt) => {
     if (building.bowlFood) building.bowlFood.visible = !!caoDa(building)?.meal;
   caesEnvia();
 };
-// during a visit to another player's farm, this still runs for the farm's owner
+// while the player visits another farm, this step runs for the owner of that farm
 setFields(FRAME_STEPS.cachorros, { visit: 'owner', pausesWhileMapIsOpen: true });

@@ -26,7 +26,7 @@ const SEND_INTERVAL = 0.2;
 
 /** Sends the state of the dogs to the guests. */
 export function caesEnvia(): void {
-  if (net.mode !== 'host' || !net.peers.size) return;
+  if (net.role !== 'host' || !net.peers.size) return;
   sendingState.timeLeft -= realDt(sendingState.clock);
   if (sendingState.timeLeft > 0) return;
   sendingState.timeLeft = SEND_INTERVAL;

@@ -100,7 +100,7 @@ function fight(dog: Cao, haunt: Slime, dt: number) {
   turnTowards(dog, pos, 12, dt);
   if (dog.biteDelay <= 0) {
     dog.biteDelay = CAO.biteInterval;
-    dog.lungeProgress = 1;
+    dog.headThrust = 1;
     const bite = caoFase(dog).biteDamage * (isFed ? 1 : HUNGRY_FACTORS.bite);
     if (hitHaunt(haunt, dog.pos, Math.max(1, Math.round(bite)), 3)) {
       dog.target = null;

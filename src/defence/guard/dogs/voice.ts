@@ -31,5 +31,5 @@ const HEARING_DISTANCE = 34;
 export function caoLatido(dog: Cao): void {
   playFrom(dog.pos, HEARING_DISTANCE, () => sfx.latido());
   showFarmText(dog.pos, 1.3, 'Au au!', 'info', 0.9);
-  dog.lungeProgress = 0.7;
+  dog.headThrust = 0.7;
 }

@@ -14,7 +14,7 @@ export interface Alarm {
   place: Pos;
 }
 
-/** Creates the alarm's button on the screen. Pressing it shows the way to the haunt. */
+/** Creates the alarm's button on the screen. Pressing it shows the way to the haunt (a night creature). */
 const alertaDom = once(() => {
   const button = document.createElement('button');
   button.id = 'alertaPill';

@@ -14,7 +14,7 @@ import { animalName, animals } from '../../../farm/animals/animals';
 import { placement } from '../../../farm/building/placing';
 import { type Building, buildings } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
-import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
+import { isPresent, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { isTutorialOn } from '../../../farm/page';
 import { farmPos, inside } from '../../../farm/player';
 import { adaptTextToInput } from '../../../shell/words';
@@ -96,7 +96,7 @@ function alertaCheca(): void {
   if (!slimes.length || game.time - alerta.lastAlarmTime < ALARM_INTERVAL) return;
   for (const tower of towers()) {
     for (const haunt of slimes) {
-      if (!isAlive(haunt) || !isNear(tower, haunt.pos.x, haunt.pos.z, torreR(tower))) continue;
+      if (!isPresent(haunt) || !isNear(tower, haunt.pos.x, haunt.pos.z, torreR(tower))) continue;
       const [alarmKind, text] = describeHaunt(haunt);
       const key = `${tower.id}:${alarmKind}`;
       if (

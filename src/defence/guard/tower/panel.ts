@@ -115,7 +115,7 @@ export function torreMelhora(tower: Building): void {
   for (const [item, count] of Object.entries(upgradePrice.cost)) take(item, count);
   spend(upgradePrice.coins, 'construir', 'torre de alerta');
   tower.lvl++;
-  const upgradedTower = relocateBuilding(tower, tower.x, tower.z, tower.rot);
+  const upgradedTower = relocateBuilding(tower, tower.x, tower.z, tower.quarterTurns);
   closePanels();
   sfx.level();
   showNewsBanner(

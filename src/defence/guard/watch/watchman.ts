@@ -82,7 +82,7 @@ export const watchmanSpeaks = hook(
 
 /** A watchman's task of fighting a haunt, with a sword in hand. `fight` does the rest. */
 TASKS.lutar = {
-  goingTexts: ['Lutando', 'Lutando!'],
+  onTheWayTexts: ['Lutando', 'Lutando!'],
   tool: 'espada',
   isPossible: caoVivo,
   finishAction: () => true,
@@ -117,9 +117,9 @@ const vigiaAlvo = (worker: Worker): Slime | null =>
 
 /** Returns a random point for the patrol: in front of a pen, the farmhouse or the workers' house. */
 function vigiaRonda(house: Building): Pos {
-  const penFronts = buildings.flatMap(({ type, x, z, rot }) => {
+  const penFronts = buildings.flatMap(({ type, x, z, quarterTurns }) => {
     const { animal, depth = 0 } = BUILDS[type] ?? {};
-    return animal ? [frontPt(x, z, rot, depth / 2 + 1.4)] : [];
+    return animal ? [frontPt(x, z, quarterTurns, depth / 2 + 1.4)] : [];
   });
   const points = [...penFronts, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(house)];
   return points[Math.floor(randomSource.next() * points.length)] ?? HOUSE;

@@ -213,12 +213,12 @@ function walkInside(
 function placeModel(building: Building, { rig: { root } }: Attendant, { pos, yaw }: Walker) {
   const { x, z } = worldToLocal(building, pos.x, pos.z);
   root.position.set(x, 0, z);
-  root.rotation.y = yaw - (building.rot * Math.PI) / 2;
+  root.rotation.y = yaw - (building.quarterTurns * Math.PI) / 2;
 }
 
 function startFarmWalk(building: Building, { rig: { root } }: Attendant, { walker }: WorkerState) {
   const { x, z } = l2w(building, root.position.x, root.position.z);
-  const yaw = root.rotation.y + (building.rot * Math.PI) / 2;
+  const yaw = root.rotation.y + (building.quarterTurns * Math.PI) / 2;
   setFields(walker, { pos: { x, z }, yaw, plannedPath: null });
 }
 

@@ -18,7 +18,7 @@ import { mulaForca } from './kind';
 declare module '../../fence/piece' {
   interface FencePiece {
     /** seconds that the piece still burns; on a guest's device only whether it burns */
-    fireTime?: number;
+    fireTimeLeft?: number;
     /** how often the fire had spread before it reached this piece; 0 if the mule set the piece on fire */
     fireGeneration?: number;
     /** true if the fire has already spread on from this piece */
@@ -47,7 +47,7 @@ const FOGO_K: Culprit = { um: 'O', name: 'Fogo' };
 /** The burning pieces, in the order in which they caught fire. */
 export const fogo = { pieces: [] as FencePiece[] };
 
-export const isBurning = ({ fireTime = 0 }: FencePiece) => fireTime > 0;
+export const isBurning = ({ fireTimeLeft = 0 }: FencePiece) => fireTimeLeft > 0;
 
 /** True if the piece still exists and isn't being moved. Buying land and moving a pen replace the pieces. */
 const fogoVivo = (piece: FencePiece) => findPiece(piece.id) === piece && !isPenBeingMoved(piece);
@@ -64,7 +64,7 @@ export const fogoPega = (piece: FencePiece) =>
 /** Sets a piece on fire. Returns false if it can't burn now. */
 export function fogoAcende(piece: FencePiece, generation: number): boolean {
   if (!fogoPega(piece)) return false;
-  setFields(piece, { fireTime: FOGO_T, fireGeneration: generation, hasFireSpread: false });
+  setFields(piece, { fireTimeLeft: FOGO_T, fireGeneration: generation, hasFireSpread: false });
   fogo.pieces.push(piece);
   playFrom(piece, 30, () => sfx.fwoosh());
   burst(pointAbove(piece, 0.8), 0xff8a1e, 10, 2.2, 3.4, 0.7);
@@ -75,7 +75,7 @@ export function fogoAcende(piece: FencePiece, generation: number): boolean {
 export function fogoApaga(piece: FencePiece, isPutOutByPlayer = false): void {
   if (!fogo.pieces.includes(piece)) return;
   fogo.pieces = fogo.pieces.filter((burningPiece) => burningPiece !== piece);
-  piece.fireTime = 0;
+  piece.fireTimeLeft = 0;
   piece.lastFireEndTime = game.time;
   const randomOffset = () => 1.6 * (Math.random() - 0.5);
   for (let i = 0; i < (isPutOutByPlayer ? 5 : 2); i++)
@@ -106,19 +106,20 @@ function spreadFire(piece: FencePiece): void {
 export function fogoTick(dt: number): void {
   for (const piece of [...fogo.pieces]) {
     if (!fogoVivo(piece) || piece.broken) {
-      piece.fireTime = 0;
+      piece.fireTimeLeft = 0;
       fogo.pieces = fogo.pieces.filter((burningPiece) => burningPiece !== piece);
       continue;
     }
     const isRainingNow = isRaining();
     // a guest who becomes the host has only the placeholder 99 as the remaining time
-    piece.fireTime = Math.min(piece.fireTime ?? 0, FOGO_T) - dt * (isRainingNow ? RAIN_FACTOR : 1);
-    if (!piece.hasFireSpread && piece.fireTime < SPREAD_TIME) {
+    piece.fireTimeLeft =
+      Math.min(piece.fireTimeLeft ?? 0, FOGO_T) - dt * (isRainingNow ? RAIN_FACTOR : 1);
+    if (!piece.hasFireSpread && piece.fireTimeLeft < SPREAD_TIME) {
       piece.hasFireSpread = true;
       if (!isRainingNow) spreadFire(piece);
     }
     const damage = mulaForca().fireDamagePerSecond * dt;
-    if (piece.hp <= damage || piece.fireTime <= 0) fogoApaga(piece);
+    if (piece.hp <= damage || piece.fireTimeLeft <= 0) fogoApaga(piece);
     damagePiece(piece, damage, FOGO_K, false);
   }
 }
@@ -128,12 +129,12 @@ SHARED_PARTS.fogo = sharedPart({
   getState: () => fogo.pieces.map(({ id }) => id),
   schema: lenientList(text(20)),
   applyState: (ids) => {
-    for (const piece of fogo.pieces) piece.fireTime = 0;
+    for (const piece of fogo.pieces) piece.fireTimeLeft = 0;
     fogo.pieces = ids.flatMap((id) => findPiece(id) ?? []);
-    for (const piece of fogo.pieces) piece.fireTime = 99;
+    for (const piece of fogo.pieces) piece.fireTimeLeft = 99;
   },
 });
 
 onFarmCleanup(() => {
-  for (const piece of fogo.pieces.splice(0)) piece.fireTime = 0;
+  for (const piece of fogo.pieces.splice(0)) piece.fireTimeLeft = 0;
 });

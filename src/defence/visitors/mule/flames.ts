@@ -88,9 +88,11 @@ function addInstance(
 }
 
 /** Returns the current height of a piece's flames, in metres. */
-function flameHeight({ kind, fireTime = 0 }: FencePiece): number {
+function flameHeight({ kind, fireTimeLeft = 0 }: FencePiece): number {
   const fullHeight = kind === 'pen' ? 0.85 : kind === 'gate' ? 1.4 : 1.2;
-  return fireTime < FADE_TIME ? fullHeight * Math.max(0.25, fireTime / FADE_TIME) : fullHeight;
+  return fireTimeLeft < FADE_TIME
+    ? fullHeight * Math.max(0.25, fireTimeLeft / FADE_TIME)
+    : fullHeight;
 }
 
 function drawFire(piece: FencePiece, pieceIndex: number) {

@@ -15,7 +15,13 @@ import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
 import { beastPose } from '../../../farm/haunts/animation';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
-import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import {
+  hauntReported,
+  isPresent,
+  type Slime,
+  slimes,
+  spawnSlime,
+} from '../../../farm/haunts/haunt';
 import { slimesAhead } from '../../../farm/haunts/spawning';
 import { reward } from '../../../farm/money';
 import { showNews, showNewsBanner } from '../../../farm/news';
@@ -138,7 +144,7 @@ beastPose.after((_result, haunt, rig, dt) => {
       width * (1 + 0.18 * Math.sin(14 * time + 2.7 * i)),
     );
   });
-  if (!isAlive(haunt) || inside.indoors || Math.random() >= 9 * dt) return;
+  if (!isPresent(haunt) || inside.indoors || Math.random() >= 9 * dt) return;
   const randomOffset = () => 0.6 * (Math.random() - 0.5);
   const position = {
     x: haunt.pos.x + randomOffset(),
@@ -172,7 +178,7 @@ dawn.after(() => {
 /** Counts the mule among tonight's haunts as soon as its arrival is certain. */
 slimesAhead.wrap((inner) => () => inner() + (mula.arrivalDelay ? MULE_THREAT_VALUE : 0));
 
-/** Day of the last visit that is over. During a visit 0 is saved, so that the mule comes again after loading. */
+/** Day of the mule's last visit. Until that visit is over, 0 is saved, so that the mule comes again after loading. */
 SAVED_SECTIONS.mula = section({
   read: integer(),
   write: () => (mula.arrivalDelay || findMule() ? 0 : mula.lastVisitDay),

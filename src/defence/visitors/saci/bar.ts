@@ -2,7 +2,7 @@ import './bar.css';
 import { fmtClock } from '../../../engine/core/texts';
 import { multiplayerRole } from '../../../farm/deed';
 import { yourAnimalText } from '../../../farm/haunts/bites';
-import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
+import { isPresent, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { setEdgeArrow } from '../../../shell/edge-arrow';
 import { bossBar } from '../../../shell/night/boss-bar';
 import { SACI, saciE, secondsUntilEscape } from './kind';
@@ -18,7 +18,7 @@ function statusText({ fase: saciPhase }: Slime): string {
 
 /** Updates the Saci's health bar, and the arrow that points to him. */
 export function saciHud(): void {
-  const saci = slimes.find((haunt) => saciE(haunt) && isAlive(haunt));
+  const saci = slimes.find((haunt) => saciE(haunt) && isPresent(haunt));
   setEdgeArrow('saci', saci?.pos ?? null, 'danger', 'Saci');
   healthBar(
     saci,

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { flag, integer } from '../../../engine/core/schemas';
 import { type Animal, animals } from '../../../farm/animals/animals';
 import { yourAnimalText } from '../../../farm/haunts/bites';
-import { isAlive, slimes } from '../../../farm/haunts/haunt';
+import { isPresent, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
 import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
 import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } from './ending';
@@ -53,7 +53,7 @@ export function updateSaciForGuest(dt: number): void {
     announced.arrivalSaciId = saci.id;
     announceSaci();
   }
-  if (saci && isAlive(saci) && SACI.caughtAnimal)
+  if (saci && isPresent(saci) && SACI.caughtAnimal)
     saciPuxa(saci, SACI.caughtAnimal, dt, saci.isMoving);
   else hideRope();
 }

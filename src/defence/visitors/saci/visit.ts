@@ -18,7 +18,7 @@ import { multiplayerRole } from '../../../farm/deed';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
 import {
   beastFlee,
-  isAlive,
+  isPresent,
   removeHaunt,
   type Slime,
   slimes,
@@ -130,7 +130,7 @@ FRAME_STEPS.saci = (dt) => {
     for (let i = slimes.length - 1; i >= 0; i--) {
       const saci = slimes[i] as Slime;
       if (!saciE(saci)) continue;
-      if (!isAlive(saci)) {
+      if (!isPresent(saci)) {
         if (beastFlee(saci, dt)) removeHaunt(saci);
       } else if (saci === SACI.saci) saciUpdate(saci, dt);
       else saci.fadeTime = 0.001; // his visit was simulated by another device, which is no longer the host

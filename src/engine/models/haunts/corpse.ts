@@ -4,12 +4,12 @@ import { ball, gBox, gCone, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { addClaws, createHauntMaterial, hauntMats } from './parts';
+import { addClaws, createHauntMaterial, hauntMaterials } from './parts';
 
 /** Returns the `corpo-seco`: a dead man, dried up until his skin looks like bark. */
 export const buildDryCorpse = (): AnimalRig =>
   blRig('corpo-seco', (): AnimalRig => {
-    const materials = hauntMats();
+    const materials = hauntMaterials();
     const bark = createHauntMaterial(0x7a6a55, { flatShading: true });
     const darkBark = createHauntMaterial(0x54473a, { flatShading: true });
     const ragMaterial = createHauntMaterial(0x4a4a44);

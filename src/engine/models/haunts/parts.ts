@@ -9,8 +9,8 @@ import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
 /**
- * Creates a material for haunts, the creatures that attack at night. `whole`: unlike other tall models, they get no
- * hole where they hide the player.
+ * Creates a material for haunts, the creatures that attack at night. Other tall models become see-through where they
+ * hide the player; `whole` turns that off for haunts.
  */
 export const createHauntMaterial = (
   color: ColorRepresentation,
@@ -18,7 +18,7 @@ export const createHauntMaterial = (
 ) => smooth(color, { userData: { whole: true }, ...extra });
 
 /** Materials that several haunts share. */
-export const hauntMats = palette(
+export const hauntMaterials = palette(
   {
     dark: [0x17131a],
     straw: [0xe0bc62],
@@ -39,7 +39,7 @@ export function addStraw(
   count: number,
   length: number,
 ): void {
-  const { straw, darkStraw } = hauntMats();
+  const { straw, darkStraw } = hauntMaterials();
   const bundle = addGroup(parent, position, rotation);
   for (let i = 0; i < count; i++) {
     const angle = (i / count) * 2 * Math.PI;

@@ -12,7 +12,7 @@ import {
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { addStraw, createHauntMaterial, hauntMats } from './parts';
+import { addStraw, createHauntMaterial, hauntMaterials } from './parts';
 
 /** Returns an old hat with a sagging brim and a bent tip. */
 const oldHatShape = () =>
@@ -38,7 +38,7 @@ const oldHatShape = () =>
 /** Returns the haunted scarecrow, which has climbed off its pole. */
 export const buildHauntedScarecrow = (): AnimalRig =>
   blRig('espantalho assombrado', (): AnimalRig => {
-    const materials = hauntMats();
+    const materials = hauntMaterials();
     const shirtMaterial = createHauntMaterial(0xb8432f);
     const plaidMaterial = createHauntMaterial(0x7a2a20);
     const jeansMaterial = createHauntMaterial(0x5a6a8a);

@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { createHauntMaterial, hauntMats } from './parts';
+import { createHauntMaterial, hauntMaterials } from './parts';
 
 /** Number of folds around the ghost's sheet. */
 const FOLD_COUNT = 7;
@@ -36,7 +36,7 @@ const sheetShape = () =>
 /** Returns the `alma penada`, a lost soul: it looks like a ghost under a white sheet. */
 export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
-    const { dark } = hauntMats();
+    const { dark } = hauntMaterials();
     const sheetMaterial = createHauntMaterial(0xf4f6ff, {
       transparent: true,
       opacity: 0.9,

@@ -4,11 +4,11 @@ import { ball, gCone, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { addClaws, createHauntMaterial, hauntMats } from './parts';
+import { addClaws, createHauntMaterial, hauntMaterials } from './parts';
 
 export const buildWerewolf = (): AnimalRig =>
   blRig('lobisomem', (): AnimalRig => {
-    const materials = hauntMats();
+    const materials = hauntMaterials();
     const fur = createHauntMaterial(0x4a3e36);
     const lightFur = createHauntMaterial(0x8a7a6a);
     const darkFur = createHauntMaterial(0x2c2420);

@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, latheGeometry, moveVertices, sharedGeometry } from '../../core/shapes';
 import { blRig } from '../merge';
 import type { AnimalRig } from '../rigs';
-import { createHauntMaterial, hauntMats } from './parts';
+import { createHauntMaterial, hauntMaterials } from './parts';
 
 /** Returns a drop-shaped flame whose tip curls over. */
 const flameShape = () =>
@@ -31,7 +31,7 @@ const flameShape = () =>
 /** Returns the will-o'-the-wisp: a small floating fire with a face. */
 export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
-    const { dark } = hauntMats();
+    const { dark } = hauntMaterials();
     const fireMaterial = createHauntMaterial(0x2f9f8c, {
       transparent: true,
       opacity: 0.72,

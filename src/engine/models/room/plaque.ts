@@ -6,7 +6,7 @@ import { paintTexture } from '../../core/textures';
 import { roundedBox } from '../animal-parts';
 import { smooth } from '../palette';
 import { texMat } from '../signs';
-import type { RoomMats } from './room-mats';
+import type { RoomMaterials } from './room-mats';
 
 /** Size of the plaque's face, in metres and in pixels. */
 const FACE_WIDTH = 1.5;
@@ -34,9 +34,9 @@ const plaqueFace = once(() => {
 });
 
 /** Adds the lit plaque that shows the house's level, leaning against the wall behind it, and the arrow over it. */
-export function addPlaque(group: Group, mats: RoomMats) {
+export function addPlaque(group: Group, materials: RoomMaterials) {
   const panel = addGroup(group, [0, FACE_HEIGHT / 2 + 0.28, 0.3], [-0.2, 0, 0]);
-  add(panel, roundedBox(FACE_WIDTH + 0.14, FACE_HEIGHT + 0.14, 0.08, 0.03), mats.darkWood);
+  add(panel, roundedBox(FACE_WIDTH + 0.14, FACE_HEIGHT + 0.14, 0.08, 0.03), materials.darkWood);
   add(
     panel,
     sharedGeometry('plaque', () => new PlaneGeometry(FACE_WIDTH, FACE_HEIGHT)),
@@ -47,7 +47,7 @@ export function addPlaque(group: Group, mats: RoomMats) {
     false,
   );
   for (const side of [1, -1]) {
-    add(group, gBox(0.12, 0.3, 0.14), mats.stem, (FACE_WIDTH / 2 - 0.12) * side, 0.15, 0.42);
+    add(group, gBox(0.12, 0.3, 0.14), materials.stem, (FACE_WIDTH / 2 - 0.12) * side, 0.15, 0.42);
   }
   const arrow = addGroup(group, [0, ARROW_Y, 0.3]);
   const green = smooth(0x5cc43a, { emissive: 0x2f7a22, emissiveIntensity: 0.6 });

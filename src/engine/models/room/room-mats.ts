@@ -1,7 +1,7 @@
 import { palette, smooth } from '../palette';
 
 /** The materials of everything in the room of the farm house. */
-export const roomMats = palette(
+export const roomMaterials = palette(
   {
     lightFloor: [0xb5824e, { roughness: 0.7 }],
     floor: [0xa8754a, { roughness: 0.7 }],
@@ -51,4 +51,4 @@ export const roomMats = palette(
   smooth,
 );
 
-export type RoomMats = ReturnType<typeof roomMats>;
+export type RoomMaterials = ReturnType<typeof roomMaterials>;

@@ -7,7 +7,7 @@ import * as decorations from './decorations';
 import * as furniture from './furniture';
 import { PANE_SIZE, type PieceKind, roomPlan, WINDOW_Y } from './plan';
 import { addPlaque } from './plaque';
-import { type RoomMats, roomMats } from './room-mats';
+import { type RoomMaterials, roomMaterials } from './room-mats';
 import { addStove } from './stove';
 
 /** Height of the room's walls, in metres. */
@@ -24,7 +24,7 @@ export const PLAQUE_X = 0.45;
 /** Functions that add each kind of piece. */
 const PIECE_BUILDERS: Record<
   Exclude<PieceKind, 'stove' | 'window'>,
-  (group: Group, mats: RoomMats, level: number) => void
+  (group: Group, materials: RoomMaterials, level: number) => void
 > = { ...furniture, ...decorations };
 
 /** Heights in metres of the pieces that hang. */
@@ -40,19 +40,19 @@ type RoomSize = readonly [halfWidth: number, halfDepth: number];
 export const buildRoomModel = (level: number, size: RoomSize) =>
   blRig(`sala ${level}`, () => {
     const group = new Group();
-    const mats = roomMats();
+    const materials = roomMaterials();
     const glass = smooth(0xbfd9f2, { emissive: 0xbfd9f2, emissiveIntensity: 1 });
-    addFloor(group, mats, size);
-    addWalls(group, mats, size);
-    addFront(group, mats, size);
+    addFloor(group, materials, size);
+    addWalls(group, materials, size);
+    addFront(group, materials, size);
     let stove: ReturnType<typeof addStove> | undefined;
     for (const { kind, x, z } of roomPlan(level, size)) {
       const pieceGroup = addGroup(group, [x, HANGING_HEIGHTS[kind] ?? 0, z]);
-      if (kind === 'stove') stove = addStove(pieceGroup, mats);
-      else if (kind === 'window') addWindow(pieceGroup, mats, glass, level > 3);
-      else PIECE_BUILDERS[kind](pieceGroup, mats, level);
+      if (kind === 'stove') stove = addStove(pieceGroup, materials);
+      else if (kind === 'window') addWindow(pieceGroup, materials, glass, level > 3);
+      else PIECE_BUILDERS[kind](pieceGroup, materials, level);
     }
-    const plaque = addPlaque(addGroup(group, [PLAQUE_X, 0, -size[1]]), mats);
+    const plaque = addPlaque(addGroup(group, [PLAQUE_X, 0, -size[1]]), materials);
     if (!stove) throw new Error('A room has a stove.');
     return { group, glass, ...stove, arrow: plaque.arrow };
   });
@@ -69,9 +69,14 @@ function addBox(
   return mesh;
 }
 
-function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
-  const boardMaterials = [mats.lightFloor, mats.floor, mats.darkFloor, mats.floor];
-  addBox(group, mats.gap, [2 * halfWidth, 0.1, 2 * halfDepth + 0.4], [0, -0.07, 0.2]);
+function addFloor(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomSize) {
+  const boardMaterials = [
+    materials.lightFloor,
+    materials.floor,
+    materials.darkFloor,
+    materials.floor,
+  ];
+  addBox(group, materials.gap, [2 * halfWidth, 0.1, 2 * halfDepth + 0.4], [0, -0.07, 0.2]);
   const boardCount = Math.round((2 * halfDepth + 0.4) / 0.4);
   const boardWidth = (2 * halfDepth + 0.4) / boardCount;
   for (let i = 0; i < boardCount; i++) {
@@ -82,7 +87,7 @@ function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
       [-halfWidth, jointX, 0],
       [jointX, halfWidth, 1],
     ] as const) {
-      const boardMaterial = boardMaterials[(i * 3 + half) % 4] ?? mats.lightFloor;
+      const boardMaterial = boardMaterials[(i * 3 + half) % 4] ?? materials.lightFloor;
       addBox(
         group,
         boardMaterial,
@@ -93,33 +98,33 @@ function addFloor(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
   }
 }
 
-function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
+function addWalls(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomSize) {
   const addWall = (length: number, x: number, z: number, turn: number) => {
     const wall = addGroup(group, [x, 0, z], [0, turn, 0]);
-    addBox(wall, mats.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
+    addBox(wall, materials.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
     const stripeCount = Math.round(length / 0.8);
     for (let i = 0; i < stripeCount; i++) {
       const stripeX = ((i + 0.5) / stripeCount - 0.5) * length;
       addBox(
         wall,
-        mats.stripe,
+        materials.stripe,
         [0.34, WALL_HEIGHT - PANEL_HEIGHT - 0.2, 0.01],
         [stripeX, (WALL_HEIGHT + PANEL_HEIGHT) / 2, 0.004],
       );
     }
-    addBox(wall, mats.panel, [length, PANEL_HEIGHT, 0.06], [0, PANEL_HEIGHT / 2, 0.02]);
+    addBox(wall, materials.panel, [length, PANEL_HEIGHT, 0.06], [0, PANEL_HEIGHT / 2, 0.02]);
     const boardCount = Math.round(length / 0.42);
     for (let i = 1; i < boardCount; i++) {
       addBox(
         wall,
-        mats.darkPanel,
+        materials.darkPanel,
         [0.025, PANEL_HEIGHT - 0.2, 0.01],
         [(i / boardCount - 0.5) * length, PANEL_HEIGHT / 2, 0.052],
       );
     }
-    addBox(wall, mats.darkPanel, [length, 0.14, 0.08], [0, 0.07, 0.03]);
-    addBox(wall, mats.lightWood, [length, 0.07, 0.12], [0, PANEL_HEIGHT + 0.02, 0.04]);
-    addBox(wall, mats.beam, [length + 0.4, 0.16, 0.3], [0, WALL_HEIGHT + 0.06, -0.08]);
+    addBox(wall, materials.darkPanel, [length, 0.14, 0.08], [0, 0.07, 0.03]);
+    addBox(wall, materials.lightWood, [length, 0.07, 0.12], [0, PANEL_HEIGHT + 0.02, 0.04]);
+    addBox(wall, materials.beam, [length + 0.4, 0.16, 0.3], [0, WALL_HEIGHT + 0.06, -0.08]);
   };
   addWall(2 * halfWidth, 0, -halfDepth, 0);
   addWall(2 * halfDepth + 0.4, -halfWidth, 0.2, Math.PI / 2);
@@ -130,60 +135,65 @@ function addWalls(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
     const x = direction * (HALF_DOORWAY_WIDTH + wallLength / 2);
     addBox(
       group,
-      mats.panel,
+      materials.panel,
       [wallLength, FRONT_WALL_HEIGHT, 0.2],
       [x, FRONT_WALL_HEIGHT / 2, halfDepth + 0.3],
     );
     addBox(
       group,
-      mats.lightWood,
+      materials.lightWood,
       [wallLength + 0.06, 0.08, 0.28],
       [x, FRONT_WALL_HEIGHT + 0.03, halfDepth + 0.3],
     );
     addBox(
       group,
-      mats.beam,
+      materials.beam,
       [0.2, FRONT_WALL_HEIGHT + 0.3, 0.3],
       [direction * HALF_DOORWAY_WIDTH, (FRONT_WALL_HEIGHT + 0.3) / 2, halfDepth + 0.3],
     );
     addBox(
       group,
-      mats.beam,
+      materials.beam,
       [0.22, WALL_HEIGHT, 0.22],
       [direction * (halfWidth + 0.02), WALL_HEIGHT / 2, -halfDepth - 0.02],
     );
   }
-  addBox(group, mats.darkPanel, [2 * HALF_DOORWAY_WIDTH, 0.05, 0.3], [0, -0.01, halfDepth + 0.3]);
+  addBox(
+    group,
+    materials.darkPanel,
+    [2 * HALF_DOORWAY_WIDTH, 0.05, 0.3],
+    [0, -0.01, halfDepth + 0.3],
+  );
 }
 
 /** Adds the open front as seen from the garden: posts in front of the side walls, a stone foundation and two steps. */
-function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize) {
-  const stoneMaterials = [mats.stone, mats.darkStone, mats.lightStone];
+function addFront(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomSize) {
+  const stoneMaterials = [materials.stone, materials.darkStone, materials.lightStone];
   const foundationLength = halfWidth + 0.34 - HALF_DOORWAY_WIDTH;
   const stoneCount = Math.round(foundationLength / 0.62);
   for (const side of [1, -1]) {
     addBox(
       group,
-      mats.wood,
+      materials.wood,
       [0.32, WALL_HEIGHT + 0.2, 0.16],
       [side * (halfWidth + 0.1), WALL_HEIGHT / 2 + 0.04, halfDepth + 0.64],
     );
     addBox(
       group,
-      mats.lightWood,
+      materials.lightWood,
       [0.4, 0.1, 0.24],
       [side * (halfWidth + 0.1), WALL_HEIGHT + 0.17, halfDepth + 0.64],
     );
     // the joints between the stones
     addBox(
       group,
-      mats.gap,
+      materials.gap,
       [foundationLength, 0.28, 0.3],
       [side * (HALF_DOORWAY_WIDTH + foundationLength / 2), -0.2, halfDepth + 0.42],
     );
     for (let i = 0; i < stoneCount; i++) {
       const x = HALF_DOORWAY_WIDTH + ((i + 0.5) / stoneCount) * foundationLength;
-      const stoneMaterial = stoneMaterials[(i * 2 + (side > 0 ? 1 : 0)) % 3] ?? mats.stone;
+      const stoneMaterial = stoneMaterials[(i * 2 + (side > 0 ? 1 : 0)) % 3] ?? materials.stone;
       addBox(
         group,
         stoneMaterial,
@@ -194,31 +204,36 @@ function addFront(group: Group, mats: RoomMats, [halfWidth, halfDepth]: RoomSize
   }
   addBox(
     group,
-    mats.darkStone,
+    materials.darkStone,
     [2 * HALF_DOORWAY_WIDTH + 0.2, 0.2, 0.62],
     [0, -0.14, halfDepth + 0.74],
   );
-  addBox(group, mats.stone, [2 * HALF_DOORWAY_WIDTH + 0.7, 0.16, 0.6], [0, -0.28, halfDepth + 1.2]);
+  addBox(
+    group,
+    materials.stone,
+    [2 * HALF_DOORWAY_WIDTH + 0.7, 0.16, 0.6],
+    [0, -0.28, halfDepth + 1.2],
+  );
 }
 
-function addWindow(group: Group, mats: RoomMats, glass: Material, hasCurtains: boolean) {
+function addWindow(group: Group, materials: RoomMaterials, glass: Material, hasCurtains: boolean) {
   const windowGroup = addGroup(group, [0, WINDOW_Y, 0.02]);
-  addBox(windowGroup, mats.lightWood, [1.6, 1.3, 0.06], [0, 0, 0.01]);
+  addBox(windowGroup, materials.lightWood, [1.6, 1.3, 0.06], [0, 0, 0.01]);
   addBox(windowGroup, glass, [...PANE_SIZE, 0.04], [0, 0, 0.04]);
-  addBox(windowGroup, mats.lightWood, [0.07, 1.1, 0.06], [0, 0, 0.05]);
-  addBox(windowGroup, mats.lightWood, [1.4, 0.07, 0.06], [0, 0.08, 0.05]);
-  addBox(windowGroup, mats.lightWood, [1.8, 0.07, 0.24], [0, -0.68, 0.08]);
+  addBox(windowGroup, materials.lightWood, [0.07, 1.1, 0.06], [0, 0, 0.05]);
+  addBox(windowGroup, materials.lightWood, [1.4, 0.07, 0.06], [0, 0.08, 0.05]);
+  addBox(windowGroup, materials.lightWood, [1.8, 0.07, 0.24], [0, -0.68, 0.08]);
   if (!hasCurtains) return;
-  addBox(windowGroup, mats.darkWood, [2.1, 0.05, 0.05], [0, 0.74, 0.14]);
+  addBox(windowGroup, materials.darkWood, [2.1, 0.05, 0.05], [0, 0.74, 0.14]);
   for (const side of [1, -1]) {
     for (let i = 0; i < 4; i++) {
       addBox(
         windowGroup,
-        mats.curtain,
+        materials.curtain,
         [0.11, 1.5, 0.07],
         [side * (0.66 + 0.1 * i), -0.02, 0.1 + 0.03 * (i % 2)],
       );
     }
-    addBox(windowGroup, mats.gold, [0.42, 0.05, 0.12], [side * 0.81, -0.3, 0.12]);
+    addBox(windowGroup, materials.gold, [0.42, 0.05, 0.12], [side * 0.81, -0.3, 0.12]);
   }
 }

@@ -71,7 +71,7 @@ const watchVideo = () => {
 };
 
 /** Renders the offer of double speed, or the time that is left of it, for the panel of the workers. */
-function drawDoubleWorkCard() {
+function renderDoubleWorkCard() {
   if (doubleWork.timeLeft) {
     return html`
       <p id="adTrab" class="card">
@@ -97,6 +97,6 @@ function drawDoubleWorkCard() {
 renderWorkers.wrap((inner) => () => {
   const workerList = inner();
   return adExiste() && multiplayerRole() !== 'guest' && workers.length
-    ? html`${drawDoubleWorkCard()}${workerList}`
+    ? html`${renderDoubleWorkCard()}${workerList}`
     : workerList;
 });

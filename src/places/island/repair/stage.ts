@@ -1,7 +1,7 @@
 import { Group, type Matrix4 } from 'three';
 import { pick } from '../../../engine/core/random';
 import { gBox, gCyl } from '../../../engine/core/shapes';
-import { type AreaContents, toInnerWorld } from '../../inner/areas';
+import { type AreaContents, areaToWorld } from '../../inner/areas';
 import {
   ilhaBeam,
   ilhaMat,
@@ -67,7 +67,7 @@ export const addRepairObstacle = (
   x: number,
   z: number,
   radius: number,
-) => obra.obs.push({ shownFromRepair, obstacle: { ...toInnerWorld(areaIndex, x, z), radius } });
+) => obra.obs.push({ shownFromRepair, obstacle: { ...areaToWorld(areaIndex, x, z), radius } });
 
 const transformOf = ({ x, z, yaw }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, yaw);
 /** Transform from the hut's coordinates to the island's. */

@@ -44,7 +44,7 @@ const redrawAfter = (action: () => unknown) => () => {
   panel.refresh();
 };
 
-function drawHead() {
+function renderHead() {
   const { look, greet } = currentVendor();
   const halfDayText = portoTarde() ? 'nesta tarde' : 'nesta manhã';
   return traderHead({
@@ -98,7 +98,7 @@ function sellAllButton() {
   `;
 }
 
-function drawContent() {
+function renderContent() {
   const { shopKind } = currentVendor();
   const categories = PORTO_CATS[shopKind];
   const selectedCategory =
@@ -133,8 +133,8 @@ const panel = makePanel({
   id: 'portoPanel',
   title: () => currentVendor().shop,
   isWide: true,
-  headerContent: drawHead,
-  draw: drawContent,
+  headerContent: renderHead,
+  draw: renderContent,
 });
 
 openPortoFeira.answer((i) => {

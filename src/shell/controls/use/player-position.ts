@@ -15,8 +15,10 @@ export const STANDING_DISTANCE = 1;
 
 /** True if the player stands at a building, on any side of it. */
 export const isPlayerAt = (building: Building) =>
-  distanceToRect(player.pos, footprint(building.type, building.x, building.z, building.rot)) <
-  STANDING_DISTANCE;
+  distanceToRect(
+    player.pos,
+    footprint(building.type, building.x, building.z, building.quarterTurns),
+  ) < STANDING_DISTANCE;
 
 /** True if there is nothing to do at a spot at the moment. */
 export function hasNothingToDo({ id }: Spot): boolean {

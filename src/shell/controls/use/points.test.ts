@@ -24,7 +24,7 @@ const addTestBuilding = (id: number, overrides: Partial<Building> = {}) =>
     type: 'colmeia',
     x: 20,
     z: 20,
-    rot: 0,
+    quarterTurns: 0,
     fed: false,
     fedT: 0,
     lvl: 0,
@@ -92,7 +92,7 @@ test('a use point is on the first side where there is room and nothing is tilled
 });
 
 test('the use points of troughs, sale signs and doors are where the player can use them', () => {
-  addTestBuilding(3, { type: 'galinheiro', rot: 1, troughPosition: { x: 21, z: 20 } });
+  addTestBuilding(3, { type: 'galinheiro', quarterTurns: 1, troughPosition: { x: 21, z: 20 } });
   const trough = addSpot('cocho:3', 21, 20);
   const sign = addSpot('terreno:1,0', 5, 5, { outDirection: [-1, 0] });
   const signWithoutDirection = addSpot('terreno:0,1', 5, 5);
@@ -104,13 +104,13 @@ test('the use points of troughs, sale signs and doors are where the player can u
   expect(relativeUsePoint(sign, 5, 5)).toEqual([-1.1, 0]);
   expect([signWithoutDirection.usePoint, stall.usePoint]).toEqual([null, null]);
 
-  const { x, z, rot } = HOUSE;
+  const { x, z, quarterTurns } = HOUSE;
   moveHouse(10, 10, 1);
   expect(door.usePoint?.x).toBeGreaterThan(10 + houseSize.depth / 2); // moved at once, together with the house
   player.pos.set((door.usePoint?.x ?? 0) + 1.05, 0, 10);
   expect(usoNaMarca('casa')).toBe(true);
   player.pos.x += 0.8;
   expect([usoNaMarca('casa'), usoNaMarca('barraca')]).toEqual([false, true]);
-  moveHouse(x, z, rot);
+  moveHouse(x, z, quarterTurns);
   expect(spotOf('casa')).toBe(door);
 });

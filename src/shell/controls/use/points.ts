@@ -25,7 +25,7 @@ interface UseBase {
   x: number;
   z: number;
   /** rotation in quarter turns */
-  rot: number;
+  quarterTurns: number;
   /** distance from the thing's centre to its edge, in metres */
   half: number;
   /** the thing's own colliders, which don't block its use point */
@@ -44,7 +44,9 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
   const [spotKind = '', buildingId] = spot.id.split(':');
   if (spotKind === 'terreno') {
     const { x, z, outDirection } = spot;
-    return outDirection ? { spotKind, x, z, rot: 0, half: 0.3, own: [], outDirection } : null;
+    return outDirection
+      ? { spotKind, x, z, quarterTurns: 0, half: 0.3, own: [], outDirection }
+      : null;
   }
   if (spotKind === 'casa')
     return { spotKind, ...HOUSE, half: BUILDS.casa.depth / 2 + 0.15, own: [] };
@@ -65,7 +67,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     spotKind,
     x: building.x,
     z: building.z,
-    rot: building.rot,
+    quarterTurns: building.quarterTurns,
     half: edgeDistance,
     own: building.obs,
     troughPosition: building.troughPosition,
@@ -82,13 +84,13 @@ function usoCands({
   spotKind,
   x,
   z,
-  rot,
+  quarterTurns,
   half: edgeDistance,
   troughPosition,
   outDirection,
 }: UseBase): UsePointCandidate[] {
-  const pointAtSide = (quarterTurns: number, distance: number, from: Pos = { x, z }) =>
-    frontPt(from.x, from.z, rot + quarterTurns, distance);
+  const pointAtSide = (side: number, distance: number, from: Pos = { x, z }) =>
+    frontPt(from.x, from.z, quarterTurns + side, distance);
   // in front of the pen's fence, beside it, or inside the pen
   if (spotKind === 'cocho' && troughPosition)
     return [
@@ -100,8 +102,8 @@ function usoCands({
   if (spotKind === 'casa') return [pointAtSide(0, distance)];
   if (outDirection)
     return [{ x: x + distance * outDirection[0], z: z + distance * outDirection[1] }];
-  return [0, 1, 3, 2].map((quarterTurns) => ({
-    ...pointAtSide(quarterTurns, distance),
+  return [0, 1, 3, 2].map((side) => ({
+    ...pointAtSide(side, distance),
     needsClearLine: true,
   }));
 }
@@ -130,9 +132,9 @@ export function usoArado({ x, z }: Pos): boolean {
 }
 
 /** Places a spot's use point on the first side where a person can stand and nothing is tilled. */
-function usoPoe(spot: Spot, thing: UseBase): void {
-  const candidates = usoCands(thing);
-  const isFree = (candidate: UsePointCandidate) => usoLivre(thing, candidate); // expensive, so not called for every side
+function usoPoe(spot: Spot, usedObject: UseBase): void {
+  const candidates = usoCands(usedObject);
+  const isFree = (candidate: UsePointCandidate) => usoLivre(usedObject, candidate); // slow, so not called for every side
   const bestCandidate =
     candidates.find((candidate) => !usoArado(candidate) && isFree(candidate)) ??
     candidates.find(isFree) ??
@@ -140,7 +142,9 @@ function usoPoe(spot: Spot, thing: UseBase): void {
   if (!bestCandidate) return;
   const { x, z } = bestCandidate;
   const { x: faceX, z: faceZ } =
-    thing.troughPosition && thing.spotKind === 'cocho' ? thing.troughPosition : thing;
+    usedObject.troughPosition && usedObject.spotKind === 'cocho'
+      ? usedObject.troughPosition
+      : usedObject;
   const point: UsePoint = {
     id: spot.id,
     uso: true,
@@ -153,11 +157,11 @@ function usoPoe(spot: Spot, thing: UseBase): void {
   spot.usePoint = Object.assign(spot.usePoint ?? {}, point); // changed in place: other modules keep a reference to it
 }
 
-/** Places a spot's use point, or marks the spot as never having one. */
+/** Sets the point where the player stands to use a spot; null if the spot never has one. */
 function placeUsePoint(spot: Spot) {
-  const thing = usoBase(spot);
-  if (thing) usoPoe(spot, thing);
-  else if (thing === null) spot.usePoint = null;
+  const usedObject = usoBase(spot);
+  if (usedObject) usoPoe(spot, usedObject);
+  else if (usedObject === null) spot.usePoint = null;
 }
 
 /** Index of the spot that was updated last, and number of updates that are due. */

@@ -26,7 +26,8 @@ const STRAW = 0xfff0b8;
 
 /** True if a place near the player has a ring: use points always do, doors and stalls depend on their kind. */
 export const anelOk = hook(
-  (place: Spot | UsePoint): boolean => 'uso' in place || !!parseSpotId(place.id).kind?.hasRing,
+  (place: Spot | UsePoint): boolean =>
+    'uso' in place || !!parseSpotId(place.id).kind?.hasGroundRing,
 );
 
 interface Ring {
@@ -53,7 +54,7 @@ const rings: Ring[] = Array.from({ length: MAX_RINGS }, () => {
   return { group, outline, disc, hiddenPart, place: null, distance: 0 };
 });
 
-/** Gives a place a ring if it is among the nearest ones. The rings are sorted by distance. */
+/** Marks a place with a ring on the ground if it is among the `MAX_RINGS` nearest. `rings` is sorted by distance. */
 function offerRing(place: Spot | UsePoint, distance: number) {
   for (let index = 0; index < MAX_RINGS; index++) {
     const ring = rings[index] as Ring;
