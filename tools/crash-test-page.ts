@@ -42,16 +42,16 @@ function reportToTest(messageType: string, content: object = {}): string {
 // --- amounts on a farm ---
 
 /** Amounts by item. What a guest carries has the guest's id as a prefix ("12:"), the chest's contents have "chest:". */
-type Amounts = Record<string, number>;
+type ItemAmounts = Record<string, number>;
 
 // biome-ignore lint/suspicious/noExplicitAny: a saved farm, whose sections are typed by their own modules
 type SavedFarm = any;
 
 /** Adds a prefix to the items' names and multiplies their amounts. */
-const prefixAndMultiply = (items: Amounts = {}, prefix = '', factor = 1): Amounts =>
+const prefixAndMultiply = (items: ItemAmounts = {}, prefix = '', factor = 1): ItemAmounts =>
   Object.fromEntries(Object.entries(items).map(([item, count]) => [prefix + item, factor * count]));
 
-const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): Amounts => ({
+const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): ItemAmounts => ({
   ...inv,
   ...prefixAndMultiply(seeds, 'sem_'),
   madeira: wood,
@@ -59,7 +59,7 @@ const goodsOf = ({ inv, seeds, wood = 0, racao = 0 }: SavedFarm): Amounts => ({
 });
 
 /** Returns the goods in a player's saved bag, and the progress of that player's mission and order in the port. */
-function amountsInBag(savedBag: SavedFarm): Amounts {
+function amountsInBag(savedBag: SavedFarm): ItemAmounts {
   const { m: currentMission, f: finishedMissions = [] } = savedBag.missao ?? {};
   const [order = [0]] = savedBag.porto?.ped.l ?? [];
   const missionProgress = currentMission
@@ -74,10 +74,10 @@ function amountsInBag(savedBag: SavedFarm): Amounts {
 }
 
 /** Returns the amounts of everything on a saved farm. */
-function amountsOnFarm(farm: SavedFarm): Amounts {
+function amountsOnFarm(farm: SavedFarm): ItemAmounts {
   const { coins, market, chest = {}, bags = {}, tiles, sites, buildings, profile } = farm;
-  const amounts: Amounts = { coins, orders: market.done, ...amountsInBag(farm) };
-  const addToAmounts = (items: Amounts) => {
+  const amounts: ItemAmounts = { coins, orders: market.done, ...amountsInBag(farm) };
+  const addToAmounts = (items: ItemAmounts) => {
     for (const [item, count] of Object.entries(items)) amounts[item] = (amounts[item] ?? 0) + count;
   };
   for (const id of Object.keys(bags))
@@ -153,7 +153,7 @@ interface ActionStep {
   /** what the player does */
   request: GuestRequest;
   /** how the step changes the amounts of goods and coins */
-  changes: Amounts;
+  changes: ItemAmounts;
   /** the tool that the player holds */
   tool?: string;
   /** true if the game also does this step by itself, without the player */
@@ -161,7 +161,7 @@ interface ActionStep {
 }
 const createStep = (
   request: GuestRequest,
-  changes: Amounts = {},
+  changes: ItemAmounts = {},
   options: Partial<ActionStep> = {},
 ): ActionStep => ({
   request,
@@ -180,7 +180,7 @@ function ensureItems(targetBag: Bag, item: string, count: number) {
 const FOOD = ['ovo', 'cenoura', 'milho', 'tomate'];
 
 /** Turns amounts of items into changes of the bag of the player who plays the action, multiplied by `factor`. */
-type GetBagChanges = (items?: Amounts, factor?: number) => Amounts;
+type GetBagChanges = (items?: ItemAmounts, factor?: number) => ItemAmounts;
 
 /** For each action, a function that prepares it for the player to whom `targetBag` belongs, and returns its steps. */
 const ACTIONS: Record<

@@ -48,8 +48,8 @@ const messageLimit = rateLimit(10, 30);
 const reportLimit = rateLimit(10, 3600);
 
 /**
- * Messages to all players, in half a minute, that each player may send even if others in the household have used up
- * `householdMessageLimit`.
+ * Each player's own allowance of messages to all players, in half a minute. It still applies when others in the
+ * household (the players at the same network address) have used up `householdMessageLimit`.
  */
 const reservedMessageLimit = rateLimit(5, 30);
 /**

@@ -61,7 +61,7 @@ const insertGift = sql<[number, string, string, string, number]>(
 );
 /**
  * Gives a player a product of the shop for free. If the player had it before a backup was restored, `lostKeysJson`
- * lists its earlier keys.
+ * lists the keys of its earlier deliveries, which farms store.
  */
 export const giveProduct = (
   accountId: number,

@@ -102,7 +102,7 @@ function makeMaleRow(
   { maleName, eggItem, needsSalt, malePrice }: CriaDef,
 ): BuyRow {
   const houseType = criaCasa(animalType);
-  const useText = eggItem
+  const breedingText = eggItem
     ? 'com ele os ovos chocam na chocadeira'
     : needsSalt
       ? 'com ele e sal mineral a fêmea dá cria'
@@ -111,7 +111,7 @@ function makeMaleRow(
     name: maleName,
     icon: `${animalType}_m`,
     category: 'animais',
-    description: `Macho: ${useText}`,
+    description: `Macho: ${breedingText}`,
     price: () => malePrice,
     buy: () => {
       if (criaChega(animalType, 'm')) return;
@@ -145,7 +145,8 @@ function offerAnimals(): void {
   for (const [animalType, breeding] of Object.entries(CRIA))
     if (!isInMarket(`${animalType}_m`)) offerAnimalKind(animalType, breeding);
 }
-// called here already, while the page loads, so that the males come before the goods that other modules add later
+// also called now, while the page loads: the market then lists male animals above the goods that other modules add
+// later
 offerAnimals();
 marketRows.after(offerAnimals);
 

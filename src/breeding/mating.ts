@@ -18,7 +18,7 @@ ITEMS.sal_mineral = {
   name: 'Sal mineral',
   sell: 20,
   category: 'materiais',
-  useText: 'No abrigo dos bichos: a fêmea dá cria',
+  description: 'No abrigo dos bichos: a fêmea dá cria',
 };
 
 /** True for a grown female that isn't pregnant. */

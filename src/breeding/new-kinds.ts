@@ -107,7 +107,7 @@ ITEMS.leite_cabra = {
   sell: 40,
   isFood: true,
   category: 'animais',
-  useText: 'Para vender ou beber',
+  description: 'Para vender ou beber',
   healAmount: 8,
 };
 ITEMS.ovo_peru = {
@@ -115,14 +115,14 @@ ITEMS.ovo_peru = {
   sell: 30,
   isFood: true,
   category: 'animais',
-  useText: 'Para vender, comer ou chocar',
+  description: 'Para vender, comer ou chocar',
   healAmount: 10,
 };
 ITEMS.pelo_coelho = {
   name: 'Pelo de coelho',
   sell: 20,
   category: 'animais',
-  useText: 'Os coelhos dão: para vender',
+  description: 'Os coelhos dão: para vender',
 };
 setFields(PROD_MODELS, {
   leite_cabra: buildGoatMilk,

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
-import { flag } from '../engine/core/schemas';
+import { booleanSchema } from '../engine/core/schemas';
 import { type Animal, animals } from '../farm/animals/animals';
-import { deed, keyText, wholeNumber } from '../farm/deed';
+import { deed, keySchema, wholeNumber } from '../farm/deed';
 
 // Fields of a request about an animal or an egg. Guests' devices send these keys to the host, so they can't be renamed.
 const requestFields = {
   /** key of `BREEDING_ACTIONS` */
-  op: keyText,
+  op: keySchema,
   /** id of a building */
   id: v.optional(wholeNumber, 0),
   /** index of an animal or an egg */
@@ -14,9 +14,9 @@ const requestFields = {
   /** `idNumber` of the animal, in case its index has changed */
   quem: v.optional(wholeNumber, 0),
   /** item key of an egg; for one in a hatchery also its state, in case its index has changed */
-  k: v.optional(keyText, ''),
+  k: v.optional(keySchema, ''),
   /** for eggs: true to put in as many as fit */
-  t: v.optional(flag, false),
+  t: v.optional(booleanSchema, false),
 };
 type BreedingRequest = {
   [K in keyof typeof requestFields]: v.InferOutput<(typeof requestFields)[K]>;

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import {
-  flag,
+  booleanSchema,
   integer,
   lenientList,
   lenientRecord,
@@ -14,28 +14,33 @@ import { type Animal, animals } from '../farm/animals/animals';
 import { unreadableAnimalIndices } from '../farm/animals/homes';
 import { FIELDS_KEPT_ON_MOVE } from '../farm/building/building';
 import { buildings } from '../farm/buildings';
-import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../farm/shared';
+import { defineSyncedState, GUEST_RELOAD_TRIGGERS, SYNCED_STATES } from '../farm/shared';
 import { CHOC_CAP, chocTipo } from './hatchery/hatching';
 import { chocVisual } from './hatchery/model';
 import { ABATE_DIAS, animalIds, GORDO_MAX } from './kinds';
 import './production';
 
-const daysSchema = orDefault(integer(0, 1e6), 0);
+const wholeNumberOrZero = orDefault(integer(0, 1e6), 0);
 
 /** A saved animal: [male, days until grown, days until birth, days on farm, fatness, lost her young, `idNumber`]. */
 const traitsSchema = v.tuple([
-  orDefault(flag, false),
-  daysSchema,
-  daysSchema,
+  orDefault(booleanSchema, false),
+  wholeNumberOrZero,
+  wholeNumberOrZero,
   orDefault(integer(0, 1e6), ABATE_DIAS),
   orDefault(integer(0, GORDO_MAX), 6),
-  orDefault(flag, false),
-  daysSchema,
+  orDefault(booleanSchema, false),
+  wholeNumberOrZero,
 ]);
 type SavedTraits = v.InferOutput<typeof traitsSchema>;
 
 /** A saved egg: [item key, dawns left, hatched, failed]. */
-const eggSchema = v.tuple([text(40), daysSchema, orDefault(flag, false), orDefault(flag, false)]);
+const eggSchema = v.tuple([
+  text(40),
+  wholeNumberOrZero,
+  orDefault(booleanSchema, false),
+  orDefault(booleanSchema, false),
+]);
 
 /**
  * The saved animals in the farm's order (`an`), the eggs by hatchery (`choc`), the ids of the houses whose animals have
@@ -146,7 +151,7 @@ SAVED_SECTIONS.cria = section({
 
 // What guests receive about breeding. Only existing animals are updated: after a sale or a birth, guests' devices load
 // the whole farm again.
-SHARED_PARTS.cr = sharedPart({
+SYNCED_STATES.cr = defineSyncedState({
   getState: serializeBreeding,
   schema: breedingSchema,
   applyState: (received) => {

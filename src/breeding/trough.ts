@@ -45,7 +45,7 @@ collectAnimalAt.wrap((inner) => (request) => {
 });
 
 if (SPOT_KINDS.cocho) {
-  SPOT_KINDS.cocho.currentVerb = (idSuffix) =>
+  SPOT_KINDS.cocho.currentButtonLabel = (idSuffix) =>
     houseOfFullTrough(`cocho:${idSuffix}`) ? 'Criação' : undefined;
 }
 

@@ -53,7 +53,7 @@ function stepIntoReach(reach: number, x: number, z: number) {
   const distance = Math.hypot(x - pos.x, z - pos.z);
   const speedPerMetre = (PUSH_DAMPING * (distance - reach)) / distance;
   // don't push a walking player: a guest's device runs this only after the host's answer, and would pull the guest back
-  if (distance > reach && player.walkStrength < 0.15)
+  if (distance > reach && player.walkAnimationStrength < 0.15)
     knockback.set((x - pos.x) * speedPerMetre, 0, (z - pos.z) * speedPerMetre);
 }
 

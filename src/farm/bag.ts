@@ -131,7 +131,7 @@ export const have = (item: string): number => countItem(bag, item);
  * Returns what is missing to pay a price: "12 madeiras e 20 moedas", or '' if nothing is. `countAvailable` returns how
  * many of an item there are; by default, those in the player's bag.
  */
-export const missingText = (
+export const missingGoodsText = (
   cost: Record<string, number>,
   coins = 0,
   countAvailable = have,

@@ -3,7 +3,13 @@ import * as v from 'valibot';
 import { game, PLOTS0 } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { type Pos, pointAbove } from '../engine/core/points';
-import { finiteNumber, flag, integer, lenientList, orDefault } from '../engine/core/schemas';
+import {
+  booleanSchema,
+  finiteNumber,
+  integer,
+  lenientList,
+  orDefault,
+} from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { scene } from '../engine/core/stage';
 import { everySeconds } from '../engine/core/steps';
@@ -279,10 +285,10 @@ export const savedGridIndexSchema = integer(-100, 100);
 export const bedSchema = v.tuple([
   savedGridIndexSchema,
   savedGridIndexSchema,
-  orDefault(flag, false),
+  orDefault(booleanSchema, false),
   orDefault(v.union([v.custom<CropKey>(isCrop), v.literal(0)]), 0),
   orDefault(finiteNumber(0), 0),
-  orDefault(flag, false),
+  orDefault(booleanSchema, false),
 ]);
 
 export const bedToRow = (

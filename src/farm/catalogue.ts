@@ -42,7 +42,7 @@ export interface BuildDef {
   /** returns false if it can't be built today; existing ones stay */
   isAvailableToday?: () => boolean;
   /** true if this type is placed without a construction site, and paid in materials only */
-  isInstant?: boolean;
+  isBuiltInstantly?: boolean;
   /** true if this type is planted without a construction site, and paid in coins only */
   plant?: boolean;
   /** true if this type can stand closer to other things; it is then placed in steps of 0.25 m */
@@ -150,7 +150,7 @@ const buildDefs = {
     coins: 0,
     width: 1.5,
     depth: 1.5,
-    isInstant: true,
+    isBuiltInstantly: true,
     description: 'Anda 35% mais rápido em cima. Clique em vários quadrados para fazer a estrada',
     category: 'decor',
     stashIndex: 1,

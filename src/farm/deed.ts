@@ -18,7 +18,7 @@ export const wholeNumber = integer(0, 1e6);
 /** Schema for a number of items: at least one. */
 export const positiveCount = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(9999));
 /** Schema for a key of a table, or an id. */
-export const keyText = text(60);
+export const keySchema = text(60);
 
 /** A guest's request to the host. */
 export interface GuestRequest {

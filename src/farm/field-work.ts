@@ -42,7 +42,7 @@ import { isRaining, rainStrength } from './weather';
  */
 interface BedWork {
   /** label of the Use button */
-  verb: string;
+  buttonLabel: string;
   /** returns a message that says why the item can't be used there; undefined if it can */
   whyNotUse(i: number, j: number, tile?: Tile): string | undefined;
   /** returns how strongly the Use action prefers this square over others: 0 never chooses it; 1 if absent */
@@ -271,20 +271,20 @@ const fertiliseBed = (tile: Tile) =>
   );
 
 ITEMS.enxada.bedWork = {
-  verb: 'Arar',
+  buttonLabel: 'Arar',
   whyNotUse: whyNotTill,
   preference: (tile) => (tile?.isTilled || isBedLimitReached() ? 0 : 1),
   run: (tile) => (tile.isTilled ? removeEmptyBed(tile) : tillBed(tile)),
 };
 ITEMS.regador.bedWork = {
-  verb: 'Regar',
+  buttonLabel: 'Regar',
   whyNotUse: (_i, _j, tile) => whyNotWater(tile),
   preference: (tile) => (tile?.crop ? 1.5 : 1),
   whyVisitorCannotUse: whyVisitorCannotWater,
   run: waterBed,
 };
 ITEMS.adubo.bedWork = {
-  verb: 'Adubar',
+  buttonLabel: 'Adubar',
   whyNotUse: (_i, _j, tile) => whyNotFertilise(tile),
   run: fertiliseBed,
 };

@@ -196,22 +196,22 @@ export function casaEntra(): void {
 const doorHint = () =>
   usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
-/** Returns what happens when the player uses the walls: entering, or bringing materials for the renovation. */
+/** Returns what using the house's walls does: the player enters, or brings materials for the renovation. */
 export const houseWallsAction = hook(() => ({
   subtitle: doorHint(),
-  verb: 'Entrar',
+  buttonLabel: 'Entrar',
   use: casaEntra,
   /** true if the player has materials for the renovation */
   hasMaterials: false,
 }));
 
 const mustStepOnMark = () => !usoNaMarca('casa');
-SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', mustStepOnMark };
+SPOT_KINDS.casa = { use: casaEntra, buttonLabel: 'Entrar', mustStepOnMark };
 SPOT_KINDS.casainfo = {
-  mustStepOnMark: () => houseWallsAction().verb === 'Entrar' && mustStepOnMark(),
+  mustStepOnMark: () => houseWallsAction().buttonLabel === 'Entrar' && mustStepOnMark(),
   use: () => houseWallsAction().use(),
-  get verb() {
-    return houseWallsAction().verb;
+  get buttonLabel() {
+    return houseWallsAction().buttonLabel;
   },
 };
 

@@ -66,4 +66,6 @@ addIcons(() => [['b_reforma', () => buildFarmHouse(Math.min(house.lvl + 1, HOUSE
 houseChanged.after(() => renewIcon('b_reforma'));
 
 // don't render icons while the player walks or works
-isQuietMoment.answer(() => game.state !== 'playing' || (!player.act && player.walkStrength < 0.05));
+isQuietMoment.answer(
+  () => game.state !== 'playing' || (!player.act && player.walkAnimationStrength < 0.05),
+);

@@ -31,8 +31,8 @@ export interface ItemDef {
   isFood?: boolean;
   /** tab of the backpack that shows it; none if absent. Crops and seeds get their tab from `backpackTabOf`. */
   category?: BackpackTab;
-  /** one-line description of its use */
-  useText?: string;
+  /** one line about what it is for or where it comes from */
+  description?: string;
   /** health that the player gets from eating one; it can't be eaten if absent */
   healAmount?: number;
   /** true for materials that the market buys */
@@ -75,7 +75,7 @@ const itemDefs = {
   enxada: {
     name: 'Enxada',
     category: 'ferramentas',
-    useText: 'Ara a terra',
+    description: 'Ara a terra',
     tool: {
       model: 'enxada',
       carryAngle: -1.9,
@@ -88,13 +88,13 @@ const itemDefs = {
   regador: {
     name: 'Regador',
     category: 'ferramentas',
-    useText: 'Rega os canteiros',
+    description: 'Rega os canteiros',
     tool: { model: 'regador', carryAngle: 0, pose: pourPose, duration: 0.45 },
   },
   machado: {
     name: 'Machado',
     category: 'ferramentas',
-    useText: 'Corta árvores',
+    description: 'Corta árvores',
     tool: {
       model: 'machado',
       carryAngle: -1.9,
@@ -110,7 +110,7 @@ const itemDefs = {
   picareta: {
     name: 'Picareta',
     category: 'ferramentas',
-    useText: 'Quebra pedras',
+    description: 'Quebra pedras',
     tool: {
       model: 'picareta',
       carryAngle: -1.9,
@@ -125,7 +125,7 @@ const itemDefs = {
   espada: {
     name: 'Espada',
     category: 'ferramentas',
-    useText: 'Defende e caça',
+    description: 'Defende e caça',
     tool: {
       model: 'espada',
       carryAngle: -1.9,
@@ -139,7 +139,7 @@ const itemDefs = {
     sell: 12,
     isFood: true,
     category: 'animais',
-    useText: 'Receitas, venda ou trabalhadores',
+    description: 'Receitas, venda ou trabalhadores',
     healAmount: 6,
     kitchenPoints: 1,
     orderAmountRange: [3, 6],
@@ -149,7 +149,7 @@ const itemDefs = {
     sell: 35,
     isFood: true,
     category: 'animais',
-    useText: 'Receitas ou venda',
+    description: 'Receitas ou venda',
     healAmount: 8,
     orderAmountRange: [2, 4],
   },
@@ -158,7 +158,7 @@ const itemDefs = {
     sell: 25,
     isFood: true,
     category: 'animais',
-    useText: 'Vende ou alimenta trabalhadores',
+    description: 'Vende ou alimenta trabalhadores',
     kitchenPoints: 4,
     orderAmountRange: [2, 4],
   },
@@ -166,7 +166,7 @@ const itemDefs = {
     name: 'Couro',
     sell: 30,
     category: 'animais',
-    useText: 'Para vender',
+    description: 'Para vender',
     goodsKind: 'carne',
     orderAmountRange: [1, 3],
     customers: [['Selaria do Vale', 'Pra fazer selas e botas']],
@@ -176,7 +176,7 @@ const itemDefs = {
     sell: 80,
     isFood: true,
     category: 'pratos',
-    useText: 'Ingrediente: cuscuz ou venda',
+    description: 'Ingrediente: cuscuz ou venda',
     healAmount: 25,
     orderAmountRange: [1, 3],
   },
@@ -185,7 +185,7 @@ const itemDefs = {
     sell: 95,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 45,
     buff: ['rapido', 120],
     orderAmountRange: [1, 2],
@@ -195,7 +195,7 @@ const itemDefs = {
     sell: 120,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender ou pão de queijo',
+    description: 'Prato para vender ou pão de queijo',
     healAmount: 40,
     buff: ['forca', 120],
     orderAmountRange: [1, 2],
@@ -205,7 +205,7 @@ const itemDefs = {
     sell: 190,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 70,
     buff: ['vida', 180],
     orderAmountRange: [1, 2],
@@ -215,7 +215,7 @@ const itemDefs = {
     sell: 180,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 50,
     buff: ['protecao', 180],
     orderAmountRange: [1, 2],
@@ -225,7 +225,7 @@ const itemDefs = {
     sell: 160,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 40,
     buff: ['protecao', 120],
     orderAmountRange: [1, 2],
@@ -235,7 +235,7 @@ const itemDefs = {
     sell: 200,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 45,
     buff: ['trabalho', 120],
     orderAmountRange: [1, 2],
@@ -245,7 +245,7 @@ const itemDefs = {
     sell: 290,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 55,
     buff: ['forca', 180],
     orderAmountRange: [1, 2],
@@ -255,7 +255,7 @@ const itemDefs = {
     sell: 230,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 50,
     buff: ['vida', 150],
     orderAmountRange: [1, 2],
@@ -265,7 +265,7 @@ const itemDefs = {
     sell: 110,
     isFood: true,
     category: 'pratos',
-    useText: 'Prato para vender',
+    description: 'Prato para vender',
     healAmount: 30,
     buff: ['rapido', 90],
     orderAmountRange: [1, 3],
@@ -275,7 +275,7 @@ const itemDefs = {
     sell: 165,
     isFood: true,
     category: 'pratos',
-    useText: 'Bebida para vender',
+    description: 'Bebida para vender',
     healAmount: 15,
     buff: ['trabalho', 150],
     orderAmountRange: [1, 3],
@@ -287,7 +287,7 @@ const itemDefs = {
   madeira: {
     name: 'Madeira',
     category: 'materiais',
-    useText: 'Para construções',
+    description: 'Para construções',
     orderPrice: 8,
     orderAmountRange: [10, 20],
     customers: [
@@ -299,7 +299,7 @@ const itemDefs = {
     name: 'Pedra',
     sell: 4,
     category: 'materiais',
-    useText: 'Caminhos e construções',
+    description: 'Caminhos e construções',
     isMarketMaterial: true,
     orderAmountRange: [6, 12],
     customers: [
@@ -312,17 +312,17 @@ const itemDefs = {
     name: 'Palha',
     sell: 6,
     category: 'materiais',
-    useText: 'Vai na composteira (vale 2 pontos)',
+    description: 'Vai na composteira (vale 2 pontos)',
     isMarketMaterial: true,
     orderAmountRange: [3, 6],
     customers: [['Seu Zé da Horta', 'Pra adubar a roça dele']],
   },
-  racao: { name: 'Ração', category: 'materiais', useText: 'Vai no cocho' },
+  racao: { name: 'Ração', category: 'materiais', description: 'Vai no cocho' },
   adubo: {
     name: 'Adubo',
     sell: 0,
     category: 'materiais',
-    useText: 'No canteiro: cresce 50% mais rápido e rende o dobro',
+    description: 'No canteiro: cresce 50% mais rápido e rende o dobro',
     tool: { model: 'semente', carryAngle: 0, pose: reachPose, duration: 0.32 },
   },
 } satisfies Record<string, ItemDef>;
@@ -347,14 +347,14 @@ export const materialName = (item: string): string => itemOf(item)?.shortName ??
  * Returns an item's name as it is written within a sentence after the given number: "madeiras", "sementes de milho".
  * Also accepts "moeda", a coin.
  */
-export function itemNameInText(count: number, item: string): string {
+export function itemNameForCount(count: number, item: string): string {
   const crop = cropOfSeeds(item);
   return nameForCount(count, crop ? `Semente de ${CROPS[crop].name}` : materialName(item));
 }
 
 /** Returns "12 madeiras" or "1 semente de milho". */
 export const itemCountText = (count: number, item: string) =>
-  `${fmtN(count)} ${itemNameInText(count, item)}`;
+  `${fmtN(count)} ${itemNameForCount(count, item)}`;
 
 /** Returns "12 madeiras, 1 pedra e 20 moedas". */
 export const goodsText = (goods: readonly (readonly [item: string, count: number])[]) =>
@@ -363,7 +363,7 @@ export const goodsText = (goods: readonly (readonly [item: string, count: number
 /** Returns the tab of the backpack that shows the item. */
 export const backpackTabOf = (item: string): BackpackTab | undefined =>
   isCrop(item) ? 'colheita' : cropOfSeeds(item) ? 'sementes' : itemOf(item)?.category;
-export const itemUseText = (item: string) => itemOf(item)?.useText;
+export const itemDescription = (item: string) => itemOf(item)?.description;
 /** Returns the health that the player gets from eating one; 0 if the item can't be eaten. */
 export const healOf = (item: string) => itemOf(item)?.healAmount ?? 0;
 

@@ -7,9 +7,9 @@ import { SEASON_LEN, seasonDay } from './seasons';
 export interface Raid {
   /** number of haunts that threatened the farm when the player went to bed; strong ones count as several */
   raidStrength: number;
-  /** number of plants that haunts destroyed */
+  /** number of plants destroyed by haunts */
   lost: number;
-  /** number of fence pieces that haunts broke */
+  /** number of fence pieces broken by haunts */
   brokenPieceCount: number;
   /** true if the fence stopped all haunts */
   held: boolean;

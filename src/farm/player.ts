@@ -47,7 +47,7 @@ export const player = {
   /** phase of the walking animation, in radians */
   walk: 0,
   /** strength of the walking animation, 0 to 1 */
-  walkStrength: 0,
+  walkAnimationStrength: 0,
   /** key of the item in the player's hand: a tool or any other item, such as "sem_milho"; '' if the hand is empty */
   tool: 'machado',
   /** true while the player runs */

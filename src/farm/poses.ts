@@ -33,7 +33,7 @@ export interface FigureState {
   /** phase of the walking animation, in radians */
   walk: number;
   /** strength of the walking animation, 0 to 1 */
-  walkStrength: number;
+  walkAnimationStrength: number;
   act: Act | null;
   /** key of the item in the player's hand */
   tool: string;
@@ -41,17 +41,17 @@ export interface FigureState {
 
 /** Updates a player's figure: position, walking, and the use of tools. */
 export function poseFigure(rig: FarmerRig, state: FigureState, dt: number): void {
-  const { pos, yaw, walk: walkPhase, walkStrength, act, tool } = state;
+  const { pos, yaw, walk: walkPhase, walkAnimationStrength, act, tool } = state;
   const { root, body, legs, armR, armL, hand, tools } = rig;
   const blendFactor = damp(16, dt);
-  const legSwing = Math.sin(walkPhase) * walkStrength;
+  const legSwing = Math.sin(walkPhase) * walkAnimationStrength;
 
   root.position.copy(pos);
   root.rotation.y = yaw;
   legs[0].rotation.x = 0.7 * legSwing;
   legs[1].rotation.x = -0.7 * legSwing;
   body.position.y =
-    Math.abs(Math.sin(walkPhase)) * 0.06 * walkStrength + 0.01 * Math.sin(2.2 * game.time);
+    Math.abs(Math.sin(walkPhase)) * 0.06 * walkAnimationStrength + 0.01 * Math.sin(2.2 * game.time);
 
   const shownModel = heldModelName(rig, act?.toolKey === 'espada' ? 'espada' : tool); // the sword can be used with anything in hand
   for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shownModel;

@@ -1,29 +1,30 @@
 import type * as v from 'valibot';
 import type { Section } from '../engine/core/section';
 
-// What is synchronised between the players of a shared farm. Each part is defined next to its saved section.
+// What is synchronised between the players of a shared farm. Each state is defined next to its saved section.
 
-/** A part of the farm that changes during play: the host sends it, and guests apply it. */
-export interface SharedPart<S extends v.GenericSchema = v.GenericSchema> {
+/** A part of the farm's state that changes during play: the host sends it, and guests apply it. */
+export interface SyncedState<S extends v.GenericSchema = v.GenericSchema> {
   /** returns the current state, as short as possible */
   getState(): unknown;
   schema: S;
   applyState(value: v.InferOutput<S>): void;
 }
-/** Checks the types of a synchronised part. Returns it unchanged. */
-export const sharedPart = <S extends v.GenericSchema>(part: SharedPart<S>): SharedPart => part;
+/** Checks the types of a synchronised state. Returns it unchanged. */
+export const defineSyncedState = <S extends v.GenericSchema>(state: SyncedState<S>): SyncedState =>
+  state;
 
-/** All synchronised parts, by their key in messages. */
-export const SHARED_PARTS: Record<string, SharedPart> = {};
+/** All synchronised states, by their key in messages. */
+export const SYNCED_STATES: Record<string, SyncedState> = {};
 
 /**
  * Synchronises a section of the saved game. With `clearsFirst`, guests clear the old state before they load the new
  * one.
  */
-export const sharedSection = (
+export const syncedSection = (
   { read, write, clear, load }: Section,
   clearsFirst = false,
-): SharedPart => ({
+): SyncedState => ({
   getState: write,
   schema: read,
   applyState: (saved) => {

@@ -124,7 +124,7 @@ export function useBed(): void {
   if (raidStrength > 0 && exposedPlantCount > 0) askSleep(raidStrength, exposedPlantCount);
   else goToBed();
 }
-SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', hasNothingToDo: () => !isBedtime() };
+SPOT_KINDS.cama = { use: useBed, buttonLabel: 'Dormir', hasNothingToDo: () => !isBedtime() };
 
 /** Returns the hint shown at the bed. */
 export function bedHint(): string {

@@ -55,7 +55,7 @@ const distantOutput = memoizeNodes(ROUNDING_STEPS.distance, (output, closeness) 
 });
 
 /** Returns the audio node to which a sound at a position on the farm connects, or null if it can't be heard. */
-export const outputAt = hook(
+export const soundOutputAt = hook(
   (
     x: number,
     z: number,
@@ -74,7 +74,7 @@ export const outputAt = hook(
  * Runs `work`. All sounds that it plays come from a position on the farm, and can be heard within `maxDistance` metres.
  */
 export function playFrom({ x, z }: Pos, maxDistance: number, work: () => void): void {
-  const output = outputAt(x, z, maxDistance);
+  const output = soundOutputAt(x, z, maxDistance);
   const { nearbyOutput, muted } = audio;
   if (output) audio.nearbyOutput = output;
   else audio.muted = true;

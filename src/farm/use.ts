@@ -5,7 +5,7 @@ import { sfx } from '../engine/sound/sfx';
 import { MARKET } from '../engine/world/landmarks';
 import { type SpotBody, spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
-import { coopSend, keyText, onGuestRequest } from './deed';
+import { coopSend, keySchema, onGuestRequest } from './deed';
 import type { Help, VisitorUse } from './help';
 import { toast } from './page';
 import { distanceToPlayer } from './player';
@@ -21,11 +21,11 @@ interface SpotBehaviour {
   /** Called when the player uses the spot. `idSuffix` is the part of the spot's id after the colon. */
   use(idSuffix: string): void;
   /** label of the Use button; "Usar" if absent */
-  verb?: string;
+  buttonLabel?: string;
   /** the item that the spot is made for; the player can also use the spot with any other item in hand */
   tool?: string;
-  /** returns the label for this spot's current state, if it isn't `verb` */
-  currentVerb?(idSuffix: string): string | undefined;
+  /** returns the label for this spot's current state, if it isn't `buttonLabel` */
+  currentButtonLabel?(idSuffix: string): string | undefined;
   /**
    * true if there is nothing to do at the spot now. The phone's Use button is then dimmed, and pressing it shows the
    * reason.
@@ -69,7 +69,7 @@ export type SpotKind = SpotBehaviour & VisitOption;
 export const SPOT_KINDS: Record<string, SpotKind> = {
   poco: {
     use: fillWateringCan,
-    verb: 'Encher',
+    buttonLabel: 'Encher',
     tool: 'regador',
     hasNothingToDo: isCanFull,
     changesFarm: true,
@@ -79,7 +79,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
   },
   barraca: {
     use: () => openShop(),
-    verb: 'Mercado',
+    buttonLabel: 'Mercado',
     hasGroundRing: true,
     body: [1.6, 2.9, MARKET],
   },
@@ -89,7 +89,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
       if (usoNaMarca(`terreno:${cell}`)) openLand(cell);
       else toast('Para comprar, fique na marca em frente à placa.');
     },
-    verb: 'Terreno',
+    buttonLabel: 'Terreno',
     mustStepOnMark: (cell) => !usoNaMarca(`terreno:${cell}`),
     body: [0.7, 1.9],
   },
@@ -128,7 +128,7 @@ export const useSpot = hook((id: string): void => {
   kind.use(idSuffix);
 });
 
-onGuestRequest('spot', { id: keyText }, ({ id }) => {
+onGuestRequest('spot', { id: keySchema }, ({ id }) => {
   if (parseSpotId(id).kind?.changesFarm) useSpot(id);
 });
 

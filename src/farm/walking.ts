@@ -79,7 +79,7 @@ export function updatePlayer(dt: number): void {
   if (isMoving && !player.act) player.targetYaw = Math.atan2(walkDirection.x, walkDirection.z);
   player.yaw = lerpAngle(player.yaw, player.targetYaw, damp(14, dt));
 
-  player.walkStrength = lerp(player.walkStrength, isMoving ? 1 : 0, damp(10, dt));
+  player.walkAnimationStrength = lerp(player.walkAnimationStrength, isMoving ? 1 : 0, damp(10, dt));
   if (isMoving) player.walk += dt * (player.running ? 17 : 11);
   if (player.running && Math.random() < 15 * dt) {
     burst(pointAbove(player.pos, 0.1), 0xcdb68a, 1, 1, 1.2, 0.3);

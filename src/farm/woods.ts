@@ -31,7 +31,7 @@ import {
 } from '../engine/world/trees';
 import { buildings, sites } from './buildings';
 import { distanceToPlayer, inside, player } from './player';
-import { flagsToText, isFlagOn, SHARED_PARTS, sharedPart } from './shared';
+import { defineSyncedState, flagsToText, isFlagOn, SYNCED_STATES } from './shared';
 
 /** True if a sapling can grow in the tree's place: the player and buildings are far enough away. */
 const treeRoom = ({ x, z }: Tree) =>
@@ -227,7 +227,7 @@ const SENT_STAGE_CODES = { tree: 't', ...SAVED_STAGE_CODES } as const;
 const STAGES_BY_SENT_CODE = { t: 'tree', ...STAGES_BY_SAVED_CODE } as const;
 
 /** Synchronises the stages of all trees. */
-SHARED_PARTS.tr = sharedPart({
+SYNCED_STATES.tr = defineSyncedState({
   getState: () => trees.map(({ stage }) => SENT_STAGE_CODES[stage]).join(''),
   schema: v.string(),
   applyState: (stageCodes) =>
@@ -241,7 +241,7 @@ SHARED_PARTS.tr = sharedPart({
 });
 
 /** Synchronises which rocks are broken. */
-SHARED_PARTS.rk = sharedPart({
+SYNCED_STATES.rk = defineSyncedState({
   getState: () => flagsToText(rocks.map(({ stage }) => stage === 'rock')),
   schema: v.string(),
   applyState: (rockFlags) =>

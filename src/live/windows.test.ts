@@ -15,7 +15,7 @@ const panel = makePanel({ id: 'tstPanel', title: 'x', draw: () => html`x` });
 const giftWindow = makeWindow({ id: 'tstGift', title: 'x', draw: () => html`x`, pausesGame: true });
 const newsWindow = makeWindow({ id: 'tstNews', title: 'x', draw: () => html`x` });
 
-/** Time on the page's clock, in seconds. */
+/** Simulated time since the page was loaded, in seconds. */
 let clock = 1000;
 vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
 const passTime = (seconds: number) => {

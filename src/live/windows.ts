@@ -83,7 +83,7 @@ export function makeWindow(options: WindowOptions): DialogWindow {
   const lastOpening = {
     /** true if the player hadn't asked for the window */
     isUnrequested: false,
-    /** time on the page's clock, in seconds */
+    /** when the window opened, in seconds since the page was loaded */
     openedAt: 0,
   };
   const ignoresClicks = () =>
@@ -230,7 +230,7 @@ const NEWS_TIME = 12;
 /** Seconds before nightfall in which no window opens, so that the player can prepare. */
 const NIGHTFALL_MARGIN = 25;
 
-/** Times on the page's clock, in seconds. During the pauses and breaks, no window opens automatically. */
+/** Times in seconds since the page was loaded. During the pauses and breaks, no window opens automatically. */
 const windowTimes = {
   enteredFarmAt: 0,
   nextCheckAt: 0,

@@ -62,7 +62,7 @@ function buildAndTurn(type: string) {
 const countRemaining = () =>
   [buildObs, obstacles, spots, scene.children].map((list) => list.length);
 
-test.each(Object.keys(BUILDS).filter((k) => !BUILDS[k]?.hidden && !BUILDS[k]?.isInstant))(
+test.each(Object.keys(BUILDS).filter((k) => !BUILDS[k]?.hidden && !BUILDS[k]?.isBuiltInstantly))(
   '%s can be built and turned, and removing it leaves no colliders, spots or models behind',
   (type) => {
     buildAndTurn(type);

@@ -35,7 +35,7 @@ test.each(['mouse', 'touch'])(
   'with the sword in hand, pressing a haunt by %s strikes it, whatever else is at that point',
   (pointerType) => {
     const buildingTypes = Object.keys(BUILDS).filter(
-      (k) => !BUILDS[k]?.hidden && !BUILDS[k]?.isInstant,
+      (k) => !BUILDS[k]?.hidden && !BUILDS[k]?.isBuiltInstantly,
     );
     for (const [index, type] of buildingTypes.entries())
       addBuilding(type, 9 * (index % 8) - 30, 40 + 9 * Math.floor(index / 8));

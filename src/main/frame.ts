@@ -68,7 +68,7 @@ import { updatePlayerArrow } from '../shell/night/player-arrow';
 import { isPaused, refreshPanels } from '../shell/panels';
 import { isPlayerActive } from '../shell/save-file';
 import { updateSound } from '../shell/sound/sound';
-import { adaptTextToInput } from '../shell/words';
+import { adaptTextToControls } from '../shell/words';
 import { brightenStartScreen } from './showcase';
 
 /**
@@ -237,12 +237,12 @@ export const frameLoop = {
 };
 
 /**
- * True if the player has left a single-player farm open at night. The game then pauses until the player returns, because
- * nobody would defend the farm against the creatures that attack it.
+ * True if the player has left a single-player farm open at night. The game then pauses until the player returns,
+ * because nobody would defend the farm against the creatures that attack it.
  */
 const isUnattendedAtNight = () => !isPlayerActive() && !multiplayerRole() && isFarmThreatened();
 HUD_LINES.push(() =>
-  isUnattendedAtNight() ? adaptTextToInput('A noite espera por você: toque para continuar') : '',
+  isUnattendedAtNight() ? adaptTextToControls('A noite espera por você: toque para continuar') : '',
 );
 /** True if the last frame was paused because of `isUnattendedAtNight`. */
 let isPausedAtNight = false;

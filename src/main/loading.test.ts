@@ -75,7 +75,7 @@ afterEach(() => vi.restoreAllMocks());
 
 /** All kinds of buildings, except the house and the well, which every farm has. */
 const BUILDING_KINDS = Object.keys(BUILDS).filter(
-  (k) => !['casa', 'poco', 'reforma'].includes(k) && !BUILDS[k]?.isInstant,
+  (k) => !['casa', 'poco', 'reforma'].includes(k) && !BUILDS[k]?.isBuiltInstantly,
 );
 const buildingIdOf = (kind: string) => 200 + BUILDING_KINDS.indexOf(kind);
 

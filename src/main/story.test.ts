@@ -156,9 +156,9 @@ const TRACKED_ITEMS = [
   'adubo',
   'caranguejo',
 ];
-type Amounts = Partial<Record<string, number>>;
+type ItemAmounts = Partial<Record<string, number>>;
 /** Returns the amounts of everything that a mission may take or give. */
-const countAmounts = (): Amounts => ({
+const countAmounts = (): ItemAmounts => ({
   ...Object.fromEntries(TRACKED_ITEMS.map((k) => [k, have(k)])),
   coins: game.coins,
   done: mission.missoesFeitas.length,
@@ -181,12 +181,12 @@ function reloadPage() {
 }
 
 /**
- * Plays a step of the story. Checks, before and after a reload, that the player's goods have changed as expected and that
- * the mission sign contains `signText`.
+ * Plays a step of the story. Checks, before and after a reload, that the player's goods have changed as expected and
+ * that the mission sign contains `signText`.
  */
 async function playStep(
   name: string,
-  expectedChange: Amounts,
+  expectedChange: ItemAmounts,
   signText: string,
   play: () => Promise<unknown>,
 ) {
@@ -404,7 +404,7 @@ async function playStory(afterStep: Record<string, () => void> = {}) {
     },
   );
 
-  const REPAIRS: Amounts[] = [
+  const REPAIRS: ItemAmounts[] = [
     { madeira: -20, gosma: -10, coins: 150 },
     { madeira: -30, ferro: -6, coins: 200 },
     { madeira: -25, cobre: -4, coins: 220 },

@@ -135,7 +135,7 @@ const pressOnPage = (key: string) =>
     new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
   );
 
-/** Time on the page's clock, in ms. */
+/** Simulated time since the page was loaded, in ms. */
 let clock = 1e6;
 beforeAll(() => {
   bindInput();
@@ -144,7 +144,9 @@ beforeAll(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
 });
 
-/** Opens one window over another, then closes both. Returns what is wrong, or null if the upper one can't open there. */
+/**
+ * Opens one window over another, then closes both. Returns what is wrong, or null if the upper one can't open there.
+ */
 async function tryPair(
   windows: Record<string, WindowCase>,
   [lowerId, upperId]: [string, string],

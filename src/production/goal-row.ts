@@ -2,7 +2,7 @@ import './goal-row.css';
 import { html, nothing, svg } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
-import { adaptTextToInput } from '../shell/words';
+import { adaptTextToControls } from '../shell/words';
 
 /** Icon shown next to an amount of experience. */
 export const XP_ICON = html`<svg class="xp-star" viewBox="0 0 24 24" aria-hidden="true">${svg`
@@ -36,7 +36,7 @@ export function renderGoal(row: GoalRow) {
       ${ico(icon)}
       <div>
         <h3>${tag ? html`<em class=${isUrgent ? 'last' : ''}>${tag}</em> ` : nothing}${title}</h3>
-        <p>${adaptTextToInput(text)}</p>
+        <p>${adaptTextToControls(text)}</p>
         <div class="bar">
           <i style="width:${Math.round((100 * progress) / goal)}%"></i><span>${fmtN(progress)}/${fmtN(goal)}</span>
         </div>

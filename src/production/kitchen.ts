@@ -15,7 +15,7 @@ import { FRUITS } from './orchard/trees';
 // Dishes cooked with fish, honey and fruit.
 
 const sellHint = 'Prato para vender';
-const dishDefaults = { isFood: true, category: 'pratos', useText: sellHint } as const;
+const dishDefaults = { isFood: true, category: 'pratos', description: sellHint } as const;
 
 ITEMS.moqueca = {
   ...dishDefaults,

@@ -30,13 +30,13 @@ import { HUD_BUTTONS, HUD_LINES, type HudButton, shownButtons } from './hud-butt
 import { LINE_ART } from './hud-line-art';
 import { H2 } from './layout';
 import { isHudCovered } from './panels';
-import { avatar, emptyRingLength } from './profile/avatar';
+import { avatar, unfilledRingLength } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
 import { openSettings } from './settings';
 import { nextTip } from './tips';
 import { placeToast } from './toast';
-import { adaptTextToInput } from './words';
+import { adaptTextToControls } from './words';
 
 const topLayer = document.createElement('div');
 topLayer.id = 'hudTop';
@@ -253,7 +253,7 @@ export function updateHudEveryFrame(dt: number): void {
 
 /** Shows the help text while a building is placed or moved. */
 function drawHelpText() {
-  const helpText = placement.current || arrange.current ? adaptTextToInput(nextTip()) : '';
+  const helpText = placement.current || arrange.current ? adaptTextToControls(nextTip()) : '';
   if (!hasChanged(hudParts.tipText, helpText)) return;
   helpTextBox.hidden = !helpText;
   render(bold(helpText), hudParts.tipText as HTMLElement);
@@ -372,7 +372,7 @@ function drawHeldTool() {
 function drawProfile() {
   const { lvl, xp, name } = profile;
   if (hasChanged(hudParts.xpRing, xp + lvl * 1e6))
-    hudParts.xpRing.setAttribute('stroke-dashoffset', emptyRingLength());
+    hudParts.xpRing.setAttribute('stroke-dashoffset', unfilledRingLength());
   if (hasChanged(hudParts.levelBadge, lvl))
     hudParts.levelBadge.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
   if (hasChanged(hudParts.profileButton, name + lvl)) {

@@ -17,7 +17,7 @@ import {
   playerLevel,
 } from '../engine/world/land';
 import { clearNewOpenings } from '../farm/building/clear-openings';
-import { deed, keyText } from '../farm/deed';
+import { deed, keySchema } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
 import { closePanels } from '../farm/page';
@@ -91,7 +91,7 @@ function buyOfferedCell() {
 export const beforeLandJoins = hook((_cell: string): void => {});
 
 /** Buys a land cell, if it is for sale and the player can pay for it. */
-export const buyLand = deed('land', { k: keyText }, ({ k: cell }) => {
+export const buyLand = deed('land', { k: keySchema }, ({ k: cell }) => {
   if (!buyable(cell) || landLocked() || game.coins < landPrice()) return;
   spend(landPrice(), 'terrenos');
   addXp(XP.terreno);

@@ -1,10 +1,10 @@
 import { hook } from '../engine/core/hook';
-import { flag } from '../engine/core/schemas';
+import { booleanSchema } from '../engine/core/schemas';
 import { audio, initAudio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
 import { storedValue } from './device';
 
-const storedMute = storedValue('trv-mute', flag, false);
+const storedMute = storedValue('trv-mute', booleanSchema, false);
 
 /** Turns the sound off or on, and stores the choice for the next visit. */
 export const setMuted = hook((muted: boolean): void => {

@@ -44,7 +44,7 @@ const FIRST_STAYING_WINDOW_Z = 90;
 
 /** Keeps the player from playing while a window or a panel covers the farm. */
 function stopPlaying() {
-  const isCovered = isCoveredByWindow() || panels.some((panel) => panel.isOpen());
+  const isCovered = isGameCoveredByWindow() || panels.some((panel) => panel.isOpen());
   if (game.state === 'playing' && isCovered) game.state = 'panel';
 }
 
@@ -115,15 +115,16 @@ function returnFocus(element: Element | null | undefined) {
     frontElement.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
 }
 
-// no key that is pressed while a window is in front may reach the game, the start screen or a window behind
+// While a window is in front, only that window gets the keys: not the game, the start screen or a window behind. Arrow
+// keys are let through, because they move between its buttons.
 listenKeys('window', (e) => {
   if (frontWindow()?.handleKey?.(e)) {
     e.preventDefault(); // if the window has closed, the key must not press a button behind it
     return true;
   }
-  if (!isCoveredByWindow()) return false;
+  if (!isGameCoveredByWindow()) return false;
   if (e.key === 'Escape' && !e.repeat) closePanels();
-  return !e.key.startsWith('Arrow'); // arrow keys move between the buttons
+  return !e.key.startsWith('Arrow');
 });
 
 homeBack.wrap((inner) => () => {
@@ -140,10 +141,11 @@ export const isPaused = () =>
 
 /** True if neither mouse nor keyboard can reach the buttons over the world. */
 export const isHudCovered = () =>
-  isCoveredByWindow() || (game.state === 'panel' && !frontWindow()?.leavesHudUsable);
+  isGameCoveredByWindow() || (game.state === 'panel' && !frontWindow()?.leavesHudUsable);
 
 /** True if a window covers the screen. Panels don't count. */
-export const isCoveredByWindow = () => openWindows.length > 0 && !frontWindow()?.leavesHudUsable;
+export const isGameCoveredByWindow = () =>
+  openWindows.length > 0 && !frontWindow()?.leavesHudUsable;
 
 /** True if a window is open that no question or message may cover, as when the player types. Panels don't count. */
 export const isPlayerBusyInWindow = () =>
@@ -248,7 +250,7 @@ export function makePanel(options: PanelOptions): Panel {
     refresh: () => {
       if (!isOpen()) return;
       if (!isObsolete?.()) drawPanel();
-      else if (!isCoveredByWindow()) closePanels(); // otherwise this would close the window in front
+      else if (!isGameCoveredByWindow()) closePanels(); // otherwise this would close the window in front
     },
     open: () => {
       if (!openPanel(id)) return false;

@@ -60,7 +60,10 @@ const includesSession = (
 ) =>
   sessions.some(([listedId, playedUntil]) => listedId === sessionId && playedUntil >= lastPlayed);
 
-/** True if the player has done the same in both farms: they differ at most in what grew without the player. */
+/**
+ * True if both saved farms were last played in the same session, up to the same moment. They differ at most in what
+ * grew while nobody played.
+ */
 export function hasSameProgress(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
   const { vez: sessionId, em: lastPlayed } = playSessionsOf(farm);
   const otherSessions = playSessionsOf(otherFarm);

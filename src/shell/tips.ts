@@ -7,7 +7,7 @@ import { BUILDS } from '../farm/catalogue';
 export const nextTip = hook((): string => {
   const building = BUILDS[placement.current?.type ?? ''];
   if (!building) return '';
-  if (building.isInstant)
+  if (building.isBuiltInstantly)
     return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
   const buildingText = `${articleOf(building.name)} <b>${building.name.toLowerCase()}</b>`;
   // a pinned building stays at its place; any other follows the player

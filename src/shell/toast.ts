@@ -10,7 +10,7 @@ import { toast } from '../farm/page';
 import { touch } from './controls/touch';
 import { isPersonLowOnScreen } from './label-placement';
 import { isHudCovered } from './panels';
-import { adaptTextToInput } from './words';
+import { adaptTextToControls } from './words';
 
 /** Seconds for which a message is shown. */
 const MESSAGE_TIME = 2.6;
@@ -90,7 +90,7 @@ showNews.answer((text) => {
 toast.answer((text) => {
   if (!messageElement) return;
   nextNewsAt = nowSeconds() + MESSAGE_TIME; // an answer to the player's action is shown for its full time
-  messageElement.textContent = adaptTextToInput(text);
+  messageElement.textContent = adaptTextToControls(text);
   placeToast();
   showMessage(messageElement, MESSAGE_TIME);
 });
@@ -107,5 +107,5 @@ dawn.wrap((inner) => (raid) => {
 banner.wrap(
   (inner) =>
     (title, sub = '') =>
-      inner(title, adaptTextToInput(sub)),
+      inner(title, adaptTextToControls(sub)),
 );

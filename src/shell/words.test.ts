@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { touch } from './controls/touch';
-import { adaptTextToInput } from './words';
+import { adaptTextToControls } from './words';
 
 const touchBefore = touch.on;
 afterEach(() => {
@@ -16,7 +16,7 @@ test.each([
   ['Você abre tocando nele', 'Você abre tocando nele', 'Você abre clicando nele'],
 ])('%s', (text, touchText, mouseText) => {
   touch.on = true;
-  expect(adaptTextToInput(text)).toBe(touchText);
+  expect(adaptTextToControls(text)).toBe(touchText);
   touch.on = false;
-  expect(adaptTextToInput(text)).toBe(mouseText);
+  expect(adaptTextToControls(text)).toBe(mouseText);
 });

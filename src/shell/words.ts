@@ -18,7 +18,7 @@ const MOUSE_WORDS: [RegExp, string][] = [
 ];
 
 /** Adapts a text to the current controls: "toque" on a touch screen, "clique" with a mouse. */
-export const adaptTextToInput = (text: string) =>
+export const adaptTextToControls = (text: string) =>
   (touch.on ? TOUCH_WORDS : MOUSE_WORDS).reduce(
     (result, [from, to]) => result.replace(from, to),
     text,

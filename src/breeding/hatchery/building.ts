@@ -45,7 +45,7 @@ BUILDS.chocadeira = {
 
 SPOT_KINDS.chocadeira = {
   use: (buildingId) => chocOpen(Number(buildingId)),
-  verb: 'Chocar',
+  buttonLabel: 'Chocar',
   halfWidth: 0.7,
 };
 

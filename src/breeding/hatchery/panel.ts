@@ -5,7 +5,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { CRIA } from '../kinds';
 import { animalIconKey } from '../looks/model';
 import { criaTemMacho } from '../places';
@@ -65,9 +65,9 @@ function renderSlot(slot: HatchSlot | undefined, index: number) {
   const { item, animalType, hasHatched, hasFailed } = slot;
   const eggName = itemName(item).replace(/^Ovo de /, '');
   const [name, subtitle] = hasHatched
-    ? ['Chocou!', adaptTextToInput('toque para levar')]
+    ? ['Chocou!', adaptTextToControls('toque para levar')]
     : hasFailed
-      ? ['Não chocou', adaptTextToInput('toque para limpar')]
+      ? ['Não chocou', adaptTextToControls('toque para limpar')]
       : [eggName.charAt(0).toUpperCase() + eggName.slice(1), falta(chocFalta(slot))];
   return html`
     <button class="choc-slot ${hasHatched ? 'born' : hasFailed ? 'lost' : ''}" data-slot=${index} @click=${redrawAfter(() => chocTira(openHatcheryId, index))}>

@@ -87,6 +87,6 @@ BUILDS.abatedouro = {
   },
 };
 
-SPOT_KINDS.abatedouro = { use: () => abateOpen(), verb: 'Abater', halfWidth: 1.4 };
+SPOT_KINDS.abatedouro = { use: () => abateOpen(), buttonLabel: 'Abater', halfWidth: 1.4 };
 
 addIcons(() => [['b_abatedouro', abateModel, [0.35, 0.45, 1]]]);

@@ -92,7 +92,7 @@ export const fenceUse = hook((piece: FencePiece): void => {
 
 interface FenceAction {
   piece: FencePiece;
-  verb: string;
+  buttonLabel: string;
   /** distance from the player, in metres */
   distance: number;
 }
@@ -105,7 +105,7 @@ export function fenceVerbAt(pos: Pos): FenceAction | null {
     return (
       piece && {
         piece,
-        verb: fence.open.has(piece.key) ? 'Fechar' : 'Abrir',
+        buttonLabel: fence.open.has(piece.key) ? 'Fechar' : 'Abrir',
         distance: distanceToPlayer(piece),
       }
     );
@@ -114,11 +114,11 @@ export function fenceVerbAt(pos: Pos): FenceAction | null {
   if (!piece) return null;
   const distance =
     piece.kind === 'gate' ? distanceToPlayer(piece) : distanceToBox(pos.x, pos.z, piece.obs);
-  if (!piece.built) return { piece, verb: 'Portão', distance };
-  if (isDamaged(piece)) return { piece, verb: 'Consertar', distance };
+  if (!piece.built) return { piece, buttonLabel: 'Portão', distance };
+  if (isDamaged(piece)) return { piece, buttonLabel: 'Consertar', distance };
   return piece.kind === 'pen' || piece.tier === FENCE_TOP
     ? null
-    : { piece, verb: 'Melhorar', distance };
+    : { piece, buttonLabel: 'Melhorar', distance };
 }
 
 /** Distance in metres within which repairing the fence takes precedence over everything else nearby. */
@@ -127,16 +127,16 @@ const REPAIR_FIRST_DISTANCE = 1.1;
 ACTION_FINDERS.fence = () => {
   const action = fenceVerbAt(player.pos);
   if (!action) return null;
-  const { piece, verb } = action;
+  const { piece, buttonLabel } = action;
   const use = () => {
     turnPlayerTo(piece.x, piece.z);
     fenceUse(piece);
   };
-  return { verb, use };
+  return { buttonLabel, use };
 };
 ACTION_FINDERS.mending = () => {
   const action = fenceVerbAt(player.pos);
-  return action && action.verb === 'Consertar' && action.distance < REPAIR_FIRST_DISTANCE
+  return action && action.buttonLabel === 'Consertar' && action.distance < REPAIR_FIRST_DISTANCE
     ? ACTION_FINDERS.fence()
     : null;
 };

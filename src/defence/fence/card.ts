@@ -9,9 +9,9 @@ import { materialName } from '../../farm/items';
 import { closePanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { findPiece } from './fence';
-import { firstMissingMaterial, fixCost, gateCost, missingGoodsText, upPrice } from './hammer';
+import { firstMissingMaterial, fixCost, gateCost, missingForFenceWork, upPrice } from './hammer';
 import { fenceWorkStart } from './hammering';
 import { type FencePiece, fenceTier, hpPct, isDamaged, pieceMax } from './piece';
 
@@ -98,11 +98,11 @@ const workButton = (label: string, isAffordable: boolean, onClick: () => void) =
 
 const newGateCard = (piece: FencePiece) => {
   const price = gateCost();
-  const isAffordable = !missingGoodsText(price);
+  const isAffordable = !missingForFenceWork(price);
   return html`
     <div class="change">
       ${tierFigure(piece, 1, true)}
-      <p>${adaptTextToInput('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
+      <p>${adaptTextToControls('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
     </div>
     ${needRows(price)}
     <footer>${workButton('Colocar portão', isAffordable, () => fenceWorkStart(piece, 'gate'))}${isAffordable ? nothing : materialTip(price)}</footer>
@@ -115,7 +115,7 @@ function upgradeCard(piece: FencePiece) {
     return html`${repairSection(piece)}<div class="change">${tierFigure(piece, piece.tier)}<p>Já está no nível máximo</p></div>`;
   const { requiredLevel } = fenceTier(piece.tier + 1);
   const isLocked = playerLevel() < requiredLevel;
-  const isAffordable = !missingGoodsText(price);
+  const isAffordable = !missingForFenceWork(price);
   return html`
     ${repairSection(piece)}
     <div class="change">${tierFigure(piece, piece.tier)}<i class="to" aria-hidden="true"></i>${tierFigure(piece, piece.tier + 1, true)}</div>
@@ -136,7 +136,7 @@ function repairSection(piece: FencePiece) {
       <b>${piece.broken ? 'Quebrado!' : `Estragado · ${Math.ceil(piece.hp)}/${piece.maxHp}`}</b>
       <i style="--left:${hpPct(piece)}%"></i>
       <span class="costs">${costChips(price.cost)}</span>
-      <button id="fcFix1" class="btn" ?disabled=${missingGoodsText(price) !== ''} @click=${() => fenceWorkStart(piece, 'fix')}>
+      <button id="fcFix1" class="btn" ?disabled=${missingForFenceWork(price) !== ''} @click=${() => fenceWorkStart(piece, 'fix')}>
         Consertar
       </button>
     </section>

@@ -210,7 +210,7 @@ test('the player repairs pieces and builds gates with the hammer, and pays when 
   player.pos.set(2.6, 0, 11);
   expect(fenceVerbAt(player.pos)).toBeNull();
   player.tool = 'martelo';
-  expect(fenceVerbAt(player.pos)?.verb).toBe('Consertar');
+  expect(fenceVerbAt(player.pos)?.buttonLabel).toBe('Consertar');
 
   fenceUse(piece);
   runUntil(() => false, 1);

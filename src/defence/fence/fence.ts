@@ -14,7 +14,7 @@ import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { fenceObs } from '../../engine/world/colliders';
 import { type FencePart, fenceBuild } from '../../engine/world/fence';
 import type { Gate } from '../../engine/world/gates';
-import { SHARED_PARTS, sharedPart } from '../../farm/shared';
+import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
 import { drawPiece, removeModel } from './look';
 import {
   boxAround,
@@ -281,7 +281,7 @@ SAVED_SECTIONS.cerca = section({
   load: (record) => fenceLoad(record),
 });
 
-SHARED_PARTS.fc = sharedPart({
+SYNCED_STATES.fc = defineSyncedState({
   getState: fenceSave,
   schema: fenceSchema,
   applyState: (record) => fenceLoad(record, true),

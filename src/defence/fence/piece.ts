@@ -210,7 +210,7 @@ export function hpPct({ hp, maxHp }: FencePiece): number {
   return clamp(Math.round((100 * hp) / maxHp), 1, 99);
 }
 
-/** True if nobody can pass. A gate blocks only while its wings are mostly closed. */
+/** True if nobody can pass. A gate blocks the way until it is 60 % open. */
 export const isBlocking = ({ built: isBuilt, broken: isBroken, open: openShare }: FencePiece) =>
   isBuilt && !isBroken && openShare < 0.6;
 

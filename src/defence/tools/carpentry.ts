@@ -163,7 +163,7 @@ SPOT_KINDS.carpintaria = {
     const building = findBuilding(Number(buildingId));
     if (building) stationUse(building);
   },
-  verb: 'Carpintaria',
+  buttonLabel: 'Carpintaria',
   hasGroundRing: true,
 };
 

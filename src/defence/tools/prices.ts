@@ -1,4 +1,4 @@
-import { have, missingText } from '../../farm/bag';
+import { have, missingGoodsText } from '../../farm/bag';
 import { itemOf } from '../../farm/items';
 import {
   type ToolJob,
@@ -18,11 +18,11 @@ export interface Price {
 
 /** Price of repairing a broken tool, by tier. For a worn tool, it is multiplied by the share of uses that are gone. */
 const TOOL_FIX = [
-  { madeira: 4, coins: 8 },
-  { madeira: 6, ore: 'ferro', coins: 25 },
-  { madeira: 8, ore: 'ouro', coins: 60 },
+  { wood: 4, coins: 8 },
+  { wood: 6, ore: 'ferro', coins: 25 },
+  { wood: 8, ore: 'ouro', coins: 60 },
 ] as const;
-const SWORD_FIX = { madeira: 3, ore: 'ferro', coins: 20 } as const;
+const SWORD_FIX = { wood: 3, ore: 'ferro', coins: 20 } as const;
 
 /** Price of an upgrade by the tool's current tier, with its duration in seconds and the player level required. */
 const UPGRADE_PRICES = [
@@ -50,7 +50,7 @@ export function toolFixCost(tool: WearTool, where: ToolJob['where']): Price {
     Math.max(1, Math.ceil(count * missingShare * (CARP_DISCOUNT * factor)));
   const ore = 'ore' in priceRow && missingShare >= ORE_WEAR_SHARE ? { [priceRow.ore]: factor } : {};
   return {
-    cost: { madeira: scalePrice(priceRow.madeira), ...ore },
+    cost: { madeira: scalePrice(priceRow.wood), ...ore },
     coins: scalePrice(priceRow.coins),
   };
 }
@@ -91,4 +91,4 @@ export function toolUpCost(tool: WearTool, where: ToolJob['where']) {
 }
 
 /** Returns what the player lacks for a price, like "2 madeiras e 5 moedas", or '' if nothing is missing. */
-export const toolMiss = ({ cost, coins }: Price): string => missingText(cost, coins);
+export const toolMiss = ({ cost, coins }: Price): string => missingGoodsText(cost, coins);

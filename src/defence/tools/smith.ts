@@ -60,7 +60,7 @@ function buildSmithy() {
     workKind: 'hammer',
     seed: 4242,
   });
-  person.waveOffset = 2.3;
+  person.animationTimeOffset = 2.3;
   smith.person = person;
 }
 
@@ -79,7 +79,7 @@ SPOT_KINDS.oficina = {
   use: () => {
     if (!toolTakeAt(MARKET_WORKSHOP)) openTools(MARKET_WORKSHOP);
   },
-  verb: 'Oficina',
+  buttonLabel: 'Oficina',
   hasGroundRing: true,
 };
 

@@ -2,7 +2,13 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { effectForActingPlayer } from '../../engine/core/player-effects';
-import { finiteNumber, flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
+import {
+  booleanSchema,
+  finiteNumber,
+  integer,
+  lenientList,
+  orDefault,
+} from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { articleOf, fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
@@ -224,7 +230,7 @@ const jobSchema = v.pipe(
     orDefault(integer(), 0),
     orDefault(finiteNumber(0), 0),
     orDefault(finiteNumber(1), 30),
-    orDefault(flag, false),
+    orDefault(booleanSchema, false),
   ]),
   v.transform(([tool, kind, where, bid, seconds, total, done]): ToolJob => {
     return {

@@ -58,7 +58,7 @@ function createArcher(turret: Building): Archer {
     attendant,
     pos: root.position,
     yaw: 0,
-    walkStrength: 0,
+    walkAnimationStrength: 0,
     walkPhase: 0,
     plannedPath: null,
     state: 'home',
@@ -104,7 +104,7 @@ function runArcher(archer: Archer, dt: number, isOnDuty: boolean) {
     return;
   }
   const goal = isReturning && house ? doorSpot(house) : archer.turret;
-  archer.walkStrength = 0;
+  archer.walkAnimationStrength = 0;
   const walkResult = navGo(archer, goal.x, goal.z, isReturning ? 0.8 : 1.45, dt, RUN_SPEED);
   archer.pos.y = 0;
   runPose(archer);
@@ -119,16 +119,16 @@ function runArcher(archer: Archer, dt: number, isOnDuty: boolean) {
   }
 }
 
-function runPose({ attendant, walkStrength, yaw, walkPhase }: Archer) {
+function runPose({ attendant, walkAnimationStrength, yaw, walkPhase }: Archer) {
   const { root, body, legs, armR, armL } = attendant.rig;
-  const swing = Math.sin(walkPhase) * walkStrength;
+  const swing = Math.sin(walkPhase) * walkAnimationStrength;
   root.rotation.y = yaw;
   legs[0].rotation.x = 0.9 * swing;
   legs[1].rotation.x = -0.9 * swing;
   armR.rotation.x = -0.9 * swing - 0.2;
   armL.rotation.x = 0.9 * swing - 0.2;
   body.position.y = 0.07 * Math.abs(swing);
-  body.rotation.x = 0.14 * walkStrength;
+  body.rotation.x = 0.14 * walkAnimationStrength;
 }
 
 function standAtPost(archer: Archer, dt: number, isOnDuty: boolean, isAiming: boolean) {
@@ -176,7 +176,7 @@ export function archerUpdate(turret: Building, dt: number, isAiming: boolean): v
     if (!isOnDuty || archer.departureDelay > 0) return;
     leaveHome(archer);
   }
-  archer.walkPhase += dt * 17 * archer.walkStrength;
+  archer.walkPhase += dt * 17 * archer.walkAnimationStrength;
   if (archer.state === 'post') standAtPost(archer, dt, isOnDuty, isAiming);
   else runArcher(archer, dt, isOnDuty);
 }

@@ -5,6 +5,8 @@ import './pit';
 import './salt';
 import './horseshoe';
 
-// Updates the traps in every frame, and adds the crossbow turret.
+// Updates the traps in every frame.
 import './traps';
+
+// The crossbow turret, and the panel in which the player loads and upgrades it.
 import './turret-panel';

@@ -12,7 +12,7 @@ import { shake } from '../../engine/effects/shake';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
-import { give, have, missingText, take } from '../../farm/bag';
+import { give, have, missingGoodsText, take } from '../../farm/bag';
 import { positionAndSizeOf, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
@@ -46,7 +46,7 @@ ITEMS.flecha = {
   name: 'Flecha',
   sell: 0,
   category: 'materiais',
-  useText: 'Munição da besta: toque nela para carregar',
+  description: 'Munição da besta: toque nela para carregar',
 };
 MONEY_OUT.flechas = 'Flechas';
 BUY.push({
@@ -107,7 +107,7 @@ function whyNotUpgrade(turret: Building): string {
   if (bestaWork(turret)) return 'A obra já está em andamento.';
   if (playerLevel() < upgrade.requiredLevel)
     return `Precisa do nível ${upgrade.requiredLevel} do jogador.`;
-  const missing = missingText(upgrade.cost);
+  const missing = missingGoodsText(upgrade.cost);
   if (missing) return `${capitalize(falta(missing))}.`;
   return game.coins < upgrade.coins ? `Faltam moedas: precisa de ${fmtN(upgrade.coins)}.` : '';
 }
@@ -264,6 +264,6 @@ SPOT_KINDS.besta = {
     shownTurret.id = Number(buildingId);
     if (bestaOf(shownTurret.id)) panel.open();
   },
-  verb: 'Besta',
+  buttonLabel: 'Besta',
   halfWidth: 0.75,
 };

@@ -17,7 +17,7 @@ export const finiteNumber = (min = -1e6, max = 1e6) =>
   v.pipe(v.number(), v.finite(), v.minValue(min), v.maxValue(max));
 
 /** A boolean. Saved games contain 1 and 0 for it. */
-export const flag = v.pipe(v.unknown(), v.transform(Boolean));
+export const booleanSchema = v.pipe(v.unknown(), v.transform(Boolean));
 
 export const text = (maxLength: number) => v.pipe(v.string(), v.maxLength(maxLength));
 

@@ -82,8 +82,8 @@ export const countWithName = (number: number, name: string) =>
   `${fmtN(number)} ${nameForCount(number, name)}`;
 
 /** Adds "falta" or "faltam" (is or are missing) before a text, to match its first number: "faltam 12 madeiras" */
-export const falta = (missingText: string) =>
-  `${/^(?!1(?![.\d]))\d/.test(missingText) ? 'faltam' : 'falta'} ${missingText}`;
+export const falta = (whatIsMissing: string) =>
+  `${/^(?!1(?![.\d]))\d/.test(whatIsMissing) ? 'faltam' : 'falta'} ${whatIsMissing}`;
 
 /** Joins a list: "a, b e c" */
 export const listPt = (list: readonly string[]) =>

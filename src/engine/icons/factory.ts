@@ -12,7 +12,7 @@ import { ICONS, requestIcon } from './icons';
 import type { IconRecipe } from './recipe';
 import { openStudio, type Studio } from './studio';
 import { STYLE_ICONS } from './styles';
-import { SYMBOL_ICONS } from './symbols';
+import { INTERFACE_ICONS } from './symbols';
 
 const iconRecipeProviders: (() => readonly IconRecipe[])[] = [];
 
@@ -27,7 +27,7 @@ export function addIcons(provider: () => readonly IconRecipe[]): void {
 /** All recipes. Where several have the same key, the last one that works is used: the engine's own, if there is one. */
 const getIconRecipes = () => [
   ...iconRecipeProviders.flatMap(recipesOf),
-  ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
+  ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, INTERFACE_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
 ];
 
 function recipesOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[] {

@@ -173,7 +173,7 @@ const buildLandForSale = () =>
   });
 
 /** Icons for coins, the backpack, the map, the stove, the market and land for sale. */
-export const SYMBOL_ICONS: readonly IconRecipe[] = [
+export const INTERFACE_ICONS: readonly IconRecipe[] = [
   ['moeda', buildGoldCoin, [0.15, 0.3, 1]],
   ['mochila', buildBackpack, [0.6, 0.5, 1]],
   ['mapa', buildSignpost],

@@ -91,7 +91,7 @@ function radiusAt(outline: LatheProfile, y: number): number {
  * Returns cloth that follows an outline around the body, or only over an arc at the front. Outlines of four or more
  * points are smoothed.
  */
-const clothShape = (key: string, outline: LatheProfile, arc = 2 * Math.PI) =>
+const clothGeometry = (key: string, outline: LatheProfile, arc = 2 * Math.PI) =>
   sharedGeometry(`cloth ${key}`, () => {
     const corners = outline.map(([r, y]) => new Vector2(r, y));
     const smoothed = corners.length < 4 ? corners : new SplineCurve(corners).getPoints(9);
@@ -103,8 +103,8 @@ const clothShape = (key: string, outline: LatheProfile, arc = 2 * Math.PI) =>
     );
   });
 
-/** Returns the shape of the shoulders: a bar from arm to arm that gets thicker toward the neck. */
-const shouldersShape = (halfWidth: number, thickness: number) =>
+/** Returns the geometry of the shoulders: a bar from arm to arm that gets thicker toward the neck. */
+const shouldersGeometry = (halfWidth: number, thickness: number) =>
   sharedGeometry(`shoulders ${halfWidth}`, () => {
     const radius = 0.113 * thickness;
     const outline = [-1, -0.85, -0.3, 0, 0.3, 0.85, 1].map(
@@ -114,7 +114,7 @@ const shouldersShape = (halfWidth: number, thickness: number) =>
   });
 
 /** Returns one strap of an overall: it runs from its button over the shoulder and crosses the back to the waist. */
-const strapShape = (kind: BodyKind, side: number) =>
+const strapGeometry = (kind: BodyKind, side: number) =>
   sharedGeometry(`strap ${kind}${side}`, () => {
     const { upperOutline } = TORSO[kind];
     const pointOnTorso = (x: number, y: number, frontOrBack: number) => {
@@ -141,14 +141,14 @@ const hasBib = ({ bottom }: Look) => bottom === 'macacao' || bottom === 'jardine
 export function addTorso(body: Group, look: Look, kind: BodyKind): void {
   const { lowerOutline, upperOutline, shoulderX, limbThickness } = TORSO[kind];
   const shirt = smooth(look.shirt);
-  add(body, clothShape(`lower ${kind}`, lowerOutline), smooth(look.pants));
-  add(body, clothShape(`upper ${kind}`, upperOutline), shirt);
-  add(body, shouldersShape(shoulderX, limbThickness), shirt, 0, 1.4, 0);
+  add(body, clothGeometry(`lower ${kind}`, lowerOutline), smooth(look.pants));
+  add(body, clothGeometry(`upper ${kind}`, upperOutline), shirt);
+  add(body, shouldersGeometry(shoulderX, limbThickness), shirt, 0, 1.4, 0);
   const collarFabric = smooth(darker(look.shirt, 0.82), { side: DoubleSide });
   const collarOutline = [1.445, 1.475, 1.505].map(
     (y, i) => [radiusAt(upperOutline, y) + 0.024 - 0.01 * i, y] as const,
   );
-  add(body, clothShape(`collar ${kind}`, collarOutline), collarFabric, 0, 0, 0, false);
+  add(body, clothGeometry(`collar ${kind}`, collarOutline), collarFabric, 0, 0, 0, false);
   if (hasBib(look)) addBib(body, look, kind);
   else addBelt(body, kind);
   if (hasSkirt(look)) addSkirt(body, look, kind);
@@ -161,14 +161,14 @@ function addBib(body: Group, look: Look, kind: BodyKind): void {
     ...upperOutline.filter(([, y]) => y < 1.31).map(([r, y]) => [r + 0.014, y] as const),
     [radiusAt(upperOutline, 1.31) + 0.014, 1.31],
   ];
-  add(body, clothShape(`bib ${kind}`, bibOutline, 1.24), fabric, 0, 0, 0, false);
+  add(body, clothGeometry(`bib ${kind}`, bibOutline, 1.24), fabric, 0, 0, 0, false);
   const pocketOutline = [1.09, 1.15, 1.21].map(
     (y) => [radiusAt(upperOutline, y) + 0.022, y] as const,
   );
   const pocketFabric = smooth(darker(look.pants, 0.84), { side: DoubleSide });
-  add(body, clothShape(`pocket ${kind}`, pocketOutline, 0.52), pocketFabric, 0, 0, 0, false);
+  add(body, clothGeometry(`pocket ${kind}`, pocketOutline, 0.52), pocketFabric, 0, 0, 0, false);
   for (const side of [1, -1]) {
-    add(body, strapShape(kind, side), fabric, 0, 0, 0, false);
+    add(body, strapGeometry(kind, side), fabric, 0, 0, 0, false);
     add(body, ball(0.03, 10, 8), mats().gold, 0.13 * side, 1.27, 0.316, false);
   }
 }
@@ -180,7 +180,7 @@ function addBelt(body: Group, kind: BodyKind): void {
     [radius, 0.955],
     [radius, 1.025],
   ];
-  add(body, clothShape(`belt ${kind}`, beltOutline), leather, 0, 0, 0, false);
+  add(body, clothGeometry(`belt ${kind}`, beltOutline), leather, 0, 0, 0, false);
   add(body, gBox(0.09, 0.07, 0.02), mats().gold, 0, 0.99, radius + 0.005, false);
 }
 
@@ -192,11 +192,11 @@ function addSkirt(body: Group, look: Look, kind: BodyKind): void {
     [0.43, 0.68],
     [0.475, 0.5],
   ];
-  add(body, clothShape(`skirt ${kind}`, skirtOutline), smooth(look.pants, { side: DoubleSide }));
+  add(body, clothGeometry(`skirt ${kind}`, skirtOutline), smooth(look.pants, { side: DoubleSide }));
   const hemFabric = smooth(darker(look.pants, 0.7), { side: DoubleSide });
   const hemOutline: LatheProfile = [
     [0.478, 0.4975],
     [0.478, 0.5325],
   ];
-  add(body, clothShape('hem', hemOutline), hemFabric, 0, 0, 0, false);
+  add(body, clothGeometry('hem', hemOutline), hemFabric, 0, 0, 0, false);
 }

@@ -27,7 +27,7 @@ function doubleSidedCopy(material: Material): Material {
  * Returns a leaf that grows from the origin toward +z. It bends from `startAngle` to `endAngle`, both in radians from
  * upright. A fold along its middle lets the two halves catch the light differently.
  */
-const leafShape = (leafLength: number, width: number, startAngle: number, endAngle: number) =>
+const leafGeometry = (leafLength: number, width: number, startAngle: number, endAngle: number) =>
   sharedGeometry(`leaf${leafLength},${width},${startAngle},${endAngle}`, () => {
     // for each step along the leaf: y and z of its middle, half its width, and how far its edges are above the middle
     const leafSteps: [y: number, z: number, halfWidth: number, lift: number][] = [];
@@ -76,13 +76,13 @@ export function leafRing(
   material: Material,
   { y = 0, turn = 0, distance = 0.02 } = {},
 ): void {
-  const shape = leafShape(leafLength, 2.4 * halfWidth, tilt * 0.45, tilt * 1.7);
+  const geometry = leafGeometry(leafLength, 2.4 * halfWidth, tilt * 0.45, tilt * 1.7);
   const green = doubleSidedCopy(material);
   for (let i = 0; i < count; i++) {
     const angle = turn + (i / count) * Math.PI * 2;
     const leaf = add(
       plant,
-      shape,
+      geometry,
       green,
       Math.sin(angle) * distance,
       y,

@@ -71,7 +71,7 @@ function growCorn(plant: Group, stage: number) {
 }
 
 /** Returns a pumpkin: a flattened ball with eight grooves. */
-const pumpkinShape = () =>
+const pumpkinGeometry = () =>
   sharedGeometry('pumpkin', () =>
     moveVertices(new SphereGeometry(0.42, 32, 10), (point) => {
       const factor = 1 - 0.11 * Math.cos(4 * Math.atan2(point.x, point.z)) ** 6;
@@ -87,13 +87,13 @@ function growPumpkin(plant: Group, stage: number) {
     leafRing(plant, 3, 0.34, 0.13, 0.7, darkLeaf, { y: 0.05, turn: 0.6 });
     return leafRing(plant, 5, 0.17, 0.05, 0.75, orange, { y: 0.26 });
   }
-  add(plant, pumpkinShape(), pumpkin, 0, 0.3);
+  add(plant, pumpkinGeometry(), pumpkin, 0, 0.3);
   add(plant, gCyl(0.035, 0.06, 0.18, 5), stem, 0, 0.64).rotation.z = 0.25;
   leafRing(plant, 4, 0.38, 0.15, 0.95, leaf, { distance: 0.3, turn: 0.4 });
 }
 
 /** Returns a strawberry with its leafy end at the bottom and its tip at the top. */
-const strawberryShape = () =>
+const strawberryGeometry = () =>
   sharedGeometry('strawberry', () => {
     const outline = [
       [0, -0.1],
@@ -125,7 +125,7 @@ function growStrawberry(plant: Group, stage: number) {
     // the strawberries hang over the leaves, with their tips outward and down
     const fruit = addGroup(plant, [Math.sin(angle) * 0.22, 0.27, Math.cos(angle) * 0.22]);
     fruit.rotation.set(1.9, angle, 0, 'YXZ');
-    add(fruit, strawberryShape(), berry);
+    add(fruit, strawberryGeometry(), berry);
     leafRing(fruit, 5, 0.13, 0.035, 1, stalk, { y: -0.1 });
   }
 }

@@ -9,7 +9,7 @@ const shoreRadius = (angle: number) =>
   4.6 * (1 + 0.07 * Math.sin(3 * angle) + 0.05 * Math.sin(5 * angle + 1.3));
 
 /** Returns a flat disc whose radius at each angle is given by `radiusAt`. */
-function discShape(radiusAt: (angle: number) => number, sideCount: number): BufferGeometry {
+function discGeometry(radiusAt: (angle: number) => number, sideCount: number): BufferGeometry {
   const points = [0, 0, 0];
   const faces: number[] = [];
   for (let i = 0; i < sideCount; i++) {
@@ -17,11 +17,11 @@ function discShape(radiusAt: (angle: number) => number, sideCount: number): Buff
     points.push(Math.cos(angle) * radiusAt(angle), 0, Math.sin(angle) * radiusAt(angle));
     faces.push(0, 1 + ((i + 1) % sideCount), 1 + i);
   }
-  const shape = new BufferGeometry();
-  shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
-  shape.setIndex(faces);
-  shape.computeVertexNormals();
-  return shape;
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  geometry.setIndex(faces);
+  geometry.computeVertexNormals();
+  return geometry;
 }
 
 /** Water lilies: angle around the pond, distance from its middle as a share of the way to the shore, scale. */
@@ -39,17 +39,17 @@ const REED_ANGLES = [1.7, 2, 2.9, 3.3, 4.3, 4.6, 5.3];
 /** Builds the fish pond with a pier on its east side. The returned `water` is the material of its surface. */
 export function buildFishPond() {
   const group = new Group();
-  const addSurface = (shape: BufferGeometry, mat: Material, y: number) => {
-    const disc = add(group, shape, mat, 0, y, 0, false);
+  const addSurface = (geometry: BufferGeometry, mat: Material, y: number) => {
+    const disc = add(group, geometry, mat, 0, y, 0, false);
     disc.receiveShadow = true;
     return disc;
   };
   addSurface(
-    discShape((angle) => shoreRadius(angle) + 0.75, 48),
+    discGeometry((angle) => shoreRadius(angle) + 0.75, 48),
     stdMat(0xc9b27a, { roughness: 1 }),
     0.012,
   );
-  const deepWater = discShape((angle) => 0.62 * shoreRadius(angle), 40);
+  const deepWater = discGeometry((angle) => 0.62 * shoreRadius(angle), 40);
   addSurface(deepWater, new MeshStandardMaterial({ color: 0x2f7fb0, roughness: 0.35 }), 0.03);
   const water = new MeshStandardMaterial({
     color: 0x4aa8d8,
@@ -59,7 +59,7 @@ export function buildFishPond() {
     transparent: true,
     opacity: 0.82,
   });
-  addSurface(discShape(shoreRadius, 48), water, 0.045);
+  addSurface(discGeometry(shoreRadius, 48), water, 0.045);
 
   const lilyPadMaterial = smooth(0x4f9a4a);
   for (const [angle, distanceShare, size] of LILIES) {

@@ -23,7 +23,7 @@ import { HEAD_R, type Look } from './look';
 import { darker, smooth } from './palette';
 
 /** Returns a cap of hair: the upper part of a ball down to `rimAngle`, with the rim curved in toward the skin. */
-const capShape = (radius: number, rimAngle: number) =>
+const capGeometry = (radius: number, rimAngle: number) =>
   sharedGeometry(`hair cap ${radius},${rimAngle}`, () => {
     const rimY = radius * Math.cos(rimAngle);
     const outline: [r: number, y: number][] = [
@@ -78,7 +78,7 @@ export function addHair(
   // tilted back, so that the forehead is free and the nape is covered
   const tilt = style === 'franja' ? -0.55 : style === 'comprido' ? -0.35 : -0.42;
   const rimAngle = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
-  add(parent, capShape(1.05 * HEAD_R, rimAngle), hairMaterial, 0, headY, 0).rotation.x = tilt;
+  add(parent, capGeometry(1.05 * HEAD_R, rimAngle), hairMaterial, 0, headY, 0).rotation.x = tilt;
 
   if (style === 'espetado' && !hasHat) addSpikes(parent, headY, hairMaterial);
   if (style === 'franja') {
@@ -93,7 +93,7 @@ export function addHair(
     fringe.rotation.set(0, 0.3, 0.2);
   }
   if (style === 'comprido') {
-    add(parent, longHairShape(), hairMaterial, 0, headY, 0);
+    add(parent, longHairGeometry(), hairMaterial, 0, headY, 0);
     // a full lock on each side frames the face
     for (const side of [1, -1]) {
       const lock = add(parent, ball(0.07, 14, 12), hairMaterial, 0.335 * side, headY - 0.14, 0.165);
@@ -112,7 +112,7 @@ export function addHair(
 }
 
 /** Returns long hair: open at the face, down to the shoulders, with its ends curling in. */
-const longHairShape = () =>
+const longHairGeometry = () =>
   sharedGeometry('long hair', () => {
     const outline = [
       [1.04 * HEAD_R, 0.06],
@@ -166,7 +166,7 @@ const CURL_RINGS = [
 ] as const;
 
 /** Returns a ball covered in curls, which are small domes side by side. */
-const curlyBallShape = (radius: number) =>
+const curlyBallGeometry = (radius: number) =>
   sharedGeometry(`curly ${radius}`, () => {
     const curlCount = 64;
     const curlTops = Array.from({ length: curlCount }, (_, i) => {
@@ -175,7 +175,7 @@ const curlyBallShape = (radius: number) =>
       const ringRadius = Math.sqrt(1 - y * y);
       return new Vector3(Math.cos(turn) * ringRadius, y, Math.sin(turn) * ringRadius);
     });
-    const shape = moveVertices(new SphereGeometry(radius, 52, 36), (point) => {
+    const geometry = moveVertices(new SphereGeometry(radius, 52, 36), (point) => {
       outward.copy(point).normalize();
       const angleToTop = Math.acos(
         Math.min(1, Math.max(...curlTops.map((top) => top.dot(outward)))),
@@ -185,17 +185,17 @@ const curlyBallShape = (radius: number) =>
       const curliness = clamp(2.2 - 2.6 * outward.z + 1.5 * Math.max(0, outward.y), 0, 1);
       point.multiplyScalar(1 + curliness * (0.11 * domeHeight - 0.03));
     });
-    shape.computeVertexNormals();
+    geometry.computeVertexNormals();
     // both edges of the sphere's seam get the same normals, so that it doesn't show
-    const normals = shape.getAttribute('normal');
+    const normals = geometry.getAttribute('normal');
     for (let i = 0; i < normals.count; i += 53) {
       outward.fromBufferAttribute(normals, i);
       normals.setXYZ(i + 52, outward.x, outward.y, outward.z);
     }
     // every vertex uses the same texture column, because straight strands don't suit curls
-    const textureCoordinates = shape.getAttribute('uv');
+    const textureCoordinates = geometry.getAttribute('uv');
     for (let i = 0; i < textureCoordinates.count; i++) textureCoordinates.setX(i, 0.5);
-    return shape;
+    return geometry;
   });
 
 function addCurls(
@@ -205,7 +205,8 @@ function addCurls(
   hairMaterial: MeshStandardMaterial,
 ): void {
   if (hasHat) {
-    add(parent, capShape(1.04 * HEAD_R, Math.PI / 2), hairMaterial, 0, headY, 0).rotation.x = -0.42;
+    add(parent, capGeometry(1.04 * HEAD_R, Math.PI / 2), hairMaterial, 0, headY, 0).rotation.x =
+      -0.42;
     for (const side of [1, -1])
       add(parent, ball(0.17, 14, 10), hairMaterial, 0.34 * side, headY - 0.06, -0.12);
     add(parent, ball(0.26, 16, 12), hairMaterial, 0, headY - 0.08, -0.26);
@@ -214,7 +215,7 @@ function addCurls(
   const ballRadius = 1.27 * HEAD_R;
   const ballY = headY + 0.16;
   const ballZ = -0.135;
-  add(parent, curlyBallShape(ballRadius), hairMaterial, 0, ballY, ballZ);
+  add(parent, curlyBallGeometry(ballRadius), hairMaterial, 0, ballY, ballZ);
   // rings from the crown down; the lower ones leave the face free
   for (const [count, height, arc] of CURL_RINGS) {
     const ringRadius = Math.sqrt(1 - height * height);

@@ -22,18 +22,18 @@ export const CHAPEUS = createModelList<Group>((hat) => hat);
 const BRIM_RADIUS = 0.66;
 
 /** Returns a wide brim; `rise` returns the height in metres that is added at (x, z). */
-const brimShape = (key: string, rise: (x: number, z: number) => number) =>
+const brimGeometry = (key: string, rise: (x: number, z: number) => number) =>
   sharedGeometry(`brim ${key}`, () => {
     const lowerSide = [0.26, 0.42, 0.54, BRIM_RADIUS - 0.012].map((r) => [r, -0.0175] as const);
     const upperSide = lowerSide.map(([r, y]) => [r, -y] as const).reverse();
     const outline = [...lowerSide, [BRIM_RADIUS, 0] as const, ...upperSide];
     const sideCount = 28;
-    const shape = moveVertices(latheGeometry(outline, sideCount), (point) => {
+    const geometry = moveVertices(latheGeometry(outline, sideCount), (point) => {
       point.y += rise(point.x, point.z);
     });
-    shape.computeVertexNormals();
+    geometry.computeVertexNormals();
     // the seam is at the front: both of its sides get the same normals, so that it doesn't show
-    const normals = shape.getAttribute('normal');
+    const normals = geometry.getAttribute('normal');
     const lastColumn = sideCount * outline.length;
     const firstNormal = new Vector3();
     const lastNormal = new Vector3();
@@ -45,7 +45,7 @@ const brimShape = (key: string, rise: (x: number, z: number) => number) =>
       normals.setXYZ(i, firstNormal.x, firstNormal.y, firstNormal.z);
       normals.setXYZ(lastColumn + i, firstNormal.x, firstNormal.y, firstNormal.z);
     }
-    return shape;
+    return geometry;
   });
 
 /** Texture of braided straw in light and dark; the hat's colour tints it. */
@@ -75,10 +75,10 @@ const strawTexture = once(() => {
 });
 
 const strawBrimRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
-const strawBrimShape = () => brimShape('straw', (x, z) => strawBrimRise(Math.hypot(x, z)));
+const strawBrimGeometry = () => brimGeometry('straw', (x, z) => strawBrimRise(Math.hypot(x, z)));
 
 /** Returns the crown of a hat, with a rounded top edge. */
-const crownShape = (bottomRadius: number, topRadius: number, height: number) =>
+const crownGeometry = (bottomRadius: number, topRadius: number, height: number) =>
   sharedGeometry(`crown ${bottomRadius},${topRadius},${height}`, () => {
     const outline = [
       [bottomRadius, 0],
@@ -91,7 +91,7 @@ const crownShape = (bottomRadius: number, topRadius: number, height: number) =>
     return latheGeometry(outline, 32);
   });
 
-const cuffShape = () =>
+const cuffGeometry = () =>
   sharedGeometry('cuff', () => {
     const fold = [
       [1.08 * HEAD_R, -0.06],
@@ -104,7 +104,7 @@ const cuffShape = () =>
   });
 
 /** Returns a cap's visor: half a disc toward +z, with its sides bent down. */
-const visorShape = () =>
+const visorGeometry = () =>
   sharedGeometry('visor', () => {
     const lowerSide = [0.001, 0.1, 0.2, 0.28, 0.3].map((r) => [r, -0.0125] as const);
     const upperSide = lowerSide.map(([r, y]) => [r, -y] as const).reverse();
@@ -132,7 +132,7 @@ export function addHat(head: Group, look: Look, headY: number): Group {
 
   if (look.hat === 'palha') {
     felt.map = strawTexture();
-    add(hat, strawBrimShape(), felt, 0, brimY, 0);
+    add(hat, strawBrimGeometry(), felt, 0, brimY, 0);
     const edgeMaterial = smooth(darker(look.hatC, 0.86));
     const edge = add(
       hat,
@@ -144,13 +144,13 @@ export function addHat(head: Group, look: Look, headY: number): Group {
       false,
     );
     edge.rotation.x = Math.PI / 2;
-    add(hat, crownShape(0.4, 0.33, 0.3), felt, 0, brimY, 0);
+    add(hat, crownGeometry(0.4, 0.33, 0.3), felt, 0, brimY, 0);
     add(hat, pipeGeometry(0.398, 0.407, 0.075, 32), mats().band, 0, brimY + 0.05, 0, false);
   }
   if (look.hat === 'cowboy') {
-    const brim = brimShape('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
+    const brim = brimGeometry('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
     add(hat, brim, felt, 0, brimY, 0);
-    add(hat, crownShape(0.38, 0.3, 0.36), felt, 0, brimY, 0);
+    add(hat, crownGeometry(0.38, 0.3, 0.36), felt, 0, brimY, 0);
     add(hat, pipeGeometry(0.375, 0.387, 0.07, 32), bandMaterial, 0, brimY + 0.06, 0, false);
     const creaseMaterial = smooth(darker(look.hatC, 0.8));
     add(hat, ball(0.2, 16, 10), creaseMaterial, 0, brimY + 0.35, 0, false).scale.set(
@@ -160,7 +160,7 @@ export function addHat(head: Group, look: Look, headY: number): Group {
     );
   }
   if (look.hat === 'pescador') {
-    add(hat, crownShape(0.39, 0.35, 0.26), felt, 0, brimY, 0);
+    add(hat, crownGeometry(0.39, 0.35, 0.26), felt, 0, brimY, 0);
     add(hat, pipeGeometry(0.39, 0.55, 0.1, 32), felt, 0, brimY - 0.03, 0);
     add(hat, pipeGeometry(0.39, 0.397, 0.06, 32), bandMaterial, 0, brimY + 0.05, 0, false);
   }
@@ -170,7 +170,7 @@ export function addHat(head: Group, look: Look, headY: number): Group {
     const direction = look.hat === 'bone' ? 1 : -1;
     const visor = add(
       hat,
-      visorShape(),
+      visorGeometry(),
       felt,
       0,
       headY + 0.02 + 0.11 * direction,
@@ -189,7 +189,7 @@ export function addHat(head: Group, look: Look, headY: number): Group {
     const beanie = addGroup(hat, [0, headY + 0.02, 0], [-0.25, 0, 0]);
     add(beanie, spherePartGeometry(1.1 * HEAD_R, 0, 0.5), felt);
     const cuffMaterial = smooth(darker(look.hatC, 0.82), { side: DoubleSide });
-    add(beanie, cuffShape(), cuffMaterial, 0, 0.04, 0, false);
+    add(beanie, cuffGeometry(), cuffMaterial, 0, 0.04, 0, false);
     add(beanie, ball(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * HEAD_R + 0.05, 0);
   }
   return hat;

@@ -17,7 +17,7 @@ const LASHES = [
 ] as const;
 
 /** Returns a smiling mouth: the lower half of a ring that gets thinner toward its corners. */
-const smileShape = (mouthRadius: number) =>
+const smileGeometry = (mouthRadius: number) =>
   sharedGeometry(`smile ${mouthRadius}`, () => {
     const ring = new TorusGeometry(mouthRadius, 0.012, 5, 10, Math.PI).rotateZ(Math.PI);
     return moveVertices(ring, (point) => {
@@ -28,7 +28,7 @@ const smileShape = (mouthRadius: number) =>
     });
   });
 
-const browShape = () =>
+const browGeometry = () =>
   sharedGeometry('brow', () => new CapsuleGeometry(0.014, 0.082, 4, 8).rotateZ(Math.PI / 2));
 
 /** Adds a head with its centre at height `headY`. Returns its eyes, their highlights and its hat. */
@@ -80,7 +80,7 @@ export function addHead(parent: Group, look: Look, headY: number) {
 
     const eyebrow = add(
       parent,
-      browShape(),
+      browGeometry(),
       browMaterial,
       0.13 * side,
       headY + 0.115,
@@ -102,11 +102,11 @@ export function addHead(parent: Group, look: Look, headY: number) {
     blush.scale.set(1, 0.7, 0.45);
 
     if (!isFemale) continue;
-    const lashShape = gBox(0.045, 0.011, 0.012);
+    const lashGeometry = gBox(0.045, 0.011, 0.012);
     for (const [lashY, tilt] of LASHES) {
       const lash = add(
         parent,
-        lashShape,
+        lashGeometry,
         darkMaterial,
         0.185 * side,
         headY + lashY,
@@ -127,7 +127,15 @@ export function addHead(parent: Group, look: Look, headY: number) {
   );
   if (look.beard !== 'cheia') {
     const lips = smooth(isFemale ? 0xc8505a : 0x7a3a2a);
-    add(parent, smileShape(isFemale ? 0.045 : 0.052), lips, 0, headY - 0.13, HEAD_R - 0.025, false);
+    add(
+      parent,
+      smileGeometry(isFemale ? 0.045 : 0.052),
+      lips,
+      0,
+      headY - 0.13,
+      HEAD_R - 0.025,
+      false,
+    );
   }
 
   const hairMaterial = hairMat(look.hair);

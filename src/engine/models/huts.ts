@@ -52,13 +52,13 @@ export function hutch(
 function addPond(group: Group, x: number, z: number, pondRadius: number) {
   const { stone, rim, water, lilyPad: lilyPadMaterial } = hutMaterials();
   const pond = addGroup(group, [x, 0, z]);
-  const discShape = (radius: number) =>
+  const discGeometry = (radius: number) =>
     sharedGeometry(`pool${radius}`, () => new CircleGeometry(radius, 36));
   for (const [radius, mat, y] of [
     [pondRadius + 0.16, rim, 0.03],
     [pondRadius, water, 0.05],
   ] as const) {
-    const surface = add(pond, discShape(radius), mat, 0, y, 0, false);
+    const surface = add(pond, discGeometry(radius), mat, 0, y, 0, false);
     surface.rotation.x = -Math.PI / 2;
     surface.receiveShadow = true;
   }

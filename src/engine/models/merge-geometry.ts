@@ -11,11 +11,11 @@ import {
   Vector3,
 } from 'three';
 import { GEO } from '../core/shapes';
-import { simplifyShape } from './simplify';
+import { simplifyGeometry } from './simplify';
 
 /** One piece of a merged geometry; `transform` converts its coordinates to those of the merged geometry. */
 export interface MergeItem {
-  shape: BufferGeometry;
+  geometry: BufferGeometry;
   material: Material;
   transform: Matrix4;
 }
@@ -28,22 +28,27 @@ const point = new Vector3();
 
 type VertexAttribute = BufferGeometry['attributes'][string];
 
-function isTiny(shape: BufferGeometry, size: number): boolean {
-  if (!shape.boundingSphere) shape.computeBoundingSphere();
-  return (shape.boundingSphere?.radius ?? 1) * size < 0.06;
+function isTiny(geometry: BufferGeometry, size: number): boolean {
+  if (!geometry.boundingSphere) geometry.computeBoundingSphere();
+  return (geometry.boundingSphere?.radius ?? 1) * size < 0.06;
 }
 
 /**
  * Prepares a piece's geometry for merging: reduces its triangles, unless its facets must stay, and computes missing
  * normals.
  */
-function preparedShape({ shape: fullShape, material, transform }: MergeItem): BufferGeometry {
+function preparedGeometry({
+  geometry: fullGeometry,
+  material,
+  transform,
+}: MergeItem): BufferGeometry {
   const isFaceted = material instanceof MeshStandardMaterial && material.flatShading;
   // flat-shaded pieces keep their facets, which are part of their look, unless they are as tiny as a nail
   const size = transform.getMaxScaleOnAxis();
-  const shape = isFaceted && !isTiny(fullShape, size) ? fullShape : simplifyShape(fullShape, size);
-  if (!isFaceted && shape.attributes.normal) return shape;
-  const copy = isFaceted && shape.index ? shape.toNonIndexed() : shape.clone();
+  const geometry =
+    isFaceted && !isTiny(fullGeometry, size) ? fullGeometry : simplifyGeometry(fullGeometry, size);
+  if (!isFaceted && geometry.attributes.normal) return geometry;
+  const copy = isFaceted && geometry.index ? geometry.toNonIndexed() : geometry.clone();
   copy.computeVertexNormals();
   return copy;
 }
@@ -60,11 +65,11 @@ export function blJunta(
   canBeCutOpen = true,
   motion = 0,
 ): BufferGeometry {
-  const shapes = items.map(preparedShape);
-  const vertexCountOf = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
-  const vertexCount = shapes.reduce((sum, shape) => sum + vertexCountOf(shape), 0);
-  const indexCount = shapes.reduce(
-    (sum, shape) => sum + (shape.index?.count ?? vertexCountOf(shape)),
+  const geometries = items.map(preparedGeometry);
+  const vertexCountOf = (geometry: BufferGeometry) => geometry.attributes.position?.count ?? 0;
+  const vertexCount = geometries.reduce((sum, geometry) => sum + vertexCountOf(geometry), 0);
+  const indexCount = geometries.reduce(
+    (sum, geometry) => sum + (geometry.index?.count ?? vertexCountOf(geometry)),
     0,
   );
   const createAttribute = (size: number) =>
@@ -81,8 +86,8 @@ export function blJunta(
   let firstVertex = 0;
   let nextIndex = 0;
   for (const [itemIndex, { material, transform }] of items.entries()) {
-    const shape = shapes[itemIndex] as BufferGeometry;
-    const source = shape.attributes;
+    const geometry = geometries[itemIndex] as BufferGeometry;
+    const source = geometry.attributes;
     if (!source.position || !source.normal) continue;
     const { count } = source.position;
     transformNormals(
@@ -107,7 +112,7 @@ export function blJunta(
     if (uv && source.uv)
       (uv.array as Float32Array).set(attributeValues(source.uv), firstVertex * 2);
     writeColours(material, firstVertex, count, source.color);
-    nextIndex = addFaces(shape, transform.determinant() < 0);
+    nextIndex = addFaces(geometry, transform.determinant() < 0);
     firstVertex += count;
   }
 
@@ -115,7 +120,7 @@ export function blJunta(
     material: Material,
     firstIndex: number,
     count: number,
-    shapeColors?: VertexAttribute,
+    geometryColors?: VertexAttribute,
   ) {
     if (!(material instanceof MeshStandardMaterial)) return;
     const {
@@ -125,7 +130,8 @@ export function blJunta(
       roughness,
       metalness,
     } = material;
-    const vertexColors = shapeColors && material.vertexColors ? attributeValues(shapeColors) : null;
+    const vertexColors =
+      geometryColors && material.vertexColors ? attributeValues(geometryColors) : null;
     const storedMetalness = (material.userData.grows ? -1 : metalness) - motion;
     for (let i = 0; i < count; i++) {
       const offset = (firstIndex + i) * 3;
@@ -140,13 +146,13 @@ export function blJunta(
     }
   }
 
-  function addFaces(shape: BufferGeometry, isMirrored: boolean): number {
-    const shapeIndex = shape.index;
-    const count = shapeIndex?.count ?? vertexCountOf(shape);
+  function addFaces(geometry: BufferGeometry, isMirrored: boolean): number {
+    const geometryIndex = geometry.index;
+    const count = geometryIndex?.count ?? vertexCountOf(geometry);
     for (let i = 0; i < count; i++) {
       // a mirrored piece needs its corners in reverse order, or its inside would show
       const corner = isMirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
-      index[nextIndex + i] = firstVertex + (shapeIndex ? shapeIndex.getX(corner) : corner);
+      index[nextIndex + i] = firstVertex + (geometryIndex ? geometryIndex.getX(corner) : corner);
     }
     return nextIndex + count;
   }
@@ -212,10 +218,10 @@ function transformNormals(
 }
 
 /** Sets the bounding box and the bounding sphere of a geometry. */
-function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
-  shape.computeBoundingBox();
+function blLimites(geometry: BufferGeometry, position: BufferAttribute): void {
+  geometry.computeBoundingBox();
   const sphere = new Sphere();
-  shape.boundingBox?.getCenter(sphere.center);
+  geometry.boundingBox?.getCenter(sphere.center);
   let maxDistance = 0;
   for (let i = 0; i < position.count; i++) {
     maxDistance = Math.max(
@@ -224,7 +230,7 @@ function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
     );
   }
   sphere.radius = Math.sqrt(maxDistance);
-  shape.boundingSphere = sphere;
+  geometry.boundingSphere = sphere;
 }
 
 // --- equal geometries are shared ---
@@ -232,21 +238,21 @@ function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
 /** Every merged geometry that is in use, by its hash. */
 const geometriesByHash = new Map<string, WeakRef<BufferGeometry>[]>();
 
-const arraysOf = (shape: BufferGeometry) =>
-  [...Object.values(shape.attributes), shape.index].map(
+const arraysOf = (geometry: BufferGeometry) =>
+  [...Object.values(geometry.attributes), geometry.index].map(
     (attribute) => attribute?.array as Float32Array,
   );
 
 /** Returns a hash that equal geometries have in common. */
-function blHash(shape: BufferGeometry): string {
+function blHash(geometry: BufferGeometry): string {
   let hash = 2166136261;
-  for (const values of arraysOf(shape)) {
+  for (const values of arraysOf(geometry)) {
     // floats are hashed by their bits
     const words = values instanceof Float32Array ? new Uint32Array(values.buffer) : values;
     for (let i = 0; i < words.length; i++) hash = Math.imul(hash ^ (words[i] as number), 16777619);
   }
-  const { position } = shape.attributes;
-  return `${(hash >>> 0).toString(36)}.${position?.count}.${shape.index?.count}`;
+  const { position } = geometry.attributes;
+  return `${(hash >>> 0).toString(36)}.${position?.count}.${geometry.index?.count}`;
 }
 
 function hasSameNumbers(first: Float32Array, second?: Float32Array): boolean {
@@ -264,13 +270,13 @@ function blIguais(first: BufferGeometry, second: BufferGeometry): boolean {
  * Returns an equal geometry if there is one already, otherwise the given one: meshes with the same geometry share a
  * draw call. With `isPermanent`, the geometry is never removed from memory.
  */
-export function blCanon(shape: BufferGeometry, isPermanent = false): BufferGeometry {
-  const hash = blHash(shape);
+export function blCanon(geometry: BufferGeometry, isPermanent = false): BufferGeometry {
+  const hash = blHash(geometry);
   const candidates = (geometriesByHash.get(hash) ?? []).filter((other) => other.deref());
-  let index = candidates.findIndex((other) => blIguais(other.deref() ?? shape, shape));
-  if (index < 0) index = candidates.push(new WeakRef(shape)) - 1;
+  let index = candidates.findIndex((other) => blIguais(other.deref() ?? geometry, geometry));
+  if (index < 0) index = candidates.push(new WeakRef(geometry)) - 1;
   geometriesByHash.set(hash, candidates);
-  const shared = candidates[index]?.deref() ?? shape;
+  const shared = candidates[index]?.deref() ?? geometry;
   if (isPermanent) GEO.set(`blg:${hash}:${index + 1}`, shared);
   return shared;
 }

@@ -62,10 +62,10 @@ test('objects in the record stay separate, and all other pieces of a part become
 test('copies of a model share geometries, but have their own objects and materials', () => {
   const first = blRig('test hut', buildHut);
   const second = blRig('test hut', buildHut);
-  const shapes = ({ group }: typeof first) => meshesOf(group).map(({ geometry }) => geometry);
-  expect(shapes(first)).toEqual(shapes(second));
-  shapes(first).forEach((shape, i) => {
-    expect(shape).toBe(shapes(second)[i]);
+  const geometries = ({ group }: typeof first) => meshesOf(group).map(({ geometry }) => geometry);
+  expect(geometries(first)).toEqual(geometries(second));
+  geometries(first).forEach((geometry, i) => {
+    expect(geometry).toBe(geometries(second)[i]);
   });
   expect([first.size, first.parts.door.parent?.parent]).toEqual([3, first.group]);
   expect(first.parts.door).not.toBe(second.parts.door);
@@ -76,7 +76,7 @@ test('copies of a model share geometries, but have their own objects and materia
 test('a repainted material is drawn with the shared ones again, and its original colour restores the geometry', () => {
   const { group, lamp } = blRig('test hut', buildHut);
   const bulb = meshesOf(group).find(({ material }) => material === lamp) as Mesh;
-  const [originalShape, originalMaterials] = [bulb.geometry, drawingMaterials(lamp)];
+  const [originalGeometry, originalMaterials] = [bulb.geometry, drawingMaterials(lamp)];
   const red = () => bulb.geometry.attributes.blEmi?.getX(0);
   for (const light of [0.5, 1]) {
     lamp.emissive.setRGB(light, 0, 0);
@@ -86,19 +86,19 @@ test('a repainted material is drawn with the shared ones again, and its original
   }
   lamp.emissive.setHex(0);
   repaint(group, lamp);
-  expect([drawingMaterials(lamp) === originalMaterials, bulb.geometry === originalShape]).toEqual([
-    true,
-    true,
-  ]);
+  expect([
+    drawingMaterials(lamp) === originalMaterials,
+    bulb.geometry === originalGeometry,
+  ]).toEqual([true, true]);
 });
 
 test('merging turns mirrored pieces outside out, lifts decals off their surface and keeps emissive light', () => {
-  const shape = new BoxGeometry(1, 1, 1);
+  const geometry = new BoxGeometry(1, 1, 1);
   const light = smooth(0x000000, { emissive: 0xff0000, emissiveIntensity: 0.5 });
   const decal = smooth(0xffffff, { polygonOffset: true });
   const merged = blJunta([
-    { shape, material: light, transform: new Matrix4().makeScale(-1, 1, 1) },
-    { shape: new PlaneGeometry(1, 1), material: decal, transform: new Matrix4() },
+    { geometry, material: light, transform: new Matrix4().makeScale(-1, 1, 1) },
+    { geometry: new PlaneGeometry(1, 1), material: decal, transform: new Matrix4() },
   ]);
   const { position, normal, blEmi } = merged.attributes;
   const cornerAt = (i: number) => new Vector3().fromBufferAttribute(position as never, i);
@@ -117,20 +117,20 @@ test('merging turns mirrored pieces outside out, lifts decals off their surface 
 });
 
 test('equal geometries are shared, and large ones have 32-bit indices', () => {
-  const gridShape = (cells: number) =>
+  const gridGeometry = (cells: number) =>
     blJunta([
       {
-        shape: new PlaneGeometry(1, 1, cells, 255),
+        geometry: new PlaneGeometry(1, 1, cells, 255),
         material: smooth(0xffffff),
         transform: new Matrix4(),
       },
     ]);
   expect(
-    [gridShape(254), gridShape(256)].map(({ index }) => index?.array.BYTES_PER_ELEMENT),
+    [gridGeometry(254), gridGeometry(256)].map(({ index }) => index?.array.BYTES_PER_ELEMENT),
   ).toEqual([2, 4]);
-  const first = blCanon(gridShape(3));
-  expect(blCanon(gridShape(3))).toBe(first);
-  expect(blCanon(gridShape(4))).not.toBe(first);
+  const first = blCanon(gridGeometry(3));
+  expect(blCanon(gridGeometry(3))).toBe(first);
+  expect(blCanon(gridGeometry(4))).not.toBe(first);
 });
 
 test('frost covers merged plants and nothing else', () => {

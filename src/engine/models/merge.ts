@@ -144,7 +144,7 @@ function takeMergeGroups(
     };
     mergeGroup.castShadow ||= mesh.castShadow;
     const transform = worldToPart.clone().multiply(mesh.matrixWorld);
-    mergeGroup.items.push({ shape: mesh.geometry, material: source, transform });
+    mergeGroup.items.push({ geometry: mesh.geometry, material: source, transform });
     mergeGroups.set(key, mergeGroup);
   };
 

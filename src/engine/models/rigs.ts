@@ -44,7 +44,7 @@ export interface AnimalRig {
   tail?: Object3D;
   /** the part of a ghost or a flame that floats up and down */
   floatingPart?: Object3D;
-  /** height in metres about which that part floats */
+  /** mean height of `floatingPart` in metres: it moves up and down around it */
   floatY?: number;
   /** angle by which the body leans forward at rest */
   lean?: number;

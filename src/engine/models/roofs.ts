@@ -18,7 +18,7 @@ export function prismRoof(
   mat: Material,
   y: number,
 ) {
-  const shape = sharedGeometry(`roof${span},${length},${height}`, () => {
+  const geometry = sharedGeometry(`roof${span},${length},${height}`, () => {
     const radius = span / 1.732;
     const prism = new CylinderGeometry(radius, radius, length, 3)
       .rotateX(-Math.PI / 2)
@@ -29,7 +29,7 @@ export function prismRoof(
     sharpPrism.computeVertexNormals();
     return sharpPrism;
   });
-  return add(parent, shape, mat, 0, y);
+  return add(parent, geometry, mat, 0, y);
 }
 
 /** Brightness of a roof's tiles, from pale to dark, as factors of the roof's colour. */
@@ -45,7 +45,7 @@ export const tintIndex = (row: number, column: number) =>
 const TILE_SIZE = { width: 0.56, depth: 0.42 };
 
 /** Returns one tile, with only its visible faces: the upper side, which rests on the next row, and the lower edge. */
-const tileShape = (width: number, depth: number) =>
+const tileGeometry = (width: number, depth: number) =>
   sharedGeometry(`tile${width},${depth}`, () => {
     const x = width / 2;
     const z = depth / 2;
@@ -117,7 +117,7 @@ export function layTiles(
       const right = Math.min(tilesAcross, column - rowShift + 1);
       const tileMaterial = tileMaterials[tintIndex(row, column)] as Material;
       const x = ((left + right) / 2) * tileWidth - width / 2;
-      const tile = tileShape((right - left) * tileWidth, tileDepth);
+      const tile = tileGeometry((right - left) * tileWidth, tileDepth);
       const z = (row + 0.5) * tileDepth - depth / 2;
       add(slope, tile, tileMaterial, x, 0.01, z, false).receiveShadow = true;
     }

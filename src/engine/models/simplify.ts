@@ -10,12 +10,12 @@ const MAX_DEVIATION = 0.004;
 const sidesNeeded = (radius: number) =>
   Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, MAX_DEVIATION / radius)));
 
-type ShapeParameters = Record<string, number>;
+type GeometryParameters = Record<string, number>;
 
 /** For each type of round geometry: the numbers of segments that it needs when it is scaled by `size`. */
 const SEGMENTS_BY_TYPE: Record<
   string,
-  (parameters: ShapeParameters, size: number, shape: BufferGeometry) => ShapeParameters
+  (parameters: GeometryParameters, size: number, geometry: BufferGeometry) => GeometryParameters
 > = {
   SphereGeometry: ({ radius = 1, phiLength = 0, thetaLength = 0 }, size) => {
     const sideCount = sidesNeeded(radius * size);
@@ -40,21 +40,21 @@ const SEGMENTS_BY_TYPE: Record<
     radialSegments: Math.max(4, sidesNeeded(tube * size) - 1),
     tubularSegments: (sidesNeeded((radius + tube) * size) * arc) / (2 * Math.PI),
   }),
-  LatheGeometry: (_parameters, size, shape) => {
-    const { points, phiLength } = (shape as LatheGeometry).parameters;
+  LatheGeometry: (_parameters, size, geometry) => {
+    const { points, phiLength } = (geometry as LatheGeometry).parameters;
     const maxRadius = Math.max(...points.map(({ x }) => x));
     return { segments: (sidesNeeded(maxRadius * size) * phiLength) / (2 * Math.PI) };
   },
 };
 
-type Rotation = (shape: BufferGeometry) => BufferGeometry;
+type Rotation = (geometry: BufferGeometry) => BufferGeometry;
 
 /** The rotations that the code of models applies to new geometries, for example to lay a cylinder down. */
 const ROTATIONS: readonly Rotation[] = [
-  (shape) => shape,
-  (shape) => shape.rotateX(-Math.PI / 2),
-  (shape) => shape.rotateX(Math.PI / 2),
-  (shape) => shape.rotateZ(Math.PI / 2),
+  (geometry) => geometry,
+  (geometry) => geometry.rotateX(-Math.PI / 2),
+  (geometry) => geometry.rotateX(Math.PI / 2),
+  (geometry) => geometry.rotateZ(Math.PI / 2),
 ];
 
 /** The rotation of each geometry that was looked up before. */
@@ -64,45 +64,50 @@ const knownRotations = new WeakMap<BufferGeometry, Rotation | null>();
  * Returns how a geometry was rotated after its creation, found by comparison with a new one; null if it was also
  * changed in another way.
  */
-function rotationOf(shape: BufferGeometry, createShape: () => BufferGeometry): Rotation | null {
-  let rotation = knownRotations.get(shape);
+function rotationOf(
+  geometry: BufferGeometry,
+  createGeometry: () => BufferGeometry,
+): Rotation | null {
+  let rotation = knownRotations.get(geometry);
   if (rotation === undefined) {
-    const positions = shape.attributes.position?.array ?? [];
+    const positions = geometry.attributes.position?.array ?? [];
     const isSame = (value: number, i: number) => Math.abs(value - (positions[i] ?? 0)) < 1e-6;
     rotation =
-      ROTATIONS.find((rotate) => rotate(createShape()).attributes.position?.array.every(isSame)) ??
-      null;
-    knownRotations.set(shape, rotation);
+      ROTATIONS.find((rotate) =>
+        rotate(createGeometry()).attributes.position?.array.every(isSame),
+      ) ?? null;
+    knownRotations.set(geometry, rotation);
   }
   return rotation;
 }
 
 /** Simplified copies of each geometry, by their numbers of segments. */
-const simplifiedShapes = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
+const simplifiedGeometries = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
 
 /**
  * Returns a round geometry with only as many segments as can be seen at its size in the model. So builders can make a
  * button from a ball without thinking about triangles.
  */
-export function simplifyShape(shape: BufferGeometry, size: number): BufferGeometry {
-  const parameters = 'parameters' in shape && (shape.parameters as ShapeParameters);
-  const neededSegments = parameters && SEGMENTS_BY_TYPE[shape.type]?.(parameters, size, shape);
-  if (!parameters || !neededSegments) return shape;
+export function simplifyGeometry(geometry: BufferGeometry, size: number): BufferGeometry {
+  const parameters = 'parameters' in geometry && (geometry.parameters as GeometryParameters);
+  const neededSegments =
+    parameters && SEGMENTS_BY_TYPE[geometry.type]?.(parameters, size, geometry);
+  if (!parameters || !neededSegments) return geometry;
   const reducedSegments = Object.entries(neededSegments)
     .map(([name, segments]) => [name, Math.ceil(segments)] as const)
     .filter(([name, segments]) => segments < (parameters[name] ?? 0));
-  if (!reducedSegments.length) return shape;
+  if (!reducedSegments.length) return geometry;
   // three.js lists a geometry's parameters in the order of its constructor's arguments
-  const ShapeClass = shape.constructor as new (...args: number[]) => BufferGeometry;
-  const createShape = (shapeParameters: ShapeParameters) =>
-    new ShapeClass(...Object.values(shapeParameters));
-  const rotate = rotationOf(shape, () => createShape(parameters));
-  if (!rotate) return shape;
-  const copies = simplifiedShapes.get(shape) ?? new Map<string, BufferGeometry>();
+  const GeometryClass = geometry.constructor as new (...args: number[]) => BufferGeometry;
+  const createGeometry = (geometryParameters: GeometryParameters) =>
+    new GeometryClass(...Object.values(geometryParameters));
+  const rotate = rotationOf(geometry, () => createGeometry(parameters));
+  if (!rotate) return geometry;
+  const copies = simplifiedGeometries.get(geometry) ?? new Map<string, BufferGeometry>();
   const key = reducedSegments.join();
   const simplified =
     copies.get(key) ??
-    rotate(createShape({ ...parameters, ...Object.fromEntries(reducedSegments) }));
-  simplifiedShapes.set(shape, copies.set(key, simplified));
+    rotate(createGeometry({ ...parameters, ...Object.fromEntries(reducedSegments) }));
+  simplifiedGeometries.set(geometry, copies.set(key, simplified));
   return simplified;
 }

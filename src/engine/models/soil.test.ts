@@ -10,10 +10,10 @@ const createBed = (i: number, j: number) => {
 afterEach(() => scene.clear());
 
 test('the position of a bed decides the shape and rotation of its soil', () => {
-  const shapes = [createBed(0, 0), createBed(0, 1), createBed(0, 2), createBed(1, 0)].map(
+  const geometries = [createBed(0, 0), createBed(0, 1), createBed(0, 2), createBed(1, 0)].map(
     (tile) => tile.soilMesh.geometry,
   );
-  expect(new Set(shapes).size).toBe(4);
+  expect(new Set(geometries).size).toBe(4);
   for (const [i, j, variant, turned] of [
     [0, 0, 0, false],
     [0, 1, 1, true],
@@ -22,7 +22,7 @@ test('the position of a bed decides the shape and rotation of its soil', () => {
     [0, 4, 0, true],
   ] as const) {
     const { soilMesh } = createBed(i, j);
-    expect(shapes.indexOf(soilMesh.geometry), `${i},${j}`).toBe(variant);
+    expect(geometries.indexOf(soilMesh.geometry), `${i},${j}`).toBe(variant);
     expect(soilMesh.rotation.y !== 0, `${i},${j}`).toBe(turned);
   }
 });
@@ -43,15 +43,15 @@ test('a soil block slopes down to the ground on all sides', () => {
 test('watering darkens only one bed, and wet beds of the same variant share a geometry', () => {
   const firstBed = createBed(0, 0);
   const secondBed = createBed(0, 4);
-  const dryShape = firstBed.soilMesh.geometry;
+  const dryGeometry = firstBed.soilMesh.geometry;
   const vertexBrightness = () => firstBed.soilMesh.geometry.getAttribute('color').getX(40);
   const dryBrightness = vertexBrightness();
   soilWetSet(firstBed, true);
   expect(vertexBrightness()).toBeLessThan(dryBrightness * 0.7);
-  expect(secondBed.soilMesh.geometry).toBe(dryShape);
+  expect(secondBed.soilMesh.geometry).toBe(dryGeometry);
   soilWetSet(secondBed, true);
   expect(secondBed.soilMesh.geometry).toBe(firstBed.soilMesh.geometry);
   soilWetSet(firstBed, false);
-  expect(firstBed.soilMesh.geometry).toBe(dryShape);
+  expect(firstBed.soilMesh.geometry).toBe(dryGeometry);
   soilWetSet({ i: 0, j: 0, x: 0, z: 0 }, true);
 });

@@ -10,7 +10,7 @@ const stoneMaterials = once(() =>
 );
 
 /** Returns a square slab, 0.7 m wide, with worn upper edges. */
-const slabShape = () =>
+const slabGeometry = () =>
   sharedGeometry('slab', () => {
     const halfDiagonal = 0.35 * Math.SQRT2;
     const outline = [
@@ -24,7 +24,7 @@ const slabShape = () =>
 
 const createSlab = (stone: number) =>
   blRig(`laje ${stone}`, () => {
-    const mesh = new Mesh(slabShape(), stoneMaterials()[stone]);
+    const mesh = new Mesh(slabGeometry(), stoneMaterials()[stone]);
     mesh.receiveShadow = true;
     return mesh;
   });

@@ -193,13 +193,13 @@ const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMateri
   current.transparent === original.transparent;
 
 /** A merged geometry whose vertices have the new colour of a material that has changed. */
-interface RepaintedShape {
-  shape: BufferGeometry;
+interface RepaintedGeometry {
+  geometry: BufferGeometry;
   /** copy of the material with that colour */
   original: MeshStandardMaterial;
 }
 /** For each geometry: all its repainted versions, by colour and emissive light. All versions share one map. */
-const repaintedShapes = new WeakMap<BufferGeometry, Map<string, RepaintedShape>>();
+const repaintedGeometries = new WeakMap<BufferGeometry, Map<string, RepaintedGeometry>>();
 
 /**
  * Writes a changed material's colour and emissive light into the model's vertices, so that it can be drawn with the
@@ -218,10 +218,10 @@ export function repaint(root: Object3D, material: MeshStandardMaterial): void {
   const key = keyOf(material);
   root.traverse((node) => {
     if (!(node instanceof Mesh) || node.material !== material) return;
-    const versions = repaintedShapesOf(node.geometry, changeable.original);
-    const repainted = versions.get(key) ?? repaintShape(versions, node.geometry, material);
+    const versions = repaintedGeometriesOf(node.geometry, changeable.original);
+    const repainted = versions.get(key) ?? repaintGeometry(versions, node.geometry, material);
     versions.set(key, repainted);
-    node.geometry = repainted.shape;
+    node.geometry = repainted.geometry;
     original = repainted.original;
   });
   changeableMaterials.set(material, { original, materials: changeable.materials });
@@ -230,26 +230,26 @@ export function repaint(root: Object3D, material: MeshStandardMaterial): void {
 const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>
   [...color, ...emissive, emissiveIntensity].join();
 
-function repaintedShapesOf(
-  shape: BufferGeometry,
+function repaintedGeometriesOf(
+  geometry: BufferGeometry,
   original: MeshStandardMaterial,
-): Map<string, RepaintedShape> {
-  let versions = repaintedShapes.get(shape);
+): Map<string, RepaintedGeometry> {
+  let versions = repaintedGeometries.get(geometry);
   if (!versions) {
-    versions = new Map([[keyOf(original), { shape, original }]]);
-    repaintedShapes.set(shape, versions);
+    versions = new Map([[keyOf(original), { geometry, original }]]);
+    repaintedGeometries.set(geometry, versions);
   }
   return versions;
 }
 
-function repaintShape(
-  versions: Map<string, RepaintedShape>,
-  sourceShape: BufferGeometry,
+function repaintGeometry(
+  versions: Map<string, RepaintedGeometry>,
+  sourceGeometry: BufferGeometry,
   material: MeshStandardMaterial,
-): RepaintedShape {
+): RepaintedGeometry {
   const { color: baseColor, emissive: emissiveColor, emissiveIntensity: intensity } = material;
-  const shape = sourceShape.clone();
-  const { color, blEmi } = shape.attributes;
+  const geometry = sourceGeometry.clone();
+  const { color, blEmi } = geometry.attributes;
   for (let i = 0; i < (color?.count ?? 0); i++) {
     color?.setXYZ(i, baseColor.r, baseColor.g, baseColor.b);
     blEmi?.setXYZ(
@@ -259,6 +259,6 @@ function repaintShape(
       emissiveColor.b * intensity,
     );
   }
-  repaintedShapes.set(shape, versions);
-  return { shape, original: material.clone() };
+  repaintedGeometries.set(geometry, versions);
+  return { geometry, original: material.clone() };
 }

@@ -96,15 +96,15 @@ function createJobTools(): Record<string, Group> {
   pickaxe.scale.setScalar(0.92);
 
   // the arm hangs down while fishing, so the rod itself points forward over the water
-  const rodHolder = new Group();
+  const rodGroup = new Group();
   const rod = buildFishingRod(1.8, 1.66);
   rod.rotation.x = -1.2;
-  rodHolder.add(rod);
+  rodGroup.add(rod);
 
   const swordModel = new Group();
   add(swordModel, gBox(0.08, 0.22, 0.08), materials.wood, 0, 0, 0);
   add(swordModel, gBox(0.03, 0.6, 0.09), toolMaterials().iron, 0, -0.4, 0);
-  return { machado: axe, picareta: pickaxe, vara: rodHolder, espada: swordModel };
+  return { machado: axe, picareta: pickaxe, vara: rodGroup, espada: swordModel };
 }
 
 /** Builds the loads that a worker can carry home in their arms: wood, stone, fish and meat. */

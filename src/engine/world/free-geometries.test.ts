@@ -9,7 +9,7 @@ test('a geometry that two sweeps find in no scene is freed, and uploaded again w
   const countGeometries = () => renderer.info.memory.geometries;
   const camera = new PerspectiveCamera();
   camera.position.z = 9;
-  const makeMesh = (shape = new BoxGeometry()) => new Mesh(shape, new MeshBasicMaterial());
+  const makeMesh = (geometry = new BoxGeometry()) => new Mesh(geometry, new MeshBasicMaterial());
   const removedMesh = makeMesh();
   const returningMesh = makeMesh();
   const disposedMesh = makeMesh();

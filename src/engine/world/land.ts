@@ -66,9 +66,9 @@ export const SIDES = [
 ] as const;
 
 /** Returns the cell next to another on one of its sides. */
-export function cellBeside(key: string, [sideX, sideZ]: (typeof SIDES)[number]): string {
+export function cellBeside(key: string, [dx, dz]: (typeof SIDES)[number]): string {
   const { cellX, cellZ } = cellCoordinates(key);
-  return `${cellX + sideX},${cellZ + sideZ}`;
+  return `${cellX + dx},${cellZ + dz}`;
 }
 
 export const isOwned = (x: number, z: number) => owned.has(cellOf(x, z));

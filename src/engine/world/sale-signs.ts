@@ -32,14 +32,14 @@ export function buildSigns(): void {
     if (!buyable(key)) continue;
     const { cellX, cellZ } = cellCoordinates(key);
     // direction to the farm
-    const [sideX, sideZ] = SIDES.find((side) => owned.has(cellBeside(key, side))) ?? SIDES[0];
+    const [toFarmX, toFarmZ] = SIDES.find((side) => owned.has(cellBeside(key, side))) ?? SIDES[0];
     // outside the fence, beside that side's gate
-    const x = CELL * cellX + (CELL / 2 - 2.4) * sideX + (sideZ ? 3.4 : 0);
-    const z = CELL * cellZ + (CELL / 2 - 2.4) * sideZ + (sideX ? 3.4 : 0);
+    const x = CELL * cellX + (CELL / 2 - 2.4) * toFarmX + (toFarmZ ? 3.4 : 0);
+    const z = CELL * cellZ + (CELL / 2 - 2.4) * toFarmZ + (toFarmX ? 3.4 : 0);
     const sign = saleSign();
     sign.position.set(x, 0, z);
     // the sign faces the farm; signs east and west of the farm are half turned to the camera, so that they can be read
-    sign.rotation.y = Math.atan2(sideX, sideZ || 1);
+    sign.rotation.y = Math.atan2(toFarmX, toFarmZ || 1);
     scene.add(sign);
     saleSigns.push(sign);
     obstacles.push({ x, z, radius: 0.15, sign: key });
@@ -48,7 +48,7 @@ export function buildSigns(): void {
       x,
       z,
       radius: 1.1,
-      outDirection: [-sideX, -sideZ],
+      directionFromFarm: [-toFarmX, -toFarmZ],
       label: `${LAND_NAMES[key]} à venda`,
       hint: landSignSub,
     });
@@ -59,7 +59,7 @@ function removeWhere<T>(list: T[], shouldRemove: (item: T) => boolean) {
   for (let i = list.length - 1; i >= 0; i--) if (shouldRemove(list[i] as T)) list.splice(i, 1);
 }
 
-const labelShape = () => sharedGeometry('saleStrip', () => new PlaneGeometry(1, 0.4));
+const labelGeometry = () => sharedGeometry('saleStrip', () => new PlaneGeometry(1, 0.4));
 const labelMaterial = once(() => signMat('À VENDA', 256, 102, '#d2493f', '#fff6dc'));
 
 const saleSign = () =>
@@ -69,6 +69,6 @@ const saleSign = () =>
     add(sign, gBox(0.12, 1.3, 0.12), wood, 0, 0.65, 0);
     add(sign, gBox(1.1, 0.6, 0.08), wood, 0, 1.25, 0.07);
     add(sign, gBox(0.9, 0.22, 0.02), red, 0, 1.3, 0.12, false);
-    add(sign, labelShape(), labelMaterial(), 0, 1.3, 0.131, false);
+    add(sign, labelGeometry(), labelMaterial(), 0, 1.3, 0.131, false);
     return sign;
   });

@@ -36,7 +36,7 @@ export const SEA = {
   boatSpot: pierPoint(68.3, 0.2),
 };
 
-/** Angle of a point in relation to the middle of the sea, in (-π, π]. */
+/** Angle, seen from the origin, between a point and the middle of the sea, in (-π, π]. */
 function seaAng(x: number, z: number): number {
   const angle = Math.atan2(z, x) - SEA.centerAngle;
   if (angle > Math.PI) return angle - 2 * Math.PI;

@@ -36,7 +36,7 @@ export interface Spot {
   /** the shape that the player can point at, if the spot's kind doesn't define it, such as the boat beside the pier */
   body?: SpotBody;
   /** only for sale signs: the direction away from the farm's fence */
-  outDirection?: [dx: number, dz: number];
+  directionFromFarm?: [dx: number, dz: number];
   /** "without near": the player has to point at the spot; standing near it isn't enough */
   semPerto?: boolean;
   /**

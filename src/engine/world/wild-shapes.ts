@@ -198,7 +198,7 @@ export const rockGeometry = () =>
   sharedGeometry('rock', () => {
     const stone = displaceVertices(new DodecahedronGeometry(1, 0), (vertex) => {
       vertex.multiplyScalar(0.86 + 0.26 * randomAt(vertex, 8));
-      if (vertex.y > 0.62) vertex.y = 0.62 + 0.45 * (vertex.y - 0.62); // worn flat
+      if (vertex.y > 0.62) vertex.y = 0.62 + 0.45 * (vertex.y - 0.62); // flattens the top, as if worn
     });
     const randomBrightness = makeRandomBrightness(7, 0.12);
     return paintFaces(stone, ({ y }, faceIndex) => {

@@ -211,7 +211,7 @@ describe('the fence', () => {
     expect(signs()[0]).toMatchObject({
       label: 'Terreno leste à venda',
       radius: 1.1,
-      outDirection: [1, -0],
+      directionFromFarm: [1, -0],
     });
     expect(fenceObs.length).toBe(8);
   });

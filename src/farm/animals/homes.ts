@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import {
+  booleanSchema,
   counts,
   finiteNumber,
-  flag,
   integer,
   lenientList,
   orDefault,
@@ -14,7 +14,13 @@ import { setFields } from '../../engine/core/set';
 import { yardSpot } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { flagsToText, GUEST_RELOAD_TRIGGERS, isFlagOn, SHARED_PARTS, sharedPart } from '../shared';
+import {
+  defineSyncedState,
+  flagsToText,
+  GUEST_RELOAD_TRIGGERS,
+  isFlagOn,
+  SYNCED_STATES,
+} from '../shared';
 import { type Animal, addAnimal, animals, countAnimalsIn, homeOf, removeAnimal } from './animals';
 import { ANIMALS } from './kinds';
 
@@ -64,7 +70,7 @@ const animalSchema = v.tuple([
   integer(),
   coordinateSchema,
   coordinateSchema,
-  orDefault(flag, false),
+  orDefault(booleanSchema, false),
 ]);
 /**
  * Indices of saved animals that couldn't be read. The breeding module saves more about each animal in a list of its
@@ -121,7 +127,7 @@ export const waitingAnimalsSection = section({
 });
 
 /** Synchronises which animals have a product to collect. */
-SHARED_PARTS.an = sharedPart({
+SYNCED_STATES.an = defineSyncedState({
   getState: () => flagsToText(animals.map(({ ready: hasProduct }) => hasProduct)),
   schema: v.string(),
   applyState: (productFlags) =>

@@ -135,20 +135,20 @@ ITEMS.trufa = {
   name: 'Trufa',
   sell: 50,
   category: 'animais',
-  useText: 'Os porcos acham: vende muito bem',
+  description: 'Os porcos acham: vende muito bem',
 };
 ITEMS.la = {
   name: 'Lã',
   sell: 40,
   category: 'animais',
-  useText: 'As ovelhas dão: para vender',
+  description: 'As ovelhas dão: para vender',
 };
 ITEMS.ovo_codorna = {
   name: 'Ovo de codorna',
   sell: 6,
   isFood: true,
   category: 'animais',
-  useText: 'Para vender ou comer',
+  description: 'Para vender ou comer',
   healAmount: 3,
 };
 ITEMS.ovo_pato = {
@@ -156,7 +156,7 @@ ITEMS.ovo_pato = {
   sell: 22,
   isFood: true,
   category: 'animais',
-  useText: 'Para vender ou comer',
+  description: 'Para vender ou comer',
   healAmount: 9,
 };
 

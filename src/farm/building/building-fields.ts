@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { integer, lenientList, optionalField } from '../../engine/core/schemas';
 import { type Section, section } from '../../engine/core/section';
 import { type Building, buildings } from '../buildings';
-import { SHARED_PARTS, sharedPart } from '../shared';
+import { defineSyncedState, SYNCED_STATES } from '../shared';
 import { type BuildingOptions, FIELDS_KEPT_ON_MOVE } from './building';
 
 /** Schema of a building's field, with a `write` function if its value is saved in another form. */
@@ -83,7 +83,7 @@ export function defineBuildingFields<F extends FieldFormats>(
   const load: Section['load'] = (saved, { savedData }) =>
     applyRows((saved as unknown[][] | undefined) ?? readOldSave?.(savedData) ?? [], false);
   fieldSections.push([name, section({ read, write, load })]);
-  SHARED_PARTS[name] = sharedPart({
+  SYNCED_STATES[name] = defineSyncedState({
     getState: write,
     schema: read,
     applyState: (rows) => applyRows(rows, true),

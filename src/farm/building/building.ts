@@ -1,7 +1,13 @@
 import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { finiteNumber, flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
+import {
+  booleanSchema,
+  finiteNumber,
+  integer,
+  lenientList,
+  orDefault,
+} from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildObs } from '../../engine/world/colliders';
@@ -127,7 +133,7 @@ export const buildingsSection = section({
     lenientList(
       v.tuple([
         ...PLACEMENT_SCHEMAS,
-        orDefault(flag, false),
+        orDefault(booleanSchema, false),
         orDefault(integer(), 0),
         orDefault(finiteNumber(0), 0),
       ]),
@@ -139,7 +145,7 @@ export const buildingsSection = section({
   load: (saved = []) => {
     for (const [id, type, x, z, quarterTurns, fed, lvl, fedT] of saved) {
       const def = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
-      if (!def || def.hidden || def.isInstant) continue;
+      if (!def || def.hidden || def.isBuiltInstantly) continue;
       addBuilding(type, x, z, quarterTurns, { id, fed, fedT, lvl });
     }
   },

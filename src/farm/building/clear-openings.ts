@@ -11,11 +11,11 @@ import { startWork, stopWork } from './works';
 
 /** Metres around the centre of an opening in the farm's fence that must stay free for walking. */
 const MIN_OPENING_CLEARANCE = 1.9;
-/** Metres in front of and behind an opening that stay free when something is moved away from it. */
+/** Metres in front of and behind an opening that stay free when the game moves a building away from it. */
 const PREFERRED_OPENING_CLEARANCE = 5;
-/** Metres around the sign of a piece of land for sale that stay free when something is moved. */
+/** Metres around the sign of a piece of land for sale that stay free when the game moves a building. */
 const SIGN_CLEARANCE = 0.8;
-/** Maximum distance by which something is moved, in metres. */
+/** Maximum distance by which the game moves a building, in metres. */
 const MAX_SHIFT = 12;
 /** Distance between two positions that are tried, in metres. */
 const SEARCH_STEP = 0.5;

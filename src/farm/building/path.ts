@@ -10,7 +10,7 @@ import { coverSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
 import { parseTileKey, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
-import { SHARED_PARTS, sharedPart } from '../shared';
+import { defineSyncedState, SYNCED_STATES } from '../shared';
 
 /** Returns the key of the grid square that contains a point. */
 export function tileKeyAt({ x, z }: Pos): string {
@@ -68,7 +68,7 @@ export const pathsSection = section({
 export const isMovingThing = hook((): boolean => false);
 
 /** Synchronises the squares with stone path. */
-SHARED_PARTS.pa = sharedPart({
+SYNCED_STATES.pa = defineSyncedState({
   getState: () => [...paths].sort(),
   schema: tileKeysSchema,
   applyState: (hostKeys) => {

@@ -155,7 +155,7 @@ SPOT_KINDS.cocho = {
     const building = findBuilding(Number(buildingId));
     if (building) feedBuilding(building);
   },
-  verb: 'Ração',
+  buttonLabel: 'Ração',
   halfWidth: 0,
   changesFarm: true,
 };

@@ -148,7 +148,7 @@ function whyOverLimit(type: string): string | null {
 /** Returns the spacing of the grid on which buildings of a type are placed, in metres. */
 const gridStep = (type: string) => {
   const def = BUILDS[type];
-  return def?.isInstant ? TILE : def?.canStandClose ? 0.25 : 0.5;
+  return def?.isBuiltInstantly ? TILE : def?.canStandClose ? 0.25 : 0.5;
 };
 
 /** Rounds a coordinate to the grid on which buildings of a type are placed. Adding 0 turns -0 into 0. */
@@ -220,7 +220,7 @@ export function findFreeSpot(type: string, searchStart: Pos): PlacedBuilding | n
   const def = BUILDS[type];
   if (!def) return null;
   const points: Pos[] = [];
-  const pointSpacing = def.isInstant ? TILE : 1;
+  const pointSpacing = def.isBuiltInstantly ? TILE : 1;
   const areas = def.outside
     ? [
         {
@@ -238,16 +238,18 @@ export function findFreeSpot(type: string, searchStart: Pos): PlacedBuilding | n
       }
     }
   }
-  // the player sees less far in depth than to the sides: the screen is wide, and has toolbars at the top and bottom
+  // distance along z counts more: the player sees less far there than to the sides, because the screen is wide, and has
+  // toolbars at the top and bottom
   const weightedDistance = (point: Pos) =>
     Math.hypot(
       point.x - searchStart.x,
-      (def.isInstant || def.findIdealPosition ? 1 : VIEW_DEPTH_WEIGHT) * (point.z - searchStart.z),
+      (def.isBuiltInstantly || def.findIdealPosition ? 1 : VIEW_DEPTH_WEIGHT) *
+        (point.z - searchStart.z),
     );
   const nearestPoints = points
     .sort((a, b) => weightedDistance(a) - weightedDistance(b))
     .slice(0, MAX_SEARCH_POINTS);
-  if (def.isInstant) {
+  if (def.isBuiltInstantly) {
     const freePoint = nearestPoints.find(({ x, z }) => !placeCheck(type, x, z));
     return freePoint ? { type, ...freePoint, quarterTurns: 0 } : null;
   }

@@ -21,7 +21,7 @@ import {
   footprint,
   isInBuildMenu,
 } from '../catalogue';
-import { deed, keyText } from '../deed';
+import { deed, keySchema } from '../deed';
 import { spend } from '../money';
 import { isTutorialOn, toast } from '../page';
 import { distanceToPlayer, player } from '../player';
@@ -98,12 +98,12 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
     placing.fixedPosition = { x: freeSpot.x, z: freeSpot.z };
     const distance = distanceToPlayer(freeSpot);
     // the tutorial has its own marks that lead new players
-    if (distance > 9 && !def.isInstant && !isTutorialOn()) {
+    if (distance > 9 && !def.isBuiltInstantly && !isTutorialOn()) {
       placing.isWayShown = true;
       showWay(placing.fixedPosition, def.name);
       toast(`Achei um lugar livre a ${Math.round(distance)} m: siga a luz ou arraste para outro.`);
     }
-  } else if (!def.isInstant) {
+  } else if (!def.isBuiltInstantly) {
     const advice = owned.size > SALE.length ? 'mude algo de lugar' : 'compre mais terreno';
     toast(`Não achei espaço livre no seu terreno. Corte árvores, quebre pedras ou ${advice}.`);
   }
@@ -124,7 +124,7 @@ export function makeGhost(type: string, model: Object3D | null | undefined = wor
   const { width, depth } = dims(type);
   const ghost = buildGhost(width, depth);
   if (model) ghost.group.add(model);
-  ghost.front.visible = !BUILDS[type]?.isInstant; // a path has no front
+  ghost.front.visible = !BUILDS[type]?.isBuiltInstantly; // a path has no front
   scene.add(ghost.group);
   return { ...ghost, model };
 }
@@ -158,7 +158,7 @@ function whyUnaffordable(type: string): string | null {
   if (!def) return null;
   if (game.coins < def.coins) return `Faltam moedas: precisa de ${fmtN(def.coins)}`;
   const lacksMaterials =
-    def.isInstant && Object.entries(def.cost).some(([item, count]) => have(item) < count);
+    def.isBuiltInstantly && Object.entries(def.cost).some(([item, count]) => have(item) < count);
   return lacksMaterials ? `Precisa de ${costText(def.cost)}: quebre pedras com a picareta` : null;
 }
 
@@ -224,7 +224,7 @@ export function dragPlacing({ x, z }: Pos): void {
 
 export function rotatePlacing(): void {
   const { current: placing } = placement;
-  if (!placing || BUILDS[placing.type]?.isInstant) return;
+  if (!placing || BUILDS[placing.type]?.isBuiltInstantly) return;
   placing.quarterTurns = (placing.quarterTurns + 1) % 4;
   sfx.plant();
   updatePlacing(placingSpot());
@@ -247,7 +247,7 @@ export function confirmPlacing(): void {
     toast(placing.problem ? `${placing.problem}.` : 'Escolha um lugar dentro do seu terreno.');
     return;
   }
-  const canRepeat = BUILDS[type]?.isInstant;
+  const canRepeat = BUILDS[type]?.isBuiltInstantly;
   if (placing.isFromStorage) {
     if (placeStored(type, x, z, quarterTurns)) updatePlacing(placingSpot());
     else cancelPlacing();
@@ -268,7 +268,7 @@ export function confirmPlacing(): void {
 export const placeAt = deed(
   'place',
   {
-    t: keyText,
+    t: keySchema,
     x: finiteNumber(-500, 500),
     z: finiteNumber(-500, 500),
     r: orDefault(integer(0, 3), 0),
@@ -283,7 +283,7 @@ export const placeAt = deed(
       toast(`${refusal}.`);
       return;
     }
-    if (def.isInstant) {
+    if (def.isBuiltInstantly) {
       for (const [item, amount] of Object.entries(def.cost)) take(item, amount);
       const { i, j } = tileIJ(x, z);
       addPath(i, j);

@@ -12,7 +12,7 @@ import { buildSite } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
 import { spotOf, spots } from '../../engine/world/spots';
 import { countAnimalsIn } from '../animals/animals';
-import { give, have, missingText, take } from '../bag';
+import { give, have, missingGoodsText, take } from '../bag';
 import { reserveId, type Site, sites } from '../buildings';
 import {
   BUILDS,
@@ -29,7 +29,7 @@ import { itemCountText } from '../items';
 import { refund, reward } from '../money';
 import { showNewsBanner } from '../news';
 import { toast } from '../page';
-import { GUEST_RELOAD_TRIGGERS, SHARED_PARTS, sharedPart } from '../shared';
+import { defineSyncedState, GUEST_RELOAD_TRIGGERS, SYNCED_STATES } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
 import { plannedBuildTime, startWork, stopWork, WORK_KINDS, workPct } from './works';
@@ -71,7 +71,7 @@ export const canDeliver = (site: Site) => siteMissing(site).some((item) => have(
 
 /** Returns what a site still needs: "3 madeiras e 2 pedras", or '' if nothing. */
 export const missingMaterialsText = (site: Site) =>
-  missingText(costOf(site), 0, (item) => site.delivered[item] ?? 0);
+  missingGoodsText(costOf(site), 0, (item) => site.delivered[item] ?? 0);
 
 /** Adds a construction site. */
 export function addSite(
@@ -191,7 +191,7 @@ SPOT_KINDS.obra = {
     const site = findSite(Number(siteId));
     if (site) deliverSite(site);
   },
-  verb: 'Entregar',
+  buttonLabel: 'Entregar',
   changesFarm: true,
 };
 
@@ -286,7 +286,7 @@ export const sitesSection = section({
 });
 
 /** Synchronises the materials that have been delivered to each site. */
-SHARED_PARTS.st = sharedPart({
+SYNCED_STATES.st = defineSyncedState({
   getState: () => sites.map(({ id, delivered }) => [id, { ...delivered }]),
   schema: lenientList(v.tuple([integer(1), counts])),
   applyState: (rows) => {

@@ -9,9 +9,9 @@ import { sfx } from '../../engine/sound/sfx';
 import { tileIJ } from '../beds';
 import type { Building } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { deed, keyText, multiplayerRole, quarterTurnsSchema } from '../deed';
+import { deed, keySchema, multiplayerRole, quarterTurnsSchema } from '../deed';
 import { toast } from '../page';
-import { SHARED_PARTS, sharedSection } from '../shared';
+import { SYNCED_STATES, syncedSection } from '../shared';
 import { arrange, type Movable, returnPicked } from './arrange';
 import { addBuilding, removeBuilding } from './building';
 import { addPath, removePath, tileKeyAt } from './path';
@@ -83,7 +83,7 @@ export function announceStored(type: string): void {
 const stashPlace = deed(
   'stash',
   {
-    t: keyText,
+    t: keySchema,
     x: finiteNumber(-500, 500),
     z: finiteNumber(-500, 500),
     r: orDefault(quarterTurnsSchema, 0),
@@ -133,4 +133,4 @@ export const stashSection = section({
   },
 });
 /** Synchronises what is in storage. */
-SHARED_PARTS.gu = sharedSection(stashSection, true);
+SYNCED_STATES.gu = syncedSection(stashSection, true);

@@ -7,7 +7,7 @@ import type { AnimalRig } from '../../engine/models/rigs';
 import { repaint } from '../../engine/models/vertex-material';
 import { sfx } from '../../engine/sound/sfx';
 import { addPuff } from '../smoke';
-import { outputAt } from '../spatial-sound';
+import { soundOutputAt } from '../spatial-sound';
 import { FADE_TIME, isPresent, type Slime, slimes } from './haunt';
 import { buildBeast } from './kinds';
 import { swordTarget } from './sword';
@@ -51,11 +51,17 @@ export const beastPose = hook((haunt: Slime, rig: AnimalRig, dt: number): void =
   root.rotation.y = haunt.yaw;
   root.scale.setScalar(haunt.def.scale * (0.4 + 0.6 * haunt.spawnProgress));
 
-  haunt.walkStrength = lerp(haunt.walkStrength, haunt.isMoving ? 1 : 0, damp(12, dt));
+  haunt.walkAnimationStrength = lerp(
+    haunt.walkAnimationStrength,
+    haunt.isMoving ? 1 : 0,
+    damp(12, dt),
+  );
   if (haunt.isMoving) haunt.walk += dt * 11 * Math.min(1.7, haunt.def.speedFactor);
-  const legSwing = 0.6 * Math.sin(haunt.walk) * haunt.walkStrength;
+  const legSwing = 0.6 * Math.sin(haunt.walk) * haunt.walkAnimationStrength;
   legs.forEach(turnLeg, legSwing);
-  body.position.y = legs.length ? 0.05 * Math.abs(Math.sin(haunt.walk)) * haunt.walkStrength : 0;
+  body.position.y = legs.length
+    ? 0.05 * Math.abs(Math.sin(haunt.walk)) * haunt.walkAnimationStrength
+    : 0;
   if (floatingPart) floatingPart.position.y = floatY + 0.09 * Math.sin(3 * game.time + haunt.id);
   if (tail) tail.rotation.y = 0.3 * Math.sin(game.time * (haunt.isMoving ? 10 : 3));
   if (haunt.bite) {
@@ -65,7 +71,7 @@ export const beastPose = hook((haunt: Slime, rig: AnimalRig, dt: number): void =
 
   head.rotation.x = haunt.isEating
     ? 0.4 + 0.15 * Math.sin(14 * game.time)
-    : 0.05 * Math.sin(2 * haunt.walk) * haunt.walkStrength;
+    : 0.05 * Math.sin(2 * haunt.walk) * haunt.walkAnimationStrength;
   if (arms)
     for (const arm of arms)
       arm.rotation.x = lerp(arm.rotation.x, initialArmRotation(arm), damp(8, dt));
@@ -188,26 +194,26 @@ export function beastSounds(haunt: Slime, dt: number): void {
   haunt.voiceDelay -= dt;
   if (haunt.voiceDelay <= 0) {
     haunt.voiceDelay = 4 + 5 * Math.random();
-    const output = outputAt(pos.x, pos.z, HEARING_DISTANCES.voice);
+    const output = soundOutputAt(pos.x, pos.z, HEARING_DISTANCES.voice);
     const voice = def.voices[Math.floor(Math.random() * def.voices.length)] ?? 'moan';
     if (output) sfx[voice](output);
   }
   const stepNumber = Math.floor(haunt.walk / Math.PI);
   if (stepNumber !== haunt.lastStepNumber && haunt.isMoving && !isGhost) {
-    const output = outputAt(pos.x, pos.z, HEARING_DISTANCES.step);
+    const output = soundOutputAt(pos.x, pos.z, HEARING_DISTANCES.step);
     if (output) sfx[def.stepSound ?? 'thud'](output);
   }
   haunt.lastStepNumber = stepNumber;
 
   const isDrawingBack = haunt.windupTime > 0;
   if (isDrawingBack && !haunt.wasWindingUp) {
-    const output = outputAt(pos.x, pos.z, HEARING_DISTANCES.windup);
+    const output = soundOutputAt(pos.x, pos.z, HEARING_DISTANCES.windup);
     if (output) sfx.windup(isGhost, output);
   }
   haunt.wasWindingUp = isDrawingBack;
   const isStriking = haunt.strikeTime > 0;
   if (isStriking && !haunt.wasStriking) {
-    const output = outputAt(pos.x, pos.z, HEARING_DISTANCES.strike);
+    const output = soundOutputAt(pos.x, pos.z, HEARING_DISTANCES.strike);
     if (output) sfx.whoosh(output);
   }
   haunt.wasStriking = isStriking;

@@ -132,8 +132,9 @@ const canBeHit = (playerId: string | null) => playerId !== null || game.state ==
 const attackDistance = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
 
 /**
- * True if the haunt is close enough to its player to stop walking. If all players are indoors, `distance` is 99, and
- * haunts wait in a loose ring around (x, z), where a player left the farm.
+ * True if the haunt should stop walking, because it is close enough to the player that it follows. While all players
+ * are indoors, `distance` is 99, and (x, z) is where a player went in: haunts then wait in a loose ring around that
+ * point.
  */
 const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
   distance < 99

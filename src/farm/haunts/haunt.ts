@@ -78,7 +78,7 @@ export interface Slime {
   /** phase of the walking animation, in radians */
   walk: number;
   /** how fully the walking animation plays, 0 to 1 */
-  walkStrength: number;
+  walkAnimationStrength: number;
   /** seconds until its next sound */
   voiceDelay: number;
   /** the haunt's model; null until it is first shown */
@@ -126,7 +126,7 @@ export function createHaunt(id: number, kind: string, pos: Pos): Slime {
     isMoving: false,
     isEating: false,
     walk: 0,
-    walkStrength: 0,
+    walkAnimationStrength: 0,
     voiceDelay: randomBetween(0, 4),
     rig: null,
   };

@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { audio } from '../../engine/sound/audio';
 import { isNight } from '../clock';
 import { distanceToPlayer } from '../player';
-import { outputAt } from '../spatial-sound';
+import { soundOutputAt } from '../spatial-sound';
 import { beastVoice } from './defeat';
 import { isPresent, slimes } from './haunt';
 
@@ -24,6 +24,6 @@ export function playDistantHowls(dt: number): void {
     (haunt) => isPresent(haunt) && distanceToPlayer(haunt.pos) > MIN_HOWL_DISTANCE,
   );
   const haunt = distantHaunts[Math.floor(Math.random() * distantHaunts.length)];
-  const output = haunt && outputAt(haunt.pos.x, haunt.pos.z, MAX_HOWL_DISTANCE, audio.amb);
+  const output = haunt && soundOutputAt(haunt.pos.x, haunt.pos.z, MAX_HOWL_DISTANCE, audio.amb);
   if (output) beastVoice(haunt.def, output);
 }

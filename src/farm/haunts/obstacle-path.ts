@@ -67,7 +67,7 @@ export function nextPathPoint(
     goalZ: z,
     pos,
     yaw: 0,
-    walkStrength: 0,
+    walkAnimationStrength: 0,
     plannedPath: null,
     shortestDistanceToPoint: Infinity,
     lastProgressTime: 0,

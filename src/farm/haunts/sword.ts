@@ -2,7 +2,7 @@ import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import { type Pos, pointAbove } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { flag, integer, optionalField, orDefault } from '../../engine/core/schemas';
+import { booleanSchema, integer, optionalField, orDefault } from '../../engine/core/schemas';
 import { floatText } from '../../engine/effects/floaters';
 import { hitStop } from '../../engine/effects/hit-stop';
 import { burst } from '../../engine/effects/particles';
@@ -202,7 +202,7 @@ swordHit.answer((comboStep = player.act?.comboStep ?? 1, isSpin = player.act?.sp
 /** A guest's stroke: its number in a series (`cb`), whether it is a spin (`sp`), and the id of its target (`at`). */
 const strokeSchema = {
   cb: orDefault(integer(1, 3), 1),
-  sp: orDefault(flag, false),
+  sp: orDefault(booleanSchema, false),
   at: optionalField(integer()),
 };
 onGuestRequest('hit', strokeSchema, ({ cb: comboStep, sp: isSpin, at: targetId }) => {

@@ -26,4 +26,4 @@ export function exitHouse(): void {
 }
 
 walkedOut.answer(() => exitHouse());
-SPOT_KINDS.porta = { use: () => exitHouse(), verb: 'Sair', isExit: true };
+SPOT_KINDS.porta = { use: () => exitHouse(), buttonLabel: 'Sair', isExit: true };

@@ -203,7 +203,7 @@ describe('a renovation', () => {
     startReforma({});
     const site = reformaSite();
     if (!site) throw new Error(messages.join());
-    expect([game.coins, spotOf('casainfo')?.semPerto, houseWallsAction().verb]).toEqual([
+    expect([game.coins, spotOf('casainfo')?.semPerto, houseWallsAction().buttonLabel]).toEqual([
       400,
       false,
       'Entregar',

@@ -215,12 +215,16 @@ SITE_KINDS.reforma = {
   restoreTimer: beginConstruction,
 };
 
-/** Starts the builders' work, of which `seconds` are already done. The site then takes no more materials. */
+/**
+ * Starts the builders' work, or resumes it after loading, when `seconds` of it are already done. The site then takes no
+ * more materials.
+ */
 function beginConstruction(site: Site, seconds: number) {
   site.secondsBuilt = seconds;
   removeDeliverySpot(site);
 }
 
+// during the renovation, the player uses the house's walls to bring materials, or to see the progress
 houseWallsAction.wrap((usualAction) => () => {
   const site = reformaSite();
   if (!site) return usualAction();
@@ -232,13 +236,13 @@ houseWallsAction.wrap((usualAction) => () => {
   return isCollecting
     ? {
         subtitle: 'Clique para entregar o material da reforma',
-        verb: 'Entregar',
+        buttonLabel: 'Entregar',
         use,
         hasMaterials,
       }
     : {
         subtitle: `Em reforma: ${Math.floor(100 * renovationProgress(site))}%`,
-        verb: 'Obra',
+        buttonLabel: 'Obra',
         use,
         hasMaterials,
       };

@@ -9,14 +9,14 @@ import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { deed, keyText, positiveCount } from '../deed';
+import { deed, keySchema, positiveCount } from '../deed';
 import { XP } from '../experience';
 import { cookTime, houseL, isStoveOn } from '../house';
 import { itemCountText, itemName } from '../items';
 import { reward } from '../money';
 import { showNews } from '../news';
 import { toast } from '../page';
-import { SHARED_PARTS, sharedSection } from '../shared';
+import { SYNCED_STATES, syncedSection } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { countCookablePortions, findRecipe, ingTake } from './recipes';
 
@@ -63,7 +63,7 @@ export const dishReadyText = () =>
 /** Starts to cook `n` portions of the dish `k`, or as many as fit on the stove. */
 export const startCooking = deed(
   'cook',
-  { k: keyText, n: positiveCount },
+  { k: keySchema, n: positiveCount },
   ({ k: dish, n: wantedPortions }) => {
     if (!findRecipe(dish)) return;
     const portions = Math.min(wantedPortions, houseL().cook);
@@ -105,7 +105,7 @@ export function useStove(): void {
   if (stoveDone()) takeDish({});
   else openCook();
 }
-SPOT_KINDS.fogao = { use: useStove, verb: 'Fogão', isRingVisibleFar: true };
+SPOT_KINDS.fogao = { use: useStove, buttonLabel: 'Fogão', isRingVisibleFar: true };
 
 /** Continues the cooking, wherever the player is. */
 export function updateCooking(dt: number): void {
@@ -146,4 +146,4 @@ export const stoveSection = section({
   },
 });
 /** Synchronises the stove. */
-SHARED_PARTS.sv = sharedSection(stoveSection);
+SYNCED_STATES.sv = syncedSection(stoveSection);

@@ -31,7 +31,7 @@ const penWalls = (gap: number) => [
 const newWalker = (x: number, z: number): Walker => ({
   pos: { x, z },
   yaw: 0,
-  walkStrength: 0,
+  walkAnimationStrength: 0,
   plannedPath: null,
 });
 

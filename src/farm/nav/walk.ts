@@ -39,7 +39,7 @@ export interface Walker {
   pos: Pos;
   yaw: number;
   /** how fully the walking animation plays, 0 to 1; the module that owns the walker resets it before each step */
-  walkStrength: number;
+  walkAnimationStrength: number;
   plannedPath: NavState | null;
 }
 
@@ -242,5 +242,5 @@ export function navStepTo(walker: Walker, x: number, z: number, dt: number, spee
   resolveObstacles(walker.pos, walker.plannedPath?.usesNarrowGaps ? BODY_RADIUS_IN_GAPS : NAV_R);
   clampWorld(walker.pos);
   walker.yaw = lerpAngle(walker.yaw, Math.atan2(dx, dz), damp(10, dt));
-  walker.walkStrength = Math.max(walker.walkStrength, speed > 1.6 ? 1 : 0.6);
+  walker.walkAnimationStrength = Math.max(walker.walkAnimationStrength, speed > 1.6 ? 1 : 0.6);
 }

@@ -53,7 +53,7 @@ export const wOnDuty = ({ job }: Worker) => (JOB_INFO[job].worksAtNight ? isNigh
 export const updateWorkers = hook((dt: number): void => {
   const house = workHouse();
   for (const worker of workers) {
-    worker.walkStrength = 0;
+    worker.walkAnimationStrength = 0;
     simulateWorker(worker, dt, house);
     updateAppearance(worker);
   }

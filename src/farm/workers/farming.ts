@@ -111,7 +111,7 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | NoTaskReason => {
   }
   return { status: 'Tudo em dia na horta', shortStatus: 'Esperando crescer' };
 };
-JOB_INFO.agricultura.missingText = () => {
+JOB_INFO.agricultura.whyNoWork = () => {
   for (const tile of tiles.values()) if (tile.isTilled) return '';
   return 'Sem canteiros';
 };

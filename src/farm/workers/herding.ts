@@ -45,7 +45,7 @@ TASKS.pegar = {
   },
 };
 
-JOB_INFO.animais.missingText = () => {
+JOB_INFO.animais.whyNoWork = () => {
   if (!buildings.some(isPen)) return 'Falta o galinheiro';
   return animals.length ? '' : 'Sem bichos';
 };

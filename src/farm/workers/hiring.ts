@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { deed, keyText, wholeNumber } from '../deed';
+import { deed, keySchema, wholeNumber } from '../deed';
 import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
@@ -75,7 +75,7 @@ export function setJob(worker: Worker, job: JobKey): boolean {
 }
 
 /** Gives job `v` to the worker with index `i`. */
-export const giveJob = deed('job', { i: wholeNumber, v: keyText }, ({ i, v: job }) => {
+export const giveJob = deed('job', { i: wholeNumber, v: keySchema }, ({ i, v: job }) => {
   const worker = workers[i];
   if (worker && isJob(job)) setJob(worker, job);
 });

@@ -29,8 +29,8 @@ export interface JobDef {
   staysInHouse?(worker: Worker): boolean;
   /** True if the place where this work is done exists; always if absent. */
   hasWorkplace?(): boolean;
-  /** Returns what the farm lacks for this job, in two words; '' if nothing. */
-  missingText?(): string;
+  /** Returns in two words what the farm lacks for this job, such as "Sem canteiros"; '' if nothing. */
+  whyNoWork?(): string;
 }
 
 const jobDefs = {

@@ -70,8 +70,9 @@ test('workers of all jobs bring goods every day for a week, and never get stuck'
     updateDeer(dt);
     updateWorkers(dt);
     for (const member of crew) {
-      const { pos, walkStrength, status } = member.worker;
-      const hasMoved = walkStrength === 0 || Math.hypot(pos.x - member.x, pos.z - member.z) > 0.3;
+      const { pos, walkAnimationStrength, status } = member.worker;
+      const hasMoved =
+        walkAnimationStrength === 0 || Math.hypot(pos.x - member.x, pos.z - member.z) > 0.3;
       if (hasMoved) setFields(member, { x: pos.x, z: pos.z, lastMoveTime: game.time });
       else if (game.time - member.lastMoveTime > 1)
         stuckWorkers.push(`${day}, ${status}: ${pos.x}, ${pos.z}`);

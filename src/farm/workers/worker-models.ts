@@ -77,8 +77,8 @@ export const poseWorker = hook((worker: Worker, dt: number): void => {
   const { rig } = worker;
   if (!rig) return;
   const { root, body, legs, armR, armL, wateringCan, tools, carriedLoad } = rig;
-  worker.walkPhase += dt * 10 * worker.walkStrength;
-  const swing = Math.sin(worker.walkPhase) * worker.walkStrength;
+  worker.walkPhase += dt * 10 * worker.walkAnimationStrength;
+  const swing = Math.sin(worker.walkPhase) * worker.walkAnimationStrength;
   root.position.copy(worker.pos);
   turnPart(root, 'y', worker.yaw);
   if (!isInSight(worker.pos, MAX_WORKER_HEIGHT)) return;

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
 import type { Pos } from '../../engine/core/points';
-import { counts, flag, lenientList, orDefault, text } from '../../engine/core/schemas';
+import { booleanSchema, counts, lenientList, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { SHIRTS, WORKER_LOOKS } from '../../engine/models/worker';
 import { type Building, buildings } from '../buildings';
@@ -46,7 +46,7 @@ export function makeWorker(
     fedToday,
     pos: new Vector3(x, 0, z),
     yaw: 0,
-    walkStrength: 0,
+    walkAnimationStrength: 0,
     walkPhase: 0,
     plannedPath: null,
     task: null,
@@ -89,7 +89,7 @@ const MAX_SAVED_WORKERS = 20;
 /** Saves each worker as [name, job, fed today, carried items]. */
 export const workersSection = section({
   read: lenientList(
-    v.tuple([text(40), text(20), orDefault(flag, false), orDefault(counts, {})]),
+    v.tuple([text(40), text(20), orDefault(booleanSchema, false), orDefault(counts, {})]),
     MAX_SAVED_WORKERS,
   ),
   write: () =>

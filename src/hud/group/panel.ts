@@ -13,7 +13,7 @@ import { PLAYERS_MAX } from '../../online/wire';
 import { makePanel } from '../../shell/panels';
 import { createPressConfirmation } from '../../shell/press-confirmation';
 import { ownPortrait } from '../../shell/profile/avatar';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { faceOf, peerFace } from './faces';
 import { turmaOn } from './notices';
 import { setVolume, turmaVol } from './volumes';
@@ -115,7 +115,7 @@ const panel = makePanel({
       ${
         peers.size
           ? ''
-          : html`<p class="none-here">${adaptTextToInput('Ninguém mais por aqui ainda. Toque em')} <b>Convidar amigo</b> para chamar alguém.</p>`
+          : html`<p class="none-here">${adaptTextToControls('Ninguém mais por aqui ainda. Toque em')} <b>Convidar amigo</b> para chamar alguém.</p>`
       }
       <div class="tm-foot">
         <button class="btn" @click=${() => {

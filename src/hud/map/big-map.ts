@@ -9,7 +9,7 @@ import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { mapDots } from './dots';
 import { drawMapArea, MAPA, mapLayer } from './map-drawing';
 import { type MapPlace, mapPois } from './places';
@@ -187,7 +187,7 @@ const panel = makePanel({
   icon: 'mapa',
   isWide: true,
   headerContent: () =>
-    html`<p class="map-lede">${adaptTextToInput('Toque num lugar (ou no chão) para marcar o destino')}</p>`,
+    html`<p class="map-lede">${adaptTextToControls('Toque num lugar (ou no chão) para marcar o destino')}</p>`,
   draw: () => {
     queueMicrotask(() => {
       drawMap();

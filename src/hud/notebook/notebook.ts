@@ -28,7 +28,7 @@ ITEMS.caderno = {
   startCount: 1,
   isPersonal: true,
   category: 'ferramentas',
-  useText:
+  description:
     'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
 };
 

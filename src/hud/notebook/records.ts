@@ -6,7 +6,7 @@ import { setFields } from '../../engine/core/set';
 import { have } from '../../farm/bag';
 import { multiplayerRole } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { SHARED_PARTS, sharedPart } from '../../farm/shared';
+import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
 import { guestAction } from '../../online/coop/acting';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
@@ -141,7 +141,7 @@ SAVED_SECTIONS.caderno = section({
 });
 
 // guests see the farm's notebook
-SHARED_PARTS.cd = sharedPart({
+SYNCED_STATES.cd = defineSyncedState({
   getState: () => caderno,
   schema: notebookSchema,
   applyState: (hostNotebook) => void setFields(caderno, hostNotebook),

@@ -34,11 +34,11 @@ export interface AdVideo {
 export const ANUNCIO = {
   /** offer on the card */
   offer: null as AdOffer | null,
-  /** when the card closes, on the page's clock, in seconds */
+  /** when the card closes, in seconds since the page was loaded */
   offerEndsAt: 0,
   /** the video that is playing or loading */
   video: null as AdVideo | null,
-  /** when the last card of each kind was shown, on the page's clock, in seconds */
+  /** when the last card of each kind was shown, in seconds since the page was loaded */
   lastOfferTimes: {} as Record<string, number>,
   /** when the cards of the last hour were shown */
   recentOfferTimes: [] as number[],

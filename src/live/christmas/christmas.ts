@@ -181,7 +181,7 @@ function natalLiga(isChristmas: boolean) {
   natalGorros();
 }
 
-/** Times of the next request to the server, blink and hat check, on the page's clock, in seconds. */
+/** Times of the next request to the server, blink and hat check, in seconds since the page was loaded. */
 const nextTimes = { request: FIRST_REQUEST_DELAY, blink: 0, hatCheck: 0 };
 /** Phase of the blinking bulbs, 0 or 1. */
 let blinkPhase = 0;

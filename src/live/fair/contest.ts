@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { flag, integer, optionalField, orDefault, text } from '../../engine/core/schemas';
+import { booleanSchema, integer, optionalField, orDefault, text } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
@@ -12,7 +12,7 @@ import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
-import { SHARED_PARTS } from '../../farm/shared';
+import { SYNCED_STATES } from '../../farm/shared';
 import { net } from '../../online/net';
 import { renderGoal } from '../../production/goal-row';
 import { basePrice, payForDeliveredGoods } from '../../production/market/orders';
@@ -33,7 +33,7 @@ const contestSchema = v.object({
   /** amount delivered */
   got: orDefault(integer(), 0),
   /** the whole amount was delivered */
-  done: orDefault(flag, false),
+  done: orDefault(booleanSchema, false),
   /** id of the guest who delivered the last items and has already seen the message; undefined for the host */
   by: optionalField(integer()),
   /** coins of the prize */
@@ -131,7 +131,7 @@ SAVED_SECTIONS.festa = section({
   },
 });
 
-SHARED_PARTS.fe = {
+SYNCED_STATES.fe = {
   getState: () => festa.contest,
   schema: savedSchema,
   applyState: (newState) => {

@@ -1,4 +1,4 @@
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import './decorations';
 import { Group } from 'three';
 import { game, inPlay } from '../../engine/core/game';
@@ -82,6 +82,6 @@ FRAME_STEPS.festa = () => {
   festa.announcedDay = game.day;
   bannerWhenFree(
     `${festaNow().name}!`,
-    adaptTextToInput('Hoje tem festa no mercado: concurso no mural e enfeites no Construir'),
+    adaptTextToControls('Hoje tem festa no mercado: concurso no mural e enfeites no Construir'),
   );
 };

@@ -37,7 +37,7 @@ const MSG = {
 
 let waitingMessages: TeamMessage[] = [];
 let shownMessage: TeamMessage | null = null;
-/** Earliest time for the next message, and for the next request to the server, on the page's clock, in seconds. */
+/** Earliest times to show the next message and to send the next request, in seconds since the page was loaded. */
 const nextTimes = { messageAt: 0, requestAt: 0 };
 let isRequesting = false;
 

@@ -23,7 +23,7 @@ export const LOJA = {
   prices: {} as Record<string, string>,
   /** a paid purchase is waiting until it can be given and saved */
   hasWaitingPurchases: false,
-  /** when the store was last asked for paid purchases, on the page's clock, in seconds */
+  /** when the store was last asked for paid purchases, in seconds since the page was loaded */
   lastRequestAt: Number.NEGATIVE_INFINITY,
 };
 

@@ -39,7 +39,7 @@ let latestCelebrationNumber = 0;
 const coinDisplay = {
   /** amount that is shown meanwhile; null when the display shows the player's real amount */
   shownCoins: null as number | null,
-  /** when the display shows the real amount again in any case, on the page's clock, in seconds */
+  /** when the display shows the real amount again in any case, in seconds since the page was loaded */
   heldUntil: 0,
 };
 

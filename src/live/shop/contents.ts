@@ -1,5 +1,5 @@
 import { fmtN } from '../../engine/core/texts';
-import { itemNameInText } from '../../farm/items';
+import { itemNameForCount } from '../../farm/items';
 import { LOJA_PROD, type ShopProductDef } from './products';
 
 // Lists the contents of a product, for the shop and for the celebration after a purchase.
@@ -15,10 +15,10 @@ export interface ProductChip {
 
 /** Returns the contents of a product as a list. */
 export function lojaChips(product: ShopProductDef): ProductChip[] {
-  const createChip = (icon: string, count: number) => ({
-    icon,
+  const createChip = (item: string, count: number) => ({
+    icon: item,
     amountText: fmtN(count),
-    name: itemNameInText(count, icon),
+    name: itemNameForCount(count, item),
   });
   const chips: ProductChip[] = [];
   if (product.coins) chips.push(createChip('moeda', product.coins));
@@ -36,7 +36,8 @@ export function lojaChips(product: ShopProductDef): ProductChip[] {
   } else {
     for (const [crop, count] of seeds) {
       const seedChip = createChip(`sem_${crop}`, count);
-      chips.push({ ...seedChip, name: 'sementes', hint: seedChip.name }); // the icon of the seed bag shows the crop
+      // the name can leave out the crop, because the icon shows it
+      chips.push({ ...seedChip, name: 'sementes', hint: seedChip.name });
     }
   }
   if (product.wood) chips.push(createChip('madeira', product.wood));

@@ -32,7 +32,7 @@ const RETRY_INTERVAL = 6;
 const MAX_GIFT_MESSAGE_LENGTH = 200;
 
 let waitingGifts: v.InferOutput<typeof giftSchema>[] = [];
-/** When to request gifts and when to retry delivering purchases, on the page's clock, in seconds. */
+/** When to request gifts and when to retry delivering purchases, in seconds since the page was loaded. */
 const nextTimes = { giftRequest: 0, purchaseRetry: 0 };
 
 const canGetGifts = () => !!acct.user && lojaSalvaAgora() && isPlayerActive();

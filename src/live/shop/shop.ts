@@ -3,7 +3,7 @@ import './gifts';
 import './celebration';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { flag } from '../../engine/core/schemas';
+import { booleanSchema } from '../../engine/core/schemas';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, isTutorialOn } from '../../farm/page';
@@ -21,7 +21,7 @@ import { LOJA_PROD, type ShopProductDef } from './products';
 import { lojaPlay, requestPrices } from './store';
 
 /** Whether the shop has ever been opened on this device. */
-const storedWasShopOpened = storedValue('trv-loja-visto', flag, false);
+const storedWasShopOpened = storedValue('trv-loja-visto', booleanSchema, false);
 let wasShopOpened = storedWasShopOpened.read();
 
 const LOJA_TABS = [

@@ -116,7 +116,7 @@ AUTO_WINDOWS.semana = {
   open: () => weekWindow.open(),
 };
 
-/** When to check again for new prizes, on the page's clock, in seconds. */
+/** When to check again for new prizes, in seconds since the page was loaded. */
 let nextPrizeCheckAt = 0;
 FRAME_STEPS.semana = () => {
   if (!inPlay() || isTutorialOn() || nowSeconds() < nextPrizeCheckAt) return;

@@ -5,7 +5,7 @@ import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { floatText } from '../../engine/effects/floaters';
 import { have, take } from '../../farm/bag';
-import { deed, keyText, multiplayerRole } from '../../farm/deed';
+import { deed, keySchema, multiplayerRole } from '../../farm/deed';
 import { closeAllPanels } from '../../farm/page';
 import { player } from '../../farm/player';
 import { isAnybodyTalking } from '../../places/speech/say';
@@ -39,7 +39,7 @@ export const currentStep = (): StepRef => ({
 });
 
 /** Starts the mission, if it is the next one or a side mission that is on offer. */
-export const campInicia = deed('campInicia', { id: keyText }, ({ id }) => {
+export const campInicia = deed('campInicia', { id: keySchema }, ({ id }) => {
   const def = offerOf(id);
   if (!def || playerMissions.missao) return;
   if (nextMission()?.id !== id && !isSideMissionOffered(id)) return;
@@ -55,7 +55,7 @@ const isSideMissionOffered = (id: string) =>
   Object.hasOwn(SIDE_MISSIONS, id) ? (SIDE_MISSIONS[id]?.() ?? false) : false;
 
 /** Takes the goods that the step asks for. The step ends later, when the receiver has said thanks. */
-const handOver = deed('campEntrega', { id: keyText, step: stepIndexSchema }, (stepRef) => {
+const handOver = deed('campEntrega', { id: keySchema, step: stepIndexSchema }, (stepRef) => {
   const step = campStep();
   const { missao } = playerMissions;
   if (
@@ -74,7 +74,7 @@ const handOver = deed('campEntrega', { id: keyText, step: stepIndexSchema }, (st
 export const campTake = (stepRef = currentStep()) => void handOver(stepRef);
 
 /** Ends the step: the next one begins, or the mission ends and its reward is paid. */
-const finishStep = deed('campPasso', { id: keyText, step: stepIndexSchema }, (stepRef) => {
+const finishStep = deed('campPasso', { id: keySchema, step: stepIndexSchema }, (stepRef) => {
   const def = campDef();
   const step = campStep();
   if (!def || !step || !playerMissions.missao || !isCurrentStep(stepRef)) return;

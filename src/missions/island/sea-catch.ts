@@ -9,17 +9,17 @@ const PESCADO = {
   caranguejo: {
     name: 'Caranguejo',
     sell: 30,
-    useText: 'Da rede do ranchinho da ilha. A peixaria do porto paga bem',
+    description: 'Da rede do ranchinho da ilha. A peixaria do porto paga bem',
   },
   robalo: {
     name: 'Robalo',
     sell: 70,
-    useText: 'Peixe grande que às vezes vem na rede da ilha',
+    description: 'Peixe grande que às vezes vem na rede da ilha',
   },
   garoupa: {
     name: 'Garoupa',
     sell: 140,
-    useText: 'Peixe enorme e raro da rede da ilha: vale muito na peixaria do porto',
+    description: 'Peixe enorme e raro da rede da ilha: vale muito na peixaria do porto',
   },
 } as const;
 

@@ -20,7 +20,10 @@ const saveAnnouncement = deed('ritmoAviso', {}, () => {
 
 /** Seconds between two checks whether there is an offer to announce. */
 const CHECK_INTERVAL = 0.3;
-/** Day of the last offer that this device has announced. A guest receives the saved day from the host only later. */
+/**
+ * Day of the last offer that was announced on this device. The day is also saved, but a guest receives that from the
+ * host too late to prevent a second announcement.
+ */
 let lastAnnouncedDay = -1;
 onLeaveFarm(() => {
   lastAnnouncedDay = -1;

@@ -123,11 +123,11 @@ function addRoof(counter: Group) {
     disc.rotation.x = Math.PI / 2;
   }
   const textMaterial = signMat('Peixaria do Saturnino', 460, 72, '#2f6f8f', '#fff6dc');
-  const textShape = sharedGeometry('satSign', () => new PlaneGeometry(2.94, 0.46));
+  const textGeometry = sharedGeometry('satSign', () => new PlaneGeometry(2.94, 0.46));
   const sign = addGroup(counter, [0, 2.82, 0.76]);
   add(sign, gBox(3.05, 0.5, 0.07), darkWood);
-  add(sign, textShape, textMaterial, 0, 0, 0.04, false);
-  add(sign, textShape, textMaterial, 0, 0, -0.04, false).rotation.y = Math.PI;
+  add(sign, textGeometry, textMaterial, 0, 0, 0.04, false);
+  add(sign, textGeometry, textMaterial, 0, 0, -0.04, false).rotation.y = Math.PI;
 }
 
 /** Builds the scale that hangs from the roof: a rod with a yellow weight, and a pan on three strings. */

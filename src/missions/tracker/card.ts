@@ -5,7 +5,7 @@ import { itemCountText } from '../../farm/items';
 import { distanceToFarmPos, inside } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { hasEnough, isReady, type TrackerCard, type TrackerRow } from './cards';
 
 // HTML of a card in the tracker, the list of accepted missions and orders on the screen.
@@ -53,7 +53,7 @@ function goalHtml(card: TrackerCard) {
   const timeUntilHint = dicaFalta();
   return timeUntilHint > 0
     ? `Procure por perto · dica em ${fmtTime(timeUntilHint)}`
-    : adaptTextToInput('Toque aqui para pedir uma dica');
+    : adaptTextToControls('Toque aqui para pedir uma dica');
 }
 
 const prizeHtml = ({ reward: { coins = 0, xp = 0, items = {} } }: TrackerCard) => html`

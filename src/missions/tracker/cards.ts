@@ -18,7 +18,7 @@ export type TrackerRow =
 interface Recipient {
   article: 'o' | 'a';
   name: string;
-  /** Where the person is, if not on the farm. */
+  /** Where the person is, such as "no porto" (in the port); empty if the player needn't be told. */
   location: string;
 }
 

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
 import { $, setHidden } from '../../engine/core/page';
-import { flag } from '../../engine/core/schemas';
+import { booleanSchema } from '../../engine/core/schemas';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
@@ -29,7 +29,7 @@ import { isDragClick, makeDraggable, rtPoe } from './place';
 // The tracker shows a card for each mission and order that the player has accepted, in every place of the game.
 
 /** True if the tracker is folded on this device. */
-const savedIsFolded = storedValue('trv-rastro-min', flag, false);
+const savedIsFolded = storedValue('trv-rastro-min', booleanSchema, false);
 /** Time in ms for which a new card slides in. */
 const SLIDE_TIME = 700;
 /** Time in ms for which a card pulses when it is ready. */

@@ -9,7 +9,7 @@ import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { storedFarmAt, summaryOf } from '../../shell/save-file';
 import { drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { net } from '../net';
 import { onDifferentCopy } from './cloud';
 import { farmsWithoutStartButton } from './farms';
@@ -64,7 +64,7 @@ gameSaved.after(showPanelOnce);
 
 const hudText = () =>
   hasOpenConflict()
-    ? adaptTextToInput(
+    ? adaptTextToControls(
         'Esta fazenda ainda não vai para a nuvem: lá há outra. Toque aqui para escolher',
       )
     : '';

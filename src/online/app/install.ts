@@ -1,5 +1,5 @@
 import { html, nothing, svg } from 'lit-html';
-import { flag } from '../../engine/core/schemas';
+import { booleanSchema } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { isInstalled, storedValue } from '../../shell/device';
 import { drawStartScreen, EXTRA_HOME_CONTENT } from '../../shell/home/home';
@@ -7,7 +7,7 @@ import { isFarmInCloud } from '../../shell/home/saved-farms';
 import { IN_APP } from '../addresses';
 
 /** Stores whether the player has closed the card that offers to install the game. */
-const savedIsInstallCardClosed = storedValue('trv-instalar-x', flag, false);
+const savedIsInstallCardClosed = storedValue('trv-instalar-x', booleanSchema, false);
 
 /** The browser's `beforeinstallprompt` event, whose prompt can be shown once. */
 interface InstallPromptEvent extends Event {

@@ -1,7 +1,7 @@
 import { nowSeconds } from '../../engine/core/timers';
 import { bag, have, take } from '../../farm/bag';
 import { type BuffKey, buffs } from '../../farm/buffs';
-import { keyText, onGuestRequest } from '../../farm/deed';
+import { keySchema, onGuestRequest } from '../../farm/deed';
 import { healOf, itemOf } from '../../farm/items';
 
 // When a guest eats, the guest's own device adds the health and starts the effect. The host removes the food from the
@@ -15,7 +15,7 @@ type FoodEffects = Map<BuffKey, { until: number; dish: string }>;
 /** Food effects of each guest. The key is the guest's `inv` object, which stays the same while its contents change. */
 const foodEffects = new WeakMap<object, FoodEffects>();
 
-onGuestRequest('eat', { k: keyText }, ({ k: item }) => {
+onGuestRequest('eat', { k: keySchema }, ({ k: item }) => {
   if (!healOf(item) || have(item) < 1) return;
   take(item, 1);
   const { buff } = itemOf(item) ?? {};

@@ -2,8 +2,8 @@ import * as v from 'valibot';
 import { damp, lerp, lerpAngle, nearest, round2 } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import {
+  booleanSchema,
   finiteNumber,
-  flag,
   integer,
   lenientList,
   orDefault,
@@ -150,11 +150,11 @@ const hauntRowSchema = v.tuple([
   finiteNumber(),
   finiteNumber(),
   finiteNumber(),
-  flag,
-  flag,
-  flag,
-  flag,
-  flag,
+  booleanSchema,
+  booleanSchema,
+  booleanSchema,
+  booleanSchema,
+  booleanSchema,
   orDefault(finiteNumber(0, 1), 1),
 ]);
 

@@ -31,17 +31,18 @@ butcherDeer.wrap((inner) => (deer) => {
 
 /**
  * Hunting record of each guest, by which the host refuses impossible gains. The key is the guest's `inv` object.
- * `uncutDeer`: number of deer killed but not butchered yet; `herdSize`: number of deer left alive after the last kill.
+ * `carcassCount`: number of deer killed but not butchered yet; `herdSize`: number of deer left alive after the last
+ * kill.
  */
 const huntingRecords = new WeakMap<
   object,
-  { uncutDeer: number; lastKillTime: number; herdSize: number }
+  { carcassCount: number; lastKillTime: number; herdSize: number }
 >();
 
 // a guest has killed a deer
 onGuestRequest('cervo', {}, () => {
-  const { uncutDeer, lastKillTime, herdSize } = huntingRecords.get(bag.inv) ?? {
-    uncutDeer: 0,
+  const { carcassCount, lastKillTime, herdSize } = huntingRecords.get(bag.inv) ?? {
+    carcassCount: 0,
     lastKillTime: -DEER_RESPAWN,
     herdSize: DEER_MAX,
   };
@@ -51,7 +52,7 @@ onGuestRequest('cervo', {}, () => {
   );
   if (currentHerdSize < 1) return;
   huntingRecords.set(bag.inv, {
-    uncutDeer: uncutDeer + 1,
+    carcassCount: carcassCount + 1,
     lastKillTime: nowSeconds(),
     herdSize: currentHerdSize - 1,
   });
@@ -70,8 +71,8 @@ const isNearWilderness = ({ x, z }: Pos) =>
 // a guest has butchered a deer
 onGuestRequest('carne', {}, () => {
   const record = huntingRecords.get(bag.inv);
-  if (!record?.uncutDeer || !isNearWilderness(player.pos)) return;
-  record.uncutDeer--;
+  if (!record?.carcassCount || !isNearWilderness(player.pos)) return;
+  record.carcassCount--;
   give('carne', 2);
   give('couro', 1);
 });

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
-import { finiteNumber, flag, lenientList, text } from '../../engine/core/schemas';
+import { booleanSchema, finiteNumber, lenientList, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
-import { SHARED_PARTS } from '../../farm/shared';
+import { SYNCED_STATES } from '../../farm/shared';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 
@@ -12,17 +12,17 @@ const workerRowSchema = v.tuple([
   finiteNumber(),
   finiteNumber(),
   finiteNumber(),
-  flag,
+  booleanSchema,
   // hidden, at home, has eaten today
-  flag,
-  flag,
-  flag,
+  booleanSchema,
+  booleanSchema,
+  booleanSchema,
   // tool in hand, item carried, short status, full status, needs the player's help
   text(40),
   text(40),
   text(80),
   text(200),
-  flag,
+  booleanSchema,
   // task, and duration of the current action in seconds; 0 if there is none
   text(20),
   finiteNumber(0),
@@ -34,13 +34,13 @@ let receivedWorkers: v.InferOutput<typeof workerRowSchema>[] = [];
 const roundToTenth = (value: number) => Math.round(10 * value) / 10;
 const toFlag = (isOn: boolean) => (isOn ? 1 : 0);
 
-SHARED_PARTS.wk = {
+SYNCED_STATES.wk = {
   getState: () =>
     workers.map((worker) => [
       roundToTenth(worker.pos.x),
       roundToTenth(worker.pos.z),
       roundToTenth(worker.yaw),
-      toFlag(worker.walkStrength > 0.1),
+      toFlag(worker.walkAnimationStrength > 0.1),
       toFlag(worker.isHidden),
       toFlag(worker.isAtHome),
       toFlag(worker.fedToday),
@@ -97,7 +97,7 @@ export function coopWorkers(dt: number): void {
       status,
       isWarning,
     });
-    worker.walkStrength = isWalking ? 1 : 0;
+    worker.walkAnimationStrength = isWalking ? 1 : 0;
     worker.task = taskKind ? ({ kind: taskKind } as Worker['task']) : null; // animations only need the kind
     worker.action = duration
       ? { elapsed: ((worker.action?.elapsed ?? 0) + dt) % duration, duration }

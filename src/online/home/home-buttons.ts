@@ -37,9 +37,9 @@ firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
 
 export type LoginOrigin = 'welcome' | 'modes' | 'offline' | 'online';
 
-/** Opens the form for signing in or creating an account. `reason`: text that tells what an account is needed for. */
+/** Opens the form for signing in or creating an account. `introText`: what an account is needed for. */
 export const openLogin = hook(
-  (_origin: LoginOrigin, _options: { reason?: string; isNewAccount?: boolean } = {}) => {},
+  (_origin: LoginOrigin, _options: { introText?: string; isNewAccount?: boolean } = {}) => {},
 );
 
 /** Lets the player choose another farm of this device. */
@@ -78,5 +78,5 @@ EXTRA_HOME_CONTENT.modes.push(
 
 function playTogether() {
   if (acct.user) homeView('online');
-  else openLogin('online', { reason: 'Para jogar online, entre na sua conta ou crie uma.' });
+  else openLogin('online', { introText: 'Para jogar online, entre na sua conta ou crie uma.' });
 }

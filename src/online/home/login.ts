@@ -26,10 +26,10 @@ const loginForm = {
   isBusy: false,
   /** seconds until the next attempt if the server is overloaded; otherwise 0 */
   secondsUntilRetry: 0,
-  /** ends the wait for another attempt, and makes that attempt if `_shouldRetry` */
+  /** ends the countdown to the next attempt: tries again at once if `_shouldRetry`, otherwise gives up */
   decideRetry: (_shouldRetry: boolean) => {},
-  /** text that tells what an account is needed for */
-  reason: '',
+  /** text above the fields, such as what an account is needed for */
+  introText: '',
   /** error message above the fields */
   errorMessage: '',
   /** the password is displayed as plain text */
@@ -63,8 +63,8 @@ const OVERLOADED_TEXT =
 const SIGN_IN_NOT_STORED_TEXT =
   'Este aparelho está cheio: na próxima vez, você vai precisar entrar de novo.';
 
-openLogin.answer((origin, { reason = '', isNewAccount = false } = {}) => {
-  const defaultReason =
+openLogin.answer((origin, { introText = '', isNewAccount = false } = {}) => {
+  const defaultText =
     origin === 'welcome'
       ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
       : 'Com uma conta, sua fazenda fica guardada na nuvem e você pode jogar online.';
@@ -73,7 +73,7 @@ openLogin.answer((origin, { reason = '', isNewAccount = false } = {}) => {
     isNewAccount,
     errorMessage: '',
     isPasswordShown: false,
-    reason: reason || defaultReason,
+    introText: introText || defaultText,
   });
   homeView('login');
 });
@@ -148,7 +148,7 @@ HOME_VIEWS.login = {
   isCentred: true,
   goBack,
   draw: () => {
-    const { isNewAccount, isBusy, secondsUntilRetry, reason, errorMessage, isPasswordShown } =
+    const { isNewAccount, isBusy, secondsUntilRetry, introText, errorMessage, isPasswordShown } =
       loginForm;
     const formTexts = FORM_TEXTS[isNewAccount ? 'up' : 'in'];
     const tab = (isSignUpTab: boolean, label: string) => html`
@@ -162,7 +162,7 @@ HOME_VIEWS.login = {
         ${
           errorMessage || secondsUntilRetry
             ? html`<p id="hlMsg" class=${errorMessage ? 'wrong' : ''} role="alert">${errorMessage || OVERLOADED_TEXT}</p>`
-            : html`<p id="hlWhy">${isNewAccount ? PASSWORD_TEXT : reason}</p>` // never both: a phone would cut off the last button
+            : html`<p id="hlWhy">${isNewAccount ? PASSWORD_TEXT : introText}</p>` // never both: a phone would cut off the last button
         }
         <input id="hlNick" class="field" name="username" ?readonly=${secondsUntilRetry > 0} maxlength=${NICK_MAX_LENGTH} placeholder=${formTexts.nick}
           aria-label="Apelido" autocomplete="username" autocapitalize="none" spellcheck="false" />

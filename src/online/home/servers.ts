@@ -4,7 +4,7 @@ import { $, view } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { drawStartScreen, HOME_VIEWS, home, homeMsg, homeView } from '../../shell/home/home';
 import { forgetPendingGame, START_HANDLERS } from '../../shell/home/pending-start';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { api, messageOf, readReply } from '../account/api';
 import { acct } from '../account/state';
 import { net } from '../net';
@@ -115,7 +115,7 @@ export async function enterWhenOpen(
     serverList.failedAttempts = attempt;
     if (await enterRoom(enter, destinationText)) return false;
     if (!acct.user && serverList.awaitedRoomArguments === joinArguments) {
-      openLogin('online', { reason: 'Sua sessão expirou. Entre de novo na conta.' });
+      openLogin('online', { introText: 'Sua sessão expirou. Entre de novo na conta.' });
       return true;
     }
     enter = enterRoomAgain;
@@ -163,7 +163,7 @@ async function loadServers(keepsStatusText: boolean) {
   if (!rooms.some(({ id }) => id === serverList.passwordRoomId)) serverList.passwordRoomId = '';
   serverList.errorText = reply.ok
     ? ''
-    : messageOf(reply, adaptTextToInput('Confira a internet e toque em Atualizar.'));
+    : messageOf(reply, adaptTextToControls('Confira a internet e toque em Atualizar.'));
   const noun = rooms.length === 1 ? 'servidor' : 'servidores';
   serverList.statusText = rooms.length
     ? `${rooms.length} ${noun} para entrar`

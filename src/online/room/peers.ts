@@ -90,7 +90,7 @@ export function netAvatar(peer: Peer, look?: Look): void {
     pos: new Vector3(x, 0, z),
     yaw,
     walk: 0,
-    walkStrength: 0,
+    walkAnimationStrength: 0,
     act: null,
     tool: 'machado',
     targetPosition: { x, z, yaw },
@@ -153,7 +153,7 @@ function updateCharacter(peer: Peer, character: Character, dt: number) {
   pos.x = lerp(pos.x, target.x, fraction);
   pos.z = lerp(pos.z, target.z, fraction);
   character.yaw = lerpAngle(character.yaw, target.yaw, fraction);
-  character.walk += dt * (character.isRunning ? 17 : 11) * character.walkStrength;
+  character.walk += dt * (character.isRunning ? 17 : 11) * character.walkAnimationStrength;
   if (character.act) character.act.elapsedTime += dt;
   setFields(peer, { x: pos.x, z: pos.z, yaw: character.yaw });
 

@@ -2,8 +2,8 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp, round2 } from '../../engine/core/maths';
 import {
+  booleanSchema,
   finiteNumber,
-  flag,
   integer,
   optionalField,
   orDefault,
@@ -70,7 +70,7 @@ const helloFields = {
   look: v.optional(v.unknown()),
   x: optionalField(finiteNumber()),
   z: optionalField(finiteNumber()),
-  mic: optionalField(flag),
+  mic: optionalField(booleanSchema),
 };
 
 onRelay('hello', 'peer', helloFields, ({ look, x, z, mic: isMicOn }, from) => {
@@ -90,7 +90,7 @@ onRelay('hello', 'peer', helloFields, ({ look, x, z, mic: isMicOn }, from) => {
 
 /** Sends this player's position, tool and action to the others, if anything has changed. */
 function sendPosition() {
-  const { pos, yaw, walkStrength, running: isRunning, tool, act } = player;
+  const { pos, yaw, walkAnimationStrength, running: isRunning, tool, act } = player;
   if (act && act !== sendingState.lastAct) sendingState.actCount++;
   sendingState.lastAct = act;
   const placeNumber = inside.place?.placeType ?? 0;
@@ -98,7 +98,7 @@ function sendPosition() {
     x: round2(pos.x),
     z: round2(pos.z),
     y: round2(yaw),
-    m: round2(walkStrength),
+    m: round2(walkAnimationStrength),
     r: isRunning ? 1 : 0,
   };
   const { x, z } = fish.floatPos;
@@ -121,7 +121,7 @@ const positionFields = {
   z: orDefault(finiteNumber(), 0),
   y: orDefault(finiteNumber(), 0),
   m: orDefault(finiteNumber(0, 1), 0),
-  r: orDefault(flag, false),
+  r: orDefault(booleanSchema, false),
   i: orDefault(integer(0, 2), 0),
   tl: optionalField(text(40)),
   a: orDefault(v.union([text(40), v.literal(0)]), 0),
@@ -142,7 +142,7 @@ onRelay(
       x,
       z,
       y: yaw,
-      m: walkStrength,
+      m: walkAnimationStrength,
       r: isRunning,
       i: placeNumber,
       tl: tool,
@@ -160,7 +160,11 @@ onRelay(
     if (!character) return void setFields(peer, { x, z, yaw });
     character.floatPosition = floatPosition ? { x: floatPosition[0], z: floatPosition[1] } : null;
     setFields(character.targetPosition, { x, z, yaw });
-    Object.assign(character, { walkStrength, isRunning, ...(tool !== undefined && { tool }) });
+    Object.assign(character, {
+      walkAnimationStrength,
+      isRunning,
+      ...(tool !== undefined && { tool }),
+    });
     if (!actKind) character.act = null;
     else if (character.act?.toolKey !== actKind || character.actNumber !== actNumber) {
       character.act = {

@@ -8,7 +8,7 @@ import { countWithName, fmtN, nameForCount } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { hourNow } from '../../farm/clock';
 import { earn, refund, spend } from '../../farm/money';
-import { SHARED_PARTS } from '../../farm/shared';
+import { SYNCED_STATES } from '../../farm/shared';
 import { makePanel } from '../../shell/panels';
 import { profile } from '../../shell/profile/profile';
 import { guestAction } from '../coop/acting';
@@ -54,7 +54,7 @@ export const cashSection = section({
   load: (savedRows = []) => replaceLog(savedRows),
 });
 
-SHARED_PARTS.lg = {
+SYNCED_STATES.lg = {
   getState: () => cashLog,
   schema: lenientList(rowSchema),
   applyState: (savedRows) => replaceLog(savedRows as CashRow[]),

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { flag, text } from '../../engine/core/schemas';
+import { booleanSchema, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { createRateLimit, net, netRelay, onRelay } from '../net';
@@ -144,7 +144,7 @@ const acceptsCandidate = createRateLimit(5, MAX_CANDIDATES);
 const signalFields = {
   sdp: v.optional(descriptionSchema),
   ice: v.optional(candidateSchema),
-  anew: v.optional(flag),
+  anew: v.optional(booleanSchema),
 };
 onRelay('rtc', 'peer', signalFields, (message, from) => {
   if (!('RTCPeerConnection' in window)) return;

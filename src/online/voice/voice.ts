@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { flag } from '../../engine/core/schemas';
+import { booleanSchema } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
@@ -162,7 +162,7 @@ export function voiceMutePeer(id: number): void {
   toast(heardAgain ? `Você volta a ouvir ${peer.nick}.` : `Você não ouve mais ${peer.nick}.`);
 }
 
-onRelay('mic', 'peer', { on: flag }, ({ on }, from) => {
+onRelay('mic', 'peer', { on: booleanSchema }, ({ on }, from) => {
   const peer = net.peers.get(from);
   if (peer) peer.isMicOn = on;
 });

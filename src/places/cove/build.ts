@@ -124,7 +124,8 @@ function buildLand({ addObjects, addPiece, random, randomBetween: seededRandomBe
     cells: [120, 150],
     waterlineHeight: -0.24,
     offshoreDistance: distanceToLand,
-    grassDistance: (x, z) => Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -distanceToLand(x, z) - 1),
+    distanceIntoGrass: (x, z) =>
+      Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -distanceToLand(x, z) - 1),
     pathDistance: (x, z) => distanceToPath(x, z, TRAIL_POINTS) - 0.95,
     treeShade: (x, z) => clamp((Math.hypot(x / 14, (z + 0.5) / 9.5) - 0.85) * 2.5, 0, 1),
     colours: { grass: 0x6fae4f, dry: 0x86c05c, dirt: 0xa58d5e, sand: 0xe6d3a0, wet: 0xbfa673 },

@@ -85,6 +85,6 @@ function ilhaSairCais(): void {
 SPOT_KINDS.ilha_barco = {
   // `campEvento` returns true if a mission doesn't let the player sail yet
   use: () => void (campEvento('barco_cais') || viajarIlha()),
-  verb: 'Navegar',
+  buttonLabel: 'Navegar',
   ringHeight: 0.15,
 };

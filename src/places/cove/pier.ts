@@ -79,8 +79,8 @@ export function buildOldPier({
   boat.position.set(3.25, -0.18, -21.5);
   boat.rotation.y = 0.04;
   areaContents.group.add(boat);
-  const ropeShape = gCyl(1, 1, 1, 5);
-  ilhaBeam(plainPieces, ropeShape, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
-  ilhaBeam(plainPieces, ropeShape, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
+  const ropeGeometry = gCyl(1, 1, 1, 5);
+  ilhaBeam(plainPieces, ropeGeometry, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
+  ilhaBeam(plainPieces, ropeGeometry, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
   return boat;
 }

@@ -28,7 +28,7 @@ import {
   addMossyStone,
   bosqueTree,
   CROWN_CLUMPS,
-  leafClumpShape,
+  leafClumpGeometry,
 } from './growth';
 import { createForestLight } from './light';
 import {
@@ -163,7 +163,7 @@ function buildOldTree(forest: ForestSite) {
   CROWN_CLUMPS.forEach(([radius, y, dx, dz], i) => {
     const clump = add(
       tree,
-      leafClumpShape(),
+      leafClumpGeometry(),
       leafMaterials[i] as (typeof leafMaterials)[0],
       dx * treeSize,
       y * treeSize,
@@ -204,10 +204,10 @@ function buildOldTree(forest: ForestSite) {
   addObstacle(forest, x, z, 1.1);
 }
 
-/** Returns the shape of the pond's surface, which is coloured: dark in the middle, pale at the edge. */
-function pondShape() {
-  const shape = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
-  const points = shape.getAttribute('position');
+/** Returns the geometry of the pond's surface, which is coloured: dark in the middle, pale at the edge. */
+function pondGeometry() {
+  const geometry = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
+  const points = geometry.getAttribute('position');
   const deepColour = new Color(0x0b3a5e);
   const shallowColour = new Color(0x3a9fb0);
   const colours: number[] = [];
@@ -220,7 +220,7 @@ function pondShape() {
         .toArray(),
     );
   }
-  return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  return geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
 function addPond(forest: ForestSite) {
@@ -232,7 +232,7 @@ function addPond(forest: ForestSite) {
     roughness: 0.12,
     metalness: 0.15,
   });
-  const waterSurface = new Mesh(pondShape(), waterMaterial);
+  const waterSurface = new Mesh(pondGeometry(), waterMaterial);
   waterSurface.position.set(x, 0.035, z);
   waterSurface.scale.set(POND.radius * stretch, 1, POND.radius);
   group.add(waterSurface);

@@ -38,8 +38,8 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
   const positions = createAttribute(3);
   const colours = createAttribute(3);
   const haloSizes = createAttribute(1);
-  const shape = new BufferGeometry();
-  setFields(shape.attributes, { position: positions, color: colours, wide: haloSizes });
+  const geometry = new BufferGeometry();
+  setFields(geometry.attributes, { position: positions, color: colours, wide: haloSizes });
   const material = new PointsMaterial({ ...glowMaterialSettings(), size: 1, vertexColors: true });
   material.onBeforeCompile = (shader) => {
     const vertices = patchShader(
@@ -49,7 +49,7 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
     );
     shader.vertexShader = `attribute float wide;\n${vertices}`;
   };
-  const halos = new Points(shape, material);
+  const halos = new Points(geometry, material);
 
   const poolGlowIndexes = glows.flatMap(({ lightPoolRadius }, i) => (lightPoolRadius ? [i] : []));
   const pools = new InstancedMesh(

@@ -106,11 +106,11 @@ const CELL_SIZE = 0.8;
 export function createForestGround(): BufferGeometry {
   const width = 28 + 2 * GROUND_MARGIN;
   const depth = 32 + 2 * GROUND_MARGIN;
-  const shape = new PlaneGeometry(width, depth, width / CELL_SIZE, depth / CELL_SIZE).rotateX(
+  const geometry = new PlaneGeometry(width, depth, width / CELL_SIZE, depth / CELL_SIZE).rotateX(
     -Math.PI / 2,
   );
-  shape.translate(0, 0, -8);
-  const points = shape.getAttribute('position') as BufferAttribute;
+  geometry.translate(0, 0, -8);
+  const points = geometry.getAttribute('position') as BufferAttribute;
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
     const x = points.getX(i);
@@ -119,7 +119,7 @@ export function createForestGround(): BufferGeometry {
     points.setY(i, bankHeight * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
     colours.push(...groundColourAt(x, z).toArray());
   }
-  shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
-  shape.computeVertexNormals();
-  return shape;
+  geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  geometry.computeVertexNormals();
+  return geometry;
 }

@@ -16,16 +16,16 @@ const LEAF_COLOURS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
 const UNDERGROWTH_COLOURS = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
 const BARK_COLOURS = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
 
-/** Returns the shape of a clump of leaves of radius 1: uneven like a cauliflower, bright on top and dark below. */
-export const leafClumpShape = () =>
+/** Returns the geometry of a clump of leaves of radius 1: uneven like a cauliflower, bright on top and dark below. */
+export const leafClumpGeometry = () =>
   sharedGeometry('forest-leaves', () => {
-    const shape = moveVertices(new IcosahedronGeometry(1, 4), (point) => {
+    const geometry = moveVertices(new IcosahedronGeometry(1, 4), (point) => {
       const { x, y, z } = point;
       const lumps = Math.sin(5.1 * x + 1.3) * Math.sin(4.7 * y) * Math.sin(5.3 * z + 0.7);
       point.multiplyScalar(0.95 + 0.24 * lumps + 0.05 * Math.sin(23 * x + 17 * y + 29 * z));
       if (point.y < -0.5) point.y = -0.5 + 0.4 * (point.y + 0.5);
     });
-    const points = shape.getAttribute('position');
+    const points = geometry.getAttribute('position');
     const shades: number[] = [];
     for (let i = 0; i < points.count; i++) {
       const x = points.getX(i);
@@ -36,8 +36,8 @@ export const leafClumpShape = () =>
       const brightness = 0.66 + 0.36 * y + 1.5 * bulge;
       shades.push(brightness, brightness, brightness);
     }
-    shape.setAttribute('color', new Float32BufferAttribute(shades, 3));
-    return shape;
+    geometry.setAttribute('color', new Float32BufferAttribute(shades, 3));
+    return geometry;
   });
 
 /** Clumps of leaves that form the crown of a tree with a scale of 1: radius, height, x and z in metres. */
@@ -116,7 +116,7 @@ export function bosqueTree(
       0,
       6 * random(),
     );
-    ilhaPut(pieces, leafClumpShape(), ilhaTint(green, random, 0.09), transform);
+    ilhaPut(pieces, leafClumpGeometry(), ilhaTint(green, random, 0.09), transform);
   }
 }
 

@@ -25,7 +25,7 @@ ITEMS.cogumelo = {
   sell: 14,
   category: 'materiais',
   isMarketMaterial: true,
-  useText: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
+  description: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
 };
 
 declare module '../story/mission' {
@@ -92,7 +92,7 @@ export const MUSHROOMS: readonly ForestMushroom[] = [
 /** Positions of the mushrooms in the scene that all places beyond the farm share (the inner world). */
 const MUSHROOM_POSITIONS = MUSHROOMS.map(({ x, z }) => areaToWorld(AREA.bosque, x, z));
 
-const capShape = () =>
+const capGeometry = () =>
   sharedGeometry('mushroom-cap', () =>
     latheGeometry(
       [
@@ -120,7 +120,7 @@ export const buildMushroom = (): Group =>
     });
     const dotMaterial = smooth(0xffffff, { emissive: 0xbfe6ff, emissiveIntensity: 0.9 });
     add(group, gCyl(0.07, 0.1, 0.34, 9), stemMaterial, 0, 0.17, 0, false);
-    add(group, capShape(), capMaterial, 0, 0, 0, false);
+    add(group, capGeometry(), capMaterial, 0, 0, 0, false);
     for (const [x, y, z, size] of [
       [0.1, 0.425, 0.09, 1],
       [-0.13, 0.41, 0.05, 0.8],

@@ -160,8 +160,8 @@ export function exitMine(): void {
   else moveTo(null);
 }
 
-SPOT_KINDS.saida = { use: exitMine, verb: 'Sair', isExit: true, visitorUse: true };
-SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer', visitorUse: true };
+SPOT_KINDS.saida = { use: exitMine, buttonLabel: 'Sair', isExit: true, visitorUse: true };
+SPOT_KINDS.descer = { use: mineDescend, buttonLabel: 'Descer', visitorUse: true };
 
 // --- collisions ---
 

@@ -29,7 +29,7 @@ const FOOTPRINT_PATHS = [
 /** Distance between two footprints, in metres. */
 const STEP_LENGTH = 0.52;
 
-const footprintShape = () =>
+const footprintGeometry = () =>
   sharedGeometry('footprint', () =>
     new CircleGeometry(1, 9).rotateX(-Math.PI / 2).scale(0.085, 1, 0.17),
   );
@@ -49,7 +49,18 @@ function addFootprints({ addPiece }: Site): void {
           sideOffset * Math.cos(angle) +
           0.14 * Math.sin(1.3 * stepCount);
         const z = startZ + ((endZ - startZ) * distance) / length - sideOffset * Math.sin(angle);
-        addPiece(footprintShape(), 0xcdb480, x, 0.002, z, 1, 1, 1, 0, angle + 4 * sideOffset * 0.4);
+        addPiece(
+          footprintGeometry(),
+          0xcdb480,
+          x,
+          0.002,
+          z,
+          1,
+          1,
+          1,
+          0,
+          angle + 4 * sideOffset * 0.4,
+        );
       }
       startX = endX;
       startZ = endZ;
@@ -101,7 +112,7 @@ function addGrassTufts({ addPiece, random, randomBetween }: Site): void {
   }
 }
 
-const vineLeafShape = () =>
+const vineLeafGeometry = () =>
   sharedGeometry('vine-leaf', () =>
     new CircleGeometry(1, 6).rotateX(-Math.PI / 2).scale(0.15, 1, 0.12),
   );
@@ -129,7 +140,7 @@ function addVines({ addPiece, random, randomBetween }: Site): void {
         const leafZ = z + 0.7 * distance * Math.cos(angle) + sideOffset;
         const leafColour = ilhaTint(random() < 0.5 ? 0x5fa347 : 0x7ab455, random);
         addPiece(
-          vineLeafShape(),
+          vineLeafGeometry(),
           leafColour,
           leafX,
           0.03 + 0.02 * random(),

@@ -177,7 +177,7 @@ function buildLand({ addObjects, addPiece, random, randomBetween }: Site) {
     waterlineHeight: -0.3,
     slope: 0.15,
     offshoreDistance: distanceFromShore,
-    grassDistance: (x, z) =>
+    distanceIntoGrass: (x, z) =>
       Math.max(
         ...MEADOWS.map(
           ([centreX, centreZ, radiusX, radiusZ]) =>

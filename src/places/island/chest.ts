@@ -32,8 +32,12 @@ function buildChestModel() {
   for (let i = 0; i < 9; i++) {
     const x = 0.42 * Math.sin(2.4 * i);
     const z = 0.24 * Math.cos(2.4 * i);
-    const coinShape = i % 3 ? gCyl(0.12, 0.12, 0.04, 10) : gIco(0.11, 0);
-    add(treasure, coinShape, gold, x, 0.08 + 0.012 * i, z).rotation.set(0.4 * Math.sin(i), i, 0.3);
+    const coinGeometry = i % 3 ? gCyl(0.12, 0.12, 0.04, 10) : gIco(0.11, 0);
+    add(treasure, coinGeometry, gold, x, 0.08 + 0.012 * i, z).rotation.set(
+      0.4 * Math.sin(i),
+      i,
+      0.3,
+    );
   }
   return mergeModel({ group, lid, treasure });
 }

@@ -31,6 +31,7 @@ export const LAST_REPAIR = 5;
 export const ilhaHutXZ = (localX: number, localZ: number): Pos =>
   localToWorld(ILHA_HUT, ILHA_HUT.yaw, localX, localZ);
 
+/** Converts a point of the island to the inner world: the scene that all places beyond the farm share. */
 const islandToInnerWorld = ({ x, z }: Pos) => areaToWorld(AREA.ilha, x, z);
 
 /** State of the island. Points are in coordinates of the inner world. */

@@ -39,43 +39,43 @@ export const ilhaNetMat = once(() => {
 
 /** A piece of a net. `textureRepeat`: how often the texture repeats along the piece. */
 export interface NetPiece {
-  shape: BufferGeometry;
+  geometry: BufferGeometry;
   transform: Matrix4;
   textureRepeat: number;
 }
 
 /** Merges pieces of nets into one mesh. */
 export function ilhaMeshUV(pieces: readonly NetPiece[], material: Material): Mesh {
-  const shapes = pieces.map(({ shape, transform, textureRepeat }) => {
-    const pieceShape = shape.toNonIndexed().applyMatrix4(transform);
-    const textureCoords = pieceShape.getAttribute('uv');
+  const geometries = pieces.map(({ geometry, transform, textureRepeat }) => {
+    const pieceGeometry = geometry.toNonIndexed().applyMatrix4(transform);
+    const textureCoords = pieceGeometry.getAttribute('uv');
     for (let i = 0; i < textureCoords.count; i++)
       textureCoords.setXY(
         i,
         textureCoords.getX(i) * textureRepeat,
         textureCoords.getY(i) * textureRepeat,
       );
-    return pieceShape;
+    return pieceGeometry;
   });
-  const merged = mergeGeometries(shapes);
+  const merged = mergeGeometries(geometries);
   merged.computeVertexNormals();
   return new Mesh(merged, material);
 }
 
-/** Returns the shape of a hanging net, 1.7 m wide. */
+/** Returns the geometry of a hanging net, 1.7 m wide. */
 export const ilhaNetHangGeo = (): BufferGeometry =>
   sharedGeometry('net-hang', () => {
     const height = 1.45;
-    const netShape = moveVertices(new PlaneGeometry(1.7, height, 10, 6), (vertex) => {
+    const netGeometry = moveVertices(new PlaneGeometry(1.7, height, 10, 6), (vertex) => {
       const progressDown = (height / 2 - vertex.y) / height;
       const { x } = vertex;
       vertex.x *= 1 - 0.12 * progressDown;
       vertex.y -= Math.cos(2 * x) * progressDown * 0.08;
       vertex.z += Math.sin(9 * x) * 0.06 * (0.3 + progressDown);
     });
-    const textureCoords = netShape.getAttribute('uv');
+    const textureCoords = netGeometry.getAttribute('uv');
     for (let i = 0; i < textureCoords.count; i++)
       textureCoords.setXY(i, 4 * textureCoords.getX(i), 3.4 * textureCoords.getY(i));
-    netShape.computeVertexNormals();
-    return netShape;
+    netGeometry.computeVertexNormals();
+    return netGeometry;
   });

@@ -85,15 +85,19 @@ export function ilhaVoltar(): void {
   void portoFade('Voltando para a fazenda…', () => moveTo(null));
 }
 
-SPOT_KINDS.ilha_volta = { use: ilhaVoltar, verb: 'Voltar' };
-SPOT_KINDS.ilha_bau = { use: () => void campEvento('bau_ilha'), verb: 'Abrir', body: [0.7, 1] };
+SPOT_KINDS.ilha_volta = { use: ilhaVoltar, buttonLabel: 'Voltar' };
+SPOT_KINDS.ilha_bau = {
+  use: () => void campEvento('bau_ilha'),
+  buttonLabel: 'Abrir',
+  body: [0.7, 1],
+};
 SPOT_KINDS.ilha_tonico = {
   use: () => void campEvento('tonico_ilha'),
-  verb: 'Conversar',
+  buttonLabel: 'Conversar',
   body: [0.5, 2],
 };
 SPOT_KINDS.ilha_rede = {
   use: () => void campEvento('rede_ilha'),
-  verb: 'Pescar',
+  buttonLabel: 'Pescar',
   ringHeight: 0.15,
 };

@@ -73,8 +73,8 @@ const POST_RADIUS = 0.19;
 const keepFree = ({ freeCircles }: Cave, points: readonly Pos[], radius = POST_RADIUS) =>
   freeCircles.push(...points.map(({ x, z }) => ({ x, z, radius })));
 
-const rockShape = () => sharedGeometry('cave-rock', () => new DodecahedronGeometry(1));
-/** Horizontal radius of `rockShape`, in metres. */
+const rockGeometry = () => sharedGeometry('cave-rock', () => new DodecahedronGeometry(1));
+/** Horizontal radius of `rockGeometry`, in metres. */
 const ROCK_RADIUS = 0.94;
 const pebbleMaterials = palette({ medium: [0x6a645b], light: [0x8a8478], dark: [0x4f4a44] });
 
@@ -151,7 +151,7 @@ function buildWalls({ group, def, areaIndex, random, freeCircles }: Cave) {
   const addStone = (x: number, z: number, size: number, height: number, isLow: boolean) => {
     const mesh = add(
       group,
-      rockShape(),
+      rockGeometry(),
       materials[stoneCount++ % materials.length] as MeshStandardMaterial,
     );
     mesh.position.set(x, size * (isLow ? 0.25 : 0.55), z);
@@ -204,7 +204,7 @@ function addGravel({ group, def, random }: Cave) {
     const size = 0.12 * (0.6 + 1.2 * random());
     const stone = add(
       group,
-      rockShape(),
+      rockGeometry(),
       materials[i % 3] as MeshStandardMaterial,
       x,
       0.02,

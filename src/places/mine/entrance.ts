@@ -40,7 +40,7 @@ export const MINE = { x: 46, z: -30, r: 11 };
 const MINE_EXIT = { x: MINE.x, z: MINE.z + 1.9 };
 mineEntrancePoint.answer(() => MINE_EXIT);
 
-const boulderShape = (radius: number) =>
+const boulderGeometry = (radius: number) =>
   sharedGeometry(`boulder${radius}`, () => new DodecahedronGeometry(radius));
 
 /** Builds the entrance: a dark opening in a heap of rocks, with rails, a lamp and a cart in front of it. */
@@ -61,7 +61,7 @@ export const mineEntrance = () => {
       [0.9, 2.7, 0.3, -0.3],
     ] as const
   ).entries()) {
-    const rock = add(group, boulderShape(radius), rockMaterials[i % 2] ?? metal, x, y, z);
+    const rock = add(group, boulderGeometry(radius), rockMaterials[i % 2] ?? metal, x, y, z);
     rock.scale.y = 0.8;
     rock.rotation.set(0.3 * i, 1.3 * i, 0);
   }
@@ -121,7 +121,7 @@ function announceArrival() {
     );
   });
 }
-SPOT_KINDS.mina = { use: enterMine, verb: 'Entrar', visitorUse: true };
+SPOT_KINDS.mina = { use: enterMine, buttonLabel: 'Entrar', visitorUse: true };
 
 /** Distance at which the player discovers the mine, in metres beyond `MINE.r`. */
 const DISCOVERY_DISTANCE = 4;

@@ -30,7 +30,7 @@ const WALL_OVERLAP = 0.7;
 
 /** Creates the floor of all rooms. Overlaps don't show, since the colour depends only on the position. */
 export function createCaveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
-  const shapes = rooms.map(({ x0, x1, z0, z1 }) =>
+  const geometries = rooms.map(({ x0, x1, z0, z1 }) =>
     new PlaneGeometry(x1 - x0 + 2 * WALL_OVERLAP, z1 - z0 + 2 * WALL_OVERLAP)
       .rotateX(-Math.PI / 2)
       .translate((x0 + x1) / 2, 0, (z0 + z1) / 2),
@@ -44,5 +44,5 @@ export function createCaveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
     functions: FLOOR_SHADER,
     colorCode: 'diffuseColor.rgb = cavePaint();',
   });
-  return new Mesh(mergeGeometries(shapes), material);
+  return new Mesh(mergeGeometries(geometries), material);
 }

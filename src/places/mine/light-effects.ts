@@ -57,20 +57,20 @@ export function findLanterns(group: Group, areaIndex: number): LightSource[] {
 
 /** Creates points of light, whose positions and colours the caller sets. */
 function createPoints(count: number, size: number) {
-  const shape = new BufferGeometry();
+  const geometry = new BufferGeometry();
   for (const name of ['position', 'color']) {
-    shape.setAttribute(name, new BufferAttribute(new Float32Array(3 * count), 3));
+    geometry.setAttribute(name, new BufferAttribute(new Float32Array(3 * count), 3));
   }
   const points = new Points(
-    shape,
+    geometry,
     new PointsMaterial({ ...glowMaterialSettings(), size, vertexColors: true }),
   );
   points.frustumCulled = false;
   points.raycast = () => {}; // the mouse pointer ignores it
   return {
     points,
-    positions: shape.getAttribute('position'),
-    colours: shape.getAttribute('color'),
+    positions: geometry.getAttribute('position'),
+    colours: geometry.getAttribute('color'),
   };
 }
 

@@ -81,7 +81,7 @@ export function addDoorFrame(group: Group, z: number): Pos[] {
   return posts;
 }
 
-const lumpShape = () => sharedGeometry('ore-lump', () => new DodecahedronGeometry(0.24));
+const lumpGeometry = () => sharedGeometry('ore-lump', () => new DodecahedronGeometry(0.24));
 
 /** Builds a cart filled with lumps of these colours. */
 export function mineCart(
@@ -110,7 +110,7 @@ export function mineCart(
   for (let i = 0; i < 6; i++) {
     const stoneAngle = (i / 5) * Math.PI * 2;
     const [radius, y] = i === 5 ? [0, 1.22] : [0.36, 1.02];
-    const stone = add(cart, lumpShape(), stoneMaterials[i % stoneMaterials.length] ?? metal);
+    const stone = add(cart, lumpGeometry(), stoneMaterials[i % stoneMaterials.length] ?? metal);
     stone.position.set(Math.cos(stoneAngle) * radius, y, Math.sin(stoneAngle) * radius * 1.3);
     stone.rotation.set(i, 2 * i, 0);
   }

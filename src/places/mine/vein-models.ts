@@ -7,7 +7,7 @@ import { smooth } from '../../engine/models/palette';
 import { type AreaContents, areaToWorld } from '../inner/areas';
 import { ORE, ores, setOreVisual } from './veins';
 
-const rockShape = (radius: number) =>
+const rockGeometry = (radius: number) =>
   sharedGeometry(`vein${radius}`, () => new DodecahedronGeometry(radius));
 /** Emissive colour of the ore by kind. */
 const GLOW_COLOURS: Record<string, number> = {
@@ -24,9 +24,9 @@ export const oreModel = hook((veinKind: string): Object3D => {
     const createGreyMaterial = (colour: number) =>
       smooth(colour, { flatShading: true, roughness: 0.95 });
     if (veinKind === 'pedra') {
-      add(group, rockShape(0.82), createGreyMaterial(0x9c988f), 0, 0.42, 0).scale.y = 0.78;
-      add(group, rockShape(0.45), createGreyMaterial(0x8a867e), 0.72, 0.2, 0.28).scale.y = 0.7;
-    } else add(group, rockShape(0.75), createGreyMaterial(0x77736c), 0, 0.42, 0).scale.y = 0.9;
+      add(group, rockGeometry(0.82), createGreyMaterial(0x9c988f), 0, 0.42, 0).scale.y = 0.78;
+      add(group, rockGeometry(0.45), createGreyMaterial(0x8a867e), 0.72, 0.2, 0.28).scale.y = 0.7;
+    } else add(group, rockGeometry(0.75), createGreyMaterial(0x77736c), 0, 0.42, 0).scale.y = 0.9;
     const { colour: oreColour = 0xffffff } = ORE[veinKind] ?? {};
     const oreMaterial = smooth(oreColour, {
       flatShading: true,
@@ -39,7 +39,7 @@ export const oreModel = hook((veinKind: string): Object3D => {
       const angle = (i / lumpCount) * Math.PI * 2 + 0.5;
       const height = 0.45 + 0.22 * (i % 3);
       const distance = 0.66 - 0.25 * (i % 3 === 2 ? 1 : 0);
-      const lump = add(group, rockShape(veinKind === 'pedra' ? 0.1 : 0.2), oreMaterial);
+      const lump = add(group, rockGeometry(veinKind === 'pedra' ? 0.1 : 0.2), oreMaterial);
       lump.position.set(Math.sin(angle) * distance, height, Math.cos(angle) * distance);
       lump.rotation.set(i, 2 * i, 0);
     }

@@ -58,7 +58,7 @@ export const ORE: Record<string, OreDef> = {
 export const registerOreItem = (
   item: string,
   price: number,
-  useText: string,
+  description: string,
   shortName?: string,
 ): void => {
   const name = ORE[item]?.name ?? item;
@@ -67,7 +67,7 @@ export const registerOreItem = (
     shortName: shortName ?? name,
     sell: price,
     category: 'materiais',
-    useText,
+    description,
     isMarketMaterial: true,
     goodsKind: 'minerio',
   };

@@ -273,7 +273,12 @@ export const openViz = hook((id: string): void => {
   else if (!refuseNewTalk(character)) vizPanelOpen(id);
 });
 
-SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', isPerson: true, body: [0.5, 2.1] };
+SPOT_KINDS.viz = {
+  use: (id) => openViz(id),
+  buttonLabel: 'Conversar',
+  isPerson: true,
+  body: [0.5, 2.1],
+};
 
 // the neighbour says goodbye when the player closes the panel by its cross or the backdrop
 document.getElementById('vizPanel')?.addEventListener(

@@ -10,7 +10,7 @@ import { personArticle } from '../../engine/models/look';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys } from '../../engine/world/crop-kinds';
 import { bag, bagSection, give, have, take } from '../../farm/bag';
-import { deed, keyText, positiveCount, wholeNumber } from '../../farm/deed';
+import { deed, keySchema, positiveCount, wholeNumber } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { earn, reward, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -117,7 +117,7 @@ export const vizStock = ({ id }: NeighbourDef): VizStockItem[] => STOCK_BY_NEIGH
 /** Buys from a neighbour: `i` is the item's index in the neighbour's stock, `n` the number of items. */
 export const vizBuy = deed(
   'vizBuy',
-  { id: keyText, i: wholeNumber, n: positiveCount },
+  { id: keySchema, i: wholeNumber, n: positiveCount },
   ({ id, i, n: count }) => {
     const neighbour = findNeighbourDef(id);
     const chosenItem = neighbour && vizStock(neighbour)[i];
@@ -140,7 +140,7 @@ export const vizBuy = deed(
 /** Sells `n` of the item `k` to a neighbour, or fewer if the neighbour's daily limit or the player's stock is lower. */
 export const vizSell = deed(
   'vizSell',
-  { id: keyText, k: keyText, n: positiveCount },
+  { id: keySchema, k: keySchema, n: positiveCount },
   ({ id, k: item, n: count }) => {
     const neighbour = findNeighbourDef(id);
     if (!neighbour?.wantedItems.includes(item)) return;

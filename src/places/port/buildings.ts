@@ -40,8 +40,8 @@ function repaint(model: Group, oldHex: number, newHex: number): void {
   const newColour = new Color(newHex);
   model.traverse((mesh) => {
     if (!(mesh instanceof Mesh)) return;
-    const shape = mesh.geometry.clone();
-    const { color, blEmi } = shape.attributes;
+    const geometry = mesh.geometry.clone();
+    const { color, blEmi } = geometry.attributes;
     if (!color || !blEmi) return;
     for (let i = 0; i < color.count; i++) {
       const difference =
@@ -52,13 +52,15 @@ function repaint(model: Group, oldHex: number, newHex: number): void {
       color.setXYZ(i, newColour.r, newColour.g, newColour.b);
       blEmi.setXYZ(i, 0.2 * newColour.r, 0.2 * newColour.g, 0.2 * newColour.b);
     }
-    mesh.geometry = shape;
+    mesh.geometry = geometry;
   });
 }
 
 const PETAL_COLOURS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
 
-/** Builds a house with flowers beside its door and lit windows. Also returns its footprint, the area that it covers. */
+/**
+ * Builds a house with lit windows, and flowers beside its door. Also returns its footprint, the area that it covers.
+ */
 export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   const { group, body: collider } = buildWorkerHouse(level);
   repaint(group, PLASTER_COLOUR, colour);
@@ -124,14 +126,14 @@ const lighthouseMaterials = palette(
 );
 
 /** Returns a copy of the beam's geometry that fades to black at its far end. */
-function fadeToBlack(beamShape: BufferGeometry): BufferGeometry {
-  const shape = beamShape.clone();
-  const positions = shape.getAttribute('position');
+function fadeToBlack(beamGeometry: BufferGeometry): BufferGeometry {
+  const geometry = beamGeometry.clone();
+  const positions = geometry.getAttribute('position');
   const brightnesses = Array.from({ length: positions.count }, (_, i) =>
     positions.getY(i) > 0 ? 0 : 1,
   );
   const colours = brightnesses.flatMap((brightness) => [brightness, brightness, brightness]);
-  return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  return geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
 /** Builds the lighthouse. Also returns its light beam, which rotates at night, and the materials of lamp and beam. */

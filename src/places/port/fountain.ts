@@ -111,7 +111,7 @@ export function buildFountain(x: number, z: number) {
   add(stonework, gIco(0.13, 1), bronze, 0, 2.16, 0);
   stonework.position.set(x, 0, z);
 
-  const waterShapes = [
+  const waterGeometries = [
     ...STILL_WATER.map(([radius, y]) => gCyl(radius, radius, 0.01, 24).clone().translate(0, y, 0)),
     ...FALLING_WATER.map((profile) => latheGeometry(profile, 24)),
   ];
@@ -125,7 +125,7 @@ export function buildFountain(x: number, z: number) {
     functions: WATER_SHADER,
     colorCode: 'diffuseColor = fountainPaint();',
   });
-  const waterMesh = new Mesh(mergeGeometries(waterShapes), waterMaterial);
+  const waterMesh = new Mesh(mergeGeometries(waterGeometries), waterMaterial);
   waterMesh.position.set(x, 0, z);
   waterMesh.renderOrder = 2;
   return {

@@ -39,14 +39,14 @@ const mixedColour = new Color();
 
 /** Builds the land on which the village stands, with hills behind it. */
 function buildLand(): Mesh {
-  const landShape = moveVertices(
+  const landGeometry = moveVertices(
     new PlaneGeometry(132, 112, 66, 56).rotateX(-Math.PI / 2),
     (vertex) => {
       vertex.z -= 42;
       vertex.y = landHeight(vertex.x, vertex.z);
     },
   ).toNonIndexed();
-  const positions = landShape.getAttribute('position');
+  const positions = landGeometry.getAttribute('position');
   const colours: number[] = [];
   for (let i = 0; i < positions.count; i += 3) {
     // one colour for each triangle
@@ -63,9 +63,9 @@ function buildLand(): Mesh {
     mixedColour.lerpColors(SAND_COLOUR, mixedColour, grassShare);
     for (let corner = 0; corner < 3; corner++) colours.push(...mixedColour.toArray());
   }
-  landShape.setAttribute('color', new Float32BufferAttribute(colours, 3));
-  landShape.computeVertexNormals();
-  const mesh = new Mesh(landShape, stdMat(0xffffff, { vertexColors: true, roughness: 1 }));
+  landGeometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  landGeometry.computeVertexNormals();
+  const mesh = new Mesh(landGeometry, stdMat(0xffffff, { vertexColors: true, roughness: 1 }));
   mesh.receiveShadow = true;
   return mesh;
 }
@@ -98,15 +98,15 @@ function addCompassRose(group: Group, x: number, z: number): void {
     const angle = (i * Math.PI) / 8;
     if (!rayLength) continue;
     for (const side of [-1, 1]) {
-      const rayShape = new BufferGeometry();
+      const rayGeometry = new BufferGeometry();
       const halfWidth = 0.42 * side;
       const points = [0, 0, 0, halfWidth, 0, -0.55, 0, 0, -rayLength];
       const vertices =
         side > 0 ? points : [...points.slice(0, 3), ...points.slice(6), ...points.slice(3, 6)];
-      rayShape.setAttribute('position', new Float32BufferAttribute(vertices, 3));
-      rayShape.computeVertexNormals();
+      rayGeometry.setAttribute('position', new Float32BufferAttribute(vertices, 3));
+      rayGeometry.computeVertexNormals();
       const material = side < 0 ? gold : i % 4 === 0 ? dark : blue;
-      const mesh = add(group, rayShape, material, x, i % 4 === 0 ? 0.052 : 0.047, z, false);
+      const mesh = add(group, rayGeometry, material, x, i % 4 === 0 ? 0.052 : 0.047, z, false);
       mesh.rotation.y = angle;
       mesh.receiveShadow = true;
     }

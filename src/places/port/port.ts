@@ -243,8 +243,8 @@ export const porto = {
 const GREETING_TIME = 3.2;
 
 /**
- * Starts a talk with a person in the port: a greeting, unless a module that wraps this hook lets the person talk about a
- * mission or an order instead.
+ * Starts a talk with a person in the port: a greeting, unless a module that wraps this hook lets the person talk about
+ * a mission or an order instead.
  */
 export const portoFala = hook((personIndex: number): void => {
   const person = porto.people[personIndex];
@@ -264,10 +264,10 @@ export const openPortoFeira = hook((_shopIndex: number): void => {});
 /** Takes the player home from the port. */
 export const portoVoltar = hook((): void => {});
 
-SPOT_KINDS.barco_volta = { use: () => portoVoltar(), verb: 'Barco', ringHeight: 0.24 };
+SPOT_KINDS.barco_volta = { use: () => portoVoltar(), buttonLabel: 'Barco', ringHeight: 0.24 };
 SPOT_KINDS.porto_feira = {
   use: (i) => openPortoFeira(Number(i)),
-  verb: 'Vender',
+  buttonLabel: 'Vender',
   body: [1.7, 3.4],
 };
-SPOT_KINDS.aldeao = { use: (i) => portoFala(Number(i)), verb: 'Conversar', body: [0.5, 2] };
+SPOT_KINDS.aldeao = { use: (i) => portoFala(Number(i)), buttonLabel: 'Conversar', body: [0.5, 2] };

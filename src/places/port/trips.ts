@@ -74,7 +74,7 @@ export function viajarPorto(): void {
     void portoFade(travelText, arriveInPort, placeOf(AREA.porto));
   }
 }
-SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringHeight: 0.13, ringRadius: 1 };
+SPOT_KINDS.barco = { use: viajarPorto, buttonLabel: 'Barco', ringHeight: 0.13, ringRadius: 1 };
 
 function arriveInPort() {
   const announceArrival = () => {

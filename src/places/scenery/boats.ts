@@ -41,7 +41,7 @@ const relativeWidthAt = (z: number) =>
     : 1 - 0.28 * (z / HALF_BOAT_LENGTH) ** 2;
 
 /** Builds a strip of the hull between two heights. It widens upwards and rises towards the bow. */
-const hullStripShape = (key: string, bottom: number, top: number, halfWidth: number) =>
+const hullStripGeometry = (key: string, bottom: number, top: number, halfWidth: number) =>
   sharedGeometry(`boat-${key}`, () =>
     moveVertices(new BoxGeometry(2, 1, 2 * HALF_BOAT_LENGTH, 2, 2, 14), (point) => {
       const y = bottom + (point.y + 0.5) * (top - bottom);
@@ -51,15 +51,15 @@ const hullStripShape = (key: string, bottom: number, top: number, halfWidth: num
     }),
   );
 
-const triangleShape = (key: string, ...points: number[]) =>
+const triangleGeometry = (key: string, ...points: number[]) =>
   sharedGeometry(`boat-${key}`, () => {
-    const shape = new BufferGeometry();
-    shape.setAttribute('position', new Float32BufferAttribute(points, 3));
-    shape.computeVertexNormals();
-    return shape;
+    const geometry = new BufferGeometry();
+    geometry.setAttribute('position', new Float32BufferAttribute(points, 3));
+    geometry.computeVertexNormals();
+    return geometry;
   });
-const mainsailShape = () => triangleShape('main', 0, 4.3, 0.2, 0, 1.25, 0.2, 0, 1.25, -2.1);
-const jibShape = () => triangleShape('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
+const mainsailGeometry = () => triangleGeometry('main', 0, 4.3, 0.2, 0, 1.25, 0.2, 0, 1.25, -2.1);
+const jibGeometry = () => triangleGeometry('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
 
 function buildBoat(colours: typeof NEW_BOAT_COLOURS, isOld: boolean): Group {
   const group = new Group();
@@ -70,10 +70,10 @@ function buildBoat(colours: typeof NEW_BOAT_COLOURS, isOld: boolean): Group {
   const trimMaterial = materialFor('trim');
   const deckMaterial = materialFor('deck');
   const mastMaterial = materialFor('mast');
-  add(group, hullStripShape('hull', -0.25, 0.42, 0.86), materialFor('hull'));
-  add(group, hullStripShape('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
-  add(group, hullStripShape('rim', 0.42, 0.54, 0.93), trimMaterial);
-  add(group, hullStripShape('deck', 0.5, 0.56, 0.78), deckMaterial);
+  add(group, hullStripGeometry('hull', -0.25, 0.42, 0.86), materialFor('hull'));
+  add(group, hullStripGeometry('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
+  add(group, hullStripGeometry('rim', 0.42, 0.54, 0.93), trimMaterial);
+  add(group, hullStripGeometry('deck', 0.5, 0.56, 0.78), deckMaterial);
   // the seats, and the cockpit in front of the tiller
   for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trimMaterial, 0, 0.72, z);
   add(group, gBox(0.9, 0.04, 1.5), materialFor('mast'), 0, 0.565, -0.4, false);
@@ -81,8 +81,8 @@ function buildBoat(colours: typeof NEW_BOAT_COLOURS, isOld: boolean): Group {
   add(group, gCyl(0.05, 0.08, 4.4, 8), mastMaterial, 0, 2.7, 0.3);
   const boom = add(group, gCyl(0.04, 0.04, 2.4, 6), mastMaterial, 0, 1.2, -0.95);
   boom.rotation.x = Math.PI / 2;
-  add(group, mainsailShape(), sailMaterial);
-  add(group, jibShape(), sailMaterial);
+  add(group, mainsailGeometry(), sailMaterial);
+  add(group, jibGeometry(), sailMaterial);
   add(group, gBox(0.02, 0.26, 0.5), materialFor('flag'), 0, 4.72, 0.02, false);
   // rudder and tiller
   add(group, gBox(0.08, 0.95, 0.4), trimMaterial, 0, 0.2, -2.7);

@@ -27,13 +27,13 @@ const buildGull = () =>
 
 /** Adds a gull that sits with folded wings. */
 export function addPerchedGull(
-  placeGroup: Object3D,
+  areaGroup: Object3D,
   x: number,
   y: number,
   z: number,
   yaw: number,
 ): void {
-  const bird = addGroup(placeGroup, [x, y, z], [0, yaw, 0]);
+  const bird = addGroup(areaGroup, [x, y, z], [0, yaw, 0]);
   const white = stdMat(0xfdfbf4, { emissive: 0x555555 });
   const grey = stdMat(0x9aa4ac);
   const amber = stdMat(0xf2a23a);
@@ -80,7 +80,7 @@ function riseAboveCamera(height: number, x: number, z: number): number {
 
 /** Adds gulls that circle over a place. Returns a function that moves them, to be called in every frame. */
 export function addGulls(
-  placeGroup: Group,
+  areaGroup: Group,
   { count, x, z, radius, speed, height }: FlockOptions,
 ): () => void {
   const gulls = Array.from({ length: count }, () => ({
@@ -92,7 +92,7 @@ export function addGulls(
     phase: randomBetween(0, 6),
     height: randomBetween(...height),
   }));
-  placeGroup.add(...gulls.map(({ group }) => group));
+  areaGroup.add(...gulls.map(({ group }) => group));
   return () => {
     for (const {
       group,
@@ -108,7 +108,7 @@ export function addGulls(
       const angle = game.time * speed + phase;
       const gullX = centreX + radius * Math.cos(angle);
       const gullZ = centreZ + 0.7 * radius * Math.sin(1.2 * angle);
-      const { position: origin } = placeGroup;
+      const { position: origin } = areaGroup;
       const gullY = riseAboveCamera(
         height + 0.6 * Math.sin(2 * angle),
         origin.x + gullX,

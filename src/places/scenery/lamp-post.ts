@@ -13,7 +13,7 @@ const glassPosition = new Vector3();
 export function ilhaLampPost(
   plainPieces: ScenePiece[],
   glowingPieces: ScenePiece[],
-  placeGroup: Group,
+  areaGroup: Group,
   ...[areaIndex, x, z, height, parentTransform, minRepairs]: [
     areaIndex: number,
     x: number,
@@ -23,10 +23,10 @@ export function ilhaLampPost(
     minRepairs?: number,
   ]
 ): void {
-  const put = (shape: Parameters<typeof ilhaPut>[1], colour: number, dx: number, y: number) =>
+  const put = (geometry: Parameters<typeof ilhaPut>[1], colour: number, dx: number, y: number) =>
     ilhaPut(
-      shape === paneGeometry() ? glowingPieces : plainPieces,
-      shape,
+      geometry === paneGeometry() ? glowingPieces : plainPieces,
+      geometry,
       colour,
       ilhaMat(x + dx, y, z),
       parentTransform,
@@ -40,7 +40,7 @@ export function ilhaLampPost(
   glassPosition.set(x + 0.4, height - 0.57, z);
   if (parentTransform) glassPosition.applyMatrix4(parentTransform);
   ilhaHalo(
-    placeGroup,
+    areaGroup,
     areaIndex,
     glassPosition.x,
     glassPosition.y,

@@ -25,7 +25,7 @@ import { blJunta } from '../../engine/models/merge-geometry';
 import { blMaterial } from '../../engine/models/vertex-material';
 
 export interface ScenePiece {
-  shape: BufferGeometry;
+  geometry: BufferGeometry;
   colour: number;
   transform: Matrix4;
 }
@@ -53,13 +53,13 @@ export const ilhaMat = (
 /** Adds a piece to a list. `transform` is relative to `parentTransform`, if given, as for a beam in a hut. */
 export function ilhaPut(
   pieces: ScenePiece[],
-  shape: BufferGeometry,
+  geometry: BufferGeometry,
   colour: number,
   transform: Matrix4,
   parentTransform?: Matrix4,
 ): void {
   pieces.push({
-    shape,
+    geometry,
     colour,
     transform: parentTransform ? parentTransform.clone().multiply(transform) : transform,
   });
@@ -68,10 +68,10 @@ export function ilhaPut(
 const UP_DIRECTION = new Vector3(0, 1, 0);
 const scratchVector = new Vector3();
 
-/** Adds a piece that is stretched between two points, such as a rope or a rafter. `shape` must be 1 m tall. */
+/** Adds a piece that is stretched between two points, such as a rope or a rafter. `geometry` must be 1 m tall. */
 export function ilhaBeam(
   pieces: ScenePiece[],
-  shape: BufferGeometry,
+  geometry: BufferGeometry,
   colour: number,
   ...[startX, startY, startZ, endX, endY, endZ, radius, parentTransform]: [
     ...[startX: number, startY: number, startZ: number],
@@ -87,7 +87,7 @@ export function ilhaBeam(
     new Quaternion().setFromUnitVectors(UP_DIRECTION, direction.normalize()),
     new Vector3(radius, length, radius),
   );
-  ilhaPut(pieces, shape, colour, transform, parentTransform);
+  ilhaPut(pieces, geometry, colour, transform, parentTransform);
 }
 
 const scratchColour = new Color();
@@ -123,9 +123,9 @@ const BLOCK_SIZE = 12;
 export function ilhaBlocks(pieces: readonly ScenePiece[], meshKind: 'solid' | 'leaf' = 'solid') {
   const blocks = new Map<string, ScenePiece[]>();
   for (const piece of pieces) {
-    const { shape, transform } = piece;
-    if (!shape.boundingSphere) shape.computeBoundingSphere();
-    const { center, radius } = shape.boundingSphere as Sphere;
+    const { geometry, transform } = piece;
+    if (!geometry.boundingSphere) geometry.computeBoundingSphere();
+    const { center, radius } = geometry.boundingSphere as Sphere;
     const { x, z } = scratchVector.copy(center).applyMatrix4(transform);
     // a piece larger than a block would keep that block in view from everywhere
     const isLarge = radius * transform.getMaxScaleOnAxis() > BLOCK_SIZE;
@@ -143,10 +143,10 @@ export function ilhaMesh(
   meshKind: 'solid' | 'leaf' | 'glow' = 'solid',
 ): Mesh<BufferGeometry, Material> {
   const isLeaf = meshKind === 'leaf';
-  const items = pieces.map(({ shape, colour, transform }) => ({
-    shape,
+  const items = pieces.map(({ geometry, colour, transform }) => ({
+    geometry,
     transform,
-    material: findMaterial(colour, isLeaf, 'color' in shape.attributes),
+    material: findMaterial(colour, isLeaf, 'color' in geometry.attributes),
   }));
   const material =
     meshKind === 'glow'

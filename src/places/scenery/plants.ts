@@ -184,10 +184,10 @@ export const ilhaFrondGeo = (): BufferGeometry =>
         points.push(...(side < 0 ? corners.reverse() : corners).flat());
       }
     }
-    const shape = new BufferGeometry();
-    shape.setAttribute('position', new Float32BufferAttribute(points, 3));
-    shape.computeVertexNormals();
-    return shape;
+    const geometry = new BufferGeometry();
+    geometry.setAttribute('position', new Float32BufferAttribute(points, 3));
+    geometry.computeVertexNormals();
+    return geometry;
   });
 
 const FROND_COLOURS = [0x3f9a3a, 0x5ab04a, 0x2f8a3a, 0x4aa040];

@@ -7,7 +7,7 @@ import { glowMaterialSettings } from '../../engine/models/lamp';
  * much it is night, 0 to 1.
  */
 export function addLampLight(
-  placeGroup: Group,
+  areaGroup: Group,
   lamps: readonly (readonly [x: number, z: number])[],
   size = 4.2,
   strength = 0.5,
@@ -26,7 +26,7 @@ export function addLampLight(
     pools.setMatrixAt(i, disc.matrix);
   });
   pools.frustumCulled = false;
-  placeGroup.add(pools);
+  areaGroup.add(pools);
   return (night) => {
     pools.visible = night > 0.02;
     material.opacity = strength * night;

@@ -16,7 +16,7 @@ export interface Site {
   glowingPieces: ScenePiece[];
   /** Adds a solid piece; `transformValues` are the arguments of `ilhaMat`. */
   addPiece(
-    shape: BufferGeometry,
+    geometry: BufferGeometry,
     colour: number,
     ...transformValues: Parameters<typeof ilhaMat>
   ): void;
@@ -41,8 +41,8 @@ export function startSite(areaContents: AreaContents, areaIndex: number, seed: n
     doubleSidedPieces,
     glowingPieces,
     randomBetween: (from, to) => from + (to - from) * random(),
-    addPiece: (shape, colour, ...transformValues) =>
-      ilhaPut(plainPieces, shape, colour, ilhaMat(...transformValues)),
+    addPiece: (geometry, colour, ...transformValues) =>
+      ilhaPut(plainPieces, geometry, colour, ilhaMat(...transformValues)),
     addCollider: (x, z, radius) =>
       void areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius }),
     addObjects: (...objects) => void areaContents.group.add(...objects),

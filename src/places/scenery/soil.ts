@@ -23,7 +23,7 @@ interface SoilOptions {
   /** distance in metres from the waterline: positive in the water, negative on land */
   offshoreDistance(x: number, z: number): number;
   /** distance in metres from the edge of the grass: positive on the grass, negative beyond it */
-  grassDistance(x: number, z: number): number;
+  distanceIntoGrass(x: number, z: number): number;
   /** distance in metres from the edge of the path: positive beside the path, negative on it */
   pathDistance(x: number, z: number): number;
   /** darkness under trees, 0 to 1 */
@@ -106,7 +106,7 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
       points.push(x, clamp(waterlineHeight - slope * offshoreDistance, -2, -0.015), z);
       borderDistances.push(
         offshoreDistance,
-        soil.grassDistance(x, z),
+        soil.distanceIntoGrass(x, z),
         soil.pathDistance(x, z),
         soil.treeShade?.(x, z) ?? 0,
       );
@@ -117,12 +117,12 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
         faces.push(...CELL_TRIANGLES.map((cornerIndex) => corners[cornerIndex] as number));
     }
   }
-  const shape = new BufferGeometry().setIndex(faces);
-  shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
-  shape.setAttribute('lie', new BufferAttribute(new Float32Array(borderDistances), 4));
+  const geometry = new BufferGeometry().setIndex(faces);
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  geometry.setAttribute('lie', new BufferAttribute(new Float32Array(borderDistances), 4));
   if (soil.riverDistance)
-    shape.setAttribute('cut', new BufferAttribute(new Float32Array(riverDistances), 1));
-  shape.computeVertexNormals();
+    geometry.setAttribute('cut', new BufferAttribute(new Float32Array(riverDistances), 1));
+  geometry.computeVertexNormals();
   const material = new MeshLambertMaterial();
   const colourUniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
   paintSurface(material, {
@@ -138,7 +138,7 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
     functions: soil.riverDistance ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
     colorCode: `diffuseColor.rgb = ${soil.riverDistance ? 'soilWithRim' : 'soilPaint'}();`,
   });
-  const ground = new Mesh(shape, material);
+  const ground = new Mesh(geometry, material);
   ground.receiveShadow = true;
   ground.renderOrder = 1; // drawn late, because other things hide most of it
   return ground;

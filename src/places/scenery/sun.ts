@@ -23,7 +23,7 @@ const SUN_STEP = 4;
  * `day`, `night`: intensity by day and at night.
  */
 export function addSun(
-  placeGroup: Group,
+  areaGroup: Group,
   { x = 0, z = 0, shadowReach = 32, day = 0.72, night = 0.2, followsPlayer = false } = {},
 ) {
   const sun = new DirectionalLight(SUN_COLOURS.day, lightIntensity(day));
@@ -40,15 +40,15 @@ export function addSun(
   const top = shadowReach;
   const bottom = -shadowReach;
   setFields(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
-  placeGroup.add(sun, sun.target);
+  areaGroup.add(sun, sun.target);
   sunsOfOtherPlaces.push(sun);
   const roundToStep = (coordinate: number, origin: number) =>
     SUN_STEP * Math.round((coordinate - origin) / SUN_STEP);
   return (nightShare: number, evening: number): void => {
     if (followsPlayer)
       aimAt(
-        roundToStep(player.pos.x, placeGroup.position.x),
-        roundToStep(player.pos.z, placeGroup.position.z) - 8,
+        roundToStep(player.pos.x, areaGroup.position.x),
+        roundToStep(player.pos.z, areaGroup.position.z) - 8,
       );
     sun.color
       .copy(SUN_COLOURS.day)

@@ -24,7 +24,7 @@ export interface WaitingCharacter extends FarmerRig {
 }
 
 export function addCharacter(
-  placeGroup: Group,
+  areaGroup: Group,
   look: Partial<Look> | undefined,
   localX: number,
   localZ: number,
@@ -33,14 +33,14 @@ export function addCharacter(
   const rig = buildFarmer(look, { tools: false });
   rig.root.position.set(localX, 0, localZ);
   rig.root.rotation.y = waitingYaw;
-  placeGroup.add(rig.root);
-  const { x, z } = placeGroup.position;
+  areaGroup.add(rig.root);
+  const { x, z } = areaGroup.position;
   return Object.assign(rig, { waitingYaw, localX, localZ, x: x + localX, z: z + localZ });
 }
 
 /** Adds a model of Tonico, one of the neighbours, to a place away from his homestead. */
-export const ilhaTonico = (placeGroup: Group, localX: number, localZ: number, waitingYaw: number) =>
-  addCharacter(placeGroup, VIZ.find(({ id }) => id === 'tonico')?.look, localX, localZ, waitingYaw);
+export const ilhaTonico = (areaGroup: Group, localX: number, localZ: number, waitingYaw: number) =>
+  addCharacter(areaGroup, VIZ.find(({ id }) => id === 'tonico')?.look, localX, localZ, waitingYaw);
 
 /** Distance in metres from the waiting point beyond which another module is moving the character. */
 const AWAY_DISTANCE = 0.3;

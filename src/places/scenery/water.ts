@@ -66,8 +66,8 @@ export function makeWater({
   colour,
   offshoreDistance,
 }: WaterOptions) {
-  const shape: BufferGeometry = new PlaneGeometry(...size, ...cells).rotateX(-Math.PI / 2);
-  const points = shape.getAttribute('position');
+  const geometry: BufferGeometry = new PlaneGeometry(...size, ...cells).rotateX(-Math.PI / 2);
+  const points = geometry.getAttribute('position');
   const restPositions = Float32Array.from(points.array);
   const [centreX, centreY, centreZ] = centre;
   if (colour) {
@@ -75,7 +75,7 @@ export function makeWater({
     for (let i = 0; i < points.count; i++) {
       colours.push(...colour(points.getX(i) + centreX, points.getZ(i) + centreZ).toArray());
     }
-    shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+    geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
   }
   const offshoreDistances = new Float32Array(points.count).fill(OPEN_SEA_DISTANCE);
   if (offshoreDistance) {
@@ -83,7 +83,7 @@ export function makeWater({
       offshoreDistances[i] = offshoreDistance(points.getX(i) + centreX, points.getZ(i) + centreZ);
     }
   }
-  shape.setAttribute('offshore', new Float32BufferAttribute(offshoreDistances, 1));
+  geometry.setAttribute('offshore', new Float32BufferAttribute(offshoreDistances, 1));
   const clock = { value: 0 };
   const material = stdMat(colour ? 0xffffff : 0x2f8fc6, {
     vertexColors: !!colour,
@@ -104,7 +104,7 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
     functions: WATER_SHADER,
     colorCode: '#include <color_fragment>\ndiffuseColor = seaPaint(diffuseColor);',
   });
-  const mesh = new Mesh(shape, material);
+  const mesh = new Mesh(geometry, material);
   mesh.position.set(centreX, centreY, centreZ);
   mesh.renderOrder = 1;
   const updateWaves = everySeconds(WAVE_UPDATE_INTERVAL, () => {

@@ -4,7 +4,7 @@ import { clamp } from '../../engine/core/maths';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { audio, soundDestination } from '../../engine/sound/audio';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { outputAt, spatial } from '../../farm/spatial-sound';
+import { soundOutputAt, spatial } from '../../farm/spatial-sound';
 import { isAwaitingAnswer, removeAnswers, shakeAnswers } from './answers';
 import { hideBubble, placeBubble, showBubble, showText } from './bubble';
 import { type FalaLine, lineText, type Speaker } from './lines';
@@ -126,7 +126,7 @@ function playLine(line: FalaLine, sound: AudioBuffer | null) {
   const { x, z } = line.speaker.getPosition();
   const output = line.isNonPositional
     ? soundDestination(audio.sfx)?.output
-    : outputAt(x, z, HEARING_DISTANCE);
+    : soundOutputAt(x, z, HEARING_DISTANCE);
   if (!sound && output) {
     playFile(line, line.isNonPositional ? 1 : spatial(x, z, HEARING_DISTANCE).volume);
     return;

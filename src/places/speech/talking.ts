@@ -100,7 +100,9 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
 // on touch screens, the button to talk is inactive while somebody speaks or waits for an answer
 findUseAction.wrap((inner) => () => {
   const use = inner();
-  return use?.verb === 'Conversar' && isAnybodyTalking() ? { ...use, hasNothingToDo: true } : use;
+  return use?.buttonLabel === 'Conversar' && isAnybodyTalking()
+    ? { ...use, hasNothingToDo: true }
+    : use;
 });
 
 /** Called when the player taps a character, or presses the use key near one. */

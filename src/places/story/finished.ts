@@ -9,7 +9,7 @@ import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { hideMessage, placeBox, showMessage } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
-import { itemNameInText } from '../../farm/items';
+import { itemNameForCount } from '../../farm/items';
 import { player } from '../../farm/player';
 
 /** The part of a mission's reward that is shown. */
@@ -56,7 +56,7 @@ export const missaoConcluida = effectForActingPlayer(
         ${xp ? html`<span>${starIcon}<b>+${fmtN(xp)}</b> XP</span>` : nothing}
         ${Object.entries(items).map(
           ([item, count]) =>
-            html`<span>${ico(item)}<b>×${count}</b> ${itemNameInText(count, item)}</span>`,
+            html`<span>${ico(item)}<b>×${count}</b> ${itemNameForCount(count, item)}</span>`,
         )}
       </p>
     `,

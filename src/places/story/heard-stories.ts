@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { bag } from '../../farm/bag';
-import { deed, keyText } from '../../farm/deed';
+import { deed, keySchema } from '../../farm/deed';
 import { profile } from '../../shell/profile/profile';
 import { MISSOES, missionsLoaded } from './mission';
 
@@ -26,7 +26,7 @@ const isStoryKey = (storyKey: string) =>
 const isOfferKey = (storyKey: string) =>
   storyKey.startsWith('of_') && Object.hasOwn(MISSOES, storyKey.slice(3));
 const storyKeySchema = v.pipe(
-  keyText,
+  keySchema,
   v.check((storyKey) => isStoryKey(storyKey) || isOfferKey(storyKey)),
 );
 

@@ -14,18 +14,18 @@ import { toast } from '../../farm/page';
 const missionItemFields = { sell: 0, category: 'materiais', isPersonal: true } as const;
 ITEMS.chave_velha = {
   name: 'Chave velha',
-  useText: 'Abre a porta velha do bosque, ao norte da fazenda',
+  description: 'Abre a porta velha do bosque, ao norte da fazenda',
   ...missionItemFields,
 };
 ITEMS.carta_vovo = {
   name: 'Carta do vovô',
-  useText: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler',
+  description: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler',
   ...missionItemFields,
 };
 
 ITEMS.pregos = {
   name: 'Pregos do capitão',
-  useText: 'Pregos de ferro com ponta de ouro, para o barco do vovô. Leve para o Tonico',
+  description: 'Pregos de ferro com ponta de ouro, para o barco do vovô. Leve para o Tonico',
   ...missionItemFields,
 };
 

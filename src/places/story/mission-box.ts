@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { $, setHidden } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { flag } from '../../engine/core/schemas';
+import { booleanSchema } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
@@ -18,7 +18,7 @@ import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { storedValue } from '../../shell/device';
 import '../../shell/hud'; // the mission box hangs in the HUD's upper left corner
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import {
   dicaFalta,
   MISSOES,
@@ -45,7 +45,7 @@ missaoBox.hidden = true;
 missionColumn.append(missaoBox);
 
 /** Whether the player keeps the running mission's box collapsed, saved on this device. */
-const savedCollapse = storedValue('trv-mbox-min', flag, false);
+const savedCollapse = storedValue('trv-mbox-min', booleanSchema, false);
 const boxState = {
   prefersCollapsed: savedCollapse.read(),
   /** title and text that the box shows */
@@ -118,10 +118,10 @@ export function markMissionDestination(): void {
 
 function footText({ destination, isDestinationSecret }: MissionPlacard): string {
   if (!destination || !playerMissions.missao) return '';
-  if (!isDestinationSecret) return adaptTextToInput('toque: marcar no mapa');
+  if (!isDestinationSecret) return adaptTextToControls('toque: marcar no mapa');
   return dicaFalta() > 0
     ? 'procure: a dica libera em 1 minuto'
-    : adaptTextToInput('toque: pedir uma dica');
+    : adaptTextToControls('toque: pedir uma dica');
 }
 
 const isShown = (placard: MissionPlacard | null) => placard !== null && game.state === 'playing';

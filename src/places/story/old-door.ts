@@ -11,7 +11,7 @@ import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give, have, take } from '../../farm/bag';
-import { deed, keyText } from '../../farm/deed';
+import { deed, keySchema } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { closeAllPanels, toast } from '../../farm/page';
 import { distanceToPlayer, inside, player } from '../../farm/player';
@@ -148,7 +148,7 @@ const MISSION_ACTIONS: Record<string, () => void> = {
 };
 
 /** Runs one of `MISSION_ACTIONS`: what the player does with Tonico or Dona Marta in the first mission. */
-export const missaoAct = deed('missao', { act: keyText }, ({ act }) => {
+export const missaoAct = deed('missao', { act: keySchema }, ({ act }) => {
   if (Object.hasOwn(MISSION_ACTIONS, act)) MISSION_ACTIONS[act]?.();
 });
 
@@ -242,7 +242,7 @@ export function portaVelha(): void {
   } else if (mission) toast('Trancada. Falta pegar a chave com a Dona Marta.');
   else toast('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
 }
-SPOT_KINDS.porta_velha = { use: portaVelha, verb: 'Porta', body: [1.1, 2.4, PORTA] };
+SPOT_KINDS.porta_velha = { use: portaVelha, buttonLabel: 'Porta', body: [1.1, 2.4, PORTA] };
 
 /** Counts a blue mushroom that the player has picked. */
 export function missaoColetou(): void {
@@ -272,4 +272,4 @@ export const bauVovo = deed('bau_vovo', {}, () => {
   );
   missaoSet(5);
 });
-SPOT_KINDS.bau_vovo = { use: () => void bauVovo({}), verb: 'Abrir' };
+SPOT_KINDS.bau_vovo = { use: () => void bauVovo({}), buttonLabel: 'Abrir' };

@@ -14,7 +14,7 @@ import { rectL2W } from '../../farm/building/geometry';
 import { whyNotStorable } from '../../farm/building/stash';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, keyText, multiplayerRole, wholeNumber } from '../../farm/deed';
+import { deed, keySchema, multiplayerRole, wholeNumber } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { feedTimeLeft, feedTimeOf, hiveProduce } from '../../farm/feeding';
 import { ITEMS, itemName } from '../../farm/items';
@@ -33,19 +33,21 @@ const POLLEN_MUL = 1.2;
 const HONEY_MAX = 9;
 
 /** Foods for the bees: the honey pots each gives, where to get it, and the message when the player has none. */
-export const HIVE_FOODS: Record<string, { pots: number; sourceText: string; missingText: string }> =
-  {
-    xarope: {
-      pots: 2,
-      sourceText: 'Compre no mercado (15 moedas)',
-      missingText: 'Sem xarope: compre no mercado.',
-    },
-    girassol: {
-      pots: 3,
-      sourceText: 'Flor de verdade: rende mais · planta no verão',
-      missingText: 'Sem girassol: plante no verão e colha.',
-    },
-  };
+export const HIVE_FOODS: Record<
+  string,
+  { pots: number; sourceText: string; noneLeftText: string }
+> = {
+  xarope: {
+    pots: 2,
+    sourceText: 'Compre no mercado (15 moedas)',
+    noneLeftText: 'Sem xarope: compre no mercado.',
+  },
+  girassol: {
+    pots: 3,
+    sourceText: 'Flor de verdade: rende mais · planta no verão',
+    noneLeftText: 'Sem girassol: plante no verão e colha.',
+  },
+};
 
 declare module '../../farm/buildings' {
   interface Building {
@@ -61,7 +63,7 @@ ITEMS.xarope = {
   name: 'Xarope',
   sell: 5,
   category: 'materiais',
-  useText: 'Comida das abelhas',
+  description: 'Comida das abelhas',
 };
 
 BUILDS.colmeia = {
@@ -172,25 +174,30 @@ export const potsText = (building: Building, foodItem?: string) =>
 export const hiveChanged = hook((_building: Building): void => {});
 
 /** Puts food from the backpack into a hive, so that the bees start to make honey. */
-export const hiveFeed = deed('hv-feed', { id: wholeNumber, k: keyText }, ({ id, k: foodItem }) => {
-  const building = findHive(id);
-  const food = Object.hasOwn(HIVE_FOODS, foodItem) ? HIVE_FOODS[foodItem] : undefined;
-  if (!building || !food) return;
-  if (building.fed) toast('As abelhas já estão fazendo mel.');
-  else if ((building.honey ?? 0) >= HONEY_MAX) toast('A colmeia está cheia: pegue o mel primeiro.');
-  else if (have(foodItem) < 1) toast(food.missingText);
-  else {
-    take(foodItem, 1);
-    setFields(building, { fed: true, fedT: 0, lastFood: foodItem });
-    showHiveFood(building);
-    sfx.plant();
-    const readyTime = fmtTime(feedTimeOf(building));
-    toast(
-      `${itemName(foodItem)} na colmeia: ${potsText(building)} de mel em ${readyTime} (ou ao amanhecer).`,
-    );
-    hiveChanged(building);
-  }
-});
+export const hiveFeed = deed(
+  'hv-feed',
+  { id: wholeNumber, k: keySchema },
+  ({ id, k: foodItem }) => {
+    const building = findHive(id);
+    const food = Object.hasOwn(HIVE_FOODS, foodItem) ? HIVE_FOODS[foodItem] : undefined;
+    if (!building || !food) return;
+    if (building.fed) toast('As abelhas já estão fazendo mel.');
+    else if ((building.honey ?? 0) >= HONEY_MAX)
+      toast('A colmeia está cheia: pegue o mel primeiro.');
+    else if (have(foodItem) < 1) toast(food.noneLeftText);
+    else {
+      take(foodItem, 1);
+      setFields(building, { fed: true, fedT: 0, lastFood: foodItem });
+      showHiveFood(building);
+      sfx.plant();
+      const readyTime = fmtTime(feedTimeOf(building));
+      toast(
+        `${itemName(foodItem)} na colmeia: ${potsText(building)} de mel em ${readyTime} (ou ao amanhecer).`,
+      );
+      hiveChanged(building);
+    }
+  },
+);
 
 hiveProduce.answer((building) => {
   const newPots = hiveYield(building);

@@ -47,7 +47,7 @@ SPOT_KINDS.colmeia = {
     openHiveId = Number(buildingId);
     panel.open();
   },
-  verb: 'Colmeia',
+  buttonLabel: 'Colmeia',
 };
 
 function stateText(building: Building) {

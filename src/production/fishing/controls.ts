@@ -17,7 +17,12 @@ import { fish, fishPull, fishWorld, openFishing } from './fishing';
 import { updatePond } from './pond';
 import { findWater } from './water';
 
-SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', givesWayToTool: true, visitorUse: true };
+SPOT_KINDS.pesca = {
+  use: openFishing,
+  buttonLabel: 'Pescar',
+  givesWayToTool: true,
+  visitorUse: true,
+};
 
 const canFishHere = () => player.tool === 'vara' && findWater() !== null;
 
@@ -28,7 +33,7 @@ ACTION_FINDERS.fishing = () => {
   // after the cast there is nothing to do until a fish bites
   const isWaitingForBite = !hasBite && fish.state !== 'idle';
   return {
-    verb: hasBite ? 'Puxar' : 'Pescar',
+    buttonLabel: hasBite ? 'Puxar' : 'Pescar',
     usesHeldItem: true,
     hasNothingToDo: isWaitingForBite,
     use: openFishing,

@@ -33,7 +33,7 @@ export const FISH: Record<string, FishDef> = {};
 export function addFish(item: string, fish: FishDef): void {
   FISH[item] = {
     category: 'animais',
-    useText: 'Vende ou vira moqueca e peixe frito',
+    description: 'Vende ou vira moqueca e peixe frito',
     goodsKind: 'peixe',
     ...fish,
   };
@@ -106,7 +106,7 @@ ITEMS.peixe = { name: 'Peixe' };
 ITEMS.vara = {
   name: 'Vara de pescar',
   category: 'ferramentas',
-  useText: 'Pesque no píer do lago, a oeste do mercado',
+  description: 'Pesque no píer do lago, a oeste do mercado',
   tool: {
     model: 'vara',
     carryAngle: -2.3,

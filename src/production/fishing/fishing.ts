@@ -212,7 +212,7 @@ const STATE_UPDATES = {
     shownFloatPos.z = lerp(rodTipPos.z, fish.floatPos.z, progress);
     showTackle(shownFloatPos, 0.05);
     if (progress < 1) return;
-    startWaiting(fish.water.biteDelayRange ?? ECO.firstBiteDelayRange, randomBetween(1, 2));
+    startWaiting(fish.water.firstBiteDelayRange ?? ECO.firstBiteDelayRange, randomBetween(1, 2));
     ringFx(pointAbove(fish.floatPos, WATER_HEIGHT), 0xffffff, 0.1, 0.8, 0.7, 0.6);
     noise(0.15, 0.15, 900, 1, 300);
   },
@@ -238,7 +238,7 @@ const STATE_UPDATES = {
     const { time } = game;
     showFloat(0.04 * Math.sin(23 * time), -0.13 + 0.02 * Math.sin(30 * time), 0.08);
     if (fish.stateTime < FISH_BITE) return;
-    startWaiting(fish.water.escapeDelayRange ?? ECO.nextBiteDelayRange, 1.5);
+    startWaiting(fish.water.nextBiteDelayRange ?? ECO.nextBiteDelayRange, 1.5);
     toast('Ih, escapou! Espere a próxima mordida.');
   },
 

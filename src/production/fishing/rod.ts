@@ -3,7 +3,7 @@ import { section } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { inPond } from '../../engine/world/pond';
 import { bag, give } from '../../farm/bag';
-import { coopSend, keyText, onGuestRequest } from '../../farm/deed';
+import { coopSend, keySchema, onGuestRequest } from '../../farm/deed';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -58,7 +58,7 @@ const earliestCatchTimes = new WeakMap<object, number>();
 /** Reports a catch to the host, if this player is a guest. */
 export const reportCatch = (item: string) => coopSend({ a: 'fish', k: item });
 
-onGuestRequest('fish', { k: keyText }, ({ k: item }) => {
+onGuestRequest('fish', { k: keySchema }, ({ k: item }) => {
   const fishDef = Object.hasOwn(FISH, item) ? FISH[item] : undefined;
   const now = performance.now() / 1000; // real time: game time lags on a slow host
   const earliestTime = earliestCatchTimes.get(bag.inv) ?? now;

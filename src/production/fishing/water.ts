@@ -7,9 +7,9 @@ import { nearPond } from './pond';
 export interface Water extends Pos {
   radius: number;
   /** shortest and longest wait for a bite after a cast, in seconds; as in the farm's pond if absent */
-  biteDelayRange?: [number, number];
+  firstBiteDelayRange?: [number, number];
   /** shortest and longest wait for the next bite after a fish has escaped, in seconds */
-  escapeDelayRange?: [number, number];
+  nextBiteDelayRange?: [number, number];
   /** chooses the fish that bites; as in the pond if absent */
   pickFish?(): string;
 }

@@ -20,12 +20,12 @@ import { market, orderReady, ordersChanged, readyOrders } from './orders';
 /** Position of the order board. */
 export const MURAL = { x: MARKET.x + 3.4, z: MARKET.z - 0.1 };
 
-setFields(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
+setFields(SPOT_KINDS.mural ?? {}, { buttonLabel: 'Pedidos' });
 
 const readyPinMaterial = once(() => stdMat(0x55b532));
 
 /** The board's model with the mark that floats above it; null until it is built. */
-let mural:
+let boardModel:
   | (ReturnType<typeof buildMuralModel> & { readyMark: ReturnType<typeof addGroup> })
   | null = null;
 /** The orders as the board last showed them, one digit each: 0 none, 1 open, 2 ready to deliver. */
@@ -43,7 +43,7 @@ export function buildMural(): void {
   add(readyMark, gBox(0.16, 0.48, 0.16), glow, 0, 0.42, 0, false);
   add(readyMark, gBox(0.17, 0.17, 0.17), glow, 0, 0, 0, false);
   readyMark.visible = false;
-  mural = { ...model, readyMark };
+  boardModel = { ...model, readyMark };
   obstacles.push({ rect: true, x0: x - 1.1, x1: x + 1.1, z0: z - 0.3, z1: z + 0.3 });
   spots.push({ id: 'mural', x, z: z - 1.3, radius: 1.2, label: 'Mural de pedidos', hint: '' });
   updateMural();
@@ -51,18 +51,18 @@ export function buildMural(): void {
 
 /** Updates the board's papers and pins, and the labels of board and stall, to match the orders. */
 export function updateMural(): void {
-  if (!mural) return;
+  if (!boardModel) return;
   const readyCount = readyOrders();
-  mural.readyMark.visible = readyCount > 0;
+  boardModel.readyMark.visible = readyCount > 0;
   const orderStates = market.orders
     .map((order) => (order ? (orderReady(order) ? 2 : 1) : 0))
     .join('');
   if (orderStates === drawnOrderStates) return;
   drawnOrderStates = orderStates;
-  mural.papers.forEach((paper, i) => {
+  boardModel.papers.forEach((paper, i) => {
     paper.visible = orderStates[i] !== '0' && orderStates[i] !== undefined;
   });
-  mural.pins.forEach((pin: Mesh, i) => {
+  boardModel.pins.forEach((pin: Mesh, i) => {
     pin.material = orderStates[Math.floor(i / 2)] === '2' ? readyPinMaterial() : mats().red;
   });
   const readyText = plural(readyCount, 'pedido pronto', 'pedidos prontos');
@@ -86,10 +86,10 @@ const updateMuralTwiceASecond = everySeconds(0.5, updateMural);
 
 /** Called each frame: animates the mark above the board, and updates the board itself twice a second. */
 export function animateMural(dt: number): void {
-  if (!mural || game.state === 'menu') return;
+  if (!boardModel || game.state === 'menu') return;
   updateMuralTwiceASecond(dt);
-  if (!mural.readyMark.visible) return;
-  mural.readyMark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
-  mural.readyMark.rotation.y += 1.6 * dt;
+  if (!boardModel.readyMark.visible) return;
+  boardModel.readyMark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
+  boardModel.readyMark.rotation.y += 1.6 * dt;
 }
 addToWorld(buildMural);

@@ -16,7 +16,7 @@ import { earn, reward } from '../../farm/money';
 import { showNews } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
-import { SHARED_PARTS, sharedPart } from '../../farm/shared';
+import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
 import { hotItem, RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
 import { MONEY_IN } from '../../shell/profile/profile';
 import { customersFor } from './neighbours';
@@ -45,15 +45,15 @@ export interface MarketOrder {
   why: string;
   coins: number;
   xp: number;
-  /** extra reward: an item's key, and how many */
-  gift: [k: string, n: number] | null;
+  /** extra reward; null if there is none */
+  gift: [item: string, count: number] | null;
   /** days until the order expires, today included */
   left: number;
 }
 
 /** State of the market: the item of the day, and the orders. */
 export const market = {
-  /** key of the item that sells for more today */
+  /** key of the item of the day, which sells for more today */
   hot: null as string | null,
   /** the orders on the board; a delivered one leaves null until the next day */
   orders: [] as (MarketOrder | null)[],
@@ -185,10 +185,10 @@ marketDawn.answer(() => {
 
 /** Called when the time for a large order is over. If it isn't complete, pays the base price of the delivered goods. */
 export function payForDeliveredGoods(
-  { k: item, got, done }: { k: string; got: number; done: boolean },
+  { k: item, got: deliveredCount, done }: { k: string; got: number; done: boolean },
   orderName: string,
 ): void {
-  const coins = done ? 0 : got * basePrice(item);
+  const coins = done ? 0 : deliveredCount * basePrice(item);
   if (!coins) return;
   earn(coins, 'pedidos', orderName);
   showNews(
@@ -269,7 +269,7 @@ export const marketSection = section({
   load: (saved) => loadMarket(saved),
 });
 
-SHARED_PARTS.mk = sharedPart({
+SYNCED_STATES.mk = defineSyncedState({
   getState: saveMarket,
   schema: marketSchema,
   applyState: (saved) => loadMarket(saved, false),

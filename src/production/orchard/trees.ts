@@ -211,7 +211,7 @@ function pomarUse(buildingId: string) {
 
 SPOT_KINDS.pomar = {
   use: pomarUse,
-  verb: 'Colher',
+  buttonLabel: 'Colher',
   hasNothingToDo: (buildingId) => !findBuilding(Number(buildingId))?.ripeFruits,
   changesFarm: true,
   halfWidth: 0.25,

@@ -9,7 +9,7 @@ import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { isTutorialOn, toast } from '../../farm/page';
-import { SHARED_PARTS, sharedPart } from '../../farm/shared';
+import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
 import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 
 /** A shower's start and end, in hours of the day. */
@@ -108,7 +108,7 @@ export const weatherSection = section({
   load: (saved) => loadWeather(saved?.sh ?? [], true),
 });
 
-SHARED_PARTS.wx = sharedPart({
+SYNCED_STATES.wx = defineSyncedState({
   getState: weatherSection.write,
   schema: weatherSchema,
   applyState: ({ sh: showers }) => loadWeather(showers, false),

@@ -35,7 +35,7 @@ export interface Attendant {
   rig: WorkerRig;
   /** true for a woman's voice */
   isWoman: boolean;
-  /** progress of the current stroke, 0 to 1 */
+  /** progress of the current stroke of work, such as one blow of a hammer, 0 to 1 */
   strokeProgress: number;
   /** progress of the stroke in the previous frame */
   previousStrokeProgress: number;
@@ -47,8 +47,8 @@ export interface Attendant {
   steamDelay: number;
   /** way of working, from `WorkPlace.workKind` */
   workKind: string;
-  /** offset in seconds, so that attendants don't all wave at the same time */
-  waveOffset: number;
+  /** offset in seconds, so that attendants don't all move at the same time */
+  animationTimeOffset: number;
 }
 
 const SKIN_COLORS = [0xf6d2b0, 0xf0c08c, 0xd9a26e, 0xb97a4a, 0x8d5a34, 0x5e3b22];
@@ -131,7 +131,7 @@ export function npcMake(parent: Object3D, workPlace: WorkPlace & { seed?: number
     sack: null,
     steamDelay: 0,
     workKind: workPlace.workKind,
-    waveOffset: 0,
+    animationTimeOffset: 0,
   };
   if (workPlace.tool) {
     const { group, head } = buildHandTool(workPlace.tool);
@@ -174,7 +174,7 @@ export function npcWait(
   root.rotation.y += angDiff(root.rotation.y, yaw) * Math.min(1, 6 * dt);
   npcRest(attendant, Math.min(1, 10 * dt));
   for (const leg of legs) leg.rotation.x = 0;
-  if ((game.time + attendant.waveOffset) % 4 < 2.6) {
+  if ((game.time + attendant.animationTimeOffset) % 4 < 2.6) {
     armR.rotation.x = lerp(armR.rotation.x, -2.7, Math.min(1, 10 * dt));
     armR.rotation.z = 0.4 * Math.sin(9 * game.time);
   }
@@ -197,8 +197,8 @@ interface WorkAnimation {
     dt: number,
     steamOffset?: { dx: number; dz: number },
   ): void;
-  /** plays the effects at the end of a stroke */
-  finishStroke?(attendant: Attendant, isNear: boolean): void;
+  /** plays the effects of the work at the end of each stroke, such as dust and a sound */
+  playWorkEffects?(attendant: Attendant, isNear: boolean): void;
 }
 
 const setArms = ({ rig }: Attendant, rightAngle: number, leftAngle: number) => {
@@ -216,7 +216,7 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
       setArms(attendant, arm, -0.35);
       attendant.rig.body.position.y = isRising ? 0 : -0.03;
     },
-    finishStroke: (attendant, isNear) => {
+    playWorkEffects: (attendant, isNear) => {
       const position = effectPositionOf(attendant);
       burst(position, 0xffd84a, 4, 1.4, 2, 0.3, 0.6);
       addPuff(position.x, position.y, position.z, 0.4);
@@ -234,7 +234,7 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
       setArms(attendant, arm, 0.8 * arm);
       attendant.rig.body.rotation.x = progress > 0.45 && progress < 0.65 ? 0.18 : 0;
     },
-    finishStroke: (attendant, isNear) => {
+    playWorkEffects: (attendant, isNear) => {
       const position = effectPositionOf(attendant);
       position.y += 0.3;
       burst(position, 0x5a3f28, 6, 1.2, 2.4, 0.5);
@@ -252,7 +252,7 @@ const WORK_ANIMATIONS: Record<string, WorkAnimation> = {
         attendant.sack.position.y = lerp(0.85, 1.3, lift);
       }
     },
-    finishStroke: (attendant, isNear) => {
+    playWorkEffects: (attendant, isNear) => {
       const position = effectPositionOf(attendant);
       addPuff(position.x, position.y, position.z, 0.6);
       if (isNear) sfx.pickup();
@@ -290,7 +290,7 @@ export function npcWork(
   const animation = WORK_ANIMATIONS[attendant.workKind];
   animation?.pose(attendant, attendant.strokeProgress, dt, steamOffset);
   if (attendant.strokeProgress < attendant.previousStrokeProgress)
-    animation?.finishStroke?.(attendant, isNear);
+    animation?.playWorkEffects?.(attendant, isNear);
 }
 
 /** Hides the attendant, with a puff of smoke. */

@@ -50,7 +50,7 @@ function ensureAttendant(building: Building): Attendant | undefined {
       ...workPlace,
       seed: building.id * 31 + 7 * building.type.length,
     });
-    building.attendant.waveOffset = building.id * 1.7;
+    building.attendant.animationTimeOffset = building.id * 1.7;
     stationDefOf(building)?.updateModel?.(building);
   }
   return building.attendant;

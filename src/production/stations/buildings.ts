@@ -34,8 +34,8 @@ const useStationById = (buildingId: string) => {
   if (building) stationUse(building);
 };
 
-SPOT_KINDS.compost = { use: useStationById, verb: 'Adubo', halfWidth: 0.75 };
-SPOT_KINDS.celeiro = { use: useStationById, verb: 'Celeiro', hasGroundRing: true };
+SPOT_KINDS.compost = { use: useStationById, buttonLabel: 'Adubo', halfWidth: 0.75 };
+SPOT_KINDS.celeiro = { use: useStationById, buttonLabel: 'Celeiro', hasGroundRing: true };
 
 BUILDS.composteira = {
   name: 'Composteira',

@@ -7,10 +7,10 @@ import { finiteNumber, integer, lenientList, orDefault, text } from '../../engin
 import { articleOf, capitalize, falta, fmtTime } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
-import { missingText, take } from '../../farm/bag';
+import { missingGoodsText, take } from '../../farm/bag';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { type Building, buildings } from '../../farm/buildings';
-import { deed, keyText, positiveCount, wholeNumber } from '../../farm/deed';
+import { deed, keySchema, positiveCount, wholeNumber } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { showNews } from '../../farm/news';
 import { toast } from '../../farm/page';
@@ -166,7 +166,7 @@ export const orderStarted = hook((_building: Building): void => {});
 /** Puts `n` of an item into a station, and starts the order. */
 export const stationStart = deed(
   'st',
-  { id: wholeNumber, k: keyText, n: orDefault(positiveCount, 1) },
+  { id: wholeNumber, k: keySchema, n: orDefault(positiveCount, 1) },
   ({ id, k: item, n: count }) => {
     const station = stationOf(id);
     if (!station) return;
@@ -197,7 +197,7 @@ function startOrder(
   if (!(goods.count >= 1))
     return def.tooLittleText?.(building, option, count) ?? 'Muito pouco para fazer.';
   const cost = def.cost(building, option, count);
-  const missingMaterials = missingText(cost);
+  const missingMaterials = missingGoodsText(cost);
   if (missingMaterials) return `${capitalize(falta(missingMaterials))}.`;
 
   const totalTime = def.workSeconds(building, option, count);

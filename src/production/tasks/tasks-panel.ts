@@ -16,7 +16,7 @@ import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { renderGoal, XP_ICON } from '../goal-row';
 import {
   rewardClaimed,
@@ -27,7 +27,7 @@ import {
   tarefaState,
 } from './tasks';
 
-/** The last reward, and when it was claimed, in ms of the page's clock. */
+/** The last reward, and when it was claimed, in ms since the page was loaded. */
 const lastReward = { xp: 0, coins: 0, claimedAt: -Infinity };
 /** Time for which the panel shows the last reward, in ms. */
 const REWARD_SHOWN_MS = 1600;
@@ -72,7 +72,7 @@ function footer() {
       ${
         claimedCount
           ? html`<span><b>${fmtN(claimedCount)}</b> ${claimedCount === 1 ? 'tarefa concluída' : 'tarefas concluídas'}</span>`
-          : html`<span>${adaptTextToInput('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
+          : html`<span>${adaptTextToControls('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
       }
       ${
         showsReward

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
 import { effectForActingPlayer } from '../../engine/core/player-effects';
-import { flag, integer, lenientList, orDefault } from '../../engine/core/schemas';
+import { booleanSchema, integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, wholeNumber } from '../../farm/deed';
@@ -40,7 +40,7 @@ const tasksSchema = v.object({
   /** tasks on offer, oldest first; `TaskSlot` explains their keys */
   act: orDefault(
     lenientList(
-      v.object({ i: integer(), b: orDefault(integer(), 0), seen: orDefault(flag, false) }),
+      v.object({ i: integer(), b: orDefault(integer(), 0), seen: orDefault(booleanSchema, false) }),
     ),
     [],
   ),

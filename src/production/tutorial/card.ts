@@ -6,7 +6,7 @@ import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
 import { placeBox } from '../../engine/page/messages';
 import { swordTarget } from '../../farm/haunts/sword';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { tutBtn } from './course';
 import { tutorialCard, tutorialRoot } from './layers';
 import type { ScreenArea } from './spotlight';
@@ -67,7 +67,7 @@ export function showCard(
 ): void {
   const { phase } = tut;
   const content = stepContent(step);
-  const shownContent = { ...content, text: adaptTextToInput(content.text) };
+  const shownContent = { ...content, text: adaptTextToControls(content.text) };
   setHidden(tutorialCard, !shownContent.title || phase === 'hidden');
   if (tutorialCard.hidden) return;
   const contentKey = JSON.stringify(shownContent);

@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { keyName, listenKeys } from '../../shell/controls/keys';
 import { hotbar } from '../../shell/hotbar';
-import { isCoveredByWindow } from '../../shell/panels';
+import { isGameCoveredByWindow } from '../../shell/panels';
 import { tutBtn, tutStep } from './course';
 import { shade } from './layers';
 import { type TutStep, tut } from './state';
@@ -90,7 +90,7 @@ function pressHighlightedControl({ requiredControl }: TutStep) {
 const MIN_READING_TIME = 700;
 
 listenKeys('tutorial', (e) => {
-  if (isCoveredByWindow()) return false; // windows lie above the tutorial
+  if (isGameCoveredByWindow()) return false; // windows lie above the tutorial
   const step = tutStep();
   const { phase } = tut;
   // in a panel that isn't part of the step, all keys keep their usual effect

@@ -21,11 +21,11 @@ const OUTLINE_COLOUR = 0x4a2a12;
 /** Maximum number of marks at a time. */
 const MAX_MARKS = 3;
 
-/** Creates a flat shape around the origin, from corners in the units of the SVG arrow that points at buttons. */
-const makeFlatShape = (...corners: [x: number, y: number][]) =>
+/** Creates a flat geometry around the origin, from corners in the units of the SVG arrow that points at buttons. */
+const makeFlatGeometry = (...corners: [x: number, y: number][]) =>
   new ShapeGeometry(new Shape(corners.map(([x, y]) => new Vector2((x - 16) / 26, (16 - y) / 26))));
 
-/** Materials and shapes that all marks share. */
+/** Materials and geometries that all marks share. */
 const sharedMarkParts = once(() => {
   const onTopOptions = { depthTest: false, transparent: true };
   const groundOptions = { color: MARK_COLOUR, opacity: 0.9, transparent: true, side: DoubleSide };
@@ -33,7 +33,7 @@ const sharedMarkParts = once(() => {
     outlineMaterial: new MeshBasicMaterial({ color: OUTLINE_COLOUR, ...onTopOptions }),
     fillMaterial: new MeshBasicMaterial({ color: MARK_COLOUR, ...onTopOptions }),
     groundMaterial: new MeshBasicMaterial({ ...groundOptions, depthWrite: false }),
-    arrowOutline: makeFlatShape(
+    arrowOutline: makeFlatGeometry(
       [9, 1],
       [23, 1],
       [23, 13],
@@ -45,10 +45,10 @@ const sharedMarkParts = once(() => {
       [2.4, 13],
       [9, 13],
     ),
-    arrowFill: makeFlatShape([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
-    circleShape: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
+    arrowFill: makeFlatGeometry([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
+    circleGeometry: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
     // turned by 45°, because its corners lie on the axes
-    squareShape: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
+    squareGeometry: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
   };
 });
 
@@ -69,8 +69,8 @@ function tutMarkMesh(): Marker {
     groundMaterial,
     arrowOutline,
     arrowFill,
-    circleShape,
-    squareShape,
+    circleGeometry,
+    squareGeometry,
   } = sharedMarkParts();
   const group = addGroup(scene);
   const arrow = addGroup(group);
@@ -79,8 +79,8 @@ function tutMarkMesh(): Marker {
   return {
     group,
     arrow,
-    circle: add(group, circleShape, groundMaterial, 0, 0.12, 0, false),
-    square: add(group, squareShape, groundMaterial, 0, 0.12, 0, false),
+    circle: add(group, circleGeometry, groundMaterial, 0, 0.12, 0, false),
+    square: add(group, squareGeometry, groundMaterial, 0, 0.12, 0, false),
   };
 }
 

@@ -270,10 +270,10 @@ test('if a button covers the marked bed, the arrow points towards the bed and th
   const arrow = document.querySelector<HTMLElement>('.tut-edge:not([hidden])');
   const cameraMoved = [0.8, 0.1].map((dt) => {
     tutFrame(dt); // first the player stands still, then they walk on
-    player.walkStrength = 1;
+    player.walkAnimationStrength = 1;
     return cameraOverride.target && cameraOverride.target.x > player.pos.x;
   });
-  player.walkStrength = 0;
+  player.walkAnimationStrength = 0;
   expect(cameraMoved).toEqual([true, null]);
   button.remove();
   const [left = 0] = (arrow?.style.translate ?? '').split(' ').map(Number.parseFloat);

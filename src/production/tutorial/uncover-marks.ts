@@ -77,7 +77,7 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
     : [];
   const marks = [...placingMarks, ...markedPlaces];
   const [firstMark = null] = marks;
-  if (!firstMark || player.walkStrength > 0.15) {
+  if (!firstMark || player.walkAnimationStrength > 0.15) {
     if (cameraState.target && cameraOverride.target === cameraState.target)
       cameraOverride.target = null;
     setFields(cameraState, { target: null, mark: null, hasMoved: false, playerIdleSeconds: 0 });

@@ -8,8 +8,9 @@ const randomOffset = () => 0.2 * (Math.random() - 0.5);
 
 /** Raises a little dust behind a running player. */
 export function raiseDust(): void {
-  const { running: isRunning, walkStrength, pos, yaw } = player;
-  if (!isRunning || walkStrength <= 0.5 || inside.indoors || view.prefersReducedMotion) return;
+  const { running: isRunning, walkAnimationStrength, pos, yaw } = player;
+  if (!isRunning || walkAnimationStrength <= 0.5 || inside.indoors || view.prefersReducedMotion)
+    return;
   if (game.state !== 'playing' || game.time - lastPuffTime <= 0.2) return;
   lastPuffTime = game.time;
   const x = pos.x - 0.35 * Math.sin(yaw);

@@ -10,7 +10,7 @@ import { nz } from '../../engine/sound/synth';
 import { POND } from '../../engine/world/pond';
 import { isNight } from '../../farm/clock';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { outputAt } from '../../farm/spatial-sound';
+import { soundOutputAt } from '../../farm/spatial-sound';
 
 /** Duration of a fish's leap, in seconds. */
 const LEAP_TIME = 0.85;
@@ -31,7 +31,7 @@ const leapState = {
 function splash(x: number, z: number) {
   burst({ x, y: 0.15, z }, 0xcfe8f7, 10, 2.2, 2.6, 0.5);
   ringFx(pointAbove({ x, z }, 0), 0xe6f4fb, 0.4, 1.2, 0.7);
-  const output = outputAt(x, z, 30);
+  const output = soundOutputAt(x, z, 30);
   if (output) nz({ frequency: 1800, resonance: 0.9, duration: 0.16, vol: 0.09, output });
 }
 

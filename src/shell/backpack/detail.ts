@@ -6,7 +6,7 @@ import { cropOfSeeds, isCrop } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
 import { dishBuff } from '../../farm/buffs';
 import { eatFood } from '../../farm/eating';
-import { type BackpackTab, backpackTabOf, healOf, itemUseText } from '../../farm/items';
+import { type BackpackTab, backpackTabOf, healOf, itemDescription } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
@@ -14,7 +14,7 @@ import { touch } from '../controls/touch';
 import { canBar, isBarTool, selectTool, slotName, slotOf } from '../hotbar';
 import { heartArt } from '../hud-art';
 import { hotPill, sellPrice } from '../market/trade';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { bagOrder, bagSort, barToBag, cellBadge, owns } from './slots';
 
 /** State of the backpack's panel. Code that opens the panel may set it first. */
@@ -80,7 +80,7 @@ function describeUse(item: string) {
   }
   const heal = healOf(item);
   return [
-    adaptTextToInput(itemUseText(item) ?? ''),
+    adaptTextToControls(itemDescription(item) ?? ''),
     heal > 0 && `comer cura ${heal} de vida`,
     isCrop(item) && `planta ${seasonWhen(item)}`,
   ]

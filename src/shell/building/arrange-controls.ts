@@ -65,8 +65,8 @@ const gripOffset = { x: 0, z: 0 };
 const addGripOffset = ({ x, z }: Pos) => ({ x: x + gripOffset.x, z: z + gripOffset.z });
 
 /**
- * Sets `gripOffset`. A thing that was just picked up is held where it was pressed. One that was picked up before is
- * held there only if the press is on it; otherwise its centre jumps to the pointer.
+ * Sets `gripOffset` after a press at (x, z). If the thing was just picked up, or the press is on or near it, it keeps
+ * its distance from the pointer. Otherwise the offset is 0, and the thing's centre jumps to the pointer.
  */
 function setGrip({ x, z }: Pos, isJustPicked: boolean) {
   const { picked } = arrange.current ?? {};

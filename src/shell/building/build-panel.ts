@@ -18,7 +18,7 @@ import { HUD_BUTTONS } from '../hud-buttons';
 import { compactUI } from '../layout';
 import { pager } from '../pages';
 import { makePanel } from '../panels';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { type BuildTab, buildTiles, categoryRowsOf, highlightedCard } from './cards';
 
 /** The current tab; kept until the browser page is closed. */
@@ -35,7 +35,7 @@ const panel = makePanel({
   headerContent: () => html`
     <p class="build-line">
       Marque o local no seu terreno. A obra espera: leve os materiais até ela e
-      ${adaptTextToInput('clique')} para entregar.
+      ${adaptTextToControls('clique')} para entregar.
     </p>
     <span class="build-res">
       ${renderResource('madeira', have('madeira'), 'Madeira')} ${renderResource('pedra', have('pedra'), 'Pedra')}

@@ -5,7 +5,7 @@ import { setFields } from '../../engine/core/set';
 import { capitalize, falta } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
-import { missingText } from '../../farm/bag';
+import { missingGoodsText } from '../../farm/bag';
 import { startPlacing } from '../../farm/building/placing';
 import { cancelSite, missingMaterialsText } from '../../farm/building/sites';
 import { upgradeWell, WELL_UP } from '../../farm/building/upgrades';
@@ -26,10 +26,12 @@ import {
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
 import { refreshPanels } from '../panels';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { costChips, needChips } from './costs';
 
-/** What a card's button does. The button also gets it as an attribute, such as `data-place`, so that it can be found. */
+/**
+ * What a card's button does. The button also gets it as an attribute, such as `data-place`, so that it can be found.
+ */
 interface ButtonData {
   /** type of the new building that the player places */
   placedType?: string;
@@ -84,7 +86,7 @@ export const btile = ({
     <span class="figure">${ico(icon)}${tag ? html`<em class=${isTagGolden ? 'gold' : ''}>${tag}</em>` : nothing}</span>
     <div class="about">
       <h3>${name}</h3>
-      ${description ? html`<p title=${description}>${adaptTextToInput(description)}</p>` : nothing}
+      ${description ? html`<p title=${description}>${adaptTextToControls(description)}</p>` : nothing}
       ${costs ? html`<div class="costs">${costs}</div>` : nothing}
     </div>
     <div class="act">
@@ -188,9 +190,9 @@ function typeCard(type: string, def: BuildDef): BuildCard {
       button: { ...button, label: 'Limite' },
     };
   }
-  const missingCoins = missingText({}, def.coins);
-  const missing = missingCoins || missingText(def.cost);
-  const readyText = def.isInstant ? 'Coloca na hora' : '✓ Material completo';
+  const missingCoins = missingGoodsText({}, def.coins);
+  const missing = missingCoins || missingGoodsText(def.cost);
+  const readyText = def.isBuiltInstantly ? 'Coloca na hora' : '✓ Material completo';
   return {
     ...commonFields,
     look: missing ? undefined : 'ready',
@@ -198,7 +200,7 @@ function typeCard(type: string, def: BuildDef): BuildCard {
     status: missing ? 'miss' : 'ok',
     button: {
       ...button,
-      label: def.isInstant ? 'Colocar' : 'Marcar local',
+      label: def.isBuiltInstantly ? 'Colocar' : 'Marcar local',
       disabled: !!missingCoins,
     },
   };
@@ -218,7 +220,7 @@ function wellCard(): BuildCard | null {
   if (game.wellLevel > 1) return null;
   const { pedra, coins } = WELL_UP;
   const work = workOn('poco');
-  const missing = missingText({ pedra }, coins);
+  const missing = missingGoodsText({ pedra }, coins);
   const canUpgrade = !work && !missing;
   const materialsText = missing ? capitalize(falta(missing)) : '✓ Material completo';
   return {

@@ -28,7 +28,7 @@ import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { edgeMargins, setEdgeArrow } from '../edge-arrow';
 import { findFreeOffset, type ScreenRect } from '../label-placement';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { needChips } from './costs';
 
 /** Distance in pixels that the pointer may move during a click or tap. Beyond that, it is a drag. */
@@ -41,7 +41,7 @@ const MAX_TAP_MOVE = 8;
 const ghostPointer = { id: -1, x: 0, y: 0, hasMoved: false, isMouse: false };
 
 /** True if the thing is built at once, such as stone path: a drag then lays one stone after another. */
-const isBuiltInstantly = (placing: PlacingState) => !!BUILDS[placing.type]?.isInstant;
+const isBuiltInstantly = (placing: PlacingState) => !!BUILDS[placing.type]?.isBuiltInstantly;
 
 listenPresses('placing', (point, e) => {
   const { current: placing } = placement;
@@ -265,8 +265,8 @@ function drawLabelAndBar(placing: PlacingState) {
   drawnState = newState;
   labelSize.halfWidth = labelSize.height = 0;
   // "done", not "cancel", for a stone path: the stones that have been laid stay
-  const cancelText = def.isInstant ? 'Pronto (Esc)' : 'Cancelar (Esc)';
-  const canDeliverLater = !def.isInstant && !def.plant && !placing.isFromStorage;
+  const cancelText = def.isBuiltInstantly ? 'Pronto (Esc)' : 'Cancelar (Esc)';
+  const canDeliverLater = !def.isBuiltInstantly && !def.plant && !placing.isFromStorage;
   render(
     html`
       <b>${def.name}</b>
@@ -282,8 +282,8 @@ function drawLabelAndBar(placing: PlacingState) {
   render(
     html`
       <button id="placeOk" class="btn" ?disabled=${!placing.isValid} @click=${confirmIfVisible}>Confirmar</button>
-      ${def.isInstant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${adaptTextToInput('Girar (R)')}</button>`}
-      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${adaptTextToInput(cancelText)}</button>
+      ${def.isBuiltInstantly ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${adaptTextToControls('Girar (R)')}</button>`}
+      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${adaptTextToControls(cancelText)}</button>
     `,
     buttonBar,
   );

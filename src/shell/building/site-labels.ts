@@ -13,7 +13,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { CLICK_REACH, inside } from '../../farm/player';
 import { distTo, spotTarget } from '../controls/targets';
 import { floatLabel } from '../label-placement';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { needChips } from './costs';
 
 interface Label {
@@ -123,7 +123,7 @@ function showSite(site: Site) {
   if (label.drawnContent === drawnContent) return;
   label.drawnContent = drawnContent;
   render(
-    html`<b>${def.name}</b><span>${needChips(def.cost, site.delivered)}</span><small>${adaptTextToInput(text)}</small>`,
+    html`<b>${def.name}</b><span>${needChips(def.cost, site.delivered)}</span><small>${adaptTextToControls(text)}</small>`,
     label.element,
   );
 }

@@ -15,7 +15,7 @@ import { placement } from '../../farm/building/placing';
 import { CLICK_REACH, inside, player } from '../../farm/player';
 import { isTileTool } from '../hotbar';
 import { findFreeOffset } from '../label-placement';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { distTo, findTarget, groundPoint, mustStepOnMark, type Target } from './targets';
 import { touch } from './touch';
 import { findButtonAction } from './use/action-finders';
@@ -118,7 +118,7 @@ function showHint(label = '', detail = '') {
   if (!label) return;
   if (hint.text !== label + detail) {
     hint.text = label + detail;
-    render(html`<b>${label}</b><span>${adaptTextToInput(detail)}</span>`, box);
+    render(html`<b>${label}</b><span>${adaptTextToControls(detail)}</span>`, box);
     hint.width = box.offsetWidth;
     hint.height = box.offsetHeight;
   }

@@ -58,10 +58,10 @@ beforeEach(() => {
   trees.length = rocks.length = animals.length = 0;
   game.state = 'playing';
   inside.place = null;
-  setFields(player, { tool: 'machado', act: null, yaw: 0, walkStrength: 1 });
+  setFields(player, { tool: 'machado', act: null, yaw: 0, walkAnimationStrength: 1 });
   player.pos.set(0, 0, 0);
   simulate(1);
-  player.walkStrength = 0;
+  player.walkAnimationStrength = 0;
 });
 afterAll(() => void vi.restoreAllMocks());
 
@@ -77,7 +77,7 @@ test('beside a tree, the axe strikes automatically until the tree falls, and lea
 
 test.each<[what: string, change: () => void]>([
   ['too far away', () => (player.pos.x = -0.4)],
-  ['walking past', () => (player.walkStrength = 1)],
+  ['walking past', () => (player.walkAnimationStrength = 1)],
   ['with another tool', () => (player.tool = 'picareta')],
   ['in a panel', () => (game.state = 'panel')],
 ])('no tree is felled automatically: %s', (_what, setUp) => {
@@ -92,9 +92,9 @@ test('after entering a farm, nothing is felled before the player walks', () => {
   trees.push(createTree(1 + treeRadius(createTree(0, 0)), 0));
   simulate(1);
   expect(player.act).toBeNull();
-  player.walkStrength = 1;
+  player.walkAnimationStrength = 1;
   simulate(0.1);
-  player.walkStrength = 0;
+  player.walkAnimationStrength = 0;
   simulate(0.1);
   expect(player.act?.toolKey).toBe('machado');
 });

@@ -82,7 +82,7 @@ selectTool.after(() => {
 
 /** True if the player stands still, or walks towards the point. */
 function autoFacing({ x, z }: Pos): boolean {
-  if (player.walkStrength < 0.15) return true;
+  if (player.walkAnimationStrength < 0.15) return true;
   const dx = x - player.pos.x;
   const dz = z - player.pos.z;
   const ahead = dx * Math.sin(player.yaw) + dz * Math.cos(player.yaw);
@@ -135,7 +135,7 @@ export function autoWork(dt: number): void {
   secondsLeft.untilAction -= dt;
   secondsLeft.untilAnimalSearch -= dt;
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
-  sinceEntering.hasActed ||= player.walkStrength > 0.15;
+  sinceEntering.hasActed ||= player.walkAnimationStrength > 0.15;
   if (player.act || secondsLeft.untilAction > 0 || isAutoWorkBlocked()) return;
   const isGuest = multiplayerRole() === 'guest';
   if (collectFromAnimal(isGuest) || !sinceEntering.hasActed || hasPendingAction()) return;

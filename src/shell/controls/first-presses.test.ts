@@ -63,7 +63,7 @@ test.each(['mouse', 'touch'])(
     setFields(game, { state: 'playing', maxBeds: 6, waterMax: 10 });
     setFields(bag, { water: 10, wood: 0 });
     setFields(bag.seeds, { cenoura: 6 });
-    setFields(player, { act: null, walkStrength: 0 });
+    setFields(player, { act: null, walkAnimationStrength: 0 });
     messages.length = spots.length = trees.length = rocks.length = 0;
     clearTiles();
     loadHotbar();
@@ -155,7 +155,7 @@ test.each(['mouse', 'touch'])(
 
 test('pressing Use repeatedly works on one bed after another', () => {
   setFields(game, { state: 'playing', maxBeds: 6 });
-  setFields(player, { act: null, walkStrength: 0, tool: 'enxada' });
+  setFields(player, { act: null, walkAnimationStrength: 0, tool: 'enxada' });
   spots.length = trees.length = rocks.length = 0;
   clearTiles();
   placePlayer(0, 0);

@@ -242,7 +242,7 @@ test('the Use action prefers the nearest spot, then what the held tool is for, t
 test('with the pickaxe at a rock on the shore, the Use action breaks the rock instead of fishing', () => {
   SPOT_KINDS.pesca = {
     use: () => void usedThings.push('pesca'),
-    verb: 'Pescar',
+    buttonLabel: 'Pescar',
     givesWayToTool: true,
   };
   spots.push(createSpot('pesca', 0, 1, { radius: 3 }));
@@ -255,7 +255,7 @@ test('with the pickaxe at a rock on the shore, the Use action breaks the rock in
 });
 
 test('with a full watering can, the Use action prefers the trough beside the well', () => {
-  SPOT_KINDS.cocho_teste = { use: () => void usedThings.push('cocho'), verb: 'Ração' };
+  SPOT_KINDS.cocho_teste = { use: () => void usedThings.push('cocho'), buttonLabel: 'Ração' };
   // the player stands beside the trough's mark, not on it
   const usePoint = {
     id: 'cocho_teste',

@@ -155,10 +155,10 @@ controlsLayer.hidden = true;
 $('hud')?.before(controlsLayer);
 
 /** Number of letters that fit under the large icon; longer verbs are laid out differently. */
-const MAX_SHORT_VERB_LENGTH = 6;
+const MAX_SHORT_LABEL_LENGTH = 6;
 
 const drawControls = (
-  verb: string | null,
+  buttonLabel: string | null,
   isUseDimmed: boolean,
   icon: string,
   isRunning: boolean,
@@ -198,8 +198,8 @@ const drawControls = (
       </button>
       <button
         id="mUse"
-        class="thumb ${isUseDimmed ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > MAX_SHORT_VERB_LENGTH ? 'long' : ''}"
-        style="--letters:${verb?.length ?? 0}"
+        class="thumb ${isUseDimmed ? 'idle' : ''} ${buttonLabel === 'Puxar' ? 'pull' : ''} ${buttonLabel && buttonLabel.length > MAX_SHORT_LABEL_LENGTH ? 'long' : ''}"
+        style="--letters:${buttonLabel?.length ?? 0}"
         tabindex="-1"
         @pointerdown=${pressHandler(mobileUse)}
         @click=${clickHandler(mobileUse)}
@@ -215,7 +215,7 @@ const drawControls = (
           alt=""
           draggable="false"
         />
-        <span id="mUseTxt">${verb ?? 'Usar'}</span>
+        <span id="mUseTxt">${buttonLabel ?? 'Usar'}</span>
       </button>
     `,
     controlsLayer,
@@ -237,13 +237,13 @@ export function updateTouch(): void {
     return;
   }
   const currentAction = findButtonAction();
-  const verb = currentAction?.verb ?? null;
-  const isUseDimmed = !verb || !!currentAction?.hasNothingToDo;
-  const icon = ((!verb || currentAction?.usesHeldItem) && player.tool) || 'maos';
-  const newState = `${verb}/${isUseDimmed}/${icon}/${controls.isRunLocked}`;
+  const buttonLabel = currentAction?.buttonLabel ?? null;
+  const isUseDimmed = !buttonLabel || !!currentAction?.hasNothingToDo;
+  const icon = ((!buttonLabel || currentAction?.usesHeldItem) && player.tool) || 'maos';
+  const newState = `${buttonLabel}/${isUseDimmed}/${icon}/${controls.isRunLocked}`;
   if (newState === drawnState) return;
   drawnState = newState;
-  drawControls(verb, isUseDimmed, icon, controls.isRunLocked);
+  drawControls(buttonLabel, isUseDimmed, icon, controls.isRunLocked);
 }
 
 const turnNotice = document.createElement('div');

@@ -141,7 +141,7 @@ function focusElement(selector: string) {
 }
 
 /** Cancels the player's previous click if it still waits for the game to load. */
-function cancelPendingGame() {
+function cancelPendingClick() {
   loadingGate.pendingAction = null;
   forgetPendingGame();
 }
@@ -149,7 +149,7 @@ function cancelPendingGame() {
 /** Opens a view. `movesFocus`: false leaves the focus where it is. */
 export function homeView(name: string, movesFocus = true): void {
   setFields(home, { view: name, isNewGameQuestionOpen: false });
-  cancelPendingGame();
+  cancelPendingClick();
   drawStartScreen();
   if (movesFocus) focusElement(HOME_VIEWS[name]?.focusSelector ?? '.btn');
   fitTitles();
@@ -176,7 +176,7 @@ function setHelpOpen(isOpen: boolean) {
 /** Shows or hides the question before a new game. */
 function setNewGameQuestionOpen(isOpen: boolean) {
   setFields(home, { isNewGameQuestionOpen: isOpen, isStorageFull: isOpen && !hasRoomForFarm() });
-  cancelPendingGame();
+  cancelPendingClick();
   drawStartScreen();
   focusElement(isOpen ? '#cancelNew' : '#newGame');
 }

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { touch } from '../controls/touch';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 
 type HelpRow = [controls: string[], description: string];
 
@@ -61,7 +61,7 @@ export const renderInstructions = () =>
     <section>
       <h3>Primeiros passos</h3>
       <ol>
-        ${FIRST_STEPS.map((step) => html`<li>${adaptTextToInput(step)}</li>`)}
+        ${FIRST_STEPS.map((step) => html`<li>${adaptTextToControls(step)}</li>`)}
       </ol>
     </section>
   </div>`;

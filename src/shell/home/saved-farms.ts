@@ -20,7 +20,7 @@ export const mayHaveFarmInCloud = hook((): boolean => false);
 /** Returns the nickname of the current farm's owner; empty if all farms on this device are the signed-in player's. */
 export const currentFarmOwner = hook((): string => '');
 
-/** The owner of a farm, described so that a family can tell its farms apart. */
+/** The owner of a farm, as shown where several people play on one device. */
 export interface FarmOwner {
   farmerName: string;
   /** the account's nickname; empty if the farm has no account or this device doesn't know the name */

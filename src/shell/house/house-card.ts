@@ -4,7 +4,7 @@ import { reformaSite, startReforma } from '../../farm/interior/renovation';
 import { closePanels } from '../../farm/page';
 import { type BuildCard, houseCard } from '../building/cards';
 import { costChips, needChips } from '../building/costs';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { houseGains, missingForRenovation } from './levels';
 
 /**
@@ -61,7 +61,7 @@ function buttonAndStatus(
   if (site) {
     const statusText =
       site.secondsBuilt === undefined
-        ? adaptTextToInput('Toque na casa para entregar')
+        ? adaptTextToControls('Toque na casa para entregar')
         : 'Construindo a casa…';
     return { statusText, status: 'ok', button: { ...button, label: 'Em andamento' } };
   }

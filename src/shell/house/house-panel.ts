@@ -12,7 +12,7 @@ import {
 } from '../../farm/interior/renovation';
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../panels';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { beginRenovation } from './house-card';
 import { houseRows, missingForRenovation, requirementChips } from './levels';
 
@@ -42,7 +42,11 @@ const housePanel = makePanel({
   `,
 });
 
-SPOT_KINDS.quadro = { use: () => void housePanel.open(), verb: 'Nível', isRingVisibleFar: true };
+SPOT_KINDS.quadro = {
+  use: () => void housePanel.open(),
+  buttonLabel: 'Nível',
+  isRingVisibleFar: true,
+};
 
 function renderLevelTable() {
   const nextLevel = nextHouseLevel();
@@ -91,7 +95,7 @@ function renderFooter() {
       <p>
         <span>
           Reforma em andamento: traga <b>${costText(nextLevel.cost ?? {}, site.delivered)}</b>
-          ${adaptTextToInput('e toque na casa para entregar.')}
+          ${adaptTextToControls('e toque na casa para entregar.')}
         </span>
       </p>
     `;

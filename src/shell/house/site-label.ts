@@ -12,7 +12,7 @@ import { inside } from '../../farm/player';
 import { needChips } from '../building/costs';
 import { customSiteText } from '../building/site-labels';
 import { floatLabel } from '../label-placement';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 
 // The renovation has its own label in front of the house: the usual one would be inside the roof.
 customSiteText.wrap((inner) => (site) => (site.type === 'reforma' ? null : inner(site)));
@@ -55,7 +55,7 @@ function drawLabel(site: Site, cost: Record<string, number>) {
   renovationLabel.classList.remove('work');
   const chips = html`<span>${needChips(cost, site.delivered)}</span>`;
   render(
-    html`<b>Casa em reforma</b>${chips}<small>${adaptTextToInput(message)}</small>`,
+    html`<b>Casa em reforma</b>${chips}<small>${adaptTextToControls(message)}</small>`,
     renovationLabel,
   );
 }

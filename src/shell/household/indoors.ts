@@ -76,15 +76,15 @@ const nearestUsableSpot = () =>
 ACTION_FINDERS.inside = () => {
   const spot = nearestUsableSpot();
   if (!spot) return null;
-  const { verb = null } = parseSpotId(spot.id).kind ?? {};
+  const { buttonLabel = null } = parseSpotId(spot.id).kind ?? {};
   return {
     ...createSpotAction(spot, () => runWhenPlayerIsFree(() => act(indoorSpotTarget(spot)), spot)),
-    verb,
+    buttonLabel,
   };
 };
 ACTION_FINDERS.hint = () => {
   const { place } = inside;
-  return place && { verb: null, use: () => toast(place.nothingNearbyText) };
+  return place && { buttonLabel: null, use: () => toast(place.nothingNearbyText) };
 };
 
 // on touch screens, the ring marks what the Use button would use

@@ -69,7 +69,7 @@ ACTION_FINDERS.carcass = () => {
   const usesHeldItem = player.tool === 'machado' || player.tool === 'espada';
   return (
     deer && {
-      verb: 'Carne',
+      buttonLabel: 'Carne',
       usesHeldItem,
       use: () => runWhenPlayerIsFree(() => butcherWithHeldTool(deer), deer.pos),
     }

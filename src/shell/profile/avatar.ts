@@ -7,8 +7,8 @@ import { profile, xpNeed } from './profile';
 /** Circumference of the experience ring, which has a radius of 29. */
 const RING_LENGTH = 182.2;
 
-/** Returns the length of the ring's empty part, for `stroke-dashoffset`. */
-export const emptyRingLength = () =>
+/** Returns the length of the part of the ring that isn't filled yet, for `stroke-dashoffset`. */
+export const unfilledRingLength = () =>
   (RING_LENGTH * (1 - profile.xp / xpNeed(profile.lvl))).toFixed(1);
 
 /** Drawing that is shown if there is no portrait. */
@@ -59,7 +59,7 @@ export const avatar = (ringId: string) => html`
       cy="32"
       r="29"
       stroke-dasharray=${RING_LENGTH}
-      stroke-dashoffset=${emptyRingLength()}
+      stroke-dashoffset=${unfilledRingLength()}
     />
   </svg>
 `;

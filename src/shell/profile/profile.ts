@@ -13,8 +13,8 @@ import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land
 import { BUILDS, buildLvl, isInBuildMenu } from '../../farm/catalogue';
 import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
-import { SHARED_PARTS, sharedPart } from '../../farm/shared';
-import { adaptTextToInput } from '../words';
+import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
+import { adaptTextToControls } from '../words';
 
 /** A player's progress. Modules in upper layers add fields. */
 export interface Profile {
@@ -159,7 +159,7 @@ function describeUnlocks(lvl: number): string {
     return `Liberou: ${listPt(names)}`;
   }
   if (hasRenovation && hasLand) return 'Já dá para reformar a casa e comprar um terreno novo!';
-  if (hasRenovation) return adaptTextToInput('Já dá para reformar a casa! Veja no Construir');
+  if (hasRenovation) return adaptTextToControls('Já dá para reformar a casa! Veja no Construir');
   if (hasLand) return 'Já dá para comprar um terreno novo! Veja nas placas da cerca';
   return `${levelTitle()} · você está cada vez melhor na roça`;
 }
@@ -181,7 +181,7 @@ export const keepOwnProfileFields = hook((load: () => void): void => load());
 /** Returns the profile that guests receive. Modules wrap it to remove what doesn't concern them. */
 export const profileForGuests = hook((): Profile => structuredClone(profile));
 
-SHARED_PARTS.lv = sharedPart({
+SYNCED_STATES.lv = defineSyncedState({
   getState: () => {
     const { name, look, ...farmFields } = profileForGuests();
     return farmFields;

@@ -5,7 +5,7 @@ import { animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { isNight } from '../../farm/clock';
 import { isPresent, slimes } from '../../farm/haunts/haunt';
-import { outputAt } from '../../farm/spatial-sound';
+import { soundOutputAt } from '../../farm/spatial-sound';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
@@ -29,7 +29,7 @@ export function updateCreatureSounds(dt: number): void {
     const { call: callInterval, hearingDistance, sfx: sound } = animalOf(animal.type);
     animal.callDelay = rnd(...callInterval) * (isNightNow ? 2.2 : 1);
     if (isNightNow && animal.type === 'galinha') continue;
-    const output = outputAt(animal.pos.x, animal.pos.z, hearingDistance, audio.amb);
+    const output = soundOutputAt(animal.pos.x, animal.pos.z, hearingDistance, audio.amb);
     if (output) (sfx[sound] as (output: AudioNode) => void)(output);
   }
   for (const haunt of slimes) {
@@ -37,7 +37,7 @@ export function updateCreatureSounds(dt: number): void {
     haunt.hopSoundDelay = (haunt.hopSoundDelay ?? rnd(0.5, 2)) - dt;
     if (haunt.hopSoundDelay > 0) continue;
     haunt.hopSoundDelay = rnd(1.2, 2.8);
-    const output = outputAt(haunt.pos.x, haunt.pos.z, 12);
+    const output = soundOutputAt(haunt.pos.x, haunt.pos.z, 12);
     if (output) sfx.blob(output);
   }
 }

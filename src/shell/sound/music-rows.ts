@@ -3,14 +3,14 @@ import { view } from '../../engine/core/page';
 import { audio } from '../../engine/sound/audio';
 import { settings } from '../settings';
 import { drawSettings, SETTING_ROWS, settingsReset } from '../settings-panel';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { MUSIC, music, musicChanged, musicTrack, setTrack } from './music';
 
 /** Returns the name of the current track, or why there is no music. */
 function musicStateText(): string {
   if (audio.muted || settings.music <= 0) return 'Música desligada';
   if (music.isStarted && music.trackId) return `Tocando agora: ${musicTrack().name}`;
-  return adaptTextToInput('Toca quando você clicar ou apertar uma tecla');
+  return adaptTextToControls('Toca quando você clicar ou apertar uma tecla');
 }
 
 SETTING_ROWS['Música de fundo'].push({

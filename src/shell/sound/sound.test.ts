@@ -10,7 +10,7 @@ import '../../farm/sounds';
 import { isStoveOn } from '../../farm/house';
 import { housePlace } from '../../farm/interior/room';
 import { inside, player } from '../../farm/player';
-import { outputAt, spatial } from '../../farm/spatial-sound';
+import { soundOutputAt, spatial } from '../../farm/spatial-sound';
 import { setMuted } from '../mute';
 import { settings } from '../settings';
 import { bgAudio } from './background';
@@ -33,7 +33,7 @@ afterEach(() => {
 test('sounds are quieter from afar and from indoors, and panned left or right', () => {
   expect({ ...spatial(0, 13, 26) }).toEqual({ volume: 0.25, pan: 0 });
   expect(spatial(20, 0, 26).pan).toBe(0.75);
-  expect(outputAt(0, 0.9 * 26, 26)).toBeNull();
+  expect(soundOutputAt(0, 0.9 * 26, 26)).toBeNull();
   inside.place = housePlace;
   player.pos.set(500, 0, 0);
   expect(spatial(0, 13, 26).volume).toBeCloseTo(0.0875);

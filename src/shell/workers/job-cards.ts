@@ -6,7 +6,7 @@ import { giveJob } from '../../farm/workers/hiring';
 import { availableJobs, JOB_INFO, jobLocked } from '../../farm/workers/jobs';
 import { workers, workHouse } from '../../farm/workers/worker';
 import type { JobKey } from '../../farm/workers/worker-types';
-import { adaptTextToInput } from '../words';
+import { adaptTextToControls } from '../words';
 import { chosenWorker, renderStatusLight, workerFace, workerSelection } from './crew';
 
 /** Returns the advice that is shown while there are no workers. */
@@ -24,7 +24,7 @@ export function renderJobPick(redraw: () => void) {
     <section class="wk-jobs">
       <header>
         <h3 id="jobPickTitle">${worker ? html`Função de <b>${worker.name}</b>` : 'Funções'}</h3>
-        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${renderStatusLight(worker)}${adaptTextToInput(worker.status)}</p>` : nothing}
+        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${renderStatusLight(worker)}${adaptTextToControls(worker.status)}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${worker ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
         ${availableJobs().map((job) => jobCard(job, redraw))}
@@ -38,16 +38,16 @@ export function renderJobPick(redraw: () => void) {
 const MAX_FACES = 3;
 
 function jobCard(job: JobKey, redraw: () => void) {
-  const { name, icon, lvl, fullDescription, caresForAnimals, missingText } = JOB_INFO[job];
+  const { name, icon, lvl, fullDescription, caresForAnimals, whyNoWork } = JOB_INFO[job];
   const worker = chosenWorker();
   const isLocked = jobLocked(job);
-  const missingBuilding = isLocked ? '' : (missingText?.() ?? '');
+  const noWorkReason = isLocked ? '' : (whyNoWork?.() ?? '');
   const isChosen = worker?.job === job;
-  const tag = isLocked ? `Nv ${lvl}` : isChosen ? '✓' : missingBuilding ? '!' : '';
+  const tag = isLocked ? `Nv ${lvl}` : isChosen ? '✓' : noWorkReason ? '!' : '';
   const classes = [
     isChosen ? 'on' : '',
     isLocked ? 'locked' : '',
-    missingBuilding ? 'lacks' : '',
+    noWorkReason ? 'lacks' : '',
     caresForAnimals ? 'beast' : '',
   ];
   const otherWorkers = workers.filter(
@@ -65,7 +65,7 @@ function jobCard(job: JobKey, redraw: () => void) {
       data-job=${job}
       role="radio"
       aria-checked=${isChosen}
-      title="${name}: ${isLocked ? `libera no nível ${lvl}` : missingBuilding || fullDescription}"
+      title="${name}: ${isLocked ? `libera no nível ${lvl}` : noWorkReason || fullDescription}"
       @click=${chooseJob}
     >
       ${ico(icon)}<b>${name}</b>${tag ? html`<em>${tag}</em>` : nothing}

@@ -43,7 +43,7 @@ const panel = makePanel({
 });
 
 export const openKitchen = () => void panel.open();
-SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', hasGroundRing: true };
+SPOT_KINDS.cozinha = { use: openKitchen, buttonLabel: 'Comida', hasGroundRing: true };
 
 /** Words for fractions of a meal. */
 const MEAL_FRACTION_TEXTS: Record<number, string> = {

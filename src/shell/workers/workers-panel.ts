@@ -46,7 +46,7 @@ export function openWorkers(worker?: Worker): void {
   if (index >= 0) workerSelection.chosenIndex = index;
   panel.open();
 }
-SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', hasGroundRing: true };
+SPOT_KINDS.trab = { use: () => openWorkers(), buttonLabel: 'Equipe', hasGroundRing: true };
 
 /** Draws the numbers of workers and meals. */
 function renderWorkerAndMealCounts() {

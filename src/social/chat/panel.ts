@@ -7,7 +7,7 @@ import { $, view } from '../../engine/core/page';
 import { cancelPlacing } from '../../farm/building/placing';
 import { acct } from '../../online/account/state';
 import { registerWindow } from '../../shell/panels';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { mwImg, portraitsDrawn } from '../people/faces';
 import { chAte, chQuando } from '../people/times';
 import { MAX_MESSAGE_LENGTH } from '../wire';
@@ -196,7 +196,7 @@ const EMPTY_TEXTS: Record<ChatTab, (nick: string) => string> = {
   amigos: () =>
     CHAT.conversations?.length
       ? 'Ninguém escreveu ainda. Diga oi! 👋'
-      : adaptTextToInput(
+      : adaptTextToControls(
           'Nada por aqui ainda. Para fazer amigos, toque no nome de alguém na aba Mundo ou numa casa do Mundo.',
         ),
   priv: (nick) => `Diga oi para ${nick}! 👋`,
@@ -294,7 +294,7 @@ function conversationRow({ id, nick, look, novas: unreadCount, ult: lastMessage 
       ${mwImg(nick, look)}
       <span>
         <b>${nick}</b>
-        <small>${lastMessage ? `${lastMessage.meu ? 'Você: ' : ''}${lastMessage.texto}` : adaptTextToInput('Toque para conversar')}</small>
+        <small>${lastMessage ? `${lastMessage.meu ? 'Você: ' : ''}${lastMessage.texto}` : adaptTextToControls('Toque para conversar')}</small>
       </span>
       <span class="ch-side">${lastMessage ? html`<small>${chQuando(lastMessage.em)}</small>` : nothing}${unreadBadge(unreadCount)}</span>
     </button>
@@ -310,7 +310,7 @@ function conversationList() {
         <h3>Conversa particular</h3>
         <p>Aqui você conversa só com UM amigo: nenhum outro jogador lê.</p>
         <p>
-          Para conversar com alguém, vocês precisam ser <b>amigos</b>: ${adaptTextToInput('toque')} numa mensagem da aba Mundo
+          Para conversar com alguém, vocês precisam ser <b>amigos</b>: ${adaptTextToControls('toque')} numa mensagem da aba Mundo
           e em <b>Pedir amizade</b>. Quando a pessoa aceitar, ela aparece aqui.
         </p>
       </div>

@@ -7,7 +7,7 @@ import { api, messageOf, readReply } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
 import { reconnectVoice, voiceDrop } from '../../online/voice/links';
 import { createPressConfirmation } from '../../shell/press-confirmation';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { mwImg } from '../people/faces';
 import { friendButtonLabel, hasRequestRunning, mwAmizade, mwAtualiza } from '../people/friendship';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
@@ -155,7 +155,7 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
     <footer>
       <button class="btn plain" @click=${openReport}>🚩 Denunciar</button>
       <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => blockPlayer(author)}>
-        ${blockingConfirmation.isPending(shownPopup) ? adaptTextToInput('Certeza? Toque de novo') : '🚫 Bloquear'}
+        ${blockingConfirmation.isPending(shownPopup) ? adaptTextToControls('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;
@@ -242,7 +242,7 @@ async function unblockPlayer(players: v.InferOutput<typeof blockedSchema>[], id:
 }
 
 function renderBlockedPlayers({ blockedPlayers: players, errorText }: Popup & { kind: 'blocked' }) {
-  const emptyText = adaptTextToInput(
+  const emptyText = adaptTextToControls(
     'Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.',
   );
   return html`

@@ -9,7 +9,7 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { chatAbre, chatConversa } from '../chat/button';
 import { portraitsDrawn } from '../people/faces';
 import { FRIENDS_POLL_INTERVAL, friendListsSchema, friendRows } from '../people/friends';
@@ -71,7 +71,7 @@ function renderList() {
   if (!rows) return html`<p class="none-here">${errorText || 'Carregando…'}</p>`;
   const emptyContent = html`
     <p>Você ainda não tem amigos.</p>
-    <p>${adaptTextToInput('Toque')} numa casa do <b>Mundo</b> ou numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
+    <p>${adaptTextToControls('Toque')} numa casa do <b>Mundo</b> ou numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
   `;
   return peopleList('amgLista', rows, emptyContent);
 }
@@ -82,7 +82,7 @@ function listHeader() {
     void chatAbre('amigos');
   };
   return html`
-    <p class="am-hint">${adaptTextToInput('Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.')}</p>
+    <p class="am-hint">${adaptTextToControls('Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.')}</p>
     <button class="btn plain" @click=${openChat}>Conversar com os amigos</button>
   `;
 }

@@ -124,8 +124,10 @@ function findAnimalOrSpotAction(onlyWithNothingToDo: boolean): UseAction | null 
     animal ? distanceToPlayer(animal.pos) : USE_DISTANCE,
   );
   if (spot) {
-    const verb = onlyWithNothingToDo ? null : (parseSpotId(spot.id).kind?.verb ?? 'Usar');
-    return { ...createTurnAndUseAction(spot, ajSpot), verb };
+    const buttonLabel = onlyWithNothingToDo
+      ? null
+      : (parseSpotId(spot.id).kind?.buttonLabel ?? 'Usar');
+    return { ...createTurnAndUseAction(spot, ajSpot), buttonLabel };
   }
   if (!animal) return null;
   const collect = () => {
@@ -133,14 +135,14 @@ function findAnimalOrSpotAction(onlyWithNothingToDo: boolean): UseAction | null 
     startAct('semente', animal.pos.x, animal.pos.z);
     collectAnimalAt({ n: animals.indexOf(animal) });
   };
-  return { verb: 'Pegar', use: collect };
+  return { buttonLabel: 'Pegar', use: collect };
 }
 
 function findGate(): UseAction | null {
   const gate = gateAt(player.pos, 2);
   if (!gate) return null;
   return {
-    verb: fence.open.has(gate.key) ? 'Fechar' : 'Abrir',
+    buttonLabel: fence.open.has(gate.key) ? 'Fechar' : 'Abrir',
     use: () => fenceToggle(gate),
   };
 }
@@ -151,11 +153,13 @@ function findBedAction(): UseAction | null {
   if (!aimValue(i, j, player.tool)) return null;
   const tile = getTile(i, j);
   const canPlant = canPlantIn(tile);
-  const toolVerb = canPlant ? 'Plantar' : (itemOf(player.tool)?.bedWork?.verb ?? null);
-  const verb = isRipe(tile) ? 'Colher' : toolVerb;
+  const toolButtonLabel = canPlant
+    ? 'Plantar'
+    : (itemOf(player.tool)?.bedWork?.buttonLabel ?? null);
+  const buttonLabel = isRipe(tile) ? 'Colher' : toolButtonLabel;
   const usesHeldItem = canPlant ? !!cropOfSeeds(player.tool) : !isRipe(tile);
   const use = () => runWhenPlayerIsFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
-  return { verb, usesHeldItem, aimedTile: { i, j }, use };
+  return { buttonLabel, usesHeldItem, aimedTile: { i, j }, use };
 }
 
 /** Finds the action for the nearest building job, unless that is about to finish. */
@@ -169,7 +173,7 @@ function findBuildingWorkAction(): UseAction | null {
   );
   return (
     nearestWork && {
-      verb: ajTemVideo() ? 'Ajudar' : null,
+      buttonLabel: ajTemVideo() ? 'Ajudar' : null,
       use: () => offerBuildingWorkHelp(obraChave(nearestWork)),
     }
   );
@@ -179,7 +183,7 @@ function findBuildingWorkAction(): UseAction | null {
 function findMineAction(): UseAction | null {
   const action = ACTION_FINDERS.inside();
   return action?.spotId && isClosedToVisitors(action.spotId)
-    ? { verb: null, use: explainHelp }
+    ? { buttonLabel: null, use: explainHelp }
     : action;
 }
 
@@ -197,7 +201,7 @@ const VISIT_ACTION_FINDERS: readonly (() => UseAction | null)[] = [
   () => (ajTemVideo() ? findBuildingWorkAction() : null),
   () => (ajSemTem() ? null : findAnimalOrSpotAction(true)),
   findBuildingWorkAction, // on a device without videos, it only explains that one is needed
-  () => ({ verb: null, aimedTile: aimTile(), use: explainNothingToDo }),
+  () => ({ buttonLabel: null, aimedTile: aimTile(), use: explainNothingToDo }),
 ];
 
 /** Tells the visitor why there is nothing to do. */

@@ -242,14 +242,14 @@ test('a visitor can help at a spot that allows it, and sees no label at any othe
   const emptyTroughs = new Set(['4']);
   SPOT_KINDS.bebedouro = {
     use: () => {},
-    verb: 'Encher',
+    buttonLabel: 'Encher',
     hasNothingToDo: (id) => !emptyTroughs.has(id),
     visitorUse: defineHelp('bebedouro', {
       apply: (id) => Number(emptyTroughs.delete(id)),
       ownerMessage: (n) => `${n} cheio`,
     }),
   };
-  SPOT_KINDS.buraco = { use: () => {}, verb: 'Cavar' };
+  SPOT_KINDS.buraco = { use: () => {}, buttonLabel: 'Cavar' };
   const spotFields = { x: 0, z: -90, radius: 1, label: '', hint: '' };
   const tryToUse = (id: string) => {
     const spot: Spot = { ...spotFields, id };

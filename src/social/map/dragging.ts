@@ -24,7 +24,7 @@ let drag: {
   /** the element on which the pointer was pressed, such as a name plate */
   element: Element;
   hasMoved: boolean;
-  /** the last points at which the camera looked, to measure the speed */
+  /** where the camera looked in the last moments, to measure how fast the map is being dragged */
   recentTargets: { time: number; x: number; z: number }[];
 } | null = null;
 

@@ -16,8 +16,8 @@ const PIXEL_SIZE = 0.6;
 /** Maximum distance from a border that the texture can store, in metres. */
 const MAX_BORDER_DISTANCE = 3;
 
-/** The data of the ground texture, with the map coordinates of its corner. */
-export interface GroundData {
+/** The image of the ground texture, with the map coordinates of its corner. */
+export interface GroundImage {
   /** RGBA pixels: how far each point lies inside a trail, a brook and a yard, and how dark the trees' shade is there */
   pixels: Uint8Array;
   width: number;
@@ -26,7 +26,7 @@ export interface GroundData {
   z0: number;
 }
 
-export function createGroundData({
+export function createGroundImage({
   x0,
   x1,
   z0,
@@ -36,7 +36,7 @@ export function createGroundData({
   x1: number;
   z0: number;
   z1: number;
-}): GroundData {
+}): GroundImage {
   const width = Math.ceil((x1 - x0) / PIXEL_SIZE);
   const height = Math.ceil((z1 - z0) / PIXEL_SIZE);
   return { pixels: new Uint8Array(width * height * 4), width, height, x0, z0 };
@@ -47,13 +47,13 @@ const encodeBorderDistance = (borderDistance: number) =>
 
 /** Draws a circle into a channel. Where circles overlap, a pixel keeps the largest distance from the border. */
 export function markCircle(
-  groundData: GroundData,
+  groundImage: GroundImage,
   channel: number,
   x: number,
   z: number,
   radius: number,
 ): void {
-  const { pixels, width, height, x0, z0 } = groundData;
+  const { pixels, width, height, x0, z0 } = groundImage;
   const reach = radius + MAX_BORDER_DISTANCE;
   const centreX = (x - x0) / PIXEL_SIZE - 0.5;
   const centreZ = (z - z0) / PIXEL_SIZE - 0.5;
@@ -74,7 +74,7 @@ export function markCircle(
 
 /** Draws a curved path through these points into a channel. */
 export function markPath(
-  groundData: GroundData,
+  groundImage: GroundImage,
   channel: number,
   points: readonly Pos[],
   pathWidth: number,
@@ -84,12 +84,12 @@ export function markPath(
   curve.arcLengthDivisions = 3 * stepCount;
   curve.updateArcLengths();
   for (const { x, z } of curve.getSpacedPoints(stepCount))
-    markCircle(groundData, channel, x, z, pathWidth / 2);
+    markCircle(groundImage, channel, x, z, pathWidth / 2);
 }
 
 /** Adds the soft shade of a tree; where trees stand close together, it gets darker. */
 export function addShade(
-  { pixels, width, height, x0, z0 }: GroundData,
+  { pixels, width, height, x0, z0 }: GroundImage,
   x: number,
   z: number,
   radius: number,
@@ -119,7 +119,7 @@ export function addShade(
  * `MAX_BORDER_DISTANCE` either way.
  */
 export function depthInside(
-  { pixels, width, height, x0, z0 }: GroundData,
+  { pixels, width, height, x0, z0 }: GroundImage,
   channel: number,
   { x, z }: Pos,
 ): number {
@@ -128,7 +128,7 @@ export function depthInside(
   return ((pixels[(j * width + i) * 4 + channel] ?? 0) / 255 - 0.5) * 2 * MAX_BORDER_DISTANCE;
 }
 
-export function createTexture({ pixels, width, height }: GroundData): DataTexture {
+export function createTexture({ pixels, width, height }: GroundImage): DataTexture {
   const texture = new DataTexture(pixels, width, height, RGBAFormat);
   texture.magFilter = texture.minFilter = LinearFilter;
   texture.needsUpdate = true;
@@ -136,7 +136,7 @@ export function createTexture({ pixels, width, height }: GroundData): DataTextur
 }
 
 /** Scale and offset with which the shader converts map coordinates into texture coordinates. */
-export const textureTransform = ({ width, height, x0, z0 }: GroundData) =>
+export const textureTransform = ({ width, height, x0, z0 }: GroundImage) =>
   [
     1 / (width * PIXEL_SIZE),
     1 / (height * PIXEL_SIZE),

@@ -17,10 +17,10 @@ import { paintSurface } from '../../engine/world/surface-shader';
 import {
   COLOUR_TO_METRES,
   createTexture,
-  type GroundData,
+  type GroundImage,
   textureTransform,
 } from './ground-texture';
-import { mergeShape } from './shape';
+import { mergeGeometry } from './shape';
 
 /** Metres of ground beyond the woods, so that its edge is never visible. */
 const GROUND_MARGIN = 450;
@@ -81,19 +81,19 @@ export interface MapGround {
 }
 
 export function createGround(
-  groundData: GroundData,
+  groundImage: GroundImage,
   x: number,
   z: number,
   width: number,
   depth: number,
 ): MapGround {
-  const textures = [grainTexture().clone(), createTexture(groundData)] as const;
+  const textures = [grainTexture().clone(), createTexture(groundImage)] as const;
   const material = new MeshLambertMaterial();
   paintSurface(material, {
     uniforms: {
       grain: { value: textures[0] },
       groundTexture: { value: textures[1] },
-      groundTransform: { value: new Vector4(...textureTransform(groundData)) },
+      groundTransform: { value: new Vector4(...textureTransform(groundImage)) },
       ...Object.fromEntries(
         Object.entries(GROUND_COLOURS).map(([name, color]) => [name, { value: new Color(color) }]),
       ),
@@ -115,7 +115,7 @@ export function createGround(
 }
 
 /** Builds a wooden bridge along x, 4.6 m long, with a rail on both sides. */
-export const bridgeShape = once((): BufferGeometry => {
+export const bridgeGeometry = once((): BufferGeometry => {
   const group = new Group();
   const { plank, wood } = mats();
   for (let i = 0; i < 9; i++) {
@@ -128,5 +128,5 @@ export const bridgeShape = once((): BufferGeometry => {
     for (const x of [-2.1, -0.7, 0.7, 2.1]) add(group, gBox(0.2, 1, 0.2), wood, x, 0.6, 1.5 * side);
     add(group, gBox(4.7, 0.14, 0.16), plank, 0, 1.05, 1.5 * side);
   }
-  return mergeShape(group);
+  return mergeGeometry(group);
 });

@@ -10,10 +10,10 @@ import {
   type Matrix4,
 } from 'three';
 import type { Pos } from '../../engine/core/points';
-import { farShape } from './shape';
+import { farGeometry } from './shape';
 
-// Draws what the map has many of, such as trees and houses, as instanced meshes: one draw call for each shape. The map
-// is divided into squares, and only the instances in visible squares are drawn.
+// Draws what the map has many of, such as trees and houses, as instanced meshes: one draw call for each geometry. The
+// map is divided into squares, and only the instances in visible squares are drawn.
 
 /** Side of a square, in metres. */
 const SQUARE_SIZE = 24;
@@ -22,8 +22,8 @@ const MAX_OVERHANG = 8;
 /** Maximum height of an instance, in metres. */
 const MAX_HEIGHT = 14;
 
-interface InstancedShape {
-  shape: BufferGeometry;
+interface InstancedGeometry {
+  geometry: BufferGeometry;
   mesh: InstancedMesh;
   /** matrices of all instances, ordered by square */
   matrices: Float32Array;
@@ -38,35 +38,36 @@ interface Instance {
   tint: number;
 }
 
-export interface MapInstances {
+/** All objects of the map that are drawn as instanced meshes. */
+export interface InstancedObjects {
   group: Group;
-  /** instances that aren't in a mesh yet: by shape, then by square */
+  /** instances that aren't in a mesh yet: by geometry, then by square */
   pendingInstances: Map<BufferGeometry, Map<string, Instance[]>>;
   /** squares of the map that contain instances */
   squares: { box: Box3; isVisible: boolean }[];
-  instancedShapes: InstancedShape[];
+  instancedGeometries: InstancedGeometry[];
 }
 
-export const createInstances = (): MapInstances => ({
+export const createInstancedObjects = (): InstancedObjects => ({
   group: new Group(),
   pendingInstances: new Map(),
   squares: [],
-  instancedShapes: [],
+  instancedGeometries: [],
 });
 
 const squareKey = ({ x, z }: Pos) =>
   `${Math.floor(x / SQUARE_SIZE)},${Math.floor(z / SQUARE_SIZE)}`;
 
-/** Adds an instance of a shape; the tint is multiplied by the shape's own colours. */
+/** Adds an instance of a geometry; the tint is multiplied by its own colours. */
 export function addInstance(
-  { pendingInstances }: MapInstances,
-  shape: BufferGeometry,
+  { pendingInstances }: InstancedObjects,
+  geometry: BufferGeometry,
   matrix: Matrix4,
   tint = 0xffffff,
 ): void {
   const square = squareKey({ x: matrix.elements[12], z: matrix.elements[14] });
-  const instancesBySquare = pendingInstances.get(shape) ?? new Map<string, Instance[]>();
-  pendingInstances.set(shape, instancesBySquare);
+  const instancesBySquare = pendingInstances.get(geometry) ?? new Map<string, Instance[]>();
+  pendingInstances.set(geometry, instancesBySquare);
   const instancesInSquare = instancesBySquare.get(square) ?? [];
   instancesBySquare.set(square, instancesInSquare);
   instancesInSquare.push({ matrix, tint });
@@ -76,11 +77,11 @@ const tintColour = new Color();
 
 /** Creates the meshes for all instances that were added. */
 export function buildInstanceMeshes(
-  instances: MapInstances,
+  instancedObjects: InstancedObjects,
   material: Material,
-  receivesShadow: (shape: BufferGeometry) => boolean,
+  receivesShadow: (geometry: BufferGeometry) => boolean,
 ) {
-  const { pendingInstances, squares, instancedShapes, group } = instances;
+  const { pendingInstances, squares, instancedGeometries, group } = instancedObjects;
   const squareKeys = [
     ...new Set(
       [...pendingInstances.values()].flatMap((instancesBySquare) => [...instancesBySquare.keys()]),
@@ -93,29 +94,29 @@ export function buildInstanceMeshes(
     box.max.set(x + SQUARE_SIZE + MAX_OVERHANG, MAX_HEIGHT, z + SQUARE_SIZE + MAX_OVERHANG);
     squares.push({ box, isVisible: false });
   }
-  for (const [shape, instancesBySquare] of pendingInstances) {
+  for (const [geometry, instancesBySquare] of pendingInstances) {
     const instancesPerSquare = squareKeys.map((key) => instancesBySquare.get(key) ?? []);
     const allInstances = instancesPerSquare.flat();
-    const instancedShape: InstancedShape = {
-      shape,
-      mesh: new InstancedMesh(shape, material, allInstances.length),
+    const instancedGeometry: InstancedGeometry = {
+      geometry,
+      mesh: new InstancedMesh(geometry, material, allInstances.length),
       matrices: new Float32Array(allInstances.length * 16),
       tints: new Float32Array(allInstances.length * 3),
       squareStarts: [0],
     };
     allInstances.forEach(({ matrix, tint }, i) => {
-      matrix.toArray(instancedShape.matrices, i * 16);
-      tintColour.setHex(tint).toArray(instancedShape.tints, i * 3);
+      matrix.toArray(instancedGeometry.matrices, i * 16);
+      tintColour.setHex(tint).toArray(instancedGeometry.tints, i * 3);
     });
     for (const { length } of instancesPerSquare)
-      instancedShape.squareStarts.push((instancedShape.squareStarts.at(-1) ?? 0) + length);
-    const { mesh } = instancedShape;
+      instancedGeometry.squareStarts.push((instancedGeometry.squareStarts.at(-1) ?? 0) + length);
+    const { mesh } = instancedGeometry;
     mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(allInstances.length * 3), 3);
     mesh.frustumCulled = false;
     mesh.castShadow = true;
-    mesh.receiveShadow = receivesShadow(shape);
+    mesh.receiveShadow = receivesShadow(geometry);
     group.add(mesh);
-    instancedShapes.push(instancedShape);
+    instancedGeometries.push(instancedGeometry);
   }
   pendingInstances.clear();
 }
@@ -124,7 +125,7 @@ export function buildInstanceMeshes(
  * Selects the instances to draw: those in visible squares, and those in `shadowBox`, which throw shadows into view.
  */
 export function showVisibleInstances(
-  { squares, instancedShapes }: MapInstances,
+  { squares, instancedGeometries }: InstancedObjects,
   frustum: Frustum,
   shadowBox: Box3 | null,
 ): void {
@@ -135,7 +136,7 @@ export function showVisibleInstances(
     square.isVisible = isVisible;
   }
   if (!hasChanged) return;
-  for (const { mesh, matrices, tints, squareStarts } of instancedShapes) {
+  for (const { mesh, matrices, tints, squareStarts } of instancedGeometries) {
     const attributes = [mesh.instanceMatrix, mesh.instanceColor] as InstancedBufferAttribute[];
     let count = 0;
     squares.forEach(({ isVisible }, i) => {
@@ -156,16 +157,16 @@ export function showVisibleInstances(
   }
 }
 
-/** Switches to simpler shapes for the far view, or back. */
-export function chooseShapes(instances: MapInstances, isFarView: boolean): void {
-  for (const { mesh, shape } of instances.instancedShapes)
-    mesh.geometry = isFarView ? farShape(shape) : shape;
+/** Switches to simpler geometries for the far view, or back. */
+export function chooseGeometries(instancedObjects: InstancedObjects, isFarView: boolean): void {
+  for (const { mesh, geometry } of instancedObjects.instancedGeometries)
+    mesh.geometry = isFarView ? farGeometry(geometry) : geometry;
 }
 
-/** Frees the meshes, and the GPU memory of their shapes. The shapes themselves are kept for the next map. */
-export function disposeInstances({ instancedShapes }: MapInstances): void {
-  for (const { mesh, shape } of instancedShapes) {
-    for (const geometry of [shape, farShape(shape)]) geometry.dispose();
+/** Frees the meshes, and the GPU memory of their geometries. The geometries themselves are kept for the next map. */
+export function disposeInstancedObjects({ instancedGeometries }: InstancedObjects): void {
+  for (const { mesh, geometry: nearGeometry } of instancedGeometries) {
+    for (const geometry of [nearGeometry, farGeometry(nearGeometry)]) geometry.dispose();
     mesh.dispose();
   }
 }

@@ -13,7 +13,7 @@ import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
 import { FAR_VIEW_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
 import { cancelDrag } from './dragging';
-import { chooseShapes, type MapInstances, showVisibleInstances } from './instances';
+import { chooseGeometries, type InstancedObjects, showVisibleInstances } from './instances';
 import { drawMap, resetMotion, stopMotion } from './motion';
 import {
   closeNamePlates,
@@ -28,7 +28,7 @@ export interface BuiltMap {
   scene: Scene;
   fog: Fog;
   sun: DirectionalLight;
-  instances: MapInstances;
+  instancedObjects: InstancedObjects;
   dispose(): void;
 }
 
@@ -92,7 +92,7 @@ export function fitMapToScreen(): void {
   fitCamera(width, height);
   const distanceFactor = mapCamera.isFar ? FAR_VIEW_FACTOR : 1;
   setFields(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
-  chooseShapes(map.instances, mapCamera.isFar);
+  chooseGeometries(map.instancedObjects, mapCamera.isFar);
   fitShadow(map.sun);
   resetNamePlates();
 }
@@ -119,7 +119,7 @@ drawMap.answer(() => {
   frustum.setFromProjectionMatrix(
     viewProjection.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
   );
-  showVisibleInstances(map.instances, frustum, shadowBox);
+  showVisibleInstances(map.instancedObjects, frustum, shadowBox);
   renderer.render(map.scene, camera);
   positionNamePlates();
 });

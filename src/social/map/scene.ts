@@ -4,10 +4,10 @@ import { mulberry32 } from '../../engine/core/random';
 import { touch } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { mapCamera } from './camera';
-import { bridgeShape, createGround } from './ground';
+import { bridgeGeometry, createGround } from './ground';
 import {
-  createGroundData,
-  type GroundData,
+  createGroundImage,
+  type GroundImage,
   markCircle,
   markPath,
   TRAIL_CHANNEL,
@@ -18,15 +18,15 @@ import { CASTLE_LEVEL, farmModels } from './houses';
 import {
   addInstance,
   buildInstanceMeshes,
-  createInstances,
-  disposeInstances,
-  type MapInstances,
+  createInstancedObjects,
+  disposeInstancedObjects,
+  type InstancedObjects,
 } from './instances';
 import { type Lot, type MapPlan, planMap, TRAIL_DISTANCE } from './plan';
 import { createRenderer, disposeMap, disposeRenderer, showMap } from './renderer';
 import { makeSun } from './shadow';
 import { type MapHouse, mapa } from './state';
-import { groundMatrix, plantShapes, plantWoods } from './woods';
+import { groundMatrix, plantGeometries, plantWoods } from './woods';
 import './hook-answers';
 
 export { disposeRenderer };
@@ -39,15 +39,15 @@ export function buildMap(people: readonly Person[]): boolean {
   disposeMap();
   const plan = planMap(people.length);
   const orderedPeople = moveDeveloperToBackRow(people.slice(0, plan.farmCount), plan.lots);
-  const instances = createInstances();
-  const groundData = drawPaths(plan);
+  const instancedObjects = createInstancedObjects();
+  const groundImage = drawPaths(plan);
   mapa.farms = orderedPeople.map((owner, i) =>
-    addFarm(instances, groundData, owner, plan.lots[i] as Lot),
+    addFarm(instancedObjects, groundImage, owner, plan.lots[i] as Lot),
   );
   mapa.isLargerThanScreen = plan.villageCount > 1 || plan.columnCount > (touch.on ? 3 : 4);
   for (const { x, z } of plan.bridges)
-    addInstance(instances, bridgeShape(), groundMatrix(x, z, 1, 0.08));
-  plantWoods(instances, groundData, plan, mulberry32(7));
+    addInstance(instancedObjects, bridgeGeometry(), groundMatrix(x, z, 1, 0.08));
+  plantWoods(instancedObjects, groundImage, plan, mulberry32(7));
 
   const scene = new Scene();
   const fog = new Fog(HAZE_COLOUR);
@@ -56,7 +56,7 @@ export function buildMap(people: readonly Person[]): boolean {
   const sun = makeSun();
   const { x0, x1, z0, z1 } = plan;
   const { mesh, textures } = createGround(
-    groundData,
+    groundImage,
     (x0 + x1) / 2,
     (z0 + z1) / 2,
     x1 - x0,
@@ -64,14 +64,17 @@ export function buildMap(people: readonly Person[]): boolean {
   );
   // houses have no back faces here, so their front faces have to throw the shadow
   const material = new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide });
-  const shadowReceivers = new Set([...farmModels().map((farm) => farm?.shape), bridgeShape()]);
-  buildInstanceMeshes(instances, material, (shape) => shadowReceivers.has(shape));
+  const shadowReceivers = new Set([
+    ...farmModels().map((farm) => farm?.geometry),
+    bridgeGeometry(),
+  ]);
+  buildInstanceMeshes(instancedObjects, material, (geometry) => shadowReceivers.has(geometry));
   scene.add(
     new HemisphereLight(0xd6ecff, 0x8a9a5f, lightIntensity(0.62)),
     sun,
     sun.target,
     mesh,
-    instances.group,
+    instancedObjects.group,
   );
 
   setStartView(plan);
@@ -79,9 +82,9 @@ export function buildMap(people: readonly Person[]): boolean {
     scene,
     fog,
     sun,
-    instances,
+    instancedObjects,
     dispose: () => {
-      disposeInstances(instances);
+      disposeInstancedObjects(instancedObjects);
       for (const resource of [...textures, mesh.geometry, mesh.material, material, sun]) {
         (resource as { dispose(): void }).dispose();
       }
@@ -115,17 +118,17 @@ export function moveDeveloperToBackRow(people: readonly Person[], lots: readonly
   return orderedPeople;
 }
 
-function drawPaths(plan: MapPlan): GroundData {
-  const groundData = createGroundData(plan);
-  for (const points of plan.trails) markPath(groundData, TRAIL_CHANNEL, points, 2.6);
-  for (const points of plan.brooks) markPath(groundData, WATER_CHANNEL, points, 3.6);
-  return groundData;
+function drawPaths(plan: MapPlan): GroundImage {
+  const groundImage = createGroundImage(plan);
+  for (const points of plan.trails) markPath(groundImage, TRAIL_CHANNEL, points, 2.6);
+  for (const points of plan.brooks) markPath(groundImage, WATER_CHANNEL, points, 3.6);
+  return groundImage;
 }
 
 /** Adds a person's farm to the map, on its lot. */
 function addFarm(
-  instances: MapInstances,
-  groundData: GroundData,
+  instancedObjects: InstancedObjects,
+  groundImage: GroundImage,
   owner: Person,
   lot: Lot,
 ): MapHouse {
@@ -133,14 +136,14 @@ function addFarm(
   const level = owner.dev ? CASTLE_LEVEL : Math.min(4, Math.max(1, owner.casa));
   const model = farmModels()[level];
   if (!model) throw new Error(`Não há fazenda de nível ${level}`);
-  addInstance(instances, model.shape, groundMatrix(x, z));
-  markCircle(groundData, YARD_CHANNEL, x, z + 1, 7);
+  addInstance(instancedObjects, model.geometry, groundMatrix(x, z));
+  markCircle(groundImage, YARD_CHANNEL, x, z + 1, 7);
   for (let distance = 2; distance < TRAIL_DISTANCE; distance += 0.5)
-    markCircle(groundData, TRAIL_CHANNEL, x, z + distance, 0.65);
+    markCircle(groundImage, TRAIL_CHANNEL, x, z + distance, 0.65);
 
-  const { trees, pines, flowers } = plantShapes();
-  const addPlantAt = (shape = trees[0], dx = 0, dz = 0, size = 1) => {
-    if (shape) addInstance(instances, shape, groundMatrix(x + dx, z + dz, size, dx));
+  const { trees, pines, flowers } = plantGeometries();
+  const addPlantAt = (geometry = trees[0], dx = 0, dz = 0, size = 1) => {
+    if (geometry) addInstance(instancedObjects, geometry, groundMatrix(x + dx, z + dz, size, dx));
   };
   if (level === CASTLE_LEVEL) {
     addPlantAt(pines[0], 4.9, -2.4, 0.9);

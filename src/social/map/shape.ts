@@ -3,7 +3,7 @@ import { blJunta, type MergeItem } from '../../engine/models/merge-geometry';
 
 /** The model of a farm on the map. */
 export interface FarmModel {
-  shape: BufferGeometry;
+  geometry: BufferGeometry;
   /** the point above which the name plate is shown, in metres from the middle of the lot */
   namePlateY: number;
   namePlateX: number;
@@ -29,15 +29,15 @@ function isTooSmall({ geometry, matrixWorld }: Mesh, minSize: number): boolean {
   return largestSize < minSize || (smallestSize < MIN_PIECE_SIZE && largestSize > 1.9);
 }
 
-/** Simpler shapes for the far view. The key is the detailed shape. */
-const farShapes = new WeakMap<BufferGeometry, BufferGeometry>();
-export const farShape = (shape: BufferGeometry) => farShapes.get(shape) ?? shape;
+/** Simpler geometries for the far view. The key is the detailed one. */
+const farGeometries = new WeakMap<BufferGeometry, BufferGeometry>();
+export const farGeometry = (geometry: BufferGeometry) => farGeometries.get(geometry) ?? geometry;
 
-/** Merges the pieces of a model into one shape with its daytime colours, without those too small to be seen. */
-export function mergeShape(model: Group, farModel?: Group): BufferGeometry {
-  const shape = mergePieces(model, MIN_PIECE_SIZE);
-  farShapes.set(shape, mergePieces(farModel ?? model, MIN_PIECE_SIZE_IN_FAR_VIEW));
-  return shape;
+/** Merges the pieces of a model into one geometry with its daytime colours, without those too small to be seen. */
+export function mergeGeometry(model: Group, farModel?: Group): BufferGeometry {
+  const geometry = mergePieces(model, MIN_PIECE_SIZE);
+  farGeometries.set(geometry, mergePieces(farModel ?? model, MIN_PIECE_SIZE_IN_FAR_VIEW));
+  return geometry;
 }
 
 function mergePieces(model: Group, minSize: number): BufferGeometry {
@@ -45,16 +45,20 @@ function mergePieces(model: Group, minSize: number): BufferGeometry {
   const items: MergeItem[] = [];
   model.traverseVisible((piece) => {
     if (!(piece instanceof Mesh) || isTooSmall(piece, minSize)) return;
-    items.push({ shape: piece.geometry, material: piece.material, transform: piece.matrixWorld });
+    items.push({
+      geometry: piece.geometry,
+      material: piece.material,
+      transform: piece.matrixWorld,
+    });
   });
-  const shape = blJunta(items);
-  const { color, blEmi } = shape.attributes as Record<string, BufferAttribute>;
+  const geometry = blJunta(items);
+  const { color, blEmi } = geometry.attributes as Record<string, BufferAttribute>;
   // the map has no glowing materials: it makes their colours lighter instead
   color?.array.forEach((channel, i) => {
     (color.array as Float32Array)[i] = channel + 0.5 * (blEmi?.array[i] ?? 0);
   });
-  for (const attribute of ['blEmi', 'blMat', 'uv']) shape.deleteAttribute(attribute);
-  return shape;
+  for (const attribute of ['blEmi', 'blMat', 'uv']) geometry.deleteAttribute(attribute);
+  return geometry;
 }
 
 /** Extreme directions from the house to the camera. */
@@ -65,9 +69,9 @@ const VIEW_DIRECTIONS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vec
  * such a high sun they would look grey.
  */
 export function removeHiddenFaces(house: BufferGeometry): BufferGeometry {
-  for (const shape of [house, farShape(house)]) {
-    const { color, normal } = shape.attributes as Record<string, BufferAttribute>;
-    const index = shape.index?.array;
+  for (const geometry of [house, farGeometry(house)]) {
+    const { color, normal } = geometry.attributes as Record<string, BufferAttribute>;
+    const index = geometry.index?.array;
     if (!color || !normal || !index) continue;
     const isSeen = (corner: number) =>
       VIEW_DIRECTIONS.some(
@@ -76,7 +80,7 @@ export function removeHiddenFaces(house: BufferGeometry): BufferGeometry {
     const faces = Array.from({ length: index.length / 3 }, (_, faceIndex) => [
       ...index.slice(3 * faceIndex, 3 * faceIndex + 3),
     ]);
-    shape.setIndex(faces.filter((corners) => corners.some(isSeen)).flat());
+    geometry.setIndex(faces.filter((corners) => corners.some(isSeen)).flat());
     for (let i = 0; i < color.count; i++) {
       const brightness = 1 + 0.35 * Math.max(0, normal.getZ(i)) ** 2;
       color.setXYZ(

@@ -13,18 +13,18 @@ import {
 import {
   addShade,
   depthInside,
-  type GroundData,
+  type GroundImage,
   TRAIL_CHANNEL,
   WATER_CHANNEL,
 } from './ground-texture';
-import { addInstance, type MapInstances } from './instances';
+import { addInstance, type InstancedObjects } from './instances';
 import type { MapPlan } from './plan';
-import { mergeShape } from './shape';
+import { mergeGeometry } from './shape';
 
 type RandomGenerator = () => number;
 
-/** Plants and rocks, each merged into one shape from the same parts as on the farm. */
-export const plantShapes = once(() => {
+/** Plants and rocks, each merged into one geometry from the same parts as on the farm. */
+export const plantGeometries = once(() => {
   const vertexColouredMaterial = (color: number) => stdMat(color, { vertexColors: true });
   const barkMaterial = vertexColouredMaterial(0x6b4a2f);
 
@@ -52,7 +52,7 @@ export const plantShapes = once(() => {
       0.15 * Math.cos(angle),
       3.2,
     ).scale.set(2.05, 1.7, 2.05);
-    return mergeShape(group, farGroup);
+    return mergeGeometry(group, farGroup);
   };
   const buildPine = (color: number) => {
     const group = new Group();
@@ -78,14 +78,14 @@ export const plantShapes = once(() => {
         1.9 + 1.05 * tierIndex,
       ).rotation.y = tierIndex;
     }
-    return mergeShape(group, farGroup);
+    return mergeGeometry(group, farGroup);
   };
   const buildBush = () => {
     const group = new Group();
     const leafMaterial = vertexColouredMaterial(0x5b9638);
     add(group, crownGeometry(), leafMaterial, 0, 0.4).scale.set(0.9, 0.75, 0.9);
     add(group, crownGeometry(), leafMaterial, 0.7, 0.28, 0.25).scale.setScalar(0.55);
-    return mergeShape(group);
+    return mergeGeometry(group);
   };
   const buildRock = () => {
     const group = new Group();
@@ -93,7 +93,7 @@ export const plantShapes = once(() => {
     add(group, rockGeometry(), vertexColouredMaterial(0x8f897e), 0.95, 0.15, 0.4).scale.setScalar(
       0.45,
     );
-    return mergeShape(group);
+    return mergeGeometry(group);
   };
   const buildFlowers = () => {
     const group = new Group();
@@ -113,7 +113,7 @@ export const plantShapes = once(() => {
         );
       },
     );
-    return mergeShape(group);
+    return mergeGeometry(group);
   };
   return {
     trees: [buildTree(0x5f9038, 0.4), buildTree(0x528732, 2.6), buildTree(0x7c9d40, 1.5)],
@@ -138,30 +138,35 @@ export const groundMatrix = (x: number, z: number, size = 1, angle = 0) =>
 const PLANT_TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
 
 function addPlant(
-  instances: MapInstances,
-  shape: BufferGeometry,
+  instancedObjects: InstancedObjects,
+  geometry: BufferGeometry,
   { x, z }: Pos,
   size: number,
   random: RandomGenerator,
 ) {
-  addInstance(instances, shape, groundMatrix(x, z, size, 6 * random()), pick(PLANT_TINTS, random));
+  addInstance(
+    instancedObjects,
+    geometry,
+    groundMatrix(x, z, size, 6 * random()),
+    pick(PLANT_TINTS, random),
+  );
 }
 
 function addTreeOrRock(
-  instances: MapInstances,
-  groundData: GroundData,
+  instancedObjects: InstancedObjects,
+  groundImage: GroundImage,
   position: Pos,
   size: number,
   random: RandomGenerator,
 ) {
-  const { trees, pines, rock } = plantShapes();
+  const { trees, pines, rock } = plantGeometries();
   const kind = random();
   if (kind >= 0.93) {
-    addPlant(instances, rock, position, 0.7 * size, random);
+    addPlant(instancedObjects, rock, position, 0.7 * size, random);
     return;
   }
-  addPlant(instances, pick(kind < 0.42 ? pines : trees, random), position, size, random);
-  addShade(groundData, position.x + 0.8, position.z - 0.6, 3.4 * size);
+  addPlant(instancedObjects, pick(kind < 0.42 ? pines : trees, random), position, size, random);
+  addShade(groundImage, position.x + 0.8, position.z - 0.6, 3.4 * size);
 }
 
 /** Distance between two places where something can grow, in metres. */
@@ -173,13 +178,13 @@ const MEADOW_RADIUS = 16;
 
 /** Plants the woods around the villages, and single trees, bushes and flowers between the farms. */
 export function plantWoods(
-  instances: MapInstances,
-  groundData: GroundData,
+  instancedObjects: InstancedObjects,
+  groundImage: GroundImage,
   plan: MapPlan,
   random: RandomGenerator,
 ): void {
   const { lots, farmCount, x0, x1, z0, z1 } = plan;
-  const { bush, flowers } = plantShapes();
+  const { bush, flowers } = plantGeometries();
   const isNear = ({ x, z }: Pos, distance: number, positions: readonly Pos[]) =>
     positions.some((lot) => (lot.x - x) ** 2 + (lot.z + 1 - z) ** 2 < distance ** 2);
   const takenLots = lots.slice(0, farmCount);
@@ -188,19 +193,20 @@ export function plantWoods(
     for (let x = x0; x < x1; x += PLANT_SPACING) {
       const position = { x: x + PLANT_SPACING * random(), z: z + PLANT_SPACING * random() };
       if (
-        depthInside(groundData, TRAIL_CHANNEL, position) > -1.9 ||
-        depthInside(groundData, WATER_CHANNEL, position) > -2
+        depthInside(groundImage, TRAIL_CHANNEL, position) > -1.9 ||
+        depthInside(groundImage, WATER_CHANNEL, position) > -2
       )
         continue;
       if (isNear(position, CLEAR_RADIUS, takenLots)) continue;
       const kind = random();
       if (!isNear(position, MEADOW_RADIUS, lots)) {
         if (kind < 0.82)
-          addTreeOrRock(instances, groundData, position, 0.9 + 0.8 * random(), random);
+          addTreeOrRock(instancedObjects, groundImage, position, 0.9 + 0.8 * random(), random);
       } else if (kind < 0.22)
-        addTreeOrRock(instances, groundData, position, 0.8 + 0.6 * random(), random);
-      else if (kind < 0.29) addPlant(instances, bush, position, 0.6 + 0.5 * random(), random);
-      else if (kind < 0.36) addPlant(instances, flowers, position, 1, random);
+        addTreeOrRock(instancedObjects, groundImage, position, 0.8 + 0.6 * random(), random);
+      else if (kind < 0.29)
+        addPlant(instancedObjects, bush, position, 0.6 + 0.5 * random(), random);
+      else if (kind < 0.36) addPlant(instancedObjects, flowers, position, 1, random);
     }
   }
 }

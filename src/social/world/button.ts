@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { flag } from '../../engine/core/schemas';
+import { booleanSchema } from '../../engine/core/schemas';
 import { multiplayerRole } from '../../farm/deed';
 import { loadModule, showLoadError } from '../../farm/load-module';
 import { isTutorialOn, toast } from '../../farm/page';
@@ -13,7 +13,7 @@ import { visita } from '../visit/state';
 import { MUNDO, mundoAbre } from './state';
 
 /** True if the player has ever opened the World map on this device. */
-const storedWasWorldOpened = storedValue('trv-mundo-visto', flag, false);
+const storedWasWorldOpened = storedValue('trv-mundo-visto', booleanSchema, false);
 let wasWorldOpened = storedWasWorldOpened.read();
 
 async function openWorld() {

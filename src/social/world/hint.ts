@@ -1,10 +1,10 @@
-import { flag } from '../../engine/core/schemas';
+import { booleanSchema } from '../../engine/core/schemas';
 import { storedValue } from '../../shell/device';
 import { mwPlacasRefaz } from '../map/view';
 import { mwDicaSome, redrawWorldScreen } from './state';
 
 /** True if the player has ever moved the map on this device. */
-const storedWasMapMoved = storedValue('trv-mundo-arrastou', flag, false);
+const storedWasMapMoved = storedValue('trv-mundo-arrastou', booleanSchema, false);
 
 /** The hint on how to move the map, shown until the player has moved it once. */
 export const moveHint = {

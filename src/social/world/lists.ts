@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { integer, lenientList, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { FRIENDS_POLL_INTERVAL, friendListsSchema, friendRows } from '../people/friends';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME, nov } from '../people/news';
@@ -85,7 +85,7 @@ export async function mwAmigos(): Promise<void> {
   const list = mwListaAbre('Amigos', 'amigos');
   list.emptyContent = html`
     <p>Você ainda não tem amigos no Mundo.</p>
-    <p>${adaptTextToInput('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
+    <p>${adaptTextToControls('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
   `;
   const loadFriends = async () => {
     const response = await loadList(list, '/amigos', friendListsSchema);

@@ -11,7 +11,7 @@ import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
 import { updateLayoutClass } from '../../shell/layout';
 import { redrawOpenPanel } from '../../shell/pages';
 import { registerWindow } from '../../shell/panels';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { CARGA, cargaFim, cargaMostra, cargaPasso, cargaQuadro } from '../loading/loading';
 import { mwLimpa, mwMonta } from '../map/map';
 import {
@@ -70,7 +70,7 @@ export function mundoMostra(): boolean {
     mwMonta([]).catch(console.error);
     mwMeio(
       'Entre numa conta para usar o Mundo',
-      `Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. ${adaptTextToInput(`Para entrar: ${HOW_TO_SIGN_IN}`)}`,
+      `Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. ${adaptTextToControls(`Para entrar: ${HOW_TO_SIGN_IN}`)}`,
       'Entendi',
     );
   }
@@ -153,7 +153,7 @@ function topBar() {
     <header class="mw-top">
       <div class="mw-title" data-lid>
         ${ico('mundo')}
-        <p><b>Mundo</b><small>${adaptTextToInput('Fazendas de quem joga solo · arraste o mapa e toque numa casa')}</small></p>
+        <p><b>Mundo</b><small>${adaptTextToControls('Fazendas de quem joga solo · arraste o mapa e toque numa casa')}</small></p>
       </div>
       ${acct.user ? searchField() : nothing}
       <button id="mwZoom" data-lid title=${title} aria-label=${title} @click=${handleZoom}>${ico(isFar ? 'perto' : 'longe')}</button>
@@ -171,7 +171,7 @@ function bottomBar() {
       </button>
       <button class="mw-pill" data-lid title="Ranking" @click=${() => mwRanking()}>${ico('trofeu')}<span>Ranking</span></button>
       <p id="mwDica" data-lid ?hidden=${!moveHint.isShown}>
-        ${ico('arrasta', 's')}${adaptTextToInput('Arraste o mapa e toque numa fazenda para ver de quem é')}
+        ${ico('arrasta', 's')}${adaptTextToControls('Arraste o mapa e toque numa fazenda para ver de quem é')}
       </p>
       <button class="mw-pill" data-lid title="Amigos" @click=${mwAmigos}>
         ${ico('amigos')}<span>Amigos</span>${newsBadge(nov.pedidos)}

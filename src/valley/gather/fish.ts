@@ -52,7 +52,7 @@ const addFishKind = (
     color,
     finColor: finColour,
     ...(marks && { marks }),
-    useText: USE_TEXT,
+    description: USE_TEXT,
     livesOutsidePond: true,
   });
 };
@@ -118,8 +118,8 @@ export function findValleyWater(x: number, z: number): Water | null {
   const addCandidate = (waterX: number, waterZ: number, isLagoon: boolean) => {
     const origin = originOf(AREA.vale);
     const waitTimes = {
-      biteDelayRange: [6, 12] as [number, number],
-      escapeDelayRange: [4, 8] as [number, number],
+      firstBiteDelayRange: [6, 12] as [number, number],
+      nextBiteDelayRange: [4, 8] as [number, number],
     };
     const water = {
       x: origin.x + waterX,
@@ -161,7 +161,7 @@ findWater.wrap(
 /** Position of the player at the last search for water, and its result. */
 const lastSearch = { x: 0, z: 0, isNearWater: false };
 
-/** True if the player stands near water. Searches again only after the player has moved. */
+/** True if the player stands near water in the valley. Searches again only after the player has moved. */
 function isNearWater(): boolean {
   const { x, z } = player.pos;
   if (currentArea() !== AREA.vale) return false;
@@ -170,11 +170,11 @@ function isNearWater(): boolean {
   return lastSearch.isNearWater;
 }
 
-ACTION_FINDERS.shore = () => (isNearWater() ? { verb: 'Pescar', use: openFishing } : null);
+ACTION_FINDERS.shore = () => (isNearWater() ? { buttonLabel: 'Pescar', use: openFishing } : null);
 
 // --- selecting water ---
 
-SPOT_KINDS.vpesca = { use: openFishing, verb: 'Pescar' };
+SPOT_KINDS.vpesca = { use: openFishing, buttonLabel: 'Pescar' };
 
 roomTarget.wrap((inner) => (point, pointer) => {
   const foundTarget = inner(point, pointer);

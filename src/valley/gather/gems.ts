@@ -31,7 +31,7 @@ if (valleyDef) {
 
 // --- models ---
 
-const gemRockShape = () => sharedGeometry('gem-rock', () => new DodecahedronGeometry(0.75));
+const gemRockGeometry = () => sharedGeometry('gem-rock', () => new DodecahedronGeometry(0.75));
 /** Position, height, and rotation around x and z of each crystal. */
 const CRYSTALS = [
   [0.1, 0.95, 0, 0.62, 0, 0],
@@ -45,7 +45,7 @@ function gemModel(item: string, withoutRock = false) {
   const group = new Group();
   if (!withoutRock) {
     const rockMaterial = smooth(0x7d7a74, { flatShading: true, roughness: 0.95 });
-    add(group, gemRockShape(), rockMaterial, 0, 0.45, 0).scale.y = 0.8;
+    add(group, gemRockGeometry(), rockMaterial, 0, 0.45, 0).scale.y = 0.8;
   }
   const colour = ORE[item]?.colour ?? 0xffffff;
   const materialSettings = { flatShading: true, roughness: 0.2, metalness: 0.15 };

@@ -22,8 +22,8 @@ const WALL_DEPTH = 4;
 const FRONT_Z = WALL_DEPTH / 2;
 
 /**
- * Points along a round tile's lower edge: distance from the tile's middle as a share of its width, and height as a share
- * of the row's height.
+ * Points along a round tile's lower edge: distance from the tile's middle as a share of its width, and height as a
+ * share of the row's height.
  */
 const TILE_EDGE = [
   [-0.5, 0.38],
@@ -36,7 +36,7 @@ const TILE_EDGE = [
  * Geometry of a roof with four sides and rows of round tiles that curve outwards to the eaves. It is one metre wide,
  * deep and high. Vertex colours darken each tile where the next row shades it.
  */
-const hipRoofShape = () =>
+const hipRoofGeometry = () =>
   sharedGeometry('hip-roof', () => {
     const rowCount = 11;
     const halfWidthAt = (heightShare: number) =>
@@ -186,7 +186,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
   // the roof with its dormer window
   const roof = add(
     group,
-    hipRoofShape(),
+    hipRoofGeometry(),
     stdMat(weatheredRoofColour, { vertexColors: true }),
     0,
     WALL_HEIGHT - 0.16,

@@ -7,7 +7,7 @@ import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 
 /** Geometry of a quarter of the kite's paper, between its sticks. */
-const kiteQuarterShape = (x: number, y: number) =>
+const kiteQuarterGeometry = (x: number, y: number) =>
   sharedGeometry(`kite${x},${y}`, () => {
     const geometry = new BufferGeometry();
     geometry.setAttribute('position', new Float32BufferAttribute([0, 0, 0, x, 0.1, 0, 0, y, 0], 3));
@@ -22,10 +22,10 @@ function buildPaperKite(): Group {
     stdMat(colour, { side: DoubleSide, emissive: colour, emissiveIntensity: 0.25 });
   const redPaper = paperMaterial(0xe5473a);
   const yellowPaper = paperMaterial(0xf7cf3d);
-  add(kite, kiteQuarterShape(0.55, 0.62), redPaper);
-  add(kite, kiteQuarterShape(-0.55, 0.62), yellowPaper);
-  add(kite, kiteQuarterShape(0.55, -0.78), yellowPaper);
-  add(kite, kiteQuarterShape(-0.55, -0.78), redPaper);
+  add(kite, kiteQuarterGeometry(0.55, 0.62), redPaper);
+  add(kite, kiteQuarterGeometry(-0.55, 0.62), yellowPaper);
+  add(kite, kiteQuarterGeometry(0.55, -0.78), yellowPaper);
+  add(kite, kiteQuarterGeometry(-0.55, -0.78), redPaper);
   add(kite, gBox(0.03, 1.4, 0.02), mats().wood, 0, -0.08, 0.015, false);
   add(kite, gBox(1.1, 0.03, 0.02), mats().wood, 0, 0.1, 0.015, false);
   for (let i = 0; i < 7; i++) {

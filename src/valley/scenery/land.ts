@@ -20,24 +20,25 @@ import { bankDistance } from './streams';
 const FARM_SIDE_Z = 46;
 
 /** Distance in metres from the shore; positive in the sea. */
-const seaDistance = (x: number, z: number) => Math.min(60 * (valeE(x, z) - 1), FARM_SIDE_Z - z);
+const offshoreDistance = (x: number, z: number) =>
+  Math.min(60 * (valeE(x, z) - 1), FARM_SIDE_Z - z);
 
 /** How far a point is inside the tunnel, 0 to 1. The ground there is dark, and bare up to the rock. */
-const tunnelDepthShare = (x: number, z: number) =>
+const depthInTunnel = (x: number, z: number) =>
   clamp(Math.min((z - VALE_T.z0) / 3, (6 - Math.abs(x - VALE_T.x)) / 2), 0, 1);
 
 const pathDistance = (x: number, z: number) =>
   Math.min(
     valeTrilhaD(x, z) - 1.25,
     Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) - 6.6,
-    valeNoTunel(x, z) ? Math.abs(x - VALE_T.x) - 2.4 - 3.6 * tunnelDepthShare(x, z) : 9,
+    valeNoTunel(x, z) ? Math.abs(x - VALE_T.x) - 2.4 - 3.6 * depthInTunnel(x, z) : 9,
   );
 
 /**
  * Distance in metres from the edge of the grass: positive on the grass, negative on the beach. In the south, at the
  * mountain's wall, there is no beach.
  */
-const grassDistance = (x: number, z: number) =>
+const distanceIntoGrass = (x: number, z: number) =>
   Math.max(60 * (0.9 - valeE(x, z)), z > VALE_MURO_Z ? (z - VALE_MURO_Z) * 1.5 : -99);
 
 /** Builds the ground with its paths, and the sea around it. */
@@ -48,7 +49,7 @@ export function addLand(site: Site, trees: readonly ValleyTree[]) {
       const squaredDistance = (x - tree.x) ** 2 + (z - tree.z) ** 2;
       if (squaredDistance < 9) darkness += 0.2 * (1 - Math.sqrt(squaredDistance) / 3);
     }
-    return Math.min(0.5, darkness) + 1.3 * tunnelDepthShare(x, z);
+    return Math.min(0.5, darkness) + 1.3 * depthInTunnel(x, z);
   };
   site.addObjects(
     makeSoil({
@@ -56,8 +57,8 @@ export function addLand(site: Site, trees: readonly ValleyTree[]) {
       z: [4, 84],
       cells: [170, 150],
       waterlineHeight: -0.3,
-      offshoreDistance: seaDistance,
-      grassDistance,
+      offshoreDistance,
+      distanceIntoGrass,
       pathDistance,
       treeShade: shadeAt,
       riverDistance: (x, z) => Math.min(bankDistance(x, z), 60 * (1.01 - valeE(x, z))),
@@ -76,7 +77,7 @@ export function addLand(site: Site, trees: readonly ValleyTree[]) {
     cells: [100, 86],
     centre: [0, -0.3, 0],
     waveHeight: 0.06,
-    offshoreDistance: seaDistance,
+    offshoreDistance,
     colour: (x, z) => {
       const distance = 60 * (valeE(x, z) - 1);
       return distance < 14

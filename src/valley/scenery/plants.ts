@@ -174,7 +174,7 @@ export function addLilies({ plainPieces, random }: Site): void {
     const size = 0.26 + 0.22 * random();
     ilhaPut(
       plainPieces,
-      lilyPadShape(),
+      lilyPadGeometry(),
       ilhaTint(0x4f9a4a, random, 0.1),
       ilhaMat(x, -0.16, z, size, 1, size, 0, 6 * random()),
     );
@@ -200,5 +200,5 @@ export function addLilies({ plainPieces, random }: Site): void {
 }
 
 /** Geometry of a round leaf with a notch. */
-const lilyPadShape = () =>
+const lilyPadGeometry = () =>
   sharedGeometry('lily-pad', () => new CylinderGeometry(1, 0.96, 0.03, 11, 1, false, 0.25, 5.8));

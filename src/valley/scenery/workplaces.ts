@@ -40,7 +40,7 @@ function startWorkplace(
         baseTransform,
       ),
     addPiece: (
-      shape: Parameters<typeof ilhaPut>[1],
+      geometry: Parameters<typeof ilhaPut>[1],
       colour: number,
       transform: Matrix4,
       parentTransform?: Matrix4,
@@ -48,7 +48,7 @@ function startWorkplace(
     ) =>
       ilhaPut(
         listFor(isGlowing),
-        shape,
+        geometry,
         colour,
         transform,
         parentTransform ? baseTransform.clone().multiply(parentTransform) : baseTransform,

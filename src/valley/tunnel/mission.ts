@@ -23,7 +23,7 @@ import { falaSay, falaSeq, refuseNewTalk } from '../../places/speech/say';
 import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { missionChanged } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
-import { adaptTextToInput } from '../../shell/words';
+import { adaptTextToControls } from '../../shell/words';
 import { VALE_TUNEL } from '../area';
 import { tunel, tunnelTimeLeft, vvTunFrente } from './tunnel';
 import './mission.words';
@@ -54,7 +54,7 @@ STEP_KINDS.tunel_abrir = {
   createSign: ({ text }) => ({
     text: workOn('tunel')
       ? `Os construtores estão abrindo o túnel · ${falta(fmtTime(tunnelTimeLeft()))}`
-      : adaptTextToInput(text),
+      : adaptTextToControls(text),
     ...signDestination,
   }),
   isDone: () => tunel.isOpen,

@@ -119,7 +119,7 @@ function useEntrance() {
     );
   }
 }
-SPOT_KINDS.tunel = { use: useEntrance, verb: 'Túnel', halfWidth: 1.6, body: [3.4, 5] };
+SPOT_KINDS.tunel = { use: useEntrance, buttonLabel: 'Túnel', halfWidth: 1.6, body: [3.4, 5] };
 
 /** True if the player's story allows the work, or if somebody else has already begun it. */
 const vvTunLiberado = () =>

@@ -34,4 +34,4 @@ const panel = makePanel({
 
 /** Opens the board ("quadro"). */
 const vvQuadro = () => void panel.open();
-SPOT_KINDS.vquadro = { use: vvQuadro, verb: 'Ler', hasGroundRing: true, body: [1.3, 3] };
+SPOT_KINDS.vquadro = { use: vvQuadro, buttonLabel: 'Ler', hasGroundRing: true, body: [1.3, 3] };

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { plural } from '../../engine/core/texts';
 import { bag, have } from '../../farm/bag';
-import { deed, keyText, positiveCount, wholeNumber } from '../../farm/deed';
+import { deed, keySchema, positiveCount, wholeNumber } from '../../farm/deed';
 import { backpackTabOf, itemName, marketItems } from '../../farm/items';
 import { earn } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -85,7 +85,7 @@ function recordSale(residentIndex: number, sale: Sale): number {
 /** Sells up to `n` of an item, limited by what the player has and what the resident still buys today. */
 export const vvVende = deed(
   'valeVende',
-  { i: wholeNumber, k: keyText, n: positiveCount },
+  { i: wholeNumber, k: keySchema, n: positiveCount },
   ({ i: residentIndex, k: item, n: count }) => {
     const shop = shopOf(residentIndex);
     if (!shop?.buys(item) || !isSellable(item)) return;

@@ -1,7 +1,14 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
-import { counts, flag, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
+import {
+  booleanSchema,
+  counts,
+  integer,
+  lenientList,
+  orDefault,
+  text,
+} from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { countWithName } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
@@ -108,7 +115,7 @@ const orderSchema = v.object({
   quem: residentIndexSchema,
   k: text(40),
   n: integer(1, 999),
-  feito: flag,
+  feito: booleanSchema,
 });
 const noSales = () => ({ d: -1, n: {} });
 

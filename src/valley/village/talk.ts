@@ -76,7 +76,7 @@ function deliverToResident(residentIndex: number) {
 
 SPOT_KINDS.vnpc = {
   use: (i) => vvConversa(Number(i)),
-  verb: 'Conversar',
+  buttonLabel: 'Conversar',
   isPerson: true,
   body: [0.5, 2],
 };

@@ -54,7 +54,7 @@ export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: nu
     },
   );
 }
-SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', isExit: true, hasGroundRing: true };
+SPOT_KINDS.vsaida = { use: exitMine, buttonLabel: 'Sair', isExit: true, hasGroundRing: true };
 
 /** Distance in metres at which Lino calls the player. He calls once, and only before his first mission is done. */
 const CALL_DISTANCE = 16;

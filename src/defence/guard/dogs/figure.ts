@@ -90,7 +90,7 @@ declare module './dogs' {
 export function caoPose(dog: Cao, dt: number): void {
   const { root, body, neck, head, eyes, ears, tail, legs } = dog.rig;
   const { time } = game;
-  dog.stillTime = dog.walkStrength > 0.1 || dog.target ? 0 : dog.stillTime + dt;
+  dog.stillTime = dog.walkAnimationStrength > 0.1 || dog.target ? 0 : dog.stillTime + dt;
   const targetPose = restingPose(dog);
   dog.currentPose ??= { ...targetPose };
   const pose = dog.currentPose;
@@ -108,15 +108,16 @@ export function caoPose(dog: Cao, dt: number): void {
   );
   root.rotation.y = dog.yaw;
 
-  dog.walk += 14 * dt * dog.walkStrength;
-  const swing = 0.8 * Math.sin(dog.walk) * dog.walkStrength;
+  dog.walk += 14 * dt * dog.walkAnimationStrength;
+  const swing = 0.8 * Math.sin(dog.walk) * dog.walkAnimationStrength;
   body.rotation.z = lerp(
     body.rotation.z,
     dog.isWounded ? Math.PI / 2 : 0,
     damp(dog.isWounded ? 6 : 8, dt),
   );
   body.rotation.x = pose.bodyAngle;
-  body.position.y = pose.bodyOffsetY + 0.03 * Math.abs(Math.sin(dog.walk)) * dog.walkStrength;
+  body.position.y =
+    pose.bodyOffsetY + 0.03 * Math.abs(Math.sin(dog.walk)) * dog.walkAnimationStrength;
   body.scale.y = 1 + (isAsleep ? 0.025 : 0.01) * Math.sin((isAsleep ? 1.8 : 4) * time);
   for (let i = 0; i < legs.length; i++) {
     const leg = legs[i] as Object3D;
@@ -140,11 +141,13 @@ export function caoPose(dog: Cao, dt: number): void {
     : 0;
   head.rotation.y = lerp(head.rotation.y, headTurn, damp(6, dt));
   const sniffAngle = targetPose === SNIFFING_POSE ? 0.08 * Math.sin(11 * time) : 0;
-  neck.rotation.x = pose.neckAngle + sniffAngle + 0.04 * Math.sin(2 * dog.walk) * dog.walkStrength;
+  neck.rotation.x =
+    pose.neckAngle + sniffAngle + 0.04 * Math.sin(2 * dog.walk) * dog.walkAnimationStrength;
   head.rotation.x = pose.headAngle - 0.5 * dog.headThrust - (dog.target ? 0.12 : 0);
   head.position.set(0, HEAD_OFFSET_Y, HEAD_OFFSET_Z + 0.13 * dog.headThrust);
   eyes.scale.y = isAsleep || dog.isWounded ? 0.12 : 1;
-  const earAngle = 0.25 * Math.abs(Math.sin(dog.walk)) * dog.walkStrength + (dog.target ? 0.35 : 0);
+  const earAngle =
+    0.25 * Math.abs(Math.sin(dog.walk)) * dog.walkAnimationStrength + (dog.target ? 0.35 : 0);
   const [left, right] = ears;
   left.rotation.z = 0.35 + earAngle + 0.5 * dog.headThrust;
   right.rotation.z = -left.rotation.z;
@@ -152,7 +155,7 @@ export function caoPose(dog: Cao, dt: number): void {
   const tailSwing =
     dog.isWounded || isAsleep
       ? 0
-      : 0.5 * Math.sin((dog.walkStrength > 0.1 || isPlayerNear ? 14 : 7) * time);
+      : 0.5 * Math.sin((dog.walkAnimationStrength > 0.1 || isPlayerNear ? 14 : 7) * time);
   tail.rotation.set(pose.tailAngle, tailSwing, 0);
   showThought(dog, isAsleep);
 }

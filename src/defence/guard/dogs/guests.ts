@@ -1,6 +1,12 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle, round2 } from '../../../engine/core/maths';
-import { finiteNumber, flag, integer, lenientList, text } from '../../../engine/core/schemas';
+import {
+  booleanSchema,
+  finiteNumber,
+  integer,
+  lenientList,
+  text,
+} from '../../../engine/core/schemas';
 import { setFields } from '../../../engine/core/set';
 import { realDt } from '../../../online/coop/sync';
 import { net, netRelay, onRelay } from '../../../online/net';
@@ -35,7 +41,7 @@ export function caesEnvia(): void {
     round2(dog.pos.x),
     round2(dog.pos.z),
     round2(dog.yaw),
-    dog.walkStrength > 0.1 ? 1 : 0,
+    dog.walkAnimationStrength > 0.1 ? 1 : 0,
     dog.isWounded ? 1 : 0,
     phaseIndex(dog),
     dog.name,
@@ -59,8 +65,8 @@ const dogSchema = v.tuple([
   finiteNumber(),
   finiteNumber(),
   finiteNumber(),
-  flag,
-  flag,
+  booleanSchema,
+  booleanSchema,
   integer(0, 2),
   text(20),
   integer(),
@@ -108,7 +114,7 @@ export function caesVisita(dt: number): void {
     const previousPhase = phaseIndex(dog);
     // `rescueTimeLeft` matters only if this guest becomes the host while the dog is wounded
     setFields(dog, {
-      walkStrength: isMoving ? 1 : 0,
+      walkAnimationStrength: isMoving ? 1 : 0,
       isWounded,
       rescueTimeLeft: 3,
       meal,

@@ -16,7 +16,7 @@ import { toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
 import { guestAction } from '../../../online/coop/acting';
 import { BUY } from '../../../shell/market/goods';
-import { adaptTextToInput } from '../../../shell/words';
+import { adaptTextToControls } from '../../../shell/words';
 import {
   CAO,
   CAO_FASES,
@@ -184,7 +184,7 @@ SPOT_KINDS.cao = {
     const kennel = findBuilding(Number(buildingId));
     if (kennel?.type === KENNEL_BUILDING_TYPE) caoUsar(kennel);
   },
-  verb: 'Cachorro',
+  buttonLabel: 'Cachorro',
   changesFarm: true,
 };
 
@@ -196,7 +196,7 @@ BUY.push({
   description: () =>
     casinhaLivre()
       ? 'Cão de guarda: cresce comendo carne e protege os bichos à noite'
-      : adaptTextToInput('Precisa de uma casinha do cachorro livre (Construir > Animais)'),
+      : adaptTextToControls('Precisa de uma casinha do cachorro livre (Construir > Animais)'),
   price: () => CAO.price,
   buy: () => caoNovo(casinhaLivre()),
   canHaveMore: () => !!casinhaLivre(),

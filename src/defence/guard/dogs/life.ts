@@ -43,7 +43,7 @@ export const caoAlvo = (dog: Cao, homePlace: Pos): Slime | null =>
 /** Updates a dog for one frame. */
 export function caoTick(dog: Cao, dt: number): void {
   const homePlace = dogPlace(dog);
-  dog.walkStrength = 0;
+  dog.walkAnimationStrength = 0;
   if (dog.isWounded) {
     dog.rescueTimeLeft -= dt;
     if (dog.rescueTimeLeft <= 0) caoMorre(dog);

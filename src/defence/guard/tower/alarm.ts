@@ -17,7 +17,7 @@ import { isNight } from '../../../farm/clock';
 import { isPresent, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { isTutorialOn } from '../../../farm/page';
 import { farmPos, inside } from '../../../farm/player';
-import { adaptTextToInput } from '../../../shell/words';
+import { adaptTextToControls } from '../../../shell/words';
 import { type Alarm, alertaAcende, hideAlarm } from './alarm-message';
 import { torreAnel } from './model';
 import { RING_OPACITY, TORRE, TOWER_BUILDING_TYPE, torreR, towers } from './towers';
@@ -136,7 +136,7 @@ function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
   const dz = z - playerPlace.z;
   const alarm: Alarm = {
     title: `${text} ${alertaDir(dx, dz)}!`,
-    detail: adaptTextToInput(
+    detail: adaptTextToControls(
       `A ${Math.round(Math.hypot(dx, dz))} m de você · toque para marcar no mapa`,
     ),
     direction: Math.atan2(dx, -dz),

@@ -4,7 +4,7 @@ import { game } from '../../../engine/core/game';
 import { capitalize, falta } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { sfx } from '../../../engine/sound/sfx';
-import { have, missingText, take } from '../../../farm/bag';
+import { have, missingGoodsText, take } from '../../../farm/bag';
 import { relocateBuilding } from '../../../farm/building/building';
 import { type Building, findBuilding } from '../../../farm/buildings';
 import { multiplayerRole } from '../../../farm/deed';
@@ -43,13 +43,13 @@ SPOT_KINDS.torre = {
     highlightRing(tower);
     panel.open();
   },
-  verb: 'Torre',
+  buttonLabel: 'Torre',
 };
 
 /** Returns what the player lacks to upgrade a tower, like "20 madeiras e 50 moedas", or '' if nothing is missing. */
 function missingForUpgrade({ lvl }: Building): string {
   const upgradePrice = TORRE.upgradePrices[lvl + 1];
-  return upgradePrice ? missingText(upgradePrice.cost, upgradePrice.coins) : '';
+  return upgradePrice ? missingGoodsText(upgradePrice.cost, upgradePrice.coins) : '';
 }
 
 /** Renders the price of an upgrade. Where the player has too little, it also shows how much they have. */

@@ -15,7 +15,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { navGo } from '../../../farm/nav/walk';
 import { showFarmText, showNews } from '../../../farm/news';
-import { SHARED_PARTS, sharedSection } from '../../../farm/shared';
+import { SYNCED_STATES, syncedSection } from '../../../farm/shared';
 import { playFrom } from '../../../farm/spatial-sound';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { distanceTo, TASKS } from '../../../farm/workers/tasks';
@@ -254,4 +254,4 @@ const faintedSection = section({
   },
 });
 SAVED_SECTIONS.vigias = faintedSection;
-SHARED_PARTS.vg = sharedSection(faintedSection);
+SYNCED_STATES.vg = syncedSection(faintedSection);

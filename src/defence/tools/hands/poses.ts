@@ -9,7 +9,7 @@ const LEG_LENGTH = 0.72;
 
 /** Makes a person sit. `sittingShare` goes from 0 (standing) to 1 (sitting). Heights are in metres. */
 export function sitPose(
-  { rig, sack, waveOffset }: Attendant,
+  { rig, sack, animationTimeOffset }: Attendant,
   sittingShare: number,
   seatHeight: number,
   floorY: number,
@@ -21,7 +21,7 @@ export function sitPose(
   rig.legs[0].rotation.set(-thighAngle, 0, -0.07 * sittingShare);
   rig.legs[1].rotation.set(-thighAngle, 0, 0.07 * sittingShare);
   rig.body.rotation.x = 0.1 * sittingShare;
-  rig.body.position.y = 0.01 * sittingShare * Math.sin(1.7 * game.time + waveOffset);
+  rig.body.position.y = 0.01 * sittingShare * Math.sin(1.7 * game.time + animationTimeOffset);
   const armShare = Math.min(1, 0.35 * sittingShare + 0.05);
   for (const arm of [rig.armR, rig.armL]) {
     arm.rotation.x = lerp(arm.rotation.x, -0.55 * sittingShare, armShare);

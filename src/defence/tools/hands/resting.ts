@@ -69,7 +69,7 @@ function createWorkerState(building: Building, attendant: Attendant, seat: Seat)
     place: isAsleep ? 'house' : 'seat',
     goal: 'seat',
     route: [],
-    walker: { pos: { x: 0, z: 0 }, yaw: 0, walkStrength: 0, plannedPath: null },
+    walker: { pos: { x: 0, z: 0 }, yaw: 0, walkAnimationStrength: 0, plannedPath: null },
     walkPhase: 0,
     sittingShare: 1,
     waveTime: 0,
@@ -252,7 +252,7 @@ function walkOnFarm(
   const destination = isGoingHome
     ? doorSpot(house ?? building)
     : l2w(building, entrance.x, entrance.z);
-  walker.walkStrength = 0;
+  walker.walkAnimationStrength = 0;
   const walkResult = navGo(
     walker,
     destination.x,
@@ -262,9 +262,9 @@ function walkOnFarm(
     FARM_WALK_SPEED,
   );
   root.visible = true;
-  state.walkPhase += 9 * dt * walker.walkStrength;
+  state.walkPhase += 9 * dt * walker.walkAnimationStrength;
   placeModel(building, attendant, walker);
-  walkPose(attendant, state.walkPhase, walker.walkStrength);
+  walkPose(attendant, state.walkPhase, walker.walkAnimationStrength);
   if (walkResult === 'walk') return;
   // if there is no path, the worker appears at the destination
   if (isGoingHome) {

@@ -5,7 +5,7 @@ import { setFields } from '../../../engine/core/set';
 import { onFarmCleanup } from '../../../engine/core/timers';
 import { burst } from '../../../engine/effects/particles';
 import { sfx } from '../../../engine/sound/sfx';
-import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
+import { defineSyncedState, SYNCED_STATES } from '../../../farm/shared';
 import { addPuff } from '../../../farm/smoke';
 import { playFrom } from '../../../farm/spatial-sound';
 import { isRaining } from '../../../farm/weather';
@@ -125,7 +125,7 @@ export function fogoTick(dt: number): void {
 }
 
 /** What guests receive about fires: the ids of the burning pieces of fence. */
-SHARED_PARTS.fogo = sharedPart({
+SYNCED_STATES.fogo = defineSyncedState({
   getState: () => fogo.pieces.map(({ id }) => id),
   schema: lenientList(text(20)),
   applyState: (ids) => {

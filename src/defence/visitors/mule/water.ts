@@ -6,7 +6,7 @@ import { sfx } from '../../../engine/sound/sfx';
 import { startAct, turnPlayerTo } from '../../../farm/actions';
 import { bag } from '../../../farm/bag';
 import { arrange } from '../../../farm/building/arrange';
-import { deed, keyText } from '../../../farm/deed';
+import { deed, keySchema } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { PRESS_ACTIONS } from '../../../shell/controls/act';
@@ -26,7 +26,7 @@ declare module '../../../shell/controls/targets' {
 const FIRE_REACH = 2.4;
 
 /** Puts out a burning piece of fence with water from the player's watering can. Runs on the host's device. */
-const pourWater = deed('apaga', { id: keyText }, ({ id }) => {
+const pourWater = deed('apaga', { id: keySchema }, ({ id }) => {
   const piece = findPiece(id);
   if (!piece || !isBurning(piece)) return;
   if (bag.water < 1) {
@@ -59,7 +59,7 @@ const findFireInReach = () =>
 
 ACTION_FINDERS.fire = () => {
   const piece = findFireInReach();
-  return piece && { verb: 'Apagar', usesHeldItem: true, use: () => mulaApagar(piece) };
+  return piece && { buttonLabel: 'Apagar', usesHeldItem: true, use: () => mulaApagar(piece) };
 };
 
 TARGET_FINDERS.fire = ({ x, z }) => {

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
-import { flag, integer } from '../../../engine/core/schemas';
+import { booleanSchema, integer } from '../../../engine/core/schemas';
 import { type Animal, animals } from '../../../farm/animals/animals';
 import { yourAnimalText } from '../../../farm/haunts/bites';
 import { isPresent, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
-import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
+import { defineSyncedState, SYNCED_STATES } from '../../../farm/shared';
 import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } from './ending';
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
@@ -20,12 +20,12 @@ const announced = {
 const findSaci = () => slimes.find((saci) => saciE(saci));
 
 /** What guests receive: index of the animal on the Saci's rope, or -1, and whether the last one is lost for good. */
-SHARED_PARTS.saci = sharedPart({
+SYNCED_STATES.saci = defineSyncedState({
   getState: () => [
     SACI.caughtAnimal ? animals.indexOf(SACI.caughtAnimal) : -1,
     SACI.isAnimalLost ? 1 : 0,
   ],
-  schema: v.tuple([integer(-1), flag]),
+  schema: v.tuple([integer(-1), booleanSchema]),
   applyState: ([animalIndex, isAnimalLost]) => {
     const animal: Animal | undefined = animals[animalIndex];
     if (animal === (SACI.caughtAnimal ?? undefined)) return;

@@ -15,7 +15,7 @@ import type { AnimalRig } from '../rigs';
 import { addStraw, createHauntMaterial, hauntMaterials } from './parts';
 
 /** Returns an old hat with a sagging brim and a bent tip. */
-const oldHatShape = () =>
+const oldHatGeometry = () =>
   sharedGeometry('chapéu assombrado', () => {
     const outline = [
       [0.42, -0.05],
@@ -119,7 +119,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
       );
     }
     const hat = addGroup(head, [0.01, 0.17, -0.02], [-0.1, 0.4, -0.12]);
-    add(hat, oldHatShape(), materials.straw);
+    add(hat, oldHatGeometry(), materials.straw);
     add(hat, gCyl(0.212, 0.232, 0.06, 16), createHauntMaterial(0x8a3a2a), 0, 0.06, 0, false);
     for (let i = 0; i < 6; i++) {
       const angle = (i / 6) * 2 * Math.PI + 0.5;

@@ -68,9 +68,9 @@ export const buildWerewolf = (): AnimalRig =>
         0.345,
         false,
       ).rotation.x = Math.PI;
-      // whiskers of fur beside the jaw
-      const whisker = add(head, gCone(0.09, 0.24, 5), lightFur, 0.19 * side, -0.09, 0.04, false);
-      whisker.rotation.z = 2.3 * -side;
+      // tufts of fur on the cheeks
+      const furTuft = add(head, gCone(0.09, 0.24, 5), lightFur, 0.19 * side, -0.09, 0.04, false);
+      furTuft.rotation.z = 2.3 * -side;
     }
 
     const tail = addGroup(body, [0, 0.95, -0.3]);

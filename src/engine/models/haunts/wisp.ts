@@ -6,7 +6,7 @@ import type { AnimalRig } from '../rigs';
 import { createHauntMaterial, hauntMaterials } from './parts';
 
 /** Returns a drop-shaped flame whose tip curls over. */
-const flameShape = () =>
+const flameGeometry = () =>
   sharedGeometry('fogo-fátuo', () => {
     const outline = [
       [0.001, -0.26],
@@ -45,8 +45,12 @@ export const buildWisp = (): AnimalRig =>
     const root = new Group();
     const body = addGroup(root);
     const floatingPart = addGroup(body, [0, 0.55, 0]);
-    add(floatingPart, flameShape(), fireMaterial, 0, 0, 0, false);
-    add(floatingPart, flameShape(), coreMaterial, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
+    add(floatingPart, flameGeometry(), fireMaterial, 0, 0, 0, false);
+    add(floatingPart, flameGeometry(), coreMaterial, 0, -0.05, 0.01, false).scale.set(
+      0.66,
+      0.6,
+      0.66,
+    );
     for (const [x, y, z, size] of [
       [0.3, 0.1, -0.05, 0.06],
       [-0.27, 0.26, -0.1, 0.045],

@@ -65,41 +65,41 @@ const normal = new Vector3();
 /** Direction from which the baked light comes. */
 const SUN_DIRECTION = new Vector3(-0.4, 0.8, 0.45).normalize();
 
-const shapeMiddle = new Vector3();
+const geometryMiddle = new Vector3();
 const corner = new Vector3();
 
 /**
- * Returns a copy of a shape, transformed by a matrix, with its colour and light baked into its vertex colours.
+ * Returns a copy of a geometry, transformed by a matrix, with its colour and light baked into its vertex colours.
  * `isRound` hides its facets.
  */
 function bakeLight(
-  shape: BufferGeometry,
+  geometry: BufferGeometry,
   color: number,
   transform: Matrix4,
   isRound: boolean,
 ): BufferGeometry {
-  const copy = shape.index ? shape.toNonIndexed() : shape.clone();
+  const copy = geometry.index ? geometry.toNonIndexed() : geometry.clone();
   copy.applyMatrix4(transform);
   copy.computeVertexNormals();
   const normals = copy.getAttribute('normal');
   const points = copy.getAttribute('position');
-  shapeMiddle.setFromMatrixPosition(transform);
+  geometryMiddle.setFromMatrixPosition(transform);
   const vertexColours = copy.getAttribute('color');
   const colors = new Float32Array(3 * normals.count);
   for (let i = 0; i < normals.count; i++) {
     normal.fromBufferAttribute(normals, i);
     if (isRound) {
-      const outward = corner.fromBufferAttribute(points, i).sub(shapeMiddle).normalize();
+      const outward = corner.fromBufferAttribute(points, i).sub(geometryMiddle).normalize();
       normal.lerp(outward, 0.75).normalize();
     }
     const light = 0.76 + 0.36 * normal.dot(SUN_DIRECTION);
     colour.setHex(color).multiplyScalar(light * (vertexColours ? vertexColours.getX(i) : 1));
     colour.toArray(colors, 3 * i);
   }
-  const plainShape = new BufferGeometry();
-  plainShape.setAttribute('position', points);
-  plainShape.setAttribute('color', new BufferAttribute(colors, 3));
-  return plainShape;
+  const plainGeometry = new BufferGeometry();
+  plainGeometry.setAttribute('position', points);
+  plainGeometry.setAttribute('color', new BufferAttribute(colors, 3));
+  return plainGeometry;
 }
 
 const placement = (
@@ -124,13 +124,13 @@ const distanceToHouse = (x: number, z: number, halfWidth: number, halfDepth: num
   );
 
 /** Returns the lawn, which is darker at the foot of the house and fades in the distance. */
-function lawnShape(
+function lawnGeometry(
   { lawn: [lush, pale], distantLawn }: SeasonColours,
   halfWidth: number,
   halfDepth: number,
 ): BufferGeometry {
-  const shape = new PlaneGeometry(2, 2, 56, 56).rotateX(-Math.PI / 2);
-  const position = shape.getAttribute('position');
+  const geometry = new PlaneGeometry(2, 2, 56, 56).rotateX(-Math.PI / 2);
+  const position = geometry.getAttribute('position');
   const colors = new Float32Array(3 * position.count);
   const dark = new Color(lush);
   const bright = new Color(pale);
@@ -149,25 +149,29 @@ function lawnShape(
     colour.lerp(distantColour, smoothstep(clamp((Math.hypot(x, z) - 13) / 26, 0, 1)));
     colour.toArray(colors, 3 * i);
   }
-  shape.setAttribute('color', new BufferAttribute(colors, 3));
-  const plainShape = shape.toNonIndexed();
-  plainShape.deleteAttribute('normal');
-  plainShape.deleteAttribute('uv');
-  return plainShape;
+  geometry.setAttribute('color', new BufferAttribute(colors, 3));
+  const plainGeometry = geometry.toNonIndexed();
+  plainGeometry.deleteAttribute('normal');
+  plainGeometry.deleteAttribute('uv');
+  return plainGeometry;
 }
 
 /** Returns lawn, stepping stones, bushes and trees around a room of this size. */
-function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number): BufferGeometry {
+function gardenGeometry(
+  season: SeasonColours,
+  halfWidth: number,
+  halfDepth: number,
+): BufferGeometry {
   const random = mulberry32(11);
-  const parts = [lawnShape(season, halfWidth, halfDepth)];
-  const addShape = (shape: BufferGeometry, color: number, transform: Matrix4) =>
-    parts.push(bakeLight(shape, color, transform, shape === crownGeometry()));
+  const parts = [lawnGeometry(season, halfWidth, halfDepth)];
+  const addGeometry = (geometry: BufferGeometry, color: number, transform: Matrix4) =>
+    parts.push(bakeLight(geometry, color, transform, geometry === crownGeometry()));
   const pickFrom = (list: readonly number[]) => pick(list, random);
   const { leaves, blossoms } = season;
 
   const addBush = (x: number, z: number, size: number) => {
     const leafColour = pickFrom(leaves);
-    addShape(
+    addGeometry(
       crownGeometry(),
       leafColour,
       placement(x, LAWN_Y + 0.36 * size, z, size, 0.82 * size, size, 6 * random()),
@@ -176,7 +180,7 @@ function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number
       const angle = 6.28 * random();
       const distance = size * (0.35 + 0.45 * random());
       const flowerY = LAWN_Y + size * (1.12 - 0.75 * (distance / size) ** 2);
-      addShape(
+      addGeometry(
         ball(0.07, 5, 3),
         pickFrom(blossoms),
         placement(x + distance * Math.cos(angle), flowerY, z + distance * Math.sin(angle), 1),
@@ -186,12 +190,12 @@ function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number
   const addTree = (x: number, z: number, size: number) => {
     const leafColour = pickFrom(leaves);
     const addCrown = (dx: number, y: number, radius: number) =>
-      addShape(
+      addGeometry(
         crownGeometry(),
         leafColour,
         placement(x + dx * size, LAWN_Y + y * size, z, radius * size, 0.88 * radius * size),
       );
-    addShape(trunkGeometry(), 0x8a6040, placement(x, LAWN_Y, z, size, 1.8 * size, size));
+    addGeometry(trunkGeometry(), 0x8a6040, placement(x, LAWN_Y, z, size, 1.8 * size, size));
     addCrown(0, 2.6, 1.4);
     addCrown(0.85, 2.15, 0.95);
   };
@@ -201,7 +205,7 @@ function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number
     for (let x = 2.1; x < halfWidth; x += 0.52) {
       const z = halfDepth + 1.02 + 0.1 * random();
       const size = 0.3 + 0.08 * random();
-      addShape(
+      addGeometry(
         crownGeometry(),
         pickFrom(leaves),
         placement(side * x, LAWN_Y + 0.1, z, size, 0.8 * size),
@@ -210,7 +214,7 @@ function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number
         const dx = 0.44 * (random() - 0.5);
         const dz = 0.34 * (random() - 0.3);
         const flowerY = LAWN_Y + 0.36 - 0.5 * (dx * dx + dz * dz);
-        addShape(
+        addGeometry(
           ball(0.05, 5, 3),
           pickFrom(blossoms),
           placement(side * x + dx, flowerY, z + dz, 1),
@@ -224,7 +228,7 @@ function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number
     const z = halfDepth + 2.5 + 0.95 * i;
     const x = 0.24 * Math.sin(1.9 * i) + 0.012 * i * i;
     const size = 0.5 + 0.12 * random();
-    addShape(
+    addGeometry(
       gCyl(1, 1.06, 0.08, 9),
       0xc9bda6,
       placement(x, LAWN_Y + 0.03, z, size * 1.25, 1, size * 0.8, i),
@@ -254,12 +258,12 @@ function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number
   ] as const) {
     addBush(x, z, size);
   }
-  addShape(
+  addGeometry(
     rockGeometry(),
     0xb7ada0,
     placement(-halfWidth - 2.2, LAWN_Y + 0.1, halfDepth + 4.3, 0.5, 0.42),
   );
-  addShape(
+  addGeometry(
     rockGeometry(),
     0xb7ada0,
     placement(halfWidth + 5.6, LAWN_Y + 0.1, halfDepth * 0.35 + 1.1, 0.42, 0.4),
@@ -272,12 +276,12 @@ function gardenShape(season: SeasonColours, halfWidth: number, halfDepth: number
     if (distanceToHouse(x, z, halfWidth + 0.3, halfDepth + 0.8) === 0 || (Math.abs(x) < 1 && z > 0))
       continue;
     if (i % 3 === 0) {
-      addShape(ball(0.055, 5, 3), pickFrom(blossoms), placement(x, LAWN_Y + 0.06, z, 1.2, 0.8));
+      addGeometry(ball(0.055, 5, 3), pickFrom(blossoms), placement(x, LAWN_Y + 0.06, z, 1.2, 0.8));
       continue;
     }
     for (const lean of [-0.07, 0, 0.07]) {
       const height = 0.24 + 0.1 * random();
-      addShape(
+      addGeometry(
         gCone(0.03, 1, 3),
         season.distantLawn,
         placement(x + lean, LAWN_Y + height / 2, z, 1, height),
@@ -296,7 +300,7 @@ export const buildGarden = (
   season: number,
 ) =>
   new Mesh(
-    gardenShape(SEASONS[season] ?? (SEASONS[0] as SeasonColours), halfWidth, halfDepth),
+    gardenGeometry(SEASONS[season] ?? (SEASONS[0] as SeasonColours), halfWidth, halfDepth),
     new MeshBasicMaterial({ vertexColors: true }),
   );
 
@@ -306,7 +310,7 @@ export function buildLawnLight([halfWidth, halfDepth]: readonly [
   halfDepth: number,
 ]) {
   const spillWidth = 5.5;
-  const shape = new PlaneGeometry(
+  const geometry = new PlaneGeometry(
     2 * (halfWidth + spillWidth),
     2 * (halfDepth + spillWidth),
     28,
@@ -314,7 +318,7 @@ export function buildLawnLight([halfWidth, halfDepth]: readonly [
   )
     .rotateX(-Math.PI / 2)
     .translate(0, LAWN_Y + 0.02, 0.2);
-  const position = shape.getAttribute('position');
+  const position = geometry.getAttribute('position');
   const colors = new Float32Array(3 * position.count);
   for (let i = 0; i < position.count; i++) {
     const distance =
@@ -322,9 +326,9 @@ export function buildLawnLight([halfWidth, halfDepth]: readonly [
     colour.setHex(0xa86228).multiplyScalar(clamp(1 - distance, 0, 1) ** 2);
     colour.toArray(colors, 3 * i);
   }
-  shape.setAttribute('color', new BufferAttribute(colors, 3));
+  geometry.setAttribute('color', new BufferAttribute(colors, 3));
   return new Mesh(
-    shape,
+    geometry,
     new MeshBasicMaterial({
       vertexColors: true,
       transparent: true,

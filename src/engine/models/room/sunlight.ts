@@ -91,9 +91,9 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
       addPatch(toBeamPoint, [-width / 2, width / 2, 0.05, 0.95], [0.24, 0.22, 0.03, 0]);
     }
   }
-  const shape = new BufferGeometry();
-  shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
-  shape.setAttribute('color', new BufferAttribute(new Float32Array(colors), 3));
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  geometry.setAttribute('color', new BufferAttribute(new Float32Array(colors), 3));
   const material = new MeshBasicMaterial({
     vertexColors: true,
     transparent: true,
@@ -101,7 +101,7 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
     depthWrite: false,
     side: DoubleSide,
   });
-  const mesh = new Mesh(shape, material);
+  const mesh = new Mesh(geometry, material);
   mesh.matrixAutoUpdate = false;
   const wall = windows[0]?.z ?? 0;
   const setSlant = (slope: number) => {

@@ -2,7 +2,7 @@ import './calm-night.css';
 import { html } from 'lit-html';
 import { adExiste } from '../../../defence/tools/ad-fix';
 import { game } from '../../../engine/core/game';
-import { flag } from '../../../engine/core/schemas';
+import { booleanSchema } from '../../../engine/core/schemas';
 import { setFields } from '../../../engine/core/set';
 import { banner } from '../../../engine/effects/banner';
 import { hourNow, isNight } from '../../../farm/clock';
@@ -10,7 +10,7 @@ import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
 import { calmMode } from '../../../farm/night';
 import { toast } from '../../../farm/page';
-import { SHARED_PARTS, sharedPart } from '../../../farm/shared';
+import { defineSyncedState, SYNCED_STATES } from '../../../farm/shared';
 import { profile } from '../../../shell/profile/profile';
 import { settings } from '../../../shell/settings';
 import { SETTING_ROWS } from '../../../shell/settings-panel';
@@ -45,9 +45,9 @@ const hostNight = { isCalm: false };
 calmMode.wrap(
   () => () => (multiplayerRole() === 'guest' ? hostNight.isCalm : profile.calma === game.day),
 );
-SHARED_PARTS.nc = sharedPart({
+SYNCED_STATES.nc = defineSyncedState({
   getState: () => (calmMode() ? 1 : 0),
-  schema: flag,
+  schema: booleanSchema,
   applyState: (isCalm) => {
     hostNight.isCalm = isCalm;
   },
@@ -63,7 +63,10 @@ dawn.wrap((inner) => (raid) => {
   if (game.day !== endedDay) profile.noitesN = wasCalm ? 0 : normalNightCount() + 1;
 });
 
-/** Offers a calm night in the late afternoon if there were enough normal nights before. */
+/**
+ * In the late afternoon, offers a night without attacks for watching an ad, if there were enough normal nights since
+ * the last offer.
+ */
 export function offerCalmNight(): void {
   const hour = hourNow();
   if (calmMode() || isNight() || normalNightCount() < CALMA_CADA || profile.calmaAviso === game.day)

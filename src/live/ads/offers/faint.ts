@@ -36,7 +36,7 @@ const IGNORE_INPUT_TIME = 0.6;
 const INVULNERABLE_TIME = 3;
 
 const faintState = {
-  /** when the player fainted, on the page's clock, in seconds */
+  /** when the player fainted, in seconds since the page was loaded */
   faintedAt: 0,
   /** why the last video gave no reward */
   failureMessage: '',

@@ -38,10 +38,10 @@ export function buildSleepingCat(): Group {
 
   const headTransform = ilhaMat(0.1, 0.125, 0.15, 1.12, 1.12, 1.12, 0.12, 0.2, -0.16);
   const addHeadPart = (
-    shape: (typeof plainPieces)[0]['shape'],
+    geometry: (typeof plainPieces)[0]['geometry'],
     colour: number,
     ...transform: Parameters<typeof ilhaMat>
-  ) => ilhaPut(plainPieces, shape, colour, ilhaMat(...transform), headTransform);
+  ) => ilhaPut(plainPieces, geometry, colour, ilhaMat(...transform), headTransform);
   addHeadPart(gIco(1, 2), FUR_COLOUR, 0, 0, 0, 0.118, 0.098, 0.1);
   for (const side of [-1, 1]) {
     addHeadPart(

@@ -12,7 +12,7 @@ import {
   buildRepairGroup,
   FISHING_HUT_TRANSFORM,
   type GroupBuilder,
-  pickFreshColour,
+  pickNewWoodColour,
   pickStrawColour,
   type RepairSite,
 } from './stage';
@@ -40,7 +40,7 @@ export const buildFishingHut = (site: RepairSite) =>
     // one fishing net hangs up to dry, another over the half-height wall
     const addHangingNet = (x: number, y: number, z: number, angle: number, tilt = 0, size = 1) =>
       netPieces.push({
-        shape: ilhaNetHangGeo(),
+        geometry: ilhaNetHangGeo(),
         transform: ilhaMat(x, y, z, size, size, size, tilt, angle).premultiply(
           FISHING_HUT_TRANSFORM,
         ),
@@ -122,7 +122,7 @@ export const buildFishingHut = (site: RepairSite) =>
       addPole(
         plainPieces,
         FISHING_HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [x, 0.1, 1.75],
         [x - 0.01, 0.5, 1.68],
         0.035,
@@ -135,7 +135,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     addBeam(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [-1.5, 0.14, z],
       [1.5, 0.14, z],
       0.16,
@@ -144,7 +144,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     addBox(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [-1.33 + 0.38 * i, 0.26, 0.05],
       [0.36, 0.07, 2.4],
     );
@@ -152,7 +152,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
   addBox(
     plainPieces,
     FISHING_HUT_TRANSFORM,
-    pickFreshColour(random),
+    pickNewWoodColour(random),
     [0.2, 0.12, 1.48],
     [1.3, 0.08, 0.5],
   );
@@ -160,7 +160,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     addBeam(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [x, 0, -1.05],
       [x, 2, -1.05],
       0.13,
@@ -168,7 +168,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     addBeam(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [x, 0, 1.15],
       [x, 2.42, 1.15],
       0.13,
@@ -176,7 +176,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     addBeam(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [x, 1.94, -1.35],
       [x, 2.5, 1.55],
       0.1,
@@ -189,7 +189,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     addBeam(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [-1.65, y, z],
       [1.65, y, z],
       0.1,
@@ -231,7 +231,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     addBox(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [0, 0.48 + 0.27 * i, -1.1],
       [2.85, 0.25, 0.07],
     );
@@ -239,7 +239,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
       addBox(
         plainPieces,
         FISHING_HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [-1.45, 0.48 + 0.27 * i, 0],
         [0.07, 0.25, 2.1],
       );
@@ -268,7 +268,7 @@ function addFurnishings({ plainPieces, random }: GroupBuilder) {
   ilhaPut(
     plainPieces,
     gCyl(0.2, 0.2, 0.06, 10),
-    pickFreshColour(random),
+    pickNewWoodColour(random),
     ilhaMat(-0.35, 0.68, 0.3),
     FISHING_HUT_TRANSFORM,
   );
@@ -278,7 +278,7 @@ function addFurnishings({ plainPieces, random }: GroupBuilder) {
     addPole(
       plainPieces,
       FISHING_HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       footPosition,
       [-0.35 + 0.1 * Math.cos(angle), 0.66, 0.3 + 0.1 * Math.sin(angle)],
       0.03,
@@ -327,7 +327,7 @@ function covo(
   angle: number,
 ) {
   const trapTransform = ilhaMat(x, y, z, 1, 1, 1, 0, angle).premultiply(FISHING_HUT_TRANSFORM);
-  netPieces.push({ shape: gBox(0.5, 0.3, 0.36), transform: trapTransform, textureRepeat: 1.6 });
+  netPieces.push({ geometry: gBox(0.5, 0.3, 0.36), transform: trapTransform, textureRepeat: 1.6 });
   for (const dy of [-0.15, 0.15]) {
     for (const dz of [-0.18, 0.18])
       addBox(plainPieces, trapTransform, 0x7a5a3a, [0, dy, dz], [0.52, 0.03, 0.03]);
@@ -342,7 +342,7 @@ function addSign({ plainPieces, random }: GroupBuilder) {
   addBox(
     plainPieces,
     FISHING_HUT_TRANSFORM,
-    pickFreshColour(random),
+    pickNewWoodColour(random),
     [0, 2.24, 1.68],
     [0.95, 0.42, 0.05],
   );

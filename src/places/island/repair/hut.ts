@@ -9,10 +9,10 @@ import {
   buildRepairGroup,
   type GroupBuilder,
   HUT_TRANSFORM,
-  pickFreshColour,
-  pickRottenColour,
+  pickNewWoodColour,
+  pickRottenWoodColour,
   pickStrawColour,
-  pickWornColour,
+  pickWornWoodColour,
   type RepairSite,
 } from './stage';
 
@@ -33,7 +33,7 @@ export const buildFallenRoof = (site: RepairSite) =>
     addBeam(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [HALF_WIDTH, FLOOR_HEIGHT, -HALF_DEPTH],
       [HALF_WIDTH + 0.05, 1.75, -HALF_DEPTH],
       0.15,
@@ -41,7 +41,7 @@ export const buildFallenRoof = (site: RepairSite) =>
     addBeam(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [HALF_WIDTH + 0.05, 1.72, -HALF_DEPTH],
       [HALF_WIDTH + 0.85, 1.15, -HALF_DEPTH + 0.2],
       0.14,
@@ -49,7 +49,7 @@ export const buildFallenRoof = (site: RepairSite) =>
     addBeam(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [HALF_WIDTH, FLOOR_HEIGHT, HALF_DEPTH],
       [HALF_WIDTH + 0.16, 1.2, HALF_DEPTH + 0.08],
       0.15,
@@ -57,7 +57,7 @@ export const buildFallenRoof = (site: RepairSite) =>
     addBeam(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [2.6, 0.1, 2.1],
       [4.1, 0.12, 1],
       0.15,
@@ -65,7 +65,7 @@ export const buildFallenRoof = (site: RepairSite) =>
     addBeam(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [-2.1, 2.05, 0.5],
       [2.5, 0.5, -0.3],
       0.15,
@@ -76,7 +76,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       addBeam(
         plainPieces,
         HUT_TRANSFORM,
-        pickRottenColour(random),
+        pickRottenWoodColour(random),
         [x, 1.7 - 0.25 * i, 0.1],
         [x + lean, 0.25, 2.1 + 0.5 * random()],
         0.08,
@@ -134,7 +134,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       addBox(
         plainPieces,
         HUT_TRANSFORM,
-        pickWornColour(random),
+        pickWornWoodColour(random),
         [-HALF_WIDTH + rowLength / 2, y, -HALF_DEPTH],
         [rowLength, 0.24, 0.08],
         [0, 0, 0.02 * (random() - 0.5)],
@@ -144,7 +144,7 @@ export const buildFallenWalls = (site: RepairSite) =>
         addBox(
           plainPieces,
           HUT_TRANSFORM,
-          pickWornColour(random),
+          pickWornWoodColour(random),
           [-HALF_WIDTH, y, -HALF_DEPTH + sideLength / 2],
           [0.08, 0.24, sideLength],
         );
@@ -153,7 +153,7 @@ export const buildFallenWalls = (site: RepairSite) =>
     addBox(
       plainPieces,
       HUT_TRANSFORM,
-      pickWornColour(random),
+      pickWornWoodColour(random),
       [0.4, 1.55, -HALF_DEPTH + 0.06],
       [1.7, 0.22, 0.07],
       [0, 0, -0.5],
@@ -162,7 +162,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       addBeam(
         plainPieces,
         HUT_TRANSFORM,
-        pickWornColour(random),
+        pickWornWoodColour(random),
         [2.7 + 0.2 * i, 0.05, -0.7 + 0.5 * i],
         [1.95, 1.5, -0.6 + 0.5 * i],
         0.1,
@@ -183,7 +183,7 @@ export const buildFallenWalls = (site: RepairSite) =>
     addBox(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [-0.24, 0.6, -0.7],
       [0.44, 0.07, 1.3],
       [0.25, 0, 0.1],
@@ -191,7 +191,7 @@ export const buildFallenWalls = (site: RepairSite) =>
     addBox(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [0.72, 0.45, 0.6],
       [0.44, 0.07, 1.8],
       [-0.22, 0, 0],
@@ -199,7 +199,7 @@ export const buildFallenWalls = (site: RepairSite) =>
     addBox(
       plainPieces,
       HUT_TRANSFORM,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [0.6, 0.28, 1.95],
       [1.1, 0.08, 0.3],
       [0, 0, 0.25],
@@ -207,7 +207,7 @@ export const buildFallenWalls = (site: RepairSite) =>
     addBox(
       plainPieces,
       HUT_TRANSFORM,
-      pickWornColour(random),
+      pickWornWoodColour(random),
       [-1.2, 0.98, -0.9],
       [0.5, 0.42, 0.42],
       [0, 0.4, 0],
@@ -230,7 +230,7 @@ export const buildFallenWalls = (site: RepairSite) =>
         0,
         6 * random(),
       );
-      ilhaPut(plainPieces, gIco(1, 0), pickWornColour(random), transform, HUT_TRANSFORM);
+      ilhaPut(plainPieces, gIco(1, 0), pickWornWoodColour(random), transform, HUT_TRANSFORM);
     }
     for (const [x, z] of [
       [-0.24, 0.5],
@@ -268,7 +268,7 @@ export const buildNewRoof = (site: RepairSite) =>
       addBeam(
         plainPieces,
         HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [HALF_WIDTH, FLOOR_HEIGHT, z],
         [HALF_WIDTH, WALL_TOP, z],
         0.15,
@@ -276,7 +276,7 @@ export const buildNewRoof = (site: RepairSite) =>
       addBeam(
         plainPieces,
         HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [-HALF_WIDTH - 0.2, WALL_TOP, z],
         [HALF_WIDTH + 0.2, WALL_TOP, z],
         0.13,
@@ -284,7 +284,7 @@ export const buildNewRoof = (site: RepairSite) =>
       addBeam(
         plainPieces,
         HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [0, WALL_TOP, z * 0.02],
         [0, RIDGE_HEIGHT, z * 0.02],
         0.12,
@@ -294,7 +294,7 @@ export const buildNewRoof = (site: RepairSite) =>
       addBeam(
         plainPieces,
         HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [x, WALL_TOP, -HALF_DEPTH - 0.2],
         [x, WALL_TOP, HALF_DEPTH + 0.2],
         0.13,
@@ -302,7 +302,7 @@ export const buildNewRoof = (site: RepairSite) =>
       addBeam(
         plainPieces,
         HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [x, WALL_TOP, 0],
         [x, RIDGE_HEIGHT, 0],
         0.12,
@@ -311,7 +311,7 @@ export const buildNewRoof = (site: RepairSite) =>
     addBeam(
       plainPieces,
       HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       [-HALF_WIDTH - 0.35, RIDGE_HEIGHT, 0],
       [HALF_WIDTH + 0.35, RIDGE_HEIGHT, 0],
       0.14,
@@ -328,7 +328,7 @@ export const buildNewRoof = (site: RepairSite) =>
         addBeam(
           plainPieces,
           HUT_TRANSFORM,
-          pickFreshColour(random),
+          pickNewWoodColour(random),
           [x, RIDGE_HEIGHT, 0],
           [x, y, z],
           0.08,
@@ -411,7 +411,7 @@ function addWallPlanks(
       addBox(
         plainPieces,
         HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [x, y, z],
         isSideWall ? [0.08, 0.25, length] : [length, 0.25, 0.08],
       );
@@ -425,17 +425,17 @@ const DOOR_EDGES = [0.25, 1.15] as const;
 /** x of the window's left and right edge. */
 const WINDOW_EDGES = [-1.25, -0.35] as const;
 
-/** Returns the shape of a gable, the triangular wall under the end of a roof: one metre wide and high. */
-const gableShape = () =>
+/** Returns the geometry of a gable, the triangular wall under the end of a roof: one metre wide and high. */
+const gableGeometry = () =>
   sharedGeometry('gable', () => {
-    const shape = new BufferGeometry();
+    const geometry = new BufferGeometry();
     const backX = -0.04;
     const frontX = 0.04;
     const front = [frontX, 0, -0.5, frontX, 1, 0, frontX, 0, 0.5];
     const back = [backX, 0, 0.5, backX, 1, 0, backX, 0, -0.5];
-    shape.setAttribute('position', new Float32BufferAttribute([...front, ...back], 3));
-    shape.computeVertexNormals();
-    return shape;
+    geometry.setAttribute('position', new Float32BufferAttribute([...front, ...back], 3));
+    geometry.computeVertexNormals();
+    return geometry;
   });
 
 export const buildWallsAndDoor = (site: RepairSite) =>
@@ -466,16 +466,22 @@ export const buildWallsAndDoor = (site: RepairSite) =>
     for (const x of [-HALF_WIDTH, HALF_WIDTH]) {
       ilhaPut(
         plainPieces,
-        gableShape(),
-        pickFreshColour(random),
+        gableGeometry(),
+        pickNewWoodColour(random),
         ilhaMat(x, WALL_TOP + 0.02, 0, 1, 0.78, 3.1),
         HUT_TRANSFORM,
       );
     }
     for (const x of [-0.24, 0.72])
-      addBox(plainPieces, HUT_TRANSFORM, pickFreshColour(random), [x, 0.74, 0], [0.46, 0.07, 3.1]);
+      addBox(
+        plainPieces,
+        HUT_TRANSFORM,
+        pickNewWoodColour(random),
+        [x, 0.74, 0],
+        [0.46, 0.07, 3.1],
+      );
 
-    // the door stands half open
+    // the door frame, the dark inside, and the half open door
     for (const x of DOOR_EDGES)
       addBox(plainPieces, HUT_TRANSFORM, 0x7a5230, [x, 1.53, HALF_DEPTH + 0.03], [0.09, 1.6, 0.14]);
     addBox(plainPieces, HUT_TRANSFORM, 0x7a5230, [0.7, 2.36, HALF_DEPTH + 0.03], [1, 0.1, 0.14]);
@@ -559,7 +565,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       addBox(
         plainPieces,
         HUT_TRANSFORM,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [0.7, y, HALF_DEPTH + 0.35 + 0.32 * i],
         [1.15, 0.09, 0.34],
       );

@@ -8,8 +8,8 @@ import {
   addBox,
   addPole,
   buildRepairGroup,
-  pickFreshColour,
-  pickRottenColour,
+  pickNewWoodColour,
+  pickRottenWoodColour,
   type RepairSite,
 } from './stage';
 
@@ -25,7 +25,7 @@ export const buildBrokenPier = (site: RepairSite) =>
         addPole(
           plainPieces,
           undefined,
-          pickRottenColour(random),
+          pickRottenWoodColour(random),
           [PIER_X + side, -0.9, z],
           [PIER_X + side + lean, topY, z + lean],
           0.11,
@@ -44,7 +44,7 @@ export const buildBrokenPier = (site: RepairSite) =>
       addBeam(
         plainPieces,
         undefined,
-        pickRottenColour(random),
+        pickRottenWoodColour(random),
         [PIER_X + 0.75 * side, -0.04, 7.4],
         [PIER_X + 0.75 * side, -0.1, 9.6 + side],
         0.12,
@@ -53,7 +53,7 @@ export const buildBrokenPier = (site: RepairSite) =>
     addBeam(
       plainPieces,
       undefined,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [PIER_X + 0.8, 0, 10.6],
       [PIER_X + 1.3, -0.55, 12.6],
       0.12,
@@ -70,7 +70,7 @@ export const buildBrokenPier = (site: RepairSite) =>
       addBox(
         plainPieces,
         undefined,
-        pickRottenColour(random),
+        pickRottenWoodColour(random),
         [x, 0.05, 7.5 + 0.45 * i],
         [length, 0.08, 0.38],
         rotation,
@@ -79,7 +79,7 @@ export const buildBrokenPier = (site: RepairSite) =>
     addBox(
       plainPieces,
       undefined,
-      pickRottenColour(random),
+      pickRottenWoodColour(random),
       [PIER_X + 0.3, -0.25, 11.9],
       [1.7, 0.08, 0.36],
       [0.9, 0.3, 0],
@@ -93,7 +93,7 @@ export const buildBrokenPier = (site: RepairSite) =>
       addBox(
         plainPieces,
         undefined,
-        pickRottenColour(random),
+        pickRottenWoodColour(random),
         [PIER_X + x, -0.2, z],
         [1.5, 0.07, 0.34],
         [0.04, 3 * random(), 0.05],
@@ -107,7 +107,7 @@ export const buildNewPier = (site: RepairSite) =>
       addBox(
         plainPieces,
         undefined,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [PIER_X, 0.05, z],
         [2, 0.09, 0.41],
         [0, 0.02 * (random() - 0.5), 0],
@@ -117,7 +117,7 @@ export const buildNewPier = (site: RepairSite) =>
       addBeam(
         plainPieces,
         undefined,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [PIER_X + 0.8 * side, -0.06, 7.5],
         [PIER_X + 0.8 * side, -0.06, 15.4],
         0.14,
@@ -140,7 +140,7 @@ export const buildNewPier = (site: RepairSite) =>
       addBeam(
         plainPieces,
         undefined,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [PIER_X - 1, -0.16, z],
         [PIER_X + 1, -0.16, z],
         0.11,
@@ -177,7 +177,7 @@ export const buildNewPier = (site: RepairSite) =>
       addBeam(
         plainPieces,
         undefined,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [PIER_X + side, -0.9, 15.62],
         [PIER_X + side, 0.5, 15.62],
         0.06,
@@ -187,7 +187,7 @@ export const buildNewPier = (site: RepairSite) =>
       addBox(
         plainPieces,
         undefined,
-        pickFreshColour(random),
+        pickNewWoodColour(random),
         [PIER_X, y, 15.62],
         [0.44, 0.05, 0.06],
       );
@@ -218,7 +218,7 @@ export const buildNewPier = (site: RepairSite) =>
     );
   });
 
-const hullShape = () =>
+const hullGeometry = () =>
   sharedGeometry(
     'dinghy',
     () => new CylinderGeometry(0.5, 0.42, 2.2, 12, 1, false, -Math.PI / 2, Math.PI),
@@ -227,7 +227,7 @@ const hullShape = () =>
 /** Builds a red rowing boat that points along z. Its origin is the point about which it rocks. */
 function buildDinghy(random: () => number): Group {
   const plainPieces: ScenePiece[] = [];
-  ilhaPut(plainPieces, hullShape(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));
+  ilhaPut(plainPieces, hullGeometry(), 0xc8553a, ilhaMat(0, 0.2, 0, 1, 1, 0.8, Math.PI / 2, 0, 0));
   for (const side of [-1, 1]) {
     addBox(
       plainPieces,
@@ -242,7 +242,7 @@ function buildDinghy(random: () => number): Group {
     addBox(plainPieces, undefined, 0xf6f0e2, [0, 0.22, z], [0.9, 0.07, 0.08]);
   addBox(plainPieces, undefined, 0x8a5a34, [0, 0.2, 0], [0.82, 0.03, 2.1]);
   for (const z of [-0.5, 0.45])
-    addBox(plainPieces, undefined, pickFreshColour(random), [0, 0.27, z], [0.9, 0.05, 0.24]);
+    addBox(plainPieces, undefined, pickNewWoodColour(random), [0, 0.27, z], [0.9, 0.05, 0.24]);
   addBeam(plainPieces, undefined, 0xc9a46a, [0.18, 0.31, -0.95], [0.28, 0.31, 0.8], 0.045);
   ilhaPut(
     plainPieces,

@@ -79,9 +79,9 @@ export const FISHING_HUT_TRANSFORM = transformOf(ILHA_RANCHO);
 const colourPicker = (...colours: number[]) => {
   return (random: () => number) => ilhaTint(pick(colours, random), random, 0.05);
 };
-export const pickRottenColour = colourPicker(0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a);
-export const pickWornColour = colourPicker(0x8a6a48, 0x7a5a3a, 0x9a7a52, 0x6e4e30);
-export const pickFreshColour = colourPicker(0xb08050, 0xa47448, 0xbc8c58, 0x9a6a3c);
+export const pickRottenWoodColour = colourPicker(0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a);
+export const pickWornWoodColour = colourPicker(0x8a6a48, 0x7a5a3a, 0x9a7a52, 0x6e4e30);
+export const pickNewWoodColour = colourPicker(0xb08050, 0xa47448, 0xbc8c58, 0x9a6a3c);
 export const pickStoneColour = colourPicker(0x9a958a, 0x8a867e, 0xa8a296, 0x7d7a72);
 export const pickStrawColour = colourPicker(0xcfa44c, 0xe6c676);
 

@@ -12,7 +12,7 @@ import {
   buildRepairGroup,
   type GroupBuilder,
   HUT_TRANSFORM,
-  pickFreshColour,
+  pickNewWoodColour,
   pickStoneColour,
   type RepairSite,
 } from './stage';
@@ -137,7 +137,7 @@ function buildStove({ plainPieces, group, areaIndex, random }: GroupBuilder) {
     addPole(
       plainPieces,
       HUT_TRANSFORM,
-      pickFreshColour(random),
+      pickNewWoodColour(random),
       stoveToHut(1.15 + x, y, -0.45),
       stoveToHut(1.15 + x, y, 0.35),
       0.115,
@@ -197,7 +197,7 @@ function buildCistern({ plainPieces, random }: GroupBuilder) {
   addBox(
     plainPieces,
     HUT_TRANSFORM,
-    pickFreshColour(random),
+    pickNewWoodColour(random),
     cisternToHut(-0.2, 1.18, 0.05),
     [0.5, 0.05, 0.92],
     [0, 0.15, 0],

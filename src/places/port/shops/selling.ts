@@ -3,7 +3,7 @@ import { setFields } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
 import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
-import { deed, keyText, positiveCount, wholeNumber } from '../../../farm/deed';
+import { deed, keySchema, positiveCount, wholeNumber } from '../../../farm/deed';
 import { backpackTabOf, isGoods, itemName, marketItems } from '../../../farm/items';
 import { earn, reward } from '../../../farm/money';
 import { toast } from '../../../farm/page';
@@ -126,7 +126,7 @@ function refusalText(item: string, shop: Vendor): string {
 /** Sells up to `n` of the item `k` in shop number `i`: no more than the player has and the port still buys. */
 export const portoVende = deed(
   'portoVende',
-  { i: wholeNumber, k: keyText, n: positiveCount },
+  { i: wholeNumber, k: keySchema, n: positiveCount },
   ({ i: shopIndex, k: item, n: requestedCount }) => {
     const shop = PORTO_VENDORS[shopIndex];
     if (!shop) return;

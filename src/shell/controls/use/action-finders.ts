@@ -64,4 +64,4 @@ export const interactNear = hook((): void => findUseAction()?.use());
 export const findButtonAction = (): UseAction | null => findAttackAction() ?? findUseAction();
 
 /** Returns the label of the phone's Use button, or null. Pressing it without a label may still do something. */
-export const nearVerb = (): string | null => findButtonAction()?.verb ?? null;
+export const nearVerb = (): string | null => findButtonAction()?.buttonLabel ?? null;

@@ -10,7 +10,7 @@ import { useSpot } from '../../../farm/use';
 import { useHeldItem } from '../act';
 import { runWhenPlayerIsFree } from '../waiting-actions';
 import { aimTile, aimValue } from './field-aim';
-import { useWhatWasMeant } from './likely-target';
+import { useLikelyTarget } from './likely-target';
 import { isAtDoor, spotAtMark } from './player-position';
 import { createSpotAction, type UseAction } from './spot-use';
 
@@ -34,11 +34,11 @@ export function findMarkAction(): UseAction | null {
   return spot && createSpotAction(spot, () => useSpot(spot.id));
 }
 
-function tileVerb(i: number, j: number): string | null {
+function tileButtonLabel(i: number, j: number): string | null {
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
-  return aimValue(i, j, tool) ? (itemOf(tool)?.bedWork?.verb ?? 'Plantar') : null;
+  return aimValue(i, j, tool) ? (itemOf(tool)?.bedWork?.buttonLabel ?? 'Plantar') : null;
 }
 
 /**
@@ -48,11 +48,11 @@ function tileVerb(i: number, j: number): string | null {
 export function createTileAction(): UseAction {
   const aimedTile = aimTile();
   const { i, j } = aimedTile;
-  const verb = tileVerb(i, j);
-  const hasNothingToDo = verb === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
+  const buttonLabel = tileButtonLabel(i, j);
+  const hasNothingToDo = buttonLabel === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
   return {
-    verb,
-    usesHeldItem: verb !== 'Colher',
+    buttonLabel,
+    usesHeldItem: buttonLabel !== 'Colher',
     hasNothingToDo,
     aimedTile,
     use: () => useHeldItemOnTile(i, j),
@@ -62,7 +62,7 @@ export function createTileAction(): UseAction {
 function useHeldItemOnTile(i: number, j: number) {
   const { tool } = player;
   const tile = getTile(i, j);
-  if (isHeldItemUseless() && useWhatWasMeant(!!tile?.isTilled)) return;
+  if (isHeldItemUseless() && useLikelyTarget(!!tile?.isTilled)) return;
   // only a click on the square itself undoes the tilling
   if (tool === 'enxada' && tile?.isTilled && !tile.crop) {
     toast('Já está arado: plante uma semente, ou are mais adiante.');

@@ -39,6 +39,6 @@ function fight() {
 /** Returns the attack that the phone's button does during a fight; otherwise null. */
 export const findAttackAction = hook((): UseAction | null =>
   doesButtonAttack()
-    ? { verb: 'Atacar', usesHeldItem: true, hasNothingToDo: !wouldStrokeHit(), use: fight }
+    ? { buttonLabel: 'Atacar', usesHeldItem: true, hasNothingToDo: !wouldStrokeHit(), use: fight }
     : null,
 );

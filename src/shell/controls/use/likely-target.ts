@@ -25,10 +25,11 @@ function isAtItsBuilding({ id }: Spot): boolean {
 }
 
 /**
- * Uses or names what the player probably meant when nothing in reach can be used. Returns true if there was something.
- * `isTilledAhead`: the square ahead is tilled, so the player hardly means a thing without a mark.
+ * Called when nothing in reach can be used: uses the thing that the player probably meant, or tells them to come closer
+ * to it. Returns false if there is no such thing. `isTilledAhead`: the square ahead is tilled, so the player more
+ * likely means that square than a thing without a mark on the ground.
  */
-export function useWhatWasMeant(isTilledAhead: boolean): boolean {
+export function useLikelyTarget(isTilledAhead: boolean): boolean {
   if (touch.on && player.tool === 'espada') return false; // the button said "Atacar" (attack)
   // a building site to which the player can deliver something is used from as far away as with a click; any other site
   // (`semPerto`) only from close by, where a message says what is missing

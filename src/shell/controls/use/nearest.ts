@@ -18,7 +18,9 @@ interface ReadyAnimal {
 /** Returns the nearest animal with something to collect. Implemented by `household/animals.ts`. */
 export const findReadyAnimal = hook((): ReadyAnimal | null => null);
 
-/** Returns the action that turns the player to a spot and uses it. On another player's farm, `use` replaces `useSpot`. */
+/**
+ * Returns the action that turns the player to a spot and uses it. On another player's farm, `use` replaces `useSpot`.
+ */
 export const createTurnAndUseAction = (spot: Spot, use: (id: string) => void = useSpot) =>
   createSpotAction(spot, () => {
     const { id, x, z, usePoint } = spot;
@@ -39,7 +41,7 @@ export function findNearestAction(): UseAction | null {
     readyAnimal?.distance ?? USE_DISTANCE,
   );
   if (spot) return createTurnAndUseAction(spot);
-  if (readyAnimal) return { verb: 'Pegar', use: () => readyAnimal.collect() };
+  if (readyAnimal) return { buttonLabel: 'Pegar', use: () => readyAnimal.collect() };
   const nearestSpot = nearest(spots, distanceOf, USE_DISTANCE);
   if (!nearestSpot) return null;
   // prefers the spot whose mark the player stands on: a trough, if the well beside it is nearer but the can is full

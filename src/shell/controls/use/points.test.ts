@@ -94,7 +94,7 @@ test('a use point is on the first side where there is room and nothing is tilled
 test('the use points of troughs, sale signs and doors are where the player can use them', () => {
   addTestBuilding(3, { type: 'galinheiro', quarterTurns: 1, troughPosition: { x: 21, z: 20 } });
   const trough = addSpot('cocho:3', 21, 20);
-  const sign = addSpot('terreno:1,0', 5, 5, { outDirection: [-1, 0] });
+  const sign = addSpot('terreno:1,0', 5, 5, { directionFromFarm: [-1, 0] });
   const signWithoutDirection = addSpot('terreno:0,1', 5, 5);
   const stall = addSpot('barraca', 0, 20);
   const door = addSpot('casa', 0, 0);

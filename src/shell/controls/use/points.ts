@@ -33,7 +33,7 @@ interface UseBase {
   /** position of the pen's trough */
   troughPosition?: Pos | undefined;
   /** on a sale sign: direction away from the fence */
-  outDirection?: readonly [dx: number, dz: number];
+  directionFromFarm?: readonly [dx: number, dz: number];
 }
 
 /**
@@ -43,9 +43,9 @@ interface UseBase {
 export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
   const [spotKind = '', buildingId] = spot.id.split(':');
   if (spotKind === 'terreno') {
-    const { x, z, outDirection } = spot;
-    return outDirection
-      ? { spotKind, x, z, quarterTurns: 0, half: 0.3, own: [], outDirection }
+    const { x, z, directionFromFarm } = spot;
+    return directionFromFarm
+      ? { spotKind, x, z, quarterTurns: 0, half: 0.3, own: [], directionFromFarm }
       : null;
   }
   if (spotKind === 'casa')
@@ -87,7 +87,7 @@ function usoCands({
   quarterTurns,
   half: edgeDistance,
   troughPosition,
-  outDirection,
+  directionFromFarm,
 }: UseBase): UsePointCandidate[] {
   const pointAtSide = (side: number, distance: number, from: Pos = { x, z }) =>
     frontPt(from.x, from.z, quarterTurns + side, distance);
@@ -100,8 +100,8 @@ function usoCands({
     ];
   const distance = edgeDistance + USO_R;
   if (spotKind === 'casa') return [pointAtSide(0, distance)];
-  if (outDirection)
-    return [{ x: x + distance * outDirection[0], z: z + distance * outDirection[1] }];
+  if (directionFromFarm)
+    return [{ x: x + distance * directionFromFarm[0], z: z + distance * directionFromFarm[1] }];
   return [0, 1, 3, 2].map((side) => ({
     ...pointAtSide(side, distance),
     needsClearLine: true,

@@ -6,7 +6,7 @@ import { hasNothingToDo } from './player-position';
 /** What the Use action would do, and how the phone's button shows it. */
 export interface UseAction {
   /** the button's label, if it has one */
-  verb: string | null;
+  buttonLabel: string | null;
   /** done with the held item; otherwise with bare hands */
   usesHeldItem?: boolean;
   /** there is nothing to do now: pressing the button only says why */
@@ -22,7 +22,7 @@ export interface UseAction {
 export function createSpotAction(spot: Spot, use: () => void): UseAction {
   const { kind, idSuffix } = parseSpotId(spot.id);
   return {
-    verb: kind?.currentVerb?.(idSuffix) ?? kind?.verb ?? 'Usar',
+    buttonLabel: kind?.currentButtonLabel?.(idSuffix) ?? kind?.buttonLabel ?? 'Usar',
     usesHeldItem: kind?.tool === player.tool,
     hasNothingToDo: hasNothingToDo(spot),
     spotId: spot.id,

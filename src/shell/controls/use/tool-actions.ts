@@ -23,7 +23,7 @@ function isRipeCropNearer(thing: Pos): boolean {
 export const createToolActionFinder =
   <T extends Pos>(
     tool: string,
-    verb: string,
+    buttonLabel: string,
     findThing: (x: number, z: number, maxDistance: number) => T | null,
     createTarget: (thing: T) => Target,
   ) =>
@@ -32,7 +32,7 @@ export const createToolActionFinder =
     const thing = findThing(player.pos.x, player.pos.z, CLICK_REACH);
     if (!thing || isRipeCropNearer(thing)) return null;
     return {
-      verb,
+      buttonLabel,
       usesHeldItem: true,
       use: () => runWhenPlayerIsFree(() => act(createTarget(thing)), thing),
     };
