@@ -1,5 +1,4 @@
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
-import { view } from '../../engine/core/page';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
@@ -13,6 +12,7 @@ import { AREA, AREAS, areaToWorld, rr } from '../inner/areas';
 import { currentArea, enterArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import type { AreaAnimation } from '../scenery/area-animation';
+import { placeCamera } from '../scenery/view';
 import { campEvento } from '../story/mission';
 
 /** Light and animation of the cove, once it is built. */
@@ -42,18 +42,13 @@ AREAS[AREA.cais] = {
     );
   },
   onExit: ilhaSairCais,
-  // The camera is high at the door, and moves down as the player walks out to the pier.
+  // At the door the camera is near and looks far ahead, so that the lintel stays below the player. As the player walks
+  // away, it moves down to show the sky.
   placeCamera: (cameraPos, lookTarget, zoom) => {
-    const { x, z } = player.pos;
-    const pierProgress = smoothstep(clamp((areaToWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
-    const distance = view.portraitFactor * zoom;
-    cameraPos.set(
-      x,
-      lerp(8.5, 6.4, pierProgress) * distance,
-      z + lerp(8, 12.2, pierProgress) * distance,
-    );
-    // looks beyond the player, so that the toolbar doesn't cover them
-    lookTarget.set(x, lerp(1.4, 2, pierProgress), z - lerp(2.2, 4, pierProgress));
+    const { z } = areaToWorld(AREA.cais, 0, 4.8);
+    const atDoor = 1 - smoothstep(clamp((z - player.pos.z) / 4, 0, 1));
+    placeCamera(cameraPos, lookTarget, lerp(1, 0.85, atDoor) * zoom, lerp(1, 0.5, atDoor));
+    lookTarget.z -= 3 * atDoor;
   },
   updateLight: (night, evening) => coveAnimation?.updateLight(night, evening),
   animate: (dt) => coveAnimation?.animate(dt),
