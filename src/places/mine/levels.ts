@@ -2,11 +2,18 @@ import { loadModule } from '../../farm/load-module';
 import { keyOf } from '../../farm/page';
 import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
+import { placeCamera } from '../scenery/view';
 import { mineOresDe } from './veins';
 
 // The seven levels of the mine. Their models are built from these definitions when they are first needed.
 
-const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText'> = {
+const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText' | 'placeCamera'> = {
+  // The camera is near and looks ahead, to show the walls, the lanterns and the next tunnel. It stays so high that the
+  // exit's frame doesn't cover the player on arrival.
+  placeCamera: (cameraPos, lookTarget, zoom) => {
+    placeCamera(cameraPos, lookTarget, 0.85 * zoom, 0);
+    lookTarget.z -= 3.5;
+  },
   build: async (areaContents, areaIndex) =>
     (await loadModule(() => import('./cave'))).buildCave(areaContents, areaIndex),
   nothingNearbyText: () =>
