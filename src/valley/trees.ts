@@ -153,7 +153,8 @@ function createTrees(random: () => number, colliders: RoundCollider[]): ValleyTr
 /** Trees that hid the waterfall or the village, with their new positions. They keep their index. */
 const MOVED_TREES = [
   [18, -21, 22.5],
-  [42, -8, -20],
+  [42, -4.5, -18],
+  [56, -16, 2],
   [124, -4.5, 12.5],
 ] as const;
 

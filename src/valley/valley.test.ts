@@ -21,7 +21,7 @@ describe('trees and veins in the valley', () => {
         .reduce((sum, n, i) => sum + n * (i + 1), 0);
     const { trees } = createPlantsAndColliders();
     const veins = valleyVeins.map(([, x, z]) => ({ x, z }));
-    expect([trees.length, checksum(trees)]).toEqual([135, -93737245]);
+    expect([trees.length, checksum(trees)]).toEqual([135, -93530667]);
     expect([veins.length, checksum(veins)]).toEqual([40, -2626998]);
     trees.forEach((tree, index) => {
       expect(tree.treeKind).toBeGreaterThanOrEqual(trees[index - 1]?.treeKind ?? 0);

@@ -64,7 +64,7 @@ export function placeValleyCamera(
     cameraPos,
     lookAt,
     zoom,
-    lerp(smoothHeight(lowViewShare), outsideTunnelShare, tunnelExitShare),
+    lerp(smoothHeight(lowViewShare), ARRIVAL_LOW_VIEW_SHARE * outsideTunnelShare, tunnelExitShare),
   );
   rotateAround(cameraPos, player.pos, turn);
   rotateAround(lookAt, player.pos, turn);
@@ -168,6 +168,8 @@ function measureCoveredHeight(cameraPos: Vector3, lookAt: Vector3): number {
   return highestPoint;
 }
 
+/** Camera height at the tunnel's exit, as a `lowViewShare`: so low that the buttons don't cover the waterfall. */
+const ARRIVAL_LOW_VIEW_SHARE = 1.25;
 /** Angle in radians by which the camera turns at the tunnel's exit, so that the waterfall is in the picture. */
 const WATERFALL_TURN = 0.24;
 
