@@ -32,6 +32,9 @@ export const glowMaterialSettings = () => ({
   depthWrite: false,
 });
 
+/** Settings of a material that let light on the ground shine on the soil of beds, too, which is a little higher. */
+export const SHINES_ON_SOIL = { polygonOffset: true, polygonOffsetUnits: -2500 };
+
 /** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `groundGlow`. */
 export const buildLamp = () =>
   blRig('luminaria', () => {
@@ -50,7 +53,11 @@ export const buildLamp = () =>
     }
 
     const glowOptions = { ...glowMaterialSettings(), opacity: 0 };
-    const groundMaterial = new MeshBasicMaterial({ color: 0xffa050, ...glowOptions });
+    const groundMaterial = new MeshBasicMaterial({
+      color: 0xffa050,
+      ...glowOptions,
+      ...SHINES_ON_SOIL,
+    });
     const groundGlow = add(group, discGeo(), groundMaterial, 0.2, 0.07, 0, false);
     groundGlow.scale.setScalar(8.5);
     const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...glowOptions }));

@@ -15,7 +15,7 @@ import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
 import { houseGlow } from '../../engine/models/glow';
-import { glowMaterialSettings } from '../../engine/models/lamp';
+import { glowMaterialSettings, SHINES_ON_SOIL } from '../../engine/models/lamp';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
@@ -34,7 +34,7 @@ const MAX_GLOWS = 40;
 
 const glowMeshes = once(() => {
   const warmColourSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
-  const warmGlow = { ...glowMaterialSettings(), ...warmColourSettings };
+  const warmGlow = { ...glowMaterialSettings(), ...SHINES_ON_SOIL, ...warmColourSettings };
   const lightDiscs = new InstancedMesh(discGeo(), new MeshBasicMaterial(warmGlow), MAX_GLOWS);
   const haloGeometry = new BufferGeometry();
   const halos = new Points(haloGeometry, new PointsMaterial({ ...warmGlow, size: 4.2 }));
