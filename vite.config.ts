@@ -4,7 +4,7 @@ import { bundlePage } from './tools/bundle-page.mjs';
 import { compressFiles } from './tools/compress-files.mjs';
 import { fileList } from './tools/file-list.mjs';
 import { proxyToServer } from './tools/game-server.mjs';
-import { partOfFile } from './tools/page-parts.mjs';
+import { partOfAnyFile } from './tools/page-parts.mjs';
 import { parallelBrowsers } from './tools/parallel-browsers.mjs';
 import { preloadLinks } from './tools/preload-links.mjs';
 import { testBrowserOptions } from './tools/setup.mjs';
@@ -35,7 +35,7 @@ export default defineConfig({
             // three rarely changes, so it stays in the browser's cache when the game is updated
             { name: '3d', test: /node_modules[\\/]three[\\/]/ },
             // one file for each part in which the game loads: with more files, its modules would run in another order
-            { name: partOfFile, debugName: 'parts', includeDependenciesRecursively: false },
+            { name: partOfAnyFile, debugName: 'parts', includeDependenciesRecursively: false },
           ],
         },
       },

@@ -52,7 +52,7 @@ function runCommandOnData(args: readonly string[]): { output: string; succeeded:
       };
     }
     const { output, succeeded } = runCommand(args);
-    // the server may run as a service, with other settings and another data file
+    // a server that runs as a service may have another data file: warn the user that the command hasn't used that one
     const notRunningNote =
       succeeded && !isInUse(dataFile) ? `\n(No server is using ${dataFile} now.)` : '';
     return { output: output + notRunningNote, succeeded };

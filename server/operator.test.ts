@@ -165,11 +165,11 @@ test('the operator can send messages and gifts, silence players and start events
   // new accounts don't get earlier messages; without an account, the device sends the id of the last one that it has
   expect(await readNoticeTexts((await createPlayer('Novata')).request)).toEqual([]);
   const readNoticesOfDevice = async (query = '') => {
-    const { mensagens: notices, ultima: lastNoticeId } = await fetchResponseFields(
+    const { mensagens: notices, ultima: newestNoticeId } = await fetchResponseFields(
       'GET',
       `/mensagens${query}`,
     );
-    return [notices.length, notices[0]?.texto, notices.at(-1)?.id ?? lastNoticeId];
+    return [notices.length, notices[0]?.texto, notices.at(-1)?.id ?? newestNoticeId];
   };
   const [firstCount, , startId] = await readNoticesOfDevice();
   for (let i = 1; i <= 30; i++) runCommand(['message', 'all', `Aviso ${i}`]);

@@ -47,9 +47,9 @@ export async function fetchResponseFields(...requestArguments: Parameters<typeof
   return { status, ...data };
 }
 
+/** Password of all test accounts. */
 export const password = 'segredo';
 
-/** Registers an account. */
 export const registerAccount = async (nick: string) =>
   (await sendRequest('POST', '/register', { nick, password })).data as {
     token: string;

@@ -11,8 +11,8 @@ export async function askServer(_, method, path, headers, body) {
   const TRALVINA_STORE = 'data:application/json,{"pago":true}';
   const NODE_OPTIONS = `--import=${FAST_HASHING_MODULE}`;
   runningServer ??= startServer({ TRALVINA_DATA: ':memory:', TRALVINA_STORE, NODE_OPTIONS });
-  const { port, detach } = await runningServer;
-  detach(); // lets the tests end without waiting for the server, which then stops, too
+  const { port, unref } = await runningServer;
+  unref(); // lets the tests end without waiting for the server, which then stops, too
   const response = await fetch(`http://127.0.0.1:${port}/api${path}`, { method, headers, body });
   return { status: response.status, text: await response.text(), port };
 }

@@ -40,7 +40,8 @@ const serverUrl = `http://127.0.0.1:${server.port}`;
 
 /** Messages that players have received: when each was sent, and how long it took, in ms. */
 const messages = [];
-const recordMessage = ({ at }) => messages.push({ at, latency: performance.now() - at });
+const recordMessage = ({ at: sentAt }) =>
+  messages.push({ sentAt, latency: performance.now() - sentAt });
 
 async function startRooms(tokens) {
   for (let roomIndex = 0; roomIndex < ROOM_COUNT; roomIndex++) {
@@ -98,7 +99,7 @@ async function measureAttack(attackerProcess, attackName) {
   await pause(1);
   const measuredMessages = messages
     .splice(0)
-    .filter(({ at }) => at >= measuredFrom && at < measuredUntil);
+    .filter(({ sentAt }) => sentAt >= measuredFrom && sentAt < measuredUntil);
   return {
     messageTimes: measuredMessages.map(({ latency }) => latency),
     pageTimes,

@@ -152,7 +152,7 @@ function readRenderFigures() {
   };
 }
 
-// keeps the graphics quality constant, so that scenes can be compared
+// switches off the automatic reduction of the graphics, so that scenes can be compared
 gfx.autoOff = true;
 
 /** Creates all icons now, because rendering them later would slow down some of the measured frames. */

@@ -18,7 +18,8 @@ export async function bundlePage(_, entry, replacements, leftOutPattern) {
       const resolvedModule = await this.resolve(path, importer, { ...options, skipSelf: true });
       const modulePath = resolvedModule?.external ? path : resolvedModule?.id.slice(root.length);
       if (leftOutRegExp.test(modulePath)) return { id: 'ABSENT', external: true };
-      // starts with the folder as Vite writes it: on Windows, `root` has backslashes, and Vite would load the module twice
+      // the new path keeps the folder as Vite writes it: `root` has backslashes on Windows, and with these Vite would
+      // load the module a second time
       return (
         replacements[modulePath] &&
         resolvedModule.id.slice(0, root.length) + replacements[modulePath]

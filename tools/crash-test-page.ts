@@ -14,7 +14,7 @@ import { closeAllPanels } from '../src/farm/page';
 import { player } from '../src/farm/player';
 import { applyState, serializeGame } from '../src/farm/saved';
 import { inSeason } from '../src/farm/seasons';
-import { LOJA, lojaComprar, lojaFesta, retryDeliveries } from '../src/live/shop/buying';
+import { lojaComprar, lojaFesta, retryDeliveries, shopState } from '../src/live/shop/buying';
 import { LOJA_PROD, purchaseKey } from '../src/live/shop/products';
 import { AUTO_WINDOWS } from '../src/live/windows';
 import { CAMP, offerOf } from '../src/missions/chain/chain';
@@ -67,8 +67,8 @@ function amountsInBag(savedBag: SavedFarm): ItemAmounts {
     : 0;
   return {
     ...goodsOf(savedBag),
-    missions: finishedMissions.length,
-    mission: missionProgress,
+    finishedMissions: finishedMissions.length,
+    missionProgress,
     order: order.at(-1),
   };
 }
@@ -120,7 +120,8 @@ applyState.wrap((inner) => (farm, keptPlayerData) => {
   inner(farm, keptPlayerData);
   loadedFarmSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
   nextReportType = 'opened';
-  if (!multiplayerRole()) serializeGame(); // on shared farms, the guests' goods load right after this, and the next save reports both
+  // reports the loaded farm now; a shared one is reported with its next save, because the guests' goods load later
+  if (!multiplayerRole()) serializeGame();
 });
 
 // --- an imitation of the app store ---
@@ -179,7 +180,7 @@ function ensureItems(targetBag: Bag, item: string, count: number) {
 
 const FOOD = ['ovo', 'cenoura', 'milho', 'tomate'];
 
-/** Turns amounts of items into changes of the bag of the player who plays the action, multiplied by `factor`. */
+/** Returns how a step changes the bag of the player who plays it: these amounts, multiplied by `factor`. */
 type GetBagChanges = (items?: ItemAmounts, factor?: number) => ItemAmounts;
 
 /** For each action, a function that prepares it for the player to whom `targetBag` belongs, and returns its steps. */
@@ -265,22 +266,29 @@ const ACTIONS: Record<
       const isLastStep = stepIndex === steps.length - 1;
       const finalReward = isLastStep && {
         coins: reward?.coins ?? 0,
-        ...getBagChanges({ ...reward?.items, missions: 1, mission: -6 - 10 * stepIndex }),
+        ...getBagChanges({
+          ...reward?.items,
+          finishedMissions: 1,
+          missionProgress: -6 - 10 * stepIndex,
+        }),
       };
       const stepFields = { id, step: stepIndex };
       return [
         createStep(
           { a: 'campEntrega', ...stepFields },
-          { ...getBagChanges(items, -1), ...getBagChanges({ mission: 5 }) },
+          { ...getBagChanges(items, -1), ...getBagChanges({ missionProgress: 5 }) },
         ),
         createStep(
           { a: 'campPasso', ...stepFields },
-          { ...getBagChanges({ ...givenItems, mission: 5 }), ...finalReward },
+          { ...getBagChanges({ ...givenItems, missionProgress: 5 }), ...finalReward },
           { isAutomatic: true },
         ),
       ];
     });
-    return [createStep({ a: 'campInicia', id }, getBagChanges({ mission: 1 })), ...missionSteps];
+    return [
+      createStep({ a: 'campInicia', id }, getBagChanges({ missionProgress: 1 })),
+      ...missionSteps,
+    ];
   },
   beds(targetBag, getBagChanges, random) {
     const tile = pick(
@@ -312,7 +320,7 @@ const ACTIONS: Record<
       createStep({ a: 'chest', dir: 'take', k: item, n: 5 }, chestChanges(-5)),
     ];
   },
-  // these have no changes: purchases and help are checked as deliveries
+  // no changes are listed for these two: purchases and help arrive later, and `crash-test.mjs` checks them separately
   shop: (_targetBag, _getBagChanges, random) => [
     createStep({ a: 'pay', product: pick(PRODUCTS, random) }),
   ],
@@ -344,7 +352,7 @@ const crashTest = {
     reportToTest('action', { name, guestId, steps, amounts: crashTest.readAmounts() });
   },
 
-  /** Runs one step of an action. */
+  /** Runs one step of an action; `request.a` is the name of what the player does. */
   runStep({ request, tool }: ActionStep) {
     if (tool) player.tool = tool;
     if (request.a === 'pay') {
@@ -357,7 +365,7 @@ const crashTest = {
   /** Fetches purchases, gifts and help now, which the game would do later. */
   fetchDeliveriesNow() {
     if (game.state === 'panel') closeAllPanels();
-    LOJA.lastRequestAt = Number.NEGATIVE_INFINITY;
+    shopState.lastRequestAt = Number.NEGATIVE_INFINITY;
     retryDeliveries();
     void ajudaBusca(true); // fetches help
     if (giftWindow?.isDue(99)) giftWindow.open();

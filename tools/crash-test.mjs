@@ -4,6 +4,8 @@
 // and not older than what had been uploaded. It isn't part of `npm test`, because each kill takes some twenty seconds.
 //
 //   node tools/crash-test.mjs [account|nobody|friends] [KILLS] [SEED] [ACTION]
+//
+// The player has an account (`account`), has none (`nobody`), or shares the farm with a guest (`friends`).
 import { spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -83,7 +85,7 @@ const addAmounts = (amounts, changes, sign = 1) => {
     total[item] = (total[item] ?? 0) + sign * change;
   return Object.fromEntries(Object.entries(total).filter(([, change]) => change));
 };
-/** Returns a farm's amounts without the deliveries that have arrived on it, and without their goods. */
+/** Subtracts from a farm's amounts the deliveries that have arrived: their keys, and the goods that they brought. */
 const withoutDeliveries = (amounts) =>
   [...deliveries].reduce(
     (remainingAmounts, [item, { changes }]) =>
@@ -293,7 +295,7 @@ async function createPlayer(gameMode, nick, farm) {
   const player = await openBrowser({
     gameMode,
     id,
-    keys: { alone: singlePlayerStorageKey },
+    storageKeys: { alone: singlePlayerStorageKey },
     profile: join(folder, nick),
   });
   await player.page.goto(gameUrl('img/icone.svg'));
@@ -318,7 +320,7 @@ async function startNewFarm(killIndex) {
   Object.assign(farmRecords, { alone: { savedStates: [] }, host: { savedStates: [] } });
   const farm = JSON.parse(readFileSync(join(root, 'tests/farm.json'), 'utf8'));
   Object.assign(farm, { workers: [], waiting: {}, tut: -1, savedAt: Date.now() });
-  farm.missao = { v: 2, f: ['bosque'] };
+  farm.missao = { v: 2, f: ['bosque'] }; // version of the format, and finished missions
   const isShared = accountMode === 'friends';
   host = await createPlayer(
     isShared ? 'host' : 'alone',
@@ -334,7 +336,7 @@ async function startNewFarm(killIndex) {
       VALUES (?, 'Roça', ?, ?, ?, 23, ?) RETURNING id`,
       ...[host.id, `CODE${killIndex}`, Date.now(), JSON.stringify(farm), host.id],
     );
-    host.keys.host = `trv-online-${id}`;
+    host.storageKeys.host = `trv-online-${id}`;
   }
   await openHostsFarm();
 }
@@ -383,14 +385,14 @@ function isOnOtherFarm(key, delivery) {
 
 /** Opens the host's farm again and checks it. `isOnlyConnectionLost`: the page is still open and reconnects. */
 async function openHostsFarm(isOnlyConnectionLost = false) {
-  const { page, keys, gameMode } = host;
+  const { page, storageKeys, gameMode } = host;
   let savedOnDeviceAt = 0;
   if (!isOnlyConnectionLost) {
     await page.goto(gameUrl('img/icone.svg')); // leaving the page reports the farm's state once more
     loadedFarm = undefined;
     currentFarmRecord = farmRecords[gameMode];
     savedOnDeviceAt = readSaveTime(
-      await page.evaluate((key) => localStorage.getItem(key) ?? undefined, keys[gameMode]),
+      await page.evaluate((key) => localStorage.getItem(key) ?? undefined, storageKeys[gameMode]),
     );
   }
   const lastSavedAt = Math.max(savedOnDeviceAt, readSaveTime(readServerFarm(gameMode)));
@@ -467,6 +469,7 @@ async function finishAction(isAfterKill = false) {
 async function sendHelp() {
   const helpKey = `p${Math.floor(random() * 1e9).toString(36)}`;
   await requestServer('GET', `/mundo/fazenda/${host.id}`, friend.token);
+  // kind of help, its key, and the fish
   const itens = [{ t: 'peixe', k: helpKey, d: { p: 'lambari' } }];
   await requestServer('POST', `/ajuda/${host.id}`, friend.token, { itens });
   const { id } = queryRow('SELECT id FROM helps WHERE key = ?', helpKey);

@@ -27,11 +27,11 @@ async function startProgram(programFile, env) {
     port: serverInfo.port,
     host: serverInfo.host,
     /** path of the server's database */
-    file: serverInfo.file,
+    databaseFile: serverInfo.file,
     pid: server.pid,
     exitReason,
     /** lets this process end without waiting for the server, which then stops, too */
-    detach() {
+    unref() {
       server.unref();
       server.channel?.unref();
     },

@@ -58,7 +58,8 @@ for (const file of startModules.keys()) {
 
 // --- check: modules that handle requests from friends' devices must load with the game ---
 
-const REQUEST_HANDLER_PATTERN = /(?:= |: |^)(?:deed|onGuestRequest|defineHelp|onRelay)\(/m;
+/** Matches calls of the functions that define such a handler. */
+const REQUEST_HANDLER_PATTERN = /(?:= |: |^)(?:deed|onGuestRequest|defineVisitorHelp|onRelay)\(/m;
 for (const file of files) {
   if (
     !/(?<!\.test)\.ts$/.test(file) ||

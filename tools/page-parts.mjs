@@ -36,12 +36,12 @@ export function listStartModules() {
 /** Result of `listStartModules`, which is called only when a part is first needed. */
 let cachedPartByFile;
 
-/** Returns the part that contains a module; undefined if the module is loaded only when needed. */
-export function partOfModule(file) {
+/** Returns the part that contains a module of the game; undefined if the module is loaded only when needed. */
+export function partOfGameModule(file) {
   cachedPartByFile ??= listStartModules();
   return cachedPartByFile.get(relative(root, file));
 }
 
 /** Returns the part into which Vite puts a file. Packages, and Vite's own modules, belong to the first part. */
-export const partOfFile = (file) =>
-  file.startsWith('\0') || file.includes('node_modules') ? PARTS[0] : partOfModule(file);
+export const partOfAnyFile = (file) =>
+  file.startsWith('\0') || file.includes('node_modules') ? PARTS[0] : partOfGameModule(file);

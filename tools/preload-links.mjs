@@ -1,5 +1,5 @@
 // @ts-check
-import { partOfModule } from './page-parts.mjs';
+import { partOfGameModule } from './page-parts.mjs';
 
 /** @import { HtmlTagDescriptor, Plugin, Rolldown } from 'vite' */
 
@@ -17,7 +17,7 @@ export const preloadLinks = () => ({
       /** @type {Map<string, Rolldown.OutputChunk>} */
       const chunkByPart = new Map();
       for (const chunk of chunkList) {
-        for (const part of new Set(chunk.moduleIds.map(partOfModule))) {
+        for (const part of new Set(chunk.moduleIds.map(partOfGameModule))) {
           if (!part) continue;
           // if a part were in several files, some modules would run before the ones that they extend
           if (chunkByPart.has(part))
@@ -80,7 +80,8 @@ export const preloadLinks = () => ({
           ...link,
           injectTo: /** @type {const} */ ('head'),
         })),
-        // `boot.ts` adds these links to the page later: at once, they would slow down the farm's own files
+        // a template with the links for the rest of the game: `boot.ts` adds them to the page later, because at once
+        // they would slow down the farm's own files
         {
           tag: 'template',
           attrs: { id: 'upstairs' },

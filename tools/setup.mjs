@@ -114,7 +114,7 @@ export function refreshPackages() {
   installPackages(!packagesByPath || 'node_modules/vite' in packagesByPath);
 }
 
-/** Exits if the game isn't built. */
+/** If the game isn't built, prints how to build it and exits. */
 export function exitUnlessBuilt() {
   if (existsSync(join(root, 'dist-server')) && existsSync(join(root, 'dist'))) return;
   console.error('The game is not built yet: run `npm ci` and `npm run build`.');

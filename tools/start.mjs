@@ -21,7 +21,7 @@ if (canBuild()) runOrExit('node', [join('tools', 'server.mjs'), 'free']);
 build();
 // a full disk or a closed terminal stops the log, but mustn't stop the game
 for (const outputStream of [process.stdout, process.stderr]) outputStream.on('error', () => {});
-const { port, host, file, stop } = await keepRunning(startGame, {
+const { port, host, databaseFile, stop } = await keepRunning(startGame, {
   TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
   ...(isForFriends && { TRALVINA_HOST: '0.0.0.0' }),
 }).catch(() => process.exit(1)); // the server has printed the reason
@@ -47,4 +47,4 @@ if (isPublic) {
     console.log(`for friends in this network: http://${address}:${port}/`);
   }
 }
-console.log(`Accounts and farms are stored in ${file}`);
+console.log(`Accounts and farms are stored in ${databaseFile}`);

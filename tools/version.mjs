@@ -32,7 +32,7 @@ function checksumOfSources() {
 
 /**
  * Returns the next version: its number (`build`) and the checksum of its sources (`of`). The number depends on the
- * minutes since `NUMBERING_START`, so it is higher than the last one even on a new machine, which doesn't know that.
+ * minutes since `NUMBERING_START`, so it is higher than the last one even on a new machine, where that one isn't known.
  */
 export function nextVersion(lastVersion, checksum, now = Date.now()) {
   if (lastVersion?.of === checksum) return lastVersion;

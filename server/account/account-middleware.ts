@@ -1,14 +1,14 @@
 import type { Context } from 'hono';
 import { createMiddleware } from 'hono/factory';
-import { refuse, refuseWithDelay, requestHousehold, sharedNetworkFactor } from '../core/http';
+import { limitFactorForNetwork, refuse, refuseWithDelay, requestHousehold } from '../core/http';
 import { burstLimit } from '../core/limits';
 import { type Account, findAccountByToken } from './accounts';
 
-/** Type of Hono's context for requests with an account. */
+/** Variables in Hono's context of a request with an account. */
 export interface AccountEnv {
   Variables: { account: Account };
 }
-/** Type of Hono's context for requests with or without an account. */
+/** Variables in Hono's context of a request with or without an account. */
 export interface OptionalAccountEnv {
   Variables: { account: Account | undefined };
 }
@@ -16,11 +16,11 @@ export interface OptionalAccountEnv {
 export const readToken = (context: Context) =>
   context.req.header('authorization')?.match(/^Bearer ([\w-]{1,100})$/)?.[1] ?? '';
 
-/** Limits an account's requests, per second and at once. The game sends far fewer. */
+/** Limits an account's requests: their average per second, and the most in one burst. The game sends far fewer. */
 const canSendRequest = burstLimit(5, 40);
 /**
- * Limits a household's requests without an account, per second and at once. The limit is high, because a whole school
- * may share an address.
+ * Limits a household's requests without an account: their average per second, and the most in one burst. The limit is
+ * high, because a whole school may share an address.
  */
 const canSendAnonymously = burstLimit(30, 600);
 
@@ -31,7 +31,7 @@ export const identifyAccount = createMiddleware<OptionalAccountEnv>(async (conte
   if (
     !(account
       ? canSendRequest(account.id)
-      : canSendAnonymously(household, 1 / sharedNetworkFactor(household)))
+      : canSendAnonymously(household, 1 / limitFactorForNetwork(household)))
   ) {
     await refuseWithDelay('Calma! Espere um pouquinho.');
   }

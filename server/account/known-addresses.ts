@@ -1,14 +1,14 @@
 import { defineTables, sql } from '../core/database';
 import { sha256 } from './accounts';
 
-// The addresses from which each account was used lately. A player who signs in from one of them isn't refused because
-// of wrong passwords that were tried for other accounts, or from other households.
+// The table `places` holds the addresses from which each account was used lately. A player who signs in from one of
+// them isn't refused because of wrong passwords that were tried for other accounts, or from other households.
 
 defineTables(
   'places',
   `CREATE TABLE places (
     account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
-    -- hash of the account's id and an address
+    -- hash of the account's id and the address
     place TEXT NOT NULL,
     used INTEGER NOT NULL,
     PRIMARY KEY (account, place)

@@ -97,8 +97,8 @@ function parseSwitch(argument = ''): boolean {
 
 function formatReport({
   at,
-  by,
-  author,
+  by: reporterNick,
+  author: reportedNick,
   gone: isAccountGone,
   reason,
   text,
@@ -110,17 +110,26 @@ function formatReport({
     (contextMessage) =>
       `${contextMessage.id === reportedMessageId ? '  >' : '   '} ${contextMessage.nick}: ${contextMessage.text}`,
   );
-  const reportedPlayer = isAccountGone ? `${author} (account deleted)` : author;
+  const reportedPlayer = isAccountGone ? `${reportedNick} (account deleted)` : reportedNick;
   return [
-    `${formatTime(at)}  ${by} reported ${reportedPlayer}: ${reason}. ${text}`,
+    `${formatTime(at)}  ${reporterNick} reported ${reportedPlayer}: ${reason}. ${text}`,
     ...messageLines,
   ].join('\n');
 }
 
 /** Formats a letter. Its text is indented, so that players can't fake the first line of another letter. */
-function formatLetter({ id, at, nick, kind, title, text, photo, client }: Letter): string {
-  const sender = `${nick ?? 'without an account'} (${toOneLine(client)})`;
-  const firstLine = `${id}  ${formatTime(at)}  ${sender}  ${kind}: ${toOneLine(title)}${photo ? '  [photo]' : ''}`;
+function formatLetter({
+  id,
+  at,
+  nick,
+  kind,
+  title,
+  text,
+  photo: hasPhoto,
+  client: platformAndBuild,
+}: Letter): string {
+  const sender = `${nick ?? 'without an account'} (${toOneLine(platformAndBuild)})`;
+  const firstLine = `${id}  ${formatTime(at)}  ${sender}  ${kind}: ${toOneLine(title)}${hasPhoto ? '  [photo]' : ''}`;
   return `${firstLine}\n${text.replace(/^/gm, '    ')}`;
 }
 
@@ -163,7 +172,7 @@ const COMMANDS: Record<string, Command> = {
     usage: 'NICK',
     description: 'lets a silenced player write again; if the account is deleted, frees its nick',
     run(nick = '') {
-      // if the account is deleted, only its nick's silence is stored
+      // a nick stays silenced after its account was deleted, so there may be no player to find
       if (endSilence(nick) && !findAccount(nick)) return `The nick ${nick} is free again.`;
       return `${findPlayer(nick).nick} can write in the chat.`;
     },

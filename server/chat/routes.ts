@@ -53,8 +53,8 @@ const reportLimit = rateLimit(10, 3600);
  */
 const reservedMessageLimit = rateLimit(5, 30);
 /**
- * Messages that all players of one household together may send under `reservedMessageLimit`, in half a minute. The
- * limit is high, because a school class may share an address.
+ * Total of the messages that `reservedMessageLimit` allows the players of one household, in half a minute. The limit is
+ * high, because a school class may share an address.
  */
 const householdReservedMessageLimit = rateLimit(150, 30);
 /**
@@ -146,10 +146,10 @@ const reportSchema = v.object({
   build: v.optional(integer(), 0),
 });
 
-/** Returns a message with its author's nick and look, or undefined if the account itself has written the message. */
-function withAuthor(accountId: number, message: Message | undefined) {
+/** Returns a message with its author's nick and look; undefined if there is none, or if the reader has written it. */
+function withAuthor(readerId: number, message: Message | undefined) {
   const author =
-    message && message.author !== accountId ? findPerson(accountId, message.author) : undefined;
+    message && message.author !== readerId ? findPerson(readerId, message.author) : undefined;
   if (!message || !author) return undefined;
   return {
     ...toWireMessage(message),
@@ -161,7 +161,8 @@ function withAuthor(accountId: number, message: Message | undefined) {
 
 export const chatRoutes = new Hono<AccountEnv>()
   .use('/chat/*', requireAccount)
-  // Numbers of new messages and the latest ones. `vm` and `va` are the ids of the last messages to all players, and to
+  // Returns how many new messages each channel has, and the latest new ones from friends: to all their friends
+  // (`ultima`), and private (`ultimaPriv`). `vm` and `va` are the ids of the last messages to all players, and to
   // friends, that the page has shown.
   .get('/chat/novidades', (context) => {
     const { id: accountId } = context.var.account;
@@ -180,7 +181,8 @@ export const chatRoutes = new Hono<AccountEnv>()
       agora: Date.now(),
     });
   })
-  // all friends, with the number of their unread private messages (`novas`) and the latest private message (`ult`)
+  // all friends, with the number of their unread private messages (`novas`) and the latest private message (`ult`,
+  // which was sent at `em`)
   .get('/chat/conversas', (context) => {
     const { id: accountId } = context.var.account;
     const unreadCounts = countUnreadByAuthor(accountId);

@@ -71,8 +71,8 @@ function wordPattern(word: string): string {
   const spacedSuffixPattern = word.endsWith('*') ? `(?:${SEPARATORS_PATTERN}[a-z](?![a-z]))*` : '';
   const joinedOrSpacedPattern = `${joinedPattern}|${[...letters].join(SEPARATORS_PATTERN)}${spacedSuffixPattern}`;
   if (letters.length < 4) return joinedOrSpacedPattern;
-  // Allow blanks between the letters, too, but then no other letters before or after them: "comer da horta" is
-  // harmless, although it contains "mer da".
+  // Also allow blanks at only some places, as in "mer da". Then no letters may come before the word, because "comer da
+  // horta" is harmless. So is a blank at the word's `_`, as in "a cor no céu".
   const harmlessBlankIndex = parts.length > 1 ? parts[0]?.length : 0;
   const lettersWithBlanks = otherLetters.map(
     (letter, letterIndex) =>

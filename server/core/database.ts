@@ -111,12 +111,13 @@ export function openWithoutMigrating(dataFile: string): void {
   database = new Database(dataFile);
   database.pragma('synchronous = NORMAL');
   database.pragma('foreign_keys = ON');
+  // how many migrations (`done`) of each feature (`family`) have run
   database.exec(
     'CREATE TABLE IF NOT EXISTS steps (family TEXT PRIMARY KEY, done INTEGER NOT NULL)',
   );
 }
 
-/** Returns each feature's migrations, and how many of them the open database has run. */
+/** Returns each feature's migrations, and how many of them have run in the open database, from its table `steps`. */
 function getMigrationProgress() {
   const selectRunCount = database.prepare<[string], { done: number }>(
     'SELECT done FROM steps WHERE family = ?',

@@ -9,7 +9,7 @@ const farmSummarySchema = v.object({
   profile: orDefault(v.object({ lvl: orDefault(integer(1), 1) }), { lvl: 1 }),
 });
 
-/** Returns a farm as JSON. Refuses one that is larger than any real farm: a few of them would fill the disk. */
+/** Returns a farm as JSON. Refuses a farm that is larger than any real one: players could fill the disk with them. */
 export function farmToJson(farm: unknown, maxBytes = MAX_FARM_BYTES): string {
   const json = JSON.stringify(farm);
   if (Buffer.byteLength(json) > maxBytes) refuse(413, 'A fazenda não foi salva: é grande demais.');

@@ -88,7 +88,8 @@ const refuseTooLarge = (): never =>
 
 /**
  * Limits the memory for request bodies that are still arriving, in bytes: for each account (or for each network, if the
- * request has no account) and in total. One farm always fits, so that nobody can keep others from saving their farms.
+ * request has no account) and in total. Each of them may always send one farm, even if the total is used up, so that
+ * nobody can keep others from saving their farms.
  */
 export const incomingBytesLimit = capacityLimit(MAX_FARM_BYTES, 4 * 1024 * 1024, 64 * 1024 * 1024);
 
@@ -157,11 +158,14 @@ export function networksOf(address: string): string[] {
  */
 export const householdOf = (address: string): string => networksOf(address).at(-2) ?? address;
 
-/** Returns the widest network that one home may have (/48). Limits by it are high enough for neighbours to share. */
+/**
+ * Returns the widest network that one home may have (/48). Neighbours may share such a network, so rate limits that
+ * count by it must be high.
+ */
 export const widestNetworkOf = (address: string): string => networksOf(address)[0] ?? address;
 
 /** Returns the factor for a network's rate limits: 10 if many players share the network, as in a school, else 1. */
-export const sharedNetworkFactor = (network: string): number =>
+export const limitFactorForNetwork = (network: string): number =>
   settings.sharedAddresses.some((address) =>
     networksOf(normalizeAddress(address)).includes(network),
   )

@@ -42,9 +42,14 @@ const CLOSE_TIMEOUT = 1;
 const PAGE_CLOSED = 1001;
 /** Maximum size of the first frame, which authenticates, in bytes. */
 const MAX_AUTH_BYTES = 4096;
-/** Limits an account's new connections, per second and at once. A disconnected page retries every four seconds. */
+/**
+ * Limits an account's new connections: their average per second, and the most in one burst. A disconnected page retries
+ * every four seconds.
+ */
 const canConnect = burstLimit(0.5, 15);
-/** Limits the frames that an account sends on all its connections together, per second and at once. */
+/**
+ * Limits the frames that an account sends on all its connections: their average per second, and the most in a burst.
+ */
 const canSendFrame = burstLimit(150, 1500);
 /** Maximum size of a frame, in bytes: a host sends the whole farm in one. */
 const MAX_FRAME_BYTES = 1024 * 1024;
@@ -65,9 +70,15 @@ const unsentBytesLimit = capacityLimit(
 );
 /** Memory that an unsent frame needs in addition to its content, in bytes. */
 const FRAME_OVERHEAD = 300;
-/** Limits the bytes that an account sends, per second and at once. Uploads of the single-player farm count, too. */
+/**
+ * Limits the bytes that an account sends: their average per second, and the most in one burst. Uploads of the
+ * single-player farm count, too.
+ */
 export const canSendBytes = burstLimit(128 * 1024, 1.5 * MAX_FRAME_BYTES);
-/** Limits the bytes from a player who isn't a host, per second and at once: the server forwards them to others. */
+/**
+ * Limits the bytes from a player who isn't a host: their average per second, and the most in one burst. This limit is
+ * lower than `canSendBytes`, because the server forwards these bytes to other players.
+ */
 const canGuestSendBytes = burstLimit(32 * 1024, 320 * 1024);
 /** Maximum size of a frame from a player who isn't a host, in bytes. */
 const MAX_GUEST_FRAME_BYTES = 32 * 1024;
@@ -91,8 +102,11 @@ export function sendFrameToAll(receivers: Iterable<Player>, frame: OutgoingServe
   }
 }
 
-/** Called when a player's connection has ended, because the player closed the page or because the connection failed. */
-export const onPlayerDisconnected = hook((_player: Player, _wasPageClosed: boolean): void => {});
+/**
+ * Called when a player's connection has ended. `hasLeftCleanly` is true if the player has closed the page or moved to
+ * another device, and all changes to a shared farm are saved. Other modules add listeners.
+ */
+export const onPlayerDisconnected = hook((_player: Player, _hasLeftCleanly: boolean): void => {});
 
 /**
  * Asks a host to save its farm before it is disconnected or removed from the room. Returns true if the saved farm is
@@ -102,7 +116,10 @@ export const requestLastSave = hook(
   (_player: Player, _isShuttingDown = false): Promise<boolean> | boolean => true,
 );
 
-/** True if the player's device simulates a shared farm. Only such a device sends whole farms. */
+/**
+ * True if the player's device simulates a shared farm. Only such a device sends whole farms. `open-rooms.ts` sets the
+ * implementation.
+ */
 export const isHost = hook((_player: Player): boolean => false);
 
 /**
@@ -145,12 +162,12 @@ export function upgradeToSocket(
 ): void {
   const address = clientAddress(request.socket.remoteAddress, request.headers['x-forwarded-for']);
   socketServer.handleUpgrade(request, connection, firstBytes, (socket) => {
-    limitFrameSize(connection, socket, address, handleConnection(socket, address));
+    limitLongFrames(connection, socket, address, handleConnection(socket, address));
   });
 }
 
 /** Cuts a connection if there is no memory for a long frame, or if the frame takes too long to arrive. */
-function limitFrameSize(
+function limitLongFrames(
   connection: Duplex,
   socket: WebSocket,
   address: string,
@@ -253,8 +270,8 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
   onSocketEvent('message', (data: Buffer, isBinary: boolean) => {
     if (socket.isPaused) return;
     const { length } = data;
+    // without a player, a connection that isn't open was refused by the server, and may send no more frames
     const isOpen = socket.readyState === socket.OPEN;
-    // a connection that was refused may send no more frames
     const isAllowed = player
       ? canSendFrame(player.id) && canSendBytes(player.id, length)
       : isOpen && length <= MAX_AUTH_BYTES;
@@ -316,8 +333,8 @@ async function authenticate(
   const { token, v: protocolVersion, waits: isWaitingForRoom, page: pageId } = result.output;
   const account = findAccountByToken(token);
   const previousPlayer = account && players.get(account.id);
-  // The page may have been suspended while its player moved to another device. This is checked before the version,
-  // because an outdated page would reload and reconnect.
+  // The page may have been suspended while its player moved to another device: don't let it take over from that device.
+  // Check this before the version, because an outdated page would reload, and then take over as a new page.
   if (isWaitingForRoom && previousPlayer && previousPlayer.pageId !== pageId)
     return void socket.close(SIGNED_IN_ELSEWHERE);
   if (protocolVersion !== NET_PROTO) {
@@ -343,15 +360,15 @@ async function authenticate(
   return player;
 }
 
-function removePlayer(player: Player, wasPageClosed = false) {
+function removePlayer(player: Player, hasLeftCleanly = false) {
   if (players.get(player.id) !== player) return;
   players.delete(player.id);
-  onPlayerDisconnected(player, wasPageClosed);
+  onPlayerDisconnected(player, hasLeftCleanly);
 }
 
 /** Closes a player's connection; frames that still arrive from it are ignored. */
-function disconnect(player: Player, closeCode?: number, wasPageClosed = false) {
-  removePlayer(player, wasPageClosed);
+function disconnect(player: Player, closeCode?: number, hasLeftCleanly = false) {
+  removePlayer(player, hasLeftCleanly);
   player.socket.close(closeCode);
 }
 
@@ -392,10 +409,10 @@ function pingRegularly(socket: WebSocket) {
   socket.on('close', () => clearInterval(timer));
 }
 
-deleteAccount.wrap((innerDelete) => (accountId) => {
+deleteAccount.wrap((originalDelete) => (accountId) => {
   const player = players.get(accountId);
   if (player) disconnect(player);
-  innerDelete(accountId);
+  originalDelete(accountId);
 });
 
 deleteSession.after((_, token) => {

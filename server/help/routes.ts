@@ -20,7 +20,7 @@ defineTables(
     key TEXT NOT NULL,
     detail TEXT,
     at INTEGER NOT NULL,
-    -- 1 when the help is on the owner's stored farm
+    -- 1 when the help has arrived on the owner's farm
     done INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX helps_owner ON helps (owner, done);
@@ -101,7 +101,7 @@ export const helpRoutes = new Hono<AccountEnv>()
       .map((row) => ({ ...toHelpItem(row), meu: row.helper === accountId }));
     return context.json({ itens: helpItems });
   })
-  // confirms that help has arrived on the player's farm, and that the farm is stored
+  // marks help as delivered; the page sends this once it has uploaded the farm with that help
   .post('/ajuda/entregue', jsonBody(helpIdsSchema), (context) => {
     const { ids } = context.req.valid('json');
     inTransaction(() => {

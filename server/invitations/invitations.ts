@@ -69,7 +69,7 @@ export function addInvitation(roomId: number, senderId: number, receiverId: numb
   insertInvitation.run(roomId, senderId, receiverId, Date.now() + INVITATION_HOURS * HOUR_MS);
 }
 
-/** Returns a player's invitations. Those from friends come first, and among each other the newest. */
+/** Returns a player's invitations: first those from friends, then the others, each group with the newest first. */
 export const invitationsFor = (accountId: number): Invite[] =>
   selectInvitations
     .all(accountId, Date.now())

@@ -71,6 +71,7 @@ const insertNotice = sql<[number | null, string, string, number]>(
 export const sendNotice = (accountId: number | null, text: string, title = '') =>
   void insertNotice.run(accountId, title, text, Date.now());
 
+/** Inserts a letter. The table `suggestions` holds all kinds of letters. */
 const insertLetter = sql<[number | null, string, string, string, string | null, string, number]>(
   `INSERT INTO suggestions (account, kind, title, text, photo, client, at)
   VALUES (?, ?, ?, ?, ?, ?, ?)`,
@@ -128,13 +129,13 @@ export const letterRoutes = new Hono<OptionalAccountEnv>()
     const earliestTime = Date.now() - NOTICE_DAYS * 24 * 3600_000;
     // Without an account, only the device knows which notices it has shown: `apos` is the last one's id. Without that
     // parameter, the device is new, and shows only later notices.
-    const lastNoticeId = selectNewestNotice.get()?.id ?? 0;
+    const newestNoticeId = selectNewestNotice.get()?.id ?? 0;
     const notices = account
       ? selectUnseenNotices.all(account.id, earliestTime)
-      : selectNoticesAfter.all(queryNumber(context, 'apos', lastNoticeId), earliestTime);
+      : selectNoticesAfter.all(queryNumber(context, 'apos', newestNoticeId), earliestTime);
     return context.json({
       mensagens: notices.map(({ id, title, text }) => ({ id, titulo: title, texto: text })),
-      ultima: lastNoticeId,
+      ultima: newestNoticeId,
     });
   })
   // marks a notice as seen

@@ -90,7 +90,8 @@ export interface PersonRow {
 
 /**
  * Begins an SQL query for people as one account, the viewer, may see them. The query's first parameter is the viewer's
- * id. In the SQL, `me` is the viewer, `p` the person's row of `accounts`, and `f` the person's row of `people`.
+ * id. In the SQL, `me` is the viewer, `p` the person (a row of `accounts`), and `f` the person's farm (a row of
+ * `people`).
  */
 export const SELECT_PERSON_SQL = `WITH me (id) AS (VALUES (?))
   SELECT p.id, p.nick, p.look, f.lvl, f.played,

@@ -218,14 +218,14 @@ export async function kickFromRoom(ownerId: number, accountId: number): Promise<
   removeFromRoom(player, 'O dono tirou você deste servidor.', isSaved ? undefined : 'cut');
 }
 
-onPlayerDisconnected.after((_, player, wasPageClosed) =>
-  leaveRoom(player, wasPageClosed ? 'closed' : 'cut'),
+onPlayerDisconnected.after((_, player, hasLeftCleanly) =>
+  leaveRoom(player, hasLeftCleanly ? 'closed' : 'cut'),
 );
 
-deleteAccount.wrap((innerDelete) => (accountId) => {
+deleteAccount.wrap((originalDelete) => (accountId) => {
   const openRoom = [...openRoomsById.values()].find(({ owner }) => owner === accountId);
   if (openRoom) closeRoom(openRoom, 'O dono fechou o servidor.');
-  innerDelete(accountId);
+  originalDelete(accountId);
 });
 
 /** Returns the room in which an account is playing. */

@@ -4,7 +4,7 @@ import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
 import type { CloudCopy, CloudRev } from '../../src/online/wire';
-import { isReplacementFor } from '../../src/shell/play-sessions';
+import { canReplace } from '../../src/shell/play-sessions';
 import { type AccountEnv, requireAccount } from '../account/account-middleware';
 import { defineTables, sql } from '../core/database';
 import { farmToJson, readFarmSummary, savedFarmSchema } from '../core/farm';
@@ -27,7 +27,7 @@ defineTables(
   'ALTER TABLE solo_farms ADD COLUMN base TEXT',
   'ALTER TABLE solo_farms ADD COLUMN sender TEXT',
   'ALTER TABLE solo_farms ADD COLUMN nth INTEGER NOT NULL DEFAULT 0',
-  // for each session, the revision of the last upload on which the stored farm is based
+  // for each session, the revision of its latest upload that is part of the stored farm's history
   `CREATE TABLE solo_uploads (
     sender TEXT PRIMARY KEY REFERENCES sessions ON DELETE CASCADE,
     rev TEXT NOT NULL
@@ -101,7 +101,7 @@ export const saveRoutes = new Hono()
       if (
         currentFarm &&
         currentFarm.rev !== `${overwrittenRevision}` &&
-        !isReplacementFor(farm, JSON.parse(currentFarm.data))
+        !canReplace(farm, JSON.parse(currentFarm.data))
       ) {
         refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
       }

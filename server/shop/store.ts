@@ -27,7 +27,8 @@ export const checkPurchase = hook(
       });
       if (!response.ok) return 'unknown';
       const { pago: isPaid, conta: buyerId } = v.parse(purchaseCheckSchema, await response.json());
-      // the page gives the store `u` and the account's id as the buyer's id, so no other account can use the purchase
+      // The page has told the store who buys: `u12` is the account with the id 12. So no other account can use the
+      // purchase.
       return isPaid && (buyerId ?? `u${accountId}`) === `u${accountId}` ? 'paid' : 'refused';
     } catch (error) {
       console.error('The store did not answer.', error);

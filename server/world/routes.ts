@@ -33,7 +33,8 @@ defineTables(
   'CREATE INDEX visits_visitor ON visits (visitor)',
 );
 
-// In the SQL below, `me` is the viewer, `p` a row of `accounts`, and `f` that account's row of `people`.
+// In the SQL below, `me` is the viewer, `p` a person (a row of `accounts`), and `f` that person's farm (a row of
+// `people`).
 
 /** End of a query for farms that can be visited. `house` is 0 for players who have never uploaded a farm. */
 const OPEN_FARMS_SQL = `f.open = 1 AND f.house > 0 AND p.id <> me.id AND ${NOT_BLOCKED_SQL} ORDER BY f.played DESC LIMIT ?`;
@@ -47,7 +48,7 @@ const selectLatestFarms = sql<[number, number], PersonRow>(
 /**
  * Returns players whose farms can be visited: first friends, then all others. Both are sorted by when they last played.
  */
-function findFarms(accountId: number, maxCount: number): PersonRow[] {
+function findPlayersToVisit(accountId: number, maxCount: number): PersonRow[] {
   const selectedFriends = selectFriendsFarms.all(accountId, maxCount);
   const friendIds = new Set(selectedFriends.map(({ id }) => id));
   const strangers = selectLatestFarms
@@ -131,7 +132,10 @@ const RANKING_QUERIES = {
 } as const;
 type RankingKind = keyof typeof RANKING_QUERIES;
 
-/** Maximum time for which a ranking stays cached, in ms. A slow query, such as the first one, would keep it longer. */
+/**
+ * Maximum time for which a ranking stays cached, in ms. Needed because that time grows with the duration of the
+ * ranking's query, and a query can be slow, such as the first one.
+ */
 const MAX_RANKING_AGE = 10 * 60_000;
 /** Cached rankings. Each stays cached for a thousand times as long as its query took. */
 const rankingCache: Partial<Record<RankingKind, { expiryTime: number; ranking: RankingEntry[] }>> =
@@ -153,8 +157,8 @@ const MAX_SHOWN_IN_RANKING = 50;
 const parseLimitedNumber = (text: string | undefined, maxNumber: number) =>
   Math.min(maxNumber, Math.max(1, Math.trunc(Number(text)) || maxNumber));
 
-/** Limits an account's visits to farms, per second and at once, because each visit sends a whole farm. */
-const canFetchFarm = burstLimit(0.2, 10);
+/** Counts an account's visit to a farm; false if there are too many. Limited because each visit sends a whole farm. */
+const isWithinVisitLimit = burstLimit(0.2, 10);
 
 export function canVisit(accountId: number, ownerId: number): boolean {
   const farm = selectFarmAccess.get(ownerId);
@@ -192,7 +196,7 @@ export const worldRoutes = new Hono<AccountEnv>()
       curtidas: selectLikeCount.get(accountId)?.n ?? 0,
       aberta: selectFarmAccess.get(accountId)?.open !== 0,
     };
-    const people = findFarms(accountId, maxCount).map(toPerson);
+    const people = findPlayersToVisit(accountId, maxCount).map(toPerson);
     return context.json({
       eu: ownStatus,
       ...(ownPerson?.casa && { minha: { ...ownPerson, eu: true } }),
@@ -248,7 +252,7 @@ export const worldRoutes = new Hono<AccountEnv>()
   .get('/mundo/fazenda/:id{[0-9]+}', (context) => {
     const { id: accountId } = context.var.account;
     const ownerId = Number(context.req.param('id'));
-    if (!canFetchFarm(accountId)) refuse(429, 'Muitas visitas. Descanse um pouco.');
+    if (!isWithinVisitLimit(accountId)) refuse(429, 'Muitas visitas. Descanse um pouco.');
     const farm = canVisit(accountId, ownerId) ? selectFarmForVisitor.get(ownerId) : undefined;
     const owner = findPerson(accountId, ownerId);
     if (!farm || !owner) refuse(404, 'Essa fazenda está fechada para visitas.');

@@ -5,7 +5,6 @@ import { yardSpot } from '../farm/building/pen';
 import type { Building } from '../farm/buildings';
 import { criaCabe, criaCheio, criaLares, criaVagaLar } from './places';
 
-/** Returns a random sex. */
 export const randomSex = () => (randomSource.next() < 0.5 ? 'm' : 'f');
 
 /** Adds a new animal to an animal house; by default it appears at a random spot in the house's yard. */

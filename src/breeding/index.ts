@@ -9,7 +9,7 @@ import './trough';
 import './market';
 import './hatchery/building';
 import './looks/appearance';
-import './following';
+import './following'; // young animals follow their mothers
 import './panel/panel';
 import './slaughter/building';
 import './slaughter/screen';

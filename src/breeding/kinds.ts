@@ -25,11 +25,11 @@ declare module '../farm/animals/animals' {
 
 /** How a kind of animal breeds. */
 export interface CriaDef {
-  /** name of the female */
+  /** what the player reads for a female, such as "Galinha" */
   femaleName: string;
-  /** name of the male */
+  /** what the player reads for a male, such as "Galo" */
   maleName: string;
-  /** name of the young */
+  /** what the player reads for a young animal, such as "Pintinho" */
   youngName: string;
   /** birds: item key of the egg */
   eggItem?: string;

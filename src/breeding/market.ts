@@ -174,7 +174,10 @@ function showBuilding(type: string) {
   toast(`Construa ${articleOf(buildingName)} ${buildingName} para poder comprar os bichos.`);
 }
 
-/** Type of the house that a row of the market still needs; null if there is room, or if the row is locked. */
+/**
+ * Type of the house that the player must build before buying the animal in a row of the market. None if there is room
+ * for the animal, or if the row is locked.
+ */
 const missingHouseType = (rowIndex: number) => {
   const row = BUY[rowIndex];
   return row && !lockLvl(row) ? row.requiredHouseType?.() : null;

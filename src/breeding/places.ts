@@ -32,7 +32,7 @@ const isGrownMale = (a: Animal) => isMale(a) && criaAdulto(a);
 /** The first grown male of a house, who needs no place. */
 export const firstMaleOf = (b: AnimalHouse) => criaDoLar(b.id).find(isGrownMale);
 
-/** Number of adults that need a place in a house. */
+/** Number of places that the animals of a house need: one for each adult, except its first male. */
 export const criaOcupa = (house: AnimalHouse) =>
   criaDoLar(house.id).filter(criaAdulto).length - (firstMaleOf(house) ? 1 : 0);
 

@@ -1,19 +1,19 @@
 import * as v from 'valibot';
 import { booleanSchema } from '../engine/core/schemas';
 import { type Animal, animals } from '../farm/animals/animals';
-import { deed, keySchema, wholeNumber } from '../farm/deed';
+import { deed, keySchema, wholeNumberSchema } from '../farm/deed';
 
 // Fields of a request about an animal or an egg. Guests' devices send these keys to the host, so they can't be renamed.
 const requestFields = {
   /** key of `BREEDING_ACTIONS` */
   op: keySchema,
   /** id of a building */
-  id: v.optional(wholeNumber, 0),
+  id: v.optional(wholeNumberSchema, 0),
   /** index of an animal or an egg */
-  n: v.optional(wholeNumber, 0),
+  n: v.optional(wholeNumberSchema, 0),
   /** `idNumber` of the animal, in case its index has changed */
-  quem: v.optional(wholeNumber, 0),
-  /** item key of an egg; for one in a hatchery also its state, in case its index has changed */
+  quem: v.optional(wholeNumberSchema, 0),
+  /** item key of an egg (`ovo_peru`); for an egg in a hatchery followed by its state, in case its index has changed */
   k: v.optional(keySchema, ''),
   /** for eggs: true to put in as many as fit */
   t: v.optional(booleanSchema, false),
@@ -25,6 +25,7 @@ type BreedingRequest = {
 /** What players can do with their animals ("vende" sells one), by name. Other modules add their own functions. */
 export const BREEDING_ACTIONS: Record<string, (request: BreedingRequest) => void> = {};
 
+/** Runs a request on the host: a deed is an action that changes the shared farm. */
 const criaCmd = deed('cria', requestFields, (request) => {
   if (Object.hasOwn(BREEDING_ACTIONS, request.op)) BREEDING_ACTIONS[request.op]?.(request);
 });

@@ -2,9 +2,9 @@ import * as v from 'valibot';
 import {
   booleanSchema,
   integer,
-  lenientList,
-  lenientRecord,
+  listSkippingInvalid,
   orDefault,
+  recordSkippingInvalid,
   strictList,
   text,
 } from '../engine/core/schemas';
@@ -14,7 +14,11 @@ import { type Animal, animals } from '../farm/animals/animals';
 import { unreadableAnimalIndices } from '../farm/animals/homes';
 import { FIELDS_KEPT_ON_MOVE } from '../farm/building/building';
 import { buildings } from '../farm/buildings';
-import { defineSyncedState, GUEST_RELOAD_TRIGGERS, SYNCED_STATES } from '../farm/shared';
+import {
+  defineSyncedState,
+  RELOAD_GUESTS_WHEN_CHANGED,
+  STATES_BY_MESSAGE_KEY,
+} from '../farm/shared';
 import { CHOC_CAP, chocTipo } from './hatchery/hatching';
 import { chocVisual } from './hatchery/model';
 import { ABATE_DIAS, animalIds, GORDO_MAX } from './kinds';
@@ -49,8 +53,8 @@ const eggSchema = v.tuple([
 const breedingSchema = v.object({
   // an entry that can't be read becomes null, so that the others keep their index; that animal becomes a grown female
   an: orDefault(strictList(v.fallback(v.nullable(traitsSchema), null)), []),
-  choc: orDefault(lenientRecord(lenientList(eggSchema, CHOC_CAP)), {}),
-  comeu: orDefault(lenientList(integer(1)), []),
+  choc: orDefault(recordSkippingInvalid(listSkippingInvalid(eggSchema, CHOC_CAP)), {}),
+  comeu: orDefault(listSkippingInvalid(integer(1)), []),
   v: orDefault(integer(), 0),
 });
 type SavedBreeding = v.InferOutput<typeof breedingSchema>;
@@ -151,7 +155,7 @@ SAVED_SECTIONS.cria = section({
 
 // What guests receive about breeding. Only existing animals are updated: after a sale or a birth, guests' devices load
 // the whole farm again.
-SYNCED_STATES.cr = defineSyncedState({
+STATES_BY_MESSAGE_KEY.cr = defineSyncedState({
   getState: serializeBreeding,
   schema: breedingSchema,
   applyState: (received) => {
@@ -163,4 +167,4 @@ SYNCED_STATES.cr = defineSyncedState({
   },
 });
 
-GUEST_RELOAD_TRIGGERS.cria = () => animals.map(({ idNumber }) => idNumber);
+RELOAD_GUESTS_WHEN_CHANGED.cria = () => animals.map(({ idNumber }) => idNumber);

@@ -3,4 +3,4 @@
 // Imports modules that no other module imports, and some that must be loaded before the higher layers.
 import './models/huts';
 import './models/yard-ground';
-import './world/free-geometries';
+import './world/free-geometries'; // frees the memory of geometries that are no longer drawn

@@ -8,13 +8,19 @@ import { toolOf } from './items';
 import { inside, PUSH_DAMPING, player } from './player';
 import { toolReady, toolSpeed } from './tools';
 
-/** Returns the position of the nearest target for the sword within a distance in metres, or null. */
+/**
+ * Returns the position of the nearest target for the sword within a distance in metres, or null. Implemented by the
+ * sword module.
+ */
 export const nearestFoe = hook((_x: number, _z: number, _maxDistance: number): Pos | null => null);
 
-/** Takes meat from a killed deer next to the player. Returns true if there was one. */
+/** Takes meat from a killed deer next to the player. Returns true if there was one. Implemented by the deer module. */
 export const tryButcherNear = hook((): boolean => false);
 
-/** Applies a sword stroke. `_combo` is its number within a combo; with `_spin`, it hits all around the player. */
+/**
+ * Applies a sword stroke. `_combo` is its number within a combo; with `_spin`, it hits all around the player.
+ * Implemented by the sword module.
+ */
 export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
 
 /** Share of an action's duration after which the tool hits, 0 to 1. */
@@ -49,12 +55,12 @@ export function turnPlayerTo(x: number, z: number): void {
 
 /** Pushes the player towards a point that is too far away for the tool. `reach` is the tool's reach in metres. */
 function stepIntoReach(reach: number, x: number, z: number) {
-  const { pos, knockback } = player;
+  const { pos, pushVelocity } = player;
   const distance = Math.hypot(x - pos.x, z - pos.z);
   const speedPerMetre = (PUSH_DAMPING * (distance - reach)) / distance;
   // don't push a walking player: a guest's device runs this only after the host's answer, and would pull the guest back
   if (distance > reach && player.walkAnimationStrength < 0.15)
-    knockback.set((x - pos.x) * speedPerMetre, 0, (z - pos.z) * speedPerMetre);
+    pushVelocity.set((x - pos.x) * speedPerMetre, 0, (z - pos.z) * speedPerMetre);
 }
 
 /** Starts using a tool, facing the given point if there is one. Replaces the current action. */
@@ -103,7 +109,7 @@ export const MAX_LEAP_DISTANCE = 4.6;
 
 /** Returns the position of the nearest enemy within `maxDistance` metres, or null. */
 export const foeNear = (maxDistance = 3.4) =>
-  inside.indoors ? null : nearestFoe(player.pos.x, player.pos.z, maxDistance);
+  inside.isAwayFromFarm ? null : nearestFoe(player.pos.x, player.pos.z, maxDistance);
 
 /** Starts one sword stroke, towards the position of an enemy if one is given. */
 export const strikeWithSword = hook((target: Pos | null): void => {
@@ -113,6 +119,7 @@ export const strikeWithSword = hook((target: Pos | null): void => {
 
 /** Handles the attack key: strikes with the sword ("espada"), or butchers a killed deer if no enemy is near. */
 export const attack = hook((target = foeNear()): void => {
-  if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
+  if (game.state !== 'playing' || player.act || inside.isAwayFromFarm || !toolReady('espada'))
+    return;
   if (target || !tryButcherNear()) strikeWithSword(target);
 });

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../engine/core/game';
-import { lenientList } from '../engine/core/schemas';
+import { listSkippingInvalid } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { itemOf } from './items';
 import { toast } from './page';
@@ -91,7 +91,7 @@ export const buffsSection = section({
   read: v.pipe(
     v.record(v.string(), v.unknown()),
     v.transform((saved): unknown[] => Object.entries(saved)),
-    lenientList(v.tuple([buffKeySchema, savedBuffSchema])),
+    listSkippingInvalid(v.tuple([buffKeySchema, savedBuffSchema])),
   ),
   write: () =>
     Object.fromEntries(

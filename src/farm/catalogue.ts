@@ -50,7 +50,7 @@ export interface BuildDef {
   /** true if this type can stand outside the farm's land */
   outside?: boolean;
   /** permanent number in the list of types that can be put into storage; if absent, this type can't */
-  stashIndex?: number;
+  storageListPosition?: number;
   /** true for beehives, which produce honey when they are fed */
   hive?: boolean;
   /** the item that a farm with this building can produce, so that orders may ask for it */
@@ -60,7 +60,7 @@ export interface BuildDef {
   /** subtitle of the banner when it is finished, with the default title */
   finishedSubtitle?: string;
   /** factor on the time from feeding its animals to their products; 1 if absent */
-  feedTimeFactor?: number;
+  productionTimeFactor?: number;
 }
 
 const buildDefs = {
@@ -98,7 +98,7 @@ const buildDefs = {
     depth: 1.4,
     description: 'As assombrações não estragam plantas a até 6 metros dele',
     category: 'defesa',
-    stashIndex: 3,
+    storageListPosition: 3,
     buildTime: 8,
   },
   luminaria: {
@@ -112,7 +112,7 @@ const buildDefs = {
     description: 'Acende à noite e ilumina o lugar ao redor',
     requiredLevel: 3,
     category: 'decor',
-    stashIndex: 2,
+    storageListPosition: 2,
     maxPerLand: [3, 2],
     buildTime: 8,
   },
@@ -153,7 +153,7 @@ const buildDefs = {
     isBuiltInstantly: true,
     description: 'Anda 35% mais rápido em cima. Clique em vários quadrados para fazer a estrada',
     category: 'decor',
-    stashIndex: 1,
+    storageListPosition: 1,
   },
   chiqueiro: {
     name: 'Chiqueiro',
@@ -187,7 +187,7 @@ const buildDefs = {
     depth: 3.6,
     cap: 6,
     animal: 'codorna',
-    feedTimeFactor: 0.5,
+    productionTimeFactor: 0.5,
     description: 'Abriga 6 codornas: ovinhos no dobro da velocidade',
     requiredLevel: 2,
     category: 'animais',
@@ -280,7 +280,7 @@ export const PLACEMENT_SCHEMAS = [
 ] as const;
 
 /** Returns as many of the untrusted buildings or sites as fit on a farm with all lands. */
-export function limitToLand<Row extends readonly [id: number, type: string, ...unknown[]]>(
+export function dropExcessBuildings<Row extends readonly [id: number, type: string, ...unknown[]]>(
   savedRows: readonly Row[],
 ): Row[] {
   let freeArea = MAX_LANDS * CELL ** 2;
@@ -330,7 +330,9 @@ export function dims(type: string, quarterTurns = 0): { width: number; depth: nu
     : { width: def.width, depth: def.depth };
 }
 
-/** True for things narrower than 2 m. They can stand close to others and at gates, and are easier to click. */
+/**
+ * True for things narrower than 2 m. They can stand close to others and at gates, and clicks beside them count, too.
+ */
 export function isSmall(type: string): boolean {
   const { width, depth } = dims(type);
   return Math.min(width, depth) < 2;

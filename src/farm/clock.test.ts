@@ -181,7 +181,7 @@ test('dawn runs its steps in order, even if the market throws an error', () => {
 test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, string[]]>([
   [
     'lost plants are in the banner, other news follow',
-    { raidStrength: 3, lost: 2, brokenPieceCount: 1 },
+    { raidStrength: 3, lost: 2, brokenFencePieceCount: 1 },
     { hungry: 1, rain: true },
     [
       'Dia 2 | Enquanto você dormia, as assombrações estragaram 2 plantas',
@@ -218,7 +218,9 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
     replaceHook(rollWeather, () => rain);
     createTilledBed(0, 0, { crop: 'milho' });
     dawn(
-      raid ? { raidStrength: 0, lost: 0, brokenPieceCount: 0, held: false, ...raid } : undefined,
+      raid
+        ? { raidStrength: 0, lost: 0, brokenFencePieceCount: 0, held: false, ...raid }
+        : undefined,
     );
     vi.advanceTimersByTime(1500 + 2900 * 5);
     expect(messages).toEqual(expectedMessages);

@@ -14,6 +14,8 @@ import { seasonDawn } from './seasons';
 import { rollWeather } from './weather';
 import { fillCans } from './well';
 
+// The next four functions are implemented by the modules of the market, the orchard, the workers and the breeding.
+
 /** Starts the market's new day. Returns its news, or ''. */
 export const marketDawn = hook((): string => '');
 
@@ -132,7 +134,7 @@ function otherNews({
   if (lostPlantCount > 0 && !buildings.some((building) => building.type === 'espantalho')) {
     messages.push('Dica: o espantalho protege a horta à noite');
   }
-  if (raid?.brokenPieceCount) {
+  if (raid?.brokenFencePieceCount) {
     messages.push('As assombrações quebraram a cerca de noite: conserte com o martelo');
   } else if (raid?.held) messages.push('A cerca segurou as assombrações a noite toda');
   return messages;

@@ -3,10 +3,10 @@ import { hook } from '../engine/core/hook';
 import { integer, text } from '../engine/core/schemas';
 import { deferSaving } from './page';
 
-// --- schemas for the fields of a deed, which may come from another player ---
+// --- schemas for the fields of a deed (an action that changes the farm), which may come from another player ---
 
 /** Schema for a row or column of the crop grid. */
-export const gridIndex = integer(-1000, 1000);
+export const gridIndexSchema = integer(-1000, 1000);
 /** Schema for a rotation in quarter turns. It reduces the number to 0 to 3. */
 export const quarterTurnsSchema = v.pipe(
   v.number(),
@@ -14,15 +14,15 @@ export const quarterTurnsSchema = v.pipe(
   v.transform((n) => ((Math.trunc(n) % 4) + 4) % 4),
 );
 /** Schema for a number from 0 on, such as an id, or an index in a list that has the same order on every device. */
-export const wholeNumber = integer(0, 1e6);
+export const wholeNumberSchema = integer(0, 1e6);
 /** Schema for a number of items: at least one. */
-export const positiveCount = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(9999));
+export const positiveCountSchema = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(9999));
 /** Schema for a key of a table, or an id. */
 export const keySchema = text(60);
 
 /** A guest's request to the host. */
 export interface GuestRequest {
-  /** name of the request, usually that of a deed */
+  /** name of the request, usually that of a deed, which is an action that changes the farm */
   a: string;
   [field: string]: unknown;
 }
@@ -67,12 +67,15 @@ type Deed<F extends FieldSchemas> = ReturnType<typeof hook<DeedFunction<F>>> & {
   isAllowedOnVisits?: boolean;
 };
 
-/** All deeds by name. */
+/** All deeds (actions that change the farm) by name. */
 const deeds = new Map<string, { isAllowedOnVisits?: boolean }>();
 /** True if visitors of the farm may do this deed. */
 export const canVisitorDo = (name: string): boolean => deeds.get(name)?.isAllowedOnVisits ?? false;
 
-/** Runs a deed on this device. */
+/**
+ * Runs the function of a deed on this device. The farm isn't saved before it has ended. On a visit, another module
+ * makes sure that the farm's owner gets what the deed yields.
+ */
 export const runDeed = hook((run: () => void): void => deferSaving(run));
 
 /**

@@ -33,7 +33,7 @@ beforeEach(() => {
   setFields(game, { state: 'playing', waterMax: 10 });
   setFields(player, { act: null, hp: 100, maxHp: 100, yaw: 0, targetYaw: 0, tool: 'machado' });
   player.pos.set(0, 0, 0);
-  player.knockback.set(0, 0, 0);
+  player.pushVelocity.set(0, 0, 0);
 });
 
 /** Simulates the player for some seconds, at the given frame rate. */
@@ -49,7 +49,7 @@ describe('walking', () => {
   test('the player gets equally far at every frame rate, pushes included', () => {
     const endPositions = [30, 144].map((fps) => {
       player.pos.set(0, 0, 0);
-      player.knockback.set(0, 0, 8);
+      player.pushVelocity.set(0, 0, 8);
       holdKeys('d', 'arrowright', 'shift');
       simulate(1, fps);
       return [player.pos.x, player.pos.z] as const;
@@ -84,7 +84,7 @@ describe('walking', () => {
   ])('%s', (_title, speed, prepare) => {
     holdKeys('a');
     prepare();
-    if (inside.indoors) holdKeys('shift');
+    if (inside.isAwayFromFarm) holdKeys('shift');
     simulate(0.2);
     expect(player.pos.length() / 0.2).toBeCloseTo(speed, 6);
   });

@@ -27,8 +27,8 @@ import {
   tiles,
   tillBlock,
 } from './beds';
-import { actingGuest, deed, gridIndex } from './deed';
-import { defineHelp, reportHelp } from './help';
+import { actingGuest, deed, gridIndexSchema } from './deed';
+import { defineVisitorHelp, reportHelp } from './help';
 import { ITEMS, itemOf } from './items';
 import { reward } from './money';
 import { isTutorialOn, keyOf, toast } from './page';
@@ -40,7 +40,7 @@ import { isRaining, rainStrength } from './weather';
 /**
  * What happens when an item is used on a square of the crop grid. If a ripe crop grows there, any item harvests it.
  */
-interface BedWork {
+interface TileWork {
   /** label of the Use button */
   buttonLabel: string;
   /** returns a message that says why the item can't be used there; undefined if it can */
@@ -52,14 +52,17 @@ interface BedWork {
    * before `whyNotUse`, and `run` must report the help with `reportHelp`. If absent, visitors can never do it.
    */
   whyVisitorCannotUse?(tile?: Tile): string | undefined;
-  /** starts the work; all its effects, `toolWear` included, must be in the callback of `useToolOnBed` */
+  /**
+   * Starts the work by calling `useToolOnBed`. All effects, `toolWear` included, belong in the callback, which runs
+   * when the tool hits the ground.
+   */
   run(tile: Tile): void;
 }
 
 declare module './items' {
   interface ItemDef {
     /** what happens when the item is used on a garden bed */
-    bedWork?: BedWork;
+    tileWork?: TileWork;
   }
 }
 
@@ -121,8 +124,8 @@ export function whyNotUse(item: string, i: number, j: number): string | undefine
   const crop = cropOfSeeds(item);
   if (isRipe(tile)) return undefined;
   if (crop) return whyNotPlant(crop, tile);
-  const bedWork = itemOf(item)?.bedWork;
-  if (bedWork) return bedWork.whyNotUse(i, j, tile);
+  const tileWork = itemOf(item)?.tileWork;
+  if (tileWork) return tileWork.whyNotUse(i, j, tile);
   if (item === 'machado') {
     if (tile?.crop) return CROP_IN_THE_WAY;
     // no hint in the tutorial, which allows only the tool that it names; guests have no tutorial
@@ -135,7 +138,7 @@ export function whyNotUse(item: string, i: number, j: number): string | undefine
   return undefined;
 }
 
-// --- the work itself ---
+// --- working on garden beds ---
 
 /**
  * What a square looks like. A guest's request says what the guest saw, because another player may change the square
@@ -147,7 +150,11 @@ export type TileLook = (typeof TILE_LOOKS)[number];
 export const tileLook = (tile?: Tile): TileLook =>
   isRipe(tile) ? 'ripe' : tile?.crop ? 'planted' : tile?.isTilled ? 'empty' : 'ground';
 
-const tileFields = { i: gridIndex, j: gridIndex, s: v.optional(v.picklist(TILE_LOOKS)) };
+const tileFields = {
+  i: gridIndexSchema,
+  j: gridIndexSchema,
+  s: v.optional(v.picklist(TILE_LOOKS)),
+};
 
 /** Uses the item in the player's hand on a square of the crop grid. */
 export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) => {
@@ -159,18 +166,18 @@ export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) =>
   if (item === 'enxada' && expectedLook && expectedLook !== 'empty' && tileLook(tile) === 'empty')
     return;
   if (tile && isRipe(tile)) {
-    useToolOnBed('semente', tile, () => harvest(tile)); // with a bare hand
+    useToolOnBed('semente', tile, () => harvest(tile)); // 'semente' stands for the bare hand
     return;
   }
-  const bedWork = itemOf(item)?.bedWork;
-  if (bedWork && !toolReady(item)) return;
+  const tileWork = itemOf(item)?.tileWork;
+  if (tileWork && !toolReady(item)) return;
   const refusal = whyNotUse(item, i, j);
   if (refusal) {
     toast(refusal);
     return;
   }
 
-  if (bedWork) bedWork.run(tile ?? makeTile(i, j));
+  if (tileWork) tileWork.run(tile ?? makeTile(i, j));
   else {
     const crop = cropOfSeeds(item);
     if (crop && tile) sowBed(tile, crop);
@@ -270,20 +277,20 @@ const fertiliseBed = (tile: Tile) =>
     () => whyNotFertilise(tile),
   );
 
-ITEMS.enxada.bedWork = {
+ITEMS.enxada.tileWork = {
   buttonLabel: 'Arar',
   whyNotUse: whyNotTill,
   preference: (tile) => (tile?.isTilled || isBedLimitReached() ? 0 : 1),
   run: (tile) => (tile.isTilled ? removeEmptyBed(tile) : tillBed(tile)),
 };
-ITEMS.regador.bedWork = {
+ITEMS.regador.tileWork = {
   buttonLabel: 'Regar',
   whyNotUse: (_i, _j, tile) => whyNotWater(tile),
   preference: (tile) => (tile?.crop ? 1.5 : 1),
   whyVisitorCannotUse: whyVisitorCannotWater,
   run: waterBed,
 };
-ITEMS.adubo.bedWork = {
+ITEMS.adubo.tileWork = {
   buttonLabel: 'Adubar',
   whyNotUse: (_i, _j, tile) => whyNotFertilise(tile),
   run: fertiliseBed,
@@ -319,7 +326,7 @@ export const harvest = hook((tile: Tile, isByWorker = false): void => {
 
 // --- help from visitors; `key` is the tile key of the bed ---
 
-const wateringHelp = defineHelp('regar', {
+const wateringHelp = defineVisitorHelp('regar', {
   apply: (key) => {
     const tile = tiles.get(key);
     if (!tile?.crop || tile.wet) return 0;
@@ -329,7 +336,7 @@ const wateringHelp = defineHelp('regar', {
   ownerMessage: (bedCount) => plural(bedCount, 'canteiro regado', 'canteiros regados'),
 });
 
-const harvestingHelp = defineHelp('colher', {
+const harvestingHelp = defineVisitorHelp('colher', {
   apply: (key, giveToOwner, { c: cropKey }) => {
     const tile = tiles.get(key);
     const type = tile?.crop?.type;
@@ -341,7 +348,7 @@ const harvestingHelp = defineHelp('colher', {
   ownerMessage: (cropCount) => plural(cropCount, 'colhido', 'colhidos'),
 });
 
-export const plantingHelp = defineHelp('plantar', {
+export const plantingHelp = defineVisitorHelp('plantar', {
   apply: (key, _giveToOwner, { c: cropKey }) => {
     const tile = tiles.get(key);
     if (!tile?.isTilled || tile.crop || !isCrop(cropKey)) return 0;

@@ -54,18 +54,21 @@ const helpKinds = new Map<string, Help>();
 export const findHelp = (kind: string) => helpKinds.get(kind);
 
 /**
- * Defines something that visitors can do for the owner: `defineHelp('regar', { apply, ownerMessage })`. Its name
- * is sent with a key, by which `apply` finds the bed, tree or building. For a spot, the key is the part of its id after
- * the colon. Help with the same key counts only once until the owner has received it.
+ * Defines something that visitors can do for the owner: `defineVisitorHelp('regar', { apply, ownerMessage })`. When a
+ * visitor has done it, call `reportHelp`; for the `visitorAccess` of a spot, this happens by itself.
  */
-export function defineHelp(kind: string, effect: HelpEffect): Help {
+export function defineVisitorHelp(kind: string, effect: HelpEffect): Help {
   if (helpKinds.has(kind)) throw new Error(`Two kinds of help are called ${kind}.`);
   const newHelp = { kind, ...effect };
   helpKinds.set(kind, newHelp);
   return newHelp;
 }
 
-/** Called when the player has done something that counts as help. On a visit, it is sent to the farm's owner. */
+/**
+ * Called when the player has done something that counts as help. On a visit, the module of visits sends it to the
+ * farm's owner. By the key, `apply` finds the bed, tree or building; for a spot, it is the part of the spot's id after
+ * the colon. Help with the same key counts only once until the owner has received it.
+ */
 export const reportHelp = hook(
   (_help: Help, _key: string | number, _detail?: HelpDetail): void => {},
 );

@@ -6,7 +6,7 @@ import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildWorld } from '../engine/world/build';
 import { farmHouse } from '../engine/world/house-and-well';
 import { START } from '../engine/world/landmarks';
-import { spotOf } from '../engine/world/spots';
+import { findSpot } from '../engine/world/spots';
 import { addAnimal, animals, removeAnimal } from './animals/animals';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
@@ -49,7 +49,7 @@ test('the house has the size and name of its level, even if the saved level is i
     [99, 4, 'Casarão · nível 4'],
   ] as const) {
     setHouseLevel(saved);
-    expect([house.lvl, spotOf('casa')?.label, spotOf('casainfo')?.label]).toEqual([
+    expect([house.lvl, findSpot('casa')?.label, findSpot('casainfo')?.label]).toEqual([
       lvl,
       label,
       label,

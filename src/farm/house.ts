@@ -12,20 +12,21 @@ import { CROPS, type CropKey } from '../engine/world/crop-kinds';
 import { farmHouse, moveHouse } from '../engine/world/house-and-well';
 import { playerLevel, type Rect } from '../engine/world/land';
 import { HOUSE, houseSize } from '../engine/world/landmarks';
-import { spotOf } from '../engine/world/spots';
+import { findSpot } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
 import { inside } from './player';
-import { GUEST_RELOAD_TRIGGERS } from './shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from './shared';
 import { addPuff } from './smoke';
 import { SPOT_KINDS, usoNaMarca } from './use';
 
+/** Moves the player into the house. Implemented by the module of its doorway. */
 export const enterHouse = hook((): void => {});
 
 /** Called when the house has a new level, to update its room and its renovation. */
 export const houseChanged = hook((): void => {});
 
-/** True if something is cooking on the stove. */
+/** True if something is cooking on the stove. Implemented by the stove's module. */
 export const isStoveOn = hook((): boolean => false);
 
 /** A level of the farm house, and what the player gets from it. */
@@ -44,7 +45,7 @@ export interface HouseLevelDef {
   /** factor on the growth speed of watered crops; 1 is normal */
   grow: number;
   /** seconds from filling a trough to its products */
-  feedTime: number;
+  productionTime: number;
   /** materials to rebuild to this level; other modules change them after loading */
   cost?: Record<string, number>;
   /** price in coins to rebuild to this level */
@@ -62,7 +63,7 @@ const FIRST_LEVEL: HouseLevelDef = {
   cook: 2,
   cookingSpeed: 1,
   grow: 0.8,
-  feedTime: 300,
+  productionTime: 300,
   roomHalfSize: [4.2, 3],
 };
 
@@ -78,7 +79,7 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
     cook: 4,
     cookingSpeed: 1.15,
     grow: 1,
-    feedTime: 240,
+    productionTime: 240,
     cost: { madeira: 120, pedra: 60 },
     coins: 600,
     buildTime: 90,
@@ -92,7 +93,7 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
     cook: 6,
     cookingSpeed: 1.3,
     grow: 1.15,
-    feedTime: 180,
+    productionTime: 180,
     cost: { madeira: 250, pedra: 150 },
     coins: 2000,
     buildTime: 150,
@@ -106,7 +107,7 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
     cook: 10,
     cookingSpeed: 1.5,
     grow: 1.3,
-    feedTime: 120,
+    productionTime: 120,
     cost: { madeira: 450, pedra: 300, ferro: 15 },
     coins: 6000,
     buildTime: 240,
@@ -160,8 +161,8 @@ export function setHouseLevel(level: number): void {
 }
 
 function showHouse(name: string) {
-  const door = spotOf('casa');
-  const walls = spotOf('casainfo');
+  const door = findSpot('casa');
+  const walls = findSpot('casainfo');
   if (!door || !walls) return; // the world is not built yet
   farmHouse.group.clear();
   farmHouse.group.add(buildFarmHouse(house.lvl));
@@ -170,7 +171,8 @@ function showHouse(name: string) {
   door.label = walls.label = `${name} · nível ${house.lvl}`;
   walls.hint = () => houseWallsAction().subtitle;
   door.hint = doorHint;
-  // the Use action ignores the walls and chooses the door, except while the player has materials for the renovation
+  // `semPerto` makes the Use action ignore the walls and choose the door, except while the player has materials for the
+  // renovation
   Object.defineProperty(walls, 'semPerto', {
     get: () => !houseWallsAction().hasMaterials,
     configurable: true,
@@ -196,7 +198,10 @@ export function casaEntra(): void {
 const doorHint = () =>
   usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
-/** Returns what using the house's walls does: the player enters, or brings materials for the renovation. */
+/**
+ * Returns what using the house's walls does: the player enters. During a renovation, its module returns something else:
+ * the player brings materials, or sees the progress.
+ */
 export const houseWallsAction = hook(() => ({
   subtitle: doorHint(),
   buttonLabel: 'Entrar',
@@ -205,10 +210,10 @@ export const houseWallsAction = hook(() => ({
   hasMaterials: false,
 }));
 
-const mustStepOnMark = () => !usoNaMarca('casa');
-SPOT_KINDS.casa = { use: casaEntra, buttonLabel: 'Entrar', mustStepOnMark };
+const mustStepOnGroundMark = () => !usoNaMarca('casa');
+SPOT_KINDS.casa = { use: casaEntra, buttonLabel: 'Entrar', mustStepOnGroundMark };
 SPOT_KINDS.casainfo = {
-  mustStepOnMark: () => houseWallsAction().buttonLabel === 'Entrar' && mustStepOnMark(),
+  mustStepOnGroundMark: () => houseWallsAction().buttonLabel === 'Entrar' && mustStepOnGroundMark(),
   use: () => houseWallsAction().use(),
   get buttonLabel() {
     return houseWallsAction().buttonLabel;
@@ -218,7 +223,7 @@ SPOT_KINDS.casainfo = {
 /** Returns which part of the house is at a pixel of the window: the door ('porta'), the rest ('casa'), or null. */
 export function houseUnderMouse(mouseX: number, mouseY: number): 'porta' | 'casa' | null {
   const { group } = farmHouse;
-  if (inside.indoors || !group.visible) return null;
+  if (inside.isAwayFromFarm || !group.visible) return null;
   const [nearestHit] = rayAt(mouseX, mouseY).intersectObject(group);
   if (!nearestHit) return null;
   return nearestHit.object.userData.door ? 'porta' : 'casa';
@@ -254,4 +259,4 @@ export const houseLvlSection = section({
     if (level !== house.lvl || !farmHouse.group.children.length) setHouseLevel(level);
   },
 });
-GUEST_RELOAD_TRIGGERS.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.quarterTurns];
+RELOAD_GUESTS_WHEN_CHANGED.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.quarterTurns];

@@ -5,7 +5,7 @@ import { addGroup } from '../engine/core/meshes';
 import { gBox } from '../engine/core/shapes';
 import { addIcons, isQuietMoment, renewIcon } from '../engine/icons/factory';
 import type { IconRecipe } from '../engine/icons/recipe';
-import { put } from '../engine/icons/shaping';
+import { addPart } from '../engine/icons/shaping';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { smooth } from '../engine/models/palette';
 import { buildAnimalHouse } from '../engine/models/pens';
@@ -45,7 +45,13 @@ addIcons(() =>
     if (!animal) return [];
     const buildPenIcon = () => {
       const { group } = buildAnimalHouse(kind, width, depth);
-      put(group, gBox(1, 0.3, 1), smooth(0x83c04f), [0, -0.12, 0], [width + 0.4, 1, depth + 0.4]);
+      addPart(
+        group,
+        gBox(1, 0.3, 1),
+        smooth(0x83c04f),
+        [0, -0.12, 0],
+        [width + 0.4, 1, depth + 0.4],
+      );
       const { build: buildModel, radius } = animalOf(animal);
       const { root } = buildModel();
       root.scale.multiplyScalar(animalIconScale(radius));

@@ -1,6 +1,6 @@
 import type { Group } from 'three';
 import { fmtN, listPt, nameForCount } from '../engine/core/texts';
-import type { HandModelName } from '../engine/models/tools';
+import type { ToolModelName } from '../engine/models/tools';
 import { CROPS, cropKeys, cropOfSeeds, isCrop } from '../engine/world/crop-kinds';
 import { playerLevel } from '../engine/world/land';
 import { chopPose, type PoseFunction, pourPose, reachPose, swordPose } from './tool-poses';
@@ -50,10 +50,10 @@ export interface ItemDef {
 /** Defines how a tool is held and used. Modules of upper layers declare more fields. */
 export interface ToolDef {
   /**
-   * the model in the player's hand: the name of one that all players' figures have, or a function that builds it. The
-   * model hangs down from its handle, along -y.
+   * the model in the player's hand: the name of a model that is part of every player's figure, or a function that
+   * builds a new one. It hangs down from its handle, along -y.
    */
-  model: HandModelName | (() => Group);
+  model: ToolModelName | (() => Group);
   /** angle of the tool while it is carried, in radians; at -1.9 it rests on the shoulder */
   carryAngle: number;
   /** returns the player's pose while using the tool */
@@ -104,7 +104,7 @@ const itemDefs = {
       hasSwish: true,
       reach: 1.5,
       wear: { maxUses: 200, price: 60, advantages: 'Derruba árvore mais rápido' },
-      visitHint: 'Chegue mais perto de uma árvore.',
+      hintForVisitors: 'Chegue mais perto de uma árvore.',
     },
   },
   picareta: {
@@ -119,7 +119,7 @@ const itemDefs = {
       hasSwish: true,
       reach: 1.5,
       wear: { maxUses: 200, price: 60, advantages: 'Quebra pedra e minério mais rápido' },
-      visitHint: 'Chegue mais perto de uma pedra.',
+      hintForVisitors: 'Chegue mais perto de uma pedra.',
     },
   },
   espada: {
@@ -387,7 +387,7 @@ export function allItems(): readonly string[] {
 export const itemsInCategory = (category: BackpackTab) =>
   allItems().filter((item) => backpackTabOf(item) === category);
 
-/** Tabs of the backpack with items that the market buys. */
+/** Tabs of the backpack whose goods the market buys. From the other tabs, it buys only some materials. */
 const MARKET_TABS: ReadonlySet<unknown> = new Set(['colheita', 'animais', 'pratos']);
 
 /** Returns the items that the market buys, in the order of its cards. */

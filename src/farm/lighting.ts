@@ -4,7 +4,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp, lerp } from '../engine/core/maths';
 import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
-import { houseGlow, moonEdgeColour } from '../engine/models/glow';
+import { houseGlow, rimLightColour } from '../engine/models/glow';
 import { hourNow } from './clock';
 import { fullMoon } from './night';
 import { inside } from './player';
@@ -99,7 +99,7 @@ export const updateLighting = hook((): void => {
     .multiplyScalar(1 - 0.35 * rainShare);
 
   houseGlow.emissiveIntensity = 1.2 * night;
-  moonEdgeColour.value.copy(MOONLIGHT_COLOUR).multiplyScalar(1.5 * night + moonlight);
+  rimLightColour.value.copy(MOONLIGHT_COLOUR).multiplyScalar(1.5 * night + moonlight);
   updateLamps(night);
   inside.place?.updateLight?.(night, evening);
 });

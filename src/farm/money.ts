@@ -2,7 +2,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { integer } from '../engine/core/schemas';
 import { fieldSection } from '../engine/core/section';
-import { defineSyncedState, SYNCED_STATES } from './shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from './shared';
 
 /** Gives the player coins. `_reason` and `_item`, which was sold, are for the cash book. */
 export const earn = hook((coins: number, _reason: string, _item?: string): void => {
@@ -56,7 +56,7 @@ export const addXp = hook((_xp: number): void => {});
 export const coinsSection = fieldSection(game, 'coins', integer(), 50, 'purse');
 
 /** Synchronises the farm's coins. */
-SYNCED_STATES.$ = defineSyncedState({
+STATES_BY_MESSAGE_KEY.$ = defineSyncedState({
   getState: () => Math.round(game.coins),
   schema: integer(),
   applyState: (coins) => {

@@ -7,7 +7,7 @@ import { inside } from './player';
 
 /** Shows floating text at a position on the farm, unless the player is elsewhere. */
 export function showFarmText(position: Pos, height: number, ...text: FloatTextArgs): void {
-  if (!inside.indoors) floatText(pointAbove(position, height), ...text);
+  if (!inside.isAwayFromFarm) floatText(pointAbove(position, height), ...text);
 }
 type FloatTextArgs = Parameters<typeof floatText> extends [unknown, ...infer T] ? T : never;
 

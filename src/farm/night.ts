@@ -10,7 +10,7 @@ export interface Raid {
   /** number of plants destroyed by haunts */
   lost: number;
   /** number of fence pieces broken by haunts */
-  brokenPieceCount: number;
+  brokenFencePieceCount: number;
   /** true if the fence stopped all haunts */
   held: boolean;
 }

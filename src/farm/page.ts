@@ -17,7 +17,7 @@ export function closeAllPanels(): void {
  * Stops the player from moving and using things. Returns a function that lets the player go again; that function
  * returns false if the player has been moved elsewhere in the meantime.
  */
-export const holdPlayer = hook((): (() => boolean) => () => true);
+export const freezePlayer = hook((): (() => boolean) => () => true);
 
 /** Saves the farm now. Returns false if that failed. */
 export const saveGame = hook((): boolean => false);

@@ -12,7 +12,7 @@ export interface PosAndYaw extends Pos {
 export interface Place {
   /** 1 for the house, 2 for an area beyond the farm. The number is saved and sent, like `areaIndex`. */
   placeType: 1 | 2;
-  /** permanent index of the area; 0 for the house */
+  /** index among the areas beyond the farm, which never changes; 0 for the house */
   areaIndex: number;
   getScene(): Scene;
   /** returns where the player arrives */
@@ -21,7 +21,7 @@ export interface Place {
   ensureLoaded?(): true | Promise<void>;
   /** message for the player if the place can't be loaded */
   loadErrorText?: string;
-  /** called when the player arrives */
+  /** called when the player arrives, before their model appears in the scene */
   onEnter?(): void;
   /** called when the player leaves */
   onLeave?(): void;

@@ -28,8 +28,8 @@ export const player = {
   rig: null as FarmerRig | null,
   /** position on the ground */
   pos: new Vector3(),
-  /** velocity of a push, such as a knockback, in m/s */
-  knockback: new Vector3(),
+  /** velocity of a push, such as by a hit, in m/s */
+  pushVelocity: new Vector3(),
   /** where the player was when leaving the farm */
   lastFarmPos: new Vector3(),
   /** direction that the player faces, in radians: atan2(dx, dz) */
@@ -67,7 +67,7 @@ export const inside = {
   /** the current place; null on the farm. Only `moveTo` changes it. */
   place: null as Place | null,
   /** true in the house and in areas beyond the farm */
-  get indoors() {
+  get isAwayFromFarm() {
     return this.place !== null;
   },
   /** true in any area beyond the farm, not only in the mine */
@@ -76,11 +76,10 @@ export const inside = {
   },
 };
 
-/** True if the player is in the house. */
 export const isInHouse = () => inside.place?.placeType === 1;
 
 /** Returns the player's position on the farm. For a player elsewhere, that is where they left the farm. */
-export const farmPos = (): Pos => (inside.indoors ? player.lastFarmPos : player.pos);
+export const playerPosOnFarm = (): Pos => (inside.isAwayFromFarm ? player.lastFarmPos : player.pos);
 
 /** Returns the distance in metres from the player to a point in the same place. */
 export const distanceToPlayerInScene = ({ x, z }: Pos) =>
@@ -93,9 +92,9 @@ export const distanceToPlayerInScene = ({ x, z }: Pos) =>
 export const distanceToPlayer = (point: Pos) =>
   isInHouse() ? Number.POSITIVE_INFINITY : distanceToPlayerInScene(point);
 
-/** Returns the distance in metres from `farmPos` to a point on the farm. */
-export function distanceToFarmPos({ x, z }: Pos): number {
-  const position = farmPos();
+/** Returns the distance in metres from `playerPosOnFarm` to a point on the farm. */
+export function distanceToPlayerOnFarm({ x, z }: Pos): number {
+  const position = playerPosOnFarm();
   return Math.hypot(x - position.x, z - position.z);
 }
 

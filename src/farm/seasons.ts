@@ -5,7 +5,7 @@ import { section } from '../engine/core/section';
 import { listPt } from '../engine/core/texts';
 import { CROPS, type CropKey, cropKeys, isCrop, type Season } from '../engine/world/crop-kinds';
 import { groundUniforms } from '../engine/world/ground';
-import { showInst } from '../engine/world/instances';
+import { limitInst } from '../engine/world/instances';
 import { frostAmount } from '../engine/world/leaves';
 import { worldLook } from '../engine/world/seasonal-materials';
 
@@ -115,7 +115,7 @@ export function applySeasonLook(force = false): void {
   groundUniforms.bloom.value = seasonDef.flowerShare;
   frostAmount.value = season === 3 ? 0.85 : 0;
   if (frostAmount.value) grass?.color.multiply(FROST_TINT);
-  if (flowers) showInst(flowers, Math.round(flowerCount * seasonDef.flowerShare));
+  if (flowers) limitInst(flowers, Math.round(flowerCount * seasonDef.flowerShare));
 }
 
 /** Updates the season's colours. Returns the texts of the banner if a season begins today. */

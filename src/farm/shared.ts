@@ -15,7 +15,7 @@ export const defineSyncedState = <S extends v.GenericSchema>(state: SyncedState<
   state;
 
 /** All synchronised states, by their key in messages. */
-export const SYNCED_STATES: Record<string, SyncedState> = {};
+export const STATES_BY_MESSAGE_KEY: Record<string, SyncedState> = {};
 
 /**
  * Synchronises a section of the saved game. With `clearsFirst`, guests clear the old state before they load the new
@@ -42,4 +42,4 @@ export const isFlagOn = (flagText: string, index: number) => flagText[index] ===
  * Functions that return the state of the farm's structure, such as the house's level. When it changes, guests' devices
  * load the farm again. The result must be the same on all devices, also after saving and loading.
  */
-export const GUEST_RELOAD_TRIGGERS: Record<string, () => unknown> = {};
+export const RELOAD_GUESTS_WHEN_CHANGED: Record<string, () => unknown> = {};

@@ -126,7 +126,7 @@ export function useBed(): void {
 }
 SPOT_KINDS.cama = { use: useBed, buttonLabel: 'Dormir', hasNothingToDo: () => !isBedtime() };
 
-/** Returns the hint shown at the bed. */
+/** Returns the hint shown at the bed: when the player can sleep, or how many plants would be unprotected tonight. */
 export function bedHint(): string {
   if (!isBedtime()) return 'Dormir até amanhã (depois das 18h)';
   const { raidStrength, exposedPlantCount } = nightThreat();

@@ -24,8 +24,8 @@ interface Puff extends Point {
   /** velocity along z, in metres per second */
   speedZ: number;
   size: number;
-  /** depth as seen from the camera, plus a constant; only for sorting */
-  cameraDistance: number;
+  /** distance along the camera's view direction, plus a constant; only for sorting */
+  depth: number;
 }
 
 const puffs: Puff[] = [];
@@ -54,7 +54,7 @@ export const addPuff = effectForActingPlayer(
       speedX: randomDrift(),
       speedZ: randomDrift(),
       size,
-      cameraDistance: 0,
+      depth: 0,
     });
   },
 );
@@ -104,8 +104,8 @@ function drawPuffs() {
   for (const mesh of puffMeshes.values()) mesh.count = 0;
   // transparent puffs must be drawn from back to front
   viewDirection.setFromMatrixColumn(camera.matrixWorld, 2).negate();
-  for (const puff of puffs) puff.cameraDistance = viewDirection.dot(puff);
-  puffs.sort((a, b) => b.cameraDistance - a.cameraDistance);
+  for (const puff of puffs) puff.depth = viewDirection.dot(puff);
+  puffs.sort((a, b) => b.depth - a.depth);
   for (const { scene, x, y, z, age, size } of puffs) {
     const mesh = puffMeshOf(scene);
     puffTransform.position.set(x, y, z);

@@ -16,7 +16,7 @@ const heardSound = { volume: 0, pan: 0 };
  * Sounds from the farm are quieter in the house. The next call reuses the returned object.
  */
 export function spatial(x: number, z: number, maxDistance: number): typeof heardSound {
-  const isInSameScene = !inside.indoors || sceneAt(x) === curScene();
+  const isInSameScene = !inside.isAwayFromFarm || sceneAt(x) === curScene();
   const listener = isInSameScene ? player.pos : player.lastFarmPos;
   const closeness = Math.max(0, 1 - Math.hypot(x - listener.x, z - listener.z) / maxDistance);
   heardSound.volume = closeness * closeness * (isInSameScene ? 1 : 0.35);
@@ -24,8 +24,8 @@ export function spatial(x: number, z: number, maxDistance: number): typeof heard
   return heardSound;
 }
 
-/** Number of steps to which panning and distance are rounded. The rounding can't be heard. */
-const ROUNDING_STEPS = { pan: 16, distance: 32 };
+/** Number of steps from 0 to 1 to which panning and closeness are rounded. The rounding can't be heard. */
+const ROUNDING_STEPS = { pan: 16, closeness: 32 };
 /**
  * Returns a version of `createNode` that rounds `value` to a multiple of 1 / `steps`, and reuses the audio node for the
  * same output and value. Otherwise, a night with many creatures would need dozens of new nodes a second.
@@ -48,7 +48,7 @@ function memoizeNodes(steps: number, createNode: (output: AudioNode, value: numb
   };
 }
 const pannedOutput = memoizeNodes(ROUNDING_STEPS.pan, (bus, pan) => panTo(pan, bus));
-const distantOutput = memoizeNodes(ROUNDING_STEPS.distance, (output, closeness) => {
+const distantOutput = memoizeNodes(ROUNDING_STEPS.closeness, (output, closeness) => {
   const gain = new GainNode(output.context, { gain: closeness * closeness });
   gain.connect(output);
   return gain;

@@ -14,9 +14,9 @@ import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engi
 import { canStartAct, onImpact, startAct } from './actions';
 import { give } from './bag';
 import { buffOn } from './buffs';
-import { deed, wholeNumber } from './deed';
+import { deed, wholeNumberSchema } from './deed';
 import { XP } from './experience';
-import { defineHelp, reportHelp } from './help';
+import { defineVisitorHelp, reportHelp } from './help';
 import { reward } from './money';
 import { toast } from './page';
 import { CLICK_REACH, distanceToPlayer, player } from './player';
@@ -64,7 +64,7 @@ export function removeRock(rock: Rock): void {
  * Lets a visitor fell a tree for the farm's owner. The key is the tree's index, followed by ":toco" if the visitor
  * removed its stump.
  */
-const fellingHelp = defineHelp('arvore', {
+const fellingHelp = defineVisitorHelp('arvore', {
   apply: (key, giveToOwner) => {
     const [index, stumpSuffix] = key.split(':');
     const tree = trees[Number(index)];
@@ -77,7 +77,7 @@ const fellingHelp = defineHelp('arvore', {
   ownerMessage: 'goods',
 });
 
-const rockBreakingHelp = defineHelp('pedra', {
+const rockBreakingHelp = defineVisitorHelp('pedra', {
   apply: (index, giveToOwner) => {
     const rock = rocks[Number(index)];
     if (rock?.stage !== 'rock') return 0;
@@ -174,14 +174,14 @@ export function strikeAt(
 }
 
 /** Uses the axe on the tree with this index. */
-export const useAxe = deed('tree', { n: wholeNumber }, ({ n: index }) => {
+export const useAxe = deed('tree', { n: wholeNumberSchema }, ({ n: index }) => {
   const tree = trees[index];
   strikeAt('machado', tree, tree ? treeRadius(tree) : 0, () => tree && chopTree(tree));
 });
 useAxe.isAllowedOnVisits = true;
 
 /** Uses the pickaxe on the rock with this index. */
-export const usePickaxe = deed('rock', { n: wholeNumber }, ({ n: index }) => {
+export const usePickaxe = deed('rock', { n: wholeNumberSchema }, ({ n: index }) => {
   const rock = rocks[index];
   strikeAt('picareta', rock, rock ? rockRadius(rock) : 0, () => rock && mineRock(rock));
 });

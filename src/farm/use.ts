@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { sfx } from '../engine/sound/sfx';
 import { MARKET } from '../engine/world/landmarks';
-import { type SpotBody, spotOf, type UsePoint } from '../engine/world/spots';
+import { findSpot, type SpotBody, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { coopSend, keySchema, onGuestRequest } from './deed';
 import type { Help, VisitorUse } from './help';
@@ -41,8 +41,11 @@ interface SpotBehaviour {
   isExit?: true;
   /** true for wide things. Near them, the Use action prefers work for the tool in the player's hand. */
   givesWayToTool?: boolean;
-  /** true if the player must first step on the spot's mark. A click from any distance then shows a message about it. */
-  mustStepOnMark?(idSuffix: string): boolean;
+  /**
+   * true if the player must first step on the mark in front of the spot. Until then, a click on the spot shows a
+   * message that says so, however far away the player is.
+   */
+  mustStepOnGroundMark?(idSuffix: string): boolean;
   /** true for people. Players who press Use in passing aren't asked to come closer to them. */
   isPerson?: true;
   /** true if players nearby see a ring on the ground that marks the spot */
@@ -51,8 +54,8 @@ interface SpotBehaviour {
   ringHeight?: number;
   /** radius of the ring in metres, for narrow piers */
   ringRadius?: number;
-  /** true if the ring is visible from any distance, as in the house */
-  isRingVisibleFar?: true;
+  /** true if the ring is visible from any distance; only in the house and other places, not on the farm itself */
+  isRingVisibleFromAfar?: true;
 }
 
 /**
@@ -60,8 +63,8 @@ interface SpotBehaviour {
  * `Help`, they help the owner, unless `hasNothingToDo` returns true. If absent, they can't use the spot.
  */
 type VisitOption =
-  | { visitorUse?: true | VisitorUse }
-  | { visitorUse: Help; hasNothingToDo: NonNullable<SpotBehaviour['hasNothingToDo']> };
+  | { visitorAccess?: true | VisitorUse }
+  | { visitorAccess: Help; hasNothingToDo: NonNullable<SpotBehaviour['hasNothingToDo']> };
 
 export type SpotKind = SpotBehaviour & VisitOption;
 
@@ -73,7 +76,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
     tool: 'regador',
     hasNothingToDo: isCanFull,
     changesFarm: true,
-    visitorUse: true,
+    visitorAccess: true,
     body: [1.1, 2.6],
     halfWidth: 1.05,
   },
@@ -90,7 +93,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
       else toast('Para comprar, fique na marca em frente à placa.');
     },
     buttonLabel: 'Terreno',
-    mustStepOnMark: (cell) => !usoNaMarca(`terreno:${cell}`),
+    mustStepOnGroundMark: (cell) => !usoNaMarca(`terreno:${cell}`),
     body: [0.7, 1.9],
   },
 };
@@ -117,7 +120,7 @@ export const isOnMark = (mark: UsePoint) =>
 
 /** True if the player stands on the mark of a spot, or if the spot has none. */
 export function usoNaMarca(id: string): boolean {
-  const mark = spotOf(id)?.usePoint;
+  const mark = findSpot(id)?.usePoint;
   return !mark || isOnMark(mark);
 }
 

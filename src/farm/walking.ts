@@ -63,18 +63,19 @@ export function updatePlayer(dt: number): void {
   player.invulnerableTime = Math.max(0, player.invulnerableTime - dt);
   inputDir(walkDirection);
   const isMoving = game.state === 'playing' && walkDirection.lengthSq() > 0.01;
-  const isInHouse = inside.indoors && !inside.inMine;
+  const isInHouse = inside.isAwayFromFarm && !inside.inMine;
   player.running =
     isMoving && !isInHouse && (controls.heldKeys.has('shift') || controls.isRunLocked);
 
   const distance = isMoving ? walkingSpeed(isInHouse) * dt : 0;
-  // time in which an undamped push would move the player as far; exact, so that the frame rate makes no difference
+  // The push weakens during the frame. At its initial speed, it would move the player the same distance in `pushTime`
+  // seconds. This is exact, so that the frame rate makes no difference.
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
   movePlayer(
-    walkDirection.x * distance + player.knockback.x * pushTime,
-    walkDirection.z * distance + player.knockback.z * pushTime,
+    walkDirection.x * distance + player.pushVelocity.x * pushTime,
+    walkDirection.z * distance + player.pushVelocity.z * pushTime,
   );
-  player.knockback.multiplyScalar(Math.exp(-PUSH_DAMPING * dt));
+  player.pushVelocity.multiplyScalar(Math.exp(-PUSH_DAMPING * dt));
 
   if (isMoving && !player.act) player.targetYaw = Math.atan2(walkDirection.x, walkDirection.z);
   player.yaw = lerpAngle(player.yaw, player.targetYaw, damp(14, dt));
@@ -92,7 +93,7 @@ export function updatePlayer(dt: number): void {
 function walkingSpeed(isInHouse: boolean): number {
   let speed = player.speed;
   if (isInHouse) speed *= 0.7;
-  if (!inside.indoors && onPath(player.pos.x, player.pos.z)) speed *= 1.35;
+  if (!inside.isAwayFromFarm && onPath(player.pos.x, player.pos.z)) speed *= 1.35;
   if (player.running) speed *= 1.7;
   if (buffOn('rapido')) speed *= 1.25;
   if (player.act) speed *= 0.4;

@@ -5,7 +5,7 @@ import { section } from '../engine/core/section';
 import { well } from '../engine/world/house-and-well';
 import { WELL } from '../engine/world/landmarks';
 import { bag } from './bag';
-import { GUEST_RELOAD_TRIGGERS } from './shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from './shared';
 
 /** Sets the well's level, 1 or 2. It decides how much the watering can holds, and the colour of the well's roof. */
 export function setWellLevel(level: number): void {
@@ -25,4 +25,4 @@ export const wellLvlSection = section({
   write: () => game.wellLevel,
   load: (saved = 1) => setWellLevel(saved),
 });
-GUEST_RELOAD_TRIGGERS.well = () => [game.wellLevel, WELL.x, WELL.z, WELL.quarterTurns];
+RELOAD_GUESTS_WHEN_CHANGED.well = () => [game.wellLevel, WELL.x, WELL.z, WELL.quarterTurns];

@@ -9,7 +9,7 @@ import { buildRocks, genRocks, rocks } from '../engine/world/rocks';
 import { buildTrees, genTrees, type Tree, trees } from '../engine/world/trees';
 import { sites } from './buildings';
 import { player } from './player';
-import { crownUnderMouse, rockUnderMouse, treeUnderMouse, updateRocks, updateTrees } from './woods';
+import { rockUnderMouse, treeHitByMouse, treeUnderMouse, updateRocks, updateTrees } from './woods';
 
 const isFarFromFarm = (o: { x: number; z: number }) => Math.hypot(o.x, o.z) > 30;
 
@@ -98,7 +98,7 @@ test('the mouse finds trees and rocks near the player', () => {
   const crownPos = toScreen(farmTree.x, 1.6 * farmTree.size, farmTree.z);
   expect(treeUnderMouse(crownPos.x, crownPos.y)).toBe(farmTree);
   const trunkPos = toScreen(farmTree.x, 0.1, farmTree.z); // with the axe in hand, the whole tree can be clicked
-  expect(crownUnderMouse(trunkPos.x, trunkPos.y)).toBe(farmTree);
+  expect(treeHitByMouse(trunkPos.x, trunkPos.y)).toBe(farmTree);
   const rockPos = toScreen(rock.x, 0.35 * rock.size, rock.z);
   expect(rockUnderMouse(rockPos.x, rockPos.y)).toBe(rock);
   expect(rockUnderMouse(-500, -500)).toBeNull();

@@ -5,7 +5,7 @@ import { hook } from '../engine/core/hook';
 import { nearest } from '../engine/core/maths';
 import { view } from '../engine/core/page';
 import { isNear, type Pos } from '../engine/core/points';
-import { finiteNumber, integer, lenientList, orDefault } from '../engine/core/schemas';
+import { finiteNumber, integer, listSkippingInvalid, orDefault } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { setFields } from '../engine/core/set';
 import { rayAt, toScreen } from '../engine/core/stage';
@@ -31,7 +31,7 @@ import {
 } from '../engine/world/trees';
 import { buildings, sites } from './buildings';
 import { distanceToPlayer, inside, player } from './player';
-import { defineSyncedState, flagsToText, isFlagOn, SYNCED_STATES } from './shared';
+import { defineSyncedState, flagsToText, isFlagOn, STATES_BY_MESSAGE_KEY } from './shared';
 
 /** True if a sapling can grow in the tree's place: the player and buildings are far enough away. */
 const treeRoom = ({ x, z }: Tree) =>
@@ -61,7 +61,7 @@ const HOLE_RADIUS = 1.6;
 
 /** Cuts holes into the leaves in front of the players, on the farm and in other places outdoors. */
 export function openLeafHoles(): void {
-  const isOutdoors = game.state !== 'menu' && (inside.place?.isOutdoors ?? !inside.indoors);
+  const isOutdoors = game.state !== 'menu' && (inside.place?.isOutdoors ?? !inside.isAwayFromFarm);
   const { x, z } = player.pos;
   const [playerHole, ...otherHoles] = leafHoles.value;
   playerHole?.set(x, HOLE_HEIGHT, z, isOutdoors ? HOLE_RADIUS : 0);
@@ -78,7 +78,7 @@ export function closeLeafHoles(): void {
 }
 
 function regrow(tree: Tree, dt: number) {
-  if (tree.isCleared) return;
+  if (tree.isRemovedForGood) return;
   if (isOwned(tree.x, tree.z)) {
     // on the farm, stumps stay until a player removes them
     if (tree.stage === 'sapling') setStage(tree, 'gone');
@@ -92,7 +92,7 @@ function regrow(tree: Tree, dt: number) {
   } else if (tree.timer >= SAPLING_TIME) {
     tree.hp = treeHp(tree.pine);
     setStage(tree, 'tree');
-  } else if (Math.floor(tree.timer) > Math.floor(tree.timer - dt)) setTreeVisual(tree); // the sapling grows
+  } else if (Math.floor(tree.timer) > Math.floor(tree.timer - dt)) setTreeVisual(tree); // grows a little each second
 }
 
 function setStage(tree: Tree, stage: Tree['stage']) {
@@ -108,7 +108,7 @@ export function updateRocks(dt: number): void {
       rock.shake = Math.max(0, rock.shake - dt);
       setRockVisual(rock);
     }
-    if (rock.stage !== 'gone' || rock.isCleared || isOwned(rock.x, rock.z)) continue;
+    if (rock.stage !== 'gone' || rock.isRemovedForGood || isOwned(rock.x, rock.z)) continue;
     rock.timer += dt;
     if (rock.timer <= ROCK_RESPAWN || distanceToPlayer(rock) < 4) continue;
     rock.stage = 'rock';
@@ -143,7 +143,7 @@ const crownPosition = new Vector3();
 const trunkBase = new Vector3();
 
 /** Returns the nearest tree whose leaves or trunk are at a pixel of the window, or null. */
-export function crownUnderMouse(mouseX: number, mouseY: number): Tree | null {
+export function treeHitByMouse(mouseX: number, mouseY: number): Tree | null {
   const { ray } = rayAt(mouseX, mouseY);
   return nearest(trees, (tree) => {
     const size = tree.size * visibleSizeShare(tree); // saplings can be clicked, too
@@ -175,7 +175,7 @@ const STAGES_BY_SAVED_CODE = { s: 'stump', p: 'sapling', g: 'gone' } as const;
 
 /** Saves felled trees. Each row is [index, stage, seconds in that stage]. */
 export const treesSection = section({
-  read: lenientList(
+  read: listSkippingInvalid(
     v.tuple([integer(), v.picklist(['s', 'p', 'g']), orDefault(finiteNumber(0), 0)]),
   ),
   write: () =>
@@ -201,7 +201,7 @@ export const treesSection = section({
 
 /** Saves broken rocks. Each row is [index, seconds since the rock broke]. */
 export const rocksSection = section({
-  read: lenientList(v.tuple([integer(), orDefault(finiteNumber(0), 0)])),
+  read: listSkippingInvalid(v.tuple([integer(), orDefault(finiteNumber(0), 0)])),
   write: () =>
     rocks.flatMap((rock, i) => (rock.stage === 'rock' ? [] : [[i, Math.round(rock.timer)]])),
   clear: () => {
@@ -227,7 +227,7 @@ const SENT_STAGE_CODES = { tree: 't', ...SAVED_STAGE_CODES } as const;
 const STAGES_BY_SENT_CODE = { t: 'tree', ...STAGES_BY_SAVED_CODE } as const;
 
 /** Synchronises the stages of all trees. */
-SYNCED_STATES.tr = defineSyncedState({
+STATES_BY_MESSAGE_KEY.tr = defineSyncedState({
   getState: () => trees.map(({ stage }) => SENT_STAGE_CODES[stage]).join(''),
   schema: v.string(),
   applyState: (stageCodes) =>
@@ -241,7 +241,7 @@ SYNCED_STATES.tr = defineSyncedState({
 });
 
 /** Synchronises which rocks are broken. */
-SYNCED_STATES.rk = defineSyncedState({
+STATES_BY_MESSAGE_KEY.rk = defineSyncedState({
   getState: () => flagsToText(rocks.map(({ stage }) => stage === 'rock')),
   schema: v.string(),
   applyState: (rockFlags) =>

@@ -1,6 +1,7 @@
 // The layer `live`: what changes from day to day, such as gifts, fairs, Christmas, the shop and letters.
 //
-// Imports the modules that no other module imports, and some that must be loaded before the layer `main`.
+// Importing these modules runs their code, which adds windows, buttons and per-frame steps to the game. They import the
+// layer's other modules.
 import './windows';
 import './christmas/christmas';
 import './daily/gift';

@@ -20,9 +20,9 @@ export function givePrize(prize: Prize, incomeKind: string): void {
   }
 }
 
-/** Returns the key of an item's icon, which is also the key of its name. */
-export const iconKeyOf = (item: string) => (item === 'moedas' ? 'moeda' : item);
+/** Returns the key by which an item's icon and name are found. */
+export const displayKeyOf = (item: string) => (item === 'moedas' ? 'moeda' : item);
 
 /** Returns a prize as text: "800 moedas, 8 ferros e 2 ouros". */
 export const prizeText = (prize: Prize) =>
-  goodsText(prize.map(([item, count]) => [iconKeyOf(item), count]));
+  goodsText(prize.map(([item, count]) => [displayKeyOf(item), count]));

@@ -14,8 +14,10 @@ import { saveAndReload } from '../shell/profile/profile-panel';
 import { currentFarm, markPlayerIdle } from '../shell/save-file';
 import { makeWindow } from './windows';
 
-// Asks the player to reload the page when nothing else helps. The farm is saved first.
+// Asks the player to reload the page if it is out of date, or if the browser doesn't restore the lost WebGL context.
+// The farm is saved first.
 
+/** Reloads the page. The new page starts the pending game: it enters the same room, or opens the same farm. */
 function reloadPage() {
   if (multiplayerRole()) rememberRoom();
   else rememberPendingGame('fazenda', currentFarm.key);
@@ -53,7 +55,7 @@ const oldPageWindow = makeWindow({
   focusId: 'pageOldGo',
   pausesGame: true,
   staysInFront: true,
-  isUnrequested: true, // the window may open just when the player wakes the device with a tap
+  isUnrequested: true, // ignores the first taps: one may have been meant to wake the device
 });
 
 offerReload.answer(() => {

@@ -53,7 +53,10 @@ export interface WindowOptions {
 
 /** A window created by `makeWindow`. */
 export interface DialogWindow {
-  /** Opens the window in front of all others. False if nobody is playing, or if it is open already. */
+  /**
+   * Opens the window in front of the others, except those with `staysInFront`. Returns false if no game is running, or
+   * if the window is open already.
+   */
   open(): boolean;
   /** Closes the window. The game goes on unless something else covers it. */
   close(): void;
@@ -62,7 +65,7 @@ export interface DialogWindow {
   isOpen(): boolean;
 }
 
-/** All windows created by `makeWindow`, in the order of their elements. */
+/** All windows created by `makeWindow`, in the order in which they were created. */
 export const createdWindows: DialogWindow[] = [];
 
 /** True while the game opens a window that the player hasn't asked for. */
@@ -185,7 +188,7 @@ const isPlayerFree = () =>
   !visita.on;
 
 // Messages at the top of the screen (`saysTop`) may always appear, offers (`saysLow`) only while the player is free.
-// Windows also wait until no attacking creature is near.
+// Windows also wait until no haunt is near, as the creatures that attack the farm are called.
 isMessageAreaFree.wrap((inner) => (messageArea, newMessageBox) => {
   if (!inner(messageArea, newMessageBox)) return false;
   if (messageArea === 'saysTop') return true;

@@ -14,7 +14,7 @@ import { updateCamera } from '../shell/camera';
 import { bindInput } from '../shell/controls/input';
 import { finishLoading } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
-import { ignorePanelOpeningClicks } from '../shell/panels';
+import { ignoreClicksOnOpeningPanels } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
 import { loadGamePart } from './download-part';
 import { frameLoop } from './frame';
@@ -26,7 +26,7 @@ import { SHOWCASE_STEPS } from './showcase';
  */
 export async function boot(): Promise<void> {
   armMusic();
-  ignorePanelOpeningClicks();
+  ignoreClicksOnOpeningPanels();
   bindInput();
   await waitForPaint(); // the start screen's buttons appear first
   if (!createRenderer()) return;
@@ -57,7 +57,7 @@ export async function boot(): Promise<void> {
   await waitForPaint();
   await loadRestOfGame();
   restartFrameLoop();
-  pageReady();
+  pageReady(); // other modules wait for this, for example to synchronize the account
   finishLoading();
   await waitForPaint();
   applyIcons(); // draws the icons while the player is still on the start screen
@@ -79,7 +79,10 @@ function restartFrameLoop() {
   frameLoop.nextFrameId = requestAnimationFrame(frame);
 }
 
-/** Starts downloading the rest of the game while the farm is built. Its modules run only once they are imported. */
+/**
+ * Starts downloading the rest of the game while the farm is built. Its modules run only once they are imported. The
+ * template `#upstairs` contains a preload link for each of them.
+ */
 function preloadRestOfGame() {
   const linkTemplate = document.querySelector<HTMLTemplateElement>('#upstairs');
   if (linkTemplate) document.head.append(linkTemplate.content);

@@ -28,7 +28,7 @@ import { isFarmThreatened } from '../farm/haunts/spawning';
 import { updateReforma } from '../farm/interior/renovation';
 import { updateCooking } from '../farm/interior/stove';
 import { updateLighting } from '../farm/lighting';
-import { farmPos, inside } from '../farm/player';
+import { inside, playerPosOnFarm } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
 import { closeLeafHoles, openLeafHoles, updateRocks, updateTrees } from '../farm/woods';
@@ -74,13 +74,16 @@ import { brightenStartScreen } from './showcase';
 /**
  * Steps that run only while the game is played and not paused: name, function and options. A step that is only a name
  * has its function in `FRAME_STEPS`, where another module has defined it.
+ *
+ * While the player visits another farm, `visitMode` decides: 'his' steps run for the visitor, 'owner' steps for the
+ * farm's owner, and all others pause.
  */
 const PLAYING_STEPS: Steps = [
-  ['relógio', updateClock, { pausesWhileMapIsOpen: true, followsClock: true }],
-  ['fazendeiro', updatePlayer, { visit: 'his' }],
-  ['o que ele faz a seguir', runNextAction, { visit: 'his' }],
+  ['relógio', updateClock, { pausesWhileMapIsOpen: true, followsFarmClock: true }],
+  ['fazendeiro', updatePlayer, { visitMode: 'his' }],
+  ['o que ele faz a seguir', runNextAction, { visitMode: 'his' }],
   ['o que ele faz sozinho', autoWork],
-  ['canteiros', updateCrops, { visit: 'owner', followsClock: true }],
+  ['canteiros', updateCrops, { visitMode: 'owner', followsFarmClock: true }],
   ['assombrações', updateSlimes, { pausesWhileMapIsOpen: true }],
   'mula',
   'saci',
@@ -88,16 +91,16 @@ const PLAYING_STEPS: Steps = [
   'armadilhas',
   'bestas',
   ['uivos ao longe', playDistantHowls, { pausesWhileMapIsOpen: true }],
-  ['cervos', updateDeer, { visit: 'owner' }],
+  ['cervos', updateDeer, { visitMode: 'owner' }],
   'torre',
   'cachorros',
-  ['pratos comidos', updateBuffs, { visit: 'his' }],
-  ['obras', updateWorks, { visit: 'owner', followsClock: true }],
-  ['cochos', updateFeeding, { visit: 'owner', followsClock: true }],
-  ['reforma', updateReforma, { visit: 'owner', followsClock: true }],
-  ['abelhas', updateBees, { visit: 'owner' }],
+  ['pratos comidos', updateBuffs, { visitMode: 'his' }],
+  ['obras', updateWorks, { visitMode: 'owner', followsFarmClock: true }],
+  ['cochos', updateFeeding, { visitMode: 'owner', followsFarmClock: true }],
+  ['reforma', updateReforma, { visitMode: 'owner', followsFarmClock: true }],
+  ['abelhas', updateBees, { visitMode: 'owner' }],
   'ferramentas',
-  ['encomendas', stationFrame, { visit: 'owner' }],
+  ['encomendas', stationFrame, { visitMode: 'owner' }],
   'gente das oficinas',
   'lotado',
   'cerca',
@@ -113,15 +116,18 @@ const PAUSED_STEPS: Steps = [['fazendeiro', poseFarmer]];
 /** Point that the sun lights on the start screen. */
 const MENU_SUN_TARGET = { x: 0, z: 0 };
 
-/** Steps that run only on the device that simulates the farm: in a single-player game, or on the host. */
+/**
+ * Steps that run only on the device that simulates the farm: in a single-player game, or on the host. Those with
+ * `visitMode: 'owner'` also run on visits, for the visited farm's owner.
+ */
 const HOST_STEPS: Steps = [
-  ['árvores', updateTrees, { visit: 'owner' }],
-  ['pedras', updateRocks, { visit: 'owner' }],
+  ['árvores', updateTrees, { visitMode: 'owner' }],
+  ['pedras', updateRocks, { visitMode: 'owner' }],
   'minérios',
   'árvores do vale',
-  ['fogão', updateCooking, { visit: 'owner' }],
-  ['ajudantes', updateWorkers, { visit: 'owner' }],
-  ['figuras dos ajudantes', showWorkers, { visit: 'owner' }],
+  ['fogão', updateCooking, { visitMode: 'owner' }],
+  ['ajudantes', updateWorkers, { visitMode: 'owner' }],
+  ['figuras dos ajudantes', showWorkers, { visitMode: 'owner' }],
 ];
 /** Steps that run on a guest's device instead of `HOST_STEPS`: they draw what the host has sent. */
 const GUEST_STEPS: Steps = [
@@ -144,9 +150,9 @@ const EVERY_FRAME_STEPS: Steps = [
   ['anéis', updateFx],
   ['marcas', anelFrame],
   ['árvores que caem', updateFelled],
-  ['mural', animateMural, { visit: 'home' }],
+  ['mural', animateMural, { visitMode: 'home' }],
   ['pesca', updateFishing],
-  ['tarefas', tarefaFrame, { visit: 'home' }],
+  ['tarefas', tarefaFrame, { visitMode: 'home' }],
   ['chuva', updateShowers],
   ['gotas', updateDrops],
   ['som da chuva', updateRainSound],
@@ -170,7 +176,7 @@ const EVERY_FRAME_STEPS: Steps = [
   ['lugar de dentro', (dt) => inside.place?.animate?.(dt)],
   ['mar', seaFrame],
   ['câmera', updateCamera],
-  ['sol', () => moveSun(game.state === 'menu' ? MENU_SUN_TARGET : farmPos())],
+  ['sol', () => moveSun(game.state === 'menu' ? MENU_SUN_TARGET : playerPosOnFarm())],
   ['folhas', openLeafHoles],
   ['seta sobre o fazendeiro', updatePlayerArrow],
   ['lugar da obra', updateGhostControls],
@@ -193,10 +199,10 @@ const EVERY_FRAME_STEPS: Steps = [
   'placas da cerca',
   'marcas',
   'placas da ilha',
-  ['tutorial', tutFrame, { visit: 'home' }],
+  ['tutorial', tutFrame, { visitMode: 'home' }],
   ['amigos na tela', updateBalloons],
   ['setas na beira da tela', updateEdgeArrows],
-  ['missão da cooperativa', missionTick, { visit: 'home' }],
+  ['missão da cooperativa', missionTick, { visitMode: 'home' }],
   ['interface', updateHudEveryFrame],
   'mapa',
   'rastreador',

@@ -16,7 +16,7 @@ import { forbidLoadAndSave } from './startup-lock';
 // game is ready takes effect when it is.
 
 forbidLoadAndSave();
-loadingGate.isClosed = true;
+loadingGate.isClosed = true; // the start screen's buttons wait until the game is loaded
 applyTouch();
 guardDoublePresses();
 exposeBackKeyFunctions();

@@ -59,7 +59,7 @@ function addHens() {
 }
 
 /** Places the farmer among the hens, facing the camera, and sets the time. */
-function placeFarmer() {
+function placeFarmerAndSetTime() {
   game.timeOfDay = NINE_O_CLOCK;
   player.pos.set(2.1, 0, 3.3);
   player.yaw = player.targetYaw = -0.05;
@@ -79,4 +79,4 @@ export function brightenStartScreen(): void {
 }
 
 /** Functions that build the farm behind the start screen, each short enough not to block the page. */
-export const SHOWCASE_STEPS = [removeTreesAndRocks, plantCropRows, addHens, placeFarmer];
+export const SHOWCASE_STEPS = [removeTreesAndRocks, plantCropRows, addHens, placeFarmerAndSetTime];

@@ -20,7 +20,8 @@ import { readFarm } from './saved/load';
 
 startGame.answer((isNewFarm) => {
   const farmTextBefore = savedFarmText();
-  // runs once the player's farms are downloaded: if there is one now, the start screen offers it, and no new farm begins
+  // Tries again once the player's farms are downloaded. No new farm begins if the download has brought one: the start
+  // screen then offers that.
   const retryStart = () =>
     (!isNewFarm || savedFarmText() === farmTextBefore) && startGame(isNewFarm);
   if (game.state !== 'menu' || waitForFarm(retryStart, isNewFarm)) return;
@@ -53,7 +54,7 @@ startGame.answer((isNewFarm) => {
     `Dia ${game.day}`,
     farm ? 'Que bom te ver de novo' : 'Suas galinhas precisam de um galinheiro',
   );
-  gameStarted(!farm);
+  gameStarted(!farm); // tells other modules that the game has begun, and whether on a new farm
   if (!farm) saveGame(); // claims this farm's storage key: a new game in another tab takes another one
   requestPersistentStorage();
   $('game')?.focus({ preventScroll: true });

@@ -103,10 +103,7 @@ export function awayText(seconds: number, report: AbsenceReport): string {
   return `Enquanto você esteve fora (${fmtAway(Math.min(seconds, OFFLINE_MAX))}): ${messages.join(' · ')}`;
 }
 
-/**
- * True while a multiplayer room's farm is loading whose production has to be added for the time in which nobody was in
- * the room.
- */
+/** True while a multiplayer room loads its farm and adds what was produced while the room was empty. */
 export const isRoomCatchingUp = hook((): boolean => false);
 
 /** Adds the production since `startTime`, in ms since the epoch. Returns the message for the player. */

@@ -1,6 +1,7 @@
 // The farm's production besides crops: rain, fish, fruit, honey, stations, orders and tasks. Also the tutorial.
 //
-// Loads the modules that no other module imports, and those that must be loaded before the upper layers.
+// Loads the modules that no other module imports, and those that must be loaded before the higher layers
+// (the folders from `online` to `main`, in the order of `tools/layers.mjs`).
 import './away';
 import './fishing/fish';
 import './fishing/rod';

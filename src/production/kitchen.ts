@@ -3,7 +3,13 @@ import { addGroup } from '../engine/core/meshes';
 import { gCyl } from '../engine/core/shapes';
 import { addIcons } from '../engine/icons/factory';
 import { bowlIcon } from '../engine/icons/food';
-import { evenAngles, flatRing, plainIcon, put, unitSphere } from '../engine/icons/shaping';
+import {
+  addPart,
+  evenAngles,
+  horizontalTorus,
+  plainIcon,
+  unitSphere,
+} from '../engine/icons/shaping';
 import { buildFish } from '../engine/models/fish';
 import { fruitMesh } from '../engine/models/fruit';
 import { smooth } from '../engine/models/palette';
@@ -62,7 +68,7 @@ const moquecaIcon = () =>
     group.add(fish);
     for (const [i, angle] of evenAngles(5, 0.4).entries()) {
       const color = i % 2 ? 0xd2493f : 0x5fae3c;
-      put(
+      addPart(
         group,
         unitSphere(),
         smooth(color),
@@ -74,8 +80,8 @@ const moquecaIcon = () =>
 
 const friedFishIcon = () =>
   plainIcon((group) => {
-    put(group, gCyl(0.6, 0.5, 0.06, 28), smooth(0xf2ead8), [0, 0.03, 0]);
-    put(group, flatRing(0.04), smooth(0x5bb4dd), [0, 0.06, 0], 0.54);
+    addPart(group, gCyl(0.6, 0.5, 0.06, 28), smooth(0xf2ead8), [0, 0.03, 0]);
+    addPart(group, horizontalTorus(0.04), smooth(0x5bb4dd), [0, 0.06, 0], 0.54);
     for (const [i, angle] of [0.3, -0.35].entries()) {
       const fish = buildFish({ color: 0xd9952e, finColor: 0xb5701c });
       fish.scale.setScalar(0.5);
@@ -83,17 +89,17 @@ const friedFishIcon = () =>
       fish.rotation.set(1.2, angle, 0);
       group.add(fish);
     }
-    put(group, unitSphere(), smooth(0xf2d94a), [0.36, 0.14, 0.3], [0.13, 0.09, 0.13]);
+    addPart(group, unitSphere(), smooth(0xf2d94a), [0.36, 0.14, 0.3], [0.13, 0.09, 0.13]);
   });
 
 const honeyCakeIcon = () =>
   plainIcon((group) => {
-    put(group, gCyl(0.5, 0.52, 0.36, 28), smooth(0xb97a35), [0, 0.18, 0]);
+    addPart(group, gCyl(0.5, 0.52, 0.36, 28), smooth(0xb97a35), [0, 0.18, 0]);
     const honey = smooth(0xf0ac22, { roughness: 0.2 });
-    put(group, gCyl(0.51, 0.5, 0.07, 28), honey, [0, 0.38, 0]);
+    addPart(group, gCyl(0.51, 0.5, 0.07, 28), honey, [0, 0.38, 0]);
     for (const [i, angle] of evenAngles(9).entries()) {
       const length = 0.08 + 0.05 * (i % 3);
-      put(
+      addPart(
         group,
         unitSphere(),
         honey,
@@ -102,7 +108,7 @@ const honeyCakeIcon = () =>
       );
     }
     for (const angle of evenAngles(6)) {
-      put(
+      addPart(
         group,
         unitSphere(),
         smooth(0xfff4dc),
@@ -115,9 +121,9 @@ const honeyCakeIcon = () =>
 const juiceIcon = () =>
   plainIcon((group) => {
     const glass = smooth(0xffffff, { transparent: true, opacity: 0.45 });
-    put(group, gCyl(0.29, 0.24, 0.62, 14), smooth(0xf5a623), [0, 0.33, 0]);
-    put(group, gCyl(0.32, 0.26, 0.8, 14), glass, [0, 0.4, 0]);
-    put(group, gCyl(0.03, 0.03, 0.7, 8), smooth(0xe5394a), [0.12, 0.7, 0], 1, [0, 0, -0.3]);
+    addPart(group, gCyl(0.29, 0.24, 0.62, 14), smooth(0xf5a623), [0, 0.33, 0]);
+    addPart(group, gCyl(0.32, 0.26, 0.8, 14), glass, [0, 0.4, 0]);
+    addPart(group, gCyl(0.03, 0.03, 0.7, 8), smooth(0xe5394a), [0.12, 0.7, 0], 1, [0, 0, -0.3]);
   });
 
 const addFruits = (group: Group) => {

@@ -1,9 +1,9 @@
 // Layout of panels with goods, buildings or recipes. `makePanel` provides the title bar, the close button and keyboard
-// control. `board` fills the panel: categories at the left, pages of cards in the middle, and at the right the selected
-// item, with one large button.
+// control. `cardBoard` fills the panel: categories at the left, pages of cards in the middle, and at the right the
+// selected item, with one large button.
 //
 //   const panel = makePanel({ id: 'stove', title: 'Fogão a lenha', icon: 'fogao', isWide: true, draw: () =>
-//     board({
+//     cardBoard({
 //       id: `cook:${category}`, // the current page is remembered under this key
 //       categories: categoryTabs([{ key: 'doces', label: 'Doces', icon: 'bolo' }], category, chooseCategory),
 //       cards: RECIPES.map(({ icon, name }) => card({ icon, name, subtitle: '2 min', onPress: () => choose(name) })),
@@ -100,7 +100,7 @@ openPanel.after(() => keysByList.clear());
  * Returns the keys of a list in the order in which they first appeared in the open panel; new ones come last. Goods
  * that are sold out keep their place and stay selected, so that nothing else moves under the pointer.
  */
-export function stableOrder(listId: string, keys: readonly string[]): readonly string[] {
+export function keepPreviousOrder(listId: string, keys: readonly string[]): readonly string[] {
   const listKeys = keysByList.get(listId) ?? [];
   keysByList.set(listId, listKeys);
   listKeys.push(...keys.filter((k) => !listKeys.includes(k)));
@@ -176,7 +176,7 @@ export interface BoardOptions {
 /** True if an optional part has content: it may be missing, or lit's `nothing`. */
 const hasContent = (part: unknown) => Boolean(part) && part !== nothing;
 
-export function board({
+export function cardBoard({
   id,
   listId,
   categories,
@@ -189,7 +189,7 @@ export function board({
 }: BoardOptions) {
   const cardsPerPage = scrolls ? Math.max(1, cards.length) : gridSize && gridSize[0] * gridSize[1];
   const page = cardsPerPage
-    ? { ...currentPageOf(id, cards, cardsPerPage), layoutKey: undefined } // a fixed page size needs no measuring
+    ? { ...currentPageOf(id, cards, cardsPerPage), layoutKey: undefined } // a fixed page size: no layout is measured
     : fitPaged(id, cards);
   const pageButtons = pageNavigation(id, page);
   // the key creates a new element for each list, so that another list isn't already scrolled down

@@ -87,7 +87,7 @@ function moveTowards(point: Vector3, goal: Vector3, share: number) {
 
 export function updateCamera(dt: number): void {
   updateShift(dt);
-  if (game.state === 'menu' && !inside.indoors) {
+  if (game.state === 'menu' && !inside.isAwayFromFarm) {
     if (!view.prefersReducedMotion) menuCamera.swingPhase += 0.1 * dt;
     const angle = 0.05 + 0.19 * Math.sin(menuCamera.swingPhase);
     const distance = 13.6 * view.portraitFactor;

@@ -48,8 +48,8 @@ export function readText(key: string): string | null {
 }
 
 /**
- * Deletes one text that can be recovered, to free storage. Returns a function that restores it, if there was one.
- * Implemented in an upper layer.
+ * Deletes one stored text of which the server has a copy, to free storage. Returns a function that restores it, if
+ * there was one. Implemented in an upper layer.
  */
 export const deleteRecoverableData = hook((): (() => void) | undefined => undefined);
 

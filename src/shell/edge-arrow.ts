@@ -6,7 +6,7 @@ import { setFields } from '../engine/core/set';
 import { edgeArrowPosition, toScreen } from '../engine/core/stage';
 import { onLeaveFarm } from '../engine/core/timers';
 import { inside } from '../farm/player';
-import { findFreeOffset } from './label-placement';
+import { offsetToAvoidOverlap } from './label-placement';
 import { settings } from './settings';
 
 /** Symbol shown in an arrow, by the kind of thing that the arrow points at. The kind also sets the colour. */
@@ -49,7 +49,7 @@ export function positionArrow(
 ): void {
   const minLabelX = halfLabelWidth + 8;
   const labelX = Math.max(minLabelX, Math.min(view.width - minLabelX, x));
-  const offset = findFreeOffset(id, {
+  const offset = offsetToAvoidOverlap(id, {
     left: Math.min(x - HALF_ARROW_WIDTH, labelX - halfLabelWidth),
     right: Math.max(x + HALF_ARROW_WIDTH, labelX + halfLabelWidth),
     top: y - HALF_ARROW_WIDTH - (isLabelAbove ? LABEL_HEIGHT : 0),
@@ -114,14 +114,14 @@ onLeaveFarm(() => {
 });
 
 /** Returns how far arrows stay from the window's edges, in pixels, to leave room for bars, buttons and the joystick. */
-export const edgeMargins = ({ width, height, isTouchDevice }: typeof view) => ({
-  sideMargin: isTouchDevice ? Math.min(190, 0.22 * width) : 46,
+export const edgeMargins = ({ width, height, isPhoneOrTablet }: typeof view) => ({
+  sideMargin: isPhoneOrTablet ? Math.min(190, 0.22 * width) : 46,
   topBottomMargin: height < 560 ? 88 : 120,
 });
 
 /** Returns the side of the square that the minimap takes in the lower left corner on a computer, in pixels. */
 const minimapSize = () =>
-  view.isTouchDevice ? 0 : ((view.height < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
+  view.isPhoneOrTablet ? 0 : ((view.height < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
 
 /** True if the minimap covers this point of the screen. */
 export const isUnderMinimap = ({ x, y }: { x: number; y: number }) =>
@@ -136,7 +136,7 @@ const FARM_EAST_EDGE = 250;
 /** Updates all arrows. Runs every frame. */
 export function updateEdgeArrows(): void {
   if (!arrows.size) return;
-  const canShowArrows = game.state !== 'menu' && (!inside.indoors || inside.inMine);
+  const canShowArrows = game.state !== 'menu' && (!inside.isAwayFromFarm || inside.inMine);
   const { width, height } = view;
   const { sideMargin, topBottomMargin } = edgeMargins(view);
   for (const [id, arrow] of arrows) {

@@ -39,7 +39,7 @@ export const isBarFood = (item: string | null) => !!item && !isBarTool(item) && 
 export const canBar = (item: string | null) => isBarTool(item) || isBarFood(item);
 
 /** True if the item is used on squares of the crop grid. */
-export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemOf(item)?.bedWork;
+export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemOf(item)?.tileWork;
 
 export function slotName(item: string | null): string {
   if (!item) return 'Espaço vazio';

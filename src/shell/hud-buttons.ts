@@ -26,15 +26,15 @@ export const HUD_BUTTONS: HudButton[] = [];
 
 /** Order of the top row, from left to right. Other buttons come before these. */
 const TOP_ROW_ORDER = [
-  'amBtn',
-  'chBtn',
-  'mwBtn',
-  'bagHud',
-  'buildHud',
-  'taskBtn',
+  'amBtn', // friends
+  'chBtn', // chat
+  'mwBtn', // map of the World, to visit other farms
+  'bagHud', // backpack
+  'buildHud', // building
+  'taskBtn', // tasks
   'mapBtn',
-  'lojaBtn',
-  'h2Menu',
+  'lojaBtn', // shop
+  'h2Menu', // menu with the settings
 ];
 
 /** Returns the buttons that have something to open at the moment, in order. */
@@ -46,7 +46,7 @@ export const shownButtons = () =>
 /** Returns the text of a short line over the world. The line is hidden while the text is empty. */
 interface HudLine {
   (): string;
-  /** opens what the line is about; the line is hidden on a visit to another player's farm */
+  /** opens what the line is about; a line that has this is hidden on a visit to another player's farm */
   onPress?(): void;
 }
 export const HUD_LINES: HudLine[] = [];

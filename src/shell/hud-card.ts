@@ -21,7 +21,7 @@ interface HudCardContent {
 
 /**
  * Creates a card over the hotbar that makes the player an offer for a short time. `id` is that of its element, and of
- * its entry in the table of messages.
+ * its entry in the table of messages: `lotCard` is about an overcrowded animal house, `adCard` offers a video.
  */
 export function createHudCard(id: 'lotCard' | 'adCard') {
   const cardElement = document.createElement('div');
@@ -32,7 +32,7 @@ export function createHudCard(id: 'lotCard' | 'adCard') {
   for (const eventName of ['pointerdown', 'click']) {
     cardElement.addEventListener(eventName, (e) => e.stopPropagation());
   }
-  placeBox(cardElement, 'saysLow', id);
+  placeBox(cardElement, 'saysLow', id); // `saysLow`: the messages at the bottom of the screen
   return {
     hide: () => hideMessage(cardElement),
     show({ ribbon, icon, title, text, buttons, offerSeconds, onClose }: HudCardContent) {

@@ -171,12 +171,12 @@ function updateButtons() {
   const buttonStates = buttons
     .map(({ id, icon, badge, progress }) => [id, icon, badge?.(), progress?.().toFixed(2)].join())
     .join(';');
-  if (hasChanged(hudParts.buttonBar, `${touch.on}${buttonStates}`))
+  if (recordChange(hudParts.buttonBar, `${touch.on}${buttonStates}`))
     render(buttons.map(buttonHtml), hudParts.buttonBar as HTMLElement);
   const shownLines = HUD_LINES.map((line) => ({ text: line(), onPress: line.onPress })).filter(
     (l) => l.text,
   );
-  if (!hasChanged(hudLines, shownLines.map((l) => l.text).join('|'))) return;
+  if (!recordChange(hudLines, shownLines.map((l) => l.text).join('|'))) return;
   hudLines.hidden = !shownLines.length;
   render(
     shownLines.map(({ text, onPress }) =>
@@ -192,7 +192,10 @@ function updateButtons() {
 const lastValues = new Map<Element, string | number | boolean>();
 
 /** Records the value of an element. Returns true if it has changed. */
-function hasChanged(element: Element | null, value: string | number | boolean): element is Element {
+function recordChange(
+  element: Element | null,
+  value: string | number | boolean,
+): element is Element {
   if (!element || lastValues.get(element) === value) return false;
   lastValues.set(element, value);
   return true;
@@ -200,7 +203,7 @@ function hasChanged(element: Element | null, value: string | number | boolean): 
 
 /** Writes a text only when it differs from the last one written there. */
 export function setText(element: Element | null, text: string): void {
-  if (hasChanged(element, text)) element.textContent = text;
+  if (recordChange(element, text)) element.textContent = text;
 }
 
 /** Writes an attribute only when it differs from the current one. */
@@ -212,7 +215,7 @@ function setAttribute(element: Element | null, name: string, value: string) {
 export const updateHUD = hook((): void => {
   drawClock();
   drawSeason();
-  if (hasChanged(hudParts.coinsLabel, game.coins))
+  if (recordChange(hudParts.coinsLabel, game.coins))
     hudParts.coinsLabel.textContent = fmtN(game.coins);
   drawHealth();
   updateSlots();
@@ -220,7 +223,7 @@ export const updateHUD = hook((): void => {
   drawProfile();
   updateButtons();
   const isCovered = isHudCovered();
-  if (hasChanged(topLayer.parentElement, isCovered)) {
+  if (recordChange(topLayer.parentElement, isCovered)) {
     topLayer.parentElement.inert = isCovered;
     placeToast();
   }
@@ -254,7 +257,7 @@ export function updateHudEveryFrame(dt: number): void {
 /** Shows the help text while a building is placed or moved. */
 function drawHelpText() {
   const helpText = placement.current || arrange.current ? adaptTextToControls(nextTip()) : '';
-  if (!hasChanged(hudParts.tipText, helpText)) return;
+  if (!recordChange(hudParts.tipText, helpText)) return;
   helpTextBox.hidden = !helpText;
   render(bold(helpText), hudParts.tipText as HTMLElement);
 }
@@ -265,7 +268,7 @@ function drawClock() {
   const isRaining = rainStrength() > 0;
   // redrawn once a second at most: in that time, the dial's ring moves by only a third of a pixel
   const dialState = Math.floor(game.timeOfDay) + (game.day * 2 + (isRaining ? 1 : 0)) * CYCLE;
-  if (!hasChanged(hudParts.dial, dialState)) return;
+  if (!recordChange(hudParts.dial, dialState)) return;
 
   const isNightNow = isNight();
   const isFullMoon = isNightNow && fullMoon();
@@ -291,7 +294,7 @@ function drawClock() {
   );
   setAttribute(hudParts.dialRing, 'stroke-dashoffset', (RING_LENGTH * (1 - progress)).toFixed(1));
   const skyState: SkyState = isFullMoon ? 'full' : isNightNow ? 'moon' : isRaining ? 'rain' : 'sun';
-  if (hasChanged(hudParts.skyIcon, skyState))
+  if (recordChange(hudParts.skyIcon, skyState))
     render(SKY_ICONS[skyState], hudParts.skyIcon as HTMLElement);
   // sun and moon rise at the left, cross the sky in an arc, and set at the right
   const x = 32 - 17 * Math.cos(Math.PI * progress);
@@ -306,7 +309,7 @@ function partOfDay(): string {
 
 function drawSeason() {
   const { seasonBox } = hudParts;
-  if (!hasChanged(seasonBox, game.day)) return;
+  if (!recordChange(seasonBox, game.day)) return;
   const index = seasonIdx();
   const day = seasonDay();
   const { name } = SEASONS[index];
@@ -332,14 +335,14 @@ function drawHealth() {
   const { healthButton, healthBar } = hudParts;
   const isHeartShown = isHurt || isNight();
   if (healthButton) setHidden(healthButton, !isHeartShown);
-  if (hasChanged(hudParts.leftColumn, isHeartShown))
+  if (recordChange(hudParts.leftColumn, isHeartShown))
     hudParts.leftColumn.classList.toggle('has-heart', isHeartShown);
   // health regenerates a little every frame: the bar changes by whole per cents, and a CSS transition smooths the steps
   const healthPercent = clamp(Math.round((100 * hp) / maxHp), 0, 100);
-  if (hasChanged(healthBar, healthPercent))
+  if (recordChange(healthBar, healthPercent))
     (healthBar as HTMLElement).style.width = `${healthPercent}%`;
   const healthClasses = `pill at-home${isHurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW_HEALTH ? ' low' : ''}`;
-  if (hasChanged(healthButton, healthClasses)) healthButton.className = healthClasses;
+  if (recordChange(healthButton, healthClasses)) healthButton.className = healthClasses;
 }
 
 /** Opens the backpack with the most suitable food selected. Called when the player presses the heart. */
@@ -360,10 +363,10 @@ function suggestFood() {
 function drawHeldTool() {
   const { heldToolLabel } = hudParts;
   if (!heldToolLabel) return;
-  setHidden(heldToolLabel, inside.indoors);
+  setHidden(heldToolLabel, inside.isAwayFromFarm);
   const { tool } = player;
   const slot = tool ? slotOf(tool) : -1;
-  if (!hasChanged(heldToolLabel, `${slot}${tool}${touch.on}`)) return;
+  if (!recordChange(heldToolLabel, `${slot}${tool}${touch.on}`)) return;
   const name = tool ? slotName(tool) : 'Mãos livres';
   heldToolLabel.textContent = slot < 0 || touch.on ? name : `${slot + 1} · ${name}`;
   if (H2.on) restartAnim(heldToolLabel, 'told');
@@ -371,11 +374,11 @@ function drawHeldTool() {
 
 function drawProfile() {
   const { lvl, xp, name } = profile;
-  if (hasChanged(hudParts.xpRing, xp + lvl * 1e6))
+  if (recordChange(hudParts.xpRing, xp + lvl * 1e6))
     hudParts.xpRing.setAttribute('stroke-dashoffset', unfilledRingLength());
-  if (hasChanged(hudParts.levelBadge, lvl))
+  if (recordChange(hudParts.levelBadge, lvl))
     hudParts.levelBadge.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
-  if (hasChanged(hudParts.profileButton, name + lvl)) {
+  if (recordChange(hudParts.profileButton, name + lvl)) {
     hudParts.profileButton.setAttribute('title', `${name} · Nível ${lvl} (P)`);
     hudParts.profileButton.setAttribute('aria-label', `Perfil de ${name}, nível ${lvl}`);
   }

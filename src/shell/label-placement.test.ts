@@ -5,7 +5,7 @@ import { placeBox, showMessage } from '../engine/page/messages';
 import { player } from '../farm/player';
 import {
   addFixedLabel,
-  findFreeOffset,
+  offsetToAvoidOverlap,
   PEOPLE_TO_KEEP_CLEAR,
   type ScreenRect,
 } from './label-placement';
@@ -16,7 +16,7 @@ let pendingTimeouts: (() => void)[] = [];
 /** Lets time pass, in ms. Afterwards, the interface has been measured again. */
 function letTimePass(ms: number) {
   clock += ms;
-  findFreeOffset('look', { left: 0, top: 0, right: 1, bottom: 1 });
+  offsetToAvoidOverlap('look', { left: 0, top: 0, right: 1, bottom: 1 });
   for (const runTimeout of pendingTimeouts.splice(0)) runTimeout();
   clock += 20;
 }
@@ -42,7 +42,12 @@ afterEach(() => {
 });
 
 const placeLabel = (id: string, x: number, y: number, width = 200, height = 60): ScreenRect => {
-  const offset = findFreeOffset(id, { left: x, top: y, right: x + width, bottom: y + height });
+  const offset = offsetToAvoidOverlap(id, {
+    left: x,
+    top: y,
+    right: x + width,
+    bottom: y + height,
+  });
   return {
     left: x + offset.x,
     top: y + offset.y,
@@ -84,7 +89,7 @@ test('labels make room for a fixed one, or are hidden if they would have to move
   addFixedLabel('board', boardRect);
   expect(overlap(placeLabel('over', 300, 540), boardRect)).toBe(false);
   const isHiddenWithin = (maxMove: number) =>
-    findFreeOffset(
+    offsetToAvoidOverlap(
       `most ${maxMove}`,
       { left: 380, top: 510, right: 440, bottom: 530 },
       undefined,

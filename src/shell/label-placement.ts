@@ -24,12 +24,14 @@ const elementsWithClass = (name: string) => document.getElementsByClassName(name
  * some classes. They are looked up so often that a single selector for all of them would be too slow.
  */
 const ELEMENTS_TO_KEEP_CLEAR = {
+  // the player's health, effects of food, the multiplayer room, the next task, the joystick and the chat
   elementIds: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat'],
+  // messages at the top and the bottom of the screen, missions and the small map
   containerIds: ['saysTop', 'saysLow', 'trilha', 'miniMap'],
   elementLists: [
     elementsWithClass('hud-left'),
-    elementsWithClass('tm-plate'),
-    elementsWithClass('tm-notice'),
+    elementsWithClass('tm-plate'), // the players of the group
+    elementsWithClass('tm-notice'), // what they do
     elementsWithClass('hud-btn'),
     elementsWithClass('place-bar'),
     elementsWithClass('thumb'),
@@ -110,10 +112,10 @@ function peopleRects(): readonly ScreenRect[] {
  * True if the player, or somebody the player talks to, is so low on the screen that a message above the hotbar would
  * cover them.
  */
-export const isPersonLowOnScreen = () =>
+export const isAnybodyLowOnScreen = () =>
   peopleRects().some(({ bottom }) => bottom > 0.72 * view.height);
 
-/** A label and its current rectangle. */
+/** A label and its current rectangle, which includes the offset (`x`, `y`). */
 interface PlacedLabel extends ScreenRect {
   /** offset from the label's ideal position, in pixels */
   x: number;
@@ -168,7 +170,7 @@ const isTooClose = (rect: ScreenRect, x: number, y: number, other: ScreenRect, g
  * the thing that it describes. A label in a row moves by less than `maxMove` pixels: farther away, it would seem to
  * belong to its neighbour. `hasNoRoom`: there is no free position, so the label should be hidden.
  */
-export function findFreeOffset(
+export function offsetToAvoidOverlap(
   id: string,
   wantedRect: ScreenRect,
   subjectRect?: ScreenRect,
@@ -217,7 +219,10 @@ export function findFreeOffset(
   return label;
 }
 
-/** True if the label's ideal position hasn't changed since its current one was found. */
+/**
+ * True if the label's ideal position hasn't changed since its current one was found. The rectangle minus the offset
+ * (`x`, `y`) is the ideal position at that time.
+ */
 const hasNotMoved = (label: PlacedLabel, { left, top, right, bottom }: ScreenRect) =>
   Math.abs(label.left - label.x - left) < 0.1 &&
   Math.abs(label.top - label.y - top) < 0.1 &&
@@ -329,8 +334,8 @@ const sizeObserver = new ResizeObserver((changed) => {
 });
 
 /**
- * Places a label above a point of the window, or as near to that point as there is room. A label in a row is moved by
- * less than `maxMove` pixels. Call this every frame.
+ * Places a label above a point of the window, or as near to that point as there is room. Call this every frame.
+ * `maxMove` is for labels in a row, such as those along a fence: they are moved by less than that many pixels.
  */
 export function floatLabel(
   id: string,
@@ -351,7 +356,7 @@ export function floatLabel(
   }
   const left = x - width / 2;
   const top = y - height;
-  const offset = findFreeOffset(
+  const offset = offsetToAvoidOverlap(
     id,
     { left, top, right: left + width, bottom: y },
     undefined,

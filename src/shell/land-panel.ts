@@ -21,7 +21,7 @@ import { deed, keySchema } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
 import { closePanels } from '../farm/page';
-import { GUEST_RELOAD_TRIGGERS } from '../farm/shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from '../farm/shared';
 import { openLand } from '../farm/use';
 import { makePanel } from './panels';
 
@@ -83,7 +83,8 @@ openLand.answer((cell) => {
 });
 
 function buyOfferedCell() {
-  if (offeredCell && buyLand({ k: offeredCell })) closePanels(); // a guest's device doesn't wait for the host's answer
+  // `buyLand` returns true on a guest's device, which has asked the host and doesn't wait for the answer
+  if (offeredCell && buyLand({ k: offeredCell })) closePanels();
   landPanel.refresh(); // if still open, the purchase failed: shows the current price and coins
 }
 
@@ -104,4 +105,4 @@ export const buyLand = deed('land', { k: keySchema }, ({ k: cell }) => {
   closePanels();
 });
 
-GUEST_RELOAD_TRIGGERS.land = () => [...owned].sort();
+RELOAD_GUESTS_WHEN_CHANGED.land = () => [...owned].sort();

@@ -57,7 +57,7 @@ export function endSwipe(e: PointerEvent): void {
     turnPage(listId, -Math.sign(dx));
 }
 
-// --- as many cards as fit ---
+// --- pages that show as many cards as fit ---
 
 /**
  * Index of the first card of each page, by the list's id. `layoutKey` describes the list and the window at the time of
@@ -87,9 +87,9 @@ export function fitPaged<T>(listId: string, list: readonly T[]) {
     };
   }
   const { [listId]: currentPage = 0 } = pager;
-  const firstLayout = currentPageOf(listId, list, Math.max(1, list.length));
+  const pageWithAllItems = currentPageOf(listId, list, Math.max(1, list.length));
   pager[listId] = currentPage; // keeps the current page, which `currentPageOf` has reset
-  return { ...firstLayout, layoutKey };
+  return { ...pageWithAllItems, layoutKey };
 }
 
 /** Height of the page buttons under a list, including the gap above, in pixels. */
@@ -118,6 +118,7 @@ function firstRowOfEachPage(rowHeights: readonly number[], availableHeight: numb
 export function measurePages(panel: Element): boolean {
   let needsRedraw = false;
   for (const list of panel.querySelectorAll<HTMLElement>('[data-fit]')) {
+    // the attribute `data-held` is the layout key with which the list was drawn
     const { fit: listId = '', held: layoutKey = '' } = list.dataset;
     const measured = measuredPages.get(listId);
     if (!list.clientHeight) continue;

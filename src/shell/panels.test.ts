@@ -4,11 +4,11 @@ import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/building/placing';
 import { multiplayerRole } from '../farm/deed';
-import { closePanels, holdPlayer, saveGame } from '../farm/page';
+import { closePanels, freezePlayer, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { fitPaged, pager } from './pages';
 import {
-  ignorePanelOpeningClicks,
+  ignoreClicksOnOpeningPanels,
   isPaused,
   makePanel,
   openPanel,
@@ -42,7 +42,7 @@ const chatWindow = {
   },
 };
 
-ignorePanelOpeningClicks();
+ignoreClicksOnOpeningPanels();
 
 beforeEach(() => {
   game.state = 'playing';
@@ -87,9 +87,9 @@ test('closing affects only the topmost window, and only closing the last panel s
 });
 
 test('the game resumes once the last window has closed, in whichever order they close', () => {
-  const releasePlayer = holdPlayer();
+  const unfreezePlayer = freezePlayer();
   const unregister = registerWindow({ close: () => {} });
-  expect([releasePlayer(), game.state]).toEqual([true, 'panel']);
+  expect([unfreezePlayer(), game.state]).toEqual([true, 'panel']);
   unregister();
   expect(game.state).toBe('playing');
 });

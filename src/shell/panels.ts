@@ -7,13 +7,13 @@ import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
 import { cancelPlacing } from '../farm/building/placing';
 import { multiplayerRole } from '../farm/deed';
-import { closePanels, holdPlayer, saveGame } from '../farm/page';
+import { closePanels, freezePlayer, saveGame } from '../farm/page';
 import { listenKeys } from './controls/keys';
 import { homeBack } from './home/home';
 import { updateLayoutClass } from './layout';
 import { measurePages, redrawOpenPanel } from './pages';
 
-/** A window over the game that isn't a panel. `closePanels` closes it first, and leaves the panels under it open. */
+/** A window over the game that isn't a panel. While one is open, `closePanels` closes it, but not the panels behind. */
 export interface GameWindow {
   /** the window's outermost element, which must not have a z-index; absent if nothing is shown, and the player only waits */
   element?: HTMLElement;
@@ -48,7 +48,7 @@ function stopPlaying() {
   if (game.state === 'playing' && isCovered) game.state = 'panel';
 }
 
-/** Draws the open windows in their order, and makes everything behind the front one unusable. */
+/** Stacks the open windows in the order of `openWindows`, and makes everything behind the front one unusable. */
 function arrangeWindows() {
   const topWindow = openWindows.findLast(({ element }) => element);
   const setCovered = (element: HTMLElement | null | undefined) => {
@@ -62,7 +62,7 @@ function arrangeWindows() {
     if (element)
       element.style.zIndex = `${i + (staysInFront ? FIRST_STAYING_WINDOW_Z : FIRST_WINDOW_Z)}`;
   }
-  // at once, because the chat is part of the HUD and may get the focus back before the next frame
+  // makes the HUD usable now, not in the next frame: the chat is part of it and may get the focus back before that
   const hud = $('hud');
   if (hud && !isHudCovered()) hud.inert = false;
 }
@@ -99,7 +99,7 @@ export function registerWindow(gameWindow: GameWindow): () => void {
       $('game')?.focus({ preventScroll: true });
     } else if (nextWindow)
       focusedBeforeOpening.set(nextWindow, focusedBeforeOpening.get(gameWindow));
-    // the player may have opened a panel meanwhile, which has the focus now
+    // if the HUD was usable, the player may have opened a panel, which keeps the focus
     else if (!gameWindow.leavesHudUsable) returnFocus(focusedBeforeOpening.get(gameWindow));
   };
 }
@@ -108,7 +108,8 @@ export function registerWindow(gameWindow: GameWindow): () => void {
 function returnFocus(element: Element | null | undefined) {
   // a phone's keyboard would stay open for the field of a closed window
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  if (element === document.body && frontWindow()) return; // the window under it had no focus
+  // nothing in the window that is now in front had the focus, so nothing gets it back
+  if (element === document.body && frontWindow()) return;
   if (element instanceof HTMLElement) element.focus({ preventScroll: true });
   const frontElement = frontWindow()?.element ?? panels.find((panel) => panel.isOpen())?.overlay;
   if (frontElement && !frontElement.contains(document.activeElement))
@@ -168,7 +169,7 @@ export interface PanelOptions {
   isObsolete?: () => boolean;
   /** id of the element that gets the focus; the close button if absent */
   focusId?: string;
-  /** true if the panel fills most of the screen, as needed for pages of cards made with `board` */
+  /** true if the panel fills most of the screen, as needed for pages of cards made with `cardBoard` */
   isWide?: boolean;
   /** true if the panel can also be opened on a visit to another player's farm */
   isAllowedOnVisits?: true;
@@ -197,7 +198,7 @@ let timeSinceRefresh = 0;
 
 /** Redraws the open panel at intervals, since the world goes on behind it. */
 export function refreshPanels(dt = PANEL_REFRESH_INTERVAL): void {
-  stopPlaying(); // behind an open window, the game resumes when the night has passed or a farm was loaded
+  stopPlaying(); // the end of the night and the loading of a farm resume the game, even behind an open window
   timeSinceRefresh += dt;
   if (timeSinceRefresh < PANEL_REFRESH_INTERVAL || game.state !== 'panel') return;
   timeSinceRefresh = 0;
@@ -210,7 +211,7 @@ redrawOpenPanel.answer(() => {
 
 /**
  * Creates a panel: a card with a title over the world, closed by its close button or a press outside. A panel with
- * goods, recipes or buildings to choose from has `isWide`, and draws its content with `board`.
+ * goods, recipes or buildings to choose from has `isWide`, and draws its content with `cardBoard`.
  */
 export function makePanel(options: PanelOptions): Panel {
   const { id, title, icon, headerContent, draw, isObsolete, focusId, isWide, opensByItself } =
@@ -276,7 +277,7 @@ export const openPanel = hook((id: string): boolean => {
   return true;
 });
 
-holdPlayer.answer(() => {
+freezePlayer.answer(() => {
   game.state = 'panel';
   const unregister = registerWindow({ close: () => {}, pausesGame: true });
   return () => {
@@ -304,7 +305,7 @@ closePanels.answer(() => {
  * Ignores the click that follows the press that opened a panel: when a finger is lifted, the browser clicks whatever
  * has appeared under it. Clicks by keyboard are never ignored.
  */
-export function ignorePanelOpeningClicks(): void {
+export function ignoreClicksOnOpeningPanels(): void {
   let pressedOverlay: Element | null = null;
   const overlayOf = (e: Event) =>
     e.target instanceof Element ? e.target.closest('.overlay') : null;

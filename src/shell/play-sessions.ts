@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { integer, lenientList, orDefault, text } from '../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault, text } from '../engine/core/schemas';
 
 // Every saved farm lists the play sessions in which it was played. Devices and the server compare these lists to find
 // out whether one farm is a later version of another. A play session lasts at most from loading a farm until its page
@@ -9,7 +9,7 @@ import { integer, lenientList, orDefault, text } from '../engine/core/schemas';
 const MAX_SESSIONS = 99;
 
 /** Pairs of a play session's id and the time of its last save after the player did something (see `em`). */
-const sessionListSchema = lenientList(v.tuple([text(20), integer()]), MAX_SESSIONS);
+const sessionListSchema = listSkippingInvalid(v.tuple([text(20), integer()]), MAX_SESSIONS);
 type SessionList = v.InferOutput<typeof sessionListSchema>;
 
 const playSessionsSchema = v.object({
@@ -77,7 +77,7 @@ export const isSameOrLater = (farm: SavedFarm | null, earlierFarm: SavedFarm | n
     : includesSession(allSessions(playSessionsOf(farm)), playSessionsOf(earlierFarm));
 
 /** True if `farm` replaces `otherFarm`: it's a later version, or the player has chosen it over the other one. */
-export const isReplacementFor = (farm: SavedFarm | null, otherFarm: SavedFarm | null) =>
+export const canReplace = (farm: SavedFarm | null, otherFarm: SavedFarm | null) =>
   isSameOrLater(farm, otherFarm) ||
   includesSession(playSessionsOf(farm).deixou, playSessionsOf(otherFarm));
 
@@ -94,7 +94,7 @@ export function isLaterBranch(farm: SavedFarm | null, otherFarm: SavedFarm | nul
  * True if `isLaterBranch` is true, but `farm` was played in so many sessions since then that its list no longer reaches
  * back to `otherFarm`: nobody can tell whether `farm` is a later version of it.
  */
-export function hasLostTrackOf(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
+export function mayBeLaterVersion(farm: SavedFarm | null, otherFarm: SavedFarm | null): boolean {
   const { antes: earlierSessions } = playSessionsOf(farm);
   const listCompleteSince =
     earlierSessions.length === MAX_SESSIONS ? (earlierSessions[1]?.[1] ?? 0) : 0;

@@ -43,7 +43,7 @@ export interface StoredFarm {
   farm: Record<string, unknown> | null;
   summary: FarmSummary | null;
   /**
-   * set if the stored text isn't a farm. 'copied': it was copied to a backup key; 'alone': there was no room for that
+   * set if the stored text isn't a farm. 'copied': it was copied to a backup key; 'alone': there was no room for a copy
    */
   unreadableStatus?: 'copied' | 'alone';
 }
@@ -213,7 +213,7 @@ export const latestFarmAt = (key: string) => parseFarm(latestTextAt(key));
  * Returns the current farm, to upload or copy it. Unlike `readCurrentFarm`, this doesn't allow this tab to overwrite a
  * save of another tab.
  */
-export const latestCurrentFarm = () => latestFarmAt(currentFarm.key);
+export const peekCurrentFarm = () => latestFarmAt(currentFarm.key);
 
 /** Makes sure that the latest version of the current farm is stored. Returns false if there is still no room. */
 export function ensureFarmStored(): boolean {
@@ -227,7 +227,8 @@ export function readCurrentFarm(): StoredFarm {
   const isForeign = ![0, signedInAccountId()].includes(ownerIdOf(currentFarm.key));
   if (isForeign && readText(currentFarm.key) === null) setCurrentFarm(findFreeKey(0));
   const text = latestTextAt(currentFarm.key);
-  // also if there is no text: if the storage failed only for a moment, the farm that reappears later isn't overwritten
+  // null is recorded, too: if the storage failed only for a moment, a farm that reappears later counts as newer, and
+  // isn't overwritten
   lastSeenTexts.set(currentFarm.key, text);
   if (text === null) return { farm: null, summary: null };
   const farm = parseFarm(text);
@@ -254,7 +255,7 @@ const newFarm = {
 
 /** Prepares a new farm under a key of its own. All others stay stored. */
 export function prepareNewFarm(): void {
-  const replacedFarm = signedInAccountId() ? latestCurrentFarm() : null;
+  const replacedFarm = signedInAccountId() ? peekCurrentFarm() : null;
   setCurrentFarm(findFreeKey(signedInAccountId()));
   lastSeenTexts.set(currentFarm.key, null);
   setFields(newFarm, { key: currentFarm.key, replacedFarm });
@@ -263,7 +264,7 @@ export function prepareNewFarm(): void {
 /** Notes in the current farm that the player chose it over another one, so that no device asks again. */
 export function noteFarmChoice(otherFarm: SavedFarm | null): void {
   const { key } = currentFarm;
-  const farm = latestCurrentFarm();
+  const farm = peekCurrentFarm();
   if (!farm || !otherFarm) return;
   const isNewerElsewhere = hasNewerSave(key);
   const text = JSON.stringify({

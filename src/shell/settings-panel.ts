@@ -332,7 +332,7 @@ openSettings.answer((from) => {
     element: overlay,
     close: from === 'menu' ? closeSettings : closeWithProfile,
     handleKey: goBackOnEscape,
-    allowsQuestions: true, // a choice between two farms can be opened here
+    allowsQuestions: true, // the player may be asked here which of two farms to keep
   });
   drawSettings();
   focusElement('settingsClose');

@@ -37,7 +37,7 @@ export function loadStoredFarm(): void {
 
 applyState.after(markPlayerIdle);
 
-// loads the farm that was chosen, unless the current one was only moved to another key
+// Loads the farm that was chosen. If the current farm has only got another storage key, there is nothing newer to load.
 setCurrentFarm.after(() => {
   if (game.state !== 'menu' && !multiplayerRole() && hasNewerSave(currentFarm.key))
     loadStoredFarm();

@@ -4,7 +4,7 @@ import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { showNews } from '../farm/news';
 import { closePanels, toast } from '../farm/page';
-import { board } from './board';
+import { cardBoard } from './board';
 import { touch } from './controls/touch';
 import { makePanel } from './panels';
 import { placeToast } from './toast';
@@ -40,7 +40,7 @@ test('a message is among the others over the farm, but in front of an open panel
 test('on a phone, a message does not cover the buttons that turn the pages of an open panel', () => {
   touch.on = true;
   const cards = Array.from({ length: 99 }, () => html`<i style="height:60px">x</i>`);
-  const draw = () => board({ id: 'toastCards', cards, gridSize: [4, 2], details: html`x` });
+  const draw = () => cardBoard({ id: 'toastCards', cards, gridSize: [4, 2], details: html`x` });
   makePanel({ id: 'toastPanel', title: 'x', isWide: true, draw }).open();
   toast('Você vendeu 12 cenouras por 240 moedas.');
   for (const animation of document.getAnimations()) animation.finish();

@@ -8,7 +8,7 @@ import { dawn } from '../farm/dawn';
 import { showNews } from '../farm/news';
 import { toast } from '../farm/page';
 import { touch } from './controls/touch';
-import { isPersonLowOnScreen } from './label-placement';
+import { isAnybodyLowOnScreen } from './label-placement';
 import { isHudCovered } from './panels';
 import { adaptTextToControls } from './words';
 
@@ -35,7 +35,7 @@ function placeOverPanel(panel?: Element) {
   }
 }
 
-/** Places the message among the others over the farm, or in front of the panel that would cover it. */
+/** Places the message in a column of messages over the farm, or in front of an open panel, which would cover it. */
 export function placeToast(): void {
   if (!messageElement) return;
   if (game.state === 'menu' || isHudCovered()) {
@@ -43,7 +43,7 @@ export function placeToast(): void {
     placeOverPanel(
       [...document.querySelectorAll('.overlay:not([hidden], [inert]) > .panel')].at(-1),
     );
-  } else if (touch.on || isPersonLowOnScreen()) placeBox(messageElement, 'saysTop', 'toast');
+  } else if (touch.on || isAnybodyLowOnScreen()) placeBox(messageElement, 'saysTop', 'toast');
   else placeBox(messageElement, 'saysLow', 'toast');
 }
 

@@ -38,7 +38,7 @@ const BED_KEY_PATTERN = /^-?\d{1,4},-?\d{1,4}$/;
 /**
  * What a visitor can do to help a farm's owner, each with the pattern of its key, which says what was helped with. The
  * owner's message lists the kinds of help in this order. What each kind does is declared by other modules, with
- * `defineHelp('regar', …)`.
+ * `defineVisitorHelp('regar', …)`.
  */
 export const HELP_KEY_PATTERNS = {
   /** felled a tree: its index, and `:toco` if only the stump was left */

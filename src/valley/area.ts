@@ -29,7 +29,7 @@ import {
 import { createPlantsAndColliders } from './trees';
 import { placeValleyCamera } from './view';
 
-/** Palms, trees and round colliders of the valley. The trees' colliders are among them. */
+/** Palms and trees of the valley, and all its round colliders, including those of the plants. */
 export const VALE = createPlantsAndColliders();
 
 /** Position of the tunnel's entrance on the farm. */
@@ -101,36 +101,36 @@ function keepOnBridge(point: Pos): boolean {
 /** Collides a point with everything in the valley, and leads the player back to the farm at the end of the tunnel. */
 export function valeCollide(pos: Pos): void {
   const origin = originOf(AREA.vale);
-  const point = { x: pos.x - origin.x, z: pos.z - origin.z };
+  const localPos = { x: pos.x - origin.x, z: pos.z - origin.z };
   const writeBack = () => {
-    pos.x = origin.x + point.x;
-    pos.z = origin.z + point.z;
+    pos.x = origin.x + localPos.x;
+    pos.z = origin.z + localPos.z;
   };
-  if (valeNoTunel(point.x, point.z)) {
+  if (valeNoTunel(localPos.x, localPos.z)) {
     const halfWidth = VALE_T.halfWidth - BODY_RADIUS;
-    point.x = Math.min(VALE_T.x + halfWidth, Math.max(VALE_T.x - halfWidth, point.x));
-    if (point.z > VALE_T.z1 + 0.3 && nowSeconds() > exitBlock.until) {
+    localPos.x = Math.min(VALE_T.x + halfWidth, Math.max(VALE_T.x - halfWidth, localPos.x));
+    if (localPos.z > VALE_T.z1 + 0.3 && nowSeconds() > exitBlock.until) {
       writeBack();
       exitMine();
       return;
     }
-    point.z = Math.min(point.z, VALE_T.z1 + 0.4);
+    localPos.z = Math.min(localPos.z, VALE_T.z1 + 0.4);
   } else {
-    const relativeDistance = valeE(point.x, point.z);
+    const relativeDistance = valeE(localPos.x, localPos.z);
     if (relativeDistance > WALKABLE_SHARE) {
-      point.x *= WALKABLE_SHARE / relativeDistance;
-      point.z *= WALKABLE_SHARE / relativeDistance;
+      localPos.x *= WALKABLE_SHARE / relativeDistance;
+      localPos.z *= WALKABLE_SHARE / relativeDistance;
     }
     for (const ellipse of [VALE_SERRA, VALE_POCO, VALE_LAGOA])
-      valePushEll(point, ellipse, BODY_RADIUS);
-    keepOutOfStreams(point);
+      valePushEll(localPos, ellipse, BODY_RADIUS);
+    keepOutOfStreams(localPos);
   }
   for (const collider of VALE.colliders)
-    pushOutOfCircle(point, collider, collider.radius + BODY_RADIUS);
+    pushOutOfCircle(localPos, collider, collider.radius + BODY_RADIUS);
   writeBack();
   pushOutOfObstacles(AREA.vale, pos, BODY_RADIUS);
-  // shows the valley's name when the player leaves the tunnel for the first time
-  if (point.z >= VALE_T.z0 - 1 || hasHeardStory('valeViu')) return;
+  // shows the valley's name when the player leaves the tunnel for the first time; banners count as heard stories, too
+  if (localPos.z >= VALE_T.z0 - 1 || hasHeardStory('valeViu')) return;
   markStoryHeard('valeViu');
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
 }

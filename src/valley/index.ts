@@ -1,6 +1,7 @@
 // The tunnel through the mountain, the valley behind it and its village.
 //
-// This entry module imports all modules that no other module imports, and those that higher layers expect to be loaded.
+// This entry module imports all modules that no other module imports, and those that upper layers need without
+// importing them.
 import './area';
 import './gather/felling';
 import './gather/fish';

@@ -54,12 +54,16 @@ export const VALE_CASAS = [
 ] as const;
 
 /** Distance in metres from the middle of a house to the person who stands at its door. */
-const DOOR_DISTANCE = 3.6;
+const RESIDENT_DISTANCE = 3.6;
 
 /** Returns where a person stands at the door of a house, and in which direction they look. */
-export function doorPosition(houseIndex: number) {
+export function residentPosition(houseIndex: number) {
   const { x, z, yaw } = VALE_CASAS[houseIndex] ?? VALE_CASAS[0];
-  return { x: x + DOOR_DISTANCE * Math.sin(yaw), z: z + DOOR_DISTANCE * Math.cos(yaw), yaw };
+  return {
+    x: x + RESIDENT_DISTANCE * Math.sin(yaw),
+    z: z + RESIDENT_DISTANCE * Math.cos(yaw),
+    yaw,
+  };
 }
 
 /** Middle lines of the trails. */

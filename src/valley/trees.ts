@@ -38,7 +38,7 @@ export interface ValleyTree extends Pos {
   yaw: number;
   collider: RoundCollider;
   state: 'arvore' | 'toco';
-  /** Hit points left; 0 for a tree that hasn't been hit. */
+  /** Hit points left after the first blow. Before it, this is 0. */
   hp: number;
   /** Seconds for which the tree still sways. */
   swayTime: number;
@@ -63,26 +63,26 @@ const hillAndBuildingColliders = (): RoundCollider[] => [
   { ...VILLAGE_WELL, radius: 1.3 },
 ];
 
-/** A palm on the beach. `leanAngle` is the direction in which its trunk curves, as `ilhaPalm` expects it. */
+/** A palm on the beach. `leanDirection` is the direction in which its trunk curves, as `ilhaPalm` expects it. */
 export interface ValleyPalm extends Pos {
   height: number;
-  leanAngle: number;
+  leanDirection: number;
 }
 
 function createPalms(random: () => number): ValleyPalm[] {
   const palms: ValleyPalm[] = [];
   for (let i = 0; i < 34; i++) {
     const angle = 2 * Math.PI * random();
-    const outlineShare = 0.86 + 0.06 * random();
+    const shoreShare = 0.86 + 0.06 * random();
     const height = 4.6 + 2 * random();
-    const { x, z } = outlinePoint(angle, outlineShare);
+    const { x, z } = outlinePoint(angle, shoreShare);
     const isSpotFree =
       valeEll(x, z, VALE_SERRA) >= 1.3 &&
       valeRioD(x, z) >= 5 &&
       z <= 10 &&
       !valeNoTunel(x, z) &&
       Math.hypot(x - VALE_T.x, z - 46) >= 16;
-    if (isSpotFree) palms.push({ x, z, height, leanAngle: Math.atan2(x, z) });
+    if (isSpotFree) palms.push({ x, z, height, leanDirection: Math.atan2(x, z) });
   }
   return palms;
 }

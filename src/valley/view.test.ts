@@ -5,7 +5,7 @@ import { AREA, originOf } from '../places/inner/areas';
 import { falaOpts } from '../places/speech/answers';
 import type { ConversationPartner } from '../places/speech/talking';
 import { VALE } from './area';
-import { doorPosition, VALE_CASAS, VALE_TRILHAS } from './shape';
+import { residentPosition, VALE_CASAS, VALE_TRILHAS } from './shape';
 import { placeValleyCamera } from './view';
 import { type ValleyResident, VV } from './village/residents';
 
@@ -44,7 +44,7 @@ const TRAIL_POINTS = VALE_TRILHAS.slice(0, 2).flatMap((trail) =>
   }),
 );
 const DOOR_POINTS = VALE_CASAS.map((_, index) => {
-  const { x, z, yaw } = doorPosition(index);
+  const { x, z, yaw } = residentPosition(index);
   return [x + 1.4 * Math.sin(yaw), z + 1.4 * Math.cos(yaw)] as const;
 });
 
@@ -71,7 +71,7 @@ test('the horizon is in the picture while the player is on the square', () => {
 });
 
 test('during a conversation with the jeweller, the camera looks past his house instead of over its roof', () => {
-  const { x, z } = doorPosition(4);
+  const { x, z } = residentPosition(4);
   const speaker = {} as ConversationPartner;
   VV.residents = [{ x: origin.x + x, z: origin.z + z, speaker } as ValleyResident];
   falaOpts(speaker, [{ label: 'Tchau!', onChoose() {} }]);

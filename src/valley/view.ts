@@ -11,7 +11,7 @@ import { VALE_CASAS, VALE_T, valeE } from './shape';
 import type { ValleyTree } from './trees';
 import { VV } from './village/residents';
 
-/** Distance in metres behind the player that must still be in the valley, so that the camera can stand low. */
+/** The camera stands low only if the valley continues for this many metres behind the player. */
 const CAMERA_ROOM = 11;
 
 /**
@@ -28,17 +28,19 @@ export function placeValleyCamera(
   const x = player.pos.x - origin.x;
   const z = player.pos.z - origin.z;
   // how low the camera may stand: 0 is the usual height, 1 the lowest
-  const maxLowViewShare = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
+  const maxCameraLowness = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
   const distanceToTunnelAxis = Math.abs(x - VALE_T.x);
   // at the tunnel, the camera stands in the gap between the hills
-  const tunnelExitShare =
+  const tunnelExitNearness =
     clamp((7 - distanceToTunnelAxis) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
-  const outsideTunnelShare = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
+  // 0 in the tunnel, 1 once the player has left it
+  const tunnelExitProgress = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
   const baseTurn =
-    WATERFALL_TURN * tunnelExitShare * outsideTunnelShare - ROOF_TURN * jewellerHouseNearness(x, z);
+    WATERFALL_TURN * tunnelExitNearness * tunnelExitProgress -
+    ROOF_TURN * jewellerHouseNearness(x, z);
   const talkTurn = speakerTurn(baseTurn);
   let turn = baseTurn + talkTurn;
-  let lowViewShare = maxLowViewShare;
+  let cameraLowness = maxCameraLowness;
   let minCoveredHeight = 1;
   // if a roof covers the picture, tries the other side of the person who is talking
   for (
@@ -48,15 +50,15 @@ export function placeValleyCamera(
   ) {
     findTallThings(trees, x, z, baseTurn + extraTurn);
     for (
-      let triedLowViewShare = maxLowViewShare;
-      minCoveredHeight > MAX_COVERED_HEIGHT && triedLowViewShare >= 0;
-      triedLowViewShare -= HEIGHT_STEP
+      let triedLowness = maxCameraLowness;
+      minCoveredHeight > MAX_COVERED_HEIGHT && triedLowness >= 0;
+      triedLowness -= HEIGHT_STEP
     ) {
-      placeCamera(cameraPos, lookAt, zoom, triedLowViewShare);
+      placeCamera(cameraPos, lookAt, zoom, triedLowness);
       const coveredHeight = measureCoveredHeight(cameraPos, lookAt);
       if (coveredHeight >= minCoveredHeight) continue;
       minCoveredHeight = coveredHeight;
-      lowViewShare = triedLowViewShare;
+      cameraLowness = triedLowness;
       turn = baseTurn + extraTurn;
     }
   }
@@ -64,17 +66,21 @@ export function placeValleyCamera(
     cameraPos,
     lookAt,
     zoom,
-    lerp(smoothHeight(lowViewShare), ARRIVAL_LOW_VIEW_SHARE * outsideTunnelShare, tunnelExitShare),
+    lerp(
+      smoothHeight(cameraLowness),
+      ARRIVAL_CAMERA_LOWNESS * tunnelExitProgress,
+      tunnelExitNearness,
+    ),
   );
   rotateAround(cameraPos, player.pos, turn);
   rotateAround(lookAt, player.pos, turn);
-  if (tunnelExitShare) cameraPos.z = Math.min(cameraPos.z, origin.z + CAMERA_MAX_Z);
+  if (tunnelExitNearness) cameraPos.z = Math.min(cameraPos.z, origin.z + CAMERA_MAX_Z);
 }
 
 /** The player's position and the camera's height in the last frame. */
 const lastFrame = {
   /** Height of the camera: 0 is the usual height, 1 the lowest. */
-  lowViewShare: 0,
+  cameraLowness: 0,
   /** Game time of that frame, in seconds. */
   time: 0,
   x: 0,
@@ -85,20 +91,20 @@ const lastFrame = {
  * Smooths the camera's height. It rises fast, so that nothing hides the player, and sinks slowly, because otherwise it
  * would go up and down all the time among trees.
  */
-function smoothHeight(lowViewShare: number): number {
+function smoothHeight(cameraLowness: number): number {
   const { time } = game;
   const { x, z } = player.pos;
   const secondsPassed = time - lastFrame.time;
   const isContinuous = secondsPassed > 0 && secondsPassed < 0.5 && isNear(lastFrame, x, z, 3);
   const changeShare =
-    lowViewShare < lastFrame.lowViewShare ? damp(5, secondsPassed) : damp(0.5, secondsPassed);
-  lastFrame.lowViewShare = isContinuous
-    ? lerp(lastFrame.lowViewShare, lowViewShare, changeShare)
-    : lowViewShare;
+    cameraLowness < lastFrame.cameraLowness ? damp(5, secondsPassed) : damp(0.5, secondsPassed);
+  lastFrame.cameraLowness = isContinuous
+    ? lerp(lastFrame.cameraLowness, cameraLowness, changeShare)
+    : cameraLowness;
   lastFrame.time = time;
   lastFrame.x = x;
   lastFrame.z = z;
-  return lastFrame.lowViewShare;
+  return lastFrame.cameraLowness;
 }
 
 /** The camera stays north of this z: behind it, the rock over the tunnel would fill the picture. */
@@ -168,8 +174,8 @@ function measureCoveredHeight(cameraPos: Vector3, lookAt: Vector3): number {
   return highestPoint;
 }
 
-/** Camera height at the tunnel's exit, as a `lowViewShare`: so low that the buttons don't cover the waterfall. */
-const ARRIVAL_LOW_VIEW_SHARE = 1.25;
+/** Camera height at the tunnel's exit, as a `cameraLowness`: so low that the buttons don't cover the waterfall. */
+const ARRIVAL_CAMERA_LOWNESS = 1.25;
 /** Angle in radians by which the camera turns at the tunnel's exit, so that the waterfall is in the picture. */
 const WATERFALL_TURN = 0.24;
 
@@ -180,7 +186,10 @@ const ROOF_TURN = 0.42;
 const SPEAKER_DISTANCE = 1.4;
 /** Maximum angle in radians by which the camera turns during a conversation. */
 const MAX_SPEAKER_TURN = 0.8;
-/** Side on which the other person stands, 1 or -1. It stays the same while both are in line with the camera. */
+/**
+ * Side of the player on which the other person is seen: 1 right, -1 left. It stays the same while both people are in
+ * line with the camera.
+ */
 let speakerSide = 1;
 
 /**

@@ -72,8 +72,8 @@ export function createPickedNotes(chords, pattern) {
 }
 
 /**
- * Returns the bass notes. `strokesInBar` lists them as [beat, length in beats]. The second one in a bar plays the chord's
- * fifth.
+ * Returns the bass notes. `strokesInBar` lists them as [beat, length in beats], counted from the start of each chord.
+ * The second stroke of a chord plays its fifth.
  */
 export function createBassNotes(chords, strokesInBar) {
   const toBassOctave = (midi) => (midi > 47 ? midi - 12 : midi);

@@ -108,8 +108,8 @@ export function createVoiceLine(text, speaker, lineId) {
     );
   });
   const filters = [
-    `highpass=f=${speaker.low ?? 110}`,
-    `lowpass=f=${speaker.bright ?? 5200}`,
+    `highpass=f=${speaker.minFrequency ?? 110}`,
+    `lowpass=f=${speaker.maxFrequency ?? 5200}`,
     'equalizer=f=2900:t=q:w=1.2:g=-4', // softens the synthetic sound
     'equalizer=f=420:t=q:w=1:g=2.5', // adds warmth
     'acompressor=threshold=0.12:ratio=3:attack=4:release=90',

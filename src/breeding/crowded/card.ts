@@ -2,7 +2,7 @@ import './card.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { integer, lenientList, orDefault } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { articleOf } from '../../engine/core/texts';
@@ -54,7 +54,7 @@ const LOT = {
 
 const crowdingCard = createHudCard('lotCard');
 
-const houseIdsSchema = orDefault(lenientList(integer(1)), []);
+const houseIdsSchema = orDefault(listSkippingInvalid(integer(1)), []);
 const daySchema = v.optional(orDefault(integer(), 0));
 
 /** At dawn, chooses an overcrowded house for which the player hasn't seen a card yet. */
@@ -89,7 +89,7 @@ function lotMostra(building: Building): void {
   const typeName = BUILDS[building.type]?.name ?? '';
   const { id, type } = building;
   const genderEnding = articleOf(typeName);
-  const anotherWord = lotOutro(building);
+  const wordForAnother = lotOutro(building);
   const hasSlaughterhouse = lotTemAbate();
   const surplusCount = crowding.adultCount - crowding.cap;
   const surplusText =
@@ -101,11 +101,11 @@ function lotMostra(building: Building): void {
     icon: `b_${type}`,
     title: `${criaLarNome(building)} lotad${genderEnding}!`,
     text: html`
-      ${crowding.adultCount} adultos para ${crowding.cap} lugares: ${surplusText}. Faça ${anotherWord} ${typeName.toLowerCase()} ou
+      ${crowding.adultCount} adultos para ${crowding.cap} lugares: ${surplusText}. Faça ${wordForAnother} ${typeName.toLowerCase()} ou
       ${hasSlaughterhouse ? 'leve alguns para o abatedouro' : 'venda alguns'}.
     `,
     buttons: html`
-      <button class="btn" @click=${closeAndRun(() => openBuildTab('animais'))}>${ico('martelo')}Construir ${anotherWord}</button>
+      <button class="btn" @click=${closeAndRun(() => openBuildTab('animais'))}>${ico('martelo')}Construir ${wordForAnother}</button>
       <button class="btn plain" @click=${closeAndRun(() => (lotTemAbate() ? abateOpen() : criaOpen(id)))}>
         ${hasSlaughterhouse ? html`${ico('b_abatedouro')}Abatedouro` : html`${ico('moeda')}Vender`}
       </button>
@@ -122,7 +122,8 @@ FRAME_STEPS.lotado = (dt) => {
     return;
   }
   LOT.pauseLeft = Math.max(0, LOT.pauseLeft - dt);
-  if (!LOT.nextHouseId || LOT.pauseLeft || inside.indoors || multiplayerRole() === 'guest') return;
+  if (!LOT.nextHouseId || LOT.pauseLeft || inside.isAwayFromFarm || multiplayerRole() === 'guest')
+    return;
   if (!isMessageAreaFree('saysLow')) return;
   const building = isNight() ? undefined : findBuilding(LOT.nextHouseId);
   LOT.nextHouseId = 0;

@@ -17,7 +17,7 @@ export function lotadoDe(building: Building): { adultCount: number; cap: number 
 /** Returns the word for "another" that fits a building's gender: "outro" (estábulo), "outra" (coelheira). */
 export const lotOutro = ({ type }: Building) => `outr${articleOf(BUILDS[type]?.name ?? '')}`;
 
-/** Icon of a warning sign. */
+/** Warning sign for the labels that say that a house is overcrowded. */
 export const warningSign = () => html`
   <svg class="lot-sign" viewBox="0 0 24 24" aria-hidden="true">
     <path d="M12 3.2 21.6 20a1 1 0 0 1-.9 1.4H3.3A1 1 0 0 1 2.4 20z" fill="#ffd84a" stroke="#4a2a12" stroke-width="1.8" stroke-linejoin="round" />

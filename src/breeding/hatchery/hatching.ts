@@ -120,7 +120,10 @@ BREEDING_ACTIONS.choca = ({ id, k: item, t: shouldFillUp }) => {
   }
 };
 
-/** Identifies an egg in a request by its kind and state: its index may have changed before the host handles it. */
+/**
+ * Returns the key that identifies an egg in a request, because its index may have changed before the host handles it.
+ * The key is the egg's item and state: `ovo:p` has hatched, `ovo:x` has failed.
+ */
 const eggKey = ({ item, hasHatched, hasFailed }: HatchSlot) =>
   `${item}:${hasHatched ? 'p' : hasFailed ? 'x' : ''}`;
 

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { gBox, gIco } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
-import { put } from '../../engine/icons/shaping';
+import { addPart } from '../../engine/icons/shaping';
 import { roundedBox } from '../../engine/models/animal-parts';
 import { palette, smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
@@ -43,15 +43,15 @@ const materials = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a523
 function buildSaltBlock(): Group {
   const { salt, speck, board } = materials();
   const group = new Group();
-  put(group, gBox(0.78, 0.08, 0.6), board, [0, 0.04, 0]);
-  put(group, roundedBox(0.6, 0.46, 0.44, 0.08), salt, [0, 0.31, 0]);
+  addPart(group, gBox(0.78, 0.08, 0.6), board, [0, 0.04, 0]);
+  addPart(group, roundedBox(0.6, 0.46, 0.44, 0.08), salt, [0, 0.31, 0]);
   for (const [x, y, z] of [
     [0.12, 0.4, 0.215],
     [-0.16, 0.26, 0.215],
     [0.295, 0.3, 0.06],
     [-0.06, 0.535, 0.05],
   ] as const) {
-    put(group, gIco(0.035, 1), speck, [x, y, z]);
+    addPart(group, gIco(0.035, 1), speck, [x, y, z]);
   }
   return group;
 }

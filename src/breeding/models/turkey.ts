@@ -6,15 +6,15 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
-/** A female's tail feathers, and the length of the snood, the skin that hangs over her beak. */
-const FEMALE_SHAPE = { featherCount: 5, featherLength: 0.3, fanAngle: 1.4, snoodLength: 1.3 };
+/** A female's tail feathers, and how far the snood, the skin that hangs over her beak, is stretched. */
+const FEMALE_SHAPE = { featherCount: 5, featherLength: 0.3, fanAngle: 1.4, snoodStretch: 1.3 };
 /** The same for a male, who has a large fan of feathers. */
-const MALE_SHAPE = { featherCount: 9, featherLength: 0.62, fanAngle: 2.5, snoodLength: 2.2 };
+const MALE_SHAPE = { featherCount: 9, featherLength: 0.62, fanAngle: 2.5, snoodStretch: 2.2 };
 
 export const buildTurkey = (isMale = false): AnimalRig =>
   blRig(animalModelKey('peru', isMale), (): AnimalRig => {
     const materials = animalMats();
-    const { featherCount, featherLength, fanAngle, snoodLength } = isMale
+    const { featherCount, featherLength, fanAngle, snoodStretch } = isMale
       ? MALE_SHAPE
       : FEMALE_SHAPE;
     const darkFeathers = smooth(0x4a3a30);
@@ -67,11 +67,11 @@ export const buildTurkey = (isMale = false): AnimalRig =>
       ball(0.03, 10, 8),
       redSkin,
       0.025,
-      0.055 - 0.03 * snoodLength,
+      0.055 - 0.03 * snoodStretch,
       0.165,
       false,
     );
-    snoodMesh.scale.set(0.8, snoodLength * 1.2, 0.8);
+    snoodMesh.scale.set(0.8, snoodStretch * 1.2, 0.8);
     add(head, ball(0.055, 12, 10), redSkin, 0, -0.12, 0.085, false).scale.set(0.9, 1.6, 0.8);
     for (const side of [1, -1]) cuteEye(head, 0.08 * side, 0.06, 0.095, 0.026, side);
 

@@ -11,7 +11,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { feedTimeLeft } from '../../farm/feeding';
 import { closePanels, isTutorialOn } from '../../farm/page';
 import { useSpot } from '../../farm/use';
-import { board } from '../../shell/board';
+import { cardBoard } from '../../shell/board';
 import { openBuildTab } from '../../shell/building/build-panel';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
@@ -58,7 +58,7 @@ const redrawAfter = (action: () => unknown) => () => {
 
 const placesText = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b)} lugares`;
 
-// --- the house ---
+// --- top of the panel: the state of the house, and its buttons ---
 
 function renderHouseInfo(building: Building) {
   const youngCount = criaDoLar(building.id).filter((a) => !criaAdulto(a)).length;
@@ -105,7 +105,7 @@ function renderHouseActions(building: Building) {
   const { id } = building;
   const breeding = breedingOf(BUILDS[building.type]?.animal ?? '');
   const crowding = lotadoDe(building);
-  const anotherWord = lotOutro(building);
+  const wordForAnother = lotOutro(building);
   return html`
     <div class="cria-bar ${crowding ? 'lot' : ''}">
       ${
@@ -122,12 +122,12 @@ function renderHouseActions(building: Building) {
             </button>`
           : nothing
       }
-      ${crowding ? renderCrowdedButtons(building, anotherWord) : html`<p>${adviceText(building)}</p>`}
+      ${crowding ? renderCrowdedButtons(building, wordForAnother) : html`<p>${adviceText(building)}</p>`}
     </div>
   `;
 }
 
-function renderCrowdedButtons(building: Building, anotherWord: string) {
+function renderCrowdedButtons(building: Building, wordForAnother: string) {
   const hasSlaughterhouse = lotTemAbate();
   const typeName = houseTypeName(building).toLowerCase();
   const hintText = hasSlaughterhouse
@@ -135,7 +135,7 @@ function renderCrowdedButtons(building: Building, anotherWord: string) {
     : ' ou venda alguns aqui embaixo.';
   return html`
     <button class="btn" id="criaLotFaz" @click=${closeAndRun(() => openBuildTab('animais'))}>
-      ${ico('martelo')}Construir ${anotherWord}
+      ${ico('martelo')}Construir ${wordForAnother}
     </button>
     ${
       hasSlaughterhouse
@@ -144,7 +144,7 @@ function renderCrowdedButtons(building: Building, anotherWord: string) {
           </button>`
         : nothing
     }
-    <p class="lot-lede">Quem passou do limite não produz. Faça ${anotherWord} ${typeName}${hintText}</p>
+    <p class="lot-lede">Quem passou do limite não produz. Faça ${wordForAnother} ${typeName}${hintText}</p>
   `;
 }
 
@@ -201,7 +201,7 @@ function renderMoveTargets(building: Building, animal: Animal) {
       <button class="btn plain" id="criaVolta" @click=${redrawAfter(() => (panelState.idToMove = 0))}>Voltar</button>
       <p>Para onde vai <b>${criaNome(animal)}</b>? O 1º macho e os filhotes não ocupam vaga.</p>
     </div>
-    ${board({
+    ${cardBoard({
       id: `criam:${building.id}`,
       cards: otherHouses.map((house) => {
         const reason = criaMovePorque(animal, house);
@@ -253,7 +253,7 @@ const panel = makePanel({
         ${
           movedAnimal
             ? renderMoveTargets(building, movedAnimal)
-            : html`${renderHouseActions(building)}${board({
+            : html`${renderHouseActions(building)}${cardBoard({
                 id: `cria:${building.id}`,
                 cards: residents.map(renderAnimal),
                 emptyText: 'Nenhum bicho aqui ainda. Compre no mercado.',

@@ -7,7 +7,7 @@ import { type Animal, animals } from '../../farm/animals/animals';
 import { have } from '../../farm/bag';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { board } from '../../shell/board';
+import { cardBoard } from '../../shell/board';
 import { fitPaged, pageNavigation, pager, redrawOpenPanel } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { criaAdulto, criaGordo, criaGordoNome, criaNome, isMale } from '../kinds';
@@ -23,8 +23,8 @@ const HOUSES_PAGE_KEY = 'abate';
 const AB = {
   /** id of the chosen house */
   houseId: 0,
-  /** id of the last house for which the list of houses was turned to the page that shows it */
-  turnedToHouseId: 0,
+  /** id of the last house for which the list of houses has turned to the page that shows it */
+  lastRevealedHouseId: 0,
   /** `idNumber` of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
   idToSlaughter: 0,
   /** true while the slaughter of all animals without a place waits for a second click */
@@ -73,7 +73,7 @@ function renderHouseTab(building: Building) {
       class="tab ${building.id === AB.houseId ? 'on' : ''}"
       data-house=${building.id}
       aria-pressed=${building.id === AB.houseId}
-      @click=${redrawAfter(() => setFields(AB, { houseId: building.id, turnedToHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
+      @click=${redrawAfter(() => setFields(AB, { houseId: building.id, lastRevealedHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
     >
       ${ico(BUILDS[building.type]?.animal ?? '')}
       <span>
@@ -99,8 +99,8 @@ function renderHouseTab(building: Building) {
  */
 function renderHouses(houses: Building[]) {
   let page = fitPaged(HOUSES_PAGE_KEY, houses);
-  if (AB.turnedToHouseId !== AB.houseId) {
-    AB.turnedToHouseId = AB.houseId;
+  if (AB.lastRevealedHouseId !== AB.houseId) {
+    AB.lastRevealedHouseId = AB.houseId;
     for (
       let pageIndex = 0;
       pageIndex < page.pageCount && !page.items.some(({ id }) => id === AB.houseId);
@@ -194,7 +194,7 @@ function renderScreen() {
         </p>
         ${renderSlaughterAll(residents.filter(isSurplus))}
       </header>
-      ${board({
+      ${cardBoard({
         id: `abate:${building.id}`,
         categories: renderHouses(houses),
         cards: [...residents].sort((a, b) => sortOrder(a) - sortOrder(b)).map(renderAnimalCard),
@@ -230,7 +230,7 @@ redrawOpenPanel.wrap((inner) => () => {
 });
 
 abateOpen.answer((houseId) => {
-  setFields(AB, { idToSlaughter: 0, isConfirmingAll: false, turnedToHouseId: 0 });
+  setFields(AB, { idToSlaughter: 0, isConfirmingAll: false, lastRevealedHouseId: 0 });
   if (houseId && findBuilding(houseId)) AB.houseId = houseId;
   panel.open();
 });

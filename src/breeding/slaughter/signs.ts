@@ -228,5 +228,5 @@ const updateSigns = everySeconds(UPDATE_INTERVAL, abPlacas);
 FRAME_STEPS.placas = (dt) => {
   if (game.state === 'menu') return;
   updateSigns(dt);
-  if (!inside.indoors) reserveSignPlaces();
+  if (!inside.isAwayFromFarm) reserveSignPlaces();
 };

@@ -5,7 +5,7 @@ import { once } from '../../engine/core/once';
 import { gCone, ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { MAX_LEAP_DISTANCE } from '../../farm/actions';
-import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt, swordTarget, wouldStrokeHit } from '../../farm/haunts/sword';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 
@@ -29,7 +29,7 @@ aimSwordAt.answer((haunt) => {
 
 /** True if the player has the sword in hand and can use it. */
 export const swordOn = () =>
-  player.tool === 'espada' && !inside.indoors && game.state === 'playing';
+  player.tool === 'espada' && !inside.isAwayFromFarm && game.state === 'playing';
 
 /**
  * Rates a haunt as a target; lower is better. This is its distance, longer if the haunt isn't straight ahead, and
@@ -37,7 +37,7 @@ export const swordOn = () =>
  */
 function rateTarget(haunt: Slime): number {
   const distance = distanceToPlayer(haunt.pos);
-  if (!isPresent(haunt) || distance > AIM_DISTANCE) return Infinity;
+  if (!isAlive(haunt) || distance > AIM_DISTANCE) return Infinity;
   const { pos, yaw } = player;
   // 1 if the haunt is straight ahead of the player, -1 if it is behind
   const aheadFactor =
@@ -51,20 +51,20 @@ function rateTarget(haunt: Slime): number {
 
 /** Returns the haunt that the sword should aim at. The current target stays unless another is clearly better. */
 export function pickLock(): Slime | null {
-  let bestHaunt: Slime | null = null;
+  let bestTarget: Slime | null = null;
   let lowestScore = Infinity;
   for (const haunt of slimes) {
     const score = rateTarget(haunt);
     if (score >= lowestScore) continue;
     lowestScore = score;
-    bestHaunt = haunt;
+    bestTarget = haunt;
   }
-  const { lock: lockedHaunt } = combat;
-  return lockedHaunt &&
-    slimes.includes(lockedHaunt) &&
-    rateTarget(lockedHaunt) < SWITCH_FACTOR * lowestScore
-    ? lockedHaunt
-    : bestHaunt;
+  const { lock: currentTarget } = combat;
+  return currentTarget &&
+    slimes.includes(currentTarget) &&
+    rateTarget(currentTarget) < SWITCH_FACTOR * lowestScore
+    ? currentTarget
+    : bestTarget;
 }
 
 /** Colour of the target's marker when a stroke would hit the target. */
@@ -93,13 +93,13 @@ const markers = once(() => {
 
 /** Chooses the sword's target, and marks it. */
 export function updateSwordTarget(): void {
-  if (!player.act || !chosenTarget || !isPresent(chosenTarget)) chosenTarget = null;
+  if (!player.act || !chosenTarget || !isAlive(chosenTarget)) chosenTarget = null;
   combat.lock = swordOn() ? (chosenTarget ?? pickLock()) : null;
   const { ring, rim, arrow } = markers();
-  const { lock: lockedHaunt } = combat;
-  ring.visible = arrow.visible = lockedHaunt !== null;
-  if (!lockedHaunt) return;
-  const { pos, def } = lockedHaunt;
+  const { lock: currentTarget } = combat;
+  ring.visible = arrow.visible = currentTarget !== null;
+  if (!currentTarget) return;
+  const { pos, def } = currentTarget;
   rim.visible = wouldStrokeHit();
   const colour = rim.visible ? HIT_COLOUR : APPROACH_COLOUR;
   for (const { material } of [ring, arrow]) material.color.setHex(colour);

@@ -19,7 +19,7 @@ beforeEach(() => {
   setFields(bag, newBag());
   setFields(player, { tool: 'espada', yaw: 0, act: null, hp: 100 });
   player.pos.set(0, 0, 0);
-  player.knockback.set(0, 0, 0);
+  player.pushVelocity.set(0, 0, 0);
   profile.lvl = 1;
 });
 afterEach(clearHaunts);

@@ -24,7 +24,7 @@ function countStrengthLevels() {
   };
 }
 
-/** Returns the factor for the haunts' health, damage and coins. */
+/** Returns the factor by which the player's level raises the haunts' health, damage and coins. */
 export function forcaMul(): number {
   const { slowGrowthLevels, fastGrowthLevels } = countStrengthLevels();
   return 1 + Math.min(1, slowGrowthLevels * 0.015 + fastGrowthLevels * 0.03);

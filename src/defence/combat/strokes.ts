@@ -11,7 +11,7 @@ import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { MAX_LEAP_DISTANCE, startAct, strikeWithSword } from '../../farm/actions';
-import { isPresent } from '../../farm/haunts/haunt';
+import { isAlive } from '../../farm/haunts/haunt';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { pressSword, releaseSword } from '../../shell/controls/act';
@@ -45,8 +45,8 @@ const combo = {
 
 /** Performs the next stroke of a combo. The third is the heavy one. */
 function comboAttack(enemyPos: Pos | null): void {
-  const { lock: lockedHaunt } = combat;
-  const target = lockedHaunt && isPresent(lockedHaunt) ? lockedHaunt : null;
+  const { lock: currentTarget } = combat;
+  const target = currentTarget && isAlive(currentTarget) ? currentTarget : null;
   const targetPos = target?.pos ?? enemyPos;
   const continuesCombo = game.time - combo.lastStrokeTime < COMBO_GAP && combo.step < 3;
   const step = (continuesCombo ? combo.step + 1 : 1) as 1 | 2 | 3;
@@ -59,7 +59,7 @@ function comboAttack(enemyPos: Pos | null): void {
     distance < MAX_LEAP_DISTANCE
   ) {
     const speedFactor = LEAP_SPEED / distance;
-    player.knockback.set(
+    player.pushVelocity.set(
       (targetPos.x - player.pos.x) * speedFactor,
       0,
       (targetPos.z - player.pos.z) * speedFactor,
@@ -77,7 +77,7 @@ pressSword.after(() => setFields(combo, { isButtonHeld: true, holdTime: 0, isCha
 releaseSword.answer(() => {
   const { isButtonHeld, isCharged, spinCooldown } = combo;
   setFields(combo, { isButtonHeld: false, isCharged: false });
-  const canAct = game.state === 'playing' && !inside.indoors;
+  const canAct = game.state === 'playing' && !inside.isAwayFromFarm;
   if (isButtonHeld && isCharged && !spinCooldown && canAct && toolReady('espada')) spin();
 });
 

@@ -20,7 +20,7 @@ const chipColour = (piece: FencePiece) =>
 /** Distance in metres within which the player sees and hears a piece break. */
 const NOTICE_DISTANCE = 30;
 
-/** The last message about a broken piece, with its `game.time`. */
+/** `game.time` of the last message about a broken piece. */
 const lastMessage = { time: -99 };
 /** Minimum interval between two messages about broken pieces, in seconds. */
 const MESSAGE_INTERVAL = 6;
@@ -63,11 +63,11 @@ const PIECE_TEXTS = {
   side: 'um pedaço da cerca',
 };
 
-/** Breaks a piece of fence, and tells the player which haunt did it. */
+/** Breaks a piece of fence, and tells the player which night creature did it. */
 export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   setHp(piece, 0);
   throwChips(piece, 22);
-  if (!inside.indoors && distanceToPlayer(piece) < NOTICE_DISTANCE) {
+  if (!inside.isAwayFromFarm && distanceToPlayer(piece) < NOTICE_DISTANCE) {
     shake(0.2);
     playFrom(piece, NOTICE_DISTANCE, () => noise(0.4, 0.3, 900, 1, 250));
   }

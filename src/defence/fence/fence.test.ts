@@ -171,17 +171,23 @@ test.each([
     1,
     ['0,120'],
     3,
-    { left: 3, brokenPieceCount: 0 },
+    { left: 3, brokenFencePieceCount: 0 },
   ],
   [
     'a wooden piece breaks, and two haunts get in',
     1,
     ALL_GATES,
     3,
-    { left: 2, brokenPieceCount: 1 },
+    { left: 2, brokenFencePieceCount: 1 },
   ],
-  ['a stone wall stops all haunts', 3, ALL_GATES, 3, { left: 0, brokenPieceCount: 0, held: 1 }],
-  ['no haunts come', 1, ALL_GATES, 0, { left: 0, brokenPieceCount: 0 }],
+  [
+    'a stone wall stops all haunts',
+    3,
+    ALL_GATES,
+    3,
+    { left: 0, brokenFencePieceCount: 0, held: 1 },
+  ],
+  ['no haunts come', 1, ALL_GATES, 0, { left: 0, brokenFencePieceCount: 0 }],
 ])('while the player sleeps through the night, %s', (_, tier, gatedOpenings, threat, result) => {
   randomSource.next = () => 0;
   fenceLoad({
@@ -191,7 +197,7 @@ test.each([
     o: [],
   });
   expect(fenceSleep(threat)).toEqual(result);
-  expect(fence.boundaryPieces[0]?.broken).toBe(result.brokenPieceCount === 1);
+  expect(fence.boundaryPieces[0]?.broken).toBe(result.brokenFencePieceCount === 1);
 });
 
 test.each([

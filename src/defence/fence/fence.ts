@@ -5,7 +5,7 @@ import { isNear, type Pos } from '../../engine/core/points';
 import {
   counts,
   integer,
-  lenientList,
+  listSkippingInvalid,
   optionalField,
   orDefault,
   text,
@@ -14,7 +14,7 @@ import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { fenceObs } from '../../engine/world/colliders';
 import { type FencePart, fenceBuild } from '../../engine/world/fence';
 import type { Gate } from '../../engine/world/gates';
-import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { drawPiece, removeModel } from './look';
 import {
   boxAround,
@@ -50,7 +50,10 @@ export const fence = {
 
 /** Cached results that are outdated and must be calculated again. */
 export const outdated = {
-  /** true if the list of openings that haunts can pass is outdated, because a gate or a piece of fence has changed */
+  /**
+   * true if the list of openings that haunts (creatures that attack the farm at night) can pass is outdated, because a
+   * gate or a piece of fence has changed
+   */
   passableOpenings: true,
 };
 
@@ -171,7 +174,7 @@ export function updatePiece(piece: FencePiece, isAnimated = false): void {
   piece.maxHp = pieceMax(piece, tier);
   const hp = piece.built ? (fence.hpById.get(piece.id) ?? piece.maxHp) : piece.maxHp;
   fence.hpById.delete(piece.id);
-  // a gate that the player sees appear starts open and then swings shut
+  // if the player sees the change, a new gate starts open, and then swings shut
   if (piece.built && !wasBuilt) piece.open = isAnimated || fence.open.has(piece.key) ? 1 : 0;
   if (isAnimated && hasSameTier && Math.round(hp) < Math.round(previousHp)) {
     markHit(piece);
@@ -227,9 +230,9 @@ const fenceSchema = v.object({
   /** hit points of each damaged piece, by the piece's id */
   h: orDefault(counts, {}),
   /** keys of the openings that have a gate */
-  g: orDefault(lenientList(text(20)), []),
+  g: orDefault(listSkippingInvalid(text(20)), []),
   /** keys of the gates that the player has left open */
-  o: orDefault(lenientList(text(20)), []),
+  o: orDefault(listSkippingInvalid(text(20)), []),
   /** tier of the whole fence, in saves from before each piece had its own */
   t: optionalField(integer(1, FENCE_TOP)),
 });
@@ -281,7 +284,7 @@ SAVED_SECTIONS.cerca = section({
   load: (record) => fenceLoad(record),
 });
 
-SYNCED_STATES.fc = defineSyncedState({
+STATES_BY_MESSAGE_KEY.fc = defineSyncedState({
   getState: fenceSave,
   schema: fenceSchema,
   applyState: (record) => fenceLoad(record, true),

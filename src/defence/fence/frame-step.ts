@@ -49,7 +49,7 @@ FRAME_STEPS.cerca = (dt) => {
   fenceWorkFrame(dt);
   closeOutdatedPanel();
 };
-FRAME_STEPS.cerca.visit = 'owner'; // if the player repairs another farm's fence on a visit, that farm's owner pays
+FRAME_STEPS.cerca.visitMode = 'owner'; // on a visit, repairs use up the goods of the farm's owner
 
 // runs after the camera has moved, otherwise the labels would lag one frame behind
 FRAME_STEPS['placas da cerca'] = () => {

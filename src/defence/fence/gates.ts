@@ -61,7 +61,7 @@ export function swingGates(dt: number): void {
     turnWings(piece);
     if (previousOpenShare > PASSABLE_OPEN_SHARE !== piece.open > PASSABLE_OPEN_SHARE)
       outdated.passableOpenings = true;
-    if (inside.indoors) continue;
+    if (inside.isAwayFromFarm) continue;
     if (previousOpenShare === 0)
       playFrom(piece, HEARING_DISTANCE, () => tone(200, 0.3, 'sawtooth', 0.02, 140));
     if (piece.open === 0) playFrom(piece, HEARING_DISTANCE, () => noise(0.08, 0.14, 500, 1, 200));
@@ -69,25 +69,29 @@ export function swingGates(dt: number): void {
 }
 
 /** Remembers whether a gate is left open; `swingGates` then moves it. */
-const setGateOpen = deed('gate', { id: keySchema, open: v.boolean() }, ({ id, open: isOpen }) => {
-  const piece = findPiece(id);
-  if (piece?.kind === 'gate' && hasWorkingGate(piece)) setLeftOpen(piece, isOpen);
-});
+const setGateOpen = deed(
+  'gate',
+  { id: keySchema, open: v.boolean() },
+  ({ id, open: shouldBeOpen }) => {
+    const piece = findPiece(id);
+    if (piece?.kind === 'gate' && hasWorkingGate(piece)) setLeftOpen(piece, shouldBeOpen);
+  },
+);
 setGateOpen.isAllowedOnVisits = true;
 
-function setLeftOpen({ key }: FencePiece, isOpen: boolean) {
-  if (isOpen) fence.open.add(key);
+function setLeftOpen({ key }: FencePiece, shouldBeOpen: boolean) {
+  if (shouldBeOpen) fence.open.add(key);
   else fence.open.delete(key);
 }
 
 /** Opens or closes a gate for the player. */
 export function fenceToggle(piece: FencePiece): void {
   if (piece.kind !== 'gate' || !hasWorkingGate(piece)) return;
-  const isOpen = !fence.open.has(piece.key);
-  if (setGateOpen({ id: piece.id, open: isOpen })) {
+  const shouldBeOpen = !fence.open.has(piece.key);
+  if (setGateOpen({ id: piece.id, open: shouldBeOpen })) {
     // On a guest's device the gate moves at once, without waiting for the host. The host's last message is forgotten:
     // so the next one is applied even if it is the same, and corrects the gate if the host has refused the request.
-    setLeftOpen(piece, isOpen);
+    setLeftOpen(piece, shouldBeOpen);
     forgetHostUpdates();
   }
   startAct('semente', piece.x, piece.z);

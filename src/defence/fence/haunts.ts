@@ -116,7 +116,7 @@ function hitFence({ kind, def }: Slime, piece: FencePiece, hitPos: Pos) {
   addPuff(hitPos.x, 0.3, hitPos.z, 0.7);
   fenceThock(piece);
   playFrom(hitPos, HEARING_DISTANCE, () => sfx.ugh(def.isGhost));
-  if (!inside.indoors && distanceToPlayer(hitPos) < 10) shake(0.05);
+  if (!inside.isAwayFromFarm && distanceToPlayer(hitPos) < 10) shake(0.05);
   damagePiece(piece, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, def);
 }
 
@@ -132,11 +132,11 @@ export const fenceClosed = () =>
 
 fenceSleep.answer((raidStrength) => {
   if (raidStrength <= 0 || !fence.boundaryPieces.length || !fenceClosed())
-    return { left: raidStrength, brokenPieceCount: 0 };
+    return { left: raidStrength, brokenFencePieceCount: 0 };
   const piece = pick([...fence.boundaryPieces, ...fence.openings]);
   const remainingDamage = raidStrength * FENCE_SLEEP - piece.hp;
   setHp(piece, -remainingDamage);
   return remainingDamage < 0
-    ? { left: 0, brokenPieceCount: 0, held: 1 }
-    : { left: Math.floor(remainingDamage / FENCE_SLEEP), brokenPieceCount: 1 };
+    ? { left: 0, brokenFencePieceCount: 0, held: 1 }
+    : { left: Math.floor(remainingDamage / FENCE_SLEEP), brokenFencePieceCount: 1 };
 });

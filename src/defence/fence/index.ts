@@ -1,5 +1,5 @@
-// Loads the modules that add the farm's fence to the game. No other module imports them.
-import './aim';
+// Loads the modules that add the farm's fence to the game.
+import './aim'; // clicks and the Use action on a piece of fence
 import './frame-step';
 import './haunts';
 import './icons';

@@ -67,7 +67,7 @@ const MAX_LABEL_SHIFT = 40;
 /** Shows labels over the fence with the hit points of its pieces and, with the hammer in hand, their tiers. */
 export function fenceLabels(): void {
   let shownCount = 0;
-  if (game.state === 'playing' && !inside.indoors) {
+  if (game.state === 'playing' && !inside.isAwayFromFarm) {
     const hasHammer = fenceOn();
     for (const pieces of [fence.boundaryPieces, fence.openings, fence.pens]) {
       for (const piece of pieces)

@@ -8,7 +8,7 @@ import type { Building } from '../../farm/buildings';
 import { BUILDS, footprint } from '../../farm/catalogue';
 import { penBlocks, penNav } from '../../farm/haunts/behaviour';
 import type { Slime } from '../../farm/haunts/haunt';
-import { MAX_FAILED_DETOURS } from '../../farm/haunts/obstacle-path';
+import { DETOURS_BEFORE_PATH_SEARCH } from '../../farm/haunts/obstacle-path';
 import { addPenPiece, removePenPieces } from './fence';
 import { linkPenModel } from './pen-look';
 import { boxAround, distanceToBox, type FencePiece, newPiece } from './piece';
@@ -111,8 +111,9 @@ penNav.answer((haunt, x, z) => {
   const side = isInside(fencedPen, haunt.pos) ? -1 : 1;
   if (side < 0 && worldToLocal(pen, x, z).z < depth / 2) {
     // The haunt is in the pen, and its goal is beside or behind the pen. If it only went out through the entrance, it
-    // would then walk straight towards the goal, and so back into the pen. Therefore it searches for a path.
-    haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
+    // would then walk straight towards the goal, and so back into the pen. With this number of detours, it searches for
+    // a path instead.
+    haunt.detour.count = Math.max(DETOURS_BEFORE_PATH_SEARCH, haunt.detour.count);
     return null;
   }
   const distancePastEntrance = localPos.z - depth / 2;
@@ -136,7 +137,8 @@ export function penBiteTarget(haunt: Slime, dt: number, target: Pos): FencePiece
     nearestPiece = piece;
   }
   if (PEN_SMASH.has(haunt.kind)) return nearestPiece;
-  const hasWayOut = fencedPen && haunt.path?.plannedPath?.points && isInside(fencedPen, haunt.pos);
+  const hasWayOut =
+    fencedPen && haunt.navigation?.plannedPath?.points && isInside(fencedPen, haunt.pos);
   haunt.blockedByPenTime = nearestPiece && !hasWayOut ? (haunt.blockedByPenTime ?? 0) + dt : 0;
   return haunt.blockedByPenTime > PATIENCE_TIME ? nearestPiece : null;
 }

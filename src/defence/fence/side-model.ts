@@ -36,7 +36,7 @@ interface PiecePlan {
    * place
    */
   extraThickness: number;
-  /** end without a post, or 0 */
+  /** end without a post: -1 the one at -x, 1 the one at +x, 0 none */
   endWithoutPost: -1 | 0 | 1;
 }
 
@@ -160,6 +160,7 @@ function buildWoodenFence(
         addSnappedRail(group, plankMaterial, cutWoodMaterial, middleX, y, z, span, rail);
       else {
         const sag = [0, 0.02, 0.07, 0.12][railWear] ?? 0;
+        // `rail` begins with the height and the thickness of a rail
         const part = add(
           group,
           gBox(span + 0.06, rail[0], rail[1]),

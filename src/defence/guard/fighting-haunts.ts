@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { showFarmText } from '../../farm/news';
 
 /** A guard dog or a watchman: both fight the haunts that attack the farm at night. */
@@ -12,37 +12,37 @@ export interface Fighter {
 }
 
 /** True if the haunt is still on the farm and can be fought. */
-export const caoVivo = (haunt: Slime) => isPresent(haunt) && haunt.hp > 0 && slimes.includes(haunt);
+export const caoVivo = (haunt: Slime) => isAlive(haunt) && haunt.hp > 0 && slimes.includes(haunt);
 
 /** Returns the living haunt with the lowest `cost`, or null. Haunts whose cost is Infinity are never chosen. */
-export function findBestHaunt(
+export function findHauntToFight(
   { avoidedUntil }: Fighter,
   cost: (haunt: Slime) => number,
 ): Slime | null {
-  let bestHaunt: Slime | null = null;
+  let hauntToFight: Slime | null = null;
   let lowestCost = Infinity;
   for (const haunt of slimes) {
-    if (!isPresent(haunt) || haunt.hp <= 0 || (avoidedUntil.get(haunt) ?? 0) > game.time) continue;
+    if (!isAlive(haunt) || haunt.hp <= 0 || (avoidedUntil.get(haunt) ?? 0) > game.time) continue;
     const hauntCost = cost(haunt);
     if (hauntCost >= lowestCost) continue;
-    bestHaunt = haunt;
+    hauntToFight = haunt;
     lowestCost = hauntCost;
   }
-  return bestHaunt;
+  return hauntToFight;
 }
 
 /** Hits a haunt from a point: reduces its health and pushes it away. Returns true if that defeated the haunt. */
 export function hitHaunt(haunt: Slime, from: Pos, damage: number, pushSpeed: number): boolean {
-  const { pos, knockback, def } = haunt;
+  const { pos, pushVelocity, def } = haunt;
   const distance = Math.hypot(pos.x - from.x, pos.z - from.z) || 1;
-  const speed = pushSpeed / Math.max(1, def.scale) / distance;
+  const pushSpeedPerMetre = pushSpeed / Math.max(1, def.scale) / distance;
   haunt.hp -= damage;
   haunt.flash = 0.12;
   haunt.windupTime = 0;
-  knockback.x = (pos.x - from.x) * speed;
-  knockback.z = (pos.z - from.z) * speed;
+  pushVelocity.x = (pos.x - from.x) * pushSpeedPerMetre;
+  pushVelocity.z = (pos.z - from.z) * pushSpeedPerMetre;
   showFarmText(pos, 1.5 * def.scale, `-${damage}`, 'hurt', 0.9);
-  if (haunt.hp > 0 || !isPresent(haunt)) return false;
+  if (haunt.hp > 0 || !isAlive(haunt)) return false;
   slimeDefeated(haunt);
   return true;
 }

@@ -1,4 +1,4 @@
-// Loads the modules that add guard dogs, alarm towers and watchmen to the game. No other module imports them.
+// Loads the modules that add guard dogs, alarm towers and watchmen to the game.
 import './dogs/kennel';
 import './dogs/saved';
 import './dogs/frame-step';

@@ -6,7 +6,7 @@ import { goodsText } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { toolDoFix, type Workshop } from './jobs';
 import { toolFixCost } from './prices';
-import { toolDurOf, toolMax, type WearTool } from './wear';
+import { type BreakableTool, toolDurOf, toolMax } from './wear';
 
 /** True if this device can show ads that reward the player for watching. */
 export const adExiste = hook((): boolean => false);
@@ -23,16 +23,16 @@ export const adVer = hook(
 );
 
 /**
- * True if the player can watch an ad to get the missing part of a price. Guests can't, because the host keeps their
- * goods.
+ * True if the player can watch an ad to get the missing part of a price. Guests can't, because their goods are stored
+ * on the host's device.
  */
 export const toolAdPode = () => adExiste() && multiplayerRole() !== 'guest';
 
-const canBeRepaired = (tool: WearTool) =>
+const canBeRepaired = (tool: BreakableTool) =>
   !bag.toolDur.jobs[tool] && toolDurOf(tool) < toolMax(tool);
 
 /** Repairs a tool after the player has watched an ad, which gives what is missing of the price. */
-export function toolFixAd(tool: WearTool, workshop: Workshop): void {
+export function toolFixAd(tool: BreakableTool, workshop: Workshop): void {
   if (!canBeRepaired(tool)) return;
   adVer('ferramenta', () => {
     if (!canBeRepaired(tool)) return;

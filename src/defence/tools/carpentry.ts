@@ -15,8 +15,8 @@ import { stationUse } from '../../production/stations/panel';
 import { STATIONS, stationSub } from '../../production/stations/station';
 import { buildCarpModel } from './carpentry-model';
 import { MERCADO_MULT } from './prices';
-import { genderEnding, toolDurOf, toolMax, toolsThatWearOut, type WearTool } from './wear';
-import { openTools, toolState, usesPercent } from './workshop-panel';
+import { type BreakableTool, breakableTools, genderEnding, toolDurOf, toolMax } from './wear';
+import { openTools, remainingUsesPercent, toolState } from './workshop-panel';
 
 declare module '../../farm/buildings' {
   interface Building {
@@ -78,7 +78,7 @@ STATIONS.carpintaria = {
 // --- the card with the state of the player's tools ---
 
 function toolsCard(building: Building) {
-  const wornCount = toolsThatWearOut().filter(
+  const wornCount = breakableTools().filter(
     (tool) => bag.toolDur.jobs[tool] || toolDurOf(tool) < toolMax(tool),
   ).length;
   return html`
@@ -93,7 +93,7 @@ function toolsCard(building: Building) {
           </p>
         </div>
       </header>
-      <div class="carp-tiles">${toolsThatWearOut().map(toolTile)}</div>
+      <div class="carp-tiles">${breakableTools().map(toolTile)}</div>
       <button
         id="carpTools"
         class="btn ${wornCount ? 'sun' : ''}"
@@ -105,10 +105,10 @@ function toolsCard(building: Building) {
   `;
 }
 
-function toolTile(tool: WearTool) {
+function toolTile(tool: BreakableTool) {
   const toolName = itemName(tool);
   const state = toolState(tool);
-  const percent = usesPercent(tool);
+  const percent = remainingUsesPercent(tool);
   const isReady = bag.toolDur.jobs[tool]?.done;
   const stateTexts =
     state === 'away'

@@ -6,23 +6,23 @@ import { BUY, type BuyRow, marketRows } from '../../shell/market/goods';
 import { MARKET_WORKSHOP } from './jobs';
 import { MERCADO_MULT } from './prices';
 import {
+  type BreakableTool,
+  breakableTools,
   genderEnding,
   restoreTool,
   toolArt,
   toolBroken,
   toolDurOf,
   toolMax,
-  toolsThatWearOut,
   toolTier,
-  type WearTool,
   wearDefOf,
 } from './wear';
 import { openTools } from './workshop-panel';
 
 /** True if the market sells this tool: only simple ones, and not while the player's own is at a workshop. */
-const isForSale = (tool: WearTool) => toolTier(tool) === 1 && !bag.toolDur.jobs[tool];
+const isForSale = (tool: BreakableTool) => toolTier(tool) === 1 && !bag.toolDur.jobs[tool];
 
-function newToolRow(tool: WearTool): BuyRow {
+function newToolRow(tool: BreakableTool): BuyRow {
   const toolName = itemName(tool);
   return {
     name: `${toolName} nov${genderEnding(tool)}`,
@@ -62,7 +62,7 @@ BUY.push(workshopRow);
  */
 function addToolRows() {
   const firstIndex = BUY.indexOf(workshopRow) + 1;
-  toolsThatWearOut().forEach((tool, index) => {
+  breakableTools().forEach((tool, index) => {
     if (!BUY.some(({ key }) => key === `novo_${tool}`))
       BUY.splice(firstIndex + index, 0, newToolRow(tool));
   });

@@ -1,12 +1,12 @@
 import { have, missingGoodsText } from '../../farm/bag';
 import { itemOf } from '../../farm/items';
 import {
+  type BreakableTool,
   type ToolJob,
   toolBroken,
   toolDurOf,
   toolMax,
   toolTier,
-  type WearTool,
   wearDefOf,
 } from './wear';
 
@@ -39,10 +39,10 @@ const ORE_WEAR_SHARE = 0.34;
 
 const marketFactor = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCADO_MULT);
 
-const wornShare = (tool: WearTool) => 1 - toolDurOf(tool) / toolMax(tool);
+const wornShare = (tool: BreakableTool) => 1 - toolDurOf(tool) / toolMax(tool);
 
 /** Returns the usual price of a repair at a workshop. */
-export function toolFixCost(tool: WearTool, where: ToolJob['where']): Price {
+export function toolFixCost(tool: BreakableTool, where: ToolJob['where']): Price {
   const priceRow = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
   const missingShare = wornShare(tool);
   const factor = marketFactor(where);
@@ -62,7 +62,7 @@ export const lacksGoods = ({ cost }: Price) =>
  * Returns the price of a repair for this player. A player with a broken axe can't get wood, so for broken tools the
  * market also accepts coins for missing materials; a simple tool then costs as much as a new one.
  */
-export function toolFixPrice(tool: WearTool, where: ToolJob['where']): Price {
+export function repairPriceForPlayer(tool: BreakableTool, where: ToolJob['where']): Price {
   const listPrice = toolFixCost(tool, where);
   if (where === 'carp' || !toolBroken(tool) || !lacksGoods(listPrice)) return listPrice;
   if (toolTier(tool) === 1) return { cost: {}, coins: wearDefOf(tool).price };
@@ -76,11 +76,11 @@ export function toolFixPrice(tool: WearTool, where: ToolJob['where']): Price {
 }
 
 /** Returns the duration of a repair, in seconds. */
-export const toolFixSec = (tool: WearTool) =>
+export const toolFixSec = (tool: BreakableTool) =>
   toolBroken(tool) ? 60 : Math.round(15 + 45 * wornShare(tool));
 
 /** Returns the price of a tool's next tier, or null for the sword and for golden tools. */
-export function toolUpCost(tool: WearTool, where: ToolJob['where']) {
+export function toolUpCost(tool: BreakableTool, where: ToolJob['where']) {
   const priceRow = tool === 'espada' ? undefined : UPGRADE_PRICES[toolTier(tool) - 1];
   if (!priceRow) return null;
   const factor = marketFactor(where);

@@ -21,8 +21,8 @@ import '../fence/hammer';
 import './carpentry';
 import { MARKET_WORKSHOP, toolDoFix, toolDoUp, toolTake, toolTakeAt } from './jobs';
 import './market';
-import { toolFixCost, toolFixPrice, toolFixSec, toolUpCost } from './prices';
-import { toolDurOf, toolMax, toolTier, type WearTool } from './wear';
+import { repairPriceForPlayer, toolFixCost, toolFixSec, toolUpCost } from './prices';
+import { type BreakableTool, toolDurOf, toolMax, toolTier } from './wear';
 
 const messages: string[] = [];
 toast.replace((text) => void messages.push(text));
@@ -97,7 +97,7 @@ test('the player is warned about a worn tool, and can’t use it after it has br
   expect([toolDurOf('espada'), toolMax('espada')]).toEqual([150, 300]);
 });
 
-test.each<[string, WearTool, number, number, 'carp' | 'mercado', object, number, number]>([
+test.each<[string, BreakableTool, number, number, 'carp' | 'mercado', object, number, number]>([
   ['hardly worn', 'enxada', 1, 239, 'carp', { madeira: 1 }, 1, 15],
   ['half worn', 'machado', 2, 200, 'carp', { madeira: 3, ferro: 1 }, 9, 38],
   ['a third worn', 'machado', 2, 280, 'carp', { madeira: 2 }, 6, 29],
@@ -118,7 +118,7 @@ test.each<[string, WearTool, number, number, 'carp' | 'mercado', object, number,
   },
 );
 
-test.each<[string, WearTool, number, Record<string, number>, object, number]>([
+test.each<[string, BreakableTool, number, Record<string, number>, object, number]>([
   ['no materials, simple tool', 'machado', 1, {}, {}, 60],
   ['no materials, iron tool', 'picareta', 2, {}, {}, 17 * 8 + 4 * 25 + 70],
   ['no materials, golden tool', 'machado', 3, {}, {}, 23 * 8 + 4 * 90 + 168],
@@ -138,7 +138,7 @@ test.each<[string, WearTool, number, Record<string, number>, object, number]>([
     setFields(bag.inv, { ferro: ownedMaterials.ferro ?? 0, ouro: 0 });
     if (tool !== 'espada') bag.toolLvl[tool] = tier;
     bag.toolDur.remainingUses[tool] = 0;
-    expect(toolFixPrice(tool, 'mercado')).toEqual({ cost, coins });
+    expect(repairPriceForPlayer(tool, 'mercado')).toEqual({ cost, coins });
     game.coins = coins - 1;
     toolDoFix({ t: tool, ...MARKET_WORKSHOP });
     expect(messages.pop()).toMatch(/falta 1 moeda\. Venda/);

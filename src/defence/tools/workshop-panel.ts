@@ -21,13 +21,15 @@ import {
 } from './jobs';
 import {
   MERCADO_MULT,
+  repairPriceForPlayer,
   toolFixCost,
-  toolFixPrice,
   toolFixSec,
   toolMiss,
   toolUpCost,
 } from './prices';
 import {
+  type BreakableTool,
+  breakableTools,
   genderEnding,
   TOOL_TIERS,
   type ToolJob,
@@ -36,9 +38,7 @@ import {
   toolMax,
   toolPlace,
   toolPronto,
-  toolsThatWearOut,
   toolTier,
-  type WearTool,
   wearDefOf,
 } from './wear';
 
@@ -70,7 +70,7 @@ const panel = makePanel({
         Leva um tempinho: a ferramenta fica aqui até ficar pronta.
       </p>
       <div class="workshop-tools">
-        ${toolsThatWearOut().map((tool) => {
+        ${breakableTools().map((tool) => {
           const job = bag.toolDur.jobs[tool];
           return job ? renderToolAtWorkshop(tool, job, workshop) : renderToolInUse(tool, workshop);
         })}
@@ -93,19 +93,20 @@ const runAndRefresh = (action: () => unknown) => () => {
 };
 
 /** Returns the remaining uses in percent, rounded. */
-export const usesPercent = (tool: WearTool) => Math.round((100 * toolDurOf(tool)) / toolMax(tool));
+export const remainingUsesPercent = (tool: BreakableTool) =>
+  Math.round((100 * toolDurOf(tool)) / toolMax(tool));
 
 /** Returns the state of a tool, which is also its CSS class: "away" at a workshop, '' if it is in good condition. */
-export const toolState = (tool: WearTool) =>
+export const toolState = (tool: BreakableTool) =>
   bag.toolDur.jobs[tool]
     ? 'away'
     : toolBroken(tool)
       ? 'broken'
-      : usesPercent(tool) <= 25
+      : remainingUsesPercent(tool) <= 25
         ? 'worn'
         : '';
 
-function renderToolAtWorkshop(tool: WearTool, job: ToolJob, workshop: Workshop) {
+function renderToolAtWorkshop(tool: BreakableTool, job: ToolJob, workshop: Workshop) {
   const toolName = itemName(tool);
   const placeText = toolPlace(job);
   const isThisWorkshop = job.where === workshop.where && job.bid === workshop.bid;
@@ -146,7 +147,7 @@ function renderToolAtWorkshop(tool: WearTool, job: ToolJob, workshop: Workshop) 
   `;
 }
 
-function renderToolInUse(tool: WearTool, workshop: Workshop) {
+function renderToolInUse(tool: BreakableTool, workshop: Workshop) {
   const tier = toolTier(tool);
   const levelText =
     tool === 'espada' ? `Nv ${bag.swordLvl}` : `${TOOL_TIERS[tier - 1]?.name} · Nv ${tier}`;
@@ -159,7 +160,7 @@ function renderToolInUse(tool: WearTool, workshop: Workshop) {
       ${ico(tool)}
       <div>
         <h3>${itemName(tool)} <small>${levelText}</small></h3>
-        <span class="bar"><i style="width:${usesPercent(tool)}%"></i></span>
+        <span class="bar"><i style="width:${remainingUsesPercent(tool)}%"></i></span>
         <p><b>${usesText}</b> · ${wearDefOf(tool).advantages}</p>
       </div>
       <div class="workshop-do">${buttons}${buttons.length > 1 ? nothing : upgradeButton(tool, workshop)}</div>
@@ -168,12 +169,12 @@ function renderToolInUse(tool: WearTool, workshop: Workshop) {
 }
 
 /** Returns the buttons for a repair: paid, with an ad that gives what is missing, or both. */
-function repairButtons(tool: WearTool, workshop: Workshop) {
+function repairButtons(tool: BreakableTool, workshop: Workshop) {
   const buttonLabel = toolBroken(tool) ? 'Refazer' : 'Consertar';
   const durationHtml = html`<small>${fmtTime(toolFixSec(tool))}</small>`;
   if (toolDurOf(tool) >= toolMax(tool))
     return [html`<button class="btn" disabled>${buttonLabel}</button>`];
-  const price = toolFixPrice(tool, workshop.where);
+  const price = repairPriceForPlayer(tool, workshop.where);
   const isTooExpensive = toolMiss(price) !== '';
   const missing = toolMiss(toolFixCost(tool, workshop.where));
   const repairButton = html`
@@ -196,7 +197,7 @@ function repairButtons(tool: WearTool, workshop: Workshop) {
   return isTooExpensive ? [adButton] : [adButton, repairButton];
 }
 
-function upgradeButton(tool: WearTool, workshop: Workshop) {
+function upgradeButton(tool: BreakableTool, workshop: Workshop) {
   const upgrade = toolUpCost(tool, workshop.where);
   if (!upgrade) {
     const noteText = tool === 'espada' ? `Nível ${bag.swordLvl}: suba no mercado` : 'Nível máximo';

@@ -35,7 +35,8 @@ const buildModel: TrapKind['buildModel'] = (group) => {
 };
 
 const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, distance) => {
-  if (distance < SHOE_R) haunt.slowFactor = Math.min(haunt.slowFactor, isBoss(haunt) ? 0.75 : 0.5);
+  if (distance < SHOE_R)
+    haunt.trapSpeedFactor = Math.min(haunt.trapSpeedFactor, isBoss(haunt) ? 0.75 : 0.5);
   if (haunt.def.isGhost && distance < MIN_GHOST_DISTANCE && distance > 0) {
     haunt.pos.x = trap.x + ((haunt.pos.x - trap.x) / distance) * MIN_GHOST_DISTANCE;
     haunt.pos.z = trap.z + ((haunt.pos.z - trap.z) / distance) * MIN_GHOST_DISTANCE;

@@ -3,8 +3,6 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
 
-// Materials of the traps' models.
-
 export const trapMaterials = palette({
   wood: [0x8a5f38],
   tip: [0xe8cf9f],

@@ -16,7 +16,7 @@ import { beingMoved } from '../../farm/building/placement-rules';
 import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
 import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isPresent, type Slime } from '../../farm/haunts/haunt';
+import { isAlive, type Slime } from '../../farm/haunts/haunt';
 import { showNews, showNewsAt } from '../../farm/news';
 
 // What all traps have in common, and behaviour that several kinds share. Each kind has its own module, which this
@@ -29,7 +29,7 @@ type WearLevel = 0 | 1 | 2;
 export interface TrapKind {
   /** durability of a new trap: uses of a net or pit, wear that stakes and salt can take; 0 if it never wears out */
   durability: number;
-  /** builds the model */
+  /** adds the trap's parts to `group` */
   buildModel: (group: Group, wearLevel: WearLevel) => void;
   /** direction from which its icon is rendered */
   iconDirection: Vec3;
@@ -139,7 +139,7 @@ export function wearDown(building: Building, amount: number): boolean {
   return true;
 }
 
-// --- behaviour that several kinds share ---
+// --- behaviour that several kinds of traps share ---
 
 /** True for werewolves and other large haunts, on which traps have less effect. */
 export const isBoss = ({ def }: Slime) => def.isWolf === true || def.scale >= 1.6;
@@ -149,7 +149,7 @@ export function trapHurt(haunt: Slime, damage: number, text = `${Math.round(dama
   haunt.hp -= damage;
   haunt.flash = 0.12;
   showNewsAt(pointAbove(haunt.pos, 1.3 * haunt.def.scale), text);
-  if (haunt.hp <= 0 && isPresent(haunt)) slimeDefeated(haunt);
+  if (haunt.hp <= 0 && isAlive(haunt)) slimeDefeated(haunt);
 }
 
 /** Shows a text above a haunt, at most once in `interval` seconds. */
@@ -181,12 +181,12 @@ export const catchAndHold =
       const pull = Math.min(1, 6 * dt);
       haunt.pos.x += (building.x - haunt.pos.x) * pull;
       haunt.pos.z += (building.z - haunt.pos.z) * pull;
-      haunt.knockback.x = haunt.knockback.z = 0;
+      haunt.pushVelocity.x = haunt.pushVelocity.z = 0;
       return false;
     }
     if (haunt.def.isGhost || (haunt.catchDelay ?? 0) > 0 || distance > reach) return false;
     setFields(haunt, { catchDelay: CATCH_PAUSE, heldByTrap: building, windupTime: 0 });
-    haunt.knockback.x = haunt.knockback.z = 0;
+    haunt.pushVelocity.x = haunt.pushVelocity.z = 0;
     haunt.stunTime = Math.max(haunt.stunTime, holdTime) * (isBoss(haunt) ? 0.3 : 1);
     onCatch(building, haunt);
     ringFx({ x: building.x, y: 0, z: building.z }, 0xfff3c4, 0.6, 1.8, 0.5);

@@ -30,7 +30,7 @@ import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { SYNCED_STATES } from '../../farm/shared';
+import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { profile } from '../../shell/profile/profile';
 import { fence } from '../fence/fence';
 import { penBiteTarget } from '../fence/pens';
@@ -125,7 +125,7 @@ test.each([
     runStep(step, 5);
     expect([haunt.hp, haunt.stunTime, building.durability]).toEqual([100, 0, previousState.at(-1)]);
     // a guest who moves a trap receives the state of the host's trap meanwhile
-    SYNCED_STATES.armadilhas?.applyState([[building.id, 0.1]]);
+    STATES_BY_MESSAGE_KEY.armadilhas?.applyState([[building.id, 0.1]]);
     mvSai();
     clearHaunts();
     expect(currentState()).toEqual(previousState.slice(0, 3));
@@ -150,11 +150,11 @@ test('guests see the wear of traps and the arrows of turrets, but cause no damag
   const haunt = addHaunt('comum', 15, 9);
   const restoreRole = multiplayerRole.replace(() => 'guest');
   try {
-    SYNCED_STATES.armadilhas?.applyState([[trap.id, 50]]);
+    STATES_BY_MESSAGE_KEY.armadilhas?.applyState([[trap.id, 50]]);
     expect([trap.durability, trap.wearLevel]).toEqual([50, 2]);
     runStep('bestas', 4);
     expect(turret.ammo).toBe(9);
-    SYNCED_STATES.bestas?.applyState([[turret.id, 8]]);
+    STATES_BY_MESSAGE_KEY.bestas?.applyState([[turret.id, 8]]);
     showHaunts(0.05);
     runStep('bestas', 1);
     expect([turret.ammo, haunt.hp, haunt.arrows?.length]).toEqual([8, 100, 1]);

@@ -4,7 +4,7 @@ import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { multiplayerRole } from '../../farm/deed';
 import { beastPose } from '../../farm/haunts/animation';
-import { isPresent, slimes } from '../../farm/haunts/haunt';
+import { isAlive, slimes } from '../../farm/haunts/haunt';
 import { TAREFAS } from '../../production/tasks/task-list';
 import { type TrapKind, trapOf } from './trap';
 
@@ -12,9 +12,9 @@ import { type TrapKind, trapOf } from './trap';
 export function trapsFrame(dt: number): void {
   if (multiplayerRole() === 'guest') return;
   for (const haunt of slimes) {
-    if (!isPresent(haunt)) continue;
+    if (!isAlive(haunt)) continue;
     if (haunt.stunTime <= 0) haunt.heldByTrap = null;
-    haunt.slowFactor = 1;
+    haunt.trapSpeedFactor = 1;
     haunt.catchDelay = Math.max(0, (haunt.catchDelay ?? 0) - dt);
     haunt.trapTextDelay = Math.max(0, (haunt.trapTextDelay ?? 0) - dt);
   }
@@ -28,7 +28,7 @@ export function trapsFrame(dt: number): void {
 function runTrap(building: Building, { affectHaunt }: TrapKind, dt: number) {
   for (const haunt of slimes) {
     if (
-      isPresent(haunt) &&
+      isAlive(haunt) &&
       affectHaunt(
         building,
         haunt,

@@ -13,10 +13,10 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { give, have, missingGoodsText, take } from '../../farm/bag';
-import { positionAndSizeOf, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
+import { startWork, upgradeTargetOf, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, wholeNumber } from '../../farm/deed';
+import { deed, wholeNumberSchema } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
@@ -67,7 +67,7 @@ BUY.push({
 /** Loads a turret with arrows from the backpack, or with arrows bought on the spot. */
 export const bestaLoad = deed(
   'bs-load',
-  { id: wholeNumber, src: v.picklist(['bag', 'buy']) },
+  { id: wholeNumberSchema, src: v.picklist(['bag', 'buy']) },
   ({ id, src: source }) => {
     const turret = bestaOf(id);
     if (!turret) return;
@@ -113,7 +113,7 @@ function whyNotUpgrade(turret: Building): string {
 }
 
 /** Pays for a turret's next level, and starts the work on it. */
-export const bestaUpgrade = deed('bs-up', { id: wholeNumber }, ({ id }) => {
+export const bestaUpgrade = deed('bs-up', { id: wholeNumberSchema }, ({ id }) => {
   const turret = bestaOf(id);
   if (!turret) return;
   const upgrade = BESTA_UP[turret.lvl + 1];
@@ -129,8 +129,8 @@ export const bestaUpgrade = deed('bs-up', { id: wholeNumber }, ({ id }) => {
 
 WORK_KINDS.besta = {
   plan: (id) => {
-    const area = positionAndSizeOf(id);
-    return area && { ...area, duration: 25, name: 'Besta' };
+    const upgradeTarget = upgradeTargetOf(id);
+    return upgradeTarget && { ...upgradeTarget, duration: 25, name: 'Besta' };
   },
   finish: ({ targetId }) => {
     const turret = bestaOf(targetId);

@@ -22,7 +22,7 @@ import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { multiplayerRole } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { showFarmText, showNews } from '../../farm/news';
 import { archersClean, archerUpdate, startRecoil, turretDirection } from './archers';
 import { isBoss } from './trap';
@@ -220,9 +220,9 @@ function boltHit(bolt: Bolt) {
   if (multiplayerRole() === 'guest') return;
   haunt.hp -= damageDealt;
   haunt.flash = 0.12;
-  haunt.knockback.x = (2.2 * dx) / distance;
-  haunt.knockback.z = (2.2 * dz) / distance;
-  if (haunt.hp <= 0 && isPresent(haunt)) slimeDefeated(haunt);
+  haunt.pushVelocity.x = (2.2 * dx) / distance;
+  haunt.pushVelocity.z = (2.2 * dz) / distance;
+  if (haunt.hp <= 0 && isAlive(haunt)) slimeDefeated(haunt);
 }
 
 /** Returns the height above the ground at which arrows aim at a haunt, in metres. */
@@ -232,7 +232,7 @@ const aimHeight = ({ def }: Slime) => 0.7 * def.scale;
 function moveArrow(bolt: Bolt, dt: number): boolean {
   const { model: arrow, target: haunt } = bolt;
   bolt.age += dt;
-  if (!isPresent(haunt) || !slimes.includes(haunt) || bolt.age > ARROW_LIFETIME) {
+  if (!isAlive(haunt) || !slimes.includes(haunt) || bolt.age > ARROW_LIFETIME) {
     arrow.removeFromParent();
     return true;
   }
@@ -265,7 +265,7 @@ onFarmCleanup(() => {
 function findTarget(turret: Building): Slime | null {
   if (bestaWork(turret) || turret === beingMoved.building) return null;
   const distanceTo = (haunt: Slime) =>
-    isPresent(haunt) ? Math.hypot(haunt.pos.x - turret.x, haunt.pos.z - turret.z) : Infinity;
+    isAlive(haunt) ? Math.hypot(haunt.pos.x - turret.x, haunt.pos.z - turret.z) : Infinity;
   return nearest(slimes, distanceTo, turretLevel(turret.lvl).range);
 }
 

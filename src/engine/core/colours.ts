@@ -21,7 +21,8 @@ ShaderChunk.lights_pars_begin = patchShader(
 float libraryAttenuation(`,
 );
 
-// Skips the lighting of surfaces that are out of a lamp's range. At night these are most surfaces, by day all of them.
+// Skips the lighting of surfaces that a lamp's light doesn't reach: most of them at night, and all of them by day, when
+// the lamps are off.
 ShaderChunk.lights_fragment_begin = patchShader(
   ShaderChunk.lights_fragment_begin,
   /(getPointLightInfo\([\s\S]*?)(RE_Direct\([^;]*;)/,

@@ -15,13 +15,10 @@ interface Hook<F extends AnyFunction> {
   replace(next: F): () => void;
 }
 
-/**
- * Creates a function that other modules can implement, extend or replace. Each call runs the newest
- * version.
- */
+/** Creates a function that other modules can implement, extend or replace. Each call runs the newest version. */
 export function hook<F extends AnyFunction>(defaultFunction: F): Hook<F> {
   let implementation = defaultFunction;
-  let isAnswered = false;
+  let isImplemented = false;
   let wrapped = ((...args: Parameters<F>) => implementation(...args)) as F;
   const replacements: { next: F }[] = [];
   let current = wrapped;
@@ -31,8 +28,8 @@ export function hook<F extends AnyFunction>(defaultFunction: F): Hook<F> {
 
   const hooked = ((...args: Parameters<F>) => current(...args)) as Hook<F>;
   hooked.answer = (newImplementation) => {
-    if (isAnswered) throw new Error('This hook has its answer: extend it with `wrap`.');
-    isAnswered = true;
+    if (isImplemented) throw new Error('This hook has its answer: extend it with `wrap`.');
+    isImplemented = true;
     implementation = newImplementation;
   };
   hooked.wrap = (makeWrap) => {

@@ -13,7 +13,7 @@ export const easeOut = (t: number) => 1 - (1 - t) ** 3;
 
 export const easeInOut = (t: number) => (t < 0.5 ? 4 * t ** 3 : 1 - (-2 * t + 2) ** 3 / 2);
 
-/** Eases in and out, for t from 0 to 1. */
+/** Eases in and out more gently than `easeInOut`, for t from 0 to 1. */
 export const smoothstep = (t: number) => t * t * (3 - 2 * t);
 
 /** Returns the shortest turn from angle a to angle b, with its sign, in (-π, π]. */

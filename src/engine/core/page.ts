@@ -15,8 +15,8 @@ export const view = {
   get portraitFactor() {
     return this.width < this.height ? 1.3 : 1;
   },
-  /** the main pointer is a finger */
-  isTouchDevice: matchesMedia('(pointer: coarse)'),
+  /** the main pointer is a finger; false for a laptop with a touch screen */
+  isPhoneOrTablet: matchesMedia('(pointer: coarse)'),
   /** the player asked the system for less motion */
   prefersReducedMotion: matchesMedia('(prefers-reduced-motion: reduce)'),
 };
@@ -48,8 +48,8 @@ export const pageReady = hook((): void => {});
 export const showError = hook((message: string): void => {
   const messageElement = $('menuLede');
   if (messageElement) messageElement.textContent = message;
-  for (const id of ['play', 'modeOff', 'modeOn']) {
-    const button = $(id);
+  for (const buttonId of ['play', 'modeOff', 'modeOn']) {
+    const button = $(buttonId);
     if (button) button.hidden = true;
   }
 });

@@ -23,7 +23,7 @@ export const isNear = (pos: Pos, x: number, z: number, maxDistance: number) =>
 
 /**
  * Converts a point of an object to world coordinates. The object is at the given position, turned by `yaw` radians.
- * The point is `sideways` metres to the side of the object's centre and `forwards` metres in front of it.
+ * The point is `forwards` metres in front of the object's centre and `sideways` metres to the object's left.
  */
 export function localToWorld({ x, z }: Pos, yaw: number, sideways: number, forwards: number): Pos {
   const sin = Math.sin(yaw);

@@ -47,7 +47,10 @@ export const MAX_ENTRIES = 3000;
 const MAX_KEY_LENGTH = 60;
 
 /** Schema for a list. Invalid entries, and those beyond `maxEntries`, are left out. */
-export const lenientList = <S extends v.GenericSchema>(schema: S, maxEntries = MAX_ENTRIES) =>
+export const listSkippingInvalid = <S extends v.GenericSchema>(
+  schema: S,
+  maxEntries = MAX_ENTRIES,
+) =>
   v.pipe(
     v.array(v.unknown()),
     v.transform((list) => {
@@ -65,7 +68,10 @@ export const strictList = <S extends v.GenericSchema>(schema: S, maxEntries = MA
   v.pipe(v.array(v.unknown()), v.maxLength(maxEntries), v.array(schema));
 
 /** A record with any keys. Its invalid entries are left out, and those beyond `maxEntries`. */
-export const lenientRecord = <S extends v.GenericSchema>(schema: S, maxEntries = MAX_ENTRIES) =>
+export const recordSkippingInvalid = <S extends v.GenericSchema>(
+  schema: S,
+  maxEntries = MAX_ENTRIES,
+) =>
   v.pipe(
     v.record(v.string(), v.unknown()),
     v.transform((saved) => {
@@ -82,7 +88,7 @@ export const lenientRecord = <S extends v.GenericSchema>(schema: S, maxEntries =
   );
 
 /** A record of counts, such as the number of each item. */
-export const counts = lenientRecord(integer());
+export const counts = recordSkippingInvalid(integer());
 
 /** Copies saved counts into `knownCounts`, but only for keys that it already has. */
 export function copyKnownCounts(

@@ -27,7 +27,7 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
    * farm, `true` means the whole section, a list only those of its fields, and 'purse' nothing: money is shared there.
    */
   own?: boolean | 'purse' | readonly string[];
-  /** true if the value from before a visit returns when the player is home again, such as their position */
+  /** true if the value from before a visit is restored when the player is home again, as for their position */
   leftAtHome?: boolean;
 }
 
@@ -39,7 +39,7 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
  */
 export type KeptPlayerData = boolean | 'purse';
 
-/** Sections of upper layers, by their names in `main/saved/sections.ts`. */
+/** Sections that modules of upper layers (see `CONTRIBUTING.md`) have added, by their names in the saved game. */
 export const SAVED_SECTIONS: Record<string, Section> = {};
 
 export const section = <S extends v.GenericSchema>(definition: Section<S>): Section => definition;

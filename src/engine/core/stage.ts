@@ -48,21 +48,21 @@ export const hemi = new HemisphereLight(0xd6ecff, 0x6f8f3e, lightIntensity(0.5))
 export const sun = new DirectionalLight(0xffe0b0, lightIntensity(0.72));
 scene.add(hemi, sun, sun.target);
 
-/** Lights of other places that cast shadows as the sun does; each is part of its place's scene. */
-export const sunsOfOtherPlaces: DirectionalLight[] = [];
+/** The sun's light in places that aren't on the farm, such as the port; each light is part of its place's scene. */
+export const sunLightsBeyondFarm: DirectionalLight[] = [];
 
 /** Offset from the point that the sun lights to the sun, in metres. */
 export const SUN_OFF = { x: -20, y: 30, z: 12 };
 
 sun.position.set(SUN_OFF.x, SUN_OFF.y, SUN_OFF.z);
 sun.castShadow = true;
-sun.shadow.mapSize.setScalar(view.isTouchDevice ? 1024 : 2048);
+sun.shadow.mapSize.setScalar(view.isPhoneOrTablet ? 1024 : 2048);
 sun.shadow.bias = -0.0006;
 setFields(sun.shadow.camera, { left: -26, right: 26, top: 26, bottom: -26, near: 1, far: 90 });
 
 /** Returns the renderer's pixel ratio, limited because nobody sees the difference above that. */
 export const renderPixelRatio = () =>
-  Math.min(window.devicePixelRatio || 1, view.isTouchDevice ? 1.5 : 2);
+  Math.min(window.devicePixelRatio || 1, view.isPhoneOrTablet ? 1.5 : 2);
 
 /** Called when the WebGL context is lost or restored; `stage.isContextLost` says which. */
 export const contextChanged = hook((): void => {});

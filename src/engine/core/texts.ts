@@ -15,7 +15,7 @@ export const fmtExact = (number: number) => decimalFormat.format(number);
 export const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 /** Formats a countdown: "3:58", "7:05:00" */
-export function fmtClock(seconds: number): string {
+export function fmtCountdown(seconds: number): string {
   const hours = Math.floor(seconds / 3600);
   const minutes = Math.floor(seconds / 60) % 60;
   const secondsLeft = seconds % 60;

@@ -33,7 +33,7 @@ export const floatText = effectForActingPlayer(
   (pos: Point, text: string, floatStyle: FloatStyle = '', wantedLifetime = DEFAULT_LIFETIME) => {
     if (floaters.length >= MAX_FLOATERS) return;
     const element = document.createElement('div');
-    element.className = `dmg ${floatStyle}`.trim();
+    element.className = `dmg ${floatStyle}`.trim(); // all floating texts have the class `dmg`, not only damage
     element.textContent = text;
     $('floaters')?.append(element);
     const driftSpeed = (Math.random() - 0.5) * 0.8;

@@ -7,13 +7,13 @@ import { CROPS, cropKeys } from '../world/crop-kinds';
 import { leafMark } from './goods';
 import type { IconRecipe } from './recipe';
 import {
+  addPart,
   cordGeometry,
   evenAngles,
-  flatRing,
+  horizontalTorus,
   leafGeometry,
   lowPolySphere,
   plainIcon,
-  put,
   unitSphere,
 } from './shaping';
 
@@ -29,11 +29,11 @@ declare module '../world/crop-kinds' {
 
 const buildCarrot = () =>
   plainIcon((group) => {
-    const root = addGroup(group, [0, 0, 0], [0, 0, -0.5]);
+    const carrot = addGroup(group, [0, 0, 0], [0, 0, -0.5]);
     const orange = smooth(0xf08a24);
     const stripe = smooth(0xd9701a);
-    put(
-      root,
+    addPart(
+      carrot,
       latheGeometry([
         [0, 0],
         [0.05, 0.06],
@@ -51,7 +51,7 @@ const buildCarrot = () =>
       [0.44, 0.149],
       [0.27, 0.105],
     ] as const) {
-      put(root, flatRing(0.07), stripe, [0, y, 0], radius, [0.12, 0, 0.1]);
+      addPart(carrot, horizontalTorus(0.07), stripe, [0, y, 0], radius, [0.12, 0, 0.1]);
     }
     const green = smooth(0x4f9a36);
     const bright = smooth(0x6bb344);
@@ -59,8 +59,8 @@ const buildCarrot = () =>
       const length = i % 2 ? 0.46 : 0.64;
       const lean = (i - 3) * 0.36;
       const position = [-lean * 0.06, 0.95, (i % 2) * 0.05] as const;
-      put(
-        root,
+      addPart(
+        carrot,
         leafGeometry(),
         i % 2 ? bright : green,
         position,
@@ -75,7 +75,7 @@ const buildCorn = () =>
     const cob = addGroup(group, [0, 0, 0], [0, 0, -0.45]);
     const yellow = smooth(0xf2c632, { roughness: 0.55 });
     const dark = smooth(0xe0a91e, { roughness: 0.55 });
-    put(cob, gCyl(0.13, 0.19, 0.86, 14), dark, [0, 0.5, 0]);
+    addPart(cob, gCyl(0.13, 0.19, 0.86, 14), dark, [0, 0.5, 0]);
     for (let row = 0; row < 7; row++) {
       const ring = 0.185 - 0.008 * row;
       evenAngles(9, row % 2 ? 0.35 : 0).forEach((angle, kernel) => {
@@ -84,7 +84,7 @@ const buildCorn = () =>
           0.2 + 0.11 * row,
           Math.sin(angle) * ring,
         ] as const;
-        put(
+        addPart(
           cob,
           lowPolySphere(),
           (row + kernel) % 5 ? yellow : dark,
@@ -94,12 +94,12 @@ const buildCorn = () =>
         );
       });
     }
-    put(cob, unitSphere(), yellow, [0, 0.94, 0], [0.125, 0.13, 0.125]);
+    addPart(cob, unitSphere(), yellow, [0, 0.94, 0], [0.125, 0.13, 0.125]);
     const silk = smooth(0x9a6a3a);
     for (const angle of evenAngles(6)) {
       const x = Math.cos(angle);
       const z = Math.sin(angle);
-      put(cob, gCyl(0.024, 0.016, 0.2, 5), silk, [x * 0.05, 1.1, z * 0.05], 1, [
+      addPart(cob, gCyl(0.024, 0.016, 0.2, 5), silk, [x * 0.05, 1.1, z * 0.05], 1, [
         z * 0.5,
         0,
         -x * 0.5,
@@ -113,22 +113,29 @@ const buildCorn = () =>
       [-1.35, husk],
     ] as const) {
       const side = addGroup(cob, [0, 0.02, 0], [0, turn, 0]);
-      put(side, leafGeometry(), green, [0.06, 0, 0], [0.8, 0.82, 0.9], [0, Math.PI / 2, -0.42]);
+      addPart(side, leafGeometry(), green, [0.06, 0, 0], [0.8, 0.82, 0.9], [0, Math.PI / 2, -0.42]);
     }
-    put(cob, gCyl(0.06, 0.075, 0.16, 8), shade, [0, -0.04, 0]);
+    addPart(cob, gCyl(0.06, 0.075, 0.16, 8), shade, [0, -0.04, 0]);
   });
 
 const buildPumpkin = () =>
   plainIcon((group) => {
     const light = smooth(0xea7a26);
     const dark = smooth(0xd9651a);
-    put(group, unitSphere(), dark, [0, 0.36, 0], [0.42, 0.33, 0.42]);
+    addPart(group, unitSphere(), dark, [0, 0.36, 0], [0.42, 0.33, 0.42]);
     evenAngles(7, 0.3).forEach((angle, i) => {
       const position = [Math.cos(angle) * 0.27, 0.37, Math.sin(angle) * 0.27] as const;
-      put(group, unitSphere(), i % 2 ? dark : light, position, [0.26, 0.36, 0.215], [0, -angle, 0]);
+      addPart(
+        group,
+        unitSphere(),
+        i % 2 ? dark : light,
+        position,
+        [0.26, 0.36, 0.215],
+        [0, -angle, 0],
+      );
     });
     const stem = smooth(0x6b8a3a);
-    put(group, gCyl(0.05, 0.09, 0.26, 7), stem, [0.03, 0.79, 0], 1, [0, 0, -0.3]);
+    addPart(group, gCyl(0.05, 0.09, 0.26, 7), stem, [0.03, 0.79, 0], 1, [0, 0, -0.3]);
     const curl = [
       [0.03, 0.7, 0.05],
       [0.2, 0.82, 0.14],
@@ -136,8 +143,8 @@ const buildPumpkin = () =>
       [0.38, 0.84, 0.16],
       [0.31, 0.87, 0.14],
     ] as const;
-    put(group, cordGeometry(curl, 0.018), stem);
-    put(
+    addPart(group, cordGeometry(curl, 0.018), stem);
+    addPart(
       group,
       leafGeometry(),
       smooth(0x4f9a36),
@@ -156,7 +163,7 @@ function addStrawberry(
   size: number,
 ) {
   const group = addGroup(parent, [x, y, z], [0.1, 0, lean], size);
-  put(
+  addPart(
     group,
     latheGeometry([
       [0, 0],
@@ -177,14 +184,14 @@ function addStrawberry(
     [-0.11, 0.28, 0.19],
     [0.1, 0.26, 0.185],
   ] as const) {
-    put(group, lowPolySphere(), seed, [dx, dy, dz], [0.03, 0.042, 0.025]);
+    addPart(group, lowPolySphere(), seed, [dx, dy, dz], [0.03, 0.042, 0.025]);
   }
   const green = smooth(0x4f9a36);
   for (const angle of evenAngles(5, 0.3)) {
     const leaf = addGroup(group, [0, 0.75, 0], [0, -angle, 0]);
-    put(leaf, leafGeometry(), green, [0.02, 0, 0], [0.42, 0.34, 0.4], [0, Math.PI / 2, -1.75]);
+    addPart(leaf, leafGeometry(), green, [0.02, 0, 0], [0.42, 0.34, 0.4], [0, Math.PI / 2, -1.75]);
   }
-  put(group, gCyl(0.025, 0.035, 0.16, 6), green, [0, 0.83, 0]);
+  addPart(group, gCyl(0.025, 0.035, 0.16, 6), green, [0, 0.83, 0]);
 }
 
 const buildStrawberries = () =>
@@ -196,27 +203,27 @@ const buildStrawberries = () =>
 const buildTomato = () =>
   plainIcon((group) => {
     const red = smooth(0xe8432f, { roughness: 0.45 });
-    put(group, unitSphere(), red, [0, 0.4, 0], [0.47, 0.4, 0.45]);
+    addPart(group, unitSphere(), red, [0, 0.4, 0], [0.47, 0.4, 0.45]);
     const green = smooth(0x4f9a36);
     for (const angle of evenAngles(5, 0.35)) {
       const leaf = addGroup(group, [0, 0.78, 0], [0, -angle, 0]);
-      put(leaf, leafGeometry(), green, [0, 0, 0], [0.36, 0.36, 0.5], [0, Math.PI / 2, -1.72]);
+      addPart(leaf, leafGeometry(), green, [0, 0, 0], [0.36, 0.36, 0.5], [0, Math.PI / 2, -1.72]);
     }
-    put(group, gCyl(0.03, 0.045, 0.17, 7), green, [0, 0.86, 0], 1, [0, 0, -0.2]);
+    addPart(group, gCyl(0.03, 0.045, 0.17, 7), green, [0, 0.86, 0], 1, [0, 0, -0.2]);
   });
 
 const buildSunflower = () =>
   plainIcon((group) => {
     const green = smooth(0x5f9a36);
-    put(group, gCyl(0.035, 0.045, 0.75, 8), green, [0, 0.35, -0.03]);
-    put(group, leafGeometry(), green, [0.02, 0.16, 0], [0.55, 0.42, 0.6], [0.3, 0, -1.05]);
-    put(group, leafGeometry(), green, [-0.02, 0.1, 0], [0.5, 0.36, 0.6], [0.3, 0, 1.1]);
+    addPart(group, gCyl(0.035, 0.045, 0.75, 8), green, [0, 0.35, -0.03]);
+    addPart(group, leafGeometry(), green, [0.02, 0.16, 0], [0.55, 0.42, 0.6], [0.3, 0, -1.05]);
+    addPart(group, leafGeometry(), green, [-0.02, 0.1, 0], [0.5, 0.36, 0.6], [0.3, 0, 1.1]);
     const head = addGroup(group, [0, 0.88, 0.04], [-0.25, 0, 0]);
     const petal = smooth(0xf7c623);
     const under = smooth(0xf0ac1c);
     evenAngles(12).forEach((angle, i) => {
       const position = [Math.cos(angle) * 0.17, Math.sin(angle) * 0.17, i % 2 ? -0.03 : 0] as const;
-      put(
+      addPart(
         head,
         leafGeometry(),
         i % 2 ? under : petal,
@@ -225,10 +232,10 @@ const buildSunflower = () =>
         [0, 0, angle - Math.PI / 2],
       );
     });
-    put(head, unitSphere(), smooth(0x6b3d1e), [0, 0, 0.03], [0.22, 0.22, 0.09]);
+    addPart(head, unitSphere(), smooth(0x6b3d1e), [0, 0, 0.03], [0.22, 0.22, 0.09]);
     const seed = smooth(0x8a5428);
     for (const angle of evenAngles(7)) {
-      put(
+      addPart(
         head,
         lowPolySphere(),
         seed,
@@ -258,16 +265,16 @@ const buildCassava = () =>
       [0.13, 0.24, 0.5, 1],
     ] as const) {
       const piece = addGroup(group, [x, 0.6, z], [0.2, 0, lean], size);
-      put(piece, root, bark);
-      put(piece, gCyl(0.15, 0.15, 0.02, 18), bark, [0, 0.515, 0]);
-      put(piece, gCyl(0.125, 0.125, 0.02, 18), flesh, [0, 0.53, 0]);
-      put(piece, gCyl(0.03, 0.03, 0.02, 8), smooth(0xd9b98a), [0, 0.54, 0]);
+      addPart(piece, root, bark);
+      addPart(piece, gCyl(0.15, 0.15, 0.02, 18), bark, [0, 0.515, 0]);
+      addPart(piece, gCyl(0.125, 0.125, 0.02, 18), flesh, [0, 0.53, 0]);
+      addPart(piece, gCyl(0.03, 0.03, 0.02, 8), smooth(0xd9b98a), [0, 0.54, 0]);
       for (const [y, radius] of [
         [0.3, 0.171],
         [0.02, 0.166],
         [-0.24, 0.13],
       ] as const) {
-        put(piece, flatRing(0.07), ring, [0, y, 0], radius, [0.08, 0, 0.05]);
+        addPart(piece, horizontalTorus(0.07), ring, [0, y, 0], radius, [0.08, 0, 0.05]);
       }
     }
   });
@@ -282,8 +289,8 @@ const buildCoffeeBeans = () =>
       [0.02, 0.3, 1.25],
     ] as const) {
       const piece = addGroup(group, [x, 0.18, z], [0, turn, 0]);
-      put(piece, unitSphere(), bean, [0, 0, 0], [0.23, 0.18, 0.33]);
-      put(piece, unitSphere(), groove, [0, 0.035, 0], [0.05, 0.162, 0.29], [0, 0.14, 0]);
+      addPart(piece, unitSphere(), bean, [0, 0, 0], [0.23, 0.18, 0.33]);
+      addPart(piece, unitSphere(), groove, [0, 0.035, 0], [0.05, 0.162, 0.29], [0, 0.14, 0]);
     }
   });
 
@@ -292,9 +299,9 @@ const seedBag = (color: number, buildCrop?: () => Object3D) =>
   plainIcon((group) => {
     const paper = smooth(0xfff4dc);
     const tint = smooth(color);
-    put(group, gBox(1.05, 1.35, 0.08), paper, [0, 0.675, 0]);
-    put(group, gBox(1.07, 0.3, 0.1), tint, [0, 1.2, 0]);
-    put(group, gBox(1.07, 0.1, 0.1), tint, [0, 0.05, 0]);
+    addPart(group, gBox(1.05, 1.35, 0.08), paper, [0, 0.675, 0]);
+    addPart(group, gBox(1.07, 0.3, 0.1), tint, [0, 1.2, 0]);
+    addPart(group, gBox(1.07, 0.1, 0.1), tint, [0, 0.05, 0]);
     if (buildCrop) {
       addSeeds(group, [paper, paper, paper], 0.045);
       const crop = buildCrop();
@@ -311,7 +318,7 @@ const seedBag = (color: number, buildCrop?: () => Object3D) =>
 function addSeeds(group: Group, colors: ReturnType<typeof smooth>[], size: number) {
   colors.forEach((mat, i) => {
     const position = [(i - 1) * 0.3, 1.2, 0.06] as const;
-    put(
+    addPart(
       group,
       lowPolySphere(),
       mat,

@@ -293,7 +293,7 @@ const INFO_DRAWINGS: Record<string, Drawing> = {
   ],
 };
 
-/** A magnifying glass with something in it. */
+/** A magnifying glass with the SVG elements `content` in it, or else with a reflection. */
 const magnifier = (content = '') =>
   `<path d="M41 41L56 56" ${outlineStyle(12)}/><path d="M42 42L55.5 55.5" stroke="#c98a4b" stroke-width="6.5" stroke-linecap="round"/>` +
   `<circle cx="26" cy="26" r="19" fill="#d8f1fb" ${outlineStyle(4)}/>${content || streak('M16 24Q17 16 25 15', 3.6, '#fff')}`;
@@ -360,7 +360,7 @@ const coin = (x: number, y: number) =>
   `<circle cx="${x}" cy="${y}" r="6.5" fill="#ffd24a" ${outlineStyle(2.8)}/><path d="M${x - 2} ${y - 3}V${y + 3}" stroke="#fff3b8" stroke-width="2.4" stroke-linecap="round"/>`;
 
 /** Icons for gifts and the shop. */
-const GIFT_DRAWINGS: Record<string, Drawing> = {
+const GIFT_AND_SHOP_DRAWINGS: Record<string, Drawing> = {
   lj_estrela: [
     '0 0 64 64',
     `<path d="M30 6L38 24L57 26L43 39L47 58L30 48L13 58L17 39L3 26L22 24Z" fill="#ffc93a" ${outlineStyle(3.6)}/>` +
@@ -405,7 +405,7 @@ export const DRAWING_URLS: Readonly<Record<string, string>> = Object.fromEntries
     ...ITEM_DRAWINGS,
     ...INFO_DRAWINGS,
     ...PEOPLE_DRAWINGS,
-    ...GIFT_DRAWINGS,
+    ...GIFT_AND_SHOP_DRAWINGS,
     maos: OPEN_HAND,
   }).map(([key, [viewBox, elements]]) => {
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${viewBox}">${elements}</svg>`;

@@ -39,7 +39,10 @@ function recipesOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[]
   }
 }
 
-/** Keys of icons without an outline: buildings, people, styles and places. All other icons are items and get one. */
+/**
+ * Keys of icons without an outline: buildings (`b_`), the shop (`lj_`), hair and clothes, workers (`w0`, `w1` and so on)
+ * and places. All other icons are items and get one.
+ */
 const KEYS_WITHOUT_OUTLINE =
   /^(?:(?:b_|hair_|hat_|beard_|bottom_|cerca|portao|lj_).*|w\d+|terreno|mina|poco|barraca|mural|fogao|mapa)$/;
 
@@ -127,7 +130,7 @@ function showIcon(key: string, getImageUrl: () => string, recipes?: IconRecipe[]
   unqueueIcon(key, recipes);
 }
 
-/** Takes an icon off the queue, unless it was queued again meanwhile. */
+/** Takes an icon off the queue, unless it was queued again meanwhile, and shows it where the page waits for it. */
 function unqueueIcon(key: string, recipes?: IconRecipe[]) {
   if (queuedIcons.get(key) !== recipes) return;
   queuedIcons.delete(key);

@@ -11,7 +11,7 @@ import { buildWell } from '../models/well';
 import { buildWorker, SHIRTS } from '../models/worker';
 import { buildWorkerHouse } from '../models/worker-house';
 import type { IconRecipe } from './recipe';
-import { put } from './shaping';
+import { addPart } from './shaping';
 
 /** Icons of buildings, workers and other things on the farm. */
 export const FARM_ICONS: readonly IconRecipe[] = [
@@ -47,7 +47,7 @@ function buildLitLamp() {
 /** Four path tiles with different stones, in the grass. */
 function buildPathSquare() {
   const group = new Group();
-  put(group, gBox(3.4, 0.24, 3.4), smooth(0x6fa83f), [0.8, -0.1, 0.8]);
+  addPart(group, gBox(3.4, 0.24, 3.4), smooth(0x6fa83f), [0.8, -0.1, 0.8]);
   [0, 5, 10, 15].forEach((seed, i) => {
     const tile = buildPathTile(seed);
     tile.position.set((i % 2) * 1.6, 0, Math.floor(i / 2) * 1.6);

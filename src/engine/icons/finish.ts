@@ -13,7 +13,7 @@ export interface RenderedIcon {
   shouldOutline: boolean;
 }
 
-/** Crops a rendered icon and adds its outline, as far as wanted, scales it, and returns it as a data URL. */
+/** Scales a rendered icon to its final size, crops and outlines it if wanted, and returns it as a data URL. */
 export function finishIcon({
   pixels,
   renderSize,

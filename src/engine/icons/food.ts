@@ -4,12 +4,12 @@ import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { type mats, smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
 import {
+  addPart,
   evenAngles,
-  flatRing,
+  horizontalTorus,
   leafGeometry,
   lowPolySphere,
   plainIcon,
-  put,
   slabGeometry,
   unitSphere,
 } from './shaping';
@@ -30,22 +30,22 @@ export const bowlIcon = (
   addTopping?: (group: Group, palette: ReturnType<typeof mats>) => void,
 ) =>
   plainIcon((group, palette) => {
-    put(group, latheGeometry(BOWL_PROFILE, 28), smooth(0xe9e2d2));
-    put(group, gCyl(0.455, 0.42, 0.05, 28), smooth(fillingColor), [0, 0.32, 0]);
+    addPart(group, latheGeometry(BOWL_PROFILE, 28), smooth(0xe9e2d2));
+    addPart(group, gCyl(0.455, 0.42, 0.05, 28), smooth(fillingColor), [0, 0.32, 0]);
     addTopping?.(group, palette);
   });
 
 const buildCornmeal = () =>
   plainIcon((group) => {
-    put(group, latheGeometry(BOWL_PROFILE, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
-    put(group, flatRing(0.06), smooth(0x7a4a26), [0, 0.32, 0], 0.48);
+    addPart(group, latheGeometry(BOWL_PROFILE, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
+    addPart(group, horizontalTorus(0.06), smooth(0x7a4a26), [0, 0.32, 0], 0.48);
     const meal = smooth(0xf6c93a);
-    put(group, unitSphere(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
+    addPart(group, unitSphere(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
     const grain = smooth(0xffe08a);
     for (const [i, angle] of evenAngles(9).entries()) {
       const radius = i % 2 ? 0.3 : 0.16;
       const y = 0.28 + 0.32 * Math.sqrt(1 - (radius / 0.45) ** 2);
-      put(
+      addPart(
         group,
         lowPolySphere(),
         grain,
@@ -57,10 +57,10 @@ const buildCornmeal = () =>
 
 const buildCake = () =>
   plainIcon((group) => {
-    put(group, gCyl(0.5, 0.5, 0.4, 28), smooth(0xa0663a), [0, 0.2, 0]);
-    put(group, flatRing(0.05), smooth(0xfff0d0), [0, 0.2, 0], 0.49);
+    addPart(group, gCyl(0.5, 0.5, 0.4, 28), smooth(0xa0663a), [0, 0.2, 0]);
+    addPart(group, horizontalTorus(0.05), smooth(0xfff0d0), [0, 0.2, 0], 0.49);
     const icing = smooth(0xf59a34, { roughness: 0.5 });
-    put(
+    addPart(
       group,
       latheGeometry(
         [
@@ -82,13 +82,19 @@ const buildCake = () =>
         0.4 - length * 0.5,
         Math.sin(angle) * 0.495,
       ] as const;
-      put(group, unitSphere(), icing, position, [0.07, length, 0.07]);
+      addPart(group, unitSphere(), icing, position, [0.07, length, 0.07]);
     });
     const cream = smooth(0xfff4dc);
     for (const angle of evenAngles(6, 0.2)) {
-      put(group, unitSphere(), cream, [Math.cos(angle) * 0.34, 0.52, Math.sin(angle) * 0.34], 0.07);
+      addPart(
+        group,
+        unitSphere(),
+        cream,
+        [Math.cos(angle) * 0.34, 0.52, Math.sin(angle) * 0.34],
+        0.07,
+      );
     }
-    put(group, unitSphere(), smooth(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
+    addPart(group, unitSphere(), smooth(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
   });
 
 /** A wheel of cheese without one wedge, so that it doesn't look like a coin. */
@@ -108,21 +114,21 @@ const buildCheese = () =>
       bevelThickness: 0.02,
       bevelSegments: 2,
     }).rotateX(-Math.PI / 2);
-    put(group, solid, rind, [0, 0.02, 0]);
+    addPart(group, solid, rind, [0, 0.02, 0]);
     for (const [x, z, radius] of [
       [-0.22, 0.2, 0.1],
       [-0.05, -0.28, 0.08],
       [0.2, 0.3, 0.065],
     ] as const) {
-      put(group, gCyl(radius, radius, 0.02, 16), hole, [x, 0.345, z]);
+      addPart(group, gCyl(radius, radius, 0.02, 16), hole, [x, 0.345, z]);
     }
-    put(group, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], 1, [Math.PI / 2, 0, 0]);
+    addPart(group, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], 1, [Math.PI / 2, 0, 0]);
   });
 
 const buildPie = () =>
   plainIcon((group) => {
     const crust = smooth(0xd99a4e);
-    put(
+    addPart(
       group,
       latheGeometry(
         [
@@ -135,16 +141,16 @@ const buildPie = () =>
       ),
       crust,
     );
-    put(group, gCyl(0.48, 0.44, 0.05, 28), smooth(0xee7a22), [0, 0.185, 0]);
+    addPart(group, gCyl(0.48, 0.44, 0.05, 28), smooth(0xee7a22), [0, 0.185, 0]);
     const strip = smooth(0xf0bf7c);
     for (const offset of [-0.24, 0, 0.24]) {
       const length = 2 * Math.sqrt(0.47 ** 2 - offset ** 2);
-      put(group, gBox(0.09, 0.04, 1), strip, [offset, 0.225, 0], [1, 1, length]);
-      put(group, gBox(1, 0.04, 0.09), strip, [0, 0.25, offset], [length, 1, 1]);
+      addPart(group, gBox(0.09, 0.04, 1), strip, [offset, 0.225, 0], [1, 1, length]);
+      addPart(group, gBox(1, 0.04, 0.09), strip, [0, 0.25, offset], [length, 1, 1]);
     }
     const edge = smooth(0xe3a658);
     for (const angle of evenAngles(18)) {
-      put(
+      addPart(
         group,
         unitSphere(),
         edge,
@@ -160,19 +166,19 @@ const buildPamonha = () =>
     const parcel = addGroup(group, [0, 0, 0], [0.1, 0.3, 0.5]);
     const husk = smooth(0xb9cf62);
     const vein = smooth(0x93ac45);
-    put(parcel, gBox(0.84, 0.3, 0.56), husk, [0, 0.2, 0]);
-    put(parcel, unitSphere(), husk, [0, 0.2, 0], [0.52, 0.24, 0.36]);
+    addPart(parcel, gBox(0.84, 0.3, 0.56), husk, [0, 0.2, 0]);
+    addPart(parcel, unitSphere(), husk, [0, 0.2, 0], [0.52, 0.24, 0.36]);
     // the husk is open in front of the corn
-    put(parcel, unitSphere(), smooth(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
+    addPart(parcel, unitSphere(), smooth(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
     for (const z of [-0.24, 0.24]) {
-      put(parcel, unitSphere(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
-      put(parcel, unitSphere(), vein, [0, 0.2, z * 1.25], [0.4, 0.03, 0.06]);
+      addPart(parcel, unitSphere(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
+      addPart(parcel, unitSphere(), vein, [0, 0.2, z * 1.25], [0.4, 0.03, 0.06]);
     }
     const cord = smooth(0x8a6a3a);
     for (const side of [-1, 1]) {
-      put(
+      addPart(
         parcel,
-        flatRing(0.18),
+        horizontalTorus(0.18),
         cord,
         [side * 0.5, 0.22, 0],
         [0.2, 0.2, 0.22],
@@ -180,7 +186,7 @@ const buildPamonha = () =>
       );
       for (const lean of [-0.6, 0, 0.6]) {
         const fan = addGroup(parcel, [side * 0.46, 0.22, 0], [0, lean * side, 0]);
-        put(
+        addPart(
           fan,
           leafGeometry(),
           lean ? husk : vein,
@@ -196,7 +202,7 @@ const buildCurau = () =>
   bowlIcon(0xf6d25e, (group) => {
     const cinnamon = smooth(0x8a4a1e);
     for (const angle of evenAngles(3, 0.4)) {
-      put(
+      addPart(
         group,
         unitSphere(),
         cinnamon,
@@ -208,7 +214,7 @@ const buildCurau = () =>
 
 const buildCuscuz = () =>
   plainIcon((group) => {
-    put(
+    addPart(
       group,
       latheGeometry(
         [
@@ -223,12 +229,12 @@ const buildCuscuz = () =>
       ),
       smooth(0xf1e8d6),
     );
-    put(group, unitSphere(), smooth(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
+    addPart(group, unitSphere(), smooth(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
     const crumb = smooth(0xffe08a);
     evenAngles(12).forEach((angle, i) => {
       const y = [0.14, 0.26][i % 2] ?? 0.2;
       const radius = 0.44 * Math.sqrt(1 - (y / 0.42) ** 2);
-      put(
+      addPart(
         group,
         lowPolySphere(),
         crumb,
@@ -237,11 +243,11 @@ const buildCuscuz = () =>
       );
     });
     const tomato = addGroup(group, [-0.12, 0.47, 0.08], [0.3, 0, 0.28]);
-    put(tomato, gCyl(0.17, 0.17, 0.04, 20), smooth(0xe8432f));
-    put(tomato, gCyl(0.1, 0.1, 0.045, 16), smooth(0xf58a6a));
+    addPart(tomato, gCyl(0.17, 0.17, 0.04, 20), smooth(0xe8432f));
+    addPart(tomato, gCyl(0.1, 0.1, 0.045, 16), smooth(0xf58a6a));
     const egg = addGroup(group, [0.15, 0.46, 0.12], [0.4, 0, -0.32]);
-    put(egg, gCyl(0.16, 0.16, 0.045, 20), smooth(0xffffff));
-    put(egg, unitSphere(), smooth(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
+    addPart(egg, gCyl(0.16, 0.16, 0.045, 20), smooth(0xffffff));
+    addPart(egg, unitSphere(), smooth(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
   });
 
 const buildCheeseBuns = () =>
@@ -254,13 +260,13 @@ const buildCheeseBuns = () =>
       [0, 0.2, -0.3],
       [0, 0.24, 0.28],
     ] as const) {
-      put(group, unitSphere(), crust, [x, y, z], [0.25, 0.2, 0.25]);
+      addPart(group, unitSphere(), crust, [x, y, z], [0.25, 0.2, 0.25]);
       for (const [dx, dz] of [
         [0.03, 0.02],
         [-0.09, 0.07],
         [0.08, 0.1],
       ] as const) {
-        put(
+        addPart(
           group,
           lowPolySphere(),
           baked,
@@ -275,7 +281,7 @@ const buildCoffeeCup = () =>
   plainIcon((group) => {
     const china = smooth(0xfffdf6);
     const blue = smooth(0x4aa3d8);
-    put(
+    addPart(
       group,
       latheGeometry(
         [
@@ -290,8 +296,8 @@ const buildCoffeeCup = () =>
       ),
       china,
     );
-    put(group, flatRing(0.035), blue, [0, 0.095, 0], 0.56);
-    put(
+    addPart(group, horizontalTorus(0.035), blue, [0, 0.095, 0], 0.56);
+    addPart(
       group,
       latheGeometry(
         [
@@ -307,9 +313,9 @@ const buildCoffeeCup = () =>
       ),
       china,
     );
-    put(group, flatRing(0.05), blue, [0, 0.42, 0], 0.352);
-    put(group, gCyl(0.325, 0.3, 0.03, 24), smooth(0x5a3016), [0, 0.46, 0]);
-    put(
+    addPart(group, horizontalTorus(0.05), blue, [0, 0.42, 0], 0.352);
+    addPart(group, gCyl(0.325, 0.3, 0.03, 24), smooth(0x5a3016), [0, 0.46, 0]);
+    addPart(
       group,
       unitSphere(),
       smooth(0x8a5428),
@@ -317,7 +323,7 @@ const buildCoffeeCup = () =>
       [0.17, 0.006, 0.09],
       [0, 0.5, 0],
     );
-    put(group, flatRing(0.26), china, [0.4, 0.29, 0.02], 0.13, [Math.PI / 2, 0, 0]);
+    addPart(group, horizontalTorus(0.26), china, [0.4, 0.29, 0.02], 0.13, [Math.PI / 2, 0, 0]);
   });
 
 /** A jar of jam with a checked cloth over its lid. `addFruit` adds the picture on its label. */
@@ -334,39 +340,39 @@ const jamJar = (color: number, addFruit: (label: Group) => void) =>
       ],
       28,
     );
-    put(group, jar, smooth(color, { roughness: 0.25 }));
+    addPart(group, jar, smooth(color, { roughness: 0.25 }));
     const glass = smooth(0xffffff, { transparent: true, opacity: 0.16, depthWrite: false });
-    put(group, jar, glass, [0, -0.01, 0], [1.06, 1.03, 1.06]);
-    put(group, gCyl(0.31, 0.31, 0.1, 24), smooth(0xd9d2c0), [0, 0.74, 0]);
+    addPart(group, jar, glass, [0, -0.01, 0], [1.06, 1.03, 1.06]);
+    addPart(group, gCyl(0.31, 0.31, 0.1, 24), smooth(0xd9d2c0), [0, 0.74, 0]);
     const red = smooth(0xe8433a);
     const white = smooth(0xfff6e6);
-    put(group, unitSphere(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
+    addPart(group, unitSphere(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
     evenAngles(8, 0.2).forEach((angle, i) => {
       const position = [Math.cos(angle) * 0.355, 0.79, Math.sin(angle) * 0.355] as const;
-      put(group, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, position, 1, [0, -angle, 0]);
+      addPart(group, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, position, 1, [0, -angle, 0]);
     });
     for (const angle of evenAngles(10, 0.1)) {
       const position = [Math.cos(angle) * 0.37, 0.69, Math.sin(angle) * 0.37] as const;
-      put(group, gCone(0.1, 0.16, 4), red, position, 1, [Math.PI, -angle, 0]);
+      addPart(group, gCone(0.1, 0.16, 4), red, position, 1, [Math.PI, -angle, 0]);
     }
-    put(group, flatRing(0.07), smooth(0x6b4a2a), [0, 0.74, 0], 0.37);
+    addPart(group, horizontalTorus(0.07), smooth(0x6b4a2a), [0, 0.74, 0], 0.37);
     const label = addGroup(group, [0, 0.33, 0], [0, 0.655, 0]);
-    put(label, gCyl(0.385, 0.385, 0.34, 24), smooth(0xfff4dc)).scale.set(0.75, 1, 1);
+    addPart(label, gCyl(0.385, 0.385, 0.34, 24), smooth(0xfff4dc)).scale.set(0.75, 1, 1);
     addFruit(addGroup(label, [0, 0, 0.38]));
   });
 
 const buildBerryJam = () =>
   jamJar(0xc92a42, (group) => {
     const berry = smooth(0xb01c36, { roughness: 0.5 });
-    put(group, unitSphere(), berry, [-0.07, -0.03, 0], [0.085, 0.09, 0.05]);
-    put(group, unitSphere(), berry, [0.08, -0.05, 0], [0.085, 0.09, 0.05]);
-    put(group, leafGeometry(), smooth(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
+    addPart(group, unitSphere(), berry, [-0.07, -0.03, 0], [0.085, 0.09, 0.05]);
+    addPart(group, unitSphere(), berry, [0.08, -0.05, 0], [0.085, 0.09, 0.05]);
+    addPart(group, leafGeometry(), smooth(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
   });
 
 const buildPumpkinJam = () =>
   jamJar(0xe8762b, (group) => {
-    put(group, unitSphere(), smooth(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
-    put(group, leafGeometry(), smooth(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
+    addPart(group, unitSphere(), smooth(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
+    addPart(group, leafGeometry(), smooth(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
   });
 
 const buildSteak = () =>
@@ -383,14 +389,14 @@ const buildSteak = () =>
     ] as const;
     const scaledOutline = (scale: number) =>
       outline.map(([x, z]) => [x * scale, z * scale] as const);
-    put(cut, slabGeometry(outline, 0.14, 0.04), smooth(0xf6e8cf));
-    put(
+    addPart(cut, slabGeometry(outline, 0.14, 0.04), smooth(0xf6e8cf));
+    addPart(
       cut,
       slabGeometry(scaledOutline(0.84), 0.06, 0.03),
       smooth(0xd0443e, { roughness: 0.6 }),
       [0, 0.14, 0],
     );
-    put(cut, slabGeometry(scaledOutline(0.42), 0.02, 0.02), smooth(0xa22c2e), [0.08, 0.22, 0]);
+    addPart(cut, slabGeometry(scaledOutline(0.42), 0.02, 0.02), smooth(0xa22c2e), [0.08, 0.22, 0]);
     const fat = smooth(0xf6e0cc);
     for (const [x, z, turn] of [
       [-0.2, -0.06, 0.7],
@@ -398,12 +404,12 @@ const buildSteak = () =>
       [0.14, -0.16, -0.5],
       [0.2, 0.08, 0.5],
     ] as const) {
-      put(cut, unitSphere(), fat, [x, 0.25, z], [0.12, 0.02, 0.022], [0, turn, 0]);
+      addPart(cut, unitSphere(), fat, [x, 0.25, z], [0.12, 0.02, 0.022], [0, turn, 0]);
     }
     const bone = smooth(0xfaf0dc);
-    put(cut, gCyl(0.06, 0.07, 0.34, 10), bone, [-0.54, 0.13, 0.05], 1, [0, 0.15, Math.PI / 2]);
-    put(cut, unitSphere(), bone, [-0.72, 0.13, -0.03], 0.09);
-    put(cut, unitSphere(), bone, [-0.72, 0.13, 0.12], 0.09);
+    addPart(cut, gCyl(0.06, 0.07, 0.34, 10), bone, [-0.54, 0.13, 0.05], 1, [0, 0.15, Math.PI / 2]);
+    addPart(cut, unitSphere(), bone, [-0.72, 0.13, -0.03], 0.09);
+    addPart(cut, unitSphere(), bone, [-0.72, 0.13, 0.12], 0.09);
   });
 
 const buildMilkBottle = () =>
@@ -422,14 +428,14 @@ const buildMilkBottle = () =>
       ],
       28,
     );
-    put(group, bottle, smooth(0xf7f5ee, { roughness: 0.4 }));
+    addPart(group, bottle, smooth(0xf7f5ee, { roughness: 0.4 }));
     const glass = smooth(0xcfe6ee, { transparent: true, opacity: 0.22, depthWrite: false });
-    put(group, bottle, glass, [0, 0, 0], 1.03);
-    put(group, gCyl(0.19, 0.19, 0.12, 20), smooth(0x4aa3d8), [0, 1.17, 0]);
-    put(group, gCyl(0.15, 0.19, 0.04, 20), smooth(0x8ac4ec), [0, 1.25, 0]);
+    addPart(group, bottle, glass, [0, 0, 0], 1.03);
+    addPart(group, gCyl(0.19, 0.19, 0.12, 20), smooth(0x4aa3d8), [0, 1.17, 0]);
+    addPart(group, gCyl(0.15, 0.19, 0.04, 20), smooth(0x8ac4ec), [0, 1.25, 0]);
     const label = addGroup(group, [0, 0.36, 0], [0, 0.38, 0]);
-    put(label, gCyl(0.355, 0.355, 0.34, 28), smooth(0xfff0cc));
-    put(label, gCyl(0.36, 0.36, 0.06, 28), smooth(0x4aa3d8), [0, 0.2, 0]);
+    addPart(label, gCyl(0.355, 0.355, 0.34, 28), smooth(0xfff0cc));
+    addPart(label, gCyl(0.36, 0.36, 0.06, 28), smooth(0x4aa3d8), [0, 0.2, 0]);
     const spot = smooth(0x3a3633);
     for (const [x, y, width, height] of [
       [-0.12, 0.05, 0.12, 0.09],
@@ -437,7 +443,7 @@ const buildMilkBottle = () =>
       [-0.07, -0.12, 0.06, 0.035],
     ] as const) {
       const z = Math.sqrt(0.355 ** 2 - x ** 2);
-      put(label, unitSphere(), spot, [x, y, z], [width, height, 0.012], [0, x * 2.6, 0]);
+      addPart(label, unitSphere(), spot, [x, y, z], [width, height, 0.012], [0, x * 2.6, 0]);
     }
   });
 

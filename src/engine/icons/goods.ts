@@ -4,13 +4,13 @@ import { gBox, gCone, gCyl, latheGeometry } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
 import {
+  addPart,
   cordGeometry,
   evenAngles,
-  flatRing,
+  horizontalTorus,
   leafGeometry,
   lowPolySphere,
   plainIcon,
-  put,
   slabGeometry,
   spherePoints,
   unitSphere,
@@ -26,7 +26,6 @@ interface SackLook {
   label?: number;
   /** colour of what shows at the opening */
   filling?: number;
-  /** adds the symbol on the label */
   addSymbol?: (label: Group) => void;
 }
 
@@ -34,7 +33,7 @@ const buildSack = (look: SackLook) =>
   plainIcon((group) => {
     const cloth = smooth(look.cloth, { roughness: 1 });
     const weave = smooth(look.weave, { roughness: 1 });
-    put(
+    addPart(
       group,
       latheGeometry(
         [
@@ -56,7 +55,7 @@ const buildSack = (look: SackLook) =>
       [0.42, 0.69],
       [0.64, 0.675],
     ] as const) {
-      put(group, flatRing(0.025), weave, [0, y, 0], radius);
+      addPart(group, horizontalTorus(0.025), weave, [0, y, 0], radius);
     }
     for (const angle of evenAngles(9)) {
       const pleat = addGroup(
@@ -64,17 +63,17 @@ const buildSack = (look: SackLook) =>
         [Math.cos(angle) * 0.3, 1.26, Math.sin(angle) * 0.3],
         [0, -angle, 0],
       );
-      put(pleat, gCone(0.13, 0.28, 6), cloth, [0, 0, 0], 1, [0, 0, Math.PI - 0.35]);
+      addPart(pleat, gCone(0.13, 0.28, 6), cloth, [0, 0, 0], 1, [0, 0, Math.PI - 0.35]);
     }
     const twine = smooth(0x6b4a2a);
-    put(group, flatRing(0.14), twine, [0, 1.1, 0], 0.28);
-    put(group, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], 1, [0.2, 0, 0.5]);
+    addPart(group, horizontalTorus(0.14), twine, [0, 1.1, 0], 0.28);
+    addPart(group, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], 1, [0.2, 0, 0.5]);
     if (look.filling !== undefined) {
       const grain = smooth(look.filling);
-      put(group, unitSphere(), grain, [0, 1.3, 0], [0.3, 0.13, 0.3]);
+      addPart(group, unitSphere(), grain, [0, 1.3, 0], [0.3, 0.13, 0.3]);
       evenAngles(8).forEach((angle, i) => {
         const radius = i % 2 ? 0.24 : 0.15;
-        put(
+        addPart(
           group,
           unitSphere(),
           grain,
@@ -82,33 +81,47 @@ const buildSack = (look: SackLook) =>
           0.1,
         );
       });
-      put(group, unitSphere(), grain, [0, 1.42, 0], 0.11);
+      addPart(group, unitSphere(), grain, [0, 1.42, 0], 0.11);
     }
     const label = addGroup(group, [0, 0.5, 0], [0, 0.62, 0]);
-    put(label, gBox(0.62, 0.52, 0.04), smooth(look.label ?? 0xfff4dc), [0, 0, 0.7]);
-    put(label, gBox(0.62, 0.11, 0.05), smooth(look.band), [0, 0.21, 0.7]);
+    addPart(label, gBox(0.62, 0.52, 0.04), smooth(look.label ?? 0xfff4dc), [0, 0, 0.7]);
+    addPart(label, gBox(0.62, 0.11, 0.05), smooth(look.band), [0, 0.21, 0.7]);
     look.addSymbol?.(addGroup(label, [0, -0.05, 0.73]));
   });
 
 /** An ear of wheat for a sack's label. */
 function wheatMark(group: Group, color: number) {
-  put(group, gCyl(0.014, 0.014, 0.34, 6), smooth(0x8a5a2a), [0, -0.02, 0]);
+  addPart(group, gCyl(0.014, 0.014, 0.34, 6), smooth(0x8a5a2a), [0, -0.02, 0]);
   const grain = smooth(color);
   for (let i = 0; i < 4; i++) {
     for (const side of [-1, 1]) {
       const position = [side * 0.055, -0.06 + i * 0.065, 0.01] as const;
-      put(group, unitSphere(), grain, position, [0.034, 0.06, 0.02], [0, 0, side * -0.6]);
+      addPart(group, unitSphere(), grain, position, [0.034, 0.06, 0.02], [0, 0, side * -0.6]);
     }
   }
-  put(group, unitSphere(), grain, [0, 0.19, 0.01], [0.034, 0.06, 0.02]);
+  addPart(group, unitSphere(), grain, [0, 0.19, 0.01], [0.034, 0.06, 0.02]);
 }
 
 /** A twig with two leaves for a sack's label. */
 export function leafMark(group: Group, color: number) {
-  const green = smooth(color);
-  put(group, gCyl(0.016, 0.016, 0.16, 6), green, [0, -0.12, 0]);
-  put(group, leafGeometry(), green, [0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, -0.7]);
-  put(group, leafGeometry(), green, [-0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, 0.7]);
+  const leafMaterial = smooth(color);
+  addPart(group, gCyl(0.016, 0.016, 0.16, 6), leafMaterial, [0, -0.12, 0]);
+  addPart(
+    group,
+    leafGeometry(),
+    leafMaterial,
+    [0.01, -0.07, 0.01],
+    [0.28, 0.28, 0.16],
+    [0, 0, -0.7],
+  );
+  addPart(
+    group,
+    leafGeometry(),
+    leafMaterial,
+    [-0.01, -0.07, 0.01],
+    [0.28, 0.28, 0.16],
+    [0, 0, 0.7],
+  );
 }
 
 const buildFeedSack = () =>
@@ -141,10 +154,10 @@ const buildLogs = () =>
       [0, 0.555, -0.03],
     ] as const) {
       const log = addGroup(group, [x, y, z], [Math.PI / 2, 0, 0]);
-      put(log, gCyl(0.2, 0.2, 1, 8), bark);
-      put(log, gCyl(0.165, 0.165, 0.02, 16), wood, [0, 0.5, 0]);
-      put(log, flatRing(0.13), ring, [0, 0.505, 0], 0.1);
-      put(log, gCyl(0.03, 0.03, 0.02, 8), ring, [0, 0.51, 0]);
+      addPart(log, gCyl(0.2, 0.2, 1, 8), bark);
+      addPart(log, gCyl(0.165, 0.165, 0.02, 16), wood, [0, 0.5, 0]);
+      addPart(log, horizontalTorus(0.13), ring, [0, 0.505, 0], 0.1);
+      addPart(log, gCyl(0.03, 0.03, 0.02, 8), ring, [0, 0.51, 0]);
     }
   });
 
@@ -168,20 +181,19 @@ const buildAnimalHide = () =>
       [0.05, 0.7],
     ] as const;
     const outline = [...halfOutline, ...halfOutline.toReversed().map(([x, z]) => [-x, z] as const)];
-    put(skin, slabGeometry(outline, 0.05, 0.03), smooth(0xa96c3b));
-    put(skin, unitSphere(), smooth(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
+    addPart(skin, slabGeometry(outline, 0.05, 0.03), smooth(0xa96c3b));
+    addPart(skin, unitSphere(), smooth(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
     const belly = smooth(0xe3c493);
     for (const side of [-1, 1]) {
-      put(skin, unitSphere(), belly, [side * 0.28, 0.07, 0.02], [0.06, 0.025, 0.2]);
+      addPart(skin, unitSphere(), belly, [side * 0.28, 0.07, 0.02], [0.06, 0.025, 0.2]);
     }
     const hair = smooth(0x5a3418);
     for (let i = 0; i < 9; i++) {
       const position = [((i % 3) - 1) * 0.08, 0.108, (Math.floor(i / 3) - 1) * 0.2] as const;
-      put(skin, gBox(0.018, 0.01, 0.1), hair, position, 1, [0, ((i % 3) - 1) * 0.3, 0]);
+      addPart(skin, gBox(0.018, 0.01, 0.1), hair, position, 1, [0, ((i % 3) - 1) * 0.3, 0]);
     }
   });
 
-/** An egg, with speckles if `speckleCount` isn't 0. */
 function buildEgg(
   color: number,
   x: number,
@@ -192,7 +204,7 @@ function buildEgg(
 ): Group {
   const egg = new Group();
   egg.position.set(x, y, z);
-  put(
+  addPart(
     egg,
     unitSphere(),
     smooth(color, { roughness: 0.45 }),
@@ -202,7 +214,7 @@ function buildEgg(
   const brown = smooth(0x6b4a2a);
   spherePoints(speckleCount).forEach(([dx, dy, dz], i) => {
     const position = [dx * 0.197 * size, dy * 0.269 * size, dz * 0.197 * size] as const;
-    put(egg, lowPolySphere(), brown, position, (i % 3 ? 0.026 : 0.038) * size);
+    addPart(egg, lowPolySphere(), brown, position, (i % 3 ? 0.026 : 0.038) * size);
   });
   return egg;
 }
@@ -223,9 +235,9 @@ const buildDuckEggs = () =>
 const buildStrawNest = (addContents: (group: Group) => void) =>
   plainIcon((group) => {
     const nest = addGroup(group, [0, 0, 0], [0.2, 0, 0]);
-    put(nest, gCyl(0.46, 0.36, 0.1, 20), smooth(0xb98a4e), [0, 0.06, 0]);
-    put(nest, flatRing(0.28), smooth(0xc9a64e), [0, 0.12, 0], 0.48);
-    put(nest, flatRing(0.24), smooth(0xe0c06a), [0, 0.24, 0], 0.48);
+    addPart(nest, gCyl(0.46, 0.36, 0.1, 20), smooth(0xb98a4e), [0, 0.06, 0]);
+    addPart(nest, horizontalTorus(0.28), smooth(0xc9a64e), [0, 0.12, 0], 0.48);
+    addPart(nest, horizontalTorus(0.24), smooth(0xe0c06a), [0, 0.24, 0], 0.48);
     const light = smooth(0xf0d68a);
     const dark = smooth(0xa8813c);
     evenAngles(16).forEach((angle, i) => {
@@ -236,7 +248,7 @@ const buildStrawNest = (addContents: (group: Group) => void) =>
         Math.sin(angle) * radius,
       ] as const;
       const turn = [1.5, 0, angle + (i % 3) * 0.25 - 0.2] as const;
-      put(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? dark : light, position, 1, turn);
+      addPart(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? dark : light, position, 1, turn);
     });
     addContents(nest);
   });
@@ -244,14 +256,14 @@ const buildStrawNest = (addContents: (group: Group) => void) =>
 const buildQuailNest = () =>
   buildStrawNest((group) => {
     // each egg is rotated so that its speckles show
-    for (const [x, z, roll, lean] of [
+    for (const [x, z, turn, lean] of [
       [-0.18, -0.1, 1.1, 0.3],
       [0.18, -0.12, 1.7, -0.3],
       [-0.13, 0.17, 1.5, 0.2],
       [0.18, 0.15, 1, -0.2],
     ] as const) {
       const egg = buildEgg(0xf0e3c2, x, 0.32, z, 1.15, 9);
-      egg.rotation.set(0.15, roll, lean);
+      egg.rotation.set(0.15, turn, lean);
       group.add(egg);
     }
   });
@@ -260,19 +272,19 @@ const buildTruffle = () =>
   plainIcon((group) => {
     const dark = smooth(0x4a352a);
     const bump = smooth(0x5e4534);
-    put(group, unitSphere(), dark, [-0.16, 0.38, -0.1], [0.4, 0.37, 0.38]);
+    addPart(group, unitSphere(), dark, [-0.16, 0.38, -0.1], [0.4, 0.37, 0.38]);
     spherePoints(14).forEach(([x, y, z], i) => {
       const position = [-0.16 + x * 0.35, 0.38 + y * 0.33, -0.1 + z * 0.33] as const;
-      put(group, unitSphere(), i % 2 ? bump : dark, position, 0.115);
+      addPart(group, unitSphere(), i % 2 ? bump : dark, position, 0.115);
     });
     const half = addGroup(group, [0.32, 0.25, 0.26], [-0.35, 0.42, 0]);
-    put(half, unitSphere(), dark, [0, 0, -0.09], [0.3, 0.29, 0.17]);
+    addPart(half, unitSphere(), dark, [0, 0, -0.09], [0.3, 0.29, 0.17]);
     const cut = addGroup(half, [0, 0, 0.07], [Math.PI / 2, 0, 0]);
-    put(cut, gCyl(0.275, 0.275, 0.06, 24), smooth(0xe0d2ba));
+    addPart(cut, gCyl(0.275, 0.275, 0.06, 24), smooth(0xe0d2ba));
     const vein = smooth(0x8a7056);
     for (const angle of evenAngles(6, 0.3)) {
       const position = [Math.cos(angle) * 0.14, Math.sin(angle) * 0.14, 0.105] as const;
-      put(half, gBox(0.2, 0.026, 0.02), vein, position, 1, [0, 0, angle]);
+      addPart(half, gBox(0.2, 0.026, 0.02), vein, position, 1, [0, 0, angle]);
     }
   });
 
@@ -280,10 +292,10 @@ const buildWool = () =>
   plainIcon((group) => {
     const cream = smooth(0xf5efe2);
     const grey = smooth(0xcbb896);
-    put(group, unitSphere(), cream, [0, 0.54, 0], 0.52);
+    addPart(group, unitSphere(), cream, [0, 0.54, 0], 0.52);
     for (let i = 0; i < 10; i++) {
       const turn = [0.35 + i * 0.31, i * 0.9, (i % 3) * 0.7] as const;
-      put(group, flatRing(0.07), i % 2 ? grey : cream, [0, 0.54, 0], 0.512, turn);
+      addPart(group, horizontalTorus(0.07), i % 2 ? grey : cream, [0, 0.54, 0], 0.512, turn);
     }
     const looseEnd = [
       [0.2, 0.06, 0.34],
@@ -292,7 +304,7 @@ const buildWool = () =>
       [0.74, 0.08, 0.4],
       [0.62, 0.12, 0.48],
     ] as const;
-    put(group, cordGeometry(looseEnd, 0.035), grey);
+    addPart(group, cordGeometry(looseEnd, 0.035), grey);
   });
 
 const buildStrawBundle = () =>
@@ -303,7 +315,7 @@ const buildStrawBundle = () =>
       const angle = i * 2.39996;
       const radius = 0.045 * Math.sqrt(i);
       const length = 1.1 + ((i * 7) % 5) * 0.06;
-      put(
+      addPart(
         group,
         gCyl(0.032, 0.032, 1, 6),
         straw(i),
@@ -319,16 +331,16 @@ const buildStrawBundle = () =>
         [0, -angle, 0],
       );
       const lean = [0, 0, -0.5 - (i % 3) * 0.12] as const;
-      put(top, gCyl(0.045, 0.025, 0.4, 5), straw(i), [0.05, 0.06, 0], 1, lean);
+      addPart(top, gCyl(0.045, 0.025, 0.4, 5), straw(i), [0.05, 0.06, 0], 1, lean);
       const foot = addGroup(
         group,
         [Math.cos(angle) * 0.2, 0.1, Math.sin(angle) * 0.2],
         [0, -angle, 0],
       );
-      put(foot, gCyl(0.03, 0.03, 0.34, 5), straw(i + 1), [0.05, 0, 0], 1, [0, 0, 0.4]);
+      addPart(foot, gCyl(0.03, 0.03, 0.34, 5), straw(i + 1), [0.05, 0, 0], 1, [0, 0, 0.4]);
     });
-    put(group, flatRing(0.2), smooth(0x8a3a2a), [0, 0.74, 0], 0.25);
-    put(group, flatRing(0.18), smooth(0x6b4a2a), [0, 0.4, 0], 0.24);
+    addPart(group, horizontalTorus(0.2), smooth(0x8a3a2a), [0, 0.74, 0], 0.25);
+    addPart(group, horizontalTorus(0.18), smooth(0x6b4a2a), [0, 0.4, 0], 0.24);
   });
 
 const buildMushrooms = () =>
@@ -343,7 +355,7 @@ const buildMushrooms = () =>
       [-0.34, 0.24, 0.55, 0.25],
     ] as const) {
       const mushroom = addGroup(group, [x, 0, z], [0, 0, lean], size);
-      put(
+      addPart(
         mushroom,
         latheGeometry(
           [
@@ -356,7 +368,7 @@ const buildMushrooms = () =>
         ),
         stem,
       );
-      put(
+      addPart(
         mushroom,
         latheGeometry(
           [
@@ -372,13 +384,13 @@ const buildMushrooms = () =>
         ),
         cap,
       );
-      put(mushroom, gCyl(0.34, 0.1, 0.05, 20), under, [0, 0.455, 0]);
+      addPart(mushroom, gCyl(0.34, 0.1, 0.05, 20), under, [0, 0.455, 0]);
       for (const [dx, dy, dz, radius] of [
         [-0.14, 0.72, 0.27, 0.08],
         [0.15, 0.78, 0.18, 0.065],
         [0.08, 0.62, 0.37, 0.05],
       ] as const) {
-        put(mushroom, lowPolySphere(), dot, [dx, dy, dz], radius);
+        addPart(mushroom, lowPolySphere(), dot, [dx, dy, dz], radius);
       }
     }
   });
@@ -388,7 +400,7 @@ export const GOODS_ICONS: readonly IconRecipe[] = [
   ['madeira', buildLogs, [0.5, 0.5, 1]],
   ['racao', buildFeedSack, [1, 0.75, 1.3]],
   ['adubo', buildFertiliserSack, [1, 0.75, 1.3]],
-  ['gosma', buildStrawBundle, [0.3, 0.8, 1]],
+  ['gosma', buildStrawBundle, [0.3, 0.8, 1]], // straw; `gosma` (slime) is its key in saved games
   ['couro', buildAnimalHide, [0.3, 1, 0.8]],
   ['ovo', buildHenEggs],
   ['ovo_codorna', buildQuailNest, [0.5, 0.8, 1]],

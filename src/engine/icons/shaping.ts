@@ -28,7 +28,7 @@ export function plainIcon(
 }
 
 /** Adds a mesh to `parent`, with its position, scale and rotation. */
-export function put(
+export function addPart(
   parent: Object3D,
   geometry: BufferGeometry,
   material: Material,
@@ -50,7 +50,7 @@ export const unitSphere = () => ball(1);
 export const lowPolySphere = () => ball(1, 10, 8);
 
 /** A ring with radius 1 that lies flat. */
-export const flatRing = (tubeRadius: number) =>
+export const horizontalTorus = (tubeRadius: number) =>
   sharedGeometry(`hoop${tubeRadius}`, () =>
     new TorusGeometry(1, tubeRadius, 8, 32).rotateX(Math.PI / 2),
   );

@@ -71,5 +71,5 @@ PROD_MODELS.la = () => {
 };
 
 /** Returns a new copy of a product's model, to float over an animal. */
-export const buildProductIcon = (product: string) =>
+export const buildFloatingProduct = (product: string) =>
   blRig(`produto ${product}`, () => buildIcon(product));

@@ -19,14 +19,14 @@ export function buildBarnModel() {
   const upperStone = addMillstones(body);
   addInterior(body);
   const sacks = addGroup(body, [1.15, 0, 1.95]);
-  const { stem } = mats();
+  const { brown } = mats();
   const cloth = smooth(0xe3c993);
   for (const [x, z, radius] of [
     [0, 0, 0.27],
     [-0.48, 0.1, 0.25],
     [-0.2, 0.44, 0.23],
   ] as const) {
-    addSack(sacks, cloth, stem, x, z, radius);
+    addSack(sacks, cloth, brown, x, z, radius);
   }
   const tower = addGroup(group, [1.65, 0, -0.2]);
   const wheel = addWindmill(tower);
@@ -97,7 +97,7 @@ function addMillstones(body: Object3D): Group {
 }
 
 function addInterior(body: Object3D) {
-  const { straw, darkWood, iron, stem, wood } = mats();
+  const { straw, darkWood, iron, brown, wood } = mats();
   const sackCloth = smooth(0xe8d5a8);
   for (const x of [-1.2, -0.66, -0.12]) {
     const openSack = addGroup(body, [x, 0.29, -1.2]);
@@ -106,7 +106,7 @@ function addInterior(body: Object3D) {
     add(openSack, gCyl(0.17, 0.17, 0.02, 12), smooth(0xfbf4e2), 0, 0.45, 0, false);
   }
   add(body, gBox(0.7, 0.05, 0.24), wood, 1.05, 1.25, -1.34);
-  for (const x of [0.85, 1.05, 1.25]) add(body, gCyl(0.07, 0.06, 0.16, 8), stem, x, 1.36, -1.34);
+  for (const x of [0.85, 1.05, 1.25]) add(body, gCyl(0.07, 0.06, 0.16, 8), brown, x, 1.36, -1.34);
   add(body, gCyl(0.01, 0.01, 0.3, 4), iron, 0.1, 2.05, -0.85, false);
   const lampGlass = smooth(0xffd68a, { emissive: 0xffb648, emissiveIntensity: 0.7 });
   add(body, gCyl(0.07, 0.09, 0.16, 8), lampGlass, 0.1, 1.84, -0.85, false);

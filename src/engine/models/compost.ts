@@ -8,7 +8,7 @@ import { addSack } from './props';
 /** Builds the compost bin. The returned `fill` is the heap of compost: it is 1 m high, and the caller scales it. */
 export function buildCompostModel() {
   const group = new Group();
-  const { wood, darkWood, plank, leaf, stem } = mats();
+  const { wood, darkWood, plank, leaf, brown } = mats();
   for (const x of [-0.62, 0.62]) {
     for (const z of [-0.62, 0.62]) add(group, gBox(0.14, 0.95, 0.14), darkWood, x, 0.475, z);
   }
@@ -34,11 +34,11 @@ export function buildCompostModel() {
       blade.scale.set(1, 0.35, 0.55);
       blade.rotation.z = 0.6 * side;
     }
-    add(sprout, gCone(0.018, 0.14, 5), stem, 0, 0.05, 0);
+    add(sprout, gCone(0.018, 0.14, 5), brown, 0, 0.05, 0);
   }
 
   const fullSack = addGroup(group, [0.95, 0, 0.55]);
-  addSack(fullSack, smooth(0xd9bd8a), stem, 0, 0, 0.26);
+  addSack(fullSack, smooth(0xd9bd8a), brown, 0, 0, 0.26);
   add(fullSack, ball(0.09, 8, 6), leaf, 0, 0.74, 0).scale.set(1.3, 0.5, 0.8);
   return mergeModel({ group, fill, sprouts, sack: fullSack });
 }

@@ -65,25 +65,26 @@ const leafGeometry = (leafLength: number, width: number, startAngle: number, end
 
 /**
  * Adds a ring of leaves around the plant's middle, each tilted outward by `tilt` radians. They start at height y and
- * `distance` metres from the middle; the first one points toward the angle `turn`.
+ * `distance` metres from the middle; the first one points toward the angle `turn`. Each leaf is 2.4 × `widthFactor`
+ * metres wide.
  */
 export function leafRing(
   plant: Group,
   count: number,
   leafLength: number,
-  halfWidth: number,
+  widthFactor: number,
   tilt: number,
   material: Material,
   { y = 0, turn = 0, distance = 0.02 } = {},
 ): void {
-  const geometry = leafGeometry(leafLength, 2.4 * halfWidth, tilt * 0.45, tilt * 1.7);
-  const green = doubleSidedCopy(material);
+  const geometry = leafGeometry(leafLength, 2.4 * widthFactor, tilt * 0.45, tilt * 1.7);
+  const leafMaterial = doubleSidedCopy(material);
   for (let i = 0; i < count; i++) {
     const angle = turn + (i / count) * Math.PI * 2;
     const leaf = add(
       plant,
       geometry,
-      green,
+      leafMaterial,
       Math.sin(angle) * distance,
       y,
       Math.cos(angle) * distance,

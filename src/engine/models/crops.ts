@@ -22,25 +22,25 @@ const stageValue = (stage: number, young: number, grown: number, ripe: number) =
   stage === 1 ? young : stage === 2 ? grown : ripe;
 
 function growSprout(plant: Group) {
-  const { leaf, stalk } = mats();
+  const { leaf, stalk: lightLeaf } = mats();
   add(plant, gCone(0.06, 0.26, 4), leaf, 0, 0.13, 0, false);
   // leaves that are large and light enough to be seen on a phone
-  leafRing(plant, 4, 0.34, 0.11, 0.85, stalk, { y: 0.12, turn: 0.6 });
+  leafRing(plant, 4, 0.34, 0.11, 0.85, lightLeaf, { y: 0.12, turn: 0.6 });
 }
 
 function growCarrot(plant: Group, stage: number) {
-  const { leaf, darkLeaf, stalk, carrot } = mats();
+  const { leaf, darkLeaf, stalk: lightLeaf, carrot } = mats();
   if (stage === 1) return leafRing(plant, 5, 0.36, 0.045, 0.55, leaf);
   if (stage === 2) {
     leafRing(plant, 7, 0.52, 0.05, 0.7, leaf);
-    return leafRing(plant, 4, 0.46, 0.045, 0.3, stalk, { turn: 0.4 });
+    return leafRing(plant, 4, 0.46, 0.045, 0.3, lightLeaf, { turn: 0.4 });
   }
   // the carrot points down, slightly tilted, with its upper half above the soil
-  const root = addGroup(plant, [0, 0, 0], [0.12, 0, 0.16]);
-  add(root, gCone(0.19, 0.56, 9), carrot, 0, 0.02).rotation.x = Math.PI;
-  add(root, gCyl(0.11, 0.19, 0.06, 9), carrot, 0, 0.33);
-  leafRing(root, 6, 0.5, 0.05, 0.62, darkLeaf, { y: 0.34 });
-  leafRing(root, 4, 0.46, 0.045, 0.25, leaf, { y: 0.34, turn: 0.5 });
+  const carrotGroup = addGroup(plant, [0, 0, 0], [0.12, 0, 0.16]);
+  add(carrotGroup, gCone(0.19, 0.56, 9), carrot, 0, 0.02).rotation.x = Math.PI;
+  add(carrotGroup, gCyl(0.11, 0.19, 0.06, 9), carrot, 0, 0.33);
+  leafRing(carrotGroup, 6, 0.5, 0.05, 0.62, darkLeaf, { y: 0.34 });
+  leafRing(carrotGroup, 4, 0.46, 0.045, 0.25, leaf, { y: 0.34, turn: 0.5 });
 }
 
 function growCorn(plant: Group, stage: number) {
@@ -80,7 +80,7 @@ const pumpkinGeometry = () =>
   );
 
 function growPumpkin(plant: Group, stage: number) {
-  const { pumpkin, stem, leaf, darkLeaf, orange } = mats();
+  const { pumpkin, brown: stem, leaf, darkLeaf, orange } = mats();
   if (stage === 1) return leafRing(plant, 4, 0.3, 0.12, 1, leaf);
   if (stage === 2) {
     leafRing(plant, 5, 0.5, 0.17, 1.05, leaf);
@@ -108,7 +108,7 @@ const strawberryGeometry = () =>
 
 function growStrawberry(plant: Group, stage: number) {
   const { leaf, darkLeaf, stalk } = mats();
-  const { petal, yellowPetal, berry } = cropMats();
+  const { whitePetal, yellowPetal, strawberry } = cropMats();
   if (stage === 1) return leafRing(plant, 4, 0.26, 0.085, 0.95, darkLeaf);
   leafRing(plant, 6, 0.36, 0.1, 1, darkLeaf);
   leafRing(plant, 4, 0.26, 0.085, 0.6, leaf, { y: 0.05, turn: 0.4 });
@@ -116,7 +116,7 @@ function growStrawberry(plant: Group, stage: number) {
     for (const angle of [0, 2.1, 4.2]) {
       const x = Math.sin(angle) * 0.2;
       const z = Math.cos(angle) * 0.2;
-      add(plant, gIco(0.085, 1), petal, x, 0.26, z, false).scale.y = 0.5;
+      add(plant, gIco(0.085, 1), whitePetal, x, 0.26, z, false).scale.y = 0.5;
       add(plant, gIco(0.04), yellowPetal, x, 0.3, z, false);
     }
     return;
@@ -125,7 +125,7 @@ function growStrawberry(plant: Group, stage: number) {
     // the strawberries hang over the leaves, with their tips outward and down
     const fruit = addGroup(plant, [Math.sin(angle) * 0.22, 0.27, Math.cos(angle) * 0.22]);
     fruit.rotation.set(1.9, angle, 0, 'YXZ');
-    add(fruit, strawberryGeometry(), berry);
+    add(fruit, strawberryGeometry(), strawberry);
     leafRing(fruit, 5, 0.13, 0.035, 1, stalk, { y: -0.1 });
   }
 }
@@ -177,7 +177,7 @@ function growSunflower(plant: Group, stage: number) {
   // the flower is tilted up, so that the camera sees its face from every side
   const flower = addGroup(plant, [0, height, 0.06], [0.5, 0, 0]);
   add(flower, gCyl(0.19, 0.15, 0.08, 14), sunflowerDisc);
-  add(flower, gCyl(0.1, 0.1, 0.03, 10), mats().stem, 0, 0.035, 0, false);
+  add(flower, gCyl(0.1, 0.1, 0.03, 10), mats().brown, 0, 0.035, 0, false);
   leafRing(flower, 13, 0.26, 0.055, 1.15, sunflowerPetal, { distance: 0.14 });
   leafRing(flower, 7, 0.2, 0.06, 1.35, darkLeaf, { y: -0.04, distance: 0.1, turn: 0.2 });
 }
@@ -224,7 +224,7 @@ const COFFEE_FOLIAGE = [
 function growCoffee(plant: Group, stage: number) {
   const { bush, cherry, greenCherry } = cropMats();
   const bushSize = stageValue(stage, 0.22, 0.34, 0.42);
-  add(plant, gCyl(0.03, 0.04, 1.4 * bushSize, 5), mats().stem, 0, 0.7 * bushSize);
+  add(plant, gCyl(0.03, 0.04, 1.4 * bushSize, 5), mats().brown, 0, 0.7 * bushSize);
   for (const [size, x, y, z] of COFFEE_FOLIAGE) {
     add(
       plant,
@@ -248,7 +248,7 @@ function growCoffee(plant: Group, stage: number) {
   }
 }
 
-/** Coffee cherries: index of their ball in `FOLIAGE`, then direction and elevation on that ball, in radians. */
+/** Coffee cherries: index of their ball in `COFFEE_FOLIAGE`, then direction and elevation on that ball, in radians. */
 const COFFEE_CHERRIES = [
   [0, 0.2, 0.3],
   [0, -0.9, 0.1],

@@ -127,7 +127,7 @@ export function addFoundationAndPosts(
 ): void {
   addBox(group, materials.stone, [width + 0.14, 0.3, depth + 0.14], [0, 0.15, z]);
   for (const side of [0, 1, 2, 3]) {
-    const [wallLength, houseDepth] = side % 2 ? [depth, width] : [width, depth];
+    const [wallLength, distanceToOppositeWall] = side % 2 ? [depth, width] : [width, depth];
     const wall = addSideGroup(group, side, 0, z);
     const stoneCount = Math.floor(wallLength / 0.62);
     for (let i = 0; i < stoneCount; i++) {
@@ -137,7 +137,7 @@ export function addFoundationAndPosts(
         wall,
         materials.darkStone,
         [0.3 + 0.06 * (i % 3), 0.11, 0.06],
-        [x, stoneY, houseDepth / 2 + 0.06],
+        [x, stoneY, distanceToOppositeWall / 2 + 0.06],
         'flat',
       );
     }

@@ -127,7 +127,7 @@ function addRoses(group: Group, materials: HouseMaterials) {
   });
 }
 
-const farmHouse: HouseModel = {
+const midsizeHouse: HouseModel = {
   smokePoint: [1.4, 4.95, -0.7],
   build(group, materials, smokePoint) {
     const houseSize = { width: 4.9, height: 2.6, depth: 3.9 };
@@ -257,7 +257,7 @@ const manor: HouseModel = {
 };
 
 /** Builders of the farm house, by its level. */
-const HOUSE_MODELS = [null, cottage, farmHouse, bigHouse, manor];
+const HOUSE_MODELS = [null, cottage, midsizeHouse, bigHouse, manor];
 
 /** Builds the farm house of a level from 1 to 4 in separate pieces, for callers that merge it with other things. */
 export function buildFarmHousePieces(level: number): Group {

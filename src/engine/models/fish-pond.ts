@@ -73,7 +73,7 @@ export function buildFishPond() {
     add(lily, gCyl(0.42, 0.42, 0.03, 18), lilyPadMaterial);
     if (size > 0.85) addFlower(lily);
   }
-  const { stem } = mats();
+  const { brown: stem } = mats();
   const cattailMaterial = smooth(0x6b4422);
   for (const angle of REED_ANGLES) {
     const radius = shoreRadius(angle) + 0.15;

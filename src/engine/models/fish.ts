@@ -72,12 +72,12 @@ export function buildRodIcon(): Group {
   add(rod, gCyl(0.11, 0.11, 0.55, 12), smooth(0x7a4a26), 0, -0.75);
   add(rod, gCyl(0.2, 0.2, 0.16, 16), iron, 0.16, -0.34).rotation.x = 1.57;
   add(rod, gBox(0.24, 0.05, 0.05), smooth(0x3c2a1c), 0.3, -0.34, 0.12);
-  const x = 1.4 * Math.sin(0.7);
-  const y = 1.4 * Math.cos(0.7);
-  add(group, gCyl(0.018, 0.018, 1.2, 6), white, x, y - 0.6);
+  const tipX = 1.4 * Math.sin(0.7);
+  const tipY = 1.4 * Math.cos(0.7);
+  add(group, gCyl(0.018, 0.018, 1.2, 6), white, tipX, tipY - 0.6);
   const floatModel = buildFloat();
   floatModel.scale.setScalar(2.4);
-  floatModel.position.set(x, y - 1.32, 0);
+  floatModel.position.set(tipX, tipY - 1.32, 0);
   group.add(floatModel);
   return group;
 }

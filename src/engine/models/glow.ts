@@ -10,5 +10,5 @@ export const houseGlow = new MeshStandardMaterial({
   userData: { live: true },
 });
 
-/** Colour of the pale edge by which creatures that attack at night stay visible; the farm's lighting sets it. */
-export const moonEdgeColour = { value: new Color(0) };
+/** Colour of the rim light, a pale edge that keeps creatures visible at night; the farm's lighting sets it. */
+export const rimLightColour = { value: new Color(0) };

@@ -56,7 +56,8 @@ export const hairMat = (color: number) =>
   smooth(color, { roughness: 0.95, side: DoubleSide, map: strandTexture() });
 
 const upward = new Vector3(0, 1, 0);
-const outward = new Vector3();
+/** Reused for every direction that is computed below. */
+const direction = new Vector3();
 
 /** Adds a look's hair to a head whose centre is at height `headY`. Parts that would stick out of a hat are left out. */
 export function addHair(
@@ -69,7 +70,8 @@ export function addHair(
   const style = look.hairS;
   if (style === 'careca') return;
   if (style === 'cacheado') {
-    // closed shapes are drawn from outside only: their inner side would show as specks along the outline
+    // unlike `hairMaterial`, this one is drawn from outside only: curls are closed shapes, and their inner side would
+    // show as specks along the outline
     const curlyMaterial = smooth(look.hair, { roughness: 0.95, map: strandTexture() });
     addCurls(parent, headY, hasHat, curlyMaterial);
     return;
@@ -108,6 +110,7 @@ export function addHair(
     tail.scale.set(0.85, 2, 0.85);
     tail.rotation.x = 0.2;
   }
+  // a bun on top of the head
   if (style === 'coque' && !hasHat) add(parent, ball(0.16), hairMaterial, 0, headY + 0.34, -0.22);
 }
 
@@ -124,7 +127,10 @@ const longHairGeometry = () =>
     return latheGeometry(outline, 28, 1, 2 * Math.PI - 2);
   });
 
-/** Rows of spikes from the forehead to the back: number of spikes, angle backward, angle to each side. */
+/**
+ * Rows of spikes from the forehead to the back: the number of spikes, how far back the row is, and how far it reaches
+ * to each side, both as angles in radians.
+ */
 const SPIKE_ROWS = [
   [4, -0.42, 0.75],
   [3, 0.08, 0.55],
@@ -138,7 +144,7 @@ function addSpikes(parent: Group, headY: number, hairMaterial: MeshStandardMater
   for (const [count, backAngle, sideAngle] of SPIKE_ROWS) {
     for (let i = 0; i < count; i++) {
       const side = sideAngle * ((2 * i) / (count - 1) - 1);
-      outward.set(
+      direction.set(
         Math.sin(side),
         Math.cos(side) * Math.cos(backAngle),
         -Math.cos(side) * Math.sin(backAngle),
@@ -147,12 +153,12 @@ function addSpikes(parent: Group, headY: number, hairMaterial: MeshStandardMater
         parent,
         cone,
         hairMaterial,
-        outward.x * HEAD_R,
-        headY + outward.y * HEAD_R,
-        outward.z * HEAD_R,
+        direction.x * HEAD_R,
+        headY + direction.y * HEAD_R,
+        direction.z * HEAD_R,
       );
-      outward.z -= 0.45;
-      spike.quaternion.setFromUnitVectors(upward, outward.normalize());
+      direction.z -= 0.45;
+      spike.quaternion.setFromUnitVectors(upward, direction.normalize());
     }
   }
 }
@@ -176,21 +182,21 @@ const curlyBallGeometry = (radius: number) =>
       return new Vector3(Math.cos(turn) * ringRadius, y, Math.sin(turn) * ringRadius);
     });
     const geometry = moveVertices(new SphereGeometry(radius, 52, 36), (point) => {
-      outward.copy(point).normalize();
+      direction.copy(point).normalize();
       const angleToTop = Math.acos(
-        Math.min(1, Math.max(...curlTops.map((top) => top.dot(outward)))),
+        Math.min(1, Math.max(...curlTops.map((top) => top.dot(direction)))),
       );
       const domeHeight = Math.sqrt(Math.max(0, 1 - (angleToTop / 0.27) ** 2));
       // the curls flatten toward the forehead, which stays free
-      const curliness = clamp(2.2 - 2.6 * outward.z + 1.5 * Math.max(0, outward.y), 0, 1);
+      const curliness = clamp(2.2 - 2.6 * direction.z + 1.5 * Math.max(0, direction.y), 0, 1);
       point.multiplyScalar(1 + curliness * (0.11 * domeHeight - 0.03));
     });
     geometry.computeVertexNormals();
     // both edges of the sphere's seam get the same normals, so that it doesn't show
     const normals = geometry.getAttribute('normal');
     for (let i = 0; i < normals.count; i += 53) {
-      outward.fromBufferAttribute(normals, i);
-      normals.setXYZ(i + 52, outward.x, outward.y, outward.z);
+      direction.fromBufferAttribute(normals, i);
+      normals.setXYZ(i + 52, direction.x, direction.y, direction.z);
     }
     // every vertex uses the same texture column, because straight strands don't suit curls
     const textureCoordinates = geometry.getAttribute('uv');
@@ -221,10 +227,17 @@ function addCurls(
     const ringRadius = Math.sqrt(1 - height * height);
     for (let i = 0; i < count; i++) {
       const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
-      outward
+      direction
         .set(Math.sin(turn) * ringRadius, height, Math.cos(turn) * ringRadius)
         .multiplyScalar(0.85 * ballRadius);
-      add(parent, ball(0.11, 12, 8), hairMaterial, outward.x, ballY + outward.y, ballZ + outward.z);
+      add(
+        parent,
+        ball(0.11, 12, 8),
+        hairMaterial,
+        direction.x,
+        ballY + direction.y,
+        ballZ + direction.z,
+      );
     }
   }
 }
@@ -250,7 +263,7 @@ export function addBeard(
     moustacheHalf.scale.set(1.5, 0.62, 0.7);
     moustacheHalf.rotation.z = -0.22 * side;
   }
-  // both beards cover the jaw and rise to the ears
+  // both kinds of beard, the short one ("curta") and the full one ("cheia"), cover the jaw and rise to the ears
   if (look.beard === 'curta') {
     add(
       parent,

@@ -121,7 +121,7 @@ const visorGeometry = () =>
 /** Adds a look's hat to a head whose centre is at height `headY`. Returns its group, which is empty without a hat. */
 export function addHat(head: Group, look: Look, headY: number): Group {
   const hat = addGroup(head);
-  // the module for Christmas hats reads these values
+  // `chapeu` marks the group as a hat; `H` is the height of the head, on which the Christmas hat is put
   hat.userData = { chapeu: true, H: headY };
   CHAPEUS.push(hat);
 

@@ -13,7 +13,7 @@ const hutMaterials = palette({
   lilyPad: [0x4f9a4a],
 });
 
-/** Adds a small animal house at (x, z), with its door toward +z. Its height is that of the walls. */
+/** Adds a small animal house at (x, z), with its door toward +z. `height` is that of the walls, without the roof. */
 export function hutch(
   group: Group,
   [x, z]: readonly [x: number, z: number],

@@ -37,9 +37,9 @@ export const buildKitchen = () =>
   });
 
 function addShelter(group: Group): void {
-  const { wood, stem, tile } = mats();
+  const { wood, brown, tile } = mats();
   for (const x of [-1.7, 1.7]) {
-    for (const z of [-1.45, -0.3]) add(group, gBox(0.16, 2.3, 0.16), stem, x, 1.15, z);
+    for (const z of [-1.45, -0.3]) add(group, gBox(0.16, 2.3, 0.16), brown, x, 1.15, z);
   }
   const roof = add(group, gBox(4.1, 0.12, 1.6), tile, 0, 2.38, -0.9);
   roof.rotation.x = 0.07;
@@ -51,7 +51,7 @@ function addShelter(group: Group): void {
 
 /** Adds the counter with its food, jars and pots. */
 function addCounter(group: Group): void {
-  const { wood, iron, stem, carrot, leaf, corn, stalk, egg } = mats();
+  const { wood, iron, brown, carrot, leaf, corn, stalk, egg } = mats();
   add(group, gBox(2.2, 0.85, 0.8), wood, -0.5, 0.425, -1);
   add(group, gBox(2.3, 0.06, 0.88), stdMat(0xc79a62), -0.5, 0.88, -1, false);
 
@@ -72,15 +72,15 @@ function addCounter(group: Group): void {
     );
   }
 
-  add(group, gBox(3.3, 0.05, 0.24), stem, 0, 1.32, -1.45, false);
+  add(group, gBox(3.3, 0.05, 0.24), brown, 0, 1.32, -1.45, false);
   for (const [i, colour] of [0xd9b860, 0xc8463c, 0x86b84a].entries()) {
     const x = i * 0.3 - 1.3;
     add(group, gCyl(0.09, 0.09, 0.2, 9), stdMat(colour), x, 1.445, -1.45, false);
-    add(group, gCyl(0.07, 0.07, 0.05, 9), stem, x, 1.57, -1.45, false);
+    add(group, gCyl(0.07, 0.07, 0.05, 9), brown, x, 1.57, -1.45, false);
   }
 
-  addSack(group, stdMat(0xe8d5a8), stem, 1.12, -1.05, 0.28);
-  add(group, gBox(0.5, 0.03, 0.32), stem, -0.7, 0.925, -0.85, false);
+  addSack(group, stdMat(0xe8d5a8), brown, 1.12, -1.05, 0.28);
+  add(group, gBox(0.5, 0.03, 0.32), brown, -0.7, 0.925, -0.85, false);
   add(group, gCone(0.055, 0.3, 7), carrot, -0.72, 0.99, -0.85, false).rotation.z = 1.4;
   add(group, gCone(0.04, 0.14, 4), leaf, -0.51, 1.01, -0.85, false).rotation.z = -1.4;
   add(group, gCyl(0.04, 0.055, 0.3, 7), corn, -0.1, 0.965, -0.85, false).rotation.z = 1.5;
@@ -90,7 +90,7 @@ function addCounter(group: Group): void {
 
 /** Adds the fire with its cauldron. Returns the flames, their light on the ground, and the flames' materials. */
 function addFire(kitchen: Group) {
-  const { stem, iron, wood } = mats();
+  const { brown, iron, wood } = mats();
   const group = addGroup(kitchen, [1.05, 0, 0.05]);
   const stone = stdMat(0x8d8a83);
   for (let i = 0; i < 7; i++) {
@@ -102,7 +102,7 @@ function addFire(kitchen: Group) {
   const embers = stdMat(0x2a1a10, { emissive: 0xff5a1a, emissiveIntensity: 0.8 });
   add(group, gCyl(0.34, 0.38, 0.05, 12), embers, 0, 0.025, 0, false);
   for (const angle of [0.5, 2.1]) {
-    add(group, gCyl(0.06, 0.06, 0.7, 7), stem, 0, 0.1, 0).rotation.set(
+    add(group, gCyl(0.06, 0.06, 0.7, 7), brown, 0, 0.1, 0).rotation.set(
       0,
       angle,
       Math.PI / 2,

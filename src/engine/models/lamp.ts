@@ -39,10 +39,10 @@ export const SHINES_ON_SOIL = { polygonOffset: true, polygonOffsetUnits: -2500 }
 export const buildLamp = () =>
   blRig('luminaria', () => {
     const group = new Group();
-    const { stem, iron } = mats();
-    add(group, gBox(0.14, 2, 0.14), stem, 0, 1);
-    add(group, gBox(0.5, 0.1, 0.1), stem, 0.22, 1.95);
-    add(group, gBox(0.07, 0.36, 0.07), stem, 0.14, 1.82, 0, false).rotation.z = -0.75;
+    const { brown, iron } = mats();
+    add(group, gBox(0.14, 2, 0.14), brown, 0, 1);
+    add(group, gBox(0.5, 0.1, 0.1), brown, 0.22, 1.95);
+    add(group, gBox(0.07, 0.36, 0.07), brown, 0.14, 1.82, 0, false).rotation.z = -0.75;
 
     const bulb = stdMat(0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: 0.2 });
     add(group, gBox(0.34, 0.06, 0.34), iron, 0.4, 1.86);

@@ -13,6 +13,7 @@ export interface Look {
   bottom: string;
   /** colour of the shirt; the fields below are colours, too */
   shirt: number;
+  /** colour of `bottom`, whatever garment it is */
   pants: number;
   boots: number;
   skin: number;
@@ -61,6 +62,7 @@ export const HAT_TYPES: Choices = [
   ['gorro', 'Gorro'],
 ];
 
+/** Hair styles: short, spiky, with a fringe, long, ponytail, bun, curly, bald. */
 export const HAIR_TYPES: Choices = [
   ['curto', 'Curto'],
   ['espetado', 'Espetado'],
@@ -72,6 +74,7 @@ export const HAIR_TYPES: Choices = [
   ['careca', 'Careca'],
 ];
 
+/** Beards: none, moustache, short, full. */
 export const BEARD_TYPES: Choices = [
   ['nada', 'Sem barba'],
   ['bigode', 'Bigode'],
@@ -79,6 +82,7 @@ export const BEARD_TYPES: Choices = [
   ['cheia', 'Barbão'],
 ];
 
+/** Garments for the legs: overall, overall with a skirt, trousers, skirt, shorts. */
 export const BOTTOM_TYPES: Choices = [
   ['macacao', 'Macacão'],
   ['jardineira', 'Jardineira de saia'],

@@ -185,7 +185,7 @@ function addCorn(crate: Group): void {
 }
 
 function addPumpkins(crate: Group): void {
-  const { pumpkin, stem } = mats();
+  const { pumpkin, brown: stem } = mats();
   for (const [x, z] of [
     [-0.15, 0.08],
     [0.15, 0.09],

@@ -28,9 +28,9 @@ const point = new Vector3();
 
 type VertexAttribute = BufferGeometry['attributes'][string];
 
-function isTiny(geometry: BufferGeometry, size: number): boolean {
+function isTiny(geometry: BufferGeometry, scale: number): boolean {
   if (!geometry.boundingSphere) geometry.computeBoundingSphere();
-  return (geometry.boundingSphere?.radius ?? 1) * size < 0.06;
+  return (geometry.boundingSphere?.radius ?? 1) * scale < 0.06;
 }
 
 /**
@@ -44,9 +44,11 @@ function preparedGeometry({
 }: MergeItem): BufferGeometry {
   const isFaceted = material instanceof MeshStandardMaterial && material.flatShading;
   // flat-shaded pieces keep their facets, which are part of their look, unless they are as tiny as a nail
-  const size = transform.getMaxScaleOnAxis();
+  const scale = transform.getMaxScaleOnAxis();
   const geometry =
-    isFaceted && !isTiny(fullGeometry, size) ? fullGeometry : simplifyGeometry(fullGeometry, size);
+    isFaceted && !isTiny(fullGeometry, scale)
+      ? fullGeometry
+      : simplifyGeometry(fullGeometry, scale);
   if (!isFaceted && geometry.attributes.normal) return geometry;
   const copy = isFaceted && geometry.index ? geometry.toNonIndexed() : geometry.clone();
   copy.computeVertexNormals();
@@ -56,13 +58,13 @@ function preparedGeometry({
 /**
  * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
  * `blMat`, emissive light in `blEmi`. Two of these values are stored as negative numbers to tell the shader more:
- * - negative roughness: the model isn't cut open where it hides the player (`canBeCutOpen` is false);
- * - negative metalness: the piece belongs to a plant, so that frost covers it in winter. A crop's `motion`, which makes
- *   it sway (see sway.ts), is subtracted as well.
+ * - negative roughness: the model never becomes see-through where it hides the player (`canBecomeSeeThrough` is false);
+ * - negative metalness: -1 means that the piece belongs to a plant such as a hedge, so that frost covers it in winter.
+ *   For a crop, its `motion` of 4 or 8 is subtracted from the metalness, so that it sways (see sway.ts).
  */
 export function blJunta(
   items: readonly MergeItem[],
-  canBeCutOpen = true,
+  canBecomeSeeThrough = true,
   motion = 0,
 ): BufferGeometry {
   const geometries = items.map(preparedGeometry);
@@ -141,7 +143,7 @@ export function blJunta(
       blEmi.array[offset] = emissiveColor.r * intensity;
       blEmi.array[offset + 1] = emissiveColor.g * intensity;
       blEmi.array[offset + 2] = emissiveColor.b * intensity;
-      blMat.array[(firstIndex + i) * 2] = canBeCutOpen ? roughness : -roughness;
+      blMat.array[(firstIndex + i) * 2] = canBecomeSeeThrough ? roughness : -roughness;
       blMat.array[(firstIndex + i) * 2 + 1] = storedMetalness;
     }
   }
@@ -222,14 +224,14 @@ function blLimites(geometry: BufferGeometry, position: BufferAttribute): void {
   geometry.computeBoundingBox();
   const sphere = new Sphere();
   geometry.boundingBox?.getCenter(sphere.center);
-  let maxDistance = 0;
+  let maxSquaredDistance = 0;
   for (let i = 0; i < position.count; i++) {
-    maxDistance = Math.max(
-      maxDistance,
+    maxSquaredDistance = Math.max(
+      maxSquaredDistance,
       point.fromBufferAttribute(position, i).distanceToSquared(sphere.center),
     );
   }
-  sphere.radius = Math.sqrt(maxDistance);
+  sphere.radius = Math.sqrt(maxSquaredDistance);
   geometry.boundingSphere = sphere;
 }
 

@@ -163,7 +163,7 @@ test('frost covers merged plants and nothing else', () => {
   expect(winter[0]).toBeGreaterThan(2 * summer[0]);
 });
 
-test('a tall model is cut open where it hides the player, a small one never is', () => {
+test('a tall model becomes see-through where it hides the player, a small one never does', () => {
   const camera = new PerspectiveCamera(1, 1, 0.1, 30);
   camera.position.set(0, 12, 9.5);
   camera.lookAt(0, 1.25, 0);

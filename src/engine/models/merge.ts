@@ -31,7 +31,7 @@
 
 import { Box3, Group, type Material, Matrix4, Mesh, Object3D, Vector3 } from 'three';
 import { blCanon, blJunta, type MergeItem } from './merge-geometry';
-import { blMaterial, rememberMaterial } from './vertex-material';
+import { blMaterial, registerChangeableMaterial } from './vertex-material';
 
 /** What a builder returns: an object of the scene, or a record of such objects, materials and other values. */
 type Model = object;
@@ -96,14 +96,17 @@ export function mergeModel<M extends Model>(model: M, isPermanent = false): M {
   const root = rootOf(model);
   const namedInRecord = new Set(namedParts(model)).add(root);
   root.updateWorldMatrix(true, true);
-  const canBeCutOpen = canHidePlayer(root);
+  const canBecomeSeeThrough = canHidePlayer(root);
   for (const part of namedInRecord) {
     if (!(part instanceof Object3D)) continue;
     const mergeGroups = takeMergeGroups(part, namedInRecord, part === root);
     for (const { items, sample, material, castShadow } of mergeGroups.values()) {
       const isMergedIntoPart = part === sample;
       const mesh = isMergedIntoPart ? (part as Mesh) : new Mesh();
-      mesh.geometry = blCanon(blJunta(items, canBeCutOpen, root.userData.motion), isPermanent);
+      mesh.geometry = blCanon(
+        blJunta(items, canBecomeSeeThrough, root.userData.motion),
+        isPermanent,
+      );
       mesh.material = material;
       mesh.name = 'bl';
       mesh.castShadow = castShadow;
@@ -130,7 +133,7 @@ function takeMergeGroups(
     const source = mesh.material as Material;
     const isSeparate = namedInRecord.has(source) || source.userData.live;
     const material = (!isSeparate && blMaterial(source)) || source;
-    if (isSeparate) rememberMaterial(source);
+    if (isSeparate) registerChangeableMaterial(source);
     const userDataJson = JSON.stringify(mesh.userData);
     // in a moving part, all pieces cast a shadow if one of them does: a second mesh for those without a shadow would
     // cost more than their small shadows
@@ -182,7 +185,7 @@ const isPiece = (node: Object3D): node is Mesh =>
   !Array.isArray(node.material) &&
   Object.keys(node.geometry.attributes).every((name) => MERGEABLE_ATTRIBUTES.includes(name));
 
-/** Replaces a merged piece by an empty group that holds its remaining children. */
+/** Replaces a merged piece by a plain group, which takes over its position and its remaining children. */
 function replaceByGroup(piece: Mesh) {
   const { parent } = piece;
   const group = new Group();
@@ -222,7 +225,7 @@ function copyOf<M extends Model>(model: M): M {
   for (const entry of namedParts(model)) {
     if (!isMaterial(entry) || copies.has(entry)) continue;
     const copy = entry.clone();
-    rememberMaterial(copy, entry);
+    registerChangeableMaterial(copy, entry);
     copies.set(entry, copy);
   }
   for (const copy of copies.values()) {

@@ -54,14 +54,14 @@ export const buildMuralModel = () =>
 
 /** Adds one side of a sheet with its lines of writing; returns its pin. */
 function addSheetSide(paper: Group, sheetMaterial: Material, angle: number): Mesh {
-  const { red, stem } = mats();
+  const { red, brown: ink } = mats();
   const sheetSide = addGroup(paper, [0, 0, 0], [0, angle, 0]);
   add(sheetSide, gBox(0.5, 0.66, 0.01), sheetMaterial, 0, 0, 0.06, false);
   for (const [i, lineWidth] of [0.36, 0.3, 0.36, 0.2].entries()) {
     add(
       sheetSide,
       gBox(lineWidth, 0.025, 0.006),
-      stem,
+      ink,
       lineWidth / 2 - 0.18,
       0.14 - i * 0.09,
       0.066,
@@ -86,10 +86,10 @@ function addBow(group: Group, x: number, y: number): void {
 }
 
 function addFlowerPot(group: Group): void {
-  const { leaf, white, corn, pink, orange, stem } = mats();
+  const { leaf, white, corn: yellow, pink, orange, brown } = mats();
   const pot = addGroup(group, [-1.35, 0, 0.05]);
   add(pot, gCyl(0.19, 0.13, 0.26, 10), stdMat(0xb8623a), 0, 0.13);
-  add(pot, gCyl(0.16, 0.16, 0.02, 10), stem, 0, 0.265, 0, false);
+  add(pot, gCyl(0.16, 0.16, 0.02, 10), brown, 0, 0.265, 0, false);
   for (const [i, petal] of [pink, white, orange].entries()) {
     const angle = i * 2.1 + 0.5;
     const x = Math.sin(angle) * 0.09;
@@ -98,6 +98,6 @@ function addFlowerPot(group: Group): void {
     add(pot, gIco(0.1), leaf, x, 0.32, z, false);
     add(pot, gCyl(0.012, 0.012, 0.2, 4), leaf, x, y - 0.1, z, false);
     add(pot, gIco(0.07, 1), petal, x, y, z, false).scale.y = 0.7;
-    add(pot, gIco(0.03), corn, x, y + 0.045, z, false);
+    add(pot, gIco(0.03), yellow, x, y + 0.045, z, false);
   }
 }

@@ -52,7 +52,7 @@ export const mats = palette({
   corn: [0xf2d04a],
   stalk: [0x7ea844],
   pumpkin: [0xe8762b],
-  stem: [0x6b4a2f],
+  brown: [0x6b4a2f],
   egg: [0xf6ead2],
   milk: [0xffffff],
   cap: [0x4aa3d8],
@@ -60,9 +60,9 @@ export const mats = palette({
 
 /** More materials for crops: strawberry, tomato, sunflower, cassava and coffee. */
 export const cropMats = palette({
-  berry: [0xe5394a, { roughness: 0.5 }],
+  strawberry: [0xe5394a, { roughness: 0.5 }],
   yellowPetal: [0xffe27a],
-  petal: [0xffffff],
+  whitePetal: [0xffffff],
   tomato: [0xe8432f, { roughness: 0.45 }],
   greenTomato: [0x8cc152, { roughness: 0.5 }],
   sun: [0xf7c623], // petals of the sunflower

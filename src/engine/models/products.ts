@@ -11,12 +11,12 @@ export function buildIcon(product: string): Group {
   const buildProduct = Object.hasOwn(PROD_MODELS, product) ? PROD_MODELS[product] : undefined;
   if (buildProduct) return buildProduct();
   const { egg, milk, cap } = mats();
-  const icon = new Group();
+  const model = new Group();
   if (product === 'ovo') {
-    add(icon, gIco(0.16, 1), egg, 0, 0, 0, false).scale.y = 1.3;
+    add(model, gIco(0.16, 1), egg, 0, 0, 0, false).scale.y = 1.3;
   } else {
-    add(icon, gCyl(0.13, 0.15, 0.34, 8), milk, 0, 0, 0, false);
-    add(icon, gCyl(0.07, 0.07, 0.1, 8), cap, 0, 0.22, 0, false);
+    add(model, gCyl(0.13, 0.15, 0.34, 8), milk, 0, 0, 0, false);
+    add(model, gCyl(0.07, 0.07, 0.1, 8), cap, 0, 0.22, 0, false);
   }
-  return icon;
+  return model;
 }

@@ -57,6 +57,6 @@ const MIN_TURN = 0.003;
  * Sets a part's rotation about one axis, unless the change is too small to see. Every change costs six sines and
  * cosines, and most animals of a herd stand still.
  */
-export function turnPart({ rotation }: Object3D, axis: 'x' | 'y' | 'z', angle: number): void {
+export function setRotation({ rotation }: Object3D, axis: 'x' | 'y' | 'z', angle: number): void {
   if (Math.abs(rotation[axis] - angle) > MIN_TURN) rotation[axis] = angle;
 }

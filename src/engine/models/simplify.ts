@@ -12,38 +12,38 @@ const sidesNeeded = (radius: number) =>
 
 type GeometryParameters = Record<string, number>;
 
-/** For each type of round geometry: the numbers of segments that it needs when it is scaled by `size`. */
+/** For each type of round geometry: the numbers of segments that it needs when the model scales it by `scale`. */
 const SEGMENTS_BY_TYPE: Record<
   string,
-  (parameters: GeometryParameters, size: number, geometry: BufferGeometry) => GeometryParameters
+  (parameters: GeometryParameters, scale: number, geometry: BufferGeometry) => GeometryParameters
 > = {
-  SphereGeometry: ({ radius = 1, phiLength = 0, thetaLength = 0 }, size) => {
-    const sideCount = sidesNeeded(radius * size);
+  SphereGeometry: ({ radius = 1, phiLength = 0, thetaLength = 0 }, scale) => {
+    const sideCount = sidesNeeded(radius * scale);
     return {
       widthSegments: (sideCount * phiLength) / (2 * Math.PI),
       heightSegments: Math.max(5, (sideCount * thetaLength) / (2 * Math.PI)),
     };
   },
-  CapsuleGeometry: ({ radius = 1 }, size) => ({
-    radialSegments: sidesNeeded(radius * size),
-    capSegments: Math.max(2, sidesNeeded(radius * size) / 4),
+  CapsuleGeometry: ({ radius = 1 }, scale) => ({
+    radialSegments: sidesNeeded(radius * scale),
+    capSegments: Math.max(2, sidesNeeded(radius * scale) / 4),
   }),
-  IcosahedronGeometry: ({ radius = 1 }, size) => ({
-    detail: sidesNeeded(radius * size) < 7 ? 0 : Infinity,
+  IcosahedronGeometry: ({ radius = 1 }, scale) => ({
+    detail: sidesNeeded(radius * scale) < 7 ? 0 : Infinity,
   }),
-  CylinderGeometry: ({ radiusTop = 0, radiusBottom = 0 }, size) => ({
-    radialSegments: sidesNeeded(Math.max(radiusTop, radiusBottom) * size),
+  CylinderGeometry: ({ radiusTop = 0, radiusBottom = 0 }, scale) => ({
+    radialSegments: sidesNeeded(Math.max(radiusTop, radiusBottom) * scale),
   }),
-  CircleGeometry: ({ radius = 1 }, size) => ({ segments: sidesNeeded(radius * size) }),
-  ConeGeometry: ({ radius = 1 }, size) => ({ radialSegments: sidesNeeded(radius * size) }),
-  TorusGeometry: ({ radius = 1, tube = 1, arc = 0 }, size) => ({
-    radialSegments: Math.max(4, sidesNeeded(tube * size) - 1),
-    tubularSegments: (sidesNeeded((radius + tube) * size) * arc) / (2 * Math.PI),
+  CircleGeometry: ({ radius = 1 }, scale) => ({ segments: sidesNeeded(radius * scale) }),
+  ConeGeometry: ({ radius = 1 }, scale) => ({ radialSegments: sidesNeeded(radius * scale) }),
+  TorusGeometry: ({ radius = 1, tube = 1, arc = 0 }, scale) => ({
+    radialSegments: Math.max(4, sidesNeeded(tube * scale) - 1),
+    tubularSegments: (sidesNeeded((radius + tube) * scale) * arc) / (2 * Math.PI),
   }),
-  LatheGeometry: (_parameters, size, geometry) => {
+  LatheGeometry: (_parameters, scale, geometry) => {
     const { points, phiLength } = (geometry as LatheGeometry).parameters;
     const maxRadius = Math.max(...points.map(({ x }) => x));
-    return { segments: (sidesNeeded(maxRadius * size) * phiLength) / (2 * Math.PI) };
+    return { segments: (sidesNeeded(maxRadius * scale) * phiLength) / (2 * Math.PI) };
   },
 };
 
@@ -85,13 +85,13 @@ function rotationOf(
 const simplifiedGeometries = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
 
 /**
- * Returns a round geometry with only as many segments as can be seen at its size in the model. So builders can make a
- * button from a ball without thinking about triangles.
+ * Returns a round geometry with only as many segments as can be seen when the model scales it by `scale`. So builders
+ * can make a button from a ball without thinking about triangles.
  */
-export function simplifyGeometry(geometry: BufferGeometry, size: number): BufferGeometry {
+export function simplifyGeometry(geometry: BufferGeometry, scale: number): BufferGeometry {
   const parameters = 'parameters' in geometry && (geometry.parameters as GeometryParameters);
   const neededSegments =
-    parameters && SEGMENTS_BY_TYPE[geometry.type]?.(parameters, size, geometry);
+    parameters && SEGMENTS_BY_TYPE[geometry.type]?.(parameters, scale, geometry);
   if (!parameters || !neededSegments) return geometry;
   const reducedSegments = Object.entries(neededSegments)
     .map(([name, segments]) => [name, Math.ceil(segments)] as const)

@@ -48,18 +48,22 @@ export function buildSite(width: number, depth: number) {
 export function buildGhost(width: number, depth: number) {
   const group = new Group();
   const transparentSettings = { transparent: true, depthWrite: false };
-  const mat = new MeshBasicMaterial({ color: 0x8fd16a, opacity: 0.35, ...transparentSettings });
+  const boxMaterial = new MeshBasicMaterial({
+    color: 0x8fd16a,
+    opacity: 0.35,
+    ...transparentSettings,
+  });
   const frontMaterial = new MeshBasicMaterial({
     color: 0xfbf3df,
     opacity: 0.95,
     ...transparentSettings,
   });
-  const box = add(group, new BoxGeometry(width, 1.2, depth), mat, 0, 0.6, 0, false);
+  const box = add(group, new BoxGeometry(width, 1.2, depth), boxMaterial, 0, 0.6, 0, false);
 
   add(group, new BoxGeometry(width, 0.14, 0.14), frontMaterial, 0, 0.08, depth / 2, false);
   add(group, new BoxGeometry(0.25, 0.06, 0.7), frontMaterial, 0, 0.1, depth / 2 + 0.35, false);
   // the triangle's first corner, which is at +x, gets turned away from the building
   const arrow = new CircleGeometry(0.7, 3).rotateX(-Math.PI / 2).rotateY(-Math.PI / 2);
   add(group, arrow, frontMaterial, 0, 0.1, depth / 2 + 0.9, false);
-  return { group, mat, box, front: frontMaterial };
+  return { group, boxMaterial, box, front: frontMaterial };
 }

@@ -17,7 +17,7 @@ const HOP_HEIGHT = 0.04;
 
 /**
  * Shader code that bends plants, but only those drawn together: a plant drawn alone isn't in a field, but in an icon or
- * a hand.
+ * a hand. `blMat` contains roughness and metalness; `life` is how the plant moves: 0 not at all, 1 sways, 2 also hops.
  */
 const BEND_SHADER = `
 float life = floor((1.5 - blMat.y) / ${PLANT_MOTION.sways.toFixed(1)});

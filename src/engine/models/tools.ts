@@ -59,7 +59,7 @@ const toolTaper = (key: string, width: number, height: number, depth: number, fa
     return box;
   });
 
-/** The materials of the tools. */
+/** The common materials, but with the tools' own iron and steel. */
 export const toolMaterials = once(() => ({ ...mats(), ...metalMaterials() }));
 
 /**
@@ -67,10 +67,10 @@ export const toolMaterials = once(() => ({ ...mats(), ...metalMaterials() }));
  * it.
  */
 function toolHandle(length: number, y: number): Group {
-  const { wood, stem } = mats();
+  const { wood, brown: leather } = mats();
   const tool = new Group();
   add(tool, gCyl(0.04, 0.048, length, 10), wood, 0, y, 0);
-  add(tool, gCyl(0.052, 0.052, 0.2, 10), stem, 0, y + length / 2 - 0.1, 0, false);
+  add(tool, gCyl(0.052, 0.052, 0.2, 10), leather, 0, y + length / 2 - 0.1, 0, false);
   return tool;
 }
 
@@ -133,7 +133,7 @@ function buildPickaxe(): Group {
 function buildSword(): Group {
   const materials = toolMaterials();
   const tool = new Group();
-  add(tool, gCyl(0.045, 0.045, 0.2, 10), materials.stem, 0, 0.01, 0);
+  add(tool, gCyl(0.045, 0.045, 0.2, 10), materials.brown, 0, 0.01, 0);
   add(tool, ball(0.06, 12, 10), materials.gold, 0, 0.14, 0);
   add(tool, gBox(0.07, 0.05, 0.3), materials.gold, 0, -0.1, 0);
   for (const side of [1, -1]) add(tool, ball(0.042, 10, 8), materials.gold, 0, -0.1, 0.15 * side);
@@ -224,4 +224,4 @@ export const farmerTools = () => ({
   vara: blRig('vara', buildReeledRod),
   martelo: blRig('martelo', buildHammer),
 });
-export type HandModelName = keyof ReturnType<typeof farmerTools>;
+export type ToolModelName = keyof ReturnType<typeof farmerTools>;

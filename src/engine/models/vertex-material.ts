@@ -10,7 +10,7 @@ import {
 import { once } from '../core/once';
 import { patchShader } from '../core/shaders';
 import { FROST_SHADER, frostAmount, revealPlayers } from '../world/leaves';
-import { moonEdgeColour } from './glow';
+import { rimLightColour } from './glow';
 import { bendPlants } from './sway';
 
 /**
@@ -26,7 +26,7 @@ export interface MergedMaterials {
 
 /** The shared materials, by the properties that vertices can't store. */
 const materialsByKey = new Map<string, MergedMaterials>();
-/** For each material that a merged mesh can have: the materials for drawing it. */
+/** For each material that is set on a merged mesh: its variants for ordinary, instanced and batched drawing. */
 const materialsByMeshMaterial = new WeakMap<Material, MergedMaterials>();
 
 /** Returns the properties that vertices can't store: materials that differ in one of them can't be merged. */
@@ -38,7 +38,7 @@ const unmergeableProperties = (material: MeshStandardMaterial) => [
   material.depthWrite,
   material.toneMapped,
   material.fog,
-  material.userData.whole,
+  material.userData.neverSeeThrough,
 ];
 
 const defaultMaterial = once(() => new MeshStandardMaterial());
@@ -78,12 +78,15 @@ export function blMaterial(source: Material): Material | null {
   return materials.meshMaterial;
 }
 
-/** Declares the values that the vertex shader passes to the fragment shader. */
+/**
+ * Declares the values that the vertex shader passes to the fragment shader: `vBlMat` contains roughness (x) and
+ * metalness (y), `vBlEmi` emissive light. What negative numbers mean is explained at `blJunta`.
+ */
 const VARYINGS = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
 /** Returns a copy of a material that reads colour, roughness, metalness and emissive light from the vertices. */
 function vertexMaterial(source: MeshStandardMaterial): Material {
-  const { whole: staysWhole } = source.userData;
+  const { neverSeeThrough } = source.userData;
   const material = source.clone();
   material.setValues({
     name: 'bl',
@@ -110,18 +113,22 @@ function vertexMaterial(source: MeshStandardMaterial): Material {
       shader.fragmentShader = patchShader(shader.fragmentShader, shaderLine, replacement);
     }
     shader.fragmentShader = VARYINGS + shader.fragmentShader;
-    // tall models are cut open where they hide the player; creatures that attack at night stay whole, however tall
-    if (staysWhole) addMoonEdge(shader);
+    // tall models become see-through where they hide the player, except creatures that attack at night. A negative
+    // roughness (vBlMat.x) marks models that are too small to hide anybody.
+    if (neverSeeThrough) addRimLight(shader);
     else {
       revealPlayers(shader, 'vBlMat.x >= 0.0 && isTall(vViewPosition)');
       addFrost(shader);
     }
   };
-  material.customProgramCacheKey = () => (staysWhole ? 'bl whole' : 'bl');
+  material.customProgramCacheKey = () => (neverSeeThrough ? 'bl whole' : 'bl');
   return material;
 }
 
-/** Covers hedges and flower beds with frost in winter, like the trees. */
+/**
+ * Covers hedges and flower beds with frost in winter, like the trees. A negative metalness (vBlMat.y) marks plants;
+ * `frosted` is the amount of frost.
+ */
 function addFrost(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.frosted = frostAmount;
   const fragmentShader = patchShader(
@@ -133,8 +140,8 @@ function addFrost(shader: WebGLProgramParametersWithUniforms) {
 }
 
 /** Adds a pale moonlit edge where the surface turns away from the camera and faces up. */
-function addMoonEdge(shader: WebGLProgramParametersWithUniforms) {
-  shader.uniforms.moonEdge = moonEdgeColour;
+function addRimLight(shader: WebGLProgramParametersWithUniforms) {
+  shader.uniforms.moonEdge = rimLightColour;
   const fragmentShader = patchShader(
     shader.fragmentShader,
     '#include <emissivemap_fragment>',
@@ -149,22 +156,22 @@ totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);
 
 /** What is known about a material that can change its colour after its model was merged. */
 interface ChangeableMaterial {
-  /** copy of the material from when its colours were written into the vertices */
-  original: MeshStandardMaterial;
+  /** copy of the material from when its colours were baked into the vertices */
+  bakedMaterial: MeshStandardMaterial;
   /** the shared materials, which draw it as long as it looks like that copy */
   materials: MergedMaterials;
 }
 const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
 
 /** Remembers the present state of a material that may change later. `source` is the one from which it was copied. */
-export function rememberMaterial(material: Material, source?: Material): void {
+export function registerChangeableMaterial(material: Material, source?: Material): void {
   const knownState = source && changeableMaterials.get(source);
   const sharedMaterial = knownState ? null : blMaterial(material);
   const materials = sharedMaterial && materialsByMeshMaterial.get(sharedMaterial);
   if (knownState) changeableMaterials.set(material, knownState);
   else if (materials)
     changeableMaterials.set(material, {
-      original: (material as MeshStandardMaterial).clone(),
+      bakedMaterial: (material as MeshStandardMaterial).clone(),
       materials,
     });
 }
@@ -172,7 +179,7 @@ export function rememberMaterial(material: Material, source?: Material): void {
 /** Returns the materials for drawing a merged mesh: the shared ones, unless its own material has changed since. */
 export function drawingMaterials(material: Material): MergedMaterials {
   const changeable = changeableMaterials.get(material);
-  if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.original))
+  if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.bakedMaterial))
     return changeable.materials;
   let materials = materialsByMeshMaterial.get(material);
   if (!materials) {
@@ -182,7 +189,7 @@ export function drawingMaterials(material: Material): MergedMaterials {
   return materials;
 }
 
-/** True if a mesh with this material may need other materials later. */
+/** True if this material can change its colour after its model was merged. Then other materials draw its mesh. */
 export const canChange = (material: Material): boolean => changeableMaterials.has(material);
 
 const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMaterial) =>
@@ -195,8 +202,8 @@ const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMateri
 /** A merged geometry whose vertices have the new colour of a material that has changed. */
 interface RepaintedGeometry {
   geometry: BufferGeometry;
-  /** copy of the material with that colour */
-  original: MeshStandardMaterial;
+  /** copy of the material with the colour that is baked into the vertices */
+  bakedMaterial: MeshStandardMaterial;
 }
 /** For each geometry: all its repainted versions, by colour and emissive light. All versions share one map. */
 const repaintedGeometries = new WeakMap<BufferGeometry, Map<string, RepaintedGeometry>>();
@@ -210,21 +217,21 @@ export function repaint(root: Object3D, material: MeshStandardMaterial): void {
   // vertices don't store opacity
   if (
     !changeable ||
-    material.opacity !== changeable.original.opacity ||
-    isUnchanged(material, changeable.original)
+    material.opacity !== changeable.bakedMaterial.opacity ||
+    isUnchanged(material, changeable.bakedMaterial)
   )
     return;
-  let { original } = changeable;
+  let { bakedMaterial } = changeable;
   const key = keyOf(material);
   root.traverse((node) => {
     if (!(node instanceof Mesh) || node.material !== material) return;
-    const versions = repaintedGeometriesOf(node.geometry, changeable.original);
+    const versions = repaintedGeometriesOf(node.geometry, changeable.bakedMaterial);
     const repainted = versions.get(key) ?? repaintGeometry(versions, node.geometry, material);
     versions.set(key, repainted);
     node.geometry = repainted.geometry;
-    original = repainted.original;
+    bakedMaterial = repainted.bakedMaterial;
   });
-  changeableMaterials.set(material, { original, materials: changeable.materials });
+  changeableMaterials.set(material, { bakedMaterial, materials: changeable.materials });
 }
 
 const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>
@@ -232,11 +239,11 @@ const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>
 
 function repaintedGeometriesOf(
   geometry: BufferGeometry,
-  original: MeshStandardMaterial,
+  bakedMaterial: MeshStandardMaterial,
 ): Map<string, RepaintedGeometry> {
   let versions = repaintedGeometries.get(geometry);
   if (!versions) {
-    versions = new Map([[keyOf(original), { geometry, original }]]);
+    versions = new Map([[keyOf(bakedMaterial), { geometry, bakedMaterial }]]);
     repaintedGeometries.set(geometry, versions);
   }
   return versions;
@@ -260,5 +267,5 @@ function repaintGeometry(
     );
   }
   repaintedGeometries.set(geometry, versions);
-  return { geometry, original: material.clone() };
+  return { geometry, bakedMaterial: material.clone() };
 }

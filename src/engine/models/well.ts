@@ -109,8 +109,8 @@ export const buildWell = (roofColor: number) =>
       // three rows of shingles, each overlapping the next
       for (let row = 0; row < 3; row++) {
         const x = side * (0.31 * row - 0.3);
-        const lath = add(halfRoof, gBox(0.34, 0.04, 2.19), roofMaterial, x, 0.05, 0, false);
-        lath.rotation.z = side * 0.1;
+        const shingles = add(halfRoof, gBox(0.34, 0.04, 2.19), roofMaterial, x, 0.05, 0, false);
+        shingles.rotation.z = side * 0.1;
       }
     }
     const ridge = add(group, gCyl(0.055, 0.055, 2.3, 10), darkWood, 0, 2.97, 0, false);

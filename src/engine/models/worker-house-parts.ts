@@ -46,7 +46,7 @@ export type WorkerHouseMaterials = ReturnType<typeof workerHouseMaterials>;
 const blossomMaterials = once(() => [0xf06a8a, 0xf5d04a, 0xffffff, 0xf08a3a].map((c) => stdMat(c)));
 
 /** Adds a window that faces +z, centred at (x, y, z), with shutters and, if wanted, a box of flowers. */
-export function addWorkerWindow(
+export function addWindowWithShutters(
   group: Object3D,
   materials: WorkerHouseMaterials,
   x: number,
@@ -84,7 +84,7 @@ export function addWorkerWindow(
 }
 
 /** Adds a small lantern to a wall that faces +z. It glows day and night. */
-export function addWorkerLantern(
+export function addWallLantern(
   group: Object3D,
   materials: WorkerHouseMaterials,
   x: number,

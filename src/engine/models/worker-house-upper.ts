@@ -3,8 +3,8 @@ import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { mats } from './palette';
 import {
-  addWorkerLantern,
-  addWorkerWindow,
+  addWallLantern,
+  addWindowWithShutters,
   HOUSE_DEPTH,
   HOUSE_FRONT_Z,
   HOUSE_MIDDLE_Z,
@@ -35,7 +35,7 @@ export function workerHouseUpper(
 
   const windowX = width / 2 - 0.78;
   for (const x of [-windowX, windowX])
-    addWorkerWindow(group, materials, x, y, HOUSE_FRONT_Z + 0.02, level >= 5);
+    addWindowWithShutters(group, materials, x, y, HOUSE_FRONT_Z + 0.02, level >= 5);
   add(
     group,
     gBox(0.12, upperHeight, 0.06),
@@ -65,7 +65,7 @@ export function workerHouseUpper(
   if (level >= 6) {
     addBellTower(group, materials, lowerHeight + upperHeight);
     for (const x of [-1, 1])
-      addWorkerLantern(group, materials, x * (width / 2 - 0.3), lowerHeight + 1.1, HOUSE_FRONT_Z);
+      addWallLantern(group, materials, x * (width / 2 - 0.3), lowerHeight + 1.1, HOUSE_FRONT_Z);
   }
 }
 

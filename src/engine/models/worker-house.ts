@@ -6,8 +6,8 @@ import { mats } from './palette';
 import { addBarrel } from './props';
 import { prismRoof, tileGable } from './roofs';
 import {
-  addWorkerLantern,
-  addWorkerWindow,
+  addWallLantern,
+  addWindowWithShutters,
   HOUSE_DEPTH,
   HOUSE_FRONT_Z,
   HOUSE_MIDDLE_Z,
@@ -41,8 +41,8 @@ export const buildWorkerHouse = (level: number) =>
     addDoor(group, materials);
     // on the narrow houses the windows stand further out, clear of the door
     const windowX = Math.max(width / 2 - 0.78, 0.97);
-    addWorkerWindow(group, materials, windowX, 0.6 * lowerHeight, HOUSE_FRONT_Z + 0.02, true);
-    addWorkerWindow(
+    addWindowWithShutters(group, materials, windowX, 0.6 * lowerHeight, HOUSE_FRONT_Z + 0.02, true);
+    addWindowWithShutters(
       group,
       materials,
       -windowX,
@@ -248,7 +248,7 @@ function addDoor(group: Group, materials: WorkerHouseMaterials): void {
   for (const x of [-0.72, 0.72])
     add(group, gBox(0.1, 1.8, 0.1), materials.beam, x, 0.9, HOUSE_FRONT_Z + 0.72);
   // the lantern hangs on the porch's post, clear of the shutters
-  addWorkerLantern(group, materials, -0.72, 1.45, HOUSE_FRONT_Z + 0.76);
+  addWallLantern(group, materials, -0.72, 1.45, HOUSE_FRONT_Z + 0.76);
 }
 
 /** Adds the sign on the porch, with one star for each level. */

@@ -25,7 +25,7 @@ export const WORKER_LOOKS: readonly Partial<Look>[] = [
 
 export interface WorkerRig extends FarmerRig {
   wateringCan: Group;
-  /** what the arms can carry; at most one is shown */
+  /** what the arms can carry: wood, stone, fish or meat; at most one is shown */
   carriedLoad: { group: Group; items: Record<'madeira' | 'pedra' | 'peixe' | 'carne', Group> };
 }
 
@@ -61,7 +61,7 @@ function buildWorkerPieces(look: Partial<Look>): WorkerRig {
   wateringCan.position.set(0, -0.52, 0.05);
   wateringCan.visible = false;
 
-  // tools hang from a grip of their own, because other things in the hand hang from `hand`
+  // tools hang from a grip of their own: other modules turn `hand` with what they put into it
   const grip = new Group();
   grip.position.copy(rig.hand.position);
   rig.armR.add(wateringCan, grip);

@@ -8,9 +8,9 @@ import { $, restartAnim } from '../core/page';
  * is a column, so boxes never overlap. Boxes must not set their own position or z-index.
  */
 const MESSAGE_AREAS = {
-  /** below the top row */
+  /** at the top of the screen, below the first row of the HUD */
   saysTop: [
-    'visBar',
+    'visBar', // on a visit to another player's farm
     'hudLines',
     'quest',
     'tutorial',
@@ -18,12 +18,15 @@ const MESSAGE_AREAS = {
     'banner',
     'nivelUp',
     'missaoDone',
-    'alertaPill',
+    'alertaPill', // alarm of the watchtower
     'toast',
-    'cdAviso',
-    'chPrev',
+    'cdAviso', // newly found item
+    'chPrev', // new chat message
   ],
-  /** above the tools */
+  /**
+   * at the bottom of the screen; the last box is the hotbar with the tools. `zzBox` is about going to bed, `lotCard`
+   * warns of an overcrowded animal house, `adCard` offers a video, `falaAnswers` has the answers in a conversation.
+   */
   saysLow: ['toast', 'zzBox', 'fishPull', 'lotCard', 'adCard', 'falaAnswers', 'hotbar'],
 } as const;
 
@@ -87,7 +90,10 @@ export function hideMessage(box: HTMLElement): void {
 
 export const isMessageShown = (box: HTMLElement) => shownBoxes.has(box);
 
-/** Ids of boxes that other messages don't wait for: they can be read at the same time. */
+/**
+ * Ids of boxes that other messages don't wait for, because they can be read at the same time: short messages, the
+ * watchtower's alarm, newly found items and new chat messages.
+ */
 const NON_BLOCKING_BOXES = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
 
 /**

@@ -19,7 +19,7 @@ export const audio = {
   isInBackground: false,
 };
 
-/** Resumes the sound after a pause or a phone call. Does nothing while the game is paused. */
+/** Resumes the sound after an interruption, such as a phone call. Does nothing while the game is in the background. */
 export function resumeAudio(): void {
   const { ctx, isInBackground } = audio;
   if (ctx && !isInBackground && ctx.state !== 'running') ctx.resume().catch(() => {});
@@ -28,7 +28,7 @@ export function resumeAudio(): void {
 /** Compressor settings for sounds close to the player: fast enough for strokes of the hoe in quick succession. */
 const NEARBY_COMPRESSOR = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, release: 0.1 };
 
-/** Builds the audio graph. */
+/** Connects the nodes that all sounds run through, and makes the white noise. Returns them as fields for `audio`. */
 export function buildAudioGraph(ctx: BaseAudioContext) {
   const addGain = (output: AudioNode, value: number) => {
     const node = new GainNode(ctx, { gain: value });

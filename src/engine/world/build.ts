@@ -43,11 +43,11 @@ const pendingBuilds: (() => void)[] = [];
 
 /**
  * Registers a function that adds something to the farm's world. It runs when the world is built, or soon after if the
- * world exists already. If `build` itself calls `addToWorld`, those functions run right after it.
+ * world exists already. If `build` itself calls `queueBuild`, those functions run right after it.
  */
-export const addToWorld = (build: () => void) => void pendingBuilds.push(build);
+export const queueBuild = (build: () => void) => void pendingBuilds.push(build);
 
-/** Runs the next function of `addToWorld`; returns false if there is none. If it fails, the error is only logged. */
+/** Runs the next function of `queueBuild`; returns false if there is none. If it fails, the error is only logged. */
 export function buildNextPart(): boolean {
   const [buildPart, ...laterBuilds] = pendingBuilds.splice(0);
   if (!buildPart) return false;

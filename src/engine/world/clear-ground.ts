@@ -6,12 +6,12 @@ import { flushTrees, setTreeVisual, trees } from './trees';
 export function clearGround(shouldClear: (position: Pos, isRock: boolean) => boolean): void {
   for (const tree of trees) {
     if (!shouldClear(tree, false)) continue;
-    tree.isCleared = true;
+    tree.isRemovedForGood = true;
     setTreeVisual(tree);
   }
   for (const rock of rocks) {
     if (!shouldClear(rock, true)) continue;
-    rock.isCleared = true;
+    rock.isRemovedForGood = true;
     setRockVisual(rock);
   }
   flushTrees();

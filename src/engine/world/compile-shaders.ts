@@ -12,8 +12,8 @@ import { drawingMaterials } from '../models/vertex-material';
 import { browserSupport } from './geometry-sets';
 
 /**
- * Models aren't drawn by their own meshes, but many together (groups.ts). Returns the kinds of mesh that may draw a
- * model's mesh: a batched one, and in browsers without multi-draw also an instanced one.
+ * Returns sample meshes, only for compiling the shaders that a model's mesh will need. It won't be drawn by itself, but
+ * together with others (see groups.ts): in a batched mesh, or in browsers without multi-draw also in an instanced one.
  */
 function drawingMeshesFor({ geometry, material }: Mesh): Mesh[] {
   const { batchedMaterial, instancedMaterial } = drawingMaterials(material as Material);
@@ -75,9 +75,9 @@ export async function compileFarmShaders(): Promise<void> {
   compiledObjects.traverseVisible = () => {};
   compiledObjects.traverse = (visit) =>
     scene.traverseVisible((object) => object.layers.mask && visit(object));
-  const noGeometry = null as never; // a scene has no geometry
+  const none = null as never; // a scene has no geometry, material or group of its own
   // sorts the models into the groups that will draw them
-  scene.onBeforeRender(renderer, scene, camera, noGeometry, noGeometry, noGeometry);
+  scene.onBeforeRender(renderer, scene, camera, none, none, none);
   // not every browser can tell when shaders are compiled
   const canReportCompletion = renderer.extensions.has('KHR_parallel_shader_compile');
   let compilation: unknown;
@@ -86,12 +86,15 @@ export async function compileFarmShaders(): Promise<void> {
       ? renderer.compileAsync(compiledObjects, camera, scene)
       : renderer.compile(compiledObjects, camera, scene);
   } finally {
-    scene.onAfterRender(renderer, scene, camera, noGeometry, noGeometry, noGeometry);
+    scene.onAfterRender(renderer, scene, camera, none, none, none);
   }
   await Promise.race([compilation, new Promise((done) => setTimeout(done, COMPILE_TIMEOUT))]);
 }
 
-/** Seconds before each shader program is completed, in browsers that compile in the background and in all others. */
+/**
+ * Pause in seconds before `finishPrograms` makes the next shader program ready for use, in browsers that compile in the
+ * background and in all others.
+ */
 const COMPLETION_DELAY = { parallel: 0.05, blocking: 0.3 };
 
 /** A method of shader programs that is missing in the types of three.js. */
@@ -100,8 +103,8 @@ type ShaderPrograms = (NonNullable<WebGLRenderer['info']['programs']>[number] & 
 })[];
 
 /**
- * Completes shader programs one at a time. Many browsers compile a program only when it is first used. The delay for a
- * single program goes unnoticed.
+ * Makes shader programs ready for use, one at a time. Many browsers compile a program only when it is first used. The
+ * delay for a single program goes unnoticed.
  */
 function finishPrograms(programs: ShaderPrograms, done?: () => void): void {
   const [nextProgram, ...laterPrograms] = programs;

@@ -2,8 +2,8 @@
 export type Season = 0 | 1 | 2 | 3;
 
 /**
- * A crop: how it grows, and what its harvest and its seeds cost. Modules declare the other fields that they need, such
- * as `feed`, where they use them; the values are in the crop's row below.
+ * A crop: how it grows, and what its harvest and its seeds cost. Other modules add the fields that they need, such as
+ * `coop`, to this interface with `declare module`. The values of all fields are in the crop's row below.
  */
 export interface CropDef {
   name: string;
@@ -138,7 +138,10 @@ const cropRows = {
   },
 } satisfies Record<string, CropDef>;
 
-/** All kinds of crops. A module that adds one declares it here: `interface CropKinds { quiabo: CropDef }`. */
+/**
+ * All kinds of crops. Another module can add one: it extends this interface with `declare module`, by
+ * `interface CropKinds { quiabo: CropDef }`.
+ */
 export interface CropKinds extends Record<keyof typeof cropRows, CropDef> {}
 
 /** The key of a crop, also in saved games. Data about a crop belongs in its row, not in a table with these keys. */

@@ -1,7 +1,7 @@
 import { type BufferGeometry, type Camera, Frustum, Matrix4, type Plane, Vector4 } from 'three';
 import type { Pos } from '../core/points';
 import { SUN_OFF, scene } from '../core/stage';
-import { drawInst, instancedMeshes } from './instances';
+import { fillInst, instancedMeshes } from './instances';
 
 /** The area that a camera sees, with a margin around it. It stays valid until the camera has moved by that margin. */
 export interface VisibleArea {
@@ -109,12 +109,18 @@ export function boundingSphereOf(
   return sphere;
 }
 
-/** The camera's view, for instanced plants and rocks. Its margin is wide, because checking is slower than drawing. */
+/**
+ * The camera's view, for instanced plants and rocks. With a wide margin, they rarely have to be checked again; that
+ * takes longer than drawing some that are just out of view.
+ */
 const visibleAreaForPlants = makeVisibleArea(3);
 const isPlantInSight = (sphere: Vector4) => canSee(visibleAreaForPlants, sphere, false);
 const isPlantOrShadowInSight = (sphere: Vector4) => canSee(visibleAreaForPlants, sphere, true);
 
-/** The camera's view, for animals and people. Its margin is small: animating them takes longer than checking them. */
+/**
+ * The camera's view, for animals and people. Its margin is small: checking them takes less time than animating some
+ * that are out of view.
+ */
 const visibleAreaForWalkers = makeVisibleArea(1);
 const walkerSphere = new Vector4();
 
@@ -132,7 +138,7 @@ export function cullInstances(camera: Camera): void {
   const hasViewChanged = updateVisibleArea(visibleAreaForPlants, camera);
   for (const instances of instancedMeshes) {
     if (instances.parent !== scene || (!hasViewChanged && instances.data.isCulled)) continue;
-    drawInst(instances, instances.castShadow ? isPlantOrShadowInSight : isPlantInSight);
+    fillInst(instances, instances.castShadow ? isPlantOrShadowInSight : isPlantInSight);
     instances.data.isCulled = true;
   }
 }

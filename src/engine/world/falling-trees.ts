@@ -36,7 +36,7 @@ export function startFall(tree: Tree, from: Pos): void {
     ...crownIndices.map((partIndex) => [isPine ? TI.tiers : TI.crowns, partIndex] as const),
   ]) {
     const { matrices, colors } = mesh.data;
-    // uses the tree's own material, so that the leaves look the same and still don't hide the player
+    // uses the material of standing trees: its leaves look the same, and have a hole where they would hide a player
     const part = new InstancedMesh(mesh.geometry, mesh.material, 1);
     part.setMatrixAt(0, matrix.fromArray(matrices.array, index * 16));
     part.setColorAt(0, tint.fromArray(colors.array, index * 3));

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../core/hook';
-import { lenientList } from '../core/schemas';
+import { listSkippingInvalid } from '../core/schemas';
 import { section } from '../core/section';
 import { gBox } from '../core/shapes';
 import { fenceObs } from './colliders';
@@ -99,7 +99,7 @@ function buildPlainFence(parts: FencePart[]) {
 
 /** Saves which land the farm owns. Loading this section also builds the fence. */
 export const ownedSection = section({
-  read: lenientList(v.picklist(['0,0', ...SALE])),
+  read: listSkippingInvalid(v.picklist(['0,0', ...SALE])),
   write: () => [...owned],
   load: (saved = []) => {
     owned.clear();

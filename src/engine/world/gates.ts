@@ -46,8 +46,11 @@ const CORNER_TURN_DISTANCE = 1;
 /** Distance in metres at which a walker has reached a turning point. */
 const REACHED_DISTANCE = 0.05;
 
-/** Finds an opening within `maxDistance` of a position along a side of the land. Returns its position, or null. */
-function findOpening(
+/**
+ * Returns the position of the opening within `maxDistance` of a position, or null. Both positions are in metres along a
+ * side of the land, from the middle of that side's gate.
+ */
+function findOpeningPosition(
   sideGate: Gate,
   position: number,
   maxDistance: number,
@@ -83,11 +86,19 @@ function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Op
         startSideways +
         ((goalSideways - startSideways) * startOutwards) / (startOutwards - goalOutwards);
       if (Math.abs(crossingPoint) > HALF_SIDE + POST_MARGIN) continue;
-      if (isSlanted || findOpening(sideGate, crossingPoint, PASSABLE_OFFSET, openings) === null)
+      if (
+        isSlanted ||
+        findOpeningPosition(sideGate, crossingPoint, PASSABLE_OFFSET, openings) === null
+      )
         return false;
     } else if (isSlanted) {
-      // between two posts, a walker has to go straight on first
-      const middle = findOpening(sideGate, startSideways, HALF_OPENING_SIZE.sideways, openings);
+      // a walker between the two posts of an opening can't go further to the side: the post is in the way
+      const middle = findOpeningPosition(
+        sideGate,
+        startSideways,
+        HALF_OPENING_SIZE.sideways,
+        openings,
+      );
       if (middle !== null && Math.abs(goalSideways - middle) > Math.abs(startSideways - middle))
         return false;
     }
@@ -108,7 +119,7 @@ interface PathPlan {
   turningPoints: Pos[];
   /** length of the shortest path between each two turning points, in metres */
   distances: number[][];
-  /** distance in metres from each turning point to the last goal; Infinity if the fence is in between */
+  /** distance in metres from each turning point to the goal of the latest search; Infinity if a fence is in between */
   goalDistances: number[];
 }
 const emptyPlan = (): PathPlan => ({
@@ -174,7 +185,8 @@ function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
   });
 }
 
-const nextPoint = { x: 0, z: 0, distanceLeft: 0 };
+/** What `navTarget` returns: at first the goal itself, then the next point on the way there. */
+const target = { x: 0, z: 0, distanceLeft: 0 };
 
 /**
  * Pathfinding around the farm's fence: returns the next point on the shortest path to a goal, which may lead through an
@@ -186,19 +198,19 @@ export function navTarget(
   goalX: number,
   goalZ: number,
   isHaunt = false,
-): Readonly<typeof nextPoint> {
-  nextPoint.x = goalX;
-  nextPoint.z = goalZ;
-  nextPoint.distanceLeft = distanceBetween(pos, nextPoint);
+): Readonly<typeof target> {
+  target.x = goalX;
+  target.z = goalZ;
+  target.distanceLeft = distanceBetween(pos, target);
   const openings = isHaunt ? fenceWays() : gates;
-  if (isWayClear(pos, nextPoint, openings)) return nextPoint;
+  if (isWayClear(pos, target, openings)) return target;
   const plan = isHaunt ? pathPlans.haunts : pathPlans.others;
   updatePlan(plan, openings);
   const { turningPoints, distances, goalDistances } = plan;
   for (let j = 0; j < turningPoints.length; j++) {
     const turningPoint = turningPoints[j] as Pos;
-    goalDistances[j] = isWayClear(turningPoint, nextPoint, openings)
-      ? distanceBetween(turningPoint, nextPoint)
+    goalDistances[j] = isWayClear(turningPoint, target, openings)
+      ? distanceBetween(turningPoint, target)
       : Infinity;
   }
   let shortest = Infinity;
@@ -209,7 +221,7 @@ export function navTarget(
     // skips points that the walker has reached, that can't shorten the path, or that are behind the fence
     if (
       distance < REACHED_DISTANCE ||
-      distance + distanceBetween(turningPoint, nextPoint) >= shortest ||
+      distance + distanceBetween(turningPoint, target) >= shortest ||
       !isWayClear(pos, turningPoint, openings)
     )
       continue;
@@ -221,6 +233,6 @@ export function navTarget(
       firstTurn = turningPoint;
     }
   }
-  if (firstTurn) setFields(nextPoint, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortest });
-  return nextPoint;
+  if (firstTurn) setFields(target, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortest });
+  return target;
 }

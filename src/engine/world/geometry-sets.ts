@@ -204,7 +204,10 @@ function canInstance({ materials, geometrySets }: DrawGroup): boolean {
   );
 }
 
-/** Chooses how to draw a geometry set. `updateGroup` decides whether a batch is worth it for the whole group. */
+/**
+ * Chooses how to draw a geometry set: `many` as instances, `few` in a batch, `alone` mesh by mesh. `updateGroup`
+ * decides whether a batch is worth it for the whole group.
+ */
 function chooseDrawMode({ meshes, geometry, hasFailed }: GeometrySet): GeometrySet['drawMode'] {
   if (hasFailed) return 'alone';
   if (

@@ -1,7 +1,7 @@
 import { BufferAttribute, BufferGeometry } from 'three';
 import type { Pos } from '../core/points';
 import { sharedGeometry } from '../core/shapes';
-import { coverInst, finishInst, type Instances, makeInst, setInst, showInst } from './instances';
+import { coverInst, finishInst, type Instances, limitInst, makeInst, setInst } from './instances';
 import type { Rect } from './land';
 import { inPond } from './pond';
 import { PATHS, pathDist } from './roads';
@@ -120,13 +120,13 @@ function makePlants(geometry: BufferGeometry, color: number, count: number): Ins
 const meadowPlants: Instances[] = [];
 
 /** Hides grass and flowers in a rectangle, or shows them again. */
-export function coverMeadow(area: Rect, isCovered: boolean): void {
-  for (const plants of meadowPlants) coverInst(plants, area, isCovered);
+export function setGrassHidden(area: Rect, isHidden: boolean): void {
+  for (const plants of meadowPlants) coverInst(plants, area, isHidden);
 }
 
 /** Hides or shows grass and flowers on one square of the crop grid. */
-export const coverSquare = ({ x, z }: Pos, isCovered: boolean) =>
-  coverMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, isCovered);
+export const setSquareGrassHidden = ({ x, z }: Pos, isHidden: boolean) =>
+  setGrassHidden({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, isHidden);
 
 /** Builds the grass: less on the land of a new farm, and none on the road, on the beach and in the pond. */
 export function buildGrass(random: () => number): Instances {
@@ -160,7 +160,7 @@ export function buildGrass(random: () => number): Instances {
       rotationZ,
     );
   }
-  showInst(grass, tuftCount);
+  limitInst(grass, tuftCount);
   meadowPlants.push(grass);
   return grass;
 }

@@ -5,8 +5,8 @@ import { setFields } from '../core/set';
 import { fog, scene } from '../core/stage';
 import { grainTexture } from './noise-texture';
 import { GRASSLESS_CIRCLES, PATHS } from './roads';
-import { heightAt, offshore, seaK } from './sea';
-import { paintSurface } from './surface-shader';
+import { distanceOffshore, heightAt, seaK } from './sea';
+import { setSurfaceShader } from './surface-shader';
 
 /** Number of grid cells along each side of the ground. */
 const CELLS_PER_SIDE = 96;
@@ -78,7 +78,7 @@ function makeGroundGeometry(): BufferGeometry {
       position.setXYZ(index, x, heightAt(x, z), z);
       blend.copy(GRASS).lerp(DARK_GRASS, noise2(0.09 * x, 0.09 * z) * 0.9);
       color.setXYZ(index, blend.r, blend.g, blend.b);
-      shore.setXY(index, offshore(x, z), seaK(x, z));
+      shore.setXY(index, distanceOffshore(x, z), seaK(x, z));
       index++;
     }
   }
@@ -101,7 +101,11 @@ function triangleIndices(): Uint16Array {
   return indices;
 }
 
-/** Shader code that paints the dirt road and the beach, in more detail than the ground's cells have. */
+/**
+ * Shader code that paints the meadow, the dirt road and the beach, in more detail than the ground's cells have. `vSpot`
+ * is the position on the ground in metres. `vShore` contains the distance from the waterline out to sea in metres (x),
+ * and whether the place is in the sea's sector, from 0 to 1 (y).
+ */
 const GROUND_SHADER = `
 uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
@@ -110,12 +114,13 @@ uniform float wet, bloom, open;
 uniform vec3 trodden[${GRASSLESS_CIRCLES.length}];
 
 vec3 groundPaint(vec3 grass, vec3 season) {
+  // noise around 0: near for fine grains, cloud for soft patches of several metres
   vec4 fine = texture2D(grain, vSpot / 5.0);
   vec3 near = fine.rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
   // makes borders irregular, with blades of grass in them
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
-  // broad patches of dry grass, which the season's colour changes more than lush grass
+  // broad patches of dry grass, which the season's colour (turned) changes more than lush grass
   float patches = texture2D(grain, vSpot / 53.0 + 0.3).b - 0.5 + cloud * 0.35;
   float dry = smoothstep(-0.12, 0.26, patches);
   vec3 turned = pow(season, vec3(1.0 + 0.9 * dry));
@@ -167,7 +172,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
 export function buildGround(): MeshLambertMaterial {
   // the ground fills most of the view, and soil doesn't shine: the cheapest lighting is enough
   const material = new MeshLambertMaterial({ vertexColors: true });
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: {
       grain: { value: grainTexture() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },

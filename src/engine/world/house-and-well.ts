@@ -7,7 +7,7 @@ import { setFields } from '../core/set';
 import type { BoxCollider, CircleCollider } from './colliders';
 import { frontPt, HOUSE, houseSize, type Placement, START, WELL } from './landmarks';
 import { doorCircle, wellCircle } from './roads';
-import { spotOf } from './spots';
+import { findSpot } from './spots';
 
 /** The farm house in the world. The model of its present level is a child of the group. */
 export const farmHouse = {
@@ -37,9 +37,9 @@ export const moveHouse = hook((x: number, z: number, quarterTurns = 0): void => 
   const halfZ = (quarterTurns % 2 ? width : depth) / 2 - 0.1;
   const rect = { x0: x - halfX, x1: x + halfX, z0: z - halfZ, z1: z + halfZ };
   setFields(farmHouse.obs, rect);
-  const doorSpot = spotOf('casa');
+  const doorSpot = findSpot('casa');
   if (doorSpot) setFields(doorSpot, frontPt(x, z, quarterTurns, depth / 2 + 0.5));
-  const houseSpot = spotOf('casainfo');
+  const houseSpot = findSpot('casainfo');
   if (houseSpot) setFields(houseSpot, { x, z, rect });
 });
 
@@ -50,7 +50,7 @@ export const moveWell = hook((x: number, z: number, quarterTurns = 0): void => {
   well.group.position.set(x, 0, z);
   well.group.rotation.y = (quarterTurns * Math.PI) / 2;
   setFields(well.obs, { x, z });
-  const spot = spotOf('poco');
+  const spot = findSpot('poco');
   if (spot) setFields(spot, { x, z });
 });
 

@@ -131,17 +131,17 @@ export function coverInst(
 /** Shows what `setInst` has changed. */
 export function finishInst(instances: Instances): void {
   instances.data.isCulled = false;
-  drawInst(instances, () => true);
+  fillInst(instances, () => true);
 }
 
 /** Shows only the first instances, up to the limit. */
-export function showInst(instances: Instances, limit: number): void {
+export function limitInst(instances: Instances, limit: number): void {
   instances.data.drawLimit = limit;
   finishInst(instances);
 }
 
 /** Fills the mesh with the instances that aren't hidden and whose bounding sphere is visible. */
-export function drawInst(instances: Instances, isVisible: (sphere: Vector4) => boolean): void {
+export function fillInst(instances: Instances, isVisible: (sphere: Vector4) => boolean): void {
   const { instanceMatrix, instanceColor } = instances;
   const { drawLimit, matrices, colors, boundingSpheres, coverCounts } = instances.data;
   instances.count = 0;

@@ -25,7 +25,10 @@ export const LAND_NAMES: Record<string, string> = {
   '-1,-1': 'Terreno noroeste',
 };
 
-/** Level and price of the first piece of land that is bought, of the second, and so on, whichever cell it is. */
+/**
+ * For the first piece of land that is bought, for the second, and so on, whichever cell it is: the level that the
+ * player needs, and the price in coins.
+ */
 export const LAND_TIERS = [
   { level: 11, price: 10000 },
   { level: 16, price: 18000 },

@@ -30,6 +30,7 @@ uniform vec4 seenThrough[${MAX_REVEALED_PLAYERS}];
 
 /** True if a leaf is between the camera and a player. Towards the rim of the hole, this is true for fewer pixels. */
 bool inTheWay(vec3 leaf) {
+  // share: distance from the camera to the leaf, as a share of the distance to the player
   float grain = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584))));
   for (int i = 0; i < ${MAX_REVEALED_PLAYERS}; i++) {
     if (seenThrough[i].w <= 0.0) return false;

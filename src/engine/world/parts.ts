@@ -28,7 +28,7 @@ interface Part {
   /** true for a merged mesh that is at its parent's position now */
   isAtParent: boolean;
   /** true if the part draws something, but isn't a merged mesh */
-  isSeparateMesh: boolean;
+  isUnmergedMesh: boolean;
   /** the part that contains this one; null for the model itself */
   parent: Part | null;
   /** index among the parent's children */
@@ -58,15 +58,16 @@ export interface Model {
   /** all parts that are merged meshes, with their data for grouping */
   mergedMeshes: { part: Part; groupedMesh: GroupedMesh }[];
   /** true if one of its parts draws something, but isn't a merged mesh */
-  hasSeparateMeshes: boolean;
+  hasUnmergedMeshes: boolean;
   /** when the model was last in its scene and visible */
-  lastFrame: number;
+  lastVisibleFrame: number;
   /** distance in metres from its position to its farthest point */
   reach: number;
   /**
-   * true if the model may be in view, or has separate meshes; while this is false, no group contains any of its meshes
+   * true if some of the model may be in view; always true with unmerged meshes, as `reach` doesn't include them. While
+   * this is false, no group contains any of its meshes.
    */
-  isInView: boolean;
+  mayBeInView: boolean;
   /** true if everything within `reach` is in view */
   isFullyInView: boolean;
   /** when its parts were last checked */
@@ -74,7 +75,7 @@ export interface Model {
   /** when a part was last found changed */
   changedFrame: number;
   /** true if at least one of its merged meshes is left to the renderer */
-  hasUngroupedMeshes: boolean;
+  hasMeshesDrawnAlone: boolean;
   /** true if the renderer has drawn the model itself before */
   wasDrawn: boolean;
   /** after an error, the time in ms until which the renderer draws it without groups; otherwise 0 */
@@ -91,14 +92,14 @@ export const makeModel = (root: Object3D): Model => ({
   parts: [],
   lastTransforms: new Float64Array(),
   mergedMeshes: [],
-  hasSeparateMeshes: false,
-  lastFrame: 0,
+  hasUnmergedMeshes: false,
+  lastVisibleFrame: 0,
   reach: Infinity,
-  isInView: false,
+  mayBeInView: false,
   isFullyInView: false,
   checkedFrame: 0,
   changedFrame: 0,
-  hasUngroupedMeshes: false,
+  hasMeshesDrawnAlone: false,
   wasDrawn: false,
   retryTime: 0,
 });
@@ -125,7 +126,7 @@ export function listParts(model: Model): void {
       isMergedMesh,
       isPinned,
       isAtParent: isPinned,
-      isSeparateMesh: !isMergedMesh && type !== 'Group' && type !== 'Object3D',
+      isUnmergedMesh: !isMergedMesh && type !== 'Group' && type !== 'Object3D',
       parent,
       childIndex,
       childCount: children.length,
@@ -210,7 +211,7 @@ export const IDLE_FRAMES = 20;
 export function updateParts(model: Model, frameNumber: number, checkAll: boolean): boolean {
   const { parts, lastTransforms, checkedFrame: lastCheckedFrame } = model;
   model.checkedFrame = frameNumber;
-  if (checkAll) model.hasSeparateMeshes = false;
+  if (checkAll) model.hasUnmergedMeshes = false;
   for (let i = 0; i < parts.length; ) {
     const part = parts[i] as Part;
     const { node, parent } = part;
@@ -225,7 +226,7 @@ export function updateParts(model: Model, frameNumber: number, checkAll: boolean
       i = part.endIndex;
       continue;
     }
-    if (part.isSeparateMesh) model.hasSeparateMeshes = true;
+    if (part.isUnmergedMesh) model.hasUnmergedMeshes = true;
     const shouldCheck =
       checkAll ||
       !parent ||

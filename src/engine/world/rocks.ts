@@ -25,7 +25,7 @@ export interface Rock {
   /** index of its instance in the instanced mesh */
   instanceIndex: number;
   /** removed for good, see `clearGround` */
-  isCleared?: true;
+  isRemovedForGood?: true;
 }
 
 /** All rocks. Saved games and other players refer to a rock by its index. */
@@ -94,7 +94,7 @@ export function buildRocks(): void {
 
 /** Updates the instance that draws a rock. The change shows after `flushRocks`. */
 export function setRockVisual(rock: Rock): void {
-  if (rock.isCleared) {
+  if (rock.isRemovedForGood) {
     rock.stage = 'gone';
     rock.timer = 0;
   }

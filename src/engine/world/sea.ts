@@ -54,7 +54,7 @@ export function coastAt(x: number, z: number): number {
 }
 
 /** Distance from the waterline out to sea, in metres; negative on land, also beside the sea's sector. */
-export function offshore(x: number, z: number): number {
+export function distanceOffshore(x: number, z: number): number {
   const outwards = Math.hypot(x, z) - coastAt(x, z);
   return outwards < -1 ? outwards : (outwards + 1) * seaK(x, z) - 1;
 }
@@ -83,7 +83,7 @@ export function clampWorld(pos: Pos): void {
   const coastDistance = coastAt(pos.x, pos.z);
   const alongPier = pos.x * PIER_DIRECTION.cos + pos.z * PIER_DIRECTION.sin;
   const sideways = -pos.x * PIER_DIRECTION.sin + pos.z * PIER_DIRECTION.cos;
-  // a step over the edge of the pier leads back onto it, but a walker at the waterline isn't pulled onto the pier
+  // over the water, walkers can't step off the pier: its sides and its end hold them back
   if (
     alongPier > 61.5 &&
     alongPier < 72 &&

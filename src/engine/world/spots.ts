@@ -5,7 +5,7 @@ import type { Rect } from './land';
 export interface UsePoint {
   /** id of the spot */
   id: string;
-  /** always true: a `Spot` doesn't have this field, so it tells the two apart ("uso" means use) */
+  /** only use points have this field, so `'uso' in place` tells them from a `Spot` ("uso" is Portuguese for "use") */
   uso: true;
   x: number;
   z: number;
@@ -25,7 +25,7 @@ export interface Spot {
   id: string;
   x: number;
   z: number;
-  /** radius in metres of the circle in which the player can point at the spot or use it */
+  /** radius in metres: a click on the ground within it selects the spot, and it can be used from a step further away */
   radius: number;
   /** title that is shown at the spot */
   label: string;
@@ -48,4 +48,4 @@ export interface Spot {
 /** The farm's spots. Where two overlap, pointing selects the first one. */
 export const spots: Spot[] = [];
 
-export const spotOf = (id: string) => spots.find((spot) => spot.id === id);
+export const findSpot = (id: string) => spots.find((spot) => spot.id === id);

@@ -18,7 +18,7 @@ interface SurfaceCode {
 }
 
 /** Makes a material compute its colours with shader code. Lighting, shadows and fog stay as they are in three.js. */
-export function paintSurface(material: Material, surfaceCode: SurfaceCode): void {
+export function setSurfaceShader(material: Material, surfaceCode: SurfaceCode): void {
   const { attributes, varyings, vertexCode, functions, colorCode } = surfaceCode;
   material.onBeforeCompile = (shader) => {
     setFields(shader.uniforms, surfaceCode.uniforms);
@@ -35,6 +35,6 @@ export function paintSurface(material: Material, surfaceCode: SurfaceCode): void
     );
     shader.fragmentShader = [varyings, functions, fragmentShader].join('\n');
   };
-  // materials with the same key share one shader program
+  // three.js shares one shader program between materials with the same key, and each surface has its own `functions`
   material.customProgramCacheKey = () => functions;
 }

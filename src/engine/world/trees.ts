@@ -34,7 +34,7 @@ export interface Tree {
   /** index of its first cone or crown in the instanced mesh of all cones or crowns */
   crownIndex: number;
   /** removed for good, see `clearGround` */
-  isCleared?: true;
+  isRemovedForGood?: true;
 }
 
 /** All trees. Saved games and other players refer to a tree by its index. */
@@ -72,8 +72,8 @@ function tryAddTree(random: () => number, x: number, z: number, size: number): v
 }
 
 /**
- * Places the trees with the world's random generator. Every device must get the same ones, so house and well must be
- * where a new farm has them, and no random number may be added or left out.
+ * Places the trees with the world's random generator. Every device must get the same ones: call this before house and
+ * well are moved to their saved positions, and never add or leave out a random number.
  */
 export function genTrees(random: () => number): void {
   for (let i = 0; i < 40 && trees.length < 9; i++) {
@@ -98,7 +98,7 @@ export function genTrees(random: () => number): void {
   for (const tree of trees) {
     if (!tree.reach || Math.abs(tree.x - START.x - 4) >= 3) continue;
     if (tree.z <= START.z + 2 || tree.z >= START.z + 8) continue;
-    tree.isCleared = true;
+    tree.isRemovedForGood = true;
   }
 }
 
@@ -141,6 +141,10 @@ export function buildTrees(): void {
 /** 1 if crowns near the camera are shaded as round clumps of leaves, which costs the GPU some work; otherwise 0. */
 export const crownDetail = { value: 1 };
 
+/**
+ * Shader code that computes the clumps of leaves on a crown. `vLeaf` is the position within the crown; `vTurned` is a
+ * number that differs from crown to crown, and also changes the crown's colour.
+ */
 const CLUMPS_SHADER = `
 uniform float fineCrowns;
 uniform mat4 modelViewMatrix; // a felled crown turns
@@ -160,6 +164,7 @@ float clumpAt(vec3 leaf, out vec3 outwards) {
   return clump;
 }`;
 
+/** Shader code that shades the clumps, unless the crown is far from the camera. */
 const CROWN_SHADER = `
 if (fineCrowns > 0.0) {
   float near = smoothstep(36.0, 22.0, length(vViewPosition));
@@ -172,7 +177,10 @@ if (fineCrowns > 0.0) {
 }
 `;
 
-/** Gives each crown its own share of the season's colour: in autumn some turn yellow and some red. */
+/**
+ * Varies the season's colour from crown to crown, so that in autumn some are yellow and some red. Also shades the
+ * clumps of leaves.
+ */
 function shadeCrowns(material: MeshStandardMaterial) {
   material.onBeforeCompile = (shader) => {
     revealPlayersBehindLeaves(shader);
@@ -205,7 +213,7 @@ export function visibleSizeShare(tree: Tree): number {
 
 /** Updates the instances that draw a tree. The change shows after `flushTrees`. */
 export function setTreeVisual(tree: Tree): void {
-  if (tree.isCleared) {
+  if (tree.isRemovedForGood) {
     tree.stage = 'gone';
     tree.timer = 0;
   }

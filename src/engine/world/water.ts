@@ -11,8 +11,8 @@ import { scene } from '../core/stage';
 import { everySeconds } from '../core/steps';
 import { grainTexture } from './noise-texture';
 import { buildPier } from './pier';
-import { offshore, SEA } from './sea';
-import { paintSurface } from './surface-shader';
+import { distanceOffshore, SEA } from './sea';
+import { setSurfaceShader } from './surface-shader';
 
 /** The farm's sea. `mesh` is null until the world is built. */
 export const sea = {
@@ -30,7 +30,8 @@ const ROW_COUNT = 19;
 
 /**
  * Shader code for ripples, and for the foam of small waves on the beach. `waves` adds them to the water's colour `c`;
- * `off` is the distance from the waterline in metres, `swell` the result of `swellAt`.
+ * `off` is the distance from the waterline in metres, `swell` the result of `swellAt`. Foam is drawn along the edge of
+ * the water (`reach` is the distance from it) and along the next wave (`coming`); `breath` moves both back and forth.
  */
 export const WAVES_SHADER = `
 uniform sampler2D grain;
@@ -56,7 +57,10 @@ vec4 waves(vec4 c, vec2 spot, float off, float swell) {
   return c;
 }`;
 
-/** Shader code for the farm's sea, which looks shallow near the beach. */
+/**
+ * Shader code for the farm's sea, which looks shallow near the beach. `vSpot` is the position (x, z), `vOut` the
+ * distance from the waterline in metres; `far` is 0 in shallow water and 1 in deep water.
+ */
 const SEA_SHADER = `${WAVES_SHADER}
 vec4 waterPaint(vec4 deep) {
   float swell = swellAt(vSpot);
@@ -79,7 +83,7 @@ export function buildSea(): void {
       const x = distance * Math.cos(angle);
       const z = distance * Math.sin(angle);
       positions.push(x, WATER_LEVEL, z);
-      shoreDistances.push(offshore(x, z));
+      shoreDistances.push(distanceOffshore(x, z));
       if (column === COLUMN_COUNT - 1 || row === ROW_COUNT - 1) continue;
       const vertexIndex = COLUMN_COUNT * row + column;
       vertexIndices.push(
@@ -108,7 +112,7 @@ export function buildSea(): void {
     side: DoubleSide,
     forceSinglePass: true,
   });
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: { grain: { value: grainTexture() }, clock: clockUniform },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',

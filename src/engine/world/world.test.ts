@@ -22,7 +22,7 @@ import { buyable, cellOf, landSignSub, owned, playerLevel, rectOwned } from './l
 import { HOUSE, START } from './landmarks';
 import { rocks, setRockVisual } from './rocks';
 import { clampWorld, coastAt, heightAt, onPier, SEA } from './sea';
-import { spotOf, spots } from './spots';
+import { findSpot, spots } from './spots';
 import { flushTrees, setTreeVisual, TI, treeAt, trees } from './trees';
 import { sea, seaFrame } from './water';
 
@@ -40,7 +40,7 @@ describe('trees and rocks, which are the same on every device', () => {
     expect(trees.length).toBe(539);
     expect(trees.filter((t) => t.reach).length).toBe(302);
     expect(trees.filter((t) => t.pine).length).toBe(243);
-    expect(trees.flatMap((t, i) => (t.isCleared ? [i] : []))).toEqual([1]);
+    expect(trees.flatMap((t, i) => (t.isRemovedForGood ? [i] : []))).toEqual([1]);
     expect(trees[0]).toMatchObject({ pine: true, hp: 5, stage: 'tree' });
     expect(trees[0]?.x).toBeCloseTo(0.144, 3);
     expect(trees[0]?.z).toBeCloseTo(3.376, 3);
@@ -65,7 +65,7 @@ describe('trees and rocks, which are the same on every device', () => {
     setRockVisual(rock);
     expect([treeInView.stage, tree.stage, rock.stage]).toEqual(['gone', 'gone', 'gone']);
     expect(treeAt(tree.x, tree.z, 0.5)).toBeNull();
-    for (const one of [tree, rock]) delete one.isCleared;
+    for (const one of [tree, rock]) delete one.isRemovedForGood;
     tree.stage = 'tree';
     rock.stage = 'rock';
   });
@@ -303,14 +303,14 @@ test('grass comes back when the last building that covered it is gone', () => {
 test('house and well move with their colliders, spots and doors', () => {
   moveHouse(0, 0, 1);
   expect(START.x).toBeCloseTo(3, 9);
-  expect(spotOf('casa')?.x).toBeCloseTo(2.1, 9);
+  expect(findSpot('casa')?.x).toBeCloseTo(2.1, 9);
   expect(farmHouse.obs).toMatchObject({ x0: -1.5, x1: 1.5 });
   expect(farmHouse.obs.z1).toBeCloseTo(1.7, 9);
-  expect(spotOf('casainfo')?.rect).toMatchObject({ x0: -1.5, x1: 1.5 });
+  expect(findSpot('casainfo')?.rect).toMatchObject({ x0: -1.5, x1: 1.5 });
   moveHouse(-7, -7);
   expect(START).toEqual({ x: -7, z: -4 });
   moveWell(5, 5, 2);
-  expect(spotOf('poco')).toMatchObject({ x: 5, z: 5 });
+  expect(findSpot('poco')).toMatchObject({ x: 5, z: 5 });
   moveWell(3, -6);
 });
 

@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { scene } from '../../engine/core/stage';
-import { buildProductIcon } from '../../engine/models/animal-products';
+import { buildFloatingProduct } from '../../engine/models/animal-products';
 import type { AnimalRig } from '../../engine/models/rigs';
 import { type Building, buildings } from '../buildings';
 import { animalOf } from './kinds';
@@ -30,9 +30,9 @@ export interface Animal {
   isInView: boolean;
   /** true while the animal sleeps; the module that puts it to sleep also poses it */
   isAsleep?: boolean;
-  /** true if the animal's product can be collected; `productIcon` then floats above the animal */
+  /** true if the animal's product can be collected; `floatingProduct` then floats above the animal */
   ready: boolean;
-  productIcon: Object3D;
+  floatingProduct: Object3D;
   /** days until it is grown; 0 for an adult */
   daysUntilGrown?: number;
   /** distance to `goal` in the last frame, in metres */
@@ -62,10 +62,10 @@ export const addAnimal = hook(
       isInView: true,
       distanceLeft: Infinity,
       stuckTime: 0,
-      productIcon: buildProductIcon(def.product),
+      floatingProduct: buildFloatingProduct(def.product),
     };
-    animal.productIcon.visible = hasProduct;
-    scene.add(animal.rig.root, animal.productIcon);
+    animal.floatingProduct.visible = hasProduct;
+    scene.add(animal.rig.root, animal.floatingProduct);
     animals.push(animal);
     return animal;
   },
@@ -77,7 +77,7 @@ export const animalName = hook((animal: Animal): string => animalOf(animal.type)
 /** Removes an animal from the farm and from the scene. */
 export function removeAnimal(animal: Animal): void {
   animal.rig.root.removeFromParent();
-  animal.productIcon.removeFromParent();
+  animal.floatingProduct.removeFromParent();
   const index = animals.indexOf(animal);
   if (index >= 0) animals.splice(index, 1);
 }

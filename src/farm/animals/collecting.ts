@@ -4,10 +4,10 @@ import { fmtTime, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { deed, wholeNumber } from '../deed';
+import { deed, wholeNumberSchema } from '../deed';
 import { XP } from '../experience';
 import { feedTimeLeft } from '../feeding';
-import { defineHelp, reportHelp } from '../help';
+import { defineVisitorHelp, reportHelp } from '../help';
 import { itemName } from '../items';
 import { reward } from '../money';
 import { toast } from '../page';
@@ -23,7 +23,7 @@ const animalsOfKind = (homeId: number, kind: string) =>
  * Lets a visitor collect an animal's product for the farm's owner. `key` is "building id:kind:index", with the index in
  * `animalsOfKind`.
  */
-const collectingHelp = defineHelp('coletar', {
+const collectingHelp = defineVisitorHelp('coletar', {
   apply: (key, giveToOwner) => {
     const [homeId, kind = '', index] = key.split(':');
     const candidates = animalsOfKind(Number(homeId), kind);
@@ -68,7 +68,7 @@ export const collectAnimal = hook((animal: Animal): void => {
 const GUEST_REACH = 7;
 
 /** Collects the product of the animal with this index in `animals`. */
-export const collectAnimalAt = deed('animal', { n: wholeNumber }, ({ n: index }) => {
+export const collectAnimalAt = deed('animal', { n: wholeNumberSchema }, ({ n: index }) => {
   const animal = animals[index];
   if (animal && distanceToPlayer(animal.pos) < GUEST_REACH) collectAnimal(animal);
 });

@@ -5,7 +5,7 @@ import {
   counts,
   finiteNumber,
   integer,
-  lenientList,
+  listSkippingInvalid,
   orDefault,
   text,
 } from '../../engine/core/schemas';
@@ -17,9 +17,9 @@ import { BUILDS } from '../catalogue';
 import {
   defineSyncedState,
   flagsToText,
-  GUEST_RELOAD_TRIGGERS,
   isFlagOn,
-  SYNCED_STATES,
+  RELOAD_GUESTS_WHEN_CHANGED,
+  STATES_BY_MESSAGE_KEY,
 } from '../shared';
 import { type Animal, addAnimal, animals, countAnimalsIn, homeOf, removeAnimal } from './animals';
 import { ANIMALS } from './kinds';
@@ -79,7 +79,7 @@ const animalSchema = v.tuple([
 export const unreadableAnimalIndices = new Set<number>();
 
 export const animalsSection = section({
-  read: lenientList(orDefault(v.nullable(animalSchema), null), MAX_ANIMALS),
+  read: listSkippingInvalid(orDefault(v.nullable(animalSchema), null), MAX_ANIMALS),
   write: () =>
     animals.map(({ type, home: homeId, pos, ready: hasProduct }) => [
       type,
@@ -127,7 +127,7 @@ export const waitingAnimalsSection = section({
 });
 
 /** Synchronises which animals have a product to collect. */
-SYNCED_STATES.an = defineSyncedState({
+STATES_BY_MESSAGE_KEY.an = defineSyncedState({
   getState: () => flagsToText(animals.map(({ ready: hasProduct }) => hasProduct)),
   schema: v.string(),
   applyState: (productFlags) =>
@@ -135,4 +135,4 @@ SYNCED_STATES.an = defineSyncedState({
       animal.ready = isFlagOn(productFlags, i);
     }),
 });
-GUEST_RELOAD_TRIGGERS.animals = () => animals.map(({ type, home: homeId }) => type + homeId);
+RELOAD_GUESTS_WHEN_CHANGED.animals = () => animals.map(({ type, home: homeId }) => type + homeId);

@@ -5,7 +5,7 @@ import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { isNear, type Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { setFields } from '../../engine/core/set';
-import { turnPart } from '../../engine/models/rigs';
+import { setRotation } from '../../engine/models/rigs';
 import { pushRect } from '../../engine/world/colliders';
 import { isInSight } from '../../engine/world/culling';
 import { buildingMoved } from '../building/building';
@@ -144,7 +144,7 @@ function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {
     isFloating ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walkPhase) : 0,
     pos.z,
   );
-  turnPart(root, 'y', yaw);
+  setRotation(root, 'y', yaw);
   if (def.canSwim) for (const leg of legs) leg.visible = !isFloating;
   const wasInView = animal.isInView;
   animal.isInView = isInSight(pos, def.productHeight);
@@ -152,27 +152,31 @@ function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {
   if (def.hasFourLegs) {
     for (let i = 0; i < legs.length; i++) {
       // crosswise: front left with back right
-      turnPart(legs[i] as Object3D, 'x', (i === 0 || i === 3 ? 0.4 : -0.4) * swing);
+      setRotation(legs[i] as Object3D, 'x', (i === 0 || i === 3 ? 0.4 : -0.4) * swing);
     }
-    turnPart(head, 'x', 0.06 * Math.sin(0.8 * game.time + walkPhase) + 0.25 * (1 - moving));
+    setRotation(head, 'x', 0.06 * Math.sin(0.8 * game.time + walkPhase) + 0.25 * (1 - moving));
     return;
   }
   body.position.y = 0.05 * Math.abs(swing);
   head.position.z = 0.24 + 0.04 * Math.sin(2 * walkPhase) * moving;
   const [leftLeg, rightLeg] = legs;
   if (!leftLeg || !rightLeg) return;
-  turnPart(leftLeg, 'x', 0.6 * swing);
-  turnPart(rightLeg, 'x', -0.6 * swing);
+  setRotation(leftLeg, 'x', 0.6 * swing);
+  setRotation(rightLeg, 'x', -0.6 * swing);
 }
 
 /** Shows the animal's product above its back, slowly turning, if there is one to collect. */
 function showProduct(
-  { productIcon, ready: hasProduct, pos, walk: walkPhase, isInView }: Animal,
+  { floatingProduct, ready: hasProduct, pos, walk: walkPhase, isInView }: Animal,
   { productHeight }: AnimalDef,
   dt: number,
 ) {
-  productIcon.visible = hasProduct;
+  floatingProduct.visible = hasProduct;
   if (!hasProduct) return;
-  productIcon.position.set(pos.x, productHeight + 0.1 * Math.sin(3 * game.time + walkPhase), pos.z);
-  if (isInView) productIcon.rotation.y += 2 * dt;
+  floatingProduct.position.set(
+    pos.x,
+    productHeight + 0.1 * Math.sin(3 * game.time + walkPhase),
+    pos.z,
+  );
+  if (isInView) floatingProduct.rotation.y += 2 * dt;
 }

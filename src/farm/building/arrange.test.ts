@@ -58,13 +58,13 @@ test('a building or path that the player is moving is saved at its old position'
   const savedBefore = JSON.stringify(savedFarm());
   startArrange();
   click(3, 4);
-  expect([arrange.current?.picked?.type, JSON.stringify(savedFarm())]).toEqual([
+  expect([arrange.current?.heldThing?.type, JSON.stringify(savedFarm())]).toEqual([
     'galinheiro',
     savedBefore,
   ]);
   click(5, 5, 2); // the right button puts it back
   click(0, 0);
-  expect([arrange.current?.picked?.type, JSON.stringify(savedFarm())]).toEqual([
+  expect([arrange.current?.heldThing?.type, JSON.stringify(savedFarm())]).toEqual([
     'caminho',
     savedBefore,
   ]);
@@ -78,7 +78,7 @@ test.each([HOUSE, WELL])(
     const { i, j } = tileIJ(x, z);
     startArrange();
     click(x, z);
-    expect([!!arrange.current?.picked, tillBlock(i, j)]).toEqual([true, 'Tem algo no caminho']);
+    expect([!!arrange.current?.heldThing, tillBlock(i, j)]).toEqual([true, 'Tem algo no caminho']);
   },
 );
 
@@ -134,7 +134,7 @@ test('a building cannot be put down at an invalid position, and the player learn
   ] as const) {
     updateArrange({ x, z });
     confirmArrange();
-    expect([messages.at(-1), arrange.current?.picked?.type]).toEqual([problem, 'galinheiro']);
+    expect([messages.at(-1), arrange.current?.heldThing?.type]).toEqual([problem, 'galinheiro']);
   }
 });
 

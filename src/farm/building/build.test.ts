@@ -7,7 +7,7 @@ import { gates } from '../../engine/world/gates';
 import { owned, playerLevel } from '../../engine/world/land';
 import { frontPt, START, WELL } from '../../engine/world/landmarks';
 import { rocks } from '../../engine/world/rocks';
-import { spotOf, spots } from '../../engine/world/spots';
+import { findSpot, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { bag, have, newBag } from '../bag';
 import { clearTiles, createTilledBed, tiles } from '../beds';
@@ -120,7 +120,7 @@ test('a henhouse is placed, gets its materials, and is built', () => {
   simulateWork(16);
   expect([sites.length, buildings.length, works.length]).toEqual([0, 1, 0]);
   const henhouse = buildings[0] as Building;
-  expect([henhouse.type, spotOf(spotId), !!spotOf(`cocho:${henhouse.id}`)]).toEqual([
+  expect([henhouse.type, findSpot(spotId), !!findSpot(`cocho:${henhouse.id}`)]).toEqual([
     'galinheiro',
     undefined,
     true,
@@ -197,15 +197,15 @@ test('a path costs stone but no coins; findFreeSpot returns null on a farm witho
   startPlacing('caminho');
   confirmPlacing();
   expect([paths.size, have('pedra'), game.coins, !!placement.current]).toEqual([1, 1, 1000, true]);
-  const findSpot = vi.fn(() => findFreeSpot('celeiro', player.pos));
+  const findBarnSpot = vi.fn(() => findFreeSpot('celeiro', player.pos));
   owned.clear();
-  expect(findSpot()).toBeNull();
+  expect(findBarnSpot()).toBeNull();
   owned.add('0,0');
   expect(BUILDS.galinheiro.cap).toBe(4);
 });
 
 test('the spot suggested for a henhouse on a new farm is not hidden behind a tree', () => {
-  for (const tree of trees) if (!tree.isCleared) tree.stage = 'tree';
+  for (const tree of trees) if (!tree.isRemovedForGood) tree.stage = 'tree';
   const offeredSpots = [WELL, START, { x: 3, z: -3.5 }].map((from) =>
     findFreeSpot('galinheiro', from),
   );

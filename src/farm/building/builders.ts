@@ -135,7 +135,7 @@ function hitWithHammer(work: AnimatedWork, { hammerHead }: Builder) {
   setFields(hammerPosition, { x: elements[12], y: elements[13], z: elements[14] });
   burst(hammerPosition, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
   addPuff(hammerPosition.x, hammerPosition.y - 0.15, hammerPosition.z, 0.55);
-  const isAudible = !inside.indoors && isNear(player.pos, work.x, work.z, 18);
+  const isAudible = !inside.isAwayFromFarm && isNear(player.pos, work.x, work.z, 18);
   if (!isAudible || game.time < quietUntil) return;
   quietUntil = game.time + 0.2;
   sfx.chop();

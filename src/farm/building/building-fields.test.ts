@@ -5,7 +5,7 @@ import { integer, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { BUILDS } from '../catalogue';
-import { SYNCED_STATES } from '../shared';
+import { STATES_BY_MESSAGE_KEY } from '../shared';
 import { addBuilding, clearBuildings, relocateBuilding } from './building';
 import { buildingFieldSections, defineBuildingFields } from './building-fields';
 
@@ -48,9 +48,12 @@ test('the fields of a building are saved, stay when it moves, and are sent to gu
   expect([reloaded.coins, reloaded.motto]).toEqual([7, 'Oi']);
 
   setFields(reloaded, { coins: 9, motto: undefined });
-  const received = v.parse(SYNCED_STATES.cofres?.schema as never, SYNCED_STATES.cofres?.getState());
+  const received = v.parse(
+    STATES_BY_MESSAGE_KEY.cofres?.schema as never,
+    STATES_BY_MESSAGE_KEY.cofres?.getState(),
+  );
   setFields(reloaded, { coins: 0, motto: 'Oi' });
-  SYNCED_STATES.cofres?.applyState(received);
+  STATES_BY_MESSAGE_KEY.cofres?.applyState(received);
   expect([reloaded.coins, reloaded.motto]).toEqual([9, undefined]);
   clearBuildings();
 });

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
-import { integer, lenientList, optionalField } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, optionalField } from '../../engine/core/schemas';
 import { type Section, section } from '../../engine/core/section';
 import { type Building, buildings } from '../buildings';
-import { defineSyncedState, SYNCED_STATES } from '../shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../shared';
 import { type BuildingOptions, FIELDS_KEPT_ON_MOVE } from './building';
 
 /** Schema of a building's field, with a `write` function if its value is saved in another form. */
@@ -62,7 +62,7 @@ export function defineBuildingFields<F extends FieldFormats>(
         building.id,
         ...codecs.map(({ write }, i) => write(building[keys[i] as never])),
       ]);
-  const read = lenientList(
+  const read = listSkippingInvalid(
     v.tuple([
       integer(1),
       ...codecs.map((codec) => optionalField(v.union([codec.read, zeroAsMissing]))),
@@ -83,7 +83,7 @@ export function defineBuildingFields<F extends FieldFormats>(
   const load: Section['load'] = (saved, { savedData }) =>
     applyRows((saved as unknown[][] | undefined) ?? readOldSave?.(savedData) ?? [], false);
   fieldSections.push([name, section({ read, write, load })]);
-  SYNCED_STATES[name] = defineSyncedState({
+  STATES_BY_MESSAGE_KEY[name] = defineSyncedState({
     getState: write,
     schema: read,
     applyState: (rows) => applyRows(rows, true),

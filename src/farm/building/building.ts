@@ -5,21 +5,24 @@ import {
   booleanSchema,
   finiteNumber,
   integer,
-  lenientList,
+  listSkippingInvalid,
   orDefault,
 } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildObs } from '../../engine/world/colliders';
-import { coverMeadow } from '../../engine/world/greenery';
+import { setGrassHidden } from '../../engine/world/greenery';
 import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
 import { type Building, buildingIdCounter, buildings, reserveId } from '../buildings';
-import { BUILDS, footprint, limitToLand, PLACEMENT_SCHEMAS } from '../catalogue';
-import { GUEST_RELOAD_TRIGGERS } from '../shared';
+import { BUILDS, dropExcessBuildings, footprint, PLACEMENT_SCHEMAS } from '../catalogue';
+import { RELOAD_GUESTS_WHEN_CHANGED } from '../shared';
 import { setUpPen } from './pen';
 
-/** Initial values of a new building, from the saved game or from before it was moved. */
+/**
+ * Initial values of a new `Building` object: those saved, or, if it replaces the object of a building that is being
+ * moved, those of the old object.
+ */
 export type BuildingOptions = Partial<
   Omit<Building, 'type' | 'x' | 'z' | 'quarterTurns' | 'obs' | 'model'>
 >;
@@ -71,7 +74,7 @@ export const addBuilding = hook(
     };
     setBuildingModel(building, def.setup ? def.setup(building, options) : setUpPen(building));
     buildings.push(building);
-    coverMeadow(footprint(type, x, z, quarterTurns), true);
+    setGrassHidden(footprint(type, x, z, quarterTurns), true);
     buildObs.push(...building.obs);
     housing();
     return building;
@@ -90,7 +93,7 @@ export const removeBuilding = hook((building: Building): void => {
   const index = buildings.indexOf(building);
   if (index < 0) return;
   buildings.splice(index, 1);
-  coverMeadow(footprint(building.type, building.x, building.z, building.quarterTurns), false);
+  setGrassHidden(footprint(building.type, building.x, building.z, building.quarterTurns), false);
 });
 
 /** Removes a building's colliders, before it disappears or gets new ones. */
@@ -130,7 +133,7 @@ export function clearBuildings(): void {
 /** Saves each building as [id, type, x, z, quarter turns, fed, level, seconds since feeding]. */
 export const buildingsSection = section({
   read: v.pipe(
-    lenientList(
+    listSkippingInvalid(
       v.tuple([
         ...PLACEMENT_SCHEMAS,
         orDefault(booleanSchema, false),
@@ -138,7 +141,7 @@ export const buildingsSection = section({
         orDefault(finiteNumber(0), 0),
       ]),
     ),
-    v.transform(limitToLand),
+    v.transform(dropExcessBuildings),
   ),
   write: () => buildings.map(buildingRow),
   clear: clearBuildings,
@@ -173,5 +176,5 @@ export const nextIdSection = section({
     buildingIdCounter.nextId = Math.max(buildingIdCounter.nextId, saved);
   },
 });
-GUEST_RELOAD_TRIGGERS.buildings = () =>
+RELOAD_GUESTS_WHEN_CHANGED.buildings = () =>
   buildings.map(({ id, type, x, z, quarterTurns, lvl }) => [id, type, x, z, quarterTurns, lvl]);

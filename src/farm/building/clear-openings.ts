@@ -20,14 +20,14 @@ const MAX_SHIFT = 12;
 /** Distance between two positions that are tried, in metres. */
 const SEARCH_STEP = 0.5;
 
-type PlacedBuilding = Pick<Site, 'type' | 'x' | 'z' | 'quarterTurns'>;
+type BuildingPlacement = Pick<Site, 'type' | 'x' | 'z' | 'quarterTurns'>;
 
 /**
  * True if a building at (x, z) would block one of these openings, or stand in the farm's fence. `clearance` is the free
  * space in metres in front of and behind an opening.
  */
 function isBlockingOpening(
-  { type, quarterTurns }: PlacedBuilding,
+  { type, quarterTurns }: BuildingPlacement,
   x: number,
   z: number,
   openings: readonly Gate[],
@@ -49,7 +49,7 @@ function isBlockingOpening(
   );
 }
 
-const isHidingSign = ({ type, quarterTurns }: PlacedBuilding, x: number, z: number) =>
+const isHidingSign = ({ type, quarterTurns }: BuildingPlacement, x: number, z: number) =>
   obstacles.some(
     (obstacle) =>
       obstacle.sign &&
@@ -64,7 +64,7 @@ export function clearNewOpenings(landKey: string): void {
   const newOpenings = gates.filter(
     ({ x, z, outwardsX, outwardsZ }) => cellOf(x - outwardsX, z - outwardsZ) === landKey,
   );
-  const isInTheWay = (thing: PlacedBuilding) =>
+  const isInTheWay = (thing: BuildingPlacement) =>
     !!BUILDS[thing.type]?.outside &&
     isBlockingOpening(thing, thing.x, thing.z, newOpenings, MIN_OPENING_CLEARANCE);
   for (const thing of buildings.filter(isInTheWay)) {
@@ -81,7 +81,7 @@ export function clearNewOpenings(landKey: string): void {
   }
 }
 
-function findFreePositionNearby(thing: PlacedBuilding) {
+function findFreePositionNearby(thing: BuildingPlacement) {
   for (let radius = SEARCH_STEP; radius <= MAX_SHIFT; radius += SEARCH_STEP) {
     const pointCount = Math.ceil((2 * Math.PI * radius) / SEARCH_STEP);
     for (let i = 0; i < pointCount; i++) {

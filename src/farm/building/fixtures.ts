@@ -43,6 +43,7 @@ BUILDS.espantalho.findIdealPosition = () => {
   const unprotectedBeds = [...tiles.values()].filter(
     ({ isTilled, x, z }) => isTilled && !protectedByScarecrow(x, z),
   );
+  // `nearest` returns the bed with the lowest value, so the number of protected beds is negative
   return nearest(
     unprotectedBeds,
     (bed) => -unprotectedBeds.filter(({ x, z }) => isNear(bed, x, z, SCARE_R)).length,

@@ -2,15 +2,15 @@ import type { Group } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { lenientList, text } from '../../engine/core/schemas';
+import { listSkippingInvalid, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildPathTile } from '../../engine/models/stone-path';
-import { coverSquare } from '../../engine/world/greenery';
+import { setSquareGrassHidden } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
 import { parseTileKey, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
-import { defineSyncedState, SYNCED_STATES } from '../shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../shared';
 
 /** Returns the key of the grid square that contains a point. */
 export function tileKeyAt({ x, z }: Pos): string {
@@ -32,20 +32,20 @@ export function addPath(i: number, j: number): void {
   scene.add(tileModel);
   pathModels.set(key, tileModel);
   paths.add(key);
-  coverSquare(tileModel.position, true);
+  setSquareGrassHidden(tileModel.position, true);
 }
 
 export const removePath = hook((key: string): void => {
   const tileModel = pathModels.get(key);
   if (!tileModel) return;
   tileModel.removeFromParent();
-  coverSquare(tileModel.position, false);
+  setSquareGrassHidden(tileModel.position, false);
   pathModels.delete(key);
   paths.delete(key);
 });
 
 /** Schema for a list of square keys from untrusted data. */
-const tileKeysSchema = lenientList(v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/)));
+const tileKeysSchema = listSkippingInvalid(v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/)));
 
 export const pathsSection = section({
   read: tileKeysSchema,
@@ -63,12 +63,12 @@ export const pathsSection = section({
 
 /**
  * True while this player is moving something on the farm, which may be a square of stone path. The host's list of paths
- * is ignored then.
+ * is ignored then. Implemented by the module for moving things.
  */
 export const isMovingThing = hook((): boolean => false);
 
 /** Synchronises the squares with stone path. */
-SYNCED_STATES.pa = defineSyncedState({
+STATES_BY_MESSAGE_KEY.pa = defineSyncedState({
   getState: () => [...paths].sort(),
   schema: tileKeysSchema,
   applyState: (hostKeys) => {

@@ -13,7 +13,7 @@ import { bag } from '../bag';
 import { type Building, buildings, findBuilding } from '../buildings';
 import { BUILDS, dims, footprint, overlap } from '../catalogue';
 import { feedTimeOf, setFed } from '../feeding';
-import { defineHelp } from '../help';
+import { defineVisitorHelp } from '../help';
 import { toast } from '../page';
 import { SPOT_KINDS } from '../use';
 import { l2w, rectL2W } from './geometry';
@@ -30,7 +30,7 @@ export const penAdd = hook((_building: Building, _pen: Pen): boolean => false);
 /** True if pens have fences that can break, and so need a model made of separate pieces. */
 export const canPenFencesBreak = hook((): boolean => false);
 
-/** Returns the hint shown at a trough. */
+/** Returns the hint shown at a trough: what its animals produce some time after they are fed. */
 export const troughHint = hook((building: Building): string => {
   const product = prodName(animalOf(BUILDS[building.type]?.animal ?? '').product);
   return `Pôr ração: depois de um tempo dão ${product}`;
@@ -122,7 +122,7 @@ export const needsFeed = (building?: Building): building is Building =>
   !!building?.troughPosition && !building.fed && countAnimalsIn(building) > 0;
 
 /** Lets a visitor fill a trough for the farm's owner. */
-export const feedingHelp = defineHelp('racao', {
+export const feedingHelp = defineVisitorHelp('racao', {
   apply: (buildingId) => {
     const building = findBuilding(Number(buildingId));
     if (!needsFeed(building)) return 0;

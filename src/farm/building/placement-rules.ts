@@ -43,7 +43,7 @@ const distanceToLand = ({ x, z }: Pos) => {
 /** The building that the player is moving. Until it is put down, the farm's lists have it at its old position. */
 export const beingMoved = { building: null as Building | null };
 
-type PlacedBuilding = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
+type BuildingPlacement = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
 
 /** Returns why a type of building isn't allowed on the land at (x, z), whatever stands there; null if it is allowed. */
 function findLandProblem(type: string, x: number, z: number, quarterTurns = 0): string | null {
@@ -134,7 +134,7 @@ export function placeCheck(
   return moved ? null : whyOverLimit(type);
 }
 
-const groundOf = (b: PlacedBuilding) => footprint(b.type, b.x, b.z, b.quarterTurns);
+const groundOf = (b: BuildingPlacement) => footprint(b.type, b.x, b.z, b.quarterTurns);
 
 function whyOverLimit(type: string): string | null {
   const maxCount = buildMaxOf(type);
@@ -145,7 +145,10 @@ function whyOverLimit(type: string): string | null {
 
 // --- finding a free spot ---
 
-/** Returns the spacing of the grid on which buildings of a type are placed, in metres. */
+/**
+ * Returns the spacing of the grid on which buildings of a type are placed, in metres. It is smaller for types that can
+ * stand close to others.
+ */
 const gridStep = (type: string) => {
   const def = BUILDS[type];
   return def?.isBuiltInstantly ? TILE : def?.canStandClose ? 0.25 : 0.5;
@@ -158,8 +161,8 @@ export const snap = (type: string, coordinate: number) => {
 };
 
 /**
- * How much distances towards or away from the camera count, compared with those to the sides. The player sees less far
- * in that direction, so a free place there is less likely to be in view.
+ * When the game searches for a free place, a metre towards or away from the camera counts as this many metres to the
+ * side: the player sees less far in that direction, so a place there is less likely to be in view.
  */
 const VIEW_DEPTH_WEIGHT = 2;
 /** Metres around the well that stay free if there is room elsewhere. */
@@ -189,7 +192,7 @@ const isOnDailyRoute = (coveredGround: Rect) =>
   );
 
 /** True if a tree would hide the player in front of a building. The camera looks from the south. */
-export function isFrontHiddenByTree({ type, x, z, quarterTurns }: PlacedBuilding): boolean {
+export function isFrontHiddenByTree({ type, x, z, quarterTurns }: BuildingPlacement): boolean {
   const frontPoint = frontPt(x, z, quarterTurns, (BUILDS[type]?.depth ?? 0) / 2 + 1);
   return trees.some(
     (tree) =>
@@ -206,9 +209,9 @@ const MAX_SEARCH_POINTS = 2500;
 const SPOT_PENALTIES = {
   blocksWay: 1e4,
   onDailyRoute: 15,
-  facesAway: 12,
+  facesAwayFromCamera: 12,
   hiddenByTree: 10,
-  facesAside: 8,
+  facesSideways: 8,
   cramped: 5,
 };
 
@@ -216,7 +219,7 @@ const SPOT_PENALTIES = {
  * Returns the free spot for a type of building that is nearest to `searchStart`, if possible in view and with room
  * around it; null if there is none.
  */
-export function findFreeSpot(type: string, searchStart: Pos): PlacedBuilding | null {
+export function findFreeSpot(type: string, searchStart: Pos): BuildingPlacement | null {
   const def = BUILDS[type];
   if (!def) return null;
   const points: Pos[] = [];
@@ -257,22 +260,22 @@ export function findFreeSpot(type: string, searchStart: Pos): PlacedBuilding | n
   /** Number of rotations that cover different ground: one for a square, else two. */
   const distinctRotationCount = def.width === def.depth ? 1 : 2;
   const clearance = Math.max(def.width, def.depth) / 2 + 0.8;
-  const penaltyOf = (spot: PlacedBuilding) => {
+  const penaltyOf = (spot: BuildingPlacement) => {
     const { x, z, quarterTurns } = spot;
     if (isOnDailyRoute(groundOf(spot))) return SPOT_PENALTIES.onDailyRoute;
     if (def.findIdealPosition) return 0; // for such a type, only the position matters, not the surroundings
     // a building that covers the same ground after a turn is turned only to keep the way to its front open
     if (quarterTurns === 2 || (quarterTurns && distinctRotationCount === 1))
-      return SPOT_PENALTIES.facesAway;
+      return SPOT_PENALTIES.facesAwayFromCamera;
     if (isFrontHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
-    if (quarterTurns) return SPOT_PENALTIES.facesAside; // the front doesn't face the camera
+    if (quarterTurns) return SPOT_PENALTIES.facesSideways; // the front doesn't face the camera
     const isCramped = SIDES.some(([directionX, directionZ]) =>
       placeCheck(type, x + clearance * directionX, z + clearance * directionZ),
     );
     return isCramped ? SPOT_PENALTIES.cramped : 0;
   };
   const blocksWay = def.outside ? () => false : createBlockedWayCheck();
-  let bestSpot: PlacedBuilding | null = null;
+  let bestSpot: BuildingPlacement | null = null;
   let shortestDistance = Number.POSITIVE_INFINITY;
   for (const point of nearestPoints) {
     if (weightedDistance(point) >= shortestDistance) break;

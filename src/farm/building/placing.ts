@@ -129,7 +129,7 @@ export function makeGhost(type: string, model: Object3D | null | undefined = wor
   return { ...ghost, model };
 }
 
-export function dropGhost({ group, model, mat: material, front }: Ghost): void {
+export function dropGhost({ group, model, boxMaterial: material, front }: Ghost): void {
   group.removeFromParent();
   model?.removeFromParent(); // its geometries are shared, so they must not be disposed of
   group.traverse((part) => (part as Mesh<BufferGeometry>).geometry?.dispose());
@@ -138,7 +138,7 @@ export function dropGhost({ group, model, mat: material, front }: Ghost): void {
 }
 
 /** Colours the ghost green if it can stand there, else red. */
-export const colourGhost = ({ mat: material }: Ghost, isValid: boolean) =>
+export const colourGhost = ({ boxMaterial: material }: Ghost, isValid: boolean) =>
   void material.color.setHex(isValid ? VALID_COLOUR : INVALID_COLOUR);
 
 /** Returns where the ghost is while it isn't being dragged. */
@@ -235,7 +235,7 @@ export function rotatePlacing(): void {
  * placed here, or because there may be more stone path in storage.
  */
 export const placeStored = hook(
-  (_type: string, _x: number, _z: number, _rot: number): boolean => false,
+  (_type: string, _x: number, _z: number, _quarterTurns: number): boolean => false,
 );
 
 /** Builds the chosen thing at the ghost's position. */

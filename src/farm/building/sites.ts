@@ -1,6 +1,12 @@
 import * as v from 'valibot';
 import { pointAbove } from '../../engine/core/points';
-import { counts, finiteNumber, integer, lenientList, orDefault } from '../../engine/core/schemas';
+import {
+  counts,
+  finiteNumber,
+  integer,
+  listSkippingInvalid,
+  orDefault,
+} from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { articleOf, capitalize, falta, withArticle } from '../../engine/core/texts';
@@ -10,7 +16,7 @@ import { ringFx } from '../../engine/effects/rings';
 import { shake } from '../../engine/effects/shake';
 import { buildSite } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
-import { spotOf, spots } from '../../engine/world/spots';
+import { findSpot, spots } from '../../engine/world/spots';
 import { countAnimalsIn } from '../animals/animals';
 import { give, have, missingGoodsText, take } from '../bag';
 import { reserveId, type Site, sites } from '../buildings';
@@ -18,18 +24,18 @@ import {
   BUILDS,
   costText,
   dims,
+  dropExcessBuildings,
   footprint,
   isSmall,
-  limitToLand,
   PLACEMENT_SCHEMAS,
 } from '../catalogue';
-import { deed, wholeNumber } from '../deed';
+import { deed, wholeNumberSchema } from '../deed';
 import { XP } from '../experience';
 import { itemCountText } from '../items';
 import { refund, reward } from '../money';
 import { showNewsBanner } from '../news';
 import { toast } from '../page';
-import { defineSyncedState, GUEST_RELOAD_TRIGGERS, SYNCED_STATES } from '../shared';
+import { defineSyncedState, RELOAD_GUESTS_WHEN_CHANGED, STATES_BY_MESSAGE_KEY } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
 import { plannedBuildTime, startWork, stopWork, WORK_KINDS, workPct } from './works';
@@ -129,7 +135,7 @@ export function refreshSite(site: Site): void {
     Object.values(materials).reduce((a, b) => a + b, 0);
   const deliveredShare = sum(cost) ? sum(site.delivered) / sum(cost) : 1;
   if (site.model) site.model.plankPile.scale.y = 0.2 + 2.2 * deliveredShare;
-  const spot = spotOf(`obra:${site.id}`);
+  const spot = findSpot(`obra:${site.id}`);
   const deliveryHint = `${costText(cost, site.delivered)} · clique para entregar`;
   if (spot) spot.hint = () => (site.work ? `Em obra: ${workPct(site.work)}%` : deliveryHint);
 }
@@ -231,7 +237,7 @@ export function completeSite(site: Site): void {
 }
 
 /** Cancels a site, and returns materials and coins. */
-export const cancelSite = deed('cancelsite', { id: wholeNumber }, ({ id }) => {
+export const cancelSite = deed('cancelsite', { id: wholeNumberSchema }, ({ id }) => {
   const site = findSite(id);
   if (!site) return;
   if (site.work) stopWork(site.work);
@@ -244,14 +250,14 @@ export const cancelSite = deed('cancelsite', { id: wholeNumber }, ({ id }) => {
 /** Saves each site as [id, type, x, z, quarter turns, delivered materials, seconds that the builders have worked]. */
 export const sitesSection = section({
   read: v.pipe(
-    lenientList(
+    listSkippingInvalid(
       v.tuple([
         ...PLACEMENT_SCHEMAS,
         orDefault(counts, {}),
         orDefault(v.nullable(finiteNumber(0)), null),
       ]),
     ),
-    v.transform(limitToLand),
+    v.transform(dropExcessBuildings),
   ),
   write: () =>
     sites.map((site) => {
@@ -286,9 +292,9 @@ export const sitesSection = section({
 });
 
 /** Synchronises the materials that have been delivered to each site. */
-SYNCED_STATES.st = defineSyncedState({
+STATES_BY_MESSAGE_KEY.st = defineSyncedState({
   getState: () => sites.map(({ id, delivered }) => [id, { ...delivered }]),
-  schema: lenientList(v.tuple([integer(1), counts])),
+  schema: listSkippingInvalid(v.tuple([integer(1), counts])),
   applyState: (rows) => {
     for (const [id, delivered] of rows) {
       const site = findSite(id);
@@ -298,7 +304,7 @@ SYNCED_STATES.st = defineSyncedState({
     }
   },
 });
-GUEST_RELOAD_TRIGGERS.sites = () =>
+RELOAD_GUESTS_WHEN_CHANGED.sites = () =>
   sites.map(({ id, type, x, z, quarterTurns, work }) => [
     id,
     type,

@@ -1,7 +1,7 @@
 import { pointAbove } from '../../engine/core/points';
-import { articleOf, capitalize, falta, fmtClock, fmtTime } from '../../engine/core/texts';
+import { articleOf, capitalize, falta, fmtCountdown, fmtTime } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
-import { defineHelp } from '../help';
+import { defineVisitorHelp } from '../help';
 import { type Work, works } from './works';
 
 /** Building jobs (`obras`) that take longer than this, in seconds, are sped up in steps. */
@@ -23,7 +23,7 @@ export const obraLonga = ({ elapsed, duration }: Work) =>
   duration > OBRA_LONGA && duration - elapsed > OBRA_PASSO + 1;
 
 /** Formats the remaining time of a building job, as shown at the site. */
-export const obraRelogio = fmtClock;
+export const obraRelogio = fmtCountdown;
 
 /** Returns the price in coins for speeding up a building job once. */
 export const obraPreco = (work: Work) =>
@@ -42,7 +42,7 @@ export function obraAvanca(work: Work): boolean {
 }
 
 /** Lets a visitor speed up a building job for the farm's owner. `workKey` identifies the job, see `obraChave`. */
-defineHelp('obra', {
+defineVisitorHelp('obra', {
   apply: (workKey) => {
     const work = works.find(
       (candidate) => obraChave(candidate) === workKey && candidate.elapsed < candidate.duration,

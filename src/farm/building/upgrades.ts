@@ -27,14 +27,14 @@ import { removeColliders, setBuildingModel } from './building';
 import { rectL2W } from './geometry';
 import {
   moveWork,
-  positionAndSizeOf,
   startWork,
+  upgradeTargetOf,
   WORK_KINDS,
   wellPositionAndSize,
   workOn,
 } from './works';
 
-// --- the well: a larger watering can ---
+// --- upgrading the well, which gives a larger watering can ---
 
 /** Price of upgrading the well: stones (`pedra`) and coins. Other modules change it after loading. */
 export const WELL_UP = { pedra: 30, coins: 150 };
@@ -71,7 +71,7 @@ moveWell.after(() => {
   if (work) moveWork(work);
 });
 
-// --- the workers' house: room for one more worker ---
+// --- upgrading the workers' house, which gives room for one more worker ---
 
 export const upgradeWorkerHouse = deed('wkup', {}, () => {
   const building = workHouse();
@@ -98,12 +98,12 @@ export const upgradeWorkerHouse = deed('wkup', {}, () => {
 
 WORK_KINDS.trab = {
   plan: (buildingId) => {
-    const positionAndSize = positionAndSizeOf(buildingId);
-    if (positionAndSize?.building.type !== 'casa_trab') return null;
+    const upgradeTarget = upgradeTargetOf(buildingId);
+    if (upgradeTarget?.building.type !== 'casa_trab') return null;
     // the two-storey house takes twice as long
     return {
-      ...positionAndSize,
-      duration: positionAndSize.building.lvl >= 3 ? 50 : 25,
+      ...upgradeTarget,
+      duration: upgradeTarget.building.lvl >= 3 ? 50 : 25,
       name: 'Casa dos trabalhadores',
     };
   },

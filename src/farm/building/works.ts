@@ -2,7 +2,13 @@ import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { clamp, easeInOut } from '../../engine/core/maths';
-import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
+import {
+  finiteNumber,
+  integer,
+  listSkippingInvalid,
+  orDefault,
+  text,
+} from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
@@ -14,7 +20,7 @@ import { type Building, findBuilding, type Site } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { multiplayerRole } from '../deed';
 import { saveGame, toast } from '../page';
-import { GUEST_RELOAD_TRIGGERS } from '../shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from '../shared';
 import { animateBuilders, type Builders, removeBuilders } from './builders';
 import { buildingMoved } from './building';
 import { beingMoved } from './placement-rules';
@@ -85,7 +91,9 @@ declare module '../catalogue' {
 export const plannedBuildTime = (type: string): number =>
   BUILDS[type]?.buildTime ?? DEFAULT_WORK_TIME;
 
-/** Returns how many seconds a building job really takes if `seconds` are planned. */
+/**
+ * Returns how many seconds a building job takes if `seconds` are planned: the same, unless another module changes it.
+ */
 export const actualWorkDuration = hook((_kind: string, seconds: number): number => seconds);
 
 /** Returns the plan for a building job, with its real duration; null if the job isn't possible. */
@@ -196,7 +204,7 @@ export function clearWorks(): void {
 
 /** Saves each building job as [kind, target id, seconds done]. Jobs on construction sites are saved with the site. */
 export const worksSection = section({
-  read: lenientList(v.tuple([text(20), integer(), orDefault(finiteNumber(0), 0)])),
+  read: listSkippingInvalid(v.tuple([text(20), integer(), orDefault(finiteNumber(0), 0)])),
   write: () => works.filter((w) => !w.site).map((w) => [w.kind, w.targetId, Math.round(w.elapsed)]),
   clear: clearWorks,
   load: (saved = []) => {
@@ -207,8 +215,8 @@ export const worksSection = section({
   },
 });
 
-/** Returns the position and size of a building, for the plan of an upgrade. */
-export const positionAndSizeOf = (id: number) => {
+/** Returns a building with its position and size, for the plan of its upgrade. */
+export const upgradeTargetOf = (id: number) => {
   const building = findBuilding(id);
   const def = building && BUILDS[building.type];
   return building && def
@@ -230,4 +238,4 @@ export const wellPositionAndSize = () => ({
   width: 2.4,
   depth: 2.4,
 });
-GUEST_RELOAD_TRIGGERS.works = () => works.map(({ kind, targetId }) => kind + targetId).sort();
+RELOAD_GUESTS_WHEN_CHANGED.works = () => works.map(({ kind, targetId }) => kind + targetId).sort();

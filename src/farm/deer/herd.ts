@@ -2,7 +2,7 @@ import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { setFields } from '../../engine/core/set';
-import { turnPart } from '../../engine/models/rigs';
+import { setRotation } from '../../engine/models/rigs';
 import { resolveObstacles } from '../../engine/world/colliders';
 import { isInSight } from '../../engine/world/culling';
 import { isOwned } from '../../engine/world/land';
@@ -88,7 +88,7 @@ function runAway(animal: Deer, dt: number): number {
   const dx = pos.x - player.pos.x;
   const dz = pos.z - player.pos.z;
   const distance = Math.hypot(dx, dz);
-  if (!inside.indoors && distance < FLEE_DISTANCE) animal.flee = Math.max(animal.flee, 1.5);
+  if (!inside.isAwayFromFarm && distance < FLEE_DISTANCE) animal.flee = Math.max(animal.flee, 1.5);
   if (animal.flee <= 0) return 0;
   animal.flee -= dt;
   const targetOffsetFactor = 5 / Math.max(distance, 0.01);
@@ -158,7 +158,7 @@ const DEER_HEIGHT = 2.5;
 function poseDeer(animal: Deer, dt: number) {
   const { root, body, neck, legs, furMaterials } = animal.rig;
   root.position.set(animal.pos.x, 0, animal.pos.z);
-  turnPart(root, 'y', animal.yaw);
+  setRotation(root, 'y', animal.yaw);
   if (animal.isDead) {
     // the dead deer falls onto its side
     const progress = easeOut(animal.fall);
@@ -176,7 +176,7 @@ function poseDeer(animal: Deer, dt: number) {
   for (let i = 0; i < legs.length; i++) {
     const leg = legs[i];
     if (leg)
-      turnPart(leg, 'x', (i === 0 || i === 3 ? 1 : -1) * legSwing * (isFleeing ? 0.8 : 0.45));
+      setRotation(leg, 'x', (i === 0 || i === 3 ? 1 : -1) * legSwing * (isFleeing ? 0.8 : 0.45));
   }
   body.position.y = isFleeing ? 0.12 * Math.abs(legSwing) : 0;
   const isGrazing = animal.moving < 0.2 && !isFleeing;

@@ -8,7 +8,7 @@ import { repaint } from '../../engine/models/vertex-material';
 import { sfx } from '../../engine/sound/sfx';
 import { addPuff } from '../smoke';
 import { soundOutputAt } from '../spatial-sound';
-import { FADE_TIME, isPresent, type Slime, slimes } from './haunt';
+import { FADE_TIME, isAlive, type Slime, slimes } from './haunt';
 import { buildBeast } from './kinds';
 import { swordTarget } from './sword';
 
@@ -36,7 +36,7 @@ export function showHaunts(dt: number): void {
       scene.add(haunt.rig.root);
     }
     if (!haunt.rig) continue;
-    if (isPresent(haunt)) {
+    if (isAlive(haunt)) {
       beastPose(haunt, haunt.rig, dt);
       beastSounds(haunt, dt);
     } else animateFading(haunt, haunt.rig, dt);
@@ -104,10 +104,13 @@ function bodyLean(haunt: Slime, { lean = 0 }: AnimalRig): number {
   return haunt.strikeTime > 0 ? 0.45 : lean;
 }
 
-/** The rotation of each arm when its model was built. */
+/** The rotation of each arm before any animation. */
 const initialArmRotations = new WeakMap<Object3D, number>();
 
-/** Returns the rotation that an arm had when its model was built. */
+/**
+ * Returns the rotation that an arm had before any animation. The first call stores it, so it must come before the arm
+ * is turned.
+ */
 function initialArmRotation(arm: Object3D): number {
   let rotation = initialArmRotations.get(arm);
   if (rotation === undefined) {
@@ -149,7 +152,7 @@ const ATTACK_GLOWS = [0.3, 0.425, 0.55, 0.675, 0.8].map((red) => new Color(red, 
 
 /** Returns the colour in which a haunt should glow; null for the usual one of its kind. */
 function chooseGlow(haunt: Slime): Color | null {
-  if (!isPresent(haunt)) return DEFEATED_GLOW;
+  if (!isAlive(haunt)) return DEFEATED_GLOW;
   if (haunt.flash > 0) return HIT_GLOW;
   if (haunt.windupTime > 0)
     return ATTACK_GLOWS[Math.round(2 + 2 * Math.sin(30 * game.time))] ?? null;
@@ -205,12 +208,12 @@ export function beastSounds(haunt: Slime, dt: number): void {
   }
   haunt.lastStepNumber = stepNumber;
 
-  const isDrawingBack = haunt.windupTime > 0;
-  if (isDrawingBack && !haunt.wasWindingUp) {
+  const isWindingUp = haunt.windupTime > 0;
+  if (isWindingUp && !haunt.wasWindingUp) {
     const output = soundOutputAt(pos.x, pos.z, HEARING_DISTANCES.windup);
     if (output) sfx.windup(isGhost, output);
   }
-  haunt.wasWindingUp = isDrawingBack;
+  haunt.wasWindingUp = isWindingUp;
   const isStriking = haunt.strikeTime > 0;
   if (isStriking && !haunt.wasStriking) {
     const output = soundOutputAt(pos.x, pos.z, HEARING_DISTANCES.strike);

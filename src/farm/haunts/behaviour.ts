@@ -18,13 +18,15 @@ import { hurtAnimal } from './bites';
 import { beastBodies, bodiesRelax, pushOutOfObstacles } from './collisions';
 import { updateDetour, walkingDirection } from './detour';
 import { goalOk, goalTarget, pickGoal } from './goals';
-import { beastFlee, isPresent, removeHaunt, type Slime, type SlimeGoal, slimes } from './haunt';
+import { beastFlee, isAlive, removeHaunt, type Slime, type SlimeGoal, slimes } from './haunt';
 import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
-import { extraChaseDistance, MAX_FAILED_DETOURS, nextPathPoint } from './obstacle-path';
+import { DETOURS_BEFORE_PATH_SEARCH, extraChaseDistance, nextPathPoint } from './obstacle-path';
 import { updateQueen } from './queen';
 import { spawnHaunts } from './spawning';
 import { coopHurt, coopNearest, coopSlimes } from './target-player';
+
+// The next three functions are implemented by the fence module.
 
 /** Lets a haunt (night creature) attack the fence between it and a point, if no opening leads to the point. */
 export const fenceBeast = hook((_haunt: Slime, _dt: number, _x: number, _z: number): void => {});
@@ -80,7 +82,7 @@ function simulateHaunt(haunt: Slime, dt: number) {
   haunt.stunTime = Math.max(0, haunt.stunTime - dt);
   haunt.strikeTime = Math.max(0, haunt.strikeTime - dt);
   haunt.isMoving = haunt.isEating = false;
-  if (!isPresent(haunt)) {
+  if (!isAlive(haunt)) {
     if (beastFlee(haunt, dt)) removeHaunt(haunt);
     return;
   }
@@ -92,14 +94,14 @@ function simulateHaunt(haunt: Slime, dt: number) {
   const targetX = isChasing ? x : (haunt.goal as SlimeGoal).x;
   const targetZ = isChasing ? z : (haunt.goal as SlimeGoal).z;
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
-  haunt.pos.x += haunt.knockback.x * pushTime;
-  haunt.pos.z += haunt.knockback.z * pushTime;
+  haunt.pos.x += haunt.pushVelocity.x * pushTime;
+  haunt.pos.z += haunt.pushVelocity.z * pushTime;
   const pushDecay = Math.exp(-PUSH_DAMPING * dt);
-  haunt.knockback.x *= pushDecay;
-  haunt.knockback.z *= pushDecay;
+  haunt.pushVelocity.x *= pushDecay;
+  haunt.pushVelocity.z *= pushDecay;
 
   if (haunt.stunTime > 0) haunt.windupTime = haunt.eatTime = 0;
-  else if (haunt.windupTime > 0) drawBack(haunt, dt);
+  else if (haunt.windupTime > 0) windUp(haunt, dt);
   else if (isChasing || !attackGoal(haunt, haunt.goal as SlimeGoal, dt)) {
     haunt.eatTime = 0;
     if (
@@ -116,7 +118,7 @@ function simulateHaunt(haunt: Slime, dt: number) {
       haunt.bite !== null ||
       (isChasing && shouldWait(haunt, distance, x, z));
     walkTowards(haunt, targetX, targetZ, isChasing, isStanding ? 0 : isChasing ? 1 : 0.8, dt);
-  } else haunt.path = undefined; // the haunt has arrived
+  } else haunt.navigation = undefined; // the haunt has arrived
   if (!haunt.isMoving) {
     beastBodies(haunt);
     pushOutOfObstacles(haunt);
@@ -141,7 +143,9 @@ const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
     ? distance < 0.85 * attackDistance(haunt)
     : Math.hypot(x - haunt.pos.x, z - haunt.pos.z) < 2 + (haunt.id % 5);
 
-/** Searches for a new goal from time to time, or at once if the haunt can no longer attack its goal. */
+/**
+ * Searches for a new goal: at once if the haunt can no longer attack its goal, and from time to time while it has none.
+ */
 function updateGoal(haunt: Slime, dt: number) {
   haunt.goalSearchDelay -= dt;
   const canAttackGoal = haunt.goal !== null && goalOk(haunt.goal);
@@ -150,7 +154,7 @@ function updateGoal(haunt: Slime, dt: number) {
   if (canAttackGoal) return;
   const previousGoal = haunt.goal;
   haunt.goal = pickGoal(haunt);
-  if (haunt.goal === previousGoal) return; // there is still nothing to attack but players
+  if (haunt.goal === previousGoal) return; // both are null: there is still nothing to attack but players
   haunt.shortestDistanceLeft = Infinity;
   haunt.stuckTime = 0;
 }
@@ -159,8 +163,8 @@ const turnTo = (haunt: Slime, dx: number, dz: number, turnRate: number, dt: numb
   haunt.yaw = lerpAngle(haunt.yaw, Math.atan2(dx, dz), damp(turnRate, dt));
 };
 
-/** Lets a haunt draw back for a blow. At the end, it strikes, and hits its player if they are still near. */
-function drawBack(haunt: Slime, dt: number) {
+/** Lets a haunt wind up for a blow. At the end, it strikes, and hits the nearest player if they are still in reach. */
+function windUp(haunt: Slime, dt: number) {
   const { pos } = haunt;
   haunt.eatTime = 0;
   haunt.windupTime -= dt;
@@ -170,8 +174,8 @@ function drawBack(haunt: Slime, dt: number) {
   haunt.windupTime = 0;
   haunt.strikeTime = STRIKE_TIME;
   haunt.cooldown = STRIKE_INTERVAL;
-  haunt.knockback.x += Math.sin(haunt.yaw) * LUNGE_SPEED;
-  haunt.knockback.z += Math.cos(haunt.yaw) * LUNGE_SPEED;
+  haunt.pushVelocity.x += Math.sin(haunt.yaw) * LUNGE_SPEED;
+  haunt.pushVelocity.z += Math.cos(haunt.yaw) * LUNGE_SPEED;
   if (distance >= attackDistance(haunt) + 0.45 || haunt.bite || !canBeHit(playerId)) return;
   if (playerId === null) hurtPlayer(haunt.def.damage, pos);
   else coopHurt(playerId, haunt.def.damage, pos);
@@ -238,12 +242,12 @@ function walkTowards(
   if (distance < 0.01) return;
   const goalDirection = Math.atan2(dx, dz);
   const yaw =
-    haunt.path && detourPoint ? goalDirection : walkingDirection(haunt.detour, goalDirection);
+    haunt.navigation && detourPoint ? goalDirection : walkingDirection(haunt.detour, goalDirection);
   haunt.yaw = lerpAngle(haunt.yaw, yaw, damp(6, dt));
   if (!speedFactor) return;
   const step = Math.min(
     distance,
-    BEAST_SPEED * def.speedFactor * speedFactor * haunt.spawnProgress * haunt.slowFactor * dt,
+    BEAST_SPEED * def.speedFactor * speedFactor * haunt.spawnProgress * haunt.trapSpeedFactor * dt,
   );
   previousPos.x = pos.x;
   previousPos.z = pos.z;
@@ -273,9 +277,9 @@ function checkProgress(haunt: Slime, isChasing: boolean, dt: number) {
   }
   const previousStuckTime = haunt.stuckTime;
   haunt.stuckTime += dt;
-  // a haunt that only walks back and forth starts no detours, so count enough of them here to start a path search
+  // a path search starts after some detours, but a haunt that only walks back and forth makes none: pretend that it has
   if (previousStuckTime < PATH_SEARCH_DELAY && haunt.stuckTime >= PATH_SEARCH_DELAY)
-    haunt.detour.attempts = Math.max(MAX_FAILED_DETOURS, haunt.detour.attempts);
+    haunt.detour.count = Math.max(DETOURS_BEFORE_PATH_SEARCH, haunt.detour.count);
   if (!haunt.goal || isChasing || haunt.stuckTime <= GIVE_UP_TIME) return;
   haunt.abandonedTarget = goalTarget(haunt.goal);
   haunt.goal = null;

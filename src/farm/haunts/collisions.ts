@@ -5,7 +5,7 @@ import { fenceSolid, pushCircle, resolveObstacles } from '../../engine/world/col
 import { clampWorld } from '../../engine/world/sea';
 import { inside, player } from '../player';
 import { pushOutOfHaunts } from '../walking';
-import { isPresent, type Slime, slimes } from './haunt';
+import { isAlive, type Slime, slimes } from './haunt';
 
 /** Radius of the player's body for collisions with haunts (night creatures), in metres. */
 const PLAYER_RADIUS = 0.38;
@@ -15,8 +15,8 @@ export const beastR = ({ def }: Slime) => (def.isGhost ? 0.4 : 0.45) * def.scale
 /** Maximum radius of a haunt that follows a path, in metres. Paths are planned for the width of a person. */
 const MAX_PATH_RADIUS = 0.32;
 /** Returns the radius of a haunt's body for collisions with obstacles, in metres. */
-const bodyRadiusForObstacles = ({ def, path }: Slime) =>
-  path?.plannedPath ? Math.min(MAX_PATH_RADIUS, 0.5 * def.scale) : 0.5 * def.scale;
+const bodyRadiusForObstacles = ({ def, navigation }: Slime) =>
+  navigation?.plannedPath ? Math.min(MAX_PATH_RADIUS, 0.5 * def.scale) : 0.5 * def.scale;
 
 /** Pushes a haunt out of walls, fences and closed gates. */
 export function pushOutOfObstacles(haunt: Slime): void {
@@ -28,7 +28,7 @@ export function pushOutOfObstacles(haunt: Slime): void {
 /** Pushes a haunt out of the bodies of other haunts and of the player. */
 export function beastBodies(haunt: Slime): void {
   for (const other of slimes) {
-    if (other === haunt || !isPresent(other)) continue;
+    if (other === haunt || !isAlive(other)) continue;
     const minDistance = beastR(haunt) + beastR(other);
     const dx = haunt.pos.x - other.pos.x;
     const dz = haunt.pos.z - other.pos.z;
@@ -45,7 +45,7 @@ export function beastBodies(haunt: Slime): void {
       haunt.pos.z += dz * pushFactor;
     }
   }
-  if (!inside.indoors && game.state !== 'menu') {
+  if (!inside.isAwayFromFarm && game.state !== 'menu') {
     pushCircle(haunt.pos, beastR(haunt), player.pos.x, player.pos.z, PLAYER_RADIUS);
   }
 }
@@ -59,10 +59,10 @@ export function bodiesRelax(): void {
   for (let pass = 0; pass < 3; pass++) {
     for (let i = 0; i < slimes.length; i++) {
       const haunt = slimes[i] as Slime;
-      if (!isPresent(haunt)) continue;
+      if (!isAlive(haunt)) continue;
       for (let j = i + 1; j < slimes.length; j++) {
         const other = slimes[j] as Slime;
-        if (isPresent(other)) pushApart(haunt, other);
+        if (isAlive(other)) pushApart(haunt, other);
       }
     }
   }
@@ -89,5 +89,5 @@ function pushApart(haunt: Slime, other: Slime) {
 
 pushOutOfHaunts.answer((pos: Pos, radius: number) => {
   for (const haunt of slimes)
-    if (isPresent(haunt)) pushCircle(pos, radius, haunt.pos.x, haunt.pos.z, beastR(haunt));
+    if (isAlive(haunt)) pushCircle(pos, radius, haunt.pos.x, haunt.pos.z, beastR(haunt));
 });

@@ -8,11 +8,13 @@ import { XP } from '../experience';
 import { itemCountText } from '../items';
 import { earn, reward } from '../money';
 import { showFarmText, showNewsBanner } from '../news';
-import { isPresent, type Slime, slimes } from './haunt';
+import { isAlive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
 
-/** Value of `fadeTime` for a haunt that has just been defeated. It can't be 0, which means that the haunt isn't fading. */
+/**
+ * Value of `fadeTime` for a haunt that has just been defeated. It can't be 0, which means that the haunt isn't fading.
+ */
 const INITIAL_FADE_TIME = 0.001;
 
 /** Plays the typical sound of a kind of haunt. */
@@ -34,7 +36,7 @@ export const slimeDefeated = hook((haunt: Slime): void => {
   sfx.poof();
   beastVoice(haunt.def);
   if (coins > 0) earn(coins, 'gosmas');
-  if (strawCount > 0) give('gosma', strawCount);
+  if (strawCount > 0) give('gosma', strawCount); // `gosma` (slime) is the key of straw
   const strawText = strawCount > 0 ? `+${itemCountText(strawCount, 'gosma')} · ` : '';
   const height = 1.8 * Math.max(1, 0.8 * scale);
   showFarmText(haunt.pos, height, `Sumiu! ${strawText}+${coins} moedas`, 'gold');
@@ -45,7 +47,7 @@ export const slimeDefeated = hook((haunt: Slime): void => {
 function defeatQueen(haunt: Slime) {
   reward('rainhas', 60);
   queen.haunt = null;
-  for (const wisp of slimes) if (wisp.kind === 'mini' && isPresent(wisp)) startFading(wisp);
+  for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) startFading(wisp);
   showNewsBanner(
     'O Lobisomem sumiu na névoa!',
     `+${haunt.def.coins} moedas · os fogos-fátuos se apagaram`,

@@ -11,7 +11,7 @@ export interface Detour {
   /** seconds for which it still walks to that side */
   timeLeft: number;
   /** number of detours at this obstacle */
-  attempts: number;
+  count: number;
   /** seconds for which the haunt has hardly moved forward */
   blockedTime: number;
   /** seconds for which it has walked towards its goal without an obstacle */
@@ -21,7 +21,7 @@ export interface Detour {
 export const newDetour = (): Detour => ({
   side: randomSource.next() < 0.5 ? 1 : -1,
   timeLeft: 0,
-  attempts: 0,
+  count: 0,
   blockedTime: 0,
   unblockedTime: 0,
 });
@@ -60,14 +60,14 @@ export function updateDetour(
   if (progress > 0.3 * stepLength) {
     detour.blockedTime = 0;
     if (!isTurnedAside) detour.unblockedTime += dt;
-    if (detour.unblockedTime > OBSTACLE_PASSED_TIME) detour.attempts = 0;
+    if (detour.unblockedTime > OBSTACLE_PASSED_TIME) detour.count = 0;
     return;
   }
   detour.unblockedTime = 0;
   detour.blockedTime += dt;
   if (detour.blockedTime < BLOCKED_TIME) return;
   detour.blockedTime = 0;
-  detour.attempts = (detour.attempts % DETOURS_PER_CYCLE) + 1;
+  detour.count = (detour.count % DETOURS_PER_CYCLE) + 1;
   detour.side = -detour.side;
-  detour.timeLeft = FIRST_DETOUR_TIME * detour.attempts;
+  detour.timeLeft = FIRST_DETOUR_TIME * detour.count;
 }

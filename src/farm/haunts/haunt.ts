@@ -22,20 +22,20 @@ export interface Slime {
   id: number;
   /** key of its kind in `SLIME_KINDS` */
   kind: string;
-  /** definition of its kind, or a stronger copy of it */
+  /** definition of its kind; on farms of advanced players, a copy with more health and damage */
   def: SlimeKindDef;
   pos: Pos;
   /** direction that the haunt faces, in radians: atan2(dx, dz) */
   yaw: number;
   hp: number;
   maxHp: number;
-  /** velocity of a push, or of its own lunge at a player, in metres per second */
-  knockback: Pos;
+  /** velocity at which a hit pushes the haunt, or at which it throws itself at a player, in metres per second */
+  pushVelocity: Pos;
   /** seconds until the haunt can strike again */
   cooldown: number;
   /** seconds for which the haunt still glows white after a hit */
   flash: number;
-  /** seconds for which it has been eating the plant, or seconds since it last bit the animal */
+  /** if its goal is a plant, seconds for which it has been eating; if an animal, seconds since the last bite */
   eatTime: number;
   /** seconds since the haunt was defeated and began to fade; 0 while it is alive */
   fadeTime: number;
@@ -69,8 +69,8 @@ export interface Slime {
   bite: object | null;
   /** progress of the current blow at that fence, 0 to 1 */
   fenceHitProgress: number;
-  /** factor on its speed: 1 is normal, less if something slows the haunt down */
-  slowFactor: number;
+  /** factor on its speed: 1 is normal, less near a trap that slows haunts down */
+  trapSpeedFactor: number;
   /** true if the haunt moved in this frame */
   isMoving: boolean;
   /** true if the haunt ate or bit in this frame */
@@ -89,7 +89,7 @@ export interface Slime {
 export const slimes: Slime[] = [];
 
 /** False once the haunt is fading away, after its defeat or when it leaves. */
-export const isPresent = (haunt: Slime) => haunt.fadeTime === 0;
+export const isAlive = (haunt: Slime) => haunt.fadeTime === 0;
 
 /** Creates a haunt with full health. The haunt keeps the object `pos`, and changes it when it moves. */
 export function createHaunt(id: number, kind: string, pos: Pos): Slime {
@@ -102,7 +102,7 @@ export function createHaunt(id: number, kind: string, pos: Pos): Slime {
     yaw: randomBetween(0, 6.28),
     hp: def.hp,
     maxHp: def.hp,
-    knockback: { x: 0, z: 0 },
+    pushVelocity: { x: 0, z: 0 },
     cooldown: 0,
     flash: 0,
     eatTime: 0,
@@ -122,7 +122,7 @@ export function createHaunt(id: number, kind: string, pos: Pos): Slime {
     stuckTime: 0,
     bite: null,
     fenceHitProgress: 0,
-    slowFactor: 1,
+    trapSpeedFactor: 1,
     isMoving: false,
     isEating: false,
     walk: 0,
@@ -185,7 +185,7 @@ onFarmCleanup(() => {
   if (multiplayerRole() !== 'guest') clearHaunts();
 });
 
-hauntPositions.answer(() => slimes.filter(isPresent).map((haunt) => haunt.pos));
+hauntPositions.answer(() => slimes.filter(isAlive).map((haunt) => haunt.pos));
 
 /** Seconds that a defeated haunt takes to fade. */
 export const FADE_TIME = 0.9;

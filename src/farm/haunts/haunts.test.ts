@@ -41,7 +41,7 @@ beforeEach(() => {
   setFields(game, { state: 'playing', day: 1, timeOfDay: DAY_LEN, hauntsSpawned: 99 });
   setFields(player, { hp: 100, invulnerableTime: 0, yaw: 0, act: null });
   player.pos.set(0, 0, 0);
-  player.knockback.set(0, 0, 0);
+  player.pushVelocity.set(0, 0, 0);
   setFields(bag, newBag());
   obstacles.length = 0;
 });
@@ -76,7 +76,7 @@ test('a haunt draws back before it strikes, and misses a player who steps away',
   const haunt = addHaunt('comum', 0, 0.9);
   expect(simulateUntil(() => haunt.windupTime > 0)).toBeLessThan(0.1);
   expect(simulateUntil(() => player.hp < 100)).toBeCloseTo(0.55, 1);
-  expect([player.hp, player.knockback.z]).toEqual([90, expect.closeTo(-8)]);
+  expect([player.hp, player.pushVelocity.z]).toEqual([90, expect.closeTo(-8)]);
 
   expect(simulateUntil(() => haunt.windupTime > 0)).toBeGreaterThan(1);
   player.pos.z = -4;

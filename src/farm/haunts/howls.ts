@@ -4,7 +4,7 @@ import { isNight } from '../clock';
 import { distanceToPlayer } from '../player';
 import { soundOutputAt } from '../spatial-sound';
 import { beastVoice } from './defeat';
-import { isPresent, slimes } from './haunt';
+import { isAlive, slimes } from './haunt';
 
 /** Minimum distance in metres from which a haunt (night creature) howls. Nearer ones make their usual sounds. */
 const MIN_HOWL_DISTANCE = 28;
@@ -21,7 +21,7 @@ export function playDistantHowls(dt: number): void {
   if (howlTimer.delay > 0) return;
   howlTimer.delay = 14 + 12 * Math.random();
   const distantHaunts = slimes.filter(
-    (haunt) => isPresent(haunt) && distanceToPlayer(haunt.pos) > MIN_HOWL_DISTANCE,
+    (haunt) => isAlive(haunt) && distanceToPlayer(haunt.pos) > MIN_HOWL_DISTANCE,
   );
   const haunt = distantHaunts[Math.floor(Math.random() * distantHaunts.length)];
   const output = haunt && soundOutputAt(haunt.pos.x, haunt.pos.z, MAX_HOWL_DISTANCE, audio.amb);

@@ -28,7 +28,7 @@ export const eatHint = hook(
 
 /** Damages the player on this device, and pushes them away from the attacker. */
 export const hurtPlayer = hook((damage: number, attackerPos: Pos): void => {
-  if (player.invulnerableTime > 0 || game.state !== 'playing' || inside.indoors) return;
+  if (player.invulnerableTime > 0 || game.state !== 'playing' || inside.isAwayFromFarm) return;
   const lostHealth = buffOn('protecao') ? Math.round(damage / 2) : damage;
   player.hp = Math.max(0, player.hp - lostHealth);
   player.invulnerableTime = INVULNERABLE_TIME;
@@ -36,7 +36,7 @@ export const hurtPlayer = hook((damage: number, attackerPos: Pos): void => {
   const dz = player.pos.z - attackerPos.z;
   const distance = Math.hypot(dx, dz);
   if (distance > 0.001)
-    player.knockback.set((dx / distance) * PUSH_SPEED, 0, (dz / distance) * PUSH_SPEED);
+    player.pushVelocity.set((dx / distance) * PUSH_SPEED, 0, (dz / distance) * PUSH_SPEED);
   floatText(pointAbove(player.pos, 2.5), `-${lostHealth}`, 'hurt');
   sfx.hurt();
   shake(0.3);

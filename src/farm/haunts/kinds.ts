@@ -152,7 +152,7 @@ const hauntKinds = {
   },
 } satisfies Record<string, SlimeKindDef>;
 
-/** All kinds of haunts, by the key that messages use. Other modules add more. */
+/** All kinds of haunts, by the key that stands for them in messages between devices. Other modules add more. */
 export const SLIME_KINDS: Record<string, SlimeKindDef> &
   Record<keyof typeof hauntKinds, SlimeKindDef> = hauntKinds;
 

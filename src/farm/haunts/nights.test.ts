@@ -22,7 +22,7 @@ import { distanceToPlayer, player } from '../player';
 import { nightThreat } from '../sleep';
 import { updateSlimes } from './behaviour';
 import { slimeDefeated } from './defeat';
-import { isPresent, slimes, spawnSlime } from './haunt';
+import { isAlive, slimes, spawnSlime } from './haunt';
 import { nightSection, spawnHaunts } from './spawning';
 import './sword';
 
@@ -79,7 +79,7 @@ function simulateDefence(dt: number, strikeTimer: { delay: number }) {
   updateSlimes(dt);
   player.hp = 100;
   strikeTimer.delay -= dt;
-  const nearestHaunt = nearest(slimes.filter(isPresent), (haunt) => distanceToPlayer(haunt.pos));
+  const nearestHaunt = nearest(slimes.filter(isAlive), (haunt) => distanceToPlayer(haunt.pos));
   if (!nearestHaunt) return;
   const distance = distanceToPlayer(nearestHaunt.pos);
   const step = Math.min(Math.max(0, distance - 1.5), player.speed * dt) / distance;
@@ -144,7 +144,7 @@ test('a sleeping player loses one plant for each haunt that would have come, but
     expect(raid).toEqual({
       raidStrength,
       lost: Math.min(raidStrength, exposedPlantCount),
-      brokenPieceCount: 0,
+      brokenFencePieceCount: 0,
       held: false,
     });
     expect(countPlants()).toBe(12 - (raid?.lost ?? 0));

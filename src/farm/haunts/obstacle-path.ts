@@ -4,8 +4,8 @@ import { setFields } from '../../engine/core/set';
 import { navPlan, type Walker } from '../nav/walk';
 import type { Slime } from './haunt';
 
-/** A path around an obstacle, for a haunt (night creature) whose detours have failed. */
-interface HauntPath extends Walker {
+/** How a haunt (night creature) walks around an obstacle after its detours have failed: its path, and its progress. */
+interface HauntNavigation extends Walker {
   /** true if the path leads to a player */
   leadsToPlayer: boolean;
   /** x of the haunt's goal when the path was searched */
@@ -20,13 +20,13 @@ interface HauntPath extends Walker {
 
 declare module './haunt' {
   interface Slime {
-    /** the path that the haunt follows around an obstacle, if any */
-    path?: HauntPath | undefined;
+    /** set while the haunt follows a path around an obstacle */
+    navigation?: HauntNavigation | undefined;
   }
 }
 
 /** Number of failed detours after which a haunt searches for a path. */
-export const MAX_FAILED_DETOURS = 2;
+export const DETOURS_BEFORE_PATH_SEARCH = 2;
 /** Distance in metres at which a haunt has arrived at its goal, by the kind of goal. */
 const ARRIVAL_DISTANCE = { crop: 0.6, animal: 1.5, person: 1.3 };
 /** Distance in metres that a goal may move before the path is dropped. */
@@ -41,7 +41,7 @@ const BLOCKED_TIME = 1;
 /**
  * Returns the extra distance at which a haunt still chases a player, because its path may first lead away from them.
  */
-export const extraChaseDistance = ({ path }: Slime) => (path?.leadsToPlayer ? 8 : 0);
+export const extraChaseDistance = ({ navigation }: Slime) => (navigation?.leadsToPlayer ? 8 : 0);
 
 /**
  * Returns the next point of a path around an obstacle, such as a pond or a pen's fence; null if the haunt needs no
@@ -55,13 +55,13 @@ export function nextPathPoint(
   isChasing: boolean,
 ): Pos | null {
   const { pos, detour } = haunt;
-  if (!haunt.path && detour.attempts < MAX_FAILED_DETOURS) return null;
+  if (!haunt.navigation && detour.count < DETOURS_BEFORE_PATH_SEARCH) return null;
   const isLastCorner = corner.x === x && corner.z === z;
   const arrivalDistance = isLastCorner
     ? ARRIVAL_DISTANCE[(!isChasing && haunt.goal?.kind) || 'person']
     : POINT_REACHED_DISTANCE;
   if (Math.hypot(corner.x - pos.x, corner.z - pos.z) < arrivalDistance) return dropPath(haunt);
-  haunt.path ??= {
+  haunt.navigation ??= {
     leadsToPlayer: isChasing,
     goalX: x,
     goalZ: z,
@@ -72,35 +72,36 @@ export function nextPathPoint(
     shortestDistanceToPoint: Infinity,
     lastProgressTime: 0,
   };
-  const { path } = haunt;
-  if (!path.plannedPath) {
-    navPlan(path, corner.x, corner.z, arrivalDistance);
-    path.lastProgressTime = game.time;
+  const { navigation } = haunt;
+  if (!navigation.plannedPath) {
+    navPlan(navigation, corner.x, corner.z, arrivalDistance);
+    navigation.lastProgressTime = game.time;
   }
-  const { plannedPath } = path;
+  const { plannedPath } = navigation;
   if (!plannedPath) return null;
   if (!plannedPath.points) return giveUpGoal(haunt);
-  if (Math.hypot(x - path.goalX, z - path.goalZ) > MAX_GOAL_SHIFT) return dropPath(haunt);
+  if (Math.hypot(x - navigation.goalX, z - navigation.goalZ) > MAX_GOAL_SHIFT)
+    return dropPath(haunt);
   for (
     let point = plannedPath.points[plannedPath.nextIndex];
     point;
     point = plannedPath.points[++plannedPath.nextIndex]
   ) {
     const distance = Math.hypot(point.x - pos.x, point.z - pos.z);
-    if (distance < path.shortestDistanceToPoint - 0.1)
-      setFields(path, { shortestDistanceToPoint: distance, lastProgressTime: game.time });
-    const isHeldBack = game.time - path.lastProgressTime > BLOCKED_TIME;
+    if (distance < navigation.shortestDistanceToPoint - 0.1)
+      setFields(navigation, { shortestDistanceToPoint: distance, lastProgressTime: game.time });
+    const isHeldBack = game.time - navigation.lastProgressTime > BLOCKED_TIME;
     if (isHeldBack && distance > BLOCKED_POINT_REACHED_DISTANCE) return giveUpGoal(haunt);
     if (distance > POINT_REACHED_DISTANCE && !isHeldBack) return point;
-    setFields(path, { shortestDistanceToPoint: Infinity, lastProgressTime: game.time });
+    setFields(navigation, { shortestDistanceToPoint: Infinity, lastProgressTime: game.time });
   }
   return dropPath(haunt);
 }
 
 /** Makes the haunt stop following its path. */
 function dropPath(haunt: Slime): null {
-  haunt.path = undefined;
-  haunt.detour.attempts = 0;
+  haunt.navigation = undefined;
+  haunt.detour.count = 0;
   return null;
 }
 

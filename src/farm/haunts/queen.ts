@@ -5,7 +5,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
 import { showNews } from '../news';
 import { clearHaunts, queenNight } from '../night';
-import { hauntReported, isPresent, type Slime, slimes, spawnSlime } from './haunt';
+import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from './haunt';
 
 /** State of the queen of the haunts (night creatures), a werewolf that comes at full moon. */
 export const queen = {
@@ -31,14 +31,14 @@ export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 /** Returns the queen while she is alive, otherwise null. */
 export function livingQueen(): Slime | null {
   const { haunt } = queen;
-  return haunt && isPresent(haunt) && slimes.includes(haunt) ? haunt : null;
+  return haunt && isAlive(haunt) && slimes.includes(haunt) ? haunt : null;
 }
 
 queenNight.answer(
   () => void setFields(queen, { pending: true, spawnDelay: QUEEN_DELAY, haunt: null }),
 );
 
-// the next night starts without a queen
+// forget this night's queen when all haunts are removed
 clearHaunts.after(() => {
   setFields(queen, { pending: false, haunt: null });
 });
@@ -69,7 +69,7 @@ export function updateQueen(dt: number): void {
   if (haunt.callDelay > 0) return;
   haunt.callDelay = CALL_INTERVAL;
   let wispCount = 0;
-  for (const wisp of slimes) if (wisp.kind === 'mini' && isPresent(wisp)) wispCount++;
+  for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) wispCount++;
   if (wispCount >= forcaMinis()) return;
   spawnSlime('mini', haunt.pos);
   spawnSlime('mini', haunt.pos);

@@ -8,7 +8,7 @@ import { isNight } from '../clock';
 import { calmMode, nightRaid } from '../night';
 import { nightThreat } from '../sleep';
 import { exposedCrops } from './goals';
-import { isPresent, slimes, spawnSlime } from './haunt';
+import { isAlive, slimes, spawnSlime } from './haunt';
 import { queenAhead } from './queen';
 
 declare module './haunt' {
@@ -28,7 +28,7 @@ export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.d
 export const slimesAhead = hook((): number => {
   if (calmMode()) return 0;
   let count = Math.max(0, nightCap() - game.hauntsSpawned) + queenAhead();
-  for (const haunt of slimes) if (isPresent(haunt)) count += haunt.def.threatValue ?? 1;
+  for (const haunt of slimes) if (isAlive(haunt)) count += haunt.def.threatValue ?? 1;
   return count;
 });
 
@@ -53,7 +53,7 @@ export const nightSection = section({
     Math.max(
       0,
       game.hauntsSpawned -
-        slimes.filter((haunt) => haunt.countsTowardsNightCap && isPresent(haunt)).length,
+        slimes.filter((haunt) => haunt.countsTowardsNightCap && isAlive(haunt)).length,
     ),
   load: (defeatedCount = 0) => {
     game.hauntsSpawned = defeatedCount;
@@ -62,26 +62,31 @@ export const nightSection = section({
 
 /**
  * Simulates an attack of haunts on the fence while the player sleeps; strong ones count as several. Returns how many of
- * them get in (`left`), and how many pieces of fence they break. `held` is 1 if none got in.
+ * them get in (`left`), and how many pieces of fence they break. `held` is 1 if none got in. Implemented by the fence
+ * module; without it, all get in.
  */
 export const fenceSleep = hook(
-  (raidStrength: number): { left: number; brokenPieceCount: number; held?: number } => ({
+  (raidStrength: number): { left: number; brokenFencePieceCount: number; held?: number } => ({
     left: raidStrength,
-    brokenPieceCount: 0,
+    brokenFencePieceCount: 0,
   }),
 );
 
 nightRaid.answer(() => {
   const raidStrength = slimesAhead();
   const exposedBeds = exposedCrops();
-  const { left: intruderCount, brokenPieceCount, held: stoppedAll = 0 } = fenceSleep(raidStrength);
+  const {
+    left: intruderCount,
+    brokenFencePieceCount,
+    held: stoppedAll = 0,
+  } = fenceSleep(raidStrength);
   let lostPlantCount = 0;
   while (lostPlantCount < intruderCount && exposedBeds.length) {
     const [bed] = exposedBeds.splice(Math.floor(randomBetween(0, exposedBeds.length)), 1);
     if (bed) removeCrop(bed);
     lostPlantCount++;
   }
-  return { raidStrength, lost: lostPlantCount, brokenPieceCount, held: stoppedAll > 0 };
+  return { raidStrength, lost: lostPlantCount, brokenFencePieceCount, held: stoppedAll > 0 };
 });
 
 nightThreat.answer(() => ({

@@ -17,7 +17,7 @@ import { hitDeer } from '../deer/hunting';
 import { distanceToPlayer, player } from '../player';
 import { toolWear } from '../tools';
 import { slimeDefeated } from './defeat';
-import { isPresent, type Slime, slimes } from './haunt';
+import { isAlive, type Slime, slimes } from './haunt';
 
 declare module '../player' {
   interface Act {
@@ -28,10 +28,13 @@ declare module '../player' {
   }
 }
 
-/** Returns the haunt (night creature) at which the sword is aimed; null if there is none. */
+/**
+ * Returns the haunt (night creature) at which the sword is aimed; null if there is none. This and the next function are
+ * implemented by the combat module.
+ */
 export const swordTarget = hook((): Slime | null => null);
 
-/** Aims the next stroke at the haunt that the player has clicked, even if others are nearer. */
+/** Aims the next stroke at the haunt that the player has clicked, even if others are nearer. See the combat module. */
 export const aimSwordAt = hook((_haunt: Slime): void => {});
 
 /** Returns the damage of a normal stroke, which varies at random. */
@@ -97,7 +100,7 @@ const swordReachTo = (haunt: Slime) => 2.2 + 0.5 * haunt.def.scale;
 const SWORD_REACH_TO_DEER = 2.9;
 
 const canHit = (haunt: Slime, stroke: Stroke) =>
-  isPresent(haunt) &&
+  isAlive(haunt) &&
   isInReach(haunt.pos, swordReachTo(haunt) + stroke.extraReach, 0.6 * haunt.def.scale, stroke);
 
 /** True if a stroke would now hit the haunt at which the sword is aimed. If there is none, any haunt or deer counts. */
@@ -123,15 +126,15 @@ function findStruckHaunts(stroke: Stroke, target?: Slime | null): Slime[] {
 const STUN_TIME = 0.7;
 
 function hurtHaunt(haunt: Slime, stroke: Stroke) {
-  const { def, pos, knockback } = haunt;
+  const { def, pos, pushVelocity } = haunt;
   const damage = Math.round(swordDmg() * stroke.damageFactor);
   const distance = distanceToPlayer(pos);
   const pushSpeedPerMetre =
     distance > 0.001 ? (8 * def.knockbackFactor * stroke.pushFactor) / distance : 0;
   haunt.hp -= damage;
   haunt.flash = 0.12;
-  knockback.x = (pos.x - player.pos.x) * pushSpeedPerMetre;
-  knockback.z = (pos.z - player.pos.z) * pushSpeedPerMetre;
+  pushVelocity.x = (pos.x - player.pos.x) * pushSpeedPerMetre;
+  pushVelocity.z = (pos.z - player.pos.z) * pushSpeedPerMetre;
   if (stroke.isHeavy) {
     haunt.stunTime = Math.max(haunt.stunTime, STUN_TIME); // a net or a pit may already hold it for longer
     haunt.windupTime = 0;
@@ -212,7 +215,7 @@ onGuestRequest('hit', strokeSchema, ({ cb: comboStep, sp: isSpin, at: targetId }
 
 nearestFoe.answer((x, z, maxDistance) => {
   const distanceTo = ({ pos }: Slime | Deer) => Math.hypot(pos.x - x, pos.z - z);
-  const nearestHaunt = nearest(slimes.filter(isPresent), distanceTo, maxDistance);
+  const nearestHaunt = nearest(slimes.filter(isAlive), distanceTo, maxDistance);
   const nearestDeer = nearest(
     deer,
     (animal) => (animal.isDead ? Infinity : distanceTo(animal)),

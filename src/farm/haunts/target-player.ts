@@ -1,6 +1,6 @@
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { farmPos, inside } from '../player';
+import { inside, playerPosOnFarm } from '../player';
 
 /** The player whom a haunt (night creature) attacks. */
 export interface TargetPlayer extends Pos {
@@ -15,22 +15,25 @@ const targetPlayer: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 /**
  * Returns the player outdoors who is nearest to a point. If all are indoors, `distance` is 99. The next call reuses the
- * returned object.
+ * returned object. The multiplayer module adds the other players; without it, only this device's player counts.
  */
 export const coopNearest = hook(({ x, z }: Pos): Readonly<TargetPlayer> => {
-  const outdoorPosition = farmPos();
+  const outdoorPosition = playerPosOnFarm();
   targetPlayer.x = outdoorPosition.x;
   targetPlayer.z = outdoorPosition.z;
-  targetPlayer.distance = inside.indoors
+  targetPlayer.distance = inside.isAwayFromFarm
     ? 99
     : Math.hypot(outdoorPosition.x - x, outdoorPosition.z - z);
   return targetPlayer;
 });
 
 /** Returns the position of the player near whom the next haunt appears. */
-export const coopSpawnAround = hook(farmPos);
+export const coopSpawnAround = hook(playerPosOnFarm);
 
-/** Damages a player on another device, and pushes them away from the attacker. */
+/**
+ * Damages a player on another device, and pushes them away from the attacker. This and the next function are
+ * implemented by the multiplayer module.
+ */
 export const coopHurt = hook((_id: string, _damage: number, _from: Pos): void => {});
 
 /** On a guest's device, moves the haunts to where the host has reported them. */

@@ -10,7 +10,7 @@ import { SPOT_KINDS } from '../use';
 import { housePlace, walkedOut } from './room';
 
 enterHouse.answer(() => {
-  if (inside.indoors || game.state !== 'playing') return;
+  if (inside.isAwayFromFarm || game.state !== 'playing') return;
   cancelPlacing();
   moveTo(housePlace);
   noise(0.2, 0.12, 600, 1, 300); // the sound of the door

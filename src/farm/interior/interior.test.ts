@@ -6,7 +6,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { owned, playerLevel } from '../../engine/world/land';
 import { HOUSE, START } from '../../engine/world/landmarks';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../bag';
 import { createTilledBed } from '../beds';
@@ -138,21 +138,21 @@ test('dishes give effects, which end after their time or when they are cleared',
 describe('the room', () => {
   test('the player enters by the door, and leaves by walking through the doorway', () => {
     enterHouse();
-    expect([inside.indoors, curScene() === scene, player.rig?.root.parent === scene]).toEqual([
-      true,
-      false,
-      false,
-    ]);
+    expect([
+      inside.isAwayFromFarm,
+      curScene() === scene,
+      player.rig?.root.parent === scene,
+    ]).toEqual([true, false, false]);
     player.pos.set(2, 0, 9);
     housePlace.keepInside(player.pos, 0.42);
-    expect([player.pos.z, inside.indoors]).toEqual([2.9, true]); // beside the doorway
+    expect([player.pos.z, inside.isAwayFromFarm]).toEqual([2.9, true]); // beside the doorway
     player.pos.set(0.5, 0, 3.3);
     housePlace.keepInside(player.pos, 0.42);
-    expect([inside.indoors, curScene() === scene, player.rig?.root.parent === scene]).toEqual([
-      false,
-      true,
-      true,
-    ]);
+    expect([
+      inside.isAwayFromFarm,
+      curScene() === scene,
+      player.rig?.root.parent === scene,
+    ]).toEqual([false, true, true]);
   });
 
   test('every spot of every level can be reached from the door', () => {
@@ -170,7 +170,7 @@ describe('the room', () => {
         ]);
       }
     }
-    expect(inside.indoors).toBe(true);
+    expect(inside.isAwayFromFarm).toBe(true);
   });
 
   test('the bed can be used in the evening, and asks first if plants are in danger', () => {
@@ -203,7 +203,7 @@ describe('a renovation', () => {
     startReforma({});
     const site = reformaSite();
     if (!site) throw new Error(messages.join());
-    expect([game.coins, spotOf('casainfo')?.semPerto, houseWallsAction().buttonLabel]).toEqual([
+    expect([game.coins, findSpot('casainfo')?.semPerto, houseWallsAction().buttonLabel]).toEqual([
       400,
       false,
       'Entregar',
@@ -217,7 +217,7 @@ describe('a renovation', () => {
     bag.wood = 15;
     houseWallsAction().use();
     updateReforma(45);
-    expect([bag.wood, houseWallsAction().subtitle, spotOf(`obra:${site.id}`)]).toEqual([
+    expect([bag.wood, houseWallsAction().subtitle, findSpot(`obra:${site.id}`)]).toEqual([
       5,
       'Em reforma: 50%',
       undefined,
@@ -237,7 +237,7 @@ describe('a renovation', () => {
       ['-4,0'],
     ]);
     expect([player.pos.x, player.pos.z]).toEqual([START.x, START.z]);
-    expect(spotOf('casainfo')?.semPerto).toBe(true);
+    expect(findSpot('casainfo')?.semPerto).toBe(true);
   });
 
   test('starts at the old position if a friend starts it while the house is being moved', () => {
@@ -258,7 +258,7 @@ describe('a renovation', () => {
     if (!site) throw new Error(messages.join());
     deliverSite(site);
     cancelSite({ id: site.id });
-    expect([game.coins, bag.wood, reformaSite(), spotOf('casainfo')?.semPerto]).toEqual([
+    expect([game.coins, bag.wood, reformaSite(), findSpot('casainfo')?.semPerto]).toEqual([
       1000,
       12,
       undefined,

@@ -13,7 +13,7 @@ import { farmHouse } from '../../engine/world/house-and-well';
 import { playerLevel, type Rect, rectOwned } from '../../engine/world/land';
 import { HOUSE, START, TILE, WELL } from '../../engine/world/landmarks';
 import { rockRadius, rocks } from '../../engine/world/rocks';
-import { spotOf, spots } from '../../engine/world/spots';
+import { findSpot, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { give } from '../bag';
 import { tileCentre, tiles } from '../beds';
@@ -39,13 +39,13 @@ import { reward, spend } from '../money';
 import { showNewsBanner } from '../news';
 import { saveGame, toast } from '../page';
 import { inside, player } from '../player';
-import { GUEST_RELOAD_TRIGGERS } from '../shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from '../shared';
 import { useSpot, usoNaMarca } from '../use';
 
 declare module '../buildings' {
   interface Site {
     /** seconds of work on the house so far; undefined while materials are missing */
-    secondsBuilt?: number | undefined;
+    workedTime?: number | undefined;
   }
 }
 
@@ -72,17 +72,17 @@ BUILDS.reforma = {
 
 /** Returns the site of the house's renovation, if there is one. */
 export const reformaSite = () => sites.find((site) => site.type === 'reforma');
-GUEST_RELOAD_TRIGGERS.reforma = () => reformaSite()?.secondsBuilt !== undefined;
+RELOAD_GUESTS_WHEN_CHANGED.reforma = () => reformaSite()?.workedTime !== undefined;
 
 /** Returns how long the renovation takes, in seconds. */
 const renovationTime = () => nextHouseLevel()?.buildTime ?? 120;
 
 /** Returns how much of the renovation is done, as a share from 0 to 1. */
-export const renovationProgress = ({ secondsBuilt = 0 }: Site) =>
-  Math.min(1, secondsBuilt / renovationTime());
+export const renovationProgress = ({ workedTime = 0 }: Site) =>
+  Math.min(1, workedTime / renovationTime());
 /** Returns how many seconds the renovation still takes. */
-export const renovationTimeLeft = ({ secondsBuilt = 0 }: Site) =>
-  Math.max(0, renovationTime() - secondsBuilt);
+export const renovationTimeLeft = ({ workedTime = 0 }: Site) =>
+  Math.max(0, renovationTime() - workedTime);
 
 // --- is there enough space? ---
 
@@ -155,7 +155,7 @@ export const startReforma = deed('reforma', {}, () => {
     return;
   }
   spend(coins, 'obras', 'reforma da casa');
-  if (arrange.current?.picked?.type === 'casa') unpickArrange(); // a friend may start it while the host is moving the house
+  if (arrange.current?.heldThing?.type === 'casa') unpickArrange(); // a friend may start it while the host is moving the house
   addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.quarterTurns);
   sfx.till();
   toast(`Reforma começou! Traga ${costText(materials)} e toque na casa para entregar.`);
@@ -185,7 +185,7 @@ SITE_KINDS.reforma = {
     fill.visible = false;
     const { width, depth } = BUILDS.reforma as HouseLevelDef;
     group.add(buildScaffold(width, depth));
-    const spot = spotOf(`obra:${site.id}`);
+    const spot = findSpot(`obra:${site.id}`);
     if (spot) {
       const { x, z } = l2w(site, pilePoint.x, pilePoint.z);
       setFields(spot, {
@@ -207,11 +207,11 @@ SITE_KINDS.reforma = {
     saveGame();
   },
   whyNoDelivery: (site) =>
-    site.secondsBuilt === undefined
+    site.workedTime === undefined
       ? null
       : `A casa está em reforma: ${falta(fmtTime(renovationTimeLeft(site)))}.`,
-  saveTimer: ({ secondsBuilt }) =>
-    secondsBuilt === undefined ? null : Math.round(secondsBuilt * 10) / 10,
+  saveTimer: ({ workedTime }) =>
+    workedTime === undefined ? null : Math.round(workedTime * 10) / 10,
   restoreTimer: beginConstruction,
 };
 
@@ -220,7 +220,7 @@ SITE_KINDS.reforma = {
  * more materials.
  */
 function beginConstruction(site: Site, seconds: number) {
-  site.secondsBuilt = seconds;
+  site.workedTime = seconds;
   removeDeliverySpot(site);
 }
 
@@ -228,7 +228,7 @@ function beginConstruction(site: Site, seconds: number) {
 houseWallsAction.wrap((usualAction) => () => {
   const site = reformaSite();
   if (!site) return usualAction();
-  const isCollecting = site.secondsBuilt === undefined;
+  const isCollecting = site.workedTime === undefined;
   const hasMaterials = isCollecting && canDeliver(site);
   // without materials to deliver, a player in front of the door goes in
   const use = () =>
@@ -248,24 +248,24 @@ houseWallsAction.wrap((usualAction) => () => {
       };
 });
 
-// --- the work ---
+// --- building the new house ---
 
 /** What `animateBuilders` needs to animate the builders of the renovation; null while nobody works. */
-let renovationWork: Parameters<typeof animateBuilders>[0] | null = null;
+let builderAnimation: Parameters<typeof animateBuilders>[0] | null = null;
 
 function removeRenovationBuilders(_site?: Site) {
-  if (renovationWork) removeBuilders(renovationWork);
-  renovationWork = null;
+  if (builderAnimation) removeBuilders(builderAnimation);
+  builderAnimation = null;
 }
 
 /** Continues the renovation: the builders move, and the pile of materials shrinks. */
 export function updateReforma(dt: number): void {
   const site = reformaSite();
-  if (site?.secondsBuilt === undefined) return;
-  site.secondsBuilt += dt;
+  if (site?.workedTime === undefined) return;
+  site.workedTime += dt;
   const { x, z, quarterTurns } = site;
   const { width, depth } = BUILDS.reforma as HouseLevelDef;
-  renovationWork ??= {
+  builderAnimation ??= {
     x,
     z,
     quarterTurns,
@@ -275,10 +275,10 @@ export function updateReforma(dt: number): void {
     pilePosition: pilePosition(),
     hasScaffold: true,
   };
-  animateBuilders(renovationWork, dt);
+  animateBuilders(builderAnimation, dt);
   site.model?.plankPile.scale.setScalar(lerp(1, 0.25, renovationProgress(site)));
   // the host tells its guests when the house is finished
-  if (site.secondsBuilt >= renovationTime() && multiplayerRole() !== 'guest') doneReforma(site);
+  if (site.workedTime >= renovationTime() && multiplayerRole() !== 'guest') doneReforma(site);
 }
 
 /** Finishes the renovation: the new house replaces the old one. */
@@ -320,5 +320,5 @@ function movePlayerOut() {
   const { x0, x1, z0, z1 } = farmHouse.obs;
   const { x, z } = player.pos;
   const isWalledIn = x > x0 && x < x1 && z > z0 && z < z1;
-  if (isWalledIn && !inside.indoors) player.pos.set(START.x, 0, START.z);
+  if (isWalledIn && !inside.isAwayFromFarm) player.pos.set(START.x, 0, START.z);
 }

@@ -48,8 +48,7 @@ export const houseFurnished = hook(
   ): void => {},
 );
 
-/** Colours of the ambient light. */
-const AMBIENT_COLOURS = { day: new Color(0xfff6e6), night: new Color(0xc9c4ee) };
+const AMBIENT_LIGHT_COLOURS = { day: new Color(0xfff6e6), night: new Color(0xc9c4ee) };
 
 /** Creates the scene of the room, with its lights. */
 const houseScene = once(() => {
@@ -71,7 +70,7 @@ const houseScene = once(() => {
   return { roomScene, lamp, sunlight, ambientLight };
 });
 
-/** Furnishes the house for its present level. A player who is inside stays within the walls. */
+/** Furnishes the house for its present level, and moves a player who is inside back within the new walls. */
 export function furnishHouse(): void {
   const { roomHalfSize } = houseL();
   const [halfWidth, halfDepth] = roomHalfSize;
@@ -171,7 +170,7 @@ const ARROW_FREQUENCY = 1.6;
 /** The inside of the house, as a place. */
 export const housePlace: Place = {
   placeType: 1,
-  areaIndex: 0,
+  areaIndex: 0, // tells apart the areas beyond the farm; always 0 for the house
   getScene: () => houseScene().roomScene,
   getEntrance: () => ({ x: 0, z: roomState.halfDepth - 0.8, yaw: Math.PI }),
   onEnter: furnishHouse,
@@ -211,7 +210,7 @@ export const housePlace: Place = {
     lamp.intensity = lightIntensity(lerp(0.6, 1.7, night));
     sunlight.intensity = lightIntensity(lerp(0.46, 0.24, night));
     ambientLight.intensity = lightIntensity(lerp(0.72, 0.46, night));
-    ambientLight.color.copy(AMBIENT_COLOURS.day).lerp(AMBIENT_COLOURS.night, night);
+    ambientLight.color.copy(AMBIENT_LIGHT_COLOURS.day).lerp(AMBIENT_LIGHT_COLOURS.night, night);
   },
 
   animate: () => {

@@ -9,14 +9,14 @@ import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { deed, keySchema, positiveCount } from '../deed';
+import { deed, keySchema, positiveCountSchema } from '../deed';
 import { XP } from '../experience';
 import { cookTime, houseL, isStoveOn } from '../house';
 import { itemCountText, itemName } from '../items';
 import { reward } from '../money';
 import { showNews } from '../news';
 import { toast } from '../page';
-import { SYNCED_STATES, syncedSection } from '../shared';
+import { STATES_BY_MESSAGE_KEY, syncedSection } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { countCookablePortions, findRecipe, ingTake } from './recipes';
 
@@ -38,7 +38,7 @@ const EMPTY_STOVE = { recipe: null, t: 0, qty: 1, told: false };
 /** Called when a dish is put on the stove, gets ready or is taken. */
 export const stoveChanged = hook((): void => {});
 
-/** Opens the panel with the recipes. */
+/** Opens the panel with the recipes. Implemented by the panel's module. */
 export const openCook = hook((): void => {});
 
 /** Returns the cooking time of the present dish in seconds; 0 if there is none. Better houses cook faster. */
@@ -47,10 +47,9 @@ export function stoveTotal(): number {
   return recipe ? cookTime(recipe) * stove.qty : 0;
 }
 
-/** True if a dish is ready to be taken. */
+/** True if a dish is ready to be taken: its cooking time so far, `stove.t`, is long enough. */
 export const stoveDone = () => stove.recipe !== null && stove.t >= stoveTotal();
 
-/** True if a dish is cooking. */
 export const isCooking = () => stove.recipe !== null && !stoveDone();
 isStoveOn.answer(isCooking);
 
@@ -63,7 +62,7 @@ export const dishReadyText = () =>
 /** Starts to cook `n` portions of the dish `k`, or as many as fit on the stove. */
 export const startCooking = deed(
   'cook',
-  { k: keySchema, n: positiveCount },
+  { k: keySchema, n: positiveCountSchema },
   ({ k: dish, n: wantedPortions }) => {
     if (!findRecipe(dish)) return;
     const portions = Math.min(wantedPortions, houseL().cook);
@@ -105,9 +104,9 @@ export function useStove(): void {
   if (stoveDone()) takeDish({});
   else openCook();
 }
-SPOT_KINDS.fogao = { use: useStove, buttonLabel: 'Fogão', isRingVisibleFar: true };
+SPOT_KINDS.fogao = { use: useStove, buttonLabel: 'Fogão', isRingVisibleFromAfar: true };
 
-/** Continues the cooking, wherever the player is. */
+/** Adds to the cooking time (`stove.t`), wherever the player is, and announces the dish when it is ready. */
 export function updateCooking(dt: number): void {
   if (!isCooking()) return;
   stove.t += dt;
@@ -118,7 +117,7 @@ export function updateCooking(dt: number): void {
   stoveChanged();
 }
 
-/** Returns the hint for the stove. */
+/** Returns the hint shown at the stove, which tells what is cooking and for how long. */
 export function stoveText(): string {
   if (!stove.recipe) return 'Cozinhar receitas para vender';
   if (stoveDone()) return `${dishReadyText()}: clique para pegar`;
@@ -146,4 +145,4 @@ export const stoveSection = section({
   },
 });
 /** Synchronises the stove. */
-SYNCED_STATES.sv = syncedSection(stoveSection);
+STATES_BY_MESSAGE_KEY.sv = syncedSection(stoveSection);

@@ -13,8 +13,9 @@ import {
 } from './grid';
 import { navSegClear, navSolidsNear } from './solids';
 
-/** A path to a goal. */
+/** A path that was found. */
 export interface Route {
+  /** the points between which the walker goes in straight lines; the first is the start, the last is at the goal */
   points: Pos[];
   /** true if the path begins in a free cell beside the walker, who stands too close to an obstacle */
   startsBesideWalker: boolean;
@@ -41,7 +42,7 @@ export const currentSearch = {
   arrivalDistance: 0,
   /** number of cells visited so far */
   visitedCount: 0,
-  /** number of entries in the heap */
+  /** number of entries in `memory.heap`, the cells still to visit */
   heapSize: 0,
   /** number of cells known to be connected to the goal */
   connectedCount: 0,
@@ -72,7 +73,7 @@ const allocateMemory = (cellCount: number) => ({
 /** Memory that all searches share. It is allocated at the first one. */
 let memory = allocateMemory(0);
 
-/** Adds a cell to the heap. */
+/** Adds a cell to the heap of cells to visit, which keeps the one with the lowest estimated cost on top. */
 function pushToHeap(cell: number, estimatedCost: number) {
   const { heap, estimatedCost: estimatedCosts } = memory;
   let index = currentSearch.heapSize++;
@@ -113,7 +114,10 @@ function popFromHeap(): number {
   return topCell;
 }
 
-/** Estimates the cost of the rest of the path, at 6 for each cell. Only stone path costs less than that. */
+/**
+ * Estimates the cost of the rest of the path, at 6 for each cell. All ground costs more, except stone paths: the search
+ * may therefore miss a cheaper detour over these.
+ */
 function estimateRemainingCost(column: number, row: number): number {
   const dx = Math.abs(column - ((currentSearch.goalX + GRID_EDGE) / CELL - 0.5));
   const dz = Math.abs(row - ((currentSearch.goalZ + GRID_EDGE) / CELL - 0.5));
@@ -217,10 +221,10 @@ function connectCell(cell: number) {
 }
 
 /**
- * Checks one more cell around the goal. Returns true if the goal is enclosed. A search into a closed pen thus ends
- * after a few cells, instead of visiting the whole world.
+ * Checks one more cell around the goal. Returns true once it is certain that obstacles enclose the goal. A search into
+ * a closed pen thus ends after a few cells, instead of visiting the whole world.
  */
-function isGoalEnclosed(): boolean {
+function checkIfGoalIsEnclosed(): boolean {
   if (currentSearch.isGoalReachable) return false;
   if (currentSearch.checkedCount === currentSearch.connectedCount) return true;
   const cell = memory.connectedCells[currentSearch.checkedCount++] as number;
@@ -254,7 +258,7 @@ export function continueSearch(cellCount: number): Route | null | undefined {
   const { searchId } = currentSearch;
   const maxVisited = Math.min(NAV_MAX, currentSearch.visitedCount + cellCount);
   while (currentSearch.heapSize > 0 && currentSearch.visitedCount < maxVisited) {
-    if (isGoalEnclosed()) return null;
+    if (checkIfGoalIsEnclosed()) return null;
     const cell = popFromHeap();
     if (finishedBySearch[cell] === searchId) continue;
     finishedBySearch[cell] = searchId;
@@ -267,7 +271,10 @@ export function continueSearch(cellCount: number): Route | null | undefined {
   return currentSearch.heapSize > 0 && currentSearch.visitedCount < NAV_MAX ? undefined : null;
 }
 
-/** Reaches a cell's neighbours, without cutting corners. Returns false if the heap is full. */
+/**
+ * Adds a cell's free neighbours to the cells to visit; diagonal ones only if the path doesn't clip a blocked cell
+ * beside it. Returns false if the heap is full.
+ */
 function reachNeighbours(cell: number): boolean {
   const { grid, searchId } = currentSearch;
   const { cost, reachedBySearch, finishedBySearch } = memory;

@@ -38,7 +38,10 @@ export interface NavState {
 export interface Walker {
   pos: Pos;
   yaw: number;
-  /** how fully the walking animation plays, 0 to 1; the module that owns the walker resets it before each step */
+  /**
+   * how far the legs swing, from 0 (standing still) to 1; the module that owns the walker sets it to 0 in each frame,
+   * before it moves the walker
+   */
   walkAnimationStrength: number;
   plannedPath: NavState | null;
 }
@@ -212,14 +215,16 @@ export function navGo(
   }
   navStepTo(walker, point.x, point.z, dt, speed);
   plannedPath.checkDelay -= dt;
-  return plannedPath.checkDelay <= 0 && isStuckForGood(plannedPath, distance) ? 'fail' : 'walk';
+  return plannedPath.checkDelay <= 0 && checkIfStuckForGood(plannedPath, distance)
+    ? 'fail'
+    : 'walk';
 }
 
 /**
  * Checks the progress towards the next point. After two checks without any, the path is planned again; returns true if
  * that has been done too often already.
  */
-function isStuckForGood(plannedPath: NavState, distance: number): boolean {
+function checkIfStuckForGood(plannedPath: NavState, distance: number): boolean {
   plannedPath.stuckCheckCount =
     plannedPath.lastDistance - distance < MIN_PROGRESS ? plannedPath.stuckCheckCount + 1 : 0;
   plannedPath.lastDistance = distance;

@@ -15,7 +15,7 @@ import {
   updateGrid,
 } from './grid';
 
-type PlacedBuilding = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
+type BuildingPlacement = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
 
 /** Distance between a building and a person who uses it, in metres. */
 const FRONT_DISTANCE = 0.8;
@@ -23,7 +23,7 @@ const FRONT_DISTANCE = 0.8;
 const REACHED = 1;
 
 /** Returns the cell where a person stands to use a building: in front of it, or a number of quarter turns around it. */
-function cellInFront({ type, x, z, quarterTurns }: PlacedBuilding, turnsAround = 0): number {
+function cellInFront({ type, x, z, quarterTurns }: BuildingPlacement, turnsAround = 0): number {
   const { width = 0, depth = 0 } = BUILDS[type] ?? {};
   const usePoint = frontPt(
     x,
@@ -35,7 +35,7 @@ function cellInFront({ type, x, z, quarterTurns }: PlacedBuilding, turnsAround =
 }
 
 /** Blocks the cells that a building covers. */
-const blockCellsUnder = (cells: Uint8Array, { type, x, z, quarterTurns }: PlacedBuilding) =>
+const blockCellsUnder = (cells: Uint8Array, { type, x, z, quarterTurns }: BuildingPlacement) =>
   blockObstacle(cells, { rect: true, ...footprint(type, x, z, quarterTurns) }, NAV_BODY);
 
 /** Returns a pathfinding grid of the farm's own land. Unlike in `NAV.normalGrid`, construction sites are blocked. */
@@ -70,7 +70,7 @@ function markReachable(cells: Uint8Array): void {
  * Examines the farm as it is. Returns a function that tells whether one more building would block the way to its own
  * front, or to a building, gate or bed that can be reached now.
  */
-export function createBlockedWayCheck(): (placement: PlacedBuilding) => boolean {
+export function createBlockedWayCheck(): (placement: BuildingPlacement) => boolean {
   const landGrid = farmGrid();
   const reachableCells = landGrid.slice();
   markReachable(reachableCells);

@@ -4,7 +4,7 @@ import { randomBetween } from '../../engine/core/random';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { POND } from '../../engine/world/pond';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { itemName } from '../items';
 import { showFarmText } from '../news';
 import { giveGoods, wBagFull } from './goods';
@@ -44,9 +44,9 @@ TASKS.pescar = {
   },
 };
 
-JOB_INFO.pesca.hasWorkplace = () => spotOf('pesca') !== undefined;
+JOB_INFO.pesca.hasWorkplace = () => findSpot('pesca') !== undefined;
 JOB_INFO.pesca.findTask = (worker): WorkerTask | NoTaskReason => {
-  const pier = spotOf('pesca');
+  const pier = findSpot('pesca');
   if (!pier) return { status: 'Sem lago', shortStatus: 'Sem lago', isWarning: true };
   for (const [i, dz] of PIER_OFFSETS.entries()) {
     const place = `pesca:${i}`;

@@ -26,7 +26,7 @@ TASKS.racao = {
   },
 };
 
-/** Returns the texts for collecting a product. */
+/** Returns the status text of a worker who collects a product, and a shorter one. */
 function collectingTexts(product: string) {
   const name = itemName(product);
   return [`Pegando ${withArticle(name)}`, `Pegando ${name.toLowerCase()}`] as const;

@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { deed, keySchema, wholeNumber } from '../deed';
+import { deed, keySchema, wholeNumberSchema } from '../deed';
 import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
@@ -24,7 +24,7 @@ export const hireFee = (workerCount = workers.length) =>
  * Hires a worker. `n` is the number of workers that the player saw. If it has changed, the price may have changed, too,
  * and nobody is hired.
  */
-export const hireWorker = deed('hire', { n: v.optional(wholeNumber) }, ({ n: seenCount }) => {
+export const hireWorker = deed('hire', { n: v.optional(wholeNumberSchema) }, ({ n: seenCount }) => {
   if (seenCount !== undefined && seenCount !== workers.length) return;
   if (!workHouse()) {
     toast('Construa a casa dos trabalhadores primeiro.');
@@ -75,7 +75,7 @@ export function setJob(worker: Worker, job: JobKey): boolean {
 }
 
 /** Gives job `v` to the worker with index `i`. */
-export const giveJob = deed('job', { i: wholeNumber, v: keySchema }, ({ i, v: job }) => {
+export const giveJob = deed('job', { i: wholeNumberSchema, v: keySchema }, ({ i, v: job }) => {
   const worker = workers[i];
   if (worker && isJob(job)) setJob(worker, job);
 });

@@ -4,9 +4,9 @@ import { fieldSection } from '../../engine/core/section';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
 import { workersDawn } from '../dawn';
-import { deed, keySchema, positiveCount } from '../deed';
+import { deed, keySchema, positiveCountSchema } from '../deed';
 import { allItems, itemOf } from '../items';
-import { SYNCED_STATES, syncedSection } from '../shared';
+import { STATES_BY_MESSAGE_KEY, syncedSection } from '../shared';
 import { WORKER_CAN, workers } from './worker';
 
 /** The workers' kitchen. */
@@ -40,7 +40,7 @@ export const meals = () => Math.floor(kitchen.food / MEAL_POINTS);
 /** Moves food from the backpack into the kitchen: `n` pieces, or as many as there are. */
 export const depositFood = deed(
   'food',
-  { k: keySchema, n: positiveCount },
+  { k: keySchema, n: positiveCountSchema },
   ({ k: item, n: count }) => {
     const pointsEach = foodPoints(item);
     const usedCount = Math.min(count, have(item));
@@ -62,4 +62,4 @@ workersDawn.answer(() => {
 
 export const kitchenFoodSection = fieldSection(kitchen, 'food', integer(), 0);
 /** Synchronises the kitchen's stock. */
-SYNCED_STATES.kf = syncedSection(kitchenFoodSection);
+STATES_BY_MESSAGE_KEY.kf = syncedSection(kitchenFoodSection);

@@ -22,7 +22,7 @@ export interface TaskDef<T> {
   facedPoint?: () => Pos;
   /** true if the task can still be done */
   isPossible(target: T, worker: Worker): boolean;
-  /** applies the effect of an action that ends; returns false if the task takes another one */
+  /** applies the effect of a finished action; returns true if the task is done, false if it needs another action */
   finishAction(target: T, worker: Worker): boolean;
 }
 

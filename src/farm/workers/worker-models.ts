@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerp } from '../../engine/core/maths';
 import { $, setHidden } from '../../engine/core/page';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
-import { turnPart } from '../../engine/models/rigs';
+import { setRotation } from '../../engine/models/rigs';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { isInSight } from '../../engine/world/culling';
 import { IMPACT } from '../actions';
@@ -80,7 +80,7 @@ export const poseWorker = hook((worker: Worker, dt: number): void => {
   worker.walkPhase += dt * 10 * worker.walkAnimationStrength;
   const swing = Math.sin(worker.walkPhase) * worker.walkAnimationStrength;
   root.position.copy(worker.pos);
-  turnPart(root, 'y', worker.yaw);
+  setRotation(root, 'y', worker.yaw);
   if (!isInSight(worker.pos, MAX_WORKER_HEIGHT)) return;
   legs[0].rotation.x = 0.7 * swing;
   legs[1].rotation.x = -0.7 * swing;
@@ -101,7 +101,7 @@ export const poseWorker = hook((worker: Worker, dt: number): void => {
 
 /** Updates the label above each worker: the name, and what the worker is doing or lacks. */
 export function updateWorkerLabels(): void {
-  const isOutdoors = game.state !== 'menu' && !inside.indoors;
+  const isOutdoors = game.state !== 'menu' && !inside.isAwayFromFarm;
   for (const worker of workers) {
     const screenPosition =
       isOutdoors && !worker.isHidden && worker.rig

@@ -1,11 +1,17 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
 import type { Pos } from '../../engine/core/points';
-import { booleanSchema, counts, lenientList, orDefault, text } from '../../engine/core/schemas';
+import {
+  booleanSchema,
+  counts,
+  listSkippingInvalid,
+  orDefault,
+  text,
+} from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { SHIRTS, WORKER_LOOKS } from '../../engine/models/worker';
 import { type Building, buildings } from '../buildings';
-import { GUEST_RELOAD_TRIGGERS } from '../shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from '../shared';
 import { jobFix } from './jobs';
 import type { Worker } from './worker-types';
 
@@ -83,12 +89,12 @@ export function clearWorkers(): void {
   workers.length = 0;
 }
 
-/** Maximum number of saved workers. A farm has room for six. */
+/** Maximum number of workers read from a saved game. A farm has room for six, so only broken saves have more. */
 const MAX_SAVED_WORKERS = 20;
 
 /** Saves each worker as [name, job, fed today, carried items]. */
 export const workersSection = section({
-  read: lenientList(
+  read: listSkippingInvalid(
     v.tuple([text(40), text(20), orDefault(booleanSchema, false), orDefault(counts, {})]),
     MAX_SAVED_WORKERS,
   ),
@@ -99,4 +105,4 @@ export const workersSection = section({
     for (const [name, job, fed, bag] of saved) makeWorker(name, job, fed, bag);
   },
 });
-GUEST_RELOAD_TRIGGERS.workers = () => workers.map(({ name, job }) => name + job);
+RELOAD_GUESTS_WHEN_CHANGED.workers = () => workers.map(({ name, job }) => name + job);

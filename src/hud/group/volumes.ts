@@ -1,5 +1,5 @@
 import { clamp } from '../../engine/core/maths';
-import { finiteNumber, lenientRecord } from '../../engine/core/schemas';
+import { finiteNumber, recordSkippingInvalid } from '../../engine/core/schemas';
 import { chosenVolume } from '../../online/voice/voice';
 import { storedValue } from '../../shell/device';
 
@@ -7,7 +7,11 @@ import { storedValue } from '../../shell/device';
 const MAX_VOLUME = 1.5;
 
 /** The volume that this player has chosen for each friend's voice, by the friend's account id; 1 if missing. */
-const savedVolumes = storedValue('trv-vol-turma', lenientRecord(finiteNumber(0, MAX_VOLUME)), {});
+const savedVolumes = storedValue(
+  'trv-vol-turma',
+  recordSkippingInvalid(finiteNumber(0, MAX_VOLUME)),
+  {},
+);
 const volumes = new Map(Object.entries(savedVolumes.read()));
 
 export const turmaVol = (id: number): number => volumes.get(`${id}`) ?? 1;

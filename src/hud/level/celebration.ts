@@ -116,6 +116,6 @@ export function nivelMostra(level: number): void {
   );
   showMessage(box, CELEBRATION_TIME);
   sfx.levelChime();
-  if (!inside.indoors) burst(pointAbove(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
+  if (!inside.isAwayFromFarm) burst(pointAbove(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
   shake(0.12);
 }

@@ -5,7 +5,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { isMessageAreaFree } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
-import { isPresent, slimes } from '../../farm/haunts/haunt';
+import { isAlive, slimes } from '../../farm/haunts/haunt';
 import { addXp } from '../../farm/money';
 import { distanceToPlayer } from '../../farm/player';
 import { applyState } from '../../farm/saved';
@@ -18,7 +18,7 @@ import { nivelMostra, nivelUp } from './celebration';
 /** Distance in metres within which a haunt (a creature that attacks the farm) is near enough for a fight. */
 const FIGHT_DISTANCE = 10;
 export const isHauntNear = () =>
-  slimes.some((haunt) => isPresent(haunt) && distanceToPlayer(haunt.pos) < FIGHT_DISTANCE);
+  slimes.some((haunt) => isAlive(haunt) && distanceToPlayer(haunt.pos) < FIGHT_DISTANCE);
 
 /** Celebrates each new level, one after the other, as soon as there is room on the screen. */
 function nivelFrame() {
@@ -31,7 +31,7 @@ function nivelFrame() {
   nivelMostra(nivelUp.lastCelebrated);
 }
 FRAME_STEPS['nível novo'] = nivelFrame;
-FRAME_STEPS['nível novo'].visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS['nível novo'].visitMode = 'home'; // pauses while the player visits another farm
 
 // don't celebrate the level of another farm that was loaded; an update of the same farm may bring a new level, though
 applyState.after((_, __, isSameFarm) => {

@@ -4,7 +4,7 @@ import { clamp, nearest } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
-import { farmPos, inside } from '../../farm/player';
+import { inside, playerPosOnFarm } from '../../farm/player';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
@@ -26,7 +26,7 @@ const mapState = { isCloseView: false, places: [] as MapPlace[] };
 function mapFrameView() {
   const halfWidth = mapState.isCloseView ? CLOSE_VIEW_HALF_WIDTH : MAPA.half;
   const maxOffset = MAPA.half - halfWidth;
-  const { x, z } = farmPos();
+  const { x, z } = playerPosOnFarm();
   return {
     centreX: clamp(x, -maxOffset, maxOffset),
     centreZ: clamp(z, -maxOffset, maxOffset),
@@ -34,7 +34,8 @@ function mapFrameView() {
   };
 }
 
-const distanceTo = ({ x, z }: MapPlace) => Math.hypot(x - farmPos().x, z - farmPos().z);
+const distanceTo = ({ x, z }: MapPlace) =>
+  Math.hypot(x - playerPosOnFarm().x, z - playerPosOnFarm().z);
 const isDestination = ({ x, z }: MapPlace) =>
   way.destination !== null && Math.hypot(way.destination.x - x, way.destination.z - z) < 0.5;
 
@@ -42,7 +43,7 @@ function selectPlace({ x, z, name }: MapPlace) {
   mapSetWay(x, z, name);
   // the minimap only shows the way outdoors
   toast(
-    inside.indoors
+    inside.isAwayFromFarm
       ? `Destino: ${name}. Quando sair daqui, siga a setinha do mapinha.`
       : `Destino: ${name}. Siga a setinha do mapinha.`,
   );

@@ -4,8 +4,8 @@ import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { animals } from '../../farm/animals/animals';
 import { deer } from '../../farm/deer/deer';
-import { isPresent, slimes } from '../../farm/haunts/haunt';
-import { farmPos, player } from '../../farm/player';
+import { isAlive, slimes } from '../../farm/haunts/haunt';
+import { player, playerPosOnFarm } from '../../farm/player';
 import { workers } from '../../farm/workers/worker';
 import { net } from '../../online/net';
 import type { Context2D } from './map-drawing';
@@ -107,12 +107,12 @@ export function mapDots(context: Context2D, toCanvas: ToCanvas, pixelsPerMetre: 
   for (const animal of deer)
     drawDot(animal.pos, 0.8, animal.isDead ? '#8a5a33' : '#c99a5e', EDGE_COLOUR);
   for (const worker of workers) if (!worker.isHidden) drawDot(worker.pos, 1, '#3f8fd8');
-  for (const haunt of slimes) if (isPresent(haunt)) drawDot(haunt.pos, 1, RED);
+  for (const haunt of slimes) if (isAlive(haunt)) drawDot(haunt.pos, 1, RED);
   for (const peer of net.peers.values())
     if (peer.seen && !peer.isInside) drawDot(peer, 1.05, '#a463d8');
   if (way.destination)
     mapPin(context, ...toCanvas(way.destination.x, way.destination.z), 1.6 * dotRadius);
-  const { x, z } = farmPos();
+  const { x, z } = playerPosOnFarm();
   drawArrowhead(context, ...toCanvas(x, z), 1.9 * dotRadius, ARROW_COLOUR, EDGE_COLOUR);
   const dogRadius = 0.8 * Math.min(4.5, Math.max(2, pixelsPerMetre));
   for (const dog of caes) {

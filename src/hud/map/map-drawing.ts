@@ -242,7 +242,10 @@ export function mapLayer(mustRedraw = false): HTMLCanvasElement {
   return canvas;
 }
 
-/** Draws the part of the map within `halfWidth` metres of a point along each axis, on a square of `size` pixels. */
+/**
+ * Draws a square part of the map, `size` pixels wide. It shows the world up to `halfWidth` metres from its centre to
+ * each side.
+ */
 export function drawMapArea(
   context: Context2D,
   centreX: number,
@@ -250,9 +253,9 @@ export function drawMapArea(
   halfWidth: number,
   size: number,
 ): void {
-  const { half: halfSize, pixelsPerMetre } = MAPA;
-  const x = (centreX - halfWidth + halfSize) * pixelsPerMetre;
-  const z = (centreZ - halfWidth + halfSize) * pixelsPerMetre;
+  const { half: mapHalfWidth, pixelsPerMetre } = MAPA;
+  const x = (centreX - halfWidth + mapHalfWidth) * pixelsPerMetre;
+  const z = (centreZ - halfWidth + mapHalfWidth) * pixelsPerMetre;
   const sourceSize = 2 * halfWidth * pixelsPerMetre;
   context.fillStyle = MAP_C.fora;
   context.fillRect(0, 0, size, size);

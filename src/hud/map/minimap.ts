@@ -6,7 +6,7 @@ import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $, setHidden } from '../../engine/core/page';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
-import { farmPos, inside, player } from '../../farm/player';
+import { inside, player, playerPosOnFarm } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { currentArea } from '../../places/inner/walk';
@@ -20,7 +20,7 @@ import { VV } from '../../valley/village/residents';
 import { mapOpen } from './big-map';
 import { drawArrowhead, drawDisc, mapDots, RED, type ToCanvas } from './dots';
 import { type Context2D, drawMapArea } from './map-drawing';
-import { mapClearWay, way, wayFrame } from './way';
+import { mapClearWay, updateDestination, way } from './way';
 
 /** Radius of the area that the minimap shows on the farm, in metres. */
 const FARM_VIEW_RADIUS = 26;
@@ -74,7 +74,7 @@ function mmDraw() {
   const surface = prepareCanvas();
   if (!surface) return;
   const { context, size, pixelRatio } = surface;
-  const { x, z } = farmPos();
+  const { x, z } = playerPosOnFarm();
   const pixelsPerMetre = size / (2 * FARM_VIEW_RADIUS);
   const centre = size / 2;
   drawMapArea(context, x, z, FARM_VIEW_RADIUS, size);
@@ -275,7 +275,7 @@ function updateDestinationBox(isHidden: boolean) {
   if (!box) return;
   setHidden(box, isHidden || !destination);
   if (!destination || isHidden) return;
-  const { x, z } = farmPos();
+  const { x, z } = playerPosOnFarm();
   const dx = destination.x - x;
   const dz = destination.z - z;
   setText($('mmWayName'), destination.name);
@@ -303,11 +303,11 @@ const redrawMinimap = everySeconds(DRAW_INTERVAL, () => {
 });
 
 FRAME_STEPS.mapa = (dt) => {
-  wayFrame();
+  updateDestination();
   const box = minimapBox();
   const areaIndex = currentArea();
   const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
-  setHidden(box, game.state === 'menu' || (inside.indoors && !area));
+  setHidden(box, game.state === 'menu' || (inside.isAwayFromFarm && !area));
   box.classList.toggle('mina', !!area && !area.open);
   if (!box.hidden) redrawMinimap(dt);
 };

@@ -86,7 +86,7 @@ const MARKER_OFFSETS = [
 function mvPega(key: string, e: PointerEvent) {
   const thing = mvLista().find((candidate) => candidate.key === key);
   const movable = thing && movableAt(thing);
-  if (movable && arrange.current && !arrange.current.picked) pickWithPointer(movable, e);
+  if (movable && arrange.current && !arrange.current.heldThing) pickWithPointer(movable, e);
 }
 
 const markerLayer = once(() => {

@@ -82,7 +82,11 @@ test('placing a building saves the farm, shows one message and ends the mode', (
   runFrame();
   expect($('mvOk')?.classList.contains('nao')).toBe(true);
   clickButton('mvOk');
-  expect([messages.length, saveCount, arrange.current?.picked?.type]).toEqual([1, 0, 'luminaria']);
+  expect([messages.length, saveCount, arrange.current?.heldThing?.type]).toEqual([
+    1,
+    0,
+    'luminaria',
+  ]);
   updateArrange({ x: 5, z: 4 });
   clickButton('mvOk');
   expect([
@@ -106,7 +110,7 @@ test('the close button and Escape first put the building back, then end the mode
     expect(shownButtonIds()).toBe('mvOk,mvGira,mvSai');
     updateArrange({ x: 2, z: 7 });
     goBack();
-    expect([arrange.current?.picked, buildings[1]?.x]).toEqual([null, -1]);
+    expect([arrange.current?.heldThing, buildings[1]?.x]).toEqual([null, -1]);
     goBack();
     expect([arrange.current, saveCount]).toEqual([null, 0]);
   }

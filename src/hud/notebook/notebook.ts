@@ -10,7 +10,7 @@ import { ITEMS, itemName } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { closePanels, saveGame } from '../../farm/page';
 import { bagView, renderBagDetail } from '../../shell/backpack/detail';
-import { board, categoryTabs } from '../../shell/board';
+import { cardBoard, categoryTabs } from '../../shell/board';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { makePanel } from '../../shell/panels';
 import { CD_PAGS, type DailyTotalKey, extraRecords, type NotebookPage } from './pages';
@@ -151,7 +151,7 @@ const panel = makePanel({
             ? pageHeader(page)
             : html`<header class="cd-head"><h3>Recordes da fazenda</h3><p>o melhor de cada coisa</p></header>`
         }
-        ${board({
+        ${cardBoard({
           id: `caderno:${shownPageId}`,
           categories: categoryTabs(tabs, shownPageId, (id) => {
             shownPageId = id;

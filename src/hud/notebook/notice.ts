@@ -14,7 +14,7 @@ import { tone } from '../../engine/sound/audio';
 import { itemName } from '../../farm/items';
 import { isTutorialOn } from '../../farm/page';
 import { isAnybodyTalking } from '../../places/speech/say';
-import { cadernoConta, unannouncedItems } from './records';
+import { countProducedItems, unannouncedItems } from './records';
 
 const noticeBox = once(() => {
   const element = document.createElement('div');
@@ -29,7 +29,7 @@ const noticeBox = once(() => {
 const NOTICE_SECONDS = 2.4;
 /** Interval between two checks of the backpack, in seconds. */
 const CHECK_INTERVAL = 0.4;
-const checkBackpack = everySeconds(CHECK_INTERVAL, cadernoConta);
+const checkBackpack = everySeconds(CHECK_INTERVAL, countProducedItems);
 const notice = {
   /** seconds until the notice on the screen is removed */
   timeLeft: 0,
@@ -73,4 +73,4 @@ FRAME_STEPS.caderno = (dt) => {
   updateNotice(dt);
   checkBackpack(dt);
 };
-FRAME_STEPS.caderno.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.caderno.visitMode = 'home'; // pauses while the player visits another farm

@@ -6,7 +6,7 @@ import { setFields } from '../../engine/core/set';
 import { have } from '../../farm/bag';
 import { multiplayerRole } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { guestAction } from '../../online/coop/acting';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
@@ -85,7 +85,7 @@ function rememberAmounts(): void {
 const isProductionCounted = () => multiplayerRole() !== 'guest' && game.state !== 'menu';
 
 /** Adds everything produced since the last check to the notebook. */
-export function cadernoConta(): void {
+export function countProducedItems(): void {
   if (!isProductionCounted()) {
     lastAmounts = undefined;
     return;
@@ -107,7 +107,7 @@ const withoutCounting =
   <Request>(inner: (request: Request) => boolean) =>
   (request: Request) => {
     if (guestAction.guest || !lastAmounts) return inner(request);
-    cadernoConta();
+    countProducedItems();
     const isDone = inner(request);
     rememberAmounts();
     return isDone;
@@ -127,21 +127,21 @@ earn.after((_result, coins) => {
 SAVED_SECTIONS.caderno = section({
   read: optionalField(notebookSchema),
   write: () => {
-    if (lastAmounts && !guestAction.guest) cadernoConta(); // include what was produced since the last check
+    if (lastAmounts && !guestAction.guest) countProducedItems(); // include what was produced since the last check
     return caderno;
   },
   load: (saved) => {
     Object.assign(caderno, emptyNotebook(), structuredClone(saved));
     unannouncedItems.length = 0;
     lastAmounts = undefined;
-    // on a farm without a notebook, the items that it has count as found
+    // a new farm, or one that was saved before there was a notebook: the items that the player has count as found
     if (!saved)
       for (const item of pagesByItem().keys()) if (have(item) > 0) caderno.n[item] = have(item);
   },
 });
 
 // guests see the farm's notebook
-SYNCED_STATES.cd = defineSyncedState({
+STATES_BY_MESSAGE_KEY.cd = defineSyncedState({
   getState: () => caderno,
   schema: notebookSchema,
   applyState: (hostNotebook) => void setFields(caderno, hostNotebook),

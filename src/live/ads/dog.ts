@@ -19,7 +19,7 @@ offerRescue.answer((dog, giveReward) =>
     title: `Salvar ${caoArt(dog)} ${dog.name}?`,
     text: `Veja um anúncio: ${dogPronoun(dog)} levanta com a vida cheia`,
     urgent: true,
-    cardSeconds: CAO.rescueTime - 1, // as long as the dog can be rescued
+    cardSeconds: CAO.rescueTime - 1, // the card closes a second before the dog dies
     giveReward,
   }),
 );

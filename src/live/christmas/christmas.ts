@@ -149,7 +149,7 @@ function needsRedHat(hat: Group): boolean {
   return NATAL.isShown && !isOnPlayerOrSanta && !isWornByPlayer(hat) && isWithin(hat, scene);
 }
 
-/** True if a player of a shared farm wears this hat. */
+/** True if another player on a shared farm wears this hat. `jogador` marks the models of these players. */
 const isWornByPlayer = (hat: Object3D | null): boolean =>
   !!hat && (hat.userData.jogador === true || isWornByPlayer(hat.parent));
 
@@ -160,7 +160,7 @@ function natalGorros() {
     const shouldBeRed = needsRedHat(hat);
     let redHat = redHats.get(hat);
     if (shouldBeRed && !redHat) {
-      redHat = natalGorro(Number(hat.userData.H) || 0); // `H`: height of the head
+      redHat = natalGorro(Number(hat.userData.H) || 0); // `H`: y of the head's centre
       hat.parent.add(redHat);
       redHats.set(hat, redHat);
     }

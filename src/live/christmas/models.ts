@@ -29,11 +29,11 @@ const clothMaterials = once(() => ({
   whiteCloth: smooth(0xf7f3ea),
 }));
 
-/** Creates a red hat with a pompom. `headHeight`: height of the head's centre, in metres. */
-export const natalGorro = (headHeight: number): Group => {
+/** Creates a red hat with a pompom, for a head whose centre is at the height `headCentreY`, in metres. */
+export const natalGorro = (headCentreY: number): Group => {
   const { redCloth, whiteCloth } = clothMaterials();
   const hat = new Group();
-  hat.position.set(0, headHeight + 0.5 * HEAD_R, -0.02);
+  hat.position.set(0, headCentreY + 0.5 * HEAD_R, -0.02);
   hat.rotation.x = -0.12;
   add(hat, torusGeometry(0.98 * HEAD_R, 0.06, 18), whiteCloth).rotation.x = Math.PI / 2;
   add(hat, gCyl(0.3 * HEAD_R, 1.04 * HEAD_R, 0.36, 16), redCloth, 0, 0.18);
@@ -84,7 +84,7 @@ const createStarGeometry = () =>
       const faceCorners = [0, 1, 2].map((offset) =>
         new Vector3().fromBufferAttribute(facePositions, i + offset),
       );
-      // below the middle of the face, so that its corners stick out as points of the star
+      // The middle of the face, pushed in towards the centre of the star: the face's corners then stick out as points.
       const dent = faceCorners
         .reduce((sum, corner) => sum.add(corner), new Vector3())
         .multiplyScalar(0.2);
@@ -166,13 +166,13 @@ export function natalNoel() {
   add(body, gCyl(0.44, 0.44, 0.12, 18), beltMaterial, 0, 1);
   add(body, gBox(0.16, 0.14, 0.04), smooth(0xe8b83a), 0, 1, 0.44);
   add(body, gCyl(0.46, 0.46, 0.08, 18), whiteCloth, 0, 0.76);
-  const headHeight = HEAD_Y - HEAD_NECK;
-  head.add(natalGorro(headHeight));
+  const headCentreY = HEAD_Y - HEAD_NECK;
+  head.add(natalGorro(headCentreY));
   // bright enough to look white in the shade of the hat
   addBeard(
     head,
     { ...LOOK0, beard: 'cheia' },
-    headHeight,
+    headCentreY,
     brightMat(0xf7f3ea, 0.35, { side: DoubleSide }),
   );
   const sack = addGroup(root, [-0.66, 0, -0.25]);

@@ -130,7 +130,7 @@ const giftWindow = makeWindow({
 });
 
 AUTO_WINDOWS['presente do dia'] = {
-  // guests get the gift on their own farm, because the host's farm stores what they carry
+  // guests get the gift later, on their own farm: what they get here stays on the host's
   isDue: (secondsPlayed) =>
     secondsPlayed >= OPEN_DELAY && multiplayerRole() !== 'guest' && diaProximo().canTakeGift,
   open: diaMostra,

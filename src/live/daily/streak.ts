@@ -6,7 +6,7 @@ import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
 import { type Prize, prizeCoins } from '../prizes';
 
-/** Days in a row on which the player took a gift. Saved with the farm, so the keys stay. */
+/** Days in a row on which the player took a gift. Saved with the farm, so the keys must not change. */
 const streakSchema = v.object({
   /** day of the last gift; empty before the first one */
   u: orDefault(text(10), ''),

@@ -12,17 +12,17 @@ import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
-import { SYNCED_STATES } from '../../farm/shared';
+import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { net } from '../../online/net';
 import { renderGoal } from '../../production/goal-row';
-import { basePrice, payForDeliveredGoods } from '../../production/market/orders';
+import { basePrice, payForIncompleteOrder } from '../../production/market/orders';
 import { extraOrderCards } from '../../production/market/orders-tab';
 import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
 import { festaNow, isFesta } from './fairs';
 
 // The contest of a fair: whoever delivers enough of one item before the day ends wins a prize.
 
-/** A contest. It is saved with the farm and sent to guests, so the keys stay. */
+/** A contest. It is saved with the farm and sent to guests, so the keys must not change. */
 const contestSchema = v.object({
   /** day of the fair */
   day: integer(1),
@@ -60,11 +60,11 @@ export function festaEnsure(): Contest | null {
 }
 
 /** Ends the contest of an earlier day. If it wasn't won, pays for the delivered items. */
-export function endContest(): void {
+export function endPastContest(): void {
   const { contest } = festa;
   if (!contest || contest.day === game.day) return;
   festa.contest = null;
-  payForDeliveredGoods(contest, 'concurso da festa');
+  payForIncompleteOrder(contest, 'concurso da festa');
 }
 
 /** Delivers as many of the requested items as the player has. The prize is paid when the amount is complete. */
@@ -131,7 +131,7 @@ SAVED_SECTIONS.festa = section({
   },
 });
 
-SYNCED_STATES.fe = {
+STATES_BY_MESSAGE_KEY.fe = {
   getState: () => festa.contest,
   schema: savedSchema,
   applyState: (newState) => {

@@ -8,7 +8,7 @@ import { CROPS } from '../../engine/world/crop-kinds';
 import { bag, give } from '../../farm/bag';
 import { addBuilding } from '../../farm/building/building';
 import { BUILDS } from '../../farm/catalogue';
-import { SYNCED_STATES } from '../../farm/shared';
+import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { net } from '../../online/net';
 import { orderReserve } from '../../shell/market/trade';
 import { NATAL } from '../christmas/state';
@@ -67,8 +67,8 @@ test('the other players read that the farm has won, but not the guest who delive
   const contest = { day: 4, k: 'morango', n: 10, got: 9, done: false, coins: 600 };
   for (const id of [2, 3]) {
     net.me = { id, nick: 'Ana' };
-    SYNCED_STATES.fe?.applyState(contest);
-    SYNCED_STATES.fe?.applyState({ ...contest, got: 10, done: true, by: 2 });
+    STATES_BY_MESSAGE_KEY.fe?.applyState(contest);
+    STATES_BY_MESSAGE_KEY.fe?.applyState({ ...contest, got: 10, done: true, by: 2 });
   }
   restoreBanner();
   net.me = null;

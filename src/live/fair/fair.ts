@@ -12,7 +12,7 @@ import { hourNow, isNight } from '../../farm/clock';
 import { multiplayerRole } from '../../farm/deed';
 import { seasonIdx } from '../../farm/seasons';
 import { visita } from '../../social/visit/state';
-import { endContest, festaEnsure } from './contest';
+import { endPastContest, festaEnsure } from './contest';
 import { festaNow, isFesta } from './fairs';
 import { addPole, animateBonfire, type Bonfire, bonfire, flagString } from './models';
 
@@ -25,7 +25,7 @@ const LIGHTING_HOUR = 17;
 
 /** State of the decorations around the market. */
 const festa = {
-  /** decorations around the market */
+  /** null on days without a fair */
   decorations: null as Group | null,
   /** season whose decorations are up; -1 without a fair */
   decoratedSeason: -1,
@@ -63,7 +63,7 @@ FRAME_STEPS.festa = () => {
   const isFairDay = isFesta();
   // visitors see the fair of the farm that they visit, but only its owner's game runs the contest
   if (inPlay() && multiplayerRole() !== 'guest' && !visita.on) {
-    endContest();
+    endPastContest();
     festaEnsure();
   }
   const season = isFairDay ? seasonIdx() : -1;

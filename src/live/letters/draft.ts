@@ -8,7 +8,7 @@ export type LetterKind = 'sugestao' | 'suporte';
 export const MAX_TITLE_LENGTH = 60;
 export const MAX_TEXT_LENGTH = 2000;
 
-/** The unsent letter. It is saved on the device, so the keys stay. */
+/** The unsent letter. It is saved on the device, so the keys must not change. */
 const draftSchema = v.object({
   /** title */
   t: orDefault(v.string(), ''),

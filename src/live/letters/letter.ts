@@ -95,7 +95,7 @@ sugAbre.answer(() => {
 
 const findField = (id: string) => letterWindow.querySelector<HTMLInputElement>(`#${id}`);
 /** Focuses the title. Not on touch screens, where that would open the keyboard. */
-const focusTitle = () => !view.isTouchDevice && findField('sgTitle')?.focus();
+const focusTitle = () => !view.isPhoneOrTablet && findField('sgTitle')?.focus();
 const countCharacters = (text: string) => [...text].length;
 
 function changeLetter(change: Partial<typeof SUG>) {
@@ -162,13 +162,13 @@ async function sugEnvia(e: Event) {
     sfx.coin();
     // the player may already be writing the next letter
     if (SUG.title === title && SUG.text === text) {
-      saveDraft();
+      saveDraft(); // deletes the draft
       setFields(SUG, { isSent: true, photo: '' });
     } else toast(SUG_TX[kind].thanksText);
   } else if (reply.status)
     SUG.errorText = messageOf(reply, 'Não deu para mandar agora. Tente de novo.');
   else SUG.errorText = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
-  if (SUG.errorText && !unregisterWindow) showMessage(SUG.errorText); // the letter's window is closed
+  if (SUG.errorText && !unregisterWindow) showMessage(SUG.errorText); // the player has closed the letter's window
   renderLetterWindow();
 }
 
@@ -278,7 +278,7 @@ const renderLetterWindow = () =>
     letterWindow,
   );
 
-// button on the start screen, below the small buttons in the corner
+// a button over all views of the start screen, below the small buttons in the corner
 EXTRA_HOME_CONTENT.over.push(() =>
   !['modes', 'offline'].includes(home.view)
     ? nothing

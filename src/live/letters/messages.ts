@@ -2,7 +2,7 @@ import './messages.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { integer, lenientList, orDefault } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
 import { tone } from '../../engine/sound/audio';
@@ -22,7 +22,7 @@ const messageSchema = v.object({
 });
 type TeamMessage = v.InferOutput<typeof messageSchema>;
 const replySchema = v.object({
-  mensagens: lenientList(messageSchema),
+  mensagens: listSkippingInvalid(messageSchema),
   /** id of the newest message */
   ultima: orDefault(integer(), 0),
 });
@@ -42,11 +42,11 @@ const nextTimes = { messageAt: 0, requestAt: 0 };
 let isRequesting = false;
 
 /** Ids of the last 200 messages that were read on this device. */
-const seenMessageIds = storedValue('trv-msg-vistas', lenientList(integer()), []);
+const seenMessageIds = storedValue('trv-msg-vistas', listSkippingInvalid(integer()), []);
 /** Id of the newest message when this device first asked without an account. Older ones are never shown. */
 const newestIdAtFirstRequest = storedValue('trv-msg-desde', integer(), -1);
 
-/** Requests the messages that came after the newest known one (`apos`). */
+/** Requests the messages that came after the newest known one, whose id is sent as `apos` ("after"). */
 async function msgBusca() {
   isRequesting = true;
   const newestKnownId = Math.max(newestIdAtFirstRequest.read(), ...seenMessageIds.read());
@@ -116,7 +116,8 @@ FRAME_STEPS.mensagens = () => {
     nextTimes.requestAt = nowSeconds() + MSG.requestInterval;
     void msgBusca();
   }
-  // a message may open over a panel, but not over another window or a conversation
+  // `AUTO_WINDOWS` opens messages while the player is free. Here, they also open over a panel, but not over another
+  // window or a conversation.
   if (
     game.state === 'panel' &&
     !isPlayerBusyInWindow() &&

@@ -54,7 +54,7 @@ function cropEvents(): AvisoEvento[] {
   ];
 }
 
-/** Products without a plural: "leite", but "ovos". */
+/** Products whose names have no plural, such as "leite" (milk). */
 const UNCOUNTABLE_PRODUCTS = /^(leite|lã|mel|pelo)/;
 
 /** Returns an event for the moment when the first fed animals will have produced something. */

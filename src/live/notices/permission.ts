@@ -7,7 +7,7 @@ import { AUTO_WINDOWS, makeWindow } from '../windows';
 import { areNotificationsAllowed, callApp, notificationApp, showTestNotification } from './phone';
 
 // Asks the player for permission to show notifications. The phone's system asks when the game starts, twice at most. If
-// the player hasn't been asked by then, the game asks after a harvest or some minutes of play.
+// the system has never asked, the game itself asks after a harvest or some minutes of play.
 
 /** Number of starts at which the system may ask. */
 const MAX_SYSTEM_REQUESTS = 2;

@@ -8,7 +8,7 @@ import { saveSettings, settings } from '../../shell/settings';
 import { visita } from '../../social/visit/state';
 import { type Aviso, avisosLista, avisosVoltar, saveScheduledTimes } from './list';
 
-/** The native app's functions for notifications. Each of them may be missing, and may throw. */
+/** The native app's functions for notifications. The optional ones may be missing, and all may throw. */
 export interface NotificationApp {
   /** schedules these notifications (JSON) instead of all earlier ones */
   avisosAgendar(notifications: string): void;

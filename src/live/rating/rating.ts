@@ -24,7 +24,7 @@ export const AVAL = {
   latestTime: 64,
 };
 
-/** What the game remembers about asking for a rating. It is saved on the device, so the keys stay. */
+/** What the game remembers about asking for a rating. It is saved on the device, so the keys must not change. */
 const ratingRecordSchema = v.object({
   /** the last two days of play, in the player's time zone: "2026-12-5" */
   d: orDefault(v.array(v.string()), []),

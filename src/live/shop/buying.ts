@@ -14,7 +14,7 @@ import { buyInStore, consumePurchase, lojaPlay, requestPurchases } from './store
 // that were given already aren't given twice.
 
 /** State of the shop. */
-export const LOJA = {
+export const shopState = {
   /** id of the product that was tapped once: the next tap buys it */
   productToConfirm: '',
   /** id of the product that is being paid in the store or checked by the server */
@@ -30,7 +30,7 @@ export const LOJA = {
 /**
  * Tokens of purchases that the server is checking, or has refused. A refused one is tried again only after a reload.
  */
-const checkedTokens = new Set<string>();
+const handledTokens = new Set<string>();
 
 /** Tokens of purchases that the server couldn't check at once. The player has been told, and isn't told again. */
 const delayedTokens = new Set<string>();
@@ -53,22 +53,22 @@ let confirmTimer = 0;
 /** Asks the player to tap the product again. An empty id takes the question back. */
 function askToConfirm(productId: string) {
   clearTimeout(confirmTimer);
-  LOJA.productToConfirm = productId;
+  shopState.productToConfirm = productId;
   if (productId) confirmTimer = window.setTimeout(askToConfirm, CONFIRM_TIME * 1000, '');
   shopChanged();
 }
 
 /** Handles a tap on a product's button: the first tap asks for confirmation, the second one buys the product. */
 export function lojaComprar(productId: string): void {
-  if (!LOJA_PROD[productId] || LOJA.productInPayment || lojaJa(productId)) return;
+  if (!LOJA_PROD[productId] || shopState.productInPayment || lojaJa(productId)) return;
   if (!isFarmOwner()) {
     toast('Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.');
   } else if (!lojaPlay()) toast('As compras funcionam no app da Google Play.');
   else if (!acct.user) {
     toast('Entre na sua conta para comprar: assim a compra fica guardada e protegida.');
-  } else if (LOJA.productToConfirm !== productId) askToConfirm(productId);
+  } else if (shopState.productToConfirm !== productId) askToConfirm(productId);
   else {
-    LOJA.productInPayment = productId;
+    shopState.productInPayment = productId;
     clearTimeout(paymentTimer);
     paymentTimer = window.setTimeout(endPayment, PAYMENT_TIMEOUT * 1000, productId, NO_ANSWER_TEXT);
     askToConfirm('');
@@ -78,8 +78,8 @@ export function lojaComprar(productId: string): void {
 
 /** Ends the payment of a product. `message` tells the player why the goods haven't come. */
 function endPayment(productId: string, message = '') {
-  if (LOJA.productInPayment === productId) {
-    LOJA.productInPayment = '';
+  if (shopState.productInPayment === productId) {
+    shopState.productInPayment = '';
     clearTimeout(paymentTimer);
   }
   if (message) toast(message);
@@ -102,13 +102,13 @@ const DELIVERED_LATER_TEXT =
 async function lojaCompra(reportedProduct: unknown, reportedToken: unknown) {
   const productId = String(reportedProduct);
   const token = String(reportedToken ?? '');
-  if (!Object.hasOwn(LOJA_PROD, productId) || !token || checkedTokens.has(token) || !acct.user)
+  if (!Object.hasOwn(LOJA_PROD, productId) || !token || handledTokens.has(token) || !acct.user)
     return;
-  checkedTokens.add(token);
+  handledTokens.add(token);
   const buyerId = acct.user.id;
   const reply = await api('POST', '/compra', { produto: productId, token });
   if (reply.ok && acct.user?.id !== buyerId) {
-    checkedTokens.delete(token); // the store reports the purchase again when its buyer is back
+    handledTokens.delete(token); // the store reports the purchase again when its buyer is back
     return endPayment(productId, UNCONFIRMED_TEXT);
   }
   if (!reply.ok) {
@@ -116,14 +116,14 @@ async function lojaCompra(reportedProduct: unknown, reportedToken: unknown) {
     const message = reply.status ? messageOf(reply, UNCONFIRMED_TEXT) : OFFLINE_TEXT;
     endPayment(productId, mayRetry && delayedTokens.has(token) ? '' : message);
     if (mayRetry) {
-      checkedTokens.delete(token);
+      handledTokens.delete(token);
       delayedTokens.add(token);
-      LOJA.hasWaitingPurchases = true;
+      shopState.hasWaitingPurchases = true;
     }
     return;
   }
   await deliverPurchase(productId, token, reply.data.entregue === true);
-  checkedTokens.delete(token);
+  handledTokens.delete(token);
 }
 
 /** Gives the goods of a checked purchase, saves the farm, and then consumes the purchase. */
@@ -131,7 +131,7 @@ async function deliverPurchase(productId: string, token: string, isDelivered: bo
   const deliveryKey = purchaseKey(token);
   if (!isDelivered) {
     if (!lojaSalvaAgora()) {
-      LOJA.hasWaitingPurchases = true;
+      shopState.hasWaitingPurchases = true;
       endPayment(productId, DELIVERED_LATER_TEXT);
       return;
     }
@@ -141,45 +141,45 @@ async function deliverPurchase(productId: string, token: string, isDelivered: bo
     endPayment(productId);
     if (wereGoodsGiven) lojaFesta(productId, coins);
     if (!(await savePromise)) {
-      LOJA.hasWaitingPurchases = true; // the store reports the purchase again, and its key shows that it was given
+      shopState.hasWaitingPurchases = true; // the store reports the purchase again; `deliveryKey` prevents giving the goods twice
       return;
     }
   } else endPayment(productId);
   const { ok } = await api('POST', '/compra/entregue', { token });
   if (ok) consumePurchase(token);
-  else LOJA.hasWaitingPurchases = true;
+  else shopState.hasWaitingPurchases = true;
 }
 
 /** Minimum interval between two requests to the store for paid purchases, in seconds. */
 const REQUEST_INTERVAL = 20;
 
-const wasStoreJustAsked = () => nowSeconds() - LOJA.lastRequestAt < REQUEST_INTERVAL;
+const wasStoreJustAsked = () => nowSeconds() - shopState.lastRequestAt < REQUEST_INTERVAL;
 
 /** Asks the store to report purchases that were paid, but not delivered yet. */
 export function lojaPendentes(): void {
   if (!lojaPlay() || !acct.user || wasStoreJustAsked()) return;
-  LOJA.lastRequestAt = nowSeconds();
+  shopState.lastRequestAt = nowSeconds();
   requestPurchases();
 }
 
 /** Tries again to deliver purchases that had to wait. */
 export function retryDeliveries(): void {
-  if (!LOJA.hasWaitingPurchases || !lojaSalvaAgora() || wasStoreJustAsked()) return;
-  LOJA.hasWaitingPurchases = false;
+  if (!shopState.hasWaitingPurchases || !lojaSalvaAgora() || wasStoreJustAsked()) return;
+  shopState.hasWaitingPurchases = false;
   lojaPendentes();
 }
 
 Object.assign(window, {
   lojaCompra: (product: unknown, token: unknown) => void lojaCompra(product, token),
-  lojaCancelou: (message: unknown) => endPayment(LOJA.productInPayment, String(message ?? '')),
+  lojaCancelou: (message: unknown) => endPayment(shopState.productInPayment, String(message ?? '')),
   lojaPendente: () =>
     endPayment(
-      LOJA.productInPayment,
+      shopState.productInPayment,
       'Pagamento pendente. Quando a Google confirmar, os itens chegam sozinhos.',
     ),
   lojaPrecos(prices: unknown) {
     const priceEntries = Object.entries(prices && typeof prices === 'object' ? prices : {});
-    LOJA.prices = Object.fromEntries(
+    shopState.prices = Object.fromEntries(
       priceEntries.map(([productId, price]) => [productId, String(price)]),
     );
     shopChanged();

@@ -149,7 +149,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
     shownCoins: gainedCoins ? coinsBefore : null,
     heldUntil: nowSeconds() + COINS_TIMEOUT + (message ? 3600 : 0),
   });
-  updateCoinDisplay(); // the display may still be held back by an older celebration
+  updateCoinDisplay(); // an older celebration may still show a smaller amount there
   const openedAt = nowSeconds();
   let closeTimer = 0;
 
@@ -167,7 +167,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   };
   closeCelebration = closeWindow;
 
-  // after a purchase, the player can go on playing
+  // after a purchase, the player can go on playing; only gifts have a message, which must be read first
   const leavesHudUsable = !message && game.state === 'playing';
   const unregisterWindow = registerWindow({
     element: overlay,

@@ -1,18 +1,18 @@
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { lenientList, orDefault, text } from '../../engine/core/schemas';
+import { listSkippingInvalid, orDefault, text } from '../../engine/core/schemas';
 import { give } from '../../farm/bag';
 import { multiplayerRole } from '../../farm/deed';
 import { saveGame } from '../../farm/page';
-import { uploadNow } from '../../online/account/cloud';
+import { uploadSoloFarm } from '../../online/account/cloud';
 import { cloud } from '../../online/account/state';
 import { net } from '../../online/net';
-import { isOwner, uploadFarm } from '../../online/room/playing';
+import { isOwner, uploadSharedFarm } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
 import { storedValue } from '../../shell/device';
 import { type Profile, profile, profileForGuests } from '../../shell/profile/profile';
-import { latestCurrentFarm, markPlayed } from '../../shell/save-file';
+import { markPlayed, peekCurrentFarm } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
 
@@ -42,7 +42,7 @@ profileForGuests.wrap((inner) => () => {
 
 /** Number of delivery keys that are kept. */
 const MAX_DELIVERY_KEYS = 40;
-const keysSchema = lenientList(text(40));
+const keysSchema = listSkippingInvalid(text(40));
 const readDeliveryKeys = (savedProfile?: { lojaTok?: unknown }): string[] =>
   v.parse(orDefault(keysSchema, []), savedProfile?.lojaTok);
 const keysInProfile = () => readDeliveryKeys(profile);
@@ -54,14 +54,17 @@ const keysOnDevice = storedValue('trv-loja-tok', keysSchema, []);
 
 /** Delivery keys in the saved single-player farm, which the server may not have yet. */
 const keysInSoloFarm = () =>
-  readDeliveryKeys((latestCurrentFarm() as { profile?: Profile } | null)?.profile);
+  readDeliveryKeys((peekCurrentFarm() as { profile?: Profile } | null)?.profile);
 
 const wasDelivered = (deliveryKey: string) =>
   [keysInProfile(), keysOnDevice.read(), keysInSoloFarm()].some((keys) =>
     keys.includes(deliveryKey),
   );
 
-/** True if the player owns this farm. On somebody else's farm, a host would leave the paid goods behind. */
+/**
+ * True if the player owns this farm. The host of a shared farm may be a friend of its owner: paid goods would stay
+ * there when the friend leaves.
+ */
 export const isFarmOwner = () => !multiplayerRole() || (multiplayerRole() === 'host' && isOwner());
 
 /** True if goods that are given now stay on the player's own farm and are saved with it. */
@@ -99,7 +102,7 @@ export async function saveDelivery(deliveryKey: string): Promise<boolean> {
   // if the device's storage is full, the farm can still be uploaded
   if (!isSaved && !isOnSharedFarm && !keysInSoloFarm().includes(deliveryKey)) return false;
   // the server must have the farm: a friend may go on from there, and a browser that crashes loses its last writes
-  if (!(await (isOnSharedFarm ? uploadFarm() : uploadNow()))) return false;
+  if (!(await (isOnSharedFarm ? uploadSharedFarm() : uploadSoloFarm()))) return false;
   keysOnDevice.write(
     [...keysOnDevice.read().filter((oldKey) => oldKey !== deliveryKey), deliveryKey].slice(
       -MAX_DELIVERY_KEYS,

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { integer, lenientList, orDefault } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
 import { multiplayerRole } from '../../farm/deed';
@@ -22,7 +22,7 @@ const giftSchema = v.object({
   /** message from the game's team */
   motivo: orDefault(v.string(), ''),
 });
-const replySchema = v.object({ presentes: lenientList(giftSchema) });
+const replySchema = v.object({ presentes: listSkippingInvalid(giftSchema) });
 
 /** Seconds between two requests to the server for gifts. */
 const REQUEST_INTERVAL = 90;

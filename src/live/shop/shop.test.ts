@@ -14,7 +14,7 @@ import { profile, profileForGuests } from '../../shell/profile/profile';
 import { currentFarm, setCurrentFarm, storeFarm } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { AUTO_WINDOWS } from '../windows';
-import { LOJA, lojaComprar } from './buying';
+import { lojaComprar, shopState } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { LOJA_PROD } from './products';
 import './shop';
@@ -93,7 +93,7 @@ beforeEach(() => {
   setFields(profile, { loja: undefined, lojaTok: undefined });
   setFields(game, { state: 'playing', coins: 0 });
   setFields(statusCodes, { check: 200, upload: 200, report: 200 });
-  setFields(LOJA, { productInPayment: '', productToConfirm: '', hasWaitingPurchases: false });
+  setFields(shopState, { productInPayment: '', productToConfirm: '', hasWaitingPurchases: false });
   localStorage.removeItem('trv-loja-tok');
   [paidPurchases, canSaveFarm, toasts.length] = [[], true, 0];
 });
@@ -121,7 +121,7 @@ test.each([
   solveProblem();
   await playHalfMinute();
   await playHalfMinute();
-  expect([game.coins, paidPurchases, LOJA.productInPayment]).toEqual([1000, [], '']);
+  expect([game.coins, paidPurchases, shopState.productInPayment]).toEqual([1000, [], '']);
 });
 
 test('other players can’t see what was bought', async () => {
@@ -137,7 +137,7 @@ test('goods that were saved before the page closed are not given again on anothe
   game.coins = 0;
   statusCodes.report = 200;
   statusCodes.upload = 500; // the other farm needn't be uploaded either
-  LOJA.hasWaitingPurchases = true;
+  shopState.hasWaitingPurchases = true;
   await playHalfMinute();
   expect([game.coins, paidPurchases]).toEqual([0, []]);
 });
@@ -210,7 +210,7 @@ test('a purchase on a shared farm is consumed once the server has saved the farm
 
 test('the first tap asks, the second one buys, and some products can be bought only once', async () => {
   lojaComprar('pacote_inicio');
-  expect([LOJA.productToConfirm, paidPurchases.length]).toEqual(['pacote_inicio', 0]);
+  expect([shopState.productToConfirm, paidPurchases.length]).toEqual(['pacote_inicio', 0]);
   const { feed: feedBefore, wood: woodBefore } = { feed: bag.racao, wood: bag.wood };
   lojaComprar('pacote_inicio');
   await waitForPendingWork();

@@ -8,13 +8,13 @@ import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, isTutorialOn } from '../../farm/page';
 import { acct } from '../../online/account/state';
-import { board, categoryTabs } from '../../shell/board';
+import { cardBoard, categoryTabs } from '../../shell/board';
 import { bindPanelKey } from '../../shell/controls/keys';
 import { storedValue } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { isPlayerBusyInWindow, makePanel } from '../../shell/panels';
 import { lojaEmblema } from './badge';
-import { LOJA, lojaComprar, lojaFesta, lojaJa, lojaPendentes, shopChanged } from './buying';
+import { lojaComprar, lojaFesta, lojaJa, lojaPendentes, shopChanged, shopState } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { isFarmOwner } from './delivery';
 import { LOJA_PROD, type ShopProductDef } from './products';
@@ -34,12 +34,12 @@ let selectedTab: ShopProductDef['tab'] = 'moedas';
 const priceFormat = new Intl.NumberFormat('pt-BR', { minimumFractionDigits: 2 });
 /** Returns a product's price as text. */
 const lojaPrecoTxt = (productId: string, { priceCents }: ShopProductDef) =>
-  LOJA.prices[productId] ?? `R$ ${priceFormat.format(priceCents / 100)}`;
+  shopState.prices[productId] ?? `R$ ${priceFormat.format(priceCents / 100)}`;
 
 function buttonText(productId: string, product: ShopProductDef) {
   if (lojaJa(productId)) return 'Já comprado';
-  if (LOJA.productInPayment === productId) return 'Processando…';
-  return LOJA.productToConfirm === productId
+  if (shopState.productInPayment === productId) return 'Processando…';
+  return shopState.productToConfirm === productId
     ? `Confirmar ${lojaPrecoTxt(productId, product)}`
     : lojaPrecoTxt(productId, product);
 }
@@ -66,7 +66,7 @@ function renderProductCard(productId: string, product: ShopProductDef) {
               </ul>
             `
       }
-      <button class="btn ${LOJA.productToConfirm === productId ? '' : whyNoPurchase() ? 'plain' : 'sun'}" ?disabled=${isOwned || LOJA.productInPayment === productId}
+      <button class="btn ${shopState.productToConfirm === productId ? '' : whyNoPurchase() ? 'plain' : 'sun'}" ?disabled=${isOwned || shopState.productInPayment === productId}
         @click=${() => lojaComprar(productId)}>${buttonText(productId, product)}</button>
     </article>
   `;
@@ -97,11 +97,11 @@ const shopPanel = makePanel({
   `,
   isWide: true,
   draw: () =>
-    board({
+    cardBoard({
       id: `loja:${selectedTab}`,
       categories: categoryTabs(LOJA_TABS, selectedTab, (newTab) => {
         selectedTab = newTab;
-        LOJA.productToConfirm = '';
+        shopState.productToConfirm = '';
         shopPanel.refresh();
       }),
       cards: Object.entries(LOJA_PROD).flatMap(([productId, product]) =>
@@ -122,9 +122,9 @@ function lojaOpen() {
   if (!shopPanel.open()) return;
   wasShopOpened = true;
   storedWasShopOpened.write(true);
-  LOJA.productToConfirm = '';
+  shopState.productToConfirm = '';
   lojaPendentes();
-  if (lojaPlay() && !Object.keys(LOJA.prices).length) requestPrices(Object.keys(LOJA_PROD));
+  if (lojaPlay() && !Object.keys(shopState.prices).length) requestPrices(Object.keys(LOJA_PROD));
 }
 
 bindPanelKey('l', shopPanel.isOpen, lojaOpen);

@@ -1,12 +1,12 @@
 import { adVer } from '../../defence/tools/ad-fix';
 import {
+  type BreakableTool,
   genderEnding,
-  isWearTool,
+  isBreakableTool,
   restoreTool,
   toolArt,
   toolBroken,
   toolMax,
-  type WearTool,
 } from '../../defence/tools/wear';
 import { capitalize, possessiveOf } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
@@ -18,10 +18,10 @@ import { AJUDA } from '../../social/help/help';
 import { ajConsertoJan, ajTemVideo } from '../../social/help/offers';
 import { ajJanAbre } from './window';
 
-const canMend = (tool: WearTool) => toolBroken(tool) && !toolAway(tool);
+const canMend = (tool: BreakableTool) => toolBroken(tool) && !toolAway(tool);
 
 ajConsertoJan.answer((tool) => {
-  if (!isWearTool(tool) || !canMend(tool) || !ajTemVideo()) return false;
+  if (!isBreakableTool(tool) || !canMend(tool) || !ajTemVideo()) return false;
   const genderLetter = genderEnding(tool);
   const name = itemName(tool).toLowerCase();
   ajJanAbre({
@@ -30,13 +30,14 @@ ajConsertoJan.answer((tool) => {
     text: `${capitalize(possessiveOf(name))} ${name} quebrou. Assista a um vídeo e ${genderLetter === 'a' ? 'ela' : 'ele'} fica nov${genderLetter} aqui mesmo, na hora, sem gastar material.`,
     buttonText: 'Ver vídeo e consertar',
     buttonHint: `Fica nov${genderLetter}: ${toolMax(tool)} usos`,
-    onAccept: () => adVer('ferramenta', () => mendTool(tool)), // even after the visit: the tool is the player's own
+    // the tool is the player's own, so it is mended even if a visit to another farm ends during the video
+    onAccept: () => adVer('ferramenta', () => mendTool(tool)),
     onDecline: () => void AJUDA.refusedRepairs.add(tool),
   });
   return true;
 });
 
-function mendTool(tool: WearTool) {
+function mendTool(tool: BreakableTool) {
   if (!canMend(tool)) return;
   restoreTool(tool);
   toast(`${toolArt(tool)} ficou nov${genderEnding(tool)}!`);

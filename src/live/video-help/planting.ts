@@ -26,8 +26,8 @@ const ajLivres = () => [...tiles.values()].filter(({ isTilled, crop }) => isTill
 
 /** Returns the crop to plant during this visit: a random one of the season, if possible one that isn't sown all year. */
 function ajSemente(): CropKey {
-  const { chosenCrop } = AJUDA;
-  if (isCrop(chosenCrop) && inSeason(chosenCrop)) return chosenCrop;
+  const { videoSeedCrop } = AJUDA;
+  if (isCrop(videoSeedCrop) && inSeason(videoSeedCrop)) return videoSeedCrop;
   const seasonCrops = cropKeys().filter((candidate) => inSeason(candidate));
   const specialCrops = seasonCrops.filter(
     (candidate) => CROPS[candidate].seasons.length < SEASONS.length,
@@ -35,7 +35,7 @@ function ajSemente(): CropKey {
   const crop = seasonCrops.length
     ? pick(specialCrops.length ? specialCrops : seasonCrops)
     : 'cenoura';
-  AJUDA.chosenCrop = crop;
+  AJUDA.videoSeedCrop = crop;
   return crop;
 }
 

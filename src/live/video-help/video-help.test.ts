@@ -63,10 +63,10 @@ test('the visitor plants seeds from a video for the owner, and then holds the sa
   expect([video.kind, AJUDA.seeds, game.state]).toEqual(['plantar', null, 'playing']);
   createTilledBed(4, 0); // the empty beds are counted again when the video ends
   video.giveReward();
-  expect([AJUDA.seeds?.count, player.tool]).toEqual([4, `sem_${AJUDA.chosenCrop}`]);
+  expect([AJUDA.seeds?.count, player.tool]).toEqual([4, `sem_${AJUDA.videoSeedCrop}`]);
   for (const i of [1, 2, 3, 4]) ajTile(i, 0);
   expect([getTile(4, 0)?.crop?.type, player.tool, AJUDA.plant.size]).toEqual([
-    AJUDA.chosenCrop,
+    AJUDA.videoSeedCrop,
     'machado',
     4,
   ]);

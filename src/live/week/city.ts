@@ -17,17 +17,17 @@ SEM_EV.encomenda = {
   createRecordFields: (_monday, difficulty) => ({ enc: semEncomenda(difficulty) }),
 };
 
-/** Returns three orders of the city, for large amounts of items that the farm can make. */
+/** Returns three orders of the city, for large amounts of items that the farm produces without a recipe. */
 function semEncomenda(difficulty: number): NonNullable<WeekRecord['enc']> {
   const possibleItems = marketUnlocked(true)
     .filter((item) => itemOf(item)?.orderAmountRange && !RECIPES[item])
     .map((item) => ({ item, sortKey: randomSource.next() }))
     .sort((a, b) => a.sortKey - b.sortKey)
     .map(({ item }) => item);
-  const orderedItems = [
+  const requestedItems = [
     ...new Set([...possibleItems.slice(0, 3), 'madeira', 'pedra', 'cenoura']),
   ].slice(0, 3);
-  return orderedItems.map((item) => ({
+  return requestedItems.map((item) => ({
     k: item,
     ok: false,
     n: semRedondo((itemOf(item)?.orderAmountRange?.[1] ?? 10) * 4 * Math.max(0.6, difficulty)),

@@ -9,7 +9,7 @@ import { isThemeValid, semFaltam, semSegunda, semTema, themeOf } from './themes'
 
 /** An order of the city: item (`k`), amount (`n`), and whether it was delivered (`ok`). */
 const orderSchema = v.object({ k: text(40), n: integer(1), ok: orDefault(v.boolean(), false) });
-/** The player's record of one week. It is saved with the farm, so the keys stay. */
+/** The player's record of one week. It is saved with the farm, so the keys must not change. */
 const recordSchema = v.object({
   /** date of the week's Monday */
   w: text(10),
@@ -94,6 +94,7 @@ export function semEstado(): WeekRecord {
     return savedRecord;
   currentWeek = readWeekRecord(mondayText, savedRecord);
   if (!currentWeek) {
+    // `semAntes` is the previous record: if the clock was wrong for a while, it may be this week's
     currentWeek = readWeekRecord(mondayText, profile.semAntes);
     profile.semAntes = savedRecord;
   }

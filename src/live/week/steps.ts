@@ -74,10 +74,11 @@ reward.after((_, counter, _xp, count = 1) => {
   if (themeOf(week.ev).counters.includes(counter)) week.p += count;
 });
 
-// reserves items for the city's orders; not for guests, who deliver from their own farm
+// Reserves items for the city's orders. Not for guests, who deliver from their own farm: the host also runs the guests'
+// actions, and `actingGuest` then returns the guest's id.
 RESERVED_AMOUNT_GETTERS.semana = (item) => {
-  const isOwnFarm = multiplayerRole() !== 'guest' && actingGuest() === undefined;
-  const orders = (isOwnFarm && semEstado().enc) || [];
+  const canDeliverHere = multiplayerRole() !== 'guest' && actingGuest() === undefined;
+  const orders = (canDeliverHere && semEstado().enc) || [];
   return orders.reduce((sum, order) => sum + (order.k === item && !order.ok ? order.n : 0), 0);
 };
 

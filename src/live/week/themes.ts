@@ -24,7 +24,7 @@ export interface WeekTheme {
 /** All themes, in the order of their weeks. Saved games contain their keys. */
 export const SEM_EV: Record<string, WeekTheme> = {};
 
-/** Returns the theme with that key. */
+/** Returns a theme. The key must be valid: see `isThemeValid`. */
 export const themeOf = (themeKey: string) => SEM_EV[themeKey] as WeekTheme;
 
 /** The Monday of week 0. */

@@ -13,7 +13,7 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
-import { iconKeyOf, type Prize } from '../prizes';
+import { displayKeyOf, type Prize } from '../prizes';
 import { AUTO_WINDOWS, makeWindow } from '../windows';
 import { semDegraus, semEstado, semMetas, type WeekRecord } from './record';
 import { SEM_DEGRAU, SEM_MEDALHA, semEntrega, semPaga, semPremios } from './steps';
@@ -77,7 +77,7 @@ function renderGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
     <li class="card ${goalIndex < reachedGoalCount ? 'reached' : ''} ${goalIndex === reachedGoalCount ? 'next' : ''}">
       <span class="medal">${SEM_MEDALHA[goalIndex]}${isPaid ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
       <b>${SEM_DEGRAU[goalIndex]} · ${plural(semMetas(week)[goalIndex] ?? 0, unitName, unitNamePlural)}</b>
-      <p>${isPaid ? 'Prêmio recebido' : prize.map(([item, count]) => html`<span>${ico(iconKeyOf(item), 's')}${fmtN(count)}</span>`)}</p>
+      <p>${isPaid ? 'Prêmio recebido' : prize.map(([item, count]) => html`<span>${ico(displayKeyOf(item), 's')}${fmtN(count)}</span>`)}</p>
     </li>
   `;
 }
@@ -123,7 +123,7 @@ FRAME_STEPS.semana = () => {
   nextPrizeCheckAt = nowSeconds() + PRIZE_CHECK_INTERVAL;
   semPaga();
 };
-FRAME_STEPS.semana.visit = 'home';
+FRAME_STEPS.semana.visitMode = 'home'; // pauses while the player visits another farm
 
 HUD_BUTTONS.push({
   id: 'semBtn',

@@ -4,7 +4,7 @@ import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
 import { gameStarted } from '../../shell/home/begin';
 
-/** Factor for the building times in the tables. */
+/** Planned building times, such as `buildTime` in `BUILDS`, are multiplied by this. */
 const OBRA_MUL = 12;
 /** Minimum building time, in seconds. */
 const OBRA_MIN = 180;

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
-import { integer, lenientList, text } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { net } from '../../online/net';
@@ -20,7 +20,7 @@ export const farm = {
    * a mark for each thing that a player did: "Ana7.98" is the player's name, a number and the game's version. The
    * mark of a purchase ends with the purchase's key.
    */
-  deedMarks: [] as string[],
+  actionMarks: [] as string[],
 };
 
 /** False if a newer version of the game has made this mark. Such marks are dropped on loading, like unknown data. */
@@ -31,16 +31,16 @@ const isFromKnownVersion = (mark: string) =>
 const SECTIONS = [
   [
     'day',
-    section({ read: integer(1), write: () => 1 + (farm.deedMarks.length >> 1), load: () => {} }),
+    section({ read: integer(1), write: () => 1 + (farm.actionMarks.length >> 1), load: () => {} }),
   ],
-  ['t', section({ read: integer(), write: () => farm.deedMarks.length & 1, load: () => {} })],
+  ['t', section({ read: integer(), write: () => farm.actionMarks.length & 1, load: () => {} })],
   [
     'profile',
     section({
       read: v.object({
         name: text(20),
         lvl: integer(),
-        lojaTok: v.optional(lenientList(text(40))),
+        lojaTok: v.optional(listSkippingInvalid(text(40))),
       }),
       write: () => ({ ...farm.owner, lojaTok: profile.lojaTok }),
       load({ lojaTok, ...savedOwner } = { ...player }) {
@@ -52,9 +52,9 @@ const SECTIONS = [
   [
     'marks',
     section({
-      read: lenientList(text(60)),
-      write: () => farm.deedMarks,
-      load: (marks = []) => void setFields(farm, { deedMarks: marks.filter(isFromKnownVersion) }),
+      read: listSkippingInvalid(text(60)),
+      write: () => farm.actionMarks,
+      load: (marks = []) => void setFields(farm, { actionMarks: marks.filter(isFromKnownVersion) }),
     }),
   ],
 ];
@@ -64,7 +64,7 @@ export const sections = () => SECTIONS;
 export function cashNote(): void {
   const markNumber = 1e6 + Math.floor(1e9 * Math.random());
   const farmName = net.room ? `${net.room.owner}sala` : farm.owner.name;
-  farm.deedMarks.push(`${farmName}${markNumber}.${GAME_BUILD} ${profile.lojaTok?.at(-1)}`);
+  farm.actionMarks.push(`${farmName}${markNumber}.${GAME_BUILD} ${profile.lojaTok?.at(-1)}`);
 }
 
 /** Windows that the game opens without a press of the player. */

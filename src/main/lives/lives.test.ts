@@ -101,7 +101,7 @@ async function submitForm(page: Page, form: string) {
 async function signInOrUp(page: Page, person: Person) {
   const isNewAccount = !hasAccount(person);
   // read now, because other players may start farms on this device before the server responds
-  const farmNames = findMarks(JSON.stringify(page.game.latestCurrentFarm())).map(farmNameOf);
+  const farmNames = findMarks(JSON.stringify(page.game.peekCurrentFarm())).map(farmNameOf);
   if (isNewAccount && farmNames.some((name) => name !== person.name))
     life.ownersOfCopies.add(person.name);
   page.game.openLogin('modes', { isNewAccount });
@@ -194,8 +194,8 @@ async function returnToStartScreen(page: Page) {
   const { token } = acct;
   const isHost =
     net.role === 'host' && !net.gone && describeRooms(page).onServer.startsWith('host');
-  const isConnected = isHost && [...page.sockets].some((socket) => socket.isAnswering());
-  const marks = isConnected ? findMarks(`${farm.deedMarks}`) : [];
+  const isConnected = isHost && [...page.sockets].some((socket) => socket.isOpenOnBothSides());
+  const marks = isConnected ? findMarks(`${farm.actionMarks}`) : [];
   const owner = net.room?.ownerId ?? 0;
   if (!saveAndReload()) return closePage(page);
   for (let secondsWaited = 0; secondsWaited < 20 && !page.isClosed; secondsWaited++) {
@@ -226,7 +226,7 @@ function doSomething(page: Page, person: Person) {
   page.window.dispatchEvent(new PointerEvent('pointerdown', { pointerId: 1 }));
   const farmNameByMode = { host: `${person.name}sala`, guest: 'Visita' };
   const mark = `${net.role ? farmNameByMode[net.role] : person.name}${++life.markCount}.${page.device.gameVersion}`;
-  farm.deedMarks.push(mark);
+  farm.actionMarks.push(mark);
   const isSaved = saveGame();
   // shared farms are saved by the server: see `roomMarks`
   if (isSaved && !net.role && page.device.kind !== 'forgetful')
@@ -312,7 +312,7 @@ function checkRoom(page: Page) {
     throw new Error(`a page plays as ${onPage}, and is ${onServer}`);
   const { farm, net } = page.game;
   const allowedNames = [`${net.room?.owner}sala`, 'Visita'];
-  const foreignMark = farm.deedMarks.find((mark) => !allowedNames.includes(farmNameOf(mark)));
+  const foreignMark = farm.actionMarks.find((mark) => !allowedNames.includes(farmNameOf(mark)));
   if (foreignMark) throw new Error(`${foreignMark} is in ${net.room?.owner}’s room`);
 }
 
@@ -320,7 +320,7 @@ function loseConnection({ tabs }: Device) {
   const isUnnoticed = isLucky(0.5);
   life.log.push(`  loses the connection${isUnnoticed ? ' without being told' : ''}`);
   for (const socket of tabs.flatMap((page) => [...(page?.sockets ?? [])])) {
-    if (isUnnoticed) socket.isBroken = true;
+    if (isUnnoticed) socket.isSilentlyBroken = true;
     else socket.closeFromServer(1006);
   }
 }
@@ -640,7 +640,7 @@ async function searchFarms(
     }
     findOwnCard()?.click();
     await passTime(1);
-    for (const mark of farm.deedMarks.flatMap((entry) => entry.split(' '))) missing.delete(mark);
+    for (const mark of farm.actionMarks.flatMap((entry) => entry.split(' '))) missing.delete(mark);
     closePage(page, true);
   }
 }

@@ -31,9 +31,10 @@ export interface Relay {
   players: Map<number, Player>;
   openRooms: Map<number, Room>;
   /**
-   * for each host whose connection is being replaced: signs the new connection in, once the old one has saved the farm
+   * sign-ins of hosts who are still connected elsewhere. The key is the old connection's player. The function signs the
+   * new connection in; it is called when the old one has saved the farm, or after a timeout.
    */
-  pendingLastSaves: Map<Player, (isFarmSaved: boolean) => void>;
+  waitingSignIns: Map<Player, (isFarmSaved: boolean) => void>;
   /** calls a function after a delay in ms */
   runLater(delay: number, callback: () => void): void;
 }
@@ -41,7 +42,7 @@ export interface Relay {
 export const newRelay = (runLater: Relay['runLater']): Relay => ({
   players: new Map(),
   openRooms: new Map(),
-  pendingLastSaves: new Map(),
+  waitingSignIns: new Map(),
   runLater,
 });
 
@@ -90,7 +91,7 @@ export function handleConnectionEnd(
 }
 
 /** Disconnects players who have signed out or deleted their account, and closes rooms that were deleted. */
-export function disconnectSignedOutPlayers(relay: Relay, { data }: Server): void {
+export function applyDeletions(relay: Relay, { data }: Server): void {
   for (const { owner } of relay.openRooms.values()) {
     const room = relay.openRooms.get(owner);
     if (room && !data.rooms[owner]) closeRoom(relay, room);
@@ -141,8 +142,8 @@ function authenticate(
   };
   if (previousPlayer?.room?.host !== previousPlayer || !previousPlayer) return signIn(true);
   const signInOnce = (isFarmSaved: boolean) =>
-    relay.pendingLastSaves.delete(previousPlayer) && signIn(isFarmSaved);
-  relay.pendingLastSaves.set(previousPlayer, signInOnce);
+    relay.waitingSignIns.delete(previousPlayer) && signIn(isFarmSaved);
+  relay.waitingSignIns.set(previousPlayer, signInOnce);
   previousPlayer.connection.sendToPage({ t: 'last' });
   relay.runLater(LAST_SAVE_TIMEOUT, () => signInOnce(false));
 }
@@ -231,11 +232,11 @@ const MESSAGE_HANDLERS: Record<
     else closeRoom(relay, room);
     if (storedRoom && saveNumber !== undefined)
       player.connection.sendToPage({ t: 'saved', n: saveNumber });
-    relay.pendingLastSaves.get(player)?.(true);
+    relay.waitingSignIns.get(player)?.(true);
   },
 };
 
-/** Handles a message from a page. */
+/** Handles a message from a page. Until the page has signed in, all messages but `auth` are ignored. */
 export function handleMessage(
   relay: Relay,
   server: Server,

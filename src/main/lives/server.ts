@@ -1,6 +1,6 @@
 import { giftKey, purchaseKey } from '../../live/shop/products';
 import type { AccountUser } from '../../online/wire';
-import { isReplacementFor } from '../../shell/play-sessions';
+import { canReplace } from '../../shell/play-sessions';
 
 // A fast, simplified copy of the game's server for thousands of simulated players: accounts, saved farms and purchases.
 // `server/rooms.test.ts` compares it with the real server.
@@ -109,7 +109,7 @@ export function answerRequest(
     }
     case 'PUT /save/solo': {
       const upload = { data: (body as Upload).data, rev: `r${++server.lastNumber}` };
-      if (savedFarm && !isReplacementFor(upload.data, savedFarm.upload.data)) return [409, {}];
+      if (savedFarm && !canReplace(upload.data, savedFarm.upload.data)) return [409, {}];
       farms[id] = { upload };
       return [200, { rev: upload.rev }];
     }

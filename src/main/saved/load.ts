@@ -28,6 +28,7 @@ serializeGame.answer(() => {
   return farm;
 });
 
+// `leftAtHome` is for data such as the player's position, which isn't kept on visits and returns at home
 fieldsKeptOnVisits.answer(() =>
   sections().flatMap(([field, { own, leftAtHome }]) => (own && !leftAtHome ? [field] : [])),
 );
@@ -78,7 +79,8 @@ function planFieldLoading(
   farm: ParsedFarm,
   keptPlayerData: KeptPlayerData,
 ): { clear(): void; load(): void } {
-  // the player's own data in this field: all of it (true), money, which is kept only on visits ('purse'), or some fields
+  // What the player owns in this section. `true`: everything. A list: only the fields with these names. 'purse': money,
+  // which the player keeps on visits, but not on a shared farm.
   const { own: ownParts } = section;
   const savedValue = farm.parsedSections.get(section);
   if (!keptPlayerData || !ownParts || (ownParts === 'purse' && keptPlayerData === true)) {

@@ -41,7 +41,7 @@ import { readFarm } from './load';
 import { saveOnLeaving } from './saving';
 
 /** True for trees that the world leaves out, between the first beds and the camera, and in front of old doors. */
-const isTreeAbsent = (i: number) => trees[i]?.isCleared;
+const isTreeAbsent = (i: number) => trees[i]?.isRemovedForGood;
 
 function storeFarm(savedFarm: unknown) {
   localStorage.setItem(SAVE_KEY, JSON.stringify(savedFarm));

@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { multiplayerRole } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { gameSaved, saveKey, serializeGame } from '../../farm/saved';
-import { uploadNow } from '../../online/account/cloud';
+import { uploadSoloFarm } from '../../online/account/cloud';
 import { cloud } from '../../online/account/state';
 import { isStorageForbidden } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
@@ -17,8 +17,8 @@ type SaveProblem = 'full' | 'fault' | 'newer';
 const saveStatus = {
   /** why the last save failed; null if it succeeded */
   problem: null as SaveProblem | null,
-  /** true if the page was hidden or closed, and the farm was saved then */
-  wasSavedOnLeaving: false,
+  /** true while the page is hidden or closed; the farm was saved when that began */
+  hasPlayerLeft: false,
 };
 
 /** Messages shown once, when the problem begins. */
@@ -56,13 +56,13 @@ saveGame.answer(() => {
   const problem = result === 'kept' || (result === 'full' && multiplayerRole()) ? null : result;
   saveStatus.problem = problem;
   if (problem && problem !== previousProblem) toast(PROBLEM_TOASTS[problem]);
-  gameSaved();
+  gameSaved(); // other modules can now upload the farm
   return result === 'kept';
 });
 
 // true if the farm was uploaded, or saved in a newer state by another tab: then the page may reload without saving
 saveElsewhere.answer(async () =>
-  saveStatus.problem === 'full' ? uploadNow() : saveStatus.problem === 'newer',
+  saveStatus.problem === 'full' ? uploadSoloFarm() : saveStatus.problem === 'newer',
 );
 
 /** Writes the farm to the device's storage. If it can't be serialized, the last saved one stays there. */
@@ -80,21 +80,21 @@ function writeFarm() {
 export function saveOnLeaving(): void {
   const saveOnce = () => {
     // a page is often hidden first and then closed; in between, a farm that is played alone doesn't change
-    const isAlreadySaved = saveStatus.wasSavedOnLeaving && !multiplayerRole();
+    const isAlreadySaved = saveStatus.hasPlayerLeft && !multiplayerRole();
     if (!isAlreadySaved && game.state !== 'sleeping') saveGame();
   };
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) saveOnce();
     else if (saveStatus.problem && saveStatus.problem !== 'newer')
       toast(PROBLEM_TOASTS[saveStatus.problem]); // again, because the player couldn't see it on the hidden page
-    saveStatus.wasSavedOnLeaving = document.hidden;
+    saveStatus.hasPlayerLeft = document.hidden;
   });
   window.addEventListener('pageshow', () => {
-    saveStatus.wasSavedOnLeaving = document.hidden;
+    saveStatus.hasPlayerLeft = document.hidden;
   });
   window.addEventListener('pagehide', () => {
     saveOnce();
-    saveStatus.wasSavedOnLeaving = true;
+    saveStatus.hasPlayerLeft = true;
   });
   // if another tab has saved this farm, `saveGame` reports the conflict at once
   window.addEventListener('storage', ({ key }) => {

@@ -94,7 +94,10 @@ const countGivenByMission = (item: string) =>
     .slice(0, playerMissions.missao?.step)
     .reduce((sum, { give: givenItems }) => sum + (givenItems?.[item] ?? 0), 0);
 
-/** Returns how many of the `count` items needed for a mission the player has: all, once they have been handed over. */
+/**
+ * Returns how many of the `count` items needed for a mission the player has: all, once they have been handed over, which
+ * sets `pago`.
+ */
 export const ownedCountForMission = (item: string, count: number) =>
   playerMissions.missao?.flags.pago
     ? count
@@ -148,7 +151,10 @@ export interface StepKind {
 }
 export const STEP_KINDS: Record<string, StepKind> = {};
 
-/** Where the mission sign sends the player, by receiver. The argument is the sign's text with the counts. */
+/**
+ * Where the mission sign sends the player, by receiver. The argument is the sign's text, which ends with how many of the
+ * items the player has and needs, such as "(5/12 madeiras)".
+ */
 export const RECEIVER_SIGNS: Record<string, (text: string) => MissionPlacard> = {};
 
 /** For each giver of missions: what the mission sign shows while they have a mission to offer. */

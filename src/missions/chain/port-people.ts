@@ -1,7 +1,7 @@
 import { AREA, areaToWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
-import { shakeAnswers } from '../../places/speech/answers';
+import { shakeAnswerButtons } from '../../places/speech/answers';
 import { makeAwayVisibilityCheck, type Speaker } from '../../places/speech/lines';
 import { isTalking } from '../../places/speech/say';
 import { campOfertaDe, campStep } from './chain';
@@ -56,7 +56,7 @@ export function campPortoFala(personIndex: number): boolean {
   if (!speaker || !person || !campPortoTem(personIndex)) return false;
   person.talk = LISTENING_TIME;
   if (isTalkingInPort(personIndex)) {
-    shakeAnswers();
+    shakeAnswerButtons();
     return true;
   }
   const step = campStep();

@@ -54,7 +54,10 @@ export const addSideMission = (id: string, canStart: () => boolean) => {
 const isSideMissionOffered = (id: string) =>
   Object.hasOwn(SIDE_MISSIONS, id) ? (SIDE_MISSIONS[id]?.() ?? false) : false;
 
-/** Takes the goods that the step asks for. The step ends later, when the receiver has said thanks. */
+/**
+ * Takes the goods that the step asks for, and marks them as handed over (`pago`). The step ends later, when the
+ * receiver has said thanks.
+ */
 const handOver = deed('campEntrega', { id: keySchema, step: stepIndexSchema }, (stepRef) => {
   const step = campStep();
   const { missao } = playerMissions;
@@ -109,12 +112,12 @@ export function runAfterStep(
 }
 
 /**
- * Seconds between two checks for a step that hasn't ended although its goods were handed over. That happens if the page
- * was closed during the thanks.
+ * Seconds between two checks for a step that hasn't ended although its goods were handed over (`pago`). That happens if
+ * the page was closed during the thanks.
  */
 const UNFINISHED_STEP_CHECK_INTERVAL = 1;
 FRAME_STEPS.campanha = everySeconds(UNFINISHED_STEP_CHECK_INTERVAL, () => {
   if (playerMissions.missao?.flags.pago && game.state === 'playing' && !isAnybodyTalking())
     campPasso();
 });
-FRAME_STEPS.campanha.visit = 'home';
+FRAME_STEPS.campanha.visitMode = 'home'; // pauses while the player visits another farm

@@ -56,6 +56,7 @@ for (const personIndex of PORTO_LOOKS.keys()) RECEIVER_SIGNS[`porto:${personInde
 const textWithCounts = ({ text, items }: MissionStep) =>
   items ? `${text} (${campConta(items)})` : text;
 
+// "entregar": the player brings goods to somebody
 STEP_KINDS.entregar = {
   createSign: (step) => {
     const text = textWithCounts(step);
@@ -65,7 +66,7 @@ STEP_KINDS.entregar = {
       areItemsMissing: !campHas(step.items),
     };
   },
-  // the step ends only after the goods have been handed over
+  // the step ends only after the goods have been handed over, which sets `pago`
   isDone: (step) => !step.items || !!playerMissions.missao?.flags.pago,
 };
 

@@ -120,7 +120,7 @@ export function receiveGoods(
   step: MissionStep,
   lineBeforeThanks?: string,
 ): boolean {
-  if (playerMissions.missao?.flags.pago) return false; // the receiver is still saying thanks
+  if (playerMissions.missao?.flags.pago) return false; // already handed over: the receiver is still saying thanks
   const isMissingGoods = !campHas(step.items);
   if (!isMissingGoods) campEntrega(speaker, step, lineBeforeThanks);
   else if (step.reminderLine) falaSay(speaker, step.reminderLine);

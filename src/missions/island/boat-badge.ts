@@ -3,10 +3,10 @@ import { game } from '../../engine/core/game';
 import { $, setHidden, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { edgeArrowPosition, toScreen } from '../../engine/core/stage';
-import { type Spot, spotOf } from '../../engine/world/spots';
+import { findSpot, type Spot } from '../../engine/world/spots';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { canSailToPort } from '../../places/port/trips';
-import { findFreeOffset } from '../../shell/label-placement';
+import { offsetToAvoidOverlap } from '../../shell/label-placement';
 
 // A badge over the boat of the current place says where that boat goes. If the boat is off screen, the badge stays at
 // the edge of the screen and an arrow points towards the boat.
@@ -32,8 +32,8 @@ const boatPosition = (spot: Spot): Pos => spot.body?.[2] ?? spot;
 
 /** Returns the boat of the place where the player is, and the badge's caption. */
 export function barcoAqui(): { position: Pos; caption: string } | null {
-  if (!inside.indoors) {
-    const spot = spotOf('barco');
+  if (!inside.isAwayFromFarm) {
+    const spot = findSpot('barco');
     return spot
       ? {
           position: boatPosition(spot),
@@ -120,17 +120,17 @@ export function barcoMkFrame(): void {
         bottom: y + halfCoveredHeight,
       }
     : { left: x - halfWidth, right: x + halfWidth, top: y - height, bottom: y };
-  const offset = findFreeOffset('barco', coveredArea);
+  const offset = offsetToAvoidOverlap('barco', coveredArea);
   badge.style.visibility = offset.hasNoRoom ? 'hidden' : '';
   badge.classList.toggle('edge', isOffScreen);
   if (isOffScreen) {
-    // distance from the badge's centre to its border in the direction of the boat
-    const borderDistance = Math.min(
+    // distance from the badge's centre to the arrow's, which points at the boat from just outside the badge
+    const arrowDistance = Math.min(
       (halfWidth + ARROW_OFFSET) / Math.abs(Math.cos(angle)),
       (BADGE_HALF_HEIGHT + ARROW_OFFSET) / Math.abs(Math.sin(angle)),
     );
     badge.style.setProperty('--way', `${angle}rad`);
-    badge.style.setProperty('--out', `${borderDistance}px`);
+    badge.style.setProperty('--out', `${arrowDistance}px`);
   }
   const bobOffset =
     isOffScreen || view.prefersReducedMotion ? 0 : 4 * Math.sin(performance.now() / 260);

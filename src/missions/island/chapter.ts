@@ -21,6 +21,7 @@ import { campIlhaSpk, coveTonicoSpeaker, sayLater } from './tonico-away';
 
 // The story's events in the hidden cove and on the island of Tonico's grandfather.
 
+// the steps of the first journey: follow Tonico to the cove ("seguir"), sail to the island, open the chest ("bau")
 STEP_KINDS.seguir = {
   createSign: ({ text }) => signToCove(text),
   isDone: () => areaAt(player.pos) === AREA.cais,
@@ -44,7 +45,10 @@ STEP_KINDS.bau = {
 const journeyStepIndex = () =>
   playerMissions.missao?.id === 'ilha' ? playerMissions.missao.step : -1;
 
-/** Reactions to events in the cove and on the island. They return true if nothing else should happen then. */
+/**
+ * Reactions to events in the cove and on the island: the player has arrived there ("chegou"), or uses something. They
+ * return true if nothing else should happen then.
+ */
 const EVENT_HANDLERS: Record<string, () => boolean> = {
   tonico_ilha: () => {
     campIlhaTalk();

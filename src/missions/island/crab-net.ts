@@ -65,10 +65,10 @@ MISSION_PROGRESS_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }
   n: 0,
 });
 
-/** Number of casts made today. */
+/** Number of casts made today. `rd` has those of the last day on which the net was used. */
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
-/** Counts a cast of the net, and stores when it began. */
+/** Counts a cast of the net in `rd`, and stores when it began. */
 const recordCast = deed('rede_joga', {}, () => {
   const castCount = castsToday();
   if (!isMissionDone('reparo5') || castCount >= REDE_MAX) return;

@@ -8,7 +8,7 @@ import {
   type NeighbourSite,
 } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { currentLine, falaSay } from '../../places/speech/say';
+import { falaSay, lineSpokenBy } from '../../places/speech/say';
 import { playerMissions } from '../../places/story/mission';
 import { wayToDoor } from './moss-door';
 import { restLegs, turnTo, walkTo } from './walking';
@@ -58,7 +58,7 @@ onLeaveFarm(putTonicoBack);
 
 function startWalk(tonico: NeighbourSite): WalkToDoor | null {
   const way = wayToDoor();
-  if (currentLine(tonico) || distanceToPlayer(way[0] as Pos) > START_DISTANCE) return null;
+  if (lineSpokenBy(tonico) || distanceToPlayer(way[0] as Pos) > START_DISTANCE) return null;
   tonico.isAway = true;
   // removes the spot for talking to him: on the way there is nothing to say, and at the door it would cover the door's
   // spot
@@ -76,7 +76,7 @@ export function updateWalkToDoor(dt: number): void {
     return;
   }
   const tonico = findNeighbour('tonico');
-  if (!tonico || inside.indoors || !tonico.rig.root.visible) return;
+  if (!tonico || inside.isAwayFromFarm || !tonico.rig.root.visible) return;
   tonico.callDelay = Math.max(tonico.callDelay ?? 0, GREETING_PAUSE);
   walk ??= startWalk(tonico);
   if (!walk) return;

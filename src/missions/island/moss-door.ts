@@ -6,7 +6,7 @@ import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { mergeModel } from '../../engine/models/merge';
 import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
@@ -130,7 +130,7 @@ function buildMossDoor(): Group {
 /** Radius of the collider around door and stones, in metres. */
 const DOOR_COLLIDER_RADIUS = 2.3;
 
-addToWorld(() => {
+queueBuild(() => {
   if (!tonicoSite) return;
   const door = mergeModel(buildMossDoor());
   const { x, z } = toFarmPosition(CAMP_DOOR);
@@ -163,7 +163,7 @@ function campClear(): void {
 }
 vizClear.after(campClear);
 
-// --- use ---
+// --- opening the door ---
 
 /** True if the player may open the door: the journey to the island has begun. */
 export const campPortaAberta = () => isMissionDone('ilha') || playerMissions.missao?.id === 'ilha';
@@ -183,7 +183,7 @@ const PRELOAD_DISTANCE = 16;
 
 /** Loads the cove when the player comes near, so that the door opens without a delay. */
 export function preloadCove(): void {
-  if (game.state !== 'playing' || inside.indoors || !campPortaAberta()) return;
+  if (game.state !== 'playing' || inside.isAwayFromFarm || !campPortaAberta()) return;
   if (distanceToPlayer(toFarmPosition(DOOR_USE_POINT)) < PRELOAD_DISTANCE)
     void preloadArea(AREA.cais);
 }

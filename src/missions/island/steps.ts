@@ -12,12 +12,15 @@ FRAME_STEPS.ilha = (dt) => {
   campObraFrame(dt);
   campRedeFrame(dt);
 };
-FRAME_STEPS.ilha.visit = 'home';
+FRAME_STEPS.ilha.visitMode = 'home'; // pauses while the player visits another farm
 
-/** Moves the boat's badge and the progress bars of repair and net. Runs after the camera has moved. */
+/**
+ * Moves what is shown over things on the island ("placas"): the boat's badge and the progress bars of repair and net.
+ * Runs after the camera has moved.
+ */
 FRAME_STEPS['placas da ilha'] = () => {
   barcoMkFrame();
   updateRepairProgressBar();
   updateNetProgressBar();
 };
-FRAME_STEPS['placas da ilha'].visit = 'home';
+FRAME_STEPS['placas da ilha'].visitMode = 'home'; // pauses while the player visits another farm

@@ -91,4 +91,4 @@ FRAME_STEPS.aproxima = everySeconds(TALK_CHECK_INTERVAL, (dt) => {
     return;
   }
 });
-FRAME_STEPS.aproxima.visit = 'home';
+FRAME_STEPS.aproxima.visitMode = 'home'; // pauses while the player visits another farm

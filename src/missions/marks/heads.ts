@@ -93,7 +93,7 @@ interface MarkedHead {
 
 export function neighbourHead(id: string): MarkedHead | null {
   const neighbour = findNeighbour(id);
-  if (!neighbour || inside.indoors || !neighbour.isVisible()) return null;
+  if (!neighbour || inside.isAwayFromFarm || !neighbour.isVisible()) return null;
   return {
     position: neighbour.getPosition(),
     speaker: neighbour,

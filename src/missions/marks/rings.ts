@@ -37,7 +37,7 @@ export const RING_CONDITIONS: Record<string, (idSuffix: string) => boolean> = {
 };
 
 anelOk.wrap((inner) => (spot) => {
-  // until a guest's missions have arrived from the host, the farm shows rings only at things that the guest can use
+  // until a guest's missions have arrived from the host, the farm shows rings only at use points: these have `uso`
   if (!inside.place && !('uso' in spot) && falaGuest()) return false;
   const idPrefix = spot.id.split(':')[0] ?? '';
   return Object.hasOwn(RING_CONDITIONS, idPrefix)

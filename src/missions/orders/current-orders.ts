@@ -6,7 +6,7 @@ import { porto } from '../../places/port/port';
 import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
 import { campPortoTem } from '../chain/port-people';
 
-// What each person in the port wants from the player now.
+// What each person in the port wants from the player now. `porto.ped` contains the port's orders ("pedidos").
 
 /** True if the player has everything that the order needs. */
 export const isOrderReady = (order: PortOrder) =>
@@ -19,7 +19,7 @@ export const goodsOrders = () =>
 RESERVED_AMOUNT_GETTERS.porto = (item) =>
   goodsOrders().reduce((sum, order) => sum + (order.item === item ? order.count : 0), 0);
 
-/** The accepted order to bring a message to this person. */
+/** The accepted order, among those in `porto.ped`, to bring a message to this person. */
 export const messageFor = (personIndex: number) =>
   porto.ped.list.find(
     (order) => order.state === 1 && order.kind === 'recado' && order.recipientIndex === personIndex,

@@ -81,7 +81,7 @@ export function pedNova(personIndex: number, random: () => number): PortOrder {
   return createMessage();
 }
 
-/** Number of accepted orders. */
+/** Number of accepted orders. `porto.ped` also contains the one that is on offer. */
 export const pedAceitos = () => porto.ped.list.filter(({ state }) => state).length;
 export const hasMaxOrders = () => pedAceitos() >= PED_MAX;
 

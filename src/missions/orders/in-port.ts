@@ -36,7 +36,7 @@ FRAME_STEPS.pedidos = (dt) => {
   if (isInPort() && isAnybodyTalking()) keepTalkingPeopleStanding();
   checkOrders(dt);
 };
-FRAME_STEPS.pedidos.visit = 'home';
+FRAME_STEPS.pedidos.visitMode = 'home'; // pauses while the player visits another farm
 
 /** Keeps the people who are talking with the player from walking away. */
 function keepTalkingPeopleStanding() {

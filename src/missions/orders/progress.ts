@@ -4,7 +4,7 @@ import { pointAbove } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
-import { deed, wholeNumber } from '../../farm/deed';
+import { deed, wholeNumberSchema } from '../../farm/deed';
 import { itemCountText } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { closeAllPanels, saveGame, toast } from '../../farm/page';
@@ -25,7 +25,7 @@ const findOrder = (personIndex: number, state: PortOrder['state']) =>
 /** Accepts the order that the person `i` has offered on that day. */
 export const acceptOrder = deed(
   'pedAceita',
-  { i: wholeNumber, day: wholeNumber },
+  { i: wholeNumberSchema, day: wholeNumberSchema },
   ({ i: personIndex, day }) => {
     const order = findOrder(personIndex, 0);
     if (!order || day !== porto.ped.day || hasMaxOrders()) return;
@@ -40,7 +40,7 @@ export const acceptOrder = deed(
 );
 
 /** Hands over the goods or the message of an accepted order. The reward follows after the person's thanks. */
-export const handOverOrder = deed('pedEntrega', { i: wholeNumber }, ({ i: personIndex }) => {
+export const handOverOrder = deed('pedEntrega', { i: wholeNumberSchema }, ({ i: personIndex }) => {
   const order = findOrder(personIndex, 1);
   if (!order || !isOrderReady(order)) return;
   order.state = 2;
@@ -52,7 +52,7 @@ export const handOverOrder = deed('pedEntrega', { i: wholeNumber }, ({ i: person
   saveGame();
 });
 
-const payOrder = deed('pedConcluir', { i: wholeNumber }, ({ i: personIndex }) => {
+const payOrder = deed('pedConcluir', { i: wholeNumberSchema }, ({ i: personIndex }) => {
   const order = findOrder(personIndex, 2);
   if (!order) return;
   const { ped } = porto;

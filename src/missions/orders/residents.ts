@@ -106,7 +106,10 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
 ];
 
-/** Returns what a person asks for. The index is always valid: saved games and messages are checked on reading. */
+/**
+ * Returns what a person asks for. The index is always valid: it is checked in saved games and in all data from other
+ * players.
+ */
 export const pedD = (personIndex: number) => PED_DADOS[personIndex] as ResidentOrderDef;
 
 /** Name of a person in the port. */

@@ -5,7 +5,7 @@ import { itemCountText } from '../../farm/items';
 import { toast } from '../../farm/page';
 import type { PortOrder } from '../../places/port/orders';
 import { porto, portoArticle, portoFala } from '../../places/port/port';
-import { falaCard, shakeAnswers } from '../../places/speech/answers';
+import { falaCard, shakeAnswerButtons } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { isTalkingInPort, LISTENING_TIME, portSpeaker } from '../chain/port-people';
@@ -29,7 +29,7 @@ export function pedFala(personIndex: number): boolean {
   if (!person || !speaker) return false;
   person.talk = LISTENING_TIME;
   if (isTalkingInPort(personIndex)) {
-    shakeAnswers();
+    shakeAnswerButtons();
     return true;
   }
   payDeliveredOrder();

@@ -13,7 +13,7 @@ import { isAnybodyTalking } from '../../places/speech/say';
 import { campPendente, playerMissions } from '../../places/story/mission';
 import { firstOfferDay, hasHeardOffer } from './pace';
 
-/** Saves, in the field `a`, that the player was told about the offer. */
+/** Saves, in the field `a`, the day of the offer that the player was told about. */
 const saveAnnouncement = deed('ritmoAviso', {}, () => {
   bag.missao.a = firstOfferDay();
 });
@@ -43,7 +43,7 @@ FRAME_STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   if (isAnybodyTalking() && hasHeardOffer()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver
   if (
     game.state !== 'playing' ||
-    inside.indoors ||
+    inside.isAwayFromFarm ||
     isNight() ||
     playerMissions.missao ||
     !canMessageBeNoticed()
@@ -58,4 +58,4 @@ FRAME_STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   if (offer.destination && !offer.isDestinationSecret && !currentWayTarget())
     showWay(offer.destination, offer.label ?? 'Missão');
 });
-FRAME_STEPS.ritmo.visit = 'home';
+FRAME_STEPS.ritmo.visitMode = 'home'; // pauses while the player visits another farm

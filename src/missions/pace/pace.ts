@@ -40,8 +40,8 @@ export function firstOfferDay(): number {
   return firstDay ?? (finishedMissions.length || runningMission ? 0 : RITMO_PRIMEIRA);
 }
 
-// After a mission, the player waits a few days for the next offer, except within one story: between the repairs of the
-// island, and when the receiver of the goods offers the next mission or sends the player to its giver.
+// After a mission, the player waits a few days for the next offer. Missions of the same story follow at once: the
+// island's repairs, and those that a mission's last step names as its follow-up.
 missionEnded.after((_, id) => {
   const isStoryContinuing =
     id.startsWith('reparo') || offerOf(id)?.steps.at(-1)?.followUpId !== undefined;

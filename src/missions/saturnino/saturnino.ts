@@ -27,7 +27,7 @@ const SAT: NeighbourDef = {
     bottom: 'calca',
   },
   hasConversations: true,
-  isTrader: true,
+  alsoTrades: true,
   priceFactor: 1.2,
   showsMissingItems: true,
   get wantedItems() {

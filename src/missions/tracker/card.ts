@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { itemCountText } from '../../farm/items';
-import { distanceToFarmPos, inside } from '../../farm/player';
+import { distanceToPlayerOnFarm, inside } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import { adaptTextToControls } from '../../shell/words';
@@ -30,7 +30,7 @@ const stepDots = ([stepIndex, stepCount]: TrackerCard['progress']) =>
 
 const distanceHtml = ({ destination }: TrackerCard) =>
   destination && !inside.inMine
-    ? html`<small>${Math.round(distanceToFarmPos(destination))} m</small>`
+    ? html`<small>${Math.round(distanceToPlayerOnFarm(destination))} m</small>`
     : nothing;
 
 /** Renders where the player has to go next. Phones hide the parts in `<i>`, because they have no room for them. */

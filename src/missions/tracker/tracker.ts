@@ -164,7 +164,7 @@ function rtFrame(): void {
   setHidden(trackerBox, !cards.length);
   if (!isOn) return;
   trackerState.cardStates = announceChanges(cards);
-  scheduleLayout(); // even without cards, because the mission sign for offers is in the same area
+  scheduleLayout(); // even without cards, because it also positions the mission sign, which shows offers
   if (!cards.length) return;
   trackerBox.classList.toggle('min', trackerState.isFolded);
   header.setAttribute('aria-expanded', `${!trackerState.isFolded}`);

@@ -5,7 +5,7 @@ import type { Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { accountFarmer, accountNick, saveAccountLook } from '../../shell/creator/creator';
 import { storedValue } from '../../shell/device';
-import { currentFarm, latestCurrentFarm, ownerIdOf } from '../../shell/save-file';
+import { currentFarm, ownerIdOf, peekCurrentFarm } from '../../shell/save-file';
 import { accountUserSchema } from '../wire';
 import { api, holdRequestsDuring, messageOf, readReply } from './api';
 import {
@@ -13,7 +13,7 @@ import {
   chooseFarmAfterSignOut,
   copyFarmToAccount,
   detachFarms,
-  farmsWithStartButton,
+  farmKeysWithButton,
 } from './farms';
 import { acct, acctSet, acctUpdate, cloud } from './state';
 import { markServerCopyUnknown } from './sync-record';
@@ -37,26 +37,28 @@ export async function acctLogin(
   isNewAccount: boolean,
   waitToRetry?: (seconds: number) => Promise<boolean>,
 ): Promise<string | null> {
-  // decided before the request, because another tab may start a farm before the response arrives
+  // Decided before the request, because another tab may start a farm before the response arrives. If the start screen
+  // has a button for each of several players, the current farm may be somebody else's, so it isn't copied.
   const shouldCopyFarm =
     isNewAccount &&
     !ownerIdOf(currentFarm.key) &&
-    !farmsWithStartButton().length &&
-    latestCurrentFarm() !== null;
+    !farmKeysWithButton().length &&
+    peekCurrentFarm() !== null;
   const sendSignIn = (path: string) =>
     api('POST', path, { nick, password }, { noAuth: true, waitToRetry });
   let reply = await sendSignIn(isNewAccount ? '/register' : '/login');
   if (isNewAccount && (!reply.status || reply.status >= 500)) unconfirmedNick = nick;
   else if (reply.status === 409 && nick === unconfirmedNick) {
     const loginReply = await sendSignIn('/login');
-    if (loginReply.ok || !loginReply.status) reply = loginReply; // no response again: the account may still be this player's
+    // without a response, the account may still be this player's: don't report that the nickname is taken
+    if (loginReply.ok || !loginReply.status) reply = loginReply;
   }
   const account = readReply(reply, signInReplySchema);
   if (!account) return messageOf(reply);
   if (game.state !== 'menu') return 'Você já está jogando.'; // no change of account during a game
   const { id } = account.user;
   acctSet(account);
-  accountWithUnsentLook.remove(); // no look is left to upload: the last sign-out has deleted it
+  unsentLookAccountId.remove(); // no look is left to upload: the last sign-out has deleted it
   if (isNewAccount) cloud.status = 'ok'; // a new account has no farm on the server that could be missing here
   // a copy, because the original may belong to a brother who plays without an account
   if (shouldCopyFarm && copyFarmToAccount(currentFarm.key, id)) return null;
@@ -91,23 +93,23 @@ async function deleteAccount(password: string) {
 }
 
 /** Id of the account whose new look isn't on the server yet; 0 if there is none. */
-const accountWithUnsentLook = storedValue('trv-visual', integer(), 0);
+const unsentLookAccountId = storedValue('trv-visual', integer(), 0);
 
 /** Changes the look of the account's character, here and on the server. */
 export async function acctSetLook(look?: Look): Promise<void> {
   const { user } = acct;
   if (!user || !look) return;
   acctUpdate({ look });
-  accountWithUnsentLook.write(user.id);
+  unsentLookAccountId.write(user.id);
   const { status } = await api('PUT', '/me', { look });
-  if (status && status < 500) accountWithUnsentLook.remove();
+  if (status && status < 500) unsentLookAccountId.remove();
 }
 
 /** Loads the account's nickname and look from the server: another device may have changed them. */
 export async function acctRefresh(): Promise<void> {
   const { token, user } = acct;
   if (!token) return;
-  const isLookUnsent = () => accountWithUnsentLook.read() === user?.id;
+  const isLookUnsent = () => unsentLookAccountId.read() === user?.id;
   if (isLookUnsent()) await acctSetLook(readLook(user?.look)); // otherwise the server's older look would replace it
   const profileReply = readReply(await api('GET', '/me'), v.object({ user: accountUserSchema }));
   if (!profileReply || acct.token !== token) return;

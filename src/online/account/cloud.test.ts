@@ -5,10 +5,10 @@ import { setFields } from '../../engine/core/set';
 import { SAVE_KEY } from '../../farm/saved';
 import { home } from '../../shell/home/home';
 import { registerWindow } from '../../shell/panels';
-import { currentFarm, latestCurrentFarm } from '../../shell/save-file';
+import { currentFarm, peekCurrentFarm } from '../../shell/save-file';
 import { acctDelete, acctRefresh, agoText } from './account';
 import { api } from './api';
-import { cloudPush, uploadNow } from './cloud';
+import { cloudPush, uploadSoloFarm } from './cloud';
 import { chooseFarmOnOpen } from './farms';
 import { ACCT_KEY, acct, acctSet, cloud } from './state';
 import { cloudSync } from './sync';
@@ -135,7 +135,7 @@ test.each([
     expect(isChoosingFarm()).toBe(status === 'conflito');
     $('wfClose')?.click();
     await running;
-    expect(latestCurrentFarm()).toMatchObject({ day });
+    expect(peekCurrentFarm()).toMatchObject({ day });
     expect([cloud.status, cloud.busy]).toEqual([status, false]);
     if (status === 'conflito') expect(cloudPush()).toBeNull(); // until the player has chosen
     if (expectedMessage) expect(home.message).toContain(expectedMessage);
@@ -167,7 +167,7 @@ test('the chosen farm isn’t loaded if this device has no space to keep its own
   document.querySelector<HTMLElement>('#whichFarm .card')?.click(); // the farm with more days comes first
   await sync;
   storageWrite.mockRestore();
-  expect([latestCurrentFarm(), cloud.status]).toEqual([createFarm(5), 'conflito']);
+  expect([peekCurrentFarm(), cloud.status]).toEqual([createFarm(5), 'conflito']);
   expect(home.message).toContain('cheio');
 });
 
@@ -201,7 +201,7 @@ test('an upload counts as failed if the page is hidden again and again without a
   cloud.status = 'ok';
   store(SAVE_KEY, createFarm(5));
   chooseFarmOnOpen();
-  const upload = uploadNow();
+  const upload = uploadSoloFarm();
   for (const at of [6, 7]) {
     await vi.waitUntil(() => failRequests.length > at - 6);
     store(currentFarm.key, createFarm(at));

@@ -11,7 +11,7 @@ import { gameStarted } from '../../shell/home/begin';
 import { drawStartScreen } from '../../shell/home/home';
 import { type SavedFarm, saveTimeOf } from '../../shell/play-sessions';
 import { reload } from '../../shell/profile/profile-panel';
-import { currentFarm, latestCurrentFarm, ownerIdOf, unflushedFarmKey } from '../../shell/save-file';
+import { currentFarm, ownerIdOf, peekCurrentFarm, unflushedFarmKey } from '../../shell/save-file';
 import { net } from '../net';
 import { api, readReply } from './api';
 import { acct, cloud } from './state';
@@ -44,16 +44,20 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
   const userId = acct.user?.id;
   // a page that may close doesn't wait for a running upload, which would end with it
   if (!userId || cloud.hasConflict || (cloud.upload && !keepalive)) return cloud.upload;
-  const farm = latestCurrentFarm();
+  const farm = peekCurrentFarm();
   if (!farm || ownerIdOf(currentFarm.key) !== userId) return null;
   const savedAt = saveTimeOf(farm);
   if (reason !== 'always' && isUploaded(farm)) return null;
-  // Another farm of this account was just downloaded, and may not be on this device's disk yet. This upload would
-  // replace it on the server, too. So wait for a later save, or until the page closes and the browser writes to disk.
+  // If another farm of this account was just downloaded, it may not be on this device's disk yet. This upload would
+  // replace the server's copy of it, and a crash could then lose that farm. So wait for a later save, or until the page
+  // closes and the browser writes to disk.
   if (reason !== 'closes' && !['', currentFarm.key].includes(unflushedFarmKey())) return null;
   // hiding and closing are two events, but one upload is enough: browsers limit what may outlive a page
-  if (cloud.upload && cloud.keepaliveSaveTime === savedAt) return cloud.upload;
-  setFields(cloud, { keepaliveSaveTime: keepalive ? savedAt : 0, lastUploadTime: Date.now() });
+  if (cloud.upload && cloud.saveTimeOfKeepaliveUpload === savedAt) return cloud.upload;
+  setFields(cloud, {
+    saveTimeOfKeepaliveUpload: keepalive ? savedAt : 0,
+    lastUploadTime: Date.now(),
+  });
   markServerCopyUnknown();
   const upload = api('PUT', '/save/solo', { data: farm }, { keepalive }).then((reply) => {
     if (cloud.upload !== upload) return; // a newer upload has started: its response counts
@@ -73,7 +77,7 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
 }
 
 /** Uploads the current farm in its present state. Resolves to true if the server has accepted it. */
-export async function uploadNow(): Promise<boolean> {
+export async function uploadSoloFarm(): Promise<boolean> {
   await cloud.upload; // wait for a running upload, which may contain an older state of the farm
   const upload = cloudPush('always');
   await upload;

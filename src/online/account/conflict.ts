@@ -12,7 +12,7 @@ import { drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
 import { adaptTextToControls } from '../../shell/words';
 import { net } from '../net';
 import { onDifferentCopy } from './cloud';
-import { farmsWithoutStartButton } from './farms';
+import { farmKeysWithoutButton } from './farms';
 import { cloud } from './state';
 import { cloudErrorText, switchFarm } from './switch-farm';
 import { cloudSync, cloudSyncInGame } from './sync';
@@ -96,10 +96,10 @@ SETTING_ROWS.Jogo.push(
     id: 'stOther',
     label: 'Outra fazenda',
     get hint() {
-      const farm = storedFarmAt(farmsWithoutStartButton()[0] ?? '');
+      const farm = storedFarmAt(farmKeysWithoutButton()[0] ?? '');
       return farm ? homeSaveLine(summaryOf(farm)) : '';
     },
-    isShown: () => !cloud.hasConflict && !net.role && farmsWithoutStartButton().length > 0,
+    isShown: () => !cloud.hasConflict && !net.role && farmKeysWithoutButton().length > 0,
     ...buttonRow('Trocar', switchFarm),
   },
 );

@@ -17,9 +17,9 @@ import {
   currentFarm,
   farmKeys,
   findFreeKey,
-  latestCurrentFarm,
   moveText,
   ownerIdOf,
+  peekCurrentFarm,
   RECENT_FARMS_KEY,
   setCurrentFarm,
   storedFarmAt,
@@ -69,7 +69,7 @@ export function chooseFarmAfterSignOut(): void {
   const [unownedKey = farmKeys()[0] ?? SAVE_KEY] = keys;
   if (
     !originalKey &&
-    (farmsWithStartButton().length || isLaterBranch(farm, storedFarmAt(unownedKey)))
+    (farmKeysWithButton().length || isLaterBranch(farm, storedFarmAt(unownedKey)))
   )
     return;
   setCurrentFarm(originalKey ?? unownedKey);
@@ -116,8 +116,8 @@ const MAX_FARM_BUTTONS = 3;
  * and of each character without an account. Characters without a name count as different people. The order doesn't
  * depend on who played last. Empty if only one person plays on this device.
  */
-export function farmsWithStartButton(): string[] {
-  if (acct.user || game.state !== 'menu' || !latestCurrentFarm()) return [];
+export function farmKeysWithButton(): string[] {
+  if (acct.user || game.state !== 'menu' || !peekCurrentFarm()) return [];
   const keyByPerson = new Map<unknown, string>();
   for (const key of [currentFarm.key, ...otherFarmKeys()]) {
     const person = ownerIdOf(key) || givenName(storedFarmAt(key)) || key;
@@ -127,8 +127,8 @@ export function farmsWithStartButton(): string[] {
 }
 
 /** Returns the storage keys of the other farms that can be played, but have no button on the start screen. */
-export function farmsWithoutStartButton(): string[] {
-  const keysWithButton = farmsWithStartButton();
+export function farmKeysWithoutButton(): string[] {
+  const keysWithButton = farmKeysWithButton();
   return otherFarmKeys().filter((key) => !keysWithButton.includes(key));
 }
 
@@ -161,7 +161,7 @@ export function detachFarms(id: number): void {
  * those without an account. If nobody is signed in, or the account has no farm yet, all farms can be played.
  */
 export function otherFarmKeys(): string[] {
-  const currentSave = latestCurrentFarm();
+  const currentSave = peekCurrentFarm();
   const user = currentSave && acct.user;
   const isPlayable = (key: string) => !user || [0, user.id].includes(ownerIdOf(key));
   const listedFarms = [

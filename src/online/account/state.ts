@@ -32,7 +32,7 @@ export const cloud = {
   /** when the last upload began, in ms since the epoch */
   lastUploadTime: 0,
   /** save time, in ms since the epoch, of the farm in the last upload; 0 if that upload can't outlive the page */
-  keepaliveSaveTime: 0,
+  saveTimeOfKeepaliveUpload: 0,
   /** when the two farms were last compared, in ms since the epoch */
   lastComparisonTime: 0,
   /** both farms were played separately: nothing is uploaded until the player has chosen one */

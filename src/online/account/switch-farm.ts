@@ -5,9 +5,9 @@ import { home, homeMsg, renderHome, startAlone } from '../../shell/home/home';
 import {
   currentFarm,
   ensureFarmStored,
-  latestCurrentFarm,
   noteFarmChoice,
   ownerIdOf,
+  peekCurrentFarm,
   setCurrentFarm,
   storedFarmAt,
 } from '../../shell/save-file';
@@ -16,8 +16,8 @@ import { cloudPush } from './cloud';
 import {
   copyFarmToAccount,
   describeOwner,
-  farmsWithoutStartButton,
-  farmsWithStartButton,
+  farmKeysWithButton,
+  farmKeysWithoutButton,
   isSamePlayer,
 } from './farms';
 import { acct, cloud } from './state';
@@ -51,19 +51,19 @@ function createOption(key: string): FarmOption {
   const { farmerName, nickname, accountText } = describeOwner(key);
   const account = nickname ? `conta ${nickname}` : accountText;
   const farm = storedFarmAt(key) ?? undefined;
-  const isCopy = acct.user && farm && ownerIdOf(key) !== acct.user.id;
+  const needsCopy = acct.user && farm && ownerIdOf(key) !== acct.user.id;
   return {
     farm,
     key,
     originText: farm ? `${farmerName} · ${account}` : account,
-    ...(isCopy && { buttonLabel: 'Levar uma cópia' }),
+    ...(needsCopy && { buttonLabel: 'Levar uma cópia' }),
   };
 }
 
 /**
  * Sorts the choices of an account without a farm. The new farm and the likeliest one to copy come first, because a
  * phone shows only two at once. Likeliest is the farm of a player with the same name, then one without an account.
- * Farms of other accounts come before the new one only if they all belong to the same account.
+ * Of the two, the farm to copy comes first if it is such a farm, or if all farms belong to the same account.
  */
 function sortForNewAccount(otherKeys: string[]): string[] {
   const rank = (key: string) => (isSamePlayer(key, currentFarm.key) ? -1 : ownerIdOf(key));
@@ -83,11 +83,11 @@ export async function switchFarm(introText?: string) {
   if (!introText && game.state === 'menu' && waitForFarm(() => void switchFarm(), true)) return;
   if (!saveBeforeSwitching()) return;
   const { user } = acct;
-  const otherKeys = farmsWithoutStartButton();
+  const otherKeys = farmKeysWithoutButton();
   if (!otherKeys.length) return;
   renderHome(); // the start screen is visible behind the choices
-  const currentKeys = farmsWithStartButton().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
-  const keys = latestCurrentFarm() ? [...currentKeys, ...otherKeys] : sortForNewAccount(otherKeys);
+  const currentKeys = farmKeysWithButton().length ? [] : [currentFarm.key]; // left out if the start screen has a button for it
+  const keys = peekCurrentFarm() ? [...currentKeys, ...otherKeys] : sortForNewAccount(otherKeys);
   const options = keys.map(createOption);
   // warn before a copy changes the account: a father may be playing while his daughter is still signed in
   const defaultIntro = options.some(({ buttonLabel }) => buttonLabel)
@@ -96,7 +96,7 @@ export async function switchFarm(introText?: string) {
   const key = (await askWhichFarm(introText ?? defaultIntro, options))?.key;
   if (!key || acct.user?.id !== user?.id) return;
   if (key === currentFarm.key) return startAfterChoice();
-  const previousFarm = latestCurrentFarm();
+  const previousFarm = peekCurrentFarm();
   if (!user || ownerIdOf(key) === user.id) setCurrentFarm(key);
   else if (!copyFarmToAccount(key, user.id)) return showMessage(NO_SPACE_TEXT);
   if (user) noteFarmChoice(previousFarm);

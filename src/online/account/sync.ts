@@ -7,17 +7,17 @@ import { renderHome } from '../../shell/home/home';
 import { isPageOutdated, recordVersion, reloadForUpdate } from '../../shell/outdated-page';
 import { isPlayerBusyInWindow } from '../../shell/panels';
 import {
-  hasLostTrackOf,
-  isReplacementFor,
+  canReplace,
+  mayBeLaterVersion,
   playSessionsOf,
   type SavedFarm,
 } from '../../shell/play-sessions';
 import {
   farmKeys,
   holdDownloadInMemory,
-  latestCurrentFarm,
   markPlayerIdle,
   noteFarmChoice,
+  peekCurrentFarm,
   setCurrentFarm,
   signedInAccountId,
   storeDownload,
@@ -26,7 +26,7 @@ import {
 import { IN_APP } from '../addresses';
 import { type CloudCopy, cloudCopySchema, cloudRevSchema } from '../wire';
 import { api, readReply } from './api';
-import { cloudPush, onDifferentCopy, redrawStartScreen, uploadNow } from './cloud';
+import { cloudPush, onDifferentCopy, redrawStartScreen, uploadSoloFarm } from './cloud';
 import { otherFarmKeys, previousUnownedKey } from './farms';
 import { acct, cloud } from './state';
 import {
@@ -59,11 +59,11 @@ function compareFarms(
   farm: SavedFarm,
   farmBeforeSync: SavedFarm,
 ): 'ours' | 'newer' | 'apart' {
-  if (isReplacementFor(farm, serverCopy)) return 'ours';
-  if (isReplacementFor(serverCopy, farmBeforeSync)) return 'newer';
+  if (canReplace(farm, serverCopy)) return 'ours';
+  if (canReplace(serverCopy, farmBeforeSync)) return 'newer';
   // The server's copy lists only its latest play sessions, so it may no longer show that it continues this device's
   // farm. If it is at a later day of the game, it counts as newer; this device's farm stays stored, too.
-  return hasLostTrackOf(serverCopy, farmBeforeSync) && isLaterInGame(serverCopy, farmBeforeSync)
+  return mayBeLaterVersion(serverCopy, farmBeforeSync) && isLaterInGame(serverCopy, farmBeforeSync)
     ? 'newer'
     : 'apart';
 }
@@ -95,12 +95,12 @@ function recordSynced({ rev, data }: CloudCopy) {
 const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isPlayerBusyInWindow();
 
 /**
- * Brings this device's farm and the server's copy to the same state. Asks the player only if both were played
- * separately. `farmBeforeSync`: this device's farm before the sync; passed only if the sync started by itself during a
- * game: then a panel asks them later.
+ * Brings this device's farm and the server's copy to the same state. If both were played separately, the player
+ * chooses one. `farmBeforeSync`: this device's farm before the sync. Passed only if the sync started by itself during a
+ * game: then the player isn't asked now, but by a panel that opens later.
  */
 async function syncWithCopy(serverCopy: CloudCopy, farmBeforeSync?: SavedFarm): Promise<void> {
-  const farm = latestCurrentFarm();
+  const farm = peekCurrentFarm();
   if (!farm) {
     if (!takeCloud(serverCopy)) return showMessage(DEVICE_FULL_TEXT);
     showMessage('Sua fazenda veio da nuvem.');
@@ -159,12 +159,10 @@ async function downloadServerCopy(
   if (serverCopy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
   if (!serverCopy) return serverCopy;
   if (IN_APP) {
-    // a reload doesn't update an app, so all that counts is which version has saved the farm
+    // A reload doesn't update an app. So accept any farm that no newer version has saved, or that this device's farm
+    // replaces anyway.
     const { versao } = playSessionsOf(serverCopy.data);
-    if (
-      versao <= GAME_BUILD ||
-      isReplacementFor(farmBeforeSync ?? latestCurrentFarm(), serverCopy.data)
-    )
+    if (versao <= GAME_BUILD || canReplace(farmBeforeSync ?? peekCurrentFarm(), serverCopy.data))
       return serverCopy;
     cloud.status = 'velho';
     if (game.state === 'menu' || !hasWarnedOldApp) showMessage(cloudErrorText());
@@ -223,7 +221,7 @@ export async function cloudSync(): Promise<void> {
  * player may start with a copy of another farm.
  */
 async function syncFirstTime() {
-  const farm = latestCurrentFarm();
+  const farm = peekCurrentFarm();
   const nick = acct.user?.nick;
   const copyableKeys = cloud.isNewAccount
     ? otherFarmKeys()
@@ -277,12 +275,12 @@ export async function isFarmUpToDate(): Promise<boolean> {
   if (!serverCopy || serverCopy.rev === null || serverCopy.rev === syncGet().rev)
     return !!serverCopy;
   // the revision here may be outdated, so try an upload: the server refuses it if its copy was played elsewhere
-  return !cloud.busy && uploadNow();
+  return !cloud.busy && uploadSoloFarm();
 }
 
 /** Checks for a newer copy when the player returns to a page that was left open. */
 export async function checkCloudOnReturn(): Promise<void> {
-  const farmBeforeSync = latestCurrentFarm();
+  const farmBeforeSync = peekCurrentFarm();
   if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
   cloud.busy = true;
   const serverRev = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema)?.rev ?? null;

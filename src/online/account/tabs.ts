@@ -38,7 +38,7 @@ HUD_LINES.push(() =>
 saveGame.wrap((inner) => () => !gameInThisTab.hasEnded && inner());
 
 window.addEventListener('storage', ({ key }) => {
-  // a shared farm is saved by the server, which knows who has signed out
+  // on a shared farm (`net.role`) the game may go on: the server saves that farm, and knows who has signed out
   if (key !== ACCT_KEY || isSignInStored() || gameInThisTab.hasEnded || net.role) return;
   if (game.state === 'menu') return reload();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one

@@ -11,9 +11,9 @@ import { HUD_LINES } from '../../shell/hud-buttons';
 import { reload } from '../../shell/profile/profile-panel';
 import {
   currentFarm,
-  latestCurrentFarm,
   markPlayed,
   markPlayerIdle,
+  peekCurrentFarm,
   prepareNewFarm,
   readCurrentFarm,
   storedFarmAt,
@@ -108,7 +108,7 @@ async function switchToDevice(device: Device) {
     busy: false,
     upload: null,
     lastUploadTime: 0,
-    keepaliveSaveTime: 0,
+    saveTimeOfKeepaliveUpload: 0,
     isReloading: false,
   });
   game.state = 'playing';
@@ -139,7 +139,7 @@ interface Farm {
   savedAt: number;
   linha: { em: number };
 }
-const currentSave = () => latestCurrentFarm() as unknown as Farm;
+const currentSave = () => peekCurrentFarm() as unknown as Farm;
 
 /** Plays until that day, and saves. */
 function playUntil(day: number, coins = 10) {

@@ -3,9 +3,9 @@ import { hasRoomForFarm } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
 import { forgetPendingGame } from '../../shell/home/pending-start';
-import { mayHaveFarmInCloud } from '../../shell/home/saved-farms';
+import { mayFarmBeOnlyInCloud } from '../../shell/home/saved-farms';
 import { registerWindow } from '../../shell/panels';
-import { latestCurrentFarm } from '../../shell/save-file';
+import { peekCurrentFarm } from '../../shell/save-file';
 import { acct, cloud } from './state';
 import { cloudErrorText, DEVICE_FULL_TEXT } from './switch-farm';
 import { cloudSync } from './sync';
@@ -29,12 +29,12 @@ forgetPendingGame.after(() => {
 /** Delays the start of a game while the sync may still replace its farm. */
 waitForFarm.answer((startAgain, isNewFarm) => {
   if (isChoosingFarm()) return true; // the choice itself starts the game
-  if (acct.user && !latestCurrentFarm() && !hasRoomForFarm()) {
+  if (acct.user && !peekCurrentFarm() && !hasRoomForFarm()) {
     homeMsg(DEVICE_FULL_TEXT);
     return true;
   }
   const isSyncing = () => !!acct.user && (cloud.busy || !!cloud.upload);
-  const lacksFarm = () => !isNewFarm && mayHaveFarmInCloud();
+  const lacksFarm = () => !isNewFarm && mayFarmBeOnlyInCloud();
   if (
     lacksFarm() ||
     (!cloud.hasConflict && Math.abs(Date.now() - cloud.lastComparisonTime) > MAX_COMPARISON_AGE)

@@ -23,7 +23,7 @@ const installOffer = {
 
 const { userAgent, platform, maxTouchPoints } = navigator;
 /** Apple's phones and tablets install the game only through the browser's own menu. Newer iPads identify as a Mac. */
-const isApple =
+const isIphoneOrIpad =
   /iphone|ipad|ipod/i.test(userAgent) || (platform === 'MacIntel' && maxTouchPoints > 1);
 
 const shareIcon = svg`<path d="M8 9H5.500v11h13V9H16M12 14V3M8.500 6.500 12 3l3.500 3.500" />`;
@@ -49,9 +49,9 @@ const installCard = () => html`
   <section id="instCard" class="home-note" aria-labelledby="instTitle">
     <img src="./img/icone-64.png" width="48" height="48" alt="" />
     <div>
-      <h2 id="instTitle">${isApple ? 'Instalar no iPhone' : 'Instalar o jogo'}</h2>
+      <h2 id="instTitle">${isIphoneOrIpad ? 'Instalar no iPhone' : 'Instalar o jogo'}</h2>
       ${
-        isApple
+        isIphoneOrIpad
           ? html`<p>
               Toque em
               <svg viewBox="0 0 24 24" width="18" height="18" fill="none" stroke="currentColor"
@@ -62,7 +62,7 @@ const installCard = () => html`
           : html`<p>Vira um app neste aparelho e abre em tela cheia.</p>`
       }
     </div>
-    ${isApple ? nothing : html`<button id="instGo" class="btn" @click=${showInstallPrompt}>Instalar</button>`}
+    ${isIphoneOrIpad ? nothing : html`<button id="instGo" class="btn" @click=${showInstallPrompt}>Instalar</button>`}
     <button id="instClose" class="cross" aria-label="Fechar" @click=${closeCard}>✕</button>
   </section>
 `;
@@ -78,6 +78,8 @@ if (!IN_APP && !isInstalled()) {
     drawStartScreen();
   });
   EXTRA_HOME_CONTENT.over.push(() =>
-    !installOffer.isCardClosed && (isApple || installOffer.promptEvent) ? installCard() : nothing,
+    !installOffer.isCardClosed && (isIphoneOrIpad || installOffer.promptEvent)
+      ? installCard()
+      : nothing,
   );
 }

@@ -31,7 +31,7 @@ const updateOffer = {
   isDownloading: false,
 };
 
-function offerUpdate() {
+function startOrOfferUpdate() {
   if (APP) otaStart(updateOffer.newestBuild?.build);
   else if (game.state === 'menu') drawStartScreen();
 }
@@ -42,7 +42,7 @@ export async function checkUpdate(): Promise<void> {
   const newest = readReply(reply, newestBuildSchema);
   if (!newest || newest.build <= GAME_BUILD) return;
   updateOffer.newestBuild = newest;
-  offerUpdate();
+  startOrOfferUpdate();
 }
 
 export const scheduleUpdateCheck = () => void setTimeout(checkUpdate, CHECK_DELAY);
@@ -52,7 +52,7 @@ needUpdate.answer(() => {
   updateOffer.newestBuild ??= { build: 0, apk: undefined };
   setFields(updateOffer, { isDismissed: false, isRequiredToPlayOnline: true });
   if (game.state === 'menu') homeView('modes'); // this view has room for the card that offers the update
-  offerUpdate();
+  startOrOfferUpdate();
 });
 
 function startUpdate() {

@@ -1,5 +1,11 @@
 import * as v from 'valibot';
-import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
+import {
+  finiteNumber,
+  integer,
+  listSkippingInvalid,
+  orDefault,
+  text,
+} from '../../engine/core/schemas';
 import { moveHouse, moveWell } from '../../engine/world/house-and-well';
 import { HOUSE, type Placement, TILE, WELL } from '../../engine/world/landmarks';
 import { parseTileKey, tileIJ, tileKey } from '../../farm/beds';
@@ -92,17 +98,20 @@ const arrangementFields = {
   w: orDefault(v.nullable(placementSchema), null),
   /** new places of other buildings, each after the building's id */
   b: orDefault(
-    lenientList(
+    listSkippingInvalid(
       v.tuple([integer(1), coordinateSchema, coordinateSchema, orDefault(quarterTurnsSchema, 0)]),
     ),
     [],
   ),
   /** removed path tiles */
-  pd: orDefault(lenientList(tileKeySchema), []),
+  pd: orDefault(listSkippingInvalid(tileKeySchema), []),
   /** new path tiles */
-  pa: orDefault(lenientList(tileKeySchema), []),
+  pa: orDefault(listSkippingInvalid(tileKeySchema), []),
   /** things that were put into storage: type, category (see `storeThing`), x, z */
-  st: orDefault(lenientList(v.tuple([text(40), text(4), coordinateSchema, coordinateSchema])), []),
+  st: orDefault(
+    listSkippingInvalid(v.tuple([text(40), text(4), coordinateSchema, coordinateSchema])),
+    [],
+  ),
 };
 
 /** Returns where everything is, as text for comparison. */
@@ -125,7 +134,7 @@ const POSITION_TOLERANCE = 0.3;
  * building, `path` for a path tile.
  */
 function storeThing(type: string, category: string, x: number, z: number): void {
-  if (!BUILDS[type]?.stashIndex) return;
+  if (!BUILDS[type]?.storageListPosition) return;
   if (category === 'b') {
     const building = buildings.find(
       (candidate) =>
@@ -194,8 +203,8 @@ onGuestRequest(
       guestAction.isGuestOutdated = true;
       return;
     }
-    // Checks and applies one change after the other, so two buildings can't swap places. That never happens: the game
-    // sends a message after each move.
+    // Checks and applies one change after the other, so a message in which two buildings swap places would be refused.
+    // The game never sends one, because it sends a message after each move.
     const layoutBefore = layoutText();
     for (const storedThing of thingsToStore) storeThing(...storedThing);
     const housePlacement =

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { lenientList } from '../../engine/core/schemas';
+import { listSkippingInvalid } from '../../engine/core/schemas';
 import {
   applyBed,
   bedSchema,
@@ -14,8 +14,8 @@ import {
 
 /** Message about crop beds. `s`: beds with their present state. `d`: squares of the grid that are no longer beds. */
 export const bedChangesSchema = v.object({
-  s: lenientList(bedSchema),
-  d: lenientList(v.tuple([savedGridIndexSchema, savedGridIndexSchema])),
+  s: listSkippingInvalid(bedSchema),
+  d: listSkippingInvalid(v.tuple([savedGridIndexSchema, savedGridIndexSchema])),
 });
 
 /** Returns a text that changes when a bed has to be sent: not while its crop grows within the same stage. */
@@ -47,14 +47,14 @@ export function collectBedChanges(includeAll = false): { s: unknown[]; d: number
     : null;
 }
 
-/** Applies the host's beds to this device's farm. `includeAll` removes every bed that isn't among them. */
+/** Applies the host's beds to this device's farm. `isCompleteList`: beds that aren't among them are removed. */
 export function applyBeds(
   { s: changedBeds, d: removedSquares }: v.InferOutput<typeof bedChangesSchema>,
-  includeAll: boolean,
+  isCompleteList: boolean,
 ): void {
   const receivedBeds = new Set(changedBeds.map(applyBed));
   for (const tile of [...tiles.values()]) {
     const isRemoved = removedSquares.some(([i, j]) => i === tile.i && j === tile.j);
-    if (isRemoved || (includeAll && tile.isTilled && !receivedBeds.has(tile))) removeTile(tile);
+    if (isRemoved || (isCompleteList && tile.isTilled && !receivedBeds.has(tile))) removeTile(tile);
   }
 }

@@ -23,7 +23,7 @@ function wakeUpAtHome() {
   hasFainted = false;
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
-  player.knockback.set(0, 0, 0);
+  player.pushVelocity.set(0, 0, 0);
   setFields(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
 }
 // loading another farm cancels the timers below, so a player who has just fainted is moved home at once

@@ -5,7 +5,7 @@ import {
   booleanSchema,
   finiteNumber,
   integer,
-  lenientList,
+  listSkippingInvalid,
   orDefault,
   text,
 } from '../../engine/core/schemas';
@@ -15,7 +15,7 @@ import {
   beastFlee,
   createHaunt,
   hauntReported,
-  isPresent,
+  isAlive,
   removeHaunt,
   type Slime,
   slimes,
@@ -61,7 +61,7 @@ export function sendHaunts(): void {
     round2(haunt.pos.x),
     round2(haunt.pos.z),
     round2(haunt.yaw),
-    isPresent(haunt) ? 0 : 1,
+    isAlive(haunt) ? 0 : 1,
     haunt.flash > 0 ? 1 : 0,
     haunt.isEating ? 1 : 0,
     haunt.windupTime > 0 ? 1 : 0,
@@ -106,7 +106,7 @@ coopNearest.wrap((inner) => (hauntPosition) => {
 coopSpawnAround.wrap((inner) => () => {
   if (net.role !== 'host') return inner();
   const playersOutdoors: Pos[] = [...net.peers.values()].filter(isOutdoors);
-  if (!inside.indoors) playersOutdoors.push(inner());
+  if (!inside.isAwayFromFarm) playersOutdoors.push(inner());
   return playersOutdoors[Math.floor(Math.random() * playersOutdoors.length)] ?? inner();
 });
 
@@ -163,8 +163,8 @@ const MAX_HAUNTS = 100;
 
 /** The host's haunts as last received. */
 let receivedHaunts: v.InferOutput<typeof hauntRowSchema>[] = [];
-onRelay('sl', 'host', { sl: lenientList(hauntRowSchema, MAX_HAUNTS) }, ({ sl }) => {
-  receivedHaunts = sl;
+onRelay('sl', 'host', { sl: listSkippingInvalid(hauntRowSchema, MAX_HAUNTS) }, ({ sl: haunts }) => {
+  receivedHaunts = haunts;
 });
 
 /** Duration of one blow at a fence, in seconds. */
@@ -174,7 +174,7 @@ const TELEPORT_DISTANCE = 6;
 
 // makes the haunts on a guest's device move and act like the host's, each frame
 coopSlimes.answer((dt) => {
-  const presentIds = new Set<number>();
+  const idsAliveOnHost = new Set<number>();
   for (const [
     id,
     kind,
@@ -188,7 +188,7 @@ coopSlimes.answer((dt) => {
     isAttackingFence,
     healthShare,
   ] of receivedHaunts) {
-    if (!isDefeated) presentIds.add(id);
+    if (!isDefeated) idsAliveOnHost.add(id);
     let haunt = slimes.find((candidate) => candidate.id === id);
     if (!haunt) {
       if (isDefeated) continue;
@@ -197,7 +197,7 @@ coopSlimes.answer((dt) => {
       hauntReported(haunt);
     }
     haunt.hp = healthShare * haunt.maxHp;
-    if (isPresent(haunt)) moveTowards(haunt, x, z, yaw, dt);
+    if (isAlive(haunt)) moveTowards(haunt, x, z, yaw, dt);
     setFields(haunt, { flash: isFlashing ? 0.1 : 0, isEating, windupTime: isWindingUp ? 0.5 : 0 });
     if (!isAttackingFence) haunt.bite = null;
     else {
@@ -206,8 +206,8 @@ coopSlimes.answer((dt) => {
     }
   }
   for (const haunt of [...slimes]) {
-    if (isPresent(haunt) && !presentIds.has(haunt.id)) haunt.fadeTime = 0.001; // any time above 0 makes it fade away
-    if (!isPresent(haunt) && beastFlee(haunt, dt)) removeHaunt(haunt);
+    if (isAlive(haunt) && !idsAliveOnHost.has(haunt.id)) haunt.fadeTime = 0.001; // any time above 0 makes it fade away
+    if (!isAlive(haunt) && beastFlee(haunt, dt)) removeHaunt(haunt);
   }
 });
 

@@ -20,7 +20,7 @@ const canCauseNews = createRateLimit(2, 20);
 
 /**
  * Extends a function that shows a text, so that the host also sends the text to all guests. A text caused by a guest's
- * action waits until the action is done: before, it would be recorded as an effect for that guest alone.
+ * action waits until the action is done: during it, all that the host would show goes to that guest alone.
  */
 const shareWithGuests =
   <A extends unknown[]>(send: (...messageArguments: A) => void) =>

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
-import { booleanSchema, finiteNumber, lenientList, text } from '../../engine/core/schemas';
+import { booleanSchema, finiteNumber, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
-import { SYNCED_STATES } from '../../farm/shared';
+import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 
@@ -34,7 +34,8 @@ let receivedWorkers: v.InferOutput<typeof workerRowSchema>[] = [];
 const roundToTenth = (value: number) => Math.round(10 * value) / 10;
 const toFlag = (isOn: boolean) => (isOn ? 1 : 0);
 
-SYNCED_STATES.wk = {
+// the hired workers
+STATES_BY_MESSAGE_KEY.wk = {
   getState: () =>
     workers.map((worker) => [
       roundToTenth(worker.pos.x),
@@ -52,7 +53,7 @@ SYNCED_STATES.wk = {
       worker.task?.kind ?? '',
       roundToTenth(worker.action?.duration ?? 0),
     ]),
-  schema: lenientList(workerRowSchema),
+  schema: listSkippingInvalid(workerRowSchema),
   applyState: (list) => {
     receivedWorkers = list as typeof receivedWorkers;
   },

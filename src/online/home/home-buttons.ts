@@ -9,15 +9,15 @@ import {
 } from '../../shell/home/home';
 import {
   currentFarmOwner,
-  familyFarms,
+  farmsToChooseFrom,
   isFarmInCloud,
-  mayHaveFarmInCloud,
+  mayFarmBeOnlyInCloud,
 } from '../../shell/home/saved-farms';
-import { currentFarm, farmKeys, latestCurrentFarm } from '../../shell/save-file';
+import { currentFarm, farmKeys, peekCurrentFarm } from '../../shell/save-file';
 import {
   describeOwner,
-  farmsWithoutStartButton,
-  farmsWithStartButton,
+  farmKeysWithButton,
+  farmKeysWithoutButton,
   isSamePlayer,
 } from '../account/farms';
 import { acct, cloud } from '../account/state';
@@ -25,14 +25,14 @@ import { acct, cloud } from '../account/state';
 // The start screen's buttons for accounts and friends. They appear with its first frame, long before the modules that
 // they open are loaded.
 
-isFarmInCloud.answer(() => !!acct.user);
+isFarmInCloud.answer(() => !!acct.user); // the farm of a signed-in player is uploaded regularly
 currentFarmOwner.answer(() =>
   acct.user && farmKeys().every((key) => isSamePlayer(key, currentFarm.key))
     ? ''
     : describeOwner(currentFarm.key).nickname,
 );
-familyFarms.answer(() => farmsWithStartButton().map((key) => ({ key, ...describeOwner(key) })));
-mayHaveFarmInCloud.answer(() => !!acct.user && cloud.status !== 'ok' && !latestCurrentFarm());
+farmsToChooseFrom.answer(() => farmKeysWithButton().map((key) => ({ key, ...describeOwner(key) })));
+mayFarmBeOnlyInCloud.answer(() => !!acct.user && cloud.status !== 'ok' && !peekCurrentFarm());
 firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
 
 export type LoginOrigin = 'welcome' | 'modes' | 'offline' | 'online';
@@ -47,7 +47,7 @@ export const openFarmChoice = hook(() => {});
 
 /** Draws the button that lists the farms for which the start screen has no button of their own. */
 const otherFarmsButton = () =>
-  farmsWithoutStartButton().length
+  farmKeysWithoutButton().length
     ? html`<button id="homeOther" class="btn plain" @click=${() => runWhenGameLoaded(openFarmChoice)}>Trocar de fazenda</button>`
     : nothing;
 

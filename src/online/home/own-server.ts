@@ -57,7 +57,7 @@ function setMessage(errorMessage: string) {
 const choosePrivacy = (isPrivate: boolean) => () => {
   ownServer.isPrivate = isPrivate;
   setMessage('');
-  if (isPrivate && !view.isTouchDevice) $('csPass')?.focus({ preventScroll: true });
+  if (isPrivate && !view.isPhoneOrTablet) $('csPass')?.focus({ preventScroll: true });
 };
 
 async function submitCreate(e: Event) {
@@ -74,7 +74,8 @@ async function submitCreate(e: Event) {
   ownServer.isBusy = true;
   setMessage('');
   try {
-    // another device may have created the server or made it private since: outdated data would remove its password
+    // Load the server again: another device may have created it meanwhile, or made it private. Then the settings shown
+    // here are outdated, and entering with them would remove the password.
     const serverBefore = ownServer.server;
     const server = await loadMyServer();
     if (home.view !== 'create') return; // the player has opened another view meanwhile

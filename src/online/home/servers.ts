@@ -123,6 +123,8 @@ export async function enterWhenOpen(
   }
   return false;
 }
+// Starting a game that was pending before a reload: by an invite code (`convite`), by an invitation (`chamado`), in a
+// room (`sala`), or on the player's own server (`servidor`).
 START_HANDLERS.convite = (code) => void enterWhenOpen(null, '', { code });
 START_HANDLERS.chamado = (id) => void enterWhenOpen(null, '', { invite: Number(id) });
 START_HANDLERS.sala = (room) => (room ? void enterWhenOpen(room) : openServers());
@@ -177,7 +179,7 @@ function joinServer(room: RoomListing) {
   if (isPasswordNeeded && serverList.passwordRoomId !== room.id) {
     serverList.passwordRoomId = room.id;
     drawStartScreen();
-    if (!view.isTouchDevice) $('svPass')?.focus({ preventScroll: true });
+    if (!view.isPhoneOrTablet) $('svPass')?.focus({ preventScroll: true });
     return;
   }
   const password = isPasswordNeeded ? ($<HTMLInputElement>('svPass')?.value.trim() ?? '') : '';

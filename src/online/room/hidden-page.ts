@@ -10,7 +10,7 @@ const TICK_INTERVAL = 50;
 
 /**
  * Code of the web worker. It sends a tick only after the page has handled the last one: otherwise, ticks would pile up
- * on a slow device, and delay the guests' messages.
+ * on a slow device, and delay the guests' messages. `heard`: the page has handled the last tick.
  */
 const WORKER_CODE = `
   let heard = true;

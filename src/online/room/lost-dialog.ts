@@ -66,7 +66,7 @@ export function showDisconnectDialog(
   $(reconnect ? 'netLostBack' : 'netLostGo')?.focus({ preventScroll: true });
 }
 
-/** Closes the dialog. */
+/** Closes the dialog, because the player is back in the room. */
 export function hideDisconnectDialog(): void {
   overlay.remove();
   unregisterDialog();

@@ -6,7 +6,7 @@ import { applyState } from '../../farm/saved';
 import { keepOwnProfileFields } from '../../shell/profile/profile';
 import { forgetHostUpdates } from '../coop/sync';
 import { net, onRelay } from '../net';
-import { deliverFarm } from './entering';
+import { deliverAwaitedFarm } from './entering';
 import { announceDay } from './presence';
 
 /** Replaces the whole farm during play. The player keeps their belongings, and goes on with what they are doing. */
@@ -20,6 +20,6 @@ export function netReload(farm: unknown): void {
 }
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {
-  if (deliverFarm(farm) || net.role !== 'guest') return;
-  if (!arrange.current?.picked) netReload(farm); // a player who is moving a building requests the farm again afterwards
+  if (deliverAwaitedFarm(farm) || net.role !== 'guest') return;
+  if (!arrange.current?.heldThing) netReload(farm); // a player who is moving a building requests the farm again afterwards
 });

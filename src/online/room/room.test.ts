@@ -28,7 +28,7 @@ import { netConnect, netMessage } from './connection';
 import { netClose, netHost, netJoin } from './entering';
 import './messages';
 import { findJoinSpot, rememberPosition } from './player-positions';
-import { netLeave, netSaved, startOnline, uploadFarm } from './playing';
+import { netLeave, netSaved, startOnline, uploadSharedFarm } from './playing';
 import { netUpdate } from './presence';
 
 /** The server's side of the page's newest connection. */
@@ -587,7 +587,7 @@ test('a host leaves once the server has stored the farm, and ignores guests’ a
   const reloadPage = vi.fn();
   const restoreReload = reload.replace(reloadPage);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const earlierUpload = uploadFarm(); // an earlier upload that is still running
+  const earlierUpload = uploadSharedFarm(); // an earlier upload that is still running
   const earlierUploadId = server.sent.at(-1)?.n;
   netLeave();
   const { t: requestKind, n: uploadId } = server.sent.at(-1) ?? {};

@@ -12,9 +12,9 @@ import { addItem, bag, countItem, give, have } from '../../farm/bag';
 import { deed, keySchema } from '../../farm/deed';
 import { houseFurnished } from '../../farm/interior/room';
 import { itemOf } from '../../farm/items';
-import { SYNCED_STATES } from '../../farm/shared';
+import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
-import { stableOrder } from '../../shell/board';
+import { keepPreviousOrder } from '../../shell/board';
 import { slotName } from '../../shell/hotbar';
 import { makePanel } from '../../shell/panels';
 import { net } from '../net';
@@ -68,7 +68,7 @@ function chestColumn(direction: 'put' | 'take', title: string, emptyText: string
     direction === 'put'
       ? [storableKeys(bag.inv, bag.seeds), have]
       : [storableKeys(chest.inv, chest.seeds), countInChest];
-  const rows = stableOrder(
+  const rows = keepPreviousOrder(
     direction,
     items.filter((item) => countOf(item) > 0),
   );
@@ -137,7 +137,7 @@ export const chestSection = section({
   load: (saved = { inv: {}, seeds: {}, wood: 0 }) => replaceChest(saved),
 });
 
-SYNCED_STATES.cs = {
+STATES_BY_MESSAGE_KEY.cs = {
   getState: () => chest,
   schema: savedChestSchema,
   applyState: (saved) => replaceChest(saved as Chest),

@@ -85,7 +85,7 @@ async function sendInvite(e: Event) {
 const panel = makePanel({
   id: 'invitePanel',
   title: 'Convidar amigo',
-  ...(!view.isTouchDevice && { focusId: 'invNick' }),
+  ...(!view.isPhoneOrTablet && { focusId: 'invNick' }),
   draw: () => html`
     <p class="cash-hint">
       Chame alguém para jogar nesta fazenda. Quem vem pelo convite entra sem senha.
@@ -157,8 +157,8 @@ async function invPoll() {
 invitationArrived.answer(() => void invPoll());
 
 function acceptInvitation({ id, name }: Invite) {
-  // Opening a view cancels any other attempt to enter a room. Why `online`: the sync may still ask the player which
-  // farm to continue. In a view for multiplayer games, the answer doesn't start that farm (see `startAfterChoice`).
+  // Opening a view cancels any other attempt to enter a room. It has to be a multiplayer view: the player may still be
+  // asked which saved farm to continue, and their choice mustn't start that farm now (see `startAfterChoice`).
   homeView('online', false);
   void enterRoom(() => netJoin(null, '', { invite: id }), `em ${name}`);
 }
@@ -241,6 +241,7 @@ function invTryUrlCode() {
   const invitation = { code: untriedCode };
   untriedCode = '';
   const enterWithCode = async () => {
+    // if the player has to sign in first, try the code again afterwards
     if (await enterWhenOpen(null, '', invitation)) untriedCode = invitation.code;
     else forgetStoredCode(); // not earlier: the phone may close the page while it waits for the room, and reload it later
   };

@@ -2,13 +2,13 @@ import './together.css';
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { integer, lenientList, orDefault, text } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { countWithName, fmtN, nameForCount } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { hourNow } from '../../farm/clock';
 import { earn, refund, spend } from '../../farm/money';
-import { SYNCED_STATES } from '../../farm/shared';
+import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { makePanel } from '../../shell/panels';
 import { profile } from '../../shell/profile/profile';
 import { guestAction } from '../coop/acting';
@@ -49,14 +49,14 @@ const replaceLog = (savedRows: CashRow[]) =>
   void cashLog.splice(0, cashLog.length, ...savedRows.slice(-CASH_MAX));
 
 export const cashSection = section({
-  read: lenientList(rowSchema),
+  read: listSkippingInvalid(rowSchema),
   write: () => (net.role === 'host' ? cashLog : undefined),
   load: (savedRows = []) => replaceLog(savedRows),
 });
 
-SYNCED_STATES.lg = {
+STATES_BY_MESSAGE_KEY.lg = {
   getState: () => cashLog,
-  schema: lenientList(rowSchema),
+  schema: listSkippingInvalid(rowSchema),
   applyState: (savedRows) => replaceLog(savedRows as CashRow[]),
 };
 

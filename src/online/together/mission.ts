@@ -17,9 +17,9 @@ import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
-import { SYNCED_STATES } from '../../farm/shared';
+import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { renderGoal } from '../../production/goal-row';
-import { payForDeliveredGoods } from '../../production/market/orders';
+import { payForIncompleteOrder } from '../../production/market/orders';
 import { extraOrderCards } from '../../production/market/orders-tab';
 import { RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
 import { net } from '../net';
@@ -48,8 +48,8 @@ const mission = { current: null as Mission | null };
 declare module '../../engine/world/crop-kinds' {
   interface CropDef {
     /**
-     * number of items that the weekly mission orders, to be multiplied by the number of players plus one; absent if it
-     * never orders this crop
+     * base amount for the weekly mission, which orders `coop` × (players + 1) of this crop; absent if it never orders
+     * this crop
      */
     coop?: number;
   }
@@ -81,7 +81,7 @@ export function missionTick(): void {
   if (net.role !== 'host') return;
   const { current } = mission;
   if (current && game.day <= current.until) return;
-  if (current) payForDeliveredGoods(current, 'missão da cooperativa');
+  if (current) payForIncompleteOrder(current, 'missão da cooperativa');
   mission.current = missionNew();
 }
 
@@ -165,7 +165,7 @@ export const missionSection = section({
   },
 });
 
-SYNCED_STATES.ms = {
+STATES_BY_MESSAGE_KEY.ms = {
   getState: () => mission.current,
   schema: missionSchema,
   applyState: (value) => {

@@ -169,7 +169,7 @@ onRelay('mic', 'peer', { on: booleanSchema }, ({ on }, from) => {
 
 /** Returns how much of a player's voice arrives over the distance, from 0 to 1. */
 export function volumeByDistance(peer: Peer): number {
-  if (inside.indoors || peer.isInside) return inside.indoors && peer.isInside ? 1 : 0;
+  if (inside.isAwayFromFarm || peer.isInside) return inside.isAwayFromFarm && peer.isInside ? 1 : 0;
   return clamp(1 - (distanceToPlayer(peer) - VOICE_NEAR) / (VOICE_FAR - VOICE_NEAR), 0, 1);
 }
 
@@ -219,7 +219,7 @@ function setVolumeAndPanning(link: VoiceLink, peer: Peer) {
     ? 0
     : volumeByDistance(peer) * volumeToGain(settings.voice) * chosenVolume(peer.id);
   gain.gain.setTargetAtTime(level, now, 0.08);
-  if (panner && !inside.indoors && !peer.isInside) {
+  if (panner && !inside.isAwayFromFarm && !peer.isInside) {
     const { x } = toScreen(peer.x, 1.5, peer.z);
     panner.pan.setTargetAtTime(clamp((x / view.width - 0.5) * 1.6, -0.7, 0.7), now, 0.1);
   }

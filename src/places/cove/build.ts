@@ -8,7 +8,7 @@ import type { AreaContents } from '../inner/areas';
 import { areaToWorld } from '../inner/areas';
 import { ilha } from '../island/island';
 import type { AreaAnimation } from '../scenery/area-animation';
-import { boatBody } from '../scenery/boats';
+import { boatClickArea } from '../scenery/boats';
 import { ilhaTint } from '../scenery/pieces';
 import { addLampLight } from '../scenery/pools';
 import { mixColours, type Site, startSite } from '../scenery/site';
@@ -70,7 +70,7 @@ export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): Ar
       radius: 2.4,
       label: 'Barco do vovô',
       hint: 'Navegar até a ilha',
-      body: boatBody(areaToWorld(areaIndex, boat.position.x, boat.position.z)),
+      body: boatClickArea(areaToWorld(areaIndex, boat.position.x, boat.position.z)),
     },
   );
 
@@ -78,7 +78,8 @@ export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): Ar
   const playBirds = atRandomIntervals(2.5, 7.5, playBirdsong);
   return {
     updateLight: (night, evening) => {
-      updateSky(areaIndex, night, { hemi: [0.48, 0.24], roomLights: [0.06, 0.24] }); // brighter grass would glow at night
+      // with more light, the grass would seem to glow at night
+      updateSky(areaIndex, night, { hemi: [0.48, 0.24], pointLights: [0.06, 0.24] });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

@@ -17,7 +17,7 @@ export const DOOR_LAMP_POSITIONS = [
 
 /** Adds things to the beach and the grass: rowing boat, crates, barrels, campfire, drying nets, lamps and a sign. */
 export function buildClearing(site: Site): void {
-  const { plainPieces, glowingPieces, addPiece, addCollider, areaContents, areaIndex } = site;
+  const { pieces, glowingPieces, addPiece, addCollider, areaContents, areaIndex } = site;
   addRowingBoat(site);
   for (const [x, y, z, angle] of [
     [-4.4, 0.35, -5.6, 0.2],
@@ -49,7 +49,7 @@ export function buildClearing(site: Site): void {
   addCollider(-8.8, -1.5, 0.6);
 
   for (const [x, z] of DOOR_LAMP_POSITIONS) {
-    ilhaLampPost(plainPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.2);
+    ilhaLampPost(pieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.2);
     addCollider(x, z, 0.3);
   }
   addPiece(gBox(0.12, 1.5, 0.12), WOOD_COLOUR, -1.9, 0.75, -6.6);
@@ -66,18 +66,18 @@ function addCrate({ addPiece, random }: Site, x: number, y: number, z: number, a
 }
 
 /** Adds a rowing boat that lies upside down. */
-function addRowingBoat({ plainPieces, addCollider }: Site) {
+function addRowingBoat({ pieces, addCollider }: Site) {
   const boatTransform = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
-  ilhaPut(plainPieces, ball(1, 16, 12), 0x4f7a78, ilhaMat(0, 0, 0, 0.74, 0.62, 1.7), boatTransform);
+  ilhaPut(pieces, ball(1, 16, 12), 0x4f7a78, ilhaMat(0, 0, 0, 0.74, 0.62, 1.7), boatTransform);
   // the boat's rim, which touches the ground
   ilhaPut(
-    plainPieces,
+    pieces,
     torusGeometry(1, 0.06, 24),
     0x8a5a3a,
     ilhaMat(0, 0.03, 0, 0.76, 1.72, 1, 1.57),
     boatTransform,
   );
-  ilhaPut(plainPieces, gBox(0.09, 0.1, 2), 0x8a5a3a, ilhaMat(0, 0.58, 0), boatTransform);
+  ilhaPut(pieces, gBox(0.09, 0.1, 2), 0x8a5a3a, ilhaMat(0, 0.58, 0), boatTransform);
   addCollider(-7.9, -7.4, 1);
   addCollider(-7.3, -6.2, 1);
 }
@@ -109,12 +109,12 @@ function addCampfire({ addPiece, random, addCollider }: Site) {
 }
 
 /** Adds nets that hang between two poles to dry. */
-function addNetRack({ plainPieces, doubleSidedPieces, addPiece, addCollider }: Site) {
+function addNetRack({ pieces, doubleSidedPieces, addPiece, addCollider }: Site) {
   for (const x of [8.2, 10.6]) {
     addPiece(gCyl(0.07, 0.09, 2, 7), WOOD_COLOUR, x, 1, -5.8);
     addCollider(x, -5.8, 0.3);
   }
-  ilhaBeam(plainPieces, gCyl(1, 1, 1, 6), 0x8a6a48, 8, 1.9, -5.8, 10.8, 1.9, -5.8, 0.05);
+  ilhaBeam(pieces, gCyl(1, 1, 1, 6), 0x8a6a48, 8, 1.9, -5.8, 10.8, 1.9, -5.8, 0.05);
   for (let i = 0; i < 6; i++) {
     const colour = i % 2 ? 0x4a7a6a : 0x3a6a5a;
     const length = 1.05 + 0.25 * Math.sin(2 * i);

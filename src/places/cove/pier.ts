@@ -18,7 +18,7 @@ export const PIER_LAMP_POSITIONS = [
 
 /** Builds the old pier, with grandfather's boat at its end. Returns the boat. */
 export function buildOldPier({
-  plainPieces,
+  pieces,
   glowingPieces,
   addPiece,
   random,
@@ -67,7 +67,7 @@ export function buildOldPier({
     addPiece(gCyl(0.17, 0.15, 0.1, 8), IRON_COLOUR, 1.15, 0.62, z);
   }
   for (const [x, z] of PIER_LAMP_POSITIONS)
-    ilhaLampPost(plainPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.1);
+    ilhaLampPost(pieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.1);
   for (const [radius, y] of [
     [0.3, 0.14],
     [0.24, 0.22],
@@ -80,7 +80,7 @@ export function buildOldPier({
   boat.rotation.y = 0.04;
   areaContents.group.add(boat);
   const ropeGeometry = gCyl(1, 1, 1, 5);
-  ilhaBeam(plainPieces, ropeGeometry, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
-  ilhaBeam(plainPieces, ropeGeometry, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
+  ilhaBeam(pieces, ropeGeometry, ROPE_COLOUR, 1.15, 0.6, -19, 2.5, 0.55, -19.6, 0.03);
+  ilhaBeam(pieces, ropeGeometry, ROPE_COLOUR, 1.15, 0.6, -24, 2.5, 0.55, -23.6, 0.03);
   return boat;
 }

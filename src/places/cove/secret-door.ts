@@ -10,7 +10,7 @@ const VINE_COLOUR = 0x3f8a3a;
 
 /** Builds the door to the farm as seen from the cove: overgrown stones, and an old door that stands open. */
 export function buildSecretDoor({
-  plainPieces,
+  pieces,
   addPiece,
   random,
   randomBetween,
@@ -65,7 +65,7 @@ export function buildSecretDoor({
   for (let i = 0; i < 5; i++) {
     const plankTransform = ilhaMat(0.125 + 0.25 * i, 1.15, 0);
     ilhaPut(
-      plainPieces,
+      pieces,
       gBox(0.235, 2.3, 0.08),
       ilhaTint(WOOD_COLOUR, random, 0.08),
       plankTransform,
@@ -73,10 +73,10 @@ export function buildSecretDoor({
     );
   }
   for (const y of [0.4, 1.15, 1.95]) {
-    ilhaPut(plainPieces, gBox(1.2, 0.09, 0.12), IRON_COLOUR, ilhaMat(0.62, y, 0), doorTransform);
+    ilhaPut(pieces, gBox(1.2, 0.09, 0.12), IRON_COLOUR, ilhaMat(0.62, y, 0), doorTransform);
   }
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.05, 0.05, 0.2, 6),
     IRON_COLOUR,
     ilhaMat(1.08, 1.05, 0, 1, 1, 1, Math.PI / 2),

@@ -6,7 +6,7 @@ import type { Site } from '../scenery/site';
 
 /** Adds a tree of a random size within `sizeRange`. `pineShare` is the probability that it is a pine. */
 function addTree(
-  { plainPieces, random, randomBetween }: Site,
+  { pieces, random, randomBetween }: Site,
   x: number,
   z: number,
   sizeRange: readonly [number, number],
@@ -14,16 +14,16 @@ function addTree(
   isDetailed = false,
 ) {
   const treeSize = randomBetween(...sizeRange);
-  if (random() < pineShare) ilhaPine(plainPieces, x, z, treeSize, random);
-  else ilhaTree(plainPieces, x, z, treeSize, random, isDetailed);
+  if (random() < pineShare) ilhaPine(pieces, x, z, treeSize, random);
+  else ilhaTree(pieces, x, z, treeSize, random, isDetailed);
 }
 
 /** Plants the woods around the cove. */
 export function plantWoods(site: Site): void {
-  const { plainPieces, random, randomBetween, addCollider } = site;
+  const { pieces, random, randomBetween, addCollider } = site;
   // Trees behind the door, with a gap for the trail. The camera is among them, so only their shadows are drawn.
   const hiddenTrees: ScenePiece[] = [];
-  const siteForHiddenTrees = { ...site, plainPieces: hiddenTrees };
+  const siteForHiddenTrees = { ...site, pieces: hiddenTrees };
   for (const [z, halfGap] of [
     [9.4, 4.6],
     [13.4, 5.1],
@@ -48,7 +48,7 @@ export function plantWoods(site: Site): void {
     }
     for (let z = -14; z >= -50; z -= 3.2) {
       ilhaRock(
-        plainPieces,
+        pieces,
         side * randomBetween(15.8, 17.3),
         z,
         randomBetween(1.4, 2.8),
@@ -63,7 +63,7 @@ export function plantWoods(site: Site): void {
       [randomBetween(5.5, 7.5), -47, randomBetween(2.4, 3.4)],
       [9, -49, 2.8],
     ] as const) {
-      ilhaRock(plainPieces, side * x, z, rockSize, random, true);
+      ilhaRock(pieces, side * x, z, rockSize, random, true);
     }
     addCollider(12.6 * side, -9, 1.6);
     addCollider(12.2 * side, -5.8, 1.1);
@@ -78,7 +78,7 @@ export function plantWoods(site: Site): void {
     [-6.6, 6.2, 0.5],
     [8.4, -3.4, 0.55],
   ] as const) {
-    ilhaRock(plainPieces, x, z, rockSize, random, true);
+    ilhaRock(pieces, x, z, rockSize, random, true);
     addCollider(x, z, rockSize + 0.2);
   }
   plantUndergrowth(site);
@@ -139,7 +139,7 @@ function plantClumps({ addPiece, random, randomBetween }: Site) {
   });
 }
 
-function plantUndergrowth({ plainPieces, addPiece, random, randomBetween }: Site) {
+function plantUndergrowth({ pieces, addPiece, random, randomBetween }: Site) {
   for (let i = 0; i < 70; i++) {
     const x = randomBetween(-11, 11);
     const z = randomBetween(-4, 7);
@@ -171,6 +171,6 @@ function plantUndergrowth({ plainPieces, addPiece, random, randomBetween }: Site
   for (let i = 0; i < 9; i++) {
     const x = (i % 2 ? 1 : -1) * randomBetween(3.2, 4.8);
     const z = randomBetween(7, 9);
-    addBush(plainPieces, x, z, randomBetween(0.45, 0.75), random);
+    addBush(pieces, x, z, randomBetween(0.45, 0.75), random);
   }
 }

@@ -35,12 +35,12 @@ const forest: AreaDef = {
     const { x, z } = originOf(AREA.bosque);
     const { pos } = player;
     const distanceToArch = Math.hypot(pos.x - x, pos.z - z - ARCH_Z);
-    const lowViewShareBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
+    const cameraLownessBeyondArch = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
     placeCamera(
       position,
       target,
       zoom,
-      lerp(1.5, lowViewShareBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
+      lerp(1.5, cameraLownessBeyondArch, smoothstep(clamp((distanceToArch - 3.8) / 1.6, 0, 1))),
     );
     // keeps the camera out of the leaves at the sides
     const offset = position.x - x;

@@ -33,7 +33,7 @@ import {
 import { createForestLight } from './light';
 import {
   buildMushroom,
-  distanceToPond,
+  distanceToPondCentre,
   isPicked,
   MUSHROOMS,
   POND,
@@ -47,7 +47,8 @@ interface ForestSite {
   areaIndex: number;
   /** random generator with a fixed seed, so that the forest is the same on every device */
   random: () => number;
-  plainPieces: ScenePiece[];
+  /** ordinary pieces, lit and visible from the front only */
+  pieces: ScenePiece[];
   doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
 }
@@ -71,11 +72,11 @@ export function buildBosqueScene(
     areaContents,
     areaIndex,
     random: mulberry32(4243),
-    plainPieces: [],
+    pieces: [],
     doubleSidedPieces: [],
     glowingPieces: [],
   };
-  ilhaPut(forest.plainPieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
+  ilhaPut(forest.pieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
   plantGiantTrees(forest);
   plantUndergrowth(forest);
   buildOldTree(forest);
@@ -83,7 +84,7 @@ export function buildBosqueScene(
   plantMeadow(forest);
   buildArch(forest);
   group.add(
-    ...ilhaBlocks(forest.plainPieces),
+    ...ilhaBlocks(forest.pieces),
     ...ilhaBlocks(forest.doubleSidedPieces, 'leaf'),
     ilhaMesh(forest.glowingPieces, 'glow'),
   );
@@ -111,7 +112,7 @@ export function buildBosqueScene(
 }
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
-function plantGiantTrees({ plainPieces, random }: ForestSite) {
+function plantGiantTrees({ pieces, random }: ForestSite) {
   // each returns x, z and size of a random tree: behind the clearing, west, east, and in front of it
   const treeGenerators = [
     () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
@@ -135,27 +136,27 @@ function plantGiantTrees({ plainPieces, random }: ForestSite) {
       takenPoints.push([x, z]);
       // some trees around the clearing are much taller than the others
       const isTall = i % 4 < 3 && i % 5 < 2;
-      bosqueTree(plainPieces, x, z, isTall ? 0.8 * size : size, random, isTall ? 5 + (i % 3) : 0);
+      bosqueTree(pieces, x, z, isTall ? 0.8 * size : size, random, isTall ? 5 + (i % 3) : 0);
       break;
     }
   }
 }
 
-function plantUndergrowth({ plainPieces, doubleSidedPieces, random }: ForestSite) {
+function plantUndergrowth({ pieces, doubleSidedPieces, random }: ForestSite) {
   for (let i = 0; i < 230; i++) {
     const x = 52 * random() - 26;
     const z = 50 * random() - 36;
     const distance = distanceFromClearing(x, z);
     if (distance < 0.9 || distance > 9 || (Math.abs(x) < 4 && z > 0)) continue;
-    if (i % 2) addBush(plainPieces, x, z, 0.5 + 0.6 * random(), random);
+    if (i % 2) addBush(pieces, x, z, 0.5 + 0.6 * random(), random);
     else addFern(doubleSidedPieces, x, z, 1.2 + 0.5 * random(), random);
   }
 }
 
 function buildOldTree(forest: ForestSite) {
-  const { group, random, plainPieces, glowingPieces } = forest;
+  const { group, random, pieces, glowingPieces } = forest;
   const { x, z, size: treeSize } = OLD_TREE;
-  addGiantTrunk(plainPieces, x, z, 1.15 * treeSize, random);
+  addGiantTrunk(pieces, x, z, 1.15 * treeSize, random);
   const tree = new Group();
   const leafMaterials = [0x3a8aff, 0x4fa4f4, 0x3f6fe0, 0x56b8ee].map((colour, i) =>
     stdMat(colour, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.2 + 0.05 * i }),
@@ -183,7 +184,7 @@ function buildOldTree(forest: ForestSite) {
     const top = 2.7 * treeSize;
     const bottom = treeSize * (0.8 + 0.9 * random());
     ilhaBeam(
-      plainPieces,
+      pieces,
       gCyl(1, 1, 1, 4),
       0x4f86b8,
       strandX,
@@ -224,7 +225,7 @@ function pondGeometry() {
 }
 
 function addPond(forest: ForestSite) {
-  const { group, plainPieces, glowingPieces, random } = forest;
+  const { group, pieces, glowingPieces, random } = forest;
   const { x, z, stretch } = POND;
   const waterMaterial = smooth(0xffffff, {
     vertexColors: true,
@@ -237,7 +238,7 @@ function addPond(forest: ForestSite) {
   waterSurface.scale.set(POND.radius * stretch, 1, POND.radius);
   group.add(waterSurface);
   const rimTransform = ilhaMat(x, 0.02, z, stretch * POND.radius, POND.radius, 1, Math.PI / 2);
-  ilhaPut(plainPieces, torusGeometry(1, 0.05, 40), 0x5f5a40, rimTransform);
+  ilhaPut(pieces, torusGeometry(1, 0.05, 40), 0x5f5a40, rimTransform);
 
   const pointAtBank = (angle: number, distance: number) =>
     [x + distance * stretch * Math.cos(angle), z + distance * Math.sin(angle)] as const;
@@ -249,7 +250,7 @@ function addPond(forest: ForestSite) {
     const size = 0.18 + 0.2 * random();
     const grey = ilhaTint(0x8a958a, random, 0.12);
     ilhaPut(
-      plainPieces,
+      pieces,
       rockGeometry(),
       grey,
       ilhaMat(stoneX, 0.06, stoneZ, size, 0.7 * size, size, 0, 6 * random()),
@@ -262,18 +263,18 @@ function addPond(forest: ForestSite) {
     );
     const height = 1 + 0.6 * random();
     const tip = [reedX + 0.16 * (random() - 0.5), height, reedZ + 0.1] as const;
-    ilhaBeam(plainPieces, gCyl(0.5, 1, 1, 5), 0x6aa85a, reedX, 0, reedZ, ...tip, 0.03);
-    ilhaPut(plainPieces, gCyl(0.055, 0.055, 0.3, 7), 0x7a4a2a, ilhaMat(tip[0], height, tip[2]));
+    ilhaBeam(pieces, gCyl(0.5, 1, 1, 5), 0x6aa85a, reedX, 0, reedZ, ...tip, 0.03);
+    ilhaPut(pieces, gCyl(0.055, 0.055, 0.3, 7), 0x7a4a2a, ilhaMat(tip[0], height, tip[2]));
   }
   for (let i = 0; i < 9; i++) {
     const [leafX, leafZ] = pointAtBank(6.28 * random(), 0.9 + 1.9 * random());
     const size = 0.26 + 0.2 * random();
     const transform = ilhaMat(leafX, 0.075 + 0.002 * i, leafZ, size, 1, size, 0, 6 * random());
-    ilhaPut(plainPieces, gCyl(1, 1, 0.02, 9), ilhaTint(0x4f9a58, random, 0.1), transform);
+    ilhaPut(pieces, gCyl(1, 1, 0.02, 9), ilhaTint(0x4f9a58, random, 0.1), transform);
     if (i % 3) continue;
     for (let petalIndex = 0; petalIndex < 6; petalIndex++) {
       const petal = ilhaMat(leafX, 0.13, leafZ, 0.06, 0.17, 0.06, 0.7, 1.047 * petalIndex);
-      ilhaPut(plainPieces, crownGeometry(), 0xf4b4e4, petal);
+      ilhaPut(pieces, crownGeometry(), 0xf4b4e4, petal);
     }
     ilhaPut(glowingPieces, gCyl(0.05, 0.05, 0.06, 6), 0xfff0b8, ilhaMat(leafX, 0.2, leafZ));
   }
@@ -283,15 +284,15 @@ function addPond(forest: ForestSite) {
 const PETAL_COLOURS = [0xff9bd4, 0xffffff, 0x9bc8ff, 0xffe27a];
 
 function plantMeadow(forest: ForestSite) {
-  const { plainPieces, doubleSidedPieces, glowingPieces, random } = forest;
+  const { pieces, doubleSidedPieces, glowingPieces, random } = forest;
   for (let i = 0; i < 90; i++) {
     const x = 27 * random() - 13.5;
     const z = 31 * random() - 23.5;
     if (Math.hypot(x - POND.x, z - POND.z) < 4.2 || distanceToForestPath(x, z) < 0.7) continue;
-    addGrassTuft(plainPieces, x, z, 1 + 0.7 * random(), random);
+    addGrassTuft(pieces, x, z, 1 + 0.7 * random(), random);
     if (i % 2)
       addFlower(
-        plainPieces,
+        pieces,
         glowingPieces,
         x + 0.25,
         z + 0.15,
@@ -303,8 +304,8 @@ function plantMeadow(forest: ForestSite) {
   for (let i = 0; i < 9; i++) {
     const x = 25 * random() - 12.5;
     const z = 27 * random() - 21;
-    if (distanceToPond(x, z) < 4.5 || distanceToForestPath(x, z) < 1.5) continue;
-    addMossyStone(plainPieces, x, z, 0.5 + 0.5 * random(), random);
+    if (distanceToPondCentre(x, z) < 4.5 || distanceToForestPath(x, z) < 1.5) continue;
+    addMossyStone(pieces, x, z, 0.5 + 0.5 * random(), random);
     addObstacle(forest, x, z, 0.6);
   }
   // stepping stones along the path: the inner loop moves `x` eastwards to the point that is closest to the path
@@ -322,40 +323,31 @@ function plantMeadow(forest: ForestSite) {
       0,
       6 * random(),
     );
-    ilhaPut(plainPieces, rockGeometry(), ilhaTint(0x566a60, random, 0.08), transform);
+    ilhaPut(pieces, rockGeometry(), ilhaTint(0x566a60, random, 0.08), transform);
   }
 }
 
 /**
- * Builds the arch at the exit: two tall stones with a third across. The third stone is higher than the player's head:
- * holes are cut into whatever hides the player, but only above that height. Nothing hangs down in the middle.
+ * Builds the arch at the exit: two tall stones with a third across. The third stone lies above the player's head,
+ * because only there the game cuts holes into things that hide the player. For the same reason, nothing hangs down in
+ * the middle.
  */
 function buildArch(forest: ForestSite) {
-  const { areaContents, areaIndex, plainPieces, random } = forest;
+  const { areaContents, areaIndex, pieces, random } = forest;
   const z = 8.4;
   for (const side of [-1, 1]) {
     const x = 1.85 * side;
-    ilhaPut(
-      plainPieces,
-      rockGeometry(),
-      0x98a298,
-      ilhaMat(x, 1.05, z, 0.56, 1.75, 0.52, 0, 0.5 * side),
-    );
-    addMossyStone(plainPieces, 2.75 * side, z + 0.3, 0.6, random);
-    addMossyStone(plainPieces, 2.5 * side, z - 0.6, 0.38, random);
+    ilhaPut(pieces, rockGeometry(), 0x98a298, ilhaMat(x, 1.05, z, 0.56, 1.75, 0.52, 0, 0.5 * side));
+    addMossyStone(pieces, 2.75 * side, z + 0.3, 0.6, random);
+    addMossyStone(pieces, 2.5 * side, z - 0.6, 0.38, random);
   }
-  ilhaPut(
-    plainPieces,
-    rockGeometry(),
-    0xa2aca0,
-    ilhaMat(0, 2.78, z, 2.45, 0.36, 0.58, 0, 0.05, 0.025),
-  );
+  ilhaPut(pieces, rockGeometry(), 0xa2aca0, ilhaMat(0, 2.78, z, 2.45, 0.36, 0.58, 0, 0.05, 0.025));
   for (let i = 0; i < 8; i++) {
     const x = -1.9 + 0.54 * i;
     const size = 0.28 + 0.16 * random();
     const mossColour = ilhaTint(0x5f9a48, random, 0.1);
     ilhaPut(
-      plainPieces,
+      pieces,
       crownGeometry(),
       mossColour,
       ilhaMat(x, 3.05, z + 0.2 * (random() - 0.5), 1.4 * size, 0.4 * size, size),
@@ -363,7 +355,7 @@ function buildArch(forest: ForestSite) {
     const bottom = 2.3 - 0.9 * random();
     if (Math.abs(x) < 0.9) continue;
     ilhaBeam(
-      plainPieces,
+      pieces,
       gCyl(1, 0.4, 1, 4),
       mossColour,
       x,

@@ -7,7 +7,7 @@ import { FRAME_STEPS } from '../../engine/core/steps';
 import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
 import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
@@ -99,7 +99,7 @@ export function buildOldDoor(): Group {
 /** Radius around the door without trees, and radius without rocks, in metres. */
 const CLEAR_RADII = [9, 8] as const;
 
-addToWorld(() => {
+queueBuild(() => {
   const door = mergeModel(buildOldDoor());
   for (const [x, z, size] of [
     [-1.25, 0.75, 1.1],
@@ -141,7 +141,11 @@ addToWorld(() => {
 const PRELOAD_DISTANCE = 16;
 
 FRAME_STEPS['porta velha'] = () => {
-  if (game.state !== 'playing' || inside.indoors || distanceToPlayer(PORTA) > PRELOAD_DISTANCE)
+  if (
+    game.state !== 'playing' ||
+    inside.isAwayFromFarm ||
+    distanceToPlayer(PORTA) > PRELOAD_DISTANCE
+  )
     return;
   void preloadArea(AREA.bosque);
 };

@@ -16,7 +16,7 @@ import { missaoSet, playerMissions, startMission } from '../story/mission';
 import { PORTA } from '../story/old-door';
 import '../story/mission-box';
 import './area';
-import { distanceToPond, MUSHROOMS } from './mushrooms';
+import { distanceToPondCentre, MUSHROOMS } from './mushrooms';
 
 beforeAll(async () => {
   buildWorld();
@@ -45,7 +45,7 @@ test('every mushroom can be reached, and picked once a day', () => {
     for (let attempt = 0; attempt < 2; attempt++) for (const { x, z } of MUSHROOMS) walkTo(x, z);
     expect(mushroomCount()).toBe(26 * (day - 4));
   }
-  expect(Math.min(...MUSHROOMS.map(({ x, z }) => distanceToPond(x, z)))).toBeGreaterThan(4.2);
+  expect(Math.min(...MUSHROOMS.map(({ x, z }) => distanceToPondCentre(x, z)))).toBeGreaterThan(4.2);
   expect([playerMissions.missao?.step, playerMissions.missao?.n]).toEqual([4, 6]);
 });
 

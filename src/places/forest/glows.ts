@@ -51,13 +51,18 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
   };
   const halos = new Points(geometry, material);
 
-  const poolGlowIndexes = glows.flatMap(({ lightPoolRadius }, i) => (lightPoolRadius ? [i] : []));
-  const pools = new InstancedMesh(
+  /** indexes in `glows` of those that light the ground; each has an instance in `lightPools` */
+  const glowsWithLightPool = glows.flatMap(({ lightPoolRadius }, i) =>
+    lightPoolRadius ? [i] : [],
+  );
+  const lightPools = new InstancedMesh(
     discGeo(),
     new MeshBasicMaterial(glowMaterialSettings()),
-    poolGlowIndexes.length,
+    glowsWithLightPool.length,
   );
-  const poolIndexOf = new Map(poolGlowIndexes.map((i, poolIndex) => [i, poolIndex]));
+  const lightPoolIndexByGlow = new Map(
+    glowsWithLightPool.map((i, lightPoolIndex) => [i, lightPoolIndex]),
+  );
 
   const move = (i: number, x: number, y: number, z: number) => void positions.setXYZ(i, x, y, z);
   /** Sets the brightness: 0 is dark, 1 the original colour. */
@@ -66,22 +71,23 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
     if (!glow) return;
     scratchColour.setHex(glow.color).multiplyScalar(brightness);
     colours.setXYZ(i, scratchColour.r, scratchColour.g, scratchColour.b);
-    const poolIndex = poolIndexOf.get(i);
-    if (poolIndex !== undefined) pools.setColorAt(poolIndex, scratchColour.multiplyScalar(0.6));
+    const lightPoolIndex = lightPoolIndexByGlow.get(i);
+    if (lightPoolIndex !== undefined)
+      lightPools.setColorAt(lightPoolIndex, scratchColour.multiplyScalar(0.6));
   };
   glows.forEach(({ x, y, z, haloSize, lightPoolRadius }, i) => {
     move(i, x, y, z);
     haloSizes.setX(i, haloSize);
-    const poolIndex = poolIndexOf.get(i);
-    if (lightPoolRadius && poolIndex !== undefined) {
-      scratchDisc.position.set(x, 0.05 + 0.002 * (poolIndex % 9), z);
+    const lightPoolIndex = lightPoolIndexByGlow.get(i);
+    if (lightPoolRadius && lightPoolIndex !== undefined) {
+      scratchDisc.position.set(x, 0.05 + 0.002 * (lightPoolIndex % 9), z);
       scratchDisc.scale.setScalar(lightPoolRadius);
       scratchDisc.updateMatrix();
-      pools.setMatrixAt(poolIndex, scratchDisc.matrix);
+      lightPools.setMatrixAt(lightPoolIndex, scratchDisc.matrix);
     }
     setBrightness(i, 1);
   });
-  for (const layer of [pools, halos]) {
+  for (const layer of [lightPools, halos]) {
     layer.frustumCulled = false;
     layer.raycast = () => {}; // the mouse pointer ignores it
     group.add(layer);
@@ -93,7 +99,7 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
     uploadChanges: () => {
       positions.needsUpdate = true;
       colours.needsUpdate = true;
-      if (pools.instanceColor) pools.instanceColor.needsUpdate = true;
+      if (lightPools.instanceColor) lightPools.instanceColor.needsUpdate = true;
     },
   };
 }

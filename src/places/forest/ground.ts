@@ -8,7 +8,7 @@ import {
 import { clamp, smoothstep } from '../../engine/core/maths';
 import { distanceToPath } from '../../engine/core/points';
 import { noise2 } from '../../engine/core/random';
-import { distanceToPond, POND } from './mushrooms';
+import { distanceToPondCentre, POND } from './mushrooms';
 
 /** Rises smoothly from 0 where `x` is `start` to 1 where it is `end`. */
 const ramp = (start: number, end: number, x: number) =>
@@ -88,7 +88,7 @@ function groundColourAt(x: number, z: number): Color {
   );
   scratchColour.lerp(
     MUD_COLOUR,
-    0.8 * (1 - ramp(POND.radius, POND.radius + 1, distanceToPond(x, z))),
+    0.8 * (1 - ramp(POND.radius, POND.radius + 1, distanceToPondCentre(x, z))),
   );
   scratchColour.multiplyScalar(0.56 + 0.42 * sunlight + 0.12 * grain);
   return scratchColour.lerp(

@@ -143,9 +143,9 @@ export function addBush(
   }
 }
 
-/** Adds a fern. Its pieces go to `leaves`, because they are visible from both sides. */
+/** Adds a fern. Its fronds are visible from both sides. */
 export function addFern(
-  leaves: Pieces,
+  doubleSidedPieces: Pieces,
   x: number,
   z: number,
   scale: number,
@@ -158,7 +158,7 @@ export function addFern(
     const size = scale * (0.3 + 0.08 * random());
     const yaw = angle + (i * 2 * Math.PI) / frondCount;
     ilhaPut(
-      leaves,
+      doubleSidedPieces,
       ilhaFrondGeo(),
       green,
       ilhaMat(x, 0.05, z, size, size, 0.5 * size, 0, yaw, 0.35),

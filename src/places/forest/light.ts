@@ -15,7 +15,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { sharedGeometry } from '../../engine/core/shapes';
 import { paintTexture } from '../../engine/core/textures';
 import { AREAS } from '../inner/areas';
-import { innerWorld, ROOM_LIGHT_INTENSITIES } from '../inner/world';
+import { innerWorld, POINT_LIGHT_INTENSITIES } from '../inner/world';
 import { glowMat } from '../scenery/pieces';
 import { CHEST_POSITION } from './chest';
 import { type Glow, makeGlows } from './glows';
@@ -142,8 +142,8 @@ export function createForestLight(group: Group, areaIndex: number) {
         .lerp(SKY_LIGHT_COLOURS.evening, 0.6 * evening)
         .lerp(SKY_LIGHT_COLOURS.night, night);
       world.hemi.intensity = lightIntensity(lerp(AREAS[areaIndex]?.hemi?.[2] ?? 1, 0.62, night));
-      world.roomLights.forEach((light, i) => {
-        light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) * lerp(0.3, 0.22, night);
+      world.pointLights.forEach((light, i) => {
+        light.intensity = lightIntensity(POINT_LIGHT_INTENSITIES[i] ?? 0) * lerp(0.3, 0.22, night);
       });
       beamMaterial.color
         .copy(BEAM_COLOURS.day)

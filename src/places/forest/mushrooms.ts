@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
 import { type Pos, pointAbove } from '../../engine/core/points';
 import { mulberry32 } from '../../engine/core/random';
-import { integer, lenientList, orDefault } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { ball, gCyl, latheGeometry, sharedGeometry } from '../../engine/core/shapes';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -13,7 +13,7 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
-import { deed, wholeNumber } from '../../farm/deed';
+import { deed, wholeNumberSchema } from '../../farm/deed';
 import { ITEMS } from '../../farm/items';
 import { distanceToPlayer } from '../../farm/player';
 import { AREA, areaToWorld } from '../inner/areas';
@@ -31,14 +31,14 @@ ITEMS.cogumelo = {
 declare module '../story/mission' {
   interface MissionProgress {
     /**
-     * Blue mushrooms of the hidden forest. Saved, so the keys stay. `day`: when the player last picked some. `t`: a
-     * number for each mushroom, 1 if it was picked on that day.
+     * Blue mushrooms of the hidden forest, which the player can pick again every day. `day`: when they last picked
+     * some. `t`: a number for each mushroom, 1 if it was picked on that day. These names are part of saved games.
      */
     bs: { day: number; t: number[] };
   }
 }
 MISSION_PROGRESS_FIELDS.bs = orDefault(
-  v.object({ day: integer(), t: lenientList(integer(0, 1)) }),
+  v.object({ day: integer(), t: listSkippingInvalid(integer(0, 1)) }),
   {
     day: 0,
     t: [],
@@ -49,7 +49,7 @@ MISSION_PROGRESS_FIELDS.bs = orDefault(
 export const POND = { x: 8.5, z: -13, radius: 3.4, stretch: 1.2 };
 
 /** Returns the distance to the middle of the pond, scaled as if the pond were round. */
-export const distanceToPond = (x: number, z: number) =>
+export const distanceToPondCentre = (x: number, z: number) =>
   Math.hypot((x - POND.x) / POND.stretch, z - POND.z);
 
 export interface ForestMushroom {
@@ -59,11 +59,11 @@ export interface ForestMushroom {
 }
 
 /** Minimum distance between mushrooms and the middle of the pond, in metres. */
-const MIN_POND_DISTANCE = 4.3;
+const MIN_DISTANCE_TO_POND_CENTRE = 4.3;
 
 /** Moves a point that is too close to the pond away from it. */
 function moveAshore(x: number, z: number): readonly [x: number, z: number] {
-  const scale = MIN_POND_DISTANCE / Math.max(0.01, distanceToPond(x, z));
+  const scale = MIN_DISTANCE_TO_POND_CENTRE / Math.max(0.01, distanceToPondCentre(x, z));
   return scale > 1 ? [POND.x + (x - POND.x) * scale, POND.z + (z - POND.z) * scale] : [x, z];
 }
 
@@ -145,7 +145,7 @@ function markPicked(i: number) {
   bag.missao.bs = { day: game.day, t: picked };
 }
 
-const pickMushroom = deed('cogumelo', { i: wholeNumber }, ({ i }) => {
+const pickMushroom = deed('cogumelo', { i: wholeNumberSchema }, ({ i }) => {
   const mushroom = MUSHROOMS[i];
   if (!mushroom || isPicked(i)) return;
   markPicked(i);

@@ -12,7 +12,10 @@ export const MIN = { x: 400, z: 400 };
 /** Distance between the origins of neighbouring places, in metres. */
 const AREA_DX = 140;
 
-/** Numbers of the places. They must never change: saved games and veins of ore refer to a place by its number. */
+/**
+ * Numbers of the places; `nivel1` to `nivel7` are the levels of the mine. They must never change: saved games and veins
+ * of ore refer to a place by its number.
+ */
 export const AREA = {
   nivel1: 0,
   nivel2: 1,
@@ -79,9 +82,9 @@ export interface AreaDef {
   /** single veins of ore */
   ores?: readonly (readonly [kind: string, x: number, z: number])[];
   /**
-   * Rows of veins along the walls of a room: the room's index, the veins' kinds as letters, the distance between veins,
-   * and the distance of the first vein from the north-west corner. If there are more veins than letters, the letters
-   * repeat.
+   * Rows of veins along the walls of a room: the room's index, the veins' kinds, the distance between veins, and the
+   * distance of the first vein from the north-west corner. Each kind is a letter, the first of its name, such as "pc"
+   * for stone ("pedra") and copper ("cobre") in turn.
    */
   rings?: readonly (readonly [roomIndex: number, kinds: string, spacing: number, start?: number])[];
   /** number of crystal clusters */
@@ -136,7 +139,7 @@ export interface AreaDef {
 /** All places by number. A place is missing if its module isn't loaded. */
 export const AREAS: (AreaDef | undefined)[] = [];
 
-/** Creates a room from its western, eastern, northern and southern edge, in metres. */
+/** Creates a room, a hall if `kind` is absent, from its western, eastern, northern and southern edge in metres. */
 export const rr = (
   x0: number,
   x1: number,
@@ -151,8 +154,8 @@ export const rr = (
   kind,
 });
 /**
- * Returns the room at a cave's exit. Rooms must overlap by a metre: the player can't pass where the overlap is narrower
- * than they are.
+ * Returns the room at a cave's exit. The room before it has to reach at least to z = 8: the player only fits through
+ * where two rooms overlap by a metre.
  */
 export const exitRoom = () => rr(-1.3, 1.3, 7, 9.6, 'x');
 /** Returns the room at the stairs down. */

@@ -59,7 +59,7 @@ export function placeOf(areaIndex: number): Place | null {
   if (existing) return existing;
   const areaContents = contentsOfArea(areaIndex);
   const place: Place = {
-    placeType: 2,
+    placeType: 2, // an area beyond the farm; 1 is the house
     areaIndex,
     isOutdoors: !!def.open,
     ...(def.placeCamera && { placeCamera: def.placeCamera }),
@@ -88,7 +88,7 @@ export function placeOf(areaIndex: number): Place | null {
   return place;
 }
 
-PLACE_GETTERS[2] = placeOf;
+PLACE_GETTERS[2] = placeOf; // 2 is the `placeType` of all areas beyond the farm
 
 /**
  * Moves the player from the farm into a place, then calls `afterArrival`. The player will return to (x, z) on the farm.
@@ -100,7 +100,7 @@ export function enterArea(
   arrival?: PosAndYaw,
 ): void {
   const place = placeOf(areaIndex);
-  if (!place || inside.indoors || game.state !== 'playing') return;
+  if (!place || inside.isAwayFromFarm || game.state !== 'playing') return;
   cancelPlacing();
   moveTo(place, arrival && arrivalToInnerWorld(areaIndex, arrival), () => {
     player.lastFarmPos.set(x, 0, z);
@@ -109,8 +109,8 @@ export function enterArea(
 }
 
 /**
- * Returns the number of the place in which the player is, or -1. While the host runs a guest's deed, the guest's
- * position counts.
+ * Returns the number of the place in which the player is, or -1. While the host carries out a guest's action,
+ * the guest's position counts.
  */
 export function currentArea(): number {
   if (actingGuest() !== undefined) return areaAt(player.pos);
@@ -150,7 +150,10 @@ export function mineDescend(): void {
   if (def?.stairsZ !== undefined && AREAS[mineDown(areaIndex)]) mineGo(mineDown(areaIndex));
 }
 
-/** Takes the player out of the place where they are: as its `onExit` says, up one level in the mine, or to the farm. */
+/**
+ * Takes the player out of the place where they are. Calls the place's `onExit` if it has one. Otherwise the player goes
+ * up one level in the mine, or to the farm.
+ */
 export function exitMine(): void {
   const areaIndex = currentArea();
   const def = AREAS[areaIndex];
@@ -160,8 +163,8 @@ export function exitMine(): void {
   else moveTo(null);
 }
 
-SPOT_KINDS.saida = { use: exitMine, buttonLabel: 'Sair', isExit: true, visitorUse: true };
-SPOT_KINDS.descer = { use: mineDescend, buttonLabel: 'Descer', visitorUse: true };
+SPOT_KINDS.saida = { use: exitMine, buttonLabel: 'Sair', isExit: true, visitorAccess: true };
+SPOT_KINDS.descer = { use: mineDescend, buttonLabel: 'Descer', visitorAccess: true };
 
 // --- collisions ---
 

@@ -13,10 +13,10 @@ import { player } from '../../farm/player';
 import { AREAS, type AreaContents, type AreaRoom, originOf } from './areas';
 
 /**
- * Intensities of the three point lights, which hang in the rooms nearest to the player. Outdoors, these values
- * are multiplied by a factor that depends on the time of day.
+ * Intensities of the three point lights, which move to the rooms nearest to the player. Outdoors, these values are
+ * multiplied by a factor that depends on the time of day.
  */
-export const ROOM_LIGHT_INTENSITIES = [1.1, 0.85, 0.85] as const;
+export const POINT_LIGHT_INTENSITIES = [1.1, 0.85, 0.85] as const;
 /**
  * Light of places that define none. `fog`: distances in metres at which it begins and is complete. `hemi`: colours of
  * the light from the sky and from the ground, and its intensity.
@@ -39,16 +39,16 @@ export const innerWorld = once(() => {
   const { x, z } = originOf(0);
   skyLight.position.set(x - 4, 10, z + 6);
   skyLight.target.position.set(x, 0, z);
-  const roomLights = ROOM_LIGHT_INTENSITIES.map((intensity) => {
+  const pointLights = POINT_LIGHT_INTENSITIES.map((intensity) => {
     const light = new PointLight(POINT_LIGHT_COLOURS[0], lightIntensity(intensity), 19, 1.4);
     light.position.y = 3.4;
     return light;
   });
   const playerLamp = new PointLight(0xffc98a, lightIntensity(0.8), 10, 1.5);
-  scene.add(hemi, skyLight, skyLight.target, ...roomLights, playerLamp);
+  scene.add(hemi, skyLight, skyLight.target, ...pointLights, playerLamp);
   drawInGroups(scene);
   scenes.push(scene);
-  return { scene, background, fog, hemi, skyLight, roomLights, playerLamp };
+  return { scene, background, fog, hemi, skyLight, pointLights, playerLamp };
 });
 
 /** Points with a greater x are in the inner world, all others on the farm. */
@@ -151,7 +151,7 @@ export function mineSetArea(areaIndex: number): void {
   for (const [otherArea, { group }] of contentsByArea) group.visible = otherArea === areaIndex;
   contentsOfArea(areaIndex).group.visible = true;
   setFields(shownArea, { areaIndex, shouldSnapLights: true });
-  const { background, fog, hemi, skyLight, roomLights } = innerWorld();
+  const { background, fog, hemi, skyLight, pointLights } = innerWorld();
   background.setHex(def.skyColour);
   fog.color.setHex(def.skyColour);
   [fog.near, fog.far] = def.fog ?? DEFAULT_LIGHT.fog;
@@ -161,9 +161,9 @@ export function mineSetArea(areaIndex: number): void {
   hemi.intensity = lightIntensity(strength);
   skyLight.color.setHex(0xffe9c8);
   skyLight.intensity = lightIntensity(0.18);
-  roomLights.forEach((light, i) => {
+  pointLights.forEach((light, i) => {
     light.color.setHex(pointLightColour(areaIndex));
-    light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0);
+    light.intensity = lightIntensity(POINT_LIGHT_INTENSITIES[i] ?? 0);
   });
 }
 
@@ -178,7 +178,7 @@ const LIGHT_WALL_DISTANCE = 8;
 export function moveLights(dt: number): void {
   const def = AREAS[shownArea.areaIndex];
   if (!def) return;
-  const { roomLights, playerLamp } = innerWorld();
+  const { pointLights, playerLamp } = innerWorld();
   const { x, z } = player.pos;
   const { time } = game;
   playerLamp.position.set(x, 4, z + 1.6);
@@ -191,7 +191,7 @@ export function moveLights(dt: number): void {
   const nearestRooms = [...def.rooms].sort(
     (a, b) => distanceToRoom(a, playerPos) - distanceToRoom(b, playerPos),
   );
-  roomLights.forEach((light, i) => {
+  pointLights.forEach((light, i) => {
     const room = nearestRooms[i] ?? nearestRooms[0];
     if (!room) return;
     const marginX = Math.min(LIGHT_WALL_DISTANCE, (room.x1 - room.x0) / 2);

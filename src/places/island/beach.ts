@@ -160,8 +160,8 @@ function addVines({ addPiece, random, randomBetween }: Site): void {
 
 const DRIFTWOOD_COLOURS = [0xcbbfa6, 0xb8a98c, 0xd6ccb6];
 
-/** Adds driftwood: x, z, length and rotation of each log. */
-function addDriftwood({ plainPieces, addPiece, random }: Site): void {
+/** Adds driftwood: a few bleached logs on the sand. */
+function addDriftwood({ pieces, addPiece, random }: Site): void {
   for (const [x, z, length, angle] of [
     [11.8, 5.2, 3.2, 0.5],
     [-15.9, -5.2, 2.6, 1.4],
@@ -182,7 +182,7 @@ function addDriftwood({ plainPieces, addPiece, random }: Site): void {
         tipHeight,
         branchStart[2] + 0.35 * dz + 0.2,
       ] as const;
-      ilhaBeam(plainPieces, gCyl(0.4, 1, 1, 5), woodColour, ...branchStart, ...branchTip, 0.07);
+      ilhaBeam(pieces, gCyl(0.4, 1, 1, 5), woodColour, ...branchStart, ...branchTip, 0.07);
     }
   }
 }

@@ -5,7 +5,7 @@ import { setFields } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
 import { type AreaContents, areaToWorld } from '../inner/areas';
 import type { AreaAnimation } from '../scenery/area-animation';
-import { boatBody } from '../scenery/boats';
+import { boatClickArea } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaTint } from '../scenery/pieces';
 import { addLampLight } from '../scenery/pools';
@@ -95,7 +95,7 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
       radius: 1.6,
       label: 'Barco',
       hint: 'Voltar para a fazenda',
-      body: boatBody(areaToWorld(areaIndex, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
+      body: boatClickArea(areaToWorld(areaIndex, OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z)),
     },
     Object.assign(tonicoSpot, { label: 'Tonico', hint: 'Conversar' }),
     {
@@ -122,8 +122,8 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
     updateLight: (night, evening) => {
       updateSky(areaIndex, night, {
         hemi: [0.48, 0.4],
-        roomLights: [0.06, 0.32],
-        stage: ilha.stage,
+        pointLights: [0.06, 0.32],
+        repairCount: ilha.stage,
       });
       updateSun(night, evening);
       updateLampLight(night);

@@ -74,7 +74,7 @@ const toIsland = ({ x, z }: { x: number; z: number }) => {
   return { x: x - origin.x, z: z - origin.z };
 };
 
-/** Casts the net ("agua"), pulls it in ("puxando"), or stores it away. */
+/** Casts the net ("agua"), pulls it in ("puxando"), or stores it away ("fora"). */
 export function ilhaRede(state: string): void {
   net.state = state === 'agua' || state === 'puxando' ? state : 'fora';
   net.pullTime = 0;

@@ -12,9 +12,9 @@ interface CatchFlight {
   vx: number;
   vz: number;
   vy: number;
-  /** seconds since its jump, or since it landed; negative while it waits for its turn */
-  time: number;
-  /** scale of its model */
+  /** seconds since its jump or, once it has landed, since then; negative while it waits for its turn to jump */
+  phaseTime: number;
+  /** scale of its model at full size; it grows as it jumps and shrinks in the end */
   scale: number;
   /** height at which it comes to rest */
   restY: number;
@@ -55,7 +55,7 @@ export function ilhaPescado(catchKinds: readonly string[]): void {
       fish: isFish,
       restY: 0.1 + restHeight,
       land: false,
-      time: -0.09 * i,
+      phaseTime: -0.09 * i,
       vx: randomBetween(0.3, 0.55),
       vy: randomBetween(3, 3.5),
       vz: randomBetween(1.6, 2.1) * (i % 2 ? 1 : -1) + randomBetween(-0.15, 0.15),
@@ -68,8 +68,8 @@ export function ilhaPescado(catchKinds: readonly string[]): void {
 export function ilhaPescFrame(dt: number): void {
   for (const animal of [...pescados]) {
     const { model } = animal;
-    animal.time += dt;
-    if (animal.time < 0) continue;
+    animal.phaseTime += dt;
+    if (animal.phaseTime < 0) continue;
     model.visible = true;
     if (animal.land) moveOnGround(animal);
     else fly(animal, dt);
@@ -79,7 +79,7 @@ export function ilhaPescFrame(dt: number): void {
 /** Moves an animal through the air until it lands. */
 function fly(animal: CatchFlight, dt: number) {
   const { model, restY, scale, fish: isFish } = animal;
-  model.scale.setScalar(scale * Math.min(1, Math.max(0.01, animal.time / GROW_TIME)));
+  model.scale.setScalar(scale * Math.min(1, Math.max(0.01, animal.phaseTime / GROW_TIME)));
   animal.vy -= GRAVITY * dt;
   model.position.x += animal.vx * dt;
   model.position.y += animal.vy * dt;
@@ -91,19 +91,19 @@ function fly(animal: CatchFlight, dt: number) {
   // a fish lies on its side
   model.rotation.set(0, animal.spin, isFish ? Math.PI / 2 : 0);
   animal.land = true;
-  animal.time = 0;
+  animal.phaseTime = 0;
 }
 
 /** Animates an animal on the ground. Its movements get weaker, then it shrinks and is removed. */
 function moveOnGround(animal: CatchFlight) {
-  const { model, time, restY, scale, fish: isFish, spin } = animal;
-  const strength = Math.max(0, 1 - time / REST_TIME);
-  const bounce = Math.abs(Math.sin((isFish ? 11 : 16) * time)) * strength;
+  const { model, phaseTime, restY, scale, fish: isFish, spin } = animal;
+  const strength = Math.max(0, 1 - phaseTime / REST_TIME);
+  const bounce = Math.abs(Math.sin((isFish ? 11 : 16) * phaseTime)) * strength;
   model.position.y = restY + (isFish ? 0.14 : 0.03) * bounce;
-  model.rotation.y = spin + (isFish ? 0.35 : 0.12) * Math.sin(11 * time) * strength;
-  if (time < REST_TIME) return;
-  model.scale.setScalar(scale * Math.max(0.01, 1 - (time - REST_TIME) / SHRINK_TIME));
-  if (time < REST_TIME + SHRINK_TIME) return;
+  model.rotation.y = spin + (isFish ? 0.35 : 0.12) * Math.sin(11 * phaseTime) * strength;
+  if (phaseTime < REST_TIME) return;
+  model.scale.setScalar(scale * Math.max(0.01, 1 - (phaseTime - REST_TIME) / SHRINK_TIME));
+  if (phaseTime < REST_TIME + SHRINK_TIME) return;
   model.removeFromParent();
   pescados.splice(pescados.indexOf(animal), 1);
 }

@@ -9,14 +9,14 @@ import { ILHA_HUT, ilhaHutXZ } from './island';
 const OLD_WOOD_COLOURS = [0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a];
 
 /** Builds the part of grandfather's hut that is always there: stilts, sills, floor and two posts. */
-export function buildHutBase({ plainPieces, random, addCollider }: Site): void {
+export function buildHutBase({ pieces, random, addCollider }: Site): void {
   const { x, z, yaw } = ILHA_HUT;
   const hutTransform = ilhaMat(x, 0, z, 1, 1, 1, 0, yaw);
   const woodColour = (i: number) => ilhaTint(OLD_WOOD_COLOURS[i % 4] as number, random, 0.05);
   for (const widthSign of [-1, 1]) {
     for (const depthSign of [-1, 1]) {
       ilhaPut(
-        plainPieces,
+        pieces,
         gCyl(0.13, 0.16, 0.6, 7),
         woodColour(0),
         ilhaMat(1.9 * widthSign, 0.3, 1.5 * depthSign),
@@ -25,15 +25,9 @@ export function buildHutBase({ plainPieces, random, addCollider }: Site): void {
     }
   }
   for (const side of [-1, 1]) {
+    ilhaPut(pieces, gBox(4, 0.16, 0.18), woodColour(1), ilhaMat(0, 0.56, 1.4 * side), hutTransform);
     ilhaPut(
-      plainPieces,
-      gBox(4, 0.16, 0.18),
-      woodColour(1),
-      ilhaMat(0, 0.56, 1.4 * side),
-      hutTransform,
-    );
-    ilhaPut(
-      plainPieces,
+      pieces,
       gBox(0.18, 1.85, 0.18),
       woodColour(3),
       ilhaMat(-1.9, 1.56, 1.5 * side),
@@ -42,7 +36,7 @@ export function buildHutBase({ plainPieces, random, addCollider }: Site): void {
   }
   for (const i of [0, 1, 2, 4, 6, 7]) {
     ilhaPut(
-      plainPieces,
+      pieces,
       gBox(0.46, 0.08, 3.3),
       woodColour(i),
       ilhaMat(-1.68 + 0.48 * i, 0.68, 0),
@@ -93,7 +87,7 @@ export const OLD_BOAT_POSITION = { x: 6.4, z: 8.9 };
 
 /** Adds grandfather's boat, pulled up on the landing beach, with a post and a lamp. */
 export function buildLandingBeach({
-  plainPieces,
+  pieces,
   glowingPieces,
   addPiece,
   addCollider,
@@ -105,10 +99,10 @@ export function buildLandingBeach({
   boat.rotation.set(0, Math.PI + 0.47, 0.1); // its bow on the sand
   areaContents.group.add(boat);
   addPiece(gCyl(0.07, 0.09, 0.9, 7), 0x5a3d26, 3, 0.42, 5.2, 1, 1, 1, 0, 0, 0.12);
-  ilhaBeam(plainPieces, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
+  ilhaBeam(pieces, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
   addCollider(5.4, 6.9, 0.9);
   addCollider(OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z, 1);
   addCollider(3, 5.2, 0.25);
-  ilhaLampPost(plainPieces, glowingPieces, areaContents.group, areaIndex, ...LAMP_POSITION, 2.1);
+  ilhaLampPost(pieces, glowingPieces, areaContents.group, areaIndex, ...LAMP_POSITION, 2.1);
   addCollider(...LAMP_POSITION, 0.3);
 }

@@ -64,7 +64,7 @@ export const ilha = {
  * `hiddenFromRepair` are.
  */
 export const obra = {
-  /** models */
+  /** models that a repair adds or removes */
   groups: [] as {
     group: Object3D;
     shownFromRepair: number;

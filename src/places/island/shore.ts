@@ -32,7 +32,7 @@ const PALMS = [
 
 /** Adds the palms. They lean towards the sea, but less in the south, where they could hide the player. */
 export function addPalms({
-  plainPieces,
+  pieces,
   doubleSidedPieces,
   random,
   randomBetween,
@@ -41,7 +41,7 @@ export function addPalms({
   for (const [x, z, height] of PALMS) {
     const direction = Math.atan2(x, z - CENTRE_Z) + randomBetween(-0.3, 0.3);
     const lean = randomBetween(0.18, 0.38) * (Math.cos(direction) > 0.3 ? 0.5 : 1);
-    ilhaPalm(plainPieces, doubleSidedPieces, x, z, height, lean, direction, random);
+    ilhaPalm(pieces, doubleSidedPieces, x, z, height, lean, direction, random);
     addCollider(x, z, 0.45);
   }
 }
@@ -50,7 +50,7 @@ const SHELL_COLOURS = [0xf6d2c8, 0xfff2e0, 0xf2b8a0, 0xe8d0f0];
 
 /** Adds rocks, bushes, grass, shells and starfish. */
 export function buildShore(site: Site): void {
-  const { plainPieces, addPiece, random, randomBetween, addCollider } = site;
+  const { pieces, addPiece, random, randomBetween, addCollider } = site;
   for (const [x, z, size] of [
     [-17.5, 0, 1.6],
     [-18.6, -3, 1],
@@ -62,14 +62,14 @@ export function buildShore(site: Site): void {
     [-19, -12, 1.3],
     [16.8, 3.6, 1.3],
   ] as const) {
-    ilhaRock(plainPieces, x, z, size, random, false, -0.3);
+    ilhaRock(pieces, x, z, size, random, false, -0.3);
   }
   for (const [x, z, size] of [
     [-10, -4, 0.6],
     [11, -3, 0.5],
     [6.5, -12.5, 0.55],
   ] as const) {
-    ilhaRock(plainPieces, x, z, size, random, true);
+    ilhaRock(pieces, x, z, size, random, true);
     addCollider(x, z, size + 0.2);
   }
   for (const [x, z] of [
@@ -79,7 +79,7 @@ export function buildShore(site: Site): void {
     [-12.5, -7.5],
     [11.5, -9.5],
   ] as const) {
-    addBush(plainPieces, x, z, randomBetween(0.65, 0.85), random);
+    addBush(pieces, x, z, randomBetween(0.65, 0.85), random);
     addCollider(x, z, 0.9);
   }
   for (let i = 0; i < 60; i++) {

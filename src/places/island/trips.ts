@@ -63,7 +63,7 @@ export function viajarIlha(): void {
     return;
   }
   const place = placeOf(AREA.ilha);
-  const isInsideHouse = inside.indoors && !inside.inMine;
+  const isInsideHouse = inside.isAwayFromFarm && !inside.inMine;
   if (!place || isInsideHouse || currentArea() === AREA.ilha) return;
   if (game.state !== 'playing' || boatTrip.travel) return;
   const arrive = () => {

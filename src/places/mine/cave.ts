@@ -247,11 +247,11 @@ function furnishBranch(cave: Cave, { x0, x1, z0, z1 }: AreaRoom) {
 }
 
 /** Adds a lantern on a post. Its arm points west if `side` is 1, east if it is -1. */
-function addLanternPost(group: Group, x: number, z: number, side: number): Group {
+function addLanternPost(group: Group, x: number, z: number, westward: number): Group {
   const post = addGroup(group, [x, 0, z]);
   add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);
-  add(post, gBox(0.7, 0.12, 0.12), timber().wood, -0.3 * side, 2.5, 0, false);
-  mineLantern(post, -0.55 * side, 2.12, 0);
+  add(post, gBox(0.7, 0.12, 0.12), timber().wood, -0.3 * westward, 2.5, 0, false);
+  mineLantern(post, -0.55 * westward, 2.12, 0);
   return post;
 }
 
@@ -360,7 +360,7 @@ function buildExit(cave: Cave): MeshBasicMaterial | null {
   const sign = addGroup(group, [2.4, 0, 7.4], [0, -0.2, 0]);
   add(sign, gCyl(0.07, 0.08, 1.3, 8), timber().wood, 0, 0.65, 0);
   add(sign, gBox(0.9, 0.42, 0.08), timber().plank, 0, 1.25, 0.04);
-  const signArrow = add(sign, gCone(0.14, 0.3, 3), timber().pale, 0.02, 1.25, 0.1, false);
+  const signArrow = add(sign, gCone(0.14, 0.3, 3), timber().cream, 0.02, 1.25, 0.1, false);
   signArrow.rotation.z = Math.PI;
   addObstacle(cave, 2.4, 7.4, 0.25);
   areaContents.spots.push({

@@ -10,7 +10,7 @@ import { addIcons } from '../../engine/icons/factory';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { noise, tone } from '../../engine/sound/audio';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
@@ -82,7 +82,7 @@ export const mineEntrance = () => {
   return { group };
 };
 
-addToWorld(() => {
+queueBuild(() => {
   const { group } = mergeModel(mineEntrance());
   group.position.set(MINE.x, 0, MINE.z);
   scene.add(group);
@@ -121,7 +121,7 @@ function announceArrival() {
     );
   });
 }
-SPOT_KINDS.mina = { use: enterMine, buttonLabel: 'Entrar', visitorUse: true };
+SPOT_KINDS.mina = { use: enterMine, buttonLabel: 'Entrar', visitorAccess: true };
 
 /** Distance at which the player discovers the mine, in metres beyond `MINE.r`. */
 const DISCOVERY_DISTANCE = 4;
@@ -140,13 +140,13 @@ function prepareMineVisit() {
 FRAME_STEPS.mina = () => {
   if (
     game.state !== 'playing' ||
-    inside.indoors ||
+    inside.isAwayFromFarm ||
     distanceToPlayer(MINE) > MINE.r + DISCOVERY_DISTANCE
   )
     return;
   prepareMineVisit();
 };
-FRAME_STEPS.mina.visit = 'his'; // also runs while the player visits another farm
+FRAME_STEPS.mina.visitMode = 'his'; // also runs while the player visits another farm
 
 addIcons(() => [['mina', () => mineEntrance().group, [0.35, 0.25, 1]]]);
 

@@ -1,7 +1,7 @@
 import { Color, Mesh, MeshLambertMaterial, PlaneGeometry } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 import type { AreaDef } from '../inner/areas';
 
 /** Shader code that colours the mine's floor: uneven, cracked rock with puddles. `rock` is the rock's colour. */
@@ -16,10 +16,10 @@ vec3 cavePaint() {
   float lee = texture2D(grain, (vSpot + vec2(0.5, -0.5)) / 15.0).b - 0.5 - cloud;
   float other = texture2D(grain, vSpot / 10.0 + 0.37).b - 0.5; // a second pattern of patches, for cracks and puddles
   vec3 c = rock * (1.15 + 1.3 * lee + 0.5 * cloud + 0.5 * near.g + 0.35 * near.b);
-  // 'c' is the colour of the rock so far
+  // 'c' is the colour of the rock so far; cracks and puddles follow
   float crack = 1.0 - smoothstep(0.002, 0.014, abs(other - cloud * 0.8 + 0.08 * near.b));
   c *= 1.0 - 0.5 * crack * smoothstep(-0.05, 0.12, near.b + cloud);
-  float low = other + cloud + 0.12 * near.b;
+  float low = other + cloud + 0.12 * near.b; // where it is lowest, there are puddles
   float pool = smoothstep(-0.4, -0.43, low);
   c *= 1.0 - 0.35 * smoothstep(-0.3, -0.4, low);
   return mix(c, rock * 0.5 + vec3(0.02, 0.05, 0.08) + 0.25 * rock * smoothstep(0.02, 0.12, lee), pool);
@@ -36,7 +36,7 @@ export function createCaveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
       .translate((x0 + x1) / 2, 0, (z0 + z1) / 2),
   );
   const material = new MeshLambertMaterial();
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: { grain: { value: grainTexture() }, rock: { value: new Color(floor) } },
     attributes: '',
     varyings: 'varying vec2 vSpot;',

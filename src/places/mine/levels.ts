@@ -23,17 +23,19 @@ const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText' | 'placeCamera'
 };
 
 /**
- * Returns the rooms of a level from south to north: entrance hall, tunnel, great hall, tunnel, last hall. West and east
- * of the great hall is a cave, connected by a branch. `greatHall` is [half width, north z, south z]. `westCave` is
- * [west x, east x, north z, south z], `eastCave` only [west x, east x], as its z is the same.
+ * Returns the rooms of a level from south to north: entrance hall, tunnel, great hall, tunnel, last hall. On each side of
+ * the great hall there is a cave, which a short tunnel ("branch") connects with it. Both caves have the same z.
  */
 const planRooms = (
   [greatHall, branchNorthZ, branchSouthZ]: readonly [
-    greatHall: readonly number[],
+    greatHall: readonly [halfWidth: number, northZ: number, southZ: number],
     branchNorthZ: number,
     branchSouthZ: number,
   ],
-  [westCave, eastCave]: readonly [readonly number[], readonly number[]],
+  [westCave, eastCave]: readonly [
+    westCave: readonly [westX: number, eastX: number, northZ: number, southZ: number],
+    eastCave: readonly [westX: number, eastX: number],
+  ],
   [lastHallHalfWidth, tunnelNorthZ, lastHallNorthZ]: readonly [
     lastHallHalfWidth: number,
     tunnelNorthZ: number,

@@ -17,7 +17,7 @@ import { discGeo } from '../../engine/core/shapes';
 import { glowMaterialSettings } from '../../engine/models/lamp';
 import { player } from '../../farm/player';
 import { AREA, AREAS } from '../inner/areas';
-import { innerWorld, ROOM_LIGHT_INTENSITIES } from '../inner/world';
+import { innerWorld, POINT_LIGHT_INTENSITIES } from '../inner/world';
 import { isLanternGlass } from './timber';
 import { ORE, ores } from './veins';
 
@@ -128,10 +128,10 @@ export function addPlayerLight(group: Group, areaIndex: number): () => void {
   return () => {
     const { x, z } = player.pos;
     pool.position.set(x - group.position.x, 0.045, z - group.position.z);
-    innerWorld().roomLights.forEach((lamp, i) => {
+    innerWorld().pointLights.forEach((lamp, i) => {
       const distance = Math.hypot(lamp.position.x - x, lamp.position.z - z);
       lamp.intensity =
-        lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) *
+        lightIntensity(POINT_LIGHT_INTENSITIES[i] ?? 0) *
         lerp(OVERHEAD_LIGHT_SHARE, 1, Math.min(1, distance / FULL_LIGHT_DISTANCE));
     });
   };
@@ -142,7 +142,7 @@ const SPARKS_PER_VEIN = 3;
 /** Speed at which the ore glitters, in radians per second. */
 const GLITTER_SPEED = 0.9;
 
-/** Makes the ore of a level glitter. Returns the function that animates it. */
+/** Makes the veins of a level glitter, except plain stone ("pedra"). Returns the function that animates it. */
 export function addGlitter(group: Group, areaIndex: number): (time: number) => void {
   const veins = ores.filter((vein) => vein.areaIndex === areaIndex && vein.kind !== 'pedra');
   const { points, positions, colours } = createPoints(SPARKS_PER_VEIN * veins.length, 0.55);

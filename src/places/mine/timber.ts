@@ -12,7 +12,7 @@ export const timber = palette({
   wood: [0x6e4a2c],
   plank: [0x8f6339],
   darkWood: [0x3c2a1a],
-  pale: [0xf1e3c0],
+  cream: [0xf1e3c0],
   rope: [0xc2a26a, { roughness: 1 }],
   hole: [0x030201, { roughness: 1 }],
   metal: [0x5a5550, { metalness: 0.4, roughness: 0.5 }],

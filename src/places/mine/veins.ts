@@ -152,12 +152,15 @@ export function mineOresDe(areaIndex: number): void {
   for (const [kind, x, z] of listVeins(def)) {
     const hp = ORE[kind]?.hp ?? 1;
     const maxHp = Math.max(hp, Math.round(hp * def.oreHardness));
-    const location = { kind, areaIndex, ...areaToWorld(areaIndex, x, z) };
-    ores.push({ ...location, stage: 'ore', timer: 0, shake: 0, hp: maxHp, maxHp });
+    const vein = { kind, areaIndex, ...areaToWorld(areaIndex, x, z) };
+    ores.push({ ...vein, stage: 'ore', timer: 0, shake: 0, hp: maxHp, maxHp });
   }
 }
 
-/** Updates the model of a vein: it shrinks with each blow and disappears when it is broken. */
+/**
+ * Updates the model of a vein: it shrinks with each blow and disappears when it is broken. The module of the models
+ * (`vein-models.ts`) does it.
+ */
 export const setOreVisual = hook((_vein: Ore): void => {});
 
 /** Returns the nearest unbroken vein within `radius` metres, or null. */

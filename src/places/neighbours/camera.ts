@@ -28,15 +28,15 @@ const closeness = (distance: number, nearDistance: number, farDistance: number) 
 export function cameraLowering(): number {
   let lowering = 0;
   for (const { neighbour } of vizWorld) {
-    if (neighbour.build) continue; // has no homestead to show
-    // behind the house the camera would show only its wall
+    if (neighbour.build) continue; // this neighbour has no homestead that the camera could show
+    // While the player is behind the house, the camera would only show its wall. 1: right behind it, 0: elsewhere.
     const sideDistance = Math.abs(player.pos.x - neighbour.x);
-    const behindShare =
+    const behindHouse =
       clamp((neighbour.z - 2 - player.pos.z) / 4, 0, 1) * closeness(sideDistance, 4, 8);
     lowering = Math.max(
       lowering,
       closeness(distanceToPlayer(neighbour), NEIGHBOUR_NEAR_DISTANCE, NEIGHBOUR_FAR_DISTANCE) *
-        (1 - behindShare),
+        (1 - behindHouse),
     );
   }
   if (!lowering) return 0;
@@ -58,5 +58,5 @@ camGoal.wrap((inner) => (cameraPos, lookTarget) => {
     return;
   }
   placeCamera(cameraPos, lookTarget, currentZoom().distanceFactor, lowering);
-  lookTarget.z = player.pos.z; // aims at the player: further ahead, half the farm would be visible, and slow to draw
+  lookTarget.z = player.pos.z; // if the camera aimed further ahead, half the farm would be in view, which is slow to draw
 });

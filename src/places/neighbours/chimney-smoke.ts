@@ -19,7 +19,8 @@ vizFrame.after((_, dt) => {
   nextPuff.timeLeft -= dt;
   if (nextPuff.timeLeft > 0) return;
   nextPuff.timeLeft = PUFF_INTERVAL;
-  if (game.state === 'menu' || inside.indoors || view.prefersReducedMotion || vizAsleep()) return;
+  if (game.state === 'menu' || inside.isAwayFromFarm || view.prefersReducedMotion || vizAsleep())
+    return;
   for (const { neighbour } of vizWorld) {
     if (neighbour.build || distanceToPlayer(neighbour) > SMOKE_DISTANCE) continue;
     const chimney = chimneyTop(neighbour.roof ?? 1);

@@ -5,7 +5,7 @@ import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
 import { mats, PLANT_MATERIAL_SETTINGS, palette } from '../../engine/models/palette';
 import {
-  addWorkerWindow,
+  addWindowWithShutters,
   HOUSE_FRONT_Z,
   HOUSE_MIDDLE_Z,
   workerHouseMaterials,
@@ -17,8 +17,8 @@ const gardenMaterials = palette({
   green: [0x5aa03c, PLANT_MATERIAL_SETTINGS],
   paleGreen: [0x7fb850, PLANT_MATERIAL_SETTINGS],
   rose: [0xf06a8a, PLANT_MATERIAL_SETTINGS],
-  sunny: [0xf5d04a, PLANT_MATERIAL_SETTINGS],
-  snow: [0xffffff, PLANT_MATERIAL_SETTINGS],
+  yellow: [0xf5d04a, PLANT_MATERIAL_SETTINGS],
+  white: [0xffffff, PLANT_MATERIAL_SETTINGS],
   lilac: [0xb07ae0, PLANT_MATERIAL_SETTINGS],
   coral: [0xf08a3a, PLANT_MATERIAL_SETTINGS],
   leaves: [0x86c452, { vertexColors: true, ...PLANT_MATERIAL_SETTINGS }],
@@ -44,7 +44,7 @@ export function addHouseDetails(house: Group, level: number, halfWidth: number):
       [side * halfWidth, 0, HOUSE_MIDDLE_Z],
       [0, (side * Math.PI) / 2, 0],
     );
-    addWorkerWindow(wall, houseMaterials, 0, windowY, 0.03, true);
+    addWindowWithShutters(wall, houseMaterials, 0, windowY, 0.03, true);
     addPane(wall, 0, 0.03);
   }
   if (level > 1) return;
@@ -61,8 +61,8 @@ function addFlowerBed(
   z: number,
   random: () => number,
 ) {
-  const { soil, green, paleGreen, rose, sunny, snow, lilac, coral } = gardenMaterials();
-  const petals = [rose, sunny, snow, lilac, coral];
+  const { soil, green, paleGreen, rose, yellow, white, lilac, coral } = gardenMaterials();
+  const petals = [rose, yellow, white, lilac, coral];
   const firstColour = Math.floor(5 * random());
   add(
     yard,
@@ -130,17 +130,17 @@ function addBush(yard: Group, x: number, z: number, size: number, petalMaterial:
 export function addGarden(yard: Group, halfWidth: number, seed: number): void {
   const random = mulberry32(Math.abs(seed));
   const { darkWood, plank, iron } = mats();
-  const { cutWood, bark, rose, snow, lilac, sunny } = gardenMaterials();
-  const petalMaterial = [rose, lilac, snow][Math.abs(seed) % 3] ?? rose;
+  const { cutWood, bark, rose, white, lilac, yellow } = gardenMaterials();
+  const petalMaterial = [rose, lilac, white][Math.abs(seed) % 3] ?? rose;
   for (const side of [-1, 1]) {
     addFlowerBed(yard, side, 1.15, halfWidth + 0.1, -1.62, random);
     addFlowerBed(yard, side, 1.9, 5.6, 4.55, random);
     addBush(yard, 6.3 * side, 5.6, 0.66, petalMaterial);
-    addBush(yard, 6.7 * side, -0.6, 0.55, snow);
-    addBush(yard, 6.4 * side, -6.8, 0.85, sunny);
+    addBush(yard, 6.7 * side, -0.6, 0.55, white);
+    addBush(yard, 6.4 * side, -6.8, 0.85, yellow);
   }
   addBush(yard, -2.4, -6.9, 0.75, petalMaterial);
-  addBush(yard, 1.6, -6.9, 0.8, snow);
+  addBush(yard, 1.6, -6.9, 0.8, white);
 
   // a bench outside the gate
   const bench = addGroup(yard, [-3.7, 0, 5.75]);

@@ -83,9 +83,9 @@ export function buildHomestead(
     for (const depthSign of [-1, 1])
       addCollider(widthShare * (halfWidth - 1), middleZ + depthSign * (halfDepth - 1), 1);
   for (const [x1, z1, x2, z2] of FENCE_SEGMENTS) {
-    const gapCount = Math.max(1, Math.round(Math.hypot(x2 - x1, z2 - z1) / 1.2));
-    for (let i = 0; i <= gapCount; i++) {
-      const share = i / gapCount;
+    const stepCount = Math.max(1, Math.round(Math.hypot(x2 - x1, z2 - z1) / 1.2));
+    for (let i = 0; i <= stepCount; i++) {
+      const share = i / stepCount;
       addCollider(x1 + (x2 - x1) * share, z1 + (z2 - z1) * share, 0.45);
     }
   }

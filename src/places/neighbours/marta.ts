@@ -6,7 +6,7 @@ import { tonicoStoryState } from './tonico';
 /** Number of carrots that Dona Marta wants for the old key. */
 const CARROT_COUNT = 5;
 
-// While the mission waits for the carrots, Dona Marta calls to a player who walks by, as a reminder.
+// While the mission waits for the carrots (`s1`), Dona Marta calls to a player who walks by, as a reminder.
 callFromOtherCharacters.wrap((inner) => () => {
   if (inner()) return true;
   const marta = findNeighbour('marta');

@@ -10,7 +10,7 @@ import { FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { type CircleCollider, obstacles } from '../../engine/world/colliders';
 import { cropKeys } from '../../engine/world/crop-kinds';
@@ -44,7 +44,7 @@ export interface NeighbourDef {
   /** true if they have stories and missions to talk about; the others open the trade panel at once */
   hasConversations?: boolean;
   /** true if they also trade, although they have conversations */
-  isTrader?: boolean;
+  alsoTrades?: boolean;
   /** price that they pay, as a multiple of the market's */
   priceFactor?: number;
   /** direction of the homestead's front, in radians; towards the farm if absent */
@@ -267,9 +267,9 @@ export function moveNeighbour(character: NeighbourSite, { x, z }: Pos): void {
   for (const part of [character.collider, character.spot]) setFields(part, { x, z });
 }
 
-addToWorld(() => {
-  for (const neighbour of VIZ) addToWorld(() => addNeighbour(neighbour));
-  addToWorld(vizClear);
+queueBuild(() => {
+  for (const neighbour of VIZ) queueBuild(() => addNeighbour(neighbour));
+  queueBuild(vizClear);
 });
 
 /** Distance in metres at which a neighbour greets the player. */
@@ -289,7 +289,7 @@ function greet(character: NeighbourSite) {
 function updateNeighbour(character: NeighbourSite, dt: number) {
   const { neighbour, rig, label, collider } = character;
   const distance = distanceToPlayer(collider);
-  const isShown = !vizAsleep() && !inside.indoors;
+  const isShown = !vizAsleep() && !inside.isAwayFromFarm;
   rig.root.visible = isShown;
   if (!isShown) {
     setHidden(label, true);

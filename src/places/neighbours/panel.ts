@@ -12,12 +12,12 @@ import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
 import {
-  board,
   card,
+  cardBoard,
   categoryTabs,
   goodsGridSize,
   itemDetails,
-  stableOrder,
+  keepPreviousOrder,
 } from '../../shell/board';
 import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
@@ -70,7 +70,8 @@ const thanksPause = { until: 0 };
  */
 export function vizVoz(id: string, event: string): void {
   const character = findNeighbour(id);
-  if (!character || (character.neighbour.hasConversations && !character.neighbour.isTrader)) return;
+  if (!character || (character.neighbour.hasConversations && !character.neighbour.alsoTrades))
+    return;
   const isThanks = event === 'compra' || event === 'vende';
   if (isThanks && game.time < thanksPause.until) return;
   if (!/^g\d$/.test(event)) thanksPause.until = game.time + THANKS_INTERVAL;
@@ -101,11 +102,11 @@ function renderBuyTab(neighbour: NeighbourDef) {
     </button>
   `;
   return {
-    cards: stock.map(({ id, name, short, icon, price }, index) =>
+    cards: stock.map(({ id, name, shortName, icon, price }, index) =>
       card({
         key: id,
         icon,
-        name: short ?? name,
+        name: shortName ?? name,
         isSelected: index === stockIndex,
         isDimmed: game.coins < price,
         subtitle: html`${ico('moeda', 's')}${price}`,
@@ -136,7 +137,7 @@ function renderSellTab(neighbour: NeighbourDef) {
   const shownItems = neighbour.showsMissingItems
     ? [...heldItems, ...neighbour.wantedItems.filter((item) => !have(item))]
     : heldItems;
-  const orderedItems = stableOrder(neighbour.id, shownItems);
+  const orderedItems = keepPreviousOrder(neighbour.id, shownItems);
   const selected = orderedItems.includes(panelState.selectedItem)
     ? panelState.selectedItem
     : (orderedItems[0] ?? '');
@@ -209,7 +210,7 @@ function renderContent() {
   if (!cards.length)
     return html`<div class="board no-side"><div class="cats">${tabButtons}</div>${renderWishList(neighbour)}</div>`;
   const isLimitReached = panelState.tab === 'sell' && !vizLeft(neighbour.id);
-  return board({
+  return cardBoard({
     id: `viz:${neighbour.id}:${panelState.tab}`,
     categories: tabButtons,
     cards,

@@ -10,11 +10,15 @@ import { FALA_BRAIN, randomGreeting } from '../speech/talking';
 import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
 
 /**
- * Progress of Tonico's story. nada: there are no missions; oferta: he offers the first one; s1, s2, s5: its current
- * step; ocupado: another mission is running; feito: it is finished; ocioso: the offer isn't due yet.
+ * Progress of Tonico's story. nada: there are no missions; oferta: he offers the first one; s1: the player needs
+ * carrots, to swap them for the key; s2: the player looks for the letter behind the old door; s5: the player has the
+ * letter for Tonico; ocupado: another mission is running; feito: the first one is finished; ocioso: the offer isn't due
+ * yet.
  */
 type TonicoStoryState = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
 export const tonicoStoryState = hook((): TonicoStoryState => 'nada');
+
+// The first mission's module (`story/old-door.ts`) answers the next three hooks.
 
 /** Returns the first mission's reward. */
 export const firstMissionReward = hook((): FalaCardDef['reward'] => ({}));
@@ -23,7 +27,7 @@ export const acceptFirstMission = hook((): void => {});
 /** Takes the letter from the player and pays the reward, once. */
 export const handOverLetter = hook((): void => {});
 
-/** True on a guest's device until the host has sent the guest's missions. Tonico only greets until then. */
+/** True on a guest's device until the host has sent the guest's backpack, with their missions. Tonico only greets until then. */
 export const falaGuest = hook(isBagAwaited);
 
 /** Shows what the player can ask about Tonico's offer. `hasAskedFirst`: they have already asked the first question. */

@@ -14,7 +14,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { gIco } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
-import { coverMeadow } from '../../engine/world/greenery';
+import { setGrassHidden } from '../../engine/world/greenery';
 
 // Builds the trodden path from a neighbour's door through the gate and some way towards the farm.
 
@@ -139,7 +139,7 @@ export function buildTrail(course: readonly Pos[], toWorld: (x: number, z: numbe
   }
   for (const point of course) {
     const { x, z } = toWorld(point.x, point.z);
-    coverMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, true);
+    setGrassHidden({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, true);
   }
   return mergeModel(trail);
 }

@@ -128,7 +128,7 @@ export const TRADE_COLLIDERS: Record<
 
 function buildHive(x: number, z: number, yaw: number): Group {
   const { group, food } = hiveModel();
-  food.visible = false; // hides the food on the hive's lid
+  food.visible = false; // on the lid; only the player's own hives are fed
   return placeModel(group, x, z, yaw, 1.15);
 }
 

@@ -12,8 +12,8 @@ const ORIGIN = originOf(AREA.porto);
 const easeWeight = (rawWeight: number) => smoothstep(clamp(rawWeight, 0, 1));
 
 /**
- * Places the camera in the port: high above the roofs between the houses, lower on the square and the street north of
- * it, and on the pier low enough to show the whole town.
+ * Places the camera in the port: high above the roofs while the player is between the houses, lower while they are on
+ * the square or the street north of it, and on the pier low enough to show the whole town.
  */
 const placePortCamera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) => {
   const { x, z } = player.pos;

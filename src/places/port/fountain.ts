@@ -12,7 +12,7 @@ import {
 import { mergeModel } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 
 const fountainMaterials = palette(
   {
@@ -66,7 +66,10 @@ const FALLING_WATER: readonly LatheProfile[] = [
   ],
 ];
 
-/** Shader code of the fountain: rings spread on still water, where `vUp` is 1, and streaks run down falling water. */
+/**
+ * Shader code of the fountain: rings spread on still water, and streaks run down falling water. `vSpot` is the point on
+ * the water, from the fountain's middle; `vUp` is 1 where the surface is level.
+ */
 const WATER_SHADER = `
 uniform sampler2D grain;
 uniform float clock;
@@ -76,7 +79,7 @@ vec4 fountainPaint() {
   float ring = sin(15.0 * far - 5.0 * clock) * smoothstep(1.5, 0.9, far);
   vec4 pool = vec4(vec3(0.3, 0.68, 0.8) + 0.09 * ring, 0.92);
   float around = atan(vSpot.x, vSpot.z) * 0.6; // direction from the fountain's middle
-  float thread = texture2D(grain, vec2(around, vSpot.y * 0.22 + 0.5 * clock)).b;
+  float thread = texture2D(grain, vec2(around, vSpot.y * 0.22 + 0.5 * clock)).b; // brightness of the streaks
   thread += 0.6 * texture2D(grain, vec2(3.0 * around, vSpot.y * 0.3 + 0.8 * clock)).r;
   vec4 fall = vec4(0.84, 0.96, 1.0, smoothstep(0.55, 1.05, thread));
   return mix(fall, pool, step(0.9, vUp));
@@ -117,7 +120,7 @@ export function buildFountain(x: number, z: number) {
   ];
   const waterTime = { value: 0 };
   const waterMaterial = new MeshLambertMaterial({ transparent: true, depthWrite: false });
-  paintSurface(waterMaterial, {
+  setSurfaceShader(waterMaterial, {
     uniforms: { grain: { value: grainTexture() }, clock: waterTime },
     attributes: '',
     varyings: 'varying vec3 vSpot; varying float vUp;',

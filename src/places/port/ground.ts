@@ -10,9 +10,9 @@ import { buildPaving, PAVED_AREA, QUAY_Z } from './paving';
 
 /** Distance from a point to the shore in metres; negative in the water. */
 function shoreDistance(x: number, z: number): number {
-  const northShare = smoothstep(clamp((-30 - z) / 36, 0, 1));
-  const sideDistance =
-    36 + 22 * northShare - Math.abs(x) + 3 * noise2(0.11 * x + 3, 0.13 * z) - 1.5;
+  // towards the north the land gets wider, by up to 22 m on each side
+  const widening = smoothstep(clamp((-30 - z) / 36, 0, 1));
+  const sideDistance = 36 + 22 * widening - Math.abs(x) + 3 * noise2(0.11 * x + 3, 0.13 * z) - 1.5;
   const northDistance = z + 92 + 8 * noise2(0.07 * x, 5);
   // in front of the square the water reaches the quay's wall; beside it there is a beach
   const shoreZ = lerp(

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { integer, lenientList, orDefault, text } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault, text } from '../../engine/core/schemas';
 import { isGoods } from '../../farm/items';
 
 // Orders that the townspeople have given the player, and how they are saved.
@@ -15,7 +15,7 @@ export type PortOrder = {
 } & (
   | {
       kind: 'trazer';
-      /** index of the person's wish, 0 to 3 */
+      /** index among the four `wishes` of the person who gives the order */
       wishIndex: number;
       item: string;
       count: number;
@@ -123,7 +123,7 @@ export const pedLoad = v.pipe(
     d: orDefault(integer(-1), -1),
     v: orDefault(integer(), 0),
     u: orDefault(integer(-1), -1),
-    l: orDefault(v.pipe(lenientList(savedOrder), v.transform(keepOneOffer)), []),
+    l: orDefault(v.pipe(listSkippingInvalid(savedOrder), v.transform(keepOneOffer)), []),
   }),
   v.transform(
     ({ d, v, u, l }): OrderBook => ({ day: d, nextOrderDay: v, lastGiverIndex: u, list: l }),

@@ -8,7 +8,7 @@ import {
 import { mulberry32 } from '../../engine/core/random';
 import { paintTexture } from '../../engine/core/textures';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 
 /** Z position of the quay's edge, where the square ends. */
 export const QUAY_Z = 10;
@@ -107,6 +107,7 @@ uniform sampler2D grain, rows, fans;
 
 /** Metres to the middle of the nearest street. */
 float toStreet(vec2 p) {
+  // 'row' is the distance to the nearest street from west to east, 'lane' to the nearest one from north to south
   float row = min(min(abs(p.y + 3.0), abs(p.y + 15.0)), abs(p.y + 26.0));
   float lane = min(abs(abs(p.x) - 22.0), abs(p.x));
   return min(row + 9.0 * step(25.0, abs(p.x)), lane + 9.0 * (step(p.y, -26.5) + step(-2.5, p.y)));
@@ -155,7 +156,7 @@ export function buildPaving(): Mesh {
   const plane = new PlaneGeometry(x1 - x0, z1 - z0).rotateX(-Math.PI / 2);
   plane.translate((x0 + x1) / 2, 0, (z0 + z1) / 2);
   const material = new MeshLambertMaterial();
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: {
       grain: { value: grainTexture() },
       rows: { value: paintStoneRows() },

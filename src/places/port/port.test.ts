@@ -9,7 +9,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import { HAIR_TYPES, HAT_TYPES } from '../../engine/models/look';
 import { buildWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
@@ -53,7 +53,7 @@ afterEach(() => {
 const waitForCrossing = () => vi.advanceTimersByTimeAsync(6000);
 
 test('Tonico takes the player to the port only after the first mission, and never takes a guest', async () => {
-  const boatSubtitle = spotOf('barco')?.hint;
+  const boatSubtitle = findSpot('barco')?.hint;
   playerMissions.missoesFeitas = [];
   useSpot('barco');
   const restoreGuest = falaGuest.replace(() => true);

@@ -258,10 +258,10 @@ export const portoFala = hook((personIndex: number): void => {
   );
 });
 
-/** Opens the panel of one of the port's two shops, by its index in `PORTO_VENDORS`. */
+/** Opens the panel of one of the port's two shops, by its index in `PORTO_VENDORS`. See `shops/panel.ts`. */
 export const openPortoFeira = hook((_shopIndex: number): void => {});
 
-/** Takes the player home from the port. */
+/** Takes the player home from the port. See `trips.ts`. */
 export const portoVoltar = hook((): void => {});
 
 SPOT_KINDS.barco_volta = { use: () => portoVoltar(), buttonLabel: 'Barco', ringHeight: 0.24 };

@@ -70,7 +70,7 @@ function addPier(group: Group): void {
 
 /** Adds a crate with iron corners, optionally with a sack on top. */
 function addCrate(group: Group, x: number, z: number, yaw: number, hasSack: boolean): void {
-  const { plank, darkWood, stem } = mats();
+  const { plank, darkWood, brown } = mats();
   const iron = stdMat(0x4a4640);
   const crate = addGroup(group, [x, 0, z], [0, yaw, 0]);
   add(crate, gBox(1.4, 0.8, 1), plank, 0, 0.4, 0).receiveShadow = true;
@@ -84,7 +84,7 @@ function addCrate(group: Group, x: number, z: number, yaw: number, hasSack: bool
   }
   if (!hasSack) return;
   const sackGroup = addGroup(crate, [0.1, 0.86, 0]);
-  addSack(sackGroup, mats().sack, stem, 0, 0, 0.3);
+  addSack(sackGroup, mats().sack, brown, 0, 0, 0.3);
 }
 
 /** Adds a rack with drying nets, and buoys beside it. */

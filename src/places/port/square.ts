@@ -54,7 +54,7 @@ const bloomMaterial = (i: number) =>
 
 /** Adds a raised flower bed with an orange tree. */
 function addFlowerBed(group: Group, x: number, z: number): void {
-  const { leaf, darkLeaf, stem } = mats();
+  const { leaf, darkLeaf, brown: stem } = mats();
   const materials = townSquareMaterials();
   const flowerBed = addGroup(group, [x, 0, z]);
   add(flowerBed, gBox(2.7, 0.34, 1.5), materials.kerb, 0, 0.17, 0).receiveShadow = true;
@@ -340,7 +340,7 @@ export function buildTownSquare(): Group {
     mats().stalk,
   ]);
   addGoodsCrates(group, 24.3, 3.2, [materials.fish, materials.ice, materials.fish, materials.fish]);
-  addSack(group, mats().sack, mats().stem, 13, 4.6, 0.26);
+  addSack(group, mats().sack, mats().brown, 13, 4.6, 0.26);
   addCrane(group, -14, 8.2);
   addTrestleBoat(group, -18.3, 7.9);
   addWashingLine(group, -15, -8.2, 0);

@@ -8,7 +8,7 @@ import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { CircleCollider } from '../../engine/world/colliders';
 import { player } from '../../farm/player';
 import { type AreaContents, type AreaDef, areaToWorld, originOf } from '../inner/areas';
-import { boatBody } from '../scenery/boats';
+import { boatClickArea } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
@@ -177,7 +177,7 @@ export function buildPorto(
     radius: 1.9,
     label: 'Barco do Tonico',
     hint: 'Voltar para a fazenda',
-    body: boatBody(areaToWorld(areaIndex, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
+    body: boatClickArea(areaToWorld(areaIndex, TONICOS_BOAT_POSITION.x, TONICOS_BOAT_POSITION.z)),
   });
   PORTO_LOOKS.forEach((person, i) => {
     addPerson(person, i, areaContents, areaIndex);
@@ -227,7 +227,7 @@ export function buildPorto(
 
   return {
     updateLight: (night, evening) => {
-      updateSky(areaIndex, night, { hemi: [0.5, 0.33], roomLights: [0.06, 0.3] }); // darker, so that the lamps stand out
+      updateSky(areaIndex, night, { hemi: [0.5, 0.33], pointLights: [0.06, 0.3] }); // darker, so that the lamps stand out
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

@@ -113,7 +113,7 @@ function addOldBoatDetails(group: Group, woodMaterial: MeshStandardMaterial) {
 }
 
 /** Returns the cylinder that counts as the boat for the mouse pointer: radius and height in metres, and centre. */
-export const boatBody = (centre: Pos): SpotBody => [1.7, 4, centre];
+export const boatClickArea = (centre: Pos): SpotBody => [1.7, 4, centre];
 
 /** Builds a boat like Tonico's; `size` is a factor. */
 export function portoBoat(size = 1): Group {

@@ -12,10 +12,10 @@ export const SUNSET_DIRECTION = -0.03;
 
 /** Shader code of the sky: moving clouds, stars, and sunset and moonrise in the north, where the camera looks. */
 const SKY_SHADER = `
-uniform vec3 low, high;
+uniform vec3 low, high; // colours of the sky at the horizon and high above
 uniform float night, dusk, clock;
 uniform sampler2D grain;
-varying vec3 vWay;
+varying vec3 vWay; // direction from the camera
 
 float disc(vec3 way, vec3 at, float size) {
   return smoothstep(size, size * 0.86, distance(way, normalize(at)));
@@ -29,11 +29,12 @@ void main() {
   // the moon rises when the sun has set
   float rise = smoothstep(0.6, 1.0, night);
   vec3 sun = normalize(vec3(${SUNSET_DIRECTION}, 0.05 - 0.14 * night, -1.0));
-  float near = max(dot(way, sun), 0.0);
+  float near = max(dot(way, sun), 0.0); // 1 at the sun, less further away from it
   c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
   c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
 
-  // below the horizon these coordinates would grow to infinity, and filtering the texture there would hang some devices
+  // Coordinates in the texture of the clouds. 'up' is never negative: with 'way.y' they would become infinite below the
+  // horizon, and filtering the texture there would hang some devices.
   vec2 spot = way.xz / (up + 0.14);
   float puffs = texture2D(grain, spot * vec2(0.03, 0.07) + clock * 0.0005).b;
   puffs += 0.4 * texture2D(grain, spot * vec2(0.09, 0.21) - clock * 0.0003).b;

@@ -11,7 +11,7 @@ const glassPosition = new Vector3();
 
 /** Adds a lantern on a post, lit at night. On the island, it stays dark until `minRepairs` repairs are finished. */
 export function ilhaLampPost(
-  plainPieces: ScenePiece[],
+  pieces: ScenePiece[],
   glowingPieces: ScenePiece[],
   areaGroup: Group,
   ...[areaIndex, x, z, height, parentTransform, minRepairs]: [
@@ -25,7 +25,7 @@ export function ilhaLampPost(
 ): void {
   const put = (geometry: Parameters<typeof ilhaPut>[1], colour: number, dx: number, y: number) =>
     ilhaPut(
-      geometry === paneGeometry() ? glowingPieces : plainPieces,
+      geometry === paneGeometry() ? glowingPieces : pieces,
       geometry,
       colour,
       ilhaMat(x + dx, y, z),

@@ -153,6 +153,7 @@ export function ilhaMesh(
       ? glowMat()
       : (blMaterial(findMaterial(0xffffff, isLeaf, false)) as Material);
   const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
-  if (meshKind !== 'glow') mesh.name = 'bl'; // marks a merged mesh, which is drawn together with the models around it
+  // by this name, `drawInGroups` recognises merged meshes and draws many of them in one call
+  if (meshKind !== 'glow') mesh.name = 'bl';
   return mesh;
 }

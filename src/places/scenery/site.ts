@@ -10,11 +10,12 @@ export interface Site {
   /** random generator with a fixed seed, so that every device builds the same */
   random(): number;
   randomBetween(from: number, to: number): number;
-  plainPieces: ScenePiece[];
+  /** ordinary pieces, lit and visible from the front only */
+  pieces: ScenePiece[];
   /** pieces that are visible from both sides */
   doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
-  /** Adds a solid piece; `transformValues` are the arguments of `ilhaMat`. */
+  /** Adds a piece to `pieces`; `transformValues` are the arguments of `ilhaMat`. */
   addPiece(
     geometry: BufferGeometry,
     colour: number,
@@ -30,24 +31,24 @@ export interface Site {
 /** Starts to build a place; `areaIndex` is its number in `AREA`. */
 export function startSite(areaContents: AreaContents, areaIndex: number, seed: number): Site {
   const random = mulberry32(seed);
-  const plainPieces: ScenePiece[] = [];
+  const pieces: ScenePiece[] = [];
   const doubleSidedPieces: ScenePiece[] = [];
   const glowingPieces: ScenePiece[] = [];
   return {
     areaContents,
     areaIndex,
     random,
-    plainPieces: plainPieces,
+    pieces,
     doubleSidedPieces,
     glowingPieces,
     randomBetween: (from, to) => from + (to - from) * random(),
     addPiece: (geometry, colour, ...transformValues) =>
-      ilhaPut(plainPieces, geometry, colour, ilhaMat(...transformValues)),
+      ilhaPut(pieces, geometry, colour, ilhaMat(...transformValues)),
     addCollider: (x, z, radius) =>
       void areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius }),
     addObjects: (...objects) => void areaContents.group.add(...objects),
     finish: () => {
-      for (const mesh of [...ilhaBlocks(plainPieces), ...ilhaBlocks(doubleSidedPieces, 'leaf')]) {
+      for (const mesh of [...ilhaBlocks(pieces), ...ilhaBlocks(doubleSidedPieces, 'leaf')]) {
         mesh.castShadow = mesh.receiveShadow = true;
         areaContents.group.add(mesh);
       }

@@ -4,7 +4,7 @@ import { lerp } from '../../engine/core/maths';
 import { hourNow } from '../../farm/clock';
 import { eveningAndNightAt } from '../../farm/lighting';
 import { AREAS } from '../inner/areas';
-import { innerWorld, pointLightColour, ROOM_LIGHT_INTENSITIES } from '../inner/world';
+import { innerWorld, POINT_LIGHT_INTENSITIES, pointLightColour } from '../inner/world';
 import { drawSky, MOON_DIRECTION, SUNSET_DIRECTION } from './dome';
 import { updateHalos } from './halos';
 import { glowMat } from './pieces';
@@ -37,19 +37,19 @@ const MOON_REFLECTION_COLOUR = new Color(0xdfe6ff);
 /**
  * Sets light, sky and fog of an open place; `night` says how much it is night, 0 to 1.
  * `hemi`: intensity of the hemisphere light by day and at night.
- * `roomLights`: intensity of the lights that follow the player, by day and at night.
- * `stage`: number of finished repairs on the island, which decides which lamps shine.
+ * `pointLights`: factor for the intensity of the point lights near the player, by day and at night.
+ * `repairCount`: number of finished repairs on the island, which decides which lamps shine.
  */
 export function updateSky(
   areaIndex: number,
   night: number,
-  { hemi = [1, 0.42], roomLights = [0.06, 0.6], stage: repairCount = 0 } = {},
+  { hemi = [1, 0.42], pointLights = [0.06, 0.6], repairCount = 0 } = {},
 ): void {
   const def = AREAS[areaIndex];
   if (!def) return;
   // strongest when the sun touches the horizon
   const dusk = Math.min(1, 2 * eveningAndNightAt(hourNow()).evening * (1 - night));
-  const world = innerWorld();
+  const world = innerWorld(); // the scene that all places beyond the farm share
   world.background
     .setHex(def.skyColour)
     .lerp(DUSK_COLOUR, 0.88 * dusk)
@@ -69,9 +69,9 @@ export function updateSky(
     .lerp(SUN_COLOURS.dusk, dusk)
     .lerp(SUN_COLOURS.night, night);
   world.skyLight.intensity = lightIntensity(0.18 + 0.3 * dusk + 0.2 * night);
-  const brightness = lerp(roomLights[0] as number, roomLights[1] as number, night);
-  world.roomLights.forEach((light, i) => {
-    light.intensity = lightIntensity(ROOM_LIGHT_INTENSITIES[i] ?? 0) * brightness;
+  const brightness = lerp(pointLights[0] as number, pointLights[1] as number, night);
+  world.pointLights.forEach((light, i) => {
+    light.intensity = lightIntensity(POINT_LIGHT_INTENSITIES[i] ?? 0) * brightness;
     // in the open, these lights act as moonlight at night
     light.color.setHex(pointLightColour(areaIndex)).lerp(SUN_COLOURS.night, night);
   });

@@ -8,7 +8,7 @@ import {
 } from 'three';
 import { clamp } from '../../engine/core/maths';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 
 /** The ground of an open place, in the place's coordinates. */
 interface SoilOptions {
@@ -29,13 +29,15 @@ interface SoilOptions {
   /** darkness under trees, 0 to 1 */
   treeShade?(x: number, z: number): number;
   /** distance in metres from a river's bank, positive inside the river's bed, where the ground has a hole */
-  riverDistance?(x: number, z: number): number;
+  distanceIntoRiver?(x: number, z: number): number;
   colours: { grass: number; dry: number; dirt: number; sand: number; wet: number; rim?: number };
 }
 
 /**
  * Shader code of the ground. It draws the borders of sand, grass and paths in more detail than the grid has.
- * `vLie` contains the distances from the water, the grass and the path, and the shade of trees.
+ * `vSpot` is the point on the ground. `vLie` contains its distances from the water, the grass and the path, and the
+ * shade of trees. `near` is a texture of small details, `cloud` one of large light and dark patches; `lee` is brighter on
+ * one side of each rise.
  */
 const SOIL_SHADER = `
 uniform sampler2D grain;
@@ -71,7 +73,10 @@ vec3 soilPaint() {
   return c * (1.0 - 0.45 * vLie.w);
 }`;
 
-/** Shader code that cuts the river's bed out of the ground and gives it a mossy bank with pebbles. */
+/**
+ * Shader code that cuts the river's bed out of the ground and gives it a mossy bank with pebbles. `vCut` is the distance
+ * into the river, `near` a texture of small details, `cloud` one of large light and dark patches.
+ */
 const BANK_SHADER = `
 uniform vec3 rim;
 
@@ -110,7 +115,7 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
         soil.pathDistance(x, z),
         soil.treeShade?.(x, z) ?? 0,
       );
-      if (soil.riverDistance) riverDistances.push(soil.riverDistance(x, z));
+      if (soil.distanceIntoRiver) riverDistances.push(soil.distanceIntoRiver(x, z));
       const corner = j * (cellsX + 1) + i;
       const corners = [corner, corner + 1, corner + cellsX + 1, corner + cellsX + 2];
       if (i < cellsX && j < cellsZ)
@@ -120,23 +125,23 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
   const geometry = new BufferGeometry().setIndex(faces);
   geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
   geometry.setAttribute('lie', new BufferAttribute(new Float32Array(borderDistances), 4));
-  if (soil.riverDistance)
+  if (soil.distanceIntoRiver)
     geometry.setAttribute('cut', new BufferAttribute(new Float32Array(riverDistances), 1));
   geometry.computeVertexNormals();
   const material = new MeshLambertMaterial();
   const colourUniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: {
       grain: { value: grainTexture() },
       ...Object.fromEntries(
         Object.entries(colours).map(([name, colour]) => [name, colourUniform(colour)]),
       ),
     },
-    attributes: `attribute vec4 lie;${soil.riverDistance ? ' attribute float cut;' : ''}`,
-    varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.riverDistance ? ' varying float vCut;' : ''}`,
-    vertexCode: `vSpot = position.xz; vLie = lie;${soil.riverDistance ? ' vCut = cut;' : ''}`,
-    functions: soil.riverDistance ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
-    colorCode: `diffuseColor.rgb = ${soil.riverDistance ? 'soilWithRim' : 'soilPaint'}();`,
+    attributes: `attribute vec4 lie;${soil.distanceIntoRiver ? ' attribute float cut;' : ''}`,
+    varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.distanceIntoRiver ? ' varying float vCut;' : ''}`,
+    vertexCode: `vSpot = position.xz; vLie = lie;${soil.distanceIntoRiver ? ' vCut = cut;' : ''}`,
+    functions: soil.distanceIntoRiver ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
+    colorCode: `diffuseColor.rgb = ${soil.distanceIntoRiver ? 'soilWithRim' : 'soilPaint'}();`,
   });
   const ground = new Mesh(geometry, material);
   ground.receiveShadow = true;

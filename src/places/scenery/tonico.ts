@@ -6,7 +6,7 @@ import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
-import { currentLine, fala } from '../speech/say';
+import { fala, lineSpokenBy } from '../speech/say';
 import { animateSpeech, type ConversationPartner } from '../speech/talking';
 
 /** A character who waits for the player at one point of a place. */
@@ -60,7 +60,7 @@ export function updateCharacter(character: WaitingCharacter, dt: number): void {
   const yaw = Math.hypot(dx, dz) < LOOK_DISTANCE ? Math.atan2(dx, dz) : waitingYaw;
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.currentLine ? 6 : 3, dt));
   if (character.speaker) animateSpeech(character.speaker);
-  if (character.speaker && currentLine(character.speaker)) return;
+  if (character.speaker && lineSpokenBy(character.speaker)) return;
   armL.rotation.x = 0.06 * Math.sin(1.1 * time);
   armR.rotation.x = 0.06 * Math.sin(1.1 * time + 1.4);
   armL.rotation.z = 0.06 + 0.02 * breath;

@@ -9,19 +9,19 @@ const USUAL_CAMERA = { up: 12, back: 9.5, ahead: 0 };
 const LOWEST_CAMERA = { up: 6.4, back: 12.2, ahead: 4 };
 
 /**
- * Sets the camera's position and target in a place under the open sky. `lowViewShare` blends from the usual view (0) to
- * a lower one that shows the horizon (1).
+ * Sets the camera's position and target in a place under the open sky. `cameraLowness` blends from the usual view (0) to
+ * a lower one that shows the horizon (1); above 1, the camera is lower still.
  */
 export function placeCamera(
   position: Vector3,
   target: Vector3,
   zoom: number,
-  lowViewShare: number,
+  cameraLowness: number,
 ): void {
   const { x, z } = player.pos;
   const distance = view.portraitFactor * zoom;
   const blendDistance = (key: keyof typeof USUAL_CAMERA) =>
-    lerp(USUAL_CAMERA[key], LOWEST_CAMERA[key], lowViewShare);
+    lerp(USUAL_CAMERA[key], LOWEST_CAMERA[key], cameraLowness);
   position.set(x, blendDistance('up') * distance, z + blendDistance('back') * distance);
-  target.set(x, 1 + lowViewShare, z - blendDistance('ahead'));
+  target.set(x, 1 + cameraLowness, z - blendDistance('ahead'));
 }

@@ -12,12 +12,12 @@ import { randomBetween } from '../../engine/core/random';
 import { everySeconds } from '../../engine/core/steps';
 import { audio, noise } from '../../engine/sound/audio';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 import { WAVES_SHADER } from '../../engine/world/water';
 
 interface WaterOptions {
-  /** width (west to east) and depth (north to south), in metres */
-  size: readonly [width: number, depth: number];
+  /** width (west to east) and length (north to south), in metres */
+  size: readonly [width: number, length: number];
   /** number of grid cells in x and z */
   cells: readonly [cellsX: number, cellsZ: number];
   /** centre, in the place's coordinates */
@@ -41,6 +41,10 @@ const OPEN_SEA_DISTANCE = 30;
  */
 export const glitter = new Vector4();
 
+/**
+ * Shader code of the water. `vSpot` is the point on the water, `vEye` the way there from the camera, and `vOut` the
+ * distance from the beach; all in metres.
+ */
 const WATER_SHADER = `${WAVES_SHADER}
 uniform vec4 glitter;
 vec4 seaPaint(vec4 c) {
@@ -94,7 +98,7 @@ export function makeWater({
     transparent: true,
     opacity: 0.94,
   });
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: { grain: { value: grainTexture() }, clock, glitter: { value: glitter } },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot, vEye; varying float vOut;',

@@ -46,7 +46,7 @@ const answersBox = document.createElement('div');
 answersBox.id = 'falaAnswers';
 answersBox.hidden = true;
 
-placeBox(answersBox, 'saysLow', 'falaAnswers');
+placeBox(answersBox, 'saysLow', 'falaAnswers'); // `saysLow`: messages at the bottom of the screen
 
 /** True if this character waits for an answer; without `speaker`, if any character does. */
 export const isAwaitingAnswer = (speaker?: Speaker) =>
@@ -147,4 +147,4 @@ export function removeAnswers(speaker?: Speaker): void {
 }
 
 /** Shakes the answers to draw the player's attention. */
-export const shakeAnswers = () => restartAnim(answersBox, 'shake');
+export const shakeAnswerButtons = () => restartAnim(answersBox, 'shake');

@@ -3,7 +3,7 @@ import { clamp, lerp } from '../../engine/core/maths';
 import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import {
-  findFreeOffset,
+  offsetToAvoidOverlap,
   PEOPLE_TO_KEEP_CLEAR,
   personRect,
   type ScreenRect,
@@ -107,7 +107,7 @@ export function placeBubble({ speaker, ended: hasEnded }: FalaLine, isFading: bo
   const centreX = isInFront ? x : view.width - x; // behind the camera the projection is mirrored
   const left = clamp(centreX, width / 2 + 8, view.width - width / 2 - 8) - width / 2;
   const top = (speakerBox ? y : view.height / 2) - height - TAIL_LENGTH;
-  const offset = findFreeOffset(SPEECH_LABEL_ID, {
+  const offset = offsetToAvoidOverlap(SPEECH_LABEL_ID, {
     left,
     top,
     right: left + width,

@@ -72,7 +72,7 @@ viewShiftInPlay.wrap((inner) => () => {
   const playerBox = speaker && personRect(player.pos);
   const speakerBox = speaker && personRect(speaker.getPosition());
   if (!playerBox || !speakerBox) return inner();
-  // positions as they would be without the current shift
+  // the current shift of the picture; the boxes contain it, so it is taken out below
   const { offsetX = 0, offsetY = 0 } = camera.view?.enabled ? camera.view : {};
   const left = Math.min(playerBox.left, speakerBox.left);
   const right = Math.max(playerBox.right, speakerBox.right);

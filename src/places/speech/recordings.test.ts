@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { initAudio } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
 import { addLines, type Speaker } from './lines';
-import { currentLine, falaFrame, falaSay } from './say';
+import { falaFrame, falaSay, lineSpokenBy } from './say';
 
 addLines('eva', { oi1: 'Que dia bonito!' });
 const eva: Speaker = {
@@ -28,7 +28,7 @@ test('a recording that starts after its text has ended is not played', async () 
   falaSay(eva, 'oi1');
   await vi.waitFor(() => expect(play).toHaveBeenCalled());
   for (let time = 0; time < 10; time += 0.1) falaFrame(0.1);
-  expect([currentLine(eva), pause.mock.calls.length]).toEqual([null, 0]);
+  expect([lineSpokenBy(eva), pause.mock.calls.length]).toEqual([null, 0]);
   startPlaying();
   await vi.waitFor(() => expect(pause).toHaveBeenCalled());
 });

@@ -5,7 +5,7 @@ import { onLeaveFarm } from '../../engine/core/timers';
 import { audio, soundDestination } from '../../engine/sound/audio';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { soundOutputAt, spatial } from '../../farm/spatial-sound';
-import { isAwaitingAnswer, removeAnswers, shakeAnswers } from './answers';
+import { isAwaitingAnswer, removeAnswers, shakeAnswerButtons } from './answers';
 import { hideBubble, placeBubble, showBubble, showText } from './bubble';
 import { type FalaLine, lineText, type Speaker } from './lines';
 import { falaLoad, recordingUrl } from './recordings';
@@ -33,12 +33,12 @@ export const isAnybodyTalking = () =>
   (fala.currentLine !== null && !fala.currentLine.ended) || isAwaitingAnswer();
 
 /** Returns the line that this character is speaking, or null. */
-export const currentLine = (speaker: Speaker) =>
+export const lineSpokenBy = (speaker: Speaker) =>
   fala.currentLine?.speaker === speaker && !fala.currentLine.ended ? fala.currentLine : null;
 
 /** True while this character speaks or waits for an answer. */
 export const isTalking = (speaker: Speaker) =>
-  currentLine(speaker) !== null || isAwaitingAnswer(speaker);
+  lineSpokenBy(speaker) !== null || isAwaitingAnswer(speaker);
 
 /** Short calls and greetings. A conversation may interrupt them. */
 export const CALL_LINES = ['chama', 'oi1', 'oi2', 'tchau'];
@@ -48,7 +48,7 @@ export const CALL_LINES = ['chama', 'oi1', 'oi2', 'tchau'];
  * bubble, which was started by a panel that is closed now.
  */
 export function isInterruptible(speaker: Speaker): boolean {
-  const line = currentLine(speaker);
+  const line = lineSpokenBy(speaker);
   return !line?.hasBubble || CALL_LINES.includes(line.id);
 }
 
@@ -58,7 +58,7 @@ export function isInterruptible(speaker: Speaker): boolean {
  */
 export function refuseNewTalk(speaker: Speaker): boolean {
   const isBusy = isAwaitingAnswer(speaker) || !isInterruptible(speaker);
-  if (isBusy) shakeAnswers();
+  if (isBusy) shakeAnswerButtons();
   return isBusy;
 }
 
@@ -71,7 +71,7 @@ interface SayOptions {
 
 /** Stops a character's current line. Calls its `onEnd`, but not its `onSpoken`. */
 export function falaStop(speaker: Speaker): void {
-  const line = currentLine(speaker);
+  const line = lineSpokenBy(speaker);
   if (!line) return;
   line.ended = true;
   line.stopSound?.();

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three';
 import { watchmanSpeaks } from '../../defence/guard/watch/watchman';
-import { isWearTool, toolPronto, type WearTool } from '../../defence/tools/wear';
+import { type BreakableTool, isBreakableTool, toolPronto } from '../../defence/tools/wear';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
@@ -12,7 +12,7 @@ import { distanceToPlayer, inside } from '../../farm/player';
 import { jobChanged } from '../../farm/workers/hiring';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
-import { nonOrderJobs } from '../../production/stations/attendants';
+import { toolJobsOf } from '../../production/stations/attendants';
 import { orderStarted, stationDefOf } from '../../production/stations/station';
 import { lineText, makeVisibilityCheck, type Speaker } from './lines';
 import { falaSay, isAnybodyTalking } from './say';
@@ -37,7 +37,7 @@ function findMemory(character: object) {
 
 const scratchPosition = new Vector3();
 
-/** Returns the speaker for a figure at a building, or for a smith. */
+/** Returns the speaker for the attendant of a building, or for a smith. */
 export function falaNpcSpk(
   character: object,
   root: Object3D,
@@ -81,7 +81,7 @@ function falaStationSpk(building: Building): Speaker | null {
   );
 }
 
-/** While a panel is open, lines can only be heard. */
+/** While a panel is open, lines are spoken without a speech bubble. */
 const bubbleOption = () => ({ bubble: game.state !== 'panel' });
 
 /** Makes the staff of a building say a line. */
@@ -122,7 +122,7 @@ jobChanged.after((_, worker) => {
   if (actingGuest() === undefined) falaWorker(worker, `job_${worker.job}`, true);
 });
 watchmanSpeaks.after((_, worker, id) => {
-  if (!isAnybodyTalking() && !inside.indoors) falaWorker(worker, id);
+  if (!isAnybodyTalking() && !inside.isAwayFromFarm) falaWorker(worker, id);
 });
 
 // --- calls to a player who walks by ---
@@ -140,7 +140,7 @@ const READY_LINE: Record<string, string> = {
 };
 
 /** Returns the line for a finished tool, such as "machado_pronto", or a general one if there is none for that tool. */
-function toolLineId(tool: WearTool): string {
+function toolLineId(tool: BreakableTool): string {
   const toolLine = `${tool}_${toolPronto(tool)}`;
   return lineText('ferreiro_m', toolLine) ? toolLine : 'ferramenta_pronta';
 }
@@ -184,7 +184,7 @@ export function falaChama(
 
 /** Returns the line that announces a finished item, or undefined. */
 export const readyLineId = (item = '') =>
-  isWearTool(item)
+  isBreakableTool(item)
     ? toolLineId(item)
     : Object.hasOwn(READY_LINE, item)
       ? READY_LINE[item]
@@ -195,7 +195,7 @@ const stationLineId = (building: Building) =>
   readyLineId(
     building.job?.done
       ? building.job.goods.item
-      : nonOrderJobs(building).find(({ done }) => done)?.goods.item,
+      : toolJobsOf(building).find(({ done }) => done)?.goods.item,
   );
 
 /** Lets characters of other modules call the player. Returns true if one of them spoke. */
@@ -219,7 +219,7 @@ function callFromWorkers(): boolean {
 }
 
 FRAME_STEPS.falas = everySeconds(0.25, () => {
-  if (game.state !== 'playing' || inside.indoors || multiplayerRole() === 'guest') return;
+  if (game.state !== 'playing' || inside.isAwayFromFarm || multiplayerRole() === 'guest') return;
   if (!callFromStations() && !callFromOtherCharacters()) callFromWorkers();
 });
-FRAME_STEPS.falas.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.falas.visitMode = 'home'; // pauses while the player visits another farm

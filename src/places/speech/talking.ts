@@ -9,10 +9,10 @@ import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
 import {
   CALL_LINES,
-  currentLine,
   falaSay,
   isAnybodyTalking,
   isInterruptible,
+  lineSpokenBy,
   refuseNewTalk,
 } from './say';
 
@@ -71,14 +71,14 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
   character.callDelay = Math.max(0, (character.callDelay ?? 0) - dt);
   character.talkDelay = Math.max(0, (character.talkDelay ?? 0) - dt);
   const canTalk = !isAwaitingAnswer(character) && game.state === 'playing';
-  // from afar, wait until no banner covers the bubble
+  // from afar, wait until no message at the top of the screen (`saysTop`) covers the speech bubble
   if (
     !character.hasSeenPlayer &&
     distance < FALA_SEE &&
     (distance < FALA_NEAR || isMessageAreaFree('saysTop'))
   ) {
     character.hasSeenPlayer = true;
-    if (distance > FALA_NEAR && !character.callDelay && !currentLine(character) && canTalk) {
+    if (distance > FALA_NEAR && !character.callDelay && !lineSpokenBy(character) && canTalk) {
       character.callDelay = FALA_CALL_CD;
       falaSay(character, brain.hasNews() ? 'chama' : randomGreeting());
     }
@@ -97,12 +97,10 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
   animateSpeech(character);
 }
 
-// on touch screens, the button to talk is inactive while somebody speaks or waits for an answer
+// on touch screens, the button to talk is dimmed while somebody speaks or waits for an answer
 findUseAction.wrap((inner) => () => {
   const use = inner();
-  return use?.buttonLabel === 'Conversar' && isAnybodyTalking()
-    ? { ...use, hasNothingToDo: true }
-    : use;
+  return use?.buttonLabel === 'Conversar' && isAnybodyTalking() ? { ...use, isDimmed: true } : use;
 });
 
 /** Called when the player taps a character, or presses the use key near one. */
@@ -120,7 +118,7 @@ export function falaTap(character: ConversationPartner): void {
 export function animateSpeech(character: ConversationPartner): void {
   const { armR, armL, body } = character.rig;
   const time = game.time;
-  const line = currentLine(character);
+  const line = lineSpokenBy(character);
   if (!line) {
     for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
     armR.rotation.z *= 0.85; // `rotation.x` is reset by the module that animates this character

@@ -30,7 +30,7 @@ missionDoneBox.id = 'missaoDone';
 missionDoneBox.className = 'at-home';
 missionDoneBox.hidden = true;
 missionDoneBox.setAttribute('role', 'status');
-placeBox(missionDoneBox, 'saysTop', 'missaoDone');
+placeBox(missionDoneBox, 'saysTop', 'missaoDone'); // `saysTop`: the messages at the top of the screen
 
 const starIcon = html`
   <svg class="ico" viewBox="0 0 24 24" aria-hidden="true">

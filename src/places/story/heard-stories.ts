@@ -5,9 +5,9 @@ import { profile } from '../../shell/profile/profile';
 import { MISSOES, missionsLoaded } from './mission';
 
 // Remembers which stories the player has heard, so that no character tells a long one twice. They are saved with the
-// player's missions, also on a shared farm. The key "of_rede" means the offer of the mission "rede".
+// player's missions, also on a shared farm. The offer of a mission has the key "of_" and the mission's id.
 
-/** Stories other than mission offers. */
+/** Stories other than mission offers. In spite of its key, "of_saturnino" is no offer: Saturnino introduces himself. */
 const STORY_KEYS = [
   'of_saturnino',
   'tonicoOferta',
@@ -18,7 +18,7 @@ const STORY_KEYS = [
   'valeViu',
   'mina',
 ] as const;
-/** "minaN3" is the banner on the first visit to the level of the mine whose number in `AREA` is 3. */
+/** "minaN3" means that the player has seen the banner on the first visit to a level of the mine: `AREAS[3]`. */
 type StoryKey = (typeof STORY_KEYS)[number] | `of_${string}` | `minaN${number}`;
 
 const isStoryKey = (storyKey: string) =>
@@ -36,7 +36,7 @@ const saveHeardStory = deed('ouviu', { k: storyKeySchema }, ({ k: storyKey }) =>
 
 export const hasHeardStory = (storyKey: StoryKey) => Object.hasOwn(bag.missao.fs, storyKey);
 
-/** Marks a story as heard. */
+/** Saves that the player has heard a story, so that they aren't told it again. */
 export function markStoryHeard(storyKey: StoryKey): void {
   if (hasHeardStory(storyKey)) return;
   saveHeardStory({ k: storyKey });
@@ -45,7 +45,7 @@ export function markStoryHeard(storyKey: StoryKey): void {
 
 missionsLoaded.after(() => {
   const stats: Record<string, number | undefined> = profile.stats;
-  // older saved games kept these among the farm's counters
+  // older saved games kept the heard stories among the farm's counters
   for (const storyKey of Object.keys(stats).filter(
     (storyKey) => isStoryKey(storyKey) || storyKey.startsWith('of_'),
   )) {

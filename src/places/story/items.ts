@@ -2,7 +2,7 @@ import { Group } from 'three';
 import { addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
-import { flatRing, put, unitSphere } from '../../engine/icons/shaping';
+import { addPart, horizontalTorus, unitSphere } from '../../engine/icons/shaping';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../../farm/bag';
@@ -42,11 +42,11 @@ function buildKey() {
   const bronze = smooth(0xc98a3c, { metalness: 0.35, roughness: 0.45 });
   const darkBronze = smooth(0x8a5a2a, { metalness: 0.35, roughness: 0.5 });
   const tilted = addGroup(group, [0, 0, 0], [0, 0, -0.7]);
-  put(tilted, flatRing(0.3), bronze, [0, 0.75, 0], 0.34, [Math.PI / 2, 0, 0]);
-  put(tilted, gCyl(0.1, 0.1, 1.3, 10), bronze, [0, -0.2, 0]);
-  put(tilted, gCyl(0.15, 0.15, 0.12, 10), darkBronze, [0, 0.34, 0]);
-  put(tilted, gBox(0.34, 0.15, 0.12), bronze, [0.22, -0.72, 0]);
-  put(tilted, gBox(0.25, 0.15, 0.12), darkBronze, [0.18, -0.46, 0]);
+  addPart(tilted, horizontalTorus(0.3), bronze, [0, 0.75, 0], 0.34, [Math.PI / 2, 0, 0]);
+  addPart(tilted, gCyl(0.1, 0.1, 1.3, 10), bronze, [0, -0.2, 0]);
+  addPart(tilted, gCyl(0.15, 0.15, 0.12, 10), darkBronze, [0, 0.34, 0]);
+  addPart(tilted, gBox(0.34, 0.15, 0.12), bronze, [0.22, -0.72, 0]);
+  addPart(tilted, gBox(0.25, 0.15, 0.12), darkBronze, [0.18, -0.46, 0]);
   return group;
 }
 
@@ -55,11 +55,15 @@ function buildLetter() {
   const paper = smooth(0xf3dfae);
   const fold = smooth(0xd2b377);
   const tilted = addGroup(group, [0, 0, 0], [0, 0, 0.16]);
-  put(tilted, gBox(1.5, 1, 0.08), paper);
+  addPart(tilted, gBox(1.5, 1, 0.08), paper);
   for (const side of [-1, 1]) {
-    put(tilted, gBox(0.92, 0.05, 0.04), fold, [0.37 * side, 0.22, 0.05], 1, [0, 0, 0.62 * side]);
+    addPart(tilted, gBox(0.92, 0.05, 0.04), fold, [0.37 * side, 0.22, 0.05], 1, [
+      0,
+      0,
+      0.62 * side,
+    ]);
   }
-  put(
+  addPart(
     tilted,
     unitSphere(),
     smooth(0xb8392c, { roughness: 0.4 }),
@@ -79,9 +83,9 @@ function buildNails() {
     [0.42, -0.28],
   ] as const) {
     const nail = addGroup(group, [x, 0, 0], [0, 0, tilt]);
-    put(nail, gCyl(0.2, 0.2, 0.1, 12), iron, [0, 0.72, 0]);
-    put(nail, gCyl(0.085, 0.085, 1, 10), iron, [0, 0.2, 0]);
-    put(nail, gCone(0.085, 0.4, 10), gold, [0, -0.5, 0], 1, [Math.PI, 0, 0]);
+    addPart(nail, gCyl(0.2, 0.2, 0.1, 12), iron, [0, 0.72, 0]);
+    addPart(nail, gCyl(0.085, 0.085, 1, 10), iron, [0, 0.2, 0]);
+    addPart(nail, gCone(0.085, 0.4, 10), gold, [0, -0.5, 0], 1, [Math.PI, 0, 0]);
   }
   return group;
 }

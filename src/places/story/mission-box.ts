@@ -56,8 +56,11 @@ const boxState = {
   isOfferExpanded: false,
 };
 
-/** True if the box is collapsed with this text. New offers start collapsed, otherwise the player's choice counts. */
-function isCollapsed(text: string): boolean {
+/**
+ * Remembers the text that the box now shows, and returns whether the box is collapsed. New offers start collapsed,
+ * otherwise the player's choice counts.
+ */
+function updateCollapsed(text: string): boolean {
   if (text !== boxState.shownText) setFields(boxState, { shownText: text, isOfferExpanded: false });
   const collapsed =
     playerMissions.missao || boxState.isOfferExpanded ? boxState.prefersCollapsed : true;
@@ -164,7 +167,7 @@ export const missaoRender = hook((): void => {
   } = placard;
   const hasDestination = !!destination;
   const fullText = `${title}|${text}`;
-  const collapsed = isCollapsed(fullText);
+  const collapsed = updateCollapsed(fullText);
   missaoBox.classList.toggle('nova', !playerMissions.missao);
   missaoBox.classList.toggle('go', hasDestination && !isDestinationSecret);
   missaoBox.classList.toggle('dica', hasDestination && !!isDestinationSecret);
@@ -195,7 +198,7 @@ function currentStep() {
   };
 }
 
-/** The step for which the map last showed the way; null after a farm was loaded. */
+/** The step for which the map last showed the way; null until the first time on this farm. */
 let markedStep: ReturnType<typeof currentStep> | null = null;
 onLeaveFarm(() => {
   markedStep = null;
@@ -207,7 +210,8 @@ missionChanged.answer(() => {
   const previousStep = markedStep;
   markedStep = currentStep();
   missaoRender();
-  if (markedStep.step === previousStep?.step && hasChosenDestination()) return; // only the player's goods have changed
+  // in the same step, the map keeps showing the way to the destination that the player has chosen
+  if (markedStep.step === previousStep?.step && hasChosenDestination()) return;
   const placard = missaoPasso();
   if (!isDestinationShown(placard)) showWay(null);
   else if (!inside.inMine) markDestination(placard.destination, placard.label);
@@ -248,4 +252,4 @@ FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   lastText = text;
   setHidden(missaoBox, !isShown(placard));
 });
-FRAME_STEPS.missões.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.missões.visitMode = 'home'; // pauses while the player visits another farm

@@ -5,14 +5,14 @@ import {
   counts,
   finiteNumber,
   integer,
-  lenientList,
-  lenientRecord,
+  listSkippingInvalid,
   orDefault,
+  recordSkippingInvalid,
   text,
 } from '../../engine/core/schemas';
 import { SAVED_SECTIONS } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
-import { bag, bagProgress, bagSection, give } from '../../farm/bag';
+import { bag, bagSection, give, progressPoints } from '../../farm/bag';
 import { earn, reward } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { missaoConcluida } from './finished';
@@ -92,12 +92,12 @@ export const MISSION_PROGRESS_FIELDS = {
         step: integer(0, 99),
         n: orDefault(integer(), 0),
         since: orDefault(integer(), 0),
-        flags: orDefault(lenientRecord(v.union([v.boolean(), finiteNumber()]), 50), {}),
+        flags: orDefault(recordSkippingInvalid(v.union([v.boolean(), finiteNumber()]), 50), {}),
       }),
     ),
     null,
   ),
-  f: orDefault(lenientList(text(40)), []),
+  f: orDefault(listSkippingInvalid(text(40)), []),
   fs: orDefault(counts, {}),
 } as v.ObjectEntries;
 
@@ -145,7 +145,7 @@ SAVED_SECTIONS.missao = {
     missionsLoaded();
   },
 };
-bagProgress.wrap((inner) => (savedBag) => inner(savedBag) + savedBag.missao.f.length);
+progressPoints.wrap((inner) => (savedBag) => inner(savedBag) + savedBag.missao.f.length);
 
 /** The player's progress: the running mission, if any, and the finished ones. */
 export const playerMissions = {
@@ -175,7 +175,7 @@ export interface MissionPlacard {
   destination?: Pos | null;
   /** name of the destination */
   label?: string;
-  /** the running mission's title if absent */
+  /** title of the box; by default that of the running mission */
   title?: string;
   /** the player has to find the destination, or ask for a hint */
   isDestinationSecret?: boolean;

@@ -156,7 +156,7 @@ tonicoStoryState.answer(() => {
   if (!playerMissions.missao) return isMissionDone('bosque') ? 'feito' : 'oferta';
   const step = firstMissionStep();
   if (!step) return 'ocupado';
-  return step === 1 ? 's1' : step === 5 ? 's5' : 's2';
+  return step === 1 ? 's1' : step === 5 ? 's5' : 's2'; // `s2` stands for the steps 2 to 4
 });
 firstMissionReward.answer(() => MISSOES.bosque?.reward ?? {});
 acceptFirstMission.answer(() => void missaoAct({ act: 'aceitar' }));
@@ -198,7 +198,7 @@ const HANDOVER_DISTANCE = 3.4;
 const CHECK_INTERVAL = 0.4;
 
 FRAME_STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
-  if (firstMissionStep() !== 1 || game.state !== 'playing' || inside.indoors) return;
+  if (firstMissionStep() !== 1 || game.state !== 'playing' || inside.isAwayFromFarm) return;
   const marta = npcPos('marta');
   if (
     !marta ||
@@ -209,7 +209,7 @@ FRAME_STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
     return;
   missaoAct({ act: 'chave' });
 });
-FRAME_STEPS.bosque.visit = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.bosque.visitMode = 'home'; // pauses while the player visits another farm
 
 // in older saved games, key and letter weren't items yet: give them to players who have got that far
 missionsLoaded.after(() => {

@@ -89,7 +89,7 @@ export function updateBees(dt: number): void {
     honeyJarModel.visible = (building.honey ?? 0) > 0;
     honeyJarModel.position.y = 2.1 + 0.1 * Math.sin(3 * game.time);
     honeyJarModel.rotation.y = 2 * game.time;
-    isPlayerNearHive ||= isFlying && !inside.indoors && distanceToPlayer(building) < 4.5;
+    isPlayerNearHive ||= isFlying && !inside.isAwayFromFarm && distanceToPlayer(building) < 4.5;
   }
   if (!isPlayerNearHive || game.state !== 'playing') return;
   buzzDelay -= dt;

@@ -14,7 +14,7 @@ import { rectL2W } from '../../farm/building/geometry';
 import { whyNotStorable } from '../../farm/building/stash';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, keySchema, multiplayerRole, wholeNumber } from '../../farm/deed';
+import { deed, keySchema, multiplayerRole, wholeNumberSchema } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { feedTimeLeft, feedTimeOf, hiveProduce } from '../../farm/feeding';
 import { ITEMS, itemName } from '../../farm/items';
@@ -75,7 +75,7 @@ BUILDS.colmeia = {
   hive: true,
   unlockedItem: 'mel',
   description: 'Abelhas: dão mel com xarope ou girassol. A horta perto cresce 20% mais rápido',
-  stashIndex: 5,
+  storageListPosition: 5,
   requiredLevel: 6,
   category: 'animais',
   maxPerLand: [6, 2],
@@ -176,7 +176,7 @@ export const hiveChanged = hook((_building: Building): void => {});
 /** Puts food from the backpack into a hive, so that the bees start to make honey. */
 export const hiveFeed = deed(
   'hv-feed',
-  { id: wholeNumber, k: keySchema },
+  { id: wholeNumberSchema, k: keySchema },
   ({ id, k: foodItem }) => {
     const building = findHive(id);
     const food = Object.hasOwn(HIVE_FOODS, foodItem) ? HIVE_FOODS[foodItem] : undefined;
@@ -204,16 +204,17 @@ hiveProduce.answer((building) => {
   setFields(building, { honey: (building.honey ?? 0) + newPots, fed: false, fedT: 0 });
   showHiveFood(building);
   floatText(pointAbove(building, 2.2), countWithName(newPots, 'mel'), 'gold');
-  // in a multiplayer room, all players get this message; a single player only if the hive is out of sight
-  const isUnseen = game.state === 'playing' && !inside.indoors && distanceToPlayer(building) > 8;
-  if (isUnseen || (multiplayerRole() && game.state !== 'sleeping')) {
+  // in a multiplayer room, all players get this message; a single player only when on the farm, but far from the hive
+  const isOnFarmButFar =
+    game.state === 'playing' && !inside.isAwayFromFarm && distanceToPlayer(building) > 8;
+  if (isOnFarmButFar || (multiplayerRole() && game.state !== 'sleeping')) {
     showNews(`A colmeia tem mel pronto: ${countWithName(building.honey ?? 0, 'mel')}.`);
   }
   hiveChanged(building);
 });
 
 /** Takes the honey out of a hive. */
-export const hiveTake = deed('hv-take', { id: wholeNumber }, ({ id }) => {
+export const hiveTake = deed('hv-take', { id: wholeNumberSchema }, ({ id }) => {
   const building = findHive(id);
   const pots = building?.honey ?? 0;
   if (!building || pots < 1) return;

@@ -21,7 +21,7 @@ SPOT_KINDS.pesca = {
   use: openFishing,
   buttonLabel: 'Pescar',
   givesWayToTool: true,
-  visitorUse: true,
+  visitorAccess: true,
 };
 
 const canFishHere = () => player.tool === 'vara' && findWater() !== null;
@@ -35,7 +35,7 @@ ACTION_FINDERS.fishing = () => {
   return {
     buttonLabel: hasBite ? 'Puxar' : 'Pescar',
     usesHeldItem: true,
-    hasNothingToDo: isWaitingForBite,
+    isDimmed: isWaitingForBite,
     use: openFishing,
   };
 };
@@ -46,7 +46,7 @@ act.wrap((inner) => (target) => {
   const isGround = target.kind === 'ground' || target.kind === 'tile';
   if (player.tool !== 'vara' || !isGround || !isPlayerFree) inner(target);
   else if (findWater()) openFishing();
-  else if (inside.indoors) toast('Chegue mais perto da água para pescar.');
+  else if (inside.isAwayFromFarm) toast('Chegue mais perto da água para pescar.');
   else toast('Chegue perto do lago (oeste do mercado) para pescar.');
 });
 
@@ -67,10 +67,10 @@ listenKeys('fishing', (e) => {
 
 const buttonLayer = document.createElement('div');
 buttonLayer.hidden = true;
-placeBox(buttonLayer, 'saysLow', 'fishPull');
+placeBox(buttonLayer, 'saysLow', 'fishPull'); // `saysLow`: the messages at the bottom of the screen
 let isButtonShown = false;
 
-/** Shows the button that appears with a bite; on touch screens the Use button does this. */
+/** Shows the button that pulls in a biting fish. On touch screens, the Use button does that instead. */
 function updatePullButton() {
   const shouldShow = fish.state === 'bite' && game.state === 'playing' && !touch.on;
   if (shouldShow === isButtonShown) return;

@@ -112,7 +112,7 @@ ITEMS.vara = {
     carryAngle: -2.3,
     pose: reachPose,
     duration: 0.32,
-    visitHint: 'Chegue perto do lago para pescar.',
+    hintForVisitors: 'Chegue perto do lago para pescar.',
   },
 };
 

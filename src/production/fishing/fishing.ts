@@ -18,7 +18,7 @@ import { POND } from '../../engine/world/pond';
 import { startAct, turnPlayerTo } from '../../farm/actions';
 import { give } from '../../farm/bag';
 import { ECO } from '../../farm/economy';
-import { defineHelp, reportHelp } from '../../farm/help';
+import { defineVisitorHelp, reportHelp } from '../../farm/help';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -95,12 +95,12 @@ function fishCast() {
   const dx = player.pos.x - x;
   const dz = player.pos.z - z;
   const distance = Math.hypot(dx, dz) || 1;
-  const forwardDistance = waterRadius * randomBetween(0.35, 0.55);
+  const distanceTowardsPlayer = waterRadius * randomBetween(0.35, 0.55);
   const sideDistance = randomBetween(-0.8, 0.8);
   turnPlayerTo(x, z);
-  fish.floatPos.x = x + (dx * forwardDistance - dz * sideDistance) / distance;
+  fish.floatPos.x = x + (dx * distanceTowardsPlayer - dz * sideDistance) / distance;
   fish.floatPos.y = WATER_HEIGHT;
-  fish.floatPos.z = z + (dz * forwardDistance + dx * sideDistance) / distance;
+  fish.floatPos.z = z + (dz * distanceTowardsPlayer + dx * sideDistance) / distance;
   fish.fishKind = null;
   setState('cast');
   startAct('vara');
@@ -128,7 +128,7 @@ function removeFlyingFish() {
  * Gives the farm's owner the fish that a visitor catches in the pond. Each catch is reported under a random key,
  * because two reports with the same key would count as one.
  */
-const fishingHelp = defineHelp('peixe', {
+const fishingHelp = defineVisitorHelp('peixe', {
   apply: (_, giveToOwner, { p: fishKind = '' }) => {
     if (!pondFishKeys().includes(fishKind)) return 0;
     giveToOwner(fishKind, 1);
@@ -223,7 +223,7 @@ const STATE_UPDATES = {
       fish.nibbleDelay = randomBetween(1.2, 3);
       ringFx(pointAbove(fish.floatPos, WATER_HEIGHT), 0xe6f6ff, 0.08, 0.4, 0.5, 0.5);
     }
-    // after a nibble the float rises again slowly
+    // in the last second before each ripple, the float dips and rises again
     const dip = fish.nibbleDelay > 1 ? 0 : 0.05 * Math.sin(Math.PI * fish.nibbleDelay);
     showFloat(0, 0.025 * Math.sin(2.4 * game.time) - dip, 0.45);
     if (fish.stateTime >= fish.biteDelay) startBite();

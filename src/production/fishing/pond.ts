@@ -6,7 +6,7 @@ import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { buildFishPond, PIER } from '../../engine/models/fish-pond';
 import { audio, noise } from '../../engine/sound/audio';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { inPond, POND } from '../../engine/world/pond';
@@ -48,7 +48,7 @@ const PIER_END = { x: POND.x + PIER.endX + 0.5, z: POND.z };
 
 /** True if the player can cast into the pond from where they stand. */
 export const nearPond = () =>
-  !inside.indoors &&
+  !inside.isAwayFromFarm &&
   (inPond(player.pos.x, player.pos.z, 2.4) || distanceToPlayer(PIER_END) <= CLICK_REACH);
 
 /** Returns a random point of the pond; `radiusShare` limits its distance from the centre, 1 being the shore. */
@@ -74,8 +74,8 @@ export function updatePond(dt: number): void {
   burst(pointAbove(jumpPosition, 0.1), 0xcfefff, 8, 1.4, 3, 0.5);
   ringFx(pointAbove(jumpPosition, 0.06), 0xe6f6ff, 0.1, 0.9, 0.9, 0.5);
   const loudness = 1 - distanceToPlayer(jumpPosition) / 14;
-  if (loudness > 0 && !inside.indoors) {
+  if (loudness > 0 && !inside.isAwayFromFarm) {
     noise(0.12, 0.12 * loudness, 1800, 1, 600, audio.amb);
   }
 }
-addToWorld(buildPond);
+queueBuild(buildPond);

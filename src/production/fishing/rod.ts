@@ -7,7 +7,7 @@ import { coopSend, keySchema, onGuestRequest } from '../../farm/deed';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { GUEST_RELOAD_TRIGGERS } from '../../farm/shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from '../../farm/shared';
 import { owns } from '../../shell/backpack/slots';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
@@ -70,4 +70,4 @@ onGuestRequest('fish', { k: keySchema }, ({ k: item }) => {
   profile.stats[counter] = (profile.stats[counter] ?? 0) + 1;
   reward('peixes', fishDef.experience);
 });
-GUEST_RELOAD_TRIGGERS.rod = hasRod;
+RELOAD_GUESTS_WHEN_CHANGED.rod = hasRod;

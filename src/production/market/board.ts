@@ -10,10 +10,10 @@ import { plural } from '../../engine/core/texts';
 import { mergeModel } from '../../engine/models/merge';
 import { buildMuralModel } from '../../engine/models/order-board';
 import { mats } from '../../engine/models/palette';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/colliders';
 import { MARKET } from '../../engine/world/landmarks';
-import { spotOf, spots } from '../../engine/world/spots';
+import { findSpot, spots } from '../../engine/world/spots';
 import { SPOT_KINDS } from '../../farm/use';
 import { market, orderReady, ordersChanged, readyOrders } from './orders';
 
@@ -67,7 +67,7 @@ export function updateMural(): void {
   });
   const readyText = plural(readyCount, 'pedido pronto', 'pedidos prontos');
   const hasOrders = market.orders.some(Boolean);
-  const boardSpot = spotOf('mural');
+  const boardSpot = findSpot('mural');
   if (boardSpot) {
     boardSpot.hint = readyCount
       ? `${readyText} para entregar`
@@ -75,7 +75,7 @@ export function updateMural(): void {
         ? 'Ver o que os vizinhos pediram'
         : 'Pedidos novos chegam amanhã';
   }
-  const stallSpot = spotOf('barraca');
+  const stallSpot = findSpot('barraca');
   if (stallSpot)
     stallSpot.hint = readyCount ? `Vender, comprar · ${readyText}` : 'Vender colheita e comprar';
 }
@@ -92,4 +92,4 @@ export function animateMural(dt: number): void {
   boardModel.readyMark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
   boardModel.readyMark.rotation.y += 1.6 * dt;
 }
-addToWorld(buildMural);
+queueBuild(buildMural);

@@ -10,13 +10,13 @@ import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
-import { deed, multiplayerRole, wholeNumber } from '../../farm/deed';
+import { deed, multiplayerRole, wholeNumberSchema } from '../../farm/deed';
 import { isGoods, itemName, itemOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { showNews } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
-import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { hotItem, RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
 import { MONEY_IN } from '../../shell/profile/profile';
 import { customersFor } from './neighbours';
@@ -184,7 +184,7 @@ marketDawn.answer(() => {
 });
 
 /** Called when the time for a large order is over. If it isn't complete, pays the base price of the delivered goods. */
-export function payForDeliveredGoods(
+export function payForIncompleteOrder(
   { k: item, got: deliveredCount, done }: { k: string; got: number; done: boolean },
   orderName: string,
 ): void {
@@ -197,7 +197,7 @@ export function payForDeliveredGoods(
 }
 
 /** Delivers the order at index `i` of the board. */
-export const deliverOrder = deed('order', { i: wholeNumber }, ({ i }) => {
+export const deliverOrder = deed('order', { i: wholeNumberSchema }, ({ i }) => {
   const order = market.orders[i];
   if (!order || !orderReady(order)) return;
   take(order.k, order.n);
@@ -269,7 +269,7 @@ export const marketSection = section({
   load: (saved) => loadMarket(saved),
 });
 
-SYNCED_STATES.mk = defineSyncedState({
+STATES_BY_MESSAGE_KEY.mk = defineSyncedState({
   getState: saveMarket,
   schema: marketSchema,
   applyState: (saved) => loadMarket(saved, false),

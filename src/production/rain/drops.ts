@@ -7,7 +7,7 @@ import { inside, player } from '../../farm/player';
 import { weather } from './showers';
 
 /** Number of drops. */
-const RAIN_N = view.isTouchDevice ? 520 : 1100;
+const RAIN_N = view.isPhoneOrTablet ? 520 : 1100;
 /** Half the side of the square around the player in which it rains, in metres. */
 const RAIN_R = 22;
 /** Height from which the drops fall, in metres. */
@@ -47,7 +47,7 @@ function wrapAround(coordinate: number, center: number): number {
 /** Moves the drops down. They keep their place in the world while the player walks through them. */
 export function updateDrops(dt: number): void {
   const { drops, linePoints, lines } = getRain();
-  lines.visible = weather.rainStrength > 0.02 && !inside.indoors && game.state !== 'menu';
+  lines.visible = weather.rainStrength > 0.02 && !inside.isAwayFromFarm && game.state !== 'menu';
   if (!lines.visible) return;
   lines.material.opacity = 0.5 * weather.rainStrength;
   const { x: playerX, z: playerZ } = player.pos;

@@ -21,11 +21,15 @@ export function updateRainSound(dt: number): void {
   const { ctx, amb, muted } = audio;
   if (!ctx || !amb) return;
   const isSilent = muted || game.state === 'menu';
-  const volume = isSilent ? 0 : weather.rainStrength * (inside.indoors ? 0.3 : 1);
+  const volume = isSilent ? 0 : weather.rainStrength * (inside.isAwayFromFarm ? 0.3 : 1);
   if (!rainSound && volume >= 0.01) rainSound = makeRainSound(ctx, amb);
   if (!rainSound) return;
   rainSound.gain.gain.setTargetAtTime(volume * 0.09, ctx.currentTime, 0.6);
-  rainSound.lowpass.frequency.setTargetAtTime(inside.indoors ? 1400 : 5200, ctx.currentTime, 0.2);
+  rainSound.lowpass.frequency.setTargetAtTime(
+    inside.isAwayFromFarm ? 1400 : 5200,
+    ctx.currentTime,
+    0.2,
+  );
   if (volume > 0.05 && Math.random() < dt * 9) {
     const random = Math.random;
     noise(

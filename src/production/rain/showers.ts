@@ -2,14 +2,14 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp, round2 } from '../../engine/core/maths';
 import { randomSource } from '../../engine/core/random';
-import { finiteNumber, lenientList } from '../../engine/core/schemas';
+import { finiteNumber, listSkippingInvalid } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { everySeconds } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { isTutorialOn, toast } from '../../farm/page';
-import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 
 /** A shower's start and end, in hours of the day. */
@@ -98,7 +98,7 @@ export function loadWeather(showers: Shower[], isFreshlyLoaded: boolean): void {
 }
 
 const weatherSchema = v.object({
-  sh: lenientList(v.tuple([finiteNumber(0, 24), finiteNumber(0, 24)])),
+  sh: listSkippingInvalid(v.tuple([finiteNumber(0, 24), finiteNumber(0, 24)])),
 });
 
 /** `rain` is only written for players with an older version of the game; `sh` is what is read. */
@@ -108,7 +108,7 @@ export const weatherSection = section({
   load: (saved) => loadWeather(saved?.sh ?? [], true),
 });
 
-SYNCED_STATES.wx = defineSyncedState({
+STATES_BY_MESSAGE_KEY.wx = defineSyncedState({
   getState: weatherSection.write,
   schema: weatherSchema,
   applyState: ({ sh: showers }) => loadWeather(showers, false),

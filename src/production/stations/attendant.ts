@@ -17,7 +17,7 @@ import { addPuff } from '../../farm/smoke';
 
 type HandTool = 'hammer' | 'fork' | 'ladle' | 'sack';
 
-/** An attendant's position at work, relative to the building, with their tool and way of working. */
+/** An attendant's position at work, relative to the building, with their tool and kind of work. */
 export interface WorkPlace {
   x: number;
   z: number;
@@ -25,7 +25,7 @@ export interface WorkPlace {
   yaw?: number;
   scale?: number;
   tool?: HandTool;
-  /** way of working, a key of `WORK_ANIMATIONS`; with any other value, only the station animates the attendant */
+  /** kind of work, a key of `WORK_ANIMATIONS`; with any other value, only the station animates the attendant */
   workKind: string;
 }
 
@@ -45,7 +45,7 @@ export interface Attendant {
   sack: Object3D | null;
   /** seconds until the next puff of steam */
   steamDelay: number;
-  /** way of working, from `WorkPlace.workKind` */
+  /** kind of work, from `WorkPlace.workKind` */
   workKind: string;
   /** offset in seconds, so that attendants don't all move at the same time */
   animationTimeOffset: number;
@@ -90,7 +90,7 @@ function buildHandTool(tool: HandTool): { group: Group; head: Object3D } {
   const { wood } = mats();
   const { iron } = toolMaterials();
   if (tool === 'sack') {
-    addSack(group, mats().sack, mats().stem, 0, 0, 0.2);
+    addSack(group, mats().sack, mats().brown, 0, 0, 0.2);
     return { group: mergeModel(group), head: group };
   }
   if (tool === 'hammer') {
@@ -181,14 +181,14 @@ export function npcWait(
   if (attendant.sack) attendant.sack.visible = false;
 }
 
-/** Strokes per second, by way of working. */
+/** Strokes per second, for each kind of work. */
 const NPC_SPEED: Record<string, number> = { hammer: 1.4, fork: 1.1, sack: 0.8, stir: 1 };
 
 const effectPosition = new Vector3();
 const effectPositionOf = (attendant: Attendant) =>
   (attendant.toolHead ?? attendant.rig.hand).getWorldPosition(effectPosition);
 
-/** How an attendant moves in one way of working, such as hammering, and its effects. */
+/** How an attendant moves in one kind of work, such as hammering, and its effects. */
 interface WorkAnimation {
   /** sets the attendant's pose; `progress` goes from 0 to 1 in each stroke */
   pose(

@@ -24,11 +24,11 @@ export interface AttendantWithoutOrdersDef {
 /** Buildings with an attendant but without orders, by building type. */
 export const NPC_ONLY: Record<string, AttendantWithoutOrdersDef> = {};
 
-/** A job at a station that isn't an order, for example a tool being repaired. */
-export type NonOrderJob = Pick<StationJob, 'goods' | 'workedTime' | 'total' | 'done'>;
-const EMPTY_JOB_LIST: readonly NonOrderJob[] = [];
-/** Returns the jobs at a building that aren't orders. */
-export const nonOrderJobs = hook((_building: Building): readonly NonOrderJob[] => EMPTY_JOB_LIST);
+/** What the mark over a building shows of a job: an order, or the repair or upgrade of a tool. */
+export type JobProgress = Pick<StationJob, 'goods' | 'workedTime' | 'total' | 'done'>;
+const EMPTY_JOB_LIST: readonly JobProgress[] = [];
+/** Returns the repairs and upgrades of the player's tools at a building, finished ones included. */
+export const toolJobsOf = hook((_building: Building): readonly JobProgress[] => EMPTY_JOB_LIST);
 
 /**
  * True if another module animates the attendant in this frame, because they are resting or walking. `_isBusy` is true
@@ -39,12 +39,12 @@ export const isAnimatedElsewhere = hook(
 );
 
 /** Where the attendant of a building works; undefined if it has none. */
-export const workPlaceOf = (building: Building) =>
+export const defaultWorkPlaceOf = (building: Building) =>
   stationDefOf(building)?.workPlace ?? NPC_ONLY[building.type]?.workPlace;
 
 /** Returns a building's attendant, creating them as soon as its model exists. */
 function ensureAttendant(building: Building): Attendant | undefined {
-  const workPlace = workPlaceOf(building);
+  const workPlace = defaultWorkPlaceOf(building);
   if (!building.attendant && workPlace && building.model) {
     building.attendant = npcMake(building.model, {
       ...workPlace,
@@ -87,10 +87,10 @@ function updateStationAttendant(
   attendant: Attendant,
   dt: number,
 ) {
-  const nonOrderJobList = nonOrderJobs(building);
+  const toolJobs = toolJobsOf(building);
   const hasOrder = !!building.job && !building.job.done;
-  const isBusy = hasOrder || nonOrderJobList.some((job) => !job.done);
-  const visibleJob = shownJob(building, nonOrderJobList);
+  const isBusy = hasOrder || toolJobs.some((job) => !job.done);
+  const visibleJob = shownJob(building, toolJobs);
   def.animateBuilding?.(building, dt, hasOrder);
   if (isAnimatedElsewhere(building, attendant, !!visibleJob, dt)) return;
   if (!visibleJob) {
@@ -112,8 +112,8 @@ function updateStationAttendant(
 }
 
 /** The job that the mark over a building shows: the order if there is one, else another job, unfinished ones first. */
-const shownJob = (building: Building, nonOrderJobList = nonOrderJobs(building)) =>
-  building.job ?? nonOrderJobList.find((job) => !job.done) ?? nonOrderJobList[0];
+const shownJob = (building: Building, toolJobs = toolJobsOf(building)) =>
+  building.job ?? toolJobs.find((job) => !job.done) ?? toolJobs[0];
 
 // --- the mark over a building: a progress ring around the goods, then "Pronto!" ---
 
@@ -126,7 +126,7 @@ interface StationMark {
 const stationMarks = new Map<number, StationMark>();
 
 function updateMarks() {
-  const isOutdoors = inPlay() && !inside.indoors;
+  const isOutdoors = inPlay() && !inside.isAwayFromFarm;
   for (const building of buildings) {
     const def = stationDefOf(building);
     const job = def && shownJob(building);
@@ -153,7 +153,7 @@ function createMark(id: number): StationMark {
 
 function drawMark(
   mark: StationMark,
-  { done: isDone, workedTime, total: totalTime, goods }: NonOrderJob,
+  { done: isDone, workedTime, total: totalTime, goods }: JobProgress,
 ) {
   const percent = Math.floor(100 * Math.min(1, workedTime / totalTime));
   const contentKey = isDone ? `${goods.item}!` : `${goods.item}${percent}`;

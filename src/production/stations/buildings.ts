@@ -45,7 +45,7 @@ BUILDS.composteira = {
   width: 1.8,
   depth: 1.8,
   description: 'Colheita ou palha vira adubo: a planta cresce mais rápido e rende o dobro',
-  stashIndex: 4,
+  storageListPosition: 4,
   requiredLevel: 3,
   maxPerLand: [2, 1],
   buildTime: 12,

@@ -100,7 +100,7 @@ STATIONS.composteira = {
 };
 
 whyNotStorable.wrap((inner) => (building) => {
-  // a bin may be stored with a rest of compost points that is too small for fertiliser, as the player can't take it out
+  // a bin with leftover compost points may be stored, because the player has no way to take the points out
   const isInUse = building.type === 'composteira' && building.job;
   return isInUse ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(building);
 });

@@ -58,12 +58,12 @@ stationChanged.after((_, building) => {
   if (building.id === panelChoices.buildingId) panel.refresh();
 });
 
-/** Gives the player the results of finished jobs that aren't orders, such as repaired tools. True if there were any. */
-export const takeNonOrderGoods = hook((_building: Building): boolean => false);
+/** Gives the player back their tools that have been repaired or upgraded at a building. True if there were any. */
+export const takeFinishedTools = hook((_building: Building): boolean => false);
 
 /** Uses a station: takes what is ready, or opens its panel. */
 export function stationUse(building: Building): void {
-  const hasTakenGoods = takeNonOrderGoods(building);
+  const hasTakenGoods = takeFinishedTools(building);
   if (building.job?.done) stationTake({ id: building.id });
   else if (!hasTakenGoods) {
     panelChoices.buildingId = building.id;

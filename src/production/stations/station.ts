@@ -3,14 +3,20 @@ import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { pointAbove } from '../../engine/core/points';
-import { finiteNumber, integer, lenientList, orDefault, text } from '../../engine/core/schemas';
+import {
+  finiteNumber,
+  integer,
+  listSkippingInvalid,
+  orDefault,
+  text,
+} from '../../engine/core/schemas';
 import { articleOf, capitalize, falta, fmtTime } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { missingGoodsText, take } from '../../farm/bag';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { type Building, buildings } from '../../farm/buildings';
-import { deed, keySchema, positiveCount, wholeNumber } from '../../farm/deed';
+import { deed, keySchema, positiveCountSchema, wholeNumberSchema } from '../../farm/deed';
 import { itemCountText, itemName } from '../../farm/items';
 import { showNews } from '../../farm/news';
 import { toast } from '../../farm/page';
@@ -166,7 +172,7 @@ export const orderStarted = hook((_building: Building): void => {});
 /** Puts `n` of an item into a station, and starts the order. */
 export const stationStart = deed(
   'st',
-  { id: wholeNumber, k: keySchema, n: orDefault(positiveCount, 1) },
+  { id: wholeNumberSchema, k: keySchema, n: orDefault(positiveCountSchema, 1) },
   ({ id, k: item, n: count }) => {
     const station = stationOf(id);
     if (!station) return;
@@ -238,7 +244,7 @@ export function stationRun(building: Building, seconds: number): StationJob['goo
 }
 
 /** Takes the finished goods from a station. */
-export const stationTake = deed('st-take', { id: wholeNumber }, ({ id }) => {
+export const stationTake = deed('st-take', { id: wholeNumberSchema }, ({ id }) => {
   const station = stationOf(id);
   const job = station?.building.job;
   if (!station || !job?.done) return;
@@ -310,8 +316,8 @@ const saveJob = ({
 
 type SavedStation = [buildingId: number, job: StationJob | null, leftoverPoints: number];
 
-/** Creates an unfinished order from the data of an older saved game. */
-const createUnfinishedOrder = (
+/** Returns a station with an unfinished order, made from the data of an older saved game. */
+const createStationWithOrder = (
   id: number,
   item: string,
   goodsItem: string,
@@ -331,8 +337,8 @@ const createUnfinishedOrder = (
     },
     leftoverPoints,
   ] as SavedStation;
-/** Creates a finished order from the data of an older saved game. */
-const createFinishedOrder = (id: number, item: string, count: number, leftoverPoints = 0) =>
+/** Returns a station with finished goods, made from the data of an older saved game. */
+const createStationWithGoods = (id: number, item: string, count: number, leftoverPoints = 0) =>
   [
     id,
     { item, count, goods: { item, count }, workedTime: 1, total: 1, done: true },
@@ -340,7 +346,7 @@ const createFinishedOrder = (id: number, item: string, count: number, leftoverPo
   ] as SavedStation;
 
 /** Stations in older saved games: [building id, items pending or points, unused, goods ready]. */
-const oldStationsSchema = lenientList(
+const oldStationsSchema = listSkippingInvalid(
   v.tuple([integer(), orDefault(integer(), 0), v.unknown(), orDefault(integer(), 0)]),
 );
 
@@ -354,15 +360,15 @@ function convertOldStations(savedData: Readonly<Record<string, unknown>>): Saved
     return list.success ? list.output : [];
   };
   const millStations = readOldStations('celeiro').flatMap(([id, pending, , ready]) => {
-    if (ready) return [createFinishedOrder(id, 'racao', ready + pending)];
-    return pending ? [createUnfinishedOrder(id, 'milho', 'racao', pending, pending * 2)] : [];
+    if (ready) return [createStationWithGoods(id, 'racao', ready + pending)];
+    return pending ? [createStationWithOrder(id, 'milho', 'racao', pending, pending * 2)] : [];
   });
   const compostStations = readOldStations('compost').map(([id, points, , ready]) => {
     const fertiliserCount = Math.floor(points / 4);
     const leftoverPoints = points % 4;
-    if (ready) return createFinishedOrder(id, 'adubo', ready + fertiliserCount, leftoverPoints);
+    if (ready) return createStationWithGoods(id, 'adubo', ready + fertiliserCount, leftoverPoints);
     return fertiliserCount
-      ? createUnfinishedOrder(
+      ? createStationWithOrder(
           id,
           'gosma',
           'adubo',
@@ -373,7 +379,7 @@ function convertOldStations(savedData: Readonly<Record<string, unknown>>): Saved
       : ([id, null, leftoverPoints] as SavedStation);
   });
   const savedBenches = v.safeParse(
-    lenientList(
+    listSkippingInvalid(
       v.tuple([
         integer(),
         text(40),

@@ -8,7 +8,7 @@ import { everySeconds } from '../../engine/core/steps';
 import { fmtN } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
-import { plainIcon, put } from '../../engine/icons/shaping';
+import { addPart, plainIcon } from '../../engine/icons/shaping';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { isTutorialOn, toast } from '../../farm/page';
@@ -150,8 +150,9 @@ function updateTip() {
     touch.on,
     button?.parentElement?.childElementCount,
   ].join();
+  // measuring the button is slow, so it is done only when the layout has changed
   if (!isVisible || !button || layout === lastCheck.pageLayout) return;
-  lastCheck.pageLayout = layout; // measuring the page is the most expensive part of this function
+  lastCheck.pageLayout = layout;
   const { right, width, bottom } = button.getBoundingClientRect();
   tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
   tip.style.translate = `${right - view.width}px ${bottom + 14}px`;
@@ -174,13 +175,17 @@ export const tarefaFrame = everySeconds(CHECK_INTERVAL, () => {
 const buildClipboard = () =>
   plainIcon((group) => {
     const lineMaterial = smooth(0xb8a277);
-    put(group, gBox(0.82, 1.1, 0.08), smooth(0xa8703e), [0, 0.55, 0]);
-    put(group, gBox(0.68, 0.9, 0.04), smooth(0xfffaf0), [0, 0.5, 0.05]);
-    put(group, gBox(0.32, 0.14, 0.1), smooth(0x9aa4ad), [0, 1.05, 0.05]);
+    addPart(group, gBox(0.82, 1.1, 0.08), smooth(0xa8703e), [0, 0.55, 0]);
+    addPart(group, gBox(0.68, 0.9, 0.04), smooth(0xfffaf0), [0, 0.5, 0.05]);
+    addPart(group, gBox(0.32, 0.14, 0.1), smooth(0x9aa4ad), [0, 1.05, 0.05]);
     for (const [i, isTicked] of [true, true, false].entries()) {
       const y = 0.76 - i * 0.25;
-      put(group, gBox(0.13, 0.13, 0.03), smooth(isTicked ? 0x5fae3c : 0xd9cba6), [-0.21, y, 0.08]);
-      put(group, gBox(0.32, 0.06, 0.03), lineMaterial, [0.1, y, 0.075]);
+      addPart(group, gBox(0.13, 0.13, 0.03), smooth(isTicked ? 0x5fae3c : 0xd9cba6), [
+        -0.21,
+        y,
+        0.08,
+      ]);
+      addPart(group, gBox(0.32, 0.06, 0.03), lineMaterial, [0.1, y, 0.075]);
     }
   });
 

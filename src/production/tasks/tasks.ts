@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
 import { effectForActingPlayer } from '../../engine/core/player-effects';
-import { booleanSchema, integer, lenientList, orDefault } from '../../engine/core/schemas';
+import { booleanSchema, integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { deed, wholeNumber } from '../../farm/deed';
+import { deed, wholeNumberSchema } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { keepOwnProfileFields, MONEY_IN, profile } from '../../shell/profile/profile';
@@ -22,7 +22,7 @@ const TAREFA_SLOTS = 3;
 /** Number of the first repeating task. It is high, so that the table of other tasks can grow without reaching it. */
 const FIRST_REPEATING_TASK = 10_000;
 
-/** A task on offer. Saved, so the keys stay. */
+/** A task on offer. Saved, so the keys must not change. */
 export interface TaskSlot {
   /** the task's number: its index in the table, or `FIRST_REPEATING_TASK` and up for a repeating one */
   i: number;
@@ -39,7 +39,7 @@ const tasksSchema = v.object({
   extra: orDefault(integer(), 0),
   /** tasks on offer, oldest first; `TaskSlot` explains their keys */
   act: orDefault(
-    lenientList(
+    listSkippingInvalid(
       v.object({ i: integer(), b: orDefault(integer(), 0), seen: orDefault(booleanSchema, false) }),
     ),
     [],
@@ -77,8 +77,8 @@ function tarefaValor({ counter, incomeReason, currentAmount }: TaskDef): number 
 }
 
 /** Progress towards the task's goal. */
-export const tarefaProg = (def: TaskDef, { b: startValue }: TaskSlot) =>
-  clamp(tarefaValor(def) - (def.currentAmount ? 0 : startValue), 0, def.goal);
+export const tarefaProg = (def: TaskDef, { b: amountAtStart }: TaskSlot) =>
+  clamp(tarefaValor(def) - (def.currentAmount ? 0 : amountAtStart), 0, def.goal);
 
 /** True if the task's goal is reached. */
 export function tarefaPronta(slot: TaskSlot): boolean {
@@ -91,7 +91,7 @@ const isAlreadyReached = (def: TaskDef) =>
   def.currentAmount !== undefined && def.currentAmount() >= def.goal;
 
 function pickNextTask(state: TaskState): number {
-  // stops at the first index that no module has filled yet, so that its task isn't skipped
+  // stops at an index whose task hasn't been added yet by another module, so that this task isn't skipped
   for (let def = TAREFAS[state.next]; def; def = TAREFAS[state.next]) {
     const taskNumber = state.next++;
     if (!def.isRetired && !isAlreadyReached(def)) return taskNumber;
@@ -142,7 +142,7 @@ export const rewardClaimed = effectForActingPlayer(
 );
 
 /** Claims the reward of a task on offer; the next task takes its place. */
-export const tarefaClaim = deed('tarefa', { k: wholeNumber }, ({ k: slotIndex }) => {
+export const tarefaClaim = deed('tarefa', { k: wholeNumberSchema }, ({ k: slotIndex }) => {
   const state = tarefaState();
   const slot = state.act[slotIndex];
   const def = slot && tarefaDef(slot.i);

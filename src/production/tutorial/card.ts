@@ -80,16 +80,16 @@ export function showCard(
   tutorialCard.dataset.step = step.id;
   if (phase === 'world' || phase === 'indoors') {
     tutorialCard.style.translate = tutorialCard.style.width = '';
-    placeBox(tutorialCard, 'saysTop', 'tutorial');
+    placeBox(tutorialCard, 'saysTop', 'tutorial'); // among the messages at the top of the screen
   } else {
-    // the text is about a control: the card goes beside it, above the shade
+    // the text is about a control: the card goes beside it, in front of the dark layer
     if (tutorialCard.parentElement !== tutorialRoot) tutorialRoot.append(tutorialCard);
     const cardPosition = tutPlaceCard(areaToKeepVisible, !!shownContent.dialog);
     setHidden(tutorialCard, !cardPosition);
     if (cardPosition)
       tutorialCard.style.translate = `${Math.round(cardPosition.x)}px ${Math.round(cardPosition.y)}px`;
   }
-  tutorialCard.classList.toggle('thin', phase === 'world' && coversEnemy());
+  tutorialCard.classList.toggle('thin', phase === 'world' && coversEnemy()); // `thin` makes it see-through
 }
 
 /** Distance from an enemy's centre, in pixels, within which the card counts as covering them. */

@@ -10,7 +10,7 @@ import { placeCheck } from '../../farm/building/placement-rules';
 import { placement, updatePlacing } from '../../farm/building/placing';
 import { overlap } from '../../farm/catalogue';
 import { createBlockedWayCheck } from '../../farm/nav/way-check';
-import { distanceToFarmPos, farmPos } from '../../farm/player';
+import { distanceToPlayerOnFarm, playerPosOnFarm } from '../../farm/player';
 import { tut } from './state';
 import { isSeen } from './uncover-marks';
 
@@ -73,26 +73,27 @@ const isBesideSpot = (tree: Pos) =>
   });
 
 /** The tree that the tutorial marks. */
-export const tutTree = () => tut.currentStep?.tree ?? null;
+export const tutTree = () => tut.stepState?.tree ?? null;
 
 /** Chooses the nearest tree, in each frame, because the player may walk elsewhere. */
 export function chooseTree(): void {
-  const { currentStep } = tut;
-  if (!currentStep) return;
-  const { x, z } = farmPos();
+  const { stepState } = tut;
+  if (!stepState) return;
+  const { x, z } = playerPosOnFarm();
   const isPlayerOnFarm = isOwned(x, z);
   const cost = (tree: Pos) =>
-    distanceToFarmPos(tree) +
+    distanceToPlayerOnFarm(tree) +
     (isOwned(tree.x, tree.z) === isPlayerOnFarm ? 0 : FENCE_PENALTY) +
     (isBesideSpot(tree) ? SPOT_PENALTY : 0);
-  if (currentStep.tree?.stage !== 'tree') currentStep.tree = null;
-  let lowestCost = currentStep.tree ? cost(currentStep.tree) - SWITCH_MARGIN : Infinity;
+  if (stepState.tree?.stage !== 'tree') stepState.tree = null;
+  let lowestCost = stepState.tree ? cost(stepState.tree) - SWITCH_MARGIN : Infinity;
   for (const tree of trees) {
-    if (tree.stage !== 'tree' || !tree.reach || distanceToFarmPos(tree) >= lowestCost) continue;
+    if (tree.stage !== 'tree' || !tree.reach || distanceToPlayerOnFarm(tree) >= lowestCost)
+      continue;
     const treeCost = cost(tree);
     if (treeCost >= lowestCost) continue;
     lowestCost = treeCost;
-    currentStep.tree = tree;
+    stepState.tree = tree;
   }
 }
 
@@ -114,9 +115,7 @@ const nearbyOffsets = once(() => {
 
 /** A position where the building that is being placed would fit; null while it fits where it is. */
 export const getFreeBuildingPos = (): Pos | null =>
-  placement.current && !placement.current.isValid
-    ? (tut.currentStep?.freeBuildingPos ?? null)
-    : null;
+  placement.current && !placement.current.isValid ? (tut.stepState?.freeBuildingPos ?? null) : null;
 
 /**
  * Searches for a fitting position when the player releases the building where it doesn't fit. If they release it near
@@ -124,8 +123,8 @@ export const getFreeBuildingPos = (): Pos | null =>
  */
 export function searchFreeBuildingPos(): void {
   const { current: placing } = placement;
-  const step = tut.currentStep;
-  if (!step || !placing || placing.isValid || placing.drag) return;
+  const stepState = tut.stepState;
+  if (!stepState || !placing || placing.isValid || placing.drag) return;
   const { type, x, z, quarterTurns } = placing;
   const searchKey = [
     type,
@@ -134,10 +133,10 @@ export function searchFreeBuildingPos(): void {
     quarterTurns,
     trees.filter((tree) => tree.stage !== 'gone').length,
   ].join();
-  if (step.lastPosSearchKey === searchKey) return;
-  step.lastPosSearchKey = searchKey;
+  if (stepState.lastPosSearchKey === searchKey) return;
+  stepState.lastPosSearchKey = searchKey;
   const isFree = ({ x, z }: Pos) => !placeCheck(type, x, z, quarterTurns);
-  const { freeBuildingPos } = step;
+  const { freeBuildingPos } = stepState;
   if (freeBuildingPos && isFree(freeBuildingPos)) {
     if (Math.hypot(freeBuildingPos.x - x, freeBuildingPos.z - z) >= SNAP_DISTANCE) return;
     placing.fixedPosition = freeBuildingPos;
@@ -148,5 +147,5 @@ export function searchFreeBuildingPos(): void {
   const places = nearbyOffsets().map((offset) => ({ x: x + offset.x, z: z + offset.z }));
   const fits = (pos: Pos) => isFree(pos) && !blocksWay({ type, ...pos, quarterTurns });
   const visiblePlace = places.find((pos) => isSeen(toScreen(pos.x, 0, pos.z)) && fits(pos));
-  step.freeBuildingPos = visiblePlace ?? places.find(fits) ?? null;
+  stepState.freeBuildingPos = visiblePlace ?? places.find(fits) ?? null;
 }

@@ -2,12 +2,12 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { CROPS, cropOfSeeds } from '../../engine/world/crop-kinds';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { bag, have } from '../../farm/bag';
 import { growthRate, isRipe, type Tile, tiles } from '../../farm/beds';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { distanceToFarmPos, distanceToPlayer } from '../../farm/player';
+import { distanceToPlayer, distanceToPlayerOnFarm } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { spotTarget } from '../../shell/controls/targets';
 import { hotbar } from '../../shell/hotbar';
@@ -65,7 +65,7 @@ export const findInPage = (selector: string) => document.querySelector(selector)
 
 /** Returns the places nearest to the player, the nearest first. */
 export const nearestPlaces = <T extends Pos>(places: readonly T[], max = 3): T[] =>
-  [...places].sort((a, b) => distanceToFarmPos(a) - distanceToFarmPos(b)).slice(0, max);
+  [...places].sort((a, b) => distanceToPlayerOnFarm(a) - distanceToPlayerOnFarm(b)).slice(0, max);
 
 export const bedMark = ({ x, z }: Pos): TutMark => ({ x, z, arrowHeight: 1.5 });
 /** Marks for the beds where something grows. */
@@ -77,7 +77,7 @@ const DOOR_DISTANCE = 3.5;
 
 /** Position in front of the house door; null if the player is near it. */
 export function distantDoor(): Pos | null {
-  const door = spotOf('casa');
+  const door = findSpot('casa');
   const usePos = door?.usePoint ?? door;
   return usePos && distanceToPlayer(usePos) > DOOR_DISTANCE ? usePos : null;
 }
@@ -87,7 +87,7 @@ export function distantDoor(): Pos | null {
  * can use it from any side.
  */
 export function spotMarks(id: string, radius: number, arrowHeight: number): TutMark[] {
-  const spot = spotOf(id);
+  const spot = findSpot(id);
   if (!spot) return [];
   const { x, z } = spot.usePoint ?? spot;
   return [

@@ -1,6 +1,6 @@
 import { setFields } from '../../engine/core/set';
 import { showCard } from './card';
-import { tutPhase, tutStep, updateTutorial } from './course';
+import { currentStep, tutPhase, updateTutorial } from './course';
 import { tutorialCard, tutorialRoot } from './layers';
 import { lockControls, unlockControls } from './locks';
 import { highlightControl } from './spotlight';
@@ -10,7 +10,7 @@ import { markPlaces } from './way';
 /** Advances the tutorial and draws it, each frame. */
 export function tutFrame(dt: number): void {
   updateTutorial(dt);
-  const step = tutStep();
+  const step = currentStep();
   const phase = step ? tutPhase(step) : 'off';
   const isNewPhase = phase !== tut.phase;
   if (isNewPhase || step !== tut.shownStep)

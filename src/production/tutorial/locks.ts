@@ -3,7 +3,7 @@ import { $ } from '../../engine/core/page';
 import { keyName, listenKeys } from '../../shell/controls/keys';
 import { hotbar } from '../../shell/hotbar';
 import { isGameCoveredByWindow } from '../../shell/panels';
-import { tutBtn, tutStep } from './course';
+import { currentStep, tutBtn } from './course';
 import { shade } from './layers';
 import { type TutStep, tut } from './state';
 
@@ -11,7 +11,7 @@ import { type TutStep, tut } from './state';
 
 /**
  * Disables the buttons that the step doesn't need. Called each frame, because some buttons are redrawn. Buttons under
- * the shade or a panel can't be pressed anyway.
+ * the dark layer or a panel can't be pressed anyway.
  */
 export function lockControls({ tool, allowedButton }: TutStep): void {
   const isUncovered = tut.phase === 'world' || tut.phase === 'indoors';
@@ -44,7 +44,7 @@ window.addEventListener(
   'wheel',
   (e) => {
     const { phase } = tut;
-    const locksWheel = phase === 'world' && !!tutStep()?.tool;
+    const locksWheel = phase === 'world' && !!currentStep()?.tool;
     if (locksWheel || phase === 'modal' || phase === 'select' || phase === 'spot')
       e.stopPropagation();
   },
@@ -91,7 +91,7 @@ const MIN_READING_TIME = 700;
 
 listenKeys('tutorial', (e) => {
   if (isGameCoveredByWindow()) return false; // windows lie above the tutorial
-  const step = tutStep();
+  const step = currentStep();
   const { phase } = tut;
   // in a panel that isn't part of the step, all keys keep their usual effect
   if (!step || phase === 'off' || (phase === 'hidden' && game.state === 'panel')) return false;

@@ -41,10 +41,9 @@ findTarget.wrap((inner) => (groundPoint, mouseX, mouseY) => {
   return mark.clickTarget ?? (mark.radius ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
 });
 
-// While ripe crops are marked, the Use action harvests the crop ahead, even if the player stands beside a trough. Only
-// the marks of ripe crops have `keepsArrowHigh`.
+// While ripe crops are marked, the Use action harvests the crop ahead, even if the player stands beside a trough.
 findUseAction.wrap((inner) => () => {
-  if (!markedPlaces.marks.some(({ keepsArrowHigh }) => keepsArrowHigh)) return inner();
+  if (!markedPlaces.marks.some(({ isCropRipe }) => isCropRipe)) return inner();
   const { i, j } = aimTile();
   return isRipe(getTile(i, j)) ? createTileAction() : inner();
 });

@@ -52,7 +52,7 @@ const sharedMarkParts = once(() => {
   };
 });
 
-interface Marker {
+interface MarkModel {
   group: Group;
   arrow: Group;
   circle: Mesh;
@@ -62,7 +62,7 @@ interface Marker {
 }
 
 /** Creates the model of a mark: an arrow, a circle and a square, of which the mark shows what it needs. */
-function tutMarkMesh(): Marker {
+function tutMarkMesh(): MarkModel {
   const {
     outlineMaterial,
     fillMaterial,
@@ -84,11 +84,11 @@ function tutMarkMesh(): Marker {
   };
 }
 
-const markers: Marker[] = [];
+const markModels: MarkModel[] = [];
 
 /** Returns the mark whose arrow is visible at a pixel of the window. */
 export const findMarkAt = (x: number, y: number): TutMark | undefined =>
-  markers.find(
+  markModels.find(
     ({ group, arrow }) =>
       group.visible && arrow.visible && rayAt(x, y).intersectObject(arrow).length > 0,
   )?.mark;
@@ -119,11 +119,11 @@ export function tutMarksUpdate(
   visibleArrowHeight: (mark: TutMark) => number | undefined,
 ): void {
   const shownCount = Math.min(MAX_MARKS, marks.length);
-  while (markers.length < shownCount) markers.push(tutMarkMesh());
-  for (const [index, marker] of markers.entries()) {
-    const { group, arrow, circle, square } = marker;
+  while (markModels.length < shownCount) markModels.push(tutMarkMesh());
+  for (const [index, markModel] of markModels.entries()) {
+    const { group, arrow, circle, square } = markModel;
     const mark = index < shownCount ? marks[index] : undefined;
-    marker.mark = mark;
+    markModel.mark = mark;
     group.visible = mark !== undefined;
     if (!mark) continue;
     const { x, z, radius } = mark;

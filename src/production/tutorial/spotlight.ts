@@ -45,7 +45,7 @@ export function highlightControl(
   return includeCard(pointArrow(step, controlArea), control?.closest('.btile'));
 }
 
-/** Returns the control that the step highlights now. */
+/** Returns the control that the step highlights now. In the phase `spot`, the player must press it. */
 function controlOf({
   tool,
   requiredControl,
@@ -80,7 +80,7 @@ function includeCard(
   };
 }
 
-/** Corner radius of the hole in the shade, in pixels; the same as that of the frame around it. */
+/** Corner radius of the hole in the dark layer, in pixels; the same as that of the frame around it. */
 const CORNER_RADIUS = 14;
 
 /** Returns the clip path of the whole screen without the hole. */
@@ -118,7 +118,7 @@ function pointArrow(step: TutStep, controlArea: ScreenArea | null): ScreenArea |
   const arrowX = (arrowArea.x0 + arrowArea.x1) / 2;
   const isBelow = arrowArea.y0 < 76;
   const arrowY = isBelow ? arrowArea.y1 + 34 : arrowArea.y0 - 34;
-  setHidden(controlArrow, arrowY > view.height - 20); // a control that fills the screen only has its frame
+  setHidden(controlArrow, arrowY > view.height - 20); // a control that fills the screen has a frame, but no arrow
   controlArrow.style.translate = `${arrowX}px ${arrowY}px`;
   controlArrow.classList.toggle('up', isBelow);
   if (arrowText) {

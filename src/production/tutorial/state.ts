@@ -14,13 +14,13 @@ export interface TutMark {
   /** target of a click inside the circle; if absent, a message tells the player to walk there */
   clickTarget?: Target | undefined;
   /** the marked creature comes to the player by itself, so no gate on the way to it is marked */
-  comesToPlayer?: true;
+  isApproachingPlayer?: true;
   /** the game already marks this target, so the tutorial only shows an arrow while it isn't visible */
   isMarkedByGame?: true;
   /** the crop isn't ripe yet and there is nothing to do, so no arrow points at it */
   isCropGrowing?: true;
-  /** the player should see the ripe crop, so its arrow never hangs lower than `arrowHeight` */
-  keepsArrowHigh?: true;
+  /** the crop is ripe. The player should see it, so its arrow never hangs lower than `arrowHeight` */
+  isCropRipe?: true;
 }
 
 /** The item that the player must hold during a step. */
@@ -97,13 +97,13 @@ export interface TutStep {
 export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
 
 /** State of the current step. */
-interface CurrentStep {
+interface StepState {
   /** index in `TUT_STEPS` */
   index: number;
   /** true once its dialog was answered */
   isDialogAnswered: boolean;
-  /** value from which its progress is counted: water, coins, feed or creatures driven away */
-  startValue: number;
+  /** what the player had when the step began: water, coins, feed, or the number of creatures driven away */
+  amountAtStart: number;
   /** seconds of the day that pass in one second, once the player is ready for the night */
   clockSpeed: number;
   /** the tree to chop down */
@@ -135,21 +135,21 @@ const noProgress = (): UnsavedProgress => ({
 
 /** State of the tutorial. */
 export const tut = {
-  /** the current step; null if the player has finished the tutorial, or is a guest */
-  currentStep: null as CurrentStep | null,
+  /** state of the current step; null if the player has finished the tutorial, or is a guest */
+  stepState: null as StepState | null,
   unsavedProgress: noProgress(),
   /** what the page showed in the last frame */
   phase: 'off' as TutPhase,
   /** the step that is shown */
   shownStep: undefined as TutStep | undefined,
-  /** when the player began to read what is shown, in ms: when it appeared, or last reacted to a key */
+  /** when the player began to read what is shown, in ms: when it appeared, or when they last confirmed it with a key */
   readingStartTime: 0,
 };
 
-isTutorialOn.answer(() => tut.currentStep !== null);
+isTutorialOn.answer(() => tut.stepState !== null);
 
 /** Resets the tutorial to having no current step. */
 export function resetTutorial(): void {
-  tut.currentStep = null;
+  tut.stepState = null;
   tut.unsavedProgress = noProgress();
 }

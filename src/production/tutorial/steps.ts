@@ -3,7 +3,7 @@ import { $ } from '../../engine/core/page';
 import { plural } from '../../engine/core/texts';
 import { isOwned } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { animals } from '../../farm/animals/animals';
 import { bag } from '../../farm/bag';
 import { getTile, isRipe } from '../../farm/beds';
@@ -50,11 +50,11 @@ import {
 import { type TutStep, tut } from './state';
 import { requiredItem, requiredSeeds, textByInput } from './words';
 
-/** Value from which the current step counts its progress. */
-const startValue = () => tut.currentStep?.startValue ?? 0;
-/** Stores the value from which the step counts its progress. Called when the step begins. */
-const storeStartValue = (value: number) => {
-  if (tut.currentStep) tut.currentStep.startValue = value;
+/** Returns what the player had when the current step began, such as coins: the step counts its progress from there. */
+const amountAtStart = () => tut.stepState?.amountAtStart ?? 0;
+/** Stores the amount from which the step counts its progress. Called when the step begins. */
+const storeAmountAtStart = (value: number) => {
+  if (tut.stepState) tut.stepState.amountAtStart = value;
 };
 
 /** Number of beds in the first lessons. */
@@ -68,7 +68,7 @@ const hasNoSeeds = () => !findSeed();
 const emptyBedMarks = () =>
   nearestPlaces(findBeds((bed) => bed.isTilled && !bed.crop)).map(bedMark);
 
-/** True if the henhouse is built or has its site. */
+/** True if the henhouse is built, or its construction site is placed. */
 const isHenhousePlanned = () => !!findHenhouseSite() || !!findHenhouse();
 const isPlacingHenhouse = () => placement.current?.type === 'galinheiro';
 
@@ -162,9 +162,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
       'Cada rega gasta água do regador. Fique na marca em frente ao <b>poço</b> e aperte <b>Encher</b>',
     ),
-    onStart: () => storeStartValue(bag.water),
+    onStart: () => storeAmountAtStart(bag.water),
     progress: () => [bag.water, game.waterMax, 'água'],
-    isDone: () => bag.water > startValue() || startValue() >= game.waterMax,
+    isDone: () => bag.water > amountAtStart() || amountAtStart() >= game.waterMax,
     marks: wellMarks,
   },
   {
@@ -284,7 +284,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     marks: () => {
       const site = findHenhouseSite();
       if (site?.work) return growingBedMarks(); // a mark at the site would lead the player into the chicken pen
-      const spot = site && spotOf(`obra:${site.id}`);
+      const spot = site && findSpot(`obra:${site.id}`);
       return spot
         ? [{ x: site.x, z: site.z, radius: 2.8, arrowHeight: 2.8, clickTarget: spotTarget(spot) }]
         : [];
@@ -326,7 +326,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     marks: () => {
       const ripeBeds = plantedBeds().filter(isRipe);
       if (!ripeBeds.length) return growingBedMarks();
-      return nearestPlaces(ripeBeds).map((bed) => ({ ...bedMark(bed), keepsArrowHigh: true }));
+      return nearestPlaces(ripeBeds).map((bed) => ({ ...bedMark(bed), isCropRipe: true }));
     },
   },
   {
@@ -396,7 +396,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     panelId: 'shop',
     text: 'Toque em <b>Vender tudo</b>: a colheita vira moedas',
     onStart: () => {
-      storeStartValue(game.coins);
+      storeAmountAtStart(game.coins);
       H2L.sell = tutCropKey() ?? null;
       if (isPanelOpen('shop')) showShop('sell', 'colheita');
     },
@@ -405,7 +405,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       allowedKeys: [],
     },
     onFrame: () => {
-      if (game.coins > startValue()) tut.unsavedProgress.hasSoldCrops = true;
+      if (game.coins > amountAtStart()) tut.unsavedProgress.hasSoldCrops = true;
     },
     isDone: () => tut.unsavedProgress.hasSoldCrops || !tutCropKey(),
     stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
@@ -433,7 +433,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         ? 'A ração enche o cocho, e as galinhas botam ovos. Toque em <b>Comprar</b>'
         : 'A ração das galinhas fica em <b>Fazenda</b>. Toque lá',
     onStart: () => {
-      storeStartValue(bag.racao);
+      storeAmountAtStart(bag.racao);
       H2L.buy = tutRacaoIdx();
     },
     requiredControl: {
@@ -444,7 +444,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       allowedKeys: [],
     },
     onFrame: () => {
-      if (bag.racao > startValue()) tut.unsavedProgress.hasBoughtFeed = true;
+      if (bag.racao > amountAtStart()) tut.unsavedProgress.hasBoughtFeed = true;
     },
     isDone: isFeedBoughtOrUnaffordable,
     stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
@@ -475,9 +475,9 @@ export const TUT_STEPS: readonly TutStep[] = [
   {
     id: 'dusk',
     icon: 'assombracao',
-    title: () => (tut.currentStep?.isDialogAnswered ? 'Anoitecendo…' : 'A noite vem aí…'),
+    title: () => (tut.stepState?.isDialogAnswered ? 'Anoitecendo…' : 'A noite vem aí…'),
     text: () =>
-      tut.currentStep?.isDialogAnswered
+      tut.stepState?.isDialogAnswered
         ? 'Olhe o céu mudando. As assombrações já vão aparecer!'
         : 'À noite, espantalhos assombrados saem da mata e batem na cerca para entrar e estragar a horta. Com a <b>espada</b> na mão, o da frente fica marcado: é só atacar!',
     dialog: { icons: ['assombracao', 'alma'], button: 'Pode vir!' },
@@ -495,20 +495,22 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, aperte <b>Atacar</b>',
           )()
         : 'As assombrações estão chegando… fique perto da horta!',
-    onStart: () => storeStartValue(countScaredHaunts()),
-    progress: () => [countScaredHaunts() - startValue(), FIRST_NIGHT_HAUNTS, 'espantados'],
+    onStart: () => storeAmountAtStart(countScaredHaunts()),
+    progress: () => [countScaredHaunts() - amountAtStart(), FIRST_NIGHT_HAUNTS, 'espantados'],
     isDone: () =>
-      countScaredHaunts() - startValue() >= FIRST_NIGHT_HAUNTS || !isNight() || calmMode(),
+      countScaredHaunts() - amountAtStart() >= FIRST_NIGHT_HAUNTS || !isNight() || calmMode(),
     marks: () => {
       const aimedHaunt = swordTarget();
       if (aimedHaunt)
-        return [{ ...aimedHaunt.pos, arrowHeight: 0, comesToPlayer: true, isMarkedByGame: true }];
+        return [
+          { ...aimedHaunt.pos, arrowHeight: 0, isApproachingPlayer: true, isMarkedByGame: true },
+        ];
       const hauntMarks = nearestPlaces(hauntPositions(), 2).map(({ x, z }) => ({
         x,
         z,
         radius: 0.9,
         arrowHeight: 2.1,
-        comesToPlayer: true as const,
+        isApproachingPlayer: true as const,
       }));
       return hauntMarks.length ? hauntMarks : nearestPlaces(plantedBeds()).map(bedMark);
     },

@@ -93,7 +93,8 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
     (cameraState.hasMoved && isSeen(toScreen(firstMark.x, 0, firstMark.z)))
   )
     return;
-  // once the camera has moved, only the first mark counts: a card that appears later would make it move back and forth
+  // once the camera has moved, only the first mark must stay visible: if a card that appears later covered
+  // another mark, the camera would move back and forth between the two
   const target = findCameraTarget(cameraState.hasMoved ? [firstMark] : marks);
   setFields(cameraState, { hasMoved: true, playerIdleSeconds: 0 });
   if (target) cameraOverride.target = cameraState.target = target;
@@ -131,15 +132,18 @@ function findCameraTarget(marks: readonly TutMark[]): Pos | null {
   );
 }
 
-/** Height at which an arrow over a mark is visible; undefined if it would be covered and seem to point at a control. */
+/**
+ * Returns the height at which the arrow over a mark is visible. Undefined, for no arrow, while the crop there is still
+ * growing, or if the interface covers the arrow, which would then seem to point at a control.
+ */
 export const visibleArrowHeight = ({
   x,
   z,
   arrowHeight: height,
-  keepsArrowHigh,
+  isCropRipe,
   isCropGrowing,
 }: TutMark): number | undefined => {
   if (isCropGrowing || !isSeen(toScreen(x, 0, z))) return undefined;
   if (isSeen(toScreen(x, height, z))) return height;
-  return keepsArrowHigh ? undefined : Math.min(height, MIN_ARROW_HEIGHT);
+  return isCropRipe ? undefined : Math.min(height, MIN_ARROW_HEIGHT);
 };

@@ -5,7 +5,7 @@ import { isOwned } from '../../engine/world/land';
 import { penExit } from '../../farm/building/pen';
 import { player } from '../../farm/player';
 import { edgeMargins } from '../../shell/edge-arrow';
-import { findFreeOffset } from '../../shell/label-placement';
+import { offsetToAvoidOverlap } from '../../shell/label-placement';
 import { edgeArrow } from './layers';
 import { markedPlaces } from './mark-clicks';
 import { tutMarksUpdate } from './marks';
@@ -16,8 +16,8 @@ import { isSeen, uncoverMarks, visibleArrowHeight } from './uncover-marks';
 
 /** Marks places, each frame, and the gate on the way to the first place if there is a fence between. */
 export function markPlaces(places: readonly TutMark[], dt: number): void {
-  const openingMark = findOpeningMark(places[0]);
-  const marks = openingMark ? [openingMark, ...places] : places;
+  const gateMark = findGateMark(places[0]);
+  const marks = gateMark ? [gateMark, ...places] : places;
   markedPlaces.marks = marks;
   tutMarksUpdate(
     marks.filter(({ isMarkedByGame }) => !isMarkedByGame),
@@ -27,14 +27,17 @@ export function markPlaces(places: readonly TutMark[], dt: number): void {
   updateEdgeArrow(marks[0]);
 }
 
-/** Returns a mark for the opening in the fence on the way to a place; null if the player needs none. */
-function findOpeningMark(place: TutMark | undefined): TutMark | null {
-  if (!place || place.comesToPlayer) return null;
+/** Returns a mark for the gate that the player must pass on the way to the first mark; null if there is none. */
+function findGateMark(firstMark: TutMark | undefined): TutMark | null {
+  if (!firstMark || firstMark.isApproachingPlayer) return null;
   const { pos } = player;
-  const isFenceBetween = isOwned(pos.x, pos.z) !== isOwned(place.x, place.z);
+  const isFenceBetween = isOwned(pos.x, pos.z) !== isOwned(firstMark.x, firstMark.z);
   const { x, z } =
-    penExit(pos, place) ?? (isFenceBetween ? navTarget(pos, place.x, place.z) : place);
-  return Math.hypot(x - place.x, z - place.z) > 1 ? { x, z, radius: 1.5, arrowHeight: 2.6 } : null;
+    penExit(pos, firstMark) ??
+    (isFenceBetween ? navTarget(pos, firstMark.x, firstMark.z) : firstMark);
+  return Math.hypot(x - firstMark.x, z - firstMark.z) > 1
+    ? { x, z, radius: 1.5, arrowHeight: 2.6 }
+    : null;
 }
 
 /** Half the side of the arrow at the screen's edge, in pixels. */
@@ -69,8 +72,8 @@ function updateEdgeArrow(mark: TutMark | undefined) {
   const share = isOnScreen || isOverHotbar(arrowEnd) ? 0.5 : 1;
   const x = playerPoint.x + share * (arrowEnd.x - playerPoint.x);
   const y = playerPoint.y + share * (arrowEnd.y - playerPoint.y);
-  const freeOffset = findFreeOffset('tutorial', arrowBox(x, y));
-  edgeArrow.style.translate = `${x + freeOffset.x}px ${y + freeOffset.y}px`;
+  const offset = offsetToAvoidOverlap('tutorial', arrowBox(x, y));
+  edgeArrow.style.translate = `${x + offset.x}px ${y + offset.y}px`;
   const direction = markPoint.isInFront ? 1 : -1; // points behind the camera are mirrored
   const angle = Math.atan2(
     direction * (markPoint.y - playerPoint.y),

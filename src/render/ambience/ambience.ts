@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import { FRAME_STEPS } from '../../engine/core/steps';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
 import { lampLight } from '../../farm/building/lamps';
 import { lightHour, updateLighting } from '../../farm/lighting';
@@ -37,7 +37,7 @@ function ambFrame() {
 }
 
 // These updates run together with the farm's own updates of its light and animals.
-addToWorld(() => runDecoration('vento', ambPrepara));
+queueBuild(() => runDecoration('vento', ambPrepara));
 updateLighting.after(() => runDecoration('ambiente', ambFrame));
 updateAnimals.wrap((inner) => (dt) => {
   runDecoration('sono dos bichos', lullAnimals);

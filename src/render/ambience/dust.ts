@@ -9,7 +9,12 @@ const randomOffset = () => 0.2 * (Math.random() - 0.5);
 /** Raises a little dust behind a running player. */
 export function raiseDust(): void {
   const { running: isRunning, walkAnimationStrength, pos, yaw } = player;
-  if (!isRunning || walkAnimationStrength <= 0.5 || inside.indoors || view.prefersReducedMotion)
+  if (
+    !isRunning ||
+    walkAnimationStrength <= 0.5 ||
+    inside.isAwayFromFarm ||
+    view.prefersReducedMotion
+  )
     return;
   if (game.state !== 'playing' || game.time - lastPuffTime <= 0.2) return;
   lastPuffTime = game.time;

@@ -23,9 +23,9 @@ import { SEASONS, seasonIdx } from '../../farm/seasons';
 import { isRaining, rainStrength } from '../../farm/weather';
 
 /** Number of fireflies; fewer on phones, which are slower. */
-const VIDA_FIREFLIES = view.isTouchDevice ? 8 : 14;
+const VIDA_FIREFLIES = view.isPhoneOrTablet ? 8 : 14;
 /** Number of butterflies in the season with the most flowers; fewer on phones. */
-const VIDA_BUTTERFLIES = view.isTouchDevice ? 5 : 9;
+const VIDA_BUTTERFLIES = view.isPhoneOrTablet ? 5 : 9;
 
 const randomBetween = (min: number, max: number) => min + (max - min) * Math.random();
 
@@ -48,25 +48,25 @@ interface Flier {
   beatSpeed: number;
 }
 
-/** Moves a flier's circle to a random place between 4 and 4 + `distanceRange` metres from the player. */
-function vidaNear(flier: Flier, distanceRange: number): void {
+/** Moves a flier's circle to a random place between 4 and 4 + `maxExtraDistance` metres from the player. */
+function vidaNear(flier: Flier, maxExtraDistance: number): void {
   const angle = randomBetween(0, 2 * Math.PI);
-  const distance = randomBetween(4, 4 + distanceRange);
+  const distance = randomBetween(4, 4 + maxExtraDistance);
   flier.centreX = player.pos.x + Math.cos(angle) * distance;
   flier.centreZ = player.pos.z + Math.sin(angle) * distance;
   flier.hasCentre = true;
 }
 
 /** Moves a flier's circle near the player again if its centre is more than `maxDistance` metres away. */
-function keepNear(flier: Flier, maxDistance: number, distanceRange: number) {
+function keepNear(flier: Flier, maxDistance: number, maxExtraDistance: number) {
   const { x, z } = player.pos;
   if (!flier.hasCentre || Math.hypot(flier.centreX - x, flier.centreZ - z) > maxDistance)
-    vidaNear(flier, distanceRange);
+    vidaNear(flier, maxExtraDistance);
 }
 
 /** True if fireflies and butterflies can be shown: outdoors, without rain, and if the system allows motion. */
 const isFlyingWeather = () =>
-  !inside.indoors && !view.prefersReducedMotion && !isRaining() && rainStrength() <= 0.3;
+  !inside.isAwayFromFarm && !view.prefersReducedMotion && !isRaining() && rainStrength() <= 0.3;
 
 /** Returns the visibility for the next frame: a bit nearer to 1 if `isWanted`, otherwise to 0. */
 const fadeTowards = (currentVisibility: number, isWanted: boolean, dt: number) =>

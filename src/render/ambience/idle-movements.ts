@@ -1,6 +1,6 @@
 import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
-import { type AnimalRig, turnPart } from '../../engine/models/rigs';
+import { type AnimalRig, setRotation } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { player } from '../../farm/player';
@@ -71,17 +71,17 @@ function easeRotation(
 }
 
 function animateSleep({ root, body, head }: AnimalRig, idle: IdleState) {
-  turnPart(root, 'z', 0);
-  turnPart(body, 'z', 0.012 * Math.sin(1.1 * game.time + idle.fase));
+  setRotation(root, 'z', 0);
+  setRotation(body, 'z', 0.012 * Math.sin(1.1 * game.time + idle.fase));
   easeRotation(head, 'y', 0, 0.1);
-  turnPart(head, 'z', 0);
+  setRotation(head, 'z', 0);
   idle.movement = '';
 }
 
 /** Rolls the animal from side to side as it walks. */
 function rollBody({ rig, walk: walkPhase, moving }: Animal, hasFourLegs: boolean) {
-  if (hasFourLegs) turnPart(rig.body, 'z', 0.035 * Math.sin(walkPhase) * moving);
-  else turnPart(rig.root, 'z', 0.09 * Math.sin(walkPhase) * moving);
+  if (hasFourLegs) setRotation(rig.body, 'z', 0.035 * Math.sin(walkPhase) * moving);
+  else setRotation(rig.root, 'z', 0.09 * Math.sin(walkPhase) * moving);
 }
 
 function animateWalk(animal: Animal, idle: IdleState, hasFourLegs: boolean, dt: number) {
@@ -127,7 +127,7 @@ function animateStanding(animal: Animal, idle: IdleState, hasFourLegs: boolean, 
   } else if (hasFourLegs) {
     easeRotation(head, 'y', 0, share);
     head.rotation.z = 0.045 * Math.sin(7 * time + idle.fase);
-  } else turnPart(head, 'y', 0.12 * Math.sin(0.9 * time + idle.fase));
+  } else setRotation(head, 'y', 0.12 * Math.sin(0.9 * time + idle.fase));
 }
 
 function startMovement(idle: IdleState, hasFourLegs: boolean) {

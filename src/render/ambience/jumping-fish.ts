@@ -49,7 +49,12 @@ function startLeap() {
 export function updateJumpingFish(dt: number): void {
   const { fish } = leapState;
   if (!fish) {
-    if (inside.indoors || view.prefersReducedMotion || isNight() || distanceToPlayer(POND) >= 36)
+    if (
+      inside.isAwayFromFarm ||
+      view.prefersReducedMotion ||
+      isNight() ||
+      distanceToPlayer(POND) >= 36
+    )
       return;
     leapState.leapDelay -= dt;
     if (leapState.leapDelay > 0) return;

@@ -20,7 +20,7 @@ const SUNSET_COLOURS = {
   shade: new Color(0xbcb0ff),
   sky: new Color(0xff9466),
 };
-/** After sunset: sky and shade are lilac. The sunlight isn't, since that would turn the roads pink. */
+/** After sunset: the sky is lilac, and the shade blue. `sun` stays warm: lilac light would turn the roads pink. */
 const AFTERGLOW_COLOURS = {
   sun: new Color(0xffc08a),
   shade: new Color(0x8ca6e0),
@@ -32,7 +32,7 @@ const NIGHT_COLOURS = {
   shade: new Color(0x4664e2),
   sky: new Color(0x2c4290),
 };
-/** Rain: the sky gives as much light as the sun, and distant things turn blue. */
+/** Rain: pale blue light from all sides, and a grey-blue sky. */
 const RAIN_COLOURS = {
   sun: new Color(0xd5e2ee),
   shade: new Color(0xa9c4e6),

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { pointAbove } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
-import { type AnimalRig, turnPart } from '../../engine/models/rigs';
+import { type AnimalRig, setRotation } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { hourNow, isNight } from '../../farm/clock';
@@ -43,7 +43,7 @@ export function poseSleepers(): void {
 }
 
 function lieDown({ head, body }: AnimalRig, hasFourLegs: boolean) {
-  turnPart(head, 'x', hasFourLegs ? 0.9 : 0.55);
+  setRotation(head, 'x', hasFourLegs ? 0.9 : 0.55);
   if (!hasFourLegs) {
     head.position.z = Math.min(0.14, head.position.z);
     body.position.y = -0.04;
@@ -52,7 +52,7 @@ function lieDown({ head, body }: AnimalRig, hasFourLegs: boolean) {
 
 function vidaSleepPose(animal: Animal, hasFourLegs: boolean) {
   if (animal.isInView) lieDown(animal.rig, hasFourLegs);
-  if (inside.indoors || distanceToPlayer(animal.pos) > 12) return;
+  if (inside.isAwayFromFarm || distanceToPlayer(animal.pos) > 12) return;
   if (game.time - (animal.lastZTime ?? 0) < 3 + (animal.walk % 1.7)) return;
   animal.lastZTime = game.time;
   floatText(pointAbove(animal.pos, hasFourLegs ? 1.5 : 0.9), 'z', 'info', 1.6);

@@ -4,7 +4,7 @@ import { view } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { breeze } from '../../engine/models/sway';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 import { TI } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
 import { pondWaterMaterial } from '../../production/fishing/pond';
@@ -54,7 +54,7 @@ const RIPPLE_SHADER = `#include <color_fragment>
   diffuseColor.rgb += 0.12 * smoothstep(0.9, 1.0, 0.6 * crest + 0.45 * ripple);`;
 
 function ambAgua(water: Material): void {
-  paintSurface(water, {
+  setSurfaceShader(water, {
     uniforms: { vento: windTime },
     attributes: '',
     varyings: 'varying vec2 vWater;',

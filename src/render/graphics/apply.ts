@@ -6,7 +6,7 @@ import {
   renderPixelRatio,
   stage,
   sun,
-  sunsOfOtherPlaces,
+  sunLightsBeyondFarm,
 } from '../../engine/core/stage';
 import { crownDetail } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
@@ -71,7 +71,7 @@ function updateShadows() {
   lastFrame.frameCount++;
   // shadows are fainter in the rain
   const shadowStrength = frameInterval ? 1 - 0.85 * rainStrength() : 0;
-  for (const lights of [findShadowLights(scene), sunsOfOtherPlaces]) {
+  for (const lights of [findShadowLights(scene), sunLightsBeyondFarm]) {
     for (const { shadow: lightShadow } of lights) {
       lightShadow.autoUpdate = frameInterval === 1;
       lightShadow.intensity = shadowStrength;

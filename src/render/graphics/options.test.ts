@@ -7,7 +7,7 @@ const defaultOptions = gfxCarrega(undefined);
 afterEach(() => void setFields(gfx, defaultOptions));
 
 test('without valid saved options, phones start with "equilibrado" and computers with "bonito"', () => {
-  const preset = view.isTouchDevice ? 'equilibrado' : 'bonito';
+  const preset = view.isPhoneOrTablet ? 'equilibrado' : 'bonito';
   const { options } = GFX_PRESETS[preset];
   const expectedOptions = { ...options, preset, medidor: false, autoOff: false, autoN: 0 };
   for (const savedOptions of [undefined, null, 7, 'x', [], { preset: 'toString' }]) {

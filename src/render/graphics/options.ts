@@ -20,7 +20,7 @@ export const GFX_SOMBRAS = {
   leve: { name: 'Leves', size: 1024, shadowDistance: 22, frameInterval: 1, blurRadius: 1.4 },
   suave: {
     name: 'Suaves',
-    size: view.isTouchDevice ? 1024 : 2048,
+    size: view.isPhoneOrTablet ? 1024 : 2048,
     shadowDistance: 26,
     frameInterval: 1,
     blurRadius: 1,
@@ -87,7 +87,7 @@ const OFF_VALUES: readonly unknown[] = [false, 0, '0'];
 export function gfxCarrega(savedOptions: unknown): Gfx {
   const savedFields: Record<string, unknown> =
     savedOptions !== null && typeof savedOptions === 'object' ? { ...savedOptions } : {};
-  const defaultPreset = view.isTouchDevice ? 'equilibrado' : 'bonito';
+  const defaultPreset = view.isPhoneOrTablet ? 'equilibrado' : 'bonito';
   const presetKey = isKeyOf(GFX_PRESETS, savedFields.preset) ? savedFields.preset : null;
   const presetOptions: GfxFields = GFX_PRESETS[presetKey ?? defaultPreset].options;
   const customOptions = presetKey || savedFields.preset !== 'custom' ? {} : savedFields;
@@ -112,7 +112,8 @@ export function gfxCarrega(savedOptions: unknown): Gfx {
   };
 }
 
-// corrects the stored options. `SETTINGS0` doesn't contain them, so "Restaurar padrão" (restore defaults) keeps them.
+// Corrects the stored graphics options. They aren't among the default settings (`SETTINGS0`), so the player keeps them
+// after pressing "Restaurar padrão" (restore defaults).
 settings.gfx = gfxCarrega(settings.gfx);
 
 /** Graphics options of this device. This object is never replaced. */

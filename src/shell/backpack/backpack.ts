@@ -10,7 +10,7 @@ import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, have } from '../../farm/bag';
 import { allGoods, type BackpackTab, backpackTabOf, itemsInCategory } from '../../farm/items';
 import { player } from '../../farm/player';
-import { board, categoryTabs } from '../board';
+import { cardBoard, categoryTabs } from '../board';
 import { bindPanelKey } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { canBar, hotbar, SLOTS, type Slot, showsCount, slotName } from '../hotbar';
@@ -117,7 +117,7 @@ function renderPages() {
     columns * rows * Math.max(1, Math.ceil(slots.length / (columns * rows))) - slots.length;
   return html`
     <div class="bag-board ${bagView.slotToMove < 0 ? '' : 'moving'}" ${ref(bindDrag)}>
-      ${board({
+      ${cardBoard({
         id: `bag:${category}`,
         listId: 'bagGrid',
         categories: renderTabs(),
@@ -253,7 +253,7 @@ function handleTap({ isOnHotbar, index }: SlotPosition) {
     const canPlaceItem = itemToPlace && canBar(itemToPlace) && item !== itemToPlace;
     if (canPlaceItem) barPut(itemToPlace, index);
     bagView.selectedItem = canPlaceItem ? itemToPlace : item;
-    bagView.itemToPlace = ''; // pressing another hotbar slot next must show its item, not swap the two
+    bagView.itemToPlace = ''; // the next press on a hotbar slot must show the item there, not replace it with this one
   } else if (slotToMove >= 0) {
     bagView.selectedItem = bagOrder[slotToMove] ?? '';
     bagView.slotToMove = -1;

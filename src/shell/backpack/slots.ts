@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { lenientList, text } from '../../engine/core/schemas';
+import { listSkippingInvalid, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
@@ -125,7 +125,7 @@ export function bagSort(): void {
 }
 
 export const bagOrderSection = section({
-  read: lenientList(text(40)),
+  read: listSkippingInvalid(text(40)),
   write: () => [...bagOrder],
   load: (saved = []) => setBagOrder(saved),
   own: true,

@@ -35,7 +35,7 @@ import { openPanel } from '../panels';
 import { stashCards } from './cards';
 import { findThingByModel, type ThingWithModel } from './pointed-building';
 
-const isArranging = () => arrange.current !== null && !inside.indoors;
+const isArranging = () => arrange.current !== null && !inside.isAwayFromFarm;
 
 const refuse = () => toast('Termine a arrumação primeiro.');
 
@@ -69,11 +69,11 @@ const addGripOffset = ({ x, z }: Pos) => ({ x: x + gripOffset.x, z: z + gripOffs
  * its distance from the pointer. Otherwise the offset is 0, and the thing's centre jumps to the pointer.
  */
 function setGrip({ x, z }: Pos, isJustPicked: boolean) {
-  const { picked } = arrange.current ?? {};
-  if (!picked) return;
-  const { width, depth } = dims(picked.type);
-  const dx = picked.x - x;
-  const dz = picked.z - z;
+  const { heldThing } = arrange.current ?? {};
+  if (!heldThing) return;
+  const { width, depth } = dims(heldThing.type);
+  const dx = heldThing.x - x;
+  const dz = heldThing.z - z;
   const isHeldWherePressed = isJustPicked || Math.hypot(dx, dz) < Math.max(width, depth) / 2 + 1;
   setFields(gripOffset, isHeldWherePressed ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
@@ -93,12 +93,12 @@ export function pickWithPointer(
 
 listenPresses('arrange', (point, e) => {
   if (!isArranging()) return false;
-  const { picked } = arrange.current ?? {};
+  const { heldThing } = arrange.current ?? {};
   // a finger hides the place under it, so it only picks up and drags; a button on the screen puts the thing down
-  if (picked && e.pointerType === 'mouse') arrangeClick(addGripOffset(point), e.button);
+  if (heldThing && e.pointerType === 'mouse') arrangeClick(addGripOffset(point), e.button);
   else {
-    if (!picked) arrangeClick(pointedPosition(point, e.clientX, e.clientY), e.button);
-    setGrip(point, !picked);
+    if (!heldThing) arrangeClick(pointedPosition(point, e.clientX, e.clientY), e.button);
+    setGrip(point, !heldThing);
   }
   return true;
 });
@@ -106,7 +106,7 @@ listenPresses('arrange', (point, e) => {
 const ACTIONS_BY_KEY: Record<string, () => void> = {
   r: rotateArrange,
   g: () => storeArrange(),
-  escape: () => (arrange.current?.picked ? unpickArrange() : mvSai()),
+  escape: () => (arrange.current?.heldThing ? unpickArrange() : mvSai()),
   enter: () => confirmArrange(),
   b: refuse,
 };
@@ -122,10 +122,10 @@ listenKeys('game', (e) => {
 /** Returns the target under the pointer, with its hint, while the farm is being rearranged. */
 function arrangeTarget({ x, z }: Pos, pointerX?: number, pointerY?: number): Target {
   const commonFields = { kind: 'ground', x, z, extraReach: Infinity } as const;
-  const picked = arrange.current?.picked;
-  if (picked) {
-    const { type, problem } = picked;
-    const storeHint = BUILDS[type]?.stashIndex ? 'G guarda · ' : '';
+  const heldThing = arrange.current?.heldThing;
+  if (heldThing) {
+    const { type, problem } = heldThing;
+    const storeHint = BUILDS[type]?.storageListPosition ? 'G guarda · ' : '';
     const detail =
       problem || `Clique para colocar aqui · R gira · ${storeHint}Esc volta para onde estava`;
     return { ...commonFields, label: BUILDS[type]?.name ?? '', detail };
@@ -154,7 +154,7 @@ findTarget.wrap(
 
 /** Lets the thing that was picked up follow the pointer. Runs every frame. */
 export function updateHeldThing(): void {
-  if (!arrange.current?.picked || !isArranging() || game.state !== 'playing') return;
+  if (!arrange.current?.heldThing || !isArranging() || game.state !== 'playing') return;
   if (!mouse.isOverWorld && !touch.on) return;
   const point = groundPoint(mouse.x, mouse.y);
   updateArrange(point && addGripOffset(point));

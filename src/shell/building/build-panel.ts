@@ -11,7 +11,7 @@ import { cancelPlacing, placement } from '../../farm/building/placing';
 import { buildCatOf } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
-import { board, categoryTabs } from '../board';
+import { cardBoard, categoryTabs } from '../board';
 import { bindPanelKey } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { HUD_BUTTONS } from '../hud-buttons';
@@ -45,7 +45,7 @@ const panel = makePanel({
   draw: () => {
     const { cards, categories } = buildTiles(currentTab);
     const tabs = categoryRowsOf(categories).map(([key, label, icon]) => ({ key, label, icon }));
-    return board({
+    return cardBoard({
       id: `build:${currentTab}`,
       listId: 'buildList',
       categories: categoryTabs(tabs, currentTab, (key) => {
@@ -72,7 +72,7 @@ const panel = makePanel({
 /** Opens the building catalogue. In the mine and indoors, tells the player to go out first. */
 export function openBuild(): void {
   if (inside.inMine) toast('Volte para a fazenda para construir.');
-  else if (inside.indoors) toast('Saia de casa para construir.');
+  else if (inside.isAwayFromFarm) toast('Saia de casa para construir.');
   else panel.open();
 }
 

@@ -27,7 +27,7 @@ import {
 import { closePanels } from '../../farm/page';
 import { refreshPanels } from '../panels';
 import { adaptTextToControls } from '../words';
-import { costChips, needChips } from './costs';
+import { costChips, costProgressChips } from './costs';
 
 /**
  * What a card's button does. The button also gets it as an attribute, such as `data-place`, so that it can be found.
@@ -252,7 +252,7 @@ function siteCard(site: Site): BuildCard {
   const def = BUILDS[site.type];
   const cost = def?.cost ?? {};
   const missingMaterials = missingMaterialsText(site);
-  const isUnderConstruction = site.work || site.secondsBuilt !== undefined; // only the house has `secondsBuilt`
+  const isUnderConstruction = site.work || site.workedTime !== undefined; // only the house has `workedTime`
   const statusText = isUnderConstruction
     ? 'Construindo…'
     : missingMaterials
@@ -267,7 +267,7 @@ function siteCard(site: Site): BuildCard {
     description: isUnderConstruction
       ? 'Os construtores estão trabalhando.'
       : 'Leve o material até a obra e clique nela para entregar.',
-    costs: needChips(cost, site.delivered),
+    costs: costProgressChips(cost, site.delivered),
     statusText,
     status: missingMaterials && !isUnderConstruction ? 'miss' : 'ok',
     button: {
@@ -276,7 +276,7 @@ function siteCard(site: Site): BuildCard {
         if (isConfirmingCancel(site)) cancelSite({ id: site.id });
         else {
           setFields(pendingCancel, { id: site.id, endTime: nowSeconds() + CONFIRM_TIME });
-          refreshPanels(); // shows the question before the next press
+          refreshPanels(); // the button now asks the player to confirm
         }
       },
       isSecondary: true,

@@ -20,7 +20,7 @@ export const costChips = (cost: Record<string, number>, coins = 0) => [
  * Returns a chip for each material with its available and needed amount, such as "5/20". For a site, `deliveredAmounts`
  * is what has been delivered there; otherwise, what the player has is available.
  */
-export const needChips = (
+export const costProgressChips = (
   cost: Record<string, number>,
   deliveredAmounts?: Record<string, number>,
 ) =>

@@ -27,9 +27,9 @@ import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { edgeMargins, setEdgeArrow } from '../edge-arrow';
-import { findFreeOffset, type ScreenRect } from '../label-placement';
+import { offsetToAvoidOverlap, type ScreenRect } from '../label-placement';
 import { adaptTextToControls } from '../words';
-import { needChips } from './costs';
+import { costProgressChips } from './costs';
 
 /** Distance in pixels that the pointer may move during a click or tap. Beyond that, it is a drag. */
 const MAX_TAP_MOVE = 8;
@@ -45,7 +45,7 @@ const isBuiltInstantly = (placing: PlacingState) => !!BUILDS[placing.type]?.isBu
 
 listenPresses('placing', (point, e) => {
   const { current: placing } = placement;
-  if (!placing || inside.indoors) return false;
+  if (!placing || inside.isAwayFromFarm) return false;
   if (e.button === 2) {
     cancelPlacing();
     return true;
@@ -182,13 +182,13 @@ function isOnScreen({ x, z }: PlacingState): boolean {
 /** Updates ghost, buttons and label. Runs every frame. */
 export function updateGhostControls(): void {
   const { current: placing } = placement;
-  const isPlacing = placing !== null && game.state === 'playing' && !inside.indoors;
+  const isPlacing = placing !== null && game.state === 'playing' && !inside.isAwayFromFarm;
   if (
     cameraOverride.target === glancedPlace &&
     (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
-  const target = isPlacing && !placing.isWayShown ? placing : null; // if `isWayShown`, the map already leads there
+  const target = isPlacing && !placing.isWayShown ? placing : null; // no arrow if the way there is already shown
   setEdgeArrow('placing', target, 'place', BUILDS[placing?.type ?? '']?.name);
   setHidden(buttonBar, !isPlacing);
   document.body.classList.toggle('placing', isPlacing);
@@ -243,7 +243,7 @@ function placeLabel(ghost: ScreenRect) {
   const x = (ghost.left + ghost.right) / 2;
   const y = ghost.top;
   const box = { left: x - halfWidth, right: x + halfWidth, top: y - height, bottom: y };
-  const offset = findFreeOffset('ghost', box, ghost);
+  const offset = offsetToAvoidOverlap('ghost', box, ghost);
   ghostLabel.style.visibility = offset.hasNoRoom ? 'hidden' : '';
   ghostLabel.style.transform = `translate(${x + offset.x}px, ${y + offset.y}px) translate(-50%, -100%)`;
 }
@@ -251,7 +251,7 @@ function placeLabel(ghost: ScreenRect) {
 function drawLabelAndBar(placing: PlacingState) {
   const def = BUILDS[placing.type];
   if (!def) return;
-  const costs = placing.isFromStorage ? [] : needChips(def.cost);
+  const costs = placing.isFromStorage ? [] : costProgressChips(def.cost);
   const newState = [
     placing.type,
     placing.isValid,
@@ -273,7 +273,7 @@ function drawLabelAndBar(placing: PlacingState) {
       ${placing.problem ? html`<em>${placing.problem}</em>` : nothing}
       <span>
         ${costs}
-        ${def.coins > 0 && !placing.isFromStorage ? needChips({ moeda: def.coins }, { moeda: game.coins }) : nothing}
+        ${def.coins > 0 && !placing.isFromStorage ? costProgressChips({ moeda: def.coins }, { moeda: game.coins }) : nothing}
       </span>
       ${canDeliverLater && !placing.problem ? html`<small>Pode marcar já: o material você leva depois</small>` : nothing}
     `,

@@ -5,7 +5,7 @@ import { $ } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { canDeliver } from '../../farm/building/sites';
 import { type Work, workPct, works } from '../../farm/building/works';
 import { type Site, sites } from '../../farm/buildings';
@@ -14,7 +14,7 @@ import { CLICK_REACH, inside } from '../../farm/player';
 import { distTo, spotTarget } from '../controls/targets';
 import { floatLabel } from '../label-placement';
 import { adaptTextToControls } from '../words';
-import { needChips } from './costs';
+import { costProgressChips } from './costs';
 
 interface Label {
   element: HTMLElement;
@@ -72,7 +72,7 @@ export function updateBuildLabels(): void {
   textUpdate.isDue = game.time >= textUpdate.nextTime;
   if (textUpdate.isDue) textUpdate.nextTime = game.time + TEXT_INTERVAL;
   for (const label of labels.values()) label.isNeeded = false;
-  if (inPlay() && !inside.indoors) {
+  if (inPlay() && !inside.isAwayFromFarm) {
     for (const work of works) showWork(work);
     if (game.state === 'playing') for (const site of sites) if (!site.work) showSite(site);
   }
@@ -106,7 +106,7 @@ function showWork(work: Work) {
 }
 
 function deliveryHint({ id }: Site): string {
-  const spot = spotOf(`obra:${id}`);
+  const spot = findSpot(`obra:${id}`);
   const isInReach = spot && distTo(spotTarget(spot)) <= CLICK_REACH;
   return isInReach ? 'Clique na obra para entregar' : 'Chegue perto para entregar';
 }
@@ -123,7 +123,7 @@ function showSite(site: Site) {
   if (label.drawnContent === drawnContent) return;
   label.drawnContent = drawnContent;
   render(
-    html`<b>${def.name}</b><span>${needChips(def.cost, site.delivered)}</span><small>${adaptTextToControls(text)}</small>`,
+    html`<b>${def.name}</b><span>${costProgressChips(def.cost, site.delivered)}</span><small>${adaptTextToControls(text)}</small>`,
     label.element,
   );
 }

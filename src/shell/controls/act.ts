@@ -10,7 +10,7 @@ import { keyOf, toast } from '../../farm/page';
 import { CLICK_REACH, player } from '../../farm/player';
 import { useAxe, usePickaxe } from '../../farm/trees-and-rocks';
 import { useSpot } from '../../farm/use';
-import { distTo, mustStepOnMark, type Target, type TargetKinds } from './targets';
+import { distTo, mustStepOnGroundMark, type Target, type TargetKinds } from './targets';
 import { runWhenPlayerIsFree } from './waiting-actions';
 
 /** What a click on one kind of target does. */
@@ -66,9 +66,9 @@ export const PRESS_ACTIONS: { [K in keyof TargetKinds]?: PressAction<Target<K>> 
 };
 
 /** True if the player holds the tool; otherwise shows which one is needed. */
-function isHoldingRequiredTool(tool: PressAction<unknown>['requiredTool']): boolean {
-  if (!tool || player.tool === tool[0]) return true;
-  toast(tool[1](keyOf(tool[0])));
+function checkRequiredTool(requirement: PressAction<unknown>['requiredTool']): boolean {
+  if (!requirement || player.tool === requirement[0]) return true;
+  toast(requirement[1](keyOf(requirement[0])));
   return false;
 }
 
@@ -97,8 +97,8 @@ export const act = hook((target: Target): void => {
   const ignoresDistance =
     action.worksFromAfar ||
     isStroke ||
-    mustStepOnMark(target) ||
+    mustStepOnGroundMark(target) || // `run` then tells the player to step on the mark
     (action.hostChecksDistance && multiplayerRole() === 'guest');
   if (!ignoresDistance && distTo(target) > CLICK_REACH) toast(tooFarMessage(target));
-  else if (isHoldingRequiredTool(requiredTool)) run(target);
+  else if (checkRequiredTool(requiredTool)) run(target);
 });

@@ -14,9 +14,9 @@ import { getTile } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { CLICK_REACH, inside, player } from '../../farm/player';
 import { isTileTool } from '../hotbar';
-import { findFreeOffset } from '../label-placement';
+import { offsetToAvoidOverlap } from '../label-placement';
 import { adaptTextToControls } from '../words';
-import { distTo, findTarget, groundPoint, mustStepOnMark, type Target } from './targets';
+import { distTo, findTarget, groundPoint, mustStepOnGroundMark, type Target } from './targets';
 import { touch } from './touch';
 import { findButtonAction } from './use/action-finders';
 import { aimValue } from './use/field-aim';
@@ -69,9 +69,11 @@ function showTarget(target: Target) {
   const isInReach = distTo(target) <= CLICK_REACH;
   const tile = target.kind === 'tile' ? target : null;
   if (tile && isInReach) markTile(tile.i, tile.j, isTileTool(player.tool));
-  // where nothing can be done, coming closer doesn't help
+  // false where nothing can be done, and at things whose own hint already asks the player to step on the mark
   const mustComeCloser =
-    !isInReach && !mustStepOnMark(target) && (!tile || aimValue(tile.i, tile.j, player.tool) > 0);
+    !isInReach &&
+    !mustStepOnGroundMark(target) &&
+    (!tile || aimValue(tile.i, tile.j, player.tool) > 0);
   if (target.ringRadius && !target.rect) showRing(target, target.ringRadius, isInReach);
   showHint(target.label, mustComeCloser ? 'Chegue mais perto' : target.detail);
 }
@@ -86,7 +88,10 @@ export function showRing({ x, z }: Pos, radius: number, isInReach: boolean): voi
   hiRing.material.color.setHex(isInReach ? markColour(CREAM) : RED);
 }
 
-/** Marks a square of the field: red if the held tool can't be used there, unless the soil is already tilled. */
+/**
+ * Marks a square of the field: light if the held item can be used there, red if it is a field tool that can't. Tilled
+ * soil is never marked red.
+ */
 function markTile(i: number, j: number, isTileToolHeld: boolean) {
   const isUsable = aimValue(i, j, player.tool) > 0;
   const isTilled = getTile(i, j)?.isTilled ?? false;
@@ -99,7 +104,7 @@ function markTile(i: number, j: number, isTileToolHeld: boolean) {
 
 /** Marks the square that the phone's Use button would work on. */
 export const showAim = hook((): void => {
-  if (inside.indoors) return;
+  if (inside.isAwayFromFarm) return;
   const tile = findButtonAction()?.aimedTile;
   if (tile) markTile(tile.i, tile.j, isTileTool(player.tool));
 });
@@ -128,8 +133,8 @@ function showHint(label = '', detail = '') {
   const top = mouse.y < playerY ? mouse.y - 14 - hint.height : mouse.y + 18;
   const fittingLeft =
     left < 0 ? mouse.x + 20 : left + hint.width > view.width ? mouse.x - 20 - hint.width : left;
-  const offset = findFreeOffset(
-    'ponteiro',
+  const offset = offsetToAvoidOverlap(
+    'ponteiro', // the id of this hint among the labels
     { left: fittingLeft, top, right: fittingLeft + hint.width, bottom: top + hint.height },
     {
       left: mouse.x - POINTER_MARGIN,

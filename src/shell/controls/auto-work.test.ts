@@ -11,7 +11,7 @@ import { coopSend, multiplayerRole } from '../../farm/deed';
 import { inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe } from '../../farm/trees-and-rocks';
-import { AUTO_WORK, autoWork } from './auto-work';
+import { AUTO_TARGET_KINDS, autoWork } from './auto-work';
 import { runNextAction, runWhenPlayerIsFree } from './waiting-actions';
 
 const createTree = (x: number, z: number, overrides: Partial<Tree> = {}): Tree => ({
@@ -102,7 +102,7 @@ test('after entering a farm, nothing is felled before the player walks', () => {
 test('a rock is struck before a nearer vein, and a broken tool is tried once a second', () => {
   const struckThings: string[] = [];
   const vein = { x: 0.8, z: 0 };
-  AUTO_WORK.push({
+  AUTO_TARGET_KINDS.push({
     tool: 'picareta',
     things: [vein],
     canStrike: () => true,
@@ -117,7 +117,7 @@ test('a rock is struck before a nearer vein, and a broken tool is tried once a s
   player.act = null;
   simulate(0.2);
   expect(struckThings).toEqual(['veio']);
-  AUTO_WORK.pop();
+  AUTO_TARGET_KINDS.pop();
 
   let checkCount = 0;
   const restore = toolReady.replace(() => ++checkCount < 0);

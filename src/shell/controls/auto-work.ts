@@ -49,7 +49,7 @@ export const defineAutoTargetKind = <T extends Pos>(
  * All kinds, by priority: the first one in reach wins, even if a thing of another kind is nearer. Modules in upper
  * layers append theirs.
  */
-export const AUTO_WORK: AutoTargetKind[] = [
+export const AUTO_TARGET_KINDS: AutoTargetKind[] = [
   defineAutoTargetKind({
     tool: 'machado',
     things: trees,
@@ -134,12 +134,12 @@ function collectFromAnimal(isGuest: boolean): boolean {
 export function autoWork(dt: number): void {
   secondsLeft.untilAction -= dt;
   secondsLeft.untilAnimalSearch -= dt;
-  if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
+  if (game.state !== 'playing' || (inside.isAwayFromFarm && !inside.inMine)) return;
   sinceEntering.hasActed ||= player.walkAnimationStrength > 0.15;
   if (player.act || secondsLeft.untilAction > 0 || isAutoWorkBlocked()) return;
   const isGuest = multiplayerRole() === 'guest';
   if (collectFromAnimal(isGuest) || !sinceEntering.hasActed || hasPendingAction()) return;
-  for (const targetKind of AUTO_WORK) {
+  for (const targetKind of AUTO_TARGET_KINDS) {
     if (targetKind.tool !== player.tool) continue;
     const index = autoNearest(targetKind);
     const thing = targetKind.things[index];

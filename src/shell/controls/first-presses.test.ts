@@ -218,7 +218,7 @@ test('with the sword in hand, the player can flee through the door, but a fight 
     );
     press();
     restoreNearestFoe();
-    const isInside = inside.indoors;
+    const isInside = inside.isAwayFromFarm;
     exitHouse();
     return isInside;
   };

@@ -76,7 +76,7 @@ function handleGameKey(e: KeyboardEvent): undefined {
     return;
   }
   if (game.state !== 'playing' || e.repeat) return;
-  // by physical key: Shift, which is held for running, changes `key`, and some layouts type no digits there
+  // by physical key: with Shift (held for running), or on a French keyboard, the digit row doesn't type digits
   const slotNumber = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(key)?.[0];
   if (slotNumber) selectTool(Number(slotNumber) - 1, true);
 }
@@ -88,7 +88,7 @@ function toggleTouchLayout() {
 
 /** Switches the layout of a laptop with a touch screen to the input in use, unless the player has chosen a layout. */
 function matchLayoutToInput(isFinger: boolean) {
-  if (settings.touch === 'auto' && !view.isTouchDevice && touch.on !== isFinger)
+  if (settings.touch === 'auto' && !view.isPhoneOrTablet && touch.on !== isFinger)
     setTouchMode(isFinger);
 }
 
@@ -99,7 +99,7 @@ function handleWorldPress(e: PointerEvent): void {
   matchLayoutToInput(e.pointerType !== 'mouse');
   const point = groundPoint(e.clientX, e.clientY);
   if (!point || passPressToListeners(point, e)) return;
-  if (e.button === 2 && !inside.indoors) {
+  if (e.button === 2 && !inside.isAwayFromFarm) {
     turnPlayerTo(point.x, point.z);
     runWhenPlayerIsFree(attack);
     return;

@@ -37,7 +37,7 @@ export function pressKey(e: KeyboardEvent): void {
   }
 }
 
-/** Returns a key's name in lower case, with or without Shift. */
+/** Returns a key's name in lower case, so that Shift makes no difference for letters. */
 export const keyName = (e: KeyboardEvent) => e.key.toLowerCase();
 
 /** Keys that already have a meaning during play: the first four walk, the digits select tools. */

@@ -8,7 +8,7 @@ import { CROPS, cropOfSeeds } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
 import { type Rock, rockAt, rockRadius } from '../../engine/world/rocks';
-import { type Spot, type SpotBody, spotOf, spots } from '../../engine/world/spots';
+import { findSpot, type Spot, type SpotBody, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
 import {
   getTile,
@@ -26,7 +26,7 @@ import { isTutorialOn, keyOf } from '../../farm/page';
 import { distanceToPlayer, distanceToPlayerInScene, player } from '../../farm/player';
 import { stoneYield, woodYield } from '../../farm/trees-and-rocks';
 import { distanceToMark, isOnMark, parseSpotId } from '../../farm/use';
-import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
+import { rockUnderMouse, treeHitByMouse, treeUnderMouse } from '../../farm/woods';
 import { isTileTool } from '../hotbar';
 
 /** Extra fields of each kind of target. Modules in upper layers add their kinds. */
@@ -74,7 +74,7 @@ export const canTargetEmptyTile = hook((_tile?: Tile): boolean => isTileTool(pla
 /** Order in which the finders are asked: where things overlap, the first kind wins. */
 const SEARCH_ORDER = [
   'inside',
-  'haunt',
+  'haunt', // a creature that attacks the farm at night
   'fire',
   'worker',
   'animal',
@@ -102,7 +102,7 @@ export const TARGET_FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], Targe
       : () => true;
     const spot =
       spots.find((s) => isCandidate(s) && isPointOnSpot(s, point)) ??
-      (pointer && findSpotByBody(pointer, spots));
+      (pointer && findSpotUnderPointer(pointer, spots));
     // with the axe in hand, a tree that stands in front of the spot is the target
     const tree = spot && pointer && player.tool === 'machado' && findTreeToChop(pointer);
     const isBehindTree = tree && spot.z < tree.z && !isPointOnSpot(spot, point);
@@ -141,7 +141,7 @@ export const findTarget = hook((point: Pos, pointerX?: number, pointerY?: number
 
 /** Returns the tree under the pointer. With the axe in hand, its crown counts, too. */
 const findTreeToChop = ({ x, y }: Pixel) =>
-  treeUnderMouse(x, y) ?? (player.tool === 'machado' ? crownUnderMouse(x, y) : null);
+  treeUnderMouse(x, y) ?? (player.tool === 'machado' ? treeHitByMouse(x, y) : null);
 
 function isPointOnSpot(spot: Spot, { x, z }: Pos): boolean {
   const { rect } = spot;
@@ -152,7 +152,7 @@ function isPointOnSpot(spot: Spot, { x, z }: Pos): boolean {
 const NO_BODY: SpotBody = [0, 0];
 
 /** Returns the thing nearest to the camera whose body, an upright cylinder, is under a window pixel. */
-export function findThingByBody<T extends Pos>(
+export function findThingUnderPointer<T extends Pos>(
   { x, y }: Pixel,
   things: readonly T[],
   bodyOf: (thing: T) => SpotBody | undefined,
@@ -175,17 +175,20 @@ export function findThingByBody<T extends Pos>(
 }
 
 /** Returns the spot whose body, an upright cylinder, is under a window pixel. */
-export const findSpotByBody = (pointer: Pixel, candidates: readonly Spot[]): Spot | null =>
-  findThingByBody(pointer, candidates, ({ id, body }) => body ?? parseSpotId(id).kind?.body);
+export const findSpotUnderPointer = (pointer: Pixel, candidates: readonly Spot[]): Spot | null =>
+  findThingUnderPointer(pointer, candidates, ({ id, body }) => body ?? parseSpotId(id).kind?.body);
 
 export function spotTarget({ id, x, z, radius, rect, label, hint }: Spot): Target {
   const detail = typeof hint === 'function' ? hint() : hint;
   return { kind: 'spot', id, x, z, ringRadius: Math.min(radius, 1.4), rect, label, detail };
 }
 
-/** Returns the target for the part of the house under the pointer. */
+/**
+ * Returns the target for a part of the house: the door ('porta'), whose spot is called 'casa', or the rest ('casa'),
+ * whose spot is called 'casainfo'.
+ */
 export function houseTarget(part: 'porta' | 'casa'): Target | null {
-  const spot = spotOf(part === 'porta' ? 'casa' : 'casainfo');
+  const spot = findSpot(part === 'porta' ? 'casa' : 'casainfo');
   return spot ? spotTarget(spot) : null;
 }
 
@@ -273,10 +276,10 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
   return ['Terra', tillBlock(i, j) ?? toolHint];
 }
 
-/** True if a spot is used from a mark on the ground and the player doesn't stand on it. */
-export function mustStepOnMark(target: Target): boolean {
+/** True if the target can only be used from the mark on the ground in front of it, and the player isn't there yet. */
+export function mustStepOnGroundMark(target: Target): boolean {
   const { kind, idSuffix } = parseSpotId(target.kind === 'spot' ? target.id : '');
-  return kind?.mustStepOnMark?.(idSuffix) ?? false;
+  return kind?.mustStepOnGroundMark?.(idSuffix) ?? false;
 }
 
 // --- how far things are ---
@@ -289,7 +292,7 @@ export const distanceToRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
  * Returns the distance in metres from the player to the edge of a target. Up to `CLICK_REACH`, the target is in reach.
  */
 export function distTo(target: Target): number {
-  const mark = target.kind === 'spot' && spotOf(target.id)?.usePoint;
+  const mark = target.kind === 'spot' && findSpot(target.id)?.usePoint;
   if (mark && isOnMark(mark)) return 0;
   return target.rect
     ? distanceToRect(player.pos, target.rect)

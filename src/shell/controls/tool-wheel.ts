@@ -141,7 +141,8 @@ const isOnButton = ({ clientX, clientY }: PointerEvent) =>
  * True if the button acts as soon as it is pressed, as the sword and the fishing rod must. The wheel then opens only by
  * dragging.
  */
-const actsImmediately = () => player.tool === 'espada' || player.tool === 'vara' || inside.indoors;
+const actsImmediately = () =>
+  player.tool === 'espada' || player.tool === 'vara' || inside.isAwayFromFarm;
 
 /** Opens the tool wheel when the button with this id is held; `onPress` runs on a short press. */
 export function addToolWheel(container: HTMLElement, id: string, onPress: () => void): void {

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 
-/** A camera with its lens. */
+/** Icon of the button that changes the camera's distance. */
 export const cameraArt = html`
   <svg viewBox="0 0 32 32" aria-hidden="true">
     <path d="M11 8.5 12.8 6h6.4L21 8.5h4.5A3.5 3.5 0 0 1 29 12v10.5a3.5 3.5 0 0 1-3.5 3.5h-19A3.5 3.5 0 0 1 3 22.5V12a3.5 3.5 0 0 1 3.5-3.5Z" fill="#8a5a33" stroke="#4a2f1b" stroke-width="1.8" />
@@ -11,7 +11,7 @@ export const cameraArt = html`
   </svg>
 `;
 
-/** A running boot. */
+/** Icon of the button for running. */
 export const bootArt = html`
   <svg viewBox="0 0 40 40" aria-hidden="true">
     <g stroke-linecap="round" stroke-linejoin="round">

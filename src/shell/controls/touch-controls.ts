@@ -154,7 +154,7 @@ controlsLayer.id = 'mobile';
 controlsLayer.hidden = true;
 $('hud')?.before(controlsLayer);
 
-/** Number of letters that fit under the large icon; longer verbs are laid out differently. */
+/** Maximum number of letters of a label under the large icon; longer labels get another layout. */
 const MAX_SHORT_LABEL_LENGTH = 6;
 
 const drawControls = (
@@ -238,7 +238,7 @@ export function updateTouch(): void {
   }
   const currentAction = findButtonAction();
   const buttonLabel = currentAction?.buttonLabel ?? null;
-  const isUseDimmed = !buttonLabel || !!currentAction?.hasNothingToDo;
+  const isUseDimmed = !buttonLabel || !!currentAction?.isDimmed;
   const icon = ((!buttonLabel || currentAction?.usesHeldItem) && player.tool) || 'maos';
   const newState = `${buttonLabel}/${isUseDimmed}/${icon}/${controls.isRunLocked}`;
   if (newState === drawnState) return;

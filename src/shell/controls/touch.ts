@@ -13,7 +13,7 @@ export const touch = {
 
 const finePointer = window.matchMedia('(any-pointer: fine)');
 /** True if the device has neither mouse nor pen, so that the game needs its touch controls. */
-export const isTouchOnly = () => view.isTouchDevice && !finePointer.matches;
+export const isTouchOnly = () => view.isPhoneOrTablet && !finePointer.matches;
 
 const uprightPhone = window.matchMedia('(orientation: portrait) and (pointer: coarse)');
 
@@ -36,8 +36,8 @@ export function setTouchMode(isOn: boolean): void {
 
 /** Applies the player's setting for the touch layout; "auto" chooses it by the device. */
 export function applyTouch(): void {
-  const isTouchDevice = view.isTouchDevice || location.hash === '#mobile';
+  const isPhoneOrTablet = view.isPhoneOrTablet || location.hash === '#mobile';
   setTouchMode(
-    settings.touch === 'auto' ? isTouchDevice : settings.touch === 'on' || isTouchOnly(),
+    settings.touch === 'auto' ? isPhoneOrTablet : settings.touch === 'on' || isTouchOnly(),
   );
 }

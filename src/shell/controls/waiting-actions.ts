@@ -93,7 +93,8 @@ export function runNextAction(): void {
   const [action] = waitingActions;
   if (player.act) lastStartTime = Number.NEGATIVE_INFINITY;
   if (player.act || !action) return;
-  // the host accepts a guest's work on the next square only when that on the last one is done
+  // the host accepts a guest's work on the next square only when that on the last one is done (only work on squares has
+  // a `tileDistance`)
   if (action.tileDistance && lastAction?.tileDistance && isAwaitingHost()) return;
   waitingActions.shift();
   if (!isStillWanted(action)) return;

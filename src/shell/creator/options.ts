@@ -8,6 +8,7 @@ import {
   type Look,
 } from '../../engine/models/look';
 
+// Fields of the saved look. `hatC` is the hat's colour, `hair` the hair's colour, and `hairS` the hairstyle.
 type ColourField = 'hatC' | 'hair' | 'shirt' | 'pants' | 'boots' | 'skin';
 type StyleField = 'hat' | 'hairS' | 'beard' | 'bottom';
 

@@ -83,7 +83,7 @@ export function closePreview(): void {
   setFields(preview, { canvas: null, drawingContext: null, renderer: null, rig: null });
 }
 
-// when the lost WebGL contexts are restored, borrows the renderer again, because it may have been replaced
+// When lost WebGL contexts are restored, the renderer may have been replaced: borrows the new one, and returns the old.
 contextChanged.after(() => {
   if (mainStage.isContextLost || !preview.renderer) return;
   const renderer = borrowRenderer();

@@ -19,10 +19,10 @@ import { renderInstructions } from './how-to';
 import { newGameQuestion } from './new-game';
 import { forgetPendingGame, rememberPendingGame } from './pending-start';
 import {
-  familyFarms,
+  farmsToChooseFrom,
   homeSaveLine,
   isFarmInCloud,
-  mayHaveFarmInCloud,
+  mayFarmBeOnlyInCloud,
   playButtons,
 } from './saved-farms';
 
@@ -136,7 +136,7 @@ const UNREADABLE_FARM_TEXTS = {
 /** Moves the focus to an element, except to a text field on a touch screen, where the keyboard would open. */
 function focusElement(selector: string) {
   const element = document.querySelector<HTMLElement>(selector);
-  if (!(view.isTouchDevice && element instanceof HTMLInputElement))
+  if (!(view.isPhoneOrTablet && element instanceof HTMLInputElement))
     element?.focus({ preventScroll: true });
 }
 
@@ -223,7 +223,7 @@ const exitButton = (id: string, label: string) => {
 };
 
 /** True if the player can continue a farm, even if it isn't downloaded yet. */
-const hasFarm = () => !!home.farmSummary || mayHaveFarmInCloud();
+const hasFarm = () => !!home.farmSummary || mayFarmBeOnlyInCloud();
 
 const playButton = () =>
   playButtons(home.farmSummary, (key) => {
@@ -237,7 +237,7 @@ const playButton = () =>
 const newGameButton = () =>
   html`<button id="newGame" class="btn plain" @click=${() => setNewGameQuestionOpen(true)}>Novo jogo</button>`;
 
-/** Returns a short text about how long a farm without an account is stored. */
+/** Returns a short text that warns how easily a farm without an account can be lost. */
 function storageHint() {
   if (isStorageForbidden()) return 'some ao fechar a página';
   return isStorageTemporary() ? 'só uma conta guarda a fazenda' : 'só neste aparelho';
@@ -307,7 +307,7 @@ const renderHomeColumn = () => html`
     ${renderLogo()}
     ${
       // a phone has no room for this text if there are buttons for several farms
-      home.view === 'modes' && !home.isNewGameQuestionOpen && !familyFarms().length
+      home.view === 'modes' && !home.isNewGameQuestionOpen && !farmsToChooseFrom().length
         ? html`<p id="menuLede">
             Plante, crie animais, construa e cozinhe. Quando escurece, defenda a fazenda das
             assombrações!
@@ -336,7 +336,10 @@ const renderHowTo = () => html`
   </div>
 `;
 
-/** The element in which the start screen was last drawn. Before the first time, it contains the page's static HTML. */
+/**
+ * The element in which the start screen was last drawn; null until then, while the menu still shows the page's static
+ * HTML.
+ */
 let lastDrawnMenu: HTMLElement | null = null;
 
 /** Redraws the start screen. */

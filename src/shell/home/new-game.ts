@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { isStorageForbidden, isStorageTemporary } from '../device';
 import type { FarmSummary } from '../save-file';
-import { familyFarms, homeSaveLine, isFarmInCloud } from './saved-farms';
+import { farmsToChooseFrom, homeSaveLine, isFarmInCloud } from './saved-farms';
 
 // The question before a new game. It tells what happens to the existing farms.
 
@@ -22,7 +22,7 @@ function existingFarmsText(farm: FarmSummary | null, isStorageFull: boolean) {
   if (isStorageForbidden()) {
     return `Este navegador não guarda fazendas: esta (${farmText}) será apagada${isFarmInCloud() ? ', também da nuvem' : ''}.`;
   }
-  const whatRemains = familyFarms().length
+  const whatRemains = farmsToChooseFrom().length
     ? 'As fazendas deste aparelho continuam aqui.'
     : `Esta fazenda (${farmText}) continua neste aparelho: você volta a ela na tela inicial.`;
   return [

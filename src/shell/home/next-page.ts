@@ -10,9 +10,10 @@ START_HANDLERS.fazenda = (key) => {
     setCurrentFarm(key);
     renderHome();
   }
-  if (savedFarmKey() === key) startGame(false); // otherwise it's not the farm that the player has chosen
+  // if the chosen farm can't be read any more, no other farm is started in its place
+  if (savedFarmKey() === key) startGame(false);
 };
-START_HANDLERS.nova = () => startGame(true);
+START_HANDLERS.nova = () => startGame(true); // "nova": a new farm
 
 /** After the game has reloaded the page, starts the game that the player had asked for on the previous page. */
 export function resumePendingGame(): void {

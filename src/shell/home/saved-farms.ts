@@ -11,11 +11,11 @@ export function homeSaveLine({ day, coins, profile }: FarmSummary) {
   return [`Dia ${day}`, ...level, plural(coins, 'moeda', 'moedas')].join(' · ');
 }
 
-/** True if the current farm is also saved on the server. Implemented in an upper layer. */
+/** True if the current farm is also saved on the server, as a signed-in player's is. Implemented in an upper layer. */
 export const isFarmInCloud = hook((): boolean => false);
 
 /** True if the signed-in account has no farm on this device, but may have one on the server. */
-export const mayHaveFarmInCloud = hook((): boolean => false);
+export const mayFarmBeOnlyInCloud = hook((): boolean => false);
 
 /** Returns the nickname of the current farm's owner; empty if all farms on this device are the signed-in player's. */
 export const currentFarmOwner = hook((): string => '');
@@ -32,9 +32,12 @@ export interface FarmOwner {
 /**
  * Returns each person's farm, if several people play on this device and nobody is signed in. Their order never changes.
  */
-export const familyFarms = hook((): (FarmOwner & { key: string })[] => []);
+export const farmsToChooseFrom = hook((): (FarmOwner & { key: string })[] => []);
 
-function familyButtons(farms: ReturnType<typeof familyFarms>, continueFarm: (key: string) => void) {
+function farmChoiceButtons(
+  farms: ReturnType<typeof farmsToChooseFrom>,
+  continueFarm: (key: string) => void,
+) {
   const people = farms.map(({ key, nickname, farmerName, accountText }) => {
     const { day, profile } = summaryOf(storedFarmAt(key) ?? {});
     return {
@@ -71,15 +74,15 @@ function buttonTexts(farm: FarmSummary | null) {
     const owner = currentFarmOwner();
     return ['Continuar', `${owner && `De ${owner} · `}${homeSaveLine(farm)}`];
   }
-  return mayHaveFarmInCloud()
+  return mayFarmBeOnlyInCloud()
     ? ['Buscar minha fazenda', 'Ela ainda não veio da nuvem']
     : ['Começar', 'Sua fazenda nova te espera'];
 }
 
 /** Draws the buttons that continue a saved farm or start the first one. `farm`: the current farm. */
 export function playButtons(farm: FarmSummary | null, continueFarm: (key: string) => void) {
-  const farms = familyFarms();
-  if (farms.length) return familyButtons(farms, continueFarm);
+  const farms = farmsToChooseFrom();
+  if (farms.length) return farmChoiceButtons(farms, continueFarm);
   const [label, subtitle] = buttonTexts(farm);
   return html`
     <button id="play" class="btn big" data-quick @click=${() => continueFarm(currentFarm.key)}>

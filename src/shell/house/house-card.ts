@@ -3,7 +3,7 @@ import { house, houseL, nextHouseLevel } from '../../farm/house';
 import { reformaSite, startReforma } from '../../farm/interior/renovation';
 import { closePanels } from '../../farm/page';
 import { type BuildCard, houseCard } from '../building/cards';
-import { costChips, needChips } from '../building/costs';
+import { costChips, costProgressChips } from '../building/costs';
 import { adaptTextToControls } from '../words';
 import { houseGains, missingForRenovation } from './levels';
 
@@ -43,7 +43,7 @@ houseCard.answer((): BuildCard => {
     name: `Reformar: ${nextLevel.name}`,
     description: houseGains(house.lvl + 1).join(' · '),
     // without the required level, which the button shows
-    costs: site ? needChips(cost, site.delivered) : costChips(cost, coins),
+    costs: site ? costProgressChips(cost, site.delivered) : costChips(cost, coins),
     ...buttonAndStatus(missingRequirement),
   };
 });
@@ -60,7 +60,7 @@ function buttonAndStatus(
   const site = reformaSite();
   if (site) {
     const statusText =
-      site.secondsBuilt === undefined
+      site.workedTime === undefined
         ? adaptTextToControls('Toque na casa para entregar')
         : 'Construindo a casa…';
     return { statusText, status: 'ok', button: { ...button, label: 'Em andamento' } };

@@ -45,7 +45,7 @@ const housePanel = makePanel({
 SPOT_KINDS.quadro = {
   use: () => void housePanel.open(),
   buttonLabel: 'Nível',
-  isRingVisibleFar: true,
+  isRingVisibleFromAfar: true,
 };
 
 function renderLevelTable() {
@@ -79,7 +79,7 @@ function renderFooter() {
   const nextLevel = nextHouseLevel();
   if (!nextLevel) return html`<p>Sua casa está no nível máximo. 🎉</p>`;
   const site = reformaSite();
-  if (site?.secondsBuilt !== undefined) {
+  if (site?.workedTime !== undefined) {
     const percent = Math.floor(100 * renovationProgress(site));
     return html`
       <p>

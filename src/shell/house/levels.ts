@@ -20,19 +20,19 @@ export function houseRows(lvl: number): [icon: string, label: string, value: str
     ['fogao', 'Fogão', `${level.cook} porções por vez`],
     ['bolo', 'Cozinhar um bolo', `${cakeTime(level)} s`],
     ['cenoura', 'Cenoura crescer', `${growTime('cenoura', lvl)} s`],
-    ['ovo', 'Ovo e leite', `${fmtTime(level.feedTime)} após a ração`],
+    ['ovo', 'Ovo e leite', `${fmtTime(level.productionTime)} após a ração`],
   ];
 }
 
 /** Returns what the house offers at this level, in three short lines. */
 export function houseGains(lvl: number): string[] {
-  const { cook: maxPortions, cookingSpeed, feedTime } = houseLevelOf(lvl);
+  const { cook: maxPortions, cookingSpeed, productionTime } = houseLevelOf(lvl);
   const speedText =
     cookingSpeed > 1 ? `, ${Math.round(100 * (cookingSpeed - 1))}% mais rápido` : '';
   return [
     `Fogão: até ${maxPortions} porções por vez${speedText}`,
     `Cenoura cresce em ${growTime('cenoura', lvl)} s`,
-    `Ovo e leite ${fmtTime(feedTime)} depois da ração`,
+    `Ovo e leite ${fmtTime(productionTime)} depois da ração`,
   ];
 }
 

@@ -9,7 +9,7 @@ import type { Site } from '../../farm/buildings';
 import { nextHouseLevel } from '../../farm/house';
 import { reformaSite, renovationProgress } from '../../farm/interior/renovation';
 import { inside } from '../../farm/player';
-import { needChips } from '../building/costs';
+import { costProgressChips } from '../building/costs';
 import { customSiteText } from '../building/site-labels';
 import { floatLabel } from '../label-placement';
 import { adaptTextToControls } from '../words';
@@ -26,7 +26,7 @@ let lastDrawnContent = '';
 
 /** Updates the label of the renovation. Runs every frame. */
 export function updateRenovationLabel(): void {
-  const site = game.state === 'playing' && !inside.indoors ? reformaSite() : undefined;
+  const site = game.state === 'playing' && !inside.isAwayFromFarm ? reformaSite() : undefined;
   const nextLevel = nextHouseLevel();
   if (!site || !nextLevel) {
     setHidden(renovationLabel, true);
@@ -39,7 +39,7 @@ export function updateRenovationLabel(): void {
 }
 
 function drawLabel(site: Site, cost: Record<string, number>) {
-  if (site.secondsBuilt !== undefined) {
+  if (site.workedTime !== undefined) {
     const percent = Math.round(100 * renovationProgress(site));
     if (lastDrawnContent === `${percent}`) return;
     lastDrawnContent = `${percent}`;
@@ -53,7 +53,7 @@ function drawLabel(site: Site, cost: Record<string, number>) {
   if (lastDrawnContent === content) return;
   lastDrawnContent = content;
   renovationLabel.classList.remove('work');
-  const chips = html`<span>${needChips(cost, site.delivered)}</span>`;
+  const chips = html`<span>${costProgressChips(cost, site.delivered)}</span>`;
   render(
     html`<b>Casa em reforma</b>${chips}<small>${adaptTextToControls(message)}</small>`,
     renovationLabel,

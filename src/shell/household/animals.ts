@@ -10,7 +10,7 @@ import { itemName } from '../../farm/items';
 import { distanceToPlayer, REACH } from '../../farm/player';
 import { act, PRESS_ACTIONS } from '../controls/act';
 import {
-  findThingByBody,
+  findThingUnderPointer,
   type Pixel,
   TARGET_FINDERS,
   type Target,
@@ -64,7 +64,7 @@ function animalTarget(animal: Animal): Target {
 /** Radius, in metres, of the product that floats above an animal. Pointing at it selects the animal, too. */
 const PRODUCT_RADIUS = 0.35;
 const findAnimalByProduct = (pointer: Pixel) =>
-  findThingByBody(
+  findThingUnderPointer(
     pointer,
     animals.filter((a) => a.ready).map((animal) => ({ animal, ...animal.pos })),
     ({ animal }) => [PRODUCT_RADIUS, animalOf(animal.type).productHeight + PRODUCT_RADIUS],
@@ -76,7 +76,7 @@ TARGET_FINDERS.animal = ({ x, z }, pointer) => {
     return distance < Math.max(MIN_AIM_RADIUS, animalOf(type).radius) ? distance : Infinity;
   };
   const animal = (pointer && findAnimalByProduct(pointer)) ?? nearest(animals, distanceTo);
-  // if a hungry animal stands in front of a trough, the player aims at the trough
+  // if an animal without a product stands in front of a spot, such as a trough, the player aims at the spot
   return animal && (animal.ready || !TARGET_FINDERS.spot?.({ x, z })) ? animalTarget(animal) : null;
 };
 

@@ -1,6 +1,6 @@
 import './buff-bar.css';
 import { html, render } from 'lit-html';
-import { fmtClock } from '../../engine/core/texts';
+import { fmtCountdown } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { BUFFS, type BuffKey, buffs } from '../../farm/buffs';
 import { updateHUD } from '../hud';
@@ -21,7 +21,7 @@ function buffPill(id: BuffKey, dish: string, secondsLeft: number) {
   const [name, effect] = BUFFS[id];
   return html`
     <span class="buff b-${id} ${secondsLeft <= PULSE_TIME ? 'ending' : ''}" title="${name}: ${effect}">
-      ${ico(dish)}<b>${name}</b><time>${fmtClock(secondsLeft)}</time>
+      ${ico(dish)}<b>${name}</b><time>${fmtCountdown(secondsLeft)}</time>
     </span>
   `;
 }

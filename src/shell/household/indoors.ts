@@ -11,7 +11,7 @@ import { parseSpotId } from '../../farm/use';
 import { snapCamera } from '../camera';
 import { act } from '../controls/act';
 import { showAim, showRing } from '../controls/aim';
-import { findSpotByBody, type Pixel, TARGET_FINDERS, type Target } from '../controls/targets';
+import { findSpotUnderPointer, type Pixel, TARGET_FINDERS, type Target } from '../controls/targets';
 import { ACTION_FINDERS } from '../controls/use/action-finders';
 import { createSpotAction } from '../controls/use/spot-use';
 import { runWhenPlayerIsFree } from '../controls/waiting-actions';
@@ -48,7 +48,7 @@ function indoorSpotTarget({ id, x, z, radius, label, hint }: Spot): Target {
  * `pointer` is on the screen, to find tall things by what is visible of them.
  */
 export const roomTarget = hook((point: Pos, pointer?: Pixel): Target | null => {
-  const spotUnderPointer = pointer && findSpotByBody(pointer, indoorSpots());
+  const spotUnderPointer = pointer && findSpotUnderPointer(pointer, indoorSpots());
   const spot =
     spotUnderPointer ??
     indoorSpots().find(({ x, z, radius }) => Math.hypot(x - point.x, z - point.z) < radius);
@@ -56,7 +56,7 @@ export const roomTarget = hook((point: Pos, pointer?: Pixel): Target | null => {
 });
 
 TARGET_FINDERS.inside = (point, pointer) =>
-  inside.indoors
+  inside.isAwayFromFarm
     ? (roomTarget(point, pointer) ?? { kind: 'ground', x: point.x, z: point.z })
     : null;
 
@@ -89,7 +89,7 @@ ACTION_FINDERS.hint = () => {
 
 // on touch screens, the ring marks what the Use button would use
 showAim.wrap((inner) => () => {
-  if (!inside.indoors) {
+  if (!inside.isAwayFromFarm) {
     inner();
     return;
   }

@@ -9,7 +9,7 @@ import { makePanel } from '../panels';
 
 /** What threatens the farm while the player sleeps. */
 const tonight = {
-  /** number of haunts (creatures of the night) that can still attack */
+  /** number of haunts (creatures of the night) that can still attack; strong ones count as several */
   raidStrength: 0,
   /** number of plants that nothing protects from them */
   exposedPlantCount: 0,

@@ -8,18 +8,25 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { isTutorialOn } from '../../farm/page';
-import { board, card, goodsGridSize, isFooterNarrow, itemDetails, labelWithCoins } from '../board';
+import {
+  card,
+  cardBoard,
+  goodsGridSize,
+  isFooterNarrow,
+  itemDetails,
+  labelWithCoins,
+} from '../board';
 import { stepperWithJumpsHtml } from '../stepper';
 import { BUY, type BuyRow, marketRows, textOf } from './goods';
 import {
-  buyKey,
   buyShown,
   canBuy,
   hotItem,
   lockLvl,
-  MAX_PURCHASE,
+  MAX_PURCHASE_COUNT,
   noFoodText,
   orderReserve,
+  purchaseKeyOf,
   sellAllTotal,
   sellPrice,
   shopBuy,
@@ -60,9 +67,9 @@ const sumLine = (label: string, subtitle: string, sum: string) => html`
 // --- buying ---
 
 /** True if the player has the required level, but still can't buy another one. */
-const isRefused = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
+const isBlockedDespiteLevel = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
 /** True if the player has the maximum. The price is hidden then. */
-const hasMaximum = (row: BuyRow) => isRefused(row) && !row.missingRequirement;
+const hasMaximum = (row: BuyRow) => isBlockedDespiteLevel(row) && !row.missingRequirement;
 
 /** Draws the large Buy button. Modules wrap it to show another one, as for an animal whose house is missing. */
 export const buyButton = hook((rowIndex: number, amount: number, redraw: () => void): unknown => {
@@ -74,7 +81,7 @@ export const buyButton = hook((rowIndex: number, amount: number, redraw: () => v
   const isBuyable = canBuy(row);
   const isAffordable = game.coins >= cost;
   const buyChosen = () => {
-    shopBuy({ k: buyKey(row), n: amount });
+    shopBuy({ k: purchaseKeyOf(row), n: amount });
     redraw();
   };
   const label = level
@@ -95,7 +102,7 @@ export const buyButton = hook((rowIndex: number, amount: number, redraw: () => v
 export const drawPurchaseTotal = hook(
   (rowIndex: number, amount: number, _redraw: () => void): unknown => {
     const row = BUY[rowIndex] as BuyRow;
-    if (row.openPanel || isRefused(row)) return nothing;
+    if (row.openPanel || isBlockedDespiteLevel(row)) return nothing;
     const cost = row.price() * amount;
     const coinsLeft = game.coins - cost;
     const subtitle =
@@ -109,7 +116,9 @@ export const drawPurchaseTotal = hook(
 function renderPurchase(rowIndex: number, redraw: () => void) {
   const row = BUY[rowIndex] as BuyRow;
   const price = row.price();
-  const maxAmount = row.canBuySeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const maxAmount = row.canBuySeveral
+    ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE_COUNT)
+    : 1;
   const amount = clamp(buyQty[rowIndex] ?? 1, 1, maxAmount);
   if (row.canBuySeveral) buyQty[rowIndex] = amount;
   const step = (change: number) => () => {
@@ -152,7 +161,7 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
   );
   const chosenRow = rows.find((i) => i === H2L.buy) ?? rows[0] ?? null;
   H2L.buy = chosenRow;
-  return board({
+  return cardBoard({
     id: `shop:buy:${category}`,
     listId: 'buyList',
     categories,
@@ -166,7 +175,7 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
         name: row.shortName ?? textOf(row.name),
         subtitle: row.openPanel
           ? 'Abrir'
-          : isRefused(row)
+          : isBlockedDespiteLevel(row)
             ? whyNotBuy(row)
             : html`${ico('moeda', 's')}${fmtN(row.price())}`,
         isSelected: rowIndex === chosenRow,
@@ -270,7 +279,7 @@ function renderSellAllButton(redraw: () => void) {
 function sellBoard({ category, categories, redraw }: MarketBoardOptions, items: readonly string[]) {
   const chosenItem = items.find((item) => item === H2L.sell) ?? items[0] ?? null;
   H2L.sell = chosenItem;
-  return board({
+  return cardBoard({
     id: `shop:sell:${category}`,
     listId: 'sellList',
     categories,
@@ -300,7 +309,10 @@ function sellBoard({ category, categories, redraw }: MarketBoardOptions, items: 
   });
 }
 
-/** Draws the goods as cards, with the chosen one at the side. `items`: what can be sold, in their order. */
+/**
+ * Draws the goods as cards, with the chosen one at the side. `items`: what can be sold, in the order of the cards; only
+ * used for selling.
+ */
 export const h2Shop = (
   mode: 'buy' | 'sell',
   options: MarketBoardOptions,

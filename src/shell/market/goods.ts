@@ -113,7 +113,7 @@ export const BUY: BuyRow[] = [
     name: 'Ração',
     icon: 'racao',
     category: 'fazenda',
-    description: () => `Enche um cocho: produzem em ${fmtTime(houseL().feedTime)}`,
+    description: () => `Enche um cocho: produzem em ${fmtTime(houseL().productionTime)}`,
     price: () => 8,
     buy: (count) => give('racao', count),
     canBuySeveral: true,

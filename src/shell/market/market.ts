@@ -17,14 +17,14 @@ import { stepperHtml } from '../stepper';
 import { buyQty, h2Shop } from './cards';
 import { type BuyCategory, type BuyRow, marketRows, textOf } from './goods';
 import {
-  buyKey,
   buyShown,
   canBuy,
   hotItem,
   hotPill,
   lockLvl,
-  MAX_PURCHASE,
+  MAX_PURCHASE_COUNT,
   noFoodText,
+  purchaseKeyOf,
   sellAllTotal,
   sellPrice,
   shopBuy,
@@ -89,7 +89,7 @@ const SHOP_CATS = {
   ],
 } as const;
 
-/** Draws the neighbours' orders. The module that manages them answers it. */
+/** Draws the neighbours' orders. Implemented by the module that manages them. */
 export const renderOrders = hook((): unknown => nothing);
 /** Returns the line about the orders in the first view. */
 export const ordersSummary = hook((): string => 'Pedidos dos vizinhos');
@@ -272,7 +272,9 @@ function buyCard(row: BuyRow, i: number) {
   const price = row.price();
   const level = lockLvl(row);
   const isBuyable = canBuy(row);
-  const maxAmount = row.canBuySeveral ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE) : 1;
+  const maxAmount = row.canBuySeveral
+    ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE_COUNT)
+    : 1;
   const amount = clamp(buyQty[i] ?? 1, 1, maxAmount);
   buyQty[i] = amount;
   const step = (change: number) => {
@@ -303,7 +305,7 @@ function buyCard(row: BuyRow, i: number) {
           data-buy=${i}
           data-n=${amount}
           ?disabled=${!isBuyable || game.coins < price * amount}
-          @click=${row.openPanel ?? redrawAfter(() => shopBuy({ k: buyKey(row), n: amount }))}
+          @click=${row.openPanel ?? redrawAfter(() => shopBuy({ k: purchaseKeyOf(row), n: amount }))}
         >
           ${label}${row.canBuySeveral && isBuyable ? ` · ${fmtN(price * amount)}` : ''}
         </button>

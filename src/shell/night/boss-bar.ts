@@ -15,9 +15,9 @@ export function bossBar(className: string) {
   const barElement = document.createElement('div');
   barElement.className = `bossbar ${className}`;
   barElement.hidden = true;
-  placeBox(barElement, 'saysTop', 'bossbar');
+  placeBox(barElement, 'saysTop', 'bossbar'); // `saysTop`: the messages at the top of the screen
   return (boss: Slime | null | undefined, name: string, stateText = ''): void => {
-    setHidden(barElement, !boss || inside.indoors || game.state === 'menu');
+    setHidden(barElement, !boss || inside.isAwayFromFarm || game.state === 'menu');
     if (!boss || barElement.hidden) return;
     const healthPercent = ((100 * Math.max(0, boss.hp)) / boss.maxHp).toFixed(1);
     render(

@@ -1,9 +1,9 @@
 import { attack, turnPlayerTo } from '../../farm/actions';
-import { isPresent, type Slime, slimes } from '../../farm/haunts/haunt';
+import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { aimSwordAt } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
-import { findThingByBody, TARGET_FINDERS } from '../controls/targets';
+import { findThingUnderPointer, TARGET_FINDERS } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { hasJustFought, recordStroke } from '../controls/use/fighting';
 
@@ -29,12 +29,12 @@ let lastStruck: Slime | null = null;
 /** With the sword in hand, a haunt is the target rather than whatever stands beside or behind it. */
 TARGET_FINDERS.haunt = (_point, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
-  const candidates = slimes.filter(isPresent);
+  const candidates = slimes.filter(isAlive);
   if (lastStruck && !candidates.includes(lastStruck) && hasJustFought())
     candidates.push(lastStruck);
   const bodies = candidates.map((haunt) => ({ haunt, ...haunt.pos }));
   const margin = touch.on ? TOUCH_MARGIN : 0;
-  const target = findThingByBody(pointer, bodies, ({ haunt: { def } }) => [
+  const target = findThingUnderPointer(pointer, bodies, ({ haunt: { def } }) => [
     HAUNT_RADIUS * def.scale + margin,
     HAUNT_HEIGHT * def.scale + margin,
   ]);
@@ -47,7 +47,7 @@ PRESS_ACTIONS.haunt = {
     lastStruck = haunt;
     recordStroke();
     turnPlayerTo(haunt.pos.x, haunt.pos.z);
-    if (isPresent(haunt)) aimSwordAt(haunt);
+    if (isAlive(haunt)) aimSwordAt(haunt);
     attack();
   },
 };

@@ -21,13 +21,13 @@ const getPlayerArrow = once(() => {
 
 /** True if a haunt stands between the player and the camera. */
 function hidesPlayer({ pos, def }: Slime): boolean {
-  const cameraX = camera.position.x - player.pos.x;
-  const cameraZ = camera.position.z - player.pos.z;
-  const cameraDistance = Math.hypot(cameraX, cameraZ) || 1;
-  const hauntX = pos.x - player.pos.x;
-  const hauntZ = pos.z - player.pos.z;
-  const towardsCamera = (hauntX * cameraX + hauntZ * cameraZ) / cameraDistance;
-  const sideways = Math.abs(hauntX * cameraZ - hauntZ * cameraX) / cameraDistance;
+  const toCameraX = camera.position.x - player.pos.x;
+  const toCameraZ = camera.position.z - player.pos.z;
+  const cameraDistance = Math.hypot(toCameraX, toCameraZ) || 1;
+  const toHauntX = pos.x - player.pos.x;
+  const toHauntZ = pos.z - player.pos.z;
+  const towardsCamera = (toHauntX * toCameraX + toHauntZ * toCameraZ) / cameraDistance;
+  const sideways = Math.abs(toHauntX * toCameraZ - toHauntZ * toCameraX) / cameraDistance;
   return towardsCamera > 0 && towardsCamera < 1.7 * def.scale && sideways < 0.6 * def.scale;
 }
 
@@ -36,7 +36,7 @@ let wasArrowShown = false;
 
 /** Shows the arrow while haunts hide the player. Runs every frame. */
 export function updatePlayerArrow(): void {
-  const isShown = game.state !== 'menu' && !inside.indoors && slimes.some(hidesPlayer);
+  const isShown = game.state !== 'menu' && !inside.isAwayFromFarm && slimes.some(hidesPlayer);
   if (!isShown && !wasArrowShown) return;
   wasArrowShown = isShown;
   const arrow = getPlayerArrow();

@@ -13,7 +13,7 @@ import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land
 import { BUILDS, buildLvl, isInBuildMenu } from '../../farm/catalogue';
 import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
-import { defineSyncedState, SYNCED_STATES } from '../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { adaptTextToControls } from '../words';
 
 /** A player's progress. Modules in upper layers add fields. */
@@ -48,6 +48,7 @@ export const NAME_MAX = 16;
 /** Schema of the profile in a saved game. Other modules check the fields that they have added. */
 const profileSchema = v.pipe(
   v.record(v.string(), v.unknown()),
+  // drops fields that are nested more than 12 levels deep or have too many entries
   v.transform((saved) =>
     Object.fromEntries(Object.entries(saved).filter(([, field]) => isWithinLimits(field, 12))),
   ),
@@ -181,7 +182,8 @@ export const keepOwnProfileFields = hook((load: () => void): void => load());
 /** Returns the profile that guests receive. Modules wrap it to remove what doesn't concern them. */
 export const profileForGuests = hook((): Profile => structuredClone(profile));
 
-SYNCED_STATES.lv = defineSyncedState({
+// the host sends the profile under the key `lv`
+STATES_BY_MESSAGE_KEY.lv = defineSyncedState({
   getState: () => {
     const { name, look, ...farmFields } = profileForGuests();
     return farmFields;

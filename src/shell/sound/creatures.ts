@@ -4,7 +4,7 @@ import { rnd } from '../../engine/sound/synth';
 import { animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { isNight } from '../../farm/clock';
-import { isPresent, slimes } from '../../farm/haunts/haunt';
+import { isAlive, slimes } from '../../farm/haunts/haunt';
 import { soundOutputAt } from '../../farm/spatial-sound';
 
 declare module '../../farm/animals/animals' {
@@ -20,7 +20,7 @@ declare module '../../farm/haunts/haunt' {
   }
 }
 
-/** Plays the calls of the animals, which are rarer at night, and the hopping of the haunts. */
+/** Plays the calls of the animals, which are rarer at night, and the hopping of the haunts (creatures of the night). */
 export function updateCreatureSounds(dt: number): void {
   const isNightNow = isNight();
   for (const animal of animals) {
@@ -33,7 +33,7 @@ export function updateCreatureSounds(dt: number): void {
     if (output) (sfx[sound] as (output: AudioNode) => void)(output);
   }
   for (const haunt of slimes) {
-    if (!isPresent(haunt)) continue;
+    if (!isAlive(haunt)) continue;
     haunt.hopSoundDelay = (haunt.hopSoundDelay ?? rnd(0.5, 2)) - dt;
     if (haunt.hopSoundDelay > 0) continue;
     haunt.hopSoundDelay = rnd(1.2, 2.8);

@@ -47,7 +47,7 @@ function setVolumeAndPan(fire: FireSound, volume: number, pan: number, now: numb
   (fire.panNode as StereoPannerNode).pan.setTargetAtTime(pan, now, 0.2);
 }
 
-/** Updates the sound of a fire that can be heard within `range` metres, or in the whole room if the player is there. */
+/** Updates the sound of a fire. It is heard within `range` metres, or at full volume in the same room. */
 function updateFireSound(
   key: string,
   { x, z }: { x: number; z: number },
@@ -93,7 +93,8 @@ const SAME_ROOM_SOUND = { volume: 1, pan: 0 };
 /** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {
   for (const fire of fires.values()) fire.idleTime += dt;
-  if (isStoveOn()) updateFireSound('fogao', HOUSE, 13, 0.55, inside.indoors && !inside.inMine, dt);
+  if (isStoveOn())
+    updateFireSound('fogao', HOUSE, 13, 0.55, inside.isAwayFromFarm && !inside.inMine, dt);
   for (const building of buildings)
     if (building.fire) updateFireSound(`cozinha:${building.id}`, building, 11, 0.8, false, dt);
   for (const [key, fire] of fires) {

@@ -66,7 +66,7 @@ export function musicTrack(): Track {
 /** Called when another track was loaded, or when the music has started or stopped. */
 export const musicChanged = hook((): void => {});
 
-/** Asks the browser to play. It refuses before the player's first click, tap or key, which then asks again. */
+/** Asks the browser to play. It refuses until the first click, tap or key press; `armMusic` then asks again. */
 export function playMusic(): void {
   const { audioElement, pending: isPlayPending, broken: hasFailed } = music;
   if (!audioElement || isPlayPending || hasFailed) return;

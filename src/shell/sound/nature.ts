@@ -12,7 +12,7 @@ const callDelays = { birdDelay: 2, cricketDelay: 1 };
 export function updateNature(dt: number): void {
   const { amb } = audio;
   if (!amb) return;
-  const volume = inside.indoors ? 0.3 : 1;
+  const volume = inside.isAwayFromFarm ? 0.3 : 1;
   if (game.state !== 'menu' && isNight()) {
     callDelays.cricketDelay -= dt;
     if (callDelays.cricketDelay > 0) return;

@@ -16,7 +16,7 @@ import {
   takeDish,
 } from '../../farm/interior/stove';
 import { healOf, itemName } from '../../farm/items';
-import { board, card, itemDetails } from '../board';
+import { card, cardBoard, itemDetails } from '../board';
 import { hotItem, sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
@@ -49,7 +49,7 @@ const stovePanel = makePanel({
   headerContent: () =>
     html`<p class="cook-intro">Escolha a receita e quantas porções. Continua cozinhando mesmo se você sair de casa.</p>`,
   draw: () =>
-    board({
+    cardBoard({
       id: 'cook',
       listId: 'cookList',
       cards: cardOrder.map(recipeCard),

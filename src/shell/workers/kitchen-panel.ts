@@ -15,8 +15,8 @@ import {
 import { workers } from '../../farm/workers/worker';
 import { makePanel } from '../panels';
 
-/** More portions of a food than anybody carries: the limit for the button that deposits all of them. */
-const MAX_CARRIED_PORTIONS = 999;
+/** Number of portions for the button that deposits all of them: more than anybody carries. */
+const ALL_PORTIONS = 999;
 
 export function renderKitchen(): unknown {
   const readyMeals = meals();
@@ -66,7 +66,7 @@ function foodCard(food: string) {
       <h3>${name}</h3>
       <p>Cada ${indefiniteArticleOf(name)} vale ${mealText}</p>
       <button class="btn plain" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(1)}>Pôr 1</button>
-      <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(MAX_CARRIED_PORTIONS)}>Pôr tod${articleOf(name, 2)}</button>
+      <button class="btn" data-food=${food} ?disabled=${!ownedCount} @click=${deposit(ALL_PORTIONS)}>Pôr tod${articleOf(name, 2)}</button>
     </article>
   `;
 }

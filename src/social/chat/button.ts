@@ -81,9 +81,9 @@ async function checkNewMessages() {
   if (!acct.user || CHAT.isOpen || document.hidden || !inPlay() || isTutorialOn()) return;
   if (performance.now() - CHAT.lastCheckAt < POLL_INTERVAL) return;
   CHAT.lastCheckAt = performance.now();
-  const { mundo: lastReadWorldId, amigos: lastReadFriendsId } = chVisto();
+  const { mundo: lastReadWorldMessageId, amigos: lastReadFriendsMessageId } = chVisto();
   const response = readReply(
-    await api('GET', `/chat/novidades?vm=${lastReadWorldId}&va=${lastReadFriendsId}`),
+    await api('GET', `/chat/novidades?vm=${lastReadWorldMessageId}&va=${lastReadFriendsMessageId}`),
     newMessagesSchema,
   );
   if (!response || CHAT.isOpen) return;
@@ -92,7 +92,7 @@ async function checkNewMessages() {
   const newMessage =
     newestPrivateMessage && newestPrivateMessage.id > lastPreview.id
       ? newestPrivateMessage
-      : newestMessage && newestMessage.id > Math.max(lastPreview.id, lastReadFriendsId)
+      : newestMessage && newestMessage.id > Math.max(lastPreview.id, lastReadFriendsMessageId)
         ? newestMessage
         : null;
   if (!newMessage) return;

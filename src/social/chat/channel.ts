@@ -1,6 +1,12 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { integer, lenientList, lenientRecord, orDefault, text } from '../../engine/core/schemas';
+import {
+  integer,
+  listSkippingInvalid,
+  orDefault,
+  recordSkippingInvalid,
+  text,
+} from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { type ApiReply, api, messageOf, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
@@ -28,9 +34,9 @@ const channelSchema = v.object({
     ban: orDefault(v.boolean(), false),
     ate: orDefault(integer(), 0),
   }),
-  msgs: lenientList(messageSchema),
+  msgs: listSkippingInvalid(messageSchema),
   /** the authors of the messages, by account id */
-  gente: orDefault(lenientRecord(personSchema), {}),
+  gente: orDefault(recordSkippingInvalid(personSchema), {}),
   /** number of players online */
   online: v.optional(integer()),
   /** number of unread private messages */
@@ -46,7 +52,7 @@ export interface Partner {
 }
 
 const conversationsSchema = v.object({
-  gente: lenientList(
+  gente: listSkippingInvalid(
     v.object({
       id: integer(1),
       nick: text(40),
@@ -121,8 +127,8 @@ function mergeMessages(oldChannel: Channel, newChannel: Channel): Channel {
 }
 
 /**
- * Handles a failed request: leaves the conversation if the other player is no longer a friend, otherwise shows an
- * error.
+ * Handles a failed request: leaves the conversation if the other player is no longer a friend. Otherwise shows an
+ * error, unless the tab has older messages to show.
  */
 function handleFailure(reply: ApiReply, partner: Partner | null): void {
   if (partner && (reply.data.error === 'amigos' || reply.data.error === 'apelido')) {
@@ -136,8 +142,9 @@ function handleFailure(reply: ApiReply, partner: Partner | null): void {
 }
 
 /**
- * Loads the new messages of the open tab. With `loadsAll`, loads all of them, even if another request is still running.
- * Also loads all of them while an author's card is open, because the card shows whether the author is a friend.
+ * Loads the new messages of the open tab. With `loadsAll`, loads the older ones again, too, even if another request is
+ * still running. While an author's card is open, it also loads them all: only then does the response say whether the
+ * author is a friend.
  */
 export async function chCarrega(loadsAll = false): Promise<void> {
   if (!CHAT.isOpen || document.hidden || (isLoading && !loadsAll)) return;

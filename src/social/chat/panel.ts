@@ -47,6 +47,7 @@ for (const eventType of ['pointerdown', 'pointermove', 'wheel', 'touchstart', 'c
 
 const panelState = {
   pollTimer: 0,
+  /** removes the chat from the open windows; returned by `registerWindow` */
   unregisterWindow: () => {},
   /** shown page of the list of conversations */
   page: 0,
@@ -372,7 +373,7 @@ function drawPanel() {
   const field = panel.querySelector<HTMLInputElement>('form input');
   if (panelState.shouldFocusInput && field && !field.disabled) {
     panelState.shouldFocusInput = false;
-    if (!view.isTouchDevice) field.focus(); // on a phone, focus would open the keyboard
+    if (!view.isPhoneOrTablet) field.focus(); // on a phone, focus would open the keyboard
   }
   // if the player has scrolled up, keep their place when the oldest messages are dropped
   const scrollShift = newestElement?.isConnected

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
-import { integer, lenientList, text } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
@@ -33,7 +33,7 @@ const CH_MOTIVOS: Record<(typeof REPORT_REASONS)[number], string> = {
 };
 
 const blockedSchema = v.object({ id: integer(1), nick: text(40), look: v.optional(v.unknown()) });
-const blockedListSchema = v.object({ gente: lenientList(blockedSchema) });
+const blockedListSchema = v.object({ gente: listSkippingInvalid(blockedSchema) });
 
 type Popup =
   | { kind: 'card' | 'report'; message: Message; author: Person; reason: string; text: string }
@@ -43,7 +43,7 @@ type Popup =
       errorText: string;
     };
 let shownPopup: Popup | null = null;
-const blockingConfirmation = createPressConfirmation();
+const blockPlayerConfirmation = createPressConfirmation();
 /** True while a request to the server is running. */
 let isRequestRunning = false;
 
@@ -89,7 +89,7 @@ export function chCartao(id: number): void {
   void chCarrega(true);
 }
 
-mwAtualiza.after((_done, id, changes) => {
+mwAtualiza.after((_result, id, changes) => {
   const { mundo, amigos } = CHAT.channels;
   const shownAuthor = shownPopup && shownPopup.kind !== 'blocked' ? shownPopup.author : undefined;
   for (const person of [mundo?.gente[id], amigos?.gente[id], shownAuthor]) {
@@ -107,7 +107,7 @@ function dropMessages() {
 }
 
 async function blockPlayer(person: Person) {
-  if (!blockingConfirmation.press(chDesenha, shownPopup)) return;
+  if (!blockPlayerConfirmation.press(chDesenha, shownPopup)) return;
   const popupBefore = shownPopup;
   const { ok } = await sendRequest('POST', `/chat/bloquear/${person.id}`);
   if (!ok) return;
@@ -155,7 +155,7 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
     <footer>
       <button class="btn plain" @click=${openReport}>🚩 Denunciar</button>
       <button class="btn plain" ?disabled=${isRequestRunning} @click=${() => blockPlayer(author)}>
-        ${blockingConfirmation.isPending(shownPopup) ? adaptTextToControls('Certeza? Toque de novo') : '🚫 Bloquear'}
+        ${blockPlayerConfirmation.isPending(shownPopup) ? adaptTextToControls('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;

@@ -57,7 +57,7 @@ export function amigosAbre(): void {
     return;
   }
   setFields(AMG, { rows: null, errorText: '' });
-  pager.amgLista = 0;
+  pager.amgLista = 0; // shows the first page of the list
   if (panel.open()) void amgCarrega();
 }
 
@@ -100,7 +100,7 @@ portraitsDrawn.after(() => panel.refresh());
 window.setInterval(() => {
   if (panel.isOpen() && !document.hidden && !AMG.isLoading) void amgCarrega();
 }, FRIENDS_POLL_INTERVAL);
-mwAtualiza.after((_done, id, changes) => {
+mwAtualiza.after((_result, id, changes) => {
   for (const item of AMG.rows ?? []) {
     if ('p' in item && item.p.id === id) Object.assign(item.p, changes);
   }

@@ -40,7 +40,7 @@ export function ajudaEntrou(pendingHelp: readonly PendingHelp[]): void {
     AJUDA.refusedRepairs,
   ])
     collection.clear();
-  setFields(AJUDA, { seeds: null, chosenCrop: '' });
+  setFields(AJUDA, { seeds: null, videoSeedCrop: '' });
   explanation.wasShown = false;
   runLater(3.5, ajSoPode);
   const animalsWithProduct = new Set(animals.filter((a) => a.ready));

@@ -1,7 +1,7 @@
 import { type Pos, pointAbove } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { startAct } from '../../farm/actions';
 import { countAnimalsIn } from '../../farm/animals/animals';
 import { getTile, isRipe, makeTile, type Tile, tileKey } from '../../farm/beds';
@@ -21,7 +21,7 @@ import { ajSoPode } from './arrival';
 import { AJUDA, ajNick } from './help';
 import { ajPlanta, ajPlantarJan, ajRacaoJan, ajTemVideo, offerBuildingWorkHelp } from './offers';
 
-/** True if the visitor has seeds from a video. */
+/** True if the visitor still has seeds that they got for watching a video. */
 export const ajSemTem = () => (AJUDA.seeds?.count ?? 0) > 0;
 
 const videoOnlyText = (actionText: string) =>
@@ -36,7 +36,7 @@ export const canPlantIn = (tile?: Tile): boolean =>
 /** Harvests a bed of the visited farm, plants there, or uses the tool in hand; otherwise calls `onNothingToDo`. */
 export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
   const tile = getTile(i, j);
-  const { bedWork } = itemOf(player.tool) ?? {};
+  const { tileWork } = itemOf(player.tool) ?? {};
   if (tile && isRipe(tile)) {
     if (AJUDA.plant.has(tileKey(i, j))) {
       toast(`Essa foi plantada pela ajuda: fica para ${ajNick()} colher.`);
@@ -46,15 +46,15 @@ export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
   } else if (canPlantIn(tile)) {
     if (ajSemTem()) ajPlanta(i, j);
     else ajPlantarJan();
-  } else if (bedWork?.whyVisitorCannotUse) {
-    const refusal = bedWork.whyVisitorCannotUse(tile) ?? bedWork.whyNotUse(i, j, tile);
+  } else if (tileWork?.whyVisitorCannotUse) {
+    const refusal = tileWork.whyVisitorCannotUse(tile) ?? tileWork.whyNotUse(i, j, tile);
     if (refusal) toast(refusal);
-    else if (toolReady(player.tool)) bedWork.run(tile ?? makeTile(i, j));
+    else if (toolReady(player.tool)) tileWork.run(tile ?? makeTile(i, j));
   } else if (tile?.isTilled && !tile.crop) toast(videoOnlyText(`Para plantar para ${ajNick()}`));
   else onNothingToDo();
 }
 
-// --- spots ---
+// --- spots: things other than beds that a visitor can use, such as troughs ---
 
 const findPen = (buildingId: string) => findBuilding(Number(buildingId));
 
@@ -78,12 +78,12 @@ function helpAtBuildingSite(siteId: string) {
 
 const { cocho: troughSpotKind, obra: buildingSiteSpotKind } = SPOT_KINDS;
 if (troughSpotKind)
-  troughSpotKind.visitorUse = {
+  troughSpotKind.visitorAccess = {
     use: helpAtTrough,
     isOffered: (id) => ajTemVideo() && needsFeed(findPen(id)),
   };
 if (buildingSiteSpotKind)
-  buildingSiteSpotKind.visitorUse = {
+  buildingSiteSpotKind.visitorAccess = {
     use: helpAtBuildingSite,
     isOffered: () => false,
     hasGroundRing: () => ajTemVideo(),
@@ -112,31 +112,34 @@ function helpAtSpot(help: Help, idSuffix: string, position: Pos) {
 }
 
 /** True if visitors can't use this spot. */
-export const isClosedToVisitors = (id: string) => !parseSpotId(id).kind?.visitorUse;
+export const isClosedToVisitors = (id: string) => !parseSpotId(id).kind?.visitorAccess;
 
 /** Uses a spot of the visited farm. */
 export function ajSpot(id: string): void {
   const { kind, idSuffix } = parseSpotId(id);
-  const visitorUse = kind?.visitorUse;
-  if (!visitorUse) ajSoPode();
-  else if (visitorUse === true) useSpot(id);
-  else if ('apply' in visitorUse) helpAtSpot(visitorUse, idSuffix, spotOf(id) ?? player.pos);
-  else visitorUse.use(idSuffix);
+  const visitorAccess = kind?.visitorAccess;
+  if (!visitorAccess) ajSoPode();
+  else if (visitorAccess === true) useSpot(id);
+  else if ('apply' in visitorAccess)
+    helpAtSpot(visitorAccess, idSuffix, findSpot(id) ?? player.pos);
+  else visitorAccess.use(idSuffix);
 }
 
 /** True if the Use action may choose this spot. */
 export function isSpotOffered(id: string): boolean {
   const { kind, idSuffix } = parseSpotId(id);
-  const visitorUse = kind?.visitorUse;
-  return typeof visitorUse === 'object' && 'isOffered' in visitorUse
-    ? visitorUse.isOffered(idSuffix)
-    : !!visitorUse;
+  const visitorAccess = kind?.visitorAccess;
+  return typeof visitorAccess === 'object' && 'isOffered' in visitorAccess
+    ? visitorAccess.isOffered(idSuffix)
+    : !!visitorAccess;
 }
 
 /** True if this spot has a ring on the ground, because a visitor can do something there. */
 export function hasGroundRing(id: string): boolean {
-  const visitorUse = parseSpotId(id).kind?.visitorUse;
+  const visitorAccess = parseSpotId(id).kind?.visitorAccess;
   const customHasRing =
-    typeof visitorUse === 'object' && 'isOffered' in visitorUse && visitorUse.hasGroundRing;
+    typeof visitorAccess === 'object' &&
+    'isOffered' in visitorAccess &&
+    visitorAccess.hasGroundRing;
   return customHasRing ? customHasRing() : isSpotOffered(id);
 }

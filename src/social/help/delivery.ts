@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game, inPlay } from '../../engine/core/game';
-import { integer, lenientList, text } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
@@ -10,11 +10,11 @@ import { findHelp } from '../../farm/help';
 import { itemCountText } from '../../farm/items';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
-import { uploadNow } from '../../online/account/cloud';
+import { uploadSoloFarm } from '../../online/account/cloud';
 import { acct, cloud } from '../../online/account/state';
 import { isFarmUpToDate } from '../../online/account/sync';
 import { profile } from '../../shell/profile/profile';
-import { isPlayerActive, latestCurrentFarm, markPlayed } from '../../shell/save-file';
+import { isPlayerActive, markPlayed, peekCurrentFarm } from '../../shell/save-file';
 import { visita } from '../visit/state';
 import { decodeHelp, HELP_KEY_PATTERNS, helpItemSchema } from '../wire';
 import { ajAplica, type Gains } from './apply';
@@ -38,10 +38,10 @@ const receivedHelpSchema = v.object({
   de: integer(1),
   nick: text(40),
 });
-const replySchema = v.object({ itens: lenientList(receivedHelpSchema) });
+const replySchema = v.object({ itens: listSkippingInvalid(receivedHelpSchema) });
 /** Ids of all help in the response. Entries that can't be read are confirmed, too, so that the server forgets them. */
-const idsSchema = v.object({ itens: lenientList(v.object({ id: integer(1) })) });
-const knownIdsSchema = lenientList(integer(1));
+const idsSchema = v.object({ itens: listSkippingInvalid(v.object({ id: integer(1) })) });
+const knownIdsSchema = listSkippingInvalid(integer(1));
 
 const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 
@@ -75,7 +75,7 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
     runLater(1.5, () => ajudaAviso(summary));
     // Confirm only when the server has the farm with the goods and the ids of the help: a browser that is killed may
     // lose what it stored last.
-    if (isSaved && (await uploadNow())) await api('POST', '/ajuda/entregue', { ids });
+    if (isSaved && (await uploadSoloFarm())) await api('POST', '/ajuda/entregue', { ids });
   } finally {
     lastRequest.isRunning = false;
   }
@@ -84,11 +84,11 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
 const savedFarmSchema = v.object({ profile: v.object({ ajudaIds: knownIdsSchema }) });
 
 /**
- * True if the farm that would be uploaded now includes this help, even if it couldn't be saved: when a device's storage
- * is full, the farm is uploaded from memory. False if another tab has played on with the farm.
+ * True if the next upload will include this help. That is possible even if saving failed: when the device's storage is
+ * full, the farm is uploaded from memory. False if another tab has played on with the farm.
  */
 function willBeUploaded(helpList: readonly { id: number }[]): boolean {
-  const parsed = v.safeParse(savedFarmSchema, latestCurrentFarm());
+  const parsed = v.safeParse(savedFarmSchema, peekCurrentFarm());
   const knownIds = parsed.success ? parsed.output.profile.ajudaIds : [];
   return helpList.every(({ id }) => knownIds.includes(id));
 }
@@ -96,7 +96,7 @@ function willBeUploaded(helpList: readonly { id: number }[]): boolean {
 interface HelpSummary {
   /** names of the helpers by account id, in the order of their help */
   helperNames: Map<number, string>;
-  /** yield of each kind of help that has its own text */
+  /** yield of each kind of help for which the owner gets a message of its own */
   yieldsByKind: Map<string, number>;
   /** yield of all other help, by item */
   gains: Gains;

@@ -28,10 +28,10 @@ export const AJUDA = {
   plant: new Set<string>(),
   /** for each pen whose trough was filled by a visitor: the animals that had a product before */
   animalsReadyBeforeFeeding: new Map<number, Set<Animal>>(),
-  /** seeds from a video: their crop, the number left, and the tool that the player held before */
+  /** seeds that the visitor got for watching a video: their crop, the number left, and the tool held before */
   seeds: null as { crop: string; count: number; toolBefore: string | null } | null,
-  /** crop of the seeds from videos, chosen at random once for each visit; empty before the first offer */
-  chosenCrop: '',
+  /** crop whose seeds the visitor gets for a video: a random one for each visit; empty before the first offer */
+  videoSeedCrop: '',
   /** tools that the player didn't want to have repaired */
   refusedRepairs: new Set<string>(),
 };

@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
 import type { Building } from '../../farm/buildings';
 
-// Help that a visitor gives by watching a video. The module that shows videos answers these hooks.
+// Help that a visitor gives by watching a video. The module that shows videos implements these hooks.
 
 /** True if this device can show videos. */
 export const ajTemVideo = hook((): boolean => false);

@@ -56,13 +56,13 @@ import { ajPodePegar } from './yields';
 declare module '../../farm/items' {
   interface ToolDef {
     /** message for a visitor who uses this tool where there is nothing to do */
-    visitHint?: string;
+    hintForVisitors?: string;
   }
 }
 
 // --- clicks and taps ---
 
-/** Kinds of targets that visitors can't use. */
+/** Kinds of targets that visitors can't use. `varv` is a tree in the valley. */
 const KINDS_CLOSED_TO_VISITORS: ReadonlySet<Target['kind']> = new Set(['worker', 'varv', 'fire']);
 
 act.wrap((inner) => (target) => {
@@ -76,7 +76,7 @@ act.wrap((inner) => (target) => {
 // empty beds react to any item in hand, because their seeds come from a video
 canTargetEmptyTile.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
 
-// show no hint for what visitors can't use, or for what needs a video on a device without them
+// show no hint for what visitors can't use, nor for empty beds if this device can't show videos
 findTarget.wrap((inner) => (...args) => {
   const target = inner(...args);
   if (!visita.on) return target;
@@ -155,14 +155,14 @@ function findBedAction(): UseAction | null {
   const canPlant = canPlantIn(tile);
   const toolButtonLabel = canPlant
     ? 'Plantar'
-    : (itemOf(player.tool)?.bedWork?.buttonLabel ?? null);
+    : (itemOf(player.tool)?.tileWork?.buttonLabel ?? null);
   const buttonLabel = isRipe(tile) ? 'Colher' : toolButtonLabel;
   const usesHeldItem = canPlant ? !!cropOfSeeds(player.tool) : !isRipe(tile);
   const use = () => runWhenPlayerIsFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
   return { buttonLabel, usesHeldItem, aimedTile: { i, j }, use };
 }
 
-/** Finds the action for the nearest building job, unless that is about to finish. */
+/** Finds the action for the nearest building job that isn't about to finish. */
 function findBuildingWorkAction(): UseAction | null {
   const distanceToWork = (work: (typeof works)[0]) =>
     Math.max(0, distanceToPlayer(work) - Math.max(work.width, work.depth) / 2);
@@ -200,7 +200,7 @@ const VISIT_ACTION_FINDERS: readonly (() => UseAction | null)[] = [
   findBedAction,
   () => (ajTemVideo() ? findBuildingWorkAction() : null),
   () => (ajSemTem() ? null : findAnimalOrSpotAction(true)),
-  findBuildingWorkAction, // on a device without videos, it only explains that one is needed
+  findBuildingWorkAction, // if this device can't show videos, it only explains that this help needs one
   () => ({ buttonLabel: null, aimedTile: aimTile(), use: explainNothingToDo }),
 ];
 
@@ -209,10 +209,10 @@ function explainNothingToDo() {
   if (player.act) return;
   const { i, j } = aimTile();
   const tile = getTile(i, j);
-  const { tool, bedWork } = itemOf(player.tool) ?? {};
+  const { tool, tileWork } = itemOf(player.tool) ?? {};
   // at an empty bed, a tool that isn't meant for beds gets its own hint, instead of an offer to plant
-  if (!tile?.isTilled || tile.crop || !tool || bedWork) ajTile(i, j, explainHelp);
-  else if (tool.visitHint) toast(tool.visitHint);
+  if (!tile?.isTilled || tile.crop || !tool || tileWork) ajTile(i, j, explainHelp);
+  else if (tool.hintForVisitors) toast(tool.hintForVisitors);
   else explainHelp();
 }
 
@@ -227,9 +227,9 @@ aimValue.wrap((inner) => (i, j, item) => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
   if (canPlantIn(tile)) return 1;
-  const bedWork = itemOf(item)?.bedWork;
-  return bedWork?.whyVisitorCannotUse && !bedWork.whyVisitorCannotUse(tile)
-    ? (bedWork.preference?.(tile) ?? 1)
+  const tileWork = itemOf(item)?.tileWork;
+  return tileWork?.whyVisitorCannotUse && !tileWork.whyVisitorCannotUse(tile)
+    ? (tileWork.preference?.(tile) ?? 1)
     : 0;
 });
 

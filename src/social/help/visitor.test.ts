@@ -8,7 +8,7 @@ import { game } from '../../engine/core/game';
 import { buildWorld } from '../../engine/world/build';
 import { POND } from '../../engine/world/pond';
 import { rocks } from '../../engine/world/rocks';
-import { type Spot, spotOf, spots } from '../../engine/world/spots';
+import { findSpot, type Spot, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { updateAct } from '../../farm/actions';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
@@ -16,7 +16,7 @@ import { waitingAnimals } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, createTilledBed, getTile, tileIJ } from '../../farm/beds';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
-import { defineHelp } from '../../farm/help';
+import { defineVisitorHelp } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -91,8 +91,8 @@ afterEach(() => {
 });
 
 test('a visitor cuts trees and breaks rocks with their own tools, and the owner gets the yield', () => {
-  const tree = trees.find((t) => t.reach && t.pine && !t.isCleared);
-  const rock = rocks.find((k) => k.isBig && !k.isCleared);
+  const tree = trees.find((t) => t.reach && t.pine && !t.isRemovedForGood);
+  const rock = rocks.find((k) => k.isBig && !k.isRemovedForGood);
   const vein = ores.find((o) => o.kind === 'ferro');
   if (!tree || !rock || !vein) throw new Error('The world is empty.');
   const goodsBefore = { ...newBag(), inv: { ...bag.inv } };
@@ -206,7 +206,7 @@ test('a fish goes to the owner, and counts in the statistics of the visitor who 
 });
 
 test('a visitor can open gates and fill the watering can, but not use the other spots', () => {
-  const well = spotOf('poco');
+  const well = findSpot('poco');
   const [gate] = fence.openings;
   if (!well || !gate) throw new Error('The farm has no well or no gate.');
   placePlayerAt(well.usePoint?.x ?? well.x, (well.usePoint?.z ?? well.z) + 0.1, 'machado');
@@ -228,7 +228,7 @@ test('a visitor can open gates and fill the watering can, but not use the other 
 
   messages.length = 0;
   for (const id of ['casa', 'barraca', 'mural', 'porta_velha']) {
-    const spot = spotOf(id);
+    const spot = findSpot(id);
     if (!spot) continue;
     placePlayerAt(spot.x, spot.z, 'machado');
     act({ kind: 'spot', id, x: spot.x, z: spot.z } as Target);
@@ -244,7 +244,7 @@ test('a visitor can help at a spot that allows it, and sees no label at any othe
     use: () => {},
     buttonLabel: 'Encher',
     hasNothingToDo: (id) => !emptyTroughs.has(id),
-    visitorUse: defineHelp('bebedouro', {
+    visitorAccess: defineVisitorHelp('bebedouro', {
       apply: (id) => Number(emptyTroughs.delete(id)),
       ownerMessage: (n) => `${n} cheio`,
     }),

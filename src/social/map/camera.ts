@@ -101,8 +101,8 @@ export function groundAtScreen(x: number, y: number): Pos | null {
   const { position } = mapCamera.camera;
   ray.set(x, y, 0.5).unproject(mapCamera.camera).sub(position);
   if (ray.y >= -1e-4) return null;
-  const rayLength = -position.y / ray.y;
-  return { x: position.x + rayLength * ray.x, z: position.z + rayLength * ray.z };
+  const rayScale = -position.y / ray.y;
+  return { x: position.x + rayScale * ray.x, z: position.z + rayScale * ray.z };
 }
 
 /** Returns the ground point under a pixel of the window; null above the horizon. */

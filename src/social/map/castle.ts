@@ -2,7 +2,7 @@ import { Box3, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
-import { type FarmModel, mergeGeometry, removeHiddenFaces } from './shape';
+import { type FarmModel, mergeGeometry, prepareForMap } from './shape';
 
 const materials = palette({
   wall: [0xf4ecd8],
@@ -30,7 +30,7 @@ export function buildCastle(): FarmModel {
   const namePlateY = new Box3().setFromObject(house).max.y + 0.9;
   addYard(lot);
   return {
-    geometry: removeHiddenFaces(mergeGeometry(lot)),
+    geometry: prepareForMap(mergeGeometry(lot)),
     namePlateY,
     namePlateX: -2.75 * CASTLE_SCALE,
     namePlateZ: -1.5 * CASTLE_SCALE,

@@ -17,8 +17,8 @@ const MAX_RELEASE_DELAY = 110;
 /** The current drag, with a finger or the mouse. */
 let drag: {
   id: number;
-  x: number;
-  y: number;
+  startX: number;
+  startY: number;
   /** the ground point where the drag began */
   startGroundPoint: Pos;
   /** the element on which the pointer was pressed, such as a name plate */
@@ -44,8 +44,8 @@ export function startDrag(e: PointerEvent): void {
   stopMotion();
   drag = {
     id: e.pointerId,
-    x: e.clientX,
-    y: e.clientY,
+    startX: e.clientX,
+    startY: e.clientY,
     startGroundPoint: groundPoint,
     element: pressedElement,
     hasMoved: false,
@@ -61,7 +61,7 @@ export function startDrag(e: PointerEvent): void {
 export function continueDrag(e: PointerEvent): void {
   if (e.pointerId !== drag?.id) return;
   if (!drag.hasMoved) {
-    if (Math.hypot(e.clientX - drag.x, e.clientY - drag.y) <= TAP_TOLERANCE) return;
+    if (Math.hypot(e.clientX - drag.startX, e.clientY - drag.startY) <= TAP_TOLERANCE) return;
     drag.hasMoved = motion.isDragged = true;
     MUNDO.mapLayer?.classList.add('held');
     mwDicaSome();

@@ -45,7 +45,7 @@ export function createGroundImage({
 const encodeBorderDistance = (borderDistance: number) =>
   (0.5 + clamp(borderDistance / MAX_BORDER_DISTANCE, -1, 1) / 2) * 255;
 
-/** Draws a circle into a channel. Where circles overlap, a pixel keeps the largest distance from the border. */
+/** Draws a circle into a channel. Where circles overlap, a pixel keeps the value of the one it lies deepest inside. */
 export function markCircle(
   groundImage: GroundImage,
   channel: number,

@@ -13,7 +13,7 @@ import { once } from '../../engine/core/once';
 import { gBox } from '../../engine/core/shapes';
 import { mats } from '../../engine/models/palette';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 import {
   COLOUR_TO_METRES,
   createTexture,
@@ -29,9 +29,11 @@ const GROUND_MARGIN = 450;
 const GROUND_SHADER = `
 uniform sampler2D grain, groundTexture;
 uniform vec4 groundTransform;
-uniform vec3 grass, dry, mown, wood, dirt, bank, water, deep;
+uniform vec3 grass, dry, mown, wood, dirt, bank, water, deep; // colours; 'wood' is the ground under trees
 
+// vSpot is the position on the map, in metres
 vec3 mapPaint() {
+  // noise, from fine to broad: fineGrain, cloud, patches; 'frayed' makes the edges of yards, trails and brooks uneven
   vec3 fineGrain = texture2D(grain, vSpot / 9.0).rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 37.0).b - 0.5;
   float patches = texture2D(grain, vSpot / 83.0 + 0.3).b - 0.5 + cloud * 0.35;
@@ -89,7 +91,7 @@ export function createGround(
 ): MapGround {
   const textures = [grainTexture().clone(), createTexture(groundImage)] as const;
   const material = new MeshLambertMaterial();
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: {
       grain: { value: textures[0] },
       groundTexture: { value: textures[1] },

@@ -5,7 +5,7 @@ import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { buildFarmHousePieces } from '../../engine/models/farm-house';
 import { mats, palette } from '../../engine/models/palette';
 import { buildCastle } from './castle';
-import { type FarmModel, mergeGeometry, removeHiddenFaces } from './shape';
+import { type FarmModel, mergeGeometry, prepareForMap } from './shape';
 
 // Models of the farms on the map: the owner's house at its level, with more things around it at higher levels. The
 // house stands at the origin and faces the trail, which passes at z = 9.4.
@@ -49,7 +49,7 @@ function buildFarmModel(level: number): FarmModel {
     for (const x of [-1.7, 1.7]) addLampPost(lot, x, 6.4);
   }
   return {
-    geometry: removeHiddenFaces(mergeGeometry(lot)),
+    geometry: prepareForMap(mergeGeometry(lot)),
     namePlateY,
     namePlateX: 0,
     namePlateZ: 0,

@@ -38,7 +38,7 @@ const shadowState = {
 export function makeSun(): DirectionalLight {
   const sun = new DirectionalLight(0xffe9c4, lightIntensity(0.85));
   sun.castShadow = true;
-  sun.shadow.mapSize.setScalar(view.isTouchDevice ? 1536 : 2048);
+  sun.shadow.mapSize.setScalar(view.isPhoneOrTablet ? 1536 : 2048);
   sun.shadow.bias = -0.0008;
   sun.shadow.normalBias = 0.05;
   setFields(sun.shadow.camera, { near: 1, far: 520 });

@@ -65,10 +65,10 @@ function mergePieces(model: Group, minSize: number): BufferGeometry {
 const VIEW_DIRECTIONS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vector3(x, y, 1)));
 
 /**
- * Removes the faces that can never be seen, because houses on the map don't turn. Also makes the fronts lighter: under
- * such a high sun they would look grey.
+ * Prepares a house for the map. Removes the faces that can never be seen, because houses there don't turn, and makes
+ * the fronts lighter: under such a high sun they would look grey.
  */
-export function removeHiddenFaces(house: BufferGeometry): BufferGeometry {
+export function prepareForMap(house: BufferGeometry): BufferGeometry {
   for (const geometry of [house, farGeometry(house)]) {
     const { color, normal } = geometry.attributes as Record<string, BufferAttribute>;
     const index = geometry.index?.array;

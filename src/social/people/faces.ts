@@ -27,7 +27,7 @@ function scheduleDrawing(delay = DRAW_PAUSE) {
 }
 
 /** Returns the key of the first waiting look whose portrait belongs in the container. */
-function findVisibleLook(container: Element) {
+function findWaitingKey(container: Element) {
   const portraitElements = [...container.querySelectorAll<HTMLElement>('[data-rosto]')];
   const keys = new Set(portraitElements.map(({ dataset }) => dataset.rosto));
   return [...waitingLooks.keys()].find((key) => keys.has(key));
@@ -52,7 +52,7 @@ function drawNext() {
     return;
   }
   const [oldestKey] = waitingLooks.keys();
-  const key = findVisibleLook(document.body) ?? oldestKey;
+  const key = findWaitingKey(document.body) ?? oldestKey;
   if (key === undefined) return;
   drawWaitingPortrait(key);
   scheduleDrawing();
@@ -68,7 +68,7 @@ export async function mwRostosJa(
   const deadline = performance.now() + timeBudget;
   const initialCount = waitingLooks.size;
   for (;;) {
-    const key = performance.now() < deadline ? findVisibleLook(container) : undefined;
+    const key = performance.now() < deadline ? findWaitingKey(container) : undefined;
     if (key === undefined) break;
     drawWaitingPortrait(key);
     onProgress(1 - waitingLooks.size / initialCount);

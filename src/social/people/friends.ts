@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
-import { lenientList } from '../../engine/core/schemas';
+import { listSkippingInvalid } from '../../engine/core/schemas';
 import { type Person, personSchema } from '../wire';
 import { hasRequestRunning, labelOrQuestion, mwAmizade, mwDesfaz } from './friendship';
 import type { PeopleRow } from './list';
@@ -10,9 +10,9 @@ import { mwQuando } from './times';
 
 /** The server's response with the received requests, the friends and the sent requests. */
 export const friendListsSchema = v.object({
-  pedidos: lenientList(personSchema),
-  amigos: lenientList(personSchema),
-  enviados: lenientList(personSchema),
+  pedidos: listSkippingInvalid(personSchema),
+  amigos: listSkippingInvalid(personSchema),
+  enviados: listSkippingInvalid(personSchema),
 });
 
 /** Interval in ms at which an open list of friends is loaded again. */

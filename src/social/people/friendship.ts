@@ -60,6 +60,7 @@ export const hasRequestRunning = ({ id }: Person) => idsWithRequest.has(id);
 export const labelOrQuestion = ({ id }: Person, label: string) =>
   removalConfirmation.isPending(id) ? 'Certeza?' : label;
 
+/** Labels by the state of a friendship: `pedi` if the player has sent a request, `pediu` if the other person has. */
 const BUTTON_LABELS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 
 /** Label of the button for a friend request. */

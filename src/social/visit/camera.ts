@@ -7,11 +7,11 @@ import { visita } from './state';
 // A visit begins in front of the owner's house. There the camera is closer and lower, and the picture is moved down,
 // so that the bars at the top don't hide the house.
 
-/** Distance in metres from that point beyond which the camera is as on the player's own farm. */
-const USUAL_DISTANCE = 8;
+/** Radius in metres around that point. Outside it, the camera is as on the player's own farm. */
+const CLOSE_VIEW_RADIUS = 8;
 /** Length in metres of the way on which the camera changes. */
 const BLEND_LENGTH = 6;
-/** Share of the usual distance by which the camera is closer. */
+/** How much closer the camera is, as a share of its usual distance from the player. */
 const CLOSER_SHARE = 0.2;
 /** How much lower the camera is, in metres. */
 const LOWERING = 0.7;
@@ -21,7 +21,7 @@ const DOWN_SHARE = 0.19;
 /** Returns how near a visitor is to the house, from 0 to 1: 0 on the player's own farm. */
 function nearnessToHouse(): number {
   if (!visita.on || inside.place || cameraOverride.target) return 0;
-  return smoothstep(clamp((USUAL_DISTANCE - distanceToPlayer(START)) / BLEND_LENGTH, 0, 1));
+  return smoothstep(clamp((CLOSE_VIEW_RADIUS - distanceToPlayer(START)) / BLEND_LENGTH, 0, 1));
 }
 
 camGoal.wrap((inner) => (cameraPosition, lookTarget) => {

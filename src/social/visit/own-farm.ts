@@ -25,7 +25,8 @@ function swapGoods() {
   const { waterMax } = game;
   game.waterMax = storedGoods.waterMax;
   storedGoods.waterMax = waterMax;
-  // `game.coins` always holds the visitor's coins, because they are on the screen; changes by the owner are undone
+  // `game.coins` always holds the visitor's coins, because they are on the screen: if they change while the farm is
+  // simulated for its owner, that is undone
   if (bagState.holdsOwnersGoods) game.coins = storedGoods.coins;
   else storedGoods.coins = game.coins;
   bagState.holdsOwnersGoods = !bagState.holdsOwnersGoods;

@@ -24,24 +24,25 @@ import { visita } from './state';
  */
 function isAllowed({ a: actionName, id }: GuestRequest): boolean {
   return actionName === 'spot'
-    ? parseSpotId(`${id}`).kind?.visitorUse === true
+    ? parseSpotId(`${id}`).kind?.visitorAccess === true
     : canVisitorDo(actionName);
 }
 coopSend.wrap((inner) => (action) => (visita.on && !isAllowed(action) ? true : inner(action)));
 
 openPanel.wrap((inner) => (id) => (visita.on && !canOpenOnVisit(id) ? false : inner(id)));
 
-// the mine is the only other place that can be entered during a visit
+// the mine (place type 2) is the only other place that can be entered during a visit
 moveTo.wrap((inner) => (destination, ...args) => {
   if (!visita.on || !destination || (destination.placeType === 2 && !destination.isOutdoors))
     inner(destination, ...args);
 });
 
-runStep.wrap((inner) => (run, dt, isFarmStep, stepInfo) => {
-  const { visit: visitRule } = stepInfo;
-  if (!visita.on || (isFarmStep ? visitRule === 'his' : visitRule !== 'home'))
-    inner(run, dt, isFarmStep, stepInfo);
-  else if (isFarmStep && visitRule === 'owner') runAsOwner(run, dt);
+// 'his' steps run for the visitor, 'owner' steps for the owner of the farm; 'home' steps pause
+runStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
+  const { visitMode } = stepOptions;
+  if (!visita.on || (changesFarm ? visitMode === 'his' : visitMode !== 'home'))
+    inner(step, dt, changesFarm, stepOptions);
+  else if (changesFarm && visitMode === 'owner') runAsOwner(step, dt);
 });
 
 /** During a visit missions are off, as for a guest whose data hasn't come from the host yet. */

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { inPlay } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { lenientList } from '../../engine/core/schemas';
+import { listSkippingInvalid } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
@@ -43,7 +43,9 @@ import './restrictions';
 const farmReplySchema = v.object({ data: v.record(v.string(), v.unknown()), dono: personSchema });
 type FarmReply = v.InferOutput<typeof farmReplySchema>;
 const helpReplySchema = v.object({
-  itens: lenientList(v.object({ ...helpItemSchema.entries, meu: v.fallback(v.boolean(), false) })),
+  itens: listSkippingInvalid(
+    v.object({ ...helpItemSchema.entries, meu: v.fallback(v.boolean(), false) }),
+  ),
 });
 
 const WELCOME_TEXT = 'Colha, corte árvores, quebre pedras, minere e pesque: vai tudo para o dono';
@@ -57,7 +59,7 @@ const farmLoading = { isRunning: false };
 function refusalReason(): string | null {
   if (visita.on) return 'Volte para a sua fazenda antes de visitar outra.';
   if (multiplayerRole()) return 'Visitar é só no jogo solo.';
-  return inside.indoors ? GO_OUTSIDE_HINT : null;
+  return inside.isAwayFromFarm ? GO_OUTSIDE_HINT : null;
 }
 
 canVisit.answer(
@@ -132,7 +134,7 @@ export function visitaEntra(
   if (visita.on) return false;
   if (MUNDO.isOpen) mundoFecha(true);
   closeAllPanels();
-  if (!inPlay() || inside.indoors) {
+  if (!inPlay() || inside.isAwayFromFarm) {
     toast(GO_OUTSIDE_HINT);
     return false;
   }
@@ -170,7 +172,8 @@ function resetVisit() {
 
 /** Loads the player's own farm again; reloads the page if that fails. */
 function loadOwnFarm(farm: unknown): boolean {
-  setFields(visita, { on: true, isLoadingFarm: true }); // even if the visit hasn't begun yet, so that `applyState` ends it
+  // `applyState` resets the visit only if `on` is true, and a visit that failed to begin must be reset, too
+  setFields(visita, { on: true, isLoadingFarm: true });
   try {
     applyState(farm);
     return true;

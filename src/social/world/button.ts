@@ -19,7 +19,7 @@ let wasWorldOpened = storedWasWorldOpened.read();
 async function openWorld() {
   if (MUNDO.isOpen || game.state !== 'playing') return;
   if (multiplayerRole()) toast('O Mundo é do jogo solo.');
-  else if (inside.indoors) toast('Saia para o lado de fora para abrir o Mundo.');
+  else if (inside.isAwayFromFarm) toast('Saia para o lado de fora para abrir o Mundo.');
   else {
     const { mundoMostra: showWorld } = await loadModule(() => import('./screen'));
     if (!showWorld()) return;
@@ -37,6 +37,7 @@ HUD_BUTTONS.push({
   icon: 'mundo',
   title: 'Mundo: visitar outras fazendas',
   onPress: mundoAbre,
-  isShown: () => H2.on && !multiplayerRole() && !inside.indoors && !visita.on && !isTutorialOn(),
+  isShown: () =>
+    H2.on && !multiplayerRole() && !inside.isAwayFromFarm && !visita.on && !isTutorialOn(),
   badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasWorldOpened ? 0 : 'novo') : 0), // the map needs an account
 });

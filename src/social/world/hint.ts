@@ -9,8 +9,8 @@ const storedWasMapMoved = storedValue('trv-mundo-arrastou', booleanSchema, false
 /** The hint on how to move the map, shown until the player has moved it once. */
 export const moveHint = {
   isShown: false,
-  show(isWanted: boolean) {
-    moveHint.isShown = isWanted && !storedWasMapMoved.read();
+  setShown(shouldShow: boolean) {
+    moveHint.isShown = shouldShow && !storedWasMapMoved.read();
     redrawWorldScreen();
   },
 };
@@ -18,6 +18,6 @@ export const moveHint = {
 mwDicaSome.answer(() => {
   if (!storedWasMapMoved.read()) storedWasMapMoved.write(true);
   if (!moveHint.isShown) return;
-  moveHint.show(false);
+  moveHint.setShown(false);
   mwPlacasRefaz();
 });

@@ -26,12 +26,12 @@ export async function loadList<S extends v.GenericSchema>(
 ) {
   const reply = await api('GET', path);
   if (MUNDO.openList !== list) return undefined;
-  const response = readReply(reply, schema);
-  if (!response) {
+  const data = readReply(reply, schema);
+  if (!data) {
     list.errorText = messageOf(reply, 'Não deu para abrir. Tente de novo.');
     redrawWorldScreen();
   }
-  return response;
+  return data;
 }
 
 /** Removes a person from the open list. */
@@ -41,7 +41,7 @@ export function removeFromList(person: Person): void {
   redrawWorldScreen();
 }
 
-mwAtualiza.after((_done, id, changes) => {
+mwAtualiza.after((_result, id, changes) => {
   const { worldData, openList, openCard } = MUNDO;
   const listedPeople = openList?.rows?.flatMap((item) => ('p' in item ? [item.p] : [])) ?? [];
   for (const person of [...(worldData?.gente ?? []), worldData?.minha, openCard, ...listedPeople]) {

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
-import { integer, lenientList, orDefault } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
 import { adaptTextToControls } from '../../shell/words';
@@ -19,7 +19,7 @@ const countText = (count: number, noun: string) => `${count} ${noun}${count === 
 
 const visitsSchema = v.object({
   curtidas: orDefault(integer(), 0),
-  visitas: lenientList(personSchema),
+  visitas: listSkippingInvalid(personSchema),
 });
 
 /** New state of the switch "Aberta para visitas" while its request is running; otherwise null. */
@@ -70,11 +70,11 @@ export async function mwVisitas(): Promise<void> {
     <p>Ninguém visitou ainda.</p>
     <p>Quando alguém passar na sua fazenda, aparece aqui.</p>
   `;
-  const response = await loadList(list, '/mundo/visitas', visitsSchema);
-  if (!response) return;
+  const data = await loadList(list, '/mundo/visitas', visitsSchema);
+  if (!data) return;
   nov.visitasNovas = 0;
-  if (MUNDO.worldData) MUNDO.worldData.eu.curtidas = response.curtidas;
-  list.rows = response.visitas.map((person) => ({ p: person, html: () => visitRow(person) }));
+  if (MUNDO.worldData) MUNDO.worldData.eu.curtidas = data.curtidas;
+  list.rows = data.visitas.map((person) => ({ p: person, html: () => visitRow(person) }));
   redrawWorldScreen();
 }
 
@@ -88,9 +88,9 @@ export async function mwAmigos(): Promise<void> {
     <p>${adaptTextToControls('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
   `;
   const loadFriends = async () => {
-    const response = await loadList(list, '/amigos', friendListsSchema);
-    if (!response) return;
-    list.rows = friendRows(response, { alwaysConfirm: true, onRemoved: removeFromList });
+    const data = await loadList(list, '/amigos', friendListsSchema);
+    if (!data) return;
+    list.rows = friendRows(data, { alwaysConfirm: true, onRemoved: removeFromList });
     redrawWorldScreen();
   };
   const timer = window.setInterval(() => {
@@ -104,7 +104,7 @@ export async function mwAmigos(): Promise<void> {
 
 const rankingSchema = v.object({
   eu: orDefault(v.object({ pos: orDefault(integer(), 0) }), { pos: 0 }),
-  top: lenientList(personSchema),
+  top: listSkippingInvalid(personSchema),
 });
 
 interface Ranking {
@@ -165,16 +165,16 @@ export async function mwRanking(rankingKind: RankingKind = 'nivel'): Promise<voi
   `;
   const list = mwListaAbre('Melhores fazendeiros', 'trofeu', renderTabs);
   list.emptyContent = MW_RANK[rankingKind].emptyContent;
-  const response = await loadList(list, `/mundo/ranking?tipo=${rankingKind}`, rankingSchema);
-  if (!response) return;
-  const { pos: ownRank } = response.eu;
+  const data = await loadList(list, `/mundo/ranking?tipo=${rankingKind}`, rankingSchema);
+  if (!data) return;
+  const { pos: ownRank } = data.eu;
   const likeCount = MUNDO.worldData?.eu.curtidas ?? 0;
   if (ownRank) ownRankText = `Você: ${ownRank}º lugar`;
-  // the server ranks only the first 1000 players: anybody else sees their number of likes instead
+  // the server ranks only the first 1000 players: in the ranking by likes, anybody else sees their number of likes
   else if (rankingKind === 'curtidas' && likeCount)
     ownRankText = `Você: ${countText(likeCount, 'curtida')}`;
   else ownRankText = MW_RANK[rankingKind].unrankedText;
-  list.rows = response.top.map((person, i) => ({
+  list.rows = data.top.map((person, i) => ({
     p: person,
     html: () => rankingRow(rankingKind, person, i + 1),
   }));

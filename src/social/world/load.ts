@@ -55,18 +55,18 @@ export async function mwCarrega(): Promise<void> {
   cargaCorre(45, 'Buscando as fazendas');
   const reply = await api('GET', `/mundo?n=${MW_MAX}`);
   if (isOutdated()) return;
-  const response = readReply(reply, worldReplySchema);
+  const worldData = readReply(reply, worldReplySchema);
   const showError = () => {
     cargaSai();
     mwMeio('Não deu para abrir o Mundo', messageOf(reply, 'Tente de novo.'), 'Tentar de novo');
   };
-  if (!response) {
+  if (!worldData) {
     showError();
     if (!mapa.farms.length) await buildMap([]);
     return;
   }
-  MUNDO.worldData = response;
-  const { eu: ownStats, minha: ownFarm, gente: otherFarms } = response;
+  MUNDO.worldData = worldData;
+  const { eu: ownStats, minha: ownFarm, gente: otherFarms } = worldData;
   setFields(nov, { visitasNovas: ownStats.visitasNovas, pedidos: ownStats.pedidos });
   cargaPasso(50, 'Montando o mapa');
   await cargaQuadro();
@@ -98,6 +98,6 @@ export async function mwCarrega(): Promise<void> {
   if (isOutdated()) return;
   await cargaFim(900);
   if (isOutdated()) return;
-  moveHint.show(mapa.isLargerThanScreen);
+  moveHint.setShown(mapa.isLargerThanScreen);
   mwPlacasRefaz();
 }

@@ -50,7 +50,7 @@ mapLayer.addEventListener('pointermove', (e) => mapPointerMove(e));
 mapLayer.addEventListener('pointerup', (e) => mwSolta(e));
 mapLayer.addEventListener('pointercancel', (e) => mwSolta(e));
 
-/** Tells the shell that the World map has closed; has no effect unless the map is open. */
+/** Removes the World map from the list of open windows; does nothing while the map is closed. */
 let unregisterWindow = () => {};
 
 /** Opens the World map; false if that isn't possible now. */
@@ -219,7 +219,7 @@ function drawScreen() {
 redrawWorldScreen.answer(drawScreen);
 portraitsDrawn.after(drawScreen);
 redrawOpenPanel.after(drawScreen);
-mwAtualiza.after((_done, _id, changes) => {
+mwAtualiza.after((_result, _id, changes) => {
   drawScreen();
   if (MUNDO.isOpen && 'amigo' in changes) mwPlacasRefaz();
 });

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import * as v from 'valibot';
-import { lenientList } from '../../engine/core/schemas';
+import { listSkippingInvalid } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { toast } from '../../farm/page';
 import { api, messageOf, readReply } from '../../online/account/api';
@@ -90,14 +90,14 @@ export function handleEnter(): void {
   else if (MUNDO.matches.length) showNextMatch();
 }
 
-const searchReplySchema = v.object({ gente: lenientList(personSchema) });
+const searchReplySchema = v.object({ gente: listSkippingInvalid(personSchema) });
 
 /** Searches the server for a name that isn't on the map, and opens a list of the people found. */
 async function mwBuscaFora(query: string) {
-  const requestNumber = MUNDO.latestSearchNumber;
+  const searchNumber = MUNDO.latestSearchNumber;
   const overlayBefore = MUNDO.openList ?? MUNDO.openCard;
   const reply = await api('GET', `/mundo?n=8&q=${encodeURIComponent(query)}`);
-  if (!MUNDO.isOpen || requestNumber !== MUNDO.latestSearchNumber) return;
+  if (!MUNDO.isOpen || searchNumber !== MUNDO.latestSearchNumber) return;
   search.searchedText = null;
   const overlayNow = MUNDO.openList ?? MUNDO.openCard;
   if (overlayNow && overlayNow !== overlayBefore) return; // the player has opened something else meanwhile

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { integer, lenientList, optionalField, orDefault } from '../../engine/core/schemas';
+import { integer, listSkippingInvalid, optionalField, orDefault } from '../../engine/core/schemas';
 import type { PeopleRow } from '../people/list';
 import { type Person, personSchema } from '../wire';
 
@@ -20,7 +20,7 @@ export const worldReplySchema = v.object({
   /** the player's own farm, if it is on the map */
   minha: optionalField(personSchema),
   /** the owners of the other farms */
-  gente: lenientList(personSchema),
+  gente: listSkippingInvalid(personSchema),
 });
 
 /** A list over the map. */
@@ -67,7 +67,7 @@ export const mundoAbre = hook((): void => {});
 /** Closes the World map; `_isVisitStarting`: a visit begins, which shows its own loading screen. */
 export const mundoFecha = hook((_isVisitStarting?: boolean): void => {});
 
-/** Draws everything over the map again. */
+/** Redraws all that lies over the map: the bars, and the open card or list. */
 export const redrawWorldScreen = hook((): void => {});
 
 /** Opens the card of a farm that was tapped on the map. */

@@ -108,9 +108,9 @@ function chooseFish(isLagoon: boolean): string {
 }
 
 /** Distance in metres between the shore and the fishing float. */
-const FLOAT_DISTANCE = 1.8;
+const FLOAT_DISTANCE_FROM_SHORE = 1.8;
 /** Maximum distance in metres between the player and the float. */
-const MAX_FLOAT_DISTANCE = 4.4;
+const MAX_CASTING_DISTANCE = 4.4;
 
 /** Returns the nearest water that can be fished from a point of the valley, or null. */
 export function findValleyWater(x: number, z: number): Water | null {
@@ -137,15 +137,15 @@ export function findValleyWater(x: number, z: number): Water | null {
   const addPool = (ellipse: Ellipse, isLagoon: boolean) => {
     const angle = Math.atan2((z - ellipse.z) / ellipse.radiusZ, (x - ellipse.x) / ellipse.radiusX);
     addCandidate(
-      ellipse.x + (ellipse.radiusX - FLOAT_DISTANCE) * Math.cos(angle),
-      ellipse.z + (ellipse.radiusZ - FLOAT_DISTANCE) * Math.sin(angle),
+      ellipse.x + (ellipse.radiusX - FLOAT_DISTANCE_FROM_SHORE) * Math.cos(angle),
+      ellipse.z + (ellipse.radiusZ - FLOAT_DISTANCE_FROM_SHORE) * Math.sin(angle),
       isLagoon,
     );
   };
   addPool(VALE_LAGOA, true);
   addPool(VALE_POCO, false);
   const nearestCandidate = candidates.reduce((a, b) => (b.distance < a.distance ? b : a));
-  return nearestCandidate.distance < MAX_FLOAT_DISTANCE ? nearestCandidate.water : null;
+  return nearestCandidate.distance < MAX_CASTING_DISTANCE ? nearestCandidate.water : null;
 }
 
 const toValleyPosition = (position: { x: number; z: number }) => {

@@ -32,7 +32,7 @@ if (valleyDef) {
 // --- models ---
 
 const gemRockGeometry = () => sharedGeometry('gem-rock', () => new DodecahedronGeometry(0.75));
-/** Position, height, and rotation around x and z of each crystal. */
+/** Position, size, and rotation around x and z of each crystal. */
 const CRYSTALS = [
   [0.1, 0.95, 0, 0.62, 0, 0],
   [-0.35, 0.8, 0.25, 0.44, 0.3, 0.4],
@@ -54,10 +54,10 @@ function gemModel(item: string, withoutRock = false) {
     emissive: colour,
     emissiveIntensity: 0.35,
   });
-  for (const [x, y, z, height, rotationX, rotationZ] of CRYSTALS) {
+  for (const [x, y, z, size, rotationX, rotationZ] of CRYSTALS) {
     // long enough to be seen from afar
-    const length = 1.6 * height;
-    add(group, gCone(0.2, length, 5), gemMaterial, x, y + 0.3 * height, z).rotation.set(
+    const length = 1.6 * size;
+    add(group, gCone(0.2, length, 5), gemMaterial, x, y + 0.3 * size, z).rotation.set(
       rotationX,
       0,
       rotationZ,

@@ -13,7 +13,7 @@ const deckHeight = (distanceFromMiddle: number) =>
   0.08 + 0.25 * Math.cos((distanceFromMiddle / 2.7) * (Math.PI / 2)) ** 2;
 
 /** Builds the three arched footbridges, with rails and stones at their ends. */
-export function addBridges({ plainPieces, random }: Site): void {
+export function addBridges({ pieces, random }: Site): void {
   for (const bridge of VALE_PONTES) {
     const [flowX, flowZ] = valePonteDir(bridge);
     // in the bridge's coordinates, x points across the stream and z along it
@@ -23,7 +23,7 @@ export function addBridges({ plainPieces, random }: Site): void {
       const slope = Math.atan((deckHeight(x + 0.1) - deckHeight(x - 0.1)) / 0.2);
       const plankTransform = ilhaMat(x, deckHeight(x), 0, 1, 1, 1, 0, 0, slope);
       ilhaPut(
-        plainPieces,
+        pieces,
         gBox(0.53, 0.1, 3),
         ilhaTint(PLANK_COLOURS[i % 3] as number, random, 0.05),
         plankTransform,
@@ -45,7 +45,7 @@ export function addBridges({ plainPieces, random }: Site): void {
             z,
           ] as const;
           ilhaBeam(
-            plainPieces,
+            pieces,
             gCyl(1, 1, 1, 6),
             RAIL_COLOUR,
             ...railEnds,
@@ -61,18 +61,18 @@ export function addBridges({ plainPieces, random }: Site): void {
           deckHeight(endX) - 0.12,
           z,
         ] as const;
-        ilhaBeam(plainPieces, gBox(1, 1, 1), POST_COLOUR, ...beamEnds, 0.16, bridgeTransform);
+        ilhaBeam(pieces, gBox(1, 1, 1), POST_COLOUR, ...beamEnds, 0.16, bridgeTransform);
       }
       for (const x of [-2.7, 0, 2.7]) {
         ilhaPut(
-          plainPieces,
+          pieces,
           gBox(0.16, 1.25, 0.16),
           POST_COLOUR,
           ilhaMat(x, deckHeight(x) + 0.45, z),
           bridgeTransform,
         );
         ilhaPut(
-          plainPieces,
+          pieces,
           gCyl(0.04, 0.13, 0.14, 6),
           RAIL_COLOUR,
           ilhaMat(x, deckHeight(x) + 1.13, z),
@@ -82,7 +82,7 @@ export function addBridges({ plainPieces, random }: Site): void {
       for (const x of [-2.9, 2.9]) {
         const stoneTransform = ilhaMat(x, 0.06, z + 0.35 * side, 0.5, 0.4, 0.46, 0, 6 * random());
         ilhaPut(
-          plainPieces,
+          pieces,
           rockGeometry(),
           ilhaTint(0xa39c90, random),
           stoneTransform,

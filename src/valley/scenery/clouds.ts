@@ -21,7 +21,6 @@ export interface CloudSource extends Point {
   density: number;
 }
 
-/** Number of puffs for each source. */
 const PUFFS_PER_SOURCE = 7;
 
 const VERTEX_SHADER = `
@@ -35,6 +34,7 @@ void main() {
   float way = fract(clock * pace + home.w); // 0 when the puff appears, 1 when it disappears
   // the wind bends the column of puffs more the higher it rises
   float bend = way * way;
+  // position of the puff ('at'), and the same as seen from the camera ('seen')
   vec3 at = home.xyz + vec3(0.34 * bend + 0.05 * sin(9.0 * way + 20.0 * home.w), way, -0.16 * bend) * kind.y;
   vec4 seen = modelViewMatrix * vec4(at, 1.0);
   seen.xy += position.xy * kind.x * (0.3 + 1.0 * way);

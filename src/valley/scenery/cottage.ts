@@ -1,25 +1,25 @@
 import { BufferGeometry, Float32BufferAttribute, Group, type Material } from 'three';
-import { add, addGroup, stdMat, type Vec3 } from '../../engine/core/meshes';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
 import { mergeModel } from '../../engine/models/merge';
 import { darker, lighter, mats } from '../../engine/models/palette';
 import { layTiles, roofTileMaterials, TILE_TINTS, tintIndex } from '../../engine/models/roofs';
 import {
-  addWorkerLantern,
-  addWorkerWindow,
+  addWallLantern,
+  addWindowWithShutters,
   workerHouseMaterials,
 } from '../../engine/models/worker-house-parts';
 import { crownGeometry } from '../../engine/world/wild-shapes';
 import { mixColours } from '../../places/scenery/site';
 
-/** Width of the cottage's walls, in metres. */
-const WALL_WIDTH = 4.6;
-/** Height of the walls. */
+/** Width of the cottage from wall to wall, in metres. */
+const COTTAGE_WIDTH = 4.6;
+/** Height of the cottage's walls, in metres. */
 const WALL_HEIGHT = 2.6;
-/** Depth of the walls. */
-const WALL_DEPTH = 4;
-const FRONT_Z = WALL_DEPTH / 2;
+/** Depth of the cottage from wall to wall, in metres. */
+const COTTAGE_DEPTH = 4;
+const FRONT_Z = COTTAGE_DEPTH / 2;
 
 /**
  * Points along a round tile's lower edge: distance from the tile's middle as a share of its width, and height as a
@@ -33,8 +33,8 @@ const TILE_EDGE = [
 ] as const;
 
 /**
- * Geometry of a roof with four sides and rows of round tiles that curve outwards to the eaves. It is one metre wide,
- * deep and high. Vertex colours darken each tile where the next row shades it.
+ * Geometry of a roof with rows of round tiles. Its four sides curve outwards at the eaves. It is one metre wide, deep
+ * and high. Vertex colours darken each tile where the next row shades it.
  */
 const hipRoofGeometry = () =>
   sharedGeometry('hip-roof', () => {
@@ -92,7 +92,7 @@ const hipRoofGeometry = () =>
  */
 export function tileSmallRoof(
   parent: Group,
-  [y, z, distanceFromRidge]: Vec3,
+  [y, z, distanceFromRidge]: readonly [y: number, z: number, distanceFromRidge: number],
   slope: number,
   [length, width]: readonly [number, number],
   tileMaterials: readonly Material[],
@@ -132,7 +132,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
 
   add(
     group,
-    gBox(WALL_WIDTH, WALL_HEIGHT, WALL_DEPTH),
+    gBox(COTTAGE_WIDTH, WALL_HEIGHT, COTTAGE_DEPTH),
     wallMaterial,
     0,
     WALL_HEIGHT / 2,
@@ -140,7 +140,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
   ).receiveShadow = true;
   add(
     group,
-    gBox(WALL_WIDTH + 0.2, 0.42, WALL_DEPTH + 0.2),
+    gBox(COTTAGE_WIDTH + 0.2, 0.42, COTTAGE_DEPTH + 0.2),
     materials.stone,
     0,
     0.21,
@@ -159,17 +159,17 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
         false,
       );
   }
-  for (const x of [-WALL_WIDTH / 2, WALL_WIDTH / 2]) {
+  for (const x of [-COTTAGE_WIDTH / 2, COTTAGE_WIDTH / 2]) {
     for (const z of [-FRONT_Z, FRONT_Z])
       add(group, gBox(0.2, WALL_HEIGHT, 0.2), materials.beam, x, WALL_HEIGHT / 2, z);
-    add(group, gBox(0.07, 0.14, WALL_DEPTH), materials.beam, x, WALL_HEIGHT / 2 + 0.1, 0);
+    add(group, gBox(0.07, 0.14, COTTAGE_DEPTH), materials.beam, x, WALL_HEIGHT / 2 + 0.1, 0);
     for (const side of [-1, 1]) {
       add(group, gBox(0.06, 1.5, 0.12), materials.beam, x, 1.9, 0.9 * side, false).rotation.x =
         0.7 * side;
     }
   }
   for (const z of [-FRONT_Z, FRONT_Z]) {
-    add(group, gBox(WALL_WIDTH, 0.16, 0.08), materials.beam, 0, WALL_HEIGHT - 0.12, z);
+    add(group, gBox(COTTAGE_WIDTH, 0.16, 0.08), materials.beam, 0, WALL_HEIGHT - 0.12, z);
     for (const side of [-1, 1]) {
       add(
         group,
@@ -192,10 +192,10 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
     WALL_HEIGHT - 0.16,
     0,
   );
-  roof.scale.set(WALL_WIDTH + 1, 2.5, WALL_DEPTH + 1.05);
+  roof.scale.set(COTTAGE_WIDTH + 1, 2.5, COTTAGE_DEPTH + 1.05);
   const eaves = add(
     group,
-    gBox(WALL_WIDTH + 0.85, 0.1, WALL_DEPTH + 0.9),
+    gBox(COTTAGE_WIDTH + 0.85, 0.1, COTTAGE_DEPTH + 0.9),
     materials.ridge,
     0,
     WALL_HEIGHT - 0.16,
@@ -239,13 +239,17 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
 
   for (const side of [-1, 1]) {
     const x = 1.55 * side;
-    addWorkerWindow(group, materials, x, 1.5, FRONT_Z + 0.02, true);
+    addWindowWithShutters(group, materials, x, 1.5, FRONT_Z + 0.02, true);
     add(group, gBox(0.5, 0.4, 0.115), houseGlow, x, 1.5, FRONT_Z + 0.02, false);
-    const sideWall = addGroup(group, [(side * WALL_WIDTH) / 2, 0, 0], [0, (side * Math.PI) / 2, 0]);
-    addWorkerWindow(sideWall, materials, 0, 1.5, 0.02, true);
+    const sideWall = addGroup(
+      group,
+      [(side * COTTAGE_WIDTH) / 2, 0, 0],
+      [0, (side * Math.PI) / 2, 0],
+    );
+    addWindowWithShutters(sideWall, materials, 0, 1.5, 0.02, true);
     add(sideWall, gBox(0.5, 0.4, 0.115), houseGlow, 0, 1.5, 0.02, false);
   }
-  addWorkerLantern(group, materials, 0.98, 1.75, FRONT_Z + 0.04);
+  addWallLantern(group, materials, 0.98, 1.75, FRONT_Z + 0.04);
 
   addGarden(group, houseIndex, leafMaterial, plankMaterial);
   // a climbing rose at one corner

@@ -16,7 +16,7 @@ import {
 import type { ValleyTree } from '../trees';
 import { bankDistance } from './streams';
 
-/** South of this z there is land outside the valley's outline: the farm's side of the mountain. */
+/** The valley is surrounded by the sea only north of this z. South of it lies the farm's side of the mountain. */
 const FARM_SIDE_Z = 46;
 
 /** Distance in metres from the shore; positive in the sea. */
@@ -61,7 +61,7 @@ export function addLand(site: Site, trees: readonly ValleyTree[]) {
       distanceIntoGrass,
       pathDistance,
       treeShade: shadeAt,
-      riverDistance: (x, z) => Math.min(bankDistance(x, z), 60 * (1.01 - valeE(x, z))),
+      distanceIntoRiver: (x, z) => Math.min(bankDistance(x, z), 60 * (1.01 - valeE(x, z))),
       colours: {
         grass: 0x74b84c,
         dry: 0x98cc5c,

@@ -15,7 +15,7 @@ const MEADOW_COLOURS = [0x7ab04a, 0x6aa144, 0x88bc56];
 
 /** Adds a rock; width and height are in metres. With `hasGrass`, it has grass on top, and sometimes a pine. */
 export function addCrag(
-  { plainPieces, random }: Site,
+  { pieces, random }: Site,
   x: number,
   z: number,
   width: number,
@@ -25,7 +25,7 @@ export function addCrag(
   const yaw = 6 * random();
   const rockColour = ilhaTint(ROCK_COLOURS[Math.floor(4 * random())] as number, random, 0.06);
   ilhaPut(
-    plainPieces,
+    pieces,
     cragGeometry(),
     rockColour,
     ilhaMat(x, -0.4, z, width / 2, height + 0.4, width / 2, 0, yaw),
@@ -33,7 +33,7 @@ export function addCrag(
   if (!hasGrass) return;
   const grassColour = ilhaTint(MEADOW_COLOURS[Math.floor(3 * random())] as number, random, 0.05);
   ilhaPut(
-    plainPieces,
+    pieces,
     crownGeometry(),
     grassColour,
     ilhaMat(x, 0.97 * height, z, 0.34 * width, 0.07 * height + 0.3, 0.34 * width, 0, yaw),
@@ -54,18 +54,13 @@ export function addCrag(
       0,
       2 * tier,
     );
-    ilhaPut(
-      plainPieces,
-      pineTierGeometry(),
-      [0x2f7446, 0x388050, 0x43905a][tier] as number,
-      transform,
-    );
+    ilhaPut(pieces, pineTierGeometry(), [0x2f7446, 0x388050, 0x43905a][tier] as number, transform);
   }
 }
 
 /** Adds a mountain that narrows to a pale top. */
 function addPeak(
-  { plainPieces, random }: Site,
+  { pieces, random }: Site,
   x: number,
   z: number,
   width: number,
@@ -87,7 +82,7 @@ function addPeak(
       0,
       6 * random(),
     );
-    ilhaPut(plainPieces, cragGeometry(), colour, transform);
+    ilhaPut(pieces, cragGeometry(), colour, transform);
   }
 }
 
@@ -140,12 +135,7 @@ export function addRidge(site: Site): void {
 const hidesVein = (x: number, z: number, boulderSize: number) =>
   valleyVeins.some(([, veinX, veinZ]) => Math.hypot(x - veinX, z - veinZ) < boulderSize + 1.6);
 
-export function addBoulder(
-  { plainPieces, random }: Site,
-  x: number,
-  z: number,
-  size: number,
-): void {
+export function addBoulder({ pieces, random }: Site, x: number, z: number, size: number): void {
   const transform = ilhaMat(
     x,
     0.3 * size,
@@ -156,7 +146,7 @@ export function addBoulder(
     0,
     6 * random(),
   );
-  ilhaPut(plainPieces, rockGeometry(), ilhaTint(0xa39c90, random, 0.08), transform);
+  ilhaPut(pieces, rockGeometry(), ilhaTint(0xa39c90, random, 0.08), transform);
 }
 
 /** True if a rock would block neither the tunnel's exit nor the gorge through which the stream flows out. */
@@ -167,7 +157,7 @@ const leavesWayFree = (x: number, z: number, width: number, row: number) =>
 
 /** Builds the mountain between the valley and the farm: three rows of rocks, each higher than the one in front. */
 export function addMountainWall(site: Site): void {
-  const { plainPieces, random, randomBetween } = site;
+  const { pieces, random, randomBetween } = site;
   for (let angle = 0; angle < Math.PI; angle += 0.045) {
     if (outlinePoint(angle).z < 10) continue;
     for (const [row, [outlineScale, minWidth, minHeight]] of (
@@ -187,7 +177,7 @@ export function addMountainWall(site: Site): void {
       addCrag(site, rockX, rockZ, width, height);
       if (row || !hasBush) continue;
       const bushPos = outlinePoint(angle, outlineScale - 0.05);
-      addBush(plainPieces, bushPos.x, bushPos.z, randomBetween(0.5, 0.9), random);
+      addBush(pieces, bushPos.x, bushPos.z, randomBetween(0.5, 0.9), random);
     }
   }
 }

@@ -72,7 +72,7 @@ function addTuft({ doubleSidedPieces, random }: Site, x: number, z: number) {
 }
 
 /** Adds a patch of flowers in one colour. */
-function addFlowers({ plainPieces, random }: Site, x: number, z: number, petalColour: number) {
+function addFlowers({ pieces, random }: Site, x: number, z: number, petalColour: number) {
   for (let i = 0; i < 6; i++) {
     const angle = 2.4 * i + random();
     const distance = 0.26 * Math.sqrt(i) + 0.1 * random();
@@ -80,13 +80,13 @@ function addFlowers({ plainPieces, random }: Site, x: number, z: number, petalCo
     const flowerZ = z + distance * Math.sin(angle);
     const height = 0.22 + 0.16 * random();
     ilhaPut(
-      plainPieces,
+      pieces,
       gCone(0.1, 1, 4),
       0x5c9a3a,
       ilhaMat(flowerX, height / 2, flowerZ, 1, height, 1),
     );
     ilhaPut(
-      plainPieces,
+      pieces,
       gIco(0.09, 0),
       petalColour,
       ilhaMat(flowerX, height + 0.02, flowerZ, 1, 0.7, 1, 0, 6 * random()),
@@ -94,7 +94,7 @@ function addFlowers({ plainPieces, random }: Site, x: number, z: number, petalCo
   }
 }
 
-function addLowBush({ plainPieces, random }: Site, x: number, z: number, size: number) {
+function addLowBush({ pieces, random }: Site, x: number, z: number, size: number) {
   for (const [dx, dz, scale] of [
     [0, 0, 1],
     [0.75, 0.2, 0.7],
@@ -111,7 +111,7 @@ function addLowBush({ plainPieces, random }: Site, x: number, z: number, size: n
       6 * random(),
     );
     ilhaPut(
-      plainPieces,
+      pieces,
       crownGeometry(),
       ilhaTint(scale === 1 ? 0x5a9c3a : 0x70b048, random),
       transform,
@@ -120,11 +120,11 @@ function addLowBush({ plainPieces, random }: Site, x: number, z: number, size: n
 }
 
 /** Adds pebbles on the banks, with reeds between them. */
-export function addPebbles({ plainPieces, doubleSidedPieces, random }: Site): void {
+export function addPebbles({ pieces, doubleSidedPieces, random }: Site): void {
   for (const stream of VALE_RIOS) {
     for (let i = 0; i + 1 < stream.length; i++) {
       const [directionX, directionZ] = segmentDirection(stream, i);
-      for (let pebble = 0; pebble < 4; pebble++) {
+      for (let pebbleIndex = 0; pebbleIndex < 4; pebbleIndex++) {
         const [middleX, middleZ] = pointOnPolyline(stream, i, random());
         const side = random() < 0.5 ? -1 : 1;
         const offset = side * (VALE_RIO_W + 0.4);
@@ -134,13 +134,13 @@ export function addPebbles({ plainPieces, doubleSidedPieces, random }: Site): vo
         const hasReeds = random() < 0.5;
         if (valeE(x, z) > 0.93 || valeRioD(x, z) < VALE_RIO_W + 0.2) continue;
         ilhaPut(
-          plainPieces,
+          pieces,
           rockGeometry(),
           ilhaTint(0xaaa396, random, 0.1),
           ilhaMat(x, 0.06, z, size, 0.7 * size, size, 0, 6 * random()),
         );
         if (!hasReeds) continue;
-        for (let reed = 0; reed < 7; reed++) {
+        for (let reedIndex = 0; reedIndex < 7; reedIndex++) {
           const height = 0.7 + 0.7 * random();
           const reedX = x + 0.5 * (random() - 0.5);
           const reedZ = z + 0.5 * (random() - 0.5);
@@ -151,9 +151,9 @@ export function addPebbles({ plainPieces, doubleSidedPieces, random }: Site): vo
             0x6fa848,
             ilhaMat(reedX, height / 2, reedZ, 1, height, 0.5, leanAngle, 0, leanAngle),
           );
-          if (reed % 3) continue;
+          if (reedIndex % 3) continue;
           ilhaPut(
-            plainPieces,
+            pieces,
             gIco(0.07, 0),
             0x7a4e2c,
             ilhaMat(reedX, height, reedZ, 0.8, 2.4, 0.8, leanAngle, 0, leanAngle),
@@ -165,20 +165,20 @@ export function addPebbles({ plainPieces, doubleSidedPieces, random }: Site): vo
 }
 
 /** Adds water lilies in two groups on the lagoon, away from the current. */
-export function addLilies({ plainPieces, random }: Site): void {
-  for (let lily = 0; lily < 34; lily++) {
-    const angle = (lily % 2 ? 2.2 : 5.6) + 1.3 * (random() - 0.5);
+export function addLilies({ pieces, random }: Site): void {
+  for (let lilyIndex = 0; lilyIndex < 34; lilyIndex++) {
+    const angle = (lilyIndex % 2 ? 2.2 : 5.6) + 1.3 * (random() - 0.5);
     const distance = 0.5 + 0.38 * random();
     const x = VALE_LAGOA.x + VALE_LAGOA.radiusX * distance * Math.cos(angle);
     const z = VALE_LAGOA.z + VALE_LAGOA.radiusZ * distance * Math.sin(angle);
     const size = 0.26 + 0.22 * random();
     ilhaPut(
-      plainPieces,
+      pieces,
       lilyPadGeometry(),
       ilhaTint(0x4f9a4a, random, 0.1),
       ilhaMat(x, -0.16, z, size, 1, size, 0, 6 * random()),
     );
-    if (lily % 3) continue;
+    if (lilyIndex % 3) continue;
     for (let petalIndex = 0; petalIndex < 6; petalIndex++) {
       const petalX = x + 0.09 * Math.cos(1.05 * petalIndex);
       const petalZ = z + 0.09 * Math.sin(1.05 * petalIndex);
@@ -193,9 +193,9 @@ export function addLilies({ plainPieces, random }: Site): void {
         0,
         -0.5 * Math.cos(1.05 * petalIndex),
       );
-      ilhaPut(plainPieces, gIco(0.09, 0), petalIndex % 2 ? 0xffc2dc : 0xfff0f6, petalTransform);
+      ilhaPut(pieces, gIco(0.09, 0), petalIndex % 2 ? 0xffc2dc : 0xfff0f6, petalTransform);
     }
-    ilhaPut(plainPieces, gIco(0.05, 0), 0xffd34e, ilhaMat(x, 0, z));
+    ilhaPut(pieces, gIco(0.05, 0), 0xffd34e, ilhaMat(x, 0, z));
   }
 }
 

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { clamp, smoothstep } from '../../engine/core/maths';
 import { stdMat } from '../../engine/core/meshes';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 import { glitter } from '../../places/scenery/water';
 import {
   type Ellipse,
@@ -23,10 +23,15 @@ import {
 /** Distance in metres from a point inside an ellipse to its rim; negative outside. */
 function rimDistance(x: number, z: number, ellipse: Ellipse): number {
   const relativeDistance = valeEll(x, z, ellipse);
-  const steepness =
+  // change of `relativeDistance` per metre
+  const distanceGradient =
     Math.hypot((x - ellipse.x) / ellipse.radiusX ** 2, (z - ellipse.z) / ellipse.radiusZ ** 2) /
     (relativeDistance || 1);
-  return clamp((1 - relativeDistance) / (steepness || 1 / ellipse.radiusZ), -20, ellipse.radiusZ);
+  return clamp(
+    (1 - relativeDistance) / (distanceGradient || 1 / ellipse.radiusZ),
+    -20,
+    ellipse.radiusZ,
+  );
 }
 
 const stillWaterBankDistance = (x: number, z: number) =>
@@ -78,7 +83,7 @@ uniform sampler2D grain;
 uniform vec4 glitter;
 uniform float clock, night;
 
-// Draws a line where 'off' is 0. A line finer than a pixel becomes paler instead of dotted.
+// Draws a line of the width 'wide' where 'off' is 0. A line finer than a pixel becomes paler instead of dotted.
 float drawn(float off, float wide) {
   float pixel = 1.4 * fwidth(off);
   return (1.0 - smoothstep(0.0, wide + pixel, abs(off))) * wide / (wide + pixel);
@@ -87,6 +92,7 @@ float drawn(float off, float wide) {
 // vSpot is the position in metres, vDeep the distance from the bank, vFlow the result of flowAt,
 // and vEye the position relative to the camera.
 vec4 streamPaint() {
+  // two layers of noise that drift in opposite directions
   float slow = texture2D(grain, vSpot / 13.0 + clock * vec2(0.008, 0.011)).b;
   float chop = texture2D(grain, vSpot / 8.0 - clock * vec2(0.013, 0.006)).b;
   float into = vDeep + (slow - 0.5) * 0.3; // distance from the bank, made uneven
@@ -94,7 +100,7 @@ vec4 streamPaint() {
   vec3 c = mix(vec3(0.42, 0.84, 0.82), vec3(0.2, 0.62, 0.84), smoothstep(0.2, 2.1, into));
   c = mix(c, vec3(0.13, 0.47, 0.74), smoothstep(2.2, 6.0, into));
 
-  // long bright streaks along the current
+  // long bright streaks that move with the current, where two layers of noise ('thread' and 'other') are equal
   vec2 run = vec2(vFlow.x - clock * 1.5, vFlow.y);
   float thread = texture2D(grain, run * vec2(0.035, 0.3)).b;
   float other = texture2D(grain, vec2(run.x - clock * 0.7, run.y) * vec2(0.05, 0.42) + 0.4).b;
@@ -102,7 +108,7 @@ vec4 streamPaint() {
   float ripple = drawn(slow - chop, 0.035);
   c += mix(0.16 * ripple, 0.3 * lines, vFlow.z);
 
-  // foam along the banks and below the waterfall
+  // foam along the banks and below the waterfall; 'fall' is the distance from the waterfall
   float edge = 1.0 - smoothstep(0.1, 0.24 + 0.14 * sin(clock * 1.3 + slow * 9.0), into - 0.2);
   float fall = distance(vSpot, vec2(0.0, -39.0)) + (chop - 0.5) * 3.0;
   float churn = 1.0 - smoothstep(1.6, 4.2, fall);
@@ -117,6 +123,7 @@ vec4 streamPaint() {
   float grey = dot(c, vec3(0.3, 0.6, 0.1));
   c = mix(c, mix(vec3(grey), c, 0.2) * vec3(0.46, 0.58, 0.6), night);
 
+  // towards the sun or moon the water glitters; 'aside' is the distance from that direction
   float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
   float spark = texture2D(grain, vSpot * vec2(0.21, 0.53) + clock * vec2(0.03, -0.06)).b * chop;
   c += glitter.rgb * (1.0 - 0.6 * night) * smoothstep(0.2, 0.0, aside) * smoothstep(0.28, 0.5, spark);
@@ -176,7 +183,7 @@ export function createStreams() {
     emissiveIntensity: 0.12,
   });
   material.flatShading = false;
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: {
       grain: { value: grainTexture() },
       clock: clockUniform,

@@ -22,11 +22,11 @@ const BEAM_COLOUR = 0x8a5a33;
 const LAMP_COLOUR = 0xffe2a0;
 
 /**
- * Builds the tunnel's inside: hills on both sides, rough walls, wooden beams with lamps, and daylight at the far end.
+ * Builds the tunnel as a passage between hills, open at the top so that the player can be seen. It has rough walls,
+ * wooden posts with lamps, and daylight at the far end.
  */
 export function addTunnel(site: Site): void {
-  const { plainPieces, glowingPieces, random, randomBetween, addPiece, areaContents, areaIndex } =
-    site;
+  const { pieces, glowingPieces, random, randomBetween, addPiece, areaContents, areaIndex } = site;
   for (const [x, z, width, height] of [
     [-49.5, 44, 12.5, 9],
     [-30.5, 44, 12.5, 3.8], // low, so that the camera can see the player over it
@@ -50,49 +50,38 @@ export function addTunnel(site: Site): void {
         0,
         6 * random(),
       );
-      ilhaPut(plainPieces, cragGeometry(), ilhaTint(0x857f78, random, 0.08), rockTransform);
+      ilhaPut(pieces, cragGeometry(), ilhaTint(0x857f78, random, 0.08), rockTransform);
     }
   }
   for (let z = 39; z < 50; z += 5) {
     for (const side of [-1, 1])
       addPiece(gBox(0.24, 2.9, 0.24), POST_COLOUR, x + 1.95 * side, 1.45, z);
-    ilhaBeam(plainPieces, gBox(1, 1, 1), POST_COLOUR, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
+    ilhaBeam(pieces, gBox(1, 1, 1), POST_COLOUR, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
     ilhaPut(glowingPieces, gBox(0.24, 0.32, 0.24), LAMP_COLOUR, ilhaMat(x + 1.6, 2.5, z));
     addPiece(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
     ilhaHalo(areaContents.group, areaIndex, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
   }
-  addLintel(plainPieces, 51.1);
+  addPostsWithBeam(pieces, 51.1);
   ilhaPut(glowingPieces, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));
 }
 
 /** Adds two strong posts with a beam across. */
-function addLintel(plainPieces: ScenePiece[], z: number) {
+function addPostsWithBeam(pieces: ScenePiece[], z: number) {
   const { x } = VALE_T;
-  ilhaPut(plainPieces, gBox(5.4, 0.46, 0.5), BEAM_COLOUR, ilhaMat(x, 3.35, z));
+  ilhaPut(pieces, gBox(5.4, 0.46, 0.5), BEAM_COLOUR, ilhaMat(x, 3.35, z));
   for (const side of [-1, 1]) {
-    ilhaPut(plainPieces, gBox(0.42, 3.3, 0.42), BEAM_COLOUR, ilhaMat(x + 2.15 * side, 1.65, z));
-    ilhaBeam(
-      plainPieces,
-      gBox(1, 1, 1),
-      POST_COLOUR,
-      x + 2 * side,
-      2.4,
-      z,
-      x + 1.1 * side,
-      3.2,
-      z,
-      0.2,
-    );
+    ilhaPut(pieces, gBox(0.42, 3.3, 0.42), BEAM_COLOUR, ilhaMat(x + 2.15 * side, 1.65, z));
+    ilhaBeam(pieces, gBox(1, 1, 1), POST_COLOUR, x + 2 * side, 2.4, z, x + 1.1 * side, 3.2, z, 0.2);
   }
 }
 
 /**
  * Adds the ivy-covered frame at the valley's end of the tunnel. It fades once the player has passed, to clear the view.
  */
-export function addGate(parent: Group): (dt: number) => void {
+export function addTunnelFrame(parent: Group): (dt: number) => void {
   const { x, z0 } = VALE_T;
-  const plainPieces: ScenePiece[] = [];
-  addLintel(plainPieces, z0);
+  const pieces: ScenePiece[] = [];
+  addPostsWithBeam(pieces, z0);
   for (let i = 0; i < 11; i++) {
     const leafTransform = ilhaMat(
       x - 2.5 + 0.5 * i,
@@ -104,9 +93,9 @@ export function addGate(parent: Group): (dt: number) => void {
       0,
       i,
     );
-    ilhaPut(plainPieces, crownGeometry(), i % 2 ? 0x5f9a3c : 0x74b048, leafTransform);
+    ilhaPut(pieces, crownGeometry(), i % 2 ? 0x5f9a3c : 0x74b048, leafTransform);
   }
-  const mesh = ilhaMesh(plainPieces);
+  const mesh = ilhaMesh(pieces);
   const material = new MeshLambertMaterial({ vertexColors: true, transparent: true, opacity: 0 });
   setFields(mesh, { material, name: '', castShadow: true });
   parent.add(mesh);

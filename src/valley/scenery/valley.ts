@@ -23,7 +23,7 @@ import { valeMapa } from './map';
 import { addMountainWall, addRidge } from './mountains';
 import { addLilies, addPebbles, addPlants } from './plants';
 import { createStreams } from './streams';
-import { addGate, addTunnel } from './tunnel';
+import { addTunnel, addTunnelFrame } from './tunnel';
 import { addVillage, DOORSTEPS, LANTERN_POSITIONS, SMOKE_SOURCES } from './village';
 import { addSplashRocks, createWaterfall } from './waterfall';
 import { addWoods } from './woods';
@@ -75,13 +75,13 @@ export async function valeMonta(
     const { x, z } = areaContents.group.position;
     if (darkness < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) playChirp();
   });
-  const updateGate = addGate(areaContents.group);
+  const updateTunnelFrame = addTunnelFrame(areaContents.group);
   await waitForFrame();
   return {
     picture: valeMapa(),
     updateLight: (night, evening) => {
       darkness = night;
-      updateSky(areaIndex, night, { hemi: [0.5, 0.34], roomLights: [0.06, 0.22] });
+      updateSky(areaIndex, night, { hemi: [0.5, 0.34], pointLights: [0.06, 0.22] });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);
@@ -99,7 +99,7 @@ export async function valeMonta(
       updateKite?.();
       fireflies.animate();
       chirpSometimes(dt);
-      updateGate(dt);
+      updateTunnelFrame(dt);
     },
   };
 }

@@ -55,8 +55,7 @@ export const SMOKE_SOURCES: readonly CloudSource[] = [
 
 /** Builds the village: five cottages around the square, the board in its middle, the well, lanterns and flowers. */
 export function addVillage(site: Site): void {
-  const { plainPieces, glowingPieces, areaContents, areaIndex, random, addObjects, addCollider } =
-    site;
+  const { pieces, glowingPieces, areaContents, areaIndex, random, addObjects, addCollider } = site;
   VALE_CASAS.forEach(({ x, z, yaw, roof }, houseIndex) => {
     const house = buildCottage(roof, PLASTER_COLOURS[houseIndex] as number, houseIndex);
     house.position.set(x, 0, z);
@@ -93,7 +92,7 @@ export function addVillage(site: Site): void {
   addPaving(site);
   addFlowerBeds(site);
   for (const [x, z] of LANTERN_POSITIONS) {
-    ilhaLampPost(plainPieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.6);
+    ilhaLampPost(pieces, glowingPieces, areaContents.group, areaIndex, x, z, 2.6);
     addCollider(x, z, 0.25);
     for (let i = 0; i < 5; i++) {
       const stoneTransform = ilhaMat(
@@ -102,13 +101,13 @@ export function addVillage(site: Site): void {
         z + 0.3 * Math.sin(1.26 * i),
         0.16,
       );
-      ilhaPut(plainPieces, rockGeometry(), ilhaTint(0xa39c90, random), stoneTransform);
+      ilhaPut(pieces, rockGeometry(), ilhaTint(0xa39c90, random), stoneTransform);
     }
   }
 }
 
 /** Paves the square with rings of flagstones around the notice board. */
-function addPaving({ plainPieces, random }: Site) {
+function addPaving({ pieces, random }: Site) {
   for (let ringIndex = 0; ringIndex < 6; ringIndex++) {
     const radius = 1.5 + 0.95 * ringIndex;
     const stoneCount = Math.round((2 * Math.PI * radius) / 1.02);
@@ -118,7 +117,7 @@ function addPaving({ plainPieces, random }: Site) {
       const z = VALE_PRACA.z + radius * Math.sin(ringAngle);
       const stoneTransform = ilhaMat(x, 0.005, z, 0.5, 0.05, 0.43, 0, -ringAngle - Math.PI / 2);
       ilhaPut(
-        plainPieces,
+        pieces,
         gCyl(1, 1.05, 1, 6),
         ilhaTint(ringIndex % 3 === 1 ? 0xc9b48e : 0xd9c8a4, random, 0.09),
         stoneTransform,
@@ -130,7 +129,7 @@ function addPaving({ plainPieces, random }: Site) {
 const PETAL_COLOURS = [0xff6f91, 0xffd34e, 0xffffff, 0xb98af0, 0xff9a4a];
 
 /** Adds flower beds on an oval around the square, except where there are trails and houses. */
-function addFlowerBeds({ plainPieces, random }: Site) {
+function addFlowerBeds({ pieces, random }: Site) {
   for (let bedIndex = 0; bedIndex < 26; bedIndex++) {
     const ringAngle = (2 * Math.PI * bedIndex) / 26;
     const x = VALE_PRACA.x + 13 * Math.cos(ringAngle);
@@ -149,9 +148,9 @@ function addFlowerBeds({ plainPieces, random }: Site) {
         0,
         6 * random(),
       );
-      ilhaPut(plainPieces, rockGeometry(), ilhaTint(0xb4ab9c, random), stoneTransform);
+      ilhaPut(pieces, rockGeometry(), ilhaTint(0xb4ab9c, random), stoneTransform);
     }
-    ilhaPut(plainPieces, gCyl(1, 1, 0.1, 12), 0x5f4228, ilhaMat(x, 0.05, z, 0.9, 1, 0.66));
+    ilhaPut(pieces, gCyl(1, 1, 0.1, 12), 0x5f4228, ilhaMat(x, 0.05, z, 0.9, 1, 0.66));
     const petalColour = PETAL_COLOURS[bedIndex % 5] as number;
     for (let flower = 0; flower < 14; flower++) {
       const angle = 2.4 * flower;
@@ -161,11 +160,11 @@ function addFlowerBeds({ plainPieces, random }: Site) {
       const flowerHeight = 0.42 - 0.2 * distance + 0.08 * random();
       if (flower % 2 === 0) {
         const leafTransform = ilhaMat(flowerX, 0.66 * flowerHeight, flowerZ, 0.25, 0.22, 0.23);
-        ilhaPut(plainPieces, crownGeometry(), flower % 4 ? 0x5c9c3a : 0x70b044, leafTransform);
+        ilhaPut(pieces, crownGeometry(), flower % 4 ? 0x5c9c3a : 0x70b044, leafTransform);
       }
       const flowerColour = mixColours(petalColour, 0xffffff, 0.3 * random()).getHex();
       ilhaPut(
-        plainPieces,
+        pieces,
         gIco(0.1, 0),
         flowerColour,
         ilhaMat(flowerX, flowerHeight + 0.12, flowerZ, 1, 0.8, 1, 0, 6 * random()),

@@ -4,7 +4,7 @@ import { stdMat } from '../../engine/core/meshes';
 import { moveVertices } from '../../engine/core/shapes';
 import { audio, noise } from '../../engine/sound/audio';
 import { grainTexture } from '../../engine/world/noise-texture';
-import { paintSurface } from '../../engine/world/surface-shader';
+import { setSurfaceShader } from '../../engine/world/surface-shader';
 import { rockGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
 import type { Site } from '../../places/scenery/site';
@@ -54,6 +54,7 @@ vec4 fallPaint() {
   // moonlight makes the water greyer
   c = mix(c, vec3(0.34, 0.4, 0.4) + vec3(0.62, 0.66, 0.56) * streak, night);
   // the sides are frayed, so that the rock shows between the streaks, and the lower end fades into the spray
+  // 'rim' grows from 0 in the middle to 1 at the sides, made uneven by noise; 'thread' is the opacity there
   float ledge = texture2D(grain, vec2(0.3, vFall.y * 0.9)).b + 0.6 * texture2D(grain, vec2(0.7, vFall.y * 2.3)).b - 0.8;
   float rim = abs(vFall.x - 0.5) * 2.0 + (thin - 0.5) * 0.8 + 0.5 * ledge;
   float thread = mix(1.0, smoothstep(0.2, 0.7, streak), smoothstep(0.45, 0.8, rim));
@@ -103,7 +104,7 @@ export function createWaterfall(parent: Group) {
     emissive: 0x9fd0ea,
     emissiveIntensity: 0.22,
   });
-  paintSurface(material, {
+  setSurfaceShader(material, {
     uniforms: { grain: { value: grainTexture() }, clock: clockUniform, night: nightUniform },
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',

@@ -169,6 +169,6 @@ export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readon
   });
   redrawTree.answer(drawTree);
 
-  for (const { x, z, height, leanAngle } of palms)
-    ilhaPalm(site.plainPieces, site.doubleSidedPieces, x, z, height, 0.12, leanAngle, site.random);
+  for (const { x, z, height, leanDirection } of palms)
+    ilhaPalm(site.pieces, site.doubleSidedPieces, x, z, height, 0.12, leanDirection, site.random);
 }

@@ -4,7 +4,7 @@ import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes
 import { rockGeometry } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
-import { doorPosition } from '../shape';
+import { residentPosition } from '../shape';
 
 // The villagers' workplaces: each person stands at a bench, with their goods beside it. Coordinates are in metres from
 // where the person stands: x to their left, z to the front.
@@ -15,14 +15,14 @@ const PALE_WOOD_COLOUR = 0xb98a52;
 const IRON_COLOUR = 0x4a4c50;
 
 /** Returns functions that add pieces in the coordinates of the person who lives in this house. */
-function startWorkplace(
-  { plainPieces, glowingPieces, random, addCollider }: Site,
+function createWorkplaceBuilder(
+  { pieces, glowingPieces, random, addCollider }: Site,
   houseIndex: number,
 ) {
-  const door = doorPosition(houseIndex);
-  const { yaw } = door;
-  const baseTransform = ilhaMat(door.x, 0, door.z, 1, 1, 1, 0, yaw);
-  const listFor = (isGlowing: boolean) => (isGlowing ? glowingPieces : plainPieces);
+  const residentPos = residentPosition(houseIndex);
+  const { yaw } = residentPos;
+  const baseTransform = ilhaMat(residentPos.x, 0, residentPos.z, 1, 1, 1, 0, yaw);
+  const listFor = (isGlowing: boolean) => (isGlowing ? glowingPieces : pieces);
   return {
     random,
     addBox: (
@@ -33,7 +33,7 @@ function startWorkplace(
       ...transformValues: Parameters<typeof ilhaMat>
     ) =>
       ilhaPut(
-        plainPieces,
+        pieces,
         gBox(width, height, depth),
         colour,
         ilhaMat(...transformValues),
@@ -57,14 +57,14 @@ function startWorkplace(
       colour: number,
       radius: number,
       ...ends: readonly [number, number, number, number, number, number]
-    ) => ilhaBeam(plainPieces, gCyl(1, 1, 1, 6), colour, ...ends, radius, baseTransform),
+    ) => ilhaBeam(pieces, gCyl(1, 1, 1, 6), colour, ...ends, radius, baseTransform),
     addColliderAt: (x: number, z: number, radius: number) => {
-      const position = localToWorld(door, yaw, x, z);
+      const position = localToWorld(residentPos, yaw, x, z);
       addCollider(position.x, position.z, radius);
     },
   };
 }
-type Workplace = ReturnType<typeof startWorkplace>;
+type Workplace = ReturnType<typeof createWorkplaceBuilder>;
 
 /** Adds a table with four legs. */
 function addTable(
@@ -117,7 +117,7 @@ function addCrate(
 }
 
 /** Fills a crate with round goods: two rows, and some on top. */
-function addHeap(
+function fillCrate(
   { addPiece, random }: Workplace,
   crateTransform: Matrix4,
   colours: readonly number[],
@@ -183,7 +183,7 @@ function addFish(
 
 /** Builds the fisherman's table, with fish on ice. Beside it are his rod, his net and fish that hang to dry. */
 function addFishStall(site: Site): void {
-  const workplace = startWorkplace(site, 1);
+  const workplace = createWorkplaceBuilder(site, 1);
   const { addBox, addPiece, addBeam, addColliderAt, random } = workplace;
   addTable(workplace, 0, 0.74, 1.3, 0.52, 0.86);
   addBox(0.78, 0.05, 0.46, 0x6f8fa3, 0.22, 0.92, 0.76);
@@ -269,7 +269,7 @@ function addFishStall(site: Site): void {
 
 /** Builds the greengrocer's crates in two tiers under a striped awning, and the table at which she sorts fruit. */
 function addFruitStall(site: Site): void {
-  const workplace = startWorkplace(site, 3);
+  const workplace = createWorkplaceBuilder(site, 3);
   const { addBox, addPiece, addBeam, addColliderAt, random } = workplace;
   const middleX = -1.75;
   for (const dx of [-0.78, 0.78]) {
@@ -293,7 +293,7 @@ function addFruitStall(site: Site): void {
   fruitColours.forEach((colours, crateIndex) => {
     const isUpper = crateIndex < 2;
     const x = middleX + (crateIndex % 2 ? 0.38 : -0.38);
-    addHeap(
+    fillCrate(
       workplace,
       addCrate(workplace, x, isUpper ? 0.68 : 0.24, isUpper ? 0.02 : 0.56, 0.5),
       colours,
@@ -336,7 +336,7 @@ function addFruitStall(site: Site): void {
   }
   // the table with the crate that the greengrocer sorts
   addTable(workplace, 0, 0.74, 0.95, 0.5, 0.74);
-  addHeap(workplace, addCrate(workplace, 0, 0.8, 0.74, 0), [0xe5503a, 0xf0a030, 0xd8392f], 0.085);
+  fillCrate(workplace, addCrate(workplace, 0, 0.8, 0.74, 0), [0xe5503a, 0xf0a030, 0xd8392f], 0.085);
   addPiece(gCyl(0.2, 0.15, 0.16, 12), 0xe8c872, ilhaMat(0.62, 0.08, 0.95));
   for (let i = 0; i < 5; i++) {
     addPiece(
@@ -364,7 +364,7 @@ const POT_TOP = [-0.12, 1.3, 0.74] as const;
 
 /** Builds the cook's outdoor stove with a fire, a steaming pot, firewood, and a table with bowls. */
 function addStove(site: Site): void {
-  const workplace = startWorkplace(site, 0);
+  const workplace = createWorkplaceBuilder(site, 0);
   const { addBox, addPiece, addBeam, addColliderAt, random } = workplace;
   addBox(1.5, 0.74, 0.62, 0xd8a27c, 0, 0.37, 0.78);
   addBox(1.6, 0.14, 0.7, 0xb9775a, 0, 0.07, 0.78);
@@ -446,7 +446,7 @@ const gemPosition = (gemIndex: number) =>
  * finished rings.
  */
 function addJewelBench(site: Site): void {
-  const workplace = startWorkplace(site, 4);
+  const workplace = createWorkplaceBuilder(site, 4);
   const { addBox, addPiece, addBeam, addColliderAt } = workplace;
   addTable(workplace, 0, 0.76, 1.35, 0.56, 0.88);
   addBox(0.86, 0.02, 0.46, 0x46286a, 0.22, 0.925, 0.76);
@@ -507,7 +507,7 @@ function addJewelBench(site: Site): void {
 
 /** Builds the boy's corner: his ball, two kites, and his dog's bowl and kennel. */
 function addPlayground(site: Site): void {
-  const workplace = startWorkplace(site, 2);
+  const workplace = createWorkplaceBuilder(site, 2);
   const { addBox, addPiece, addBeam, addColliderAt } = workplace;
   addPiece(gIco(0.2, 2), 0xf4f0e6, ilhaMat(-0.75, 0.2, 0.7));
   for (let i = 0; i < 7; i++) {
@@ -581,8 +581,8 @@ export function addWorkplaces(site: Site): void {
 }
 
 const toValleyPosition = (houseIndex: number, [x, y, z]: readonly [number, number, number]) => {
-  const door = doorPosition(houseIndex);
-  return pointAbove(localToWorld(door, door.yaw, x, z), y);
+  const residentPos = residentPosition(houseIndex);
+  return pointAbove(localToWorld(residentPos, residentPos.yaw, x, z), y);
 };
 
 /** Where smoke and steam rise at the cook's stove. */

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { fmtTime } from '../../engine/core/texts';
 import { closePanels } from '../../farm/page';
-import { needChips } from '../../shell/building/costs';
+import { costProgressChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import {
   VALE_CUSTO,
@@ -29,7 +29,7 @@ const panel = makePanel({
       a passagem: os construtores abrem para você.
     </p>
     <p id="vjCusto" class="costs">
-      ${needChips(VALE_CUSTO)}${needChips({ moeda: VALE_MOEDAS }, { moeda: Math.floor(game.coins) })}
+      ${costProgressChips(VALE_CUSTO)}${costProgressChips({ moeda: VALE_MOEDAS }, { moeda: Math.floor(game.coins) })}
     </p>
     <p id="vjTempo">A obra leva ${fmtTime(VALE_OBRA_S)}.</p>
     <button id="vjOk" class="btn go" ?disabled=${!valePode()} @click=${beginWork}>Começar a obra</button>

@@ -131,7 +131,8 @@ const CHECK_INTERVAL = 0.7;
 FRAME_STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
   if (game.state === 'menu') return;
   const stepKind = campStep()?.kind;
-  const isNearTunnel = !inside.indoors && distanceToPlayer(VALE_TUNEL) < TUNNEL_FOUND_DISTANCE;
+  const isNearTunnel =
+    !inside.isAwayFromFarm && distanceToPlayer(VALE_TUNEL) < TUNNEL_FOUND_DISTANCE;
   if (
     stepKind === 'tunel_ir'
       ? tunel.isOpen || isNearTunnel
@@ -140,4 +141,4 @@ FRAME_STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
     campPasso();
   }
 });
-FRAME_STEPS.vale.visit = 'home';
+FRAME_STEPS.vale.visitMode = 'home';

@@ -4,7 +4,7 @@ import { SAVED_SECTIONS } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
-import { spotOf } from '../../engine/world/spots';
+import { findSpot } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
 import { clearWorks, skipWorkTime, updateWorks, worksSection } from '../../farm/building/works';
 import { moveTo } from '../../farm/doors';
@@ -37,7 +37,7 @@ beforeEach(() => {
 
 /** Text of the hint at the tunnel's entrance. */
 const hintText = () => {
-  const spot = spotOf('tunel');
+  const spot = findSpot('tunel');
   return spot && spotTarget(spot).detail;
 };
 

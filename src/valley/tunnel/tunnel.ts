@@ -9,10 +9,10 @@ import { falta, fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { addToWorld } from '../../engine/world/build';
+import { queueBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
-import { spotOf, spots } from '../../engine/world/spots';
+import { findSpot, spots } from '../../engine/world/spots';
 import { have, take } from '../../farm/bag';
 import { startWork, WORK_KINDS, workOn } from '../../farm/building/works';
 import { deed } from '../../farm/deed';
@@ -20,7 +20,7 @@ import { spend } from '../../farm/money';
 import { showNewsBanner } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { distanceToPlayer, inside, player } from '../../farm/player';
-import { GUEST_RELOAD_TRIGGERS } from '../../farm/shared';
+import { RELOAD_GUESTS_WHEN_CHANGED } from '../../farm/shared';
 import { SPOT_KINDS, useSpot } from '../../farm/use';
 import { AREA } from '../../places/inner/areas';
 import { preloadArea } from '../../places/inner/world';
@@ -39,7 +39,7 @@ export const VALE_MOEDAS = 800;
 /** Duration of the work, in seconds (eight hours). */
 export const VALE_OBRA_S = 8 * 3600;
 
-/** State of the tunnel. */
+/** `isOpen` is true once the builders have removed the stones. Saved with the farm. */
 export const tunel = { isOpen: false };
 
 const { x: tunnelX, z: tunnelZ } = VALE_TUNEL;
@@ -50,7 +50,7 @@ const mountainParts = {
   closingStones: null as ReturnType<typeof valeMontanha>['closingStones'] | null,
 };
 
-addToWorld(() => {
+queueBuild(() => {
   const { group, closingStones } = valeMontanha();
   group.position.set(tunnelX, 0, tunnelZ);
   scene.add(group);
@@ -84,7 +84,7 @@ usoBase.wrap(
       : inner(spot),
 );
 
-/** Returns the hint at the entrance. It mentions the builders only if the player's story allows the work. */
+/** Returns the hint at the entrance. It suggests building work only if the player has the tunnel's mission. */
 function entranceHint() {
   if (tunel.isOpen) return 'Entrar no túnel: do outro lado tem um vale';
   if (workOn('tunel')) return 'A obra está abrindo o túnel';
@@ -94,7 +94,7 @@ function entranceHint() {
 /** Shows or hides the stones, and updates the entrance's label. */
 function valePinta() {
   if (mountainParts.closingStones) mountainParts.closingStones.visible = !tunel.isOpen;
-  const spot = spotOf('tunel');
+  const spot = findSpot('tunel');
   if (spot) spot.label = tunel.isOpen ? 'Vale do Outro Lado' : 'Túnel da montanha';
 }
 
@@ -121,7 +121,7 @@ function useEntrance() {
 }
 SPOT_KINDS.tunel = { use: useEntrance, buttonLabel: 'Túnel', halfWidth: 1.6, body: [3.4, 5] };
 
-/** True if the player's story allows the work, or if somebody else has already begun it. */
+/** True if the player has the mission to open the tunnel, or if the work has already begun. */
 const vvTunLiberado = () =>
   tunel.isOpen ||
   !!workOn('tunel') ||
@@ -180,7 +180,7 @@ WORK_KINDS.tunel = {
 };
 /** Sections of the saved game that belong to the valley. Other modules add their own. */
 export const VALLEY_SECTIONS: Record<string, Section> = {
-  /** 1 if the tunnel is open. */
+  /** The tunnel: 1 if it is open. */
   t: section({
     read: integer(0, 1),
     write: () => (tunel.isOpen ? 1 : 0),
@@ -195,7 +195,7 @@ export const VALLEY_SECTIONS: Record<string, Section> = {
   }),
 };
 SAVED_SECTIONS.vale = combineSections(VALLEY_SECTIONS);
-GUEST_RELOAD_TRIGGERS.tunel = () => tunel.isOpen;
+RELOAD_GUESTS_WHEN_CHANGED.tunel = () => tunel.isOpen;
 
 /** Distance in metres at which the player notices the closed tunnel, and at which the valley loads if it is open. */
 const TUNNEL_NOTICE_DISTANCE = 14;
@@ -213,7 +213,7 @@ function enterOnFoot() {
 FRAME_STEPS.tunel = () => {
   if (
     game.state !== 'playing' ||
-    inside.indoors ||
+    inside.isAwayFromFarm ||
     distanceToPlayer(VALE_TUNEL) > TUNNEL_NOTICE_DISTANCE
   )
     return;

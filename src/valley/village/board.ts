@@ -32,6 +32,6 @@ const panel = makePanel({
   `,
 });
 
-/** Opens the board ("quadro"). */
+/** Opens the board ("quadro"). The ids of the valley's spots begin with "v". */
 const vvQuadro = () => void panel.open();
 SPOT_KINDS.vquadro = { use: vvQuadro, buttonLabel: 'Ler', hasGroundRing: true, body: [1.3, 3] };

@@ -17,9 +17,9 @@ function residentMark(residentIndex: number): Mark | null {
   const items = Object.entries(request.items);
   const isOrder = !!request.order;
   const [firstItem] = items;
-  if (!firstItem || (!request.isReady && !hasHeardLine(request.line)))
+  if (!firstItem || (!request.canFinish && !hasHeardLine(request.line)))
     return { kind: '!', isOrder };
-  if (request.isReady) return { kind: 'ok', isOrder };
+  if (request.canFinish) return { kind: 'ok', isOrder };
   const sumOf = (getCount: (item: string, count: number) => number) =>
     items.reduce((total, [item, count]) => total + getCount(item, count), 0);
   const ownedCount = sumOf((item, count) => Math.min(count, have(item)));

@@ -30,23 +30,23 @@ const rewardText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${countWithName(coins, 'moeda')} + ${xp} XP`;
 
 /** Renders what a person asks for, in a conversation with them. */
-export function conversationNote({ mission, order, items, isReady }: ResidentRequest) {
+export function conversationNote({ mission, order, items, canFinish }: ResidentRequest) {
   const deliveryText = `Traga: ${deliveryProgress(items)}`;
   if (order) {
     const lines = [deliveryText, `Pago: ${countWithName(vvPedPreco(order), 'moeda')}`];
-    return noteHtml({ title: 'Pedido de hoje', lines, isReady });
+    return noteHtml({ title: 'Pedido de hoje', lines, isReady: canFinish });
   }
   if (!mission) return null;
   const goalText = mission.items ? deliveryText : `Moradores: ${residentsMet()}/4`;
   return noteHtml({
     title: `Missão: ${mission.title}`,
     lines: [goalText, rewardText(mission.reward)],
-    isReady,
+    isReady: canFinish,
   });
 }
 
 /** Renders a resident's order or mission as a note for the village's notice board; null if there is neither. */
-export function boardNote({ mission, order, items, isReady }: ResidentRequest) {
+export function boardNote({ mission, order, items, canFinish }: ResidentRequest) {
   if (order) {
     const title = `Pedido de ${VALE_MORADORES[order.quem]?.name}`;
     const lines = [
@@ -61,6 +61,6 @@ export function boardNote({ mission, order, items, isReady }: ResidentRequest) {
     : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${residentsMet()}/4)`;
   return html`
     <p>Missão ${bag.vila.m + 1} de ${VALE_MISSOES.length}</p>
-    ${noteHtml({ title: mission.title, lines: [goalText, rewardText(mission.reward)], isReady })}
+    ${noteHtml({ title: mission.title, lines: [goalText, rewardText(mission.reward)], isReady: canFinish })}
   `;
 }

@@ -112,8 +112,8 @@ export const LINO = 4;
 /** A resident's figure in front of their house. */
 export interface ValleyResident extends WaitingCharacter {
   speaker: ConversationPartner;
-  /** Share of the working pose, 0 to 1; it fades out when the resident turns to the player. */
-  workingShare: number;
+  /** How much the working pose shows, 0 to 1; it fades out when the resident turns to the player. */
+  workPoseWeight: number;
 }
 
 /** State of the village ("vv" is the "vila do vale"). */

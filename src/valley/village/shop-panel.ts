@@ -5,13 +5,13 @@ import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
 import { shopItemCard, shopItemDetails } from '../../places/port/shops/counter-view';
 import { traderHead } from '../../places/trade/trader-head';
-import { board, isFooterNarrow, labelWithCoins, stableOrder } from '../../shell/board';
+import { cardBoard, isFooterNarrow, keepPreviousOrder, labelWithCoins } from '../../shell/board';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
 import { VALE_MORADORES } from './residents';
 import {
   remainingDemand,
-  sellableTotal,
+  saleCoins,
   shopOf,
   VVENDA_MULT,
   vvLojaItens,
@@ -45,10 +45,10 @@ function returnFromShop() {
 
 function draw() {
   const { residentIndex } = panelState;
-  const items = stableOrder(`${residentIndex}`, vvLojaItens(residentIndex));
+  const items = keepPreviousOrder(`${residentIndex}`, vvLojaItens(residentIndex));
   const selectedItem = items.find((item) => item === panelState.item) ?? items[0];
-  const totalCoins = sellableTotal(residentIndex);
-  return board({
+  const totalCoins = saleCoins(residentIndex);
+  return cardBoard({
     id: `vila:${residentIndex}`,
     listId: 'valeList',
     emptyText: `Você não tem nada que eu compre agora. ${shopOf(residentIndex)?.hint}`,

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { plural } from '../../engine/core/texts';
 import { bag, have } from '../../farm/bag';
-import { deed, keySchema, positiveCount, wholeNumber } from '../../farm/deed';
+import { deed, keySchema, positiveCountSchema, wholeNumberSchema } from '../../farm/deed';
 import { backpackTabOf, itemName, marketItems } from '../../farm/items';
 import { earn } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -10,7 +10,7 @@ import { isSeafood, isSellable } from '../../places/port/shops/selling';
 import { sellPrice } from '../../shell/market/trade';
 import { VALE_MORADORES } from './residents';
 
-/** Factor between the village's prices and the farm's. */
+/** The village pays this many times the farm's price. */
 export const VVENDA_MULT = 1.35;
 /** Maximum number of items that each resident buys from a player per day. */
 const VVENDA_CAP = 35;
@@ -24,7 +24,7 @@ interface ValleyShopDef {
 
 const JEWELLER_GOODS = ['cobre', 'ferro', 'ouro', 'diamante', 'ametista', 'esmeralda', 'safira'];
 
-/** The shops, by the key that residents refer to. */
+/** The shops, by the `shopKey` of the residents who keep them. */
 const VALE_LOJAS: Record<string, ValleyShopDef> = {
   peixe: { name: 'Peixaria do Juca', hint: 'Traga peixe!', buys: isSeafood },
   quitanda: {
@@ -44,7 +44,7 @@ const VALE_LOJAS: Record<string, ValleyShopDef> = {
   },
 };
 
-/** Returns a resident's shop. */
+/** Returns the shop that a resident keeps; undefined if they have none. */
 export const shopOf = (residentIndex: number) =>
   VALE_LOJAS[VALE_MORADORES[residentIndex]?.shopKey ?? ''];
 
@@ -67,7 +67,7 @@ export const vvLojaItens = (residentIndex: number) =>
 export const sellableItems = (residentIndex: number) =>
   planSale(vvLojaItens(residentIndex), remainingDemand(residentIndex));
 /** Coins that the player gets for all items that a resident would buy now. */
-export const sellableTotal = (residentIndex: number) =>
+export const saleCoins = (residentIndex: number) =>
   saleValue(sellableItems(residentIndex), vvPreco);
 
 /**
@@ -85,7 +85,7 @@ function recordSale(residentIndex: number, sale: Sale): number {
 /** Sells up to `n` of an item, limited by what the player has and what the resident still buys today. */
 export const vvVende = deed(
   'valeVende',
-  { i: wholeNumber, k: keySchema, n: positiveCount },
+  { i: wholeNumberSchema, k: keySchema, n: positiveCountSchema },
   ({ i: residentIndex, k: item, n: count }) => {
     const shop = shopOf(residentIndex);
     if (!shop?.buys(item) || !isSellable(item)) return;
@@ -105,11 +105,15 @@ export const vvVende = deed(
 );
 
 /** Sells everything that the resident buys. */
-export const vvVendeTudo = deed('valeVendeTudo', { i: wholeNumber }, ({ i: residentIndex }) => {
-  const sale = sellableItems(residentIndex);
-  if (!sale.length) return;
-  const totalCoins = sellableTotal(residentIndex);
-  const countText = plural(recordSale(residentIndex, sale), 'item', 'itens');
-  earn(totalCoins, 'vale', `${countText} (${shopOf(residentIndex)?.name})`);
-  toast(`Você vendeu ${countText} por ${plural(totalCoins, 'moeda', 'moedas')}.`);
-});
+export const vvVendeTudo = deed(
+  'valeVendeTudo',
+  { i: wholeNumberSchema },
+  ({ i: residentIndex }) => {
+    const sale = sellableItems(residentIndex);
+    if (!sale.length) return;
+    const totalCoins = saleCoins(residentIndex);
+    const countText = plural(recordSale(residentIndex, sale), 'item', 'itens');
+    earn(totalCoins, 'vale', `${countText} (${shopOf(residentIndex)?.name})`);
+    toast(`Você vendeu ${countText} por ${plural(totalCoins, 'moeda', 'moedas')}.`);
+  },
+);

@@ -7,7 +7,7 @@ import {
   type FalaReply,
   falaOpts,
   isAwaitingAnswer,
-  shakeAnswers,
+  shakeAnswerButtons,
 } from '../../places/speech/answers';
 import { falaSay, falaStop } from '../../places/speech/say';
 import './residents.words';
@@ -27,18 +27,19 @@ export function vvConversa(residentIndex: number, thanksLine?: string): void {
   const residentDef = VALE_MORADORES[residentIndex];
   if (!speaker || !residentDef) return;
   if (isAwaitingAnswer(speaker)) {
-    shakeAnswers();
+    shakeAnswerButtons();
     return;
   }
   if (!bag.vila.fala.includes(residentIndex)) {
     saveMeeting({ i: residentIndex });
-    if (!bag.vila.fala.includes(residentIndex)) bag.vila.fala.push(residentIndex); // at once, because a guest's host answers later
+    // a guest gets the changed bag from the host only later, so the meeting is noted here, too
+    if (!bag.vila.fala.includes(residentIndex)) bag.vila.fala.push(residentIndex);
   }
 
   const request = thanksLine ? null : requestOf(residentIndex);
   const replies: FalaReply[] = [];
   if (request) heardLines.add(lineKey(request.line));
-  if (request?.isReady) {
+  if (request?.canFinish) {
     const label = request.mission && !request.mission.items ? '✓ Pronto, conheci!' : '✓ Entregar';
     replies.push({ label, onChoose: () => deliverToResident(residentIndex) });
   }
@@ -74,6 +75,7 @@ function deliverToResident(residentIndex: number) {
   vvConversa(residentIndex, vvEntrega(residentIndex) ?? undefined); // null if the order has ended at dawn
 }
 
+// a resident of the valley: the spot's id ends with their index
 SPOT_KINDS.vnpc = {
   use: (i) => vvConversa(Number(i)),
   buttonLabel: 'Conversar',

@@ -10,7 +10,7 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { addCharacter, updateCharacter } from '../../places/scenery/tonico';
 import { makeAwayVisibilityCheck } from '../../places/speech/lines';
 import { falaSay, isAnybodyTalking } from '../../places/speech/say';
-import { doorPosition, VALE_PRACA, VALE_T } from '../shape';
+import { residentPosition, VALE_PRACA, VALE_T } from '../shape';
 import { LINO, VALE_MORADORES, VV } from './residents';
 import { animateWork, giveTool } from './work';
 
@@ -18,7 +18,7 @@ import { animateWork, giveTool } from './work';
 export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: number): void {
   VV.residents = VALE_MORADORES.map(
     ({ name, occupation, voice, houseIndex, shopKey, look }, residentIndex) => {
-      const { x: localX, z: localZ, yaw } = doorPosition(houseIndex);
+      const { x: localX, z: localZ, yaw } = residentPosition(houseIndex);
       const character = addCharacter(group, look, localX, localZ, yaw);
       const position = areaToWorld(areaIndex, localX, localZ);
       obs.push({ ...position, radius: 0.5 });
@@ -32,7 +32,7 @@ export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: nu
         getPosition: () => position,
         isVisible: makeAwayVisibilityCheck(character.root),
       };
-      const resident = Object.assign(character, { speaker, workingShare: 1 });
+      const resident = Object.assign(character, { speaker, workPoseWeight: 1 });
       giveTool(resident, residentIndex);
       return resident;
     },
@@ -54,6 +54,7 @@ export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: nu
     },
   );
 }
+// the valley's exit ("saída")
 SPOT_KINDS.vsaida = { use: exitMine, buttonLabel: 'Sair', isExit: true, hasGroundRing: true };
 
 /** Distance in metres at which Lino calls the player. He calls once, and only before his first mission is done. */
@@ -83,4 +84,4 @@ FRAME_STEPS.vila = (dt) => {
   hasLinoCalled = true;
   falaSay(lino.speaker, 'chama');
 };
-FRAME_STEPS.vila.visit = 'home';
+FRAME_STEPS.vila.visitMode = 'home';

@@ -6,7 +6,7 @@ import { view } from '../../engine/core/page';
 import { gBox, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
-import { currentLine, isTalking } from '../../places/speech/say';
+import { isTalking, lineSpokenBy } from '../../places/speech/say';
 import type { ValleyResident } from './residents';
 
 // Animations of the villagers at work, while nobody talks with them.
@@ -44,7 +44,7 @@ interface Occupation {
   animate(time: number): void;
 }
 
-const createToolModel = (addParts: (toolGroup: Group) => void) => () => {
+const defineToolModel = (addParts: (toolGroup: Group) => void) => () => {
   const tool = new Group();
   addParts(tool);
   return mergeModel(tool);
@@ -54,7 +54,7 @@ const createToolModel = (addParts: (toolGroup: Group) => void) => () => {
 const OCCUPATIONS: readonly Occupation[] = [
   {
     // scrapes off a fish's scales
-    createTool: createToolModel((toolGroup) => {
+    createTool: defineToolModel((toolGroup) => {
       add(toolGroup, gCyl(0.022, 0.022, 0.13, 6), mats().darkWood, 0, 0, 0, false);
       add(toolGroup, gBox(0.012, 0.24, 0.05), mats().steel, 0, -0.17, 0, false);
     }),
@@ -71,9 +71,9 @@ const OCCUPATIONS: readonly Occupation[] = [
   },
   {
     // turns a fruit in her hands and lays it back
-    createTool: createToolModel((toolGroup) => {
+    createTool: defineToolModel((toolGroup) => {
       add(toolGroup, gIco(0.085, 2), mats().red, 0, -0.06, 0.05, false);
-      add(toolGroup, gCyl(0.008, 0.008, 0.05, 4), mats().stem, 0, 0.03, 0.05, false);
+      add(toolGroup, gCyl(0.008, 0.008, 0.05, 4), mats().brown, 0, 0.03, 0.05, false);
     }),
     animate: (time) => {
       const liftAmount = workIntensity(time, 5, 0.6);
@@ -89,7 +89,7 @@ const OCCUPATIONS: readonly Occupation[] = [
   },
   {
     // stirs, and tastes now and then
-    createTool: createToolModel((toolGroup) => {
+    createTool: defineToolModel((toolGroup) => {
       add(toolGroup, gCyl(0.016, 0.02, 0.5, 6), mats().wood, 0, -0.2, 0, false);
       add(toolGroup, gIco(0.055, 1), mats().wood, 0, -0.47, 0, false).scale.z = 0.6;
     }),
@@ -107,7 +107,7 @@ const OCCUPATIONS: readonly Occupation[] = [
   },
   {
     // taps on a ring, then stops and looks at it
-    createTool: createToolModel((toolGroup) => {
+    createTool: defineToolModel((toolGroup) => {
       add(toolGroup, gCyl(0.016, 0.02, 0.3, 6), mats().wood, 0, -0.1, 0, false);
       add(toolGroup, gBox(0.06, 0.07, 0.15), mats().iron, 0, -0.25, 0, false);
     }),
@@ -119,7 +119,7 @@ const OCCUPATIONS: readonly Occupation[] = [
   },
   {
     // holds the string of his kite and pulls at it
-    createTool: createToolModel((toolGroup) => {
+    createTool: defineToolModel((toolGroup) => {
       add(toolGroup, gCyl(0.05, 0.05, 0.14, 10), mats().wood, 0, -0.04, 0.02, false).rotation.z =
         Math.PI / 2;
       add(
@@ -153,18 +153,18 @@ export function animateWork(resident: ValleyResident, residentIndex: number, dt:
   const { root, body, armR, armL, hand, head, waitingYaw: benchYaw, speaker } = resident;
   const angleFromBench = Math.abs(angDiff(benchYaw, root.rotation.y));
   const isWorking = !isTalking(speaker) && angleFromBench < MAX_BENCH_ANGLE;
-  resident.workingShare = lerp(
-    resident.workingShare,
+  resident.workPoseWeight = lerp(
+    resident.workPoseWeight,
     isWorking ? 1 : 0,
     damp(isWorking ? 2.5 : 7, dt),
   );
-  const workingShare = resident.workingShare;
+  const workPoseWeight = resident.workPoseWeight;
   OCCUPATIONS[residentIndex]?.animate(
     view.prefersReducedMotion ? 0 : game.time + 1.7 * residentIndex,
   );
-  armR.rotation.x = lerp(armR.rotation.x, pose.rightArmAngle, workingShare);
-  armL.rotation.x = lerp(armL.rotation.x, pose.leftArmAngle, workingShare);
-  hand.rotation.x = pose.toolAngle * workingShare;
-  head.rotation.x = pose.headAngle * workingShare;
-  if (!currentLine(speaker)) body.rotation.x = pose.bodyLean * workingShare;
+  armR.rotation.x = lerp(armR.rotation.x, pose.rightArmAngle, workPoseWeight);
+  armL.rotation.x = lerp(armL.rotation.x, pose.leftArmAngle, workPoseWeight);
+  hand.rotation.x = pose.toolAngle * workPoseWeight;
+  head.rotation.x = pose.headAngle * workPoseWeight;
+  if (!lineSpokenBy(speaker)) body.rotation.x = pose.bodyLean * workPoseWeight;
 }

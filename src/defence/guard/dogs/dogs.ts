@@ -42,7 +42,7 @@ export interface DogPhase {
   meatDays: number;
 }
 
-/** The phases of a dog's growth. Messages to guests contain the index of a phase. */
+/** The phases of a dog's growth. Keep their order: messages to guests contain the index of a phase. */
 export const CAO_FASES: readonly [DogPhase, ...DogPhase[]] = [
   { name: 'Filhote', vida: 60, biteDamage: 0, scale: 0.62, headScale: 1.42, meatDays: 0 },
   { name: 'Jovem', vida: 100, biteDamage: 6, scale: 0.82, headScale: 1.22, meatDays: 3 },

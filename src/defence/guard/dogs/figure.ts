@@ -127,7 +127,7 @@ export function caoPose(dog: Cao, dt: number): void {
 
   dog.headThrust = lerp(dog.headThrust, 0, damp(10, dt));
   const isPlayerNear =
-    !inside.indoors &&
+    !inside.isAwayFromFarm &&
     distanceToPlayer(dog.pos) < LOOK_DISTANCE &&
     !isAsleep &&
     !dog.isWounded &&

@@ -4,7 +4,7 @@ import {
   booleanSchema,
   finiteNumber,
   integer,
-  lenientList,
+  listSkippingInvalid,
   text,
 } from '../../../engine/core/schemas';
 import { setFields } from '../../../engine/core/set';
@@ -77,7 +77,7 @@ const dogSchema = v.tuple([
 
 /** The dogs in the host's last message; null before the first. */
 let receivedDogs: v.InferOutput<typeof dogSchema>[] | null = null;
-onRelay('cao', 'host', { c: lenientList(dogSchema, MAX_DOGS) }, ({ c: dogRows }) => {
+onRelay('cao', 'host', { c: listSkippingInvalid(dogSchema, MAX_DOGS) }, ({ c: dogRows }) => {
   receivedDogs = dogRows;
 });
 

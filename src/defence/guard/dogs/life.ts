@@ -7,7 +7,7 @@ import { navFree } from '../../../farm/nav/grid';
 import { navGo } from '../../../farm/nav/walk';
 import { showFarmText } from '../../../farm/news';
 import { calmMode } from '../../../farm/night';
-import { caoVivo, findBestHaunt, hitHaunt } from '../fighting-haunts';
+import { caoVivo, findHauntToFight, hitHaunt } from '../fighting-haunts';
 import { CAO, type Cao, caoFase, casinhaDe, dogPlace, ignoreTarget } from './dogs';
 import { caoLatido } from './voice';
 import { caoCai, caoMorre } from './wounded';
@@ -33,7 +33,7 @@ export const areDogsOnGuard = () => isNight() && !calmMode();
 
 /** Returns the haunt that the dog should attack: one close to both the dog and its kennel. */
 export const caoAlvo = (dog: Cao, homePlace: Pos): Slime | null =>
-  findBestHaunt(dog, ({ pos }) => {
+  findHauntToFight(dog, ({ pos }) => {
     const kennelDistance = distanceBetween(pos, homePlace);
     return kennelDistance <= CAO.guardRadius
       ? distanceBetween(pos, dog.pos) + 0.3 * kennelDistance

@@ -1,5 +1,11 @@
 import * as v from 'valibot';
-import { finiteNumber, integer, lenientList, orDefault, text } from '../../../engine/core/schemas';
+import {
+  finiteNumber,
+  integer,
+  listSkippingInvalid,
+  orDefault,
+  text,
+} from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { caes, caoCria, caoTira } from './dogs';
 
@@ -11,7 +17,7 @@ export const MAX_DOGS = 20;
 
 /** The saved dogs, each with: id of its kennel, name, coat, days with meat, today's meal, health, x, z. */
 SAVED_SECTIONS.caes = section({
-  read: lenientList(
+  read: listSkippingInvalid(
     v.tuple([
       integer(),
       orDefault(text(20), 'Rex'),

@@ -14,9 +14,9 @@ import { animalName, animals } from '../../../farm/animals/animals';
 import { placement } from '../../../farm/building/placing';
 import { type Building, buildings } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
-import { isPresent, type Slime, slimes } from '../../../farm/haunts/haunt';
+import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { isTutorialOn } from '../../../farm/page';
-import { farmPos, inside } from '../../../farm/player';
+import { inside, playerPosOnFarm } from '../../../farm/player';
 import { adaptTextToControls } from '../../../shell/words';
 import { type Alarm, alertaAcende, hideAlarm } from './alarm-message';
 import { torreAnel } from './model';
@@ -96,7 +96,7 @@ function alertaCheca(): void {
   if (!slimes.length || game.time - alerta.lastAlarmTime < ALARM_INTERVAL) return;
   for (const tower of towers()) {
     for (const haunt of slimes) {
-      if (!isPresent(haunt) || !isNear(tower, haunt.pos.x, haunt.pos.z, torreR(tower))) continue;
+      if (!isAlive(haunt) || !isNear(tower, haunt.pos.x, haunt.pos.z, torreR(tower))) continue;
       const [alarmKind, text] = describeHaunt(haunt);
       const key = `${tower.id}:${alarmKind}`;
       if (
@@ -131,7 +131,7 @@ export const alertaDir = (dx: number, dz: number) =>
 /** Raises a tower's alarm about a haunt at this position. */
 function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
   setFields(alerta, { place: { x, z }, placeEndTime: game.time + ALARM_RELEVANT_TIME });
-  const playerPlace = farmPos();
+  const playerPlace = playerPosOnFarm();
   const dx = x - playerPlace.x;
   const dz = z - playerPlace.z;
   const alarm: Alarm = {
@@ -146,7 +146,7 @@ function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
   else alerta.pendingAlarm = { ...alarm, endTime: game.time + ALARM_RELEVANT_TIME };
   sfx.sino();
   tower.bellEndTime = game.time + BELL_TIME;
-  if (!inside.indoors) ringFx({ x, y: 0, z }, 0xe5473a, 0.4, 3.5, 1.4);
+  if (!inside.isAwayFromFarm) ringFx({ x, y: 0, z }, 0xe5473a, 0.4, 3.5, 1.4);
 }
 
 function showAlarm(alarm: Alarm) {

@@ -12,7 +12,7 @@ import { spend } from '../../../farm/money';
 import { showNewsBanner } from '../../../farm/news';
 import { closePanels, toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
-import { costChips, needChips } from '../../../shell/building/costs';
+import { costChips, costProgressChips } from '../../../shell/building/costs';
 import { makePanel } from '../../../shell/panels';
 import { highlightRing } from './alarm';
 import { TORRE, TOWER_BUILDING_TYPE, torreR, type UpgradePrice } from './towers';
@@ -55,9 +55,11 @@ function missingForUpgrade({ lvl }: Building): string {
 /** Renders the price of an upgrade. Where the player has too little, it also shows how much they have. */
 const priceChips = ({ cost, coins }: UpgradePrice) => [
   ...Object.entries(cost).map(([item, count]) =>
-    (have(item) < count ? needChips : costChips)({ [item]: count }),
+    (have(item) < count ? costProgressChips : costChips)({ [item]: count }),
   ),
-  game.coins < coins ? needChips({ moeda: coins }, { moeda: game.coins }) : costChips({}, coins),
+  game.coins < coins
+    ? costProgressChips({ moeda: coins }, { moeda: game.coins })
+    : costChips({}, coins),
 ];
 
 function draw(tower: Building) {

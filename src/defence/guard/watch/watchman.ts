@@ -2,7 +2,7 @@ import { game } from '../../../engine/core/game';
 import { hook } from '../../../engine/core/hook';
 import { isNear, type Pos } from '../../../engine/core/points';
 import { randomSource } from '../../../engine/core/random';
-import { integer, lenientList } from '../../../engine/core/schemas';
+import { integer, listSkippingInvalid } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { setFields } from '../../../engine/core/set';
 import { sfx } from '../../../engine/sound/sfx';
@@ -15,13 +15,13 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { navGo } from '../../../farm/nav/walk';
 import { showFarmText, showNews } from '../../../farm/news';
-import { SYNCED_STATES, syncedSection } from '../../../farm/shared';
+import { STATES_BY_MESSAGE_KEY, syncedSection } from '../../../farm/shared';
 import { playFrom } from '../../../farm/spatial-sound';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { distanceTo, TASKS } from '../../../farm/workers/tasks';
 import { doorSpot, workers } from '../../../farm/workers/worker';
 import type { Worker } from '../../../farm/workers/worker-types';
-import { caoVivo, findBestHaunt, hitHaunt } from '../fighting-haunts';
+import { caoVivo, findHauntToFight, hitHaunt } from '../fighting-haunts';
 import './lantern';
 
 /** Health, speed and other values that are the same for all watchmen. */
@@ -109,19 +109,19 @@ const claimedVigia = (haunt: Slime, worker: Worker) =>
 
 /** Returns the haunt that a watchman should attack, or null. */
 const vigiaAlvo = (worker: Worker): Slime | null =>
-  findBestHaunt(worker, (haunt) =>
+  findHauntToFight(worker, (haunt) =>
     vigiaPerto(haunt)
       ? distanceTo(worker, haunt.pos) - (claimedVigia(haunt, worker) ? HELP_BONUS : 0)
       : Infinity,
   );
 
 /** Returns a random point for the patrol: in front of a pen, the farmhouse or the workers' house. */
-function vigiaRonda(house: Building): Pos {
+function vigiaRonda(workersHouse: Building): Pos {
   const penFronts = buildings.flatMap(({ type, x, z, quarterTurns }) => {
     const { animal, depth = 0 } = BUILDS[type] ?? {};
     return animal ? [frontPt(x, z, quarterTurns, depth / 2 + 1.4)] : [];
   });
-  const points = [...penFronts, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(house)];
+  const points = [...penFronts, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(workersHouse)];
   return points[Math.floor(randomSource.next() * points.length)] ?? HOUSE;
 }
 
@@ -130,12 +130,12 @@ function setStatus(worker: Worker, status: string, shortStatus: string, isWarnin
 }
 
 /** Updates a watchman on duty for one frame. */
-function vigiaTick(worker: Worker, dt: number, house: Building): void {
+function vigiaTick(worker: Worker, dt: number, workersHouse: Building): void {
   const maxHealth = Math.round(VIGIA.vida * vigiaMul());
   worker.watchmanHealth ??= maxHealth;
   worker.task = null;
   if (worker.hasFainted) {
-    walkHome(worker, dt, house);
+    walkHome(worker, dt, workersHouse);
     return;
   }
   worker.blowDelay = (worker.blowDelay ?? 0) - dt;
@@ -146,14 +146,14 @@ function vigiaTick(worker: Worker, dt: number, house: Building): void {
       : vigiaAlvo(worker);
   worker.fightTarget = haunt;
   if (haunt) fight(worker, haunt, dt);
-  else patrol(worker, dt, house);
+  else patrol(worker, dt, workersHouse);
 }
 
-function walkHome(worker: Worker, dt: number, house: Building) {
+function walkHome(worker: Worker, dt: number, workersHouse: Building) {
   setStatus(worker, 'Desmaiou: volta amanhã à noite', 'Desmaiou', true);
   worker.action = null;
   if (worker.isAtHome) return;
-  const { x, z } = doorSpot(house);
+  const { x, z } = doorSpot(workersHouse);
   if (navGo(worker, x, z, 0.7, dt, VIGIA.returnSpeed) === 'walk') return;
   worker.isAtHome = true;
   worker.plannedPath = null;
@@ -162,7 +162,7 @@ function walkHome(worker: Worker, dt: number, house: Building) {
 /** Seconds after which a watchman chooses another point, even without reaching it. */
 const PATROL_POINT_TIME = 25;
 
-function patrol(worker: Worker, dt: number, house: Building) {
+function patrol(worker: Worker, dt: number, workersHouse: Building) {
   worker.action = null;
   worker.patrolPointDelay = (worker.patrolPointDelay ?? 0) - dt;
   if (
@@ -170,7 +170,7 @@ function patrol(worker: Worker, dt: number, house: Building) {
     worker.patrolPointDelay <= 0 ||
     isNear(worker.pos, worker.patrolPoint.x, worker.patrolPoint.z, 1)
   ) {
-    worker.patrolPoint = vigiaRonda(house);
+    worker.patrolPoint = vigiaRonda(workersHouse);
     worker.patrolPointDelay = PATROL_POINT_TIME;
     worker.plannedPath = null;
   }
@@ -247,11 +247,11 @@ workersDawn.wrap((inner) => () => {
 
 /** Indices of the workers who have fainted tonight. Saved so that loading again doesn't heal them. */
 const faintedSection = section({
-  read: lenientList(integer()),
+  read: listSkippingInvalid(integer()),
   write: () => workers.flatMap((worker, i) => (worker.hasFainted ? [i] : [])),
   load: (saved = []) => {
     for (const [i, worker] of workers.entries()) worker.hasFainted = saved.includes(i);
   },
 });
 SAVED_SECTIONS.vigias = faintedSection;
-SYNCED_STATES.vg = syncedSection(faintedSection);
+STATES_BY_MESSAGE_KEY.vg = syncedSection(faintedSection);

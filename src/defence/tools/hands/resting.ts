@@ -8,7 +8,7 @@ import { player } from '../../../farm/player';
 import { workHours } from '../../../farm/workers/day';
 import { doorSpot, workHouse } from '../../../farm/workers/worker';
 import type { Attendant } from '../../../production/stations/attendant';
-import { isAnimatedElsewhere, workPlaceOf } from '../../../production/stations/attendants';
+import { defaultWorkPlaceOf, isAnimatedElsewhere } from '../../../production/stations/attendants';
 import { stationDefOf } from '../../../production/stations/station';
 import { sitPose, walkPose, waveArm } from './poses';
 import { findStationPath, floorHeight, placeStool, SEATS, type Seat } from './seats';
@@ -45,7 +45,7 @@ const workerStates = new WeakMap<Attendant, WorkerState>();
 
 /** Speed in m/s at which a worker walks to work, at the building. */
 const SPEED_TO_WORK = 1.9;
-/** Speed in m/s at which a worker walks to the stool or leaves, at the building. */
+/** Speed in m/s at which a worker walks to the stool, or to the building's entrance to leave. */
 const SPEED_FROM_WORK = 1.7;
 /** Speed in m/s at which a worker walks across the farm. */
 const FARM_WALK_SPEED = 2.1;
@@ -57,9 +57,9 @@ const GREET_AGAIN_DISTANCE = 9;
 const entranceOf = (seat: Seat) => seat.entrance ?? seat;
 
 /** Returns the place where the worker is working, or waits beside finished goods. */
-function findWorkPlace(building: Building, seat: Seat): Pos {
+function currentWorkPlace(building: Building, seat: Seat): Pos {
   const waitPlace = building.job?.done ? stationDefOf(building)?.waitPos : undefined;
-  return waitPlace ?? seat.findWorkPlace?.(building) ?? workPlaceOf(building) ?? seat;
+  return waitPlace ?? seat.getMovingWorkPlace?.(building) ?? defaultWorkPlaceOf(building) ?? seat;
 }
 
 function createWorkerState(building: Building, attendant: Attendant, seat: Seat): WorkerState {
@@ -88,7 +88,7 @@ function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = 
 
 /** Puts a worker at the place of work at once: there is an order, or the player has slept through the night. */
 function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
-  placeAt(attendant, seat, findWorkPlace(building, seat), workPlaceOf(building)?.yaw);
+  placeAt(attendant, seat, currentWorkPlace(building, seat), defaultWorkPlaceOf(building)?.yaw);
   walkPose(attendant, 0, 0);
   setFields(state, { place: 'post', sittingShare: 0 });
 }
@@ -113,7 +113,7 @@ isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
   }
   root.visible = true;
   if (state.place === 'post') {
-    const { x, z } = findWorkPlace(building, seat);
+    const { x, z } = currentWorkPlace(building, seat);
     const isAtWork = Math.hypot(root.position.x - x, root.position.z - z) < 0.6;
     if (wantedGoal === 'post' && isAtWork) return false;
     startWalking(building, attendant, state, seat, wantedGoal);
@@ -136,7 +136,9 @@ function startWalking(
   seat: Seat,
   goal: WalkGoal,
 ) {
-  const destination = { post: findWorkPlace(building, seat), seat, house: entranceOf(seat) }[goal];
+  const destination = { post: currentWorkPlace(building, seat), seat, house: entranceOf(seat) }[
+    goal
+  ];
   const { x, z } = attendant.rig.root.position;
   setFields(state, { place: 'inside', goal, route: findStationPath(seat, { x, z }, destination) });
 }

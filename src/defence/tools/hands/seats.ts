@@ -21,7 +21,7 @@ export interface Seat extends Pos {
   /** round obstacle to walk around */
   obstacle?: Pos & { radius: number };
   /** returns the place of work, if it changes */
-  findWorkPlace?: (building: Building) => Pos;
+  getMovingWorkPlace?: (building: Building) => Pos;
 }
 
 /** The barn's wooden floor slopes down to the ground between these z coordinates. */
@@ -41,7 +41,7 @@ export const SEATS: Record<string, Seat> = {
     entrance: { x: -0.8, z: 2.3 },
     obstacle: { x: MILLSTONE.centerX, z: MILLSTONE.centerZ, radius: 1.2 },
     // behind the bar that turns the millstone, wherever it stopped
-    findWorkPlace: ({ mill }) => {
+    getMovingWorkPlace: ({ mill }) => {
       const angle = mill?.angle ?? 0;
       return {
         x: MILLSTONE.centerX + MILLSTONE.pathRadius * Math.cos(angle),

@@ -1,11 +1,11 @@
 import { game } from '../../../engine/core/game';
 import { type Pos, pointAbove } from '../../../engine/core/points';
-import { lenientList, text } from '../../../engine/core/schemas';
+import { listSkippingInvalid, text } from '../../../engine/core/schemas';
 import { setFields } from '../../../engine/core/set';
 import { onFarmCleanup } from '../../../engine/core/timers';
 import { burst } from '../../../engine/effects/particles';
 import { sfx } from '../../../engine/sound/sfx';
-import { defineSyncedState, SYNCED_STATES } from '../../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
 import { addPuff } from '../../../farm/smoke';
 import { playFrom } from '../../../farm/spatial-sound';
 import { isRaining } from '../../../farm/weather';
@@ -17,7 +17,7 @@ import { mulaForca } from './kind';
 
 declare module '../../fence/piece' {
   interface FencePiece {
-    /** seconds that the piece still burns; on a guest's device only whether it burns */
+    /** seconds for which the piece still burns; on a guest's device always 99 while it burns */
     fireTimeLeft?: number;
     /** how often the fire had spread before it reached this piece; 0 if the mule set the piece on fire */
     fireGeneration?: number;
@@ -31,7 +31,7 @@ declare module '../../fence/piece' {
 /** Seconds for which a piece of fence burns. */
 export const FOGO_T = 8;
 /** Remaining seconds of a piece's fire at which it spreads to other pieces. */
-const SPREAD_TIME = 0.55 * FOGO_T;
+const SPREAD_TIME_LEFT = 0.55 * FOGO_T;
 /** How many times a fire can spread from piece to piece. */
 const FOGO_GER = 2;
 /** Distance in metres within which a burning piece sets others on fire. */
@@ -49,7 +49,10 @@ export const fogo = { pieces: [] as FencePiece[] };
 
 export const isBurning = ({ fireTimeLeft = 0 }: FencePiece) => fireTimeLeft > 0;
 
-/** True if the piece still exists and isn't being moved. Buying land and moving a pen replace the pieces. */
+/**
+ * True if the piece still exists and isn't being moved. Its id isn't enough: after land was bought or a pen was moved,
+ * a new piece may have the same one.
+ */
 const fogoVivo = (piece: FencePiece) => findPiece(piece.id) === piece && !isPenBeingMoved(piece);
 
 /** True if the piece can catch fire now. Stone can't. */
@@ -114,7 +117,7 @@ export function fogoTick(dt: number): void {
     // a guest who becomes the host has only the placeholder 99 as the remaining time
     piece.fireTimeLeft =
       Math.min(piece.fireTimeLeft ?? 0, FOGO_T) - dt * (isRainingNow ? RAIN_FACTOR : 1);
-    if (!piece.hasFireSpread && piece.fireTimeLeft < SPREAD_TIME) {
+    if (!piece.hasFireSpread && piece.fireTimeLeft < SPREAD_TIME_LEFT) {
       piece.hasFireSpread = true;
       if (!isRainingNow) spreadFire(piece);
     }
@@ -125,9 +128,9 @@ export function fogoTick(dt: number): void {
 }
 
 /** What guests receive about fires: the ids of the burning pieces of fence. */
-SYNCED_STATES.fogo = defineSyncedState({
+STATES_BY_MESSAGE_KEY.fogo = defineSyncedState({
   getState: () => fogo.pieces.map(({ id }) => id),
-  schema: lenientList(text(20)),
+  schema: listSkippingInvalid(text(20)),
   applyState: (ids) => {
     for (const piece of fogo.pieces) piece.fireTimeLeft = 0;
     fogo.pieces = ids.flatMap((id) => findPiece(id) ?? []);

@@ -18,7 +18,7 @@ import { scene } from '../../../engine/core/stage';
 import { burst } from '../../../engine/effects/particles';
 import { glowTexture, SHINES_ON_SOIL } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
-import { distanceToFarmPos, distanceToPlayer, inside } from '../../../farm/player';
+import { distanceToPlayer, distanceToPlayerOnFarm, inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
 import { playFrom } from '../../../farm/spatial-sound';
 import type { FencePiece } from '../../fence/piece';
@@ -126,7 +126,7 @@ const timers = { smokeDelay: 0, crackleDelay: 0 };
 
 /** Draws the fires and the glow under the mule. Runs on every device. */
 export function fogoDraw(dt: number): void {
-  const isHidden = inside.indoors || game.state === 'menu';
+  const isHidden = inside.isAwayFromFarm || game.state === 'menu';
   const burningPieces = isHidden ? [] : fogo.pieces;
   const mule = isHidden ? undefined : findMule();
   const meshes = getFlameMeshes();
@@ -168,6 +168,6 @@ function updateSmoke(dt: number, burningPieces: readonly FencePiece[]) {
   timers.crackleDelay -= dt;
   if (timers.crackleDelay > 0) return;
   timers.crackleDelay = 0.5 + 0.5 * Math.random();
-  const nearestPiece = nearest([...burningPieces], distanceToFarmPos, 26);
+  const nearestPiece = nearest([...burningPieces], distanceToPlayerOnFarm, 26);
   if (nearestPiece) playFrom(nearestPiece, 26, () => sfx.crackle());
 }

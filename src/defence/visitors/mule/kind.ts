@@ -1,7 +1,7 @@
 import { game } from '../../../engine/core/game';
 import { sfx } from '../../../engine/sound/sfx';
 import { nz, osc, rnd } from '../../../engine/sound/synth';
-import { isPresent, slimes } from '../../../farm/haunts/haunt';
+import { isAlive, slimes } from '../../../farm/haunts/haunt';
 import { SLIME_KINDS } from '../../../farm/haunts/kinds';
 import { SEASON_LEN } from '../../../farm/seasons';
 import { forcaMul } from '../../combat/strength';
@@ -104,7 +104,7 @@ export const mula = {
 };
 
 /** Returns the mule while it is on the farm. */
-export const findMule = () => slimes.find((haunt) => haunt.def.isMule && isPresent(haunt));
+export const findMule = () => slimes.find((haunt) => haunt.def.isMule && isAlive(haunt));
 
 /** Returns the mule's current strength, which grows with every season. */
 export function mulaForca() {

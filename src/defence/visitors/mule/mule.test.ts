@@ -146,7 +146,7 @@ test('a fire spreads twice and damages wood, but not stone', () => {
 test('the banner in the morning reports the damage of the night', () => {
   const morningTexts: string[] = [];
   const restoreBanner = banner.replace((_, sub = '') => void morningTexts.push(sub));
-  dawn({ raidStrength: 9, lost: 2, brokenPieceCount: 1, held: false });
+  dawn({ raidStrength: 9, lost: 2, brokenFencePieceCount: 1, held: false });
   restoreBanner();
   expect(morningTexts.join()).toContain('as assombrações estragaram 2 plantas');
 });

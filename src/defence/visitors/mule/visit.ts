@@ -15,13 +15,7 @@ import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
 import { beastPose } from '../../../farm/haunts/animation';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
-import {
-  hauntReported,
-  isPresent,
-  type Slime,
-  slimes,
-  spawnSlime,
-} from '../../../farm/haunts/haunt';
+import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
 import { slimesAhead } from '../../../farm/haunts/spawning';
 import { reward } from '../../../farm/money';
 import { showNews, showNewsBanner } from '../../../farm/news';
@@ -49,7 +43,7 @@ const MULA_DIA = 5;
 
 /** Seconds from nightfall until the mule appears. */
 const DELAY_AFTER_DUSK = 9;
-/** Seconds until the mule appears if the farm was loaded in the middle of that night. */
+/** Seconds until the mule appears if the farm is loaded during the night of its visit. */
 const DELAY_AFTER_LOADING = 6;
 
 /** True if the mule comes on the night of that day. */
@@ -144,7 +138,7 @@ beastPose.after((_result, haunt, rig, dt) => {
       width * (1 + 0.18 * Math.sin(14 * time + 2.7 * i)),
     );
   });
-  if (!isPresent(haunt) || inside.indoors || Math.random() >= 9 * dt) return;
+  if (!isAlive(haunt) || inside.isAwayFromFarm || Math.random() >= 9 * dt) return;
   const randomOffset = () => 0.6 * (Math.random() - 0.5);
   const position = {
     x: haunt.pos.x + randomOffset(),
@@ -175,7 +169,7 @@ dawn.after(() => {
   });
 });
 
-/** Counts the mule among tonight's haunts as soon as its arrival is certain. */
+/** While the mule is on its way, adds it to the haunts that threaten the farm tonight. It counts as several. */
 slimesAhead.wrap((inner) => () => inner() + (mula.arrivalDelay ? MULE_THREAT_VALUE : 0));
 
 /** Day of the mule's last visit. Until that visit is over, 0 is saved, so that the mule comes again after loading. */

@@ -48,7 +48,10 @@ export function mulaApagar(piece: FencePiece): void {
 }
 
 const canPour = () =>
-  player.tool === 'regador' && !inside.indoors && !arrange.current && game.state === 'playing';
+  player.tool === 'regador' &&
+  !inside.isAwayFromFarm &&
+  !arrange.current &&
+  game.state === 'playing';
 
 const distanceToPlayer = ({ obs: collider }: FencePiece) =>
   distanceToBox(player.pos.x, player.pos.z, collider);

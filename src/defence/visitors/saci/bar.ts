@@ -1,8 +1,8 @@
 import './bar.css';
-import { fmtClock } from '../../../engine/core/texts';
+import { fmtCountdown } from '../../../engine/core/texts';
 import { multiplayerRole } from '../../../farm/deed';
 import { yourAnimalText } from '../../../farm/haunts/bites';
-import { isPresent, type Slime, slimes } from '../../../farm/haunts/haunt';
+import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { setEdgeArrow } from '../../../shell/edge-arrow';
 import { bossBar } from '../../../shell/night/boss-bar';
 import { SACI, saciE, secondsUntilEscape } from './kind';
@@ -13,12 +13,12 @@ const healthBar = bossBar('saci');
 function statusText({ fase: saciPhase }: Slime): string {
   if (!SACI.caughtAnimal) return 'Vem pegar um bicho!';
   if (multiplayerRole() === 'guest') return '';
-  return saciPhase === 'sai' ? 'Fugindo!' : `Some em ${fmtClock(secondsUntilEscape())}`;
+  return saciPhase === 'sai' ? 'Fugindo!' : `Some em ${fmtCountdown(secondsUntilEscape())}`;
 }
 
 /** Updates the Saci's health bar, and the arrow that points to him. */
 export function saciHud(): void {
-  const saci = slimes.find((haunt) => saciE(haunt) && isPresent(haunt));
+  const saci = slimes.find((haunt) => saciE(haunt) && isAlive(haunt));
   setEdgeArrow('saci', saci?.pos ?? null, 'danger', 'Saci');
   healthBar(
     saci,

@@ -43,7 +43,7 @@ export function saciPega(animal: Animal): void {
   SACI.caughtAnimal = animal;
   SACI.isAnimalLost = false;
   SACI.escapeTime = game.time + randomBetween(60, 120);
-  animal.productIcon.visible = false;
+  animal.floatingProduct.visible = false;
   announceCatch(animal);
 }
 
@@ -81,14 +81,14 @@ export function saciLeva(saci: Slime): void {
   saci.fadeTime = 0.001;
   if (animal) {
     SACI.isAnimalLost = true;
-    reward('levados', 0);
-    reward('saciLevou', 0);
+    reward('levados', 0); // counts the animals lost to any haunt
+    reward('saciLevou', 0); // counts those lost to a Saci
   }
   announceEscape(saci, animal);
 }
 
 export function announceEscape(saci: Slime, animal: Animal | null): void {
-  if (!inside.indoors) {
+  if (!inside.isAwayFromFarm) {
     ringFx(pointAbove(saci.pos, 0), 0xe9d7b0, 0.3, 3, 0.9, 0.7);
     burst(pointAbove(saci.pos, 0.4), 0xd9c49a, 26, 3, 6, 1, 1.2);
   }

@@ -11,7 +11,7 @@ import type { SaciRig } from './model';
 
 declare module '../../../farm/haunts/haunt' {
   interface Slime {
-    /** phase of a Saci's hops */
+    /** angle in radians that drives a Saci's hops; each hop takes π */
     hopPhase?: number;
   }
 }
@@ -51,7 +51,7 @@ function saciPose(saci: Slime, rig: SaciRig, dt: number) {
     const width = 1 - 0.12 * i + 0.12 * Math.sin(9 * time + 2 * i);
     ring.scale.set(width, 1 + (isMoving ? 0.35 : 0), width);
   });
-  if (inside.indoors) return;
+  if (inside.isAwayFromFarm) return;
   if (Math.random() < (isMoving ? 7 : 2) * dt)
     burst(pointAbove(saci.pos, 0.1), 0xd9c49a, 2, 1.4, 2, 0.6, 0.8);
   if (!isMoving && Math.random() < 3 * dt) {

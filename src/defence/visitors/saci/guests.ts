@@ -2,9 +2,9 @@ import * as v from 'valibot';
 import { booleanSchema, integer } from '../../../engine/core/schemas';
 import { type Animal, animals } from '../../../farm/animals/animals';
 import { yourAnimalText } from '../../../farm/haunts/bites';
-import { isPresent, slimes } from '../../../farm/haunts/haunt';
+import { isAlive, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
-import { defineSyncedState, SYNCED_STATES } from '../../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
 import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } from './ending';
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
@@ -20,7 +20,7 @@ const announced = {
 const findSaci = () => slimes.find((saci) => saciE(saci));
 
 /** What guests receive: index of the animal on the Saci's rope, or -1, and whether the last one is lost for good. */
-SYNCED_STATES.saci = defineSyncedState({
+STATES_BY_MESSAGE_KEY.saci = defineSyncedState({
   getState: () => [
     SACI.caughtAnimal ? animals.indexOf(SACI.caughtAnimal) : -1,
     SACI.isAnimalLost ? 1 : 0,
@@ -53,7 +53,7 @@ export function updateSaciForGuest(dt: number): void {
     announced.arrivalSaciId = saci.id;
     announceSaci();
   }
-  if (saci && isPresent(saci) && SACI.caughtAnimal)
+  if (saci && isAlive(saci) && SACI.caughtAnimal)
     saciPuxa(saci, SACI.caughtAnimal, dt, saci.isMoving);
   else hideRope();
 }

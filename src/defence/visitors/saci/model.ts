@@ -60,12 +60,12 @@ const whirlwindGeometry = () =>
   sharedGeometry('redemoinho', () => {
     const band = moveVertices(new PlaneGeometry(1, 1, 30, 2), (point) => {
       const progress = point.x + 0.5;
-      const halfWidth = 0.34 * Math.sin(Math.PI * progress) ** 0.6 * point.y;
+      const offsetFromMiddle = 0.34 * Math.sin(Math.PI * progress) ** 0.6 * point.y;
       const angle = 1.4 * Math.PI * progress;
-      const radius = 0.24 + 0.5 * progress + 0.5 * halfWidth;
+      const radius = 0.24 + 0.5 * progress + 0.5 * offsetFromMiddle;
       point.set(
         radius * Math.sin(angle),
-        0.1 + 0.55 * progress + halfWidth,
+        0.1 + 0.55 * progress + offsetFromMiddle,
         radius * Math.cos(angle),
       );
     });

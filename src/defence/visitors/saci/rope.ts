@@ -43,12 +43,12 @@ export function saciPuxa(saci: Slime, animal: Animal, dt: number, isMoving: bool
 
 /** Animates the dragged animal. */
 function poseAnimal(
-  { rig, productIcon, pos, yaw, walk: walkPhase, moving: isMoving }: Animal,
+  { rig, floatingProduct, pos, yaw, walk: walkPhase, moving: walkAnimationStrength }: Animal,
   hasFourLegs: boolean,
 ) {
   const { root, body, head, legs } = rig;
-  const swing = Math.sin(walkPhase) * isMoving;
-  productIcon.visible = false;
+  const swing = Math.sin(walkPhase) * walkAnimationStrength;
+  floatingProduct.visible = false;
   root.position.set(pos.x, 0, pos.z);
   root.rotation.y = yaw;
   if (hasFourLegs) {

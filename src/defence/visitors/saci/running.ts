@@ -27,13 +27,17 @@ declare module '../../../farm/haunts/haunt' {
   }
 }
 
-/** The Saci's speeds in m/s: towards an animal, away from people, wandering about the farm, and leaving. */
+/**
+ * The Saci's speeds in m/s: when he comes for an animal (`chega`), flees from people (`foge`), wanders about the farm
+ * (`passeia`) and leaves it (`sai`).
+ */
 const SACI_SPEEDS = { chega: 6.2, foge: 8.2, passeia: 5.6, sai: 8.5 };
 /** Distance in metres within which a player makes the Saci run away. */
 const FLEE_DISTANCE = 9;
 /** Distance in metres within which a player ends the Saci's rest. */
 const REST_END_DISTANCE = 1.6;
 
+/** A point to which the Saci runs, and why: to flee (`foge`), wander about (`passeia`) or leave the farm (`sai`). */
 type Destination = Pos & { reason: 'foge' | 'passeia' | 'sai' };
 
 /** Where the Saci is heading, and his next rest. */
@@ -58,7 +62,7 @@ export const resetSaciMovement = () =>
     stuckTime: 0,
   });
 
-/** Returns the animals that the Saci can take: all except young ones. */
+/** Returns the animals that the Saci can take: all grown ones, except the one on his rope. */
 export const saciAlvos = () => animals.filter((a) => a !== SACI.caughtAnimal && !a.daysUntilGrown);
 
 /** Offsets in radians from the wanted direction, in the order in which they are tried. */
@@ -105,7 +109,10 @@ function saciAnda(saci: Slime, { x, z }: Pos, speed: number, dt: number): boolea
 
 const penFences: (typeof buildObs)[number][] = [];
 
-/** Keeps the Saci out of houses, trees and rocks. He can pass fences, so those of pens count as broken meanwhile. */
+/**
+ * Keeps the Saci out of houses, trees and rocks. He can pass fences. Those of pens have colliders like the buildings, so
+ * they are marked as broken during this check.
+ */
 function saciColide(pos: Pos) {
   penFences.length = 0;
   for (const obstacle of buildObs)
@@ -125,11 +132,13 @@ export function saciUpdate(saci: Slime, dt: number): void {
   saci.cooldown -= dt;
   saci.stunTime = Math.max(0, saci.stunTime - dt);
   saci.spawnProgress = Math.min(1, saci.spawnProgress + 2 * dt);
+  // The push weakens during the frame. At its initial speed, it would move the Saci the same distance in `pushTime`
+  // seconds.
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
-  saci.pos.x += saci.knockback.x * pushTime;
-  saci.pos.z += saci.knockback.z * pushTime;
-  saci.knockback.x *= 1 - PUSH_DAMPING * pushTime;
-  saci.knockback.z *= 1 - PUSH_DAMPING * pushTime;
+  saci.pos.x += saci.pushVelocity.x * pushTime;
+  saci.pos.z += saci.pushVelocity.z * pushTime;
+  saci.pushVelocity.x *= 1 - PUSH_DAMPING * pushTime;
+  saci.pushVelocity.z *= 1 - PUSH_DAMPING * pushTime;
   if (SACI.caughtAnimal && !animals.includes(SACI.caughtAnimal)) {
     SACI.caughtAnimal = null; // the animal was sold meanwhile
     startLeaving(saci, 3);
@@ -220,7 +229,12 @@ function flee(saci: Slime, dt: number): boolean {
     movement.destination = { ...point, reason };
     movement.destinationTimeLeft = reason === 'foge' ? 0.7 : 6;
   }
-  return saciAnda(saci, movement.destination ?? HOUSE, SACI_SPEEDS[reason] * saci.slowFactor, dt);
+  return saciAnda(
+    saci,
+    movement.destination ?? HOUSE,
+    SACI_SPEEDS[reason] * saci.trapSpeedFactor,
+    dt,
+  );
 }
 
 function leaveFarm(saci: Slime, dt: number): boolean {

@@ -18,7 +18,7 @@ import { multiplayerRole } from '../../../farm/deed';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
 import {
   beastFlee,
-  isPresent,
+  isAlive,
   removeHaunt,
   type Slime,
   slimes,
@@ -64,7 +64,7 @@ export function saciAgendar(): void {
   SACI.visitHour = earliestHour + randomBetween(0, Math.max(0.2, LAST_HOUR - earliestHour));
 }
 
-/** For testing: makes the Saci come as soon as the player is on the farm by day. */
+/** For testing: makes the Saci come at once if it is afternoon, otherwise in the next afternoon. */
 export function saciAgora(): string {
   forcedVisit.isRequested = true;
   SACI.lastDecisionDay = -1;
@@ -75,7 +75,7 @@ export function saciAgora(): string {
 
 /** True if the player is on the farm and isn't placing or moving anything. */
 const isPlayerFree = () =>
-  game.state === 'playing' && !inside.indoors && !arrange.current && !placement.current;
+  game.state === 'playing' && !inside.isAwayFromFarm && !arrange.current && !placement.current;
 
 /**
  * Creates the Saci 20 metres behind one of the animals, as seen by the player. Returns false if the farm has no animal
@@ -130,7 +130,7 @@ FRAME_STEPS.saci = (dt) => {
     for (let i = slimes.length - 1; i >= 0; i--) {
       const saci = slimes[i] as Slime;
       if (!saciE(saci)) continue;
-      if (!isPresent(saci)) {
+      if (!isAlive(saci)) {
         if (beastFlee(saci, dt)) removeHaunt(saci);
       } else if (saci === SACI.saci) saciUpdate(saci, dt);
       else saci.fadeTime = 0.001; // his visit was simulated by another device, which is no longer the host

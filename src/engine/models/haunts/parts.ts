@@ -10,12 +10,12 @@ import { palette, smooth } from '../palette';
 
 /**
  * Creates a material for haunts, the creatures that attack at night. Other tall models become see-through where they
- * hide the player; `whole` turns that off for haunts.
+ * hide the player; `neverSeeThrough` turns that off for haunts.
  */
 export const createHauntMaterial = (
   color: ColorRepresentation,
   extra?: MeshStandardMaterialParameters,
-) => smooth(color, { userData: { whole: true }, ...extra });
+) => smooth(color, { userData: { neverSeeThrough: true }, ...extra });
 
 /** Materials that several haunts share. */
 export const hauntMaterials = palette(

@@ -15,7 +15,7 @@ export function buildChest(): Group {
   for (const y of [0.2, 0.38]) add(group, gBox(1.21, 0.02, 0.76), iron, 0, y, 0, false);
   const lid = add(group, gCyl(0.375, 0.375, 1.24, 20), lightWood, 0, 0.55, 0);
   lid.rotation.z = Math.PI / 2;
-  lid.scale.x = 0.7; // lower than it is deep
+  lid.scale.x = 0.7; // flattens the lid: the cylinder lies on its side, so x is its height
   for (const x of [-0.42, 0.42]) {
     add(group, gBox(0.08, 0.52, 0.8), iron, x, 0.3, 0, false);
     const band = add(group, gCyl(0.39, 0.39, 0.08, 20), iron, x, 0.55, 0, false);

@@ -89,7 +89,7 @@ function addPumpkin(group: Group, materials: RoomMaterials, x: number, z: number
     rib.position.z = z + Math.sin(angle) * 0.07;
     rib.scale.y = 0.95;
   }
-  add(group, gCyl(0.018, 0.026, 0.09, 6), materials.stem, x, 1.05, z, false).rotation.z = 0.2;
+  add(group, gCyl(0.018, 0.026, 0.09, 6), materials.brown, x, 1.05, z, false).rotation.z = 0.2;
 }
 
 export const table: PieceBuilder = (group, materials) => {

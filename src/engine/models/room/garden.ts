@@ -61,7 +61,8 @@ const SEASONS: readonly SeasonColours[] = [
 ];
 
 const colour = new Color();
-const normal = new Vector3();
+/** Reused for every normal and every scale that is computed below. */
+const scratchVector = new Vector3();
 /** Direction from which the baked light comes. */
 const SUN_DIRECTION = new Vector3(-0.4, 0.8, 0.45).normalize();
 
@@ -87,12 +88,12 @@ function bakeLight(
   const vertexColours = copy.getAttribute('color');
   const colors = new Float32Array(3 * normals.count);
   for (let i = 0; i < normals.count; i++) {
-    normal.fromBufferAttribute(normals, i);
+    scratchVector.fromBufferAttribute(normals, i);
     if (isRound) {
       const outward = corner.fromBufferAttribute(points, i).sub(geometryMiddle).normalize();
-      normal.lerp(outward, 0.75).normalize();
+      scratchVector.lerp(outward, 0.75).normalize();
     }
-    const light = 0.76 + 0.36 * normal.dot(SUN_DIRECTION);
+    const light = 0.76 + 0.36 * scratchVector.dot(SUN_DIRECTION);
     colour.setHex(color).multiplyScalar(light * (vertexColours ? vertexColours.getX(i) : 1));
     colour.toArray(colors, 3 * i);
   }
@@ -113,7 +114,7 @@ const placement = (
 ) =>
   new Matrix4()
     .makeRotationY(angle)
-    .scale(normal.set(width, height, depth)) // only reuses the vector: this is no normal
+    .scale(scratchVector.set(width, height, depth))
     .setPosition(x, y, z);
 
 /** Returns the distance in metres from a point to the house's walls; 0 inside. */

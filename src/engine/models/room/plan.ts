@@ -6,7 +6,7 @@ export const PANE_SIZE = [1.36, 1.06] as const;
 export const WINDOW_Y = 1.85;
 
 /** The kinds of furniture and decoration in the room of the farm house. */
-export type PieceKind =
+export type FurnishingKind =
   | 'bed'
   | 'stove'
   | 'table'
@@ -27,32 +27,33 @@ export type PieceKind =
   | 'bigPlant';
 
 /** A piece of furniture or decoration in the room. */
-export interface Piece {
-  kind: PieceKind;
+export interface Furnishing {
+  kind: FurnishingKind;
   /** position relative to the room's middle, in metres; the door is on the +z side */
   x: number;
   z: number;
-  /** the piece's collider */
+  /** absent if players can walk through it */
   collider?: Rect;
 }
 
-/** The wall from which a piece keeps its distance when the room gets larger; "-" for none. */
+/** The wall from which a furnishing keeps its distance when the room gets larger; "-" for none. */
 type SideWall = 'left' | 'right' | '-';
 type EndWall = 'back' | 'front' | '-';
 
-interface PieceRow {
-  kind: PieceKind;
-  /** level of the house from which on the room has the piece */
+/** An entry in the list of all furnishings: at which levels of the house the room has one, and where. */
+interface FurnishingEntry {
+  kind: FurnishingKind;
+  /** first level of the house at which the room has it */
   minLevel: number;
-  /** last level of the house at which the room has the piece; without it, the piece stays */
+  /** last level of the house at which the room has it; without this field, it stays */
   maxLevel?: number;
-  /** position in a room of 10 × 7 metres, with the wall that the piece follows in each direction */
+  /** position in a room of 10 × 7 metres, with the wall that it follows in each direction */
   anchor: readonly [x: number, side: SideWall, z: number, end: EndWall];
-  /** collider: half its width, half its depth, and its offset from the piece's position */
+  /** collider: half its width, half its depth, and its offset from that position */
   colliderSize?: readonly [halfWidth: number, halfDepth: number, dx?: number, dz?: number];
 }
 
-const PIECE_ROWS: readonly PieceRow[] = [
+const FURNISHINGS: readonly FurnishingEntry[] = [
   { kind: 'bed', minLevel: 1, anchor: [-3.5, 'left', -2.05, 'back'], colliderSize: [0.85, 1.35] },
   { kind: 'stove', minLevel: 1, anchor: [4.1, 'right', -2.9, 'back'], colliderSize: [0.85, 0.5] },
   {
@@ -111,7 +112,7 @@ const PIECE_ROWS: readonly PieceRow[] = [
 
 /** Converts a position in a room of 10 × 7 metres to one in a room of another size. */
 export function positionInRoom(
-  [x, side, z, end]: PieceRow['anchor'],
+  [x, side, z, end]: FurnishingEntry['anchor'],
   [halfWidth, halfDepth]: readonly [halfWidth: number, halfDepth: number],
 ): { x: number; z: number } {
   const extraWidth = halfWidth - 5;
@@ -122,14 +123,14 @@ export function positionInRoom(
   };
 }
 
-/** Returns the pieces of the room at a house level, with their positions and colliders. */
+/** Returns the furnishings of the room at a house level, with their positions and colliders. */
 export const roomPlan = (
   level: number,
-  size: readonly [halfWidth: number, halfDepth: number],
-): Piece[] =>
-  PIECE_ROWS.filter(({ minLevel, maxLevel = 4 }) => level >= minLevel && level <= maxLevel).map(
+  halfSize: readonly [halfWidth: number, halfDepth: number],
+): Furnishing[] =>
+  FURNISHINGS.filter(({ minLevel, maxLevel = 4 }) => level >= minLevel && level <= maxLevel).map(
     ({ kind, anchor, colliderSize }) => {
-      const { x, z } = positionInRoom(anchor, size);
+      const { x, z } = positionInRoom(anchor, halfSize);
       if (!colliderSize) return { kind, x, z };
       const [colliderHalfWidth, colliderHalfDepth, dx = 0, dz = 0] = colliderSize;
       const centerX = x + dx;

@@ -47,7 +47,7 @@ export function addPlaque(group: Group, materials: RoomMaterials) {
     false,
   );
   for (const side of [1, -1]) {
-    add(group, gBox(0.12, 0.3, 0.14), materials.stem, (FACE_WIDTH / 2 - 0.12) * side, 0.15, 0.42);
+    add(group, gBox(0.12, 0.3, 0.14), materials.brown, (FACE_WIDTH / 2 - 0.12) * side, 0.15, 0.42);
   }
   const arrow = addGroup(group, [0, ARROW_Y, 0.3]);
   const green = smooth(0x5cc43a, { emissive: 0x2f7a22, emissiveIntensity: 0.6 });

@@ -44,7 +44,7 @@ export const roomMaterials = palette(
     sky: [0x9ad0ea],
     meadow: [0x7fb04a],
     pumpkin: [0xe8762b],
-    stem: [0x6b4a2f],
+    brown: [0x6b4a2f],
     flame: [0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: 1 }],
     lampShade: [0xffe6b8, { emissive: 0xffc777, emissiveIntensity: 0.8 }],
   },

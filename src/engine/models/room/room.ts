@@ -5,7 +5,7 @@ import { blRig } from '../merge';
 import { smooth } from '../palette';
 import * as decorations from './decorations';
 import * as furniture from './furniture';
-import { PANE_SIZE, type PieceKind, roomPlan, WINDOW_Y } from './plan';
+import { type FurnishingKind, PANE_SIZE, roomPlan, WINDOW_Y } from './plan';
 import { addPlaque } from './plaque';
 import { type RoomMaterials, roomMaterials } from './room-mats';
 import { addStove } from './stove';
@@ -21,38 +21,38 @@ const HALF_DOORWAY_WIDTH = 1.1;
 /** Distance in metres from the room's middle to the plaque, to the right. */
 export const PLAQUE_X = 0.45;
 
-/** Functions that add each kind of piece. */
-const PIECE_BUILDERS: Record<
-  Exclude<PieceKind, 'stove' | 'window'>,
+/** Functions that add each kind of furnishing. The stove and the windows have functions with other parameters. */
+const FURNISHING_BUILDERS: Record<
+  Exclude<FurnishingKind, 'stove' | 'window'>,
   (group: Group, materials: RoomMaterials, level: number) => void
 > = { ...furniture, ...decorations };
 
-/** Heights in metres of the pieces that hang. */
-const HANGING_HEIGHTS: Partial<Record<PieceKind, number>> = {
+/** Heights in metres of the furnishings that hang. */
+const HANGING_HEIGHTS: Partial<Record<FurnishingKind, number>> = {
   jars: 2.62,
   picture: 1.95,
   chandelier: 3.3,
 };
 
-type RoomSize = readonly [halfWidth: number, halfDepth: number];
+type RoomHalfSize = readonly [halfWidth: number, halfDepth: number];
 
-/** Returns the room at a house level; `size` is the distance in metres from its middle to its walls. */
-export const buildRoomModel = (level: number, size: RoomSize) =>
+/** Returns the room at a house level; `halfSize` is the distance in metres from its middle to its walls. */
+export const buildRoomModel = (level: number, halfSize: RoomHalfSize) =>
   blRig(`sala ${level}`, () => {
     const group = new Group();
     const materials = roomMaterials();
     const glass = smooth(0xbfd9f2, { emissive: 0xbfd9f2, emissiveIntensity: 1 });
-    addFloor(group, materials, size);
-    addWalls(group, materials, size);
-    addFront(group, materials, size);
+    addFloor(group, materials, halfSize);
+    addWalls(group, materials, halfSize);
+    addFront(group, materials, halfSize);
     let stove: ReturnType<typeof addStove> | undefined;
-    for (const { kind, x, z } of roomPlan(level, size)) {
-      const pieceGroup = addGroup(group, [x, HANGING_HEIGHTS[kind] ?? 0, z]);
-      if (kind === 'stove') stove = addStove(pieceGroup, materials);
-      else if (kind === 'window') addWindow(pieceGroup, materials, glass, level > 3);
-      else PIECE_BUILDERS[kind](pieceGroup, materials, level);
+    for (const { kind, x, z } of roomPlan(level, halfSize)) {
+      const furnishingGroup = addGroup(group, [x, HANGING_HEIGHTS[kind] ?? 0, z]);
+      if (kind === 'stove') stove = addStove(furnishingGroup, materials);
+      else if (kind === 'window') addWindow(furnishingGroup, materials, glass, level > 3);
+      else FURNISHING_BUILDERS[kind](furnishingGroup, materials, level);
     }
-    const plaque = addPlaque(addGroup(group, [PLAQUE_X, 0, -size[1]]), materials);
+    const plaque = addPlaque(addGroup(group, [PLAQUE_X, 0, -halfSize[1]]), materials);
     if (!stove) throw new Error('A room has a stove.');
     return { group, glass, ...stove, arrow: plaque.arrow };
   });
@@ -69,7 +69,7 @@ function addBox(
   return mesh;
 }
 
-function addFloor(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomSize) {
+function addFloor(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomHalfSize) {
   const boardMaterials = [
     materials.lightFloor,
     materials.floor,
@@ -98,7 +98,7 @@ function addFloor(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]
   }
 }
 
-function addWalls(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomSize) {
+function addWalls(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomHalfSize) {
   const addWall = (length: number, x: number, z: number, turn: number) => {
     const wall = addGroup(group, [x, 0, z], [0, turn, 0]);
     addBox(wall, materials.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
@@ -167,7 +167,7 @@ function addWalls(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]
 }
 
 /** Adds the open front as seen from the garden: posts in front of the side walls, a stone foundation and two steps. */
-function addFront(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomSize) {
+function addFront(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomHalfSize) {
   const stoneMaterials = [materials.stone, materials.darkStone, materials.lightStone];
   const foundationLength = halfWidth + 0.34 - HALF_DOORWAY_WIDTH;
   const stoneCount = Math.round(foundationLength / 0.62);
@@ -184,7 +184,7 @@ function addFront(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]
       [0.4, 0.1, 0.24],
       [side * (halfWidth + 0.1), WALL_HEIGHT + 0.17, halfDepth + 0.64],
     );
-    // the joints between the stones
+    // the mortar, which shows in the gaps between the stones
     addBox(
       group,
       materials.gap,

@@ -10,7 +10,7 @@ import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
 import { calmMode } from '../../../farm/night';
 import { toast } from '../../../farm/page';
-import { defineSyncedState, SYNCED_STATES } from '../../../farm/shared';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
 import { profile } from '../../../shell/profile/profile';
 import { settings } from '../../../shell/settings';
 import { SETTING_ROWS } from '../../../shell/settings-panel';
@@ -45,7 +45,7 @@ const hostNight = { isCalm: false };
 calmMode.wrap(
   () => () => (multiplayerRole() === 'guest' ? hostNight.isCalm : profile.calma === game.day),
 );
-SYNCED_STATES.nc = defineSyncedState({
+STATES_BY_MESSAGE_KEY.nc = defineSyncedState({
   getState: () => (calmMode() ? 1 : 0),
   schema: booleanSchema,
   applyState: (isCalm) => {

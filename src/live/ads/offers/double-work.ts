@@ -38,7 +38,7 @@ function startDoubleWork() {
   toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
 }
 
-/** Counts the double speed down, and shows it over the workers. */
+/** Counts down the time of double speed, and shows "×2" over the workers until it ends. */
 export function updateDoubleWork(dt: number): void {
   if (!doubleWork.timeLeft) return;
   doubleWork.timeLeft = Math.max(0, doubleWork.timeLeft - dt);

@@ -107,7 +107,7 @@ function standUpAtHome() {
   endFaint();
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
-  player.knockback.set(0, 0, 0);
+  player.pushVelocity.set(0, 0, 0);
   setFields(player, {
     yaw: 0,
     targetYaw: 0,
@@ -153,10 +153,11 @@ faint.wrap((inner) => () => {
   faintWindow.refresh();
 });
 
-// if the page was reloaded while the window after fainting was open, the player faints again, which reopens it
+// `desmaiado` ("fainted") is saved: if the page was reloaded while the window after fainting was open, the player
+// faints again, which reopens the window
 gameStarted.after(() => {
   if (!profile.desmaiado) return;
-  delete profile.desmaiado; // if videos are no longer available, the night just passes
+  delete profile.desmaiado; // `faint` sets it again, unless there are no videos any more and the night just passes
   player.hp = 0;
   faint();
 });

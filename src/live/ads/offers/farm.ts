@@ -29,7 +29,7 @@ const findDryBeds = () =>
 
 /** Offers to water all beds if the player holds an empty watering can. */
 export function offerWater(): void {
-  if (player.tool !== 'regador' || bag.water >= 1 || inside.indoors) return;
+  if (player.tool !== 'regador' || bag.water >= 1 || inside.isAwayFromFarm) return;
   const dryBedCount = findDryBeds().length;
   if (dryBedCount < MIN_DRY_BEDS) return;
   adOferta({

@@ -29,7 +29,7 @@ const dailyGiftCount = storedValue('trv-ad-presente', v.object({ d: v.string(), 
   n: 0,
 });
 
-/** Returns the number of gifts received today. */
+/** The stored count is that of an earlier day until the player receives today's first gift. */
 function countGiftsToday(): number {
   const { d: day, n: count } = dailyGiftCount.read();
   return day === todayText() ? count : 0;

@@ -1,10 +1,10 @@
 import {
+  breakableToolSchema,
   genderEnding,
   restoreTool,
   toolArt,
   toolBroke,
   toolMax,
-  wearToolSchema,
 } from '../../../defence/tools/wear';
 import { pointAbove } from '../../../engine/core/points';
 import { floatText } from '../../../engine/effects/floaters';
@@ -25,7 +25,7 @@ const INVULNERABLE_TIME = 1.5;
 const LOW_HEALTH = 0.3;
 
 /** Repairs a tool (`t`) at once. Runs on the host, which stores the guests' tools. */
-const repairTool = deed('ad-tool', { t: wearToolSchema }, ({ t: tool }) => {
+const repairTool = deed('ad-tool', { t: breakableToolSchema }, ({ t: tool }) => {
   if (toolAway(tool)) {
     toast(`${toolArt(tool)} já está na oficina.`);
     return;
@@ -51,7 +51,7 @@ toolBroke.after((_, tool) => {
 });
 
 hurtPlayer.after(() => {
-  if (inside.indoors || player.hp <= 0 || player.hp >= LOW_HEALTH * player.maxHp) return;
+  if (inside.isAwayFromFarm || player.hp <= 0 || player.hp >= LOW_HEALTH * player.maxHp) return;
   adOferta({
     kind: 'vida',
     icon: 'torta',

@@ -13,9 +13,9 @@ const TAIL_DISTANCE = 0.215;
 
 /** Builds grandfather's cat, curled up asleep, with its face towards +z. */
 export function buildSleepingCat(): Group {
-  const plainPieces: ScenePiece[] = [];
+  const pieces: ScenePiece[] = [];
   const addBall = (colour: number, ...transform: Parameters<typeof ilhaMat>) =>
-    ilhaPut(plainPieces, gIco(1, 2), colour, ilhaMat(...transform));
+    ilhaPut(pieces, gIco(1, 2), colour, ilhaMat(...transform));
   /** Returns a point on a circle around the cat's middle. Its hip is at 2.6 radians, its shoulder at 6.6. */
   const pointOnCircle = (angle: number, distance: number) =>
     [distance * Math.cos(angle), distance * Math.sin(angle)] as const;
@@ -33,15 +33,15 @@ export function buildSleepingCat(): Group {
   for (let i = 0; i <= 9; i++) {
     const [x, z] = pointOnCircle(2.75 - 0.16 * i, TAIL_DISTANCE);
     const colour = i > 7 ? CREAM_COLOUR : i % 3 === 2 ? STRIPE_COLOUR : FUR_COLOUR;
-    ilhaPut(plainPieces, gIco(1, 1), colour, ilhaMat(x, 0.045, z, 0.046 - 0.001 * i));
+    ilhaPut(pieces, gIco(1, 1), colour, ilhaMat(x, 0.045, z, 0.046 - 0.001 * i));
   }
 
   const headTransform = ilhaMat(0.1, 0.125, 0.15, 1.12, 1.12, 1.12, 0.12, 0.2, -0.16);
   const addHeadPart = (
-    geometry: (typeof plainPieces)[0]['geometry'],
+    geometry: (typeof pieces)[0]['geometry'],
     colour: number,
     ...transform: Parameters<typeof ilhaMat>
-  ) => ilhaPut(plainPieces, geometry, colour, ilhaMat(...transform), headTransform);
+  ) => ilhaPut(pieces, geometry, colour, ilhaMat(...transform), headTransform);
   addHeadPart(gIco(1, 2), FUR_COLOUR, 0, 0, 0, 0.118, 0.098, 0.1);
   for (const side of [-1, 1]) {
     addHeadPart(
@@ -98,6 +98,6 @@ export function buildSleepingCat(): Group {
   }
   addHeadPart(gIco(1, 1), 0xd8786a, 0, -0.012, 0.107, 0.012, 0.009, 0.009);
   const cat = new Group();
-  cat.add(ilhaMesh(plainPieces));
+  cat.add(ilhaMesh(pieces));
   return cat;
 }

@@ -22,9 +22,10 @@ import {
 
 const BUOY_COLOUR = 0xf07a2a;
 
+/** Builds the fishing hut, which is shown from repair 5 on and stays for good (99). */
 export const buildFishingHut = (site: RepairSite) =>
   buildRepairGroup(site, 5, 99, (groupBuilder) => {
-    const { plainPieces, glowingPieces, group, areaIndex, random } = groupBuilder;
+    const { pieces, glowingPieces, group, areaIndex, random } = groupBuilder;
     const netPieces: NetPiece[] = [];
     buildShed(groupBuilder);
     addFurnishings(groupBuilder);
@@ -33,7 +34,7 @@ export const buildFishingHut = (site: RepairSite) =>
       [[0.82, 1.07, 0.42], -0.5],
       [[0.74, 0.17, 2], 0.5],
     ] as const) {
-      covo(plainPieces, netPieces, position, angle);
+      covo(pieces, netPieces, position, angle);
     }
     addSign(groupBuilder);
 
@@ -48,13 +49,13 @@ export const buildFishingHut = (site: RepairSite) =>
       });
     addHangingNet(1.62, 1.4, 0.2, Math.PI / 2);
     addHangingNet(-1.55, 1.05, 0.25, Math.PI / 2, 0.25, 0.8);
-    for (let i = 0; i < 6; i++) addBuoy(plainPieces, 1.64, 2.1, -0.5 + 0.28 * i, 0.07);
+    for (let i = 0; i < 6; i++) addBuoy(pieces, 1.64, 2.1, -0.5 + 0.28 * i, 0.07);
     for (const [x, z] of [
       [1.9, 1.7],
       [-1.6, 1.8],
       [2.2, 0.9],
     ] as const) {
-      addBuoy(plainPieces, x, 0.12, z, 0.14);
+      addBuoy(pieces, x, 0.12, z, 0.14);
     }
     const netMesh = ilhaMeshUV(netPieces, ilhaNetMat());
     netMesh.renderOrder = 2;
@@ -63,23 +64,23 @@ export const buildFishingHut = (site: RepairSite) =>
     // bucket and basket on the pier, where the net is cast
     const bucketX = ILHA_PX + 0.6;
     const bucketZ = 12.2;
-    ilhaPut(plainPieces, gCyl(0.17, 0.13, 0.26, 10), 0x7f98a8, ilhaMat(bucketX, 0.23, bucketZ));
-    ilhaPut(plainPieces, gCyl(0.15, 0.15, 0.02, 10), 0x6cc0e0, ilhaMat(bucketX, 0.33, bucketZ));
+    ilhaPut(pieces, gCyl(0.17, 0.13, 0.26, 10), 0x7f98a8, ilhaMat(bucketX, 0.23, bucketZ));
+    ilhaPut(pieces, gCyl(0.15, 0.15, 0.02, 10), 0x6cc0e0, ilhaMat(bucketX, 0.33, bucketZ));
     ilhaPut(
-      plainPieces,
+      pieces,
       gCyl(0.24, 0.18, 0.26, 10),
       0xc9a050,
       ilhaMat(bucketX + 0.1, 0.23, bucketZ + 0.6),
     );
     ilhaPut(
-      plainPieces,
+      pieces,
       torusGeometry(0.23, 0.03, 12),
       0xa8823a,
       ilhaMat(bucketX + 0.1, 0.36, bucketZ + 0.6, 1, 1, 1, 1.57),
     );
     for (const x of [-0.07, 0.09]) {
       ilhaPut(
-        plainPieces,
+        pieces,
         gIco(0.09, 0),
         0xe0552f,
         ilhaMat(bucketX + 0.1 + x, 0.36, bucketZ + 0.6 + x, 1.2, 0.6, 1),
@@ -87,7 +88,7 @@ export const buildFishingHut = (site: RepairSite) =>
     }
 
     ilhaPut(
-      plainPieces,
+      pieces,
       gCone(0.11, 0.09, 8),
       0x2b2724,
       ilhaMat(-1.2, 1.98, 1.2),
@@ -111,16 +112,9 @@ export const buildFishingHut = (site: RepairSite) =>
     obra.cat = cat;
     addRepairObstacle(site, 5, ILHA_RANCHO.x, ILHA_RANCHO.z, 1.5);
     for (const x of [1.25, 1.42]) {
+      addPole(pieces, FISHING_HUT_TRANSFORM, 0x9a7a3a, [x, 0.1, 1.75], [x - 0.06, 2.9, 1.25], 0.02);
       addPole(
-        plainPieces,
-        FISHING_HUT_TRANSFORM,
-        0x9a7a3a,
-        [x, 0.1, 1.75],
-        [x - 0.06, 2.9, 1.25],
-        0.02,
-      );
-      addPole(
-        plainPieces,
+        pieces,
         FISHING_HUT_TRANSFORM,
         pickNewWoodColour(random),
         [x, 0.1, 1.75],
@@ -130,10 +124,10 @@ export const buildFishingHut = (site: RepairSite) =>
     }
   });
 
-function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
+function buildShed({ pieces, doubleSidedPieces, random }: GroupBuilder) {
   for (const z of [-0.7, 0.7])
     addBeam(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       [-1.5, 0.14, z],
@@ -142,7 +136,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     );
   for (let i = 0; i < 8; i++) {
     addBox(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       [-1.33 + 0.38 * i, 0.26, 0.05],
@@ -150,7 +144,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     );
   }
   addBox(
-    plainPieces,
+    pieces,
     FISHING_HUT_TRANSFORM,
     pickNewWoodColour(random),
     [0.2, 0.12, 1.48],
@@ -158,7 +152,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
   );
   for (const x of [-1.4, 1.4]) {
     addBeam(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       [x, 0, -1.05],
@@ -166,7 +160,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
       0.13,
     );
     addBeam(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       [x, 0, 1.15],
@@ -174,7 +168,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
       0.13,
     );
     addBeam(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       [x, 1.94, -1.35],
@@ -187,7 +181,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     [2.42, 1.15],
   ] as const) {
     addBeam(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       [-1.65, y, z],
@@ -197,7 +191,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
   }
   const ROOF_SLOPE = -0.2;
   addBox(
-    plainPieces,
+    pieces,
     FISHING_HUT_TRANSFORM,
     0xa9823a,
     [0, 2.34, 0.1],
@@ -208,7 +202,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     const z = -1.25 + 0.54 * i;
     const colour = i % 2 ? 0xe6c676 : 0xcfa44c;
     addBox(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       colour,
       [0, 2.44 + 0.2 * (z - 0.1), z],
@@ -229,7 +223,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
   }
   for (let i = 0; i < 6; i++) {
     addBox(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       [0, 0.48 + 0.27 * i, -1.1],
@@ -237,7 +231,7 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
     );
     if (i < 3)
       addBox(
-        plainPieces,
+        pieces,
         FISHING_HUT_TRANSFORM,
         pickNewWoodColour(random),
         [-1.45, 0.48 + 0.27 * i, 0],
@@ -246,9 +240,9 @@ function buildShed({ plainPieces, doubleSidedPieces, random }: GroupBuilder) {
   }
 }
 
-function addFurnishings({ plainPieces, random }: GroupBuilder) {
+function addFurnishings({ pieces, random }: GroupBuilder) {
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.3, 0.27, 0.7, 12),
     0x8a5c34,
     ilhaMat(-0.95, 0.64, -0.6),
@@ -256,17 +250,16 @@ function addFurnishings({ plainPieces, random }: GroupBuilder) {
   );
   for (const y of [0.45, 0.83]) {
     ilhaPut(
-      plainPieces,
+      pieces,
       gCyl(0.315, 0.315, 0.05, 12),
       0x3a3633,
       ilhaMat(-0.95, y, -0.6),
       FISHING_HUT_TRANSFORM,
     );
   }
-  for (let i = 0; i < 3; i++)
-    addBuoy(plainPieces, -0.35 + 0.3 * i, 1.35 + 0.16 * (i % 2), -1, 0.12);
+  for (let i = 0; i < 3; i++) addBuoy(pieces, -0.35 + 0.3 * i, 1.35 + 0.16 * (i % 2), -1, 0.12);
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.2, 0.2, 0.06, 10),
     pickNewWoodColour(random),
     ilhaMat(-0.35, 0.68, 0.3),
@@ -276,7 +269,7 @@ function addFurnishings({ plainPieces, random }: GroupBuilder) {
     const angle = 2.1 * i;
     const footPosition = [-0.35 + 0.2 * Math.cos(angle), 0.3, 0.3 + 0.2 * Math.sin(angle)] as const;
     addPole(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       pickNewWoodColour(random),
       footPosition,
@@ -286,7 +279,7 @@ function addFurnishings({ plainPieces, random }: GroupBuilder) {
   }
   for (const side of [-1, 1]) {
     addBeam(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       0xc9a46a,
       [0.7 * side, 0.6, -1.02],
@@ -294,7 +287,7 @@ function addFurnishings({ plainPieces, random }: GroupBuilder) {
       0.045,
     );
     addBox(
-      plainPieces,
+      pieces,
       FISHING_HUT_TRANSFORM,
       0xc9a46a,
       [-0.78 * side, 1.85, -1.02],
@@ -302,16 +295,16 @@ function addFurnishings({ plainPieces, random }: GroupBuilder) {
       [0, 0, 0.88 * side],
     );
   }
-  addBox(plainPieces, FISHING_HUT_TRANSFORM, 0xa87444, [0.72, 0.45, 0.42], [0.8, 0.32, 0.6]);
+  addBox(pieces, FISHING_HUT_TRANSFORM, 0xa87444, [0.72, 0.45, 0.42], [0.8, 0.32, 0.6]);
   for (const y of [0.37, 0.53])
-    addBox(plainPieces, FISHING_HUT_TRANSFORM, 0x8a5a34, [0.72, y, 0.73], [0.82, 0.05, 0.03]);
+    addBox(pieces, FISHING_HUT_TRANSFORM, 0x8a5a34, [0.72, y, 0.73], [0.82, 0.05, 0.03]);
 }
 
 /** Adds a buoy: orange, with a white band. */
-function addBuoy(plainPieces: ScenePiece[], x: number, y: number, z: number, size: number) {
-  ilhaPut(plainPieces, gIco(1, 1), BUOY_COLOUR, ilhaMat(x, y, z, size), FISHING_HUT_TRANSFORM);
+function addBuoy(pieces: ScenePiece[], x: number, y: number, z: number, size: number) {
+  ilhaPut(pieces, gIco(1, 1), BUOY_COLOUR, ilhaMat(x, y, z, size), FISHING_HUT_TRANSFORM);
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(1.03, 1.03, 0.35, 10),
     0xffffff,
     ilhaMat(x, y, z, size),
@@ -321,7 +314,7 @@ function addBuoy(plainPieces: ScenePiece[], x: number, y: number, z: number, siz
 
 /** Adds a crab trap (`covo`): netting in a frame of thin bars. */
 function covo(
-  plainPieces: ScenePiece[],
+  pieces: ScenePiece[],
   netPieces: NetPiece[],
   [x, y, z]: readonly [number, number, number],
   angle: number,
@@ -330,48 +323,48 @@ function covo(
   netPieces.push({ geometry: gBox(0.5, 0.3, 0.36), transform: trapTransform, textureRepeat: 1.6 });
   for (const dy of [-0.15, 0.15]) {
     for (const dz of [-0.18, 0.18])
-      addBox(plainPieces, trapTransform, 0x7a5a3a, [0, dy, dz], [0.52, 0.03, 0.03]);
+      addBox(pieces, trapTransform, 0x7a5a3a, [0, dy, dz], [0.52, 0.03, 0.03]);
     for (const dx of [-0.25, 0.25])
-      addBox(plainPieces, trapTransform, 0x7a5a3a, [dx, dy, 0], [0.03, 0.03, 0.38]);
+      addBox(pieces, trapTransform, 0x7a5a3a, [dx, dy, 0], [0.03, 0.03, 0.38]);
   }
 }
 
-function addSign({ plainPieces, random }: GroupBuilder) {
+function addSign({ pieces, random }: GroupBuilder) {
   for (const x of [-0.3, 0.3])
-    addBeam(plainPieces, FISHING_HUT_TRANSFORM, 0x8a6a3a, [x, 2.62, 1.62], [x, 2.42, 1.66], 0.02);
+    addBeam(pieces, FISHING_HUT_TRANSFORM, 0x8a6a3a, [x, 2.62, 1.62], [x, 2.42, 1.66], 0.02);
   addBox(
-    plainPieces,
+    pieces,
     FISHING_HUT_TRANSFORM,
     pickNewWoodColour(random),
     [0, 2.24, 1.68],
     [0.95, 0.42, 0.05],
   );
   ilhaPut(
-    plainPieces,
+    pieces,
     gIco(0.13, 1),
     0x2f86c0,
     ilhaMat(0.05, 2.24, 1.72, 1.7, 0.8, 0.25),
     FISHING_HUT_TRANSFORM,
   );
   ilhaPut(
-    plainPieces,
+    pieces,
     gCone(0.1, 0.16, 3),
     0x2f86c0,
     ilhaMat(-0.22, 2.24, 1.72, 1, 1, 0.25, 0, 0, -1.57),
     FISHING_HUT_TRANSFORM,
   );
   for (const [i, x] of [0.75, 1].entries()) {
-    addPole(plainPieces, FISHING_HUT_TRANSFORM, 0xb8a070, [x, 2.4, 1.3], [x, 2.08, 1.3], 0.012);
+    addPole(pieces, FISHING_HUT_TRANSFORM, 0xb8a070, [x, 2.4, 1.3], [x, 2.08, 1.3], 0.012);
     const fishColour = i ? 0xd0a060 : 0xb8c4cc;
     ilhaPut(
-      plainPieces,
+      pieces,
       gIco(0.08, 1),
       fishColour,
       ilhaMat(x, 1.92, 1.3, 0.8, 2, 0.4),
       FISHING_HUT_TRANSFORM,
     );
     ilhaPut(
-      plainPieces,
+      pieces,
       gCone(0.07, 0.1, 3),
       fishColour,
       ilhaMat(x, 1.74, 1.3, 1, 1, 0.4),

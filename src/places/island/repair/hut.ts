@@ -29,9 +29,9 @@ const WALL_TOP = 2.58;
 
 /** Builds the roof and two corner posts that the storm has blown down. They lie there until the first repair. */
 export const buildFallenRoof = (site: RepairSite) =>
-  buildRepairGroup(site, 0, 1, ({ plainPieces, doubleSidedPieces, random }) => {
+  buildRepairGroup(site, 0, 1, ({ pieces, doubleSidedPieces, random }) => {
     addBeam(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [HALF_WIDTH, FLOOR_HEIGHT, -HALF_DEPTH],
@@ -39,7 +39,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.15,
     );
     addBeam(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [HALF_WIDTH + 0.05, 1.72, -HALF_DEPTH],
@@ -47,7 +47,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.14,
     );
     addBeam(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [HALF_WIDTH, FLOOR_HEIGHT, HALF_DEPTH],
@@ -55,7 +55,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.15,
     );
     addBeam(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [2.6, 0.1, 2.1],
@@ -63,7 +63,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       0.15,
     );
     addBeam(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [-2.1, 2.05, 0.5],
@@ -74,7 +74,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       const x = -1.7 + 0.85 * i;
       const lean = 0.5 * (random() - 0.5);
       addBeam(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickRottenWoodColour(random),
         [x, 1.7 - 0.25 * i, 0.1],
@@ -91,7 +91,7 @@ export const buildFallenRoof = (site: RepairSite) =>
       [-2.9, 0.1, -0.6, 0.6],
     ] as const) {
       const heapTransform = ilhaMat(x, y, z, size, 0.32 * size, 0.8 * size, 0, 6 * random());
-      ilhaPut(plainPieces, gIco(1, 1), 0xa88c52, heapTransform, HUT_TRANSFORM);
+      ilhaPut(pieces, gIco(1, 1), 0xa88c52, heapTransform, HUT_TRANSFORM);
       for (let i = 0; i < 5; i++)
         addStraw(doubleSidedPieces, x + 0.7 * (random() - 0.5), y + 0.25 * size, z, random);
     }
@@ -127,12 +127,12 @@ function addStraw(
 
 /** Builds the remains of the walls, which are there until the second repair. */
 export const buildFallenWalls = (site: RepairSite) =>
-  buildRepairGroup(site, 0, 2, ({ plainPieces, random }) => {
+  buildRepairGroup(site, 0, 2, ({ pieces, random }) => {
     for (let i = 0; i < 4; i++) {
       const y = 0.85 + 0.27 * i;
       const rowLength = 3.7 - 0.95 * i;
       addBox(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickWornWoodColour(random),
         [-HALF_WIDTH + rowLength / 2, y, -HALF_DEPTH],
@@ -142,7 +142,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       if (i < 3) {
         const sideLength = 2.9 - 0.9 * i;
         addBox(
-          plainPieces,
+          pieces,
           HUT_TRANSFORM,
           pickWornWoodColour(random),
           [-HALF_WIDTH, y, -HALF_DEPTH + sideLength / 2],
@@ -151,7 +151,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       }
     }
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickWornWoodColour(random),
       [0.4, 1.55, -HALF_DEPTH + 0.06],
@@ -160,7 +160,7 @@ export const buildFallenWalls = (site: RepairSite) =>
     );
     for (let i = 0; i < 3; i++) {
       addBeam(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickWornWoodColour(random),
         [2.7 + 0.2 * i, 0.05, -0.7 + 0.5 * i],
@@ -169,10 +169,10 @@ export const buildFallenWalls = (site: RepairSite) =>
       );
     }
     // the old door in front of the hut, and broken floorboards
-    addBox(plainPieces, HUT_TRANSFORM, 0x5f7f7a, [0.9, 0.1, 2.7], [0.9, 0.07, 1.6], [0, 0.35, 0]);
+    addBox(pieces, HUT_TRANSFORM, 0x5f7f7a, [0.9, 0.1, 2.7], [0.9, 0.07, 1.6], [0, 0.35, 0]);
     for (const z of [2.3, 3.1]) {
       addBox(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         0x4a4038,
         [0.9 + 0.35 * (z - 2.7), 0.15, z],
@@ -181,7 +181,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       );
     }
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [-0.24, 0.6, -0.7],
@@ -189,7 +189,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       [0.25, 0, 0.1],
     );
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [0.72, 0.45, 0.6],
@@ -197,7 +197,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       [-0.22, 0, 0],
     );
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
       [0.6, 0.28, 1.95],
@@ -205,20 +205,14 @@ export const buildFallenWalls = (site: RepairSite) =>
       [0, 0, 0.25],
     );
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickWornWoodColour(random),
       [-1.2, 0.98, -0.9],
       [0.5, 0.42, 0.42],
       [0, 0.4, 0],
     );
-    ilhaPut(
-      plainPieces,
-      gCyl(0.2, 0.14, 0.3, 9),
-      0xa8603c,
-      ilhaMat(-0.5, 0.92, -1.1, 1),
-      HUT_TRANSFORM,
-    );
+    ilhaPut(pieces, gCyl(0.2, 0.14, 0.3, 9), 0xa8603c, ilhaMat(-0.5, 0.92, -1.1, 1), HUT_TRANSFORM);
     for (let i = 0; i < 9; i++) {
       const transform = ilhaMat(
         1.5 + random(),
@@ -230,7 +224,7 @@ export const buildFallenWalls = (site: RepairSite) =>
         0,
         6 * random(),
       );
-      ilhaPut(plainPieces, gIco(1, 0), pickWornWoodColour(random), transform, HUT_TRANSFORM);
+      ilhaPut(pieces, gIco(1, 0), pickWornWoodColour(random), transform, HUT_TRANSFORM);
     }
     for (const [x, z] of [
       [-0.24, 0.5],
@@ -252,7 +246,7 @@ export const buildFallenWalls = (site: RepairSite) =>
           0,
           0.5 * (random() - 0.5),
         );
-        ilhaPut(plainPieces, gCone(1, 2, 4), i % 2 ? 0x5a9a3e : 0x6fae4a, transform, HUT_TRANSFORM);
+        ilhaPut(pieces, gCone(1, 2, 4), i % 2 ? 0x5a9a3e : 0x6fae4a, transform, HUT_TRANSFORM);
       }
     }
   });
@@ -262,11 +256,12 @@ const ROOF_SLOPE = 0.466;
 /** Height of the roof's ridge, in metres. */
 const RIDGE_HEIGHT = 3.36;
 
+/** Builds the new roof, which is shown from repair 1 on and stays for good (99). */
 export const buildNewRoof = (site: RepairSite) =>
-  buildRepairGroup(site, 1, 99, ({ plainPieces, doubleSidedPieces, random }) => {
+  buildRepairGroup(site, 1, 99, ({ pieces, doubleSidedPieces, random }) => {
     for (const z of [-HALF_DEPTH, HALF_DEPTH]) {
       addBeam(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
         [HALF_WIDTH, FLOOR_HEIGHT, z],
@@ -274,7 +269,7 @@ export const buildNewRoof = (site: RepairSite) =>
         0.15,
       );
       addBeam(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
         [-HALF_WIDTH - 0.2, WALL_TOP, z],
@@ -282,7 +277,7 @@ export const buildNewRoof = (site: RepairSite) =>
         0.13,
       );
       addBeam(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
         [0, WALL_TOP, z * 0.02],
@@ -292,7 +287,7 @@ export const buildNewRoof = (site: RepairSite) =>
     }
     for (const x of [-HALF_WIDTH, HALF_WIDTH]) {
       addBeam(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
         [x, WALL_TOP, -HALF_DEPTH - 0.2],
@@ -300,7 +295,7 @@ export const buildNewRoof = (site: RepairSite) =>
         0.13,
       );
       addBeam(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
         [x, WALL_TOP, 0],
@@ -309,7 +304,7 @@ export const buildNewRoof = (site: RepairSite) =>
       );
     }
     addBeam(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickNewWoodColour(random),
       [-HALF_WIDTH - 0.35, RIDGE_HEIGHT, 0],
@@ -326,7 +321,7 @@ export const buildNewRoof = (site: RepairSite) =>
         const x = -HALF_WIDTH + (i * HALF_WIDTH) / 2;
         const [y, z] = roofPoint(2.15);
         addBeam(
-          plainPieces,
+          pieces,
           HUT_TRANSFORM,
           pickNewWoodColour(random),
           [x, RIDGE_HEIGHT, 0],
@@ -336,7 +331,7 @@ export const buildNewRoof = (site: RepairSite) =>
       }
       const [middleY, middleZ] = roofPoint(1.1);
       addBox(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         0xa9823a,
         [0, middleY + 0.1, middleZ],
@@ -348,7 +343,7 @@ export const buildNewRoof = (site: RepairSite) =>
         const colour = i % 2 ? 0xe6c676 : 0xcfa44c;
         const rotation = [side * (ROOF_SLOPE + 0.07), 0, 0] as const;
         addBox(
-          plainPieces,
+          pieces,
           HUT_TRANSFORM,
           colour,
           [0, y + 0.19, z],
@@ -370,7 +365,7 @@ export const buildNewRoof = (site: RepairSite) =>
       }
     }
     addPole(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       0xb98f3e,
       [-2.4, RIDGE_HEIGHT + 0.2, 0],
@@ -379,7 +374,7 @@ export const buildNewRoof = (site: RepairSite) =>
     );
     for (const x of [-1.8, -0.6, 0.6, 1.8]) {
       addPole(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         0x8a6a3a,
         [x - 0.04, RIDGE_HEIGHT + 0.2, 0],
@@ -394,7 +389,7 @@ export const buildNewRoof = (site: RepairSite) =>
  * positions along the wall, in metres. `wallPoint` converts such a position to x and z.
  */
 function addWallPlanks(
-  { plainPieces, random }: GroupBuilder,
+  { pieces, random }: GroupBuilder,
   row: number,
   wallPoint: (distance: number) => readonly [x: number, z: number],
   isSideWall: boolean,
@@ -409,7 +404,7 @@ function addWallPlanks(
     if (length >= 0.04) {
       const [x, z] = wallPoint(plankStart + length / 2);
       addBox(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
         [x, y, z],
@@ -438,9 +433,10 @@ const gableGeometry = () =>
     return geometry;
   });
 
+/** Builds the new walls and the door, which are shown from repair 2 on and stay for good (99). */
 export const buildWallsAndDoor = (site: RepairSite) =>
   buildRepairGroup(site, 2, 99, (groupBuilder) => {
-    const { plainPieces, glowingPieces, group, areaIndex, random } = groupBuilder;
+    const { pieces, glowingPieces, group, areaIndex, random } = groupBuilder;
     for (let i = 0; i < 7; i++) {
       addWallPlanks(
         groupBuilder,
@@ -465,7 +461,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
     }
     for (const x of [-HALF_WIDTH, HALF_WIDTH]) {
       ilhaPut(
-        plainPieces,
+        pieces,
         gableGeometry(),
         pickNewWoodColour(random),
         ilhaMat(x, WALL_TOP + 0.02, 0, 1, 0.78, 3.1),
@@ -473,23 +469,17 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       );
     }
     for (const x of [-0.24, 0.72])
-      addBox(
-        plainPieces,
-        HUT_TRANSFORM,
-        pickNewWoodColour(random),
-        [x, 0.74, 0],
-        [0.46, 0.07, 3.1],
-      );
+      addBox(pieces, HUT_TRANSFORM, pickNewWoodColour(random), [x, 0.74, 0], [0.46, 0.07, 3.1]);
 
     // the door frame, the dark inside, and the half open door
     for (const x of DOOR_EDGES)
-      addBox(plainPieces, HUT_TRANSFORM, 0x7a5230, [x, 1.53, HALF_DEPTH + 0.03], [0.09, 1.6, 0.14]);
-    addBox(plainPieces, HUT_TRANSFORM, 0x7a5230, [0.7, 2.36, HALF_DEPTH + 0.03], [1, 0.1, 0.14]);
-    addBox(plainPieces, HUT_TRANSFORM, 0x2a1f18, [0.7, 1.54, HALF_DEPTH - 0.1], [0.9, 1.58, 0.04]);
+      addBox(pieces, HUT_TRANSFORM, 0x7a5230, [x, 1.53, HALF_DEPTH + 0.03], [0.09, 1.6, 0.14]);
+    addBox(pieces, HUT_TRANSFORM, 0x7a5230, [0.7, 2.36, HALF_DEPTH + 0.03], [1, 0.1, 0.14]);
+    addBox(pieces, HUT_TRANSFORM, 0x2a1f18, [0.7, 1.54, HALF_DEPTH - 0.1], [0.9, 1.58, 0.04]);
     const doorCos = Math.cos(1.05);
     const doorSin = Math.sin(1.05);
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       0x4f8f9a,
       [1.13 - 0.42 * doorCos, 1.53, HALF_DEPTH + 0.06 + 0.42 * doorSin],
@@ -497,7 +487,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       [0, 1.05, 0],
     );
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       0xe2b13c,
       [1.13 - 0.74 * doorCos, 1.5, HALF_DEPTH + 0.12 + 0.74 * doorSin],
@@ -505,29 +495,17 @@ export const buildWallsAndDoor = (site: RepairSite) =>
     );
 
     // the window, its shutters and its flowers
-    addBox(plainPieces, HUT_TRANSFORM, 0x35506a, [-0.8, 1.86, HALF_DEPTH], [0.9, 0.5, 0.05]);
+    addBox(pieces, HUT_TRANSFORM, 0x35506a, [-0.8, 1.86, HALF_DEPTH], [0.9, 0.5, 0.05]);
     for (const x of [-1.27, -0.8, -0.33])
-      addBox(
-        plainPieces,
-        HUT_TRANSFORM,
-        0xf3e6c8,
-        [x, 1.86, HALF_DEPTH + 0.05],
-        [0.05, 0.58, 0.06],
-      );
+      addBox(pieces, HUT_TRANSFORM, 0xf3e6c8, [x, 1.86, HALF_DEPTH + 0.05], [0.05, 0.58, 0.06]);
     for (const y of [1.58, 1.86, 2.14])
-      addBox(
-        plainPieces,
-        HUT_TRANSFORM,
-        0xf3e6c8,
-        [-0.8, y, HALF_DEPTH + 0.05],
-        [0.98, 0.05, 0.06],
-      );
+      addBox(pieces, HUT_TRANSFORM, 0xf3e6c8, [-0.8, y, HALF_DEPTH + 0.05], [0.98, 0.05, 0.06]);
     for (const [x, angle] of [
       [-1.5, 0.35],
       [-0.1, -0.35],
     ] as const) {
       addBox(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         0x4f8f9a,
         [x, 1.86, HALF_DEPTH + 0.12],
@@ -536,7 +514,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       );
       for (const y of [1.7, 1.86, 2.02]) {
         addBox(
-          plainPieces,
+          pieces,
           HUT_TRANSFORM,
           0x3f7680,
           [x, y, HALF_DEPTH + 0.15],
@@ -545,25 +523,19 @@ export const buildWallsAndDoor = (site: RepairSite) =>
         );
       }
     }
-    addBox(
-      plainPieces,
-      HUT_TRANSFORM,
-      0x8a5a34,
-      [-0.8, 1.44, HALF_DEPTH + 0.2],
-      [0.96, 0.18, 0.24],
-    );
+    addBox(pieces, HUT_TRANSFORM, 0x8a5a34, [-0.8, 1.44, HALF_DEPTH + 0.2], [0.96, 0.18, 0.24]);
     for (let i = 0; i < 7; i++) {
       const x = -1.2 + 0.133 * i;
       const y = 1.62 + 0.05 * random();
       const z = HALF_DEPTH + 0.18 + 0.06 * random();
-      ilhaPut(plainPieces, gIco(0.07, 0), 0x4c9a44, ilhaMat(x, y - 0.06, z), HUT_TRANSFORM);
+      ilhaPut(pieces, gIco(0.07, 0), 0x4c9a44, ilhaMat(x, y - 0.06, z), HUT_TRANSFORM);
       const flowerColour = [0xff7a9a, 0xffd24a, 0xffffff][i % 3] as number;
-      ilhaPut(plainPieces, gIco(0.055, 0), flowerColour, ilhaMat(x, y + 0.03, z), HUT_TRANSFORM);
+      ilhaPut(pieces, gIco(0.055, 0), flowerColour, ilhaMat(x, y + 0.03, z), HUT_TRANSFORM);
     }
 
     for (const [i, y] of [0.5, 0.24].entries()) {
       addBox(
-        plainPieces,
+        pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
         [0.7, y, HALF_DEPTH + 0.35 + 0.32 * i],
@@ -571,14 +543,14 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       );
     }
     ilhaPut(
-      plainPieces,
+      pieces,
       gCyl(0.2, 0.14, 0.3, 10),
       0xb8643c,
       ilhaMat(-0.05, 0.16, HALF_DEPTH + 0.7),
       HUT_TRANSFORM,
     );
     ilhaPut(
-      plainPieces,
+      pieces,
       gIco(0.24, 1),
       0x4c9a44,
       ilhaMat(-0.05, 0.48, HALF_DEPTH + 0.7, 1, 1.15, 1),
@@ -588,7 +560,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
     // the lamp beside the door
     const lampPosition = [1.42, 2.02, HALF_DEPTH + 0.26] as const;
     addBeam(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       0x2b2724,
       [1.42, 2.22, HALF_DEPTH],
@@ -596,7 +568,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       0.04,
     );
     ilhaPut(
-      plainPieces,
+      pieces,
       gCone(0.12, 0.1, 8),
       0x2b2724,
       ilhaMat(lampPosition[0], 2.16, lampPosition[2]),
@@ -610,7 +582,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       HUT_TRANSFORM,
     );
     ilhaPut(
-      plainPieces,
+      pieces,
       gBox(0.16, 0.03, 0.16),
       0x2b2724,
       ilhaMat(lampPosition[0], 1.9, lampPosition[2]),

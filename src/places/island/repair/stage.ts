@@ -12,7 +12,7 @@ import {
 } from '../../scenery/pieces';
 import { ILHA_HUT, ILHA_RANCHO, obra } from '../island';
 
-// Functions that build what the repairs of grandfather's island change. What a repair adds or removes is a group of its
+// Functions for building those parts of grandfather's island that repairs add or remove. Each part is a group of its
 // own, which is shown or hidden as a whole.
 
 /** What the functions that build the island's ruins and repairs need. */
@@ -26,13 +26,17 @@ export interface RepairSite {
 /** A group that is being built, with lists to which its pieces are added. */
 export interface GroupBuilder extends RepairSite {
   group: Group;
-  plainPieces: ScenePiece[];
+  /** ordinary pieces, lit and visible from the front only */
+  pieces: ScenePiece[];
   /** pieces that are visible from both sides */
   doubleSidedPieces: ScenePiece[];
   glowingPieces: ScenePiece[];
 }
 
-/** Builds a group that is shown once `shownFromRepair` repairs are finished, and hidden once `hiddenFromRepair` are. */
+/**
+ * Builds a group that is shown once `shownFromRepair` repairs are finished, and hidden once `hiddenFromRepair` are; 99
+ * means that it stays for good.
+ */
 export function buildRepairGroup(
   site: RepairSite,
   shownFromRepair: number,
@@ -42,18 +46,18 @@ export function buildRepairGroup(
   const groupBuilder: GroupBuilder = {
     ...site,
     group: new Group(),
-    plainPieces: [],
+    pieces: [],
     doubleSidedPieces: [],
     glowingPieces: [],
   };
-  const { group, plainPieces, doubleSidedPieces, glowingPieces } = groupBuilder;
+  const { group, pieces, doubleSidedPieces, glowingPieces } = groupBuilder;
   addPieces(groupBuilder);
-  for (const [pieces, kind] of [
-    [plainPieces, 'solid'],
+  for (const [list, kind] of [
+    [pieces, 'solid'],
     [doubleSidedPieces, 'leaf'],
     [glowingPieces, 'glow'],
   ] as const) {
-    if (pieces.length) group.add(ilhaMesh(pieces, kind));
+    if (list.length) group.add(ilhaMesh(list, kind));
   }
   group.visible = false;
   site.areaContents.group.add(group);

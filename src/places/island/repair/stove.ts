@@ -30,6 +30,7 @@ const hutToIsland = (x: number, y: number, z: number) => {
   return [point.x, y, point.z] as const;
 };
 
+/** Builds the stove and the cistern, which are shown from repair 4 on and stay for good (99). */
 export const buildStoveAndCistern = (site: RepairSite) =>
   buildRepairGroup(site, 4, 99, (groupBuilder) => {
     buildStove(groupBuilder);
@@ -43,31 +44,25 @@ export const buildStoveAndCistern = (site: RepairSite) =>
     }
   });
 
-function buildStove({ plainPieces, group, areaIndex, random }: GroupBuilder) {
+function buildStove({ pieces, group, areaIndex, random }: GroupBuilder) {
   const stoveToHut = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
   for (const side of [-1, 1])
     addBox(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickStoneColour(random),
       stoveToHut(0.5 * side, 0.42, 0),
       [0.32, 0.84, 0.9],
     );
   addBox(
-    plainPieces,
+    pieces,
     HUT_TRANSFORM,
     pickStoneColour(random),
     stoveToHut(0, 0.42, -0.34),
     [1.1, 0.84, 0.24],
   );
-  addBox(
-    plainPieces,
-    HUT_TRANSFORM,
-    pickStoneColour(random),
-    stoveToHut(0, 0.1, 0),
-    [1.2, 0.2, 0.95],
-  );
-  addBox(plainPieces, HUT_TRANSFORM, 0x1d1714, stoveToHut(0, 0.45, -0.12), [0.68, 0.6, 0.3]);
+  addBox(pieces, HUT_TRANSFORM, pickStoneColour(random), stoveToHut(0, 0.1, 0), [1.2, 0.2, 0.95]);
+  addBox(pieces, HUT_TRANSFORM, 0x1d1714, stoveToHut(0, 0.45, -0.12), [0.68, 0.6, 0.3]);
   for (let i = 0; i < 16; i++) {
     const side = i % 2 ? 1 : -1;
     const isFront = i < 8;
@@ -81,33 +76,27 @@ function buildStove({ plainPieces, group, areaIndex, random }: GroupBuilder) {
       0,
       6 * random(),
     );
-    ilhaPut(plainPieces, gIco(1, 0), pickStoneColour(random), transform, HUT_TRANSFORM);
+    ilhaPut(pieces, gIco(1, 0), pickStoneColour(random), transform, HUT_TRANSFORM);
   }
-  addBox(plainPieces, HUT_TRANSFORM, 0x3a3633, stoveToHut(0, 0.88, 0), [1.36, 0.07, 0.98]);
+  addBox(pieces, HUT_TRANSFORM, 0x3a3633, stoveToHut(0, 0.88, 0), [1.36, 0.07, 0.98]);
   // a pot and a clay kettle
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.2, 0.17, 0.24, 12),
     0x4a4643,
     ilhaMat(...stoveToHut(-0.28, 1.03, 0.08)),
     HUT_TRANSFORM,
   );
   ilhaPut(
-    plainPieces,
+    pieces,
     torusGeometry(0.2, 0.02, 12),
     0x6a6663,
     ilhaMat(...stoveToHut(-0.28, 1.15, 0.08), 1, 1, 1, Math.PI / 2),
     HUT_TRANSFORM,
   );
-  ilhaPut(
-    plainPieces,
-    gIco(0.17, 1),
-    0xb8643c,
-    ilhaMat(...stoveToHut(0.3, 1.05, 0.1)),
-    HUT_TRANSFORM,
-  );
+  ilhaPut(pieces, gIco(0.17, 1), 0xb8643c, ilhaMat(...stoveToHut(0.3, 1.05, 0.1)), HUT_TRANSFORM);
   addPole(
-    plainPieces,
+    pieces,
     HUT_TRANSFORM,
     0xb8643c,
     stoveToHut(0.4, 1.06, 0.14),
@@ -115,7 +104,7 @@ function buildStove({ plainPieces, group, areaIndex, random }: GroupBuilder) {
     0.03,
   );
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.06, 0.09, 0.07, 8),
     0x8a4a2c,
     ilhaMat(...stoveToHut(0.3, 1.22, 0.1)),
@@ -124,18 +113,18 @@ function buildStove({ plainPieces, group, areaIndex, random }: GroupBuilder) {
 
   const chimneyTop = stoveToHut(0, 2.32, -0.42);
   addBox(
-    plainPieces,
+    pieces,
     HUT_TRANSFORM,
     pickStoneColour(random),
     stoveToHut(0, 1.55, -0.42),
     [0.42, 1.4, 0.36],
   );
-  addBox(plainPieces, HUT_TRANSFORM, pickStoneColour(random), chimneyTop, [0.56, 0.12, 0.5]);
+  addBox(pieces, HUT_TRANSFORM, pickStoneColour(random), chimneyTop, [0.56, 0.12, 0.5]);
   for (let i = 0; i < 6; i++) {
     const [x, y] =
       i < 3 ? [-0.26 + 0.26 * i, 0.1] : i < 5 ? [-0.13 + 0.26 * (i - 3), 0.31] : [0, 0.52];
     addPole(
-      plainPieces,
+      pieces,
       HUT_TRANSFORM,
       pickNewWoodColour(random),
       stoveToHut(1.15 + x, y, -0.45),
@@ -168,11 +157,11 @@ function buildStove({ plainPieces, group, areaIndex, random }: GroupBuilder) {
   group.add(smokePuffs);
 }
 
-function buildCistern({ plainPieces, random }: GroupBuilder) {
+function buildCistern({ pieces, random }: GroupBuilder) {
   const cisternToHut = (x: number, y: number, z: number) =>
     [CISTERN_X + x, y, CISTERN_Z + z] as const;
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.5, 0.46, 1.05, 14),
     0x9a6a3c,
     ilhaMat(...cisternToHut(0, 0.62, 0)),
@@ -180,7 +169,7 @@ function buildCistern({ plainPieces, random }: GroupBuilder) {
   );
   for (const y of [0.25, 0.62, 1]) {
     ilhaPut(
-      plainPieces,
+      pieces,
       gCyl(0.52, 0.52, 0.06, 14),
       0x3a3633,
       ilhaMat(...cisternToHut(0, y, 0)),
@@ -188,36 +177,29 @@ function buildCistern({ plainPieces, random }: GroupBuilder) {
     );
   }
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.45, 0.45, 0.03, 14),
     0x6cc0e0,
     ilhaMat(...cisternToHut(0, 1.14, 0)),
     HUT_TRANSFORM,
   );
   addBox(
-    plainPieces,
+    pieces,
     HUT_TRANSFORM,
     pickNewWoodColour(random),
     cisternToHut(-0.2, 1.18, 0.05),
     [0.5, 0.05, 0.92],
     [0, 0.15, 0],
   );
-  addBox(plainPieces, HUT_TRANSFORM, 0x8a8580, cisternToHut(0, 0.34, 0.54), [0.06, 0.06, 0.16]);
+  addBox(pieces, HUT_TRANSFORM, 0x8a8580, cisternToHut(0, 0.34, 0.54), [0.06, 0.06, 0.16]);
   ilhaPut(
-    plainPieces,
+    pieces,
     gCyl(0.17, 0.13, 0.24, 10),
     0x8a8d92,
     ilhaMat(...cisternToHut(0.02, 0.12, 0.75)),
     HUT_TRANSFORM,
   );
   // half a bamboo pipe leads rainwater from the roof into the cistern
-  addPole(plainPieces, HUT_TRANSFORM, 0xb8b060, [-2.2, 2.5, 2.08], [2.35, 2.3, 2.08], 0.06);
-  addBeam(
-    plainPieces,
-    HUT_TRANSFORM,
-    0xa09850,
-    [2.35, 2.3, 2.08],
-    cisternToHut(0.05, 1.2, 0.05),
-    0.08,
-  );
+  addPole(pieces, HUT_TRANSFORM, 0xb8b060, [-2.2, 2.5, 2.08], [2.35, 2.3, 2.08], 0.06);
+  addBeam(pieces, HUT_TRANSFORM, 0xa09850, [2.35, 2.3, 2.08], cisternToHut(0.05, 1.2, 0.05), 0.08);
 }

@@ -3,12 +3,12 @@ import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
 import {
-  board,
+  cardBoard,
   categoryTabs,
   goodsGridSize,
   isFooterNarrow,
+  keepPreviousOrder,
   labelWithCoins,
-  stableOrder,
 } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
@@ -61,7 +61,7 @@ function sortedItems(shopKind: Vendor['shopKind'], category: string) {
   const items = portoLista(shopKind, category).sort(
     (a, b) => heldRank(a) - heldRank(b) || portoPreco(b) - portoPreco(a) || a.localeCompare(b),
   );
-  return stableOrder(`${shopKind}:${category}`, items);
+  return keepPreviousOrder(`${shopKind}:${category}`, items);
 }
 
 function sellAllButton() {
@@ -106,7 +106,7 @@ function renderContent() {
     categories[0].key;
   const items = sortedItems(shopKind, selectedCategory);
   const item = items.find((key) => key === panelState.selectedItems[shopKind]) ?? items[0];
-  return board({
+  return cardBoard({
     id: `porto:${shopKind}:${selectedCategory}`,
     listId: 'portoList',
     categories: categoryTabs<string>(categories, selectedCategory, (category) =>

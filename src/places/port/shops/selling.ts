@@ -3,7 +3,7 @@ import { setFields } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
 import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
-import { deed, keySchema, positiveCount, wholeNumber } from '../../../farm/deed';
+import { deed, keySchema, positiveCountSchema, wholeNumberSchema } from '../../../farm/deed';
 import { backpackTabOf, isGoods, itemName, marketItems } from '../../../farm/items';
 import { earn, reward } from '../../../farm/money';
 import { toast } from '../../../farm/page';
@@ -29,7 +29,7 @@ const PORTO_CAP = 40;
 /** Sea animals, which the net and the traps catch. */
 export const SEA_ANIMALS = ['caranguejo', 'robalo', 'garoupa'];
 
-/** True in the second half of the trading day, from 13:00 until dawn. */
+/** True in the second half of the trading day, from 13:00 until the next morning (`hourNow` counts on to 30). */
 export const portoTarde = () => hourNow() >= 13;
 /** Returns the number of the current half day, counted from the farm's first day. */
 const portoTurno = () => 2 * game.day + (portoTarde() ? 1 : 0);
@@ -126,7 +126,7 @@ function refusalText(item: string, shop: Vendor): string {
 /** Sells up to `n` of the item `k` in shop number `i`: no more than the player has and the port still buys. */
 export const portoVende = deed(
   'portoVende',
-  { i: wholeNumber, k: keySchema, n: positiveCount },
+  { i: wholeNumberSchema, k: keySchema, n: positiveCountSchema },
   ({ i: shopIndex, k: item, n: requestedCount }) => {
     const shop = PORTO_VENDORS[shopIndex];
     if (!shop) return;
@@ -146,13 +146,17 @@ export const portoVende = deed(
 );
 
 /** Sells everything that `portoPlano` lists for shop number `i`. */
-export const portoVendeTudo = deed('portoVendeTudo', { i: wholeNumber }, ({ i: shopIndex }) => {
-  const shop = PORTO_VENDORS[shopIndex];
-  const sale = portoPlano(shopIndex);
-  if (!shop || !sale.length) return;
-  const totalPrice = saleValue(sale, portoPreco);
-  const count = recordSale(sale);
-  const itemsText = plural(count, 'item', 'itens');
-  earn(totalPrice, 'porto', `${itemsText} (${shop.shop})`);
-  toast(`Você vendeu ${itemsText} por ${plural(totalPrice, 'moeda', 'moedas')}.`);
-});
+export const portoVendeTudo = deed(
+  'portoVendeTudo',
+  { i: wholeNumberSchema },
+  ({ i: shopIndex }) => {
+    const shop = PORTO_VENDORS[shopIndex];
+    const sale = portoPlano(shopIndex);
+    if (!shop || !sale.length) return;
+    const totalPrice = saleValue(sale, portoPreco);
+    const count = recordSale(sale);
+    const itemsText = plural(count, 'item', 'itens');
+    earn(totalPrice, 'porto', `${itemsText} (${shop.shop})`);
+    toast(`Você vendeu ${itemsText} por ${plural(totalPrice, 'moeda', 'moedas')}.`);
+  },
+);

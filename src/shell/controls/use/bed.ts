@@ -38,7 +38,7 @@ function tileButtonLabel(i: number, j: number): string | null {
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
-  return aimValue(i, j, tool) ? (itemOf(tool)?.bedWork?.buttonLabel ?? 'Plantar') : null;
+  return aimValue(i, j, tool) ? (itemOf(tool)?.tileWork?.buttonLabel ?? 'Plantar') : null;
 }
 
 /**
@@ -53,7 +53,7 @@ export function createTileAction(): UseAction {
   return {
     buttonLabel,
     usesHeldItem: buttonLabel !== 'Colher',
-    hasNothingToDo,
+    isDimmed: hasNothingToDo,
     aimedTile,
     use: () => useHeldItemOnTile(i, j),
   };

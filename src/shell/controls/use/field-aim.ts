@@ -10,7 +10,7 @@ import { isTileTool } from '../../hotbar';
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return RIPE_VALUE;
-  const value = itemOf(item)?.bedWork?.preference?.(tile) ?? 1;
+  const value = itemOf(item)?.tileWork?.preference?.(tile) ?? 1;
   return value && isTileTool(item) && !whyNotUse(item, i, j) ? value : 0;
 });
 

@@ -19,7 +19,7 @@ export const recordStroke = () => {
   lastStrokeAt = clock();
 };
 
-/** True if a foe is near enough for the sword. */
+/** True if an enemy is near enough for the player to leap at it with a sword stroke. */
 const isFoeInReach = () => !!foeNear(MAX_LEAP_DISTANCE);
 
 /**
@@ -28,7 +28,7 @@ const isFoeInReach = () => !!foeNear(MAX_LEAP_DISTANCE);
  */
 const doesButtonAttack = () =>
   player.tool === 'espada' &&
-  !inside.indoors &&
+  !inside.isAwayFromFarm &&
   (hasJustFought() || (isAtDoor() ? wouldStrokeHit() : isFoeInReach()));
 
 function fight() {
@@ -39,6 +39,6 @@ function fight() {
 /** Returns the attack that the phone's button does during a fight; otherwise null. */
 export const findAttackAction = hook((): UseAction | null =>
   doesButtonAttack()
-    ? { buttonLabel: 'Atacar', usesHeldItem: true, hasNothingToDo: !wouldStrokeHit(), use: fight }
+    ? { buttonLabel: 'Atacar', usesHeldItem: true, isDimmed: !wouldStrokeHit(), use: fight }
     : null,
 );

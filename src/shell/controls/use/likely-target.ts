@@ -6,13 +6,16 @@ import { toast } from '../../../farm/page';
 import { CLICK_REACH, player, REACH } from '../../../farm/player';
 import { distanceToMark, parseSpotId, useSpot } from '../../../farm/use';
 import { act } from '../act';
-import { distTo, mustStepOnMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
+import { distTo, mustStepOnGroundMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
 import { touch } from '../touch';
 import { findToolTargetName, isPlayerAt, STANDING_DISTANCE } from './player-position';
 
-/** Maximum distance, in metres, from the player to the mark on the ground of the thing that they probably meant. */
+/**
+ * If Use is pressed with nothing in reach, the player probably meant a thing whose mark on the ground is at most this
+ * many metres away.
+ */
 const MAX_MARK_DISTANCE = 1.6;
-/** The player may also have meant a thing without a mark, such as a tree, up to this many metres out of reach. */
+/** They may also have meant a thing without a mark, such as a tree, up to this many metres out of reach. */
 const EXTRA_REACH = 1.2;
 /** True for things that can be used from all sides, except people. */
 const isUsableFromAllSides = ({ id, usePoint, semPerto }: Spot) =>
@@ -55,8 +58,8 @@ export function useLikelyTarget(isTilledAhead: boolean): boolean {
   const toolTargetName = findToolTargetName(REACH + EXTRA_REACH);
   const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();
   const target = meantSpot && !toolTargetName ? spotTarget(meantSpot) : null;
-  // does what a click would do, if the thing is near enough for that
-  if (target && distTo(target) <= CLICK_REACH && !mustStepOnMark(target)) act(target);
+  // does what a click would do, if the thing is near enough for that and isn't used from a mark on the ground
+  if (target && distTo(target) <= CLICK_REACH && !mustStepOnGroundMark(target)) act(target);
   else if (name) toast(`Chegue mais perto d${articleOf(name)} ${name}.`);
   return !!name;
 }

@@ -44,7 +44,8 @@ export function findNearestAction(): UseAction | null {
   if (readyAnimal) return { buttonLabel: 'Pegar', use: () => readyAnimal.collect() };
   const nearestSpot = nearest(spots, distanceOf, USE_DISTANCE);
   if (!nearestSpot) return null;
-  // prefers the spot whose mark the player stands on: a trough, if the well beside it is nearer but the can is full
+  // The spot whose mark the player stands on comes first if there is something to do: a trough, for example, before a
+  // well that is nearer but useless, because the watering can is full.
   const markedSpot = spotAtMark();
   return createTurnAndUseAction(
     markedSpot && !hasNothingToDo(markedSpot) ? markedSpot : nearestSpot,

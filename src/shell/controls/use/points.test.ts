@@ -3,7 +3,7 @@ import { moveHouse } from '../../../engine/world/house-and-well';
 import { HOUSE, houseSize } from '../../../engine/world/landmarks';
 import '../../../farm/building/pen';
 import { fenceObs } from '../../../engine/world/colliders';
-import { type Spot, spotOf, spots } from '../../../engine/world/spots';
+import { findSpot, type Spot, spots } from '../../../engine/world/spots';
 import { clearTiles, makeTile, setSoil, tileIJ } from '../../../farm/beds';
 import { type Building, buildings } from '../../../farm/buildings';
 import { housePlace } from '../../../farm/interior/room';
@@ -112,5 +112,5 @@ test('the use points of troughs, sale signs and doors are where the player can u
   player.pos.x += 0.8;
   expect([usoNaMarca('casa'), usoNaMarca('barraca')]).toEqual([false, true]);
   moveHouse(x, z, quarterTurns);
-  expect(spotOf('casa')).toBe(door);
+  expect(findSpot('casa')).toBe(door);
 });

@@ -3,7 +3,7 @@ import type { Pos } from '../../../engine/core/points';
 import { type Obstacle, obstacles } from '../../../engine/world/colliders';
 import { moveHouse, moveWell, well } from '../../../engine/world/house-and-well';
 import { frontPt, HOUSE, WELL } from '../../../engine/world/landmarks';
-import { type Spot, spotOf, spots, type UsePoint } from '../../../engine/world/spots';
+import { findSpot, type Spot, spots, type UsePoint } from '../../../engine/world/spots';
 import { getTile, tileIJ } from '../../../farm/beds';
 import { findBuilding } from '../../../farm/buildings';
 import { BUILDS } from '../../../farm/catalogue';
@@ -185,7 +185,7 @@ function updateNearPoints(dt: number) {
 
 /** Places the use points of new spots at once, and updates those near the player. Runs every frame. */
 export function usoFrame(dt: number): void {
-  if (inside.indoors) return;
+  if (inside.isAwayFromFarm) return;
   for (const spot of spots) if (spot.usePoint === undefined) placeUsePoint(spot);
   updateNearPoints(dt);
 }
@@ -196,7 +196,7 @@ for (const [move, id] of [
   [moveWell, 'poco'],
 ] as const) {
   move.after(() => {
-    const spot = spotOf(id);
+    const spot = findSpot(id);
     if (spot) placeUsePoint(spot);
   });
 }

@@ -24,7 +24,7 @@ const MAX_RINGS = 4;
 const GREEN = 0x9dfa6e;
 const STRAW = 0xfff0b8;
 
-/** True if a place near the player has a ring: use points always do, doors and stalls depend on their kind. */
+/** True if a place near the player has a ring: use points (which have `uso`) always, other spots by their kind. */
 export const anelOk = hook(
   (place: Spot | UsePoint): boolean =>
     'uso' in place || !!parseSpotId(place.id).kind?.hasGroundRing,
@@ -82,7 +82,7 @@ export function anelFrame(dt: number): void {
       const place = spot.usePoint ?? spot;
       const isVisible =
         isNear(place, x, z, place.radius + VISIBLE_DISTANCE) ||
-        (currentPlace && parseSpotId(place.id).kind?.isRingVisibleFar);
+        (currentPlace && parseSpotId(place.id).kind?.isRingVisibleFromAfar);
       if (!isVisible || spot.semPerto || !anelOk(place)) continue;
       offerRing(place, distanceToPlayerInScene(place));
     }
@@ -105,7 +105,7 @@ function drawRing({ group, outline, disc, hiddenPart, place, distance }: Ring) {
   group.scale.setScalar(radius * (1 + 0.04 * pulse));
   const fade = clamp(
     (place.radius + VISIBLE_DISTANCE - distance) / FADE_DISTANCE,
-    kind?.isRingVisibleFar ? FAR_OPACITY : 0,
+    kind?.isRingVisibleFromAfar ? FAR_OPACITY : 0,
     1,
   );
   const setLook = (part: Mesh, opacity: number) => {

@@ -9,8 +9,8 @@ export interface UseAction {
   buttonLabel: string | null;
   /** done with the held item; otherwise with bare hands */
   usesHeldItem?: boolean;
-  /** there is nothing to do now: pressing the button only says why */
-  hasNothingToDo?: boolean;
+  /** true if nothing can be done now: the button is dimmed, and pressing it only says why */
+  isDimmed?: boolean;
   /** id of the spot that is used */
   spotId?: string;
   /** the square of the field that is worked on, which is highlighted */
@@ -24,7 +24,7 @@ export function createSpotAction(spot: Spot, use: () => void): UseAction {
   return {
     buttonLabel: kind?.currentButtonLabel?.(idSuffix) ?? kind?.buttonLabel ?? 'Usar',
     usesHeldItem: kind?.tool === player.tool,
-    hasNothingToDo: hasNothingToDo(spot),
+    isDimmed: hasNothingToDo(spot),
     spotId: spot.id,
     use,
   };

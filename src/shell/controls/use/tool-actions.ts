@@ -10,7 +10,7 @@ import { runWhenPlayerIsFree } from '../waiting-actions';
 import { aimTile } from './field-aim';
 import type { UseAction } from './spot-use';
 
-/** True if a ripe crop is nearer to the player than the thing. */
+/** True if the aimed square has a ripe crop and is nearer to the player than the thing. */
 function isRipeCropNearer(thing: Pos): boolean {
   const { i, j } = aimTile();
   const cropPosition = { x: i * TILE, z: j * TILE };
@@ -19,7 +19,10 @@ function isRipeCropNearer(thing: Pos): boolean {
   );
 }
 
-/** Returns a function that finds the nearest thing for a tool, while the player holds that tool. */
+/**
+ * Returns a function that creates the action for using a tool on the nearest thing. That function returns null if the
+ * player doesn't hold the tool, or nothing is in reach.
+ */
 export const createToolActionFinder =
   <T extends Pos>(
     tool: string,
