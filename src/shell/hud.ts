@@ -222,11 +222,10 @@ export const updateHUD = hook((): void => {
   drawHeldTool();
   drawProfile();
   updateButtons();
+  const hud = topLayer.parentElement;
   const isCovered = isHudCovered();
-  if (recordChange(topLayer.parentElement, isCovered)) {
-    topLayer.parentElement.inert = isCovered;
-    placeToast();
-  }
+  if (hud && hud.inert !== isCovered) hud.inert = isCovered; // opening or closing a window changes it, too
+  if (recordChange(hud, isCovered)) placeToast();
   drawHelpText();
   updateTouch();
 });

@@ -6,6 +6,7 @@ import { cancelPlacing } from '../farm/building/placing';
 import { multiplayerRole } from '../farm/deed';
 import { closePanels, freezePlayer, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
+import { updateHUD } from './hud';
 import { fitPaged, pager } from './pages';
 import {
   ignoreClicksOnOpeningPanels,
@@ -103,6 +104,18 @@ test('a panel that was still open when play began can be closed', () => {
   expect([bagPanel.isOpen(), game.state]).toEqual([false, 'playing']);
 });
 
+test('the buttons over the world stay out of reach when another window replaces the front one', () => {
+  game.state = 'sleeping'; // as after the connection was lost
+  const unregisterFirst = registerWindow({ close: () => {} });
+  updateHUD();
+  unregisterFirst();
+  const unregisterSecond = registerWindow({ close: () => {} });
+  updateHUD();
+  expect($('hud')?.inert).toBe(true);
+  unregisterSecond();
+  expect($('hud')?.inert).toBe(false);
+});
+
 test('the game pauses while a panel is open that opened by itself, but never on a shared farm', () => {
   const newsPanel = makePanel({
     id: 'testNews',
@@ -142,6 +155,15 @@ test('an open panel shows current values, and closes when its subject no longer 
   unregisterMessage();
   refreshPanels();
   expect([pursePanel.isOpen(), game.state]).toEqual([false, 'playing']);
+});
+
+test('a panel in which nothing had the focus gets it on its close button when the window over it closes', () => {
+  const title = 'x';
+  const headerContent = () => html`<button hidden></button><button></button>`;
+  makePanel({ id: 'testFocus', title, headerContent, draw: () => title }).open();
+  $('testFocusClose')?.blur();
+  registerWindow({ close: () => {} })();
+  expect(document.activeElement?.id).toBe('testFocusClose');
 });
 
 test('the press that opens a panel does not press a button in it', () => {

@@ -64,7 +64,7 @@ function arrangeWindows() {
   }
   // makes the HUD usable now, not in the next frame: the chat is part of it and may get the focus back before that
   const hud = $('hud');
-  if (hud && !isHudCovered()) hud.inert = false;
+  if (hud) hud.inert = isHudCovered();
 }
 
 /**
@@ -104,7 +104,7 @@ export function registerWindow(gameWindow: GameWindow): () => void {
   };
 }
 
-/** Gives the focus back to an element. If that has gone, a button of the front window or panel gets it. */
+/** Gives the focus back to an element. If that has gone, the front window's or panel's close button gets it. */
 function returnFocus(element: Element | null | undefined) {
   // a phone's keyboard would stay open for the field of a closed window
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
@@ -112,8 +112,10 @@ function returnFocus(element: Element | null | undefined) {
   if (element === document.body && frontWindow()) return;
   if (element instanceof HTMLElement) element.focus({ preventScroll: true });
   const frontElement = frontWindow()?.element ?? panels.find((panel) => panel.isOpen())?.overlay;
-  if (frontElement && !frontElement.contains(document.activeElement))
-    frontElement.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+  if (!frontElement || frontElement.contains(document.activeElement)) return;
+  const button =
+    $(`${frontElement.id}Close`) ?? frontElement.querySelector<HTMLElement>('button:enabled');
+  button?.focus({ preventScroll: true });
 }
 
 // While a window is in front, only that window gets the keys: not the game, the start screen or a window behind. Arrow
