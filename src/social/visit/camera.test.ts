@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
-import { START } from '../../engine/world/landmarks';
+import { HOUSE, START } from '../../engine/world/landmarks';
 import { player } from '../../farm/player';
 import { camGoal, viewShiftInPlay } from '../../shell/camera';
 import './camera';
@@ -8,6 +8,7 @@ import { visita } from './state';
 
 afterEach(() => {
   visita.on = false;
+  HOUSE.quarterTurns = 0;
 });
 
 test("the camera shows a visited farm's house whole, and changes gradually on the way from it", () => {
@@ -26,4 +27,6 @@ test("the camera shows a visited farm's house whole, and changes gradually on th
   const heightChanges = views.slice(1).map(({ height }, i) => height - (views[i]?.height ?? 0));
   expect(Math.min(...heightChanges)).toBeGreaterThanOrEqual(0);
   expect(Math.max(...heightChanges)).toBeLessThan(0.5);
+  HOUSE.quarterTurns = 2; // the door is behind the house, as seen from the camera
+  expect(viewAt(0)).toEqual(usualView);
 });

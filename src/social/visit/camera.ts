@@ -1,5 +1,5 @@
 import { clamp, smoothstep } from '../../engine/core/maths';
-import { START } from '../../engine/world/landmarks';
+import { HOUSE, START } from '../../engine/world/landmarks';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { cameraOverride, camGoal, viewShiftInPlay } from '../../shell/camera';
 import { visita } from './state';
@@ -18,9 +18,12 @@ const LOWERING = 0.7;
 /** How far the picture is moved down, as a share of the window's height. */
 const DOWN_SHARE = 0.19;
 
-/** Returns how near a visitor is to the house, from 0 to 1: 0 on the player's own farm. */
+/**
+ * Returns how near a visitor is to the house, from 0 to 1: 0 on the player's own farm, or if the door doesn't face the
+ * camera.
+ */
 function nearnessToHouse(): number {
-  if (!visita.on || inside.place || cameraOverride.target) return 0;
+  if (!visita.on || HOUSE.quarterTurns || inside.place || cameraOverride.target) return 0;
   return smoothstep(clamp((CLOSE_VIEW_RADIUS - distanceToPlayer(START)) / BLEND_LENGTH, 0, 1));
 }
 
