@@ -37,7 +37,7 @@ const previewStage = once(() => {
   const rimLight = new DirectionalLight(0xffe2b0, lightIntensity(0.35));
   rimLight.position.set(-4, 3, -3);
   scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lightIntensity(0.95)), mainLight, rimLight);
-  add(scene, gCyl(1.15, 1.15, 0.1, 40), smooth(0x7cc35a), 0, -0.05, 0, false);
+  add(scene, gCyl(1.15, 1.15, 0.1, 40), smooth(0x5e9145), 0, -0.05, 0, false);
   return { scene, camera: new PerspectiveCamera(30, 1, 0.1, 50) };
 });
 
