@@ -92,8 +92,8 @@ async function runServer() {
   process.on('uncaughtExceptionMonitor', () => console.error("The game's server has crashed:"));
 
   const { port, close } = await openServer().catch(exitWithReason);
-  if (process.send)
-    process.send({ port, host, file: dataFile }); // the parent process waits for this
+  // if tools/game-server.mjs has started this process, tell it where the server listens
+  if (process.send) process.send({ port, host, file: dataFile });
   else console.log(`O servidor do jogo atende em http://${host}:${port}/api`);
 
   let isShuttingDown = false;

@@ -7,7 +7,7 @@ let runningServer;
 
 /** Sends a request and returns the response and the server's port. The first request starts the server. */
 export async function askServer(_, method, path, headers, body) {
-  // address of the service that checks purchases: this one confirms them all
+  // stands in for the service that checks purchases, and confirms every purchase
   const TRALVINA_STORE = 'data:application/json,{"pago":true}';
   const NODE_OPTIONS = `--import=${FAST_HASHING_MODULE}`;
   runningServer ??= startServer({ TRALVINA_DATA: ':memory:', TRALVINA_STORE, NODE_OPTIONS });

@@ -1,5 +1,6 @@
 // Ten accounts that attack the server, for `bench-attacks.mjs`. They run in a process of their own, so that they don't
-// slow down the measurement. The process sends the list of attacks, then runs each one that it is asked for.
+// slow down the measurement. The process first sends the names of all attacks. Then it receives one name at a time,
+// runs that attack, and sends back its result.
 import { addressHeader, openSocket, pause } from './bench-players.mjs';
 
 const { port, seconds, players } = JSON.parse(process.argv[2]);
@@ -19,7 +20,8 @@ async function request({ token, playerIndex }, method, path, body) {
 
 /** Returns an attack in which each account repeats `action` without a pause, `parallelCount` times in parallel. */
 const repeatForAll = (parallelCount, action) => () => {
-  const { endsAt } = currentAttack; // a response may arrive during the next attack
+  // kept here, because `currentAttack` may already be the next attack when a response arrives
+  const { endsAt } = currentAttack;
   const repeatAction = async (player) => {
     while (Date.now() < endsAt) await action(player).catch(() => pause(0.01));
   };
@@ -31,7 +33,10 @@ const repeatForAll = (parallelCount, action) => () => {
 /** Content of a message of almost 1 MB, the maximum size. Lists of numbers take longest to parse. */
 const SLOW_CONTENT = Array.from({ length: 2900 }, () => Array(170).fill(1));
 const SLOW_MESSAGE = JSON.stringify({ t: 'relay', d: SLOW_CONTENT });
-/** Beds of an uploaded farm of 100 KB: the rate limit allows an account a farm of 1 MB only every eight seconds. */
+/**
+ * Beds of a farm of 100 KB for uploads. With a farm of 1 MB, the rate limit would allow an account only one upload in
+ * eight seconds.
+ */
 const slowTiles = SLOW_CONTENT.slice(0, 290);
 const FARM_UPLOAD = JSON.stringify({
   data: { day: 3, savedAt: 5, tiles: slowTiles },

@@ -22,9 +22,12 @@ const ROOM_COUNT = 10;
 const OTHER_PLAYER_COUNT = 1000;
 /** Duration of each measurement, in seconds. */
 const MEASURED_SECONDS = 5;
-/** Seconds of attack before the measurement, in which attackers use up the requests that rate limits allow at once. */
+/**
+ * Seconds of attack before the measurement. Rate limits allow many requests at first; in this time, the attackers use
+ * them up.
+ */
 const WARM_UP_SECONDS = 2;
-/** Messages per second with which each player sends the position. */
+/** How many times per second each player sends their position. */
 const POSITION_RATE = 10;
 /** Seconds between two loads of the page. */
 const PAGE_LOAD_INTERVAL = 0.1;

@@ -135,7 +135,10 @@ try {
       ...(await page.evaluate(() => window.bench.readRenderFigures())),
     };
   };
-  /** Measures each scene MEASUREMENTS_PER_SCENE times. The scenes take turns, so that other programs slow them all down alike. */
+  /**
+   * Measures each scene MEASUREMENTS_PER_SCENE times. The scenes take turns, so that other programs slow them all down
+   * alike.
+   */
   const measureScenes = async (scenes) => {
     const results = scenes.map(() => []);
     for (let turn = 0; turn < MEASUREMENTS_PER_SCENE; turn++) {
@@ -155,7 +158,7 @@ try {
   await setSlowdown(1);
 
   const medianOf = (numbers) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)];
-  /** the median of each figure, by its name and the scene */
+  /** median of each figure for each scene: `medianTable[figureName][scene]` */
   const medianTable = {};
   for (const figureName of Object.keys(results[0][0])) {
     const medians = results.map((sceneResults) =>
@@ -174,7 +177,8 @@ try {
   console.log(
     `A frame costs ${costRatio('day')} times the bare scene's by day, ${costRatio('night')} times by night${isReliable ? '' : `; with a load of ${load.toFixed(0)} on this machine, these numbers are unreliable`}.`,
   );
-  // the browser's slowdown isn't exactly what was set, but the same for all scenes
+  // the browser doesn't slow scripts down by exactly the factor that was set. The bare scene shows the actual factor,
+  // which is the same for all scenes.
   const [slowDay, slowNight, slowBare] = slowResults.map((sceneResults) =>
     medianOf(sceneResults.map((result) => result['CPU time (ms per frame)'])),
   );

@@ -18,9 +18,9 @@ const ROOM_COUNT = 50;
 const PLAYERS_PER_ROOM = 4;
 /** Duration of each measurement, in seconds. */
 const MEASURED_SECONDS = 10;
-/** Messages per second with which each player sends the position. */
+/** How many times per second each player sends their position. */
 const POSITION_RATE = 10;
-/** Messages per second with which each host sends the state of the farm. */
+/** How many times per second each host sends the state of the farm. */
 const HOST_MESSAGE_RATE = 15;
 /** Seconds between two requests for new messages while the chat is open. */
 const CHAT_INTERVAL = 2;

@@ -1,5 +1,5 @@
-// Bundles a module with its imports into one script. Each time that it is run, it creates another independent page of
-// the game.
+// Bundles a module with its imports into one script, for the tests in `src/main/lives`. Each time that the script runs,
+// it creates another page of the game, which shares nothing with the others.
 import { build } from 'vite';
 import { root } from './setup.mjs';
 
@@ -18,8 +18,8 @@ export async function bundlePage(_, entry, replacements, leftOutPattern) {
       const resolvedModule = await this.resolve(path, importer, { ...options, skipSelf: true });
       const modulePath = resolvedModule?.external ? path : resolvedModule?.id.slice(root.length);
       if (leftOutRegExp.test(modulePath)) return { id: 'ABSENT', external: true };
-      // the new path keeps the folder as Vite writes it: `root` has backslashes on Windows, and with these Vite would
-      // load the module a second time
+      // takes the project's folder from Vite's path, not from `root`: on Windows, `root` has backslashes, with which
+      // Vite would load the module a second time
       return (
         replacements[modulePath] &&
         resolvedModule.id.slice(0, root.length) + replacements[modulePath]

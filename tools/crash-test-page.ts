@@ -41,7 +41,7 @@ function reportToTest(messageType: string, content: object = {}): string {
 
 // --- amounts on a farm ---
 
-/** Amounts by item. What a guest carries has the guest's id as a prefix ("12:"), the chest's contents have "chest:". */
+/** Amounts by item. Items that a guest carries begin with the guest's id ("12:"), those in the chest with "chest:". */
 type ItemAmounts = Record<string, number>;
 
 // biome-ignore lint/suspicious/noExplicitAny: a saved farm, whose sections are typed by their own modules
@@ -95,7 +95,7 @@ function amountsOnFarm(farm: SavedFarm): ItemAmounts {
   return amounts;
 }
 
-/** Type of the report that follows when the farm is turned into its saved form; null to report nothing. */
+/** Type of the report that is sent when `serializeGame` runs next; null to send none. */
 let nextReportType: 'state' | 'opened' | null = 'state';
 /** Time of the save that was loaded last, in ms since the epoch. */
 let loadedFarmSavedAt = 0;
@@ -120,7 +120,8 @@ applyState.wrap((inner) => (farm, keptPlayerData) => {
   inner(farm, keptPlayerData);
   loadedFarmSavedAt = (farm as SavedFarm)?.savedAt ?? 0;
   nextReportType = 'opened';
-  // reports the loaded farm now; a shared one is reported with its next save, because the guests' goods load later
+  // reports the loaded farm now. A shared farm is reported when it is next saved, because the guests' backpacks load
+  // later.
   if (!multiplayerRole()) serializeGame();
 });
 
@@ -183,7 +184,10 @@ const FOOD = ['ovo', 'cenoura', 'milho', 'tomate'];
 /** Returns how a step changes the bag of the player who plays it: these amounts, multiplied by `factor`. */
 type GetBagChanges = (items?: ItemAmounts, factor?: number) => ItemAmounts;
 
-/** For each action, a function that prepares it for the player to whom `targetBag` belongs, and returns its steps. */
+/**
+ * The actions, by name. Each function prepares the action, for example by putting goods into the player's `targetBag`,
+ * and returns its steps.
+ */
 const ACTIONS: Record<
   string,
   (targetBag: Bag, getBagChanges: GetBagChanges, random: () => number) => ActionStep[]
@@ -320,7 +324,8 @@ const ACTIONS: Record<
       createStep({ a: 'chest', dir: 'take', k: item, n: 5 }, chestChanges(-5)),
     ];
   },
-  // no changes are listed for these two: purchases and help arrive later, and `crash-test.mjs` checks them separately
+  // no changes are listed for these two: purchases and friends' help arrive later, and `crash-test.mjs` checks them
+  // separately
   shop: (_targetBag, _getBagChanges, random) => [
     createStep({ a: 'pay', product: pick(PRODUCTS, random) }),
   ],
@@ -362,12 +367,12 @@ const crashTest = {
     else runGuestRequest(request);
   },
 
-  /** Fetches purchases, gifts and help now, which the game would do later. */
+  /** Fetches purchases, gifts and friends' help now. The game itself would do it later. */
   fetchDeliveriesNow() {
     if (game.state === 'panel') closeAllPanels();
     shopState.lastRequestAt = Number.NEGATIVE_INFINITY;
     retryDeliveries();
-    void ajudaBusca(true); // fetches help
+    void ajudaBusca(true); // fetches friends' help
     if (giftWindow?.isDue(99)) giftWindow.open();
   },
 };

@@ -31,7 +31,7 @@ if (accountMode === 'friends') {
   VICTIMS.push('guest');
 }
 /** Number of kills after which the test begins a new farm. */
-const KILLS_PER_FARM = onlyAction ? 10 : 25; // a farm remembers its last 40 purchases
+const KILLS_PER_FARM = onlyAction ? 10 : 25; // a farm remembers only 40 purchases, and must not get more
 /** Maximum time in ms to wait for something. Pages are slow if many of them run at once. */
 const WAIT_TIMEOUT = 25_000;
 /** Seconds of play that a killed browser may lose: it writes what the game has saved to the disk only once a minute. */
@@ -61,14 +61,18 @@ async function waitUntil(check, ms = WAIT_TIMEOUT, interval = 50) {
 // --- the expected state of the farm ---
 
 /**
- * Purchases, gifts and help that the player has to receive, by their keys in the farm's data. Each has these fields:
+ * What the player has to receive: purchases, gifts from the game's operator, and friends' help. The keys are those in
+ * the farm's data. Each delivery has these fields:
  * - `changes`: the goods that the player gets
  * - `isConfirmed`: whether the server has marked them as delivered
  * - `gameMode`: on which farm they have arrived, the single-player or the shared one
  * - `table` and `id`: the server's row, for gifts and help
  */
 const deliveries = new Map();
-/** For the single-player farm and the shared one: the current action, and all states that may have been saved. */
+/**
+ * What the test knows about the single-player farm and the shared one: the current action on each, and all states that
+ * may have been saved.
+ */
 const farmRecords = {};
 /** The entry of `farmRecords` for the farm that is open. */
 let currentFarmRecord;
@@ -330,7 +334,8 @@ async function startNewFarm(killIndex) {
   if (isShared) guest = await createPlayer('guest', `Davi${killIndex}`);
   if (host.id) {
     friend = await register(`Amiga${killIndex}`);
-    if (guest) farm.bags = { [guest.id]: { swordLvl: 2 } }; // a guest who owns nothing isn't in the farm's data
+    // gives the guest a better sword: a beginner's backpack isn't saved, and would be missing from the farm's amounts
+    if (guest) farm.bags = { [guest.id]: { swordLvl: 2 } };
     const { id } = queryRow(
       `INSERT INTO rooms (owner, name, code, code_at, farm, day, kept_by)
       VALUES (?, 'Roça', ?, ?, ?, 23, ?) RETURNING id`,
@@ -371,7 +376,7 @@ const readServerFarm = (gameMode) =>
 /** Returns the time at which a farm in JSON was saved; 0 if there is none. */
 const readSaveTime = (farmJson) => JSON.parse(farmJson ?? '{}').savedAt ?? 0;
 
-/** True if a delivery has gone to the other one of the host's two farms. */
+/** True if a delivery has arrived on the farm that the host isn't playing now: the single-player or the shared one. */
 function isOnOtherFarm(key, delivery) {
   const otherMode = host.gameMode === 'host' ? 'alone' : 'host';
   if (
@@ -388,7 +393,8 @@ async function openHostsFarm(isOnlyConnectionLost = false) {
   const { page, storageKeys, gameMode } = host;
   let savedOnDeviceAt = 0;
   if (!isOnlyConnectionLost) {
-    await page.goto(gameUrl('img/icone.svg')); // leaving the page reports the farm's state once more
+    // leaves the game first: its page then sends a last report, which still belongs to the old `currentFarmRecord`
+    await page.goto(gameUrl('img/icone.svg'));
     loadedFarm = undefined;
     currentFarmRecord = farmRecords[gameMode];
     savedOnDeviceAt = readSaveTime(
@@ -441,7 +447,9 @@ async function finishAction(isAfterKill = false) {
   const { action } = currentFarmRecord;
   const { name, steps, expectedAmounts } = action;
   let amounts;
-  /** Waits until at least `minDoneSteps` steps are done. There may be more, because the game does some automatically. */
+  /**
+   * Waits until at least `minDoneSteps` steps are done. There may be more, because the game does some automatically.
+   */
   const waitForStep = (minDoneSteps) =>
     waitUntil(async () => {
       amounts = await readAmounts();
@@ -465,11 +473,11 @@ async function finishAction(isAfterKill = false) {
   return reachedStep;
 }
 
-/** Sends the host a fish as help from a friend. The server keeps it until the host plays the single-player farm. */
+/** Lets the friend send the host a fish. The server keeps it until the host plays the single-player farm. */
 async function sendHelp() {
   const helpKey = `p${Math.floor(random() * 1e9).toString(36)}`;
   await requestServer('GET', `/mundo/fazenda/${host.id}`, friend.token);
-  // kind of help, its key, and the fish
+  // `t` is the kind of help, `k` its key, and `d` says which fish it is
   const itens = [{ t: 'peixe', k: helpKey, d: { p: 'lambari' } }];
   await requestServer('POST', `/ajuda/${host.id}`, friend.token, { itens });
   const { id } = queryRow('SELECT id FROM helps WHERE key = ?', helpKey);
@@ -585,7 +593,7 @@ for (let killIndex = 0; killIndex < Number(killCount); killIndex++) {
   if (victim !== 'server') await openBrowser(victim === 'guest' ? guest : host);
   if (accountMode === 'account') host.gameMode = pickRandom(['alone', 'alone', 'host']);
   if (victim === 'guest' && name !== 'opening') await openGuestsPage();
-  // after a crash of the server alone, players who are together reconnect automatically
+  // on a shared farm, a crash of the server alone leaves the players' pages open, and these reconnect automatically
   else await openHostsFarm(guest && victim === 'server' && name !== 'opening');
   const reachedStep = await finishAction(true);
   await waitForDeliveries();

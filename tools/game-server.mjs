@@ -76,7 +76,10 @@ export async function keepRunning(startAnyServer, env = {}) {
   return { ...firstServer, stop: () => server.stop() };
 }
 
-/** Calls `onEnd` when npm has ended, because npm doesn't stop the programs that it has started. */
+/**
+ * Calls `onEnd` when npm has ended. npm doesn't stop the programs that it has started, so this program has to notice it
+ * itself.
+ */
 export function endWithNpm(onEnd) {
   const { ppid } = process;
   const checkParent = () => process.ppid !== ppid && onEnd('npm has ended');

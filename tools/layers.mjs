@@ -58,7 +58,7 @@ for (const file of startModules.keys()) {
 
 // --- check: modules that handle requests from friends' devices must load with the game ---
 
-/** Matches calls of the functions that define such a handler. */
+/** Matches calls of the functions that define such a handler. If one loads late, earlier requests are lost. */
 const REQUEST_HANDLER_PATTERN = /(?:= |: |^)(?:deed|onGuestRequest|defineVisitorHelp|onRelay)\(/m;
 for (const file of files) {
   if (

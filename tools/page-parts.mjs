@@ -33,7 +33,7 @@ export function listStartModules() {
   }
 }
 
-/** Result of `listStartModules`, which is called only when a part is first needed. */
+/** Result of `listStartModules`. That reads many files, so it is called only once, when a part is first needed. */
 let cachedPartByFile;
 
 /** Returns the part that contains a module of the game; undefined if the module is loaded only when needed. */

@@ -17,7 +17,10 @@ class ParallelBrowsers extends PlaywrightBrowserProvider {
   }
 }
 
-/** Returns vitest's browser provider, but with a browser for each page: a single one would draw its pages in turn. */
+/**
+ * Returns vitest's browser provider, but opens a browser for each page. A single browser would draw its pages in turn,
+ * which takes longer.
+ */
 export const parallelBrowsers = (launchOptions) => ({
   ...playwright({ launchOptions }),
   providerFactory: (project) => new ParallelBrowsers(project, { launchOptions }),

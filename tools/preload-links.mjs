@@ -19,7 +19,7 @@ export const preloadLinks = () => ({
       for (const chunk of chunkList) {
         for (const part of new Set(chunk.moduleIds.map(partOfGameModule))) {
           if (!part) continue;
-          // if a part were in several files, some modules would run before the ones that they extend
+          // all modules of a part must be in one file, so that each runs after the one that it extends
           if (chunkByPart.has(part))
             throw new Error(`The modules of the part "${part}" are in two files.`);
           chunkByPart.set(part, chunk);
@@ -80,8 +80,8 @@ export const preloadLinks = () => ({
           ...link,
           injectTo: /** @type {const} */ ('head'),
         })),
-        // a template with the links for the rest of the game: `boot.ts` adds them to the page later, because at once
-        // they would slow down the farm's own files
+        // a template with the links for the rest of the game. `boot.ts` adds them to the page later: if these files
+        // loaded at once, the farm's own files would take longer.
         {
           tag: 'template',
           attrs: { id: 'upstairs' },

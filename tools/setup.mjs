@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url';
 export const root = fileURLToPath(new URL('..', import.meta.url));
 export const isWindows = process.platform === 'win32';
 
-// many systems have an older Node.js, with which something would fail later
+// many systems have an older Node.js, which Vite doesn't support
 const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
 if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
   console.error(`Tralvina needs Node.js 20.19, or 22.12 and newer; this is ${process.version}.`);
@@ -38,7 +38,7 @@ export async function runInParallel(...commands) {
     (command) =>
       new Promise((done) =>
         exec(command, { cwd: root, maxBuffer: Infinity }, (error, ...output) => {
-          // a killed command has printed no error itself
+          // says which command has failed, because one that was killed has printed no error
           if (error) output.push(`${command}: failed (${error.signal ?? error.code})\n`);
           process.stdout.write(output.join(''), () => done(!error));
         }),
@@ -69,7 +69,7 @@ function ensureDatabasePackageWorks() {
   }
 }
 
-/** This file exists while packages are updated. If it exists later, an update was interrupted. */
+/** File that exists only while packages are updated. If it is there before an update, the last one was interrupted. */
 const UPDATE_MARKER = join(root, 'node_modules', '.exchange');
 
 /** Installs the packages if one is missing or has another version than in the lock file. */
@@ -94,7 +94,7 @@ export function installPackages(needsDevPackages = true) {
   ensureDatabasePackageWorks();
 }
 
-/** Updates packages. Without a connection, the old ones stay: `npm ci` would delete them first. */
+/** Updates packages. If there is no connection, the old ones stay, while `npm ci` would delete them first. */
 function updatePackages(npmOptions) {
   writeFileSync(UPDATE_MARKER, '');
   const status = runCommand('npm', ['install', '--no-save', ...npmOptions]);

@@ -16,7 +16,7 @@ if (options.some((option) => option !== '--host')) {
   process.exit(1);
 }
 refreshPackages();
-// fails if the game is running already: its server wouldn't match the new page
+// exits if the game is running already, because its server wouldn't match the newly built page
 if (canBuild()) runOrExit('node', [join('tools', 'server.mjs'), 'free']);
 build();
 // a full disk or a closed terminal stops the log, but mustn't stop the game

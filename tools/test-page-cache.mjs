@@ -2,7 +2,10 @@
 
 const SOURCE_MAP_START = '\n//# sourceMappingURL=data:';
 
-/** Vite plugin: the browser caches the sources and gets them without source maps, which only vitest itself needs. */
+/**
+ * Vite plugin that lets the browser cache the sources, and sends them without their source maps, which only vitest
+ * itself needs.
+ */
 export const testPageCache = () => ({
   name: 'test-page-cache',
   apply: () => process.argv.includes('run'), // in watch mode the sources change

@@ -52,7 +52,7 @@ function readLastVersion() {
   }
 }
 
-/** Gives a game that runs from its sources the version of the last build. */
+/** Sets the version of a game that runs from its sources: the number of the last build. */
 export function setVersion() {
   process.env.VITE_BUILD ||= String(readLastVersion()?.build ?? LAST_MANUAL_BUILD);
 }

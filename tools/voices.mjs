@@ -1,7 +1,7 @@
 #!/usr/bin/env node
 // Generates the characters' voices: public/audio/<voice>/<line>.mp3 for every line of dialogue. Needs espeak-ng and
-// ffmpeg. To use a real recording instead, put it there under the same name and remove its line from
-// `tools/voices/made.json`. Then it is kept, unless you generate all lines of that voice.
+// ffmpeg. To use a real recording instead, save it under the same name and remove its entry from
+// `tools/voices/made.json`. This program then keeps the recording, unless you generate all lines of that voice.
 //
 //   node tools/voices.mjs           lines whose text has changed
 //   node tools/voices.mjs tonico    all lines of one voice

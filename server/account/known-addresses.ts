@@ -1,8 +1,8 @@
 import { defineTables, sql } from '../core/database';
 import { sha256 } from './accounts';
 
-// The table `places` holds the addresses from which each account was used lately. A player who signs in from one of
-// them isn't refused because of wrong passwords that were tried for other accounts, or from other households.
+// The table `places` holds the addresses from which each account was used lately. From these addresses, the player can
+// sign in even if strangers have tried too many wrong passwords, for other accounts or from other households.
 
 defineTables(
   'places',

@@ -18,7 +18,7 @@ const deriveKey = (password: string, salt: Buffer, options: ScryptOptions) =>
     );
   });
 
-/** Stands for the client when the server hashes a password without a request, as at its start. */
+/** The client to use when the server hashes a password for itself, as at its start, and not for a request. */
 const SERVER_AS_CLIENT: Client = { address: '', isGone: () => false };
 
 /** Returns the text that is stored for a password: scrypt's parameters, the salt and the hash. */

@@ -40,7 +40,7 @@ const guessLimit = rateLimit(8, 600);
 // Strangers can use up the next three limits, so they don't apply to addresses from which the account was used before.
 /** Wrong passwords in ten minutes, from one household. */
 const householdGuessLimit = rateLimit(60, 600, limitFactorForNetwork);
-/** Wrong passwords in a day, from one household. Prevents trying one password with all nicks. */
+/** Wrong passwords in a day, from one household. This limit keeps attackers from trying one password with all nicks. */
 const dailyHouseholdGuessLimit = rateLimit(300, 24 * 3600, limitFactorForNetwork);
 /** Wrong passwords in ten minutes, for one account. */
 const accountGuessLimit = rateLimit(100, 600);
@@ -66,8 +66,8 @@ type KeyedLimit = readonly [limit: RateLimit, limitKey: string | number, refusal
 
 /**
  * Refuses a request if one of the rate limits is used up. Otherwise returns the client, to be passed to `hashPassword`
- * or `isCorrectPassword`. These wait in a queue, and call the client's `onTurn` when its turn comes. Only then the
- * attempt counts: otherwise a school class that signs in together would use up the limits while it waits.
+ * or `isCorrectPassword`. There the request may have to wait in a queue. The attempt is counted only after that, in
+ * `onTurn`. Otherwise a school class that signs in together would use up the limits while it waits.
  */
 function limitAttempts(context: Context, limits: readonly KeyedLimit[]): Client {
   const refuseIfUsedUp = () => {
@@ -99,8 +99,9 @@ const credentialsSchema = v.object({
 });
 
 /**
- * Checks a typed password, first without blanks at its ends, because keyboards of phones add one. If that is wrong,
- * checks it as it was typed, because the passwords of the oldest accounts may begin or end with blanks.
+ * Checks a typed password. First removes blanks from its ends, because phone keyboards often add a blank after a word.
+ * If the result is wrong, checks the password as it was typed, because those of the oldest accounts may begin or end
+ * with blanks.
  */
 const isCorrectTypedPassword = async (
   typedPassword: string,
@@ -164,15 +165,15 @@ export const accountRoutes = new Hono()
     const unknownAddressLimits: KeyedLimit[] = isFromKnownAddress
       ? []
       : [
-          // The household's limits come first. Attackers can invent nicks, but not households, so they are refused
-          // before they fill the memory with keys of the other limits.
+          // The household's limits also protect the memory. The other limits store each nick that is tried, and an
+          // attacker can invent any number of nicks, but not of households.
           [householdGuessLimit, household],
           [dailyHouseholdGuessLimit, household],
           [accountGuessLimit, accountIdOrNick],
         ];
     const accountAndHousehold = `${accountIdOrNick} ${household}`;
-    // After a right password, `unknownAddressLimits` get back the attempts that this key has counted. Attempts from
-    // known addresses have another key, because those limits haven't counted them.
+    // After a right password, the attempts that `guessLimit` has counted for this key are given back to
+    // `unknownAddressLimits`, too. Those limits don't count attempts from known addresses, so these have their own key.
     const guessKey = isFromKnownAddress ? `${accountAndHousehold} home` : accountAndHousehold;
     const client = limitAttempts(context, [
       ...unknownAddressLimits,

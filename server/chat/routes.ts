@@ -53,8 +53,8 @@ const reportLimit = rateLimit(10, 3600);
  */
 const reservedMessageLimit = rateLimit(5, 30);
 /**
- * Total of the messages that `reservedMessageLimit` allows the players of one household, in half a minute. The limit is
- * high, because a school class may share an address.
+ * Messages that all players of one household together may send within their own allowances (`reservedMessageLimit`), in
+ * half a minute. The limit is high, because a school class may share an address.
  */
 const householdReservedMessageLimit = rateLimit(150, 30);
 /**
@@ -161,9 +161,9 @@ function withAuthor(readerId: number, message: Message | undefined) {
 
 export const chatRoutes = new Hono<AccountEnv>()
   .use('/chat/*', requireAccount)
-  // Returns how many new messages each channel has, and the latest new ones from friends: to all their friends
-  // (`ultima`), and private (`ultimaPriv`). `vm` and `va` are the ids of the last messages to all players, and to
-  // friends, that the page has shown.
+  // Returns how many new messages each channel has, for the chat button. For a preview, also returns the latest new
+  // message in the friends' channel (`ultima`) and the latest unread private one (`ultimaPriv`). The page sends the ids
+  // of the last messages that it has shown: `vm` in the chat with all players, `va` in the one with friends.
   .get('/chat/novidades', (context) => {
     const { id: accountId } = context.var.account;
     const newFriendMessageCount = countNewMessages('amigos', accountId, queryNumber(context, 'va'));

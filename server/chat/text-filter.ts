@@ -1,8 +1,8 @@
 // Replaces swear words by ***, even if their letters are disguised (m3rda) or spaced out (m e r d a).
 
 /**
- * Swear words. `*` stands for any letters. `_` marks where a blank makes two harmless words of the letters: "corno" is
- * a swear word, "a cor no céu" isn't. Words for chicks, cows, donkeys and deer are missing, because a farm has them.
+ * Swear words. `*` stands for any letters. `_` marks a place where a blank makes the word harmless: "corno" is a swear
+ * word, but "cor no" in "a cor no céu" isn't. Words for chicks, cows, donkeys and deer are missing, because a farm has them.
  */
 const SWEAR_WORDS = `
   *cara_lh* caralho *karalh* *merda* *bucet* *bocet* porra bosta bostinha cacete piroca punhet* boquete
@@ -61,7 +61,7 @@ function wordPattern(word: string): string {
   const parts = word.replaceAll('*', '').split('_');
   const letters = parts.join('');
   const [firstLetter = '', ...otherLetters] = letters;
-  // allow no blank after a vowel at the beginning, because a single vowel is an ordinary word
+  // in longer words, allow a blank after the first letter ("m erda"), but not after a vowel: "a" and "e" are real words
   const blankPattern = otherLetters.length > 2 && !/[aeiou]/.test(firstLetter) ? '|\\s' : '';
   const prefixPattern = word.startsWith('*') ? '[a-z]*' : '';
   const suffixPattern = word.endsWith('*') ? '[a-z]*' : 's*';
@@ -71,8 +71,8 @@ function wordPattern(word: string): string {
   const spacedSuffixPattern = word.endsWith('*') ? `(?:${SEPARATORS_PATTERN}[a-z](?![a-z]))*` : '';
   const joinedOrSpacedPattern = `${joinedPattern}|${[...letters].join(SEPARATORS_PATTERN)}${spacedSuffixPattern}`;
   if (letters.length < 4) return joinedOrSpacedPattern;
-  // Also allow blanks at only some places, as in "mer da". Then no letters may come before the word, because "comer da
-  // horta" is harmless. So is a blank at the word's `_`, as in "a cor no céu".
+  // Also find words with blanks in only some places, as in "mer da". No letters may come before such a word, because
+  // "comer da horta" is harmless. No blank may be at the word's `_`, because "a cor no céu" is harmless, too.
   const harmlessBlankIndex = parts.length > 1 ? parts[0]?.length : 0;
   const lettersWithBlanks = otherLetters.map(
     (letter, letterIndex) =>

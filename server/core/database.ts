@@ -105,7 +105,10 @@ function deleteStaleLog(dataFile: string): void {
     for (const suffix of ['wal', 'shm']) rmSync(`${dataFile}-${suffix}`, { force: true });
 }
 
-/** Opens the data file without migrations and without turning the WAL on. ":memory:" lasts as long as the process. */
+/**
+ * Opens the data file, but neither runs migrations nor turns the write-ahead log (WAL) on. If the path is ":memory:",
+ * the data are only in memory, and lost when the process ends.
+ */
 export function openWithoutMigrating(dataFile: string): void {
   deleteStaleLog(dataFile);
   database = new Database(dataFile);
@@ -160,8 +163,8 @@ export function openDatabase(dataFile: string): void {
 export const closeDatabase = () => void database?.close();
 
 /**
- * Closes the database and removes the WAL, so that the file looks like a backup. If somebody copies it by hand now, and
- * restores it after a later crash, `deleteStaleLog` recognises it as a backup.
+ * Closes the database and removes the write-ahead log (WAL), so that the data file is a complete backup. If somebody
+ * copies the file now, and restores it after a later crash, `deleteStaleLog` recognises it as a backup.
  */
 export function closeWithoutWal(): void {
   try {
@@ -191,8 +194,9 @@ export function writeDurably<Result>(changeData: () => Result): Result {
 }
 
 /**
- * Returns SQL for a new row's id, which is based on the clock. Devices remember ids, so none may be used twice, even
- * after an older backup was restored. The clock gives `idsPerSecond` new ids in a second.
+ * Returns SQL for a new row's id. Devices remember ids, so none may be used twice, even after an older backup was
+ * restored. That is why ids follow the clock: they grow by `idsPerSecond` each second. On average, the table must get
+ * fewer new rows than that.
  */
 export const newIdSql = (table: string, idsPerSecond = 1) =>
   `max(CAST(unixepoch('subsec') * ${idsPerSecond} AS INTEGER), 1 + coalesce((SELECT seq FROM sqlite_sequence WHERE name = '${table}'), 0))`;

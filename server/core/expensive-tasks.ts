@@ -1,8 +1,8 @@
 import { HTTPException } from 'hono/http-exception';
 import { type Client, networksOf, refuseWithDelay } from './http';
 
-// Runs expensive tasks, such as hashing passwords, a few at a time. Networks take turns, so a client that sends many
-// requests delays mostly itself.
+// Runs expensive tasks, such as hashing passwords, a few at a time. Tasks from different networks take turns, so a
+// client that sends many requests delays mostly its own.
 
 interface Task extends Client {
   /** the networks that contain the client, the widest first */

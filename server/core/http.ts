@@ -88,8 +88,8 @@ const refuseTooLarge = (): never =>
 
 /**
  * Limits the memory for request bodies that are still arriving, in bytes: for each account (or for each network, if the
- * request has no account) and in total. Each of them may always send one farm, even if the total is used up, so that
- * nobody can keep others from saving their farms.
+ * request has no account) and in total. Even if the total is used up, each account may send one farm, so that nobody
+ * can keep others from saving their farms.
  */
 export const incomingBytesLimit = capacityLimit(MAX_FARM_BYTES, 4 * 1024 * 1024, 64 * 1024 * 1024);
 
@@ -114,7 +114,10 @@ const limitBody = (maxSize: number): MiddlewareHandler<OptionalAccountEnv> => {
   };
 };
 
-/** Removes the port that some proxies append to an address; not all of them put IPv6 in brackets. */
+/**
+ * Removes the port that some proxies append to an address, as in 192.0.2.1:5678 or [2001:db8::1]:5678. Some proxies
+ * omit the brackets.
+ */
 function removePort(address: string): string {
   const [, ipv6InBrackets] = address.match(/^\[(.+)\](:\d+)?$/) ?? [];
   const [, beforePort = ''] = address.match(/^(.+):\d+$/) ?? [];
@@ -142,8 +145,8 @@ export function normalizeAddress(address: string): string {
 }
 
 /**
- * Returns the networks that contain a normalized address, the widest first, and the address itself. With IPv6, many
- * homes have a /56 network (256 normalized addresses), and some have a /48 network (65,536).
+ * Returns the networks that contain a normalized address, the widest first. For IPv6, these are its /48, /56 and /64
+ * networks, because a home may have a network of any of these sizes. For IPv4, it is only the address itself.
  */
 export function networksOf(address: string): string[] {
   const [, widestNetwork, lastGroup = ''] = address.match(/^(\w+:\w+:\w+):(\w+)::\/64$/) ?? [];

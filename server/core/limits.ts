@@ -1,9 +1,9 @@
 export type RateLimit = ReturnType<typeof rateLimit>;
 
 /**
- * Creates a rate limit: each key, such as an account's id or an address, has `maxAttempts` attempts in `seconds`
- * seconds, or `getFactor(key)` times as many. Used attempts are refilled one by one. So if one player has used up all
- * attempts of a shared address, the others wait only for the next one.
+ * Creates a rate limit. Each key, such as an account's id or an address, may make `maxAttempts` attempts in `seconds`
+ * seconds, or `getFactor(key)` times as many. Used attempts come back one by one, not all at the end. So if one player
+ * has used up all attempts of a shared address, the others wait only for the next one.
  */
 export function rateLimit(maxAttempts: number, seconds: number, getFactor = (_key: string) => 1) {
   /** number of used attempts of each key, and the time in ms when they were counted; the oldest time comes first */
@@ -28,7 +28,7 @@ export function rateLimit(maxAttempts: number, seconds: number, getFactor = (_ke
     if (count > 0) attemptsByKey.set(String(key), { count, countedAt: now });
   };
   return {
-    /** Uses `count` attempts. Returns false, and uses none, if the key's used attempts would then exceed `maxCount`. */
+    /** Counts `count` new attempts of a key. If that makes more than `maxCount`, counts none and returns false. */
     take: (key: string | number, count = 1, maxCount = maxAttemptsForKey(key)): boolean => {
       const newUsedCount = countUsedAttempts(key) + count;
       if (newUsedCount <= maxCount) setUsedAttempts(key, newUsedCount);

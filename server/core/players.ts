@@ -154,7 +154,6 @@ export class FrameRefused extends Error {
 
 const socketServer = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
 
-/** Upgrades an HTTP connection to a WebSocket. */
 export function upgradeToSocket(
   request: IncomingMessage,
   connection: Duplex,
@@ -213,7 +212,7 @@ const authFrameSchema = v.object({
   token: v.string(),
   /** the page's protocol version */
   v: v.unknown(),
-  /** the page has reconnected automatically, because it waits for a room */
+  /** true if the page connects by itself, to enter a room again; the player hasn't pressed a button lately */
   waits: v.optional(v.boolean(), false),
   /** random id of the page */
   page: v.optional(v.string(), ''),
@@ -228,7 +227,8 @@ const parseJson = (text: string): unknown => {
 };
 
 /**
- * Handles a connection. Returns a function that returns its player, or undefined before the player has authenticated.
+ * Handles a connection until it ends. Returns a function that gets the connection's player, or undefined as long as the
+ * player hasn't authenticated.
  */
 function handleConnection(socket: WebSocket, address: string): () => Player | undefined {
   let player: Player | undefined;
@@ -270,7 +270,7 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
   onSocketEvent('message', (data: Buffer, isBinary: boolean) => {
     if (socket.isPaused) return;
     const { length } = data;
-    // without a player, a connection that isn't open was refused by the server, and may send no more frames
+    // if a connection is closing before it has a player, the server has refused it: the client may send no more frames
     const isOpen = socket.readyState === socket.OPEN;
     const isAllowed = player
       ? canSendFrame(player.id) && canSendBytes(player.id, length)
@@ -302,7 +302,8 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
       .then(() => handleFrame(sender, frame))
       .finally(() => waitingFrameCount--);
   });
-  socket.on('error', () => {}); // a close event follows
+  // Without a listener, an error would end the server. There is nothing to do here, because a close event follows.
+  socket.on('error', () => {});
   onSocketEvent('close', (closeCode: number) => {
     clearTimeout(authTimer);
     if (player) removePlayer(player, closeCode === PAGE_CLOSED && isFarmSaved(player));
@@ -333,8 +334,9 @@ async function authenticate(
   const { token, v: protocolVersion, waits: isWaitingForRoom, page: pageId } = result.output;
   const account = findAccountByToken(token);
   const previousPlayer = account && players.get(account.id);
-  // The page may have been suspended while its player moved to another device: don't let it take over from that device.
-  // Check this before the version, because an outdated page would reload, and then take over as a new page.
+  // Refuse a page that reconnects by itself while the player is playing on another one. It may have been suspended when
+  // the player changed devices, and would now end the game there. Check this before the version: an outdated page would
+  // reload, and then connect as a new page.
   if (isWaitingForRoom && previousPlayer && previousPlayer.pageId !== pageId)
     return void socket.close(SIGNED_IN_ELSEWHERE);
   if (protocolVersion !== NET_PROTO) {

@@ -27,8 +27,8 @@ defineTables(
   CREATE INDEX helps_helper ON helps (helper, at);
   -- nobody can help with the same thing again before the help has arrived on the owner's farm
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done`,
-  // Every fish has a unique key. So if a page sends a fish again after the owner has received it, it isn't counted
-  // twice.
+  // Visitors can catch fish for the owner. If the visitor's page gets no response, it sends a fish again. Each fish has
+  // a unique key, so it isn't counted twice, even if the owner has received it meanwhile.
   `CREATE UNIQUE INDEX helps_fish ON helps (owner, key) WHERE kind = 'peixe'`,
   // several players may speed up the same construction work, but each only once
   `DROP INDEX helps_once;
@@ -37,7 +37,7 @@ defineTables(
   'CREATE INDEX helps_done ON helps (at, helper) WHERE done',
 );
 
-/** Help that hasn't arrived on the owner's farm yet. */
+/** What a visitor has done to help on a farm, such as watering a bed. The owner's farm hasn't received it yet. */
 interface HelpRow {
   id: number;
   kind: string;
@@ -84,7 +84,8 @@ const helpIdsSchema = v.object({ ids: v.pipe(v.array(integer(1)), v.maxLength(40
 
 export const helpRoutes = new Hono<AccountEnv>()
   .use('/ajuda/*', requireAccount)
-  // help that the player's farm hasn't received yet; `de` is the helper's account id
+  // what visitors have done on the player's farm, such as watering beds, and the farm hasn't received yet; `de` is the
+  // visitor's account id
   .get('/ajuda/pendentes', (context) => {
     const helpItems = selectUndeliveredHelp
       .all(context.var.account.id)
@@ -101,7 +102,8 @@ export const helpRoutes = new Hono<AccountEnv>()
       .map((row) => ({ ...toHelpItem(row), meu: row.helper === accountId }));
     return context.json({ itens: helpItems });
   })
-  // marks help as delivered; the page sends this once it has uploaded the farm with that help
+  // marks visitors' help, such as watered beds, as delivered; the owner's page sends this after it has applied the help
+  // to the farm, and uploaded the farm
   .post('/ajuda/entregue', jsonBody(helpIdsSchema), (context) => {
     const { ids } = context.req.valid('json');
     inTransaction(() => {
@@ -110,7 +112,7 @@ export const helpRoutes = new Hono<AccountEnv>()
     });
     return context.json({});
   })
-  // sends help to a farm
+  // stores how a visitor has helped on a farm, for example by watering beds, until the owner's page fetches it
   .post('/ajuda/:id{[0-9]+}', jsonBody(helpItemsSchema), (context) => {
     const { id: accountId } = context.var.account;
     const ownerId = Number(context.req.param('id'));

@@ -83,8 +83,8 @@ const selectPhotoCount = sql<[number], { n: number }>(
 /** Maximum number of photos that the server accepts in a day from all players together. They need about 80 MB. */
 const MAX_PHOTOS_PER_DAY = 100;
 /**
- * Photos in a day from one household. It may send only half of what other households have left of MAX_PHOTOS_PER_DAY,
- * so that nobody with many accounts uses them all up.
+ * Photos in a day from one household. For each new photo, the maximum is lowered to the number that the server still
+ * accepts from all players. So one household can use up only half of MAX_PHOTOS_PER_DAY, even with many accounts.
  */
 const photoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
 

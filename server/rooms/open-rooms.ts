@@ -18,7 +18,7 @@ declare module '../core/players' {
   interface Player {
     /** the room in which the player is playing */
     room?: OpenRoom;
-    /** stored hash of the last room password that the player has entered; each room has a different hash */
+    /** stored hash of the last room password that the player has entered; it is valid for that room only */
     enteredPasswordHash?: string;
   }
 }
@@ -88,7 +88,7 @@ type EntryKind = 'host' | 'join';
 
 /**
  * Refuses a player who can't enter a room now. `passwordHash` is the hash of the room password that the player has
- * entered; before that, pass the room's own hash to check everything else.
+ * entered. To check everything except the password, pass the room's own hash.
  */
 export function checkEntry(
   player: Player,
@@ -211,8 +211,8 @@ function removeFromRoom(player: Player, message: string, leaveReason?: 'cut') {
 export async function kickFromRoom(ownerId: number, accountId: number): Promise<void> {
   const player = players.get(accountId);
   if (player?.room?.owner !== ownerId) return;
-  // If the player is the host, only their device has the last seconds of play. If it doesn't save them, the other
-  // players are told that the connection was lost.
+  // If the player is the host, only their device has the last seconds of play. If it doesn't save them, report a lost
+  // connection ('cut'), so that the other players read that these seconds may be lost.
   const isSaved = await requestLastSave(player);
   if (player.room?.owner !== ownerId) return;
   removeFromRoom(player, 'O dono tirou você deste servidor.', isSaved ? undefined : 'cut');

@@ -39,7 +39,7 @@ import {
 
 declare module '../core/players' {
   interface Player {
-    /** true if the server has stored this host's farm after the last message that the host sent to other players */
+    /** true if the host has sent nothing to other players since its farm was stored, so no change can be lost */
     isLastChangeStored?: boolean;
   }
 }
@@ -62,8 +62,9 @@ const roomPasswordLimit = rateLimit(150, 600);
  */
 const firstPasswordAttemptLimit = rateLimit(3, 24 * 3600);
 /**
- * Wrong passwords in a day, from one network for one room. Needed because anybody can create many accounts. The first
- * attempts of former guests are counted separately, so that strangers in the same network can't use them up.
+ * Wrong passwords in a day, from one network for one room. Needed because anybody can create many accounts. Players who
+ * were in the room before have a separate limit for their first attempts, so that strangers in their network can't use
+ * it up.
  */
 const networkPasswordLimit = rateLimit(60, 24 * 3600);
 /** Room passwords that are hashed for one account, in ten minutes. Hashing one takes a tenth of a second. */
@@ -167,7 +168,8 @@ const requireRoom = (
 function requireRoomByCode({ id }: Player, code: string): Room {
   if (!codeLimit.take(id)) throw new FrameRefused(TOO_MANY_ATTEMPTS_TEXT);
   const room = findRoomByCode(code) ?? findRoomByOldCode(id, code);
-  if (room) codeLimit.giveBack(id); // a page that waits for the room's owner retries with its code
+  // right codes don't count, because a page that waits for the room's owner sends its code every few seconds
+  if (room) codeLimit.giveBack(id);
   return requireRoom(
     room,
     'Código não encontrado. Confira as letras ou peça outro.',
@@ -275,7 +277,10 @@ onFrame(
 /** Limits the saves of one account, in a minute. A page saves every twenty seconds, and when it is hidden. */
 const saveLimit = rateLimit(20, 60);
 
-/** Hosts from whom the server has requested a last save, with its timeout and the function to call when it arrives. */
+/**
+ * Hosts that the server has asked for their farm before it disconnects or removes them. `timer` limits the wait, and
+ * `onArrival` is called when the farm is stored.
+ */
 const lastSaveRequests = new Map<Player, { timer: NodeJS.Timeout; onArrival(): void }>();
 /** Seconds to wait for a host's last save. */
 const LAST_SAVE_TIMEOUT = 1;

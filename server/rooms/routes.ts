@@ -8,7 +8,7 @@ import { findAlwaysOpenRooms, findRoomById, findRoomOfOwner, type Room } from '.
 
 /** Maximum number of rooms in the list that a page gets. */
 const MAX_LISTED_ROOMS = 100;
-/** Number of rooms from one household that keep their rank in the list; the household's others come last. */
+/** Number of rooms from one household (internet connection) that keep their rank in the list. Its others come last. */
 const MAX_RANKED_ROOMS_PER_HOUSEHOLD = 10;
 
 const toRoomListing = (room: Room): RoomListing => ({
@@ -67,7 +67,8 @@ export const roomRoutes = new Hono()
     ])) {
       const room = alwaysOpenRooms.get(roomId) ?? findRoomById(roomId);
       if (!room || blockedIds.has(room.owner)) continue;
-      if (canEnterRoom(accountId, room, room.password)) rooms.push(toRoomListing(room)); // as if the player had entered the password
+      // pass the room's own password, because the list also shows rooms whose password the player hasn't entered yet
+      if (canEnterRoom(accountId, room, room.password)) rooms.push(toRoomListing(room));
       if (rooms.length === MAX_LISTED_ROOMS) break;
     }
     return context.json({ rooms });

@@ -56,9 +56,9 @@ const uploadSchema = v.object({
   baseRev: v.nullish(v.union([v.string(), v.number()])),
 });
 
-/** Downloads of one account, in a minute. */
+/** Limits how often an account can download its farm in a minute. */
 const downloadLimit = rateLimit(20, 60);
-/** Uploads of one account, in a minute. */
+/** Limits how often an account can upload its farm in a minute. */
 const uploadLimit = rateLimit(20, 60);
 const TOO_MANY_TRANSFERS_TEXT = 'Espere um pouco: a nuvem acabou de atender você.';
 

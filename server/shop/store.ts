@@ -27,8 +27,7 @@ export const checkPurchase = hook(
       });
       if (!response.ok) return 'unknown';
       const { pago: isPaid, conta: buyerId } = v.parse(purchaseCheckSchema, await response.json());
-      // The page has told the store who buys: `u12` is the account with the id 12. So no other account can use the
-      // purchase.
+      // Refuse purchases of other accounts. The page has given the buyer's account to the store: `u12` has the id 12.
       return isPaid && (buyerId ?? `u${accountId}`) === `u${accountId}` ? 'paid' : 'refused';
     } catch (error) {
       console.error('The store did not answer.', error);

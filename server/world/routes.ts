@@ -119,7 +119,10 @@ const createRankingQuery = (rankingSql: string) =>
     RankingEntry
   >(`WITH week (since) AS (VALUES (?)) SELECT f.account AS id, ${rankingSql}
     ORDER BY value DESC, f.played DESC LIMIT 1000`);
-/** Queries of the rankings by level (`nivel`), likes (`curtidas`) and help in the last week (`ajudas`). */
+/**
+ * Queries of the rankings: by player level (`nivel`), by likes (`curtidas`), and by how often a player has helped on
+ * other players' farms in the last week (`ajudas`).
+ */
 const RANKING_QUERIES = {
   nivel: createRankingQuery(`f.lvl AS value FROM week, ${FARMS_SQL}`),
   curtidas:
@@ -133,8 +136,8 @@ const RANKING_QUERIES = {
 type RankingKind = keyof typeof RANKING_QUERIES;
 
 /**
- * Maximum time for which a ranking stays cached, in ms. Needed because that time grows with the duration of the
- * ranking's query, and a query can be slow, such as the first one.
+ * Maximum time for which a ranking stays cached, in ms. Without it, a ranking whose query was slow once, such as the
+ * first one, would stay cached for too long.
  */
 const MAX_RANKING_AGE = 10 * 60_000;
 /** Cached rankings. Each stays cached for a thousand times as long as its query took. */
@@ -157,7 +160,7 @@ const MAX_SHOWN_IN_RANKING = 50;
 const parseLimitedNumber = (text: string | undefined, maxNumber: number) =>
   Math.min(maxNumber, Math.max(1, Math.trunc(Number(text)) || maxNumber));
 
-/** Counts an account's visit to a farm; false if there are too many. Limited because each visit sends a whole farm. */
+/** Counts a visit of an account. Returns false if there were too many: each visit sends a whole farm. */
 const isWithinVisitLimit = burstLimit(0.2, 10);
 
 export function canVisit(accountId: number, ownerId: number): boolean {
@@ -224,7 +227,7 @@ export const worldRoutes = new Hono<AccountEnv>()
     markVisitsSeen.tryRun(accountId);
     return context.json({ curtidas: selectLikeCount.get(accountId)?.n ?? 0, visitas: visits });
   })
-  // the first players of a ranking, and the player's own position (`eu.pos`), which is 0 if there is none
+  // the first players of a ranking, and the player's own position (`eu.pos`), or 0 if the player isn't in the ranking
   .get('/mundo/ranking', (context) => {
     const { id: accountId } = context.var.account;
     const rankingKind = context.req.query('tipo') as RankingKind;

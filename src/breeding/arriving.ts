@@ -19,7 +19,7 @@ export function addAnimalToHouse(
   return setFields(animal, { sex, daysUntilGrown, daysUntilBirth: 0 });
 }
 
-/** Adds a bought male or a hatched chick to an animal house with room for it. Undefined if there is none. */
+/** Adds a bought male or a hatched chick to an animal house. Returns undefined if no house has room for it. */
 export function criaChega(
   animalType: string,
   sex: 'm' | 'f',

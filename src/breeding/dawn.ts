@@ -82,7 +82,7 @@ function loseYoung(animal: Animal, breeding: CriaDef, building: Building): strin
   return `A ${breeding.femaleName.toLowerCase()} perdeu a cria${reasonText}`;
 }
 
-/** Ends a pregnancy. The young are only born if the house has room. Returns the message for the player. */
+/** Lets a pregnant animal give birth. If the house is full, no young are born. Returns the message for the player. */
 function giveBirth(animal: Animal, breeding: CriaDef, building: Building): string {
   burst(pointAbove(animal.pos, 1), 0xffd24a, 16, 2, 3.4, 0.9);
   const bornCount = criaNasce(animal, breeding, building);
@@ -110,8 +110,8 @@ export function criaNasce({ type, pos }: Animal, breeding: CriaDef, building: Bu
 }
 
 /**
- * Makes one female of a house pregnant, by chance. Does nothing if the house's animals haven't eaten, or if they need
- * mineral salt to breed.
+ * Makes one female of a house pregnant, with a probability of RABBIT_PREGNANCY_CHANCE. The house's animals must have
+ * eaten. Kinds that need mineral salt are skipped, because they become pregnant when they get salt (`criaSal`).
  */
 function mateAnimals(building: Building) {
   const type = BUILDS[building.type]?.animal ?? '';

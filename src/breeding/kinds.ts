@@ -43,7 +43,7 @@ export interface CriaDef {
   daysToGrow: number;
   /** true if the female needs mineral salt to become pregnant */
   needsSalt?: boolean;
-  /** days before birth in which she gives no product */
+  /** days before a birth in which the female gives no product, such as milk */
   daysWithoutProduct?: number;
   /** true if males give the product, too */
   malesProduce?: boolean;
@@ -187,7 +187,7 @@ export function criaGordoNome(animal: Animal): string {
       : `Magr${genderEnding}`;
 }
 
-/** Counter for the animals' `idNumber`: the next new animal gets `next`. */
+/** `next` is the `idNumber` of the next new animal. */
 export const animalIds = { next: 1 };
 
 addAnimal.after((animal) => {

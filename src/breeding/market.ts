@@ -30,7 +30,7 @@ import { criaCheio, criaLares, criaVaga, criaVagaMacho, firstMaleOf } from './pl
 
 declare module '../shell/market/goods' {
   interface BuyRow {
-    /** type of the house that must be built before this animal can be bought; null if there is room for it */
+    /** type of the house that the player must build to buy this animal; null if a house has room for it */
     requiredHouseType?: () => string | null;
   }
 }
@@ -45,7 +45,7 @@ const buildingTypeName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCas
 
 // --- why an animal can't be bought ---
 
-/** True if the females of that kind can have young: some house has a male, and room for newborn animals. */
+/** True if animals of a kind can have young now: breeding is unlocked, and a house has a male and room for young. */
 const canBreed = (animalType: string) =>
   criaLiberada() && criaLares(animalType).some((b) => !criaCheio(b) && firstMaleOf(b));
 
@@ -140,7 +140,7 @@ function requireRoom(row: BuyRow, animalType: string, isMale: boolean) {
   row.requiredHouseType = () => (noRoomReason() ? criaCasa(animalType) : null);
 }
 
-/** Adds the males of each kind of animal to the market, if missing. Limits females to what the houses have room for. */
+/** Adds the male animals to the market, if missing. Also lets the player buy females only if a house has room. */
 function offerAnimals(): void {
   for (const [animalType, breeding] of Object.entries(CRIA))
     if (!isInMarket(`${animalType}_m`)) offerAnimalKind(animalType, breeding);
@@ -175,8 +175,8 @@ function showBuilding(type: string) {
 }
 
 /**
- * Type of the house that the player must build before buying the animal in a row of the market. None if there is room
- * for the animal, or if the row is locked.
+ * Returns the type of house that the player must build to buy the animal in a row of the market. Returns nothing if a
+ * house has room for the animal, or if the player's level is too low to buy it.
  */
 const missingHouseType = (rowIndex: number) => {
   const row = BUY[rowIndex];
@@ -189,7 +189,10 @@ const lastOffer = {
   houseType: null as string | null,
   changedAt: Number.NEGATIVE_INFINITY,
 };
-/** Seconds for which the button ignores clicks after changing from "buy" to "build": they were meant for buying. */
+/**
+ * Seconds for which the button ignores clicks after it has changed from "buy" to "build". The player probably still
+ * wanted to buy.
+ */
 const MISCLICK_SECONDS = 0.6;
 
 buyButton.wrap((inner) => (rowIndex, amount, redraw) => {

@@ -49,7 +49,7 @@ export function criaSalPorque(building: Building): string {
     : 'Você não tem sal mineral: compre no mercado (aba Fazenda).';
 }
 
-/** Gives mineral salt to the animals of a house: one female becomes pregnant. */
+/** Gives mineral salt to the animals of a house, which makes one female pregnant. */
 export const criaSal = (id: number) => runBreedingAction('sal', { id });
 
 BREEDING_ACTIONS.sal = ({ id }) => {

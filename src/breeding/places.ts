@@ -43,10 +43,10 @@ export const criaVagaLar = (b: AnimalHouse) => criaCap(b) - criaOcupa(b);
 export const criaTeto = (b: AnimalHouse) =>
   BUILDS[b.type]?.maxAnimals ?? Math.round(criaCap(b) * 1.75);
 
-/** What an animal counts towards the house's maximum: 2 if pregnant, otherwise 1. */
+/** Returns 2 for a pregnant animal, because her house must keep room for the young, and 1 for all others. */
 export const spaceNeeded = (a: Animal) => (a.daysUntilBirth ? 2 : 1);
 
-/** What all animals of a house count towards its maximum. */
+/** Number of animals in a house. Pregnant ones count twice. */
 export const criaConta = (b: AnimalHouse) =>
   criaDoLar(b.id).reduce((sum, a) => sum + spaceNeeded(a), 0);
 
@@ -80,7 +80,10 @@ export const criaCabe = (house: AnimalHouse, sex?: Animal['sex']) =>
 export const criaLares = (type: string) =>
   buildings.filter((b) => BUILDS[b.type]?.animal === type).sort((a, b) => a.id - b.id);
 
-/** Number of females that can be bought; negative if more already wait for a place than there are places. */
+/**
+ * Number of females that the player can still buy. Bought animals that wait for room in a house are subtracted, so it
+ * can be negative.
+ */
 export const criaVaga = (type: string) =>
   criaLares(type).reduce(
     (sum, b) => sum + Math.max(0, Math.min(criaVagaLar(b), criaTeto(b) - criaConta(b))),

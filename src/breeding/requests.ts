@@ -25,7 +25,7 @@ type BreedingRequest = {
 /** What players can do with their animals ("vende" sells one), by name. Other modules add their own functions. */
 export const BREEDING_ACTIONS: Record<string, (request: BreedingRequest) => void> = {};
 
-/** Runs a request on the host: a deed is an action that changes the shared farm. */
+/** Deed (an action that changes the shared farm) that runs the requested function of `BREEDING_ACTIONS`. */
 const criaCmd = deed('cria', requestFields, (request) => {
   if (Object.hasOwn(BREEDING_ACTIONS, request.op)) BREEDING_ACTIONS[request.op]?.(request);
 });

@@ -51,7 +51,8 @@ const eggSchema = v.tuple([
  * eaten today (`comeu`), and the version of this record (`v`).
  */
 const breedingSchema = v.object({
-  // an entry that can't be read becomes null, so that the others keep their index; that animal becomes a grown female
+  // An entry that can't be read becomes null, so that the others keep their index. Its animal is loaded as a grown
+  // female.
   an: orDefault(strictList(v.fallback(v.nullable(traitsSchema), null)), []),
   choc: orDefault(recordSkippingInvalid(listSkippingInvalid(eggSchema, CHOC_CAP)), {}),
   comeu: orDefault(listSkippingInvalid(integer(1)), []),
@@ -141,7 +142,8 @@ SAVED_SECTIONS.cria = section({
   read: breedingSchema,
   write: serializeBreeding,
   load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
-    // version 1 counted too few days on the farm, so its adults may be slaughtered at once
+    // Version 1 counted too few days on the farm. Give adults from such a save enough days, so that the player needn't
+    // wait to slaughter them.
     const isFirstVersion = saved.v < 2;
     const savedTraits = saved.an.filter((_, i) => !unreadableAnimalIndices.has(i));
     animals.forEach((animal, i) => {

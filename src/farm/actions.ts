@@ -27,7 +27,7 @@ export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
 export const IMPACT = 0.58;
 /** Share of a sword stroke's duration after which it hits, 0 to 1. */
 const SWORD_IMPACT_PROGRESS = 0.45;
-/** Share of an action's duration after which a tool swings down and its sound plays. */
+/** Share of an action's duration after which the sound of the swinging tool plays, 0 to 1. */
 const SWISH_PROGRESS = 0.46;
 
 /** False while the host acts for a guest whose previous action hasn't ended yet. */
@@ -37,8 +37,8 @@ export const canStartAct = hook((): boolean => true);
 const BARE_HAND_TIME = 0.32;
 
 /**
- * Returns how long one use of a tool takes the player now, in seconds. The buff "trabalho" makes all tools but the
- * sword faster.
+ * Returns how long one use of a tool takes the player now, in seconds. Some dishes give the buff "trabalho", which
+ * makes all tools but the sword faster for a while.
  */
 export function actTime(tool: string): number {
   const duration = toolOf(tool)?.duration ?? BARE_HAND_TIME;
@@ -58,7 +58,8 @@ function stepIntoReach(reach: number, x: number, z: number) {
   const { pos, pushVelocity } = player;
   const distance = Math.hypot(x - pos.x, z - pos.z);
   const speedPerMetre = (PUSH_DAMPING * (distance - reach)) / distance;
-  // don't push a walking player: a guest's device runs this only after the host's answer, and would pull the guest back
+  // don't push a walking player. A guest's device runs this only after the host's answer: guests who have walked on by
+  // then would be pulled back.
   if (distance > reach && player.walkAnimationStrength < 0.15)
     pushVelocity.set((x - pos.x) * speedPerMetre, 0, (z - pos.z) * speedPerMetre);
 }

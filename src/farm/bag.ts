@@ -55,8 +55,9 @@ export const guestBag = () => initialBag('guest');
 export const bag = {} as Bag;
 
 /**
- * Returns how far a bag's owner has come: one point for each upgrade of the sword. Other modules add points for other
- * tools and for finished missions.
+ * Returns the progress of a bag's owner in points: one for each upgrade of the sword. Other modules add points for
+ * other tools and for finished missions. If a shared farm has too many bags to save, the points help to choose which
+ * are saved.
  */
 export const progressPoints = hook(({ swordLvl }: Bag): number => swordLvl - 1);
 
@@ -88,7 +89,7 @@ export function bagSection<K extends keyof Bag>(
   });
 }
 
-/** Reads a bag from a saved game or another device. Invalid fields get a new guest's values. */
+/** Reads a bag from a saved game or another device. Missing or invalid fields get a new guest's values. */
 export function readBag(data: Readonly<Record<string, unknown>>): Bag {
   const result = guestBag();
   for (const [field, { schema }] of BAG_FIELDS) {

@@ -29,7 +29,10 @@ import { footprint, overlap } from './catalogue';
 import { houseL } from './house';
 import { RELOAD_GUESTS_WHEN_CHANGED } from './shared';
 
-/** Returns the factor by which bees speed up the growth of crops at a point. Implemented by the beehive module. */
+/**
+ * Returns the factor by which bees speed up the growth of crops at a point; 1 without bees. Implemented by the beehive
+ * module.
+ */
 export const pollenMul = hook((_x: number, _z: number): number => 1);
 
 /** A plant that grows on a bed. */
@@ -59,8 +62,8 @@ export interface Tile {
   crop: Crop | null;
   soilMesh: Mesh | null;
   /**
-   * the first of the two clicks with the hoe that remove an empty bed: id of the guest who clicked (undefined for this
-   * device's player), and `game.time` at that click
+   * A player's first click with the hoe on this empty bed; a second one removes the bed. `guestId` is the guest who
+   * clicked, undefined for this device's player. `time` is `game.time` at the click.
    */
   firstRemovalClick?: { guestId: number | undefined; time: number };
 }
@@ -85,7 +88,7 @@ export function tileCentre(key: string): Pos {
   return { x: i * TILE, z: j * TILE };
 }
 
-/** Returns the grid indices of the square that contains a point. Adding 0 turns -0 into 0. */
+/** Returns the grid indices of the square that contains a point. `Math.round` can return -0, which `+ 0` makes 0. */
 export const tileIJ = (x: number, z: number) => ({
   i: Math.round(x / TILE) + 0,
   j: Math.round(z / TILE) + 0,
@@ -129,11 +132,12 @@ export function setWet(tile: Tile, isWatered: boolean): void {
   soilWetSet(tile, isWatered);
 }
 
-/** Initial state of a tilled bed. `grownTime` is how many seconds its crop has grown. */
+/** Initial state of a tilled bed. */
 interface BedOptions {
   isWatered?: boolean;
   isFertilised?: boolean;
   crop?: CropKey | undefined;
+  /** seconds for which the crop has grown */
   grownTime?: number;
 }
 
@@ -219,8 +223,8 @@ export function removeCrop(tile: Tile): void {
 }
 
 /**
- * Returns the growth speed of a watered crop on this bed; 1 is normal. The house's level and fertiliser change it. Bees
- * aren't included, because they don't help while the game is closed.
+ * Returns the growth speed of a watered crop on this bed; 1 is normal. It depends on the house's level and on
+ * fertiliser. The bonus from bees (`pollenMul`) isn't included, because crops don't get it while the game is closed.
  */
 export const growthRate = ({ isFertilised }: Tile) => houseL().grow * (isFertilised ? 1.5 : 1);
 

@@ -48,7 +48,7 @@ export const sites: Site[] = [];
 /** Squares of the crop grid with stone path, by tile key. */
 export const paths = new Set<string>();
 
-/** `nextId`: id of the next building or construction site. */
+/** Buildings and construction sites share one series of ids. `nextId` is the next free one. */
 export const buildingIdCounter = { nextId: 1 };
 
 /** Returns an id for a new building or site: the given one if it is free, else the next one. */

@@ -140,7 +140,7 @@ function otherNews({
   return messages;
 }
 
-/** Shows messages one after the other, after `waitingCount` others that are already waiting. */
+/** Shows messages one after the other. They begin after `waitingCount` messages of an earlier call. */
 function showMessagesLater(messages: string[], waitingCount = 0) {
   messages.forEach((text, i) => {
     runLater(1.5 + 2.9 * (waitingCount + i), () => {

@@ -73,8 +73,8 @@ const deeds = new Map<string, { isAllowedOnVisits?: boolean }>();
 export const canVisitorDo = (name: string): boolean => deeds.get(name)?.isAllowedOnVisits ?? false;
 
 /**
- * Runs the function of a deed on this device. The farm isn't saved before it has ended. On a visit, another module
- * makes sure that the farm's owner gets what the deed yields.
+ * Runs the function of a deed on this device. The farm is saved only after the function has ended. On a visit,
+ * `social/help/yields.ts` wraps this hook, so that the farm's owner gets what the deed yields.
  */
 export const runDeed = hook((run: () => void): void => deferSaving(run));
 

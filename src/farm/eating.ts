@@ -9,7 +9,10 @@ import { allItems, healOf, itemName } from './items';
 import { toast } from './page';
 import { player } from './player';
 
-/** Makes the player eat a food item. Returns false if they have none, or if it would neither heal nor help them. */
+/**
+ * Makes the player eat a food item. Returns false if they have none, or if their health is full and the food gives no
+ * buff.
+ */
 export function eatFood(item: string): boolean {
   const healAmount = healOf(item);
   if (!healAmount || have(item) < 1) return false;

@@ -49,7 +49,8 @@ interface TileWork {
   preference?(tile?: Tile): number;
   /**
    * Returns a message that says why a visitor can't do this for the farm's owner; undefined if they can. It is called
-   * before `whyNotUse`, and `run` must report the help with `reportHelp`. If absent, visitors can never do it.
+   * before `whyNotUse`. If it is absent, visitors can never do this. Otherwise `run` must call `reportHelp`, which
+   * repeats the visitor's work on the owner's farm.
    */
   whyVisitorCannotUse?(tile?: Tile): string | undefined;
   /**
@@ -128,7 +129,7 @@ export function whyNotUse(item: string, i: number, j: number): string | undefine
   if (tileWork) return tileWork.whyNotUse(i, j, tile);
   if (item === 'machado') {
     if (tile?.crop) return CROP_IN_THE_WAY;
-    // no hint in the tutorial, which allows only the tool that it names; guests have no tutorial
+    // Don't suggest the hoe in the tutorial, which allows only the tool that it names. Guests have no tutorial.
     const toolHint =
       isTutorialOn() && actingGuest() === undefined
         ? ''
@@ -324,7 +325,7 @@ export const harvest = hook((tile: Tile, isByWorker = false): void => {
   reportHelp(harvestingHelp, tileKey(tile.i, tile.j), { c: crop, n: harvestedCount });
 });
 
-// --- help from visitors; `key` is the tile key of the bed ---
+// --- work that visitors do for the farm's owner; `key` is the tile key of the bed ---
 
 const wateringHelp = defineVisitorHelp('regar', {
   apply: (key) => {

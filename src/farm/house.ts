@@ -23,7 +23,7 @@ import { SPOT_KINDS, usoNaMarca } from './use';
 /** Moves the player into the house. Implemented by the module of its doorway. */
 export const enterHouse = hook((): void => {});
 
-/** Called when the house has a new level, to update its room and its renovation. */
+/** Called after the house's level has been set. Other modules then update the room and the renovation's icon. */
 export const houseChanged = hook((): void => {});
 
 /** True if something is cooking on the stove. Implemented by the stove's module. */
@@ -171,8 +171,8 @@ function showHouse(name: string) {
   door.label = walls.label = `${name} · nível ${house.lvl}`;
   walls.hint = () => houseWallsAction().subtitle;
   door.hint = doorHint;
-  // `semPerto` makes the Use action ignore the walls and choose the door, except while the player has materials for the
-  // renovation
+  // `semPerto` makes the Use action ignore the walls, so that it chooses the door. While the player has materials for
+  // the renovation, it may choose the walls.
   Object.defineProperty(walls, 'semPerto', {
     get: () => !houseWallsAction().hasMaterials,
     configurable: true,
@@ -199,8 +199,8 @@ const doorHint = () =>
   usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
 /**
- * Returns what using the house's walls does: the player enters. During a renovation, its module returns something else:
- * the player brings materials, or sees the progress.
+ * Returns what happens when the player uses the house's walls: they enter the house. During a renovation, the
+ * renovation module wraps this: the player brings materials, or sees the progress.
  */
 export const houseWallsAction = hook(() => ({
   subtitle: doorHint(),

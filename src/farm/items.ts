@@ -47,7 +47,7 @@ export interface ItemDef {
   tool?: ToolDef;
 }
 
-/** Defines how a tool is held and used. Modules of upper layers declare more fields. */
+/** Defines how a tool is held and used. Modules that need more fields declare them next to the code that reads them. */
 export interface ToolDef {
   /**
    * the model in the player's hand: the name of a model that is part of every player's figure, or a function that
@@ -368,7 +368,9 @@ export const itemDescription = (item: string) => itemOf(item)?.description;
 export const healOf = (item: string) => itemOf(item)?.healAmount ?? 0;
 
 let sortedItems: string[] = [];
-/** Number of keys when `sortedItems` was updated. */
+/**
+ * Number of item keys when `sortedItems` was sorted. If modules have added items since, `allItems` sorts them again.
+ */
 let sortedKeyCount = 0;
 
 /** Returns all items, sorted by the backpack's tabs. */

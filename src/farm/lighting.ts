@@ -34,7 +34,7 @@ const RAIN_COLOURS = {
 /** Extra brightness at night, as a share: real moonlight would be too dark to play. */
 const NIGHT_BRIGHTENING = 0.7;
 
-/** The object that `eveningAndNightAt` returns: two shares from 0 to 1. */
+/** How strongly the light is that of evening and of night, from 0 to 1. `eveningAndNightAt` returns this object. */
 const twilightShares = { evening: 0, night: 0 };
 
 /**

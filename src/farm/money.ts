@@ -32,7 +32,7 @@ export interface Counters {
   colheitas: number;
   /** defeated haunts (night creatures), except werewolves */
   gosmas: number;
-  /** animals that were carried away */
+  /** animals that haunts (night creatures) have carried away */
   levados: number;
   /** finished buildings and renovations */
   obras: number;

@@ -40,8 +40,8 @@ export function deferSaving(work: () => void): void {
 }
 
 /**
- * Returns the key that selects an item, to add it to the item's name in a text: " (3)" if the item is in the third slot
- * of the hotbar, '' if it is in none or if the player uses a touch screen.
+ * Returns the number key that selects an item, as text to put after the item's name: " (3)" for the third slot of the
+ * hotbar. Returns '' if the item isn't in the hotbar, or if the player uses a touch screen.
  */
 export const keyOf = hook((_item: string): string => '');
 

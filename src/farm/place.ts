@@ -46,7 +46,9 @@ export interface Place {
   animate?(dt: number): void;
 }
 
-/** For each `placeType`, the function that returns the place with a certain `areaIndex`. */
+/**
+ * Functions that return a place by its `areaIndex`, one for each `placeType`. The modules that define places add them.
+ */
 export const PLACE_GETTERS: Record<number, (areaIndex: number) => Place | null> = {};
 
 /** Returns the place with this type and index, or null if there is none. */

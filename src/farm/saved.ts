@@ -20,8 +20,9 @@ export const applyState = hook((_farm: unknown, _keep: KeptPlayerData = false): 
 export const catchUp = hook((_savedAt?: number): void => {});
 
 /**
- * If the page was suspended and hasn't caught up yet, returns the time up to which the farm has been simulated, in ms
- * since the epoch. Otherwise returns null. A save must carry this time, or the farm would lose the time in between.
+ * Returns the time up to which the farm has been simulated, in ms since the epoch, if the page was suspended and hasn't
+ * caught up yet. Otherwise returns null. Each save stores this time, so that the production since then can still be
+ * added later.
  */
 export const suspendedSince = hook((): number | null => null);
 
@@ -29,7 +30,7 @@ export const suspendedSince = hook((): number | null => null);
 export const saveKey = hook((): string => SAVE_KEY);
 export const SAVE_KEY = 'trv-save-3';
 
-/** Called after each save, so that other modules can update their copies of the farm. */
+/** Called after each save, even if this device had no room for it. Other modules then upload the farm to the server. */
 export const gameSaved = hook((): void => {});
 
 /**

@@ -10,7 +10,9 @@ export interface SyncedState<S extends v.GenericSchema = v.GenericSchema> {
   schema: S;
   applyState(value: v.InferOutput<S>): void;
 }
-/** Checks the types of a synchronised state. Returns it unchanged. */
+/**
+ * Returns the state unchanged. Through this call, TypeScript infers the type of `applyState`'s argument from `schema`.
+ */
 export const defineSyncedState = <S extends v.GenericSchema>(state: SyncedState<S>): SyncedState =>
   state;
 
@@ -39,7 +41,8 @@ export const flagsToText = (values: readonly boolean[]) =>
 export const isFlagOn = (flagText: string, index: number) => flagText[index] === '1';
 
 /**
- * Functions that return the state of the farm's structure, such as the house's level. When it changes, guests' devices
- * load the farm again. The result must be the same on all devices, also after saving and loading.
+ * Functions that return what is built on the farm, such as the house's level. When a result changes, the host sends
+ * guests the whole farm again. Guests compare a hash of the results with the host's, so a result must be the same on
+ * all devices, also after saving and loading.
  */
 export const RELOAD_GUESTS_WHEN_CHANGED: Record<string, () => unknown> = {};

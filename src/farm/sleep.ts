@@ -16,7 +16,10 @@ import { closeAllPanels, deferSaving, saveGame, toast } from './page';
 import { inside, isInHouse, player } from './player';
 import { SPOT_KINDS } from './use';
 
-/** Called when the player faints. Returns true if the farm is shared, where fainting has other consequences. */
+/**
+ * Handles fainting on a shared farm, where it neither ends the day nor costs coins. Returns false if the farm isn't
+ * shared.
+ */
 export const coopFaint = hook((): boolean => false);
 
 /** Seconds from going to bed until the new day begins. The screen is dark meanwhile. */
@@ -88,8 +91,8 @@ export const faint = hook((): void => {
 });
 
 /**
- * Called when the player uses the bed on a shared farm, where all players must sleep. Returns false if the player is
- * alone.
+ * Puts the player to bed on a shared farm, where the night is skipped once all players are in bed. Returns false if the
+ * player is alone.
  */
 export const coopBed = hook((): boolean => false);
 

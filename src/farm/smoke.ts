@@ -24,7 +24,7 @@ interface Puff extends Point {
   /** velocity along z, in metres per second */
   speedZ: number;
   size: number;
-  /** distance along the camera's view direction, plus a constant; only for sorting */
+  /** distance from the world's origin along the camera's view direction; puffs are sorted by it */
   depth: number;
 }
 
@@ -84,7 +84,7 @@ export function updatePuffs(dt: number): void {
 
 /** For each scene, the instanced mesh that draws all its puffs. */
 const puffMeshes = new Map<Scene, InstancedMesh>();
-/** Used to calculate the matrix of each puff. */
+/** Computes each puff's matrix. It is reused, so that frames allocate no memory. */
 const puffTransform = new Object3D();
 const viewDirection = new Vector3();
 

@@ -24,7 +24,10 @@ export function spatial(x: number, z: number, maxDistance: number): typeof heard
   return heardSound;
 }
 
-/** Number of steps from 0 to 1 to which panning and closeness are rounded. The rounding can't be heard. */
+/**
+ * Panning and closeness are rounded to multiples of 1 / these numbers, so that sounds can share audio nodes. The
+ * rounding can't be heard.
+ */
 const ROUNDING_STEPS = { pan: 16, closeness: 32 };
 /**
  * Returns a version of `createNode` that rounds `value` to a multiple of 1 / `steps`, and reuses the audio node for the

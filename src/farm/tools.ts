@@ -6,7 +6,7 @@ export const toolReady = hook((_tool: string, _quiet?: boolean): boolean => true
 /** Returns the strength of one blow with this tool; 1 is normal. */
 export const toolPower = hook((_tool: string): number => 1);
 
-/** Returns the factor on the duration of a tool's use: 0.5 is twice as fast. */
+/** Returns how long one use of a tool takes, compared with its normal duration: 0.5 is half the time. */
 export const toolSpeed = hook((_tool: string): number => 1);
 
 /** Wears a tool down by one use, or by several. */

@@ -61,8 +61,8 @@ export function removeRock(rock: Rock): void {
 }
 
 /**
- * Lets a visitor fell a tree for the farm's owner. The key is the tree's index, followed by ":toco" if the visitor
- * removed its stump.
+ * Lets visitors fell trees and remove stumps for the farm's owner. The key is the tree's index, followed by ":toco" for
+ * a stump.
  */
 const fellingHelp = defineVisitorHelp('arvore', {
   apply: (key, giveToOwner) => {

@@ -35,7 +35,10 @@ interface SpotBehaviour {
   changesFarm?: boolean;
   /** upright shape in which clicks count as clicks on the spot */
   body?: SpotBody;
-  /** half the width in metres, for things that stand among the beds and are used from one point in front */
+  /**
+   * distance in metres from the thing's middle to its edge. Only set for things that are used from one point in front
+   * of them, such as the well.
+   */
   halfWidth?: number;
   /** true for exits. The Use action prefers anything else that is nearby. */
   isExit?: true;
@@ -59,8 +62,10 @@ interface SpotBehaviour {
 }
 
 /**
- * What visitors of the farm can do at the spot. With `true` or a `VisitorUse`, they use it for themselves. With a
- * `Help`, they help the owner, unless `hasNothingToDo` returns true. If absent, they can't use the spot.
+ * What visitors of the farm can do at the spot:
+ * - `true` or a `VisitorUse`: they use it for themselves
+ * - a `Help`: they do work there for the owner; `hasNothingToDo` is true while there is none
+ * - absent: they can't use it
  */
 type VisitOption =
   | { visitorAccess?: true | VisitorUse }
@@ -106,12 +111,17 @@ export function parseSpotId(id: string): { kind?: SpotKind | undefined; idSuffix
   return { kind, idSuffix: colon < 0 ? '' : id.slice(colon + 1) };
 }
 
-/** Returns the distance in metres from the player to a mark; negative if the player stands on it. */
+/**
+ * Returns the distance in metres from the player to the mark on the ground where a spot is used; negative on the mark.
+ */
 export const distanceToMark = (mark: UsePoint) => distanceToPlayer(mark) - mark.radius - 0.3;
 
 /** Distance in metres at which the player seems to stand on a mark, because the figure covers it on screen. */
 const MARK_TOLERANCE = 0.7;
-/** Distance in metres from the thing itself at which the player needs no mark, e.g. at the trough inside a pen. */
+/**
+ * Distance in metres from the thing itself within which the player counts as standing on its mark. A trough can thus
+ * also be used from inside the pen.
+ */
 const MAX_DISTANCE_WITHOUT_MARK = 1.6;
 /** True if the player seems to stand on a mark, or stands right at the thing to which the mark belongs. */
 export const isOnMark = (mark: UsePoint) =>

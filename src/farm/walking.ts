@@ -14,7 +14,7 @@ import { controls } from './controls';
 import { inside, PUSH_DAMPING, player } from './player';
 import { poseFarmer } from './poses';
 
-/** True while the player can't walk, whatever the input. */
+/** True while the player can't walk, such as in bed on a shared farm, or while working on the fence. */
 export const isHeldInPlace = hook((): boolean => false);
 
 /** Pushes a body with this radius out of haunts (night creatures) that it overlaps. */
@@ -68,8 +68,8 @@ export function updatePlayer(dt: number): void {
     isMoving && !isInHouse && (controls.heldKeys.has('shift') || controls.isRunLocked);
 
   const distance = isMoving ? walkingSpeed(isInHouse) * dt : 0;
-  // The push weakens during the frame. At its initial speed, it would move the player the same distance in `pushTime`
-  // seconds. This is exact, so that the frame rate makes no difference.
+  // The push weakens during the frame, so `pushTime` is a little shorter than `dt`. The player is thus pushed equally
+  // far at any frame rate.
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
   movePlayer(
     walkDirection.x * distance + player.pushVelocity.x * pushTime,

@@ -126,7 +126,7 @@ const isInClickRange = (thing: Pos) =>
   Math.abs(thing.x - player.pos.x) <= CLICK_RANGE &&
   Math.abs(thing.z - player.pos.z) <= CLICK_RANGE;
 
-/** Returns the tree at a pixel of the window, or null. */
+/** Returns the tree whose middle is nearest to a pixel of the window, or null if none is close enough. */
 export const treeUnderMouse = (mouseX: number, mouseY: number): Tree | null =>
   nearest(trees, (tree) => {
     if (tree.stage === 'gone' || !tree.reach || !isInClickRange(tree)) return Infinity;
@@ -142,7 +142,10 @@ export const treeUnderMouse = (mouseX: number, mouseY: number): Tree | null =>
 const crownPosition = new Vector3();
 const trunkBase = new Vector3();
 
-/** Returns the nearest tree whose leaves or trunk are at a pixel of the window, or null. */
+/**
+ * Returns the nearest tree whose leaves or trunk are at a pixel of the window, or null. Unlike `treeUnderMouse`, it
+ * also finds a tree by the edge of its crown.
+ */
 export function treeHitByMouse(mouseX: number, mouseY: number): Tree | null {
   const { ray } = rayAt(mouseX, mouseY);
   return nearest(trees, (tree) => {

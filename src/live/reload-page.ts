@@ -29,7 +29,7 @@ function reloadPage() {
 const renderReloadButton = (buttonId: string) =>
   html`<button id=${buttonId} class="btn go" @click=${reloadPage}>Abrir de novo</button>`;
 
-/** `isFarmSaved`: the last call of `saveFarm` has saved the farm, or the player is a guest, whose host saves it. */
+/** Result of the last call of `saveFarm`. For guests, `isFarmSaved` is always true, because the host saves the farm. */
 const lastSaveResult = { isFarmSaved: false };
 const saveFarm = () => {
   lastSaveResult.isFarmSaved = saveGame() || multiplayerRole() === 'guest';
@@ -55,7 +55,8 @@ const oldPageWindow = makeWindow({
   focusId: 'pageOldGo',
   pausesGame: true,
   staysInFront: true,
-  isUnrequested: true, // ignores the first taps: one may have been meant to wake the device
+  // the window ignores the first taps, because the player may only have tapped to wake the device
+  isUnrequested: true,
 });
 
 offerReload.answer(() => {
@@ -92,8 +93,9 @@ const lostContextWindow = makeWindow({
 });
 
 /**
- * Tells the player that the picture is lost, and offers to reload the page after `RECOVERY_TIME`. Runs every second,
- * because the window can't open over the start screen or while the night passes.
+ * Opens the window that tells the player that the picture is lost. After `RECOVERY_TIME`, the window offers to reload
+ * the page. This runs every second, because the window may have to wait: it can't open over the start screen or while
+ * the night passes.
  */
 function updateLostContextWindow() {
   if (lostContextWindow.open()) updateTarget(); // hides the hint at the pointer, because no frame runs that would do it

@@ -41,7 +41,10 @@ export interface WindowOptions {
   pausesGame?: boolean;
   /** keeps the window in front of those that open later, because the game can't go on without it */
   staysInFront?: true;
-  /** treats the window as one that the player didn't ask for, even if a click opened it: see `IGNORE_CLICKS_TIME` */
+  /**
+   * The window may surprise the player. It ignores clicks at first (see `IGNORE_CLICKS_TIME`), and clicks beside it
+   * don't close it. Windows that `AUTO_WINDOWS` opens always behave like this.
+   */
   isUnrequested?: true;
   /** the player must answer: no close button, and clicks beside the window do nothing */
   requiresAnswer?: boolean;
@@ -188,7 +191,7 @@ const isPlayerFree = () =>
   !visita.on;
 
 // Messages at the top of the screen (`saysTop`) may always appear, offers (`saysLow`) only while the player is free.
-// Windows also wait until no haunt is near, as the creatures that attack the farm are called.
+// Windows would disturb a fight, so they also wait until no haunt (a creature that attacks the farm) is near.
 isMessageAreaFree.wrap((inner) => (messageArea, newMessageBox) => {
   if (!inner(messageArea, newMessageBox)) return false;
   if (messageArea === 'saysTop') return true;
@@ -233,15 +236,15 @@ const NEWS_TIME = 12;
 /** Seconds before nightfall in which no window opens, so that the player can prepare. */
 const NIGHTFALL_MARGIN = 25;
 
-/** Times in seconds since the page was loaded. During the pauses and breaks, no window opens automatically. */
+/** Times in seconds since the page was loaded. Windows open automatically only when the last three have passed. */
 const windowTimes = {
   enteredFarmAt: 0,
   nextCheckAt: 0,
-  /** end of the pause after another window or message */
+  /** `QUIET_TIME` after the player was last busy, for example with another window or a message */
   quietUntil: 0,
-  /** end of the break after some windows, or after daybreak */
+  /** end of the break that follows `WINDOWS_BEFORE_BREAK` windows, or the start of a day */
   breakUntil: 0,
-  /** end of the pause after the player has come home from the mine; `opensOutsideFarm` windows ignore it */
+  /** `QUIET_TIME` after the player has left the mine; windows with `opensOutsideFarm` don't wait for it */
   homecomingQuietUntil: 0,
 };
 /** Day at the last check; 0 before the first check on a farm. */
@@ -264,8 +267,8 @@ export const secondsOnFarm = () => nowSeconds() - windowTimes.enteredFarmAt;
 export const isBreakBetweenWindows = () => nowSeconds() < windowTimes.breakUntil;
 
 /**
- * True if night is about to fall, or if creatures attack the farm or will still come tonight. A window doesn't pause a
- * shared farm, so there the whole night is dangerous.
+ * True if night is about to fall, or if haunts (creatures that attack the farm) are there or will still come tonight. A
+ * shared farm counts as in danger all night, because an open window doesn't pause it.
  */
 const isNightDangerous = () =>
   isNight()

@@ -64,7 +64,10 @@ export async function boot(): Promise<void> {
   buildHotbar();
 }
 
-/** Functions that build the slowest models. They run one by one, before the world needs the models. */
+/**
+ * Functions that build the slowest models. They run before `buildWorld`, one by one, so that the page can react to
+ * input in between.
+ */
 const SLOW_MODEL_BUILDERS = [...SLOWEST_BUILD_STEPS, () => buildFarmHouse(house.lvl), buildFarmer];
 
 /** Yields to the event loop, so that the page can react to input. */
@@ -80,8 +83,8 @@ function restartFrameLoop() {
 }
 
 /**
- * Starts downloading the rest of the game while the farm is built. Its modules run only once they are imported. The
- * template `#upstairs` contains a preload link for each of them.
+ * Starts downloading the rest of the game while the farm is built. The modules don't run yet: `loadRestOfGame` imports
+ * them. The template `#upstairs`, written by `tools/preload-links.mjs`, contains a preload link for each module.
  */
 function preloadRestOfGame() {
   const linkTemplate = document.querySelector<HTMLTemplateElement>('#upstairs');

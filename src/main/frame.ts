@@ -75,8 +75,8 @@ import { brightenStartScreen } from './showcase';
  * Steps that run only while the game is played and not paused: name, function and options. A step that is only a name
  * has its function in `FRAME_STEPS`, where another module has defined it.
  *
- * While the player visits another farm, `visitMode` decides: 'his' steps run for the visitor, 'owner' steps for the
- * farm's owner, and all others pause.
+ * While the player visits another farm, these steps pause, except those with `visitMode: 'his'`, which run for the
+ * visitor, and those with `visitMode: 'owner'`, which run for the farm's owner.
  */
 const PLAYING_STEPS: Steps = [
   ['relógio', updateClock, { pausesWhileMapIsOpen: true, followsFarmClock: true }],
@@ -258,7 +258,8 @@ for (const eventType of ['pointerdown', 'keydown']) {
 }
 
 frame.answer((now) => {
-  cancelAnimationFrame(frameLoop.nextFrameId); // on a hidden page, a timer calls this function instead (`online/room/hidden-page.ts`)
+  // On a hidden page, `online/room/hidden-page.ts` calls this function while the requested frame is still waiting.
+  cancelAnimationFrame(frameLoop.nextFrameId);
   frameLoop.nextFrameId = requestAnimationFrame(frame);
   if (!document.hidden && !shouldRunFrame(now)) return;
   const secondsPassed = clamp((now - frameLoop.lastFrameAt) / 1000, 0, MAX_TIME_STEP);

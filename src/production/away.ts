@@ -147,8 +147,8 @@ export function catchUpAfterPause(): void {
 }
 
 /**
- * Called when the player is back after a pause, before the missed production is added: this device still holds the farm
- * as it was when they left.
+ * Called when the player returns after a pause. The missed production hasn't been added yet, so the farm is still as
+ * the player left it.
  */
 export const playerReturned = hook((): void => {});
 

@@ -28,7 +28,7 @@ export interface GoalRow {
   action: unknown;
 }
 
-/** Renders a goal as a row of such a list. */
+/** Renders a goal as a row in a list of orders or tasks. */
 export function renderGoal(row: GoalRow) {
   const { icon, tag, isUrgent, title, text, progress, goal, coins, xp, gift, action } = row;
   return html`

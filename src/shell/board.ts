@@ -192,7 +192,7 @@ export function cardBoard({
     ? { ...currentPageOf(id, cards, cardsPerPage), layoutKey: undefined } // a fixed page size: no layout is measured
     : fitPaged(id, cards);
   const pageButtons = pageNavigation(id, page);
-  // the key creates a new element for each list, so that another list isn't already scrolled down
+  // a new element for each list: a reused one would keep the scroll position of the previous list
   const list = keyed(
     id,
     html`

@@ -71,7 +71,10 @@ export interface ViewShift {
   up: number;
 }
 
-/** Returns how far the picture is shifted during play. Modules that cover a part of the screen wrap this hook. */
+/**
+ * Returns how far the picture is shifted during play. Modules wrap this hook to keep something in view, such as both
+ * speakers of a conversation.
+ */
 export const viewShiftInPlay = hook((): ViewShift => NO_SHIFT);
 const NO_SHIFT: ViewShift = { right: 0, up: 0 };
 /** How far the picture is shifted at the moment, on its way to the goal. */
@@ -110,7 +113,8 @@ export function updateCamera(dt: number): void {
     cameraShake.strength = Math.max(0, cameraShake.strength - 2.5 * dt);
   }
   camera.lookAt(currentLookTarget);
-  camera.updateMatrixWorld(); // rendering would do this too late: what the pointer aims at is computed before
+  // rendering also does this, but the search for the thing under the pointer runs before that
+  camera.updateMatrixWorld();
 }
 
 /**

@@ -26,17 +26,19 @@ const HALF_ARROW_WIDTH = 19;
 const LABEL_HEIGHT = 24;
 
 /**
- * Position of an arrow on the screen, in pixels, and its rotation in radians: 0 points right. The pin over a destination
- * that was chosen on the map is placed like an arrow, too: it isn't rotated, but hops by `hopHeight` pixels.
+ * Where an arrow is drawn on the screen, in pixels. Also used for the pin over a destination that the player has chosen
+ * on the map.
  */
 interface ArrowPosition {
   x: number;
   y: number;
+  /** rotation in radians; 0 points right */
   angle?: number;
+  /** how far above its position the bouncing pin is at the moment, in pixels */
   hopHeight?: number;
 }
 
-/** The position last written to each arrow's style. Writing the same values again would still cost the browser time. */
+/** The position last written to each arrow's style. An unchanged position isn't written again, which saves time. */
 const lastPositions = new WeakMap<HTMLElement, string>();
 
 /** Places an arrow with its label at a point of the screen, or as near as possible without covering anything. */
@@ -130,10 +132,10 @@ export const isUnderMinimap = ({ x, y }: { x: number; y: number }) =>
 /** Distance from the window's edge, in pixels, at which a thing counts as visible. */
 export const VISIBLE_MARGIN = 24;
 
-/** The x coordinate, in metres, east of which all other places of the world lie, such as the mine. */
+/** The x coordinate, in metres, where the farm's area ends. All other places, such as the mine, lie east of it. */
 const FARM_EAST_EDGE = 250;
 
-/** Updates all arrows. Runs every frame. */
+/** Moves each arrow to its current position, or hides it while its place is visible. Runs every frame. */
 export function updateEdgeArrows(): void {
   if (!arrows.size) return;
   const canShowArrows = game.state !== 'menu' && (!inside.isAwayFromFarm || inside.inMine);

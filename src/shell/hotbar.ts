@@ -58,7 +58,7 @@ export interface Slot {
   readonly name: string;
 }
 
-/** The slots. Reading a field returns the current state. */
+/** The slots of the hotbar. Their fields are getters, so they always match the current content of `hotbar`. */
 export const SLOTS: readonly Slot[] = HOTBAR0.map((_, i) => ({
   get key() {
     return hotbar[i] ?? null;
@@ -140,7 +140,7 @@ function numberInSlot(item: string | null): number {
   return showsCount(item) ? have(item) : -1;
 }
 
-/** Returns the maximum of the number in an item's slot, or 0 if it has none. */
+/** Returns the limit for the number in an item's slot, such as how much water the can holds; 0 if there is no limit. */
 const maxNumberInSlot = (item: string | null) =>
   item === 'regador' ? game.waterMax : item === 'enxada' ? game.maxBeds : 0;
 
@@ -193,7 +193,7 @@ export function buildHotbar(): void {
   updateSlots();
 }
 
-/** The elements of a slot, and the values last written there; NaN before the first time. */
+/** The elements of a slot, and the values that they show (NaN: none yet). Only changed values are written again. */
 interface SlotElements {
   button: HTMLElement;
   countLabel: Element | null;
@@ -233,7 +233,10 @@ export function updateSlots(): void {
   }
 }
 
-/** Saves which tool the player holds. If the loaded hotbar lacks it, the axe takes its place, if that is there. */
+/**
+ * Saves which tool the player holds. If that tool isn't on the loaded hotbar, the player holds the axe, or nothing if
+ * the axe isn't there either.
+ */
 export const heldToolSection = section({
   read: v.string(),
   write: () => player.tool,

@@ -43,10 +43,10 @@ export const shownButtons = () =>
     (a, b) => TOP_ROW_ORDER.indexOf(a.id) - TOP_ROW_ORDER.indexOf(b.id),
   );
 
-/** Returns the text of a short line over the world. The line is hidden while the text is empty. */
+/** A short line of text over the world: a function that returns the text. While that is empty, the line is hidden. */
 interface HudLine {
   (): string;
-  /** opens what the line is about; a line that has this is hidden on a visit to another player's farm */
+  /** called when the player presses the line; such lines are hidden on a visit to another player's farm */
   onPress?(): void;
 }
 export const HUD_LINES: HudLine[] = [];

@@ -12,16 +12,16 @@ interface HudCardContent {
   text: unknown;
   buttons: unknown;
   /**
-   * seconds that the offer lasts, shown as a shrinking bar at the card's foot. The card stays open after them, until its
-   * `hide` is called
+   * how long the offer lasts, in seconds. A bar at the card's foot shrinks in that time, but doesn't close the card:
+   * the caller must call `hide`
    */
   offerSeconds: number;
   onClose(): void;
 }
 
 /**
- * Creates a card over the hotbar that makes the player an offer for a short time. `id` is that of its element, and of
- * its entry in the table of messages: `lotCard` is about an overcrowded animal house, `adCard` offers a video.
+ * Creates a card over the hotbar that makes the player an offer for a short time. `id`: `lotCard` for the card about an
+ * overcrowded animal house, `adCard` for the one that offers a video.
  */
 export function createHudCard(id: 'lotCard' | 'adCard') {
   const cardElement = document.createElement('div');

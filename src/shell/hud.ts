@@ -233,7 +233,7 @@ export const updateHUD = hook((): void => {
 /** Seconds between two updates of values that change all the time, such as the clock. */
 const UPDATE_INTERVAL = 0.1;
 const updateAtInterval = everySeconds(UPDATE_INTERVAL, () => updateHUD());
-/** The held tool and the game's state at the last immediate update. */
+/** The held tool and the game's state at the last check. A change of either updates the HUD at once. */
 const lastUpdate = { tool: '', state: '' };
 
 /**
@@ -325,7 +325,7 @@ function drawSeason() {
 
 // --- the player ---
 
-/** Share of the player's full health below which the heart icon beats; higher in the newer look. */
+/** Share of the player's full health below which the heart icon beats. It depends on the interface's look (`H2`). */
 const LOW_HEALTH = H2.on ? 0.35 : 0.3;
 
 function drawHealth() {

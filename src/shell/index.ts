@@ -1,5 +1,6 @@
-// The player's interface: controls, camera, HUD, panels, market, profile and start screen. Imports the modules that no
-// other module imports, and those that upper layers extend.
+// The player's interface: controls, camera, HUD, panels, market, profile and start screen.
+//
+// Loads the modules that no other module imports, and those that must run before the higher layers.
 import './stored-farm';
 import './home/updates';
 import './market/market';

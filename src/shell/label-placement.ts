@@ -220,8 +220,8 @@ export function offsetToAvoidOverlap(
 }
 
 /**
- * True if the label's ideal position hasn't changed since its current one was found. The rectangle minus the offset
- * (`x`, `y`) is the ideal position at that time.
+ * True if a label's ideal position is still the same as when the label was last placed. That earlier ideal position is
+ * the label's rectangle without its offset (`x`, `y`).
  */
 const hasNotMoved = (label: PlacedLabel, { left, top, right, bottom }: ScreenRect) =>
   Math.abs(label.left - label.x - left) < 0.1 &&

@@ -17,7 +17,7 @@ export const setMuted = hook((muted: boolean): void => {
 
 export const toggleSound = () => setMuted(!audio.muted);
 
-/** Turns the sound off or on, as it was stored at an earlier visit. */
+/** Applies the choice that the player made at an earlier visit: sound on or off. */
 export function restoreMuted(): void {
   audio.muted = storedMute.read();
 }

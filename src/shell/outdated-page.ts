@@ -13,8 +13,8 @@ import { reload } from './profile/profile-panel';
 const newestStoredVersion = storedValue('trv-versao', integer(), 0);
 
 /**
- * Returns the newest version of the game that this device knows of. It's also kept in the tab's history state, which
- * survives a reload, because the storage may be full or forbidden.
+ * Returns the newest version of the game that this device knows of. The storage may be full or forbidden, so the
+ * version is also kept in the tab's history state, which survives a reload.
  */
 const newestKnownVersion = () =>
   Math.max(newestStoredVersion.read(), Number(history.state?.versao) || 0);
@@ -29,8 +29,8 @@ recordVersion(GAME_BUILD);
 gameSaved.after(() => recordVersion(GAME_BUILD)); // there may be room in the storage by now
 
 /**
- * The newest known version when this page was opened. The server may still have delivered an older game: another
- * reload wouldn't help then, so only versions that appear later make this page outdated.
+ * The newest known version when this page was opened. Only versions that appear later make the page outdated. The page
+ * may be older than this version if the server has delivered an old game, but reloading again wouldn't change that.
  */
 const versionAtOpening = newestKnownVersion();
 

@@ -69,8 +69,8 @@ const measuredPages = new Map<
 >();
 
 /**
- * Returns the current page of a list, with as many cards as fit without scrolling. The first call returns all cards, so
- * that `measurePages` can measure in the real layout how many of them fit.
+ * Returns the current page of a list, with as many cards as fit without scrolling. As long as that number is unknown,
+ * returns all cards: once they are drawn, `measurePages` measures how many fit.
  */
 export function fitPaged<T>(listId: string, list: readonly T[]) {
   const layoutKey = [list.length, view.width, view.height, document.body.className].join();

@@ -13,9 +13,15 @@ import { homeBack } from './home/home';
 import { updateLayoutClass } from './layout';
 import { measurePages, redrawOpenPanel } from './pages';
 
-/** A window over the game that isn't a panel. While one is open, `closePanels` closes it, but not the panels behind. */
+/**
+ * A window over the game that isn't a panel, such as the settings or the chat. While windows are open, `closePanels`
+ * closes only the front one, and no panel.
+ */
 export interface GameWindow {
-  /** the window's outermost element, which must not have a z-index; absent if nothing is shown, and the player only waits */
+  /**
+   * the window's outermost element, which must not have a z-index of its own; absent if the player only has to wait,
+   * and sees no window
+   */
   element?: HTMLElement;
   /** closes the window, and then calls what `registerWindow` returned; may first close only a part of the window */
   close(): void;
@@ -25,7 +31,7 @@ export interface GameWindow {
   leavesHudUsable?: boolean;
   /** true if the window stays in front of those that open later, because the game can't go on without it */
   staysInFront?: boolean;
-  /** true if a question or a message may open over the window, because the player isn't typing in it */
+  /** true if questions and messages may open over the window. If the player types in it, they would interrupt that */
   allowsQuestions?: boolean;
   /** handles a key that was pressed while the window was in front; returns true if nothing else may react to it */
   handleKey?(e: KeyboardEvent): boolean;
@@ -69,8 +75,10 @@ function arrangeWindows() {
 
 /**
  * Puts a window that has just opened in front of the others, except those with `staysInFront`. The front window gets
- * all key presses first, and the back key closes it. Returns a function that must be called when the window has closed:
- * the game then resumes or, if something else is still open, the focus returns to where it was.
+ * all key presses first, and the back key closes it.
+ *
+ * Returns a function that must be called when the window has closed. It resumes the game. If another window or a panel
+ * is still open, it gives the focus back to the element that had it before.
  */
 export function registerWindow(gameWindow: GameWindow): () => void {
   const stayingWindows = openWindows.filter(({ staysInFront }) => staysInFront);
@@ -108,7 +116,7 @@ export function registerWindow(gameWindow: GameWindow): () => void {
 function returnFocus(element: Element | null | undefined) {
   // a phone's keyboard would stay open for the field of a closed window
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  // nothing in the window that is now in front had the focus, so nothing gets it back
+  // the window behind the closed one had no focused element, so there is nothing to give the focus back to
   if (element === document.body && frontWindow()) return;
   if (element instanceof HTMLElement) element.focus({ preventScroll: true });
   const frontElement = frontWindow()?.element ?? panels.find((panel) => panel.isOpen())?.overlay;
@@ -150,7 +158,10 @@ export const isHudCovered = () =>
 export const isGameCoveredByWindow = () =>
   openWindows.length > 0 && !frontWindow()?.leavesHudUsable;
 
-/** True if a window is open that no question or message may cover, as when the player types. Panels don't count. */
+/**
+ * True if a window is open that questions and messages mustn't cover, for example because the player is typing in it.
+ * Panels don't count.
+ */
 export const isPlayerBusyInWindow = () =>
   openWindows.some(({ allowsQuestions }) => !allowsQuestions);
 
@@ -312,7 +323,7 @@ export function ignoreClicksOnOpeningPanels(): void {
   const overlayOf = (e: Event) =>
     e.target instanceof Element ? e.target.closest('.overlay') : null;
   window.addEventListener('pointerdown', (e) => (pressedOverlay = overlayOf(e)), true);
-  // the press on the farm that opened a panel must not take the focus from it
+  // when a press on the farm opens a panel, the browser must not move the focus from that panel to the farm
   $('game')?.addEventListener('mousedown', (e) => {
     if (game.state === 'panel') e.preventDefault();
   });

@@ -17,12 +17,12 @@ const playSessionsSchema = v.object({
   vez: text(20),
   /**
    * when the farm was last saved after the player did something, in ms since the epoch; on a shared farm, the number
-   * of that save. Later saves only add what grew without the player.
+   * of that save. A save doesn't change it if only time has passed since the last one.
    */
   em: integer(),
   /** earlier play sessions, the oldest first */
   antes: sessionListSchema,
-  /** play sessions of farms that the player gave up for this one; this farm contains nothing of them */
+  /** play sessions of other farms that the player gave up for this one; nothing played there is in this farm */
   deixou: orDefault(sessionListSchema, []),
   /** version of the game that last saved the farm */
   versao: orDefault(integer(), 0),
@@ -104,7 +104,8 @@ export function mayBeLaterVersion(farm: SavedFarm | null, otherFarm: SavedFarm |
 // --- starting a play session ---
 
 /**
- * Returns a farm's list with a new play session. `replacedFarm`: another farm that the player gives up for this one.
+ * Starts a new play session: returns the farm's play sessions with the new one as the latest. `replacedFarm` is another
+ * farm that the player gives up for this one.
  */
 export function addPlaySession(
   farm: SavedFarm | null,

@@ -57,7 +57,7 @@ const PLAYER_RADIUS = 0.42;
 const STEP_LENGTH = 0.1;
 /** Distance in metres that the player must be able to walk; otherwise the player counts as shut in. */
 const ESCAPE_DISTANCE = 8;
-/** Number of steps in one direction before the search tries all directions again. */
+/** Number of steps that the search goes in one direction before it tries all directions from there. */
 const STEPS_PER_DIRECTION = 3;
 
 /**

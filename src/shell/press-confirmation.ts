@@ -14,10 +14,10 @@ export function createPressConfirmation() {
   return {
     /** True while a button waits for its second press. `action` identifies the button if there are several. */
     isPending: (action: unknown = true) => firstPress.action === action,
-    /** Cancels the confirmation. */
     cancel,
     /**
-     * Handles a press; returns true if it's the second one. `redraw` updates the button's text, also after a timeout.
+     * Handles a press. Returns true if it's the second one, which confirms the action. `redraw` updates the button's
+     * text: it's called whenever `isPending` changes.
      */
     press(redraw: () => void, action: unknown = true): boolean {
       const isSecondPress = firstPress.action === action;

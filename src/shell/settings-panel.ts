@@ -31,7 +31,7 @@ export interface ChoiceRow extends SettingRow {
   options: () => readonly (readonly [value: string, label: string])[];
   currentValue(): string;
   choose(value: string): void;
-  /** shown instead of the options while the player can't choose any */
+  /** shown in place of the options, e.g. a single button, or a padlock if the player can't change the setting */
   contentInsteadOfOptions?: unknown;
 }
 

@@ -5,7 +5,7 @@ import { orDefault, text } from '../engine/core/schemas';
 import { cameraShake } from '../engine/effects/shake';
 import { storedValue } from './device';
 
-/** Schema of a slider's value, limited to its range. A missing value becomes `initialValue`, an invalid one 0. */
+/** Schema of a slider's value, from 0 to `max`. A missing value becomes `initialValue`; what isn't a number, 0. */
 const sliderSchema = (initialValue: number, max = 100) =>
   v.optional(
     v.pipe(
@@ -16,7 +16,7 @@ const sliderSchema = (initialValue: number, max = 100) =>
   );
 
 const settingFields = {
-  /** volume of the music, in per cent; `volumeToGain` converts it to a gain, as for the next two */
+  /** volume of the music, in per cent; like all volumes here, `volumeToGain` converts it to a gain */
   music: sliderSchema(60),
   /** volume of sound effects, in per cent */
   sfx: sliderSchema(80),
@@ -28,7 +28,7 @@ const settingFields = {
   mic: sliderSchema(100, 200),
   /** background music: "todas" plays all tracks in turn; otherwise a track's id */
   track: orDefault(text(40), 'todas'),
-  /** true if the camera shakes at heavy blows */
+  /** true if the camera shakes, e.g. when a tree falls or the player is hit */
   shake: orDefault(v.boolean(), true),
   /** touch controls; "auto" follows the device */
   touch: orDefault(v.picklist(['auto', 'on', 'off']), 'auto'),

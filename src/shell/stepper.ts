@@ -2,7 +2,7 @@ import './stepper.css';
 import { html, nothing } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 
-/** State of the button that is held down, which repeats its click. */
+/** State of the button that is held down: it clicks again and again until it's released. */
 const heldButton = {
   /** timer of the next click */
   timer: 0,
@@ -26,7 +26,7 @@ function startRepeating(e: PointerEvent) {
 
 const stopRepeating = () => clearTimeout(heldButton.timer);
 
-/** A button that changes a quantity. */
+/** One of the buttons that change a quantity, such as "+" or "+10". */
 export interface StepButton {
   symbol: string;
   label: string;
@@ -34,7 +34,7 @@ export interface StepButton {
   onPress(): void;
 }
 
-/** `id` and `change` become attributes, by which other code finds the button in the page. */
+/** Returns a button that changes a quantity. `id` and `change` become attributes that identify it in the page. */
 const stepButtonHtml = (
   { symbol, label, isDisabled, onPress }: StepButton,
   id?: string,

@@ -37,7 +37,7 @@ export function loadStoredFarm(): void {
 
 applyState.after(markPlayerIdle);
 
-// Loads the farm that was chosen. If the current farm has only got another storage key, there is nothing newer to load.
+// Loads the farm that was chosen. Does nothing if the current farm was only moved to another storage key.
 setCurrentFarm.after(() => {
   if (game.state !== 'menu' && !multiplayerRole() && hasNewerSave(currentFarm.key))
     loadStoredFarm();

@@ -10,7 +10,7 @@ export const nextTip = hook((): string => {
   if (building.isBuiltInstantly)
     return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
   const buildingText = `${articleOf(building.name)} <b>${building.name.toLowerCase()}</b>`;
-  // a pinned building stays at its place; any other follows the player
+  // without a fixed position, the preview of the building stays in front of the player
   const { fixedPosition, isValid } = placement.current ?? {};
   const instruction = !fixedPosition
     ? `Ande com ${buildingText} ou arraste até o lugar e confirme`

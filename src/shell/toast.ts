@@ -21,8 +21,8 @@ const messageElement = $('toast');
 const PANEL_OVERLAP = 28;
 
 /**
- * Places the message at the lower edge of an open panel. If the panel fills the screen, that edge has buttons, so the
- * message is placed at the lower edge of the cards instead.
+ * Places the message at the lower edge of an open panel. In the compact layout, a panel with cards has buttons there:
+ * the message is then placed above them, at the lower edge of the cards.
  */
 function placeOverPanel(panel?: Element) {
   const panelBottom = panel?.getBoundingClientRect().bottom ?? view.height;
@@ -35,7 +35,7 @@ function placeOverPanel(panel?: Element) {
   }
 }
 
-/** Places the message in a column of messages over the farm, or in front of an open panel, which would cover it. */
+/** Places the message among the others over the farm or, while a panel covers them, in front of that panel. */
 export function placeToast(): void {
   if (!messageElement) return;
   if (game.state === 'menu' || isHudCovered()) {
@@ -60,7 +60,7 @@ onLeaveFarm(() => {
   waitingNews.length = 0;
 });
 
-/** Drops the news of past days: each morning has its own. */
+/** Drops the news of past days, which is outdated. */
 function dropOldNews() {
   while (waitingNews[0] && waitingNews[0].day !== game.day) waitingNews.shift();
 }

@@ -36,9 +36,9 @@ export type Person = v.InferOutput<typeof personSchema>;
 /** Position of a bed in the grid, as "i,j". */
 const BED_KEY_PATTERN = /^-?\d{1,4},-?\d{1,4}$/;
 /**
- * What a visitor can do to help a farm's owner, each with the pattern of its key, which says what was helped with. The
- * owner's message lists the kinds of help in this order. What each kind does is declared by other modules, with
- * `defineVisitorHelp('regar', …)`.
+ * The kinds of help: what a visitor can do for a farm's owner. Each has the pattern of its key, which identifies the
+ * tree, the bed or whatever else the visitor worked on. The banner that tells the owner about the help lists the kinds
+ * in this order. Other modules define what each kind does, with `defineVisitorHelp('regar', …)`.
  */
 export const HELP_KEY_PATTERNS = {
   /** felled a tree: its index, and `:toco` if only the stump was left */
@@ -65,7 +65,7 @@ export const HELP_KEY_PATTERNS = {
   outra: /^[a-z]\w{0,19}:[\w,:-]{0,38}$/,
 } as const;
 const HELP_KINDS = Object.keys(HELP_KEY_PATTERNS) as (keyof typeof HELP_KEY_PATTERNS)[];
-/** One piece of help: `t` is its kind, `k` its key. */
+/** Something that a visitor did for the owner: `t` is the kind of help, `k` its key, as in `HELP_KEY_PATTERNS`. */
 export const helpItemSchema = v.object({
   t: v.picklist(HELP_KINDS),
   k: text(60),
@@ -90,7 +90,10 @@ export const helpItemSchema = v.object({
 });
 export type HelpItem = v.InferOutput<typeof helpItemSchema>;
 
-/** Encodes a kind of help and its key for a message. */
+/**
+ * Encodes a kind of help and its key for a message. A kind without its own pattern is sent as `outra`, with its name in
+ * the key.
+ */
 export const encodeHelp = (kind: string, key: string): Pick<HelpItem, 't' | 'k'> =>
   Object.hasOwn(HELP_KEY_PATTERNS, kind)
     ? { t: kind as HelpItem['t'], k: key }

@@ -29,7 +29,7 @@ import {
 import { createPlantsAndColliders } from './trees';
 import { placeValleyCamera } from './view';
 
-/** Palms and trees of the valley, and all its round colliders, including those of the plants. */
+/** The valley's palms and trees, and the round colliders of these plants, the houses, the well and others. */
 export const VALE = createPlantsAndColliders();
 
 /** Position of the tunnel's entrance on the farm. */
@@ -39,7 +39,7 @@ const TUNNEL_EXIT = { x: VALE_TUNEL.x, z: VALE_TUNEL.z + 3.6 };
 
 /** Radius of the player's collider, in metres. */
 const BODY_RADIUS = 0.42;
-/** How far from the valley's middle the player can walk, as a share of the distance to its outline. */
+/** The player can walk up to this share of the way from the valley's middle to its outline. */
 const WALKABLE_SHARE = 0.965;
 
 /** Pushes a point out of an ellipse that is enlarged by `margin` metres. */
@@ -129,7 +129,7 @@ export function valeCollide(pos: Pos): void {
     pushOutOfCircle(localPos, collider, collider.radius + BODY_RADIUS);
   writeBack();
   pushOutOfObstacles(AREA.vale, pos, BODY_RADIUS);
-  // shows the valley's name when the player leaves the tunnel for the first time; banners count as heard stories, too
+  // show the valley's name when the player leaves the tunnel for the first time; the list of heard stories remembers it
   if (localPos.z >= VALE_T.z0 - 1 || hasHeardStory('valeViu')) return;
   markStoryHeard('valeViu');
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');

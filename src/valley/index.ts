@@ -1,7 +1,7 @@
 // The tunnel through the mountain, the valley behind it and its village.
 //
-// This entry module imports all modules that no other module imports, and those that upper layers need without
-// importing them.
+// Importing these modules runs their code, which adds the valley to the game. They import the folder's other
+// modules.
 import './area';
 import './gather/felling';
 import './gather/fish';

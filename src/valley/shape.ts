@@ -44,7 +44,10 @@ export const VALE_PONTES: readonly Pos[] = [
 
 /** Middle of the village's square. */
 export const VALE_PRACA: Pos = { x: 6, z: 30 };
-/** The houses: position, direction of the front, and colour of the roof. Residents refer to them by index. */
+/**
+ * The houses: position, direction of the front, and colour of the roof. Keep their order: each resident's `houseIndex`
+ * refers to it.
+ */
 export const VALE_CASAS = [
   { x: -7, z: 24, yaw: 0.9, roof: 0xd9503f },
   { x: 1, z: 18.5, yaw: 0.25, roof: 0x3f7fd9 },
@@ -75,10 +78,10 @@ export const VALE_TRILHAS: readonly Polyline[] = [
   makePolyline(6, 30, 20, 28, 34, 23, 46, 18, 54, 12),
 ];
 
-/** South of this z the valley ends at the mountain's wall, elsewhere at a beach. */
+/** South of this z, the valley has no beach, because the mountain's wall closes it. */
 export const VALE_MURO_Z = 16;
 
-/** Much faster than Math.hypot. Building the ground calls it a million times. */
+/** Like Math.hypot, but much faster. That matters because building the ground calls it a million times. */
 const fastHypot = (x: number, z: number) => Math.sqrt(x * x + z * z);
 
 const outlineFactor = (angle: number) =>

@@ -63,7 +63,7 @@ const hillAndBuildingColliders = (): RoundCollider[] => [
   { ...VILLAGE_WELL, radius: 1.3 },
 ];
 
-/** A palm on the beach. `leanDirection` is the direction in which its trunk curves, as `ilhaPalm` expects it. */
+/** A palm on the beach. Its trunk curves towards `leanDirection`, in radians: 0 is south, π/2 is east. */
 export interface ValleyPalm extends Pos {
   height: number;
   leanDirection: number;
@@ -165,7 +165,7 @@ function moveTrees(trees: readonly ValleyTree[]) {
   }
 }
 
-/** Returns all plants and colliders, the colliders in this order: buildings, palms, trees. */
+/** Creates the valley's palms, trees and round colliders. The fixed seed gives the same result on every device. */
 export function createPlantsAndColliders() {
   const random = mulberry32(2026);
   const palms = createPalms(random);

@@ -27,7 +27,7 @@ export function placeValleyCamera(
   const origin = originOf(AREA.vale);
   const x = player.pos.x - origin.x;
   const z = player.pos.z - origin.z;
-  // how low the camera may stand: 0 is the usual height, 1 the lowest
+  // how low the camera may stand: 0 is the usual height, 1 the lowest except at the tunnel's exit
   const maxCameraLowness = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
   const distanceToTunnelAxis = Math.abs(x - VALE_T.x);
   // at the tunnel, the camera stands in the gap between the hills
@@ -42,7 +42,8 @@ export function placeValleyCamera(
   let turn = baseTurn + talkTurn;
   let cameraLowness = maxCameraLowness;
   let minCoveredHeight = 1;
-  // if a roof covers the picture, tries the other side of the person who is talking
+  // during a conversation, the camera can look from the left or the right: if too much is covered on the first side,
+  // tries the other one
   for (
     let extraTurn = talkTurn, sidesToTry = talkTurn ? 2 : 1;
     sidesToTry && minCoveredHeight > MAX_COVERED_HEIGHT;
@@ -77,7 +78,7 @@ export function placeValleyCamera(
   if (tunnelExitNearness) cameraPos.z = Math.min(cameraPos.z, origin.z + CAMERA_MAX_Z);
 }
 
-/** The player's position and the camera's height in the last frame. */
+/** The player's position and the camera's height in the last frame, which `smoothHeight` compares with the new ones. */
 const lastFrame = {
   /** Height of the camera: 0 is the usual height, 1 the lowest. */
   cameraLowness: 0,
@@ -135,7 +136,7 @@ function findTallThings(trees: readonly ValleyTree[], x: number, z: number, turn
   const sin = Math.sin(turn);
   const addThing = (pos: Pos, halfWidth: number, height: number) => {
     const distance = cos * (pos.z - z) - sin * (pos.x - x);
-    // things near the camera look wider
+    // things near the camera cover more of the picture, so they count even if they stand further aside
     const relativeOffset =
       Math.abs(cos * (pos.x - x) + sin * (pos.z - z)) / (halfWidth + 0.3 + 0.09 * distance);
     if (
@@ -182,13 +183,16 @@ const WATERFALL_TURN = 0.24;
 /** Angle in radians by which the camera turns to look past the roof of the jeweller's house, south of the square. */
 const ROOF_TURN = 0.42;
 
-/** Distance in metres between the player and the person who is talking, as seen in the picture. */
+/**
+ * Sideways distance in metres, as seen from the camera, at which the player doesn't cover the person who is talking.
+ * The camera turns only if the distance is smaller.
+ */
 const SPEAKER_DISTANCE = 1.4;
 /** Maximum angle in radians by which the camera turns during a conversation. */
 const MAX_SPEAKER_TURN = 0.8;
 /**
  * Side of the player on which the other person is seen: 1 right, -1 left. It stays the same while both people are in
- * line with the camera.
+ * line with the camera, because the camera would swing to and fro otherwise.
  */
 let speakerSide = 1;
 
@@ -209,7 +213,10 @@ function speakerTurn(turn: number): number {
   return 0;
 }
 
-/** How near the player is to the eastern side of the jeweller's house, 0 to 1. */
+/**
+ * Returns 1 if the player is north-east of the jeweller's house, where its roof would cover them, and 0 away from
+ * there, with a soft change between.
+ */
 function jewellerHouseNearness(x: number, z: number): number {
   const rampUp = (distance: number, width: number) => smoothstep(clamp(distance / width, 0, 1));
   return rampUp(x + 4.5, 2.5) * rampUp(4.5 - x, 3.5) * rampUp(z - 23, 5) * rampUp(38 - z, 3);

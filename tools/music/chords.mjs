@@ -47,8 +47,8 @@ export function parseChords(chordText, beatsInBar) {
 }
 
 /**
- * Returns the notes of a picked guitar. `pattern` has the strings for each half beat: 0 and 1 for the thumb, 2 to 4 for
- * the fingers, "-" for none.
+ * Returns the notes of a picked guitar. `pattern` lists which strings are plucked on each half beat, such as "0 2 3 4":
+ * 0 and 1 with the thumb, 2 to 4 with the fingers, "-" for none.
  */
 export function createPickedNotes(chords, pattern) {
   const patternSteps = pattern.split(' ');
@@ -72,8 +72,8 @@ export function createPickedNotes(chords, pattern) {
 }
 
 /**
- * Returns the bass notes. `strokesInBar` lists them as [beat, length in beats], counted from the start of each chord.
- * The second stroke of a chord plays its fifth.
+ * Returns the bass notes. `strokesInBar` lists the strokes for each chord: [beats after the chord's start, length in
+ * beats]. The second stroke plays the chord's fifth, the others its root.
  */
 export function createBassNotes(chords, strokesInBar) {
   const toBassOctave = (midi) => (midi > 47 ? midi - 12 : midi);

@@ -30,7 +30,7 @@ const THEME = parseMelody(
 );
 const THEME_CHORDS = 'G | C | G/B | D7 | G | C | Am D7 | G';
 
-/** A variation of `THEME`, played instead of it the third time. */
+/** A variation of `THEME`. It is played when the theme comes for the third time. */
 const THEME_VARIATION = parseMelody(
   [
     'D5/.5 E5/.5 D5/.5 B4/.5 G5/1.5 F#5/.5',

@@ -18,12 +18,14 @@ const smoothStep = (x) => {
 };
 
 /**
- * Simulates a plucked string: its initial shape circulates in a loop and is smoothed a little each time. `ringSeconds`
- * is the time until the string is silent, `softness` (0 to 1) the roundness of the tone.
+ * Simulates a plucked string. Its shape at the pluck repeats with each vibration, and gets a little smoother each time,
+ * so the tone becomes softer. `ringSeconds` is the time until the string is silent. A higher `softness` (0 to 1) makes
+ * the whole tone softer.
  */
 function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition, nailStrength }) {
   const samples = new Float32Array(Math.ceil(seconds * SAMPLE_RATE));
-  // the smoothing delays the loop by `softness` samples; an all-pass filter adds the missing fraction of a sample
+  // length of a vibration in samples, without the delay that the smoothing adds. `loop` can only
+  // have whole samples, so an all-pass filter adds the missing fraction: otherwise the note would be out of tune.
   const period = SAMPLE_RATE / frequency - softness;
   const loopLength = Math.floor(period - 0.3);
   const fraction = period - loopLength;
@@ -42,7 +44,7 @@ function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition,
         : -nailStrength * (pluckPosition / (1 - pluckPosition)));
     average += loop[i] / loopLength;
   }
-  // rounds the shape's corner, because a fingertip is wide
+  // a fingertip is wide, so the string has no sharp corner where it is plucked
   for (let round = 0; round < 8; round++) {
     let previousSample = loop[loopLength - 1];
     const firstSample = loop[0];

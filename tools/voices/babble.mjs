@@ -1,5 +1,5 @@
-// Generates a spoken line in the game's invented, merry way of talking: real syllables, sung more than spoken, each at
-// the moment at which its letters appear in the speech bubble.
+// Generates a spoken line. The characters say the text's syllables one by one, in a merry sing-song. Each syllable
+// sounds at the moment at which its letters appear in the speech bubble.
 import { spawnSync } from 'node:child_process';
 
 const SAMPLE_RATE = 22050;

@@ -8,7 +8,8 @@ const SPEAKERS = {
   marta: { variant: 'f2', pitch: 52, size: 1.04, maxFrequency: 4600 },
   saturnino: { variant: 'm7', pitch: 62, size: 1.2, maxFrequency: 5200 },
   ze: { variant: 'm1', pitch: 30, size: 0.96, maxFrequency: 4200 },
-  // people in the port, by the folder of their lines; Bento and Lourdes have a second one, without `pp_`, for missions
+  // people in the port. Each key is the folder with the person's recordings. Bento and Lourdes have a second folder,
+  // without `pp_`, for missions.
   bento: captain,
   pp_bento: captain,
   lourdes: granny,

@@ -65,7 +65,7 @@ export function findHatchery(id: number) {
 export const chocTipo = (item: string) =>
   Object.keys(CRIA).find((type) => CRIA[type]?.eggItem === item);
 
-/** True until the egg has hatched or failed: the player can't take it out before. */
+/** True until the egg has hatched or failed. The player can't take it out while this is true. */
 export const isHatching = (slot: HatchSlot) => !slot.hasHatched && !slot.hasFailed;
 
 /** Time until an egg hatches, by the game's clock: "4d 12h". */
@@ -175,7 +175,7 @@ function moveChickIn(animalType: string): boolean {
   return !!chick;
 }
 
-/** Updates all hatcheries at dawn. Returns the messages for the player. */
+/** Makes all eggs a day older at dawn. Those that are due hatch or fail. Returns the messages for the player. */
 export function chocDawn(): string[] {
   return buildings.flatMap((building) => {
     const dueEggs = (building.choc ?? []).filter(

@@ -24,7 +24,7 @@ declare module '../../farm/animals/animals' {
 /** Width and height of a heart, in metres. */
 const HEART_SIZE = 0.62;
 
-/** The `modelVariant` of a grown female, with which every animal is created. */
+/** `modelVariant` of a grown female. Every new animal has her model until `criaVeste` replaces it. */
 const FEMALE_VARIANT = 0;
 
 /** Updates an animal's model and width. The model is only replaced when sex or age have changed. */

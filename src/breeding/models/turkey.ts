@@ -6,7 +6,7 @@ import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
-/** A female's tail feathers, and how far the snood, the skin that hangs over her beak, is stretched. */
+/** Shape of a female's tail feathers and of her snood. The snood is the skin that hangs over the beak. */
 const FEMALE_SHAPE = { featherCount: 5, featherLength: 0.3, fanAngle: 1.4, snoodStretch: 1.3 };
 /** The same for a male, who has a large fan of feathers. */
 const MALE_SHAPE = { featherCount: 9, featherLength: 0.62, fanAngle: 2.5, snoodStretch: 2.2 };

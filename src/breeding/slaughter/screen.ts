@@ -23,7 +23,7 @@ const HOUSES_PAGE_KEY = 'abate';
 const AB = {
   /** id of the chosen house */
   houseId: 0,
-  /** id of the last house for which the list of houses has turned to the page that shows it */
+  /** id of the house to whose page the list has already turned by itself; then the player can turn to other pages */
   lastRevealedHouseId: 0,
   /** `idNumber` of the animal whose slaughter must be confirmed with a second click; 0 if there is none */
   idToSlaughter: 0,
@@ -223,7 +223,7 @@ const panel = makePanel({
   draw: renderScreen,
 });
 
-// runs when the player turns a page: the animal whose slaughter must be confirmed may no longer be visible
+// When the player turns a page, cancel the slaughter that waits for a second click: its animal may be out of view.
 redrawOpenPanel.wrap((inner) => () => {
   AB.idToSlaughter = 0;
   inner();

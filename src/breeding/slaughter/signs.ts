@@ -201,7 +201,7 @@ export function abPlacas(): void {
   const signsText = JSON.stringify(signs);
   if (signsText !== shownSigns.signsText) rebuildSigns(signs);
   setFields(shownSigns, { signs, signsText });
-  // the material isn't lit by the scene
+  // darken the signs at night, because the scene's light doesn't affect their material
   if (signs.length) signMesh().material.color.setScalar(isNight() ? 0.5 : 1);
 }
 

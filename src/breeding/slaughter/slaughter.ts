@@ -18,7 +18,7 @@ declare module '../../farm/money' {
   }
 }
 
-/** Value of a fat animal's meat, as a multiple of its price. A thin animal gives half as much. */
+/** Value of the fattest animal's meat, as a multiple of the animal's market price. The thinnest gives half as much. */
 const ABATE_MUL = 2.1;
 
 /** Days until an animal has been on the farm for long enough to be slaughtered. */

@@ -11,7 +11,7 @@ import { distanceToPlayer, inside, player } from '../../farm/player';
 
 /** Distance in metres within which the sword can aim at a haunt, a creature that attacks the farm at night. */
 const AIM_DISTANCE = 9;
-/** Factor by which distance counts more for a haunt that is too far away for a leap, when a target is chosen. */
+/** Factor on the distance of haunts that the player can't leap to, so that the sword prefers those within a leap. */
 const FAR_TARGET_FACTOR = 2;
 /** Factor by which another haunt must be better than the current target to replace it. */
 const SWITCH_FACTOR = 1.35;
@@ -71,7 +71,10 @@ export function pickLock(): Slime | null {
 const HIT_COLOUR = 0xff3b2f;
 /** Colour of the target's marker when the player has to come closer. */
 const APPROACH_COLOUR = 0xffd84a;
-/** Colour of the rim around the red marker, because colour-blind players see red as dark as the grass at night. */
+/**
+ * Colour of the rim around the red marker. Colour-blind players need the rim, because they see red as dark as the grass
+ * at night.
+ */
 const RIM_COLOUR = 0xfff3d6;
 /** Height of the markers above the ground in metres, so that a bed's ridges don't hide them. */
 export const MARKER_HEIGHT = 0.2;

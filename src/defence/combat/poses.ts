@@ -4,11 +4,9 @@ import { type FigurePose, swordPose } from '../../farm/tool-poses';
 
 type JointAngles = readonly [from: number, to: number];
 
-/**
- * One phase of a stroke, with the angle of each joint at its beginning and end. `endProgress` is the progress of the
- * stroke, from 0 to 1, at which the phase ends.
- */
+/** One phase of a sword stroke. During the phase, each joint turns from its first angle to its second. */
 interface Phase {
+  /** progress of the whole stroke, from 0 to 1, at which the phase ends */
   endProgress: number;
   ease: (phaseProgress: number) => number;
   armAngles: JointAngles;

@@ -15,7 +15,7 @@ const LAST_NORMAL_LEVEL = 10;
 /** Last player level up to which the haunts' strength grows slowly; after it, their strength grows faster. */
 const LAST_SLOW_GROWTH_LEVEL = 35;
 
-/** Returns how many of the player's levels make the haunts a little stronger, and how many make them much stronger. */
+/** Counts the player levels that make the haunts stronger: those with slow growth, and those with fast growth. */
 function countStrengthLevels() {
   const levelsAbove = Math.max(0, playerLevel() - LAST_NORMAL_LEVEL);
   return {
@@ -64,7 +64,7 @@ declare module '../../farm/haunts/kinds' {
   }
 }
 
-/** Multiplies a haunt's health, damage and coins. */
+/** Makes a haunt stronger: multiplies its health, its damage and the coins that it drops. */
 function strengthen(haunt: Slime, factor: number) {
   const { def } = haunt;
   const multiply = (value: number) => Math.round(value * factor + 1e-9);

@@ -38,8 +38,8 @@ TARGET_FINDERS.fence = (point, pointer) => {
 };
 
 /**
- * Returns the piece of fence near a point as a target, or null. Without the hammer in hand, only gates that can be
- * opened and closed count.
+ * Returns the piece of fence near a point that the player can click, or null. Without the hammer in hand, this can only
+ * be a gate, which a click opens or closes.
  */
 export function fenceTarget(point: Pos): Target | null {
   const piece = fenceOn() ? fenceNear(point, 0.7) : gateAt(point, 1.5);
@@ -97,7 +97,7 @@ interface FenceAction {
   distance: number;
 }
 
-/** Returns what the Use action would do to the fence next to the player, or null. */
+/** Returns what the Use action (the E key or the phone's Use button) would do to the fence near a point, or null. */
 export function fenceVerbAt(pos: Pos): FenceAction | null {
   if (hammering.currentWork) return null;
   if (!fenceOn()) {

@@ -30,7 +30,10 @@ const WHERE_TIP: Record<string, string> = {
 
 type Price = ReturnType<typeof gateCost>;
 
-/** The piece of fence that the panel shows. Only its id, because buying land may remove the piece meanwhile. */
+/**
+ * Id of the piece of fence that the panel shows. The piece itself may disappear while the panel is open, because the
+ * farm gets new land there.
+ */
 const shownPiece = { id: '' };
 
 const panel = makePanel({
@@ -127,7 +130,10 @@ function upgradeCard(piece: FencePiece) {
   `;
 }
 
-/** Renders the repair section, for a piece that was damaged while the panel was open. */
+/**
+ * Renders the repair section if the piece was damaged while the panel was open. A click on a piece that is already
+ * damaged repairs it without opening the panel.
+ */
 function repairSection(piece: FencePiece) {
   if (!isDamaged(piece)) return nothing;
   const price = fixCost(piece);

@@ -25,7 +25,7 @@ const lastMessage = { time: -99 };
 /** Minimum interval between two messages about broken pieces, in seconds. */
 const MESSAGE_INTERVAL = 6;
 
-/** Shows chips flying off a piece: dark ones for a blow, light ones for new work (`isNewWork`). */
+/** Shows chips flying off a piece: dark ones if it is hit, light ones if the player works on it (`isNewWork`). */
 export function throwChips(
   piece: FencePiece,
   count: number,
@@ -42,8 +42,8 @@ export function throwChips(
 }
 
 /**
- * Damages a piece of fence, and breaks it when it has no hit points left. The piece shakes if `shouldShake` is true: a
- * blow shakes it, a fire doesn't.
+ * Damages a piece of fence, and breaks it when it has no hit points left. `shouldShake` is false for a fire, because
+ * only blows shake the piece.
  */
 export function damagePiece(
   piece: FencePiece,
@@ -63,7 +63,7 @@ const PIECE_TEXTS = {
   side: 'um pedaço da cerca',
 };
 
-/** Breaks a piece of fence, and tells the player which night creature did it. */
+/** Breaks a piece of fence. Tells the player which night creature did it, unless there was a message just before. */
 export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   setHp(piece, 0);
   throwChips(piece, 22);

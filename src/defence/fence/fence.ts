@@ -161,8 +161,8 @@ function rememberDamage(pieces: Iterable<FencePiece> = piecesById.values()): voi
 }
 
 /**
- * Sets a piece's tier, gate and hit points from the stored state. `isAnimated` is true if the player sees the change
- * happen, because the player caused it or the host reported it.
+ * Updates a piece to the tier, gate and damage stored in `fence`. `isAnimated` makes the change visible: a new gate
+ * swings shut, and a piece that has lost hit points shakes.
  */
 export function updatePiece(piece: FencePiece, isAnimated = false): void {
   const previousHp = piece.built ? piece.hp : 0;
@@ -174,7 +174,7 @@ export function updatePiece(piece: FencePiece, isAnimated = false): void {
   piece.maxHp = pieceMax(piece, tier);
   const hp = piece.built ? (fence.hpById.get(piece.id) ?? piece.maxHp) : piece.maxHp;
   fence.hpById.delete(piece.id);
-  // if the player sees the change, a new gate starts open, and then swings shut
+  // a gate that has just been built starts open, so that the player sees it swing shut
   if (piece.built && !wasBuilt) piece.open = isAnimated || fence.open.has(piece.key) ? 1 : 0;
   if (isAnimated && hasSameTier && Math.round(hp) < Math.round(previousHp)) {
     markHit(piece);
@@ -241,7 +241,7 @@ const fenceSchema = v.object({
 export function fenceSave(): v.InferOutput<typeof fenceSchema> {
   const tiers: Record<string, number> = {};
   const hitPoints: Record<string, number> = {};
-  // the pieces of a pen that is being moved don't exist at the moment, but keep their damage
+  // Moving a pen removes its pieces and creates new ones. Until those exist, only `hpById` knows the damage.
   for (const [id, hp] of fence.hpById) if (id[0] === 'p' && !piecesById.has(id)) hitPoints[id] = hp;
   for (const piece of piecesById.values()) {
     if (piece.tier > 1) tiers[piece.id] = piece.tier;

@@ -21,7 +21,7 @@ const PILLARS = [
 
 /**
  * Builds a gate along x that opens toward +z or -z. Its two `wings` turn around their hinges. `broken` is the debris
- * shown instead of them when the gate is broken.
+ * that replaces the wings when the gate is broken.
  */
 export const gateModel = (tier: number) =>
   blRig(`portao ${tier}`, () => {

@@ -46,7 +46,7 @@ const gateWanted = (piece: FencePiece) =>
         Math.abs(pos.z - piece.z) < WORKER_DISTANCE,
     ));
 
-/** Animates the wings of all gates. */
+/** Moves the gates that are opening or closing, and plays their sounds. Runs in every frame. */
 export function swingGates(dt: number): void {
   for (const piece of fence.openings) {
     if (!piece.built) continue;
@@ -68,7 +68,7 @@ export function swingGates(dt: number): void {
   }
 }
 
-/** Remembers whether a gate is left open; `swingGates` then moves it. */
+/** Stores that a player has opened or closed a gate. `swingGates` then moves its wings. */
 const setGateOpen = deed(
   'gate',
   { id: keySchema, open: v.boolean() },
@@ -89,8 +89,9 @@ export function fenceToggle(piece: FencePiece): void {
   if (piece.kind !== 'gate' || !hasWorkingGate(piece)) return;
   const shouldBeOpen = !fence.open.has(piece.key);
   if (setGateOpen({ id: piece.id, open: shouldBeOpen })) {
-    // On a guest's device the gate moves at once, without waiting for the host. The host's last message is forgotten:
-    // so the next one is applied even if it is the same, and corrects the gate if the host has refused the request.
+    // This is a guest's device, and the request has gone to the host. The gate moves at once, without waiting for the
+    // answer. If the host refuses, its next message equals the last one and would be ignored. `forgetHostUpdates` makes
+    // this device apply it anyway, which corrects the gate.
     setLeftOpen(piece, shouldBeOpen);
     forgetHostUpdates();
   }

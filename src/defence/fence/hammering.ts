@@ -75,7 +75,7 @@ export function fenceWorkStart(piece: FencePiece, job: FenceJob): void {
 export function fenceWorkFrame(dt: number): void {
   const { currentWork } = hammering;
   const piece = currentWork && findPiece(currentWork.id);
-  // the piece no longer exists, or the player has gone indoors, moved away or taken another tool
+  // cancels the work if the piece no longer exists, or if the player has gone indoors, moved away or taken another tool
   if (
     !currentWork ||
     !piece ||

@@ -71,7 +71,7 @@ function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
 function findBlockingPiece({ pos, def, bite: attackedFence }: Slime, goal: Pos): FencePiece | null {
   if (fenceWays().length) return null;
   const reach = 0.5 * def.scale + ARM_REACH;
-  // skips the search for a piece, as most haunts are far from any fence
+  // Most haunts are far from any border between cells, where a fence could be. They need no search, which saves time.
   if (Math.min(distanceToBorder(pos.x), distanceToBorder(pos.z)) > reach + 0.5) return null;
   const previousPiece = attackedFence as FencePiece | null;
   const canKeepPiece = previousPiece && previousPiece.kind !== 'pen' && isBlocking(previousPiece);
@@ -122,7 +122,7 @@ function hitFence({ kind, def }: Slime, piece: FencePiece, hitPos: Pos) {
 
 // --- nights that the player sleeps through ---
 
-/** Damage that each haunt does to a closed fence until morning. */
+/** Damage that a haunt of ordinary strength does to the farm's fence in a night that the player sleeps through. */
 const FENCE_SLEEP = 48;
 
 /** True if every opening has a gate, open or closed, and nothing is broken. */

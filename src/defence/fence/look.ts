@@ -10,7 +10,7 @@ import { BROKEN_WEAR, fencePieceModel, type Wear } from './side-model';
 /** The model that shows a piece of fence in the scene. */
 interface PieceModel {
   model: Object3D;
-  /** text that identifies the look for which the model was built */
+  /** tier, damage and so on for which the model was built; if this text changes, a new model is built */
   lookKey: string;
   /** for a gate: its wings and the debris of a broken one */
   gate?: ReturnType<typeof gateModel>;
@@ -50,7 +50,7 @@ export function drawPiece(piece: FencePiece): void {
   turnWings(piece);
 }
 
-/** True if a piece of fence has no post beside a gate, because the gate's stone pillar stands there. */
+/** True if a piece of fence needs no post at its opening, because the stone pillar of a gate stands there. */
 const lacksPost = (piece: FencePiece) =>
   stoneTier(piece) && piece.neighbours.some((neighbour) => neighbour.built && stoneTier(neighbour));
 
@@ -59,7 +59,8 @@ function createModel(piece: FencePiece, lookKey: string, wear: Wear): void {
   const length = Math.hypot(piece.endX - piece.startX, piece.endZ - piece.startZ);
   // every second piece of the fence looks a little different
   const isOdd = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
-  // models are built along x; turned along z, their +x end points towards -z, so the sides are swapped
+  // Models are built along x. For a piece along z, the model is turned, and its +x end points towards -z. So the end at
+  // the opening is the opposite one.
   const openingSide =
     piece.isAlongX || !piece.openingSide ? piece.openingSide : piece.openingSide > 0 ? -1 : 1;
   const model =

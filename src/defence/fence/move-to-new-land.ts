@@ -6,8 +6,8 @@ import { fence } from './fence';
 import { fenceKey } from './piece';
 
 /**
- * Called before a new cell of land joins the farm: the fence along their common border will disappear. Moves its
- * upgrades and gates to the opposite side of the new cell. Returns the number of pieces moved.
+ * Moves upgrades and gates of the fence to the opposite side of a new cell of land, because the fence between the farm
+ * and the cell will disappear. Must be called before the cell joins the farm. Returns the number of pieces moved.
  */
 export function fenceLandMove(cell: string): number {
   const { tiersById, gates: gateKeys, open: openGateKeys } = fence;

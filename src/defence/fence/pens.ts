@@ -80,8 +80,8 @@ const isInside = ({ innerArea }: FencedPen, pos: Pos) =>
   containsPoint(innerArea, pos, INSIDE_MARGIN);
 
 /**
- * Returns the pen whose fence separates two points, or null. The pen around `start` takes precedence over the one
- * around `end`. The fence of a pen with a broken piece doesn't separate anything.
+ * Returns the pen whose fence separates two points, or null. If each point is in a pen of its own, returns the one
+ * around `start`. Ignores pens whose fence has a broken piece, because haunts can pass there.
  */
 function findPenBetween(start: Pos, end: Pos): FencedPen | null {
   let penAroundEnd: FencedPen | null = null;
@@ -110,9 +110,9 @@ penNav.answer((haunt, x, z) => {
   const localPos = worldToLocal(pen, haunt.pos.x, haunt.pos.z);
   const side = isInside(fencedPen, haunt.pos) ? -1 : 1;
   if (side < 0 && worldToLocal(pen, x, z).z < depth / 2) {
-    // The haunt is in the pen, and its goal is beside or behind the pen. If it only went out through the entrance, it
-    // would then walk straight towards the goal, and so back into the pen. With this number of detours, it searches for
-    // a path instead.
+    // The haunt is in the pen, and its goal is beside or behind the pen. Leaving through the entrance isn't enough: the
+    // haunt would turn towards the goal and walk back into the pen. This number of detours makes it search for a path
+    // around the pen.
     haunt.detour.count = Math.max(DETOURS_BEFORE_PATH_SEARCH, haunt.detour.count);
     return null;
   }
@@ -123,8 +123,9 @@ penNav.answer((haunt, x, z) => {
 });
 
 /**
- * Returns the piece of a pen's fence that the haunt attacks on its way to a point, or null while its patience lasts. A
- * haunt that is inside a pen and has a path out of it doesn't lose patience.
+ * Returns the piece of a pen's fence that the haunt attacks because it blocks the way to `target`, or null. Haunts of
+ * the kinds in `PEN_SMASH` attack at once. All others attack when the fence has blocked them for `PATIENCE_TIME`; this
+ * time doesn't run while a haunt follows a path out of a pen.
  */
 export function penBiteTarget(haunt: Slime, dt: number, target: Pos): FencePiece | null {
   const fencedPen = findPenBetween(haunt.pos, target);

@@ -47,7 +47,7 @@ interface PieceLooks {
   isOdd?: boolean;
   /** end along x that borders on an opening; its post is moved inward, to leave the opening free */
   openingSide?: -1 | 0 | 1;
-  /** true if that end needs no post, because a gate's pillar stands there */
+  /** true if the end at the opening needs no post, because a gate's pillar stands there */
   lacksOpeningPost?: boolean;
   length?: number;
 }
@@ -89,8 +89,8 @@ export const fencePieceModel = (
 // --- wood ---
 
 /**
- * Wooden tiers: thickness, height and colour of the posts; height, thickness and colour of the rails; heights at which
- * the rails are.
+ * Measures (in metres) and colours of the wooden fences, by tier. `post`: thickness, height, colour. `rail`: height,
+ * thickness, colour. `railHeights`: how high above the ground each rail is.
  */
 const WOODEN_TIERS = {
   1: { post: [0.18, 1.05, 0x7a4a26], rail: [0.14, 0.06, 0xa06a3c], railHeights: [0.42, 0.8] },
@@ -221,7 +221,7 @@ function addSnappedRail(
   }
 }
 
-/** Adds rails lying on the ground. */
+/** Adds the rails of a broken piece, which lie on the ground. */
 function addFallenRails(
   group: Group,
   plankMaterials: Material[],
@@ -352,7 +352,7 @@ function buildWall(
       x += stoneLength;
     }
   }
-  // filling between the stones, as high as the wall still is
+  // fills the gaps between the stones, up to the height that is left of a damaged wall
   const remainingHeight = wallHeight - ([0, 0.15, 0.8, 1.6][wear] ?? 1) * rowHeight;
   add(
     group,
@@ -378,7 +378,7 @@ function buildWall(
   if (wear > 1) addRubble(group, stoneMaterials, length * 0.8, depth, random, wear);
 }
 
-/** Rounds a length to 2 cm, so that fewer different shapes are needed. */
+/** Rounds a length in metres to a multiple of 2 cm, so that stones of almost the same size can share a shape. */
 const roundSize = (length: number) => Math.round(50 * length) / 50;
 
 /** Adds fallen stones on both sides of the wall. */

@@ -14,7 +14,10 @@ export interface Fighter {
 /** True if the haunt is still on the farm and can be fought. */
 export const caoVivo = (haunt: Slime) => isAlive(haunt) && haunt.hp > 0 && slimes.includes(haunt);
 
-/** Returns the living haunt with the lowest `cost`, or null. Haunts whose cost is Infinity are never chosen. */
+/**
+ * Returns the haunt that a dog or watchman should fight, or null: the one with the lowest `cost`, for example its
+ * distance. Skips haunts that the fighter couldn't reach, and those whose cost is Infinity.
+ */
 export function findHauntToFight(
   { avoidedUntil }: Fighter,
   cost: (haunt: Slime) => number,

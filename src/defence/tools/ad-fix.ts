@@ -31,7 +31,7 @@ export const toolAdPode = () => adExiste() && multiplayerRole() !== 'guest';
 const canBeRepaired = (tool: BreakableTool) =>
   !bag.toolDur.jobs[tool] && toolDurOf(tool) < toolMax(tool);
 
-/** Repairs a tool after the player has watched an ad, which gives what is missing of the price. */
+/** Shows an ad, and then repairs a tool. The ad gives the player the materials and coins that they lack for it. */
 export function toolFixAd(tool: BreakableTool, workshop: Workshop): void {
   if (!canBeRepaired(tool)) return;
   adVer('ferramenta', () => {

@@ -100,7 +100,7 @@ const refuseIfAway = (tool: BreakableTool) => {
   return true;
 };
 
-/** Returns a hint for a player who has a broken tool and can't pay for its repair here. */
+/** Returns advice for a player who can't pay for the repair of a broken tool, such as to sell something; '' if none. */
 function brokenToolHint(price: Price, { where }: Workshop): string {
   if (where === 'mercado') return ' Venda colheita, ovos ou peixe e volte.';
   return lacksGoods(price) ? ' O ferreiro do Mercado refaz só por moedas.' : '';
@@ -179,7 +179,7 @@ export const toolTake = deed('tool-take', { t: workshopFields.t }, ({ t: tool })
     toolBanner(`${toolName} ${TOOL_TIERS[tier - 1]?.name}`, gainText);
   } else toast(`${toolArt(tool)} voltou novinh${genderEnding(tool)}: ${toolMax(tool)} usos.`);
   sfx.pickup();
-  // one text above the other, if several tools come back at once
+  // if the player gets several tools back at once, their texts float one above the other
   const otherReadyCount = toolJobsAt(job).filter(({ done: isDone }) => isDone).length;
   floatText(
     pointAbove(player.pos, 2.2 + 0.8 * otherReadyCount),
@@ -200,7 +200,10 @@ export function toolTakeAt(workshop: Workshop): number {
 /** Finished tools about which the player has already been told. */
 const announcedTools = new Set<BreakableTool>();
 
-/** Continues the work on a player's tools. Returns true if one was finished. */
+/**
+ * Adds `dt` seconds to the work on a player's tools. If a carpentry no longer exists, its tools move to the market.
+ * Returns true if a tool was finished.
+ */
 function advanceJobs(
   jobs: Record<BreakableTool, ToolJob>,
   dt: number,

@@ -30,7 +30,7 @@ const UPGRADE_PRICES = [
   { cost: { ouro: 5 }, coins: 500, duration: 240, requiredLevel: 12 },
 ] as const;
 
-/** Factor for the price of every repair. */
+/** Factor for the wood and coins that a repair costs. Despite its name, it applies at the market, too. */
 const CARP_DISCOUNT = 0.7;
 /** Factor by which repairs and upgrades cost more at the market than in the player's own carpentry. */
 export const MERCADO_MULT = 4;
@@ -41,7 +41,7 @@ const marketFactor = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCAD
 
 const wornShare = (tool: BreakableTool) => 1 - toolDurOf(tool) / toolMax(tool);
 
-/** Returns the usual price of a repair at a workshop. */
+/** Returns the normal price of a repair. `repairPriceForPlayer` changes it for players who lack the materials. */
 export function toolFixCost(tool: BreakableTool, where: ToolJob['where']): Price {
   const priceRow = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
   const missingShare = wornShare(tool);
@@ -79,7 +79,10 @@ export function repairPriceForPlayer(tool: BreakableTool, where: ToolJob['where'
 export const toolFixSec = (tool: BreakableTool) =>
   toolBroken(tool) ? 60 : Math.round(15 + 45 * wornShare(tool));
 
-/** Returns the price of a tool's next tier, or null for the sword and for golden tools. */
+/**
+ * Returns the price and duration of a tool's next upgrade, and the player level required. Returns null for golden
+ * tools, which have the highest tier, and for the sword, whose upgrades are sold at the market.
+ */
 export function toolUpCost(tool: BreakableTool, where: ToolJob['where']) {
   const priceRow = tool === 'espada' ? undefined : UPGRADE_PRICES[toolTier(tool) - 1];
   if (!priceRow) return null;

@@ -144,7 +144,7 @@ toolAway.answer((item) => isBreakableTool(item) && !!bag.toolDur.jobs[item]);
 
 // --- using a tool ---
 
-/** Shows a title about a player's own tool. On a shared farm only that player sees it. */
+/** Shows a big title about a tool, for example that it broke. On a shared farm, only the tool's owner sees it. */
 export const toolBanner = effectForActingPlayer(
   'toolBanner',
   (title: string, detail: string): void => banner(title, detail),
@@ -154,7 +154,7 @@ export const toolBroke = effectForActingPlayer('toolBroke', (_tool: BreakableToo
 
 /** Minimum interval between two messages about an unusable tool, in seconds. Players often hold the button down. */
 const REFUSAL_INTERVAL = 2;
-/** `game.time` of each player's last refusal. */
+/** `game.time` at which each player was last told that a tool can't be used. The keys are the players' `toolDur`. */
 const lastRefusalTimes = new WeakMap<ToolsState, number>();
 
 function refuse(text: string) {

@@ -96,7 +96,10 @@ const runAndRefresh = (action: () => unknown) => () => {
 export const remainingUsesPercent = (tool: BreakableTool) =>
   Math.round((100 * toolDurOf(tool)) / toolMax(tool));
 
-/** Returns the state of a tool, which is also its CSS class: "away" at a workshop, '' if it is in good condition. */
+/**
+ * Returns the state of a tool, which is also its CSS class: 'away' (at a workshop), 'broken', 'worn' (a quarter of its
+ * uses or less is left) or '' (in good condition).
+ */
 export const toolState = (tool: BreakableTool) =>
   bag.toolDur.jobs[tool]
     ? 'away'
@@ -168,7 +171,7 @@ function renderToolInUse(tool: BreakableTool, workshop: Workshop) {
   `;
 }
 
-/** Returns the buttons for a repair: paid, with an ad that gives what is missing, or both. */
+/** Returns the buttons for a repair: to pay for it, to watch an ad that gives what the player lacks, or both. */
 function repairButtons(tool: BreakableTool, workshop: Workshop) {
   const buttonLabel = toolBroken(tool) ? 'Refazer' : 'Consertar';
   const durationHtml = html`<small>${fmtTime(toolFixSec(tool))}</small>`;

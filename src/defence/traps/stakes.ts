@@ -19,7 +19,7 @@ const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const snappedInFront: readonly number[] = SNAPPED_STAKES[wearLevel].front;
   const snappedInBack: readonly number[] = SNAPPED_STAKES[wearLevel].back;
   add(group, gCyl(0.11, 0.12, 3, 8), bark, 0, 0.12, 0).rotation.z = Math.PI / 2;
-  // the bar that ties the stakes sinks at one end as they wear out
+  // this bar holds the stakes together: the more worn they are, the lower and more crooked it is
   add(group, gCyl(0.05, 0.05, 3, 6), bark, 0, 0.5 - 0.06 * wearLevel, 0).rotation.z =
     Math.PI / 2 + 0.05 * wearLevel;
   for (let i = 0; i < 7; i++) {

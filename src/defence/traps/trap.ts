@@ -27,7 +27,7 @@ type WearLevel = 0 | 1 | 2;
 
 /** Look and behaviour of a kind of trap. */
 export interface TrapKind {
-  /** durability of a new trap: uses of a net or pit, wear that stakes and salt can take; 0 if it never wears out */
+  /** wear that a new trap can take, where each catch of a net or pit counts as 1; 0 if the trap never wears out */
   durability: number;
   /** adds the trap's parts to `group` */
   buildModel: (group: Group, wearLevel: WearLevel) => void;
@@ -152,7 +152,10 @@ export function trapHurt(haunt: Slime, damage: number, text = `${Math.round(dama
   if (haunt.hp <= 0 && isAlive(haunt)) slimeDefeated(haunt);
 }
 
-/** Shows a text above a haunt, at most once in `interval` seconds. */
+/**
+ * Shows a text above a haunt, and then no other one for `interval` seconds. Traps call this in every frame in which
+ * they hurt the haunt.
+ */
 export function showHauntText(
   haunt: Slime,
   text: string,
@@ -166,7 +169,7 @@ export function showHauntText(
   burst(pointAbove(haunt.pos, 0.5), color, 4, 2, 2, 0.4);
 }
 
-/** Seconds until a net or pit can catch the same haunt again. */
+/** Seconds after a catch until a net or pit can catch the same haunt (night creature) again. */
 const CATCH_PAUSE = 5;
 
 /** Returns the behaviour of a trap that catches haunts within `reach` metres and holds them for `holdTime` seconds. */

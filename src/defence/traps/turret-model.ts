@@ -118,7 +118,7 @@ function addCrossbow(turningPart: Group, x: number, lvl: number) {
   addArrow(bow, 0, 0.15, 0.3);
 }
 
-/** Builds the turret of a level. `emptySign` is shown when the turret has no arrows. */
+/** Builds the turret's model for a level. Its part `emptySign` is a warning sign, shown when no arrows are left. */
 export function bestaModel(lvl: number) {
   const { plank, darkPlank, wood, iron, red, white, feather } = turretMaterials();
   const { post: postHeight, scale } = turretLevel(lvl);

@@ -155,7 +155,7 @@ WORK_KINDS.besta = {
 /** The turret whose panel is open. */
 const shownTurret = { id: 0 };
 
-/** Returns further ways to load the turret, such as arrows for watching an ad. */
+/** Returns rows that other modules add to the turret's panel, for example to get arrows for watching an ad. */
 export const extraLoadingRow = hook((_turret: Building): unknown => nothing);
 
 export const panelRow = (

@@ -45,7 +45,7 @@ declare module '../../farm/buildings' {
     head?: Object3D;
     /** the sign over the turret, shown when it has no arrows */
     emptySign?: Object3D;
-    /** `game.time` before which the player isn't told again that few arrows are left */
+    /** `game.time` from which the player can be warned again that few arrows are left */
     nextAmmoWarningTime?: number;
   }
 }
@@ -126,7 +126,7 @@ export const bestaCap = (turret: Building) => turretLevel(turret.lvl).cap;
 /** Returns the upgrade in progress, if there is one. */
 export const bestaWork = (turret: Building) => workOn('besta', turret.id);
 
-/** Returns the hint over a turret: its level, and its arrows or the progress of its upgrade. */
+/** Returns the line below a turret's title: its level, its arrows or its upgrade's progress, and what a tap does. */
 function bestaSub(turret: Building): string {
   const { name, cap: capacity } = turretLevel(turret.lvl);
   const work = bestaWork(turret);
@@ -161,7 +161,10 @@ const boltModel = () =>
     return group;
   });
 
-/** Shoots one arrow. `sideOffset` is the distance of its crossbow from the middle of the turret, before scaling. */
+/**
+ * Shoots one arrow from a crossbow. `sideOffset` is 0 if the turret has only one crossbow. If it has two, `sideOffset`
+ * says how far to the side this one is.
+ */
 function fireBolt(
   turret: Building,
   haunt: Slime,
@@ -184,7 +187,7 @@ function fireBolt(
   tone(560, 0.09, 'square', 0.035, 240);
 }
 
-/** Maximum number of arrows that stick in one haunt. */
+/** Maximum number of arrows that stick in one haunt (night creature). */
 const MAX_STUCK_ARROWS = 5;
 /** Distance in metres between the middle of a haunt and the middle of an arrow that sticks in it. */
 const STUCK_ARROW_DISTANCE = 0.42;
@@ -318,7 +321,10 @@ function warnFewArrows(turret: Building) {
   }
 }
 
-/** On a guest's device the turrets also aim at haunts, but shoot only when the host reports that arrows were spent. */
+/**
+ * Updates the turrets and the flying arrows. On a guest's device, turrets only aim at haunts here. They shoot when the
+ * host reports that arrows were spent.
+ */
 FRAME_STEPS.bestas = (dt) => {
   const isGuest = multiplayerRole() === 'guest';
   for (const building of buildings) if (isTurret(building)) updateTurret(building, dt, isGuest);

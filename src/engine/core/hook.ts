@@ -9,8 +9,8 @@ interface Hook<F extends AnyFunction> {
   /** Wraps the function for good: `makeWrap` gets the present function and returns the new one. */
   wrap(makeWrap: (inner: F) => F): void;
   /**
-   * Replaces the function with all its wraps, until the returned function is called. Several replacements may end in
-   * any order; the latest one counts.
+   * Makes all calls run `next` instead of the function and its wraps. Returns a function that ends this replacement. If
+   * there are several at the same time, the latest one counts.
    */
   replace(next: F): () => void;
 }

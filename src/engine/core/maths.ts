@@ -6,7 +6,10 @@ export const lerp = (a: number, b: number, t: number) => a + (b - a) * t;
 /** Rounds to two decimals, for numbers that are saved or sent. */
 export const round2 = (number: number) => Math.round(100 * number) / 100;
 
-/** Returns the `t` for `lerp` that approaches a target equally fast at any frame rate. */
+/**
+ * Returns the `t` for a `lerp` that moves a value towards its target in each frame. With it, the value moves equally
+ * fast at any frame rate. The higher `rate` is, the faster it moves.
+ */
 export const damp = (rate: number, dt: number) => 1 - Math.exp(-rate * dt);
 
 export const easeOut = (t: number) => 1 - (1 - t) ** 3;

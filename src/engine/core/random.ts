@@ -24,7 +24,7 @@ export function mulberry32(seed: number): () => number {
   };
 }
 
-/** Returns a hash of two coordinates, in [0, 1). */
+/** Returns a number in [0, 1) that looks random, but is always the same for the same coordinates. */
 function hash2(x: number, y: number): number {
   const scrambled = Math.sin(127.1 * x + 311.7 * y) * 43758.5453;
   return scrambled - Math.floor(scrambled);

@@ -90,7 +90,7 @@ export const recordSkippingInvalid = <S extends v.GenericSchema>(
 /** A record of counts, such as the number of each item. */
 export const counts = recordSkippingInvalid(integer());
 
-/** Copies saved counts into `knownCounts`, but only for keys that it already has. */
+/** Copies saved counts into `knownCounts`. Skips keys that it doesn't have, such as items that no longer exist. */
 export function copyKnownCounts(
   knownCounts: Record<string, number>,
   savedCounts: Record<string, number> = {},
@@ -101,8 +101,8 @@ export function copyKnownCounts(
 }
 
 /**
- * True if a value is nested at most `maxDepth` levels and nothing in it has too many entries. Deeper values can't be
- * copied or serialized.
+ * True if a value has at most `maxDepth` levels of lists and objects, each with at most `MAX_ENTRIES` entries. Copying
+ * or serializing a value with far too many levels would throw an error.
  */
 export function isWithinLimits(value: unknown, maxDepth: number): boolean {
   if (value === null || typeof value !== 'object') return true;

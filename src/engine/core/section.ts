@@ -23,19 +23,21 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
   /** loads the saved value into the cleared world; `saved` is undefined if the value is missing, as on a new farm */
   load(saved: v.InferOutput<S> | undefined, loadedFarm: LoadedFarm): void;
   /**
-   * Set if the player keeps this data on other players' farms. On a visit, they keep the whole section. On a shared
-   * farm, `true` means the whole section, a list only those of its fields, and 'purse' nothing: money is shared there.
+   * Set if this data belongs to the player, who keeps it on other players' farms:
+   * - `true`: on visits and on shared farms
+   * - 'purse': only on visits; on a shared farm it belongs to all players, like the money
+   * - a list: the whole section on visits, but only the fields with these names on a shared farm
    */
   own?: boolean | 'purse' | readonly string[];
-  /** true if the value from before a visit is restored when the player is home again, as for their position */
+  /** true if the player gets the value from before a visit back when they return home, such as their old position */
   leftAtHome?: boolean;
 }
 
 /**
- * What the player keeps when a farm is loaded:
- * - `true`, for a shared farm that is loaded again during play: what the sections declare as `own`, except money
- * - 'purse', for a visit: money, too
- * - `false`: nothing
+ * Which of the player's own data (see `Section.own`) stays unchanged when a farm is loaded:
+ * - 'purse', for a visit: all of it
+ * - `true`, for a shared farm that is loaded again during play: only what the players don't share, so no money
+ * - `false`: none
  */
 export type KeptPlayerData = boolean | 'purse';
 

@@ -48,10 +48,10 @@ export const hemi = new HemisphereLight(0xd6ecff, 0x6f8f3e, lightIntensity(0.5))
 export const sun = new DirectionalLight(0xffe0b0, lightIntensity(0.72));
 scene.add(hemi, sun, sun.target);
 
-/** The sun's light in places that aren't on the farm, such as the port; each light is part of its place's scene. */
+/** The suns of places beyond the farm, such as the port. They are listed here so that their shadows can be adjusted. */
 export const sunLightsBeyondFarm: DirectionalLight[] = [];
 
-/** Offset from the point that the sun lights to the sun, in metres. */
+/** Position of the sun relative to the point that it shines on, in metres. It changes with the time of day. */
 export const SUN_OFF = { x: -20, y: 30, z: 12 };
 
 sun.position.set(SUN_OFF.x, SUN_OFF.y, SUN_OFF.z);
@@ -101,7 +101,7 @@ export function createRenderer(): boolean {
     renderer.shadowMap.type = PCFShadowMap;
     limitAnisotropy(renderer);
     stage.renderer = renderer;
-    watchContext(renderer.domElement); // after the renderer's own listeners
+    watchContext(renderer.domElement); // last, so that the renderer itself reacts to a lost or restored context first
     return true;
   } catch {
     showError(
@@ -138,7 +138,7 @@ export function toScreen(x: number, y: number, z: number) {
   return screenPoint;
 }
 
-/** How far outside the window, in pixels, a label's point can be while part of the label is still in view. */
+/** Distance in pixels up to which a point outside the window counts as in view: its label may reach into the window. */
 const LABEL_MARGIN = 160;
 
 /** True if a point returned by `toScreen` is in view, or so close to the window that its label may be. */

@@ -42,7 +42,9 @@ export function articleOf(name: string, number = 1): string {
 
 /** Returns a name with its article: "o galinheiro", "as estacas afiadas" */
 export const withArticle = (name: string) => `${articleOf(name)} ${name.toLowerCase()}`;
-/** Returns the verb's form for a name: "ficaram" if the name is plural, otherwise "ficou". */
+/**
+ * Returns the verb form that agrees with a name: `pluralForm` ("ficaram") if the name is plural, otherwise `singular`.
+ */
 export const verbFor = (name: string, singular: string, pluralForm: string) =>
   articleOf(name).endsWith('s') ? pluralForm : singular;
 /** Returns a name's indefinite article: "um" or "uma" */

@@ -26,8 +26,8 @@ const farmCleanups: (() => void)[] = [];
 export const onFarmCleanup = (cleanUp: () => void) => void farmCleanups.push(cleanUp);
 
 /**
- * Runs the cleanups of `onFarmCleanup`, but not those of `onLeaveFarm`. For a farm that is loaded again because a
- * friend has built something: the player's actions go on.
+ * Runs the cleanups of `onFarmCleanup`, but not those of `onLeaveFarm`. Used when a shared farm is loaded again during
+ * play: the player stays on it and goes on with what they are doing.
  */
 export function cleanUpFarm(): void {
   for (const cleanUp of farmCleanups) cleanUp();

@@ -14,7 +14,7 @@ const CHECK_INTERVAL = 0.3;
 const nextTitle = { title: '', subtitle: '', cancelCheck: () => {} };
 
 const bannerBox = $('banner');
-if (bannerBox) placeBox(bannerBox, 'saysTop', 'banner'); // `saysTop`: the messages at the top of the screen
+if (bannerBox) placeBox(bannerBox, 'saysTop', 'banner'); // `saysTop` is the area for messages at the top of the screen
 
 function showNextTitle(): void {
   const titleElement = $('bTitle');

@@ -4,10 +4,7 @@ export const hitStop = {
   secondsLeft: 0,
 };
 
-/**
- * Called once a frame, which lasts `dt` seconds: advances the slow motion, and returns how many seconds pass in the
- * game world.
- */
+/** Advances the slow motion by one frame of `dt` seconds. Returns how many seconds pass in the game world meanwhile. */
 export function slowedStep(dt: number): number {
   if (hitStop.secondsLeft <= 0) return dt;
   hitStop.secondsLeft -= dt;

@@ -28,7 +28,7 @@ interface Particle {
 }
 
 export const particles: Particle[] = [];
-/** Particle pool: objects of particles that have disappeared, to be reused for new ones. */
+/** Particle pool: objects of expired particles, which new particles reuse. */
 const ppool: Particle[] = [];
 
 const MAX_PARTICLES = 320;

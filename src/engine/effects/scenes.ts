@@ -6,7 +6,8 @@ import { scene } from '../core/stage';
 export const scenes = [scene];
 
 /**
- * Returns the scene that contains a point. Places with a scene of their own have greater x coordinates than the farm;
- * their module extends this hook.
+ * Returns the scene that contains a point, by the point's x coordinate: the farm's scene, or the one at greater x
+ * coordinates that `places/inner/world.ts` adds to this hook. The room in the house isn't found: it has the same
+ * coordinates as the farm.
  */
 export const sceneAt = hook((_x: number): Scene => scene);

@@ -20,8 +20,8 @@ import {
 declare module '../world/crop-kinds' {
   interface CropDef {
     /**
-     * how its icons are made: the model of its harvest, the direction from which the model is seen, and the colour of
-     * its seed bag, which is `color` by default
+     * how the crop's icons are made: `build` returns the model of the harvest, which is seen from the direction `view`.
+     * `bagColor` is the colour of the seed bag; without it, the bag has the crop's `color`.
      */
     icon?: { build: () => Group; view?: Vec3; bagColor?: number };
   }
@@ -329,7 +329,7 @@ function addSeeds(group: Group, colors: ReturnType<typeof smooth>[], size: numbe
   });
 }
 
-/** Mixed seeds: an envelope without a crop. */
+/** Builds the bag of mixed seeds. It shows a twig with leaves instead of a crop. */
 const buildMixedSeedBag = () => {
   const group = seedBag(0x55b532);
   addSeeds(group, [smooth(0xf08a24), smooth(0xe5394a), smooth(0x8e2a1e)], 0.095);

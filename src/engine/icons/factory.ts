@@ -24,7 +24,10 @@ export function addIcons(provider: () => readonly IconRecipe[]): void {
   iconRecipeProviders.push(provider);
 }
 
-/** All recipes. Where several have the same key, the last one that works is used: the engine's own, if there is one. */
+/**
+ * Returns the recipes of all icons. If several have the same key, the last one that works is used. The engine's own
+ * recipes come last, so they replace those of other modules.
+ */
 const getIconRecipes = () => [
   ...iconRecipeProviders.flatMap(recipesOf),
   ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, INTERFACE_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
@@ -40,8 +43,8 @@ function recipesOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[]
 }
 
 /**
- * Keys of icons without an outline: buildings (`b_`), the shop (`lj_`), hair and clothes, workers (`w0`, `w1` and so on)
- * and places. All other icons are items and get one.
+ * Keys of icons without an outline: buildings (`b_`), the shop (`lj_`), hair and clothes, workers (`w0`, `w1` and so
+ * on) and places. All other icons are items and get one.
  */
 const KEYS_WITHOUT_OUTLINE =
   /^(?:(?:b_|hair_|hat_|beard_|bottom_|cerca|portao|lj_).*|w\d+|terreno|mina|poco|barraca|mural|fogao|mapa)$/;
@@ -56,15 +59,18 @@ const requestedKeys = new Set<string>();
 /** True once all icons are rendered. If one is queued after that, `renderAll` has to run again. */
 let isRenderingDone = false;
 
-/** Icons that are rendered, but still on the graphics card: for each key, the function that shows it on the page. */
+/**
+ * Icons that are rendered, but whose pixels are still on the graphics card. Maps each key to the function that shows
+ * the icon on the page once the pixels are read back.
+ */
 type RenderedIcons = Map<string, () => void>;
 
 /** True when nobody would notice that the page stops for a moment. */
 export const isQuietMoment = hook(() => true);
 
 /**
- * Makes all icons available. The drawn ones are ready at once. The others are rendered from 3D models, soon after the
- * page asks for one, or else at a quiet moment.
+ * Makes all icons available. The drawn ones are ready at once. The others are rendered from 3D models: first those that
+ * the page asks for, the rest at quiet moments.
  */
 export function renderIcons(): void {
   setFields(ICONS, DRAWING_URLS);
@@ -72,7 +78,7 @@ export function renderIcons(): void {
   renderAll(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
 }
 
-/** Renders an icon again, soon: the model that it shows has changed. */
+/** Queues an icon to be rendered again, because its model has changed. */
 export function renewIcon(key: string): void {
   queueIcons(getIconRecipes().filter((recipe) => recipe[0] === key));
   if (isRenderingDone) renderAll();
@@ -130,7 +136,10 @@ function showIcon(key: string, getImageUrl: () => string, recipes?: IconRecipe[]
   unqueueIcon(key, recipes);
 }
 
-/** Takes an icon off the queue, unless it was queued again meanwhile, and shows it where the page waits for it. */
+/**
+ * Takes an icon off the queue, and updates the images on the page that wait for it. Does nothing if the icon was queued
+ * again meanwhile.
+ */
 function unqueueIcon(key: string, recipes?: IconRecipe[]) {
   if (queuedIcons.get(key) !== recipes) return;
   queuedIcons.delete(key);
@@ -198,7 +207,7 @@ async function waitForQuietMoment() {
   while (!requestedKeys.size && !isQuietMoment());
 }
 
-/** Makes `waitUntilIdle` return at once, because the page asks for an icon. */
+/** Ends the wait of `waitUntilIdle` early. Called when the page asks for an icon. */
 let stopWaiting = () => {};
 const waitUntilIdle = () =>
   new Promise<void>((resolve) => {
@@ -209,7 +218,7 @@ const waitUntilIdle = () =>
 
 /** Milliseconds that rendering icons may take in each frame: during play, and at all other times. */
 const MAX_WORK_TIME = { play: 4, menu: 50 };
-/** When rendering last went on after a pause, as a time of `performance.now`. */
+/** Time at which rendering last resumed after a pause, from `performance.now()`. */
 let workStart = 0;
 
 /** Waits until the browser is idle. If the page has asked for an icon, it waits at most for the next frame. */
@@ -231,8 +240,8 @@ requestIcon.answer((key) => {
 });
 
 /**
- * Fills the images inside `root` that name an icon in `data-icon`, now or as soon as it is rendered. With `onlyKey`,
- * fills just the images of that key.
+ * Shows the icons in all images inside `root` that name one in `data-icon`. Icons that aren't rendered yet appear as
+ * soon as they are. With `onlyKey`, updates only the images of that icon.
  */
 export function applyIcons(root: ParentNode = document, onlyKey?: string): void {
   for (const img of root.querySelectorAll<HTMLImageElement>('img[data-icon]')) {

@@ -6,8 +6,8 @@ import { hook } from '../core/hook';
 export const ICONS: Record<string, string> = {};
 
 /**
- * Requests an icon. Returns true if it will be rendered soon: then the images that name it in `data-icon` are filled,
- * so no panel has to wait for its icons.
+ * Asks for an icon to be rendered soon, if it is still in the queue. Returns false if it isn't: it is ready, or doesn't
+ * exist. Once rendered, the icon appears in all images that name it in `data-icon`, so panels can open before that.
  */
 export const requestIcon = hook((_key: string): boolean => false);
 

@@ -3,7 +3,7 @@ import type { Vec3 } from '../core/meshes';
 
 /**
  * How to render an icon: its key, its 3D model, the direction from which it is seen, and a factor for the camera's
- * distance. The icon is cropped to the model, unless that factor is below 1.
+ * distance. With a factor below 1, the camera is so close that the icon shows only a part of the model.
  */
 export type IconRecipe = readonly [
   key: string,

@@ -32,8 +32,8 @@ const BUFFER_CAPACITY = 8;
 
 export interface Studio {
   /**
-   * Renders a model so that it fits into the icon. With a `distanceFactor` below 1 the camera is closer, and shows only
-   * a part of the model. Returns a function that gives the image URL, to be called after `readIcons`.
+   * Renders a model so that it fits into the icon. With a `distanceFactor` below 1, the camera is closer and shows only
+   * a part of the model. Returns a function that returns the icon's image URL; call it only after `readIcons`.
    */
   renderModel(
     model: Object3D,
@@ -152,8 +152,9 @@ export function openStudio(): Studio | null {
 }
 
 /**
- * Waits until the graphics card has finished its work, here and on the farm. Checks right after a frame of the game,
- * when the answer comes soonest. (Checking from a worker can block the page forever.)
+ * Waits until the graphics card has finished its work for the icons and for the game itself. Checks right after each
+ * frame of the game, when the answer comes soonest. Don't move the checks to a worker: there they can block the page
+ * forever.
  */
 async function waitForGpu(studioContext: WebGL2RenderingContext): Promise<void> {
   const farmContext = stage.renderer?.getContext() as WebGL2RenderingContext | undefined;
@@ -195,8 +196,8 @@ const right = new Vector3();
 const up = new Vector3();
 
 /**
- * Moves the camera and its target until the box is centred and its larger side fills this share of the frame. Returns
- * the new distance.
+ * Moves the camera and its target until the box is in the middle of the picture and its larger side fills `share` of
+ * the picture's width. Returns the camera's new distance from the target.
  */
 export function iconEnquadra(
   camera: PerspectiveCamera,

@@ -23,7 +23,7 @@ export const STYLE_ICONS: readonly IconRecipe[] = [
 
 function buildHaircut(hairStyle: string) {
   const head = headModel({ hat: 'nada', hairS: hairStyle });
-  // turned to show the ponytail
+  // the ponytail hangs behind the head, so the head is turned to show it
   if (hairStyle === 'rabo') head.rotation.y = -0.75;
   return head;
 }

@@ -64,7 +64,7 @@ export const roundedBox = (
 ): BufferGeometry =>
   sharedGeometry(`rounded${width},${height},${depth},${radius}`, () => {
     const halfSizes = [width / 2, height / 2, depth / 2];
-    // a larger radius needs a second row of vertices to look round
+    // edges with a large radius need a second row of vertices, otherwise they look angular
     const edgeSteps = radius > 0.12 ? [Math.tan(Math.PI / 8) * radius, radius] : [radius];
     const positionsByAxis = halfSizes.map((halfSize) => {
       const flatHalf = Math.max(0, halfSize - radius);

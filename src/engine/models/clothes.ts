@@ -88,8 +88,8 @@ function radiusAt(outline: LatheProfile, y: number): number {
 }
 
 /**
- * Returns cloth that follows an outline around the body, or only over an arc at the front. Outlines of four or more
- * points are smoothed.
+ * Returns the shape of a piece of clothing: `outline` rotated around the body's vertical axis. With `arc`, in radians,
+ * the cloth covers only that angle, at the front. Outlines of four or more points are smoothed.
  */
 const clothGeometry = (key: string, outline: LatheProfile, arc = 2 * Math.PI) =>
   sharedGeometry(`cloth ${key}`, () => {

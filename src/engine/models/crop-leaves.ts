@@ -11,7 +11,10 @@ import { sharedGeometry } from '../core/shapes';
 /** Number of segments along a leaf. */
 const LEAF_SEGMENTS = 4;
 
-/** Double-sided copies of the leaf materials, by their originals. */
+/**
+ * Copies of leaf materials that are drawn on both sides, by the original material. Leaves have no thickness, so they
+ * would be invisible from behind.
+ */
 const doubleSidedMaterials = new WeakMap<Material, Material>();
 function doubleSidedCopy(material: Material): Material {
   let copy = doubleSidedMaterials.get(material);
@@ -64,9 +67,9 @@ const leafGeometry = (leafLength: number, width: number, startAngle: number, end
   });
 
 /**
- * Adds a ring of leaves around the plant's middle, each tilted outward by `tilt` radians. They start at height y and
- * `distance` metres from the middle; the first one points toward the angle `turn`. Each leaf is 2.4 × `widthFactor`
- * metres wide.
+ * Adds `count` leaves in a ring around the plant's middle. They start at height `y`, `distance` metres from the middle,
+ * and lean outward by about `tilt` radians. The first one points toward the angle `turn`. Each leaf is 2.4 ×
+ * `widthFactor` metres wide.
  */
 export function leafRing(
   plant: Group,

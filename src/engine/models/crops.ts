@@ -204,7 +204,7 @@ function growCassava(plant: Group, stage: number) {
   }
   if (stage < 3) return;
   for (const angle of [0.4, 2.5, 4.4]) {
-    // each root is thickest near the stem, where its white inside shows
+    // the thick end of each root points to the stem; it is cut off there, so that its white inside shows
     const tuber = addGroup(plant, [Math.sin(angle) * 0.26, 0.1, Math.cos(angle) * 0.26]);
     tuber.rotation.set(Math.PI / 2 - 0.15, angle + 0.5, 0, 'YXZ');
     add(tuber, gCyl(0.05, 0.085, 0.36, 7), root);

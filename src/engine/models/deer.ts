@@ -6,7 +6,9 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-/** An animal's moving parts, plus the neck that a deer lowers and the fur that flashes when it is hit. */
+/**
+ * The parts of a deer's model that can change. `neck` is lowered to graze; `furMaterials` flash when the deer is hit.
+ */
 export type DeerRig = AnimalRig & { neck: Group; furMaterials: MeshStandardMaterial[] };
 
 /** Returns a wild deer; a buck has antlers. */

@@ -24,10 +24,13 @@ type Vec2 = readonly [number, number];
 /** Colour of the wood in houses whose style has none of its own. */
 const DEFAULT_WOOD_COLOUR = 0x9a6a42;
 
-/** Creates a material for painted parts. It glows a little, or the walls would look grimy under the eaves. */
+/**
+ * Creates a material for painted parts. It glows a little, because walls in the shade of the roof would look dirty
+ * otherwise.
+ */
 const paintMat = (color: number, roughness = 0.78) => brightMat(color, 0.2, { roughness });
 
-/** Creates the materials for a house's colours. They must never change, because all houses of a style share them. */
+/** Creates the materials for a house's colours. Don't change them later: all copies of the house's model share them. */
 export function houseMaterials(style: HouseStyle) {
   const wood = smooth(style.wood ?? DEFAULT_WOOD_COLOUR, { roughness: 0.85 });
   const frame = paintMat(style.frame);
@@ -53,8 +56,8 @@ export function houseMaterials(style: HouseStyle) {
 export type HouseMaterials = ReturnType<typeof houseMaterials>;
 
 /**
- * How a piece takes part in shadows: `body` casts and receives them, `flat` only receives them, and `trim` does
- * neither, so that it stays crisp under the eaves.
+ * Which shadows a piece of the house has: `body` casts and receives shadows, `flat` only receives them. `trim` does
+ * neither, so that small parts stay bright under the roof.
  */
 type ShadowRole = 'body' | 'flat' | 'trim';
 
@@ -166,7 +169,8 @@ export function addGable(
 ): void {
   const roof = addGroup(group, [0, y, z]);
   prismRoof(roof, span, length, height, materials.roof, height / 3).receiveShadow = true;
-  // at both ends: a frame of painted boards, and the wall inside it
+  // the next two prisms are a little longer than the roof, so only their ends show: painted boards along the edge of
+  // the gable, and the wall inside them
   prismRoof(
     roof,
     span * 0.9,
@@ -280,7 +284,10 @@ function addFlowerBox(group: Object3D, width: number, y: number, materials: Hous
   });
 }
 
-/** Adds the door, standing on (x, y, z). Its pieces are marked, so that pointing at any of them selects the door. */
+/**
+ * Adds the door, standing on (x, y, z). Marks its pieces, so that `houseUnderMouse` can tell the door from the rest of
+ * the house.
+ */
 export function addHouseDoor(
   wall: Object3D,
   materials: HouseMaterials,

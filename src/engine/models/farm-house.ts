@@ -259,7 +259,10 @@ const manor: HouseModel = {
 /** Builders of the farm house, by its level. */
 const HOUSE_MODELS = [null, cottage, midsizeHouse, bigHouse, manor];
 
-/** Builds the farm house of a level from 1 to 4 in separate pieces, for callers that merge it with other things. */
+/**
+ * Builds the farm house of a level from 1 to 4. Its pieces aren't merged yet, so callers can add others first, such as
+ * a garden.
+ */
 export function buildFarmHousePieces(level: number): Group {
   const house = HOUSE_MODELS[level];
   const style = HOUSE_STYLE[level];

@@ -15,7 +15,7 @@ interface FarmerOptions {
   tools?: boolean;
 }
 
-/** Builds a person. What the given look leaves out is taken from `LOOK0`. The caller adds `root` to a scene. */
+/** Builds a person. `LOOK0` provides whatever `look` leaves out. The caller adds `root` to a scene. */
 export const buildFarmer = (look?: Partial<Look>, options?: FarmerOptions): FarmerRig =>
   bonRegistra(mergeModel(buildFarmerPieces(look, options)));
 

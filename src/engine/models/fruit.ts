@@ -23,7 +23,7 @@ export function fruitMesh({ fruitKind, color }: FruitLook): Group {
   return fruit;
 }
 
-/** Returns the model of a grown fruit tree. Its group `fruits` is visible only while the tree bears fruit. */
+/** Returns the model of a grown fruit tree. The caller hides the group `fruits` while the tree bears none. */
 export const buildFruitTree = (look: FruitLook) =>
   blRig(`fruteira ${look.fruitKind}`, () => assembleFruitTree(look));
 

@@ -6,7 +6,7 @@ export const houseGlow = new MeshStandardMaterial({
   color: 0xbfe3f2,
   emissive: 0xffc46b,
   emissiveIntensity: 0,
-  toneMapped: false, // only matters if tone mapping is switched on; at present it is off
+  toneMapped: false, // has no effect at present: nothing is drawn with tone mapping
   userData: { live: true },
 });
 

@@ -163,7 +163,10 @@ function addSpikes(parent: Group, headY: number, hairMaterial: MeshStandardMater
   }
 }
 
-/** Rings of curls from the crown down: number of curls, height on a ball of radius 1, arc that they cover. */
+/**
+ * Curly hair is made of rings of curls, from the crown down. For each ring: the number of curls, its height on a ball
+ * of radius 1, and the angle in radians that it covers around the back of the head.
+ */
 const CURL_RINGS = [
   [1, 1, 0],
   [5, 0.72, 2 * Math.PI],
@@ -198,7 +201,8 @@ const curlyBallGeometry = (radius: number) =>
       direction.fromBufferAttribute(normals, i);
       normals.setXYZ(i + 52, direction.x, direction.y, direction.z);
     }
-    // every vertex uses the same texture column, because straight strands don't suit curls
+    // the texture shows straight strands, which don't suit curls: with the same texture column for every vertex, the
+    // curls have a single colour
     const textureCoordinates = geometry.getAttribute('uv');
     for (let i = 0; i < textureCoordinates.count; i++) textureCoordinates.setX(i, 0.5);
     return geometry;
@@ -222,7 +226,7 @@ function addCurls(
   const ballY = headY + 0.16;
   const ballZ = -0.135;
   add(parent, curlyBallGeometry(ballRadius), hairMaterial, 0, ballY, ballZ);
-  // rings from the crown down; the lower ones leave the face free
+  // single curls in rings around the ball; the lower rings are open at the front, where the face is
   for (const [count, height, arc] of CURL_RINGS) {
     const ringRadius = Math.sqrt(1 - height * height);
     for (let i = 0; i < count; i++) {
@@ -263,7 +267,8 @@ export function addBeard(
     moustacheHalf.scale.set(1.5, 0.62, 0.7);
     moustacheHalf.rotation.z = -0.22 * side;
   }
-  // both kinds of beard, the short one ("curta") and the full one ("cheia"), cover the jaw and rise to the ears
+  // the short beard (`curta`) and the full one (`cheia`) cover the jaw up to the ears; the full one also hangs below
+  // the chin
   if (look.beard === 'curta') {
     add(
       parent,

@@ -15,7 +15,10 @@ import { HEAD_R, type Look } from './look';
 import { darker, lighter, mats, smooth } from './palette';
 import { createModelList } from './rig-list';
 
-/** The hat group of every head in a scene, bare heads included, so that Christmas can replace the hats. */
+/**
+ * The hats of all people, each as a group, which is empty if the head is bare. During Christmas, red hats replace those
+ * of the farm's workers.
+ */
 export const CHAPEUS = createModelList<Group>((hat) => hat);
 
 /** Radius of wide brims, in metres. */
@@ -32,7 +35,8 @@ const brimGeometry = (key: string, rise: (x: number, z: number) => number) =>
       point.y += rise(point.x, point.z);
     });
     geometry.computeVertexNormals();
-    // the seam is at the front: both of its sides get the same normals, so that it doesn't show
+    // the first and last column of vertices meet at the front of the brim: both get the same normals, so that no seam
+    // shows
     const normals = geometry.getAttribute('normal');
     const lastColumn = sideCount * outline.length;
     const firstNormal = new Vector3();
@@ -48,7 +52,7 @@ const brimGeometry = (key: string, rise: (x: number, z: number) => number) =>
     return geometry;
   });
 
-/** Texture of braided straw in light and dark; the hat's colour tints it. */
+/** Texture of braided straw. Its tones are pale, because they are multiplied by the hat's colour. */
 const strawTexture = once(() => {
   const weave = paintTexture(64, 64, (context) => {
     context.fillStyle = '#fff';
@@ -121,7 +125,7 @@ const visorGeometry = () =>
 /** Adds a look's hat to a head whose centre is at height `headY`. Returns its group, which is empty without a hat. */
 export function addHat(head: Group, look: Look, headY: number): Group {
   const hat = addGroup(head);
-  // `chapeu` marks the group as a hat; `H` is the height of the head, on which the Christmas hat is put
+  // `chapeu` marks the group as a hat; `H` is the height of the head's centre, which the red Christmas hat needs
   hat.userData = { chapeu: true, H: headY };
   CHAPEUS.push(hat);
 

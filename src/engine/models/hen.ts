@@ -41,7 +41,7 @@ export const buildChicken = (isMale = false): AnimalRig =>
       }
     }
 
-    // the head is a group of its own, because it moves along z when the hen walks
+    // the head is a group of its own, because it moves back and forth while the hen walks
     const head = addGroup(body, [0, 0.68, 0.24]);
     add(head, ball(0.15), materials.white);
     for (const [y, z, radius] of [

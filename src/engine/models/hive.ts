@@ -5,8 +5,8 @@ import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 
 /**
- * Builds a beehive. `food`, on its lid, contains both kinds of feed: `syrupJar` and `flower`, a sunflower. The caller
- * shows one of them.
+ * Builds a beehive. The group `food` on its lid contains a model for each kind of bee feed: `syrupJar`, and `flower`, a
+ * sunflower. The caller shows the one that was put in.
  */
 export function hiveModel() {
   const group = new Group();

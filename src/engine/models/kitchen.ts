@@ -28,9 +28,9 @@ export const buildKitchen = () =>
     addBarrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
     return {
       group,
-      // collider of the part under the roof
+      // collider of the shelter, with the counter in it
       body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
-      // the second collider keeps everybody out of the fire
+      // this collider keeps everybody out of the fire
       fireCollider: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
       fire: addFire(group),
     };
@@ -141,7 +141,7 @@ function addFire(kitchen: Group) {
     flames.push({ mesh, height, baseY, phase: Math.random() * 6 });
   }
 
-  // three legs that meet above the cauldron
+  // the tripod from which the cauldron hangs
   for (let i = 0; i < 3; i++) {
     const angle = (i / 3) * Math.PI * 2 + 0.5;
     const x = Math.sin(angle) * 0.26;

@@ -32,7 +32,10 @@ export const glowMaterialSettings = () => ({
   depthWrite: false,
 });
 
-/** Settings of a material that let light on the ground shine on the soil of beds, too, which is a little higher. */
+/**
+ * Material settings for light on the ground. With them, it also shines on the soil of beds, which is a little higher
+ * than the ground.
+ */
 export const SHINES_ON_SOIL = { polygonOffset: true, polygonOffsetUnits: -2500 };
 
 /** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `groundGlow`. */

@@ -126,7 +126,7 @@ function buildStall(signMaterial: Material, stripeMaterial: Material): Group {
 function addAwning(stall: Group, stripeMaterial: Material): void {
   const { white, corn, cap } = mats();
   const awning = addGroup(stall, [0, 2.55, 0.08], [AWNING_SLOPE, 0, 0]);
-  // turned back by the awning's slope, so that the fringe hangs straight down
+  // the edges are turned back by the awning's slope, so that the fringe hangs straight down
   const addEdge = (z: number) => addGroup(awning, [0, 0, z], [-AWNING_SLOPE, 0, 0]);
   const frontEdge = addEdge(0.85);
   const backEdge = addEdge(-0.85);

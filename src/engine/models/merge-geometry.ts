@@ -56,8 +56,8 @@ function preparedGeometry({
 }
 
 /**
- * Merges all pieces into one geometry. Its vertices store what the materials had: `color`, roughness and metalness in
- * `blMat`, emissive light in `blEmi`. Two of these values are stored as negative numbers to tell the shader more:
+ * Merges all pieces into one geometry. Each vertex stores the settings of its piece's material: the colour in `color`,
+ * roughness and metalness in `blMat`, emissive light in `blEmi`. Negative numbers in `blMat` tell the shader more:
  * - negative roughness: the model never becomes see-through where it hides the player (`canBecomeSeeThrough` is false);
  * - negative metalness: -1 means that the piece belongs to a plant such as a hedge, so that frost covers it in winter.
  *   For a crop, its `motion` of 4 or 8 is subtracted from the metalness, so that it sways (see sway.ts).
@@ -152,7 +152,7 @@ export function blJunta(
     const geometryIndex = geometry.index;
     const count = geometryIndex?.count ?? vertexCountOf(geometry);
     for (let i = 0; i < count; i++) {
-      // a mirrored piece needs its corners in reverse order, or its inside would show
+      // mirroring turns triangles inside out; swapping two of their corners turns them back
       const corner = isMirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
       index[nextIndex + i] = firstVertex + (geometryIndex ? geometryIndex.getX(corner) : corner);
     }
@@ -269,8 +269,8 @@ function blIguais(first: BufferGeometry, second: BufferGeometry): boolean {
 }
 
 /**
- * Returns an equal geometry if there is one already, otherwise the given one: meshes with the same geometry share a
- * draw call. With `isPermanent`, the geometry is never removed from memory.
+ * Looks for an earlier geometry that is equal to the given one, and returns it; without one, returns the given one.
+ * Meshes that share a geometry also share a draw call. With `isPermanent`, the geometry is never removed from memory.
  */
 export function blCanon(geometry: BufferGeometry, isPermanent = false): BufferGeometry {
   const hash = blHash(geometry);

@@ -10,8 +10,8 @@ import { once } from '../core/once';
 type MaterialSettings = readonly [color: number, extra?: MeshStandardMaterialParameters];
 
 /**
- * Returns a function that gives a record of named materials, which all models share. A part that changes colour needs a
- * material of its own.
+ * Returns a function that creates the named materials at its first call, and returns the same ones ever after. All
+ * models share them, so a part that changes colour needs a material of its own.
  */
 export const palette = <R extends Record<string, MaterialSettings>>(
   settingsByName: R,
@@ -25,7 +25,7 @@ export const palette = <R extends Record<string, MaterialSettings>>(
     return Object.fromEntries(materials) as { [name in keyof R]: MeshStandardMaterial };
   });
 
-/** Settings for the materials of plants: in winter frost covers them. */
+/** Settings that mark a material as a plant's, so that frost covers it in winter. */
 export const PLANT_MATERIAL_SETTINGS = { userData: { grows: true } };
 
 /** The materials of everything built on the farm. */

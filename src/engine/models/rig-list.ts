@@ -20,7 +20,7 @@ export function createModelList<T>(nodeOf: (model: T) => Object3D): T[] {
 /** All people that are in a scene, each with the parts of the model that can move. */
 export const BON = { rigs: createModelList<FarmerRig>(({ root }) => root) };
 
-/** Adds a person to `BON`, once, and returns its argument. */
+/** Adds a person's model to `BON`, unless it is there already. Returns the same model. */
 export function bonRegistra<R extends FarmerRig | null | undefined>(rig: R): R {
   if (!rig?.head || rig.registrationMark) return rig;
   rig.registrationMark = {};

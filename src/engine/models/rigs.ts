@@ -39,7 +39,7 @@ export interface AnimalRig {
   furMaterials?: MeshStandardMaterial[];
   /** skin of a creature that attacks at night; its glow changes while the creature is hit or about to strike */
   skinMaterial?: MeshStandardMaterial;
-  /** shoulder joints, each in its rest pose */
+  /** the arms, which turn at the shoulder; the model is built with them at rest */
   arms?: Object3D[];
   tail?: Object3D;
   /** the part of a ghost or a flame that floats up and down */
@@ -50,7 +50,7 @@ export interface AnimalRig {
   lean?: number;
 }
 
-/** Minimum change of a rotation in radians, which moves the end of a leg by a millimetre; smaller ones are skipped. */
+/** Smallest change of a rotation that is applied, in radians: it moves the end of a leg by about a millimetre. */
 const MIN_TURN = 0.003;
 
 /**

@@ -9,7 +9,7 @@ import { add, addGroup, stdMat } from '../core/meshes';
 import { sharedGeometry } from '../core/shapes';
 import { darker } from './palette';
 
-/** Adds a gable roof with its ridge along x: its base is at `y - height / 3`, its ridge at `y + 2 * height / 3`. */
+/** Adds a gable roof with its ridge along x. `y` is a third of the way up from the base of the roof to its ridge. */
 export function prismRoof(
   parent: Object3D,
   span: number,
@@ -44,7 +44,7 @@ export const tintIndex = (row: number, column: number) =>
 /** Approximate size of a tile in metres: its width along the row, and its depth down the slope. */
 const TILE_SIZE = { width: 0.56, depth: 0.42 };
 
-/** Returns one tile, with only its visible faces: the upper side, which rests on the next row, and the lower edge. */
+/** Returns one tile. It has only the faces that can be seen: the upper side and the lower edge. */
 const tileGeometry = (width: number, depth: number) =>
   sharedGeometry(`tile${width},${depth}`, () => {
     const x = width / 2;

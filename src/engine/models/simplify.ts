@@ -49,7 +49,7 @@ const SEGMENTS_BY_TYPE: Record<
 
 type Rotation = (geometry: BufferGeometry) => BufferGeometry;
 
-/** The rotations that the code of models applies to new geometries, for example to lay a cylinder down. */
+/** The rotations that `rotationOf` can recognise. Models use them, for example, to lay a cylinder on its side. */
 const ROTATIONS: readonly Rotation[] = [
   (geometry) => geometry,
   (geometry) => geometry.rotateX(-Math.PI / 2),
@@ -61,8 +61,8 @@ const ROTATIONS: readonly Rotation[] = [
 const knownRotations = new WeakMap<BufferGeometry, Rotation | null>();
 
 /**
- * Returns how a geometry was rotated after its creation, found by comparison with a new one; null if it was also
- * changed in another way.
+ * Returns the rotation that was applied to a geometry after its creation, or null if the geometry was changed in any
+ * other way. To find out, it rotates new geometries and compares them with this one.
  */
 function rotationOf(
   geometry: BufferGeometry,
@@ -85,8 +85,9 @@ function rotationOf(
 const simplifiedGeometries = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
 
 /**
- * Returns a round geometry with only as many segments as can be seen when the model scales it by `scale`. So builders
- * can make a button from a ball without thinking about triangles.
+ * Returns a copy of a round geometry with fewer segments, or the geometry itself if it has none to spare. How many can
+ * be seen depends on `scale`, by which the model scales it. So a model can use a ball as a button without wasting
+ * triangles.
  */
 export function simplifyGeometry(geometry: BufferGeometry, scale: number): BufferGeometry {
   const parameters = 'parameters' in geometry && (geometry.parameters as GeometryParameters);

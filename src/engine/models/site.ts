@@ -62,7 +62,7 @@ export function buildGhost(width: number, depth: number) {
 
   add(group, new BoxGeometry(width, 0.14, 0.14), frontMaterial, 0, 0.08, depth / 2, false);
   add(group, new BoxGeometry(0.25, 0.06, 0.7), frontMaterial, 0, 0.1, depth / 2 + 0.35, false);
-  // the triangle's first corner, which is at +x, gets turned away from the building
+  // lays the triangle flat, and turns its tip from +x to +z, away from the building
   const arrow = new CircleGeometry(0.7, 3).rotateX(-Math.PI / 2).rotateY(-Math.PI / 2);
   add(group, arrow, frontMaterial, 0, 0.1, depth / 2 + 0.9, false);
   return { group, boxMaterial, box, front: frontMaterial };

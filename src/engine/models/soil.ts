@@ -19,10 +19,10 @@ const SEGMENTS_ALONG_RIDGES = 10;
 const SEGMENTS_ACROSS_RIDGES = 26;
 /** Number of ridges that a block has. */
 const RIDGE_COUNT = 5;
-/** Height in metres above the ground, so that the block's edges and hollows don't flicker. */
+/** Height of a block above the ground, in metres. At the same height, the block's edges and hollows would flicker. */
 const BLOCK_Y = 0.012;
 
-/** A tilled square of the crop grid, as far as its soil is concerned. */
+/** A tilled square of the crop grid, with only the fields that its soil needs. */
 interface Bed {
   /** column in the crop grid */
   i: number;
@@ -62,7 +62,7 @@ const soilGeometry = (variant: number) =>
     const reliefNoise = soilNoise(31 + 17 * variant);
     const grainNoise = soilNoise(77 + 29 * variant);
     const random = mulberry32(900 + 53 * variant);
-    // the order of these random numbers decides how each block looks
+    // keep the order of these random numbers: another one would change the look of every block
     const clods = Array.from({ length: 34 }, () => ({
       x: (random() - 0.5) * BLOCK_SIZE * 0.9,
       z: (random() - 0.5) * BLOCK_SIZE * 0.9,

@@ -16,8 +16,8 @@ export const PLANT_MOTION = { sways: 4, hops: 8 };
 const HOP_HEIGHT = 0.04;
 
 /**
- * Shader code that bends plants, but only those drawn together: a plant drawn alone isn't in a field, but in an icon or
- * a hand. `blMat` contains roughness and metalness; `life` is how the plant moves: 0 not at all, 1 sways, 2 also hops.
+ * Shader code that bends plants. It leaves out plants that are drawn alone: those are in an icon or a hand, not in a
+ * field. `blMat` contains roughness and metalness. `life` is how the plant moves: 0 not at all, 1 sways, 2 also hops.
  */
 const BEND_SHADER = `
 float life = floor((1.5 - blMat.y) / ${PLANT_MOTION.sways.toFixed(1)});

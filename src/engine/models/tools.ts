@@ -49,7 +49,7 @@ const toolFlat = (
       .rotateY(Math.PI / 2);
   });
 
-/** Returns a box whose width is multiplied by `factor` at its +z end. */
+/** Returns a box that tapers toward +z, where its width is multiplied by `factor`. */
 const toolTaper = (key: string, width: number, height: number, depth: number, factor: number) =>
   sharedGeometry(key, () => {
     const box = moveVertices(new BoxGeometry(width, height, depth), (point) => {

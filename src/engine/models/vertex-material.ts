@@ -139,7 +139,10 @@ function addFrost(shader: WebGLProgramParametersWithUniforms) {
   shader.fragmentShader = `uniform float frosted;\n${fragmentShader}`;
 }
 
-/** Adds a pale moonlit edge where the surface turns away from the camera and faces up. */
+/**
+ * Adds a pale edge, like moonlight, that keeps the creatures that attack at night visible in the dark. It is brightest
+ * where the surface turns away from the camera and faces up.
+ */
 function addRimLight(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.moonEdge = rimLightColour;
   const fragmentShader = patchShader(
@@ -154,7 +157,7 @@ totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);
 
 // --- materials that can change ---
 
-/** What is known about a material that can change its colour after its model was merged. */
+/** Helps to notice when a material changes its colour after its model was merged. */
 interface ChangeableMaterial {
   /** copy of the material from when its colours were baked into the vertices */
   bakedMaterial: MeshStandardMaterial;
@@ -163,7 +166,10 @@ interface ChangeableMaterial {
 }
 const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
 
-/** Remembers the present state of a material that may change later. `source` is the one from which it was copied. */
+/**
+ * Remembers the state of a material, so that later changes of its colour are noticed. If the material is a copy, pass
+ * the original as `source`: the copy takes over the state that was remembered for the original.
+ */
 export function registerChangeableMaterial(material: Material, source?: Material): void {
   const knownState = source && changeableMaterials.get(source);
   const sharedMaterial = knownState ? null : blMaterial(material);
@@ -176,7 +182,10 @@ export function registerChangeableMaterial(material: Material, source?: Material
     });
 }
 
-/** Returns the materials for drawing a merged mesh: the shared ones, unless its own material has changed since. */
+/**
+ * Returns the materials for drawing a merged mesh that has the given material: the shared ones, unless the material has
+ * changed since its colours were baked into the vertices.
+ */
 export function drawingMaterials(material: Material): MergedMaterials {
   const changeable = changeableMaterials.get(material);
   if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.bakedMaterial))
@@ -189,7 +198,10 @@ export function drawingMaterials(material: Material): MergedMaterials {
   return materials;
 }
 
-/** True if this material can change its colour after its model was merged. Then other materials draw its mesh. */
+/**
+ * True if this material can change its colour after its model was merged. After a change, `drawingMaterials` may return
+ * other materials for its mesh.
+ */
 export const canChange = (material: Material): boolean => changeableMaterials.has(material);
 
 const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMaterial) =>
@@ -199,7 +211,7 @@ const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMateri
   current.opacity === original.opacity &&
   current.transparent === original.transparent;
 
-/** A merged geometry whose vertices have the new colour of a material that has changed. */
+/** One version of a merged geometry, with its vertices in one of the colours that its material has had. */
 interface RepaintedGeometry {
   geometry: BufferGeometry;
   /** copy of the material with the colour that is baked into the vertices */

@@ -105,7 +105,7 @@ function addWalls(
       add(group, gBox(0.16, height, 0.16), materials.beam, x, height / 2, z);
   }
   for (const y of beamHeights) {
-    // the beams receive the wall's shadow, or their tops would shine on the dark side
+    // without the wall's shadow, the tops of the beams would be bright even on the dark side of the house
     for (const z of [HOUSE_MIDDLE_Z - HOUSE_DEPTH / 2, HOUSE_FRONT_Z]) {
       add(group, gBox(width, 0.12, 0.07), materials.beam, 0, y, z).receiveShadow = true;
     }

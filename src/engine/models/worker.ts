@@ -61,7 +61,7 @@ function buildWorkerPieces(look: Partial<Look>): WorkerRig {
   wateringCan.position.set(0, -0.52, 0.05);
   wateringCan.visible = false;
 
-  // tools hang from a grip of their own: other modules turn `hand` with what they put into it
+  // tools hang from a group of their own, so that they don't turn when other modules turn `hand`
   const grip = new Group();
   grip.position.copy(rig.hand.position);
   rig.armR.add(wateringCan, grip);

@@ -16,7 +16,7 @@ const groundMaterials = palette({
   sand: [0xcdb27c, { roughness: 1 }],
 });
 
-/** Height in metres between two layers of ground, so that they don't flicker. */
+/** Distance in metres between two layers of ground. At the same height, they would flicker. */
 const LAYER_HEIGHT = 0.008;
 
 /** Returns a flat patch with an uneven edge, about as large as given; the same seed gives the same edge. */
@@ -106,8 +106,8 @@ function addBale({ group, width, depth }: Yard, x: number, turn = 0, y = 0) {
   for (const bandX of [-0.2, 0.2]) add(hay, gBox(0.04, 0.43, 0.45), band, bandX, 0.21, 0, false);
 }
 
-// The ground of each kind of pen, and what lies on it. Animals keep 0.6 m away from the fence, so tall things stand
-// there.
+// The ground of each kind of pen, and what lies on it. Tall things stand at the fence, because animals keep 0.6 m away
+// from it.
 const GROUND_BUILDERS: Record<string, (yard: Yard) => void> = {
   galinheiro: (yard) => {
     addLayer(yard, 1, groundMaterials().earth);

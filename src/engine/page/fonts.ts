@@ -17,5 +17,5 @@ function hasEmoji(): boolean {
   return data.some((green, index) => index % 4 === 1 && green > (data[index - 1] ?? 0) + 40);
 }
 
-// loads the game's own emoji font (`tokens.css`), where the system would show empty boxes
+// on a system without emoji, this class makes `tokens.css` use the game's own emoji font instead of empty boxes
 if (!hasEmoji()) document.documentElement.classList.add('no-emoji');

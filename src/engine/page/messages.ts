@@ -32,7 +32,10 @@ const MESSAGE_AREAS = {
 
 type MessageArea = keyof typeof MESSAGE_AREAS;
 
-/** Classes of the HUD, each set while its selector matches a message. (Older browsers don't support `:has()`.) */
+/**
+ * CSS classes that the HUD has while certain messages are shown, so that `messages.css` can hide what is in their way.
+ * Each class has the selector of its messages. (Older browsers don't support `:has()`.)
+ */
 const HUD_CLASSES = {
   'said-low': '#saysLow > :not(#hotbar, [hidden])',
   'said-top': '#saysTop > :not([hidden])',
@@ -98,7 +101,8 @@ const NON_BLOCKING_BOXES = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
 
 /**
  * True if a message may appear: no panel is open, and no other message is shown in that area ('screen': in any area).
- * `newMessageBox` is the box of the new message. Boxes in `NON_BLOCKING_BOXES` only block each other.
+ * `newMessageBox` is the box of the new message. Messages in `NON_BLOCKING_BOXES` don't count, unless the new message
+ * is for one of these boxes, too.
  */
 export const isMessageAreaFree = hook(
   (area: MessageArea | 'screen', newMessageBox?: HTMLElement): boolean => {

@@ -40,8 +40,8 @@ export function buildAudioGraph(ctx: BaseAudioContext) {
   compressor.connect(ctx.destination);
   const master = addGain(compressor, 0.5);
   const sfx = addGain(master, 1);
-  // amplifies quiet sounds, such as a coin or a hoe, to the level of a falling tree; comes before the volume that the
-  // player sets, so that the setting keeps its full range
+  // This compressor amplifies quiet sounds, such as a coin or a hoe, to the level of a falling tree. It comes before
+  // the volume that the player sets; otherwise it would amplify the sounds again when the player turns them down.
   const nearbyOutput = new DynamicsCompressorNode(ctx, NEARBY_COMPRESSOR);
   nearbyOutput.connect(addGain(sfx, 1.5));
   const noiseBuffer = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
@@ -77,13 +77,13 @@ export function soundDestination(requestedOutput: AudioNode | null | undefined) 
   const { muted, isInBackground } = audio;
   const output = requestedOutput ?? audio.nearbyOutput;
   if (!audio.ctx || !output || muted || isInBackground) return null;
-  // a recording has its own context, and doesn't count: nobody hears it yet
+  // the limit doesn't apply while a sound is recorded, in a context of its own: nobody hears it yet
   const { context: ctx } = output;
   return ctx !== audio.ctx || soundCount < MAX_SOUNDS ? { ctx, output } : null;
 }
 
 const uncountSound = () => void soundCount--;
-/** Counts a sound as playing until it ends. Call it only when the end is scheduled. */
+/** Counts a sound as playing until it ends. Call it only once the end is scheduled, or the sound counts forever. */
 export function countSound(source: AudioScheduledSourceNode): void {
   soundCount++;
   source.onended = uncountSound;
@@ -104,7 +104,10 @@ function fade(
   gain.exponentialRampToValueAtTime(0.0001, startTime + duration);
 }
 
-/** Plays a note: frequency in Hz, duration in seconds, waveform, volume, Hz to glide to, delay in seconds. */
+/**
+ * Plays a note after `delay` seconds. Frequencies are in Hz; with `endFrequency`, the note glides to it. `type` is the
+ * waveform.
+ */
 export const tone = effectForActingPlayer(
   'tone',
   (

@@ -1,6 +1,6 @@
 import { noise, tone } from './audio';
 
-/** The output of a sound, if it isn't the usual one for effects: a point on the farm, for example. */
+/** Where a sound is sent, such as a point on the farm. By default, that is `audio.nearbyOutput`. */
 export type SoundOutput = AudioNode | null | undefined;
 
 /** Sound effects by name. Each takes its output as the last argument. Modules in higher layers add and replace some. */

@@ -35,7 +35,7 @@ export const SLOWEST_BUILD_STEPS = [
   buildMuralModel,
 ];
 
-/** Moves the house to its position. Other modules add the model of the house's level. */
+/** Puts the house in its place when the world is built. The module of the house also adds its model. */
 export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.quarterTurns));
 
 /** Functions with which other modules add something to the world, and that haven't run yet. */
@@ -61,8 +61,9 @@ export function buildNextPart(): boolean {
 }
 
 /**
- * Builds the farm's world, once, before any saved game is loaded. Trees, rocks and plants share one seeded random
- * generator. To be the same every time, they need this order, and house and well must be where a new farm has them.
+ * Builds the farm's world, once, before any saved game is loaded. Don't change the order of these steps: trees, rocks
+ * and plants take their numbers from one seeded random generator, and must always get the same ones. House and well
+ * must still be where a new farm has them, because no tree or rock is placed there.
  */
 export function buildWorld(): void {
   const random = mulberry32(4242);

@@ -10,7 +10,7 @@ export interface ColliderOptions {
   sign?: string;
   /** walkers can pass, although the collider stays in its list: a broken piece of fence, or something being moved */
   broken?: boolean;
-  /** its position may change while it is in a list; that isn't allowed for other colliders */
+  /** true if the collider may move while it is in a list: the grid doesn't notice when others move */
   canMove?: true;
 }
 

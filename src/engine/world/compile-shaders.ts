@@ -12,8 +12,8 @@ import { drawingMaterials } from '../models/vertex-material';
 import { browserSupport } from './geometry-sets';
 
 /**
- * Returns sample meshes, only for compiling the shaders that a model's mesh will need. It won't be drawn by itself, but
- * together with others (see groups.ts): in a batched mesh, or in browsers without multi-draw also in an instanced one.
+ * Returns meshes that need the same shaders as a model's mesh will. The game draws that mesh together with others (see
+ * groups.ts): in a BatchedMesh or, in browsers without multi-draw, also in an InstancedMesh.
  */
 function drawingMeshesFor({ geometry, material }: Mesh): Mesh[] {
   const { batchedMaterial, instancedMaterial } = drawingMaterials(material as Material);
@@ -75,7 +75,7 @@ export async function compileFarmShaders(): Promise<void> {
   compiledObjects.traverseVisible = () => {};
   compiledObjects.traverse = (visit) =>
     scene.traverseVisible((object) => object.layers.mask && visit(object));
-  const none = null as never; // a scene has no geometry, material or group of its own
+  const none = null as never; // for the parameters that only meshes need
   // sorts the models into the groups that will draw them
   scene.onBeforeRender(renderer, scene, camera, none, none, none);
   // not every browser can tell when shaders are compiled
@@ -92,8 +92,8 @@ export async function compileFarmShaders(): Promise<void> {
 }
 
 /**
- * Pause in seconds before `finishPrograms` makes the next shader program ready for use, in browsers that compile in the
- * background and in all others.
+ * Seconds that `finishPrograms` waits before each shader program. `parallel` is for browsers that compile in the
+ * background, `blocking` for all others.
  */
 const COMPLETION_DELAY = { parallel: 0.05, blocking: 0.3 };
 
@@ -103,8 +103,8 @@ type ShaderPrograms = (NonNullable<WebGLRenderer['info']['programs']>[number] & 
 })[];
 
 /**
- * Makes shader programs ready for use, one at a time. Many browsers compile a program only when it is first used. The
- * delay for a single program goes unnoticed.
+ * Makes shader programs ready for use, one at a time. Many browsers compile a program only when it is first used.
+ * Players don't notice the delay for one program, but all at once would freeze the game.
  */
 function finishPrograms(programs: ShaderPrograms, done?: () => void): void {
   const [nextProgram, ...laterPrograms] = programs;

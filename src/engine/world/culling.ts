@@ -25,8 +25,9 @@ export const makeVisibleArea = (margin: number): VisibleArea => ({
 });
 
 /**
- * How much a camera may change, for each metre of margin, until the view is computed again: its movement in metres, and
- * the numbers of its rotation matrix. Rotation has the lower limit, because it moves distant objects a lot.
+ * How far a camera may move (in metres) and turn (as the change of a number in its matrix) before its view is computed
+ * again. Both limits are multiplied by the margin. The one for turning is lower, because turning moves distant objects
+ * a lot.
  */
 const MAX_CAMERA_CHANGE = { distance: 0.6, rotation: 0.004 };
 
@@ -74,7 +75,7 @@ export function canSee(
     const { normal, constant } = planes[i] as Plane;
     const shadowOffset =
       -shadowLength * (normal.x * SUN_OFF.x + normal.y * SUN_OFF.y + normal.z * SUN_OFF.z);
-    // distance in metres from the edge of the view to the sphere's centre, or to its shadow, if that is further inside
+    // how far the sphere's centre is inside this edge of the view, in metres; or its shadow, if that is further inside
     const distanceInside =
       normal.x * x + normal.y * y + normal.z * z + constant + Math.max(0, shadowOffset);
     if (distanceInside <= -radius - margin) return false;
@@ -110,8 +111,8 @@ export function boundingSphereOf(
 }
 
 /**
- * The camera's view, for instanced plants and rocks. With a wide margin, they rarely have to be checked again; that
- * takes longer than drawing some that are just out of view.
+ * The camera's view, for instanced plants and rocks. Its margin is wide, so that they rarely have to be checked again:
+ * checking all of them takes longer than drawing a few that are out of view.
  */
 const visibleAreaForPlants = makeVisibleArea(3);
 const isPlantInSight = (sphere: Vector4) => canSee(visibleAreaForPlants, sphere, false);

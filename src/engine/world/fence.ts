@@ -58,7 +58,7 @@ function removePlainFence() {
   plainMeshes = [];
 }
 
-/** Builds posts and two rails, with their colliders. */
+/** Builds a fence that can't be damaged: posts and two rails, with their colliders. */
 function buildPlainFence(parts: FencePart[]) {
   const partSizes = parts.map(({ startX, startZ, endX, endZ }) => {
     const length = Math.hypot(endX - startX, endZ - startZ);

@@ -5,7 +5,8 @@ import { FRAME_STEPS } from '../core/steps';
 import { scenes } from '../effects/scenes';
 
 // Frees memory of the graphics card. Every geometry that was drawn once stays there until it is disposed of. As crops,
-// haunts and whole farms come and go, their geometries would fill the memory, and the game would get slower and slower.
+// animals and whole farms come and go, their geometries would fill the memory, and the game would get slower and
+// slower. So a sweep regularly looks for geometries that no scene uses any more.
 
 /** Geometries on the graphics card, and the number of sweeps in a row that have found them in no scene. */
 const uploadedGeometries = new Map<BufferGeometry, number>();
@@ -23,7 +24,10 @@ BufferGeometry.prototype.addEventListener = function (type, listener) {
   addEventListener.call(this, type, listener as never);
 };
 
-/** Number of sweeps in a row after which an unused geometry is freed. Some are removed only for a moment. */
+/**
+ * Number of sweeps in a row that must find a geometry unused before it is freed. One isn't enough, because some models
+ * leave their scene only for a moment.
+ */
 const SWEEPS_UNTIL_FREED = 2;
 
 /**

@@ -47,8 +47,8 @@ const CORNER_TURN_DISTANCE = 1;
 const REACHED_DISTANCE = 0.05;
 
 /**
- * Returns the position of the opening within `maxDistance` of a position, or null. Both positions are in metres along a
- * side of the land, from the middle of that side's gate.
+ * Looks for an opening within `maxDistance` of a point on one side of the land. Returns the position of the opening's
+ * middle, or null. Positions are measured in metres along the side, from the middle of its gate.
  */
 function findOpeningPosition(
   sideGate: Gate,
@@ -133,8 +133,8 @@ const emptyPlan = (): PathPlan => ({
 const pathPlans = { haunts: emptyPlan(), others: emptyPlan() };
 
 /**
- * Returns the point where paths turn at a corner of the land, at one end of a gate's side: outside the land at an outer
- * corner, inside it at an inner one.
+ * Returns the point where paths turn at one end of a gate's side of the land. At an outer corner, the point is outside
+ * the land; at an inner corner, it is inside. Where the fence goes straight on, there is none.
  */
 function cornerTurns(sideGate: Gate, cornerSide: 1 | -1): Pos[] {
   const outerPoint = pointFromOpening(
@@ -185,7 +185,7 @@ function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
   });
 }
 
-/** What `navTarget` returns: at first the goal itself, then the next point on the way there. */
+/** The object that `navTarget` returns: the next point on the way, or the goal itself. */
 const target = { x: 0, z: 0, distanceLeft: 0 };
 
 /**

@@ -26,10 +26,13 @@ const MIN_INSTANCES = 24;
 const MIN_INSTANCES_UNBATCHED = 2;
 /** Geometries with more vertices aren't batched: the BatchedMesh would double its buffers to hold a copy of them. */
 const MAX_BATCHED_VERTICES = 12_000;
-/** Minimum number of meshes for a BatchedMesh with a material that isn't shared, because its colour has changed. */
+/**
+ * Minimum number of meshes for a BatchedMesh with a special material: a glow, for example, or one whose colour has
+ * changed. With the materials that most models share, one mesh is enough.
+ */
 const MIN_BATCHED_MESHES = 8;
 
-/** `?vigia=nao` in the page's address turns batching off. */
+/** True if the page's address contains `?vigia=nao`. Then no BatchedMesh is used, only instanced and single meshes. */
 const IS_BATCHING_OFF = /[?&#]vigia=nao/.test(location.href);
 
 /** What the browser supports. */
@@ -91,7 +94,7 @@ interface GeometrySet {
   geometryId: number;
 }
 
-/** True if a visible mesh is left to the renderer, like any other mesh. */
+/** True if a mesh is in view and has a draw call of its own. */
 export const isDrawnAlone = ({ geometrySet }: GroupedMesh): boolean =>
   geometrySet?.drawMode === 'alone';
 
@@ -191,9 +194,9 @@ export function updateGroup(group: DrawGroup): void {
 }
 
 /**
- * True if a group with too few meshes for a BatchedMesh can be drawn as instances. That works only for materials that
- * add light (additive blending), because their drawing order doesn't matter. The group must have a single geometry:
- * with several, the renderer would switch between shader programs all the time.
+ * True if a group can be drawn as instances when it has too few meshes for a BatchedMesh. Its material must add light
+ * (additive blending), because then the drawing order doesn't matter. It must have a single geometry: with several, the
+ * renderer would switch between shader programs all the time.
  */
 function canInstance({ materials, geometrySets }: DrawGroup): boolean {
   const [onlySet, ...otherSets] = geometrySets.values();

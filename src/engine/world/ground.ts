@@ -102,9 +102,10 @@ function triangleIndices(): Uint16Array {
 }
 
 /**
- * Shader code that paints the meadow, the dirt road and the beach, in more detail than the ground's cells have. `vSpot`
- * is the position on the ground in metres. `vShore` contains the distance from the waterline out to sea in metres (x),
- * and whether the place is in the sea's sector, from 0 to 1 (y).
+ * Shader code that paints the meadow, the dirt road and the beach, in more detail than the ground's cells have.
+ * - `vSpot`: position on the ground, in metres
+ * - `vShore.x`: distance from the waterline out to sea, in metres
+ * - `vShore.y`: 1 in the directions in which the sea lies, 0 in all others, and a value in between near the border
  */
 const GROUND_SHADER = `
 uniform sampler2D grain;
@@ -192,7 +193,7 @@ export function buildGround(): MeshLambertMaterial {
   });
   const ground = new Mesh(makeGroundGeometry(), material);
   ground.receiveShadow = true;
-  ground.renderOrder = 1; // drawn after the things that cover most of it
+  ground.renderOrder = 1; // drawn late: the graphics card then skips the parts that other things cover
   scene.add(ground);
   return material;
 }

@@ -50,10 +50,10 @@ import { hasModelMoved, IDLE_FRAMES, listParts, type Model, makeModel, updatePar
 /**
  * Frames between two checks of a model. All are powers of two, so that a model whose turn it is at a longer interval
  * also has its turn at the shorter ones.
- * - activeParts: all parts of a visible model in which something moved or changed lately
- * - outOfView: whether a model out of view has come into view
- * - size: the bounding spheres of a moving model
- * - outOfViewParts: all parts of a model out of view, as one of them may grow into it
+ * - activeParts: checks all parts of a visible model in which something moved or changed lately
+ * - outOfView: checks whether a model out of view has come into view
+ * - size: measures the bounding spheres of a moving model again
+ * - outOfViewParts: checks all parts of a model out of view, because a part that moves or is added can come into view
  */
 const CHECK_INTERVALS = { activeParts: 2, outOfView: 4, size: 16, outOfViewParts: 64 };
 /** Milliseconds between two checks of all parts of a visible model that stands still. */
@@ -202,7 +202,10 @@ const movedMeshes: GroupedMesh[] = [];
 /** Bounding sphere of the model that is being checked: its centre, and its radius as w. */
 const modelSphere = new Vector4();
 
-/** Updates whether a model is in view, in part or completely. Adds a metre for parts attached since the last check. */
+/**
+ * Updates whether a model is in view, in part or completely. Counts the model as a metre larger than it was at the last
+ * check, because parts may have been attached since.
+ */
 function updateVisibility(model: Model, visibleArea: VisibleArea): void {
   const { x, y, z } = model.position;
   modelSphere.set(x, y, z, model.reach + 1);
@@ -276,8 +279,8 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
 const RETRY_DELAY = 300_000;
 
 /**
- * Updates world matrices and groups of a model: with `checkAll` for all its parts, otherwise for those that moved
- * lately.
+ * Updates the world matrices of a model's parts, and sorts its meshes into groups. With `checkAll`, checks all parts;
+ * otherwise only those that moved lately.
  */
 function updateModel(
   groupedScene: GroupedScene,
@@ -434,8 +437,8 @@ function tidyGroups({ groups }: GroupedScene) {
 // --- what the renderer itself draws ---
 
 /**
- * The scene being rendered, its real children, and the children that it has instead while the renderer runs. So the
- * renderer doesn't have to go through thousands of models that are drawn by groups.
+ * While a scene is rendered, `shownChildren` replaces its real list of children. So the renderer doesn't have to go
+ * through thousands of models that are drawn by groups.
  */
 const sceneSwap = {
   scene: null as Scene | null,
@@ -443,8 +446,8 @@ const sceneSwap = {
   shownChildren: [] as Object3D[],
 };
 /**
- * Some models are drawn partly by the renderer itself. These are their merged meshes that it must skip in this frame,
- * because a group draws them or they are out of view.
+ * Merged meshes that the renderer must skip in this frame, because a group draws them or they are out of view. The
+ * renderer draws other parts of the same models.
  */
 const hiddenMeshes: Mesh[] = [];
 /** Used lengths of three lists. The lists aren't emptied, because they would be allocated again in every frame. */
@@ -459,7 +462,7 @@ function hideModels({ models, groupParent, scene }: GroupedScene): void {
     const { root } = model;
     if (!(model.hasUnmergedMeshes || model.hasMeshesDrawnAlone || model.retryTime) || !root.visible)
       continue;
-    // an instanced mesh without instances is drawn once: that compiles its shader before the first instance comes
+    // the renderer gets an empty instanced mesh only once, to compile its shader before there are any instances
     if (model.wasDrawn && (root as InstancedMesh).count === 0) continue;
     model.wasDrawn = true;
     shownChildren[listLengths.shownChildren++] = root;
@@ -498,7 +501,7 @@ const groupingStats = {
   longestTime: 0,
   /** longest time spent on sorting meshes into groups in one frame */
   longestSortingTime: 0,
-  /** longest time spent on updating what draws the groups in one frame */
+  /** longest time spent on updating the instanced and batched meshes in one frame */
   longestDrawingTime: 0,
 };
 
@@ -526,7 +529,7 @@ export function vgInfo() {
     /** milliseconds per frame: average and longest */
     average: totalTime / Math.max(1, frames),
     longest: longestTime,
-    /** longest time for sorting meshes into groups, and for updating what draws the groups, in ms */
+    /** longest time for sorting meshes into groups, and for updating the instanced and batched meshes, in ms */
     sorting: longestSortingTime,
     drawing: longestDrawingTime,
     /** number of meshes drawn as instances, in batches, and one by one */

@@ -24,7 +24,9 @@ export const well = {
   obs: { x: WELL.x, z: WELL.z, radius: 1.05, canMove: true } as CircleCollider,
 };
 
-/** Moves the house, with its door, collider and spots, without checking whether there is room. */
+/**
+ * Moves the house, with its collider and the spots where the player can use it. Doesn't check whether there is room.
+ */
 export const moveHouse = hook((x: number, z: number, quarterTurns = 0): void => {
   setFields(HOUSE, { x, z, quarterTurns });
   const { width, depth } = houseSize;
@@ -43,7 +45,7 @@ export const moveHouse = hook((x: number, z: number, quarterTurns = 0): void => 
   if (houseSpot) setFields(houseSpot, { x, z, rect });
 });
 
-/** Moves the well, with its collider and spot, without checking whether there is room. */
+/** Moves the well, with its collider and the spot where the player can use it. Doesn't check whether there is room. */
 export const moveWell = hook((x: number, z: number, quarterTurns = 0): void => {
   setFields(WELL, { x, z, quarterTurns });
   wellCircle.set(x, z, 0.75);

@@ -26,8 +26,8 @@ export const LAND_NAMES: Record<string, string> = {
 };
 
 /**
- * For the first piece of land that is bought, for the second, and so on, whichever cell it is: the level that the
- * player needs, and the price in coins.
+ * Level that the player needs, and price in coins, for each purchase of land. The first entry is for the first
+ * purchase, whichever cell the player buys.
  */
 export const LAND_TIERS = [
   { level: 11, price: 10000 },

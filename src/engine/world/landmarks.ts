@@ -34,7 +34,10 @@ export function houseFrontRect(x: number, z: number, quarterTurns = 0): Rect {
   return { x0: center.x - halfX, x1: center.x + halfX, z0: center.z - halfZ, z1: center.z + halfZ };
 }
 
-/** Returns the areas where nothing may be built. Leaves out that of the building that the player is moving, if any. */
+/**
+ * Returns the areas at the house's door and around the well, where nothing may be built. Leaves out the area of
+ * `movedBuilding`, because the player is moving that building away.
+ */
 export function keepClear(movedBuilding?: 'casa' | 'poco'): Rect[] {
   const areas: Rect[] = [];
   if (movedBuilding !== 'casa') areas.push(houseFrontRect(HOUSE.x, HOUSE.z, HOUSE.quarterTurns));

@@ -1,7 +1,7 @@
 import { Vector4, type WebGLProgramParametersWithUniforms } from 'three';
 import { patchShader } from '../core/shaders';
 
-/** Maximum number of players that trees don't hide, because a hole is cut into the leaves in front of them. */
+/** Maximum number of players that can be seen behind trees: the leaves in front of each of them get a hole. */
 const MAX_REVEALED_PLAYERS = 4;
 
 /**
@@ -28,7 +28,7 @@ if (frosted > 0.0) {
 const HOLE_SHADER = `
 uniform vec4 seenThrough[${MAX_REVEALED_PLAYERS}];
 
-/** True if a leaf is between the camera and a player. Towards the rim of the hole, this is true for fewer pixels. */
+/** True if a pixel of a leaf hides a player. Fewer pixels count near the rim of the hole, which makes the rim soft. */
 bool inTheWay(vec3 leaf) {
   // share: distance from the camera to the leaf, as a share of the distance to the player
   float grain = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584))));
@@ -43,7 +43,7 @@ bool inTheWay(vec3 leaf) {
   return false;
 }
 
-/** True if a point is higher than a player with a hat. */
+/** True if a point is higher than a player with a hat. Only such parts of buildings and other models get a hole. */
 bool isTall(vec3 at) {
   return cameraPosition.y - dot(at, viewMatrix[1].xyz) > 2.4;
 }`;

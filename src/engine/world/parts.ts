@@ -64,8 +64,8 @@ export interface Model {
   /** distance in metres from its position to its farthest point */
   reach: number;
   /**
-   * true if some of the model may be in view; always true with unmerged meshes, as `reach` doesn't include them. While
-   * this is false, no group contains any of its meshes.
+   * true if part of the model may be in view. Always true for a model with unmerged meshes, because `reach` doesn't
+   * include them. While this is false, no group contains any of the model's meshes.
    */
   mayBeInView: boolean;
   /** true if everything within `reach` is in view */
@@ -188,7 +188,7 @@ const isIdentity = ({ position, quaternion, scale }: Part) =>
   scale.y === 1 &&
   scale.z === 1;
 
-/** Computes a part's world matrix from its parent's, which is up to date. `isMoved`: the part itself moved. */
+/** Computes a part's world matrix. That of its parent is up to date. `isMoved`: the part moved within its parent. */
 function updateWorldMatrix(part: Part, isMoved: boolean): void {
   const { node, parent, matrixWorld } = part;
   if (isMoved) part.isAtParent = part.isMergedMesh && isIdentity(part);
@@ -206,7 +206,8 @@ export const IDLE_FRAMES = 20;
 
 /**
  * Updates the world matrices of the parts that have changed. Returns false if the list of parts is out of date and has
- * to be made again first. Without `checkAll`, ignores parts that were added or removed, or that begin to move.
+ * to be made again first. Without `checkAll`, this is faster, but misses parts that were added or removed, or that
+ * begin to move.
  */
 export function updateParts(model: Model, frameNumber: number, checkAll: boolean): boolean {
   const { parts, lastTransforms, checkedFrame: lastCheckedFrame } = model;

@@ -11,7 +11,8 @@ export const PATHS: readonly Segment[] = [
 
 /**
  * Circles where no grass grows, in addition to the road. Each vector contains x, z, and the radius minus one metre,
- * because the ground's shader adds half the road's width. The modules of house, well and fish stall update theirs.
+ * because the ground's shader adds half the road's width. The modules of house, well and fish stall set theirs when
+ * they place the building.
  */
 export const doorCircle = new Vector3();
 export const wellCircle = new Vector3();

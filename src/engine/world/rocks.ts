@@ -78,7 +78,7 @@ export function genRocks(random: () => number): void {
   }
 }
 
-/** The instanced mesh that draws all rocks, and whether it has changes that aren't shown yet. */
+/** The instanced mesh that draws all rocks. `hasChanges` is true if a rock has changed since `flushRocks` last ran. */
 const rockInstances = {} as { mesh: Instances; hasChanges: boolean };
 
 const ROCK_COLOURS = [0x8d8a83, 0x9c988f, 0x7c7a74];

@@ -53,7 +53,7 @@ export function coastAt(x: number, z: number): number {
   return SEA.coastRadius + 1.8 * Math.sin(11 * angle) + 0.9 * Math.sin(27 * angle);
 }
 
-/** Distance from the waterline out to sea, in metres; negative on land, also beside the sea's sector. */
+/** Returns the distance from the waterline out to sea, in metres: negative on land and where there is no sea. */
 export function distanceOffshore(x: number, z: number): number {
   const outwards = Math.hypot(x, z) - coastAt(x, z);
   return outwards < -1 ? outwards : (outwards + 1) * seaK(x, z) - 1;
@@ -97,7 +97,7 @@ export function clampWorld(pos: Pos): void {
   }
   let limit = WORLD_R;
   if (!onPier(pos.x, pos.z)) {
-    // beside the sea, the limit changes gradually from the edge of the world to the waterline
+    // towards the sea, the limit shrinks gradually to the waterline, so that a walker at the edge doesn't jump
     limit = lerp(WORLD_R, coastDistance - 1.3, clamp(seaK(pos.x, pos.z) / 0.35, 0, 1));
   }
   if (distance <= limit) return;

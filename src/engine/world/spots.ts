@@ -33,11 +33,14 @@ export interface Spot {
   hint: string | (() => string);
   /** area that is used instead of the circle */
   rect?: Rect;
-  /** the shape that the player can point at, if the spot's kind doesn't define it, such as the boat beside the pier */
+  /**
+   * the shape that the player can point at, if it isn't the usual one for the spot's kind. A boat, for example, lies
+   * beside its spot.
+   */
   body?: SpotBody;
   /** only for sale signs: the direction away from the farm's fence */
   directionFromFarm?: [dx: number, dz: number];
-  /** "without near": the player has to point at the spot; standing near it isn't enough */
+  /** "without near" (Portuguese): the Use action ignores the spot, so the player has to point at it */
   semPerto?: boolean;
   /**
    * where the player has to stand to use the spot; null if that doesn't matter, undefined until it has been computed

@@ -48,7 +48,7 @@ export const STUMP_TIME = 100;
 /** Seconds until a sapling is a full-grown tree. */
 export const SAPLING_TIME = 140;
 
-/** Adds a tree if there is room for it. The order of the random numbers decides where all trees stand. */
+/** Adds a tree if there is room. Don't change how often it calls `random`: all later trees would stand elsewhere. */
 function tryAddTree(random: () => number, x: number, z: number, size: number): void {
   if (inClearing(x, z, 1.6)) return;
   if (isNear(WELL, x, z, 3.2)) return;
@@ -142,16 +142,16 @@ export function buildTrees(): void {
 export const crownDetail = { value: 1 };
 
 /**
- * Shader code that computes the clumps of leaves on a crown. `vLeaf` is the position within the crown; `vTurned` is a
- * number that differs from crown to crown, and also changes the crown's colour.
+ * Shader code that computes the clumps of leaves on a crown. `vLeaf` is the position within the crown. `vTurned`
+ * depends on where the tree stands, and varies the clumps and the colour from crown to crown.
  */
 const CLUMPS_SHADER = `
 uniform float fineCrowns;
-uniform mat4 modelViewMatrix; // a felled crown turns
+uniform mat4 modelViewMatrix; // not viewMatrix: the crown of a falling tree turns
 varying vec3 vLeaf;
 varying float vTurned;
 
-/** Returns how far the leaves stand out at a point, 0 between two clumps. Its gradient is stored in outwards. */
+/** Returns how far the leaves stand out at a point; 0 between two clumps. Sets outwards to the gradient there. */
 float clumpAt(vec3 leaf, out vec3 outwards) {
   vec3 at = leaf * 4.2 + 7.0 * vTurned;
   vec3 bend = at.yzx * 1.3;
@@ -206,7 +206,7 @@ vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].
 
 /** Visible size of a tree, as a share of its full size. */
 export function visibleSizeShare(tree: Tree): number {
-  // hides distant trees that are on the seabed
+  // the distant trees are placed all around the world, also in the sea: those aren't shown
   if (tree.y < 0 || tree.stage === 'stump' || tree.stage === 'gone') return 0;
   return tree.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(tree.timer / SAPLING_TIME, 0, 1);
 }

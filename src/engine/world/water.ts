@@ -29,9 +29,12 @@ const COLUMN_COUNT = 45;
 const ROW_COUNT = 19;
 
 /**
- * Shader code for ripples, and for the foam of small waves on the beach. `waves` adds them to the water's colour `c`;
- * `off` is the distance from the waterline in metres, `swell` the result of `swellAt`. Foam is drawn along the edge of
- * the water (`reach` is the distance from it) and along the next wave (`coming`); `breath` moves both back and forth.
+ * Shader code for ripples, and for the foam of small waves on the beach. `waves` adds both to the water's colour `c`.
+ * - `off`: distance from the waterline, in metres
+ * - `swell`: result of `swellAt`
+ * - `reach`: distance from the edge of the water, where there is foam
+ * - `coming`: distance from the next wave, which also has foam
+ * - `breath`: moves the water's edge and the next wave back and forth
  */
 export const WAVES_SHADER = `
 uniform sampler2D grain;
@@ -106,7 +109,7 @@ export function buildSea(): void {
     roughness: 0.18,
     metalness: 0.1,
     emissive: 0x0b2c48,
-    toneMapped: false, // has no effect at present: nothing is drawn with tone mapping
+    toneMapped: false, // has no effect: the renderer doesn't use tone mapping
     transparent: true,
     opacity: 0.9,
     side: DoubleSide,

@@ -122,7 +122,7 @@ export const pineTierGeometry = () =>
       const brightness = randomBrightness(faceIndex);
       if (y > 0.7) return [1.36 * brightness, 1.26 * brightness, 0.95 * brightness];
       if (y > 0.2) return 0.72 * brightness;
-      // young needles are yellowish
+      // dark in the middle; yellowish at the rim, where the needles are young
       return Math.hypot(x, z) < 0.5
         ? 0.5 * brightness
         : [1.75 * brightness, 1.48 * brightness, brightness];

@@ -102,7 +102,8 @@ export const animalsSection = section({
       const animal = addAnimal(type, x, z, hasProduct, homeId);
       const pen = homeOf(animal);
       const yard = pen?.yard;
-      // the yard may have another size by now; positions are saved to a tenth of a metre
+      // the yard may have become smaller since the farm was saved. Saved positions are rounded to 10 cm, so up to 6 cm
+      // outside still count as inside.
       const isOutside = (value: number, min = 0, max = 0) =>
         value < min - 0.06 || value > max + 0.06;
       const isInYard = yard && !isOutside(x, yard.x0, yard.x1) && !isOutside(z, yard.z0, yard.z1);

@@ -31,7 +31,7 @@ export interface AnimalDef {
   call: readonly [min: number, max: number];
   /** distance at which the call can be heard, in metres */
   hearingDistance: number;
-  /** price at the market; may change after loading */
+  /** price at the market, in coins */
   price: number;
   /** true if the name's grammatical gender is feminine */
   isFeminine?: boolean;

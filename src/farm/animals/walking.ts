@@ -58,7 +58,7 @@ function roam(animal: Animal, def: AnimalDef, pen: Building | undefined, dt: num
   animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(5, dt));
   if (!pen) return true;
   keepInYard(pos, obstacleMargin(def.hasFourLegs), pen);
-  // walls and other animals may have pushed it back since its last step
+  // obstacles or other animals may push it back: measures how long it has hardly come nearer to its goal
   animal.stuckTime = animal.distanceLeft - distance < 0.3 * step ? animal.stuckTime + dt : 0;
   animal.distanceLeft = distance;
   if (animal.stuckTime > GIVE_UP_TIME) chooseGoal(animal, pen);
@@ -78,7 +78,7 @@ function chooseGoal(animal: Animal, pen: Building) {
 function pushApart(animal: Animal, { radius, hasFourLegs }: AnimalDef, pen: Building, dt: number) {
   const minDistance = 1.3 * radius; // animals are longer than wide
   for (const other of animals) {
-    if (other === animal) return; // each pair is handled once
+    if (other === animal) return; // later animals in the list handle their pairs with this one
     // without this tolerance of 1 cm, they would push each other forever
     if (
       other.home !== animal.home ||
@@ -99,7 +99,8 @@ function pushApart(animal: Animal, { radius, hasFourLegs }: AnimalDef, pen: Buil
 }
 
 /**
- * Metres by which an obstacle at the yard's edge is extended outwards, so that no animal is pushed out on that side.
+ * Metres by which `keepInYard` extends an obstacle at the yard's edge beyond that edge. Otherwise, an animal that
+ * touches the obstacle could be pushed out of the yard instead of back into it.
  */
 const OBSTACLE_EXTENSION = 9;
 /** The obstacle that `keepInYard` checks, extended. One object is reused, so that frames allocate no memory. */
@@ -151,7 +152,7 @@ function poseAnimal(animal: Animal, def: AnimalDef, pen?: Building) {
   if (!animal.isInView || (animal.isAsleep && wasInView && moving < MIN_WALK_STRENGTH)) return;
   if (def.hasFourLegs) {
     for (let i = 0; i < legs.length; i++) {
-      // crosswise: front left with back right
+      // diagonally opposite legs swing together: front left and back right
       setRotation(legs[i] as Object3D, 'x', (i === 0 || i === 3 ? 0.4 : -0.4) * swing);
     }
     setRotation(head, 'x', 0.06 * Math.sin(0.8 * game.time + walkPhase) + 0.25 * (1 - moving));

@@ -29,7 +29,10 @@ export interface Movable extends Placement {
   building?: Building;
 }
 
-/** What the player is moving. The farm's lists still have it at its old position, so that it can't get lost. */
+/**
+ * The thing that the player is moving. Until it is put down, the farm's lists keep it at its old position, so that it
+ * is saved there if the game closes.
+ */
 export interface HeldThing extends Movable {
   /** transparent preview that follows the pointer */
   ghost: Ghost;
@@ -117,7 +120,7 @@ export function movableAt(point: Pos): Movable | null {
   return paths.has(key) ? { type: 'caminho', ...tileCentre(key), quarterTurns: 0 } : null;
 }
 
-/** Picks up a thing that can be moved. Its own colliders don't block its new place. */
+/** Picks up a thing to move it. Until it is put down, the player can walk through its old position. */
 export function pickMovable(movable: Movable): void {
   const { current: arrangeState } = arrange;
   if (!arrangeState || arrangeState.heldThing || !BUILDS[movable.type]) return;
@@ -162,7 +165,7 @@ function setPickedUp({ type, building }: Movable, isPickedUp: boolean) {
 /** Types that can be put down where the player stands: lamp, scarecrow, stone path. */
 const TYPES_ALLOWED_UNDER_PLAYER = ['luminaria', 'espantalho', 'caminho'];
 
-/** Moves the held thing to a point and checks whether it can stand there; null hides it. */
+/** Moves the held thing's preview to a point and checks whether the thing fits there. Without a point, hides it. */
 export function updateArrange(point: Pos | null): void {
   const heldThing = arrange.current?.heldThing;
   if (!heldThing) return;

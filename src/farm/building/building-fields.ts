@@ -38,10 +38,9 @@ const zeroAsMissing = v.pipe(
 );
 
 /**
- * Defines which fields buildings of one kind keep besides position, level and feed. They are saved under `name`, stay
- * when a building is moved, and are synchronised on a shared farm:
- * `defineBuildingFields('bestas', isTurret, { ammo: integer(0, 99) })`. Saved games rely on the order of the fields, so
- * a new one must come last.
+ * Makes buildings of one kind keep more fields than position, level and feed:
+ * `defineBuildingFields('bestas', isTurret, { ammo: integer(0, 99) })`. The fields are saved under `name`, kept when a
+ * building is moved, and synchronised on a shared farm. Add new fields at the end: saved games rely on the order.
  */
 export function defineBuildingFields<F extends FieldFormats>(
   name: string,
@@ -74,7 +73,7 @@ export function defineBuildingFields<F extends FieldFormats>(
       if (!building || !isOfKind(building)) continue;
       const oldValues = Object.fromEntries(keys.map((key) => [key, building[key]]));
       keys.forEach((key, i) => {
-        // a save from before this field existed leaves the building its initial value
+        // a field that is missing in an older saved game keeps its initial value
         if (isFromHost || values[i] !== undefined) Object.assign(building, { [key]: values[i] });
       });
       afterLoad?.(building, oldValues as never, isFromHost);

@@ -20,8 +20,8 @@ import { RELOAD_GUESTS_WHEN_CHANGED } from '../shared';
 import { setUpPen } from './pen';
 
 /**
- * Initial values of a new `Building` object: those saved, or, if it replaces the object of a building that is being
- * moved, those of the old object.
+ * Values for the fields of a new `Building` object. They come from the saved game. When a building is moved, they come
+ * from its old object, which the new one replaces.
  */
 export type BuildingOptions = Partial<
   Omit<Building, 'type' | 'x' | 'z' | 'quarterTurns' | 'obs' | 'model'>
@@ -87,7 +87,7 @@ export const removeBuilding = hook((building: Building): void => {
   removeColliders(building);
   const idSuffix = `:${building.id}`;
   for (let i = spots.length - 1; i >= 0; i--) {
-    // only this building's spots have such an id, because construction sites never have the same number as a building
+    // the ids of a building's spots end with the building's id ("cocho:12"), which no construction site shares
     if (spots[i]?.id.endsWith(idSuffix)) spots.splice(i, 1);
   }
   const index = buildings.indexOf(building);
@@ -96,7 +96,7 @@ export const removeBuilding = hook((building: Building): void => {
   setGrassHidden(footprint(building.type, building.x, building.z, building.quarterTurns), false);
 });
 
-/** Removes a building's colliders, before it disappears or gets new ones. */
+/** Removes a building's colliders from the world. Needed before the building is removed or gets other colliders. */
 export function removeColliders({ obs: colliders }: Building): void {
   for (const collider of colliders) {
     const index = buildObs.indexOf(collider);

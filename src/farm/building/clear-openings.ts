@@ -57,8 +57,8 @@ const isHidingSign = ({ type, quarterTurns }: BuildingPlacement, x: number, z: n
   );
 
 /**
- * Moves traps and turrets, finished or not, that are in the way of new land's fence or its openings. Those at older
- * openings stay where the player has put them.
+ * Called after the player has bought land. Moves traps and turrets, finished or not, that stand where the farm's fence
+ * is now, or in front of the new land's openings. Those at older openings stay where the player has put them.
  */
 export function clearNewOpenings(landKey: string): void {
   const newOpenings = gates.filter(

@@ -118,7 +118,7 @@ function animateFire(building: Building, fire: NonNullable<Building['fire']>, dt
   });
   fire.light.material.opacity = (0.15 + 0.45 * lampLight.brightness) * (0.85 + 0.3 * Math.random());
   building.puffDelay = (building.puffDelay ?? 0) - dt;
-  // no smoke while the player moves the building, because `building` still has the old position
+  // no smoke while the player moves the building: it would rise at the old position, which `building` still has
   if (building.puffDelay > 0 || building === beingMoved.building) return;
   building.puffDelay = 0.35;
   const firePosition = l2w(building, fire.group.position.x, fire.group.position.z);

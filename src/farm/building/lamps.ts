@@ -24,7 +24,7 @@ BUILDS.luminaria.setup = (building: Building) => {
   return building.lamp.group;
 };
 
-/** Number of brightness levels of a bulb. They are few, because `repaint` stores a geometry for each. */
+/** Number of brightness levels of a bulb. There are few, because `repaint` stores a copy of its geometry for each. */
 const BULB_LEVELS = 16;
 
 const setOpacity = (

@@ -62,8 +62,8 @@ export const pathsSection = section({
 });
 
 /**
- * True while this player is moving something on the farm, which may be a square of stone path. The host's list of paths
- * is ignored then. Implemented by the module for moving things.
+ * True while this player is moving something on the farm. The host's list of paths is ignored then, because it could
+ * remove the square of stone path that the player is moving. Implemented by the module for moving things.
  */
 export const isMovingThing = hook((): boolean => false);
 

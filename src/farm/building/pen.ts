@@ -25,7 +25,10 @@ declare module '../../engine/world/colliders' {
   }
 }
 
-/** Builds a breakable fence around a pen. Returns false if no module implements this: then the fence can't break. */
+/**
+ * Adds a fence that can break around a new pen. Implemented by the fence module. Without that module, it returns false,
+ * and the pen gets a fence that can't break.
+ */
 export const penAdd = hook((_building: Building, _pen: Pen): boolean => false);
 /** True if pens have fences that can break, and so need a model made of separate pieces. */
 export const canPenFencesBreak = hook((): boolean => false);

@@ -154,7 +154,10 @@ const gridStep = (type: string) => {
   return def?.isBuiltInstantly ? TILE : def?.canStandClose ? 0.25 : 0.5;
 };
 
-/** Rounds a coordinate to the grid on which buildings of a type are placed. Adding 0 turns -0 into 0. */
+/**
+ * Rounds a coordinate to the grid on which buildings of a type are placed. `Math.round` can return -0, which `+ 0`
+ * makes 0.
+ */
 export const snap = (type: string, coordinate: number) => {
   const step = gridStep(type);
   return Math.round(coordinate / step) * step + 0;
@@ -162,7 +165,8 @@ export const snap = (type: string, coordinate: number) => {
 
 /**
  * When the game searches for a free place, a metre towards or away from the camera counts as this many metres to the
- * side: the player sees less far in that direction, so a place there is less likely to be in view.
+ * side. The player sees less far in that direction, because the screen is wide and has toolbars at the top and bottom.
+ * A place there is therefore less likely to be in view.
  */
 const VIEW_DEPTH_WEIGHT = 2;
 /** Metres around the well that stay free if there is room elsewhere. */
@@ -178,7 +182,10 @@ const ROAD_POINTS = PATHS.flatMap(([startX, startZ, endX, endZ]) =>
   })),
 );
 
-/** True if this ground is on an everyday route, or will be covered by the house at its highest level. */
+/**
+ * True if a building on this ground would often be in the way: near the well, on the road, in front of the house, or
+ * where the house will stand at its highest level.
+ */
 const isOnDailyRoute = (coveredGround: Rect) =>
   overlap(coveredGround, houseRect(houseLevelDef(HOUSE_MAX)), 0.1) ||
   containsPoint(coveredGround, WELL, WELL_CLEARANCE) ||
@@ -241,8 +248,7 @@ export function findFreeSpot(type: string, searchStart: Pos): BuildingPlacement 
       }
     }
   }
-  // distance along z counts more: the player sees less far there than to the sides, because the screen is wide, and has
-  // toolbars at the top and bottom
+  // distance from `searchStart`; along z, it may count more (see `VIEW_DEPTH_WEIGHT`)
   const weightedDistance = (point: Pos) =>
     Math.hypot(
       point.x - searchStart.x,
@@ -264,7 +270,7 @@ export function findFreeSpot(type: string, searchStart: Pos): BuildingPlacement 
     const { x, z, quarterTurns } = spot;
     if (isOnDailyRoute(groundOf(spot))) return SPOT_PENALTIES.onDailyRoute;
     if (def.findIdealPosition) return 0; // for such a type, only the position matters, not the surroundings
-    // a building that covers the same ground after a turn is turned only to keep the way to its front open
+    // this turn doesn't change which ground the building covers: it only helps to keep the way to its front free
     if (quarterTurns === 2 || (quarterTurns && distinctRotationCount === 1))
       return SPOT_PENALTIES.facesAwayFromCamera;
     if (isFrontHiddenByTree(spot)) return SPOT_PENALTIES.hiddenByTree;
@@ -284,11 +290,12 @@ export function findFreeSpot(type: string, searchStart: Pos): BuildingPlacement 
       .map((quarterTurns) => !placeCheck(type, point.x, point.z, quarterTurns));
     for (const quarterTurns of rotations) {
       const spot = { type, ...point, quarterTurns };
+      // skip this spot if something is in the way, or if the building would cover `searchStart`, usually the player
       if (
         !freeRotations[quarterTurns % distinctRotationCount] ||
         containsPoint(groundOf(spot), searchStart, 0.5)
       )
-        continue; // something is in the way, or the building would cover the player
+        continue;
       let distance = weightedDistance(point) + penaltyOf(spot);
       if (distance < shortestDistance && blocksWay(spot)) distance += SPOT_PENALTIES.blocksWay;
       if (distance >= shortestDistance) continue;

@@ -47,7 +47,10 @@ export interface PlacingState {
   ghost: Ghost;
   /** fixed position of the ghost; null while it stays in front of the player */
   fixedPosition: Pos | null;
-  /** the drag in progress, if any; `dx` and `dz` are the offset from the pointer to the ghost */
+  /**
+   * The drag in progress, if any. `dx` and `dz`: offset from the pointer to the ghost. `isPaintingPath`: stone path is
+   * laid wherever the pointer goes. `startedOnGhost`: the player grabbed the ghost itself, not the ground beside it.
+   */
   drag: { dx: number; dz: number; isPaintingPath: boolean; startedOnGhost: boolean } | null;
   /** position where stone path was laid last, so that a guest doesn't lay it twice before the host answers */
   lastPathPosition: string;
@@ -63,7 +66,10 @@ export const placement = { current: null as PlacingState | null };
 /** Shows the player the way to a position; null hides it. Implemented by the map. */
 export const showWay = hook((_target: Pos | null, _name = ''): void => {});
 
-/** Returns the position to which the player is being shown the way, or null. Each `showWay` results in a new object. */
+/**
+ * Returns the position to which the player is being shown the way, or null. Each `showWay` creates a new object, so
+ * that callers can recognise the way that they have shown.
+ */
 export const currentWayTarget = hook((): Pos | null => null);
 
 /** Colour of the ghost where it can stand. */
@@ -162,7 +168,7 @@ function whyUnaffordable(type: string): string | null {
   return lacksMaterials ? `Precisa de ${costText(def.cost)}: quebre pedras com a picareta` : null;
 }
 
-/** Moves the ghost and checks whether it can stand there; null hides it. */
+/** Moves the ghost to a point and checks whether the thing can stand there. Without a point, hides the ghost. */
 export function updatePlacing(point: Pos | null): void {
   const { current: placing } = placement;
   if (!placing) return;
@@ -211,7 +217,7 @@ export function dragPlacing({ x, z }: Pos): void {
   const { current: placing } = placement;
   if (!placing?.drag) return;
   placing.fixedPosition = { x: x + placing.drag.dx, z: z + placing.drag.dz };
-  if (placing.isWayShown) showWay(null); // it led to the old position
+  if (placing.isWayShown) showWay(null); // the way led to the ghost's old position
   placing.isWayShown = false;
   updatePlacing(placing.fixedPosition);
   if (
@@ -231,8 +237,8 @@ export function rotatePlacing(): void {
 }
 
 /**
- * Places something from storage. Returns true if the player should go on placing: because the thing couldn't be
- * placed here, or because there may be more stone path in storage.
+ * Places something from storage. Returns true if the ghost should stay, so that the player can place again: the thing
+ * couldn't be placed here, or there may be more stone path in storage. Implemented by the storage module.
  */
 export const placeStored = hook(
   (_type: string, _x: number, _z: number, _quarterTurns: number): boolean => false,
@@ -263,7 +269,7 @@ export function confirmPlacing(): void {
 
 /**
  * Adds a construction site. A path or plant needs none, and is added at once. Checks everything again before the player
- * pays.
+ * pays, because the request may come from a guest whose device shows an outdated farm.
  */
 export const placeAt = deed(
   'place',

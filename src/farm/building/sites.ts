@@ -284,7 +284,7 @@ export const sitesSection = section({
       if (siteKind) {
         if (seconds !== null) siteKind.restoreTimer?.(site, seconds);
       } else if (!siteMissing(site).length) {
-        // all materials are there, so builders must be at work, even if a damaged save doesn't say so
+        // all materials have been delivered, so builders must be at work, even if no `seconds` were saved
         startWork('site', site.id, Math.max(0.1, seconds ?? 0));
       }
     }

@@ -132,5 +132,8 @@ export const stashSection = section({
     for (const type of stashableTypes()) if (saved[type]) stash[type] = saved[type];
   },
 });
-/** Synchronises what is in storage. `true`: guests empty their storage before they load the host's. */
+/**
+ * Synchronises what is in storage. With `true`, guests first empty their own list, because the host's list leaves out
+ * types of which nothing is left.
+ */
 STATES_BY_MESSAGE_KEY.gu = syncedSection(stashSection, true);

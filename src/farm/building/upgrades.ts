@@ -36,7 +36,7 @@ import {
 
 // --- upgrading the well, which gives a larger watering can ---
 
-/** Price of upgrading the well: stones (`pedra`) and coins. Other modules change it after loading. */
+/** Price of upgrading the well: stones (`pedra`) and coins. */
 export const WELL_UP = { pedra: 30, coins: 150 };
 
 export const upgradeWell = deed('well', {}, () => {

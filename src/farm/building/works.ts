@@ -157,7 +157,7 @@ export const workOn = (kind: string, targetId?: number) =>
 export const workPct = ({ elapsed, duration }: Work) =>
   Math.round(100 * Math.min(1, elapsed / duration));
 
-/** Advances all building jobs. On a guest's device, they wait for the host to finish them. */
+/** Advances all building jobs. A guest's device stops each job just before its end, and lets the host finish it. */
 export function updateWorks(dt: number): void {
   for (const work of [...works]) {
     if (work.building && work.building === beingMoved.building) {
@@ -187,7 +187,10 @@ buildingMoved.after((_, building) => {
   for (const work of works) if (work.building?.id === building.id) moveWork(work);
 });
 
-/** Advances all building jobs by time spent away from the game. Returns how many will finish in the next frame. */
+/**
+ * Advances all building jobs by time spent away from the game, but not quite to their end: `updateWorks` finishes them
+ * in the next frame. Returns how many it will finish.
+ */
 export function skipWorkTime(seconds: number): number {
   let finishedCount = 0;
   for (const work of works) {
@@ -215,7 +218,7 @@ export const worksSection = section({
   },
 });
 
-/** Returns a building with its position and size, for the plan of its upgrade. */
+/** Returns a building with its position and size, which `WorkKind.plan` needs for an upgrade; null if it is gone. */
 export const upgradeTargetOf = (id: number) => {
   const building = findBuilding(id);
   const def = building && BUILDS[building.type];

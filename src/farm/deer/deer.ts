@@ -52,7 +52,7 @@ export const DEER_RESPAWN = 35;
 
 export const deer: Deer[] = [];
 
-/** `spawnDelay`: seconds until the next deer appears. */
+/** Counts down the seconds until the next deer appears. */
 export const respawnTimer = { spawnDelay: DEER_RESPAWN };
 
 /**

@@ -62,7 +62,7 @@ function respawnDeer(dt: number) {
   spawnDeer(SPAWN_DISTANCE);
 }
 
-/** Position of the deer that is being moved, before its current step. */
+/** Position before the current step of the deer that moves now. All deer share this object. */
 const previousPos = { x: 0, z: 0 };
 
 function roam(animal: Deer, dt: number) {
@@ -112,7 +112,7 @@ function stroll(animal: Deer, dt: number): number {
   walkTarget.z = pos.z + Math.cos(angle) * distance;
   if (isOwned(walkTarget.x, walkTarget.z) || Math.hypot(walkTarget.x, walkTarget.z) > WORLD_R - 2)
     halt(animal);
-  // the next progress check must not compare the distance to the new target with that to the previous one
+  // the last distance was that to the old target, so the progress check starts again
   animal.timeSinceProgressCheck = 0;
   animal.lastTargetDistance = Infinity;
   return 0;

@@ -89,8 +89,8 @@ function turnLeg(this: number, leg: Object3D, i: number) {
 }
 
 /**
- * A haunt reels from a hit while its `flash` is above this value. The stakes trap sets exactly this value, so that
- * haunts walk on.
+ * A haunt leans back from a hit while its `flash` is above this value. The stakes trap sets `flash` to exactly this
+ * value: haunts glow on the stakes, but don't lean back.
  */
 const MIN_REELING_FLASH = 0.06;
 
@@ -120,9 +120,9 @@ function initialArmRotation(arm: Object3D): number {
   return rotation;
 }
 
-/** Share of a blow at a fence during which the haunt raises its body and arms. */
+/** How long the haunt raises its body and arms for a blow at a fence, as a share of the whole blow. */
 const BLOW_RAISE_SHARE = 0.68;
-/** Share of a blow at a fence during which the arms come down. */
+/** How long its arms then take to come down, as a share of the whole blow. */
 const BLOW_DROP_SHARE = 0.12;
 
 /** Animates a blow at a fence. */

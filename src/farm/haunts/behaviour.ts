@@ -30,9 +30,9 @@ import { coopHurt, coopNearest, coopSlimes } from './target-player';
 
 /** Lets a haunt (night creature) attack the fence between it and a point, if no opening leads to the point. */
 export const fenceBeast = hook((_haunt: Slime, _dt: number, _x: number, _z: number): void => {});
-/** If a pen's fence separates a haunt from (x, z), returns the next point on the way through the pen's entrance. */
+/** Returns where a haunt walks next to reach (x, z) through a pen's entrance; null if it doesn't go through one. */
 export const penNav = hook((_haunt: Slime, _x: number, _z: number): Pos | null => null);
-/** Truthy if an unbroken fence of a pen separates two points. */
+/** Returns a truthy value if an unbroken pen's fence separates two points. A haunt can't bite an animal through it. */
 export const penBlocks = hook((_from: Pos, _to: Pos): unknown => null);
 
 /** Seconds that a haunt takes to eat a plant. */
@@ -134,8 +134,8 @@ const canBeHit = (playerId: string | null) => playerId !== null || game.state ==
 const attackDistance = ({ def }: Slime) => 0.55 + 0.45 * def.scale;
 
 /**
- * True if the haunt should stop walking, because it is close enough to the player that it follows. While all players
- * are indoors, `distance` is 99, and (x, z) is where a player went in: haunts then wait in a loose ring around that
+ * True if the haunt should stop walking, because it is close enough to the player whom it attacks. If all players are
+ * indoors, `distance` is 99, and (x, z) is where one of them went in. The haunts then wait in a loose ring around that
  * point.
  */
 const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
@@ -144,7 +144,8 @@ const shouldWait = (haunt: Slime, distance: number, x: number, z: number) =>
     : Math.hypot(x - haunt.pos.x, z - haunt.pos.z) < 2 + (haunt.id % 5);
 
 /**
- * Searches for a new goal: at once if the haunt can no longer attack its goal, and from time to time while it has none.
+ * Searches for a new goal if the haunt can no longer attack its old one. A haunt without a goal searches about once a
+ * second.
  */
 function updateGoal(haunt: Slime, dt: number) {
   haunt.goalSearchDelay -= dt;
@@ -217,7 +218,7 @@ function destroyPlant(haunt: Slime, { bed }: SlimeGoal & { kind: 'crop' }) {
   showNews(`${kindName(haunt.def)} estragou ${possessiveOf(name)} ${name}!`);
 }
 
-/** Position of the haunt that is being moved, before its current step. */
+/** Position before the current step of the haunt that moves now. All haunts share this object. */
 const previousPos = { x: 0, z: 0 };
 
 /** Moves a haunt one step towards (x, z), around obstacles. If `speedFactor` is 0, it only turns. */
@@ -277,7 +278,8 @@ function checkProgress(haunt: Slime, isChasing: boolean, dt: number) {
   }
   const previousStuckTime = haunt.stuckTime;
   haunt.stuckTime += dt;
-  // a path search starts after some detours, but a haunt that only walks back and forth makes none: pretend that it has
+  // A haunt searches for a path only after some detours. One that just walks back and forth makes none, so raise the
+  // count.
   if (previousStuckTime < PATH_SEARCH_DELAY && haunt.stuckTime >= PATH_SEARCH_DELAY)
     haunt.detour.count = Math.max(DETOURS_BEFORE_PATH_SEARCH, haunt.detour.count);
   if (!haunt.goal || isChasing || haunt.stuckTime <= GIVE_UP_TIME) return;

@@ -33,7 +33,7 @@ function findClosest<T>(
   return closest;
 }
 
-/** Returns the position of a bed, a tilled square where a crop grows. */
+/** Returns the position of a bed: the bed itself, which has `x` and `z`. */
 const bedPosition = (tile: Tile): Pos => tile;
 const animalPosition = (animal: Animal): Pos => animal.pos;
 

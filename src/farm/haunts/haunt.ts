@@ -16,7 +16,7 @@ import { coopSpawnAround } from './target-player';
 /** The plant or animal that a haunt wants to attack, and its position. */
 export type SlimeGoal = Pos & ({ kind: 'crop'; bed: Tile } | { kind: 'animal'; animal: Animal });
 
-/** A haunt: a creature that attacks the farm at night. Older names, and messages, call it a slime. */
+/** A haunt: a creature that attacks the farm at night. Older names in the code call it a slime. */
 export interface Slime {
   /** the same on all devices in the multiplayer room */
   id: number;
@@ -53,7 +53,7 @@ export interface Slime {
   windupTime: number;
   /** seconds that are left of its current blow */
   strikeTime: number;
-  /** state of its attempts to get around an obstacle */
+  /** how the haunt is trying to get around an obstacle */
   detour: Detour;
   /** true while the haunt takes a longer way around an obstacle, and may move away from its goal */
   isFollowingPath: boolean;
@@ -132,7 +132,7 @@ export function createHaunt(id: number, kind: string, pos: Pos): Slime {
   };
 }
 
-/** `lastId`: id of the haunt that was created last. */
+/** Holds the id of the haunt that was created last. */
 const hauntIds = { lastId: 0 };
 
 /** Maximum offset along each axis for a haunt that appears near a given point, in metres. */
@@ -180,7 +180,7 @@ clearHaunts.answer(() => {
   slimes.length = 0;
 });
 onLeaveFarm(clearHaunts);
-// guests keep the haunts that the host has sent, although their devices load the farm again after each new building
+// A guest's device loads the farm again after each new building. It keeps the haunts that the host has sent.
 onFarmCleanup(() => {
   if (multiplayerRole() !== 'guest') clearHaunts();
 });

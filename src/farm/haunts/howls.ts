@@ -11,7 +11,7 @@ const MIN_HOWL_DISTANCE = 28;
 /** Maximum distance at which a howl can be heard, in metres. */
 const MAX_HOWL_DISTANCE = 60;
 
-/** `delay`: seconds until the next howl. */
+/** Counts down the seconds until the next howl. */
 const howlTimer = { delay: 6 };
 
 /** Plays the howl of a distant haunt from time to time. */

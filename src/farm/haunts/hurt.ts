@@ -18,7 +18,7 @@ const PUSH_SPEED = 8;
 /** Health at or below which a hint tells the player to eat. */
 const LOW_HEALTH = 50;
 
-/** The hint to eat is shown only once after the page was loaded. */
+/** The hint to eat is shown once, and not again until the page is reloaded. */
 const hintState = { hasShownEatHint: false };
 
 /** Returns the text that tells the player how to eat. On touch screens, another text replaces this one. */

@@ -39,7 +39,8 @@ const BLOCKED_POINT_REACHED_DISTANCE = 0.9;
 const BLOCKED_TIME = 1;
 
 /**
- * Returns the extra distance at which a haunt still chases a player, because its path may first lead away from them.
+ * Returns how much farther than `aggroDistance` a haunt chases a player, in metres. The path to the player may first
+ * lead away from them.
  */
 export const extraChaseDistance = ({ navigation }: Slime) => (navigation?.leadsToPlayer ? 8 : 0);
 

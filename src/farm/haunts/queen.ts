@@ -25,7 +25,7 @@ const CALL_INTERVAL = 9;
 /** Returns the number of wisps at which the queen stops calling more. */
 export const forcaMinis = hook((): number => 6);
 
-/** Returns how many ordinary haunts the queen counts as until she appears; 0 afterwards, and on nights without her. */
+/** Returns the queen's strength, in ordinary haunts, while she is still to come tonight; otherwise 0. */
 export const queenAhead = () => (queen.pending && isNight() ? 3 : 0);
 
 /** Returns the queen while she is alive, otherwise null. */

@@ -61,9 +61,9 @@ export const nightSection = section({
 });
 
 /**
- * Simulates an attack of haunts on the fence while the player sleeps; strong ones count as several. Returns how many of
- * them get in (`left`), and how many pieces of fence they break. `held` is 1 if none got in. Implemented by the fence
- * module; without it, all get in.
+ * Simulates an attack on the fence while the player sleeps. `raidStrength` is the number of haunts; a strong one counts
+ * as several. Returns how many get in (`left`), and how many pieces of fence they break. `held` is 1 if the fence
+ * stopped them all. Implemented by the fence module; without it, all get in.
  */
 export const fenceSleep = hook(
   (raidStrength: number): { left: number; brokenFencePieceCount: number; held?: number } => ({

@@ -94,16 +94,18 @@ function isInReach(
   return (Math.sin(yaw) * (x - pos.x) + Math.cos(yaw) * (z - pos.z)) / distance >= 0.2;
 }
 
-/** Returns the distance at which every kind of sword stroke reaches a haunt, in metres. */
+/** Returns how far a light stroke reaches against a haunt, in metres. Heavy strokes reach farther. */
 const swordReachTo = (haunt: Slime) => 2.2 + 0.5 * haunt.def.scale;
-/** Distance at which every kind of sword stroke reaches a deer, in metres. */
+/** How far a light stroke reaches against a deer, in metres. Heavy strokes reach farther. */
 const SWORD_REACH_TO_DEER = 2.9;
 
 const canHit = (haunt: Slime, stroke: Stroke) =>
   isAlive(haunt) &&
   isInReach(haunt.pos, swordReachTo(haunt) + stroke.extraReach, 0.6 * haunt.def.scale, stroke);
 
-/** True if a stroke would now hit the haunt at which the sword is aimed. If there is none, any haunt or deer counts. */
+/**
+ * True if the haunt at which the sword is aimed is within reach. If it isn't aimed at one, any haunt or deer counts.
+ */
 export function wouldStrokeHit(): boolean {
   const target = swordTarget();
   return target
@@ -136,7 +138,7 @@ function hurtHaunt(haunt: Slime, stroke: Stroke) {
   pushVelocity.x = (pos.x - player.pos.x) * pushSpeedPerMetre;
   pushVelocity.z = (pos.z - player.pos.z) * pushSpeedPerMetre;
   if (stroke.isHeavy) {
-    haunt.stunTime = Math.max(haunt.stunTime, STUN_TIME); // a net or a pit may already hold it for longer
+    haunt.stunTime = Math.max(haunt.stunTime, STUN_TIME); // a trap may already hold the haunt for longer
     haunt.windupTime = 0;
   }
   floatText(pointAbove(pos, 1.3 * def.scale), `${damage}`, stroke.isHeavy ? 'gold' : '');

@@ -49,7 +49,7 @@ declare module '../buildings' {
   }
 }
 
-// A renovation always leads to the next level, and prices may change, so these values are read when they are needed.
+// These are getters, because the next level changes during play, and its price may change, too.
 BUILDS.reforma = {
   get name() {
     return `Reforma: ${(nextHouseLevel() ?? houseL()).name}`;
@@ -155,7 +155,8 @@ export const startReforma = deed('reforma', {}, () => {
     return;
   }
   spend(coins, 'obras', 'reforma da casa');
-  if (arrange.current?.heldThing?.type === 'casa') unpickArrange(); // a friend may start it while the host is moving the house
+  // a friend may start it while the host is moving the house
+  if (arrange.current?.heldThing?.type === 'casa') unpickArrange();
   addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.quarterTurns);
   sfx.till();
   toast(`Reforma começou! Traga ${costText(materials)} e toque na casa para entregar.`);
@@ -216,8 +217,8 @@ SITE_KINDS.reforma = {
 };
 
 /**
- * Starts the builders' work, or resumes it after loading, when `seconds` of it are already done. The site then takes no
- * more materials.
+ * Starts the builders' work. After loading, `seconds` says how long they have already worked. From now on, the player
+ * can't deliver materials.
  */
 function beginConstruction(site: Site, seconds: number) {
   site.workedTime = seconds;
@@ -250,7 +251,7 @@ houseWallsAction.wrap((usualAction) => () => {
 
 // --- building the new house ---
 
-/** What `animateBuilders` needs to animate the builders of the renovation; null while nobody works. */
+/** The renovation's builders, and where they work, for `animateBuilders`; null while nobody works. */
 let builderAnimation: Parameters<typeof animateBuilders>[0] | null = null;
 
 function removeRenovationBuilders(_site?: Site) {

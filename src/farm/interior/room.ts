@@ -24,7 +24,7 @@ import { isCooking, stove, stovePos, stoveText } from './stove';
 import { addOutside, updateOutsideColours } from './window-view';
 
 /**
- * The inside of the house: its model, and half its width and depth in metres. It lies around (0, 0) in a scene of its
+ * The room inside the house: its model, and half its width and depth in metres. Its centre is (0, 0) in a scene of its
  * own.
  */
 const roomState = {
@@ -155,7 +155,7 @@ export function prepareHouse(): void {
   for (const [i, step] of steps.entries()) runLater(i * PREPARATION_STEP_DELAY, step);
 }
 
-// if the player isn't inside, the house is furnished when they enter
+// only needed while the player is inside: otherwise the house is furnished when they enter
 houseChanged.after(() => isInHouse() && furnishHouse());
 
 /** Half the width of the doorway, in metres. */
@@ -167,7 +167,7 @@ export const walkedOut = hook((): void => {});
 /** Bounces per second of the arrow that tells the player to upgrade the house. */
 const ARROW_FREQUENCY = 1.6;
 
-/** The inside of the house, as a place. */
+/** The room inside the house, as a place that the player can enter. */
 export const housePlace: Place = {
   placeType: 1,
   areaIndex: 0, // tells apart the areas beyond the farm; always 0 for the house
@@ -226,7 +226,8 @@ export const housePlace: Place = {
     pot.position.y = POT_Y + (isBurning ? 0.02 * Math.abs(Math.sin(9 * game.time)) : 0);
     const phase = (game.time * ARROW_FREQUENCY) % 1;
     const nextLevel = nextHouseLevel();
-    arrow.visible = nextLevel !== null && lvlOk(nextLevel); // the arrow appears only if the player can start the next level
+    // the arrow appears only if the player can start the next level
+    arrow.visible = nextLevel !== null && lvlOk(nextLevel);
     arrow.position.y = ARROW_Y + 0.2 * (phase < 0.35 ? phase / 0.35 : 1 - (phase - 0.35) / 0.65);
   },
 };

@@ -32,7 +32,7 @@ export const stove = {
   told: false,
 };
 
-/** Values of `stove` without a dish. The saved keys `t` and `qty` are the cooking time so far and the portions. */
+/** Values of `stove` while no dish is on it. */
 const EMPTY_STOVE = { recipe: null, t: 0, qty: 1, told: false };
 
 /** Called when a dish is put on the stove, gets ready or is taken. */
@@ -47,7 +47,7 @@ export function stoveTotal(): number {
   return recipe ? cookTime(recipe) * stove.qty : 0;
 }
 
-/** True if a dish is ready to be taken: its cooking time so far, `stove.t`, is long enough. */
+/** True if a dish has cooked long enough to be taken. */
 export const stoveDone = () => stove.recipe !== null && stove.t >= stoveTotal();
 
 export const isCooking = () => stove.recipe !== null && !stoveDone();
@@ -144,5 +144,5 @@ export const stoveSection = section({
     stoveChanged();
   },
 });
-/** Synchronises the stove. */
+/** Sends the stove's state from the host to the guests. */
 STATES_BY_MESSAGE_KEY.sv = syncedSection(stoveSection);

@@ -12,7 +12,7 @@ import { rainStrength } from '../weather';
 
 type ColouredMesh = Mesh<BufferGeometry, MeshBasicMaterial>;
 
-/** The garden and the sunlight that the scene has now, and what they were built for. */
+/** What the player sees outside the room, and the scene, house level, room size and season that it was built for. */
 const currentView = {
   scene: null as Scene | null,
   level: 0,

@@ -102,7 +102,7 @@ function createLandscapeGrid(): Uint8Array {
   return landscapeGrid;
 }
 
-/** Sets the cost of a square of the crop grid, except for blocked cells. */
+/** Sets the cost of the pathfinding cells in one square of the crop grid. Blocked cells stay blocked. */
 const setTileCost = (cells: Uint8Array, i: number, j: number, cost: number) =>
   updateCells(
     cells,
@@ -149,7 +149,7 @@ export function updateGrid(force = false): void {
   rebuildGrid(NAV.normalGrid, NAV.landscapeGrid, NAV_BODY);
 }
 
-/** Returns the grid, up to date, with narrow gaps open or closed. */
+/** Updates and returns the grid for a path search. With `allowsNarrowGaps`, narrow gaps are open in it. */
 export function gridFor(allowsNarrowGaps: boolean) {
   updateGrid();
   if (!allowsNarrowGaps) return NAV.normalGrid;

@@ -25,7 +25,7 @@ export interface Route {
 const NAV_MAX = 60000;
 /** Distance in cells within which a walker in a blocked cell looks for a free one. */
 const FREE_CELL_RADIUS = 3;
-/** Maximum length of a straightened section of a path, in cells. */
+/** Maximum number of path cells that one straight line replaces. It limits how many lines `navSmooth` has to try. */
 const MAX_STRAIGHT_CELLS = 28;
 /** How much longer a diagonal step is than a straight one, as a share. */
 const DIAGONAL_EXTRA = 0.414;
@@ -35,7 +35,7 @@ export const currentSearch = {
   /** number of the current search; what earlier ones have left in `memory` is ignored */
   searchId: 0,
   grid: NAV.normalGrid,
-  /** true if the path begins beside the walker's own cell */
+  /** true if the walker's own cell is blocked, so that the path begins in a free cell nearby */
   startsBesideWalker: false,
   goalX: 0,
   goalZ: 0,
@@ -44,7 +44,7 @@ export const currentSearch = {
   visitedCount: 0,
   /** number of entries in `memory.heap`, the cells still to visit */
   heapSize: 0,
-  /** number of cells known to be connected to the goal */
+  /** number of entries in `memory.connectedCells`, the cells from which the goal can be reached */
   connectedCount: 0,
   /** number of these connected cells whose neighbours have been checked */
   checkedCount: 0,
@@ -115,8 +115,8 @@ function popFromHeap(): number {
 }
 
 /**
- * Estimates the cost of the rest of the path, at 6 for each cell. All ground costs more, except stone paths: the search
- * may therefore miss a cheaper detour over these.
+ * Estimates the cost of the rest of the path as 6 per cell. Cells of stone path cost only 4, so the search may miss a
+ * cheaper detour over them.
  */
 function estimateRemainingCost(column: number, row: number): number {
   const dx = Math.abs(column - ((currentSearch.goalX + GRID_EDGE) / CELL - 0.5));
@@ -127,9 +127,9 @@ function estimateRemainingCost(column: number, row: number): number {
 }
 
 /**
- * Returns the free cell from which a walker at (walkerX, walkerZ) starts: its own, or else the nearest one that it can
- * reach in a straight line, so that a walker close to a fence doesn't jump over it. Returns -1 if all cells nearby are
- * blocked.
+ * Returns the free cell where a path begins: the walker's own cell, or else the nearest one that the walker can reach
+ * in a straight line. This keeps a walker close to a fence from jumping over it. If no free cell nearby can be reached
+ * like that, returns the nearest one; if all are blocked, returns -1.
  */
 export function navNearFree(
   startCell: number,
@@ -272,8 +272,8 @@ export function continueSearch(cellCount: number): Route | null | undefined {
 }
 
 /**
- * Adds a cell's free neighbours to the cells to visit; diagonal ones only if the path doesn't clip a blocked cell
- * beside it. Returns false if the heap is full.
+ * Adds a cell's free neighbours to the cells to visit. Leaves out a diagonal neighbour if the step to it would cut the
+ * corner of a blocked cell. Returns false if the heap is full.
  */
 function reachNeighbours(cell: number): boolean {
   const { grid, searchId } = currentSearch;

@@ -10,7 +10,7 @@ import {
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 
-/** Radius of the body that must fit along a straight line for `navSegClear` to return true, in metres. */
+/** Radius in metres of the body for which `navSegClear` checks whether a straight line is clear. */
 const SLIM_BODY_RADIUS = 0.2;
 
 /** Returns the obstacles within about `searchRadius` metres of a point, including trees and rocks. */

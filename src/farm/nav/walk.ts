@@ -22,7 +22,7 @@ export interface NavState {
   planTime: number;
   /** true if the path leads through narrow gaps, where the walker's body counts as slimmer */
   usesNarrowGaps: boolean;
-  /** number of plans in a row that failed, or that were made because the walker was stuck */
+  /** how many times in a row the path was planned again because the walker was stuck or no path was found */
   retryCount: number;
   /** seconds until the next check of the walker's progress */
   checkDelay: number;
@@ -72,7 +72,7 @@ const searchQueue = {
   allowsNarrowGaps: false,
   /** number of cells that may still be visited in this frame */
   cellsLeft: CELLS_PER_FRAME,
-  /** the walker whose turn comes next, if `searchingWalker` stops asking for its path */
+  /** the walker who takes over once `searchingWalker` no longer needs a path */
   waitingWalker: null as Walker | null,
   /** `game.time` when that walker last asked for its path */
   waitingSince: 0,
@@ -82,8 +82,8 @@ const WAITING_TIMEOUT = 0.2;
 
 /** Returns true if it is the walker's turn to search for a path. */
 function takeTurn(walker: Walker): boolean {
-  // The searching walker clears `waitingWalker` in each frame in which it needs its path. If this walker is still the
-  // waiting one, the other has stopped searching, and this one takes over.
+  // As long as the searching walker needs its path, it clears `waitingWalker` in each frame. If this walker is still
+  // stored there, the other one no longer needs a path, and this one takes over.
   if (
     searchQueue.searchingWalker &&
     searchQueue.searchingWalker !== walker &&
@@ -221,8 +221,8 @@ export function navGo(
 }
 
 /**
- * Checks the progress towards the next point. After two checks without any, the path is planned again; returns true if
- * that has been done too often already.
+ * Checks whether the walker has come closer to the next point. After two checks in a row without progress, has the path
+ * planned again. Returns true if several new paths have already failed to help.
  */
 function checkIfStuckForGood(plannedPath: NavState, distance: number): boolean {
   plannedPath.stuckCheckCount =

@@ -22,7 +22,10 @@ const FRONT_DISTANCE = 0.8;
 /** Value of a cell that can be reached on foot. It is lower than the cost of any ground. */
 const REACHED = 1;
 
-/** Returns the cell where a person stands to use a building: in front of it, or a number of quarter turns around it. */
+/**
+ * Returns the cell where a person stands to use a building: the one in front of it. With `turnsAround`, returns the
+ * cell at another side, that many quarter turns further.
+ */
 function cellInFront({ type, x, z, quarterTurns }: BuildingPlacement, turnsAround = 0): number {
   const { width = 0, depth = 0 } = BUILDS[type] ?? {};
   const usePoint = frontPt(
@@ -67,8 +70,9 @@ function markReachable(cells: Uint8Array): void {
 }
 
 /**
- * Examines the farm as it is. Returns a function that tells whether one more building would block the way to its own
- * front, or to a building, gate or bed that can be reached now.
+ * Examines the farm once, so that many places for a new building can be checked. Returns the function that checks a
+ * place. It returns true if the building would block the way to its own front, or to a building, gate or bed that can
+ * be reached now.
  */
 export function createBlockedWayCheck(): (placement: BuildingPlacement) => boolean {
   const landGrid = farmGrid();

@@ -127,7 +127,10 @@ function goHome(worker: Worker, dt: number, house: Building) {
   worker.plannedPath = null;
 }
 
-/** Sideways offsets from the door, in metres, at which workers appear: in the morning, all come out at once. */
+/**
+ * Where workers appear when they leave the house, in metres to the side of the door. In the morning, they all come out
+ * at once, and each needs a free place.
+ */
 const DOOR_OFFSETS = [0, 0.8, -0.8, 1.6, -1.6, 2.4];
 
 /** Puts the worker at a free point in front of the house. */
@@ -248,7 +251,7 @@ function strollPoint({ x, z }: Pos): Pos {
 
 // --- appearance ---
 
-/** Updates whether the worker can be seen, and with what in their hands. */
+/** Updates whether the worker is visible, and which tool and goods they carry. */
 function updateAppearance(worker: Worker) {
   worker.isHidden = worker.isAtHome || inMineNow(worker);
   worker.heldTool = lookFor(worker);

@@ -28,8 +28,8 @@ export function distanceInWorkArea({ x, z }: Pos): number {
 }
 
 /**
- * Returns the cost of choosing a tree or rock: its distance to the worker, plus a part of its distance to the workers'
- * house. Infinity if it is on the farm's land or too far from the house.
+ * Rates a tree or rock for a worker, who chooses the one with the lowest result. Adds its distance to the worker and a
+ * part of its distance to the workers' house. Returns Infinity if it is on the farm's land or too far from the house.
  */
 const targetCost = (worker: Worker, target: Pos) => {
   const houseDistance = distanceInWorkArea(target);

@@ -13,10 +13,13 @@ declare module '../items' {
   }
 }
 
-/** Number of items of each kind at which a worker goes home. The last action may exceed it. */
+/**
+ * Number of items of each kind that a worker collects before going home. It can be exceeded, because one action may
+ * give several items.
+ */
 const BAG_MAX: Record<string, number> = { madeira: 8, pedra: 6, peixe: 3, carne: 2, minerio: 3 };
 
-/** Returns the kind of goods that an item counts as. */
+/** Returns the kind of goods that an item counts as when a worker carries it: leather counts as meat ("carne"). */
 export const bagKind = (item: string): string => itemOf(item)?.goodsKind ?? item;
 
 /** Returns how many items a worker carries, of one kind or in total. */

@@ -21,8 +21,8 @@ export const hireFee = (workerCount = workers.length) =>
   workerCount < 3 ? ECO.hirePrice : ECO.laterHirePrice;
 
 /**
- * Hires a worker. `n` is the number of workers that the player saw. If it has changed, the price may have changed, too,
- * and nobody is hired.
+ * Hires a worker. `n` is the number of workers that the panel showed to the player. If another player has hired one
+ * since, the price may have changed, so nobody is hired.
  */
 export const hireWorker = deed('hire', { n: v.optional(wholeNumberSchema) }, ({ n: seenCount }) => {
   if (seenCount !== undefined && seenCount !== workers.length) return;
@@ -49,7 +49,7 @@ export const hireWorker = deed('hire', { n: v.optional(wholeNumberSchema) }, ({ 
   );
 });
 
-/** Called when a worker has been given another job, and may comment on it. */
+/** Called after a worker has been given another job. The worker then says something about it. */
 export const jobChanged = hook((_worker: Worker): void => {});
 
 /**

@@ -5,7 +5,7 @@ import { have } from '../bag';
 /** Maximum number of workers on a farm: one for each level of their house. */
 export const TRAB_MAX = 6;
 
-/** Materials and coins for each level of the workers' house. May change after loading. */
+/** Price of each level of the workers' house, in materials and coins. */
 export const HOUSE_UP: Record<number, Record<string, number>> = {
   2: { madeira: 180, pedra: 100, coins: 600 },
   3: { madeira: 260, pedra: 150, coins: 1200 },

@@ -23,7 +23,7 @@ export interface JobDef {
   isDayOff?: boolean;
   /** Returns the worker's next task, or the reason why there is none. */
   findTask?(worker: Worker): WorkerTask | NoTaskReason;
-  /** Replaces the tasks: simulates the worker for `dt` seconds of working time. */
+  /** Used instead of `findTask` for a job without tasks, such as the night watch: simulates `dt` seconds of work. */
   simulate?(worker: Worker, dt: number, house: Building): void;
   /** True if a worker in the house should stay there, even during working hours. */
   staysInHouse?(worker: Worker): boolean;

@@ -24,7 +24,7 @@ declare module '../items' {
 
 /** Returns the points of a food in the workers' kitchen; 0 for anything else. */
 export const foodPoints = (item: string) => itemOf(item)?.kitchenPoints ?? 0;
-/** Foods that every farm has from the start: carrots, corn, eggs. */
+/** Foods that come first on the kitchen's cards, because every farm has them from the start: carrots, corn, eggs. */
 const INITIAL_FOODS = ['cenoura', 'milho', 'ovo'];
 /** Returns the foods that the kitchen takes, in the order of its cards. */
 export const kitchenFoods = () => [

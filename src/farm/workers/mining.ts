@@ -47,7 +47,7 @@ export function mineLoot(worker: Worker, oreCount: number): string {
 /** True if the worker is inside the mine. */
 export const inMineNow = ({ action, task }: Worker) => action !== null && task?.kind === 'minerar';
 
-/** Called when a worker has to leave the mine early. Gives them the share of ores for the time spent there. */
+/** Called when a worker has to leave the mine early. Gives them fewer ores, in proportion to the time spent there. */
 export function leaveMine(worker: Worker): void {
   if (!worker.action || !inMineNow(worker)) return;
   mineLoot(

@@ -31,7 +31,7 @@ export function showWorkers(dt: number): void {
   }
 }
 
-/** Target rotations of the worker's arms, tool and body, in radians. */
+/** The rotations towards which a worker's arms, tool and body turn, in radians. Set anew for each worker. */
 const targetPose = { rightArm: 0, leftArm: 0, tool: 0, body: 0 };
 
 function setTargetPose(rightArm: number, leftArm: number, tool = 0, body = 0) {
@@ -69,7 +69,7 @@ function showOnly(models: Record<string, Object3D>, name: string) {
   for (const key in models) (models[key] as Object3D).visible = key === name;
 }
 
-/** Height in metres of a worker who holds up a fishing rod. */
+/** Height in metres of the tallest worker: one who holds up a fishing rod. Workers out of view aren't animated. */
 const MAX_WORKER_HEIGHT = 3;
 
 /** Moves a worker's model, and animates it. */

@@ -66,7 +66,7 @@ export interface Worker extends Walker {
   name: string;
   /** key of the job in `JOB_INFO` */
   job: JobKey;
-  /** index in `SHIRTS`, which also decides the worker's looks */
+  /** index of the shirt's colour in `SHIRTS`, and of the worker's look in `WORKER_LOOKS` */
   shirt: number;
   isWoman: boolean;
   /** true if the worker has had today's meal */
@@ -78,7 +78,7 @@ export interface Worker extends Walker {
   task: WorkerTask | null;
   /** the current action: seconds done, and its duration */
   action: { elapsed: number; duration: number } | null;
-  /** number of beds that the watering can is still enough for */
+  /** number of beds that the worker can still water before refilling the watering can */
   water: number;
   /** amount of each item that the worker carries */
   bag: Record<string, number>;

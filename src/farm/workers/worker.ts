@@ -15,7 +15,7 @@ import { RELOAD_GUESTS_WHEN_CHANGED } from '../shared';
 import { jobFix } from './jobs';
 import type { Worker } from './worker-types';
 
-/** All hired workers, in the order of hiring. Other players refer to a worker by the index in this list. */
+/** All hired workers, in the order of hiring. Messages between host and guests contain a worker's index in it. */
 export const workers: Worker[] = [];
 
 /** Number of beds that a worker can water with a full watering can. */
@@ -23,9 +23,9 @@ export const WORKER_CAN = 10;
 
 /** Returns the first building of a type. */
 const findFirstBuilding = (type: string) => buildings.find((building) => building.type === type);
-/** Returns the workers' house. */
+/** Returns the workers' house, if the farm has one. */
 export const workHouse = () => findFirstBuilding('casa_trab');
-/** Returns the workers' kitchen. */
+/** Returns the workers' kitchen, if the farm has one. */
 export const kitchenB = () => findFirstBuilding('cozinha');
 
 /** Returns the point in front of a building's door. */
@@ -80,7 +80,6 @@ export function makeWorker(
   return worker;
 }
 
-/** Removes all workers. */
 export function clearWorkers(): void {
   for (const { rig, label } of workers) {
     rig?.root.removeFromParent();

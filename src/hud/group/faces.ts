@@ -6,7 +6,7 @@ const portraitCache = new WeakMap<Peer, { look: Peer['look']; image: string | nu
 
 /** Returns the image URL of another player's portrait; null if their look isn't known yet, or if it can't be drawn. */
 function portraitOf(player: Peer): string | null {
-  if (!player.character) return null; // created when the message with the look arrives
+  if (!player.character) return null; // the character is created when the player's look arrives
   const cachedPortrait = portraitCache.get(player);
   if (cachedPortrait && cachedPortrait.look === player.look) return cachedPortrait.image;
   const image = portraitURL(player.look);

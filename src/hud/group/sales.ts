@@ -5,8 +5,8 @@ import { cashLog } from '../../online/together/ledger';
 import { isReadable, type Notice, turmaAviso } from './notices';
 
 /**
- * The ledger of the farm's money at the last check for new sales: its last row, and the texts of all rows. Null if
- * there was no check yet.
+ * What the farm's ledger contained when it was last searched for new sales: its last row, and all rows as JSON. Null
+ * before the first search.
  */
 let checkedLedger: { lastRow: unknown; rowTexts: string[] } | null = null;
 
@@ -18,8 +18,8 @@ interface Sale {
   notice: Notice;
 }
 /**
- * The last sale that was announced. If the same friend sells more of the item, the notice is updated while it can be
- * read.
+ * The last announced sale. If the same friend soon sells more of the same item, this notice shows the new total, and no
+ * second one appears.
  */
 let lastSale: Sale | null = null;
 

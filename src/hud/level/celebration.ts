@@ -73,7 +73,7 @@ const medal = svg`
 
 const CONFETTI_COLOURS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
 
-/** Renders a piece of confetti. CSS animates it by its colour, flight in pixels, rotation and delay. */
+/** Renders a piece of confetti. Its CSS animation reads the colour, distance, rotation and delay from variables. */
 function confetti(index: number) {
   const angle = (2 * Math.PI * index) / 18;
   const distance = 110 + 40 * (index % 3);

@@ -33,7 +33,7 @@ function nivelFrame() {
 FRAME_STEPS['nível novo'] = nivelFrame;
 FRAME_STEPS['nível novo'].visitMode = 'home'; // pauses while the player visits another farm
 
-// don't celebrate the level of another farm that was loaded; an update of the same farm may bring a new level, though
+// When another farm is loaded, its level isn't a new one. An update of the same farm can bring a new level.
 applyState.after((_, __, isSameFarm) => {
   if (isSameFarm !== true) nivelUp.lastCelebrated = profile.lvl;
 });

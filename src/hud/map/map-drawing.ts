@@ -15,7 +15,7 @@ import { BUILDS, footprint } from '../../farm/catalogue';
 import { MINE } from '../../places/mine/entrance';
 import { MURAL } from '../../production/market/board';
 
-/** Measures of the map of the whole world. */
+/** Scale and size of the map of the whole world. */
 export const MAPA = {
   pixelsPerMetre: 4,
   /** half the width of the area that the map shows, in metres */

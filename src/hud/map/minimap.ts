@@ -129,7 +129,7 @@ function drawArrow(
 
 const skyColour = new Color();
 const SEA_COLOUR = new Color(0x3d86b8);
-/** Background colour of an open place: the sea, tinted by the place's sky. */
+/** Returns the minimap's colour around an outdoor place: a mix of the sea's colour and the sky's. */
 const surroundingColour = (skyHex: number) =>
   skyColour.setHex(skyHex).lerp(SEA_COLOUR, 0.55).getHex();
 
@@ -236,7 +236,7 @@ function drawVeins(
   }
 }
 
-/** Draws a mine's exit and its way down, at the minimap's edge if they are farther away. */
+/** Marks the ways up and down from a level of the mine. If one is outside the minimap, its mark is at the edge. */
 function drawExits(
   context: Context2D,
   area: AreaDef,

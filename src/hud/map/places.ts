@@ -48,7 +48,7 @@ export function mapPois(): MapPlace[] {
     { name: 'Mercado', icon: 'moeda', ...southOf(MARKET, 1.2), ...shownEverywhere },
     { name: 'Mural de pedidos', icon: 'mural', ...southOf(MURAL, 0.8) },
     { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pinPos: POND, ...shownEverywhere },
-    // its pin is above the rocks, because the fish stall stands in front of them
+    // on the map of the whole world, the mine's pin is farther north, so that it doesn't cover that of the fish stall
     {
       name: 'Mina',
       icon: 'ferro',

@@ -24,9 +24,9 @@ export const way = {
   destination: null as (Pos & { name: string; arrivalDistance: number }) | null,
 };
 
-/** Distance in metres at which a destination counts as reached, unless it is a mark on which the player must stand. */
+/** Distance in metres at which a destination counts as reached. It is shorter for marks to stand on. */
 const ARRIVAL_DISTANCE = 3.5;
-/** Distance in metres within which the destination's pin and gem are hidden, because they would cover it. */
+/** Distance in metres within which the pin and the gem are hidden, because they would cover the destination itself. */
 const NEARBY_DISTANCE = 9;
 
 /** Sets the destination. A point outside the world is moved to its edge. */
@@ -46,7 +46,7 @@ export function mapClearWay(): void {
   way.destination = null;
 }
 
-/** Always false while the player is away from the farm, because positions there belong to another scene. */
+/** True if the player has reached the destination. Always false away from the farm, in another scene. */
 const hasArrived = () =>
   way.destination !== null &&
   !inside.isAwayFromFarm &&
@@ -129,7 +129,7 @@ function updatePointer() {
     point.y < viewHeight - marginY &&
     !isUnderMinimap(point);
   const distance = distanceToPlayer(destination);
-  // near the destination, the box beside the minimap is enough
+  // no pin during a fight, or when the destination is near and in view: the box beside the minimap is enough then
   setHidden(
     box,
     isHauntNear() ||
@@ -164,7 +164,7 @@ function updatePointer() {
   );
 }
 
-/** True if there was a destination in the last frame. If there is none now, its markers have to be hidden. */
+/** True if the last frame had a destination. If it is gone now, its markers still have to be hidden. */
 let hadDestination = false;
 
 /** Updates the markers of the destination, and clears it when the player has arrived. */

@@ -9,7 +9,7 @@ import { buildings } from '../../farm/buildings';
 import { pickWithPointer } from '../../shell/building/arrange-controls';
 import { moveIcon } from './art';
 
-/** Something that can be moved, with its marker's position. `y` is the height above the ground, in metres. */
+/** Something that can be moved. `x`, `y` and `z` are the position of its marker, in metres. */
 interface MarkedThing {
   key: string;
   x: number;

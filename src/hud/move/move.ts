@@ -28,7 +28,7 @@ import { updateMarkers } from './markers';
 // The mode for moving buildings. Only one is moved at a time: when it is placed or stored, the farm is saved and the
 // mode ends.
 
-/** Saves the new positions of buildings, and ends the mode without its usual banner. */
+/** Saves the farm and ends the mode. Suppresses the usual banner: a toast tells what was moved or stored. */
 function mvAplica() {
   const restoreBanner = banner.replace(() => {});
   try {
@@ -136,7 +136,7 @@ function mvLiga() {
 }
 
 FRAME_STEPS.mover = () => {
-  // a player who is carried home or falls asleep can't go on moving things
+  // things can only be moved on the farm, so the mode ends when the player leaves it or enters the house
   if (arrange.current && inside.isAwayFromFarm) mvSai();
   updateMarkers(hasFreeHands() && game.state === 'playing');
   mvLiga();

@@ -119,7 +119,7 @@ const recordCards = () => [
   ...extraRecords(caderno.ganho).map((record) => recordCard(...record)),
 ];
 
-/** Number of cards that fit on a page of the notebook if they are large. */
+/** Maximum number of large cards on a page of the notebook. Pages with more cards show them small. */
 const MAX_LARGE_CARDS = 8;
 
 const panel = makePanel({

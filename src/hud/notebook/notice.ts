@@ -27,7 +27,7 @@ const noticeBox = once(() => {
 
 /** Seconds for which the notice about a newly found item is shown. */
 const NOTICE_SECONDS = 2.4;
-/** Interval between two checks of the backpack, in seconds. */
+/** Interval between two checks of the backpack for newly produced items, in seconds. */
 const CHECK_INTERVAL = 0.4;
 const checkBackpack = everySeconds(CHECK_INTERVAL, countProducedItems);
 const notice = {

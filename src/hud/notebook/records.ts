@@ -102,7 +102,7 @@ export function countProducedItems(): void {
   }
 }
 
-// Items that were bought, or taken out of the shared chest, don't count as produced.
+/** Wraps an action that buys items or takes them out of the shared chest, so that they don't count as produced. */
 const withoutCounting =
   <Request>(inner: (request: Request) => boolean) =>
   (request: Request) => {

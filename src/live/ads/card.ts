@@ -15,7 +15,7 @@ import { AD_CD, type AdOffer, ANUNCIO, isAdActive } from './state';
 const AD_HORA = 6;
 /** Seconds for which a card is shown. */
 const AD_CARTAO_S = 12;
-/** Seconds between two cards of a kind that `AD_CD` doesn't list. */
+/** Minimum interval between two cards of the same kind, in seconds, for kinds that `AD_CD` doesn't list. */
 const DEFAULT_OFFER_INTERVAL = 120;
 
 const offerCard = createHudCard('adCard');
@@ -25,7 +25,8 @@ isMessageAreaFree.wrap(
 );
 
 /**
- * Offers a video, on a card above the hotbar. False if this isn't the right moment, or if there were too many offers.
+ * Offers a video, on a card above the hotbar. Returns false if no card can be shown now, for example because another
+ * message is in the way, or because there were too many offers.
  */
 export function adOferta(offer: AdOffer): boolean {
   // while the host runs a guest's action, the offer is shown on the guest's own device

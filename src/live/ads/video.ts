@@ -9,11 +9,14 @@ import { type AdVideo, ANUNCIO, adTesteMostra } from './state';
 
 /** The native app's functions for videos. Each of them may be missing, and may throw. */
 interface NativeApp {
-  /** true if a video is loaded; where this function is missing, there are no videos */
+  /** returns true if a video is loaded; an app without this function has no videos */
   anuncioPronto?(): unknown;
   /** begins to load a video */
   anuncioCarregar?(): void;
-  /** "pronto", "carregando", "iniciando", "consentimento", or "erro" with its number and a text */
+  /**
+   * returns the state of loading: "pronto" (ready), "carregando" (loading), "iniciando" (starting), "consentimento"
+   * (waiting for the player's consent), or "erro" with a number and a text
+   */
   anuncioEstado?(): unknown;
   /** plays a video; the app calls `trvAnuncioFim` when it has ended */
   verAnuncio?(kind: string): void;
@@ -24,7 +27,7 @@ function nativeApp(): NativeApp | null {
   return typeof app?.anuncioPronto === 'function' ? app : null;
 }
 
-/** Calls a function; undefined if it throws. */
+/** Calls a function of the native app, which may throw. Returns undefined if it does. */
 function tryCall<T>(action: () => T): T | undefined {
   try {
     return action();
@@ -98,7 +101,7 @@ export function cancelLoadingVideo(kind: string): void {
   if (ANUNCIO.video?.offerKind === kind && ANUNCIO.video.isLoading) ANUNCIO.video = null;
 }
 
-/** Video that was given up because the native app didn't report its end in time. It may still do so. */
+/** A video whose end the native app didn't report in time. If the report comes later, it still gives the reward. */
 let unreportedVideo: AdVideo | null = null;
 
 Object.assign(window, {

@@ -95,7 +95,7 @@ export function createCords(bulbs: readonly Bulb[]): LineSegments {
 
 const scratchColour = new Color();
 
-/** Colours the bulbs for one phase of their blinking, 0 or 1. A third is always lit, the others take turns. */
+/** Colours the bulbs: those with an even index are lit in phase 0, the others in phase 1, every third one always. */
 export function natalCores(
   bulbs: readonly Bulb[],
   [bulbMesh, glowMesh]: readonly [InstancedMesh, InstancedMesh],

@@ -24,7 +24,7 @@ const NATAL_CADA = 60;
 const BLINK_INTERVAL = 0.8;
 /** Seconds between two checks which workers need a red hat. */
 const HAT_CHECK_INTERVAL = 1;
-/** Seconds from opening the page to the first request that asks whether it is Christmas. */
+/** Seconds after opening the page until the server is first asked whether it is Christmas. */
 const FIRST_REQUEST_DELAY = 1.5;
 
 const replySchema = v.object({ natal: v.boolean() });
@@ -59,7 +59,7 @@ const decorationColliders = [
   createCollider(...SANTA_PLACE, 0.5),
 ];
 
-/** Builds the decorations when Christmas first begins. */
+/** Builds the decorations. Runs only once: after Christmas, they are taken out of the scene, but kept. */
 function natalMonta() {
   const group = new Group();
   const marketGroup = new Group();
@@ -160,7 +160,7 @@ function natalGorros() {
     const shouldBeRed = needsRedHat(hat);
     let redHat = redHats.get(hat);
     if (shouldBeRed && !redHat) {
-      redHat = natalGorro(Number(hat.userData.H) || 0); // `H`: y of the head's centre
+      redHat = natalGorro(Number(hat.userData.H) || 0); // `H`: height of the head's centre
       hat.parent.add(redHat);
       redHats.set(hat, redHat);
     }

@@ -54,7 +54,7 @@ const PRESENTS = [
   [-0.4, 1, 0xffd23a, 0xd8343a],
 ] as const;
 
-/** Radius, height, and height of the centre of each tier of the big pine, in metres. */
+/** The tiers of the big pine, from the lowest: radius at the bottom, height, and y of the centre, in metres. */
 const PINE_TIERS = [
   [1.9, 1.7, 1.25],
   [1.5, 1.5, 2.25],
@@ -84,7 +84,7 @@ const createStarGeometry = () =>
       const faceCorners = [0, 1, 2].map((offset) =>
         new Vector3().fromBufferAttribute(facePositions, i + offset),
       );
-      // The middle of the face, pushed in towards the centre of the star: the face's corners then stick out as points.
+      // push the middle of the face towards the star's centre, so that the face's corners stick out as points
       const dent = faceCorners
         .reduce((sum, corner) => sum.add(corner), new Vector3())
         .multiplyScalar(0.2);

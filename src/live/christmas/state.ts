@@ -13,8 +13,8 @@ export const isChristmasTest = readTestSwitch('natal', { teste: '1' }) !== null;
 
 /** Whether it is Christmas on the farm. */
 export const NATAL = {
-  /** Christmas should be shown */
+  /** true if the server says that it is Christmas, or if this is a test */
   shouldShow: isChristmasTest || storedChristmasReply.read().natal,
-  /** Christmas is being shown */
+  /** true while the decorations are on the farm */
   isShown: false,
 };

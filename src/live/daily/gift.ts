@@ -29,8 +29,8 @@ const OPEN_DELAY = 3;
 const CLOSE_DELAY = 1.5;
 
 /**
- * State of the gift window. It is set when the window opens: a player who takes the gift after midnight gets the one
- * that was shown.
+ * What the gift window shows. It is set when the window opens, and stays the same after midnight: the player gets the
+ * gift that was shown.
  */
 const DIA = {
   streak: null as StreakStatus | null,

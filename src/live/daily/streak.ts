@@ -19,7 +19,7 @@ const dailyGiftsSchema = v.object({
   ...streakSchema.entries,
   /** the streak before the last gift */
   a: optionalField(streakSchema),
-  /** replaces `u` and `s` while `u` lies in the future, because the device's clock is or was wrong */
+  /** the streak that counts while `u` lies in the future; `currentStreak` sets it and explains why */
   r: optionalField(streakSchema),
   /** longest streak, in days */
   m: orDefault(integer(), 0),
@@ -48,8 +48,10 @@ function countStreakDays(day: Date, { u: lastDay, s: dayCount }: Streak): number
 }
 
 /**
- * Returns the player's streak: its last day (`u`) and its number of days (`s`). The last day can lie in the future if
- * the device's clock is or was wrong. The streak then counts up to today: it isn't lost, but today gives no second gift.
+ * Returns the player's streak: its last day (`u`) and its number of days (`s`).
+ *
+ * If the device's clock is or was wrong, the saved last day can lie in the future. Today then replaces it: the player
+ * keeps the streak, but gets no second gift today.
  */
 export function currentStreak(): Streak {
   const giftRecord = diaEstado();
@@ -65,7 +67,7 @@ export function currentStreak(): Streak {
   return giftRecord.r ?? { u: giftRecord.u, s: giftRecord.s };
 }
 
-/** Which gift the player can take today. */
+/** Today's gift, and the streak that it belongs to. */
 export interface StreakStatus {
   /** a gift can be taken today */
   canTakeGift: boolean;
@@ -77,7 +79,7 @@ export interface StreakStatus {
   wasBroken: boolean;
 }
 
-/** Returns which gift the player can take today. */
+/** Returns today's gift, and whether the player can still take it. */
 export function diaProximo(): StreakStatus {
   const today = new Date();
   const lastStreak = currentStreak();

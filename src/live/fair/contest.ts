@@ -34,7 +34,7 @@ const contestSchema = v.object({
   got: orDefault(integer(), 0),
   /** the whole amount was delivered */
   done: orDefault(booleanSchema, false),
-  /** id of the guest who delivered the last items and has already seen the message; undefined for the host */
+  /** id of the guest who delivered the last items; undefined if the host did. The other guests still get a message. */
   by: optionalField(integer()),
   /** coins of the prize */
   coins: integer(0, 1e7),
@@ -42,7 +42,7 @@ const contestSchema = v.object({
 type Contest = v.InferOutput<typeof contestSchema>;
 
 const CONTEST_XP = 30;
-/** `contest`: the contest of the last fair; null once it has ended. */
+/** `contest`: today's contest, or one of an earlier day that `endPastContest` hasn't ended yet. */
 const festa = { contest: null as Contest | null };
 
 /** Returns today's contest, or null if there is no fair. */

@@ -53,7 +53,7 @@ const SUG = {
   kind: 'sugestao' as LetterKind,
   title: '',
   text: '',
-  /** data URL of a JPEG; kept when the window closes, but not after a reload */
+  /** photo to send with the letter, as the data URL of a JPEG; kept when the window closes, but not after a reload */
   photo: '',
   /** a photo is being shrunk, which takes seconds on a phone; the letter can't be sent meanwhile */
   isReadingPhoto: false,
@@ -72,7 +72,7 @@ letterWindow.hidden = true;
 letterWindow.addEventListener('click', (e) => e.target === letterWindow && sugFecha());
 document.body.append(letterWindow);
 
-/** Tells the game that the letter's window has closed; null while it is closed. */
+/** Returned by `registerWindow`, to be called when the letter's window closes. null while the window is closed. */
 let unregisterWindow: (() => void) | null = null;
 
 /** Closes the letter's window. */
@@ -160,7 +160,7 @@ async function sugEnvia(e: Event) {
   SUG.isSending = false;
   if (reply.ok) {
     sfx.coin();
-    // the player may already be writing the next letter
+    // the player may have begun another letter while this one was being sent: its draft must stay
     if (SUG.title === title && SUG.text === text) {
       saveDraft(); // deletes the draft
       setFields(SUG, { isSent: true, photo: '' });
@@ -278,7 +278,7 @@ const renderLetterWindow = () =>
     letterWindow,
   );
 
-// a button over all views of the start screen, below the small buttons in the corner
+// the start screen's button that opens the letter's window, below the small buttons in the corner
 EXTRA_HOME_CONTENT.over.push(() =>
   !['modes', 'offline'].includes(home.view)
     ? nothing

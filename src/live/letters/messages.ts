@@ -43,7 +43,10 @@ let isRequesting = false;
 
 /** Ids of the last 200 messages that were read on this device. */
 const seenMessageIds = storedValue('trv-msg-vistas', listSkippingInvalid(integer()), []);
-/** Id of the newest message when this device first asked without an account. Older ones are never shown. */
+/**
+ * Id of the newest message when this device first asked for messages without an account; -1 before that. New players
+ * don't get older messages.
+ */
 const newestIdAtFirstRequest = storedValue('trv-msg-desde', integer(), -1);
 
 /** Requests the messages that came after the newest known one, whose id is sent as `apos` ("after"). */
@@ -116,8 +119,8 @@ FRAME_STEPS.mensagens = () => {
     nextTimes.requestAt = nowSeconds() + MSG.requestInterval;
     void msgBusca();
   }
-  // `AUTO_WINDOWS` opens messages while the player is free. Here, they also open over a panel, but not over another
-  // window or a conversation.
+  // Opens messages over a panel, too. `AUTO_WINDOWS` opens them only while the player is free. Neither opens them over
+  // another window or a conversation.
   if (
     game.state === 'panel' &&
     !isPlayerBusyInWindow() &&

@@ -29,7 +29,7 @@ export interface AvisoEvento {
   shortText: string;
 }
 
-/** Returns an event for the moment when half of the watered crops will be ripe. */
+/** Returns one event for all watered crops: the moment when half of them will be ripe. */
 function cropEvents(): AvisoEvento[] {
   const secondsToRipe: number[] = [];
   for (const tile of tiles.values()) {

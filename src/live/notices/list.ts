@@ -31,7 +31,7 @@ const AVISO = {
   falta: 2,
 };
 
-/** Returns the same time, or the next morning if the time is at night. */
+/** Returns when to show a notification that is due at `time`. If that is at night, it waits until the next morning. */
 function avisosHorario(time: number): number {
   const date = new Date(time);
   const hour = date.getHours();
@@ -43,8 +43,8 @@ function avisosHorario(time: number): number {
 
 const timesSchema = orDefault(v.array(finiteNumber(0, 1e15)), []);
 /**
- * Times of the notifications that were scheduled when the player last left (`l`), and of those that were shown in the
- * 24 hours before that (`m`).
+ * Times of notifications, kept to count how many were shown in 24 hours. `l`: those that were scheduled when the player
+ * last left. `m`: those that had been shown in the 24 hours before.
  */
 const notificationTimes = storedValue(
   'trv-avisos-hist',

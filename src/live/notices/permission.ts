@@ -9,7 +9,7 @@ import { areNotificationsAllowed, callApp, notificationApp, showTestNotification
 // Asks the player for permission to show notifications. The phone's system asks when the game starts, twice at most. If
 // the system has never asked, the game itself asks after a harvest or some minutes of play.
 
-/** Number of starts at which the system may ask. */
+/** Maximum number of starts of the game at which the phone's system asks for permission. */
 const MAX_SYSTEM_REQUESTS = 2;
 /** Seconds of play after which the game asks even without a harvest. */
 const ASK_DELAY = 180;

@@ -28,7 +28,7 @@ export const AVAL = {
 const ratingRecordSchema = v.object({
   /** the last two days of play, in the player's time zone: "2026-12-5" */
   d: orDefault(v.array(v.string()), []),
-  /** never ask again */
+  /** 1 once the player has opened the store page, or says that they have rated the game: it then never asks again */
   f: orDefault(v.optional(v.literal(1)), undefined),
   /** number of refusals */
   v: orDefault(integer(), 0),
@@ -71,7 +71,7 @@ function recordPlayDay(): boolean {
 AUTO_WINDOWS.avaliar = {
   isDue(secondsPlayed, openedWindows = []) {
     AVAL.canAskNow ??= isStoreApp() && recordPlayDay();
-    // the game doesn't ask after a letter or another window
+    // asks only if no other window has opened automatically on this farm; the daily gift doesn't count
     const wasOnlyGiftShown = openedWindows.every((name) => name === 'presente do dia');
     return (
       AVAL.canAskNow &&

@@ -37,7 +37,10 @@ const delayedTokens = new Set<string>();
 
 /** Called when anything in the shop has changed. */
 export const shopChanged = hook((): void => {});
-/** Called when a product was given. `_coinsBefore`: the player's coins before that; `_message`: a gift's message. */
+/**
+ * Celebrates a product that the player has just been given. `_coinsBefore`: the player's coins before that; `_title`:
+ * heading of the celebration; `_message`: message from the game's team, which only gifts have.
+ */
 export const lojaFesta = hook(
   (_product: string, _coinsBefore: number, _title?: string, _message?: string): void => {},
 );
@@ -141,7 +144,8 @@ async function deliverPurchase(productId: string, token: string, isDelivered: bo
     endPayment(productId);
     if (wereGoodsGiven) lojaFesta(productId, coins);
     if (!(await savePromise)) {
-      shopState.hasWaitingPurchases = true; // the store reports the purchase again; `deliveryKey` prevents giving the goods twice
+      // the store will report the purchase again; `deliveryKey` then prevents the goods from being given twice
+      shopState.hasWaitingPurchases = true;
       return;
     }
   } else endPayment(productId);

@@ -33,7 +33,7 @@ overlay.id = 'ljFesta';
 overlay.hidden = true;
 document.body.append(overlay);
 
-/** Number of the current celebration. Animations of older ones stop. */
+/** Number of the latest celebration. Icons that still fly for an older one have no effect when they arrive. */
 let latestCelebrationNumber = 0;
 /** State of the coin display, which counts up while the icons of new coins fly to it. */
 const coinDisplay = {
@@ -135,7 +135,7 @@ const confetti = () =>
     return html`<i class="lj-paper" style=${style.join(';')}></i>`;
   });
 
-/** Closes the open celebration without flying icons; null if none is open. */
+/** Closes the open celebration at once: the icons of its goods don't fly. null if no celebration is open. */
 let closeCelebration: (() => void) | null = null;
 
 lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '') => {

@@ -28,7 +28,7 @@ declare module '../../shell/profile/profile' {
   interface Profile {
     /** when each product that an account gets only once was delivered, in ms since 1970 */
     loja?: Record<string, number>;
-    /** keys of the last deliveries */
+    /** keys of the last purchases and gifts that were delivered to this farm, so that none is given twice */
     lojaTok?: string[];
   }
 }
@@ -48,7 +48,8 @@ const readDeliveryKeys = (savedProfile?: { lojaTok?: unknown }): string[] =>
 const keysInProfile = () => readDeliveryKeys(profile);
 
 /**
- * Delivery keys kept on this device, so that goods given on a shared farm aren't given again on the single-player farm.
+ * Keys of the last purchases and gifts that were delivered on this device, whatever the farm. Without them, goods given
+ * on a shared farm would be given again on the single-player farm.
  */
 const keysOnDevice = storedValue('trv-loja-tok', keysSchema, []);
 
@@ -62,8 +63,8 @@ const wasDelivered = (deliveryKey: string) =>
   );
 
 /**
- * True if the player owns this farm. The host of a shared farm may be a friend of its owner: paid goods would stay
- * there when the friend leaves.
+ * True if this farm belongs to the player. The host of a shared farm isn't always its owner, but may be a friend. Goods
+ * that the friend bought there would stay behind when the friend leaves.
  */
 export const isFarmOwner = () => !multiplayerRole() || (multiplayerRole() === 'host' && isOwner());
 

@@ -43,7 +43,8 @@ async function lojaPresentes() {
   if (!reply) return;
   // a product that this version doesn't know waits for a newer version
   const knownGifts = reply.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
-  // a shared farm is on the server in any case; a single-player farm may be newer on another device
+  // If the player has continued the single-player farm on another device, a gift given here would be missing there. A
+  // shared farm needs no such check, because it is stored on the server.
   waitingGifts =
     knownGifts.length && (multiplayerRole() || (await isFarmUpToDate())) ? knownGifts : [];
 }

@@ -29,7 +29,7 @@ obraJanAbre.wrap((inner) => (work) => {
   } else inner(work);
 });
 
-// visitors can help only by watching a video: if there is none, the building site's label has no button for them
+// hides the button at the building site from visitors if there is no video: they can help only by watching one
 renderWorkButton.wrap((inner) => (work) => (visita.on && !ajTemVideo() ? null : inner(work)));
 
 // visitors can speed a building job up only with a video, not with coins, and needn't wait between two videos

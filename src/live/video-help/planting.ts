@@ -60,7 +60,7 @@ ajPlantarJan.answer(() => {
   });
 });
 
-/** Gives the visitor the seeds from a video, and puts them in their hand. */
+/** Gives the visitor the seeds that they get for watching a video, and selects the seeds as their tool. */
 function giveSeeds(crop: CropKey) {
   const count = availableSeedCount();
   if (!count) return;

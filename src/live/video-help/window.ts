@@ -5,7 +5,7 @@ import { visita } from '../../social/visit/state';
 import { OBRA_ICO_PLAY } from '../ads/art';
 import { makeWindow } from '../windows';
 
-/** Help that a visitor can give by watching a video. */
+/** Content of the window that offers a visitor a reward for a video, such as feed for the animals of the farm. */
 export interface HelpOffer {
   /** key of the icon */
   icon: string;

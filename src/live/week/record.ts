@@ -94,7 +94,8 @@ export function semEstado(): WeekRecord {
     return savedRecord;
   currentWeek = readWeekRecord(mondayText, savedRecord);
   if (!currentWeek) {
-    // `semAntes` is the previous record: if the clock was wrong for a while, it may be this week's
+    // While the clock was wrong, a record of another week may have replaced this week's. This week's is then in
+    // `semAntes`.
     currentWeek = readWeekRecord(mondayText, profile.semAntes);
     profile.semAntes = savedRecord;
   }
@@ -114,5 +115,5 @@ export function semEstado(): WeekRecord {
   profile.semana = currentWeek;
   return currentWeek;
 }
-/** The last result of `semEstado`, which needn't be validated again. */
+/** The record that `semEstado` last returned. It is kept so that not every call has to validate the saved record. */
 let currentWeek: WeekRecord | undefined;

@@ -42,7 +42,10 @@ export const semPremios = (): readonly Prize[] => [
   ],
 ];
 
-/** True if prizes can be given now. They are saved with the player's own farm, so the player must be there. */
+/**
+ * True if prizes can be given and orders delivered now. Both are saved with the player's own farm, so guests have to
+ * wait until they are back there.
+ */
 const semPodeDar = () =>
   (game.state === 'playing' || game.state === 'panel') &&
   multiplayerRole() !== 'guest' &&
@@ -74,8 +77,8 @@ reward.after((_, counter, _xp, count = 1) => {
   if (themeOf(week.ev).counters.includes(counter)) week.p += count;
 });
 
-// Reserves items for the city's orders. Not for guests, who deliver from their own farm: the host also runs the guests'
-// actions, and `actingGuest` then returns the guest's id.
+// When the player sells everything, this keeps the items that the city's orders still need. It keeps none for guests,
+// who deliver from their own farm. `actingGuest` returns an id while the host's device runs a guest's action.
 RESERVED_AMOUNT_GETTERS.semana = (item) => {
   const canDeliverHere = multiplayerRole() !== 'guest' && actingGuest() === undefined;
   const orders = (canDeliverHere && semEstado().enc) || [];

@@ -52,7 +52,7 @@ const readTestTheme = once(() => ({
   ),
 }));
 
-/** Returns the item at an index. Before the first and after the last item, the list repeats. */
+/** Returns the item at an index, as if the list were repeated endlessly in both directions. */
 const cyclicItem = <T>(items: readonly T[], index: number) =>
   items[((index % items.length) + items.length) % items.length];
 

@@ -19,7 +19,8 @@ actualWorkDuration.wrap((inner) => (workKind, seconds) => {
     : Math.max(OBRA_MIN, Math.round(normalDuration * OBRA_MUL));
 });
 
-// building jobs load before the tutorial's state, so the first henhouse's job was loaded with the usual long duration
+// Shortens the building job of the first henhouse again after a saved game was loaded. Building jobs are loaded before
+// the tutorial's state, so this one got the usual long duration.
 gameStarted.after(() => {
   if (!isFirstHenhouse()) return;
   for (const work of works) {

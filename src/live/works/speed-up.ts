@@ -35,7 +35,8 @@ export interface SpeedUpOffer {
 
 /** Gives the reward for a video: speeds the building job up. */
 export function giveVideoReward({ kind, targetId }: Work): void {
-  const work = workOn(kind, targetId); // the farm may have been loaded again during the video
+  // finds the building job again: if the farm was loaded anew during the video, the job is a new object
+  const work = workOn(kind, targetId);
   if (!work) return;
   obraMarcaEspera(work);
   obraAvanca(work);

@@ -6,9 +6,11 @@ import { setFields } from '../../engine/core/set';
 import { net } from '../../online/net';
 import { profile } from '../../shell/profile/profile';
 
-// The farm of a simulated player: only its owner, and a list of what players have done on it. `world.ts` loads this
-// module instead of `main/saved/sections.ts`, `online/together/ledger.ts` and `live/windows.ts`, so it exports the
-// same names as they do.
+// The simplified farm of a simulated player. It consists of its owner and a list of marks, one for each thing that
+// players have done on it. If a mark is missing later, the test knows that progress was lost.
+//
+// `world.ts` loads this module instead of `main/saved/sections.ts`, `online/together/ledger.ts` and `live/windows.ts`,
+// so it exports the same names as they do.
 
 /** The player at this page. Each player has a level of their own, by which tests recognise the player's farm. */
 export const player = { name: '', lvl: 0 };
@@ -60,7 +62,10 @@ const SECTIONS = [
 ];
 export const sections = () => SECTIONS;
 
-/** Adds a mark for a purchase or gift that has arrived. The shop calls this once for each. */
+/**
+ * Adds a mark for a purchase or gift that was delivered. In the real game, the shop calls a function of this name to
+ * note the coins in the ledger.
+ */
 export function cashNote(): void {
   const markNumber = 1e6 + Math.floor(1e9 * Math.random());
   const farmName = net.room ? `${net.room.owner}sala` : farm.owner.name;

@@ -31,8 +31,9 @@ export interface Relay {
   players: Map<number, Player>;
   openRooms: Map<number, Room>;
   /**
-   * sign-ins of hosts who are still connected elsewhere. The key is the old connection's player. The function signs the
-   * new connection in; it is called when the old one has saved the farm, or after a timeout.
+   * Sign-ins of hosts who still have an older connection. The older one first gets time to save the farm. Then, or
+   * after `LAST_SAVE_TIMEOUT`, the function is called and signs the new connection in. The key is the player of the
+   * older connection.
    */
   waitingSignIns: Map<Player, (isFarmSaved: boolean) => void>;
   /** calls a function after a delay in ms */

@@ -40,7 +40,7 @@ type ServerResponse = [status: number, data?: object];
 
 export const newServer = () => ({
   data: emptyDatabase(),
-  /** last number used for an id, token or revision; never used again, even after a backup was restored */
+  /** last number used for an id, token or revision; restoring a backup doesn't reset it, so no number is used twice */
   lastNumber: 0,
   /** the newest version of the game */
   build: 98,

@@ -8,7 +8,10 @@ import { frameLoop } from '../frame';
 
 /** Seconds of play between two automatic saves. */
 const AUTOSAVE_INTERVAL = 15;
-/** Seconds between a purchase, a sale or a new building and the next save. Short, because phones close pages without notice. */
+/**
+ * Seconds between a purchase, a sale or a new building and the next save. Short, because phones close pages without
+ * notice.
+ */
 const QUICK_SAVE_DELAY = 0.5;
 
 export const autosave = {
@@ -18,7 +21,7 @@ export const autosave = {
   lastCountedFrameAt: 0,
 };
 
-/** Brings the next automatic save forward. */
+/** Lets the next automatic save follow soon, because the player's coins or buildings have changed. */
 const saveSoon = () => {
   autosave.secondsSinceSave = Math.max(
     autosave.secondsSinceSave,

@@ -28,7 +28,8 @@ serializeGame.answer(() => {
   return farm;
 });
 
-// `leftAtHome` is for data such as the player's position, which isn't kept on visits and returns at home
+// On a visit, players keep their own data, except for `leftAtHome` fields: these get their old values back when the
+// player returns home. An example is the player's position.
 fieldsKeptOnVisits.answer(() =>
   sections().flatMap(([field, { own, leftAtHome }]) => (own && !leftAtHome ? [field] : [])),
 );
@@ -79,8 +80,9 @@ function planFieldLoading(
   farm: ParsedFarm,
   keptPlayerData: KeptPlayerData,
 ): { clear(): void; load(): void } {
-  // What the player owns in this section. `true`: everything. A list: only the fields with these names. 'purse': money,
-  // which the player keeps on visits, but not on a shared farm.
+  // Which data of this section belongs to the player. `true`: all of it. 'purse': money, which the player keeps on
+  // visits, but not on a shared farm. A list: all of it on visits, but only the fields with these names on a shared
+  // farm.
   const { own: ownParts } = section;
   const savedValue = farm.parsedSections.get(section);
   if (!keptPlayerData || !ownParts || (ownParts === 'purse' && keptPlayerData === true)) {

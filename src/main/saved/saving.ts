@@ -60,7 +60,8 @@ saveGame.answer(() => {
   return result === 'kept';
 });
 
-// true if the farm was uploaded, or saved in a newer state by another tab: then the page may reload without saving
+// Called when this device couldn't save the farm. The page may reload all the same if the farm has been uploaded, or if
+// another tab has saved a newer state of it.
 saveElsewhere.answer(async () =>
   saveStatus.problem === 'full' ? uploadSoloFarm() : saveStatus.problem === 'newer',
 );

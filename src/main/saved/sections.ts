@@ -44,8 +44,8 @@ import { profileSection } from '../../shell/profile/profile';
 type SavedField = readonly [field: string, section: Section];
 
 /**
- * The fields of the saved game, in the order in which they are loaded; they are cleared in reverse order. For entries that
- * are only a name, an upper layer defines the section in `SAVED_SECTIONS`.
+ * The fields of the saved game, in the order in which they are loaded; they are cleared in reverse order. For entries
+ * that are only a name, an upper layer defines the section in `SAVED_SECTIONS`.
  */
 export const SECTIONS: readonly (string | SavedField | (() => readonly SavedField[]))[] = [
   ['day', daySection],
@@ -76,7 +76,7 @@ export const SECTIONS: readonly (string | SavedField | (() => readonly SavedFiel
   ['paths', pathsSection],
   ['stash', stashSection],
   ['buildings', buildingsSection],
-  buildingFieldSections, // what each kind of building stores, such as fruit, orders or arrows
+  buildingFieldSections, // a field for each kind of building that stores something, such as fruit, orders or arrows
   ['sites', sitesSection],
   ['works', worksSection],
   ['animals', animalsSection],

@@ -39,11 +39,13 @@ export interface MissionStep {
   alreadyHasLine?: string;
   /** Tonico's voice line on the farm while somebody else waits for the goods. */
   tonicoLine?: string;
-  /** Id of the next mission, which follows without a pause: the receiver offers it, or sends the player to its giver. */
+  /**
+   * Id of the next mission, which follows without a pause: the receiver offers it, or sends the player to its giver.
+   */
   followUpId?: string;
-  /** Stage of the island's repair, 1 to 5. */
+  /** If Tonico repairs something on the island in this step: which of the five repairs it is, 1 to 5. */
   stage?: number;
-  /** Duration of the repair, in seconds. */
+  /** How long Tonico works on that repair, in seconds. */
   duration?: number;
 }
 
@@ -87,7 +89,8 @@ RESERVED_AMOUNT_GETTERS.campanha = (item) =>
 const itemEntries = (items: Items = {}) => Object.entries(items);
 
 /**
- * Number of this item that the running mission has given the player so far. It counts as owned, even if it was sold.
+ * Returns how many of this item the running mission has given the player so far. If a later step asks for them, they
+ * count as owned, so that a player who no longer has them can still finish the mission.
  */
 const countGivenByMission = (item: string) =>
   (campDef()?.steps ?? [])
@@ -95,8 +98,8 @@ const countGivenByMission = (item: string) =>
     .reduce((sum, { give: givenItems }) => sum + (givenItems?.[item] ?? 0), 0);
 
 /**
- * Returns how many of the `count` items needed for a mission the player has: all, once they have been handed over, which
- * sets `pago`.
+ * Returns how many of the `count` items needed for a mission the player has: all, once they have been handed over,
+ * which sets `pago`.
  */
 export const ownedCountForMission = (item: string, count: number) =>
   playerMissions.missao?.flags.pago
@@ -152,8 +155,8 @@ export interface StepKind {
 export const STEP_KINDS: Record<string, StepKind> = {};
 
 /**
- * Where the mission sign sends the player, by receiver. The argument is the sign's text, which ends with how many of the
- * items the player has and needs, such as "(5/12 madeiras)".
+ * For each receiver of goods: returns what the mission sign shows to lead the player there. `text` is the task, with
+ * the number of items that the player has and needs, such as "(5/12 madeiras)".
  */
 export const RECEIVER_SIGNS: Record<string, (text: string) => MissionPlacard> = {};
 

@@ -2,7 +2,8 @@ import { html } from 'lit-html';
 import { goodsText } from '../../farm/items';
 import { addMission, type Items } from './chain';
 
-// The journey to the island of Tonico's grandfather, and the five stages of its repair.
+// The missions on the island of Tonico's grandfather: the first journey there, and five repairs, for which the player
+// brings Tonico the materials.
 
 addMission('ilha', {
   title: 'A ilha do vovô',
@@ -31,7 +32,7 @@ interface Repair {
   workText: string;
 }
 
-/** The five stages of the repair ("reparo"), in order. */
+/** What Tonico repairs on the island ("reparo"), in this order. Each repair is a mission of its own. */
 const REPARO: readonly Repair[] = [
   {
     title: 'Telhado da cabana',

@@ -2,7 +2,8 @@ import { html } from 'lit-html';
 import { goodsText, itemCountText } from '../../farm/items';
 import { addMission } from './chain';
 
-// The missions between the forest and the island: a new net, a parcel for the port, and nails for the boat.
+// The missions between the forest and the island: the player brings Tonico materials for a new fishing net, takes a
+// parcel to the port, and gets nails for the boat to the island.
 
 /** Returns the goods that a mission asks for, as items, as plain text, and in bold for its card. */
 function goodsForMission(items: Readonly<Record<string, number>>) {

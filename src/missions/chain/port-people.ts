@@ -34,7 +34,10 @@ export function portSpeaker(personIndex: number, voice: string): Speaker | null 
   return speaker;
 }
 
-/** True if the person is talking with the player or waiting for an answer, in any of their voices. */
+/**
+ * True if the person is talking with the player or waiting for an answer. Checks all their speakers: a person has one
+ * for missions and another for orders.
+ */
 export const isTalkingInPort = (personIndex: number) =>
   [...speakers.values()].some(
     (speaker) => speaker.giver === `porto:${personIndex}` && isTalking(speaker),

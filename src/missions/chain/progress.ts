@@ -73,7 +73,7 @@ const handOver = deed('campEntrega', { id: keySchema, step: stepIndexSchema }, (
   missao.flags.pago = true;
   floatText(pointAbove(player.pos, 2.3), handedOverText(step.items), 'info', 1.8);
 });
-/** Hands over the goods of the current step. */
+/** Gives the goods that the current step asks for to their receiver. */
 export const campTake = (stepRef = currentStep()) => void handOver(stepRef);
 
 /** Ends the step: the next one begins, or the mission ends and its reward is paid. */
@@ -87,12 +87,12 @@ const finishStep = deed('campPasso', { id: keySchema, step: stepIndexSchema }, (
   if (stepRef.step + 1 < def.steps.length) missaoSet(stepRef.step + 1);
   else finishMission();
 });
-/** Ends the current step of the mission ("passo" is a step). */
+/** Ends the current step ("passo") of the running mission. */
 export function campPasso(stepRef = currentStep()): void {
   const step = campStep();
   const isLastStep = step === campDef()?.steps.at(-1);
-  // Closes open panels so that the player sees the celebration. A repair ends by its timer, whatever the player is
-  // doing, so it must not close anything.
+  // The message about a finished mission appears only when no panel is open, so panels are closed here. Not after a
+  // repair: it ends by its timer, and the player may be using a panel at that moment.
   if (isLastStep && step?.kind !== 'obra') closeAllPanels();
   finishStep(stepRef);
 }
@@ -112,8 +112,8 @@ export function runAfterStep(
 }
 
 /**
- * Seconds between two checks for a step that hasn't ended although its goods were handed over (`pago`). That happens if
- * the page was closed during the thanks.
+ * If the page is closed while a receiver says thanks, the step stays open although its goods were handed over (`pago`).
+ * The game looks for such a step at this interval, in seconds, and ends it.
  */
 const UNFINISHED_STEP_CHECK_INTERVAL = 1;
 FRAME_STEPS.campanha = everySeconds(UNFINISHED_STEP_CHECK_INTERVAL, () => {

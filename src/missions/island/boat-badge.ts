@@ -80,14 +80,15 @@ const BADGE_HALF_HEIGHT = 19;
 /** Distance between the badge's border and the centre of the arrow, in pixels. */
 const ARROW_OFFSET = 12;
 
-/** Updates the badge in each frame. */
+/** Runs in each frame. Shows the badge over the boat or at the edge of the screen, or hides it. */
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
   const distance = boat ? distanceToPlayer(boat.position) : 0;
   setHidden(badge, !boat || distance < MIN_BOAT_DISTANCE || distance > MAX_BOAT_DISTANCE);
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
-  // compares with the data attribute, because a browser that translates the page changes the text itself
+  // The caption is also stored in `data-says`, to notice when it changes. The text itself can't be compared, because a
+  // browser that translates the page replaces it.
   if (captionElement && captionElement.dataset.says !== boat.caption) {
     captionElement.textContent = captionElement.dataset.says = boat.caption;
     badge.classList.remove('bare');
@@ -107,7 +108,8 @@ export function barcoMkFrame(): void {
     : { ...screenPos, angle: 0 };
   const isIconOnly = isOffScreen && screenHeight < LOW_SCREEN_HEIGHT;
   badge.classList.toggle('bare', isIconOnly);
-  // the area that the badge covers: with the arrow around it, or with the tail that points down at the boat
+  // The area that must not overlap other labels. It includes the arrow if the boat is off screen, else the badge's
+  // tail.
   const { height } = badgeSize;
   const halfWidth = isIconOnly ? ICON_HALF_WIDTH : badgeSize.halfWidth;
   const halfCoveredWidth = halfWidth + ARROW_SPACE;

@@ -46,8 +46,8 @@ const journeyStepIndex = () =>
   playerMissions.missao?.id === 'ilha' ? playerMissions.missao.step : -1;
 
 /**
- * Reactions to events in the cove and on the island: the player has arrived there ("chegou"), or uses something. They
- * return true if nothing else should happen then.
+ * What the story does when the player arrives in the cove or on the island ("chegou"), or uses something there. A
+ * handler returns true to prevent what usually happens then: for example, the boat doesn't leave.
  */
 const EVENT_HANDLERS: Record<string, () => boolean> = {
   tonico_ilha: () => {

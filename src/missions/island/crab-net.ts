@@ -75,12 +75,12 @@ const recordCast = deed('rede_joga', {}, () => {
   bag.missao.rd = { day: game.day, n: castCount + 1, castTime: nowSeconds() };
 });
 
-/** Puts the catch into the bag, once for each cast. */
+/** Gives the player the crabs and fish that the net has caught, once for each cast. */
 const collectCatch = deed('rede_puxa', {}, () => {
   const { castTime, ...dailyCasts } = bag.missao.rd;
   if (castTime === undefined) return;
-  // A guest's device measures how long the net is in the water. On a slow connection, the cast reaches the host late, so
-  // half the time is enough.
+  // A guest's device measures how long the net is in the water, and the host checks it. On a slow connection, the host
+  // learns of the cast late and measures less, so it accepts half the time.
   if (actingGuest() !== undefined && nowSeconds() - castTime < REDE_SEC / 2) return;
   bag.missao.rd = dailyCasts;
   const randomZeroOrOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);

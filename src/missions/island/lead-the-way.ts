@@ -66,7 +66,10 @@ function startWalk(tonico: NeighbourSite): WalkToDoor | null {
   return { tonico, way, nextPointIndex: 1, callDelay: FIRST_CALL_DELAY, hasToldAboutDoor: false };
 }
 
-/** Seconds for which Tonico's everyday greetings stay switched off, renewed in each frame of the walk. */
+/**
+ * Minimum time in seconds until Tonico may greet the player from afar. It is set again in each frame, so he doesn't
+ * greet them while he leads the way.
+ */
 const GREETING_PAUSE = 5;
 
 /** Moves Tonico in each frame while he leads the player to the door. */

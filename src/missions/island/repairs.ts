@@ -35,7 +35,8 @@ STEP_KINDS.obra = {
     const timeLeft = fmtTime(Math.max(0, duration - savedSecondsWorked()));
     return { text: `${text} · ${falta(timeLeft)}${isOnIsland() ? '' : ' (na ilha)'}` };
   },
-  // a guest's device counts the seconds itself, so the host checks the time since the step began instead
+  // The host doesn't know the seconds that a guest's device has counted. If a guest ends the step, the host checks the
+  // time since the step began.
   isDone: ({ duration = 0 }) =>
     actingGuest() === undefined ? savedSecondsWorked() >= duration : secondsInStep() >= duration,
 };
@@ -51,7 +52,7 @@ onLeaveFarm(() => {
  */
 const lastCountedRepair = { since: 0, secondsWorked: 0 };
 
-/** Seconds between two attempts to end the step, in case the host hasn't received the first one. */
+/** Seconds after which the device tries again to end a repair's step, in case the host hasn't received the request. */
 const RETRY_INTERVAL = 2;
 /** Seconds until the next attempt. */
 let retryDelay = 0;
@@ -75,8 +76,8 @@ function advanceRepair(dt: number) {
       secondsWorked: lastCountedRepair.since === since ? lastCountedRepair.secondsWorked : 0,
     };
   }
-  // On a guest's device, data from the host resets the saved value, because the host doesn't count these seconds. So
-  // the higher value is used.
+  // Uses the higher value: on a guest's device, data from the host sets the saved seconds back, because the host
+  // doesn't count them.
   repair.secondsWorked = Math.max(repair.secondsWorked, savedSecondsWorked()) + dt;
   missao.flags.t = repair.secondsWorked;
   setFields(lastCountedRepair, { since, secondsWorked: repair.secondsWorked });
@@ -171,7 +172,7 @@ function animateTonico(dt: number) {
   animateHammering(tonico, workPos);
 }
 
-/** Updates the repair ("obra") in each frame. */
+/** Runs in each frame. Continues the current repair ("obra"), and shows Tonico at work. */
 export function campObraFrame(dt: number): void {
   if (game.state === 'menu') return;
   advanceRepair(dt);

@@ -5,7 +5,7 @@ import { updateWalkToDoor } from './lead-the-way';
 import { preloadCove } from './moss-door';
 import { campObraFrame, updateRepairProgressBar } from './repairs';
 
-/** Runs the island's part of the story: the way to the cove, the repairs and the net. */
+/** Loads the cove when the player comes near, lets Tonico lead the way there, and continues his repairs and the net. */
 FRAME_STEPS.ilha = (dt) => {
   preloadCove();
   updateWalkToDoor(dt);
@@ -15,8 +15,8 @@ FRAME_STEPS.ilha = (dt) => {
 FRAME_STEPS.ilha.visitMode = 'home'; // pauses while the player visits another farm
 
 /**
- * Moves what is shown over things on the island ("placas"): the boat's badge and the progress bars of repair and net.
- * Runs after the camera has moved.
+ * Positions the labels ("placas") on the screen: the badge over the boat, and the progress bars over Tonico's repair
+ * and the net. Runs after the camera has moved.
  */
 FRAME_STEPS['placas da ilha'] = () => {
   barcoMkFrame();

@@ -18,7 +18,7 @@ interface NearbyPerson {
   position: Pos;
   /** Distance in metres at which the person starts to talk. */
   startDistance: number;
-  /** Distance in metres that the player has to move away before the person may start again. */
+  /** The person starts no other conversation until the player has been farther away than this, in metres. */
   resetDistance: number;
   /** Minimum time in seconds before the person starts again. */
   pauseTime: number;

@@ -23,8 +23,11 @@ import { findIslandNews } from '../island/chapter';
 import { isOrderReady, messageFor, orderOf, shouldTalkAboutOrder } from '../orders/current-orders';
 
 /**
- * Mark over a person's head: they have something to say ('!'), can take the goods ('ok'), are to hear a message
- * ('recado'), or wait for goods ('espera').
+ * Mark over a person's head:
+ * - '!': the person has something to say
+ * - 'ok': the player has all the goods that the person asked for
+ * - 'recado': the player has a message for the person
+ * - 'espera': the player still lacks some of the goods that the person asked for
  */
 export type Mark = {
   /** True if the mark belongs to an order of the port, not to a mission. */

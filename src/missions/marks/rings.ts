@@ -13,8 +13,8 @@ import { aproxIlhaTem } from './heads';
 
 const always = () => true;
 /**
- * Functions that tell whether a spot has a ring on the ground. The key is the part of the spot's id before the colon,
- * and the argument is the part after it.
+ * For each kind of spot: returns whether a ring on the ground marks it now. For the spot "porto_feira:2", the key is
+ * `porto_feira` and the argument is '2'.
  */
 export const RING_CONDITIONS: Record<string, (idSuffix: string) => boolean> = {
   mina: always,
@@ -37,7 +37,8 @@ export const RING_CONDITIONS: Record<string, (idSuffix: string) => boolean> = {
 };
 
 anelOk.wrap((inner) => (spot) => {
-  // until a guest's missions have arrived from the host, the farm shows rings only at use points: these have `uso`
+  // Until a guest's missions have arrived from the host, the only rings on the farm are those of use points: marks on
+  // the ground on which the player stands to use something. Only use points have the field `uso`.
   if (!inside.place && !('uso' in spot) && falaGuest()) return false;
   const idPrefix = spot.id.split(':')[0] ?? '';
   return Object.hasOwn(RING_CONDITIONS, idPrefix)

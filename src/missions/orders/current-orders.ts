@@ -19,7 +19,7 @@ export const goodsOrders = () =>
 RESERVED_AMOUNT_GETTERS.porto = (item) =>
   goodsOrders().reduce((sum, order) => sum + (order.item === item ? order.count : 0), 0);
 
-/** The accepted order, among those in `porto.ped`, to bring a message to this person. */
+/** Returns the accepted order to bring a message to this person, if there is one. */
 export const messageFor = (personIndex: number) =>
   porto.ped.list.find(
     (order) => order.state === 1 && order.kind === 'recado' && order.recipientIndex === personIndex,

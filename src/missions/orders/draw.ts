@@ -25,7 +25,7 @@ const PED_MAX = 1;
 const MESSAGE_SHARE = 0.3;
 /** Player level from which orders stop growing. */
 const MAX_GROWTH_LEVEL = 20;
-/** Growth of an order's amount with each player level. */
+/** Share by which the amount of goods in an order grows with each player level: 0.02 is 2 %. */
 const GROWTH_PER_LEVEL = 0.02;
 
 /** Value, in coins, of an item that the market doesn't buy. */
@@ -85,7 +85,10 @@ export function pedNova(personIndex: number, random: () => number): PortOrder {
 export const pedAceitos = () => porto.ped.list.filter(({ state }) => state).length;
 export const hasMaxOrders = () => pedAceitos() >= PED_MAX;
 
-/** Seconds after the player's arrival in the port until a message appears, so that the port's name is shown first. */
+/**
+ * Seconds until the message about a cancelled order appears. Orders are usually cancelled when the player arrives in
+ * the port, and the port's name is shown first.
+ */
 const ARRIVAL_DELAY = 1.5;
 
 /** Tells the player who had accepted the order why it was cancelled. */

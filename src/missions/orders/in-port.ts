@@ -21,7 +21,10 @@ const CHECK_INTERVAL = 0.5;
 /** Day for which the player was told whether there is an order; -1 outside the port. */
 let vistoDia = -1;
 
-/** True if the player is in the port. False for a guest until the host has sent the guest's backpack. */
+/**
+ * True if the player is in the port. False for a guest until the host has sent the guest's backpack, because the orders
+ * are stored with it.
+ */
 const isInPort = () => currentArea() === AREA.porto && !falaGuest();
 
 const checkOrders = everySeconds(CHECK_INTERVAL, () => {

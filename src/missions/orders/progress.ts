@@ -70,7 +70,7 @@ const payOrder = deed('pedConcluir', { i: wholeNumberSchema }, ({ i: personIndex
 
 /** Gives the player the reward for the delivered order of the person with this index. */
 export const pedConcluir = hook((personIndex: number): void => {
-  closeAllPanels(); // so that the player sees the celebration
+  closeAllPanels(); // the message about the reward appears only when no panel is open
   payOrder({ i: personIndex });
 });
 

@@ -13,8 +13,8 @@ const wishFor = (item: string, minCount: number, maxCount: number): OrderWish =>
 /** What a person in the port asks for. */
 interface ResidentOrderDef {
   /**
-   * The person's voice. For each wish it has an offer (of1 to of4) and a line of thanks (fim1 to fim4), in the same
-   * order.
+   * The person's voice. It has two lines for each of the wishes: the person asks for the first one with `of1` and says
+   * thanks with `fim1`, and so on up to `of4` and `fim4`.
    */
   voice: string;
   wishes: readonly [OrderWish, OrderWish, OrderWish, OrderWish];

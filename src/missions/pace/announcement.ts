@@ -29,7 +29,7 @@ onLeaveFarm(() => {
   lastAnnouncedDay = -1;
 });
 
-/** True if nothing else is shown or said: of two messages at the same time, neither is read. */
+/** True if no other message is shown and nobody is talking, so that the player will notice a new message. */
 function canMessageBeNoticed(): boolean {
   const toastBox = $('toast');
   return (
@@ -40,7 +40,8 @@ function canMessageBeNoticed(): boolean {
 /** Tells the player once that somebody has a new mission to offer, but only outdoors and by day. */
 FRAME_STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   const offerDay = firstOfferDay();
-  if (isAnybodyTalking() && hasHeardOffer()) lastAnnouncedDay = offerDay; // the player hears about the offer from the giver
+  // no message is needed if the player hears about the offer from the giver
+  if (isAnybodyTalking() && hasHeardOffer()) lastAnnouncedDay = offerDay;
   if (
     game.state !== 'playing' ||
     inside.isAwayFromFarm ||
@@ -49,7 +50,7 @@ FRAME_STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
     !canMessageBeNoticed()
   )
     return;
-  // `a` is the saved day of the last offer that was announced
+  // announces each offer only once: `a` is the saved day of the last one that was announced
   const offer = offerDay === bag.missao.a || offerDay === lastAnnouncedDay ? null : campPendente();
   if (!offer) return;
   lastAnnouncedDay = offerDay;

@@ -55,7 +55,7 @@ const satOferta = () =>
   !playerMissions.missao && !isMissionDone(MISSION_ID) && hasRod() ? offerOf(MISSION_ID) : null;
 addSideMission(MISSION_ID, () => satOferta() !== null);
 
-/** Shows the answers that the player can choose from. */
+/** Lets the player choose what to say to Saturnino: sell fish, ask for a job, or say goodbye. */
 function satOpts(speaker: Speaker): void {
   const jobAnswers: FalaReply[] =
     isMissionDone(MISSION_ID) || playerMissions.missao?.id === MISSION_ID

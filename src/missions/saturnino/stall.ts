@@ -66,7 +66,7 @@ export function satPeixe(
   return fish;
 }
 
-/** Returns the colour of the n-th kind of fish in the pond. */
+/** Returns the colour of a fish on the stall. The stall shows the kinds of fish that live in the pond, in turn. */
 const pondFishColour = (kindIndex: number) =>
   FISH[pondFishKeys().at(kindIndex % pondFishKeys().length) ?? '']?.color ?? 0xc9d3dc;
 

@@ -6,9 +6,9 @@ import { missaoBox, missionColumn } from '../../places/story/mission-box';
 import { touch } from '../../shell/controls/touch';
 import { storedValue } from '../../shell/device';
 
-// Position of the mission tracker on the screen. By default it is below the player's status plate: on computers a column
-// that ends above the minimap, on phones a row that ends before the minimap. The player can drag it anywhere by its
-// header.
+// Position of the mission tracker on the screen. By default it is below the player's status plate: on computers a
+// column that ends above the minimap, on phones a row that ends before the minimap. The player can drag it anywhere by
+// its header.
 
 /** Pixels between the tracker and the elements beside it. */
 const ELEMENT_GAP = 8;
@@ -45,7 +45,7 @@ const visibleRectsOf = (...selectors: string[]) =>
     .map((element) => element.getBoundingClientRect())
     .filter(({ width }) => width > 0);
 
-/** Elements that can hang below the status plate. */
+/** Elements that can appear below the player's status plate. The tracker's default position leaves room for them. */
 const BELOW_STATUS_PLATE_SELECTORS = [
   '#hpWrap',
   '#buffBar',

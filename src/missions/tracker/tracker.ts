@@ -47,7 +47,6 @@ interface CardState {
   pulseEnd: number;
 }
 
-/** State of the tracker ("rastreador"). */
 const trackerState = {
   isFolded: savedIsFolded.read(),
   /** States by card id; null before the first update on a farm, so that its existing cards aren't announced as new. */
@@ -110,7 +109,10 @@ function announceReady({ title, recipient }: TrackerCard) {
   sfx.level();
 }
 
-/** Announces what has changed since the last update. Returns the new state of each card. */
+/**
+ * Compares the cards with the last update: new ones slide in, and those with a new step pulse. If a card has become
+ * ready, the player also gets a message. Returns the new state of each card.
+ */
 function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
   const now = performance.now();
   const previousStates = trackerState.cardStates;
@@ -154,7 +156,10 @@ function headerHtml(cards: TrackerCard[]) {
   `;
 }
 
-/** Updates the tracker. */
+/**
+ * Shows the cards of the running mission and the accepted orders, or hides the tracker ("rastreador") if there are
+ * none.
+ */
 function rtFrame(): void {
   const isOn = isTrackerOn();
   const cards = isOn ? [rtMissao() ?? [], rtPedidos()].flat() : [];
@@ -179,7 +184,7 @@ function rtFrame(): void {
   if (isAppearing) updateLayout();
 }
 
-/** Moves the tracker to its position, and marks whether there is more to scroll to. */
+/** Positions the tracker. Its list fades out at the bottom or the right if there is more to scroll to. */
 function updateLayout(): void {
   rtPoe(trackerBox);
   const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = cardList;
@@ -189,7 +194,10 @@ function updateLayout(): void {
 
 let layoutTimer = 0;
 
-/** Waits until the frame is done: measuring in the middle of it would force a second layout of the page. */
+/**
+ * Positions the tracker once the current frame is done. Measuring elements during the frame would force the browser to
+ * compute the page's layout twice.
+ */
 function scheduleLayout(): void {
   clearTimeout(layoutTimer);
   layoutTimer = window.setTimeout(updateLayout);

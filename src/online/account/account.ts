@@ -37,8 +37,8 @@ export async function acctLogin(
   isNewAccount: boolean,
   waitToRetry?: (seconds: number) => Promise<boolean>,
 ): Promise<string | null> {
-  // Decided before the request, because another tab may start a farm before the response arrives. If the start screen
-  // has a button for each of several players, the current farm may be somebody else's, so it isn't copied.
+  // Decided before the request, because another tab may start a farm before the response arrives. The farm isn't copied
+  // if several people play on this device (each has a button on the start screen): it may be somebody else's.
   const shouldCopyFarm =
     isNewAccount &&
     !ownerIdOf(currentFarm.key) &&
@@ -60,7 +60,7 @@ export async function acctLogin(
   acctSet(account);
   unsentLookAccountId.remove(); // no look is left to upload: the last sign-out has deleted it
   if (isNewAccount) cloud.status = 'ok'; // a new account has no farm on the server that could be missing here
-  // a copy, because the original may belong to a brother who plays without an account
+  // The account gets a copy of the farm. The original stays, because a brother may play it without an account.
   if (shouldCopyFarm && copyFarmToAccount(currentFarm.key, id)) return null;
   cloud.isNewAccount = isNewAccount;
   chooseAccountFarm(id);
@@ -81,7 +81,9 @@ export const acctDelete = (password: string): Promise<string | null> =>
 
 async function deleteAccount(password: string) {
   const { token, user } = acct;
-  markServerCopyUnknown(); // a full device deletes farms of which the server has a copy; this one will soon have none
+  // When a device is full, it deletes farms that are also on the server. The server is about to delete its copy of this
+  // farm, so the device must keep its own.
+  markServerCopyUnknown();
   const reply = await api('DELETE', '/account', { password }, { mayEndSession: true });
   if (reply.status !== 204) return messageOf(reply);
   if (acct.token === token) {
@@ -117,7 +119,7 @@ export async function acctRefresh(): Promise<void> {
   acctUpdate({ nick, ...(look !== undefined && !isLookUnsent() && { look }) });
 }
 
-/** Returns how long ago a time was, as text for the player. `timestamp`: in ms since the epoch; if absent, no text. */
+/** Returns how long ago `timestamp` (ms since the epoch) was, such as "há 5 min", or '' without a timestamp. */
 export function agoText(timestamp?: number): string {
   if (!timestamp) return '';
   const seconds = Math.max(0, (Date.now() - timestamp) / 1000);

@@ -48,9 +48,9 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
   if (!farm || ownerIdOf(currentFarm.key) !== userId) return null;
   const savedAt = saveTimeOf(farm);
   if (reason !== 'always' && isUploaded(farm)) return null;
-  // If another farm of this account was just downloaded, it may not be on this device's disk yet. This upload would
-  // replace the server's copy of it, and a crash could then lose that farm. So wait for a later save, or until the page
-  // closes and the browser writes to disk.
+  // Another farm of this account may have been downloaded so recently that it isn't on this device's disk yet. This
+  // upload would replace the server's copy of that farm, and a crash would then lose it. So wait for a later save, or
+  // until the page closes and the browser writes to disk.
   if (reason !== 'closes' && !['', currentFarm.key].includes(unflushedFarmKey())) return null;
   // hiding and closing are two events, but one upload is enough: browsers limit what may outlive a page
   if (cloud.upload && cloud.saveTimeOfKeepaliveUpload === savedAt) return cloud.upload;
@@ -81,7 +81,7 @@ export async function uploadSoloFarm(): Promise<boolean> {
   await cloud.upload; // wait for a running upload, which may contain an older state of the farm
   const upload = cloudPush('always');
   await upload;
-  // whenever the page was hidden meanwhile, another upload has started: the last response counts
+  // Hiding the page starts another upload. Wait for that one, too: `cloud.status` is the result of the last upload.
   while (cloud.upload) await cloud.upload;
   return !!upload && cloud.status === 'ok';
 }

@@ -19,7 +19,10 @@ import { cloudSync, cloudSyncInGame } from './sync';
 
 // Tells the player at once when the account's farm was played separately on two devices.
 
-/** `wasShown`: the panel has been opened for this conflict. `hasFailed`: the server's copy couldn't be loaded. */
+/**
+ * State of the panel about the two farms. `wasShown`: it has been opened for this conflict. `hasFailed`: the player
+ * wanted to see both farms, but the server's copy couldn't be loaded.
+ */
 const conflictNotice = { wasShown: false, hasFailed: false };
 
 const panel = makePanel({

@@ -65,7 +65,10 @@ signedInAccountId.answer(() => acct.user?.id ?? 0);
  */
 export const isSignInStored = () => (storedAccount.read()?.token ?? '') === acct.token;
 
-/** Signs in with an account, or out with null. An account that another tab has signed in meanwhile stays signed in. */
+/**
+ * Signs in with an account, or out with null. If another tab has signed in with another account meanwhile, signing out
+ * here doesn't remove that account from the device.
+ */
 export function acctSet(account: Account | null): void {
   if (account) storedAccount.write(account);
   else if (isSignInStored()) storedAccount.remove();

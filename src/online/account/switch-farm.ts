@@ -61,9 +61,10 @@ function createOption(key: string): FarmOption {
 }
 
 /**
- * Sorts the choices of an account without a farm. The new farm and the likeliest one to copy come first, because a
- * phone shows only two at once. Likeliest is the farm of a player with the same name, then one without an account.
- * Of the two, the farm to copy comes first if it is such a farm, or if all farms belong to the same account.
+ * Sorts the choices of an account without a farm: a new farm, or a copy of another one. A phone shows only two choices
+ * at once, so the new farm and the most likely copy come first. The most likely copy is that of a farm whose player has
+ * the same name, or else of a farm without an account. If there is such a farm, or if all farms belong to the same
+ * account, the copy comes before the new farm.
  */
 function sortForNewAccount(otherKeys: string[]): string[] {
   const rank = (key: string) => (isSamePlayer(key, currentFarm.key) ? -1 : ownerIdOf(key));
@@ -75,8 +76,8 @@ function sortForNewAccount(otherKeys: string[]): string[] {
 }
 
 /**
- * Lets the player choose another farm of this device; the current one stays stored. `introText`: text above the
- * choices.
+ * Saves the current farm, and lets the player choose another one of this device. A signed-in player gets a copy if the
+ * chosen farm isn't their account's. `introText`: text above the choices.
  */
 export async function switchFarm(introText?: string) {
   // if the player has opened this from the start screen, the account's own farm may still be loading

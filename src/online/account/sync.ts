@@ -52,7 +52,8 @@ function isLaterInGame(farm: SavedFarm, otherFarm: SavedFarm): boolean {
 
 /**
  * Returns `ours` if this device's farm is newer, `newer` if the server's copy is, and `apart` if both were played
- * separately. `farmBeforeSync`: this device's farm before the sync. The server's copy is newer if it continues that one.
+ * separately. `farmBeforeSync`: this device's farm before the sync. The server's copy is newer if it continues that
+ * state: what was played here during the sync doesn't count.
  */
 function compareFarms(
   serverCopy: SavedFarm,
@@ -82,7 +83,7 @@ function takeCloud(serverCopy: CloudCopy): boolean {
   return true;
 }
 
-/** Records that the server has this copy, and that there is no conflict. This device's farm may be newer. */
+/** Records which copy the server has, and that there is no conflict. The caller uploads a newer farm afterwards. */
 function recordSynced({ rev, data }: CloudCopy) {
   syncSet(rev, data);
   setFields(cloud, { hasConflict: false, status: 'ok' });
@@ -95,9 +96,9 @@ function recordSynced({ rev, data }: CloudCopy) {
 const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isPlayerBusyInWindow();
 
 /**
- * Brings this device's farm and the server's copy to the same state. If both were played separately, the player
- * chooses one. `farmBeforeSync`: this device's farm before the sync. Passed only if the sync started by itself during a
- * game: then the player isn't asked now, but by a panel that opens later.
+ * Brings this device's farm and the server's copy to the same state. If both were played separately, asks the player
+ * which one to continue. `farmBeforeSync`: this device's farm before the sync; passed only if the sync started by
+ * itself during a game. Then this function doesn't ask the player: a panel does so later.
  */
 async function syncWithCopy(serverCopy: CloudCopy, farmBeforeSync?: SavedFarm): Promise<void> {
   const farm = peekCurrentFarm();
@@ -175,7 +176,9 @@ async function downloadServerCopy(
     reloadForUpdate();
     return new Promise(() => {}); // never resolves, because the page is reloading
   }
-  if (farmBeforeSync) markPlayerIdle(); // the touch that woke the device doesn't count as playing
+  // `offerReload` saves the farm. If the touch that woke the device counted as playing, that save would conflict with
+  // the server's copy.
+  if (farmBeforeSync) markPlayerIdle();
   offerReload();
   return undefined;
 }
@@ -209,7 +212,8 @@ export async function cloudSync(): Promise<void> {
   }
   if (acct.user?.id !== userId) {
     redrawStartScreen();
-    return cloudSync(); // another account has signed in, whose own sync was skipped meanwhile
+    // if another account has signed in meanwhile, its own sync was skipped, because this one was still running
+    return cloudSync();
   }
   if (serverCopy) await syncWithCopy(serverCopy);
   else if (serverCopy === null) await syncFirstTime();

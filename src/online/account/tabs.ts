@@ -11,7 +11,7 @@ import { ACCT_KEY, isSignInStored } from './state';
 
 // Ends the game in this tab, with a message, when another tab has signed in or out.
 
-/** Interval in ms at which a closed panel is opened again, because this tab no longer saves what the player does. */
+/** Interval in ms at which a closed panel is opened again: nobody should play on in a tab that no longer saves. */
 const REOPEN_INTERVAL = 500;
 
 /** `hasEnded`: the game in this tab has ended. `isFarmSaved`: the farm was saved before that. */

@@ -26,8 +26,8 @@ interface UpdateWindowContent {
 /** State of the app's update. */
 export const appUpdate = {
   /**
-   * `ota` ("over the air"): updates the game's files; `apk-pergunta`: asks whether to update the app itself; `apk`:
-   * updates it
+   * what the window is about. `ota` ("over the air"): the update of the game's files; `apk-pergunta`: the question
+   * whether to update the app itself; `apk`: the update of the app itself
    */
   mode: 'ota' as 'ota' | 'apk-pergunta' | 'apk',
   failureCount: 0,
@@ -43,7 +43,7 @@ overlay.className = 'overlay';
 overlay.hidden = true;
 document.body.append(overlay);
 
-/** Tells the panels that the update window has closed. */
+/** Must be called when the update window has closed, so that the game resumes. Returned by `registerWindow`. */
 let unregisterWindow = () => {};
 
 /** Opens the update window or changes the given fields of its content; null closes it. */
@@ -127,7 +127,7 @@ export function otaStart(build = 0): void {
   callNativeShell(() => APP?.atualizar());
 }
 
-/** Repeats the update of the game's files, or updates the app itself. */
+/** Starts or repeats the update that the window is about: that of the game's files, or that of the app itself. */
 function pressMainButton() {
   if (appUpdate.mode === 'ota') return otaStart(appUpdate.build);
   appUpdate.mode = 'apk';

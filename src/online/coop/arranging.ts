@@ -114,7 +114,7 @@ const arrangementFields = {
   ),
 };
 
-/** Returns where everything is, as text for comparison. */
+/** Returns the places of all buildings and path tiles as text, to find out whether a guest's message changes any. */
 const layoutText = () =>
   JSON.stringify([
     buildings.map((building) => [building.id, ...placementOf(building)]),

@@ -18,7 +18,10 @@ export const bedChangesSchema = v.object({
   d: listSkippingInvalid(v.tuple([savedGridIndexSchema, savedGridIndexSchema])),
 });
 
-/** Returns a text that changes when a bed has to be sent: not while its crop grows within the same stage. */
+/**
+ * Returns a bed's state as text. If the text has changed, the bed is sent again. Growth within the same stage doesn't
+ * change it.
+ */
 const bedStateText = (tile: Tile) => bedToRow(tile, tile.crop?.stage ?? 0).join();
 
 /** Beds as they were last sent, in the form of `bedStateText`. */

@@ -4,8 +4,8 @@ import { type BuffKey, buffs } from '../../farm/buffs';
 import { keySchema, onGuestRequest } from '../../farm/deed';
 import { healOf, itemOf } from '../../farm/items';
 
-// When a guest eats, the guest's own device adds the health and starts the effect. The host removes the food from the
-// guest's backpack, and applies the effect, too, to everything that it does on the guest's behalf.
+// When a guest eats, the guest's own device adds the health and starts the food's effect. The host removes the food
+// from the guest's backpack. It also remembers the effect, and applies it whenever it carries out that guest's actions.
 
 /**
  * Food effects of one player. `until`: when the effect ends, in seconds since the page was opened. `dish`: its item.

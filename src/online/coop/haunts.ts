@@ -80,7 +80,7 @@ coopSendAll.after(() => {
 });
 
 const isOutdoors = (guest: Peer) => guest.seen && !guest.isInside;
-/** The guest whom a haunt attacks. Every search reuses this object, because there are several in each frame. */
+/** The nearest guest. `coopNearest` reuses this object, so that frames allocate no memory. */
 const targetGuest: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 // haunts attack the nearest player outdoors, who may be a guest

@@ -30,9 +30,9 @@ butcherDeer.wrap((inner) => (deer) => {
 });
 
 /**
- * Hunting record of each guest, by which the host refuses impossible gains. The key is the guest's `inv` object.
- * `carcassCount`: number of deer killed but not butchered yet; `herdSize`: number of deer left alive after the last
- * kill.
+ * What the host knows of each guest's hunting. Guests only report that they have killed or butchered a deer, and the
+ * host uses this to ignore impossible reports. The key is the guest's `inv` object. `carcassCount`: number of deer
+ * killed but not butchered yet; `herdSize`: number of deer left alive after the last kill.
  */
 const huntingRecords = new WeakMap<
   object,

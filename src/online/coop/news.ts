@@ -12,15 +12,15 @@ import { guestAction } from './acting';
 /** When the host's last banner arrived, in seconds since the page was opened. */
 const hostNews = { lastBannerTime: Number.NEGATIVE_INFINITY };
 
-/** True if the host has sent a banner in the last 5 seconds: this device's own banner would say less. */
+/** True if the host has sent a banner in the last 5 seconds. Then this device needn't announce the new day itself. */
 export const hasRecentHostBanner = () => nowSeconds() - hostNews.lastBannerTime < 5;
 
 /** Rate limit for news that one guest's actions cause. */
 const canCauseNews = createRateLimit(2, 20);
 
 /**
- * Extends a function that shows a text, so that the host also sends the text to all guests. A text caused by a guest's
- * action waits until the action is done: during it, all that the host would show goes to that guest alone.
+ * Extends a function that shows a text, so that the host also sends the text to all guests. While the host carries out
+ * a guest's action, all texts go to that guest alone. So a text for everybody waits until the action is done.
  */
 const shareWithGuests =
   <A extends unknown[]>(send: (...messageArguments: A) => void) =>

@@ -34,7 +34,7 @@ let receivedWorkers: v.InferOutput<typeof workerRowSchema>[] = [];
 const roundToTenth = (value: number) => Math.round(10 * value) / 10;
 const toFlag = (isOn: boolean) => (isOn ? 1 : 0);
 
-// the hired workers
+// what guests receive about the hired workers: only the host simulates them
 STATES_BY_MESSAGE_KEY.wk = {
   getState: () =>
     workers.map((worker) => [

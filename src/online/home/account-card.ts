@@ -25,7 +25,7 @@ import { defaultPortrait } from './icons';
 
 // --- the account's button in the corner ---
 
-/** Returns the state of the sync, for the button. */
+/** Returns the text below the player's nickname: whether the farm is in sync with its copy on the server. */
 function syncStatusText() {
   if (cloud.busy || cloud.upload) return 'Sincronizando…';
   if (cloud.hasConflict) return 'Sincronizar';
@@ -95,8 +95,8 @@ function showWelcome(message: string) {
 }
 
 /**
- * Returns the text that tells what happens to this device's farm on signing out. A device whose storage is full has
- * only an older state of the farm.
+ * Returns the text that tells a player who signs out where the farm is: it stays on this device. But if the device's
+ * storage is full, it has only an older state, and what was played last is only on the server.
  */
 function remainingFarmText() {
   if (!peekCurrentFarm() || isStorageForbidden()) return '';

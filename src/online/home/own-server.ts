@@ -74,8 +74,8 @@ async function submitCreate(e: Event) {
   ownServer.isBusy = true;
   setMessage('');
   try {
-    // Load the server again: another device may have created it meanwhile, or made it private. Then the settings shown
-    // here are outdated, and entering with them would remove the password.
+    // Load the server again, because the player may have created it or made it private on another device meanwhile.
+    // Then the form shows outdated settings, and `netHost` would remove the server's password.
     const serverBefore = ownServer.server;
     const server = await loadMyServer();
     if (home.view !== 'create') return; // the player has opened another view meanwhile
@@ -134,7 +134,10 @@ function serverSummary({ name, hasData, day, coins, lvl, players, private: isPri
   `;
 }
 
-/** Introduces a new server. Left out if there is an error message: a phone would cut off the last button. */
+/**
+ * Text for players who have no server yet. The form shows either this or an error message: with both, a phone would cut
+ * off the last button.
+ */
 const introduction = () => html`
   <p>
     Uma fazenda nova, para jogar com os amigos.

@@ -11,7 +11,7 @@ const WARNING_DELAY = 10;
 /** Seconds without a message after which the connection counts as lost. */
 const CONNECTION_TIMEOUT = 30;
 
-/** Times in seconds since the page was opened. */
+/** Times of messages and pings, in seconds since the page was opened. */
 const connectionTimes = {
   /** last message from the server */
   lastServerMessage: 0,
@@ -29,8 +29,8 @@ export function noteMessage(isHostActive: boolean): void {
 }
 
 /**
- * Returns the seconds since the last message if a ping is unanswered, else 0. Without a ping, silence proves nothing:
- * a page that the browser had suspended has received nothing, either.
+ * Returns the seconds since the last message if a ping is unanswered, else 0. Without a ping, a long time since the
+ * last message doesn't mean that the connection is dead: the browser may have suspended the page.
  */
 export const secondsUnanswered = () =>
   connectionTimes.unansweredPing ? nowSeconds() - connectionTimes.lastServerMessage : 0;
@@ -44,7 +44,8 @@ export function watchConnection(sendPing: () => void, endConnection: () => void)
   const timer = setInterval(() => {
     const now = nowSeconds();
     if (!connectionTimes.unansweredPing && now - connectionTimes.lastServerMessage > PING_DELAY) {
-      connectionTimes.lastServerMessage = now - PING_DELAY; // time during which the browser had suspended the page doesn't count
+      // the last message may be older only because the browser had suspended the page: don't count that time
+      connectionTimes.lastServerMessage = now - PING_DELAY;
       connectionTimes.unansweredPing = now;
     }
     if (connectionTimes.unansweredPing) sendPing();

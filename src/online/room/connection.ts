@@ -62,9 +62,9 @@ const parseFrame = (text: unknown): ServerFrame | null => {
 };
 
 /**
- * Opens the connection and signs in; rejects with the message to show. `isAutomatic`: the player hasn't pressed a
- * button. If the player is signed in on another device, the server then refuses the connection instead of ending that
- * session.
+ * Opens the connection and signs in; rejects with the message to show. If the account is already connected on another
+ * device, the server ends that connection. `isAutomatic`: the page connects by itself, and the player hasn't pressed a
+ * button lately. Then the server refuses this connection instead.
  */
 export async function netConnect(isAutomatic = false): Promise<void> {
   try {

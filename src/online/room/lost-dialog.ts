@@ -46,7 +46,10 @@ export function showDisconnectDialog(
       overlay,
     );
   let hasChosenToWait = false;
-  /** Reloads the page if the server responds: otherwise the player would end up on the browser's error page. */
+  /**
+   * Returns to the start screen by reloading the page, but only if the server responds. Otherwise, the player would end
+   * up on the browser's error page.
+   */
   const returnToStart = async () => {
     const wasWaiting = hasChosenToWait;
     const isReachable = await isServerReachable();

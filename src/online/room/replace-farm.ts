@@ -16,10 +16,12 @@ export function netReload(farm: unknown): void {
   keepOwnProfileFields(() => applyState(farm, true));
   if (game.day > previousDay) announceDay();
   const { current: building } = placement;
-  if (building) updatePlacing(building.fixedPosition ?? building); // the spot where the player wants to build may be occupied now
+  // the spot where the player wants to build may be occupied now
+  if (building) updatePlacing(building.fixedPosition ?? building);
 }
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {
   if (deliverAwaitedFarm(farm) || net.role !== 'guest') return;
-  if (!arrange.current?.heldThing) netReload(farm); // a player who is moving a building requests the farm again afterwards
+  // not while the player is moving a building: if the farm still differs afterwards, this device requests it again
+  if (!arrange.current?.heldThing) netReload(farm);
 });

@@ -48,8 +48,8 @@ const mission = { current: null as Mission | null };
 declare module '../../engine/world/crop-kinds' {
   interface CropDef {
     /**
-     * base amount for the weekly mission, which orders `coop` × (players + 1) of this crop; absent if it never orders
-     * this crop
+     * The weekly mission orders this amount of the crop, multiplied by the number of players + 1. Absent if it never
+     * orders this crop.
      */
     coop?: number;
   }

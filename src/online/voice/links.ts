@@ -137,7 +137,7 @@ const candidateSchema = v.object({
 
 /** Limits how many offers are accepted from each player. */
 const acceptsOffer = createRateLimit(0.2, 5);
-/** Maximum number of ICE candidates that are accepted at once from a player. Real connections send about twenty. */
+/** Maximum number of ICE candidates that a player can send in one burst. Real connections send about twenty. */
 const MAX_CANDIDATES = 100;
 const acceptsCandidate = createRateLimit(5, MAX_CANDIDATES);
 /** `sdp`: an offer or an answer; `ice`: a candidate; `anew`: true if the other player asks for a new connection. */
@@ -180,7 +180,8 @@ async function voiceSignal(from: number, message: VoiceSignal) {
   const link = await voiceConn(from);
   const { connection, pending: pendingCandidates } = link;
   if (message.sdp) {
-    // during silence nothing is sent (Opus DTX): otherwise an open microphone uses 20 MB an hour for each friend
+    // makes this device send nothing during silence (Opus DTX): otherwise, an open microphone uploads 20 MB an hour to
+    // each friend
     const sdpText = message.sdp.sdp.replace('useinbandfec=1', '$&;usedtx=1');
     await connection.setRemoteDescription({ ...message.sdp, sdp: sdpText });
     if (message.sdp.type === 'offer') {

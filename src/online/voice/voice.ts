@@ -167,7 +167,10 @@ onRelay('mic', 'peer', { on: booleanSchema }, ({ on }, from) => {
   if (peer) peer.isMicOn = on;
 });
 
-/** Returns how much of a player's voice arrives over the distance, from 0 to 1. */
+/**
+ * Returns the volume of a player's voice, from 0 to 1. Outdoors on the farm, it depends on the distance. Otherwise, it
+ * is 1 if both players are indoors or beyond the farm, and 0 if only one of them is.
+ */
 export function volumeByDistance(peer: Peer): number {
   if (inside.isAwayFromFarm || peer.isInside) return inside.isAwayFromFarm && peer.isInside ? 1 : 0;
   return clamp(1 - (distanceToPlayer(peer) - VOICE_NEAR) / (VOICE_FAR - VOICE_NEAR), 0, 1);

@@ -9,7 +9,7 @@ const CRATE_COLOUR = 0xa87444;
 const STAVE_COLOUR = 0x7a5232;
 const HOOP_COLOUR = 0x3a3633;
 
-/** Positions of the lamps near the door, as [x, z]. */
+/** Positions of the lamps near the door to the farm, as [x, z]. */
 export const DOOR_LAMP_POSITIONS = [
   [-2.8, 5.4],
   [2.4, 5.4],

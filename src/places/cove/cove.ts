@@ -42,8 +42,8 @@ AREAS[AREA.cais] = {
     );
   },
   onExit: ilhaSairCais,
-  // At the door the camera is near and looks far ahead, so that the lintel stays below the player. As the player walks
-  // away, it moves down to show the sky.
+  // While the player is at the door, the camera is closer and looks further ahead. The lintel then appears below the
+  // player on the screen, and doesn't hide them. As the player walks away, the camera moves down to show the sky.
   placeCamera: (cameraPos, lookTarget, zoom) => {
     const { z } = areaToWorld(AREA.cais, 0, 4.8);
     const atDoor = 1 - smoothstep(clamp((z - player.pos.z) / 4, 0, 1));
@@ -54,7 +54,7 @@ AREAS[AREA.cais] = {
   animate: (dt) => coveAnimation?.animate(dt),
 };
 
-/** Enters the cove from the farm, through the door in the scrub; not possible during a trip by boat (`travel`). */
+/** Takes the player from the farm to the cove, through the door in the scrub. Does nothing during a trip by boat. */
 export function entrarCais(): void {
   if (!boatTrip.travel) enterArea(AREA.cais, player.pos, announceArrival);
 }

@@ -21,7 +21,8 @@ function addTree(
 /** Plants the woods around the cove. */
 export function plantWoods(site: Site): void {
   const { pieces, random, randomBetween, addCollider } = site;
-  // Trees behind the door, with a gap for the trail. The camera is among them, so only their shadows are drawn.
+  // Trees behind the door, with a gap for the trail. The camera stands among them, and they would block its view: so
+  // only their shadows are drawn.
   const hiddenTrees: ScenePiece[] = [];
   const siteForHiddenTrees = { ...site, pieces: hiddenTrees };
   for (const [z, halfGap] of [

@@ -12,7 +12,7 @@ export const boatTrip = { travel: false };
 const MOVE_DELAY = 1.8;
 /** Seconds from the moment when the player is moved until the end of the trip. */
 const TRIP_END_DELAY = 1.9;
-/** Minimum seconds between two trips. Without this pause, a key pressed during the trip would start the way back. */
+/** Seconds after a trip before the next one can begin. Otherwise, a key pressed during the trip would start another. */
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
@@ -29,9 +29,10 @@ onLeaveFarm(() => endTrip());
 export const ROUGH_SEA_MESSAGE = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
- * Shows a trip by boat as a short film with this text. The film leads to the island if the text contains "ilha", to the
- * port if it contains "porto", else to the farm.
- * Loads the place `destination` meanwhile, then calls `movePlayer`. If the place can't be loaded, the player stays
+ * Shows a trip by boat as a short film with this text. The text decides which shore the film shows at the end: the
+ * island if it contains "ilha", the port if it contains "porto", otherwise the farm.
+ *
+ * Meanwhile, loads the place `destination`, then calls `movePlayer`. If the place can't be loaded, the player stays
  * where they are. The player can't do anything else until the end of the trip.
  */
 export async function portoFade(

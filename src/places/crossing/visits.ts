@@ -12,7 +12,7 @@ declare module '../../farm/money' {
   }
 }
 
-/** Counts a visit to a place beyond the farm, or to a neighbour, because some of the farm's tasks ask for visits. */
+/** Counts a visit to a neighbour, or to a place beyond the farm. Some of the farm's tasks ask for such visits. */
 export const countVisit = deed(
   'chegou',
   { k: v.picklist(['portoVisita', 'ilhaVisita', 'caisVisita', 'minaDentro', 'vizVisita']) },

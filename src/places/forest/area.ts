@@ -12,7 +12,7 @@ import { pointBeforeDoor } from './door';
 
 /** Distance in metres west or east of the forest's middle beyond which the camera hardly follows the player. */
 const CAMERA_RANGE = 7;
-/** Distance of the arch south of the forest's centre, in metres. */
+/** How far south of the forest's centre the arch stands, in metres. */
 const ARCH_Z = 8.4;
 
 const forest: AreaDef = {
@@ -29,8 +29,8 @@ const forest: AreaDef = {
   lightColour: 0xbfe0ff,
   lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
-  // Under the arch the camera is low and looks through it. Beyond the arch it rises, then sinks again as the player
-  // walks on, so that the trees tower above them.
+  // While the player is under the arch, the camera is low and looks through it. Beyond the arch, the camera first
+  // rises. As the player walks on, it sinks again, so that the trees look tall.
   placeCamera: (position, target, zoom) => {
     const { x, z } = originOf(AREA.bosque);
     const { pos } = player;

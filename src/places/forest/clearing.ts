@@ -308,7 +308,7 @@ function plantMeadow(forest: ForestSite) {
     addMossyStone(pieces, x, z, 0.5 + 0.5 * random(), random);
     addObstacle(forest, x, z, 0.6);
   }
-  // stepping stones along the path: the inner loop moves `x` eastwards to the point that is closest to the path
+  // stepping stones along the path: for each `z`, the inner loop finds the `x` that is closest to the path
   for (let z = 6; z > -19; z -= 1.25) {
     let x = -3;
     while (x < 3 && distanceToForestPath(x, z) > distanceToForestPath(x + 0.1, z)) x += 0.1;
@@ -328,9 +328,9 @@ function plantMeadow(forest: ForestSite) {
 }
 
 /**
- * Builds the arch at the exit: two tall stones with a third across. The third stone lies above the player's head,
- * because only there the game cuts holes into things that hide the player. For the same reason, nothing hangs down in
- * the middle.
+ * Builds the arch at the exit: two tall stones with a third across. Where a model hides the player, the game leaves a
+ * hole in it, but only above the height of the player's head. So the third stone lies above that height, and nothing
+ * hangs down in the middle.
  */
 function buildArch(forest: ForestSite) {
   const { areaContents, areaIndex, pieces, random } = forest;

@@ -96,7 +96,7 @@ export function buildOldDoor(): Group {
   return group;
 }
 
-/** Radius around the door without trees, and radius without rocks, in metres. */
+/** Distances from the door in metres: no trees grow within the first one, and no rocks lie within the second. */
 const CLEAR_RADII = [9, 8] as const;
 
 queueBuild(() => {

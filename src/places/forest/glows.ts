@@ -14,7 +14,8 @@ import { patchShader } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
 import { glowMaterialSettings } from '../../engine/models/lamp';
 
-// Fake light for hundreds of glowing things. It takes only two draw calls.
+// Imitates the light of hundreds of glowing things with halos, and with bright discs on the ground. This takes only two
+// draw calls, while real light sources would be too slow.
 
 /** A source of light, in the place's coordinates. */
 export interface Glow {
@@ -31,7 +32,10 @@ export interface Glow {
 const scratchColour = new Color();
 const scratchDisc = new Object3D();
 
-/** Draws halos and pools of light. Returns functions that move and dim a light source by its index in `glows`. */
+/**
+ * Draws the halos of these light sources, and their light on the ground. Returns functions that change a light source,
+ * given its index in `glows`; `move` moves only its halo.
+ */
 export function makeGlows(group: Group, glows: readonly Glow[]) {
   const createAttribute = (size: number) =>
     new BufferAttribute(new Float32Array(size * glows.length), size);
@@ -95,7 +99,7 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
   return {
     move,
     setBrightness,
-    /** Uploads the changes to the GPU. */
+    /** Uploads what `move` and `setBrightness` have changed to the GPU. Call it once after all changes. */
     uploadChanges: () => {
       positions.needsUpdate = true;
       colours.needsUpdate = true;

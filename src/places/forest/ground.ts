@@ -10,7 +10,7 @@ import { distanceToPath } from '../../engine/core/points';
 import { noise2 } from '../../engine/core/random';
 import { distanceToPondCentre, POND } from './mushrooms';
 
-/** Rises smoothly from 0 where `x` is `start` to 1 where it is `end`. */
+/** Returns 0 if `x` is below `start` and 1 if it is above `end`, with a smooth transition between them. */
 const ramp = (start: number, end: number, x: number) =>
   smoothstep(clamp((x - start) / (end - start), 0, 1));
 

@@ -16,7 +16,7 @@ const LEAF_COLOURS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
 const UNDERGROWTH_COLOURS = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
 const BARK_COLOURS = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
 
-/** Returns the geometry of a clump of leaves of radius 1: uneven like a cauliflower, bright on top and dark below. */
+/** Returns the geometry of a clump of leaves of radius 1: lumpy like a cauliflower, bright on top and dark below. */
 export const leafClumpGeometry = () =>
   sharedGeometry('forest-leaves', () => {
     const geometry = moveVertices(new IcosahedronGeometry(1, 4), (point) => {

@@ -127,7 +127,7 @@ export function createForestLight(group: Group, areaIndex: number) {
   const mushroomCount = mushroomGlows.length;
   const chestGlowIndex = mushroomGlows.length + steadyGlows.length;
   const beamMaterial = addBeams(group);
-  /** how much it is night, 0 to 1; set by `setTimeOfDay` */
+  /** 0 by day, 1 at night, between them at dusk and dawn; set by `setTimeOfDay` */
   const timeOfDay = { night: 0 };
 
   return {

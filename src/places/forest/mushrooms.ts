@@ -164,8 +164,8 @@ const PICK_DISTANCE = 1.5;
 export function pickNearbyMushrooms(): void {
   MUSHROOM_POSITIONS.forEach((pos, i) => {
     if (distanceToPlayer(pos) >= PICK_DISTANCE || isPicked(i)) return;
-    // `pickMushroom` returns true on a guest's device, where the mushroom arrives with the host's response. It is
-    // marked now, so that the guest doesn't pick it again until then.
+    // On a guest's device, `pickMushroom` only asks the host to pick the mushroom, and returns true. The mushroom is
+    // marked as picked at once. Otherwise the guest would ask again in every frame until the host responds.
     if (pickMushroom({ i })) markPicked(i);
   });
 }

@@ -99,7 +99,7 @@ export interface AreaDef {
   lightColour?: number;
   /** factor for the intensity of the lamp that follows the player */
   lamp?: number;
-  /** the player leaves the place when they walk beyond this z, 9.1 if absent; never if null */
+  /** z of the exit: the player leaves when they walk further south. By default 9.1; null if there is no such exit. */
   exitZ?: number | null;
   /** number of the level above; by default one less than the level's own */
   levelAbove?: number;
@@ -124,7 +124,7 @@ export interface AreaDef {
   onExit?(): void;
   /** Places the camera, see `Place`; in coordinates of the inner world. */
   placeCamera?: Place['placeCamera'];
-  /** Keeps a body of that radius inside the place; by default, inside its rooms. */
+  /** Replaces the usual collisions, which keep the player in the rooms and let them leave at the exits. */
   keepInside?(pos: Pos, radius: number): void;
   /** shown on the small map instead of the outlines of the rooms */
   picture?: AreaPicture;
@@ -154,8 +154,8 @@ export const rr = (
   kind,
 });
 /**
- * Returns the room at a cave's exit. The room before it has to reach at least to z = 8: the player only fits through
- * where two rooms overlap by a metre.
+ * Returns the room at a cave's exit. The next room must reach south to z = 8 or further, so that the two overlap by at
+ * least a metre. Through a smaller overlap the player can't pass.
  */
 export const exitRoom = () => rr(-1.3, 1.3, 7, 9.6, 'x');
 /** Returns the room at the stairs down. */

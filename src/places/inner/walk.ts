@@ -33,11 +33,11 @@ declare module '../../farm/money' {
   }
 }
 
-/** After the player enters a place, walking into an exit does nothing for this many seconds. */
+/** Seconds for which exits don't work after the player enters a place. Else the player might leave again at once. */
 const EXIT_DELAY = 0.9;
-/** After a change of level in the mine, walking into an exit does nothing for this many seconds. */
+/** The same after the player moves to another level of the mine. */
 const LEVEL_EXIT_DELAY = 1.1;
-/** Walking into an exit does nothing until this time, in seconds of `nowSeconds`. */
+/** Exits don't work until this time, in seconds of `nowSeconds`. */
 export const exitBlock = { until: 0 };
 
 /** Default position on arrival: just inside the exit, facing away from it. */
@@ -168,7 +168,7 @@ SPOT_KINDS.descer = { use: mineDescend, buttonLabel: 'Descer', visitorAccess: tr
 
 // --- collisions ---
 
-/** Moves a body back into the nearest room of a place. */
+/** Keeps the player in the rooms of a place: moves `pos` into the nearest room if it is outside all of them. */
 export function keepInRooms(areaIndex: number, { rooms }: AreaDef, pos: Pos, radius: number): void {
   const origin = originOf(areaIndex);
   const x = pos.x - origin.x;
@@ -185,7 +185,7 @@ export function keepInRooms(areaIndex: number, { rooms }: AreaDef, pos: Pos, rad
   }
 }
 
-/** Pushes a body out of a place's obstacles. */
+/** Pushes the player out of a place's obstacles. */
 export const pushOutOfObstacles = hook((areaIndex: number, pos: Pos, radius: number): void => {
   for (const obstacle of contentsOfArea(areaIndex).obs) {
     if ('rect' in obstacle) pushRect(pos, radius, obstacle);

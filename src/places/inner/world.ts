@@ -88,7 +88,10 @@ export function contentsOfArea(areaIndex: number): AreaBuildState {
 /** Maximum seconds to wait for a place's shaders. Those not compiled by then are compiled when they are first used. */
 const MAX_COMPILE_TIME = 8;
 
-/** Returns true if a place is built, else a promise that builds it and rejects if its code can't be loaded. */
+/**
+ * Builds a place if it isn't built yet. Returns true if it is, else a promise that resolves when it is built, and
+ * rejects if its code can't be loaded.
+ */
 export function ensureAreaBuilt(areaIndex: number): true | Promise<void> {
   const areaContents = contentsOfArea(areaIndex);
   if (areaContents.isBuilt) return true;
@@ -120,8 +123,8 @@ async function build(areaIndex: number, areaContents: AreaBuildState) {
   await AREAS[areaIndex]?.build(areaContents, areaIndex);
   const { group } = areaContents;
   // Shaders depend on the number of visible lights, so the other places are hidden during the compilation. This place
-  // joins the scene only afterwards: `compileAsync` counts the lights of `group` and of `scene`, so they would count
-  // twice.
+  // joins the scene only afterwards. `compileAsync` adds the lights of `group` to those of `scene`: if the group were
+  // already in the scene, its lights would be counted twice.
   const visibility = [...contentsByArea.values()].map(
     (other) => [other.group, other.group.visible] as const,
   );
@@ -137,7 +140,10 @@ async function build(areaIndex: number, areaContents: AreaBuildState) {
   areaContents.isBuilt = true;
 }
 
-/** Number of the visible place. `shouldSnapLights`: in the next frame the lights jump to their positions. */
+/**
+ * Number of the visible place. `shouldSnapLights`: true if the point lights should jump to their new positions in the
+ * next frame, instead of gliding there.
+ */
 export const shownArea = { areaIndex: 0, shouldSnapLights: false };
 
 /** Returns the colour of a place's point lights. */

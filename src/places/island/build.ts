@@ -89,7 +89,8 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
       hint: 'O baú que o vovô deixou na ilha',
     },
     {
-      // out of reach from the landing place and from Tonico, so that the player doesn't leave the island by mistake
+      // This spot is out of reach from where the player arrives, and from Tonico. Otherwise the player might leave the
+      // island by mistake.
       id: 'ilha_volta',
       ...areaToWorld(areaIndex, 5, 6.6),
       radius: 1.6,

@@ -28,7 +28,7 @@ const NET_RADIUS = 1.3;
 const PULL_DURATION = 0.8;
 /** Height of the player's hands, in metres. */
 const HAND_HEIGHT = 0.95;
-/** Height at which the net floats, in metres: above the highest wave of the sea, which is lower than the beach. */
+/** Height at which the net floats, in metres; the beach is at 0. It is just above the highest waves. */
 const FLOAT_HEIGHT = -0.1;
 const ROPE_COLOUR = 0xc8b080;
 
@@ -38,7 +38,7 @@ function buildNetModels(islandGroup: Group) {
   const textureCoords = netMesh.geometry.getAttribute('uv');
   for (let i = 0; i < textureCoords.count; i++)
     textureCoords.setXY(i, 4 * textureCoords.getX(i), 4 * textureCoords.getY(i));
-  netMesh.renderOrder = 3; // drawn after the water
+  netMesh.renderOrder = 3; // drawn after the water, which would otherwise cover it
   const rim = new Group();
   const twineMaterial = stdMat(ROPE_COLOUR);
   const orangeMaterial = smooth(0xf07a2a);

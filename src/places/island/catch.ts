@@ -12,7 +12,7 @@ interface CatchFlight {
   vx: number;
   vz: number;
   vy: number;
-  /** seconds since its jump or, once it has landed, since then; negative while it waits for its turn to jump */
+  /** seconds since it jumped; starts again at 0 when it lands. Negative while it waits for its turn to jump. */
   phaseTime: number;
   /** scale of its model at full size; it grows as it jumps and shrinks in the end */
   scale: number;
@@ -20,7 +20,7 @@ interface CatchFlight {
   restY: number;
   /** true for a fish, false for a crab */
   fish: boolean;
-  /** rotation in radians per second; after landing, the direction in which it lies */
+  /** in the air: how fast it turns, in radians per second. On the ground: the direction in which it lies. */
   spin: number;
   /** true once it has landed */
   land: boolean;

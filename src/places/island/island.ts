@@ -44,7 +44,7 @@ export const ilha = {
   islandTonico: null as WaitingCharacter | null,
   /** grandfather's chest; `gold` is only visible while it is open */
   chest: null as { group: Group; lid: Object3D; gold: Object3D[]; isOpen: boolean } | null,
-  /** where Tonico works during the repairs 1 to 5 */
+  /** where Tonico works, by the number of the repair; null because there is no repair 0 */
   workPositions: [
     null,
     islandToInnerWorld(ilhaHutXZ(-1.2, 2.8)),
@@ -60,8 +60,8 @@ export const ilha = {
 };
 
 /**
- * What the repairs change. Each part is shown once `shownFromRepair` repairs are finished, and hidden again once
- * `hiddenFromRepair` are.
+ * Everything on the island that changes with the repairs. A part appears once `shownFromRepair` repairs are finished,
+ * and disappears once `hiddenFromRepair` repairs are finished.
  */
 export const obra = {
   /** models that a repair adds or removes */
@@ -88,7 +88,7 @@ export function campIlhaStage(): number {
 }
 
 /**
- * Shows the island as it is after this number of repairs. Returns the number, limited to the existing repairs. May be
+ * Shows the island as it looks after this many repairs. Returns their number, which is at most `LAST_REPAIR`. May be
  * called before the island is built.
  */
 export function ilhaObra(repairCount: number): number {

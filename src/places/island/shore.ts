@@ -10,7 +10,10 @@ export const HALF_LENGTH_Z = 17;
 /** z of the island's middle. */
 export const CENTRE_Z = -6;
 
-/** Returns a factor of about 1 by which the island is larger or smaller in a direction, so that its shore is uneven. */
+/**
+ * Makes the island's shore uneven. Returns how far the shore is from the island's middle in this direction, compared
+ * with a regular ellipse: 1 is the same distance.
+ */
 export const outlineFactor = (angle: number) =>
   1 + 0.05 * Math.sin(3 * angle + 0.5) + 0.03 * Math.sin(5 * angle + 2);
 

@@ -45,7 +45,7 @@ AREAS[AREA.ilha] = {
     ilhaObra(ilha.stage);
     ilhaBauAberto(isMissionDone('ilha'));
   },
-  // shows the repairs that this player has done
+  // The island is built only once, but the player's missions go on: shows their repairs and the chest as they are now.
   onEnter: () => {
     ilhaObra(campIlhaStage());
     ilhaBauAberto(isMissionDone('ilha'));
@@ -78,7 +78,7 @@ export function viajarIlha(): void {
   void portoFade('Navegando até a ilha…', arrive, place);
 }
 
-/** Sails back to the farm. The player arrives where they left it. */
+/** Sails back to the farm. The player arrives at the point where they left the farm. */
 export function ilhaVoltar(): void {
   const areaHere = currentArea();
   if (boatTrip.travel || (areaHere !== AREA.ilha && areaHere !== AREA.cais)) return;

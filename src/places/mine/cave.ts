@@ -180,7 +180,7 @@ function buildWalls({ group, def, areaIndex, random, freeCircles }: Cave) {
             : 0.95 + 0.55 * random();
         const x = edgeX + outwardX * 0.75 * size + (random() - 0.5) * 0.4;
         const z = edgeZ + outwardZ * 0.75 * size + (random() - 0.5) * 0.4;
-        if (mineIn(x, z, 0.2, areaIndex)) continue; // a passage
+        if (mineIn(x, z, 0.2, areaIndex)) continue; // a rock here would block the passage to the next room
         if (areaIndex === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // daylight enters here
         addStone(x, z, size, isLow ? 0.7 : 1.25 + 0.5 * random(), isLow);
         const backX = edgeX + outwardX * 2.6;
@@ -246,7 +246,7 @@ function furnishBranch(cave: Cave, { x0, x1, z0, z1 }: AreaRoom) {
   }
 }
 
-/** Adds a lantern on a post. Its arm points west if `side` is 1, east if it is -1. */
+/** Adds a lantern on a post. The post's arm points west if `westward` is 1, east if it is -1. */
 function addLanternPost(group: Group, x: number, z: number, westward: number): Group {
   const post = addGroup(group, [x, 0, z]);
   add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);

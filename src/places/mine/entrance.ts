@@ -146,7 +146,7 @@ FRAME_STEPS.mina = () => {
     return;
   prepareMineVisit();
 };
-FRAME_STEPS.mina.visitMode = 'his'; // also runs while the player visits another farm
+FRAME_STEPS.mina.visitMode = 'his'; // also runs on visits: the player can enter the other farm's mine
 
 addIcons(() => [['mina', () => mineEntrance().group, [0.35, 0.25, 1]]]);
 

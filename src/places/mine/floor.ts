@@ -15,11 +15,11 @@ vec3 cavePaint() {
   // looks as if the rock rose and fell a little: one side of each rise is brighter
   float lee = texture2D(grain, (vSpot + vec2(0.5, -0.5)) / 15.0).b - 0.5 - cloud;
   float other = texture2D(grain, vSpot / 10.0 + 0.37).b - 0.5; // a second pattern of patches, for cracks and puddles
+  // the colour of the bare rock, to which the next lines add cracks and puddles
   vec3 c = rock * (1.15 + 1.3 * lee + 0.5 * cloud + 0.5 * near.g + 0.35 * near.b);
-  // 'c' is the colour of the rock so far; cracks and puddles follow
   float crack = 1.0 - smoothstep(0.002, 0.014, abs(other - cloud * 0.8 + 0.08 * near.b));
   c *= 1.0 - 0.5 * crack * smoothstep(-0.05, 0.12, near.b + cloud);
-  float low = other + cloud + 0.12 * near.b; // where it is lowest, there are puddles
+  float low = other + cloud + 0.12 * near.b; // how high the floor seems to be; puddles lie in the lowest parts
   float pool = smoothstep(-0.4, -0.43, low);
   c *= 1.0 - 0.35 * smoothstep(-0.3, -0.4, low);
   return mix(c, rock * 0.5 + vec3(0.02, 0.05, 0.08) + 0.25 * rock * smoothstep(0.02, 0.12, lee), pool);

@@ -23,8 +23,8 @@ const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText' | 'placeCamera'
 };
 
 /**
- * Returns the rooms of a level from south to north: entrance hall, tunnel, great hall, tunnel, last hall. On each side of
- * the great hall there is a cave, which a short tunnel ("branch") connects with it. Both caves have the same z.
+ * Returns the rooms of a level from south to north: entrance hall, tunnel, great hall, tunnel, last hall. On each side
+ * of the great hall there is a cave, which a short tunnel ("branch") connects with it. Both caves have the same z.
  */
 const planRooms = (
   [greatHall, branchNorthZ, branchSouthZ]: readonly [

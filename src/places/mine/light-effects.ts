@@ -43,7 +43,10 @@ const levelLightColours = (areaIndex: number) =>
   LEVEL_LIGHT_COLOURS[areaIndex] ??
   ([0xff9a48, AREAS[areaIndex]?.lightColour ?? 0xffffff] as const);
 
-/** Returns the lanterns of a level as sources of light. Must run before the level's meshes are merged. */
+/**
+ * Returns the lanterns of a level as sources of light. Must run before the level's meshes are merged, because then the
+ * single lanterns can't be found any more.
+ */
 export function findLanterns(group: Group, areaIndex: number): LightSource[] {
   const [color] = levelLightColours(areaIndex);
   group.updateMatrixWorld(true);
@@ -66,7 +69,7 @@ function createPoints(count: number, size: number) {
     new PointsMaterial({ ...glowMaterialSettings(), size, vertexColors: true }),
   );
   points.frustumCulled = false;
-  points.raycast = () => {}; // the mouse pointer ignores it
+  points.raycast = () => {}; // light can't be clicked
   return {
     points,
     positions: geometry.getAttribute('position'),
@@ -87,7 +90,7 @@ export function addLightPools(
     lightSources.length,
   );
   pools.frustumCulled = false;
-  pools.raycast = () => {}; // the mouse pointer ignores it
+  pools.raycast = () => {}; // light can't be clicked
   const halos = createPoints(lightSources.length, 3.4);
   const disc = new Object3D();
   lightSources.forEach(({ position, color, lightPoolRadius }, i) => {
@@ -123,7 +126,7 @@ export function addPlayerLight(group: Group, areaIndex: number): () => void {
     new MeshBasicMaterial({ ...glowMaterialSettings(), color, opacity: 0.2 }),
   );
   pool.scale.setScalar(6.5);
-  pool.raycast = () => {}; // the mouse pointer ignores it
+  pool.raycast = () => {}; // light can't be clicked
   group.add(pool);
   return () => {
     const { x, z } = player.pos;

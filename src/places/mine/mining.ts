@@ -31,9 +31,9 @@ import { ORE, type Ore, oreAt, oreGives, ores, setOreVisual, updateOres } from '
 
 declare module '../../farm/money' {
   interface Counters {
-    /** number of ores mined */
+    /** number of veins that the player has broken, without those of plain stone */
     minerios: number;
-    /** number of ores mined of one kind, such as `min_cobre` */
+    /** number of items of one kind of ore that the player has mined, such as `min_cobre` for copper */
     [k: `min_${string}`]: number;
   }
 }
@@ -66,7 +66,10 @@ function breakVein(vein: Ore, itemCount: number, giveItem: typeof give) {
   if (vein.kind !== 'pedra') giveItem('pedra', 1);
 }
 
-/** Repeats a visitor's help on the owner's farm: breaks the vein with that index and gives the owner its items. */
+/**
+ * What happens on the owner's device after a visitor has broken a vein on the farm: the vein breaks there, too, and the
+ * owner gets its items.
+ */
 const veinHelp = defineVisitorHelp('minerio', {
   apply: (index, giveItem) => {
     const vein = ores[Number(index)];
@@ -144,7 +147,7 @@ PRESS_ACTIONS.ore = {
 const findVeinNear = (x: number, z: number, radius: number) =>
   inside.inMine ? oreAt(x, z, radius) : null;
 
-/** Radius and height of a vein in metres, to find the one under the mouse pointer. */
+/** Radius and height of the area in which the mouse pointer hits a vein, in metres. */
 const VEIN_SIZE = [0.75, 1.1] as const;
 const findVeinUnder = (pointer: Pixel) =>
   findThingUnderPointer(pointer, ores, (vein) =>
@@ -173,7 +176,8 @@ AUTO_TARGET_KINDS.push(
   }),
 );
 
-// The host sends guests one character for each vein, under the key `or` (ore): 1 if it is unbroken. Only the host brings veins back.
+// Tells guests which veins are broken. The host sends one character for each vein: 1 if it is unbroken, 0 if it is
+// broken. Only the host decides when a broken vein comes back.
 STATES_BY_MESSAGE_KEY.or = defineSyncedState({
   getState: () => ores.map(({ stage }) => (stage === 'ore' ? '1' : '0')).join(''),
   schema: v.string(),

@@ -54,7 +54,7 @@ export const ORE: Record<string, OreDef> = {
   diamante: { name: 'Diamante', colour: 0x8fe9ff, hp: 12, itemCount: 1, xp: 18, respawnTime: 480 },
 };
 
-/** Adds the item that a kind of vein gives. `shortName` is shown in lists of costs. */
+/** Adds what a kind of vein gives to the game's items (`ITEMS`). `shortName` is shown in lists of costs. */
 export const registerOreItem = (
   item: string,
   price: number,
@@ -158,8 +158,8 @@ export function mineOresDe(areaIndex: number): void {
 }
 
 /**
- * Updates the model of a vein: it shrinks with each blow and disappears when it is broken. The module of the models
- * (`vein-models.ts`) does it.
+ * Updates the model of a vein: it shrinks with each blow and disappears when the vein is broken. The code is in
+ * `vein-models.ts`. Until that module is loaded, there are no models, and this function does nothing.
  */
 export const setOreVisual = hook((_vein: Ore): void => {});
 
@@ -175,7 +175,7 @@ export const oreAt = (x: number, z: number, radius: number): Ore | null =>
 export const oreGives = (veinKind: string) =>
   `+${itemCountText(ORE[veinKind]?.itemCount ?? 1, veinKind)}${veinKind === 'pedra' ? '' : ' e +1 pedra'}`;
 
-/** Share of `respawnTime` that is added for each level further down, so that broken veins come back later there. */
+/** Broken veins come back later on deeper levels: each level adds this share of `respawnTime`. */
 const RESPAWN_PER_LEVEL = 0.35;
 /** Minimum distance to the player, in metres, at which a vein may come back. */
 const MIN_RESPAWN_DISTANCE = 4;

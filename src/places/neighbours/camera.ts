@@ -9,15 +9,15 @@ import { vizWorld } from './neighbours';
 
 // Near a neighbour the camera moves down, to show the front of the homestead and the woods behind it.
 
-/** Maximum lowering of the camera near a neighbour: 0 is the usual view, 1 the lowest possible one. */
+/** How far the camera moves down near a neighbour. 0 is the usual view, 1 a low one that shows the horizon. */
 const MAX_LOWERING = 0.38;
 /** Distance in metres from a neighbour within which the camera is fully lowered. */
 const NEIGHBOUR_NEAR_DISTANCE = 9;
 /** Distance in metres from a neighbour beyond which the camera isn't lowered. */
 const NEIGHBOUR_FAR_DISTANCE = 17;
-/** Distance in metres from an enemy (a haunt) within which the camera stays up, to show the fight. */
+/** Distance in metres within which an enemy keeps the camera up, so that the player sees the fight. */
 const HAUNT_NEAR_DISTANCE = 16;
-/** Distance in metres beyond which enemies don't matter for the camera. */
+/** Distance in metres beyond which an enemy has no effect on the camera. */
 const HAUNT_FAR_DISTANCE = 26;
 
 /** Returns 1 within `nearDistance`, 0 beyond `farDistance`, and a smooth value between them. */
@@ -29,8 +29,8 @@ export function cameraLowering(): number {
   let lowering = 0;
   for (const { neighbour } of vizWorld) {
     if (neighbour.build) continue; // this neighbour has no homestead that the camera could show
-    // While the player is behind the house, the camera would only show its wall. 1: right behind it, 0: elsewhere.
     const sideDistance = Math.abs(player.pos.x - neighbour.x);
+    // 1 if the player is right behind the house, 0 if not. There the camera stays up: a low one would only show a wall.
     const behindHouse =
       clamp((neighbour.z - 2 - player.pos.z) / 4, 0, 1) * closeness(sideDistance, 4, 8);
     lowering = Math.max(
@@ -58,5 +58,6 @@ camGoal.wrap((inner) => (cameraPos, lookTarget) => {
     return;
   }
   placeCamera(cameraPos, lookTarget, currentZoom().distanceFactor, lowering);
-  lookTarget.z = player.pos.z; // if the camera aimed further ahead, half the farm would be in view, which is slow to draw
+  // If the camera aimed further ahead, half the farm would be in view, which is slow to draw.
+  lookTarget.z = player.pos.z;
 });

@@ -30,7 +30,10 @@ const gardenMaterials = palette({
 /** Position of the lantern at the gate, in the homestead's coordinates. */
 export const LANTERN_POSITION = { x: -1.95, z: 5.45 };
 
-/** Makes a worker's house a neighbour's: adds lit windows in front and at the sides, and on level 1 a chimney. */
+/**
+ * Adds what a neighbour's house has and a worker's house hasn't: windows that glow at night, also at the sides, and a
+ * chimney on level 1. From level 2 on, workers' houses have a chimney, too.
+ */
 export function addHouseDetails(house: Group, level: number, halfWidth: number): void {
   const houseMaterials = workerHouseMaterials(level);
   const windowY = 0.6 * (2 + 0.25 * (level - 1));

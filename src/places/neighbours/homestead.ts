@@ -75,7 +75,8 @@ export function buildHomestead(
   homestead.add(house);
   const addCollider = (localX: number, localZ: number, radius: number) =>
     obstacles.push({ ...toWorld(localX, localZ), radius });
-  // circles, because the house is turned: a box along the map's axes would block the door
+  // Six circles keep the player out of the house. A rectangular collider can't be turned like the house, so it would
+  // block the door.
   const halfWidth = HOUSE_SCALE * collider.x1;
   const halfDepth = (HOUSE_SCALE * (collider.z1 - collider.z0)) / 2;
   const middleZ = HOUSE_Z + (HOUSE_SCALE * (collider.z0 + collider.z1)) / 2;
@@ -99,7 +100,8 @@ export function buildHomestead(
   yardFence(yard, FENCE_SEGMENTS);
   const post = addGroup(yard, [2.6, 0, 5.6]);
   add(post, gCyl(0.07, 0.08, 1.5, 8), mats().darkWood, 0, 0.75, 0);
-  // the sign is as thick as its post, which would otherwise hide part of the text; the frame covers its edges
+  // The sign is thicker than its post, which would otherwise hide part of the text. The frame covers the sign's narrow
+  // sides, because the text is on them, too.
   add(post, gBox(1.9, 0.42, 0.17), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0);
   for (const side of [-1, 1]) {
     add(post, gBox(2.02, 0.06, 0.22), mats().darkWood, 0, 1.4 + 0.22 * side, 0, false);

@@ -27,7 +27,7 @@ import { trailCourse } from './trail';
 
 /** A neighbour of the farm, and the place where they live. */
 export interface NeighbourDef {
-  /** also the key of their voice */
+  /** also the key of the lines that they speak, in `FALAS` */
   id: string;
   name: string;
   /** name of their homestead */
@@ -182,7 +182,7 @@ function trailPoints(neighbour: NeighbourDef): Pos[] {
   return trailCourse({ x: Math.sin(farmAngle), z: Math.cos(farmAngle) });
 }
 
-/** True from 21:30 until dawn at 6:00: `hourNow` doesn't start at 0 again at midnight, but goes on to 30. */
+/** True from 21:30 to 6:00. After midnight, `hourNow` goes on from 24 to 30. */
 export const vizAsleep = () => hourNow() >= 21.5;
 
 /** Radius in metres around a neighbour that is kept free of trees and rocks. */
@@ -325,7 +325,7 @@ function updateNeighbour(character: NeighbourSite, dt: number) {
   label.style.opacity = screenPoint.isInFront ? '1' : '0';
 }
 
-/** Updates all neighbours and the line that is being spoken, once a frame. */
+/** Updates all neighbours, and the speech bubble of the character who is speaking. Runs once a frame. */
 export const vizFrame = hook((dt: number): void => {
   if (game.state !== 'menu') for (const character of vizWorld) updateNeighbour(character, dt);
   falaFrame(dt);

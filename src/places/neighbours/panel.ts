@@ -54,7 +54,7 @@ const panelState = {
 const visitedNeighbours = new Set<string>();
 onLeaveFarm(() => visitedNeighbours.clear());
 
-/** Content of the panel's tab "Conversa" for a neighbour; null if no mission has something to say there. */
+/** Returns what a neighbour says about a mission, for the panel's tab "Conversa". If it is null, the tab is hidden. */
 export const missaoTalk = hook((_id: string): TemplateResult | null => null);
 
 // --- the neighbour's voice while the player trades ---
@@ -245,7 +245,10 @@ const panel = makePanel({
   draw: renderContent,
 });
 
-/** Opens the trade panel with a neighbour, optionally on a certain tab. */
+/**
+ * Opens the panel for trading with a neighbour. Without `tab`, it shows the talk about a mission if there is one.
+ * Otherwise it shows the tab for buying or selling, whichever was open last.
+ */
 export function vizPanelOpen(id: string, tab?: PanelTab): void {
   const neighbour = findNeighbour(id)?.neighbour;
   if (!neighbour) return;

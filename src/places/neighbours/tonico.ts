@@ -10,10 +10,15 @@ import { FALA_BRAIN, randomGreeting } from '../speech/talking';
 import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
 
 /**
- * Progress of Tonico's story. nada: there are no missions; oferta: he offers the first one; s1: the player needs
- * carrots, to swap them for the key; s2: the player looks for the letter behind the old door; s5: the player has the
- * letter for Tonico; ocupado: another mission is running; feito: the first one is finished; ocioso: the offer isn't due
- * yet.
+ * Progress of the first mission, which Tonico gives:
+ * - `nada`: there are no missions
+ * - `ocioso`: Tonico doesn't offer the first mission yet
+ * - `oferta`: Tonico offers it
+ * - `s1`: the player needs carrots, to swap them for the key
+ * - `s2`: the player looks for the letter behind the old door
+ * - `s5`: the player has the letter for Tonico
+ * - `feito`: the first mission is finished
+ * - `ocupado`: the player has accepted another mission
  */
 type TonicoStoryState = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
 export const tonicoStoryState = hook((): TonicoStoryState => 'nada');
@@ -27,7 +32,10 @@ export const acceptFirstMission = hook((): void => {});
 /** Takes the letter from the player and pays the reward, once. */
 export const handOverLetter = hook((): void => {});
 
-/** True on a guest's device until the host has sent the guest's backpack, with their missions. Tonico only greets until then. */
+/**
+ * True on a guest's device until the host has sent the guest's backpack, with their missions. Until then, Tonico only
+ * greets the guest.
+ */
 export const falaGuest = hook(isBagAwaited);
 
 /** Shows what the player can ask about Tonico's offer. `hasAskedFirst`: they have already asked the first question. */
@@ -60,7 +68,10 @@ function showOfferCard(speaker: Speaker, canRepeatStory: boolean) {
   });
 }
 
-/** Shows the player's answers when Tonico has no more news. Later missions replace this to make their offers first. */
+/**
+ * Ends a conversation with Tonico: the player can ask about the port or say goodbye. While Tonico has another mission
+ * to offer, `missions/chain/talk.ts` adds a question about it.
+ */
 export const tonicoDepois = hook((speaker: Speaker): void => {
   const sayGoodbye = { label: 'Até mais!', onChoose: () => falaSay(speaker, 'tchau') };
   const askAboutPort = {

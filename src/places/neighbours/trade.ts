@@ -27,7 +27,7 @@ declare module '../../farm/money' {
   }
 }
 
-/** Price that neighbours pay, as a multiple of the market's. */
+/** Price that a neighbour without a `priceFactor` of their own pays, as a multiple of the market's price. */
 const VIZ_MULT = 1.3;
 /** Maximum number of items that each neighbour buys from a player in a day. */
 const VIZ_CAP = 30;

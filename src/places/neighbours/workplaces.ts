@@ -80,7 +80,7 @@ function addAwning(parent: Group, width: number) {
   }
 }
 
-/** Places a model in the yard and returns it. */
+/** Sets a model's position, rotation and size in the yard, but doesn't add it there. */
 const placeModel = <T extends Group>(model: T, x: number, z: number, yaw = 0, size = 1): T => {
   model.position.set(x, 0, z);
   model.rotation.y = yaw;
@@ -128,7 +128,7 @@ export const TRADE_COLLIDERS: Record<
 
 function buildHive(x: number, z: number, yaw: number): Group {
   const { group, food } = hiveModel();
-  food.visible = false; // on the lid; only the player's own hives are fed
+  food.visible = false; // hides the bee feed on the lid: only the player's own hives are fed
   return placeModel(group, x, z, yaw, 1.15);
 }
 

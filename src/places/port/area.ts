@@ -26,7 +26,7 @@ const placePortCamera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) =>
   const distanceFactor = view.portraitFactor * zoom;
   const height = lerp(lerp(12, 8.2, squareWeight), 4.9, pierWeight);
   const distanceBehind = lerp(lerp(9.5, 12.2, squareWeight), 15.2, pierWeight);
-  // moves aside, so that the lighthouse isn't between camera and player
+  // moves the camera aside, so that the lighthouse doesn't hide the player
   const sideShift = squareWeight * Math.max(0, ORIGIN.x - 19.4 - x);
   cameraPos.set(
     x + sideShift + 1.6 * pierWeight,

@@ -100,7 +100,7 @@ export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   return { group, footprint };
 }
 
-/** Builds the warehouse, whose wheel turns in the wind. */
+/** Builds the warehouse. Also returns its windmill's wheel, which the caller turns. */
 export function buildWarehouse() {
   const { group, wheel } = buildBarnModel();
   group.scale.setScalar(0.95);
@@ -125,7 +125,10 @@ const lighthouseMaterials = palette(
   smooth,
 );
 
-/** Returns a copy of the beam's geometry that fades to black at its far end. */
+/**
+ * Returns a copy of the light beam's geometry that fades to black at its far end. Black is invisible there, because the
+ * beam's material only adds light to the picture.
+ */
 function fadeToBlack(beamGeometry: BufferGeometry): BufferGeometry {
   const geometry = beamGeometry.clone();
   const positions = geometry.getAttribute('position');

@@ -73,5 +73,5 @@ export function addLineLamps(glowingPieces: ScenePiece[]): void {
   }
 }
 
-/** For each line, the centre of the light that its lamps cast on the ground: x and z. */
+/** Centre of the lamplight on the ground under each line of pennants: x and z. */
 export const LINE_LIGHT_CENTRES = PENNANT_LINES.map(([x0, x1, z]) => [(x0 + x1) / 2, z] as const);

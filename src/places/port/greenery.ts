@@ -25,7 +25,7 @@ export function buildGreenery(): Mesh[] {
     const trunkIndex = treePieces.length;
     const buildTree = random() < 0.3 ? ilhaPine : ilhaTree;
     buildTree(treePieces, x, z, size, random);
-    // lighter than in a forest
+    // makes the leaves lighter than in a forest
     const yellowShare = 0.12 + 0.2 * random();
     for (const piece of treePieces.slice(trunkIndex + 1)) {
       piece.colour = mixedColour.setHex(piece.colour).lerp(SUNNY_GREEN, yellowShare).getHex();

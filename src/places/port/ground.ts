@@ -49,7 +49,7 @@ function buildLand(): Mesh {
   const positions = landGeometry.getAttribute('position');
   const colours: number[] = [];
   for (let i = 0; i < positions.count; i += 3) {
-    // one colour for each triangle
+    // each triangle has a single colour, which depends on the position of its centre
     const [x, y, z] = (['getX', 'getY', 'getZ'] as const).map(
       (getter) => (positions[getter](i) + positions[getter](i + 1) + positions[getter](i + 2)) / 3,
     ) as [number, number, number];

@@ -10,7 +10,7 @@ export type PortOrder = {
   giverIndex: number;
   /** reward, fixed when the order is created */
   reward: { coins: number; xp: number };
-  /** 0: offered, 1: accepted, 2: done, but not yet rewarded */
+  /** 0: offered, 1: accepted, 2: delivered; the reward follows after the person's thanks */
   state: 0 | 1 | 2;
 } & (
   | {
@@ -58,7 +58,10 @@ const savedState = v.pipe(
 const savedCoins = orDefault(integer(0, 1e5), 0);
 const savedXp = orDefault(integer(0, 1e4), 0);
 
-/** An order as it is saved: [person, 1 for a message, wish, item, number, recipient, coins, XP, state] */
+/**
+ * An order in the saved game: [giver, kind, wish, item, count, recipient, coins, XP, state].
+ * Kind 0 is an order for goods, which has no recipient. Kind 1 is a message, which has no wish, item and count.
+ */
 const savedOrder = v.union([
   v.pipe(
     v.tuple([
@@ -115,8 +118,8 @@ const keepOneOffer = (orders: PortOrder[]) => {
 };
 
 /**
- * Reads the saved order book. Its keys are `d` for `day`, `v` for `nextOrderDay`, `u` for `lastGiverIndex`, and `l` for the
- * list of orders.
+ * Reads the saved order book. Its keys are `d` for `day`, `v` for `nextOrderDay`, `u` for `lastGiverIndex`, and `l` for
+ * the list of orders.
  */
 export const pedLoad = v.pipe(
   v.object({

@@ -59,7 +59,8 @@ const RING_WIDTH = 25;
 /** Texture of stones laid in fans that overlap like a fish's scales. */
 function paintStoneFans(): CanvasTexture {
   const texture = paintTexture(512, 512, (ctx) => {
-    // from top to bottom, since each row covers part of the one before; drawn past the edges to tile
+    // Each row covers part of the row above it, so the rows are drawn from top to bottom. Some fans begin outside the
+    // texture, so that it tiles.
     for (let row = -2; row < 12; row++) {
       for (let i = -1; i < 3; i++) {
         const random = mulberry32(40 * ((row + 8) % 8) + ((i + 2) % 2));
@@ -87,7 +88,7 @@ function drawStoneFan(ctx: CanvasRenderingContext2D, x: number, y: number, rando
     for (let stoneIndex = 0; stoneIndex < count; stoneIndex++) {
       const startAngle = (stoneIndex * 2 * Math.PI) / count + ringIndex;
       const brightness = 158 + Math.floor(46 * random());
-      // the outer ring is redder
+      // the stones of the outermost ring are redder
       ctx.strokeStyle = ringIndex
         ? stoneColour(brightness)
         : `rgb(${brightness}, ${brightness - 40}, ${brightness - 66})`;
@@ -130,7 +131,7 @@ vec3 paving() {
   c = mix(c, inFans * vec3(1.08, 1.03, 0.98), square);
   worn = max(worn, square * smoothstep(5.0, 1.5, abs(p.x)));
 
-  // where one paving ends, a row of dark stones
+  // draws a row of dark stones along the edges of the streets
   float edge = 1.0 - step(0.13, abs(street - 1.6));
   c = mix(c, small * vec3(0.66, 0.6, 0.62), edge);
 

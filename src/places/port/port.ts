@@ -221,7 +221,7 @@ export interface PortoNpc extends Pos {
   talk: number;
   /** phase of the walk animation, in radians */
   walk: number;
-  /** seconds since the last check whether the person gets closer to the next intersection */
+  /** seconds since the last check whether the person is stuck on the way to the next intersection */
   timeSinceCheck: number;
   /** distance to that intersection at the last check, in metres */
   lastDistance: number;

@@ -121,8 +121,9 @@ function addNets(group: Group, x: number, z: number): void {
   }
 }
 
-/** Colliders of the things on the quay, except barrels and crates: x, z and radius. */
+/** Colliders of what `buildQuay` adds, except `BARRELS` and `CRATES`: x, z and radius. */
 export const QUAY_COLLIDERS = [
+  // on the quay: drying nets, the anchor, two benches, lobster pots
   [-9.2, 8.9, 0.7],
   [-10.7, 8.9, 0.6],
   [-7.7, 8.9, 0.6],
@@ -130,7 +131,7 @@ export const QUAY_COLLIDERS = [
   [12.6, 8.5, 0.9],
   [19, 8.5, 0.9],
   [24.6, 7.6, 0.9],
-  // behind the houses
+  // behind the houses: two benches, drying nets, two barrels
   [-9, -30, 0.9],
   [9, -30, 0.9],
   [-17, -30.3, 0.7],

@@ -36,7 +36,7 @@ const pickNextNode = (node: number) => pick(CONNECTED_NODES[node] ?? [node]);
 /** Returns the index of the intersection where a person starts. Each person has a different one. */
 export const startNodeOf = (personIndex: number) => (4 * personIndex + 2) % PORTO_NODES.length;
 
-/** Obstacles for a person who walks. */
+/** The people and things that a walking person has to avoid, except the player. */
 export interface StreetObstacles {
   people: readonly PortoNpc[];
   obstacles: readonly CircleCollider[];
@@ -81,7 +81,10 @@ export function portoSteer(
   return steeredDirection;
 }
 
-/** Turns `steeredDirection` away from another person, and to the right if that person is ahead. */
+/**
+ * Turns `steeredDirection` away from another person. If that person is ahead, it also turns to the right, so that two
+ * people who meet pass each other.
+ */
 function avoidPerson(person: Pos, directionX: number, directionZ: number, other: Pos) {
   const awayX = person.x - other.x;
   const awayZ = person.z - other.z;

@@ -92,7 +92,6 @@ function addPerson(
   porto.people.push(npc);
 }
 
-/** Places a model at a point and returns it. */
 const placeModel = (group: Group, x: number, z: number) => {
   group.position.set(x, 0, z);
   return group;
@@ -171,7 +170,7 @@ export function buildPorto(
     for (const dx of [-1.2, 0, 1.2]) addCollider(x + dx, z + 1.6, 0.8);
   });
   spots.push({
-    // far enough from the landing point that the prompt doesn't appear on arrival
+    // the player arrives outside this spot's radius, so that its prompt doesn't appear at once
     id: 'barco_volta',
     ...areaToWorld(areaIndex, 2.2, 21.5),
     radius: 1.9,
@@ -227,7 +226,8 @@ export function buildPorto(
 
   return {
     updateLight: (night, evening) => {
-      updateSky(areaIndex, night, { hemi: [0.5, 0.33], pointLights: [0.06, 0.3] }); // darker, so that the lamps stand out
+      // less light than by default, so that the lamps stand out
+      updateSky(areaIndex, night, { hemi: [0.5, 0.33], pointLights: [0.06, 0.3] });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

@@ -112,7 +112,7 @@ function addOldBoatDetails(group: Group, woodMaterial: MeshStandardMaterial) {
   }
 }
 
-/** Returns the cylinder that counts as the boat for the mouse pointer: radius and height in metres, and centre. */
+/** Returns the cylinder in which a click or tap hits the boat: radius and height in metres, and centre. */
 export const boatClickArea = (centre: Pos): SpotBody => [1.7, 4, centre];
 
 /** Builds a boat like Tonico's; `size` is a factor. */

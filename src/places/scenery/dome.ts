@@ -5,9 +5,9 @@ import { camera } from '../../engine/core/stage';
 import { grainTexture } from '../../engine/world/noise-texture';
 import { contentsOfArea } from '../inner/world';
 
-/** Position of the moon on the horizon, as metres to the east for each metre to the north. */
+/** Direction of the moon, a little east of north: metres to the east for each metre to the north. */
 export const MOON_DIRECTION = 0.06;
-/** Position of the sunset on the horizon, as metres to the east for each metre to the north. */
+/** Direction of the sunset, a little west of north: metres to the east for each metre to the north. */
 export const SUNSET_DIRECTION = -0.03;
 
 /** Shader code of the sky: moving clouds, stars, and sunset and moonrise in the north, where the camera looks. */

@@ -68,7 +68,7 @@ const FULL_RISE_DISTANCE = 4;
 /** Height in metres above the camera at which a gull passes it. */
 const CAMERA_CLEARANCE = 3;
 
-/** Returns a gull's height, raised near the camera so that it doesn't fly through the picture. */
+/** Returns a gull's height. Near the camera, the gull flies above it, so that it doesn't block the view. */
 function riseAboveCamera(height: number, x: number, z: number): number {
   const { position } = camera;
   const distance = Math.hypot(x - position.x, z - position.z);

@@ -9,7 +9,7 @@ interface Halo {
   areaIndex: number;
   /** phase of the flicker, in radians */
   phase: number;
-  /** the halo shines only once this many repairs on the island are finished */
+  /** number of repairs on grandfather's island that must be finished before the halo shines; 0 in other places */
   minRepairs: number;
   isAlwaysLit: boolean;
 }

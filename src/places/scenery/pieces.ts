@@ -50,7 +50,10 @@ export const ilhaMat = (
     new Vector3(scaleX, scaleY, scaleZ),
   );
 
-/** Adds a piece to a list. `transform` is relative to `parentTransform`, if given, as for a beam in a hut. */
+/**
+ * Adds a piece to a list. If the piece is part of something larger, such as a beam of a hut, `parentTransform` places
+ * the hut, and `transform` places the beam in it.
+ */
 export function ilhaPut(
   pieces: ScenePiece[],
   geometry: BufferGeometry,
@@ -105,7 +108,7 @@ export const glowMat = once(() => new MeshBasicMaterial({ vertexColors: true, co
 /** Materials by the key that `findMaterial` makes of their properties. */
 const materials = new Map<string, MeshStandardMaterial>();
 
-/** Returns the material of a colour. With `vertexColors`, a geometry's own shades are kept, as in tree crowns. */
+/** Returns the material for a colour. With `vertexColors`, it also shows the geometry's own shades, as on treetops. */
 function findMaterial(colour: number, isLeaf: boolean, vertexColors: boolean) {
   const key = `${colour},${isLeaf},${vertexColors}`;
   let material = materials.get(key);

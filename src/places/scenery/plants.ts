@@ -3,7 +3,7 @@ import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces';
 
-// Trees, bushes and rocks of open places. `random` is the place's random generator. Its seed is fixed, so that every
+// Builds trees, bushes and rocks for open places. Callers pass a random generator with a fixed seed, so that every
 // device builds the same plants.
 
 type Pieces = ScenePiece[];

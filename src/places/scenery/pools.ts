@@ -3,8 +3,8 @@ import { discGeo } from '../../engine/core/shapes';
 import { glowMaterialSettings } from '../../engine/models/lamp';
 
 /**
- * Adds the light that lamps cast on the ground. Returns a function that sets the light's brightness: `night` says how
- * much it is night, 0 to 1.
+ * Adds a disc of light on the ground under each lamp. Returns a function that sets the discs' brightness: `night` says
+ * how much it is night, 0 to 1.
  */
 export function addLampLight(
   areaGroup: Group,

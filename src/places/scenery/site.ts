@@ -24,7 +24,7 @@ export interface Site {
   /** Adds a round collider. */
   addCollider(x: number, z: number, radius: number): void;
   addObjects(...objects: Object3D[]): void;
-  /** Turns the lists of pieces into meshes. */
+  /** Merges the pieces into meshes and adds these to the place. */
   finish(): void;
 }
 

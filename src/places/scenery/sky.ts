@@ -47,7 +47,7 @@ export function updateSky(
 ): void {
   const def = AREAS[areaIndex];
   if (!def) return;
-  // strongest when the sun touches the horizon
+  // dusk is strongest when the sun touches the horizon
   const dusk = Math.min(1, 2 * eveningAndNightAt(hourNow()).evening * (1 - night));
   const world = innerWorld(); // the scene that all places beyond the farm share
   world.background

@@ -36,8 +36,8 @@ interface SoilOptions {
 /**
  * Shader code of the ground. It draws the borders of sand, grass and paths in more detail than the grid has.
  * `vSpot` is the point on the ground. `vLie` contains its distances from the water, the grass and the path, and the
- * shade of trees. `near` is a texture of small details, `cloud` one of large light and dark patches; `lee` is brighter on
- * one side of each rise.
+ * shade of trees. `near` is a texture of small details, `cloud` one of large light and dark patches. `lee` brightens
+ * one side of these patches, so that they look like low rises.
  */
 const SOIL_SHADER = `
 uniform sampler2D grain;
@@ -74,8 +74,8 @@ vec3 soilPaint() {
 }`;
 
 /**
- * Shader code that cuts the river's bed out of the ground and gives it a mossy bank with pebbles. `vCut` is the distance
- * into the river, `near` a texture of small details, `cloud` one of large light and dark patches.
+ * Shader code that cuts the river's bed out of the ground and gives it a mossy bank with pebbles. `vCut` is the
+ * distance into the river, `near` a texture of small details, `cloud` one of large light and dark patches.
  */
 const BANK_SHADER = `
 uniform vec3 rim;
@@ -145,6 +145,6 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
   });
   const ground = new Mesh(geometry, material);
   ground.receiveShadow = true;
-  ground.renderOrder = 1; // drawn late, because other things hide most of it
+  ground.renderOrder = 1; // drawn after most other things, so that the GPU skips the pixels that they hide
   return ground;
 }

@@ -17,10 +17,11 @@ const SUN_COLOURS = {
 const SUN_STEP = 4;
 
 /**
- * Adds a sun to a place, which shines only while the place is visible. Returns a function that sets its colour and
- * intensity; its arguments say how much it is night and evening, 0 to 1.
- * `shadowReach`: distance in metres up to which things have shadows, from (x, z) or, with `followsPlayer`, the player.
- * `day`, `night`: intensity by day and at night.
+ * Adds a light to a place: the sun by day, the moon at night. It shines only while the place is visible.
+ * Returns a function that updates the light. Its arguments say how much it is night and evening, 0 to 1.
+ * `shadowReach`: distance in metres from (x, z) up to which things have shadows.
+ * `followsPlayer`: the shadows are around the player instead.
+ * `day`, `night`: the light's intensity by day and at night.
  */
 export function addSun(
   areaGroup: Group,

@@ -42,7 +42,7 @@ export function addCharacter(
 export const ilhaTonico = (areaGroup: Group, localX: number, localZ: number, waitingYaw: number) =>
   addCharacter(areaGroup, VIZ.find(({ id }) => id === 'tonico')?.look, localX, localZ, waitingYaw);
 
-/** Distance in metres from the waiting point beyond which another module is moving the character. */
+/** If a character is farther than this from their waiting point, in metres, another module is moving them. */
 const AWAY_DISTANCE = 0.3;
 /** Distance in metres at which the character turns to the player. */
 const LOOK_DISTANCE = 9;

@@ -9,8 +9,8 @@ const USUAL_CAMERA = { up: 12, back: 9.5, ahead: 0 };
 const LOWEST_CAMERA = { up: 6.4, back: 12.2, ahead: 4 };
 
 /**
- * Sets the camera's position and target in a place under the open sky. `cameraLowness` blends from the usual view (0) to
- * a lower one that shows the horizon (1); above 1, the camera is lower still.
+ * Sets the camera's position and target in a place under the open sky. `cameraLowness`: 0 is the usual
+ * view, 1 is a lower one that shows the horizon, and above 1 the camera is lower still.
  */
 export function placeCamera(
   position: Vector3,

@@ -36,8 +36,8 @@ interface WaterOptions {
 const OPEN_SEA_DISTANCE = 30;
 
 /**
- * Reflection of the sun or moon on all open water. Its colour is in x, y and z. Its direction is in w, as metres to the
- * east for each metre to the north.
+ * Reflection of the sun or moon on all open water. x, y and z are its colour. w is its direction: metres to the east
+ * for each metre to the north.
  */
 export const glitter = new Vector4();
 

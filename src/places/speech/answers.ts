@@ -32,7 +32,7 @@ export interface FalaCardDef {
   onRepeat?: (() => void) | undefined;
 }
 
-/** What waits for the player's answer: a list of replies to choose from, and a card that offers a mission. */
+/** Questions that the player hasn't answered yet: a list of replies to choose from, and a card with a mission. */
 const openQuestions = {
   replies: null as {
     speaker: Speaker;
@@ -46,7 +46,7 @@ const answersBox = document.createElement('div');
 answersBox.id = 'falaAnswers';
 answersBox.hidden = true;
 
-placeBox(answersBox, 'saysLow', 'falaAnswers'); // `saysLow`: messages at the bottom of the screen
+placeBox(answersBox, 'saysLow', 'falaAnswers'); // among the messages at the bottom of the screen
 
 /** True if this character waits for an answer; without `speaker`, if any character does. */
 export const isAwaitingAnswer = (speaker?: Speaker) =>

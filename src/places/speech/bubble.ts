@@ -62,7 +62,7 @@ export const bubbleHeight = () =>
 /** A side of the speech bubble; "low" is the bottom. */
 type Side = 'low' | 'top' | 'left' | 'right';
 
-/** Maximum distance in pixels at which the tail still points at the speaker, for each side. */
+/** Maximum distance in pixels between a moved bubble and its speaker, by side. Farther away, the bubble has no tail. */
 const TAIL_REACH = { low: TAIL_LENGTH + 4, top: 30, left: 30, right: 30 };
 
 /** Returns the side of a moved bubble on which the speaker stands, or undefined if the speaker is too far away. */
@@ -78,7 +78,10 @@ function speakerSide(bubbleBox: ScreenRect, speakerBox: ScreenRect): Side | unde
   return gaps[side] <= TAIL_REACH[side] ? side : undefined;
 }
 
-/** Points the bubble's tail at the speaker. A bubble that wasn't moved is straight above the speaker. */
+/**
+ * Points the bubble's tail at the speaker. `wasMoved`: there was no room above the speaker, so the bubble is somewhere
+ * else.
+ */
 function pointTail(speakerBox: ScreenRect | null, bubbleBox: ScreenRect, wasMoved: boolean) {
   const side = speakerBox && (wasMoved ? speakerSide(bubbleBox, speakerBox) : 'low');
   bubble.dataset.tail = side || 'none';

@@ -11,7 +11,6 @@ export type Lines = Readonly<Record<string, string>>;
  */
 export const FALAS: Record<string, Record<string, string>> = {};
 
-/** Adds lines to a voice. */
 export function addLines(voice: string, lines: Lines): void {
   FALAS[voice] = { ...FALAS[voice], ...lines };
 }
@@ -27,7 +26,7 @@ export interface Speaker {
   voice: string;
   /** name above the bubble */
   name: string;
-  /** current position */
+  /** returns the current position; a later call may overwrite the returned object */
   getPosition(): Pos;
   /** height of the bubble's tip, in metres */
   bubbleY: number;
@@ -55,13 +54,13 @@ export interface FalaLine {
   stopSound: (() => void) | null;
   /** true once the text has begun to appear */
   hasStarted: boolean;
-  /** true once the line is over */
+  /** true once the line was spoken completely or interrupted */
   ended: boolean;
   /** seconds since the line ended */
   fade: number;
   /** the recording is equally loud everywhere, because the speaker is in a panel or beyond the farm */
   isNonPositional: boolean;
-  /** the text is shown in a bubble */
+  /** false if the line can only be heard */
   hasBubble: boolean;
 }
 

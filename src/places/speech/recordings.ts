@@ -33,7 +33,7 @@ async function fetchLine(ctx: AudioContext, key: string, voice: string, id: stri
     const response = await fetch(recordingUrl(voice, id));
     if (response.ok) sound = await ctx.decodeAudioData(await response.arrayBuffer());
   } catch {
-    // the line is shown without a voice
+    // loading or decoding failed: `say.ts` then tries to play the file in an audio element
   }
   pendingRecordings.delete(key);
   recordings.set(key, sound);

@@ -175,7 +175,7 @@ function endAllTalk() {
   hideBubble();
 }
 onLeaveFarm(() => {
-  // `onEnd` may pay a reward, which must not go to the next farm
+  // `onEnd` may pay a reward, which must not go to the farm that is loaded next
   if (fala.currentLine) fala.currentLine.onEnd = undefined;
   endAllTalk();
 });
@@ -215,7 +215,7 @@ function advanceLine(line: FalaLine, dt: number) {
   }
   // on a slow device `dt` is limited: follow the recording's clock, so that text and voice stay together
   line.timeSinceTextStart = Math.max(line.timeSinceTextStart + dt, line.getPlayedTime?.() ?? 0);
-  // the whole text is visible a little before the voice ends
+  // the text appears slightly faster than it is spoken, so that it is complete before the voice ends
   const visibleShare = Math.min(1, line.timeSinceTextStart / (0.88 * line.duration));
   showText(line, Math.ceil(line.text.length * visibleShare));
   if (line.timeSinceTextStart >= line.duration + 0.2) falaEnd(line);

@@ -45,7 +45,7 @@ export function falaNpcSpk(
   name: string,
 ): Speaker {
   const memory = findMemory(character);
-  // when a building is upgraded, its staff get a new model
+  // when a building is upgraded, its staff get a new model: the speaker is created again for it
   if (memory.speaker?.voice !== voice || memory.root !== root) {
     memory.root = root;
     const getPosition = () => root.getWorldPosition(scratchPosition);
@@ -139,7 +139,7 @@ const READY_LINE: Record<string, string> = {
   adubo: 'adubo_pronto',
 };
 
-/** Returns the line for a finished tool, such as "machado_pronto", or a general one if there is none for that tool. */
+/** Returns the id of the line that announces a finished tool: its own, such as "machado_pronto", or a general one. */
 function toolLineId(tool: BreakableTool): string {
   const toolLine = `${tool}_${toolPronto(tool)}`;
   return lineText('ferreiro_m', toolLine) ? toolLine : 'ferramenta_pronta';
@@ -222,4 +222,4 @@ FRAME_STEPS.falas = everySeconds(0.25, () => {
   if (game.state !== 'playing' || inside.isAwayFromFarm || multiplayerRole() === 'guest') return;
   if (!callFromStations() && !callFromOtherCharacters()) callFromWorkers();
 });
-FRAME_STEPS.falas.visitMode = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.falas.visitMode = 'home'; // staff don't call out while the player visits another farm

@@ -40,7 +40,8 @@ export const hasHeardStory = (storyKey: StoryKey) => Object.hasOwn(bag.missao.fs
 export function markStoryHeard(storyKey: StoryKey): void {
   if (hasHeardStory(storyKey)) return;
   saveHeardStory({ k: storyKey });
-  bag.missao.fs[storyKey] = 1; // a guest's conversation goes on before the host's response arrives
+  // also mark it on a guest's device: the conversation there goes on before the host's response arrives
+  bag.missao.fs[storyKey] = 1;
 }
 
 missionsLoaded.after(() => {

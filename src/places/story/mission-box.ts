@@ -182,7 +182,7 @@ export const missaoRender = hook((): void => {
 
 // --- the way on the map ---
 
-/** True if the map shows the way to the placard's destination even if the player hasn't asked for it. */
+/** True if the map shows the way to the placard's destination by itself, before the player asks for it. */
 const isDestinationShown = (
   placard: MissionPlacard | null,
 ): placard is MissionPlacard & { destination: Pos } =>
@@ -252,4 +252,4 @@ FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   lastText = text;
   setHidden(missaoBox, !isShown(placard));
 });
-FRAME_STEPS.missões.visitMode = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.missões.visitMode = 'home'; // the mission box isn't updated while the player visits another farm

@@ -25,7 +25,7 @@ declare module '../../farm/money' {
 }
 
 // Missions run one at a time. Each player has their own, like their backpack. On a shared farm the host's device keeps
-// them for everybody, so whatever advances a mission is a `deed`.
+// them for everybody, so whatever advances a mission is a `deed`, which the host runs.
 
 /** The running mission. */
 export interface Mission {
@@ -48,7 +48,7 @@ export interface Reward {
 
 export interface MissionDef {
   title: string;
-  /** character who gives it: a neighbour's id, "tonico_ilha", or "porto:" and the index of a person in the port */
+  /** who gives the mission: a neighbour's id, "tonico_ilha", or "porto:" and the index of a person in the port */
   giver: string;
   reward: Reward;
   /** numbers of its first and last step */
@@ -58,7 +58,7 @@ export interface MissionDef {
 /** All missions by id. */
 export const MISSOES: Record<string, MissionDef> = {};
 
-/** A player's progress in the missions. It is saved, so its short keys stay. */
+/** A player's progress in the missions. It is saved, so its short keys can't be renamed. */
 export interface MissionProgress {
   /** version of this record's format, see `MISSION_PROGRESS_VERSION` */
   v: number;
@@ -196,7 +196,10 @@ export const campPendente = hook((): MissionPlacard | null => null);
 export const missaoPlaca = (): MissionPlacard | null =>
   missaoPasso() ?? (playerMissions.missao ? null : campPendente());
 
-/** Returns the seconds since the current step began. After the device's clock was set back, they restart at 0. */
+/**
+ * Returns the seconds since the current step began. If the device's clock was set back to a time before that, the count
+ * starts again at 0.
+ */
 export function secondsInStep(): number {
   const { missao: mission } = playerMissions;
   if (!mission) return 0;

@@ -71,7 +71,6 @@ export const PORTA = { x: 22, z: -58 };
 /** Takes the player through the old door. Implemented by the hidden forest's module. */
 export const enterBosque = hook((): void => {});
 
-/** The first mission if it is running, else null. */
 const runningFirstMission = () =>
   playerMissions.missao?.id === 'bosque' ? playerMissions.missao : null;
 /** Current step of the first mission; 0 if it isn't running. */
@@ -88,7 +87,7 @@ export const FIRST_MISSION_DELIVERIES: Record<
 RESERVED_AMOUNT_GETTERS.bosque = (item) =>
   FIRST_MISSION_DELIVERIES[firstMissionStep()]?.items[item] ?? 0;
 
-/** Returns the current position of a neighbour, or null. */
+/** Returns the current position of the neighbour with this id, or null if there is none. */
 export const npcPos = (id: string) => findNeighbour(id)?.getPosition() ?? null;
 
 const PLACARDS_BY_STEP: Record<number, () => MissionPlacard> = {
@@ -116,7 +115,7 @@ const PLACARDS_BY_STEP: Record<number, () => MissionPlacard> = {
 };
 missaoPasso.answer(() => PLACARDS_BY_STEP[firstMissionStep()]?.() ?? null);
 
-// --- with the neighbours ---
+// --- what the player does with Tonico and Dona Marta ---
 
 /** Makes a neighbour say a line about the mission. Only the player who has that mission hears it. */
 const sayMissionLine = effectForActingPlayer('missaoFala', (id: string, line: string): void => {
@@ -209,7 +208,7 @@ FRAME_STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
     return;
   missaoAct({ act: 'chave' });
 });
-FRAME_STEPS.bosque.visitMode = 'home'; // pauses while the player visits another farm
+FRAME_STEPS.bosque.visitMode = 'home'; // this check pauses while the player visits another farm
 
 // in older saved games, key and letter weren't items yet: give them to players who have got that far
 missionsLoaded.after(() => {

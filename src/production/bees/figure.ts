@@ -27,7 +27,6 @@ declare module '../../farm/buildings' {
   }
 }
 
-/** Bees per hive. */
 const BEES_PER_HIVE = 7;
 
 /** Scale of a hive on the farm, compared with its icon. */
@@ -66,7 +65,7 @@ export function buildHiveWithBees(building: Building): Group {
   return parts.group;
 }
 
-/** Shows on the model which food was put in. */
+/** Shows the bees' food on the hive's model while they have any: a syrup jar or a sunflower. */
 export function showHiveFood({ hive, fed, lastFood }: Building): void {
   if (!hive) return;
   const { food, syrupJar, flower } = hive.parts;

@@ -204,7 +204,8 @@ hiveProduce.answer((building) => {
   setFields(building, { honey: (building.honey ?? 0) + newPots, fed: false, fedT: 0 });
   showHiveFood(building);
   floatText(pointAbove(building, 2.2), countWithName(newPots, 'mel'), 'gold');
-  // in a multiplayer room, all players get this message; a single player only when on the farm, but far from the hive
+  // A single player gets this message only on the farm and far from the hive: near it, the floating text is enough.
+  // In a multiplayer room, all players get it.
   const isOnFarmButFar =
     game.state === 'playing' && !inside.isAwayFromFarm && distanceToPlayer(building) > 8;
   if (isOnFarmButFar || (multiplayerRole() && game.state !== 'sleeping')) {
@@ -213,7 +214,7 @@ hiveProduce.answer((building) => {
   hiveChanged(building);
 });
 
-/** Takes the honey out of a hive. */
+/** Moves a hive's honey to the player's backpack. */
 export const hiveTake = deed('hv-take', { id: wholeNumberSchema }, ({ id }) => {
   const building = findHive(id);
   const pots = building?.honey ?? 0;

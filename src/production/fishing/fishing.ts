@@ -59,7 +59,7 @@ export const fish = {
   water: POND as Water,
   /** position of the float */
   floatPos: { x: 0, y: WATER_HEIGHT, z: 0 },
-  /** the tool that the player held before */
+  /** the tool that the player gets back after fishing; null if they already held the rod when they began */
   previousTool: null as string | null,
   /** seconds until the next nibble */
   nibbleDelay: 0,
@@ -89,7 +89,7 @@ export function openFishing(): void {
   fishCast();
 }
 
-/** Casts to a random point of the water, on the player's side. */
+/** Throws the float to a random point of the water, on the player's side. */
 function fishCast() {
   const { x, z, radius: waterRadius } = fish.water;
   const dx = player.pos.x - x;
@@ -171,7 +171,10 @@ export const fishPull = hook((): void => {
 
 const walkDirection = player.pos.clone();
 
-/** Decides if fishing has to stop. Returns the message for the player, empty for none, or null to go on. */
+/**
+ * Returns null if the player can go on fishing. Otherwise returns the message that tells them why fishing stops; it is
+ * empty if no message is needed.
+ */
 function getStopMessage(): string | null {
   const isAsleepOrInMenu = game.state === 'sleeping' || game.state === 'menu';
   if (isAsleepOrInMenu || player.tool !== 'vara') return '';
@@ -180,7 +183,7 @@ function getStopMessage(): string | null {
   return findWater() ? null : '';
 }
 
-/** Advances the fishing; it pauses while a panel is open. */
+/** Updates the player's fishing each frame: the float, the bite and the caught fish. Pauses while a panel is open. */
 export function fishWorld(dt: number): void {
   if (fish.state === 'idle') return;
   const endMessage = getStopMessage();
@@ -193,7 +196,7 @@ export function fishWorld(dt: number): void {
   STATE_UPDATES[fish.state](dt);
 }
 
-/** Position at which the float is drawn: it bobs around its real one. */
+/** Position at which the float is drawn. It differs from `fish.floatPos` while the float flies or bobs. */
 const shownFloatPos = { x: 0, y: 0, z: 0 };
 function showFloat(dx: number, dy: number, sag: number) {
   shownFloatPos.x = fish.floatPos.x + dx;

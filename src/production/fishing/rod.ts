@@ -48,7 +48,10 @@ if (rodOffer) {
 
 /** Minimum interval between two catches of a guest, in seconds: casting and waiting for a bite takes longer. */
 const MIN_CATCH_INTERVAL = 6;
-/** Seconds by which a catch may arrive too early: a slow connection can delay one and deliver the next right after. */
+/**
+ * Seconds by which a catch may arrive before `MIN_CATCH_INTERVAL` is over. If a slow connection delays one catch, the
+ * next one can arrive right after it.
+ */
 const MAX_EARLY_SECONDS = 4;
 /** Distance from the water, in metres, up to which a guest's catch counts. The end of the pier is nearer than that. */
 const MAX_WATER_DISTANCE = 5;

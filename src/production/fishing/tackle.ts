@@ -18,7 +18,7 @@ const LINE_POINTS = 14;
 
 /** A fishing line with its float. */
 export interface Tackle {
-  /** the points of the line */
+  /** positions of the line's points, updated by `showTackle` */
   linePoints: BufferAttribute;
   line: Line<BufferGeometry, LineBasicMaterial>;
   float: Object3D;
@@ -39,7 +39,10 @@ const ownTackle = once(makeTackle);
 
 const tipPosition = new Vector3();
 
-/** World position of the rod's tip. The result is one shared vector that the next call overwrites. */
+/**
+ * Returns the world position of the rod's tip, or a point above `holderPos` if no rod is visible. The next call
+ * overwrites the returned vector.
+ */
 export function rodTip(rig = player.rig, holderPos: Vector3 = player.pos): Vector3 {
   const rod = rig?.tools.vara;
   if (!rod?.visible) return tipPosition.copy(holderPos).setY(holderPos.y + 1.7);

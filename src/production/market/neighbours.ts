@@ -5,7 +5,7 @@ export type Customer = readonly [who: string, why: string];
 
 declare module '../../farm/items' {
   interface ItemDef {
-    /** smallest and largest amount that an order asks for on a new farm; no order asks for an item without it */
+    /** smallest and largest amount that an order asks for on a new farm; if absent, nobody orders the item */
     orderAmountRange?: readonly [least: number, most: number];
     /** the only neighbours who order this item; those of `FOOD_CUSTOMERS` if absent */
     customers?: readonly Customer[];

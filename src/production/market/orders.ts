@@ -183,7 +183,10 @@ marketDawn.answer(() => {
   return `Mercado: ${hotItemText}${newOrdersText}`;
 });
 
-/** Called when the time for a large order is over. If it isn't complete, pays the base price of the delivered goods. */
+/**
+ * Called when the time for a large order is over, such as a fair's contest. If goods are still missing, pays the base
+ * price of those that were delivered.
+ */
 export function payForIncompleteOrder(
   { k: item, got: deliveredCount, done }: { k: string; got: number; done: boolean },
   orderName: string,
@@ -196,7 +199,7 @@ export function payForIncompleteOrder(
   );
 }
 
-/** Delivers the order at index `i` of the board. */
+/** Takes an order's goods from the player and pays the reward. `i` is the order's index on the board. */
 export const deliverOrder = deed('order', { i: wholeNumberSchema }, ({ i }) => {
   const order = market.orders[i];
   if (!order || !orderReady(order)) return;

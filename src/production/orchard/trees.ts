@@ -27,7 +27,6 @@ interface FruitDef extends ItemDef {
   name: string;
   /** colour of the fruit */
   color: number;
-  /** colour of the leaves */
   leafColor: number;
   saplingPrice: number;
   daysToGrow: number;
@@ -48,7 +47,7 @@ declare module '../../farm/buildings' {
     ripeFruits?: number;
     /** days until the next harvest */
     cooldown?: number;
-    /** model of the fruits */
+    /** model of the fruits, visible while some are ripe */
     fruitModel?: { visible: boolean };
   }
 }

@@ -6,7 +6,7 @@ import { scene } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
 import { weather } from './showers';
 
-/** Number of drops. */
+/** Number of raindrops; fewer on phones and tablets, to keep the frame rate up. */
 const RAIN_N = view.isPhoneOrTablet ? 520 : 1100;
 /** Half the side of the square around the player in which it rains, in metres. */
 const RAIN_R = 22;
@@ -33,7 +33,8 @@ const getRain = once(() => {
     new BufferGeometry().setAttribute('position', linePoints),
     new LineBasicMaterial({ color: 0xcfe3f2, transparent: true, opacity: 0, depthWrite: false }),
   );
-  lines.frustumCulled = false; // always around the player
+  // the rain moves with the player, but three.js computes its bounding sphere only once: culling could hide the rain
+  lines.frustumCulled = false;
   scene.add(lines);
   return { drops, linePoints, lines };
 });

@@ -15,7 +15,6 @@ import { isRaining, rainStrength, rollWeather } from '../../farm/weather';
 /** A shower's start and end, in hours of the day. */
 type Shower = [start: number, end: number];
 
-/** State of the weather. */
 export const weather = {
   /** today's showers */
   showers: [] as Shower[],
@@ -60,7 +59,8 @@ export const showerNow = () =>
   !isNight() && weather.showers.some(([start, end]) => hourNow() >= start && hourNow() < end);
 
 rainStrength.answer(() => weather.rainStrength);
-isRaining.answer(showerNow); // correct even while a farm loads: its mill makes up for lost time then, faster in rain
+// `showerNow` is right even while a farm loads. The mill catches up on its work then, and works faster in rain.
+isRaining.answer(showerNow);
 
 /** Starts and stops the rain, and waters the beds while it rains. */
 export function updateShowers(dt: number): void {
@@ -101,7 +101,7 @@ const weatherSchema = v.object({
   sh: listSkippingInvalid(v.tuple([finiteNumber(0, 24), finiteNumber(0, 24)])),
 });
 
-/** `rain` is only written for players with an older version of the game; `sh` is what is read. */
+/** `sh` holds today's showers. `rain` is only written for players with an older version of the game. */
 export const weatherSection = section({
   read: weatherSchema,
   write: () => ({ rain: showerNow() ? 1 : 0, sh: weather.showers }),

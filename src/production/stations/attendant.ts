@@ -31,7 +31,6 @@ export interface WorkPlace {
 
 /** The person who works at a station. */
 export interface Attendant {
-  /** the model */
   rig: WorkerRig;
   /** true for a woman's voice */
   isWoman: boolean;
@@ -146,7 +145,7 @@ export function npcMake(parent: Object3D, workPlace: WorkPlace & { seed?: number
   return attendant;
 }
 
-/** Moves the attendant towards the resting pose, by a share of the way. */
+/** Moves an attendant's arms and body towards the resting pose. `share` is the part of the way that they move now. */
 export function npcRest({ rig }: Attendant, share: number): void {
   for (const arm of [rig.armR, rig.armL]) {
     arm.rotation.x = lerp(arm.rotation.x, -0.1, share);
@@ -159,7 +158,10 @@ export function npcRest({ rig }: Attendant, share: number): void {
 
 const targetPosition = new Vector3();
 
-/** Animates an attendant who has finished: they go to `waitPos`, turn to the player and wave now and then. */
+/**
+ * Animates an attendant who waits for the player to collect the finished goods: they go to `waitPos`, turn to the
+ * player and wave now and then.
+ */
 export function npcWait(
   attendant: Attendant,
   dt: number,
@@ -293,7 +295,7 @@ export function npcWork(
     animation?.playWorkEffects?.(attendant, isNear);
 }
 
-/** Hides the attendant, with a puff of smoke. */
+/** Hides an attendant who has no more work, with a puff of smoke. */
 export function npcGone(attendant: Attendant): void {
   const { root } = attendant.rig;
   if (!root.visible) return;

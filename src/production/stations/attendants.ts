@@ -122,7 +122,7 @@ interface StationMark {
   /** key of what the mark shows now, to redraw it only when that changes */
   contentKey: string;
 }
-/** The marks, by building id. */
+/** The marks over all stations that have a job, by building id. */
 const stationMarks = new Map<number, StationMark>();
 
 function updateMarks() {

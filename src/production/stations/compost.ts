@@ -30,12 +30,12 @@ declare module '../../farm/beds' {
   }
 }
 
-/** Points needed for one unit of fertiliser. */
+/** Compost points that the bin needs for one unit of fertiliser. */
 const COMPOST_PTS = 4;
 /** Seconds of work for one unit of fertiliser. */
 const COMPOST_SEC = 15;
 
-/** Points that a single item is worth: 2 for straw ("gosma"), 1 for a crop, none for the rest. */
+/** Compost points that one item gives: 2 for straw ("gosma"), 1 for a crop, none for the rest. */
 const compostPts = (item: string) => (item === 'gosma' ? 2 : isCrop(item) ? 1 : 0);
 
 const makeStationOption = (item: string): StationOption => {

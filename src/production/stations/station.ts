@@ -53,7 +53,7 @@ declare module '../../farm/buildings' {
   interface Building {
     /** the current order, if this is a station */
     job?: StationJob | null;
-    /** remainder that the next order uses, for example leftover points in a compost bin */
+    /** points left over from the last order of a compost bin; the next order uses them */
     leftoverPoints?: number;
     /** the person who works at this building */
     attendant?: Attendant;
@@ -76,7 +76,7 @@ export interface StationDef {
   idleHint: string;
   /** first word on the order button: "Moer" */
   verb: string;
-  /** the word for what is put in, on the same button: "1 grão", "4 grãos" */
+  /** what the player puts in, as the order button names it after the count: "1 grão", "4 grãos" */
   countedNoun: [one: string, many: string];
   /** message when the player has nothing to put in */
   noItemsText: string;
@@ -96,13 +96,13 @@ export interface StationDef {
   ): { item: string; count: number };
   /** the materials that an order uses up, by item */
   cost(building: Building, option: StationOption, count: number): Record<string, number>;
-  /** seconds of work */
+  /** seconds that the order takes at normal speed */
   workSeconds(building: Building, option: StationOption, count: number): number;
   /** describes the order in progress: "Moendo 4 milhos" */
   progressText(job: StationJob): string;
   /** puts the finished goods into the backpack; returns a message on how to use them */
   give(building: Building, job: StationJob): string;
-  /** the amounts in the panel's header */
+  /** the panel's header: how much the player has of the goods, and of materials such as wood */
   stockHtml(building: Building): TemplateResult;
 
   /** updates the model to what the building holds */
@@ -118,7 +118,7 @@ export interface StationDef {
     count: number,
     goods: { item: string; count: number },
   ): string;
-  /** additional bookkeeping when an order starts */
+  /** called when an order starts: the compost bin stores its leftover points */
   onStart?(building: Building, option: StationOption, count: number): void;
   /** current speed of the work; 1 if absent */
   workSpeed?(): number;
@@ -419,7 +419,7 @@ defineBuildingFields(
   {
     afterLoad: (building, { job: previousJob }, isFromHost) => {
       const newJob = building.job;
-      // keeps a guest's own progress while it is close to the host's, so that the mark doesn't jump
+      // keeps a guest's own progress while it is close to the host's, so that the progress display doesn't jump
       if (
         isFromHost &&
         previousJob &&

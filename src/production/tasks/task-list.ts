@@ -23,7 +23,7 @@ export interface TaskDef {
   /** the progress is how much of something the farm has now */
   currentAmount?: () => number;
   goal: number;
-  /** reward */
+  /** the reward: experience points and coins */
   xp: number;
   coins: number;
   /** true if the task is no longer offered */
@@ -39,8 +39,8 @@ const hintFromLevel = (level: number, text: string) =>
   playerLevel() < level ? `Libera no nível ${level} · ${text}` : capitalize(text);
 
 /**
- * The tasks in the order in which they are offered. Saved games store their indices: never move or remove a row. Other
- * modules fill the indices 17 to 24.
+ * The tasks in the order in which they are offered. Saved games store their indices: never move or remove a row. The
+ * tasks 17 to 24 are defined in the modules that they are about, such as the mine.
  */
 export const TAREFAS: TaskDef[] = [
   {

@@ -107,7 +107,7 @@ const countReadyTasks = () => (isTutorialOn() ? 0 : tarefaState().act.filter(tar
 const countUnseenTasks = () =>
   isTutorialOn() ? 0 : tarefaState().act.filter((slot) => !slot.seen).length;
 
-/** What the last check of the tasks found. */
+/** State of the tasks button and its tip after the last check of the tasks. */
 const lastCheck = {
   /** Number of tasks whose reward can be claimed. */
   readyCount: 0,

@@ -91,7 +91,7 @@ const isAlreadyReached = (def: TaskDef) =>
   def.currentAmount !== undefined && def.currentAmount() >= def.goal;
 
 function pickNextTask(state: TaskState): number {
-  // stops at an index whose task hasn't been added yet by another module, so that this task isn't skipped
+  // stops at the first index without a task: if another module adds one there later, it will still be offered
   for (let def = TAREFAS[state.next]; def; def = TAREFAS[state.next]) {
     const taskNumber = state.next++;
     if (!def.isRetired && !isAlreadyReached(def)) return taskNumber;
@@ -110,7 +110,10 @@ function renumberOldTasks(state: TaskState) {
   state.next = Math.min(state.next, OLD_FIRST_REPEATING_TASK);
 }
 
-/** The state that was last read from the profile. Loading another farm replaces the profile, and so its tasks. */
+/**
+ * This farm's tasks, already checked. If `profile.task` is another object, a farm has been loaded, and its tasks
+ * must be checked first.
+ */
 let currentState: TaskState | undefined;
 
 /** Returns this farm's tasks, filling up those on offer. */

@@ -89,7 +89,7 @@ export function showCard(
     if (cardPosition)
       tutorialCard.style.translate = `${Math.round(cardPosition.x)}px ${Math.round(cardPosition.y)}px`;
   }
-  tutorialCard.classList.toggle('thin', phase === 'world' && coversEnemy()); // `thin` makes it see-through
+  tutorialCard.classList.toggle('thin', phase === 'world' && coversEnemy()); // shows the enemy through the card
 }
 
 /** Distance from an enemy's centre, in pixels, within which the card counts as covering them. */

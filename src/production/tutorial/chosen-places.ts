@@ -57,7 +57,10 @@ export function chooseBeds(): void {
 
 /** Metres added to the distance of a tree on the other side of the farm's fence. */
 const FENCE_PENALTY = 30;
-/** Metres added to the distance of a tree beside a spot, because the Use action would choose the spot. */
+/**
+ * Metres added to the distance of a tree beside a spot, such as the well: the Use action would use the spot instead of
+ * chopping down the tree.
+ */
 const SPOT_PENALTY = 5;
 /** Distance from a spot's edge, in metres, within which a tree counts as beside it. */
 const SPOT_MARGIN = 3;
@@ -113,7 +116,7 @@ const nearbyOffsets = once(() => {
   return offsets.sort((a, b) => Math.hypot(a.x, a.z) - Math.hypot(b.x, b.z));
 });
 
-/** A position where the building that is being placed would fit; null while it fits where it is. */
+/** Returns a free position for the building that is being placed; null if it fits already, or if none is known. */
 export const getFreeBuildingPos = (): Pos | null =>
   placement.current && !placement.current.isValid ? (tut.stepState?.freeBuildingPos ?? null) : null;
 

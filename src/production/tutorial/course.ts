@@ -26,7 +26,10 @@ const oldProgress = storedValue(
   v.object({ i: optionalField(v.number()), done: optionalField(v.boolean()) }),
   {},
 );
-/** Last day of a farm on which the progress stored by older versions still counts. */
+/**
+ * Last day of a farm on which the progress stored by older versions is used. After that day, the tutorial counts as
+ * finished.
+ */
 const OLD_PROGRESS_LAST_DAY = 3;
 /** Time of day, in seconds, at which the clock stops until the day's lessons are complete: 16:00. */
 const TUT_CAP = Math.round((DAY_LEN * 10) / 14);
@@ -119,7 +122,10 @@ export function tutBtn(): void {
 /** Maximum number of step changes in one frame, in case two steps keep returning to each other. */
 const MAX_STEP_CHANGES = 30;
 
-/** Goes to the next step if the current one is complete, or back if the player has undone what it needs. */
+/**
+ * Goes to the next step if the current one is complete. Goes back to an earlier step if the player has undone something
+ * that the current one needs.
+ */
 function updateStep() {
   for (let changeCount = 0; changeCount < MAX_STEP_CHANGES; changeCount++) {
     const step = currentStep();
@@ -133,7 +139,7 @@ function updateStep() {
   }
 }
 
-/** Time of day, in seconds, at which the fast clock stops, so that the normal one starts the night. */
+/** Time of day, in seconds, at which the fast clock stops: just before night, because only `updateClock` starts it. */
 const FAST_CLOCK_END = DAY_LEN - 0.25;
 
 /** Stops the clock in the afternoon until the player is ready for the night, then speeds it up. */
@@ -157,7 +163,7 @@ function holdClock(dt: number) {
   }
 }
 
-/** Decides what the tutorial shows now. In the phase `spot`, that is a control which the player must press. */
+/** Returns what the tutorial has to show now. `TutPhase` explains the values. */
 export function tutPhase(step: TutStep): TutPhase {
   if (game.state === 'menu' || game.state === 'sleeping') return 'off';
   // a dialog waits until the day's title has disappeared

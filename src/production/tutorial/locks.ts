@@ -60,7 +60,7 @@ const itemOfKey = (e: KeyboardEvent) => {
 /** Keys that open a panel, with the id of the button that must be allowed for them; '' if no step allows it. */
 const PANEL_KEYS: Record<string, string> = { b: 'buildHud', tab: 'bagHud', p: '', l: '' };
 
-/** True if a key has its usual effect; all others are ignored. */
+/** True if the tutorial lets a key have its usual effect during this step. */
 function isKeyAllowed(
   e: KeyboardEvent,
   { tool, requiredControl, allowedButton }: TutStep,

@@ -61,7 +61,7 @@ interface MarkModel {
   mark?: TutMark | undefined;
 }
 
-/** Creates the model of a mark: an arrow, a circle and a square, of which the mark shows what it needs. */
+/** Creates a mark's model: an arrow, a circle and a square. `tutMarksUpdate` hides the parts that it doesn't need. */
 function tutMarkMesh(): MarkModel {
   const {
     outlineMaterial,
@@ -128,7 +128,8 @@ export function tutMarksUpdate(
     if (!mark) continue;
     const { x, z, radius } = mark;
     const height = visibleArrowHeight(mark);
-    const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never larger than the area to stand in
+    // at most 1: the circle must not look larger than the area in which the player has to stand
+    const pulse = 0.95 + 0.05 * Math.sin(5 * game.time);
     group.position.set(x, 0, z);
     arrow.position.y = (height ?? 0) + 0.18 * Math.sin(4 * game.time + index);
     arrow.quaternion.copy(camera.quaternion);

@@ -85,7 +85,7 @@ export interface TutStep {
    * that progress is counted from, and chooses what to mark
    */
   onStart?(): void;
-  /** called in each frame before `isDone`, to keep track of the player */
+  /** called in each frame before `isDone`: notes what the player has achieved, or chooses what to mark */
   onFrame?(): void;
 }
 
@@ -138,7 +138,7 @@ export const tut = {
   /** state of the current step; null if the player has finished the tutorial, or is a guest */
   stepState: null as StepState | null,
   unsavedProgress: noProgress(),
-  /** what the page showed in the last frame */
+  /** what the tutorial shows; updated each frame */
   phase: 'off' as TutPhase,
   /** the step that is shown */
   shownStep: undefined as TutStep | undefined,

@@ -283,7 +283,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       !findHenhouseSite() ? 'build' : countHenhouseWood() < neededHenhouseWood() ? 'chop' : null,
     marks: () => {
       const site = findHenhouseSite();
-      if (site?.work) return growingBedMarks(); // a mark at the site would lead the player into the chicken pen
+      // a player who waits at the site would stand inside the chicken pen once it is built
+      if (site?.work) return growingBedMarks();
       const spot = site && findSpot(`obra:${site.id}`);
       return spot
         ? [{ x: site.x, z: site.z, radius: 2.8, arrowHeight: 2.8, clickTarget: spotTarget(spot) }]

@@ -24,7 +24,7 @@ const isInWindow = ({ x, y, isInFront }: ReturnType<typeof toScreen>) =>
 
 /**
  * True if a point is inside the window and not covered by controls or texts. The gap above a card at the top counts as
- * covered, too.
+ * covered, too, because players overlook what is visible there.
  */
 export function isSeen(point: ReturnType<typeof toScreen>): boolean {
   const { x, y } = point;
@@ -36,15 +36,15 @@ export function isSeen(point: ReturnType<typeof toScreen>): boolean {
   return isInWindow(point) && !interfaceRects().some(covers);
 }
 
-/** Seconds without any movement after which the camera moves: before that, it isn't certain what is covered. */
+/** Seconds for which the player must do nothing before the camera moves. By then, view and texts stand still. */
 const CAMERA_MOVE_DELAY = 0.7;
-/** Shares of the way from the player to a covered place at which the camera may look. */
+/** Points at which the camera may look, on the line from the player (0) to the covered place (1). */
 const CAMERA_TARGET_SHARES = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
 /** Lowest height of an arrow above its place, in metres. */
 const MIN_ARROW_HEIGHT = 0.9;
 /** Length of the arrow that must be visible, in metres. */
 const VISIBLE_ARROW_LENGTH = 0.4;
-/** Height of the player's waist, in metres. Waist or hat must stay visible: a phone's screen is too low for both. */
+/** Height of the player's waist, in metres. Either waist or hat must stay visible: small phones can't show both. */
 const WAIST_HEIGHT = 1;
 /** Height of the player's hat, in metres. */
 const HAT_HEIGHT = 2;
@@ -61,8 +61,8 @@ const cameraState = {
 };
 
 /**
- * Distance behind a building's centre, in metres, at which the ground appears as high on the screen as the roof. A mark
- * there keeps the roof visible, too.
+ * Distance behind a building's centre, in metres, at which the ground appears as high on the screen as the roof. The
+ * camera keeps that point visible, and so the roof.
  */
 const ROOF_MARK_OFFSET = 3.5;
 
@@ -101,8 +101,9 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
 }
 
 /**
- * Returns where the camera has to look so that the player and all marks in the window are visible, or at least the
- * first covered one; as near to the player as possible. Null if no mark is covered, or if moving the camera won't help.
+ * Returns where the camera has to look so that the player and all marks in the window are visible. If that is
+ * impossible, only the player and the first covered mark will be. Of several such positions, returns the one nearest to
+ * the player. Null if no mark is covered, or if moving the camera won't help.
  */
 function findCameraTarget(marks: readonly TutMark[]): Pos | null {
   const currentTarget = cameraOverride.target ?? player.pos;

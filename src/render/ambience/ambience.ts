@@ -19,7 +19,7 @@ import { ambPrepara, updateWind } from './wind';
 
 const loggedErrors = new Set<string>();
 
-/** Updates a decoration. An error in it is logged once, and doesn't stop the farm's light and animals. */
+/** Updates a decoration. If that fails, the error is logged once, and the rest of the frame is still updated. */
 function runDecoration(label: string, update: () => void) {
   try {
     update();
@@ -36,7 +36,7 @@ function ambFrame() {
   raiseDust();
 }
 
-// These updates run together with the farm's own updates of its light and animals.
+// Most of these updates change what the farm has just set, such as the light or an animal's pose, so they run after it.
 queueBuild(() => runDecoration('vento', ambPrepara));
 updateLighting.after(() => runDecoration('ambiente', ambFrame));
 updateAnimals.wrap((inner) => (dt) => {

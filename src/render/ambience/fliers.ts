@@ -148,7 +148,10 @@ const BUTTERFLY_COLOURS = [0xffd24a, 0xff8fb8, 0xffffff, 0x8fd0ff, 0xffa24a];
 const createWingMaterial = (emissive: number) =>
   new MeshStandardMaterial({ color: 0, emissive, side: DoubleSide, roughness: 1 });
 
-/** The two lobes of a wing, in metres: distance from the body, place along the body, half the width, half the depth. */
+/**
+ * The two lobes of a wing, in metres: distance of the lobe's centre from the body, its position along the body, and
+ * half the lobe's size in these two directions.
+ */
 const WING_LOBES = [
   [0.15, 0.045, 0.15, 0.085],
   [0.1, -0.065, 0.1, 0.07],

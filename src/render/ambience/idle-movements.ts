@@ -59,7 +59,7 @@ export function ambBichos(dt: number): void {
   }
 }
 
-/** Turns a part of a model towards an angle, by a share of what remains. Saves time if it has that angle already. */
+/** Turns a part of a model towards an angle, by `share` of the difference. Skips differences too small to see. */
 function easeRotation(
   { rotation }: Object3D,
   axis: 'x' | 'y' | 'z',

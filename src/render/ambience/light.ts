@@ -44,7 +44,7 @@ function tintSky(colour: Color, share: number) {
   fog.color.lerp(colour, share);
 }
 
-/** Adds haze, to near things as well. `thickness` is from 0 to 1. */
+/** Moves the fog nearer, so that things around the player look hazy, too. `thickness` is from 0 to 1. */
 function addHaze(thickness: number) {
   // measured from the player, not from the camera, so that zooming doesn't change the haze
   const playerDistance = Math.min(30, camera.position.distanceTo(player.pos));

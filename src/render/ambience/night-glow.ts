@@ -49,7 +49,7 @@ const glowMeshes = once(() => {
 
 const discTransform = new Object3D();
 
-/** Adds a disc of light on the ground. With `haloHeight`, also adds a halo at that height, in metres. */
+/** Adds a disc of light on the ground. With `haloHeight`, also adds a halo, a glow in the air, that many metres up. */
 function addGlow(x: number, z: number, size: number, haloHeight = 0) {
   const glows = glowMeshes();
   const { lightDiscs, halos } = glows;
@@ -67,7 +67,7 @@ const PANE_COLOURS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
 /** Hour at which the device begins to prepare the shaders that are needed only at night. */
 const SHADER_PREPARATION_HOUR = 17;
-/** Kinds of night creatures whose shaders are prepared: one opaque and one transparent. All others use the same. */
+/** One opaque and one transparent night creature. All others use the same shaders, so preparing these two is enough. */
 const SAMPLE_HAUNTS = ['comum', 'rapida'];
 
 /** Updates the warm light of doors, windows, lamps and the market stall. */

@@ -13,7 +13,7 @@ const ROOSTER_CALL = [
   [0.62, 1120, 1080, 0.5, 0.018],
 ] as const;
 
-/** Last day on which it was time for the rooster's call, even if none was heard. */
+/** Last day on which the rooster's call was due, even if it wasn't played. */
 let lastCallDay = 0;
 
 /** Plays a rooster's call once every morning, if the farm has a henhouse. */

@@ -20,14 +20,14 @@ const SLEEP_HOUR = 21.5;
 /** Seconds for which an animal stays awake after the last warning that night creatures attack it. */
 const SCARED_TIME = 12;
 
-/** Lets an animal sleep or wake up, and returns whether it sleeps. `wait`, in seconds, keeps it from walking. */
+/** Lets an animal fall asleep or wake up. True if it sleeps. */
 export function vidaAnimalSleep(animal: Animal): boolean {
   if (game.state === 'menu') return false;
   const isScared =
     animal.lastAttackWarningTime !== undefined &&
     game.time - animal.lastAttackWarningTime < SCARED_TIME;
   animal.isAsleep = isNight() && hourNow() >= SLEEP_HOUR && !isScared;
-  if (animal.isAsleep) animal.wait = Math.max(1, animal.wait);
+  if (animal.isAsleep) animal.wait = Math.max(1, animal.wait); // keeps it from walking
   return animal.isAsleep;
 }
 

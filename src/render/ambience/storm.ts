@@ -9,7 +9,7 @@ import { calmMode } from '../../farm/night';
 import { inside } from '../../farm/player';
 import { isRaining, rainStrength } from '../../farm/weather';
 
-/** Times of the lightning and thunder in heavy rain. */
+/** State of the thunderstorm: when its lightning and thunder come. */
 const storm = {
   /** seconds until the next lightning */
   lightningDelay: 25,

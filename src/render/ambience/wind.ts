@@ -20,8 +20,8 @@ const windStrength = { value: 1 };
 const AMB_V = { copa: 0.055, pinheiro: 0.04, planta: 0.05 };
 
 /**
- * Makes instanced things with this material, such as treetops, sway in the wind, more at their top. `isCentred` is true
- * if the origin of their geometry is at the centre and not at the base.
+ * Makes the instanced meshes with this material, such as treetops, sway in the wind, most of all at the top. `amount`
+ * is a value of `AMB_V`. `isCentred` is true if the origin of the geometry is at its centre, not at its base.
  */
 function ambVento(material: Material, amount: number, isCentred: boolean): void {
   const originalCallback = material.onBeforeCompile;
@@ -46,7 +46,7 @@ function ambVento(material: Material, amount: number, isCentred: boolean): void 
   material.needsUpdate = true;
 }
 
-/** Shader code for ripples on the water, which glitters where two of them meet. */
+/** Shader code that draws ripples on the pond. The water glitters where two ripples meet. */
 const RIPPLE_SHADER = `#include <color_fragment>
   float ripple = sin(2.3 * vWater.x + 1.1 * vento) * sin(2.9 * vWater.y - 0.8 * vento);
   float crest = 0.5 * sin(5.1 * (vWater.x + vWater.y) + 1.9 * vento) + 0.5;

@@ -20,7 +20,7 @@ function setResolution() {
   if (stage.renderer?.getPixelRatio() !== ratio) stage.renderer?.setPixelRatio(ratio);
 }
 
-/** Lights that cast shadows in each scene. In the house, that is the daylight from the windows. */
+/** The lights that cast shadows, by scene: in the house, for example, the daylight from the windows. */
 const shadowLights = new WeakMap<Scene, DirectionalLight[]>();
 
 function findShadowLights(scene: Scene): DirectionalLight[] {

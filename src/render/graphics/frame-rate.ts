@@ -46,7 +46,9 @@ export function isFrameDue(
 
 /** Time in ms during which the speed isn't judged: after play has started, and after the graphics were reduced. */
 const SETTLE_TIME = { afterStart: 6000, afterReduction: 8000 };
-/** Interval in ms that restarts the measurement, because it is a loading time or the window is covered. */
+/**
+ * An interval of this length or more, in ms, restarts the measurement: the game was loading, or its window was covered.
+ */
 const MAX_FRAME_GAP = 950;
 /**
  * The speed is judged by the frames of the last `maxTime` ms, if they cover at least `minTime` ms. At least

@@ -26,7 +26,7 @@ const reduction = {
   wasNoticeShown: false,
 };
 
-/** Reduces the quality of the graphics if the device is too slow (`autoN` counts how often). Never raises it again. */
+/** Reduces the quality of the graphics if the device is too slow. Never raises it again. */
 function gfxAuto() {
   if (gfx.autoOff || game.state !== 'playing' || document.hidden) {
     reduction.frameTimes = createFrameTimes();

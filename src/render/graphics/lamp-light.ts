@@ -19,7 +19,7 @@ import { gfx } from './options';
 
 /** Maximum number of lights if each lamp has its own. Small devices can't draw more. */
 const MAX_LIGHTS = 16;
-/** Possible numbers of lights. There are few, so that materials are seldom compiled again. */
+/** Possible numbers of lights. There are only a few, because each change compiles all materials again. */
 const LIGHT_COUNTS = [4, 8, MAX_LIGHTS];
 
 const makeLight = () => new PointLight(0xffe0a8, 0, 14, 1.4);

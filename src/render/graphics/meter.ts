@@ -9,7 +9,7 @@ const COUNT_PERIOD = 700;
 /** Interval between two pings, in ms. */
 const PING_INTERVAL = 4000;
 
-/** The display of the frame rate, and the frames counted since `countStart`, a time in ms. */
+/** State of the frame rate display: its element, and the frames counted since `countStart`, a time in ms. */
 const gfxMed = { element: null as HTMLElement | null, countStart: 0, frameCount: 0 };
 
 /** Response time of the server: the shortest of three requests, since the first one also opens the connection. */

@@ -36,7 +36,10 @@ export interface GfxFields {
   fps: number;
   /** lights of the lamps: one that follows the player, or one for each lamp */
   luzes: 'perto' | 'todas';
-  /** "glass": true if the background of the touch controls is blurred, and the Christmas lights glow */
+  /**
+   * "glass": true for small effects: a blurred background of the touch joystick, darker edges of the screen, and
+   * glowing Christmas lights
+   */
   vidro: boolean;
 }
 
@@ -83,7 +86,10 @@ const isKeyOf = <T extends object>(table: T, key: unknown): key is keyof T =>
 /** Values by which older versions saved that something is off. */
 const OFF_VALUES: readonly unknown[] = [false, 0, '0'];
 
-/** Reads the saved options. A preset always has its current values, not those of the day when it was chosen. */
+/**
+ * Reads the saved options. If the player chose a preset, its current values are used, even if they were different
+ * at that time.
+ */
 export function gfxCarrega(savedOptions: unknown): Gfx {
   const savedFields: Record<string, unknown> =
     savedOptions !== null && typeof savedOptions === 'object' ? { ...savedOptions } : {};
@@ -112,8 +118,8 @@ export function gfxCarrega(savedOptions: unknown): Gfx {
   };
 }
 
-// Corrects the stored graphics options. They aren't among the default settings (`SETTINGS0`), so the player keeps them
-// after pressing "Restaurar padrão" (restore defaults).
+// Replaces invalid or missing graphics options. The button "Restaurar padrão" (restore defaults) doesn't change these
+// options, because the default settings (`SETTINGS0`) don't contain them.
 settings.gfx = gfxCarrega(settings.gfx);
 
 /** Graphics options of this device. This object is never replaced. */

@@ -28,7 +28,10 @@ function chooseByHand(choose: () => void) {
 
 type OptionRowDef = Omit<ChoiceRow, 'currentValue' | 'choose'>;
 
-/** Creates the row of an option. `parseValue` converts a button's text value into the option's value. */
+/**
+ * Returns a function that draws the row of a graphics option. Each button of the row has its value as text;
+ * `parseValue` converts that into the option's value.
+ */
 function createOptionRow<K extends keyof GfxFields>(
   key: K,
   row: OptionRowDef,

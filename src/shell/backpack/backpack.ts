@@ -253,7 +253,7 @@ function handleTap({ isOnHotbar, index }: SlotPosition) {
     const canPlaceItem = itemToPlace && canBar(itemToPlace) && item !== itemToPlace;
     if (canPlaceItem) barPut(itemToPlace, index);
     bagView.selectedItem = canPlaceItem ? itemToPlace : item;
-    bagView.itemToPlace = ''; // the next press on a hotbar slot must show the item there, not replace it with this one
+    bagView.itemToPlace = ''; // the next press on the hotbar only selects an item
   } else if (slotToMove >= 0) {
     bagView.selectedItem = bagOrder[slotToMove] ?? '';
     bagView.slotToMove = -1;

@@ -22,9 +22,9 @@ export const bagView = {
   category: 'tudo' as BackpackTab | 'tudo',
   /** the item whose details are shown */
   selectedItem: '',
-  /** the item that the next press on a hotbar slot puts there */
+  /** the item that the player is putting on the hotbar, or '': the next hotbar slot they press receives it */
   itemToPlace: '',
-  /** the slot whose item the next press on another slot moves there, or -1 */
+  /** index of the backpack slot whose item the player is moving, or -1: the next slot they press receives it */
   slotToMove: -1,
 };
 

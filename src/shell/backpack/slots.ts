@@ -23,7 +23,10 @@ export const setBagOrder = (saved: readonly string[]) =>
 
 const isTool = (item: string) => backpackTabOf(item) === 'ferramentas';
 
-/** True if the player has the item. Tools count as owned; modules wrap this for a tool that must be bought first. */
+/**
+ * True if the player has the item. Every tool counts as owned, except the fishing rod, which must be bought first: its
+ * module wraps this hook.
+ */
 export const owns = hook((item: string): boolean => isTool(item) || have(item) > 0);
 
 /** True if the item is shown in the backpack's own slots, not on the hotbar. */
@@ -36,7 +39,10 @@ export function cellBadge(item: string): string {
   return isTool(item) ? '' : `x${fmtN(have(item))}`;
 }
 
-/** Repairs `bagOrder`: removes duplicates and items that the player no longer has, and adds missing ones. */
+/**
+ * Updates `bagOrder` to the items that the player has outside the hotbar. Also removes duplicates, and adds empty slots
+ * where needed.
+ */
 export function syncBag(): void {
   const items = allItems();
   const placedItems = new Set<string>();
@@ -61,7 +67,7 @@ const redrawHotbar = () => {
   sfx.plant();
 };
 
-/** If the player held the tool that was replaced, puts the new one in their hand. */
+/** Lets the player hold `item` if it takes the hotbar slot of the tool in their hand. */
 function equipReplacement(item: string, replacedItem: string | null) {
   if (player.tool === replacedItem && isBarTool(item)) player.tool = item;
 }

@@ -65,8 +65,8 @@ const gripOffset = { x: 0, z: 0 };
 const addGripOffset = ({ x, z }: Pos) => ({ x: x + gripOffset.x, z: z + gripOffset.z });
 
 /**
- * Sets `gripOffset` after a press at (x, z). If the thing was just picked up, or the press is on or near it, it keeps
- * its distance from the pointer. Otherwise the offset is 0, and the thing's centre jumps to the pointer.
+ * Sets `gripOffset` after a press at (x, z). If the press is far from the held thing, the thing's centre jumps to the
+ * pointer. If the press is near the thing, or has just picked it up, the thing keeps its distance.
  */
 function setGrip({ x, z }: Pos, isJustPicked: boolean) {
   const { heldThing } = arrange.current ?? {};

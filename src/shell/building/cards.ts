@@ -30,7 +30,8 @@ import { adaptTextToControls } from '../words';
 import { costChips, costProgressChips } from './costs';
 
 /**
- * What a card's button does. The button also gets it as an attribute, such as `data-place`, so that it can be found.
+ * What a card's button does. Each field is also an attribute of the button, such as `data-place`, by which other code
+ * and tests find the button.
  */
 interface ButtonData {
   /** type of the new building that the player places */
@@ -57,9 +58,9 @@ export interface BuildCard {
   name: string;
   description?: string | undefined;
   costs?: unknown;
-  /** the line under the button */
+  /** text under the button */
   statusText?: string;
-  /** what that line says: all is well, something is missing, or a higher level is needed */
+  /** sets the colour of `statusText`. miss: something is missing; lock: a higher level is needed; ok: all else */
   status?: 'ok' | 'miss' | 'lock';
   button?: { label: string; press(): void; disabled?: boolean; isSecondary?: boolean } & ButtonData;
   /** highlighted, because the player was sent to this card */
@@ -152,7 +153,10 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories
 export const categoryRowsOf = (categories: Set<string>) =>
   BUILD_CATS.filter(([id]) => categories.has(id));
 
-/** Returns the card for one more building of a type. Its look depends on the first thing that prevents building it. */
+/**
+ * Returns the card for building one more of a type. It shows the first obstacle: the level, the limit, missing coins or
+ * missing materials.
+ */
 function typeCard(type: string, def: BuildDef): BuildCard {
   const builtCount = countBuildings(type);
   const limit = buildMaxOf(type);

@@ -17,8 +17,8 @@ export const costChips = (cost: Record<string, number>, coins = 0) => [
 ];
 
 /**
- * Returns a chip for each material with its available and needed amount, such as "5/20". For a site, `deliveredAmounts`
- * is what has been delivered there; otherwise, what the player has is available.
+ * Returns a chip for each material with the available and the needed amount, such as "5/20". For a building site,
+ * `deliveredAmounts` contains the available amounts. Without it, the chips show what the player has.
  */
 export const costProgressChips = (
   cost: Record<string, number>,

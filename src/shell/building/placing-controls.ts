@@ -35,8 +35,8 @@ import { costProgressChips } from './costs';
 const MAX_TAP_MOVE = 8;
 
 /**
- * The pointer that drags the ghost, and where it was pressed, in window pixels. The ghost is the model of the building
- * that is being placed.
+ * The ghost is the preview of the building that the player is placing. This is the pointer that drags it, and the
+ * position where the pointer was pressed, in window pixels.
  */
 const ghostPointer = { id: -1, x: 0, y: 0, hasMoved: false, isMouse: false };
 
@@ -133,7 +133,7 @@ const playerAtGlance = { x: 0, z: 0 };
 /** Distance in metres that the player must walk before the camera returns to them. */
 const RETURN_DISTANCE = 0.3;
 
-/** Lets the camera show a place until the player walks; null ends that. */
+/** Points the camera at a place until the player walks. With null, the camera returns to the player. */
 function glanceAt(place: Pos | null) {
   cameraOverride.target = glancedPlace = place;
   setFields(playerAtGlance, { x: player.pos.x, z: player.pos.z });
@@ -188,7 +188,7 @@ export function updateGhostControls(): void {
     (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
-  const target = isPlacing && !placing.isWayShown ? placing : null; // no arrow if the way there is already shown
+  const target = isPlacing && !placing.isWayShown ? placing : null; // no arrow while the map shows the way there
   setEdgeArrow('placing', target, 'place', BUILDS[placing?.type ?? '']?.name);
   setHidden(buttonBar, !isPlacing);
   document.body.classList.toggle('placing', isPlacing);

@@ -15,7 +15,7 @@ export interface ThingWithModel extends Pos {
 
 /** Maximum distance in metres of walls and roof from their building's centre. */
 const MAX_WALL_DISTANCE = 5;
-/** Minimum height in metres of walls and roofs. Lower parts of a model are flat: a yard, or a lamp's light. */
+/** Height in metres above which a part of a model counts as wall or roof. A yard or a lamp's light lies below it. */
 const MIN_WALL_HEIGHT = 0.15;
 
 const thingCentre = new Vector3();

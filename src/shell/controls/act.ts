@@ -18,7 +18,7 @@ interface PressAction<T> {
   run(target: T): void;
   /** works from any distance */
   worksFromAfar?: boolean;
-  /** changes the shared farm: for a guest, the host checks the distance */
+  /** in multiplayer, the host checks whether a guest is near enough, so the guest's own device doesn't */
   hostChecksDistance?: boolean;
   /** works the same on a visit to another player's farm */
   worksOnVisits?: true;
@@ -74,7 +74,10 @@ function checkRequiredTool(requirement: PressAction<unknown>['requiredTool']): b
 
 /** Strikes with the sword. Called when its key or button is pressed. */
 export const pressSword = hook((): void => runWhenPlayerIsFree(attack));
-/** Ends a charged stroke of the sword. Called when its key or button is released. */
+/**
+ * Performs a spin attack if the sword's key or button was held long enough. Called when it is released. Implemented by
+ * `combat/strokes.ts`.
+ */
 export const releaseSword = hook((): void => {});
 
 /**

@@ -69,7 +69,8 @@ function showTarget(target: Target) {
   const isInReach = distTo(target) <= CLICK_REACH;
   const tile = target.kind === 'tile' ? target : null;
   if (tile && isInReach) markTile(tile.i, tile.j, isTileTool(player.tool));
-  // false where nothing can be done, and at things whose own hint already asks the player to step on the mark
+  // The player isn't asked to come closer if nothing can be done there, or if the thing's own hint already asks them to
+  // step on its mark.
   const mustComeCloser =
     !isInReach &&
     !mustStepOnGroundMark(target) &&
@@ -89,8 +90,8 @@ export function showRing({ x, z }: Pos, radius: number, isInReach: boolean): voi
 }
 
 /**
- * Marks a square of the field: light if the held item can be used there, red if it is a field tool that can't. Tilled
- * soil is never marked red.
+ * Marks a square of the field: light if the held item can be used there, red if the player holds a field tool that is
+ * useless there. Tilled soil is never marked red.
  */
 function markTile(i: number, j: number, isTileToolHeld: boolean) {
   const isUsable = aimValue(i, j, player.tool) > 0;

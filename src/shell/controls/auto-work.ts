@@ -71,7 +71,10 @@ export const isAutoWorkBlocked = hook(
   (): boolean => placement.current !== null || arrange.current !== null,
 );
 
-/** Whether the player has walked or chosen a tool since entering the farm: before that, nothing is struck. */
+/**
+ * Whether the player has walked or chosen a tool since entering the farm. Until then, automatic work strikes nothing:
+ * a player who enters beside a tree may not want to fell it.
+ */
 const sinceEntering = { hasActed: false };
 onLeaveFarm(() => {
   sinceEntering.hasActed = false;
@@ -80,7 +83,7 @@ selectTool.after(() => {
   sinceEntering.hasActed = true;
 });
 
-/** True if the player stands still, or walks towards the point. */
+/** True if automatic work may strike a thing at this point: the player stands still, or walks towards it. */
 function autoFacing({ x, z }: Pos): boolean {
   if (player.walkAnimationStrength < 0.15) return true;
   const dx = x - player.pos.x;

@@ -10,7 +10,7 @@ const READ_TIME = 700;
 const MUST_READ_SELECTOR = 'button:not([aria-pressed], [data-quick], .thumb, .slot)';
 
 const lastPress = {
-  /** the element that was pressed last, accidental presses aside */
+  /** the element that was last pressed on purpose */
   element: null as Element | null,
   /** that element's text, if the player has to read it */
   text: '',

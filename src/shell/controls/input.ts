@@ -34,7 +34,10 @@ onKey('m', () => {
 /** Keys whose default action, such as scrolling or pressing the focused button, is suppressed during play. */
 const SUPPRESSED_KEYS = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
 
-/** Name under which each physical key was pressed: with a modifier held, keyup may report a different one. */
+/**
+ * Name that each held key had when it was pressed, by physical key. If Shift is pressed or released meanwhile, `keyup`
+ * reports another name, such as "!" instead of "1".
+ */
 const pressedKeyNames = new Map<string, string>();
 const physicalKey = (e: KeyboardEvent) => e.code || keyName(e);
 

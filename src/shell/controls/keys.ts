@@ -29,7 +29,7 @@ const GROUPS_WITH_TEXT_FIELDS: ReadonlySet<KeyGroup> = new Set(['window', 'menu'
 /** Passes a pressed key to the listeners. What is typed in a text field never controls the game. */
 export function pressKey(e: KeyboardEvent): void {
   initAudio();
-  if (e.ctrlKey || e.metaKey || e.isComposing) return; // browser shortcuts, and input methods
+  if (e.ctrlKey || e.metaKey || e.isComposing) return; // browser shortcuts, and text that is still being composed, as in Japanese
   const isTyped = isTyping(e) && e.key !== 'Escape';
   for (const [group, listeners] of listenersByGroup) {
     if (isTyped && !GROUPS_WITH_TEXT_FIELDS.has(group)) continue;

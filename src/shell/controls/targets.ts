@@ -34,7 +34,7 @@ export interface TargetKinds {
   spot: { id: string };
   tree: { tree: Tree };
   rock: { rock: Rock };
-  /** `s`: what grew on the square when the player aimed at it; sent to the host under this name */
+  /** `s`: how the square looked when the player aimed at it. A guest's device sends it to the host under this name. */
   tile: { i: number; j: number; s: TileLook };
   ground: object;
 }
@@ -45,7 +45,7 @@ interface TargetBase {
   z: number;
   /** radius of the ring that is shown around that point */
   ringRadius?: number;
-  /** extra metres from which a click reaches that point, such as a trunk's radius */
+  /** metres added to the distance from which the player can click the thing, such as a trunk's radius */
   extraReach?: number;
   /** the area that the thing covers, if it isn't round: the distance is measured to its edge, and no ring is shown */
   rect?: Rect | undefined;
@@ -126,8 +126,8 @@ export const TARGET_FINDERS: Partial<Record<(typeof SEARCH_ORDER)[number], Targe
 };
 
 /**
- * Returns the thing at a point of the ground, or the ground itself. If the pointer's position is given, tall things are
- * found by what the screen shows there, otherwise by their distance from the point.
+ * Returns the thing at a point of the ground, or the ground itself. If the pointer's position is given, tall things
+ * such as trees are found where they appear on the screen. Otherwise, a tree is found if it stands near the point.
  */
 export const findTarget = hook((point: Pos, pointerX?: number, pointerY?: number): Target => {
   const pointer =
@@ -184,8 +184,8 @@ export function spotTarget({ id, x, z, radius, rect, label, hint }: Spot): Targe
 }
 
 /**
- * Returns the target for a part of the house: the door ('porta'), whose spot is called 'casa', or the rest ('casa'),
- * whose spot is called 'casainfo'.
+ * Returns the target for a part of the house. The door ('porta') has the spot 'casa'. The rest of the house ('casa')
+ * has the spot 'casainfo'.
  */
 export function houseTarget(part: 'porta' | 'casa'): Target | null {
   const spot = findSpot(part === 'porta' ? 'casa' : 'casainfo');
@@ -302,10 +302,13 @@ export function distTo(target: Target): number {
 /** Maximum distance in metres, as returned by `spotDist`, from which the Use action reaches a spot. */
 export const USE_DISTANCE = 2.3;
 
-/** Returns a spot's distance from the player for the Use action; 99 if that action ignores the spot (`semPerto`). */
+/**
+ * Returns a spot's distance from the player, to be compared with `USE_DISTANCE`. For spots that the Use action ignores
+ * (`semPerto`), it is 99: always out of reach.
+ */
 export function spotDist(spot: Spot): number {
   if (spot.semPerto) return 99;
-  if (spot.usePoint) return distanceToMark(spot.usePoint) + USE_DISTANCE; // in reach on its mark, and nowhere else
+  if (spot.usePoint) return distanceToMark(spot.usePoint) + USE_DISTANCE; // in reach only from its mark
   return spot.rect
     ? distanceToRect(player.pos, spot.rect)
     : distanceToPlayer(spot) - spot.radius + 1;

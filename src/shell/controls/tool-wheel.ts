@@ -24,7 +24,7 @@ const wheel = {
   pointerId: null as number | null,
   button: null as HTMLElement | null,
   isOpen: false,
-  /** whether the button's own action waits until the thumb is lifted */
+  /** whether the button acts only when the thumb is lifted, because holding it opens the wheel */
   actsOnRelease: false,
   /** index of the slot aimed at, or -1 */
   aimedSlot: -1,

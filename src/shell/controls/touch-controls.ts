@@ -23,9 +23,9 @@ import { findAttackAction } from './use/fighting';
 const DEAD_ZONE = 0.15;
 /** Distance in pixels that a thumb may move in a tap. */
 const MAX_TAP_MOVE = 12;
-/** Distance in pixels from the stick's ring within which a thumb that stays down takes the stick. */
+/** Maximum distance in pixels between the stick's ring and a resting thumb that moves the stick. */
 const STICK_GRAB_DISTANCE = 30;
-/** Milliseconds for which a thumb near the ring must stay down to take the stick. */
+/** Milliseconds after which a thumb that rests near the ring moves the stick. Before that, it may be a tap. */
 const STICK_GRAB_DELAY = 220;
 
 /** State of the thumb on the stick. */
@@ -37,9 +37,9 @@ const thumb = {
   centreY: 0,
   /** how far the knob can move from the centre, in pixels */
   knobRange: 56,
-  /** where the thumb touched beside the stick, as long as that may still become a tap; otherwise null */
+  /** where the thumb touched the screen beside the stick; null once the touch can no longer be a tap */
   tapStart: null as { x: number; y: number } | null,
-  /** timer after which a thumb near the ring takes the stick */
+  /** timer after which a thumb that rests near the ring moves the stick */
   grabTimer: 0,
 };
 

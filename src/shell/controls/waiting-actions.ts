@@ -14,8 +14,8 @@ interface PendingAction {
   /** the place where the action was requested: if the player leaves it, the action is dropped */
   place: typeof inside.place;
   /**
-   * for work on a square of the field: whether the square was in reach when the work was requested. If the player then
-   * leaves its reach or changes the tool, the work is dropped
+   * for work on a square of the field: whether the square was in reach when the player clicked it. The work is dropped
+   * if the player changes the tool, or walks away from a square that was in reach. Null for other actions
    */
   tileDistance: 'near' | 'far' | null;
 }
@@ -45,7 +45,7 @@ export const hasPendingAction = () => waitingActions.length > 0 || isAwaitingHos
 
 /**
  * Runs an action at once, or as soon as the player is free. Only the latest one waits, except for squares of the field,
- * of which several can wait. Repeating an action has no effect until the tool has landed, so a double click counts once.
+ * of which several can wait. Repeating an action has no effect until the tool hits, so a double click counts once.
  */
 export function runWhenPlayerIsFree(
   run: () => void,

@@ -6,7 +6,7 @@ import { isBarTool, SLOTS, selectTool, slotOf } from '../hotbar';
 
 /** Pixels to scroll on a trackpad for one step along the hotbar; a mouse wheel scrolls more with each click. */
 const STEP_PIXELS = 60;
-/** Pixels that already count as a step when scrolling begins, so that single clicks of a slow wheel work. */
+/** Pixels for the first step when scrolling begins: few, so that a single click of a slow wheel is enough. */
 const FIRST_STEP_PIXELS = 4;
 /** Milliseconds without scrolling after which a new scroll begins. */
 const SCROLL_PAUSE = 200;

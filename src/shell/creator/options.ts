@@ -115,7 +115,10 @@ export const LOOK_TABS: Record<'head' | 'body', { name: string; rows: LookRow[] 
   },
 };
 
-/** Styles that change together with the body: [field, old style (null: any), new style]. */
+/**
+ * Styles that change when the player chooses a body, by the new body. A field of the look that has the old style (null:
+ * any style) gets the new one.
+ */
 const BODY_SUGGEST: Record<
   string,
   [field: StyleField, oldStyle: string | null, newStyle: string][]

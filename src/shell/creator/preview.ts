@@ -83,7 +83,7 @@ export function closePreview(): void {
   setFields(preview, { canvas: null, drawingContext: null, renderer: null, rig: null });
 }
 
-// When lost WebGL contexts are restored, the renderer may have been replaced: borrows the new one, and returns the old.
+// After lost WebGL contexts were restored, the shared renderer may be a new one: switches the preview to it.
 contextChanged.after(() => {
   if (mainStage.isContextLost || !preview.renderer) return;
   const renderer = borrowRenderer();

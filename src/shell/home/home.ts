@@ -45,19 +45,16 @@ export const HOME_VIEWS: Record<string, HomeView> = {
   offline: { focusSelector: '#play', draw: () => renderOffline(), goBack: () => homeView('modes') },
 };
 
-/**
- * Functions by which other modules add content to the start screen: to its views `welcome` and `modes`, `beside` the
- * last button of `welcome`, in the screen's `corner`, or `over` everything.
- */
+/** Content that other modules add to the start screen: functions that draw it, by the place where it appears. */
 export const EXTRA_HOME_CONTENT: Record<
   'welcome' | 'beside' | 'modes' | 'corner' | 'over',
   (() => unknown)[]
 > = {
-  welcome: [],
-  beside: [],
-  modes: [],
-  corner: [],
-  over: [],
+  welcome: [], // in the view `welcome`
+  beside: [], // beside the last button of that view
+  modes: [], // in the view `modes`
+  corner: [], // in a corner of the screen, beside the sound button
+  over: [], // on top of everything else
 };
 const renderExtraContent = (place: keyof typeof EXTRA_HOME_CONTENT) =>
   EXTRA_HOME_CONTENT[place].map((draw) => draw());
@@ -78,7 +75,7 @@ export const home = {
   farmSummary: null as FarmSummary | null,
 };
 
-/** Keeps the start screen from starting anything until the whole game is loaded. */
+/** Delays what the player has clicked on the start screen until the whole game is loaded. */
 export const loadingGate = {
   isClosed: false,
   /** the player's latest click, which is carried out after loading */
@@ -337,8 +334,8 @@ const renderHowTo = () => html`
 `;
 
 /**
- * The element in which the start screen was last drawn; null until then, while the menu still shows the page's static
- * HTML.
+ * The element in which the start screen was last drawn. Any other still contains the page's static HTML, which must be
+ * removed before the first drawing.
  */
 let lastDrawnMenu: HTMLElement | null = null;
 

@@ -34,7 +34,10 @@ function existingFarmsText(farm: FarmSummary | null, isStorageFull: boolean) {
     .join(' ');
 }
 
-/** Draws the question. Its button "Voltar" is where "Novo jogo" was, so that a double click can't start a new game. */
+/**
+ * Draws the question before a new game. Its button "Voltar" appears where the player has clicked "Novo jogo": the
+ * second click of a double click only goes back.
+ */
 export const newGameQuestion = (
   farm: FarmSummary | null,
   isStorageFull: boolean,

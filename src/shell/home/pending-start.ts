@@ -17,7 +17,7 @@ const pendingGameSchema = v.object({
   /** when the player asked for it, in ms since the epoch */
   at: integer(),
 });
-/** What a page passes to the next one. It's stored in the tab's history state, which survives a reload. */
+/** What a page passes on when it reloads: the game's version and the pending game. It's stored in the history state. */
 const handoverSchema = v.object({ build: integer(), wish: optionalField(pendingGameSchema) });
 
 /** Functions that start the pending game after a reload; the key is its `what`. `target`: the farm or room. */

@@ -17,7 +17,10 @@ export const isFarmInCloud = hook((): boolean => false);
 /** True if the signed-in account has no farm on this device, but may have one on the server. */
 export const mayFarmBeOnlyInCloud = hook((): boolean => false);
 
-/** Returns the nickname of the current farm's owner; empty if all farms on this device are the signed-in player's. */
+/**
+ * Returns the nickname of the current farm's owner. Empty if it's unknown, or if all farms on this device belong to the
+ * signed-in player: the name needn't be shown then.
+ */
 export const currentFarmOwner = hook((): string => '');
 
 /** The owner of a farm, as shown where several people play on one device. */
@@ -30,7 +33,8 @@ export interface FarmOwner {
 }
 
 /**
- * Returns each person's farm, if several people play on this device and nobody is signed in. Their order never changes.
+ * Returns the farms that get a button each on the start screen: one for each person, if several people play on this
+ * device and nobody is signed in. Otherwise empty. The order doesn't depend on who played last.
  */
 export const farmsToChooseFrom = hook((): (FarmOwner & { key: string })[] => []);
 

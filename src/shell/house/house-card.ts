@@ -8,8 +8,8 @@ import { adaptTextToControls } from '../words';
 import { houseGains, missingForRenovation } from './levels';
 
 /**
- * Starts the renovation of the house and closes the panels. They stay open if it can't start; a guest's device closes
- * them without waiting for the host.
+ * Starts the renovation of the house, and closes the panels if that succeeds. A guest's device closes them at once,
+ * without waiting for the host's answer.
  */
 export function beginRenovation(): void {
   const siteBefore = reformaSite();

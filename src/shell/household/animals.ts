@@ -90,8 +90,8 @@ PRESS_ACTIONS.animal = {
 };
 
 /**
- * An animal behind its pen's fence counts as at most this far away, in metres: the Use action still reaches it, but
- * prefers things that are nearer.
+ * Maximum distance, in metres, that the Use action assumes for an animal behind its pen's fence. It's just within
+ * reach, so the player can collect the product, but nearer things are used first.
  */
 const BEHIND_FENCE_DISTANCE = USE_DISTANCE - 0.01;
 function distanceIfReady(animal: Animal): number {

@@ -19,7 +19,10 @@ import { gameStarted } from '../home/begin';
 
 moveCameraToPlayer.answer(snapCamera);
 
-/** Seconds before the interior of the house is prepared, so that this doesn't slow down the first frames. */
+/**
+ * Seconds after the start of a game at which the house is furnished, so that the player can enter it without waiting.
+ * Doing this earlier would slow down the first frames.
+ */
 const PREPARE_DELAY = 4;
 gameStarted.after(() => void runLater(PREPARE_DELAY, prepareHouse));
 
@@ -36,7 +39,7 @@ function indoorSpotTarget({ id, x, z, radius, label, hint }: Spot): Target {
     x,
     z,
     ringRadius: 0.8 * radius,
-    // indoors, a click reaches one metre less far, measured from the spot's edge
+    // the distance is measured from the spot's edge; indoors, the player must be one metre nearer than on the farm
     extraReach: radius - 1,
     label,
     detail,

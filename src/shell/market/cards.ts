@@ -49,7 +49,7 @@ export const H2L = {
 /** Amount chosen for each row of `BUY`, by its index. */
 export const buyQty: Record<number, number> = {};
 
-/** What the boards for buying and selling have in common. */
+/** Parameters of `buyBoard` and `sellBoard`, which draw the goods that the player can buy or sell. */
 export interface MarketBoardOptions {
   category: string;
   /** the drawn column of categories */
@@ -66,9 +66,12 @@ const sumLine = (label: string, subtitle: string, sum: string) => html`
 
 // --- buying ---
 
-/** True if the player has the required level, but still can't buy another one. */
+/**
+ * True if the player has the required level, but something else prevents the purchase, such as a missing house or a
+ * maximum number. Missing coins don't count.
+ */
 const isBlockedDespiteLevel = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
-/** True if the player has the maximum. The price is hidden then. */
+/** True if the player already has as many as possible. The price is hidden then. */
 const hasMaximum = (row: BuyRow) => isBlockedDespiteLevel(row) && !row.missingRequirement;
 
 /** Draws the large Buy button. Modules wrap it to show another one, as for an animal whose house is missing. */

@@ -41,7 +41,10 @@ export const canBuy = (row: BuyRow) =>
 /** Returns in a word or two why the player can't buy another one. */
 export const whyNotBuy = (row: BuyRow) => row.missingRequirement?.() ?? 'Máximo';
 
-/** Returns the id of a row in purchase messages. Its index may differ on another player's device. */
+/**
+ * Returns the key by which a guest's device tells the host what to buy. The row's index wouldn't do, since it may
+ * differ between devices.
+ */
 export const purchaseKeyOf = ({ key, icon }: BuyRow) => key ?? icon;
 
 /** Buys `n` of the row whose key is `k`. */

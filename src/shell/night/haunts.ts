@@ -26,7 +26,7 @@ const TOUCH_MARGIN = 0.3;
  */
 let lastStruck: Slime | null = null;
 
-/** With the sword in hand, a haunt is the target rather than whatever stands beside or behind it. */
+/** Finds the haunt under the pointer, if the player holds the sword. Other tools are used on what stands behind it. */
 TARGET_FINDERS.haunt = (_point, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
   const candidates = slimes.filter(isAlive);

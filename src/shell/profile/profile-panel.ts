@@ -138,7 +138,7 @@ async function leaveGame() {
   }
 }
 
-/** Cancels leaving if the player has closed the panel in the meantime. Returns true in that case. */
+/** Cancels leaving the game if the player has closed the profile in the meantime. Returns true in that case. */
 function cancelLeavingIfClosed(): boolean {
   const wasClosed = isLeaving && !profilePanel.isOpen();
   if (wasClosed) isLeaving = false;

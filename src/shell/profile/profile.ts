@@ -80,7 +80,7 @@ export const MONEY_IN: Record<string, string> = {
   vendas: 'Vendas no mercado',
   gosmas: 'Assombrações espantadas',
 };
-/** The same for expenses. */
+/** Labels of the reasons for expenses that the profile lists. The other reasons are added up as "Outros". */
 export const MONEY_OUT: Record<string, string> = {
   mercado: 'Compras no mercado',
   obras: 'Construções',
@@ -179,7 +179,7 @@ export const profileSection = section({
  */
 export const keepOwnProfileFields = hook((load: () => void): void => load());
 
-/** Returns the profile that guests receive. Modules wrap it to remove what doesn't concern them. */
+/** Returns the profile that the host sends to guests. Modules wrap it to remove what guests mustn't see. */
 export const profileForGuests = hook((): Profile => structuredClone(profile));
 
 // the host sends the profile under the key `lv`

@@ -21,7 +21,10 @@ export function bgAudio(hidden: boolean): void {
   music.shouldResume = false;
 }
 
-/** A phone held upright hides the game, so the sound pauses there, too, except on a shared farm, which can't pause. */
+/**
+ * Pauses the sound while the page is hidden, and resumes it afterwards. Also pauses it while a phone is held upright,
+ * because the game pauses then, and asks the player to turn the phone. Only a shared farm goes on, with its sound.
+ */
 const updateSoundPause = () => bgAudio(document.hidden || (touch.isUpright && !multiplayerRole()));
 document.addEventListener('visibilitychange', updateSoundPause);
 window.addEventListener('pagehide', () => bgAudio(true));

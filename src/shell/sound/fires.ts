@@ -16,14 +16,14 @@ interface FireSound {
   appliedVolume: number;
   /** the panning that was last set on `panNode` */
   appliedPan: number;
-  /** seconds since `updateFireSound` was last called for this fire */
+  /** seconds since the fire went out; 0 while it burns */
   idleTime: number;
 }
 
 /** Sounds of all fires, by "fogao" (the stove) or "cozinha:" and the kitchen's id. */
 export const fires = new Map<string, FireSound>();
 
-/** Seconds without a call of `updateFireSound` after which a fire's sound is removed. */
+/** Seconds after which the sound of a fire that has gone out is removed. It fades before that. */
 const REMOVE_DELAY = 1.5;
 
 function createFireSound(ctx: AudioContext, output: AudioNode): FireSound {

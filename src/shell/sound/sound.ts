@@ -16,7 +16,8 @@ export function updateSound(dt: number): void {
   const { ctx, muted } = audio;
   if (!ctx) return;
   for (const channel of ['sfx', 'amb'] as const) {
-    const volume = muted ? 0 : settings[channel]; // also silences what is already playing, such as a voice
+    // a volume of 0 also silences sounds that have already begun, such as a character's speech
+    const volume = muted ? 0 : settings[channel];
     if (lastVolumes[channel] === volume) continue;
     lastVolumes[channel] = volume;
     audio[channel]?.gain.setTargetAtTime(volumeToGain(volume), ctx.currentTime, 0.05);

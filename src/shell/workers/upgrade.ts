@@ -26,7 +26,7 @@ export const padlock = html`
   </svg>
 `;
 
-/** Draws the next level of the workers' house, and what it costs. */
+/** Returns the card that offers the next level of the workers' house, with its cost. */
 export function renderHouseUpgrade(redraw: () => void) {
   const house = workHouse();
   if (!house) return nothing;

@@ -74,7 +74,6 @@ const conversationsSchema = v.object({
 });
 export type Conversation = v.InferOutput<typeof conversationsSchema>['gente'][number];
 
-/** State of the chat. */
 export const CHAT = {
   isOpen: false,
   /** when the chat was last opened or closed by its button, in ms since the page was loaded */
@@ -143,8 +142,8 @@ function handleFailure(reply: ApiReply, partner: Partner | null): void {
 
 /**
  * Loads the new messages of the open tab. With `loadsAll`, loads the older ones again, too, even if another request is
- * still running. While an author's card is open, it also loads them all: only then does the response say whether the
- * author is a friend.
+ * still running. While the card of a message's author is open, always loads the older ones, too: the card shows whether
+ * the author is a friend, and a response tells that only for the authors of its own messages.
  */
 export async function chCarrega(loadsAll = false): Promise<void> {
   if (!CHAT.isOpen || document.hidden || (isLoading && !loadsAll)) return;

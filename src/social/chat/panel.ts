@@ -47,7 +47,7 @@ for (const eventType of ['pointerdown', 'pointermove', 'wheel', 'touchstart', 'c
 
 const panelState = {
   pollTimer: 0,
-  /** removes the chat from the open windows; returned by `registerWindow` */
+  /** tells the game that the chat has closed; returned by `registerWindow` */
   unregisterWindow: () => {},
   /** shown page of the list of conversations */
   page: 0,

@@ -89,7 +89,7 @@ if (buildingSiteSpotKind)
     hasGroundRing: () => ajTemVideo(),
   };
 
-/** Gives help at a spot, and reports it to the owner. */
+/** Does a visitor's work at a spot, and reports it to the farm's owner, who gets the goods. */
 function helpAtSpot(help: Help, idSuffix: string, position: Pos) {
   const goods: Record<string, number> = {};
   const yieldCount = help.apply(
@@ -125,7 +125,7 @@ export function ajSpot(id: string): void {
   else visitorAccess.use(idSuffix);
 }
 
-/** True if the Use action may choose this spot. */
+/** True if the Use action may choose this spot during a visit. */
 export function isSpotOffered(id: string): boolean {
   const { kind, idSuffix } = parseSpotId(id);
   const visitorAccess = kind?.visitorAccess;

@@ -39,13 +39,16 @@ const receivedHelpSchema = v.object({
   nick: text(40),
 });
 const replySchema = v.object({ itens: listSkippingInvalid(receivedHelpSchema) });
-/** Ids of all help in the response. Entries that can't be read are confirmed, too, so that the server forgets them. */
+/**
+ * Reads only the ids from the response, even those of entries that `replySchema` skips as invalid. The game confirms
+ * these, too; otherwise the server would send them again and again.
+ */
 const idsSchema = v.object({ itens: listSkippingInvalid(v.object({ id: integer(1) })) });
 const knownIdsSchema = listSkippingInvalid(integer(1));
 
 const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 
-/** True if the player's own farm is loaded, and the player is there to read how visitors have helped. */
+/** True if visitors' help can be applied now: the player is on their own farm, and there to read who has helped. */
 const ajudaPode = () =>
   inPlay() &&
   !!acct.user &&
@@ -96,9 +99,9 @@ function willBeUploaded(helpList: readonly { id: number }[]): boolean {
 interface HelpSummary {
   /** names of the helpers by account id, in the order of their help */
   helperNames: Map<number, string>;
-  /** yield of each kind of help for which the owner gets a message of its own */
+  /** how much was done, by kind of help, such as the number of watered beds; without the help counted in `gains` */
   yieldsByKind: Map<string, number>;
-  /** yield of all other help, by item */
+  /** goods from help that the banner lists by item, such as wood from felled trees */
   gains: Gains;
   /** true if the help has put goods into the backpack */
   hasNewGoods: boolean;
@@ -143,7 +146,7 @@ function bannerTitle([firstName = '', secondName = '', ...otherNames]: readonly 
   return `${helpersText} na sua fazenda!`;
 }
 
-/** Tells the player who has helped, and what that has yielded. */
+/** Shows a banner that tells the player who has helped, what they have done, and which goods that has brought. */
 function ajudaAviso({ helperNames, yieldsByKind, gains, hasNewGoods }: HelpSummary) {
   const textParts: string[] = [];
   const { madeira = 0, pedra = 0, ...otherGains } = gains;

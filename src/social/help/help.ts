@@ -22,7 +22,7 @@ import { decodeHelp, encodeHelp, type HelpItem } from '../wire';
 
 /** Help for the visited farm that its owner hasn't received yet, and what the player can still give. */
 export const AJUDA = {
-  /** building jobs that can't be helped with again until the owner has received the help */
+  /** building jobs that the player has sped up: not possible again until the owner has received this help */
   helpedBuildingWorks: new Set<string>(),
   /** beds planted by visitors, as "i,j": only the owner may harvest them */
   plant: new Set<string>(),
@@ -41,7 +41,7 @@ export const ajNick = () => visita.owner?.nick ?? 'o dono';
 
 // --- sending help to the owner ---
 
-/** Help that still has to be sent, and the last reason why the server refused some. */
+/** Help that still has to be sent to the owner. `lastRefusal`: the last reason why the server refused some. */
 const outbox = { queue: [] as HelpItem[], timer: 0, isSending: false, lastRefusal: '' };
 
 /** Maximum number of entries in one request. */
@@ -102,7 +102,7 @@ export function ajudaSaindo(): void {
   });
 }
 
-/** Tells the player that some help was lost, once they are home and no loading screen hides the message. */
+/** Tells the player that some of their help never reached the owner. Waits until they are home and can read it. */
 function reportLostHelp(nick: string) {
   if (visita.on || CARGA.isShown) window.setTimeout(() => reportLostHelp(nick), 1000);
   else toast(`Faltou internet: parte da sua ajuda não chegou até ${nick}.`);
@@ -164,7 +164,8 @@ function giveReward(isLastToday: boolean) {
       ? `Mais ${AJ_MOEDAS} moedas! Você ganhou todos os prêmios de ajuda de hoje.`
       : `Você ganhou ${AJ_MOEDAS} moedas por ajudar ${ajNick()}!`,
   );
-  cloud.lastUploadTime = 0; // upload at once: the server already has the help, but a crashed browser would lose the coins
+  // uploads the farm at once: the server already has the help, but a crashed browser would lose the coins
+  cloud.lastUploadTime = 0;
   saveGame();
 }
 

@@ -14,5 +14,5 @@ export const ajPlanta = hook((_i: number, _j: number): void => {});
 export const ajRacaoJan = hook((_building: Building): void => {});
 /** Opens the offer to repair a broken tool; false if there is none. */
 export const ajConsertoJan = hook((_tool: string): boolean => false);
-/** Opens the offer to speed up a building job, given by its key, or tells why there is none. */
+/** Offers to speed up the building job with this key, or tells the visitor why that isn't possible. */
 export const offerBuildingWorkHelp = hook((_workKey: string): void => {});

@@ -73,7 +73,7 @@ act.wrap((inner) => (target) => {
     ajudaAct(target);
 });
 
-// empty beds react to any item in hand, because their seeds come from a video
+// visitors can click an empty bed with any item in hand: they get the seeds for it by watching a video
 canTargetEmptyTile.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
 
 // show no hint for what visitors can't use, nor for empty beds if this device can't show videos
@@ -105,8 +105,8 @@ function ajudaAct(target: Target) {
 // --- the Use action ---
 
 /**
- * Finds the nearest animal or spot that a visitor can use. With `onlyWithNothingToDo`, finds the nearest spot where
- * there is nothing to do at the moment: using it tells the visitor so.
+ * Finds the nearest animal or spot where a visitor can do something now. With `onlyWithNothingToDo`, finds the nearest
+ * spot where nothing needs to be done now: if the visitor uses it, a message says so.
  */
 function findAnimalOrSpotAction(onlyWithNothingToDo: boolean): UseAction | null {
   const animal = nearest(
@@ -200,7 +200,7 @@ const VISIT_ACTION_FINDERS: readonly (() => UseAction | null)[] = [
   findBedAction,
   () => (ajTemVideo() ? findBuildingWorkAction() : null),
   () => (ajSemTem() ? null : findAnimalOrSpotAction(true)),
-  findBuildingWorkAction, // if this device can't show videos, it only explains that this help needs one
+  findBuildingWorkAction, // without videos, only explains that speeding up a building job needs one
   () => ({ buttonLabel: null, aimedTile: aimTile(), use: explainNothingToDo }),
 ];
 

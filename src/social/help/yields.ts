@@ -16,7 +16,7 @@ import { AJUDA, ajManda, ajNick, ajPonto } from './help';
 // Visitors cut trees, break rocks, harvest, collect and fish by the farm's own rules, and wear out their own tools. The
 // yield goes to the owner.
 
-/** True while the visitor acts; false while the owner's helpers work. */
+/** True while the visitor acts; false while the game simulates the owner's farm, such as the work of its workers. */
 const isHelping = () => visita.on && !isRunningAsOwner();
 
 const yieldState = {
@@ -35,7 +35,7 @@ floatText.wrap((inner) => (position, text, cssClass, duration) => {
   );
 });
 
-/** Runs something without changing the visitor's backpack and statistics. */
+/** Runs an action whose yield goes to the owner: the visitor's backpack and statistics stay as they were. */
 function runForOwner(work: () => void): void {
   if (yieldState.isForOwner) {
     work();
@@ -56,7 +56,8 @@ function runForOwner(work: () => void): void {
   for (const report of yieldState.pendingReports.splice(0)) report();
 }
 
-// both the visitor's actions and what their tools do on impact (such as felling a tree) yield goods for the owner
+// The owner gets the goods from all that a visitor does. Some of it happens only when the tool hits, such as felling a
+// tree, so `onImpact` is wrapped, too.
 const wrapForOwner = (work: () => void) => (isHelping() ? () => runForOwner(work) : work);
 runDeed.wrap((inner) => (run) => inner(wrapForOwner(run)));
 onImpact.wrap((inner) => (onHit) => inner(wrapForOwner(onHit)));

@@ -77,7 +77,7 @@ function stopTimers() {
   setFields(CARGA, { barTimer: 0, closeTimer: 0, resolveEnd: null });
 }
 
-/** Gives the loading screen the keyboard and the back key, which calls `cancel`. */
+/** Keeps the player from acting until `CARGA.releasePlayer` is called. The back key calls `cancel`. */
 export function holdPlayerWhileLoading(cancel = () => {}): void {
   CARGA.releasePlayer();
   CARGA.releasePlayer = registerWindow({

@@ -17,7 +17,7 @@ const materials = palette({
   water: [0x6fc4ec],
 });
 
-/** Scale of the castle, with which it is as large as the largest farm house. */
+/** Scale that makes the castle as large as the largest farm house. */
 const CASTLE_SCALE = 1.15;
 
 /** Builds the farm of the game's developer: a small castle on a normal lot. */

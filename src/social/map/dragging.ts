@@ -54,7 +54,7 @@ export function startDrag(e: PointerEvent): void {
   try {
     mapLayer.setPointerCapture(e.pointerId);
   } catch {
-    // dragging still works as long as the pointer stays over the map
+    // if the browser can't capture the pointer, dragging works only while the pointer is over the map
   }
 }
 

@@ -13,7 +13,7 @@ const SHADE_CHANNEL = 3;
 
 /** Distance between two pixels of the ground texture, in metres. */
 const PIXEL_SIZE = 0.6;
-/** Maximum distance from a border that the texture can store, in metres. */
+/** Maximum distance from the edge of a trail, brook or yard that the texture can store, in metres. */
 const MAX_BORDER_DISTANCE = 3;
 
 /** The image of the ground texture, with the map coordinates of its corner. */

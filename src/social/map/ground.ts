@@ -78,7 +78,9 @@ const GROUND_COLOURS = {
 
 export interface MapGround {
   mesh: Mesh;
-  /** copies for the map's own renderer: disposing them leaves the game's textures alone */
+  /**
+   * textures that only this map uses, so that they can be disposed with it; one is a copy of the game's noise texture
+   */
   textures: DataTexture[];
 }
 

@@ -7,8 +7,8 @@ import { mats, palette } from '../../engine/models/palette';
 import { buildCastle } from './castle';
 import { type FarmModel, mergeGeometry, prepareForMap } from './shape';
 
-// Models of the farms on the map: the owner's house at its level, with more things around it at higher levels. The
-// house stands at the origin and faces the trail, which passes at z = 9.4.
+// Models of the farms on the map, one for each level of the owner's house. Farms of higher levels have more around the
+// house, such as garden beds, a fence and lamp posts. The house stands at the origin and faces the trail at z = 9.4.
 
 /** Index of the developer's castle in `farmModels`. */
 export const CASTLE_LEVEL = 5;

@@ -58,7 +58,7 @@ export const createInstancedObjects = (): InstancedObjects => ({
 const squareKey = ({ x, z }: Pos) =>
   `${Math.floor(x / SQUARE_SIZE)},${Math.floor(z / SQUARE_SIZE)}`;
 
-/** Adds an instance of a geometry; the tint is multiplied by its own colours. */
+/** Adds an instance of a geometry. The geometry's own colours are multiplied by `tint`. */
 export function addInstance(
   { pendingInstances }: InstancedObjects,
   geometry: BufferGeometry,

@@ -5,7 +5,10 @@ export { type MapHouse, mapa } from './state';
 
 /** The module that builds and draws the map, loaded when the first map is needed. */
 let sceneModule: typeof import('./scene') | null = null;
-/** Number of the latest request to build or clear the map: older ones are dropped. */
+/**
+ * Number of the latest call of `mwMonta` or `mwLimpa`. If it changes while `mwMonta` loads the map's code, that call no
+ * longer builds its map.
+ */
 let latestRequestNumber = 0;
 
 /**
@@ -23,7 +26,7 @@ export async function mwMonta(people: readonly Person[]): Promise<boolean> {
   }
 }
 
-/** Frees everything that the map uses. */
+/** Removes the map and frees its WebGL context. Also cancels a map whose code is still loading. */
 export function mwLimpa(): void {
   latestRequestNumber++;
   sceneModule?.disposeRenderer();

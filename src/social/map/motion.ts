@@ -6,7 +6,7 @@ import { clampToLimits, mapCamera } from './camera';
 
 // The map is drawn only while something moves.
 
-/** Draws the map once. */
+/** Draws one frame of the map. This is a hook that `renderer.ts` answers, because `renderer.ts` imports this module. */
 export const drawMap = hook((): void => {});
 
 /** Maximum speed after a flick, in metres per ms. */

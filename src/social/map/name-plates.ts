@@ -11,7 +11,7 @@ import { type MapHouse, mapa } from './state';
 
 // Only a few farms on the map have a name plate: the player's own, the developer's, and the one found by the search.
 
-/** A name plate, with its size including a margin. */
+/** A name plate. Its size in pixels includes a margin, which keeps it away from the buttons over the map. */
 interface NamePlate {
   house: MapHouse;
   element: HTMLElement;

@@ -36,7 +36,7 @@ export interface MapPlan {
   farmCount: number;
   villageCount: number;
   columnCount: number;
-  /** curves, each given by its points */
+  /** each trail and each brook is a curve through its points */
   trails: Pos[][];
   brooks: Pos[][];
   bridges: Pos[];
@@ -45,7 +45,7 @@ export interface MapPlan {
   x1: number;
   z0: number;
   z1: number;
-  /** z of the camera's target on a map without farms */
+  /** z of the point at which the camera looks if the map has no farms */
   cameraTargetZ: number;
 }
 

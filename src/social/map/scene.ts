@@ -62,7 +62,7 @@ export function buildMap(people: readonly Person[]): boolean {
     x1 - x0,
     z1 - z0,
   );
-  // houses have no back faces here, so their front faces have to throw the shadow
+  // by default, only faces turned away from the sun throw shadows, but `prepareForMap` has removed many of these
   const material = new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide });
   const shadowReceivers = new Set([
     ...farmModels().map((farm) => farm?.geometry),

@@ -14,7 +14,7 @@ import { FAR_VIEW_FACTOR, groundAtScreen, lookAt, mapCamera } from './camera';
  * moves the map faster.
  */
 const redrawDistance = () => 24 * (mapCamera.isFar ? FAR_VIEW_FACTOR : 1);
-/** Distance from which things beyond the screen throw shadows into view, in metres. */
+/** How far beyond the screen's edge things still throw shadows into view, in metres. */
 const SHADOW_MARGIN = 8;
 /** Distance of the sun, in metres. */
 const SUN_DISTANCE = 250;
@@ -115,7 +115,7 @@ export function moveSun(sun: DirectionalLight): Box3 | null {
   sun.shadow.radius = farmSun.shadow.radius;
   if (!sun.shadow.intensity) return null;
   shadowCentre.set(x, 0, z);
-  // in steps of whole pixels of the shadow map: otherwise the shadows' edges would flicker
+  // move the shadows only by whole pixels of the shadow map: otherwise their edges would flicker
   for (const axis of [SUN_X_AXIS, SUN_Y_AXIS]) {
     const offset = shadowCentre.dot(axis);
     shadowCentre.addScaledVector(

@@ -53,7 +53,7 @@ function mergePieces(model: Group, minSize: number): BufferGeometry {
   });
   const geometry = blJunta(items);
   const { color, blEmi } = geometry.attributes as Record<string, BufferAttribute>;
-  // the map has no glowing materials: it makes their colours lighter instead
+  // nothing glows on the map, so parts with a glowing material get a lighter colour instead
   color?.array.forEach((channel, i) => {
     (color.array as Float32Array)[i] = channel + 0.5 * (blEmi?.array[i] ?? 0);
   });
@@ -61,7 +61,7 @@ function mergePieces(model: Group, minSize: number): BufferGeometry {
   return geometry;
 }
 
-/** Extreme directions from the house to the camera. */
+/** The outermost directions from a house to the camera. A face that is turned away from all of them is never seen. */
 const VIEW_DIRECTIONS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vector3(x, y, 1)));
 
 /**

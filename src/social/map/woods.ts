@@ -173,7 +173,7 @@ function addTreeOrRock(
 const PLANT_SPACING = 6.2;
 /** Radius around a farm in which nothing grows, in metres. */
 const CLEAR_RADIUS = 9;
-/** Radius around a lot with a meadow instead of woods, in metres. */
+/** Distance from the nearest lot at which the meadow ends and the woods begin, in metres. */
 const MEADOW_RADIUS = 16;
 
 /** Plants the woods around the villages, and single trees, bushes and flowers between the farms. */

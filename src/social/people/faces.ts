@@ -59,7 +59,10 @@ function drawNext() {
   if (!waitingLooks.size || waitingLooks.size % 6 === 0) portraitsDrawn();
 }
 
-/** Draws the missing portraits in the container, for at most `timeBudget` ms; `onProgress` receives the share done. */
+/**
+ * Draws the missing portraits in the container, for at most `timeBudget` ms. After each one, `onProgress` receives the
+ * progress, from 0 to 1.
+ */
 export async function mwRostosJa(
   container: Element,
   timeBudget: number,

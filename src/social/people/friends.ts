@@ -22,7 +22,7 @@ interface FriendListOptions {
   /** closes the panel before a visit begins */
   closePanel?: () => void;
   writeMessage?: (person: Person) => void;
-  /** true if a second press is needed not only to end a friendship, but also to refuse or cancel a request */
+  /** true if refusing or cancelling a request needs a second press, too; ending a friendship always does */
   alwaysConfirm: boolean;
   /** called when a person must disappear from the list */
   onRemoved(person: Person): void;

@@ -81,7 +81,7 @@ export function visitaBarraDesenha(): void {
 }
 portraitsDrawn.after(visitaBarraDesenha);
 
-/** Distance in pixels from the top of the window to the area below the bar. */
+/** Distance in pixels from the window's top to just below the bar. On a visit, labels with buttons stay below it. */
 const spaceBelowBar = { top: 0 };
 topButtonsHeight.wrap((inner) => () => (visita.on ? spaceBelowBar.top : inner()));
 

@@ -7,9 +7,9 @@ import { visita } from './state';
 // A visit begins in front of the owner's house. There the camera is closer and lower, and the picture is moved down,
 // so that the bars at the top don't hide the house.
 
-/** Radius in metres around that point. Outside it, the camera is as on the player's own farm. */
+/** Distance in metres from the visit's starting point at which the camera begins to come closer. */
 const CLOSE_VIEW_RADIUS = 8;
-/** Length in metres of the way on which the camera changes. */
+/** Distance in metres over which the camera changes gradually. */
 const BLEND_LENGTH = 6;
 /** How much closer the camera is, as a share of its usual distance from the player. */
 const CLOSER_SHARE = 0.2;
@@ -19,8 +19,8 @@ const LOWERING = 0.7;
 const DOWN_SHARE = 0.19;
 
 /**
- * Returns how near a visitor is to the house, from 0 to 1: 0 on the player's own farm, or if the door doesn't face the
- * camera.
+ * Returns how much the camera changes for the view of the house, from 0 (far away) to 1 (in front of it). Always 0 on
+ * the player's own farm, and if the house is turned so that its door doesn't face the camera.
  */
 function nearnessToHouse(): number {
   if (!visita.on || HOUSE.quarterTurns || inside.place || cameraOverride.target) return 0;
@@ -35,7 +35,7 @@ camGoal.wrap((inner) => (cameraPosition, lookTarget) => {
 });
 
 viewShiftInPlay.wrap((inner) => () => {
-  const shift = inner(); // during a conversation, it keeps both speakers in view
+  const shift = inner(); // during a conversation, the picture is already moved to keep both speakers in view
   const nearness = shift.right || shift.up ? 0 : nearnessToHouse();
   return nearness ? { right: 0, up: -DOWN_SHARE * nearness } : shift;
 });

@@ -10,7 +10,7 @@ import { fieldsKeptOnVisits, serializeGame } from '../../farm/saved';
 // The workers and mills of a farm take goods from `bag`. So while the visited farm is simulated, `bag` holds the
 // owner's goods, and `storedGoods` the visitor's.
 
-/** The goods that aren't in `bag` at the moment. */
+/** The goods that aren't in `bag`: the owner's while the visitor acts, the visitor's while the farm is simulated. */
 const storedGoods = { bag: newBag(), coins: 0, waterMax: 10 };
 /** Whose goods are in `bag`. */
 const bagState = { holdsOwnersGoods: false };
@@ -25,8 +25,8 @@ function swapGoods() {
   const { waterMax } = game;
   game.waterMax = storedGoods.waterMax;
   storedGoods.waterMax = waterMax;
-  // `game.coins` always holds the visitor's coins, because they are on the screen: if they change while the farm is
-  // simulated for its owner, that is undone
+  // `game.coins` always holds the visitor's coins, because the screen shows them. They are remembered before the farm
+  // is simulated for its owner, and restored afterwards.
   if (bagState.holdsOwnersGoods) game.coins = storedGoods.coins;
   else storedGoods.coins = game.coins;
   bagState.holdsOwnersGoods = !bagState.holdsOwnersGoods;
@@ -70,8 +70,8 @@ const visParte = (farm: SavedFarm): SavedFarm =>
 
 serializeGame.wrap((inner) => () => {
   if (!rememberedFarm.farm) return inner();
-  // `savedAt` grows with each save, which marks this copy as the newest. It isn't the current time, because the game
-  // simulates the time since `savedAt` when the player returns, and this farm stands still during the visit.
+  // `savedAt` must grow with each save, so that this copy counts as the newest. But it must not be the current time:
+  // this farm stands still during the visit, and when the player returns, the game simulates the time since `savedAt`.
   rememberedFarm.savedAt++;
   return {
     ...rememberedFarm.farm,

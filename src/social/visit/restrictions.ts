@@ -37,7 +37,7 @@ moveTo.wrap((inner) => (destination, ...args) => {
     inner(destination, ...args);
 });
 
-// 'his' steps run for the visitor, 'owner' steps for the owner of the farm; 'home' steps pause
+// On a visit, some steps pause, and some run with the goods of the farm's owner: see `VisitMode` in `steps.ts`.
 runStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
   const { visitMode } = stepOptions;
   if (!visita.on || (changesFarm ? visitMode === 'his' : visitMode !== 'home'))
@@ -45,7 +45,7 @@ runStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
   else if (changesFarm && visitMode === 'owner') runAsOwner(step, dt);
 });
 
-/** During a visit missions are off, as for a guest whose data hasn't come from the host yet. */
+// Turns missions off during a visit. This hook also turns them off for a guest whose missions haven't arrived yet.
 falaGuest.wrap((inner) => () => visita.on || inner());
 
 interface VoidHook<A extends unknown[]> {
@@ -75,8 +75,8 @@ const EMPTY_REPORT: AbsenceReport = {
   isDishReady: false,
   madeGoods: {},
 };
-// when a visit begins or ends, simulate the time since the loaded farm was saved, but without a report; time that the
-// page spends in the background during a visit isn't simulated
+// When a visit begins or ends, another farm is loaded. The time since it was saved is simulated, but the player gets no
+// report. During the visit, time that the page spends in the background isn't simulated.
 simulateAbsence.wrap((inner) => (seconds) => {
   if (!visita.on && !visita.isLoadingFarm) return inner(seconds);
   if (visita.isLoadingFarm) inner(seconds);

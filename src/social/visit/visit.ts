@@ -164,7 +164,8 @@ export function visitaEntra(
 
 /** Resets everything that belongs to the visit. */
 function resetVisit() {
-  ajudaSaindo(); // before the owner is forgotten
+  // tells the farm's owner what else the visitor has done; needs `visita.owner`, which is cleared below
+  ajudaSaindo();
   clearRememberedFarm();
   setFields(visita, { on: false, isLoadingFarm: false, owner: null, hasLiked: false });
   visitaBarra(false);
@@ -172,7 +173,7 @@ function resetVisit() {
 
 /** Loads the player's own farm again; reloads the page if that fails. */
 function loadOwnFarm(farm: unknown): boolean {
-  // `applyState` resets the visit only if `on` is true, and a visit that failed to begin must be reset, too
+  // `applyState` ends the visit only if `on` is true. A visit that failed to begin must end, too, so set it here.
   setFields(visita, { on: true, isLoadingFarm: true });
   try {
     applyState(farm);
@@ -187,7 +188,7 @@ function loadOwnFarm(farm: unknown): boolean {
 // Loading the player's own farm ends the visit, also if it comes from another tab or device.
 applyState.wrap((inner) => (...args) => {
   if (!visita.on) return inner(...args);
-  visita.on = false; // so that the time since it was saved is simulated
+  visita.on = false; // otherwise the time since the player's farm was saved wouldn't be simulated
   try {
     inner(...args);
   } catch (error) {
@@ -200,7 +201,8 @@ applyState.wrap((inner) => (...args) => {
 /** Ends the visit and returns to the player's farm. */
 export async function visitaSai(): Promise<void> {
   if (!visita.on || farmLoading.isRunning) return;
-  if (visita.isLoadingFarm) return reload(); // the player's farm was only partly loaded, but the saved one is complete
+  // an earlier attempt to load the player's farm failed halfway: reload the page, which loads it from storage
+  if (visita.isLoadingFarm) return reload();
   farmLoading.isRunning = true;
   closeAllPanels();
   saveGame();

@@ -39,5 +39,6 @@ HUD_BUTTONS.push({
   onPress: mundoAbre,
   isShown: () =>
     H2.on && !multiplayerRole() && !inside.isAwayFromFarm && !visita.on && !isTutorialOn(),
-  badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasWorldOpened ? 0 : 'novo') : 0), // the map needs an account
+  // no badge without an account, because the map can't be used then
+  badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasWorldOpened ? 0 : 'novo') : 0),
 });

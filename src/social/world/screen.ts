@@ -50,7 +50,7 @@ mapLayer.addEventListener('pointermove', (e) => mapPointerMove(e));
 mapLayer.addEventListener('pointerup', (e) => mwSolta(e));
 mapLayer.addEventListener('pointercancel', (e) => mwSolta(e));
 
-/** Removes the World map from the list of open windows; does nothing while the map is closed. */
+/** Must be called when the World map closes, so that the game goes on. `registerWindow` returns this function. */
 let unregisterWindow = () => {};
 
 /** Opens the World map; false if that isn't possible now. */

@@ -17,7 +17,7 @@ import { MUNDO, redrawWorldScreen } from './state';
 /** State of the search field. */
 export const search = {
   typedText: '',
-  /** text of the last search; null if the same text may be searched for again */
+  /** text of the last search, to avoid repeating it; null once the server has answered, so that Enter searches again */
   searchedText: null as string | null,
   timer: 0,
 };

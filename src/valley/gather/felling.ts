@@ -86,7 +86,7 @@ function chopTree(index: number) {
   floatText(pointAbove(treePos, 2), `+${itemCountText(WOOD_PER_TREE, 'madeira')}`, 'gold');
 }
 
-/** Lets the player use the axe on a tree of the valley; `n` is its index. */
+/** Uses the axe on a tree of the valley, or explains that a stump grows again. `n` is the tree's index. */
 export const useOnValleyTree = deed('valeArv', { n: wholeNumberSchema }, ({ n: index }) => {
   const tree = trees[index];
   if (!tree) return;

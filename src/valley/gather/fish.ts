@@ -158,7 +158,7 @@ findWater.wrap(
     currentArea() === AREA.vale ? findValleyWater(...toValleyPosition(player.pos)) : inner(),
 );
 
-/** Position of the player at the last search for water, and its result. */
+/** Result of the last search for water, and where the player stood. It is valid until the player moves. */
 const lastSearch = { x: 0, z: 0, isNearWater: false };
 
 /** True if the player stands near water in the valley. Searches again only after the player has moved. */

@@ -26,7 +26,7 @@ const PUFFS_PER_SOURCE = 7;
 const VERTEX_SHADER = `
 attribute vec4 home; // start point, and phase in w
 attribute vec3 kind; // width, height of the rise, density
-uniform float clock, pace; // time in seconds, and how many times per second a puff rises
+uniform float clock, pace; // 'clock' is the time in seconds, 'pace' how many times per second a puff rises
 varying vec2 vAt; // position within the puff, -1 to 1
 varying float vThick; // opacity of the puff
 

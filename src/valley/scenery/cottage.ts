@@ -22,8 +22,8 @@ const COTTAGE_DEPTH = 4;
 const FRONT_Z = COTTAGE_DEPTH / 2;
 
 /**
- * Points along a round tile's lower edge: distance from the tile's middle as a share of its width, and height as a
- * share of the row's height.
+ * Points along the curved lower edge of a roof tile. The first number is the distance from the tile's middle, in tile
+ * widths. The second is the height above the row's lower edge, in row heights.
  */
 const TILE_EDGE = [
   [-0.5, 0.38],
@@ -33,8 +33,9 @@ const TILE_EDGE = [
 ] as const;
 
 /**
- * Geometry of a roof with rows of round tiles. Its four sides curve outwards at the eaves. It is one metre wide, deep
- * and high. Vertex colours darken each tile where the next row shades it.
+ * Geometry of a roof with rows of round tiles. Its four sides curve outwards at the eaves. It is about one metre wide,
+ * deep and high, so that each mesh can scale it to its house. Vertex colours make each tile darker at its top, as if
+ * the row above threw a shadow on it.
  */
 const hipRoofGeometry = () =>
   sharedGeometry('hip-roof', () => {
@@ -87,8 +88,11 @@ const hipRoofGeometry = () =>
   });
 
 /**
- * Lays tiles on both slopes of a small roof whose ridge runs along z. `y` is the height of each slope's middle, `slope`
- * its angle in radians, `length` its length along the ridge, and `width` its width from ridge to eaves.
+ * Lays tiles on both slopes of a small roof whose ridge runs along z.
+ * - `y`, `z`, `distanceFromRidge`: position of each slope's middle
+ * - `slope`: angle of the slopes, in radians
+ * - `length`: length of the slopes along the ridge
+ * - `width`: width of each slope, from the ridge to the eaves
  */
 export function tileSmallRoof(
   parent: Group,

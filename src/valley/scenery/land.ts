@@ -23,7 +23,10 @@ const FARM_SIDE_Z = 46;
 const offshoreDistance = (x: number, z: number) =>
   Math.min(60 * (valeE(x, z) - 1), FARM_SIDE_Z - z);
 
-/** How far a point is inside the tunnel, 0 to 1. The ground there is dark, and bare up to the rock. */
+/**
+ * How deep a point is inside the tunnel, 0 to 1. Further inside, the ground is darker, and the path is wider, until it
+ * reaches the rock on both sides.
+ */
 const depthInTunnel = (x: number, z: number) =>
   clamp(Math.min((z - VALE_T.z0) / 3, (6 - Math.abs(x - VALE_T.x)) / 2), 0, 1);
 

@@ -83,7 +83,8 @@ uniform sampler2D grain;
 uniform vec4 glitter;
 uniform float clock, night;
 
-// Draws a line of the width 'wide' where 'off' is 0. A line finer than a pixel becomes paler instead of dotted.
+// Returns how visible a line is: 1 where 'off' is 0, and 0 where it is greater than 'wide'. A line finer than a pixel
+// becomes paler, because it would look dotted otherwise.
 float drawn(float off, float wide) {
   float pixel = 1.4 * fwidth(off);
   return (1.0 - smoothstep(0.0, wide + pixel, abs(off))) * wide / (wide + pixel);
@@ -100,7 +101,8 @@ vec4 streamPaint() {
   vec3 c = mix(vec3(0.42, 0.84, 0.82), vec3(0.2, 0.62, 0.84), smoothstep(0.2, 2.1, into));
   c = mix(c, vec3(0.13, 0.47, 0.74), smoothstep(2.2, 6.0, into));
 
-  // long bright streaks that move with the current, where two layers of noise ('thread' and 'other') are equal
+  // long bright streaks that move with the current. They lie where two layers of noise, 'thread' and 'other', have the
+  // same value.
   vec2 run = vec2(vFlow.x - clock * 1.5, vFlow.y);
   float thread = texture2D(grain, run * vec2(0.035, 0.3)).b;
   float other = texture2D(grain, vec2(run.x - clock * 0.7, run.y) * vec2(0.05, 0.42) + 0.4).b;
@@ -123,7 +125,8 @@ vec4 streamPaint() {
   float grey = dot(c, vec3(0.3, 0.6, 0.1));
   c = mix(c, mix(vec3(grey), c, 0.2) * vec3(0.46, 0.58, 0.6), night);
 
-  // towards the sun or moon the water glitters; 'aside' is the distance from that direction
+  // the water glitters in the direction of the sun or moon; 'aside' is how far a point lies to the side of that
+  // direction, relative to its distance from the camera
   float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
   float spark = texture2D(grain, vSpot * vec2(0.21, 0.53) + clock * vec2(0.03, -0.06)).b * chop;
   c += glitter.rgb * (1.0 - 0.6 * night) * smoothstep(0.2, 0.0, aside) * smoothstep(0.28, 0.5, spark);

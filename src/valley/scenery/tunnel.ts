@@ -76,7 +76,8 @@ function addPostsWithBeam(pieces: ScenePiece[], z: number) {
 }
 
 /**
- * Adds the ivy-covered frame at the valley's end of the tunnel. It fades once the player has passed, to clear the view.
+ * Adds the ivy-covered posts and beam at the valley's end of the tunnel. Call the returned function in each frame: it
+ * hides them once the player has left the tunnel, because they would block the view.
  */
 export function addTunnelFrame(parent: Group): (dt: number) => void {
   const { x, z0 } = VALE_T;

@@ -32,7 +32,7 @@ import { addWorkplaces, SPARKLING_GEMS } from './workplaces';
 /** Lets the browser draw a frame, so that the game doesn't freeze while the valley is built. */
 const waitForFrame = () => new Promise<void>((resolve) => setTimeout(resolve));
 
-/** Builds the valley's scenery. It is the same on every device. */
+/** Builds the valley's scenery. Its random generator has a fixed seed, so it looks the same on every device. */
 export async function valeMonta(
   areaContents: AreaContents,
   areaIndex: number,

@@ -33,7 +33,7 @@ export const LANTERN_POSITIONS: readonly (readonly [x: number, z: number])[] = [
   [41.6, 22.6],
 ];
 
-/** Positions in front of the houses where windows and lanterns light the ground at night. */
+/** Points in front of the houses. At night, light from the windows and lanterns falls on the ground there. */
 export const DOORSTEPS = VALE_CASAS.map(
   ({ x, z, yaw }) => [x + 3.1 * Math.sin(yaw), z + 3.1 * Math.cos(yaw)] as const,
 );

@@ -53,8 +53,8 @@ vec4 fallPaint() {
   c = mix(c, vec3(1.0), 0.75 * foot + 0.5 * smoothstep(0.1, 0.0, vFall.y));
   // moonlight makes the water greyer
   c = mix(c, vec3(0.34, 0.4, 0.4) + vec3(0.62, 0.66, 0.56) * streak, night);
-  // the sides are frayed, so that the rock shows between the streaks, and the lower end fades into the spray
-  // 'rim' grows from 0 in the middle to 1 at the sides, made uneven by noise; 'thread' is the opacity there
+  // near the sides, the rock shows between the streaks; the lower end fades into the spray. 'rim' is 0 in the middle
+  // and about 1 at the sides. 'thread' is the water's opacity, which is low between the streaks near the sides.
   float ledge = texture2D(grain, vec2(0.3, vFall.y * 0.9)).b + 0.6 * texture2D(grain, vec2(0.7, vFall.y * 2.3)).b - 0.8;
   float rim = abs(vFall.x - 0.5) * 2.0 + (thin - 0.5) * 0.8 + 0.5 * ledge;
   float thread = mix(1.0, smoothstep(0.2, 0.7, streak), smoothstep(0.45, 0.8, rim));
@@ -83,7 +83,7 @@ export function addSplashRocks({ addPiece }: Site): void {
 export function createWaterfall(parent: Group) {
   const geometry = moveVertices(new PlaneGeometry(FALL_WIDTH, FALL_HEIGHT, 8, 16), (vertex) => {
     const heightShare = vertex.y / FALL_HEIGHT + 0.5;
-    // almost flat at the edge, then steep; wider at the foot
+    // the water flows over the rock's edge in a curve, then falls steeply; it is wider at the foot
     const edgeShare = Math.max(0, heightShare - 0.86) / 0.14;
     vertex.x *= 1.1 - 0.28 * heightShare;
     vertex.z =

@@ -14,7 +14,7 @@ const DARK_WOOD_COLOUR = 0x6b4426;
 const PALE_WOOD_COLOUR = 0xb98a52;
 const IRON_COLOUR = 0x4a4c50;
 
-/** Returns functions that add pieces in the coordinates of the person who lives in this house. */
+/** Returns functions that build the workplace of a house's resident. Positions are relative to where they stand. */
 function createWorkplaceBuilder(
   { pieces, glowingPieces, random, addCollider }: Site,
   houseIndex: number,
@@ -86,7 +86,7 @@ function addTable(
   }
 }
 
-/** Adds an open crate, tilted to the front. Returns its transform, which the goods inside need. */
+/** Adds an open crate, tilted to the front. Returns its transform, with which goods are placed inside. */
 function addCrate(
   { addPiece }: Workplace,
   x: number,

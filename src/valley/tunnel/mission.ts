@@ -28,7 +28,8 @@ import { VALE_TUNEL } from '../area';
 import { tunel, tunnelTimeLeft, vvTunFrente } from './tunnel';
 import './mission.words';
 
-// The last mission of the chain: Tonico sends the player to Seu Zé, who knows about the tunnel.
+// The last mission in the chain of missions (see `missions/chain/chain.ts`). Tonico sends the player to Seu Zé, who
+// knows about the tunnel.
 
 addMission('tunel', {
   title: 'O túnel da montanha',
@@ -66,7 +67,7 @@ STEP_KINDS.tunel_lino = {
       : { text, destination: vvTunFrente, label: 'Túnel do vale' },
 };
 
-/** True if this mission is next and may be offered to this player. */
+/** True if the tunnel's mission may be offered to the player now. A guest's own missions must have arrived first. */
 const isTunnelMissionNext = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
 
 // the mission sign first leads to Tonico, who sends the player to Seu Zé
@@ -100,7 +101,10 @@ talkWithTonico.wrap((inner) => (speaker) => {
 
 // --- Seu Zé tells the legend ---
 
-/** Until this time, in seconds of `nowSeconds`, Seu Zé gives no greetings, because they would interrupt the legend. */
+/**
+ * Time when Seu Zé finishes the legend, on the clock of `nowSeconds`. Until then he gives no greetings, because they
+ * would interrupt it.
+ */
 let legendEndTime = 0;
 /** Duration of the legend, in seconds. */
 const LEGEND_TIME = 45;
@@ -125,7 +129,7 @@ falaSay.wrap((inner) => (speaker, id, ...rest) => {
 
 /** Distance in metres at which the tunnel counts as found. */
 const TUNNEL_FOUND_DISTANCE = 10;
-/** Seconds between two checks whether a step is done. */
+/** Seconds between two checks whether the player has done the mission's current step. */
 const CHECK_INTERVAL = 0.7;
 
 FRAME_STEPS.vale = everySeconds(CHECK_INTERVAL, () => {

@@ -184,7 +184,8 @@ export const VALLEY_SECTIONS: Record<string, Section> = {
   t: section({
     read: integer(0, 1),
     write: () => (tunel.isOpen ? 1 : 0),
-    // building jobs are loaded before this section, and would otherwise find the previous farm's tunnel open
+    // building jobs load before this section: if the previous farm's tunnel were still open, this farm's job to open it
+    // would be dropped
     clear: () => {
       tunel.isOpen = false;
     },
@@ -199,10 +200,10 @@ RELOAD_GUESTS_WHEN_CHANGED.tunel = () => tunel.isOpen;
 
 /** Distance in metres at which the player notices the closed tunnel, and at which the valley loads if it is open. */
 const TUNNEL_NOTICE_DISTANCE = 14;
-/** True while the player is in the open entrance, so that it is used only once. */
+/** True while the player stands in the open entrance. It takes them through only once, when they step in. */
 let isInEntrance = false;
 
-/** Uses the entrance when the player walks into it, like the tunnel's other end. */
+/** Takes the player through the open tunnel when they walk into it. The tunnel's other end works the same way. */
 function enterOnFoot() {
   const { x, z } = player.pos;
   const wasInEntrance = isInEntrance;
@@ -218,7 +219,7 @@ FRAME_STEPS.tunel = () => {
   )
     return;
   enterOnFoot();
-  if (tunel.isOpen) void preloadArea(AREA.vale); // loads the valley early, so that the player gets there without a delay
+  if (tunel.isOpen) void preloadArea(AREA.vale); // early, so that the player can enter without a delay
   if (hasHeardStory('valePerto') || tunel.isOpen) return;
   markStoryHeard('valePerto');
   banner('O túnel da montanha', 'Está fechado por pedras. Dizem que do outro lado tem um vale...');

@@ -32,6 +32,7 @@ const panel = makePanel({
   `,
 });
 
-/** Opens the board ("quadro"). The ids of the valley's spots begin with "v". */
+/** Opens the village's notice board ("quadro"). */
 const vvQuadro = () => void panel.open();
+// like the ids of the valley's other spots, this one begins with "v"
 SPOT_KINDS.vquadro = { use: vvQuadro, buttonLabel: 'Ler', hasGroundRing: true, body: [1.3, 3] };

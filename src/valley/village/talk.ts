@@ -53,7 +53,7 @@ export function vvConversa(residentIndex: number, thanksLine?: string): void {
   }
   replies.push({ label: 'Tchau!', buttonClass: 'plain', onChoose: () => falaStop(speaker) });
 
-  // the mission about the tunnel ends with Lino's welcome
+  // the last step of the tunnel's mission is done when Lino has welcomed the player
   const isWelcome = residentIndex === LINO && campStep()?.kind === 'tunel_lino';
   const line = thanksLine ?? request?.line ?? pick(['oi1', 'oi2', 'oi3']);
   falaSay(speaker, line, undefined, isWelcome ? campPasso : undefined);

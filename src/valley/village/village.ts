@@ -14,7 +14,7 @@ import { residentPosition, VALE_PRACA, VALE_T } from '../shape';
 import { LINO, VALE_MORADORES, VV } from './residents';
 import { animateWork, giveTool } from './work';
 
-/** Adds the residents, the board and the way out to the valley's scenery. */
+/** Adds the residents, and the spots where the player can read the notice board and leave the valley. */
 export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: number): void {
   VV.residents = VALE_MORADORES.map(
     ({ name, occupation, voice, houseIndex, shopKey, look }, residentIndex) => {

@@ -11,7 +11,10 @@ import type { ValleyResident } from './residents';
 
 // Animations of the villagers at work, while nobody talks with them.
 
-/** Rotations of arms, tool, body and head in radians. There is one object for all, set anew for each person. */
+/**
+ * Rotations of arms, tool, body and head in radians. All residents share this object, so that no new ones are created
+ * in each frame.
+ */
 const pose = { rightArmAngle: 0, leftArmAngle: 0, toolAngle: 0, bodyLean: 0, headAngle: 0 };
 
 function setPose(
@@ -145,7 +148,7 @@ export function giveTool(resident: ValleyResident, residentIndex: number): void 
   if (occupation) resident.hand.add(occupation.createTool());
 }
 
-/** Residents work only while they face their bench to within this angle, in radians. */
+/** A resident works only if they are turned away from their bench by less than this angle, in radians. */
 const MAX_BENCH_ANGLE = 0.9;
 
 /** Animates a resident at work. Call it after `updateCharacter`, which also moves the arms of residents at work. */

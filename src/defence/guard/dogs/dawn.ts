@@ -12,7 +12,8 @@ export function announceGrowth(dog: Cao): void {
   );
 }
 
-// Every morning dogs are healed and hungry again. Those that ate meat the day before (meal 2) get nearer to growing.
+// Every morning: heals the dogs and makes them hungry. Counts the days on which a dog ate meat (`meal` 2), because
+// these days make it grow.
 dawn.after(() => {
   if (multiplayerRole() === 'guest') return;
   for (const dog of caes) {

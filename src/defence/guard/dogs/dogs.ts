@@ -126,7 +126,10 @@ export function dogPlace(dog: Cao): Pos {
 /** Returns the Portuguese article for the dog's name, "o" or "a". It is also the ending of adjectives. */
 export const caoArt = ({ name }: Pick<Cao, 'name'>) =>
   name.endsWith('a') && name !== 'Paçoca' ? 'a' : 'o';
-/** Returns the name of the dog's phase, or of another, to be used within a sentence: "filhote", "adulta". */
+/**
+ * Returns the name of a phase for use within a sentence, in the dog's gender: "filhote", "adulta". By default it is the
+ * dog's current phase.
+ */
 export const phaseName = (dog: Cao, { name } = caoFase(dog)) =>
   name.toLowerCase().replace(/o$/, caoArt(dog));
 /** Returns "ele" or "ela", according to the dog's gender. */

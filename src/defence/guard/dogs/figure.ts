@@ -64,7 +64,8 @@ const LOOK_DISTANCE = 5;
 const THOUGHT_DISTANCE = 12;
 
 /**
- * Returns the pose of a dog that stands still. It depends on the dog's position, so that every device shows the same.
+ * Returns the pose of a dog that stands still. Chooses it by the dog's position instead of at random, so that every
+ * device shows the same pose.
  */
 function restingPose(dog: Cao): Pose {
   if (dog.isWounded || dog.stillTime < POSE_DELAY) return STANDING_POSE;

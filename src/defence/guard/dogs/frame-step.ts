@@ -16,5 +16,5 @@ FRAME_STEPS.cachorros = (dt) => {
     if (building.bowlFood) building.bowlFood.visible = !!caoDa(building)?.meal;
   caesEnvia();
 };
-// while the player visits another farm, this step uses the goods of that farm's owner
+// `visitMode`: on a visit, this step updates the dogs of the visited farm
 setFields(FRAME_STEPS.cachorros, { visitMode: 'owner', pausesWhileMapIsOpen: true });

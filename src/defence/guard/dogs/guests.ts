@@ -112,7 +112,7 @@ export function caesVisita(dt: number): void {
     dog.yaw = lerpAngle(dog.yaw, yaw, damp(8, dt));
     if (isWounded && !dog.isWounded) announceFall(dog);
     const previousPhase = phaseIndex(dog);
-    // `rescueTimeLeft` matters only if this guest becomes the host while the dog is wounded
+    // The host counts the rescue time. The value set here is used only if this guest becomes the host meanwhile.
     setFields(dog, {
       walkAnimationStrength: isMoving ? 1 : 0,
       isWounded,
@@ -131,7 +131,10 @@ export function caesVisita(dt: number): void {
   }
 }
 
-/** Updates a guard dog on a guest's device: finds the haunt that the dog should attack, and lets the dog bark at it. */
+/**
+ * Makes a dog bark at the haunt that it attacks. The host doesn't send this haunt, so a guest's device chooses it by
+ * the same rule.
+ */
 function updateGuard(dog: Cao, dt: number) {
   dog.barkDelay -= dt;
   dog.target = areDogsOnGuard() && !dog.isWounded ? caoAlvo(dog, dogPlace(dog)) : null;

@@ -130,7 +130,10 @@ function caoNovo(kennel: Building | undefined): void {
   caoLatido(dog);
 }
 
-/** Feeds the dog of a kennel, or pets it if it isn't hungry. A guest uses the host's feed, and can't give meat. */
+/**
+ * Gives the dog of a kennel meat, or feed if the player has no meat. Pets the dog if it needs nothing more today. A
+ * guest can only give feed, which comes from the host's goods.
+ */
 function caoUsar(kennel: Building): void {
   const dog = caoDa(kennel);
   if (!dog) {

@@ -40,7 +40,10 @@ export const caoAlvo = (dog: Cao, homePlace: Pos): Slime | null =>
       : Infinity;
   });
 
-/** Updates a dog for one frame. */
+/**
+ * Simulates a dog, in every frame: at night it guards the farm against haunts, by day it strolls about and heals. A
+ * wounded dog dies when its rescue time is over.
+ */
 export function caoTick(dog: Cao, dt: number): void {
   const homePlace = dogPlace(dog);
   dog.walkAnimationStrength = 0;

@@ -39,7 +39,7 @@ const HIP_HEIGHT = 0.38;
 /** Angle of the tail when the dog stands. */
 export const TAIL_ANGLE = 0.7;
 
-/** Builds a dog with the given coat. Any integer is valid. */
+/** Builds a dog. `coatNumber` is an index in `CAO_CORES`. Any other integer, as in a saved game, also gives a coat. */
 export function caoModelo(coatNumber = 0): DogRig {
   const coatIndex = Math.abs(Math.trunc(coatNumber)) % CAO_CORES.length;
   const [furColour, paleColour] = CAO_CORES[coatIndex] ?? CAO_CORES[0];

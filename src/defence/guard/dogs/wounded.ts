@@ -15,13 +15,16 @@ declare module '../../../farm/money' {
   }
 }
 
-/** Seconds until a wounded dog dies if the player gets no chance to rescue it. */
+/** Seconds until a wounded dog dies if the player can't rescue it by watching an ad. */
 const DEATH_DELAY = 3;
 
 /** True if the player can rescue a wounded dog by watching an ad. */
 export const caoAnuncioOk = hook((): boolean => false);
 
-/** Offers an ad that rescues a wounded dog, and calls `_rescueDog` afterwards. False if it can't be offered now. */
+/**
+ * Offers the player an ad that rescues a wounded dog. Calls `_rescueDog` when the player has watched it. Returns false
+ * if no ad can be offered now.
+ */
 export const offerRescue = hook((_dog: Cao, _rescueDog: () => void): boolean => false);
 
 /** Returns "ferido" or "ferida", according to the dog's gender. */

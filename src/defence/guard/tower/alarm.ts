@@ -28,7 +28,7 @@ const SAME_ALARM_INTERVAL = 12;
 const ALARM_INTERVAL = 4;
 /** Seconds for which an alarm is shown on the screen. */
 const MESSAGE_TIME = 6;
-/** Seconds for which maps show the place of an alarm, and for which its message can wait until a panel is closed. */
+/** Seconds for which an alarm matters: maps show its place, and its message can still appear when a panel closes. */
 const ALARM_RELEVANT_TIME = 8;
 /** Seconds between two searches for haunts (night creatures) near the towers. */
 const CHECK_INTERVAL = 0.4;
@@ -160,7 +160,10 @@ const findHauntsRegularly = everySeconds(CHECK_INTERVAL, () => {
   if (!isTutorialOn()) alertaCheca();
 });
 
-/** Checks for haunts and animates the towers. Every device does this for itself. */
+/**
+ * Checks for haunts and animates the towers. Every device raises its own alarms, because they tell how far away and in
+ * which direction from its player the haunt is.
+ */
 FRAME_STEPS.torre = (dt) => {
   findHauntsRegularly(dt);
   const isPlaying = game.state === 'playing';
@@ -177,7 +180,10 @@ FRAME_STEPS.torre = (dt) => {
 };
 FRAME_STEPS.torre.pausesWhileMapIsOpen = true;
 
-/** Animates a tower's ring and bell. While the bell rings, the ring spreads over the ground again and again. */
+/**
+ * Animates a tower's bell and the circle on the ground that shows its range. While the bell swings, the circle grows
+ * from the tower to its full size once a second.
+ */
 function animateTower(tower: Building, dt: number) {
   const { rangeRing, bell, bellEndTime = 0 } = tower;
   if (!rangeRing || !bell) return;

@@ -105,7 +105,7 @@ function draw(tower: Building) {
   `;
 }
 
-/** Upgrades a tower by one level. A guest can't. */
+/** Upgrades a tower by one level and takes the price. Does nothing for a guest, because only the host can upgrade. */
 export function torreMelhora(tower: Building): void {
   const upgradePrice = TORRE.upgradePrices[tower.lvl + 1];
   if (!upgradePrice || multiplayerRole() === 'guest') return;

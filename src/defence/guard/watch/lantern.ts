@@ -37,7 +37,7 @@ declare module '../../../farm/workers/worker-types' {
   }
 }
 
-/** Material of the glow around the lantern. A sprite, because real lights are too slow on phones. */
+/** Material of the glow around the lantern. The glow is a flat picture, because real lights are too slow on phones. */
 const glowMaterial = once(
   () =>
     new SpriteMaterial({ ...glowMaterialSettings(), color: 0xffb45a, opacity: 0.5, fog: false }),

@@ -42,7 +42,7 @@ const VIGIA = {
   patrolSpeed: 1.8,
   /** speed on the way home after fainting, in m/s */
   returnSpeed: 1.4,
-  /** distance in metres from the farm's land within which a haunt is attacked */
+  /** distance in metres from the farm's land up to which watchmen attack haunts */
   landMargin: 8,
   /** seconds between two shouts */
   shoutInterval: 25,
@@ -80,7 +80,7 @@ export const watchmanSpeaks = hook(
   (_worker: Worker, _textKey: 'vigia_ve' | 'vigia_caiu'): void => {},
 );
 
-/** A watchman's task of fighting a haunt, with a sword in hand. `fight` does the rest. */
+/** Task of a watchman who fights a haunt: puts the sword in their hand. `fight` simulates the fight itself. */
 TASKS.lutar = {
   onTheWayTexts: ['Lutando', 'Lutando!'],
   tool: 'espada',
@@ -129,7 +129,7 @@ function setStatus(worker: Worker, status: string, shortStatus: string, isWarnin
   setFields(worker, { status, shortStatus, isWarning });
 }
 
-/** Updates a watchman on duty for one frame. */
+/** Simulates a watchman on duty, in every frame: they fight haunts or patrol the farm, and go home after fainting. */
 function vigiaTick(worker: Worker, dt: number, workersHouse: Building): void {
   const maxHealth = Math.round(VIGIA.vida * vigiaMul());
   worker.watchmanHealth ??= maxHealth;

@@ -56,7 +56,7 @@ const GREET_AGAIN_DISTANCE = 9;
 
 const entranceOf = (seat: Seat) => seat.entrance ?? seat;
 
-/** Returns the place where the worker is working, or waits beside finished goods. */
+/** Returns where the worker stands while working, or while finished goods wait for the player. */
 function currentWorkPlace(building: Building, seat: Seat): Pos {
   const waitPlace = building.job?.done ? stationDefOf(building)?.waitPos : undefined;
   return waitPlace ?? seat.getMovingWorkPlace?.(building) ?? defaultWorkPlaceOf(building) ?? seat;
@@ -86,7 +86,10 @@ function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = 
   root.rotation.y = yaw;
 }
 
-/** Puts a worker at the place of work at once: there is an order, or the player has slept through the night. */
+/**
+ * Puts a worker who is away from the building at the place of work, without the walk. Used when an order begins, when
+ * the player has slept through the night, and when there is no workers' house any more.
+ */
 function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
   placeAt(attendant, seat, currentWorkPlace(building, seat), defaultWorkPlaceOf(building)?.yaw);
   walkPose(attendant, 0, 0);
@@ -128,7 +131,7 @@ isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
 
 // --- at the building ---
 
-/** Starts walking to a goal at the building. */
+/** Makes a worker walk to the place of work, to the stool, or to the building's entrance on the way home. */
 function startWalking(
   building: Building,
   attendant: Attendant,
@@ -211,7 +214,10 @@ function walkInside(
 
 // --- on the farm ---
 
-/** Places the worker's model. It is always a child of the building's model, even far from it. */
+/**
+ * Places the model of a worker who walks on the farm. It is a child of the building's model, so the worker's position
+ * is converted to the building's coordinates.
+ */
 function placeModel(building: Building, { rig: { root } }: Attendant, { pos, yaw }: Walker) {
   const { x, z } = worldToLocal(building, pos.x, pos.z);
   root.position.set(x, 0, z);

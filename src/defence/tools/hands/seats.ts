@@ -20,7 +20,7 @@ export interface Seat extends Pos {
   entrance?: Pos;
   /** round obstacle to walk around */
   obstacle?: Pos & { radius: number };
-  /** returns the place of work, if it changes */
+  /** returns the place of work, for a building where it isn't always the same */
   getMovingWorkPlace?: (building: Building) => Pos;
 }
 
@@ -40,7 +40,7 @@ export const SEATS: Record<string, Seat> = {
       clamp((FLOOR_SLOPE.endZ - z) / (FLOOR_SLOPE.endZ - FLOOR_SLOPE.startZ), 0, 1),
     entrance: { x: -0.8, z: 2.3 },
     obstacle: { x: MILLSTONE.centerX, z: MILLSTONE.centerZ, radius: 1.2 },
-    // behind the bar that turns the millstone, wherever it stopped
+    // the worker stands behind the bar that turns the millstone, wherever the bar has stopped
     getMovingWorkPlace: ({ mill }) => {
       const angle = mill?.angle ?? 0;
       return {
@@ -89,7 +89,7 @@ export function placeStool(model: Object3D, seat: Seat): void {
 /** Returns the direction from one point to another, in radians. */
 const directionFrom = (center: Pos, point: Pos) =>
   Math.atan2(point.z - center.z, point.x - center.x);
-/** Returns the shorter way round for a turn, as an angle between -π and π. */
+/** Returns the shortest turn that ends in the same direction as `turnAngle`: an angle between -π and π. */
 const shortestTurn = (turnAngle: number) => Math.atan2(Math.sin(turnAngle), Math.cos(turnAngle));
 
 /** Returns the distance between a point and a straight path. */

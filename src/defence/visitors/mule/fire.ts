@@ -19,7 +19,7 @@ declare module '../../fence/piece' {
   interface FencePiece {
     /** seconds for which the piece still burns; on a guest's device always 99 while it burns */
     fireTimeLeft?: number;
-    /** how often the fire had spread before it reached this piece; 0 if the mule set the piece on fire */
+    /** 0 if the mule set this piece on fire, 1 if the fire spread to it from such a piece, and so on */
     fireGeneration?: number;
     /** true if the fire has already spread on from this piece */
     hasFireSpread?: boolean;
@@ -30,7 +30,7 @@ declare module '../../fence/piece' {
 
 /** Seconds for which a piece of fence burns. */
 export const FOGO_T = 8;
-/** Remaining seconds of a piece's fire at which it spreads to other pieces. */
+/** A fire spreads to other pieces when its own piece has only this many seconds left to burn. */
 const SPREAD_TIME_LEFT = 0.55 * FOGO_T;
 /** How many times a fire can spread from piece to piece. */
 const FOGO_GER = 2;
@@ -114,7 +114,7 @@ export function fogoTick(dt: number): void {
       continue;
     }
     const isRainingNow = isRaining();
-    // a guest who becomes the host has only the placeholder 99 as the remaining time
+    // Guests don't know how long a piece still burns, and store 99. So a guest who becomes the host needs this limit.
     piece.fireTimeLeft =
       Math.min(piece.fireTimeLeft ?? 0, FOGO_T) - dt * (isRainingNow ? RAIN_FACTOR : 1);
     if (!piece.hasFireSpread && piece.fireTimeLeft < SPREAD_TIME_LEFT) {

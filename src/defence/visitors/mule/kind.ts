@@ -99,7 +99,7 @@ PEN_SMASH.add('mula');
 export const mula = {
   /** seconds until the mule appears tonight; 0 if it isn't due */
   arrivalDelay: 0,
-  /** day for which the last visit was scheduled */
+  /** day of the mule's last visit, set before the mule appears; prevents a second visit in the same night */
   lastVisitDay: 0,
 };
 

@@ -7,7 +7,7 @@ import { blRig } from '../../../engine/models/merge';
 import { palette } from '../../../engine/models/palette';
 import type { AnimalRig } from '../../../engine/models/rigs';
 
-/** Model of the mule. The origin of each flickering flame is at its base, and `scale.y` is the flame's height. */
+/** Model of the mule, with its flickering flames. A flame's `scale.y` is its height; its base stays in place. */
 export type MuleRig = AnimalRig & { flames: Group[] };
 
 const glowingColour = (emissive: number, emissiveIntensity = 1) =>

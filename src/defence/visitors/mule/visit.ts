@@ -169,7 +169,7 @@ dawn.after(() => {
   });
 });
 
-/** While the mule is on its way, adds it to the haunts that threaten the farm tonight. It counts as several. */
+// Counts the mule among tonight's haunts even before it appears. It is as dangerous as several ordinary ones.
 slimesAhead.wrap((inner) => () => inner() + (mula.arrivalDelay ? MULE_THREAT_VALUE : 0));
 
 /** Day of the mule's last visit. Until that visit is over, 0 is saved, so that the mule comes again after loading. */

@@ -9,7 +9,7 @@ import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } f
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
-/** What this device has announced. Prevents a second announcement when the host sends the whole farm again. */
+/** What the player has already been told, so that nothing is announced twice if the host sends the whole farm again. */
 const announced = {
   /** id of the last Saci whose arrival was announced */
   arrivalSaciId: 0,
@@ -19,7 +19,10 @@ const announced = {
 
 const findSaci = () => slimes.find((saci) => saciE(saci));
 
-/** What guests receive: index of the animal on the Saci's rope, or -1, and whether the last one is lost for good. */
+/**
+ * What guests receive about the Saci: which animal is on his rope (its index in `animals`, or -1 for none), and whether
+ * he has escaped with the last one.
+ */
 STATES_BY_MESSAGE_KEY.saci = defineSyncedState({
   getState: () => [
     SACI.caughtAnimal ? animals.indexOf(SACI.caughtAnimal) : -1,

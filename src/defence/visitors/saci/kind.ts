@@ -69,7 +69,7 @@ SLIME_KINDS.saci = {
   prey: [],
   windupTime: 0.4,
   isSaci: true,
-  threatValue: 0, // no damage to the farm while the player sleeps
+  threatValue: 0, // other haunts destroy plants while the player sleeps; the Saci doesn't
   voices: ['risada'],
   buildModel: buildSaci,
 };

@@ -169,7 +169,10 @@ export const buildSaci = (): SaciRig =>
     };
   });
 
-/** Replaces the materials of one colour with one that can flash when the Saci is hit. */
+/**
+ * Replaces the material of all parts that have the old colour. The Saci's head is built like a player's, so it gets his
+ * skin afterwards.
+ */
 function replaceMaterial(model: Object3D, oldColour: number, newMaterial: MeshStandardMaterial) {
   model.traverse((part) => {
     if (!(part instanceof Mesh)) return;

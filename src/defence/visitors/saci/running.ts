@@ -110,8 +110,8 @@ function saciAnda(saci: Slime, { x, z }: Pos, speed: number, dt: number): boolea
 const penFences: (typeof buildObs)[number][] = [];
 
 /**
- * Keeps the Saci out of houses, trees and rocks. He can pass fences. Those of pens have colliders like the buildings, so
- * they are marked as broken during this check.
+ * Keeps the Saci out of houses, trees and rocks, but lets him pass fences. During this check, the fences of pens are
+ * marked as broken, because broken fences stop nobody.
  */
 function saciColide(pos: Pos) {
   penFences.length = 0;
@@ -123,7 +123,7 @@ function saciColide(pos: Pos) {
   clampWorld(pos);
 }
 
-/** Rate at which the speed of a push from a blow fades, per second. */
+/** A blow pushes the Saci away. This is the rate, per second, at which he slows down again. */
 const PUSH_DAMPING = 9;
 
 /** Updates the Saci for one frame. Not called on a guest's device. */
@@ -132,8 +132,7 @@ export function saciUpdate(saci: Slime, dt: number): void {
   saci.cooldown -= dt;
   saci.stunTime = Math.max(0, saci.stunTime - dt);
   saci.spawnProgress = Math.min(1, saci.spawnProgress + 2 * dt);
-  // The push weakens during the frame. At its initial speed, it would move the Saci the same distance in `pushTime`
-  // seconds.
+  // a bit less than `dt`, because the push weakens during the frame
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
   saci.pos.x += saci.pushVelocity.x * pushTime;
   saci.pos.z += saci.pushVelocity.z * pushTime;

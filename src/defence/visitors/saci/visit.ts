@@ -42,7 +42,7 @@ const LAST_HOUR = 16.1;
 /** Hour after which a visit that hasn't begun is cancelled. */
 const CANCEL_HOUR = 17.1;
 
-/** True if the next visit takes place for certain and at any level. For testing, `?saci=agora` sets it. */
+/** For testing: if true, the next visit is certain at any player level. `?saci=agora` in the page's address sets it. */
 const forcedVisit = { isRequested: /[?&]saci=agora\b/.test(location.search) };
 
 /** Returns the probability of a visit today. */
@@ -133,7 +133,7 @@ FRAME_STEPS.saci = (dt) => {
       if (!isAlive(saci)) {
         if (beastFlee(saci, dt)) removeHaunt(saci);
       } else if (saci === SACI.saci) saciUpdate(saci, dt);
-      else saci.fadeTime = 0.001; // his visit was simulated by another device, which is no longer the host
+      else saci.fadeTime = 0.001; // he came while another device was the host: this one can't continue his visit
     }
     // the Saci was removed, for example in the morning
     if (SACI.saci && !slimes.includes(SACI.saci)) SACI.saci = null;
@@ -144,7 +144,8 @@ FRAME_STEPS.saci = (dt) => {
 };
 FRAME_STEPS.saci.pausesWhileMapIsOpen = true;
 
-// Hides the Saci from the update of the other haunts: he ignores fences, and calm mode removes all haunts except him.
+// Hides the Saci from the update of the other haunts, because he has his own (`saciUpdate`). The others' update would
+// stop him at fences, and remove him in calm mode.
 const hiddenHaunts: Slime[] = [];
 updateSlimes.wrap((inner) => (dt) => {
   if (multiplayerRole() === 'guest') {

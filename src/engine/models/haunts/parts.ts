@@ -9,8 +9,8 @@ import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
 
 /**
- * Creates a material for haunts, the creatures that attack at night. Other tall models become see-through where they
- * hide the player; `neverSeeThrough` turns that off for haunts.
+ * Creates a material for haunts, the creatures that attack the farm at night. Other tall models become see-through
+ * where they hide the player; `neverSeeThrough` keeps haunts solid.
  */
 export const createHauntMaterial = (
   color: ColorRepresentation,

@@ -3,7 +3,7 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, gBox, gCone, gCyl, torusGeometry } from '../../core/shapes';
 import type { RoomMaterials } from './room-mats';
 
-/** Adds a piece of decoration around the group's origin. `level` is the house's: better houses have finer pieces. */
+/** Adds a piece of decoration around the group's origin. Its look depends on `level`, the level of the house. */
 type PieceBuilder = (group: Group, materials: RoomMaterials, level: number) => void;
 
 /** Adds a flat disc at height y. Discs that overlap need different heights, or they flicker. */

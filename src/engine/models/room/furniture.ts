@@ -4,7 +4,7 @@ import { ball, gBox, gCyl, torusGeometry } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import type { RoomMaterials } from './room-mats';
 
-/** Adds a piece of furniture that faces +z. `level` is the house's: better houses have finer pieces. */
+/** Adds a piece of furniture that faces +z. Its look depends on `level`, the level of the house. */
 type PieceBuilder = (group: Group, materials: RoomMaterials, level: number) => void;
 
 export const bed: PieceBuilder = (group, materials, level) => {

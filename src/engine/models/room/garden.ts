@@ -15,8 +15,9 @@ import { mulberry32, noise2, pick } from '../../core/random';
 import { ball, gCone, gCyl } from '../../core/shapes';
 import { crownGeometry, rockGeometry, trunkGeometry } from '../../world/wild-shapes';
 
-// The garden around the room of the farm house, whose front is open like that of a doll's house. Light is baked into
-// its vertex colours, which costs next to nothing; the material's colour tints the whole garden by the time of day.
+// The garden around the room of the farm house. It is in view because the room is open at the front, like a doll's
+// house. Sunlight is baked into the garden's vertex colours, so that drawing it needs no lights. The colour of the
+// garden's material tints all of it, to follow the time of day.
 
 /** Height of the lawn in metres; the room's floor is at 0. */
 export const LAWN_Y = -0.34;
@@ -61,7 +62,7 @@ const SEASONS: readonly SeasonColours[] = [
 ];
 
 const colour = new Color();
-/** Reused for every normal and every scale that is computed below. */
+/** Temporary vector for normals and scales, reused so that each calculation needs no new one. */
 const scratchVector = new Vector3();
 /** Direction from which the baked light comes. */
 const SUN_DIRECTION = new Vector3(-0.4, 0.8, 0.45).normalize();
@@ -293,8 +294,8 @@ function gardenGeometry(
 }
 
 /**
- * Builds the garden around a room of the given size in a season, from 0 (spring) to 3 (winter). Its material's colour
- * tints it as a whole.
+ * Builds the garden around a room of the given size in a season, from 0 (spring) to 3 (winter). To tint the whole
+ * garden, set the colour of its material.
  */
 export const buildGarden = (
   [halfWidth, halfDepth]: readonly [halfWidth: number, halfDepth: number],

@@ -36,7 +36,7 @@ export interface Furnishing {
   collider?: Rect;
 }
 
-/** The wall from which a furnishing keeps its distance when the room gets larger; "-" for none. */
+/** The wall that a furnishing moves with when the room gets larger; "-" if the furnishing stays where it is. */
 type SideWall = 'left' | 'right' | '-';
 type EndWall = 'back' | 'front' | '-';
 

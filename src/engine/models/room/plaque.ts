@@ -8,7 +8,7 @@ import { smooth } from '../palette';
 import { texMat } from '../signs';
 import type { RoomMaterials } from './room-mats';
 
-/** Size of the plaque's face, in metres and in pixels. */
+/** Size of the plaque that shows the house's level: in metres, and in pixels of its texture. */
 const FACE_WIDTH = 1.5;
 const FACE_HEIGHT = 1.24;
 const CANVAS_WIDTH = 600;

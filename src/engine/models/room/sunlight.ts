@@ -31,8 +31,8 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
     colors.push(light, light, light);
   };
   /**
-   * Adds a bright patch, with dark sides. u runs across it and v along it; `toPoint` converts both to a position in the
-   * room. `light` is the brightness at four steps along v.
+   * Adds a bright patch that fades out at its two sides. `u` is a position across the patch, `v` one along it;
+   * `toPoint` converts them to a point in the room. `light` is the brightness at four steps along `v`.
    */
   const addPatch = (
     toPoint: (u: number, v: number) => Point,

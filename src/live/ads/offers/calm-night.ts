@@ -37,7 +37,7 @@ const CALMA_CADA = 3;
 const CALMA_DE = 17.5;
 /** Hour of the day until which the offer is made. */
 const CALMA_ATE = 19.9;
-AD_CD.noite = 1; // there are at least `CALMA_CADA` nights between two offers, so no other limit is needed
+AD_CD.noite = 1; // practically no minimum interval: `CALMA_CADA` already limits the offers
 
 /** On a guest's device: whether the host's night is calm. */
 const hostNight = { isCalm: false };
@@ -86,7 +86,7 @@ export function offerCalmNight(): void {
   if (isOffered) setFields(profile, { calmaAviso: game.day, noitesN: 0 });
 }
 
-// --- the setting that once made every night calm: now it is off, and locked ---
+// --- the setting for calm nights: players can't change it, it only tells them that a video gives a calm night ---
 
 settings.calm = false;
 

@@ -40,7 +40,7 @@ const faintState = {
   faintedAt: 0,
   /** why the last video gave no reward */
   failureMessage: '',
-  /** lets the night pass without the player */
+  /** what happens without a video: the player sleeps until the morning, and loses coins */
   passNight: () => {},
 };
 
@@ -157,7 +157,7 @@ faint.wrap((inner) => () => {
 // faints again, which reopens the window
 gameStarted.after(() => {
   if (!profile.desmaiado) return;
-  delete profile.desmaiado; // `faint` sets it again, unless there are no videos any more and the night just passes
+  delete profile.desmaiado; // `faint` sets it again if it can offer a video
   player.hp = 0;
   faint();
 });

@@ -23,13 +23,13 @@ MONEY_IN.presente = 'Presentes';
 const AD_PRES_DIA = 6;
 
 const todayText = () => new Date().toISOString().slice(0, 10);
-/** Number of surprise gifts (`n`) that the player received on the day `d`, the last one with a gift. */
+/** The last day on which the player received a surprise gift (`d`), and the number of gifts on that day (`n`). */
 const dailyGiftCount = storedValue('trv-ad-presente', v.object({ d: v.string(), n: integer() }), {
   d: '',
   n: 0,
 });
 
-/** The stored count is that of an earlier day until the player receives today's first gift. */
+/** Returns how many surprise gifts the player has received today: none if the stored count is of an earlier day. */
 function countGiftsToday(): number {
   const { d: day, n: count } = dailyGiftCount.read();
   return day === todayText() ? count : 0;

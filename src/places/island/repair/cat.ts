@@ -16,7 +16,7 @@ export function buildSleepingCat(): Group {
   const pieces: ScenePiece[] = [];
   const addBall = (colour: number, ...transform: Parameters<typeof ilhaMat>) =>
     ilhaPut(pieces, gIco(1, 2), colour, ilhaMat(...transform));
-  /** Returns a point on a circle around the cat's middle. Its hip is at 2.6 radians, its shoulder at 6.6. */
+  /** Returns a point on a circle around the cat's middle. At 2.6 radians is the cat's hip, at 6.6 its shoulder. */
   const pointOnCircle = (angle: number, distance: number) =>
     [distance * Math.cos(angle), distance * Math.sin(angle)] as const;
 

@@ -22,7 +22,7 @@ import {
 
 const BUOY_COLOUR = 0xf07a2a;
 
-/** Builds the fishing hut, which is shown from repair 5 on and stays for good (99). */
+/** Builds the fishing hut, which appears with the fifth repair. */
 export const buildFishingHut = (site: RepairSite) =>
   buildRepairGroup(site, 5, 99, (groupBuilder) => {
     const { pieces, glowingPieces, group, areaIndex, random } = groupBuilder;

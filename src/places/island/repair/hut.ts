@@ -256,7 +256,7 @@ const ROOF_SLOPE = 0.466;
 /** Height of the roof's ridge, in metres. */
 const RIDGE_HEIGHT = 3.36;
 
-/** Builds the new roof, which is shown from repair 1 on and stays for good (99). */
+/** Builds the new roof, which appears with the first repair. */
 export const buildNewRoof = (site: RepairSite) =>
   buildRepairGroup(site, 1, 99, ({ pieces, doubleSidedPieces, random }) => {
     for (const z of [-HALF_DEPTH, HALF_DEPTH]) {
@@ -433,7 +433,7 @@ const gableGeometry = () =>
     return geometry;
   });
 
-/** Builds the new walls and the door, which are shown from repair 2 on and stay for good (99). */
+/** Builds the new walls and the door, which appear with the second repair. */
 export const buildWallsAndDoor = (site: RepairSite) =>
   buildRepairGroup(site, 2, 99, (groupBuilder) => {
     const { pieces, glowingPieces, group, areaIndex, random } = groupBuilder;

@@ -96,7 +96,7 @@ export const buildBrokenPier = (site: RepairSite) =>
     }
   });
 
-/** Builds the new pier, which is shown from repair 3 on and stays for good (99). */
+/** Builds the new pier, which appears with the third repair. */
 export const buildNewPier = (site: RepairSite) =>
   buildRepairGroup(site, 3, 99, ({ pieces, glowingPieces, group, areaIndex, random }) => {
     for (let z = 7.6; z < 15.5; z += 0.45) {

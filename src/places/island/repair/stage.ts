@@ -34,8 +34,8 @@ export interface GroupBuilder extends RepairSite {
 }
 
 /**
- * Builds a group that is shown once `shownFromRepair` repairs are finished, and hidden once `hiddenFromRepair` are; 99
- * means that it stays for good.
+ * Builds a group of models that a repair adds or removes. It appears once `shownFromRepair` repairs are finished; 0: it
+ * is there from the start. It disappears once `hiddenFromRepair` repairs are finished; 99: it stays for good.
  */
 export function buildRepairGroup(
   site: RepairSite,

@@ -30,7 +30,7 @@ const hutToIsland = (x: number, y: number, z: number) => {
   return [point.x, y, point.z] as const;
 };
 
-/** Builds the stove and the cistern, which are shown from repair 4 on and stay for good (99). */
+/** Builds the stove and the cistern, which appear with the fourth repair. */
 export const buildStoveAndCistern = (site: RepairSite) =>
   buildRepairGroup(site, 4, 99, (groupBuilder) => {
     buildStove(groupBuilder);

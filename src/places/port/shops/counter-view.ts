@@ -9,7 +9,7 @@ import { sellPrice } from '../../../shell/market/trade';
 
 // Cards and details of the items in a shop away from the farm.
 
-/** Card of an item, with its price here and by how many percent that exceeds the farm's price. */
+/** Renders an item's card in a shop. `extraPercent`: by how many percent the shop pays more than the farm's market. */
 export const shopItemCard = (
   item: string,
   price: number,
@@ -29,7 +29,7 @@ export const shopItemCard = (
     onPress,
   });
 
-/** Details of the selected item. `makeSellAction` returns the click handler that sells a number of them. */
+/** Renders the selected item's details and its sell buttons. `makeSellAction` returns a button's click handler. */
 export function shopItemDetails(
   item: string,
   price: number,

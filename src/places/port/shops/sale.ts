@@ -8,8 +8,8 @@ import { orderReserve } from '../../../shell/market/trade';
 export type Sale = readonly (readonly [item: string, count: number])[];
 
 /**
- * Returns how many of these items to sell, in their order: no more than the shop still buys, and none that the
- * player needs for orders and missions.
+ * Returns how many of each item to sell. What the player needs for orders and missions isn't sold. If the shop buys
+ * fewer items than the player has, the first ones in `goods` are sold first.
  */
 export function planSale(
   goods: readonly string[],

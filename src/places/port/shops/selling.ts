@@ -19,9 +19,9 @@ declare module '../../../farm/money' {
   }
 }
 
-/** Price in the port, as a multiple of the farm's. */
+/** Price that the port pays for most items, as a multiple of the price at the farm's market. */
 const PORTO_MULT = 1.5;
-/** Price of materials in the port, as a multiple of the farm's. */
+/** Price that the port pays for materials, as a multiple of the price at the farm's market. */
 const PORTO_MAT = 1.2;
 /** Maximum number of items that both shops together buy in half a day. */
 const PORTO_CAP = 40;

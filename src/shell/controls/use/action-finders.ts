@@ -24,7 +24,7 @@ export const ACTION_FINDERS = {
   inside: findNothingYet,
   /** fishing in the valley, if the held tool has nothing to do there */
   shore: findNothingYet,
-  /** in places beyond the farm: says that nothing is near, so that the farm's things below are skipped */
+  /** away from the farm: a message that nothing is near. The search ends here and skips the farm's things below. */
   hint: findNothingYet,
   fire: findNothingYet,
   /** a damaged piece of fence beside the player */
@@ -63,5 +63,5 @@ export const interactNear = hook((): void => findUseAction()?.use());
 /** Returns what the phone's Use button would do: the Use action, or an attack during a fight. */
 export const findButtonAction = (): UseAction | null => findAttackAction() ?? findUseAction();
 
-/** Returns the label of the phone's Use button, or null. Pressing it without a label may still do something. */
+/** Returns the label of the phone's Use button, or null if its action has none. Such an action can still be run. */
 export const nearVerb = (): string | null => findButtonAction()?.buttonLabel ?? null;

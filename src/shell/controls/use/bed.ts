@@ -18,8 +18,8 @@ import { createSpotAction, type UseAction } from './spot-use';
 const FIGHT_DISTANCE = 12;
 
 /**
- * True if the held item is useless on the square ahead: the player may mean something else. The sword is never useless
- * while an enemy or deer is near, except at the house's door.
+ * True if the held item can't be used on the square ahead. The player then probably wants to use something else. While
+ * an enemy or deer is near, the sword always counts as useful, except at the house's door.
  */
 function isHeldItemUseless(): boolean {
   const { tool } = player;

@@ -15,7 +15,7 @@ import { findToolTargetName, isPlayerAt, STANDING_DISTANCE } from './player-posi
  * many metres away.
  */
 const MAX_MARK_DISTANCE = 1.6;
-/** They may also have meant a thing without a mark, such as a tree, up to this many metres out of reach. */
+/** Extra reach in metres for a thing without a mark, such as a tree, that the player probably meant. */
 const EXTRA_REACH = 1.2;
 /** True for things that can be used from all sides, except people. */
 const isUsableFromAllSides = ({ id, usePoint, semPerto }: Spot) =>
@@ -28,9 +28,9 @@ function isAtItsBuilding({ id }: Spot): boolean {
 }
 
 /**
- * Called when nothing in reach can be used: uses the thing that the player probably meant, or tells them to come closer
- * to it. Returns false if there is no such thing. `isTilledAhead`: the square ahead is tilled, so the player more
- * likely means that square than a thing without a mark on the ground.
+ * Uses the thing that the player probably meant, or tells them to come closer to it. Called when nothing in reach can
+ * be used. Returns false if there is no such thing. If the square ahead is tilled (`isTilledAhead`), spots without a
+ * mark on the ground are ignored: the player more likely meant the square.
  */
 export function useLikelyTarget(isTilledAhead: boolean): boolean {
   if (touch.on && player.tool === 'espada') return false; // the button said "Atacar" (attack)

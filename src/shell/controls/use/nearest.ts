@@ -19,7 +19,8 @@ interface ReadyAnimal {
 export const findReadyAnimal = hook((): ReadyAnimal | null => null);
 
 /**
- * Returns the action that turns the player to a spot and uses it. On another player's farm, `use` replaces `useSpot`.
+ * Returns the action that turns the player to a spot and uses it. `use` is only given on visits to another player's
+ * farm, where spots work differently.
  */
 export const createTurnAndUseAction = (spot: Spot, use: (id: string) => void = useSpot) =>
   createSpotAction(spot, () => {

@@ -39,7 +39,10 @@ export function spotAtMark() {
 /** True if the player stands at the house's door. */
 export const isAtDoor = () => spotAtMark()?.id === 'casa';
 
-/** Returns the name of the thing within this distance that the held tool is for, or an empty string. */
+/**
+ * Returns what the player could strike with the held tool within this distance: 'árvore' (tree) for the axe, 'pedra'
+ * (rock) for the pickaxe, or an empty string.
+ */
 export function findToolTargetName(maxDistance: number): string {
   const { tool, pos } = player;
   if (tool === 'machado' && treeAt(pos.x, pos.z, maxDistance)) return 'árvore';

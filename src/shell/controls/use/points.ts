@@ -37,8 +37,8 @@ interface UseBase {
 }
 
 /**
- * Returns the thing that a spot belongs to; null if the spot never has a use point, undefined if the thing doesn't
- * exist yet.
+ * Returns the thing that a spot belongs to. Returns null if the spot needs no use point, because it doesn't matter
+ * where the player stands, and undefined if the thing doesn't exist yet.
  */
 export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
   const [spotKind = '', buildingId] = spot.id.split(':');
@@ -131,7 +131,7 @@ export function usoArado({ x, z }: Pos): boolean {
   return getTile(i, j)?.isTilled ?? false;
 }
 
-/** Places a spot's use point on the first side where a person can stand and nothing is tilled. */
+/** Places a spot's use point on the first side with room for a person, preferably where the ground isn't tilled. */
 function usoPoe(spot: Spot, usedObject: UseBase): void {
   const candidates = usoCands(usedObject);
   const isFree = (candidate: UsePointCandidate) => usoLivre(usedObject, candidate); // slow, so not called for every side
@@ -164,7 +164,10 @@ function placeUsePoint(spot: Spot) {
   else if (usedObject === null) spot.usePoint = null;
 }
 
-/** Index of the spot that was updated last, and number of updates that are due. */
+/**
+ * Index of the spot whose use point was updated last, and how many updates are due. The fraction of an update that
+ * remains is kept for the next frame.
+ */
 const pointUpdates = { lastIndex: 0, dueCount: 0 };
 
 /** Updates the use points near the player: each once a second, a few every frame. */

@@ -24,7 +24,10 @@ const MAX_RINGS = 4;
 const GREEN = 0x9dfa6e;
 const STRAW = 0xfff0b8;
 
-/** True if a place near the player has a ring: use points (which have `uso`) always, other spots by their kind. */
+/**
+ * True if a ring on the ground marks this place when the player is near. Use points, which have the field `uso`, have a
+ * ring. For other spots, it depends on their kind.
+ */
 export const anelOk = hook(
   (place: Spot | UsePoint): boolean =>
     'uso' in place || !!parseSpotId(place.id).kind?.hasGroundRing,

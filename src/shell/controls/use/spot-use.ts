@@ -7,7 +7,7 @@ import { hasNothingToDo } from './player-position';
 export interface UseAction {
   /** the button's label, if it has one */
   buttonLabel: string | null;
-  /** done with the held item; otherwise with bare hands */
+  /** whether the player does this with the held item, not with bare hands */
   usesHeldItem?: boolean;
   /** true if nothing can be done now: the button is dimmed, and pressing it only says why */
   isDimmed?: boolean;
