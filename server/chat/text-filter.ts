@@ -2,7 +2,8 @@
 
 /**
  * Swear words. `*` stands for any letters. `_` marks a place where a blank makes the word harmless: "corno" is a swear
- * word, but "cor no" in "a cor no céu" isn't. Words for chicks, cows, donkeys and deer are missing, because a farm has them.
+ * word, but "cor no" in "a cor no céu" isn't. Words for chicks, cows, donkeys and deer are missing, because a farm has
+ * them.
  */
 const SWEAR_WORDS = `
   *cara_lh* caralho *karalh* *merda* *bucet* *bocet* porra bosta bostinha cacete piroca punhet* boquete

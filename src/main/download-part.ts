@@ -10,13 +10,15 @@ const RETRY_INTERVAL = 3000;
 /** Maximum number of page reloads while the server can be reached: more wouldn't help. */
 const MAX_RELOADS = 3;
 
-/** Returns how often the page has reloaded itself. That is kept in the browser history's state, which survives reloads. */
+/**
+ * Returns how often the page has reloaded itself. That is kept in the browser history's state, which survives reloads.
+ */
 const reloadCount = () => Number((history.state as { tries?: number } | null)?.tries) || 0;
 
 /**
  * Loads a part of the game that the page can't do without: `loadGamePart(() => import('./boot'))`. If that fails,
- * says so on the start screen and reloads the page as soon as the server can be reached. Importing again isn't enough: a
- * browser may remember a failed import and never request the file again.
+ * says so on the start screen and reloads the page as soon as the server can be reached. Importing again isn't enough:
+ * a browser may remember a failed import and never request the file again.
  */
 export async function loadGamePart<T>(importPart: () => Promise<T>): Promise<T> {
   try {

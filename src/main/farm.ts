@@ -1,4 +1,5 @@
-// Imports the modules that load, save and start a farm. They need the whole game, so no farm is loaded or saved earlier.
+// Imports the modules that load, save and start a farm. They need the whole game, so no farm is loaded or saved
+// earlier.
 import './upper-layers';
 import './saved/autosave';
 import './saved/load';

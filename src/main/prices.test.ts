@@ -15,8 +15,8 @@ import { BUY, marketRows } from '../shell/market/goods';
 import { purchaseKeyOf } from '../shell/market/trade';
 import './upper-layers';
 
-// All prices that balance the game, as they are once all layers have loaded. To change one is a decision about the whole
-// game, not a correction.
+// All prices that balance the game, as they are once all layers have loaded. To change one is a decision about the
+// whole game, not a correction.
 
 test.each<[string, string, number]>([
   ['espantalho', '15 madeira', 0],

@@ -110,7 +110,9 @@ async function pressButton(label: string) {
   button()?.click();
 }
 
-/** Uses these boats, doors and stairs one after the other, and waits until the player has arrived at each one's area. */
+/**
+ * Uses these boats, doors and stairs one after the other, and waits until the player has arrived at each one's area.
+ */
 async function travel(...routes: (readonly [by: string, to: number])[]) {
   for (const [spotId, areaIndex] of routes) {
     await runFramesUntil(() => !boatTrip.travel, 'a boat that waits');

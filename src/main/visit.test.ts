@@ -51,7 +51,9 @@ const visitedFarm = {
 };
 const ownerAccount = { id: 7, nick: 'Bento' };
 
-/** The server's responses by request, or promises of them. Requests without a response fail, as without a connection. */
+/**
+ * The server's responses by request, or promises of them. Requests without a response fail, as without a connection.
+ */
 let responses: Record<string, unknown> = {};
 const toastTexts: string[] = [];
 const bannerTitles: string[] = [];

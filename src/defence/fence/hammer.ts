@@ -132,8 +132,8 @@ export function whyNotWork(piece: FencePiece, job: FenceJob): string | null {
 }
 
 /**
- * Defines what happens to a piece of fence when a player has finished one kind of work on it. This is a deed: it runs on
- * the host's device, which checks again whether the work is possible. It does nothing if the piece no longer has the
+ * Defines what happens to a piece of fence when a player has finished one kind of work on it. This is a deed: it runs
+ * on the host's device, which checks again whether the work is possible. It does nothing if the piece no longer has the
  * tier that the player saw, because a friend may have upgraded it meanwhile.
  */
 const fenceWorkDeed = (job: FenceJob, run: (piece: FencePiece) => void) =>

@@ -184,8 +184,8 @@ export function makeRecordedSound(
 }
 
 /**
- * Returns a random number between `min` and `max`, for sounds and weather. The game's rules use `randomBetween`, so that
- * their random numbers don't depend on whether the sound is on.
+ * Returns a random number between `min` and `max`, for sounds and weather. The game's rules use `randomBetween`, so
+ * that their random numbers don't depend on whether the sound is on.
  */
 export const rnd = (min: number, max: number) => min + (max - min) * Math.random();
 

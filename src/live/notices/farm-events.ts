@@ -115,7 +115,9 @@ const dishEvents = (): AvisoEvento[] =>
 
 /** Events that happen sooner than this, in seconds, aren't announced: the player has only just left. */
 const MIN_EVENT_DELAY = 3 * 60;
-/** Events that happen later than this, in seconds, aren't announced: the farm stands still after such a long absence. */
+/**
+ * Events that happen later than this, in seconds, aren't announced: the farm stands still after such a long absence.
+ */
 const MAX_EVENT_DELAY = 8 * 3600;
 
 /** Returns all events to announce. A shared farm has none. */

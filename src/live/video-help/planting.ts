@@ -24,7 +24,9 @@ const AJ_SEMENTES = 10;
 /** Returns the number of empty tilled beds on the whole farm. */
 const ajLivres = () => [...tiles.values()].filter(({ isTilled, crop }) => isTilled && !crop).length;
 
-/** Returns the crop to plant during this visit: a random one of the season, if possible one that isn't sown all year. */
+/**
+ * Returns the crop to plant during this visit: a random one of the season, if possible one that isn't sown all year.
+ */
 function ajSemente(): CropKey {
   const { videoSeedCrop } = AJUDA;
   if (isCrop(videoSeedCrop) && inSeason(videoSeedCrop)) return videoSeedCrop;

@@ -114,7 +114,9 @@ export function campEntrega(
   );
 }
 
-/** Lets the speaker take the goods of the current step, or remind the player of them. Returns true if any are missing. */
+/**
+ * Lets the speaker take the goods of the current step, or remind the player of them. Returns true if any are missing.
+ */
 export function receiveGoods(
   speaker: Speaker,
   step: MissionStep,

@@ -91,8 +91,8 @@ export interface TutStep {
 
 /**
  * What the tutorial shows now. modal: a dialog; select: the item to take in hand; spot: the control to press; world:
- * places on the farm; indoors: the way to the door; hidden: nothing, while a panel or message is open that isn't part of
- * the step; off: nothing, because there is no step, or the player sleeps or is on the start screen.
+ * places on the farm; indoors: the way to the door; hidden: nothing, while a panel or message is open that isn't part
+ * of the step; off: nothing, because there is no step, or the player sleeps or is on the start screen.
  */
 export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
 

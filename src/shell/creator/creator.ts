@@ -26,7 +26,10 @@ import {
   startTurning,
 } from './preview';
 
-/** What the character creator is open for: a `new` game, an `account` without a farmer, or to `edit` the player's farmer. */
+/**
+ * What the character creator is open for: a `new` game, an `account` without a farmer, or to `edit` the player's
+ * farmer.
+ */
 type CreatorMode = 'new' | 'account' | 'edit';
 
 interface Farmer {
