@@ -3,10 +3,10 @@ import { describeCommand, runCommand } from './care/commands';
 import {
   closeDatabase,
   DataFileError,
-  isInUse,
-  isUpToDate,
+  isDatabaseUpToDate,
+  isDataFileInUse,
   lockData,
-  openWithoutMigrating,
+  openDatabaseWithoutMigrating,
 } from './core/database';
 import { formatTime } from './core/format-time';
 import { settings } from './core/settings';
@@ -43,9 +43,9 @@ function runCommandOnData(args: readonly string[]): { output: string; succeeded:
         succeeded: false,
       };
     }
-    openWithoutMigrating(dataFile);
+    openDatabaseWithoutMigrating(dataFile);
     // an older version of the server may still be using the file; only `copy` works with any version
-    if (args[0] !== 'copy' && !isUpToDate()) {
+    if (args[0] !== 'copy' && !isDatabaseUpToDate()) {
       return {
         output: `${dataFile} is from an older version of the game. Start the new version first.`,
         succeeded: false,
@@ -53,9 +53,9 @@ function runCommandOnData(args: readonly string[]): { output: string; succeeded:
     }
     const { output, succeeded } = runCommand(args);
     // a server that runs as a service may have another data file: warn the user that the command hasn't used that one
-    const notRunningNote =
-      succeeded && !isInUse(dataFile) ? `\n(No server is using ${dataFile} now.)` : '';
-    return { output: output + notRunningNote, succeeded };
+    const noServerWarning =
+      succeeded && !isDataFileInUse(dataFile) ? `\n(No server is using ${dataFile} now.)` : '';
+    return { output: output + noServerWarning, succeeded };
   } catch (error) {
     const { code, message } = error as Error & { code?: string };
     if (!code) throw error;
@@ -112,7 +112,7 @@ else if (args[0] === 'free') {
   // `npm start` runs this command before it builds the game, to check that no other server is using the data file.
   // `lockData` waits a few seconds for a server that is shutting down, and throws an error if that keeps running.
   try {
-    if (isInUse(dataFile)) lockData(dataFile)();
+    if (isDataFileInUse(dataFile)) lockData(dataFile)();
   } catch (error) {
     exitWithReason(error as Error);
   }

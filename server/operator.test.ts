@@ -16,7 +16,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { addPlaySession, isSameOrLater } from '../src/shell/play-sessions';
+import { addPlaySession, isSameOrLaterFarm } from '../src/shell/play-sessions';
 import { startServer } from '../tools/game-server.mjs';
 import { isWindows, root } from '../tools/setup.mjs';
 import { runCommand } from './care/commands';
@@ -97,8 +97,8 @@ test('a purchase or gift is delivered to only one farm, and again if a restored 
   // the restored farm counts as newer than the device's copy, and than the backup
   const restoredFarm = loadFarmForHost(ana.id, room);
   expect([
-    isSameOrLater(playedFarm, restoredFarm),
-    isSameOrLater(restoredFarm, { day: 1 }),
+    isSameOrLaterFarm(playedFarm, restoredFarm),
+    isSameOrLaterFarm(restoredFarm, { day: 1 }),
   ]).toEqual([false, true]);
   // each product is delivered only once, even if the player has received the new gifts before the farm is restored
   // again

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { etag } from 'hono/etag';
-import { answerError } from './core/http';
+import { toErrorResponse } from './core/http';
 
 /**
  * Content security policy. Scripts come only from this server, so nothing that a player writes can run as one. There is
@@ -53,5 +53,5 @@ export const servePage = (pageFolder: string) =>
     .onError((error, context) =>
       'code' in error && error.code === 'ERR_OUT_OF_RANGE'
         ? context.body(null, 416)
-        : answerError(error, context),
+        : toErrorResponse(error, context),
     );

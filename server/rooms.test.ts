@@ -7,7 +7,7 @@ import { hashPassword } from './account/passwords';
 import { runCommand } from './care/commands';
 import { addMessage } from './chat/messages';
 import { sql } from './core/database';
-import { disconnectAll } from './core/players';
+import { disconnectAllPlayers } from './core/players';
 import { sendNotice } from './letters/routes';
 import {
   addRoom,
@@ -792,7 +792,7 @@ test('before the server shuts down, it waits for the hosts’ last saves while t
     owner.send(hostFrame);
     rooms.push(findRoomOfOwner((await owner.receive('hosted')).room.ownerId) as Room);
   }
-  const shutdown = disconnectAll();
+  const shutdown = disconnectAllPlayers();
   for (const owner of owners) {
     await new Promise((resolve) => setTimeout(resolve, 700));
     owner.send({ t: 'save', data: { day: 8 } });

@@ -6,9 +6,14 @@ import { cors } from 'hono/cors';
 import { identifyAccount } from './account/account-middleware';
 import { accountRoutes } from './account/routes';
 import { chatRoutes } from './chat/routes';
-import { closeWithoutWal, lockData, openDatabase, restrictAccess } from './core/database';
-import { answerError } from './core/http';
-import { disconnectAll, upgradeToSocket } from './core/players';
+import {
+  closeWithoutWriteAheadLog,
+  lockData,
+  openDatabase,
+  restrictFileAccess,
+} from './core/database';
+import { toErrorResponse } from './core/http';
+import { disconnectAllPlayers, upgradeToSocket } from './core/players';
 import { settings } from './core/settings';
 import { eventRoutes } from './events/routes';
 import { friendRoutes } from './friends/routes';
@@ -49,13 +54,13 @@ const app = new Hono()
   .route('/api', eventRoutes)
   .route('/api', letterRoutes)
   .notFound((context) => context.json({ message: 'Isso não existe neste servidor.' }, 404))
-  .onError(answerError);
+  .onError(toErrorResponse);
 if (settings.pageFolder) app.route('/', servePage(settings.pageFolder));
 
 /** Opens the database and starts the server; resolves once it listens. */
 export async function openServer(): Promise<{ port: number; close(): Promise<void> }> {
   const { dataFile, host: hostname, port } = settings;
-  restrictAccess(dataFile);
+  restrictFileAccess(dataFile);
   const unlockData = lockData(dataFile);
   openDatabase(dataFile);
   const server = await new Promise<Server>((resolve, reject) => {
@@ -72,12 +77,12 @@ export async function openServer(): Promise<{ port: number; close(): Promise<voi
   return {
     port: (server.address() as AddressInfo).port,
     close: async () => {
-      await disconnectAll();
+      await disconnectAllPlayers();
       await new Promise((resolve) => {
         server.close(resolve);
         server.closeAllConnections();
       });
-      closeWithoutWal();
+      closeWithoutWriteAheadLog();
       unlockData();
     },
   };

@@ -67,7 +67,7 @@ export async function createPlayer(nick: string, farm?: object) {
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: each kind of frame has its own fields
-type Frame = any;
+type RelayFrame = any;
 
 /**
  * Connects to the server's relay, as the game's page does, and signs in with the token. `received` lists the frames
@@ -80,7 +80,7 @@ export async function connectToRelay(
 ) {
   const headers = clientAddress ? { 'x-forwarded-for': clientAddress } : {};
   const socket = new WebSocket(`ws:${serverUrlWithoutScheme()}/api/relay`, { headers });
-  const received: Frame[] = [];
+  const received: RelayFrame[] = [];
   let notifyReceiver = () => {};
   const closed = new Promise<number>((resolve) => socket.on('close', resolve));
   socket.on('message', (text) => {
@@ -90,7 +90,7 @@ export async function connectToRelay(
   await new Promise((resolve) => socket.once('open', resolve));
   const send = (frame: object) => socket.send(JSON.stringify(frame));
   /** Returns the next frame of one of these kinds, and drops those before it. */
-  const receive = async (...kinds: string[]): Promise<Frame> => {
+  const receive = async (...kinds: string[]): Promise<RelayFrame> => {
     for (;;) {
       const frameIndex = received.findIndex(({ t }) => kinds.includes(t));
       if (frameIndex >= 0) return received.splice(0, frameIndex + 1).at(-1);

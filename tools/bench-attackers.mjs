@@ -19,7 +19,7 @@ async function request({ token, playerIndex }, method, path, body) {
 }
 
 /** Returns an attack in which each account repeats `action` without a pause, `parallelCount` times in parallel. */
-const repeatForAll = (parallelCount, action) => () => {
+const repeatedAttack = (parallelCount, action) => () => {
   // kept here, because `currentAttack` may already be the next attack when a response arrives
   const { endsAt } = currentAttack;
   const repeatAction = async (player) => {
@@ -68,25 +68,25 @@ const floodRoom = ({ token }) =>
 
 const password = 'segredo';
 const credentialsJson = (nick) => JSON.stringify({ nick, password });
-const createNick = () => `N${Math.random().toString(36).slice(2, 12)}`;
+const randomNick = () => `N${Math.random().toString(36).slice(2, 12)}`;
 
 const ATTACKS = {
   nothing: () => pause(seconds),
-  'sign in': repeatForAll(10, (player) =>
+  'sign in': repeatedAttack(10, (player) =>
     request(player, 'POST', '/login', credentialsJson(player.nick)),
   ),
-  'make accounts': repeatForAll(5, (player) =>
-    request(player, 'POST', '/register', credentialsJson(createNick())),
+  'make accounts': repeatedAttack(5, (player) =>
+    request(player, 'POST', '/register', credentialsJson(randomNick())),
   ),
-  'read the ranking': repeatForAll(10, (player) =>
+  'read the ranking': repeatedAttack(10, (player) =>
     request(player, 'GET', '/mundo/ranking?tipo=nivel'),
   ),
-  'read map and chat': repeatForAll(5, async (player) => {
+  'read map and chat': repeatedAttack(5, async (player) => {
     await request(player, 'GET', '/mundo?n=200');
     await request(player, 'GET', '/chat?canal=mundo');
   }),
-  'send 1 MB to their rooms': repeatForAll(1, floodRoom),
-  'save farms of 100 KB': repeatForAll(4, (player) =>
+  'send 1 MB to their rooms': repeatedAttack(1, floodRoom),
+  'save farms of 100 KB': repeatedAttack(4, (player) =>
     request(player, 'PUT', '/save/solo', FARM_UPLOAD),
   ),
 };

@@ -21,7 +21,7 @@ const ROOM_COUNT = 10;
 /** Number of other players in the ranking, on the map and in the chat. */
 const OTHER_PLAYER_COUNT = 1000;
 /** Duration of each measurement, in seconds. */
-const MEASURED_SECONDS = 5;
+const MEASUREMENT_SECONDS = 5;
 /**
  * Seconds of attack before the measurement. Rate limits allow many requests at first; in this time, the attackers use
  * them up.
@@ -91,7 +91,7 @@ async function measureAttack(attackerProcess, attackName) {
   attackerProcess.send(attackName);
   await pause(WARM_UP_SECONDS);
   const measuredFrom = performance.now();
-  const measuredUntil = measuredFrom + 1000 * MEASURED_SECONDS;
+  const measuredUntil = measuredFrom + 1000 * MEASUREMENT_SECONDS;
   const pageTimes = [];
   while (performance.now() < measuredUntil) {
     pageTimes.push(await loadPage());
@@ -126,7 +126,7 @@ try {
   );
   const settings = JSON.stringify({
     port: server.port,
-    seconds: WARM_UP_SECONDS + MEASURED_SECONDS,
+    seconds: WARM_UP_SECONDS + MEASUREMENT_SECONDS,
     players,
   });
   const attackerProcess = fork(join(root, 'tools', 'bench-attackers.mjs'), [settings]);

@@ -15,12 +15,12 @@ import { ICONS, requestIcon } from '../src/engine/icons/icons';
 import { drawingMaterials } from '../src/engine/models/vertex-material';
 import {
   boundingSphereOf,
-  canSee,
+  isSphereInView,
   makeVisibleArea,
   updateVisibleArea,
 } from '../src/engine/world/culling';
 import { BUILDS } from '../src/farm/catalogue';
-import { moveTo } from '../src/farm/doors';
+import { movePlayerTo } from '../src/farm/doors';
 import { spawnSlime } from '../src/farm/haunts/haunt';
 import { ITEMS } from '../src/farm/items';
 import { clearHaunts } from '../src/farm/night';
@@ -50,7 +50,7 @@ function showBareScene(): () => void {
   });
   for (const [mesh] of mergedMeshes) {
     const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
-    if (!canSee(visibleArea, boundingSphereOf(geometry, matrixWorld), castShadow)) continue;
+    if (!isSphereInView(visibleArea, boundingSphereOf(geometry, matrixWorld), castShadow)) continue;
     const material = drawingMaterials(mesh.material as Material).meshMaterial;
     const key = [material.uuid, castShadow, receiveShadow].join();
     const meshGroup = meshGroups.get(key) ?? { firstMesh: mesh, material, geometries: [] };
@@ -73,7 +73,7 @@ function showBareScene(): () => void {
   const restoreFrame = frame.replace(() => {
     requestAnimationFrame(frame);
     stage.renderer?.render(scene, camera);
-    recordFrame();
+    recordFrameTime();
   });
   return () => {
     restoreFrame();
@@ -93,7 +93,7 @@ const HAUNT_COUNT = 20;
 
 let removeBareScene = () => {};
 /** The player's position in all scenes, restored each time because the haunts at night push the player. */
-let playerStart: Vector3 | undefined;
+let startPosition: Vector3 | undefined;
 
 /** Shows the farm by day or by night, or the bare scene, each time in the same state. */
 function showScene(sceneName: string) {
@@ -103,8 +103,8 @@ function showScene(sceneName: string) {
   game.timeOfDay = sceneName === 'night' ? NIGHT_TIME : NOON_TIME;
   clearHaunts();
   if (!inside.place) {
-    playerStart ??= player.pos.clone();
-    player.pos.copy(playerStart);
+    startPosition ??= player.pos.clone();
+    player.pos.copy(startPosition);
   }
   if (sceneName === 'night')
     for (let i = 0; i < HAUNT_COUNT; i++) spawnSlime(undefined, player.pos);
@@ -121,7 +121,7 @@ async function goToPlace(placeIndex: number) {
   if (!place) return;
   showScene('day');
   await place.ensureLoaded?.();
-  moveTo(place);
+  movePlayerTo(place);
 }
 
 /** Number of frames so far; when the first and the last frame were drawn, and the longest time between two, in ms. */
@@ -129,10 +129,10 @@ const frameTimes = { frameCount: 0, firstFrameAt: 0, lastFrameAt: 0, longestFram
 
 frame.wrap((inner) => (now) => {
   inner(now);
-  recordFrame();
+  recordFrameTime();
 });
 
-function recordFrame() {
+function recordFrameTime() {
   player.hp = player.maxHp; // otherwise the player would faint and be carried home
   if (game.state === 'panel') closePanels(); // the daily gift would pause the game
   const now = performance.now();

@@ -18,7 +18,7 @@ const MEASUREMENTS_PER_SCENE = 7;
 /** Rounds through all scenes before the measurement, until the browser has optimized the scripts. */
 const WARM_UP_ROUNDS = 5;
 /** How many times slower most phones are than this machine. */
-const SLOWDOWN = 4;
+const PHONE_SLOWDOWN = 4;
 /** Seconds after entering the farm, during which the longest frame is measured. */
 const START_PHASE_SECONDS = 60;
 /** Maximum time in ms to wait for the frames of a measurement. After that, it uses those that were drawn. */
@@ -96,7 +96,7 @@ try {
   const devtools = await page.context().newCDPSession(page);
   const setSlowdown = (rate) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
 
-  await setSlowdown(SLOWDOWN);
+  await setSlowdown(PHONE_SLOWDOWN);
   await page.evaluate(() => window.bench.skipDrawing());
   await page.click('#play');
   await page.waitForFunction(() => window.bench.isPlaying(), null, { timeout: 4 * WAIT_TIMEOUT });
@@ -153,7 +153,7 @@ try {
   for (let round = 0; round < WARM_UP_ROUNDS; round++)
     for (const scene of SCENES) await measureScene(scene);
   const results = await measureScenes(SCENES);
-  await setSlowdown(SLOWDOWN);
+  await setSlowdown(PHONE_SLOWDOWN);
   const slowResults = await measureScenes(SCENES);
   await setSlowdown(1);
 
@@ -173,9 +173,9 @@ try {
   const [load] = loadavg();
   const isReliable = load < availableParallelism() / 2;
   const cpuTimes = medianTable['CPU time (ms per frame)'];
-  const costRatio = (scene) => (cpuTimes[scene] / cpuTimes.bare).toFixed(1);
+  const cpuTimeRatio = (scene) => (cpuTimes[scene] / cpuTimes.bare).toFixed(1);
   console.log(
-    `A frame costs ${costRatio('day')} times the bare scene's by day, ${costRatio('night')} times by night${isReliable ? '' : `; with a load of ${load.toFixed(0)} on this machine, these numbers are unreliable`}.`,
+    `A frame costs ${cpuTimeRatio('day')} times the bare scene's by day, ${cpuTimeRatio('night')} times by night${isReliable ? '' : `; with a load of ${load.toFixed(0)} on this machine, these numbers are unreliable`}.`,
   );
   // the browser doesn't slow scripts down by exactly the factor that was set. The bare scene shows the actual factor,
   // which is the same for all scenes.
@@ -183,9 +183,9 @@ try {
     medianOf(sceneResults.map((result) => result['CPU time (ms per frame)'])),
   );
   const actualSlowdown = slowBare / cpuTimes.bare;
-  const estimateFrameRate = (ms) => Math.round((1000 / ms) * (actualSlowdown / SLOWDOWN));
+  const estimateFrameRate = (ms) => Math.round((1000 / ms) * (actualSlowdown / PHONE_SLOWDOWN));
   console.log(
-    `A processor ${SLOWDOWN} times slower can draw ${estimateFrameRate(slowDay)} frames per second by day and ${estimateFrameRate(slowNight)} by night, estimated from one ${actualSlowdown.toFixed(1)} times slower; the longest frame of its first ${START_PHASE_SECONDS} seconds took ${Math.round(longestFrame)} ms.`,
+    `A processor ${PHONE_SLOWDOWN} times slower can draw ${estimateFrameRate(slowDay)} frames per second by day and ${estimateFrameRate(slowNight)} by night, estimated from one ${actualSlowdown.toFixed(1)} times slower; the longest frame of its first ${START_PHASE_SECONDS} seconds took ${Math.round(longestFrame)} ms.`,
   );
 
   const drawCalls = medianTable['draw calls'];

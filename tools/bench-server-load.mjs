@@ -17,13 +17,13 @@ const IDLE_PLAYER_COUNT = 1000;
 const ROOM_COUNT = 50;
 const PLAYERS_PER_ROOM = 4;
 /** Duration of each measurement, in seconds. */
-const MEASURED_SECONDS = 10;
+const MEASUREMENT_SECONDS = 10;
 /** How many times per second each player sends their position. */
 const POSITION_RATE = 10;
 /** How many times per second each host sends the state of the farm. */
 const HOST_MESSAGE_RATE = 15;
 /** Seconds between two requests for new messages while the chat is open. */
-const CHAT_INTERVAL = 2;
+const CHAT_REQUEST_INTERVAL = 2;
 
 const server = await startBenchServer();
 
@@ -59,16 +59,16 @@ async function measureChat(tokens) {
     request(token, '/chat', 'POST', { canal: 'mundo', texto: 'Oi! Me visita!' });
   for (const token of tokens.slice(0, 100)) await writeMessage(token);
   let requestCount = 0;
-  const endsAt = performance.now() + (CHAT_INTERVAL + MEASURED_SECONDS) * 1000;
-  const usageBefore = pause(CHAT_INTERVAL).then(() => {
+  const endsAt = performance.now() + (CHAT_REQUEST_INTERVAL + MEASUREMENT_SECONDS) * 1000;
+  const usageBefore = pause(CHAT_REQUEST_INTERVAL).then(() => {
     requestCount = 0;
     return readServerUsage();
   });
   const pollChat = async (token, i) => {
-    await pause((CHAT_INTERVAL * i) / tokens.length);
+    await pause((CHAT_REQUEST_INTERVAL * i) / tokens.length);
     let lastMessageId = 0;
     for (let pollIndex = 0; performance.now() < endsAt; pollIndex++) {
-      const nextPoll = pause(CHAT_INTERVAL);
+      const nextPoll = pause(CHAT_REQUEST_INTERVAL);
       const { msgs = [] } = await request(token, `/chat?canal=mundo&apos=${lastMessageId}`);
       lastMessageId = msgs.at(-1)?.id ?? lastMessageId;
       requestCount++;
@@ -80,8 +80,8 @@ async function measureChat(tokens) {
   const cpuSeconds = readServerUsage().seconds - (await usageBefore).seconds;
   console.table({
     'players with the chat open': tokens.length,
-    'chat requests per second': Math.round(requestCount / MEASURED_SECONDS),
-    'CPU usage': `${Math.round((100 * cpuSeconds) / MEASURED_SECONDS)} %`,
+    'chat requests per second': Math.round(requestCount / MEASUREMENT_SECONDS),
+    'CPU usage': `${Math.round((100 * cpuSeconds) / MEASUREMENT_SECONDS)} %`,
   });
 }
 
@@ -115,7 +115,7 @@ try {
   await pause(1);
   const usageBefore = readServerUsage();
   isMeasuring = true;
-  await pause(MEASURED_SECONDS);
+  await pause(MEASUREMENT_SECONDS);
   isMeasuring = false;
   const usageAfter = readServerUsage();
   for (const timer of timers) clearInterval(timer);
@@ -123,10 +123,10 @@ try {
   console.table({
     'players connected': IDLE_PLAYER_COUNT + ROOM_COUNT * PLAYERS_PER_ROOM,
     'full rooms': ROOM_COUNT,
-    'messages per second': Math.round(latencies.length / MEASURED_SECONDS),
+    'messages per second': Math.round(latencies.length / MEASUREMENT_SECONDS),
     'latency, median': percentileText(0.5),
     'latency, 99 %': percentileText(0.99),
-    'CPU usage': `${Math.round((100 * (usageAfter.seconds - usageBefore.seconds)) / MEASURED_SECONDS)} %`,
+    'CPU usage': `${Math.round((100 * (usageAfter.seconds - usageBefore.seconds)) / MEASUREMENT_SECONDS)} %`,
     'memory in MB': usageAfter.memory,
   });
   await measureChat(tokens.slice(0, IDLE_PLAYER_COUNT));

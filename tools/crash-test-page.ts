@@ -15,9 +15,9 @@ import { player } from '../src/farm/player';
 import { applyState, serializeGame } from '../src/farm/saved';
 import { inSeason } from '../src/farm/seasons';
 import { lojaComprar, lojaFesta, retryDeliveries, shopState } from '../src/live/shop/buying';
-import { LOJA_PROD, purchaseKey } from '../src/live/shop/products';
-import { AUTO_WINDOWS } from '../src/live/windows';
-import { CAMP, offerOf } from '../src/missions/chain/chain';
+import { LOJA_PROD, purchaseDeliveryKey } from '../src/live/shop/products';
+import { AUTO_OPENING_WINDOWS } from '../src/live/windows';
+import { CAMP, findStepMission } from '../src/missions/chain/chain';
 import { pedNova } from '../src/missions/orders/draw';
 import { coopBagOf, sendBag } from '../src/online/coop/bags';
 import { fillOrders, market } from '../src/production/market/orders';
@@ -136,7 +136,7 @@ Object.assign(window, {
     comprar(product: string) {
       const token = `${Date.now()}.${Math.random()}`.padEnd(30, '0');
       const { coins = 0, wood = 0, items } = LOJA_PROD[product] ?? {};
-      const changes = { coins, madeira: wood, ...items, [`key:${purchaseKey(token)}`]: 1 };
+      const changes = { coins, madeira: wood, ...items, [`key:${purchaseDeliveryKey(token)}`]: 1 };
       reportToTest('paid', { token, product, changes });
       reportPurchase(product, token);
     },
@@ -263,7 +263,7 @@ const ACTIONS: Record<
   mission(targetBag, getBagChanges, random) {
     const id = pick(['rede', 'encomenda', 'capitao'], random);
     setFields(targetBag.missao, { m: null, f: ['bosque', ...CAMP.slice(0, CAMP.indexOf(id))] });
-    const { steps = [], reward } = offerOf(id) ?? {};
+    const { steps = [], reward } = findStepMission(id) ?? {};
     const missionSteps = steps.flatMap(({ items = {}, give: givenItems }, stepIndex) => {
       for (const [item, requiredCount] of Object.entries(items))
         if (item !== 'pregos') ensureItems(targetBag, item, requiredCount);
@@ -333,8 +333,9 @@ const ACTIONS: Record<
 };
 
 /** The window for gifts that have arrived. The test removes all windows that open automatically, and opens this one. */
-const giftWindow = AUTO_WINDOWS.loja;
-for (const name of Object.keys(AUTO_WINDOWS)) Reflect.deleteProperty(AUTO_WINDOWS, name);
+const giftWindow = AUTO_OPENING_WINDOWS.loja;
+for (const name of Object.keys(AUTO_OPENING_WINDOWS))
+  Reflect.deleteProperty(AUTO_OPENING_WINDOWS, name);
 lojaFesta.replace(() => {}); // no animation after purchases
 if (stage.renderer) stage.renderer.render = () => {}; // drawing would take most of the time
 setInterval(() => {

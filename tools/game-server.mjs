@@ -13,7 +13,7 @@ const describeExit = (status, signal) => {
   return status ? 'see the error above' : '';
 };
 
-async function startProgram(programFile, env) {
+async function startServerProgram(programFile, env) {
   const server = fork(programFile, { env: { ...process.env, ...env } });
   const serverInfo = await new Promise((done, fail) => {
     server.once('message', done);
@@ -44,11 +44,15 @@ async function startProgram(programFile, env) {
 
 /** Starts the server from its sources, on a free port, with settings in `env`. It stops together with this process. */
 export const startServer = (env = {}) =>
-  startProgram(join(root, 'tools', 'server.mjs'), { TRALVINA_PORT: '0', ...env });
+  startServerProgram(join(root, 'tools', 'server.mjs'), { TRALVINA_PORT: '0', ...env });
 
 /** Starts the built server, which also serves the built page. */
 export const startGame = (env = {}) =>
-  startProgram(builtServerFile, { TRALVINA_PORT: '0', TRALVINA_PAGE: join(root, 'dist'), ...env });
+  startServerProgram(builtServerFile, {
+    TRALVINA_PORT: '0',
+    TRALVINA_PAGE: join(root, 'dist'),
+    ...env,
+  });
 
 /** Logs a line with the time. */
 export const logWithTime = (text) => console.log(new Date().toLocaleString('sv'), text);
@@ -80,7 +84,7 @@ export async function keepRunning(startAnyServer, env = {}) {
  * Calls `onEnd` when npm has ended. npm doesn't stop the programs that it has started, so this program has to notice it
  * itself.
  */
-export function endWithNpm(onEnd) {
+export function onNpmEnd(onEnd) {
   const { ppid } = process;
   const checkParent = () => process.ppid !== ppid && onEnd('npm has ended');
   if (process.env.npm_lifecycle_event) setInterval(checkParent, 500).unref();

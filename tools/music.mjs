@@ -12,11 +12,11 @@ import { composeTeaWaltz } from './music/vovo.mjs';
 import { root } from './setup.mjs';
 
 /** Loudness of each piece in LUFS, lower than the sound effects. */
-const LOUDNESS = -21;
+const TARGET_LOUDNESS = -21;
 /** Highest peak of the samples, where 1 is the maximum. */
 const MAX_PEAK = 0.8;
 
-const PIECES = {
+const MUSIC_PIECES = {
   girassois: ['campo-de-girassois', composeSunflowerField],
   vovo: ['cha-com-a-vovo', composeTeaWaltz],
 };
@@ -32,7 +32,7 @@ function runFfmpeg(samples, ...args) {
   return result.stderr;
 }
 
-/** Gives a piece the loudness LOUDNESS, and keeps its peaks below MAX_PEAK. Returns left and right samples in turn. */
+/** Gives a piece the TARGET_LOUDNESS, and keeps its peaks below MAX_PEAK. Returns left and right samples in turn. */
 function normalizeLoudness([left, right]) {
   const stereoSamples = new Float32Array(left.length * 2);
   for (let i = 0; i < left.length; i++) {
@@ -43,7 +43,7 @@ function normalizeLoudness([left, right]) {
     const [, measuredLoudness] = /I:\s+(-?[\d.]+) LUFS\s+Threshold/.exec(
       runFfmpeg(stereoSamples, '-af', 'ebur128', '-f', 'null', '-'),
     );
-    const gain = 10 ** ((LOUDNESS - measuredLoudness) / 20);
+    const gain = 10 ** ((TARGET_LOUDNESS - measuredLoudness) / 20);
     for (let i = 0; i < stereoSamples.length; i++) {
       const sample = stereoSamples[i] * gain;
       const excess = Math.abs(sample) - MAX_PEAK * 0.7;
@@ -60,7 +60,7 @@ function normalizeLoudness([left, right]) {
 const requestedPieces = process.argv.slice(2);
 const folder = join(root, 'public', 'audio', 'musica');
 mkdirSync(folder, { recursive: true });
-for (const [key, [name, compose]] of Object.entries(PIECES)) {
+for (const [key, [name, compose]] of Object.entries(MUSIC_PIECES)) {
   if (requestedPieces.length && !requestedPieces.includes(key)) continue;
   const file = join(folder, `${name}.mp3`);
   runFfmpeg(normalizeLoudness(compose()), '-c:a', 'libmp3lame', '-q:a', '5', file);

@@ -3,7 +3,7 @@ import { join, relative } from 'node:path';
 import { root } from './setup.mjs';
 
 /** The parts in which the page loads the game, named after their modules in `src/main`. */
-const PARTS = ['index', 'boot', 'upper-layers', 'farm'];
+const PAGE_PARTS = ['index', 'boot', 'upper-layers', 'farm'];
 
 /** Matches an import or re-export of a module or style of this project, except `import type`. */
 const IMPORT_PATTERN = /^(?:import|export)\s+(?!type\b)(?:([^'";]*?)from\s+)?'(\.[^']+)';/gm;
@@ -14,7 +14,7 @@ const importsOnlyTypes = (importedNames = '') =>
 export function listStartModules() {
   const partByFile = new Map();
   const visited = new Set();
-  for (const part of PARTS) addWithImports(join('src', 'main', `${part}.ts`), part);
+  for (const part of PAGE_PARTS) addWithImports(join('src', 'main', `${part}.ts`), part);
   return partByFile;
 
   function addWithImports(file, part) {
@@ -44,4 +44,4 @@ export function partOfGameModule(file) {
 
 /** Returns the part into which Vite puts a file. Packages, and Vite's own modules, belong to the first part. */
 export const partOfAnyFile = (file) =>
-  file.startsWith('\0') || file.includes('node_modules') ? PARTS[0] : partOfGameModule(file);
+  file.startsWith('\0') || file.includes('node_modules') ? PAGE_PARTS[0] : partOfGameModule(file);

@@ -9,8 +9,14 @@ export const root = fileURLToPath(new URL('..', import.meta.url));
 export const isWindows = process.platform === 'win32';
 
 // many systems have an older Node.js, which Vite doesn't support
-const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
-if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
+const [majorVersion = 0, minorVersion = 0] = process.versions.node.split('.').map(Number);
+if (
+  !(
+    majorVersion > 22 ||
+    (majorVersion === 22 && minorVersion >= 12) ||
+    (majorVersion === 20 && minorVersion >= 19)
+  )
+) {
   console.error(`Tralvina needs Node.js 20.19, or 22.12 and newer; this is ${process.version}.`);
   process.exit(1);
 }
@@ -25,11 +31,11 @@ function runCommand(command, args, env = {}) {
   if (error) console.error(`${command}: ${error.message}`);
   return status;
 }
-const succeeds = (...command) => runCommand(...command) === 0;
+const commandSucceeds = (...command) => runCommand(...command) === 0;
 
 /** Runs a command in the project's folder; if it fails, exits. */
 export function runOrExit(command, args, env) {
-  if (!succeeds(command, args, env)) process.exit(1);
+  if (!commandSucceeds(command, args, env)) process.exit(1);
 }
 
 /** Runs commands in parallel and prints the output of each when it has ended. If any fails, exits. */
@@ -148,8 +154,8 @@ export const findInstalledBrowser = () => process.env.BROWSER_PATH || findBrowse
 
 function installBrowser() {
   const environment = { DEBIAN_FRONTEND: 'noninteractive' };
-  if (!succeeds('apt-get', ['update', '-qq'], environment)) return;
-  succeeds('apt-get', ['install', '-y', '-qq', 'chromium'], environment);
+  if (!commandSucceeds('apt-get', ['update', '-qq'], environment)) return;
+  commandSucceeds('apt-get', ['install', '-y', '-qq', 'chromium'], environment);
 }
 
 /** Returns the path of a Chromium. If there is none, installs it as root on Debian, and exits elsewhere. */

@@ -1,11 +1,11 @@
 // `npm start`: installs missing packages, builds the game and serves it.
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import { endWithNpm, keepRunning, logWithTime, startGame } from './game-server.mjs';
+import { keepRunning, logWithTime, onNpmEnd, startGame } from './game-server.mjs';
 import { build, canBuild, refreshPackages, runOrExit } from './setup.mjs';
 
 /** The game's usual port. It must never change: browsers store farms by address, and would no longer find them. */
-const PORT = '5173';
+const DEFAULT_PORT = '5173';
 
 const options = process.argv.slice(2);
 const isForFriends = options.includes('--host');
@@ -22,7 +22,7 @@ build();
 // a full disk or a closed terminal stops the log, but mustn't stop the game
 for (const outputStream of [process.stdout, process.stderr]) outputStream.on('error', () => {});
 const { port, host, databaseFile, stop } = await keepRunning(startGame, {
-  TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
+  TRALVINA_PORT: process.env.TRALVINA_PORT || DEFAULT_PORT,
   ...(isForFriends && { TRALVINA_HOST: '0.0.0.0' }),
 }).catch(() => process.exit(1)); // the server has printed the reason
 
@@ -35,7 +35,7 @@ async function endGame(reason) {
   process.exit();
 }
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, endGame);
-endWithNpm(endGame);
+onNpmEnd(endGame);
 
 const isPublic = host === '0.0.0.0' || host === '[::]';
 logWithTime(`Tralvina: http://${isPublic ? '127.0.0.1' : host}:${port}/`);

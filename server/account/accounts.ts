@@ -46,7 +46,7 @@ const removeAccents = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu,
 export const normalizeNick = (nick: string) => removeAccents(nick).toLowerCase();
 
 /** Returns a key that is the same for nicks that look the same, like Bela, BeIa and Be1a, but not for Lara and Iara. */
-const visualKey = (nick: string) =>
+const lookalikeKey = (nick: string) =>
   removeAccents(nick)
     .replace(/[I1l]|(?!^)L/g, '|')
     .replaceAll('0', 'o')
@@ -62,10 +62,10 @@ export function createLookalikeFinder<Row = unknown>(table: string) {
   );
   return (nick: string) => {
     const normalizedNick = normalizeNick(nick);
-    const searchedKey = visualKey(nick);
+    const searchedKey = lookalikeKey(nick);
     return selectSimilarRows
       .all(normalizedNick)
-      .filter((row) => row.name === normalizedNick || visualKey(row.nick) === searchedKey);
+      .filter((row) => row.name === normalizedNick || lookalikeKey(row.nick) === searchedKey);
   };
 }
 
@@ -132,7 +132,7 @@ export function findAccountByToken(token: string): Account | undefined {
   const session = selectAccountByToken.get(tokenHash, Date.now() - SESSION_DAYS * DAY_MS);
   if (!session) return undefined;
   const { used: lastUsedAt, ...account } = session;
-  if (lastUsedAt < Date.now() - DAY_MS) renewSession.tryRun(Date.now(), tokenHash);
+  if (lastUsedAt < Date.now() - DAY_MS) renewSession.runOrLogError(Date.now(), tokenHash);
   return account;
 }
 

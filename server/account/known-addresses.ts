@@ -16,7 +16,9 @@ defineTables(
   CREATE INDEX places_used ON places (used)`,
 );
 
-const saveAddress = sql<[number, string, number]>('INSERT OR REPLACE INTO places VALUES (?, ?, ?)');
+const upsertAddress = sql<[number, string, number]>(
+  'INSERT OR REPLACE INTO places VALUES (?, ?, ?)',
+);
 const deleteOldAddresses = sql<[number]>('DELETE FROM places WHERE used < ?');
 const selectAddress = sql<[number, string], unknown>(
   'SELECT 1 FROM places WHERE account = ? AND place = ?',
@@ -29,8 +31,8 @@ const hashAddress = (accountId: number, address: string) => sha256(`${accountId}
 
 /** Remembers that a signed-in player has used the account from this address. */
 export function rememberAddress(accountId: number, address: string): void {
-  deleteOldAddresses.tryRun(Date.now() - ADDRESS_DAYS * 24 * 3600_000);
-  saveAddress.tryRun(accountId, hashAddress(accountId, address), Date.now());
+  deleteOldAddresses.runOrLogError(Date.now() - ADDRESS_DAYS * 24 * 3600_000);
+  upsertAddress.runOrLogError(accountId, hashAddress(accountId, address), Date.now());
 }
 
 export const isKnownAddress = (accountId: number, address: string) =>

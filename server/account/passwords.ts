@@ -19,7 +19,7 @@ const deriveKey = (password: string, salt: Buffer, options: ScryptOptions) =>
   });
 
 /** The client to use when the server hashes a password for itself, as at its start, and not for a request. */
-const SERVER_AS_CLIENT: Client = { address: '', isGone: () => false };
+const SERVER_AS_CLIENT: Client = { address: '', hasDisconnected: () => false };
 
 /** Returns the text that is stored for a password: scrypt's parameters, the salt and the hash. */
 export async function hashPassword(password: string, client = SERVER_AS_CLIENT): Promise<string> {

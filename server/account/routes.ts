@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import * as v from 'valibot';
-import { isWithinLimits, text } from '../../src/engine/core/schemas';
+import { isWithinSizeLimits, text } from '../../src/engine/core/schemas';
 import { type AccountUser, NICK_MAX_LENGTH } from '../../src/online/wire';
 import { isSilenced } from '../chat/messages';
 import { hasSwearWord } from '../chat/text-filter';
@@ -36,7 +36,7 @@ const COMMON_PASSWORDS =
   /^((.)\2*|\d?123456\d*|123(123|321)|654321|102030(40)?|112233|abc123|qwerty|password|senha\d*)$/i;
 
 /** Wrong passwords in ten minutes, for one account from one household. */
-const guessLimit = rateLimit(8, 600);
+const accountAndHouseholdGuessLimit = rateLimit(8, 600);
 // Strangers can use up the next three limits, so they don't apply to addresses from which the account was used before.
 /** Wrong passwords in ten minutes, from one household. */
 const householdGuessLimit = rateLimit(60, 600, limitFactorForNetwork);
@@ -87,7 +87,7 @@ function limitAttempts(context: Context, limits: readonly KeyedLimit[]): Client 
   return { ...clientOf(context), onTurn: countAttempts };
 }
 
-const toWireUser = ({ id, nick, look }: Account): AccountUser => ({
+const toAccountUser = ({ id, nick, look }: Account): AccountUser => ({
   id,
   nick,
   ...(look !== null && { look: JSON.parse(look) }),
@@ -115,7 +115,7 @@ const isCorrectTypedPassword = async (
 /** Signs a player in, and returns the response with the new session's token and the account. */
 function signIn(context: Context, account: Account) {
   rememberAddress(account.id, requestAddress(context));
-  return context.json({ token: createSession(account.id), user: toWireUser(account) });
+  return context.json({ token: createSession(account.id), user: toAccountUser(account) });
 }
 
 /** Matches nicks of digits and Portuguese letters. */
@@ -123,7 +123,7 @@ const NICK_PATTERN = /^[A-Za-z0-9\u00c0-\u00d6\u00d8-\u00f6\u00f8-\u00ff]+$/;
 
 const lookSchema = v.pipe(
   v.record(text(20), v.union([text(30), v.number(), v.boolean(), v.null()])),
-  v.check((look) => isWithinLimits(look, 2) && Object.keys(look).length <= 30),
+  v.check((look) => isWithinSizeLimits(look, 2) && Object.keys(look).length <= 30),
 );
 
 export const accountRoutes = new Hono()
@@ -172,17 +172,18 @@ export const accountRoutes = new Hono()
           [accountGuessLimit, accountIdOrNick],
         ];
     const accountAndHousehold = `${accountIdOrNick} ${household}`;
-    // After a right password, the attempts that `guessLimit` has counted for this key are given back to
-    // `unknownAddressLimits`, too. Those limits don't count attempts from known addresses, so these have their own key.
+    // After a right password, the attempts that `accountAndHouseholdGuessLimit` has counted for this key are given back
+    // to `unknownAddressLimits`, too. Those limits don't count attempts from known addresses, so these have their own
+    // key.
     const guessKey = isFromKnownAddress ? `${accountAndHousehold} home` : accountAndHousehold;
     const client = limitAttempts(context, [
       ...unknownAddressLimits,
-      [guessLimit, guessKey],
+      [accountAndHouseholdGuessLimit, guessKey],
       [signInLimit, accountAndHousehold],
     ]);
     const isCorrect = await isCorrectTypedPassword(password, account?.password, client);
     if (!isCorrect || !account) refuse(403, 'Apelido ou senha errados.');
-    const usedAttempts = guessLimit.reset(guessKey);
+    const usedAttempts = accountAndHouseholdGuessLimit.reset(guessKey);
     for (const [limit, limitKey] of unknownAddressLimits) limit.giveBack(limitKey, usedAttempts);
     return signIn(context, account);
   })
@@ -197,7 +198,7 @@ export const accountRoutes = new Hono()
     async (context) => {
       const { id } = context.var.account;
       const { password } = context.req.valid('json');
-      const client = limitAttempts(context, [[guessLimit, `${id} delete`]]);
+      const client = limitAttempts(context, [[accountAndHouseholdGuessLimit, `${id} delete`]]);
       const isCorrect = await isCorrectTypedPassword(password, passwordHashOf(id), client);
       if (!isCorrect) refuse(403, 'Senha errada.');
       writeDurably(() => deleteAccount(id));
@@ -206,7 +207,7 @@ export const accountRoutes = new Hono()
   )
   .get('/me', requireAccount, (context) => {
     rememberAddress(context.var.account.id, requestAddress(context));
-    return context.json({ user: toWireUser(context.var.account) });
+    return context.json({ user: toAccountUser(context.var.account) });
   })
   .put('/me', requireAccount, jsonBody(v.object({ look: lookSchema })), (context) => {
     updateAccountLook(context.var.account.id, context.req.valid('json').look);

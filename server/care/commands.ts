@@ -65,7 +65,7 @@ const selectPhoto = sql<[number], { photo: string | null }>(
 );
 const deleteLetter = sql<[number]>('DELETE FROM suggestions WHERE id = ?');
 const turnOverwritingOn = sql('PRAGMA secure_delete = ON');
-const emptyWal = sql('PRAGMA wal_checkpoint(TRUNCATE)');
+const emptyWriteAheadLog = sql('PRAGMA wal_checkpoint(TRUNCATE)');
 const copyDatabase = sql<[string]>('VACUUM INTO ?');
 
 /** Replaces control characters in players' texts, which could manipulate the terminal. */
@@ -137,7 +137,7 @@ function formatLetter({
 function deleteSecurely(deleteRows: () => void) {
   turnOverwritingOn.get();
   inTransaction(deleteRows);
-  emptyWal.get();
+  emptyWriteAheadLog.get();
 }
 
 interface Command {

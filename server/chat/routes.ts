@@ -17,19 +17,18 @@ import {
   FROM_PEOPLE_SQL,
   findPeople,
   findPerson,
-  hasBlockBetween,
   IS_FRIEND_OR_REQUESTED_SQL,
+  isBlockedEitherWay,
   NOT_BLOCKED_SQL,
   type PersonRow,
   SELECT_PERSON_SQL,
   toPerson,
 } from '../people/people';
-import { kickFromRoom } from '../rooms/open-rooms';
+import { kickFromRoomOfOwner } from '../rooms/open-rooms';
 import {
   addMessage,
   type Channel,
   countNewMessages,
-  countUnreadByAuthor,
   findLatestUnreadMessage,
   findMessage,
   latestPrivateMessages,
@@ -39,6 +38,7 @@ import {
   readPrivateChat,
   saveReport,
   silenceOf,
+  unreadPrivateMessageCounts,
 } from './messages';
 import { censor, toOneLine } from './text-filter';
 
@@ -91,7 +91,7 @@ const selectBlockedPlayers = sql<[number], { id: number; nick: string; look: str
 const sumCounts = (counts: ReadonlyMap<number, number>) =>
   [...counts.values()].reduce((a, b) => a + b, 0);
 /** Returns a message as pages receive it: `de` is the author's account id, and `em` when it was sent, in ms. */
-const toWireMessage = ({ id, author, text, at }: Message) => ({
+const toClientMessage = ({ id, author, text, at }: Message) => ({
   id,
   de: author,
   texto: text,
@@ -106,16 +106,16 @@ function createChannelReply({ id: accountId, nick }: Account, messages: readonly
   const authors = new Set(messages.map(({ author }) => author));
   return {
     eu: { id: accountId, ...silenceOf(nick) },
-    msgs: messages.map(toWireMessage),
+    msgs: messages.map(toClientMessage),
     gente: findPeople(accountId, authors),
-    priv: sumCounts(countUnreadByAuthor(accountId)),
+    priv: sumCounts(unreadPrivateMessageCounts(accountId)),
   };
 }
 
 /** Returns a friend. Refuses the request if the two aren't friends: only friends can exchange private messages. */
 function requireFriend(accountId: number, friendId: number) {
   const friend = findPerson(accountId, friendId);
-  if (friend?.amigo !== 'sim' || hasBlockBetween(accountId, friendId)) {
+  if (friend?.amigo !== 'sim' || isBlockedEitherWay(accountId, friendId)) {
     refuse(403, 'Vocês não são mais amigos.', 'amigos');
   }
   return friend;
@@ -147,12 +147,12 @@ const reportSchema = v.object({
 });
 
 /** Returns a message with its author's nick and look; undefined if there is none, or if the reader has written it. */
-function withAuthor(readerId: number, message: Message | undefined) {
+function toMessageWithAuthor(readerId: number, message: Message | undefined) {
   const author =
     message && message.author !== readerId ? findPerson(readerId, message.author) : undefined;
   if (!message || !author) return undefined;
   return {
-    ...toWireMessage(message),
+    ...toClientMessage(message),
     nick: author.nick,
     look: author.look,
     canal: message.channel,
@@ -170,14 +170,14 @@ export const chatRoutes = new Hono<AccountEnv>()
     return context.json({
       mundo: countNewMessages('mundo', accountId, queryNumber(context, 'vm')),
       amigos: newFriendMessageCount,
-      priv: sumCounts(countUnreadByAuthor(accountId)),
+      priv: sumCounts(unreadPrivateMessageCounts(accountId)),
       ultima: newFriendMessageCount
-        ? withAuthor(
+        ? toMessageWithAuthor(
             accountId,
             readChannel('amigos', accountId).findLast(({ author }) => author !== accountId),
           )
         : undefined,
-      ultimaPriv: withAuthor(accountId, findLatestUnreadMessage(accountId)),
+      ultimaPriv: toMessageWithAuthor(accountId, findLatestUnreadMessage(accountId)),
       agora: Date.now(),
     });
   })
@@ -185,18 +185,18 @@ export const chatRoutes = new Hono<AccountEnv>()
   // which was sent at `em`)
   .get('/chat/conversas', (context) => {
     const { id: accountId } = context.var.account;
-    const unreadCounts = countUnreadByAuthor(accountId);
+    const unreadCounts = unreadPrivateMessageCounts(accountId);
     const latestMessages = latestPrivateMessages(accountId);
     const people = selectFriends.all(accountId).map((row) => {
       const { id, nick, look } = toPerson(row);
       const lastMessage = latestMessages.get(id);
-      const lastWireMessage = lastMessage && {
+      const lastClientMessage = lastMessage && {
         id: lastMessage.id,
         texto: lastMessage.text,
         meu: lastMessage.author === accountId,
         em: lastMessage.at,
       };
-      return { id, nick, look, novas: unreadCounts.get(id) ?? 0, ult: lastWireMessage };
+      return { id, nick, look, novas: unreadCounts.get(id) ?? 0, ult: lastClientMessage };
     });
     people.sort((a, b) => (b.ult?.em ?? 0) - (a.ult?.em ?? 0) || a.nick.localeCompare(b.nick));
     return context.json({ gente: people, priv: sumCounts(unreadCounts) });
@@ -218,7 +218,7 @@ export const chatRoutes = new Hono<AccountEnv>()
       refuse(404, 'Não achei essa pessoa.');
     insertBlock.run(accountId, otherId);
     removeRoomAccess(accountId, otherId);
-    await kickFromRoom(accountId, otherId);
+    await kickFromRoomOfOwner(accountId, otherId);
     return context.json({});
   })
   // unblocks a player

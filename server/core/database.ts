@@ -38,7 +38,7 @@ const lockPath = (dataFile: string) => `${dataFile}-lock`;
 export class DataFileError extends Error {}
 
 /** Creates the data file's folder, and lets only the current user read the data. */
-export function restrictAccess(dataFile: string): void {
+export function restrictFileAccess(dataFile: string): void {
   if (dataFile === ':memory:') return;
   // don't set a file's permissions on a folder, which may be somebody's home: nobody could open it any more
   if (statSync(dataFile, { throwIfNoEntry: false })?.isDirectory()) {
@@ -46,7 +46,7 @@ export function restrictAccess(dataFile: string): void {
       `${dataFile} is a folder, but TRALVINA_DATA must be the path of a file.`,
     );
   }
-  const setMode = (path: string, mode: number) => {
+  const setPermissions = (path: string, mode: number) => {
     try {
       chmodSync(path, mode);
     } catch {
@@ -56,9 +56,9 @@ export function restrictAccess(dataFile: string): void {
   const folder = dirname(dataFile);
   const isNewFolder = mkdirSync(folder, { recursive: true }) !== undefined;
   // a folder that existed before may contain other users' files, so its permissions stay
-  if (isNewFolder || basename(folder) === '.tralvina') setMode(folder, 0o700);
+  if (isNewFolder || basename(folder) === '.tralvina') setPermissions(folder, 0o700);
   for (const path of [dataFile, `${dataFile}-wal`, `${dataFile}-shm`, lockPath(dataFile)])
-    setMode(path, 0o600);
+    setPermissions(path, 0o600);
 }
 
 /**
@@ -80,7 +80,7 @@ export function lockData(dataFile: string, shouldWait = true): () => void {
 }
 
 /** True if a server is running with this data file. */
-export function isInUse(dataFile: string): boolean {
+export function isDataFileInUse(dataFile: string): boolean {
   if (!existsSync(lockPath(dataFile))) return false;
   try {
     lockData(dataFile, false)();
@@ -109,7 +109,7 @@ function deleteStaleLog(dataFile: string): void {
  * Opens the data file, but neither runs migrations nor turns the write-ahead log (WAL) on. If the path is ":memory:",
  * the data are only in memory, and lost when the process ends.
  */
-export function openWithoutMigrating(dataFile: string): void {
+export function openDatabaseWithoutMigrating(dataFile: string): void {
   deleteStaleLog(dataFile);
   database = new Database(dataFile);
   database.pragma('synchronous = NORMAL');
@@ -122,24 +122,34 @@ export function openWithoutMigrating(dataFile: string): void {
 
 /** Returns each feature's migrations, and how many of them have run in the open database, from its table `steps`. */
 function getMigrationProgress() {
-  const selectRunCount = database.prepare<[string], { done: number }>(
+  const selectFinishedMigrationCount = database.prepare<[string], { done: number }>(
     'SELECT done FROM steps WHERE family = ?',
   );
   return [...migrationsByFeature].map(([feature, migrations]) => {
-    return { feature, migrations, runCount: selectRunCount.get(feature)?.done ?? 0 };
+    return {
+      feature,
+      migrations,
+      finishedMigrationCount: selectFinishedMigrationCount.get(feature)?.done ?? 0,
+    };
   });
 }
 
 /** True if the open database has run all migrations. */
-export const isUpToDate = (): boolean =>
-  getMigrationProgress().every(({ migrations, runCount }) => runCount >= migrations.length);
+export const isDatabaseUpToDate = (): boolean =>
+  getMigrationProgress().every(
+    ({ migrations, finishedMigrationCount }) => finishedMigrationCount >= migrations.length,
+  );
 
 /** Opens the data file and runs the migrations that it lacks. */
 export function openDatabase(dataFile: string): void {
-  openWithoutMigrating(dataFile);
+  openDatabaseWithoutMigrating(dataFile);
   const progress = getMigrationProgress();
   // a server that is older than the data would start, and then fail wherever a table has changed
-  if (progress.some(({ migrations, runCount }) => runCount > migrations.length)) {
+  if (
+    progress.some(
+      ({ migrations, finishedMigrationCount }) => finishedMigrationCount > migrations.length,
+    )
+  ) {
     throw new DataFileError(
       `${dataFile} is from a newer version of the game. Start that version, or restore the backup from before the update.`,
     );
@@ -148,14 +158,14 @@ export function openDatabase(dataFile: string): void {
   database.pragma(`busy_timeout = ${BACKUP_TIMEOUT}`);
   database.pragma('journal_mode = WAL');
   database.pragma(`busy_timeout = ${LOCK_TIMEOUT}`);
-  const saveRunCount = database.prepare(
+  const saveFinishedMigrationCount = database.prepare(
     'INSERT OR REPLACE INTO steps (family, done) VALUES (?, ?)',
   );
-  for (const { feature, migrations, runCount } of progress) {
-    if (runCount === migrations.length) continue;
+  for (const { feature, migrations, finishedMigrationCount } of progress) {
+    if (finishedMigrationCount === migrations.length) continue;
     inTransaction(() => {
-      for (const migration of migrations.slice(runCount)) database.exec(migration);
-      saveRunCount.run(feature, migrations.length);
+      for (const migration of migrations.slice(finishedMigrationCount)) database.exec(migration);
+      saveFinishedMigrationCount.run(feature, migrations.length);
     });
   }
 }
@@ -166,7 +176,7 @@ export const closeDatabase = () => void database?.close();
  * Closes the database and removes the write-ahead log (WAL), so that the data file is a complete backup. If somebody
  * copies the file now, and restores it after a later crash, `deleteStaleLog` recognises it as a backup.
  */
-export function closeWithoutWal(): void {
+export function closeWithoutWriteAheadLog(): void {
   try {
     database.pragma('journal_mode = DELETE');
   } catch {
@@ -219,7 +229,7 @@ export function sql<Params extends SqlParameters, Row = unknown>(query: string) 
     all: (...params: Params): Row[] => getStatement().all(...params),
     run: (...params: Params) => getStatement().run(...params),
     /** Runs a write that isn't essential: if it fails, as on a full disk, the error is only logged. */
-    tryRun: (...params: Params) => {
+    runOrLogError: (...params: Params) => {
       try {
         getStatement().run(...params);
       } catch (error) {

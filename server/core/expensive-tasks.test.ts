@@ -29,7 +29,7 @@ test('networks take turns, and so do the smaller networks within them', () => {
 test('if 200 clients come at once, each is refused at most once, and the server is never idle', async () => {
   vi.useFakeTimers();
   const WORK_DURATION = 250;
-  const client = { address: '10.0.0.70', isGone: () => false };
+  const client = { address: '10.0.0.70', hasDisconnected: () => false };
   const runWork = () => new Promise((resolve) => setTimeout(resolve, WORK_DURATION));
   let maxRetries = 0;
   const signInPupil = async () => {

@@ -13,11 +13,11 @@ interface Task extends Client {
 
 /** Maximum number of tasks that run at the same time. Each occupies a thread, and reading files needs threads, too. */
 const MAX_RUNNING_TASKS = 2;
-let runningCount = 0;
+let runningTaskCount = 0;
 /** Waiting tasks, in the order in which they will run. */
 let waitingTasks: Task[] = [];
 /** Average duration of the last tasks, in ms. */
-let averageDuration = 250;
+let averageTaskDuration = 250;
 /** Maximum expected waiting time, in seconds. The real one may be longer, and a page gives up after twelve seconds. */
 const MAX_WAIT_SECONDS = 8;
 /** Maximum time after which a refused client should retry, in seconds. */
@@ -46,20 +46,21 @@ export function sortByTurns<Item extends { networks: readonly string[] }>(
 }
 
 /** Rejects the waiting tasks whose clients have disconnected, and returns the others. */
-function rejectDisconnected(): Task[] {
-  for (const { isGone, reject } of waitingTasks) if (isGone()) reject(new HTTPException(408));
-  return waitingTasks.filter(({ isGone }) => !isGone());
+function rejectDisconnectedClients(): Task[] {
+  for (const { hasDisconnected, reject } of waitingTasks)
+    if (hasDisconnected()) reject(new HTTPException(408));
+  return waitingTasks.filter(({ hasDisconnected }) => !hasDisconnected());
 }
 
 /** Returns the expected number of seconds until a waiting task has run. */
 const estimateWaitSeconds = <Item>(tasks: readonly Item[], task: Item) =>
-  Math.ceil(((tasks.indexOf(task) + 1) * averageDuration) / MAX_RUNNING_TASKS / 1000);
+  Math.ceil(((tasks.indexOf(task) + 1) * averageTaskDuration) / MAX_RUNNING_TASKS / 1000);
 
 /** Waits until a client's task may run. If that would take too long, refuses the client and says when to retry. */
 const waitForTurn = (client: Client) =>
   new Promise<void>((start, reject) => {
     const ownTask = { ...client, networks: networksOf(client.address), start, reject };
-    const sortedTasks = sortByTurns([...rejectDisconnected(), ownTask]);
+    const sortedTasks = sortByTurns([...rejectDisconnectedClients(), ownTask]);
     if (estimateWaitSeconds(sortedTasks, ownTask) <= MAX_WAIT_SECONDS) {
       waitingTasks = sortedTasks;
       return;
@@ -82,18 +83,18 @@ export async function runInTurn<Result>(
   client: Client,
   runWork: () => Promise<Result>,
 ): Promise<Result> {
-  if (runningCount < MAX_RUNNING_TASKS) runningCount++;
+  if (runningTaskCount < MAX_RUNNING_TASKS) runningTaskCount++;
   else await waitForTurn(client);
   try {
     client.onTurn?.();
     const startTime = performance.now();
     const result = await runWork();
-    averageDuration += (performance.now() - startTime - averageDuration) / 10;
+    averageTaskDuration += (performance.now() - startTime - averageTaskDuration) / 10;
     return result;
   } finally {
-    waitingTasks = rejectDisconnected();
+    waitingTasks = rejectDisconnectedClients();
     const nextTask = waitingTasks.shift();
     if (nextTask) nextTask.start();
-    else runningCount--;
+    else runningTaskCount--;
   }
 }

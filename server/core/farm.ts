@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { integer, isWithinLimits, orDefault } from '../../src/engine/core/schemas';
+import { integer, isWithinSizeLimits, orDefault } from '../../src/engine/core/schemas';
 import { MAX_FARM_BYTES, refuse } from './http';
 
 const farmSummarySchema = v.object({
@@ -22,5 +22,5 @@ export const readFarmSummary = (farm: unknown) => v.parse(farmSummarySchema, far
 /** Schema of a saved game. Checks only the fields that the server uses, the depth and the lists' lengths. */
 export const savedFarmSchema = v.pipe(
   v.record(v.string(), v.unknown()),
-  v.check((farm) => v.is(farmSummarySchema, farm) && isWithinLimits(farm, 20)),
+  v.check((farm) => v.is(farmSummarySchema, farm) && isWithinSizeLimits(farm, 20)),
 );

@@ -2,15 +2,19 @@ export type RateLimit = ReturnType<typeof rateLimit>;
 
 /**
  * Creates a rate limit. Each key, such as an account's id or an address, may make `maxAttempts` attempts in `seconds`
- * seconds, or `getFactor(key)` times as many. Used attempts come back one by one, not all at the end. So if one player
- * has used up all attempts of a shared address, the others wait only for the next one.
+ * seconds, or `limitFactorForKey(key)` times as many. Used attempts come back one by one, not all at the end. So if one
+ * player has used up all attempts of a shared address, the others wait only for the next one.
  */
-export function rateLimit(maxAttempts: number, seconds: number, getFactor = (_key: string) => 1) {
+export function rateLimit(
+  maxAttempts: number,
+  seconds: number,
+  limitFactorForKey = (_key: string) => 1,
+) {
   /** number of used attempts of each key, and the time in ms when they were counted; the oldest time comes first */
   const attemptsByKey = new Map<string, { count: number; countedAt: number }>();
   /** ms in which all attempts are refilled */
   const refillTime = seconds * 1000;
-  const maxAttemptsForKey = (key: string | number) => maxAttempts * getFactor(String(key));
+  const maxAttemptsForKey = (key: string | number) => maxAttempts * limitFactorForKey(String(key));
   const countUsedAttempts = (key: string | number): number => {
     const { count, countedAt } = attemptsByKey.get(String(key)) ?? { count: 0, countedAt: 0 };
     return (
@@ -64,9 +68,9 @@ export function burstLimit(perSecond: number, maxBurst: number) {
 
 /**
  * Limits an amount that is in use at the same time, such as memory: `maxPerKey` for each key, `maxTotal` for all keys
- * together. A key that uses no more than `alwaysAllowed` isn't refused, even if others have used up the total.
+ * together. A key that uses no more than `alwaysAllowedAmount` isn't refused, even if others have used up the total.
  */
-export function capacityLimit(alwaysAllowed: number, maxPerKey: number, maxTotal: number) {
+export function capacityLimit(alwaysAllowedAmount: number, maxPerKey: number, maxTotal: number) {
   const amountByKey = new Map<string, number>();
   let totalAmount = 0;
   const changeAmount = (key: string, amount: number) => {
@@ -80,7 +84,8 @@ export function capacityLimit(alwaysAllowed: number, maxPerKey: number, maxTotal
     take: (key: string, amount: number): boolean => {
       const newAmount = (amountByKey.get(key) ?? 0) + amount;
       const isAllowed =
-        newAmount <= alwaysAllowed || (newAmount <= maxPerKey && totalAmount + amount <= maxTotal);
+        newAmount <= alwaysAllowedAmount ||
+        (newAmount <= maxPerKey && totalAmount + amount <= maxTotal);
       if (isAllowed) changeAmount(key, amount);
       return isAllowed;
     },

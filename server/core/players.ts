@@ -39,7 +39,7 @@ const FRAME_TIMEOUT = 60;
 /** Seconds in which a client can receive the close code, before the server cuts the connection. */
 const CLOSE_TIMEOUT = 1;
 /** WebSocket close code of a page that was closed, left or killed. */
-const PAGE_CLOSED = 1001;
+const PAGE_CLOSED_CODE = 1001;
 /** Maximum size of the first frame, which authenticates, in bytes. */
 const MAX_AUTH_BYTES = 4096;
 /**
@@ -131,7 +131,7 @@ type FrameHandler = (sender: Player, frame: never) => void | Promise<void>;
 const handlersByKind = new Map<string, { schema: v.GenericSchema; run: FrameHandler }>();
 
 /** Sets the function that handles one kind of frame from players. Frames with wrong fields are refused. */
-export function onFrame<Fields extends v.ObjectEntries>(
+export function setFrameHandler<Fields extends v.ObjectEntries>(
   kind: string,
   fields: Fields,
   handler: (
@@ -306,7 +306,7 @@ function handleConnection(socket: WebSocket, address: string): () => Player | un
   socket.on('error', () => {});
   onSocketEvent('close', (closeCode: number) => {
     clearTimeout(authTimer);
-    if (player) removePlayer(player, closeCode === PAGE_CLOSED && isFarmSaved(player));
+    if (player) removePlayer(player, closeCode === PAGE_CLOSED_CODE && isFarmSaved(player));
   });
   onSocketEvent('pong', () => {
     // somebody may have deleted the account with a terminal command
@@ -333,11 +333,11 @@ async function authenticate(
   if (!result.success) return void socket.close(1008);
   const { token, v: protocolVersion, waits: isWaitingForRoom, page: pageId } = result.output;
   const account = findAccountByToken(token);
-  const previousPlayer = account && players.get(account.id);
+  const previousConnection = account && players.get(account.id);
   // Refuse a page that reconnects by itself while the player is playing on another one. It may have been suspended when
   // the player changed devices, and would now end the game there. Check this before the version: an outdated page would
   // reload, and then connect as a new page.
-  if (isWaitingForRoom && previousPlayer && previousPlayer.pageId !== pageId)
+  if (isWaitingForRoom && previousConnection && previousConnection.pageId !== pageId)
     return void socket.close(SIGNED_IN_ELSEWHERE);
   if (protocolVersion !== NET_PROTO) {
     return reject('Saiu uma versão nova do jogo. Atualize para jogar online.', OUTDATED_PAGE);
@@ -345,15 +345,15 @@ async function authenticate(
   const rejectSession = () => reject('Sua sessão expirou. Entre de novo na conta.', 'sessao');
   if (!account) return rejectSession();
   if (!canConnect(account.id)) return reject('Espere um pouco antes de voltar.');
-  const isFarmSavedNow = previousPlayer && (await requestLastSave(previousPlayer));
+  const isFarmSavedNow = previousConnection && (await requestLastSave(previousConnection));
   if (socket.readyState !== socket.OPEN) return undefined;
   if (!findAccountByToken(token)) return rejectSession(); // the player may have signed out meanwhile
-  const currentPlayer = players.get(account.id); // a third device may have connected meanwhile
-  if (currentPlayer)
+  const currentConnection = players.get(account.id); // a third device may have connected meanwhile
+  if (currentConnection)
     disconnect(
-      currentPlayer,
+      currentConnection,
       SIGNED_IN_ELSEWHERE,
-      isFarmSavedNow && currentPlayer === previousPlayer,
+      isFarmSavedNow && currentConnection === previousConnection,
     );
   const { id, nick } = account;
   const player: Player = { id, nick, socket, token, address, pageId };
@@ -396,16 +396,16 @@ async function handleFrame(sender: Player, frame: unknown) {
 
 /** Ends a connection when the client no longer answers pings. */
 function pingRegularly(socket: WebSocket) {
-  let isAlive = true;
+  let hasAnsweredPing = true;
   const timer = setInterval(() => {
-    if (!isAlive) return socket.terminate();
-    isAlive = false;
+    if (!hasAnsweredPing) return socket.terminate();
+    hasAnsweredPing = false;
     socket.ping();
   }, PING_INTERVAL * 1000);
   // on a slow connection, a ping waits until other data are sent, so any message counts as an answer
   for (const event of ['pong', 'message']) {
     socket.on(event, () => {
-      isAlive = true;
+      hasAnsweredPing = true;
     });
   }
   socket.on('close', () => clearInterval(timer));
@@ -422,7 +422,7 @@ deleteSession.after((_, token) => {
 });
 
 /** Disconnects all players because the server shuts down. First the hosts save their farms. */
-export async function disconnectAll(): Promise<void> {
+export async function disconnectAllPlayers(): Promise<void> {
   await Promise.all([...players.values()].map((player) => requestLastSave(player, true)));
   players.clear(); // otherwise rooms would get new hosts while the connections end
   for (const socket of socketServer.clients) socket.terminate();

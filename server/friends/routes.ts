@@ -6,8 +6,8 @@ import { rateLimit } from '../core/limits';
 import {
   FROM_PEOPLE_SQL,
   findPerson,
-  hasBlockBetween,
   IS_FRIEND_OR_REQUESTED_SQL,
+  isBlockedEitherWay,
   NOT_BLOCKED_SQL,
   type PersonRow,
   SELECT_PERSON_SQL,
@@ -58,7 +58,7 @@ const friendRequestLimit = rateLimit(60, 3600);
 /** Friend requests that one household may send to the same player in an hour. */
 const householdFriendRequestLimit = rateLimit(40, 3600);
 
-export const countFriendRequests = (accountId: number) =>
+export const countReceivedFriendRequests = (accountId: number) =>
   selectReceivedRequestCount.get(accountId)?.n ?? 0;
 
 export const friendRoutes = new Hono<AccountEnv>()
@@ -82,7 +82,8 @@ export const friendRoutes = new Hono<AccountEnv>()
     const { id: accountId } = context.var.account;
     const otherId = Number(context.req.param('id'));
     const otherPlayer = otherId !== accountId ? findPerson(accountId, otherId) : undefined;
-    if (!otherPlayer || hasBlockBetween(accountId, otherId)) refuse(404, 'Não achei essa pessoa.');
+    if (!otherPlayer || isBlockedEitherWay(accountId, otherId))
+      refuse(404, 'Não achei essa pessoa.');
     const isNewRequest = !otherPlayer.amigo;
     const isAcceptance = otherPlayer.amigo === 'pediu';
     if (

@@ -57,7 +57,9 @@ const insertHelp = sql<[number, number, string, string, string | null, number]>(
   `INSERT OR IGNORE INTO helps (id, owner, helper, kind, key, detail, at)
   VALUES (${newIdSql('helps')}, ?, ?, ?, ?, ?, ?)`,
 );
-const markDelivered = sql<[number, number]>('UPDATE helps SET done = 1 WHERE id = ? AND owner = ?');
+const markHelpDelivered = sql<[number, number]>(
+  'UPDATE helps SET done = 1 WHERE id = ? AND owner = ?',
+);
 const selectHelpCount = sql<[number, number, number], { n: number }>(
   'SELECT count(*) AS n FROM helps WHERE helper = ? AND owner = ? AND at > ?',
 );
@@ -107,7 +109,7 @@ export const helpRoutes = new Hono<AccountEnv>()
   .post('/ajuda/entregue', jsonBody(helpIdsSchema), (context) => {
     const { ids } = context.req.valid('json');
     inTransaction(() => {
-      for (const id of ids) markDelivered.run(id, context.var.account.id);
+      for (const id of ids) markHelpDelivered.run(id, context.var.account.id);
       deleteOldHelp.run(Date.now() - DELIVERED_HELP_DAYS * DAY_MS);
     });
     return context.json({});

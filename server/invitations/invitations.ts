@@ -4,9 +4,9 @@ import { canEnterRoom, countPlayersIn } from '../rooms/open-rooms';
 import {
   findRoomById,
   findRoomOfOwner,
-  RETURN_HOURS,
+  REENTRY_HOURS,
   type Room,
-  renewCode,
+  renewInvitationCode,
   setRoomPassword,
   wasGuest,
 } from '../rooms/rooms';
@@ -91,9 +91,9 @@ export function roomOfInvitation(invitationId: number, accountId: number): Room 
   return invitation && findRoomById(invitation.room);
 }
 
-/** Lets a used invitation end after RETURN_HOURS. Until then, the player can return after a lost connection. */
+/** Lets a used invitation end after REENTRY_HOURS. Until then, the player can return after a lost connection. */
 export const shortenUsedInvitation = (invitationId: number) =>
-  updateInvitationEnd.tryRun(Date.now() + RETURN_HOURS * HOUR_MS, invitationId);
+  updateInvitationEnd.runOrLogError(Date.now() + REENTRY_HOURS * HOUR_MS, invitationId);
 
 setRoomPassword.after((_, roomId, passwordHash) => {
   if (passwordHash) deleteRoomInvitations.run(roomId);
@@ -108,7 +108,8 @@ export function removeRoomAccess(ownerId: number, accountId: number): void {
   if (!room) return;
   deleteSentInvitations.run(room.id, accountId);
   // change the invitation code only if the blocked player may know it, because the owner's friends use it, too
-  if (wasGuest(room.id, accountId) || selectInvitation.get(room.id, accountId)) renewCode(room.id);
+  if (wasGuest(room.id, accountId) || selectInvitation.get(room.id, accountId))
+    renewInvitationCode(room.id);
 }
 
 export const declineInvitation = (invitationId: number, accountId: number) =>

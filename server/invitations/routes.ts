@@ -5,7 +5,7 @@ import { findAccount } from '../account/accounts';
 import { jsonBody, refuse } from '../core/http';
 import { rateLimit } from '../core/limits';
 import { players, sendFrame } from '../core/players';
-import { hasBlockBetween } from '../people/people';
+import { isBlockedEitherWay } from '../people/people';
 import { findCurrentRoomOf } from '../rooms/open-rooms';
 import { addInvitation, declineInvitation, invitationsFor } from './invitations';
 
@@ -30,7 +30,7 @@ export const invitationRoutes = new Hono()
       if (!room) refuse(409, NOT_IN_ROOM_TEXT);
       if (!invitationLimit.take(accountId)) refuse(429, 'Muitos convites. Espere alguns minutos.');
       const invitedAccount = findAccount(context.req.valid('json').nick);
-      if (!invitedAccount || hasBlockBetween(accountId, invitedAccount.id))
+      if (!invitedAccount || isBlockedEitherWay(accountId, invitedAccount.id))
         refuse(404, 'Não achei ninguém com esse apelido.');
       if (invitedAccount.id === accountId) refuse(409, 'Esse é o seu apelido.');
       if (findCurrentRoomOf(invitedAccount.id)?.id === room.id)

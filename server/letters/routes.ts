@@ -55,7 +55,7 @@ const selectUnseenNotices = sql<[number, number], Notice>(
   WHERE me.id = ? AND (account = me.id OR (account IS NULL AND at > max(?, since)))
   AND n.id NOT IN (SELECT notice FROM notices_seen WHERE account = me.id) ORDER BY n.id LIMIT 20`,
 );
-const selectNoticesAfter = sql<[number, number], Notice>(
+const selectNoticesToEverybody = sql<[number, number], Notice>(
   `SELECT id, title, text FROM notices WHERE account IS NULL AND id > ? AND at > ?
   ORDER BY id LIMIT 20`,
 );
@@ -86,7 +86,7 @@ const MAX_PHOTOS_PER_DAY = 100;
  * Photos in a day from one household. For each new photo, the maximum is lowered to the number that the server still
  * accepts from all players. So one household can use up only half of MAX_PHOTOS_PER_DAY, even with many accounts.
  */
-const photoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
+const householdPhotoLimit = rateLimit(MAX_PHOTOS_PER_DAY, 24 * 3600);
 
 /** Letters in a day: of one account or, if the senders have none, of one household. */
 const letterLimit = rateLimit(5, 24 * 3600);
@@ -97,7 +97,7 @@ const letterLimit = rateLimit(5, 24 * 3600);
 const letterAttemptLimit = rateLimit(30, 3600);
 
 /** Middleware that counts a letter before the server reads its body. */
-const countLetter = createMiddleware<OptionalAccountEnv>(async (context, next) => {
+const limitLetters = createMiddleware<OptionalAccountEnv>(async (context, next) => {
   const senderKey = context.var.account?.id ?? requestHousehold(context);
   if (!letterAttemptLimit.take(senderKey) || !letterLimit.take(senderKey)) {
     refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
@@ -132,7 +132,7 @@ export const letterRoutes = new Hono<OptionalAccountEnv>()
     const newestNoticeId = selectNewestNotice.get()?.id ?? 0;
     const notices = account
       ? selectUnseenNotices.all(account.id, earliestTime)
-      : selectNoticesAfter.all(queryNumber(context, 'apos', newestNoticeId), earliestTime);
+      : selectNoticesToEverybody.all(queryNumber(context, 'apos', newestNoticeId), earliestTime);
     return context.json({
       mensagens: notices.map(({ id, title, text }) => ({ id, titulo: title, texto: text })),
       ultima: newestNoticeId,
@@ -145,7 +145,7 @@ export const letterRoutes = new Hono<OptionalAccountEnv>()
     return context.json({});
   })
   // stores a letter
-  .post('/sugestao', countLetter, jsonBody(letterSchema, MAX_LETTER_BYTES), (context) => {
+  .post('/sugestao', limitLetters, jsonBody(letterSchema, MAX_LETTER_BYTES), (context) => {
     const {
       tipo: kind,
       titulo: title,
@@ -158,7 +158,7 @@ export const letterRoutes = new Hono<OptionalAccountEnv>()
     const now = Date.now();
     const remainingPhotos =
       MAX_PHOTOS_PER_DAY - (selectPhotoCount.get(now - 24 * 3600_000)?.n ?? 0);
-    if (photoUrl && !photoLimit.take(requestHousehold(context), 1, remainingPhotos)) {
+    if (photoUrl && !householdPhotoLimit.take(requestHousehold(context), 1, remainingPhotos)) {
       refuse(429, 'Chegaram muitas fotos hoje. Mande sem a foto, ou amanhã.');
     }
     const photoBase64 = photoUrl?.slice(photoUrl.indexOf(',') + 1) ?? null;

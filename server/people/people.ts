@@ -149,7 +149,7 @@ const selectFriendIds = sql<[number, number], { id: number }>(
 export const friendIdsOf = (accountId: number) =>
   new Set(selectFriendIds.all(accountId, accountId).map(({ id }) => id));
 
-const selectBlockBetween = sql<[number, number, number, number]>(
+const selectBlockEitherWay = sql<[number, number, number, number]>(
   'SELECT 1 FROM blocks WHERE (account = ? AND other = ?) OR (account = ? AND other = ?)',
 );
 const selectBlock = sql<[number, number], unknown>(
@@ -160,8 +160,8 @@ export const hasBlocked = (accountId: number, otherId: number) =>
   selectBlock.get(accountId, otherId) !== undefined;
 
 /** True if one of two accounts has blocked the other. */
-export const hasBlockBetween = (accountId: number, otherId: number) =>
-  selectBlockBetween.get(accountId, otherId, otherId, accountId) !== undefined;
+export const isBlockedEitherWay = (accountId: number, otherId: number) =>
+  selectBlockEitherWay.get(accountId, otherId, otherId, accountId) !== undefined;
 
 const selectIdsBlockedEitherWay = sql<[number, number], { id: number }>(
   'SELECT account AS id FROM blocks WHERE other = ? UNION SELECT other FROM blocks WHERE account = ?',

@@ -90,7 +90,7 @@ type EntryKind = 'host' | 'join';
  * Refuses a player who can't enter a room now. `passwordHash` is the hash of the room password that the player has
  * entered. To check everything except the password, pass the room's own hash.
  */
-export function checkEntry(
+export function refuseIfCannotEnter(
   player: Player,
   room: Room,
   entryKind: EntryKind,
@@ -110,7 +110,7 @@ export function checkEntry(
 
 /** Puts a player into a room. The password, code or invitation must have been checked before. */
 export function enterRoom(player: Player, room: Room, entryKind: EntryKind): void {
-  checkEntry(player, room, entryKind);
+  refuseIfCannotEnter(player, room, entryKind);
   const openRoom = openRoomsById.get(room.id);
   // if the room is full, the owner replaces the guest who entered last, but never the host
   const lastGuest = openRoom && otherMembersOf(openRoom, openRoom.host)[PLAYERS_MAX - 2];
@@ -208,7 +208,7 @@ function removeFromRoom(player: Player, message: string, leaveReason?: 'cut') {
 }
 
 /** Removes an account's player from an owner's room, if the player is there. */
-export async function kickFromRoom(ownerId: number, accountId: number): Promise<void> {
+export async function kickFromRoomOfOwner(ownerId: number, accountId: number): Promise<void> {
   const player = players.get(accountId);
   if (player?.room?.owner !== ownerId) return;
   // If the player is the host, only their device has the last seconds of play. If it doesn't save them, report a lost

@@ -63,7 +63,7 @@ const uploadLimit = rateLimit(20, 60);
 const TOO_MANY_TRANSFERS_TEXT = 'Espere um pouco: a nuvem acabou de atender você.';
 
 /** Middleware that counts an upload before the server reads its body. */
-const countUpload = createMiddleware<AccountEnv>(async (context, next) => {
+const limitUploads = createMiddleware<AccountEnv>(async (context, next) => {
   const { id: accountId } = context.var.account;
   const size = Math.min(
     MAX_FARM_BYTES,
@@ -92,7 +92,7 @@ export const saveRoutes = new Hono()
   .put(
     '/save/solo',
     requireAccount,
-    countUpload,
+    limitUploads,
     jsonBody(uploadSchema, MAX_FARM_BYTES),
     (context) => {
       const { data: farm, baseRev: overwrittenRevision } = context.req.valid('json');

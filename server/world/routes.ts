@@ -5,16 +5,16 @@ import { normalizeNick } from '../account/accounts';
 import { defineTables, sql } from '../core/database';
 import { farmResponse, jsonBody, refuse } from '../core/http';
 import { burstLimit } from '../core/limits';
-import { countFriendRequests } from '../friends/routes';
+import { countReceivedFriendRequests } from '../friends/routes';
 import {
   currentDayNumber,
   DAY_MS,
   FROM_PEOPLE_SQL,
   findPeople,
   findPerson,
-  hasBlockBetween,
   IS_FRIEND_OR_REQUESTED_SQL,
   idsBlockedEitherWay,
+  isBlockedEitherWay,
   NOT_BLOCKED_SQL,
   type PersonRow,
   SELECT_PERSON_SQL,
@@ -49,12 +49,12 @@ const selectLatestFarms = sql<[number, number], PersonRow>(
  * Returns players whose farms can be visited: first friends, then all others. Both are sorted by when they last played.
  */
 function findPlayersToVisit(accountId: number, maxCount: number): PersonRow[] {
-  const selectedFriends = selectFriendsFarms.all(accountId, maxCount);
-  const friendIds = new Set(selectedFriends.map(({ id }) => id));
+  const friendsToVisit = selectFriendsFarms.all(accountId, maxCount);
+  const friendIds = new Set(friendsToVisit.map(({ id }) => id));
   const strangers = selectLatestFarms
     .all(accountId, maxCount + friendIds.size)
     .filter(({ id }) => !friendIds.has(id));
-  return [...selectedFriends, ...strangers].slice(0, maxCount);
+  return [...friendsToVisit, ...strangers].slice(0, maxCount);
 }
 const selectPeopleByName = sql<[number, string, number], PersonRow>(
   `${SELECT_PERSON_SQL} ${FROM_PEOPLE_SQL} WHERE p.id IN (
@@ -112,7 +112,7 @@ interface RankingEntry {
   id: number;
   value: number;
 }
-const FARMS_SQL = '(SELECT * FROM people WHERE house > 0) f';
+const UPLOADED_FARMS_SQL = '(SELECT * FROM people WHERE house > 0) f';
 const createRankingQuery = (rankingSql: string) =>
   sql<
     [number],
@@ -124,13 +124,13 @@ const createRankingQuery = (rankingSql: string) =>
  * other players' farms in the last week (`ajudas`).
  */
 const RANKING_QUERIES = {
-  nivel: createRankingQuery(`f.lvl AS value FROM week, ${FARMS_SQL}`),
+  nivel: createRankingQuery(`f.lvl AS value FROM week, ${UPLOADED_FARMS_SQL}`),
   curtidas:
-    createRankingQuery(`count(*) AS value FROM week, likes JOIN ${FARMS_SQL} ON f.account = owner
+    createRankingQuery(`count(*) AS value FROM week, likes JOIN ${UPLOADED_FARMS_SQL} ON f.account = owner
     GROUP BY owner`),
   // counts only help that has arrived on the owner's farm
   ajudas:
-    createRankingQuery(`count(*) AS value FROM week, helps JOIN ${FARMS_SQL} ON f.account = helper
+    createRankingQuery(`count(*) AS value FROM week, helps JOIN ${UPLOADED_FARMS_SQL} ON f.account = helper
     WHERE done AND at > since GROUP BY helper`),
 } as const;
 type RankingKind = keyof typeof RANKING_QUERIES;
@@ -169,16 +169,16 @@ export function canVisit(accountId: number, ownerId: number): boolean {
     ownerId !== accountId &&
     farm?.open === 1 &&
     farm.house > 0 &&
-    !hasBlockBetween(accountId, ownerId)
+    !isBlockedEitherWay(accountId, ownerId)
   );
 }
 
 /** Hours after which a visit ends. */
-const VISIT_HOURS = 12;
+const MAX_VISIT_HOURS = 12;
 
 /** True if a player's visit to a farm hasn't ended yet. */
 export const isVisiting = (accountId: number, ownerId: number) =>
-  selectVisitAfter.get(ownerId, accountId, Date.now() - VISIT_HOURS * 3600_000) !== undefined;
+  selectVisitAfter.get(ownerId, accountId, Date.now() - MAX_VISIT_HOURS * 3600_000) !== undefined;
 
 export const worldRoutes = new Hono<AccountEnv>()
   .use('/mundo/*', requireAccount)
@@ -195,7 +195,7 @@ export const worldRoutes = new Hono<AccountEnv>()
     const ownPerson = findPerson(accountId, accountId);
     const ownStatus = {
       visitasNovas: selectNewVisitCount.get(accountId)?.n ?? 0,
-      pedidos: countFriendRequests(accountId),
+      pedidos: countReceivedFriendRequests(accountId),
       curtidas: selectLikeCount.get(accountId)?.n ?? 0,
       aberta: selectFarmAccess.get(accountId)?.open !== 0,
     };
@@ -211,7 +211,7 @@ export const worldRoutes = new Hono<AccountEnv>()
     const { id: accountId } = context.var.account;
     return context.json({
       visitasNovas: selectNewVisitCount.get(accountId)?.n ?? 0,
-      pedidos: countFriendRequests(accountId),
+      pedidos: countReceivedFriendRequests(accountId),
     });
   })
   // players who have visited the farm, with the time (`em`), whether they have liked it, and whether the visit is new
@@ -224,7 +224,7 @@ export const worldRoutes = new Hono<AccountEnv>()
       curtiu: row.liked === 1,
       novo: !row.seen,
     }));
-    markVisitsSeen.tryRun(accountId);
+    markVisitsSeen.runOrLogError(accountId);
     return context.json({ curtidas: selectLikeCount.get(accountId)?.n ?? 0, visitas: visits });
   })
   // the first players of a ranking, and the player's own position (`eu.pos`), or 0 if the player isn't in the ranking
@@ -259,7 +259,7 @@ export const worldRoutes = new Hono<AccountEnv>()
     const farm = canVisit(accountId, ownerId) ? selectFarmForVisitor.get(ownerId) : undefined;
     const owner = findPerson(accountId, ownerId);
     if (!farm || !owner) refuse(404, 'Essa fazenda está fechada para visitas.');
-    upsertVisit.tryRun(ownerId, accountId, Date.now());
+    upsertVisit.runOrLogError(ownerId, accountId, Date.now());
     const hasLikedToday = selectLikeOfDay.get(ownerId, accountId, currentDayNumber()) !== undefined;
     return farmResponse(context, farm.data, { dono: { ...owner, curti: hasLikedToday } });
   })

@@ -7,7 +7,12 @@ import { setFields } from '../engine/core/set';
 import { leaveFarm } from '../engine/core/timers';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal, animals, removeAnimal } from '../farm/animals/animals';
-import { animalsSection, countFreePlaces, housing, waitingAnimals } from '../farm/animals/homes';
+import {
+  animalsSection,
+  countFreeAnimalPlaces,
+  housing,
+  waitingAnimalCounts,
+} from '../farm/animals/homes';
 import { bag, newBag } from '../farm/bag';
 import { addBuilding, clearBuildings } from '../farm/building/building';
 import type { Building } from '../farm/buildings';
@@ -61,7 +66,7 @@ beforeEach(() => {
   shownMessages.length = 0;
   level = 20;
   for (const a of [...animals]) removeAnimal(a);
-  for (const kind in waitingAnimals) waitingAnimals[kind] = 0;
+  for (const kind in waitingAnimalCounts) waitingAnimalCounts[kind] = 0;
   clearBuildings();
   setFields(bag, newBag());
   setFields(game, { day: 1, timeOfDay: 0, coins: 0, state: 'playing' });
@@ -111,9 +116,12 @@ describe('places', () => {
     const freePlaces = criaVaga(type);
     expect({ takenPlaces, animalCount, isFull, freePlaces }).toEqual(expected);
     // bought animals that wait for a place move in as far as there is room
-    waitingAnimals[type] = 3;
+    waitingAnimalCounts[type] = 3;
     housing();
-    expect([waitingAnimals[type], countFreePlaces(type)]).toEqual([Math.max(0, 3 - freePlaces), 0]);
+    expect([waitingAnimalCounts[type], countFreeAnimalPlaces(type)]).toEqual([
+      Math.max(0, 3 - freePlaces),
+      0,
+    ]);
   });
 
   test('the last animals of an overcrowded house have no place until another one is sold', () => {

@@ -35,13 +35,13 @@ const PERDE_FOME = 0.25;
 /** Probability per night that one of a house's rabbits becomes pregnant. Other mammals need mineral salt for that. */
 const RABBIT_PREGNANCY_CHANCE = 0.5;
 /** Maximum number of messages in one morning: nobody would read more. */
-const MAX_MESSAGES = 4;
+const MAX_DAWN_MESSAGES = 4;
 
 criaDawn.answer(() => {
   const messages = [...animals].flatMap(ageAnimal);
   buildings.forEach(mateAnimals);
   for (const building of buildings) building.criaComeu = false;
-  return [...messages, ...chocDawn()].slice(0, MAX_MESSAGES);
+  return [...messages, ...chocDawn()].slice(0, MAX_DAWN_MESSAGES);
 });
 
 /** Makes an animal a day older. Returns the messages for the player. */
@@ -99,7 +99,7 @@ function giveBirth(animal: Animal, breeding: CriaDef, building: Building): strin
 
 /** Adds the newborn animals, as many as the house has room for. Returns their number. */
 export function criaNasce({ type, pos }: Animal, breeding: CriaDef, building: Building): number {
-  const [minYoung, maxYoung] = breeding.litterSize ?? [1, 1];
+  const [minYoung, maxYoung] = breeding.litterSizeRange ?? [1, 1];
   const litterSize = minYoung + Math.floor(randomSource.next() * (maxYoung - minYoung + 1));
   const bornCount = Math.max(0, Math.min(litterSize, criaTeto(building) - criaConta(building)));
   for (let i = 0; i < bornCount; i++) {
@@ -114,7 +114,7 @@ export function criaNasce({ type, pos }: Animal, breeding: CriaDef, building: Bu
  * eaten. Kinds that need mineral salt are skipped, because they become pregnant when they get salt (`criaSal`).
  */
 function mateAnimals(building: Building) {
-  const type = BUILDS[building.type]?.animal ?? '';
+  const type = BUILDS[building.type]?.animalKind ?? '';
   const breeding = breedingOf(type);
   if (!breeding?.pregnancyDays || breeding.needsSalt || !building.criaComeu || !criaLiberada())
     return;

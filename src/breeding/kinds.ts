@@ -38,7 +38,7 @@ export interface CriaDef {
   /** mammals: days of pregnancy */
   pregnancyDays?: number;
   /** mammals: number of young in a litter */
-  litterSize?: readonly [min: number, max: number];
+  litterSizeRange?: readonly [min: number, max: number];
   /** days from birth to adult */
   daysToGrow: number;
   /** true if the female needs mineral salt to become pregnant */
@@ -96,7 +96,7 @@ export const CRIA: Record<string, CriaDef> = {
     malePrice: 60,
     pregnancyDays: 2,
     daysToGrow: 2,
-    litterSize: [2, 3],
+    litterSizeRange: [2, 3],
   },
   vaca: {
     femaleName: 'Vaca',
@@ -105,7 +105,7 @@ export const CRIA: Record<string, CriaDef> = {
     malePrice: 260,
     pregnancyDays: 5,
     daysToGrow: 4,
-    litterSize: [1, 1],
+    litterSizeRange: [1, 1],
     needsSalt: true,
     daysWithoutProduct: 2,
   },
@@ -116,7 +116,7 @@ export const CRIA: Record<string, CriaDef> = {
     malePrice: 260,
     pregnancyDays: 4,
     daysToGrow: 3,
-    litterSize: [1, 1],
+    litterSizeRange: [1, 1],
     needsSalt: true,
   },
   cabra: {
@@ -126,7 +126,7 @@ export const CRIA: Record<string, CriaDef> = {
     malePrice: 220,
     pregnancyDays: 4,
     daysToGrow: 3,
-    litterSize: [1, 2],
+    litterSizeRange: [1, 2],
     needsSalt: true,
   },
   porco: {
@@ -136,7 +136,7 @@ export const CRIA: Record<string, CriaDef> = {
     malePrice: 300,
     pregnancyDays: 3,
     daysToGrow: 3,
-    litterSize: [1, 3],
+    litterSizeRange: [1, 3],
     needsSalt: true,
     malesProduce: true,
   },
@@ -172,7 +172,7 @@ export function criaNome(animal: Animal): string {
 
 /** Type of the building in which a kind of animal lives. */
 export const criaCasa = (type: string) =>
-  Object.keys(BUILDS).find((buildingType) => BUILDS[buildingType]?.animal === type) ?? '';
+  Object.keys(BUILDS).find((buildingType) => BUILDS[buildingType]?.animalKind === type) ?? '';
 
 /** Fatness of an animal, 0 to 1. */
 export const criaGordo = (a: Animal) => Math.min(1, (a.fatness ?? 0) / GORDO_MAX);
@@ -188,8 +188,8 @@ export function criaGordoNome(animal: Animal): string {
 }
 
 /** `next` is the `idNumber` of the next new animal. */
-export const animalIds = { next: 1 };
+export const animalIdCounter = { next: 1 };
 
 addAnimal.after((animal) => {
-  setFields(animal, { daysOnFarm: 0, fatness: 0, idNumber: animalIds.next++ });
+  setFields(animal, { daysOnFarm: 0, fatness: 0, idNumber: animalIdCounter.next++ });
 });

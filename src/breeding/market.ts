@@ -10,7 +10,7 @@ import {
 } from '../engine/core/texts';
 import { nowSeconds } from '../engine/core/timers';
 import { ico } from '../engine/icons/icons';
-import { countFreePlaces } from '../farm/animals/homes';
+import { countFreeAnimalPlaces } from '../farm/animals/homes';
 import { animalOf, prodName } from '../farm/animals/kinds';
 import { give, have } from '../farm/bag';
 import { buildings } from '../farm/buildings';
@@ -19,7 +19,7 @@ import { refund } from '../farm/money';
 import { closePanels, toast } from '../farm/page';
 import { openBuildPanelAt } from '../shell/building/build-panel';
 import { buyButton, drawPurchaseTotal, H2L } from '../shell/market/cards';
-import { BUY, type BuyRow, createAnimalRow, isInMarket, marketRows } from '../shell/market/goods';
+import { BUY, type BuyRow, createAnimalRow, hasMarketRow, marketRows } from '../shell/market/goods';
 import { showShop } from '../shell/market/market';
 import { lockLvl } from '../shell/market/trade';
 import { MONEY_IN } from '../shell/profile/profile';
@@ -132,18 +132,18 @@ function makeMaleRow(
 /** Lets the player buy an animal only if there is room for it. Otherwise its row shows why not. */
 function requireRoom(row: BuyRow, animalType: string, isMale: boolean) {
   const { description } = row;
-  const noRoomReason = () => noRoomText(animalType, CRIA[animalType] as CriaDef, isMale);
-  row.canHaveMore = () => !noRoomReason();
+  const currentNoRoomText = () => noRoomText(animalType, CRIA[animalType] as CriaDef, isMale);
+  row.canHaveMore = () => !currentNoRoomText();
   row.missingRequirement = () => (criaLares(animalType).length ? 'Sem vaga' : 'Sem casa');
   row.description = () =>
-    noRoomReason() || (typeof description === 'string' ? description : description());
-  row.requiredHouseType = () => (noRoomReason() ? criaCasa(animalType) : null);
+    currentNoRoomText() || (typeof description === 'string' ? description : description());
+  row.requiredHouseType = () => (currentNoRoomText() ? criaCasa(animalType) : null);
 }
 
 /** Adds the male animals to the market, if missing. Also lets the player buy females only if a house has room. */
 function offerAnimals(): void {
   for (const [animalType, breeding] of Object.entries(CRIA))
-    if (!isInMarket(`${animalType}_m`)) offerAnimalKind(animalType, breeding);
+    if (!hasMarketRow(`${animalType}_m`)) offerAnimalKind(animalType, breeding);
 }
 // also called now, while the page loads: the market then lists male animals above the goods that other modules add
 // later
@@ -156,7 +156,7 @@ function offerAnimalKind(animalType: string, breeding: CriaDef) {
     const product = prodName(animalOf(animalType).product);
     femaleRow.name = breeding.femaleName;
     femaleRow.description = () =>
-      `Dá ${product} depois da ração · vagas: ${countFreePlaces(animalType)}`;
+      `Dá ${product} depois da ração · vagas: ${countFreeAnimalPlaces(animalType)}`;
     requireRoom(femaleRow, animalType, false);
   }
   const maleRow = makeMaleRow(animalType, breeding);
@@ -167,7 +167,7 @@ function offerAnimalKind(animalType: string, breeding: CriaDef) {
 // --- what the player can do if there is no room ---
 
 /** Closes the market and shows a building in the build panel. */
-function showBuilding(type: string) {
+function showInBuildPanel(type: string) {
   closePanels();
   if (!openBuildPanelAt(type)) return;
   const buildingName = buildingTypeName(type);
@@ -187,7 +187,7 @@ const missingHouseType = (rowIndex: number) => {
 const lastOffer = {
   rowIndex: -1,
   houseType: null as string | null,
-  changedAt: Number.NEGATIVE_INFINITY,
+  changedToBuildAt: Number.NEGATIVE_INFINITY,
 };
 /**
  * Seconds for which the button ignores clicks after it has changed from "buy" to "build". The player probably still
@@ -197,12 +197,12 @@ const MISCLICK_SECONDS = 0.6;
 
 buyButton.wrap((inner) => (rowIndex, amount, redraw) => {
   const houseType = missingHouseType(rowIndex) ?? null;
-  if (lastOffer.rowIndex !== rowIndex) lastOffer.changedAt = Number.NEGATIVE_INFINITY;
-  else if (houseType && !lastOffer.houseType) lastOffer.changedAt = nowSeconds();
+  if (lastOffer.rowIndex !== rowIndex) lastOffer.changedToBuildAt = Number.NEGATIVE_INFINITY;
+  else if (houseType && !lastOffer.houseType) lastOffer.changedToBuildAt = nowSeconds();
   setFields(lastOffer, { rowIndex, houseType });
   if (!houseType) return inner(rowIndex, amount, redraw);
   const buildHouse = () => {
-    if (nowSeconds() - lastOffer.changedAt > MISCLICK_SECONDS) showBuilding(houseType);
+    if (nowSeconds() - lastOffer.changedToBuildAt > MISCLICK_SECONDS) showInBuildPanel(houseType);
   };
   return html`
     <button class="btn go" data-mbcasa=${houseType} @click=${buildHouse}>
@@ -213,7 +213,7 @@ buyButton.wrap((inner) => (rowIndex, amount, redraw) => {
 
 drawPurchaseTotal.wrap((inner) => (rowIndex, amount, redraw) => {
   const houseType = missingHouseType(rowIndex);
-  const animalType = houseType && BUILDS[houseType]?.animal;
+  const animalType = houseType && BUILDS[houseType]?.animalKind;
   const button =
     animalType && criaLares(animalType).length ? breedingButton(animalType, redraw) : nothing;
   return button === nothing ? inner(rowIndex, amount, redraw) : button;
@@ -237,7 +237,7 @@ function breedingButton(animalType: string, redraw: () => void) {
   }
   if (!eggItem || buildings.some((b) => b.type === 'chocadeira')) return nothing;
   return html`
-    <button class="btn plain other-way" data-mbcasa="chocadeira" @click=${() => showBuilding('chocadeira')}>
+    <button class="btn plain other-way" data-mbcasa="chocadeira" @click=${() => showInBuildPanel('chocadeira')}>
       ${ico('b_chocadeira', 's')} Construir chocadeira
     </button>
   `;

@@ -17,7 +17,7 @@ import { BREEDING_ACTIONS, runBreedingAction } from './requests';
 ITEMS.sal_mineral = {
   name: 'Sal mineral',
   sell: 20,
-  category: 'materiais',
+  backpackTab: 'materiais',
   description: 'No abrigo dos bichos: a fêmea dá cria',
 };
 
@@ -26,7 +26,7 @@ export const canConceive = (a: Animal) => criaAdulto(a) && !isMale(a) && !a.days
 
 /** Tells why mineral salt would have no effect in an animal house now; empty if it would work. */
 export function criaSalPorque(building: Building): string {
-  const type = BUILDS[building.type]?.animal ?? '';
+  const type = BUILDS[building.type]?.animalKind ?? '';
   const breeding = breedingOf(type);
   if (!criaLiberada()) return `Ter filhotes libera no nível ${CRIA_NIVEL} da fazenda.`;
   if (!breeding) return 'Este bicho não dá cria.';
@@ -54,7 +54,7 @@ export const criaSal = (id: number) => runBreedingAction('sal', { id });
 
 BREEDING_ACTIONS.sal = ({ id }) => {
   const building = findBuilding(id);
-  if (!building || !BUILDS[building.type]?.animal) return;
+  if (!building || !BUILDS[building.type]?.animalKind) return;
   const reason = criaSalPorque(building);
   const female = criaDoLar(id).find(canConceive);
   const breeding = female && breedingOf(female.type);

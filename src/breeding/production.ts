@@ -27,5 +27,5 @@ export function criaProduz(animal: Animal): boolean {
 canProduce.answer(criaProduz);
 
 produceAt.after((_, building) => {
-  if (BUILDS[building.type]?.animal) building.criaComeu = true;
+  if (BUILDS[building.type]?.animalKind) building.criaComeu = true;
 });

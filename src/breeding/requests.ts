@@ -4,7 +4,7 @@ import { type Animal, animals } from '../farm/animals/animals';
 import { deed, keySchema, wholeNumberSchema } from '../farm/deed';
 
 // Fields of a request about an animal or an egg. Guests' devices send these keys to the host, so they can't be renamed.
-const requestFields = {
+const requestFieldSchemas = {
   /** key of `BREEDING_ACTIONS` */
   op: keySchema,
   /** id of a building */
@@ -19,14 +19,14 @@ const requestFields = {
   t: v.optional(booleanSchema, false),
 };
 type BreedingRequest = {
-  [K in keyof typeof requestFields]: v.InferOutput<(typeof requestFields)[K]>;
+  [K in keyof typeof requestFieldSchemas]: v.InferOutput<(typeof requestFieldSchemas)[K]>;
 };
 
 /** What players can do with their animals ("vende" sells one), by name. Other modules add their own functions. */
 export const BREEDING_ACTIONS: Record<string, (request: BreedingRequest) => void> = {};
 
 /** Deed (an action that changes the shared farm) that runs the requested function of `BREEDING_ACTIONS`. */
-const criaCmd = deed('cria', requestFields, (request) => {
+const criaCmd = deed('cria', requestFieldSchemas, (request) => {
   if (Object.hasOwn(BREEDING_ACTIONS, request.op)) BREEDING_ACTIONS[request.op]?.(request);
 });
 

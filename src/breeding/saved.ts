@@ -21,7 +21,7 @@ import {
 } from '../farm/shared';
 import { CHOC_CAP, chocTipo } from './hatchery/hatching';
 import { chocVisual } from './hatchery/model';
-import { ABATE_DIAS, animalIds, GORDO_MAX } from './kinds';
+import { ABATE_DIAS, animalIdCounter, GORDO_MAX } from './kinds';
 import './production';
 
 const wholeNumberOrZero = orDefault(integer(0, 1e6), 0);
@@ -118,7 +118,7 @@ function applyTraits(
     hasLostYoung,
   });
   if (idNumber) animal.idNumber = idNumber;
-  animalIds.next = Math.max(animalIds.next, idNumber + 1);
+  animalIdCounter.next = Math.max(animalIdCounter.next, idNumber + 1);
 }
 
 /** Applies the saved eggs and meals to the buildings. */

@@ -10,26 +10,26 @@ import { toast } from '../farm/page';
 import { seasonDay } from '../farm/seasons';
 import { addPuff } from '../farm/smoke';
 import { breedingOf, criaAdulto, criaNome, isMale } from './kinds';
-import { criaCabe, criaConta, criaLarNome, criaTeto, spaceNeeded } from './places';
+import { countWithUnborn, criaCabe, criaConta, criaLarNome, criaTeto } from './places';
 import { animalRequestFields, BREEDING_ACTIONS, findAnimal, runBreedingAction } from './requests';
 
 /** Day of the season on which turkeys sell for twice their price. */
 const TURKEY_FEAST_DAY = 4;
 
 /** Price in coins for which the market sells such an animal. */
-export const marketPrice = (animal: Animal) =>
+export const purchasePrice = (animal: Animal) =>
   (isMale(animal) && breedingOf(animal.type)?.malePrice) || animalOf(animal.type).price || 60;
 
 /** Coins that the player gets for selling an animal: half the market's price, less for a young one. */
 export function criaValor(animal: Animal): number {
-  const value = Math.round(marketPrice(animal) * (criaAdulto(animal) ? 0.5 : 0.3));
+  const value = Math.round(purchasePrice(animal) * (criaAdulto(animal) ? 0.5 : 0.3));
   return animal.type === 'peru' && criaAdulto(animal) && seasonDay() === TURKEY_FEAST_DAY
     ? 2 * value
     : value;
 }
 
 /** Shows puffs of smoke at a position. */
-export function showPuffs({ x, z }: Animal['pos'], puffCount: number): void {
+export function showSmokePuffs({ x, z }: Animal['pos'], puffCount: number): void {
   for (let i = 0; i < puffCount; i++) {
     const randomOffset = () => (Math.random() - 0.5) * 0.6;
     addPuff(x + randomOffset(), 0.4 + 0.12 * i, z + randomOffset(), 1);
@@ -48,7 +48,7 @@ BREEDING_ACTIONS.vende = ({ id, ...request }) => {
   removeAnimal(animal);
   earn(value, 'criacao', name);
   sfx.coin();
-  showPuffs(animal.pos, 4);
+  showSmokePuffs(animal.pos, 4);
   toast(`Você vendeu ${withArticle(name)} por ${countWithName(value, 'moeda')}.`);
   housing();
 };
@@ -56,9 +56,9 @@ BREEDING_ACTIONS.vende = ({ id, ...request }) => {
 /** Tells why an animal can't move to a house; empty if it can. */
 export function criaMovePorque(animal?: Animal, house?: Building): string {
   if (!animal || !house) return 'Abrigo não encontrado';
-  if (BUILDS[house.type]?.animal !== animal.type) return 'Esse abrigo é de outro bicho';
+  if (BUILDS[house.type]?.animalKind !== animal.type) return 'Esse abrigo é de outro bicho';
   if (animal.home === house.id) return 'Já mora aqui';
-  if (criaConta(house) + spaceNeeded(animal) > criaTeto(house)) {
+  if (criaConta(house) + countWithUnborn(animal) > criaTeto(house)) {
     return `Cheio: máximo ${criaTeto(house)} bichos, contando filhotes`;
   }
   return !criaAdulto(animal) || criaCabe(house, animal.sex) ? '' : 'Sem vaga';
@@ -80,7 +80,7 @@ BREEDING_ACTIONS.move = ({ id, ...request }) => {
   animal.wait = 1;
   moveToYard(animal, house);
   sfx.plant();
-  showPuffs(animal.pos, 3);
+  showSmokePuffs(animal.pos, 3);
   toast(
     `${capitalize(withArticle(criaNome(animal)))} foi para ${withArticle(criaLarNome(house))}.`,
   );

@@ -13,14 +13,14 @@ export const criaOpen = hook((_id: number): boolean => false);
 /** Seconds after taking an animal's product in which another click opens no panel: children often click twice. */
 const DOUBLE_CLICK_SECONDS = 1;
 /** Game time at which the player last took a product. */
-let lastProductTime = Number.NEGATIVE_INFINITY;
+let lastCollectTime = Number.NEGATIVE_INFINITY;
 
 /**
  * Handles a click on an animal house: opens its panel, or ignores the click if the player has just taken a product.
  * Returns false if the click is left to the caller, because the panel didn't open.
  */
 const handleHouseClick = (id: number) =>
-  game.time - lastProductTime < DOUBLE_CLICK_SECONDS || criaOpen(id);
+  game.time - lastCollectTime < DOUBLE_CLICK_SECONDS || criaOpen(id);
 
 /** If the spot is a full feeding trough, returns the animal house that it belongs to. */
 function houseOfFullTrough(id: string) {
@@ -39,7 +39,7 @@ useSpot.wrap((inner) => (id) => {
 collectAnimalAt.wrap((inner) => (request) => {
   const animal = animals[request.n];
   if (!animal || guestAction.guest) return inner(request);
-  if (animal.ready) lastProductTime = game.time;
+  if (animal.ready) lastCollectTime = game.time;
   const opensPanel = !animal.ready && animal.home && game.state === 'playing';
   return opensPanel && handleHouseClick(animal.home) ? false : inner(request);
 });

@@ -4,7 +4,7 @@ import { effectForActingPlayer } from '../engine/core/player-effects';
 import type { Pos } from '../engine/core/points';
 import { sfx } from '../engine/sound/sfx';
 import { buffOn } from './buffs';
-import { toolOf } from './items';
+import { toolDefOf } from './items';
 import { inside, PUSH_DAMPING, player } from './player';
 import { toolReady, toolSpeed } from './tools';
 
@@ -12,16 +12,18 @@ import { toolReady, toolSpeed } from './tools';
  * Returns the position of the nearest target for the sword within a distance in metres, or null. Implemented by the
  * sword module.
  */
-export const nearestFoe = hook((_x: number, _z: number, _maxDistance: number): Pos | null => null);
+export const nearestFoeTo = hook(
+  (_x: number, _z: number, _maxDistance: number): Pos | null => null,
+);
 
 /** Takes meat from a killed deer next to the player. Returns true if there was one. Implemented by the deer module. */
 export const tryButcherNear = hook((): boolean => false);
 
 /**
- * Applies a sword stroke. `_combo` is its number within a combo; with `_spin`, it hits all around the player.
+ * Applies a sword stroke. `_comboStep` is its number within a combo; with `_isSpin`, it hits all around the player.
  * Implemented by the sword module.
  */
-export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
+export const swordHit = hook((_comboStep?: number, _isSpin?: boolean): void => {});
 
 /** Share of an action's duration after which the tool hits, 0 to 1. */
 export const IMPACT = 0.58;
@@ -41,7 +43,7 @@ const BARE_HAND_TIME = 0.32;
  * makes all tools but the sword faster for a while.
  */
 export function actTime(tool: string): number {
-  const duration = toolOf(tool)?.duration ?? BARE_HAND_TIME;
+  const duration = toolDefOf(tool)?.duration ?? BARE_HAND_TIME;
   const baseDuration = typeof duration === 'number' ? duration : duration();
   return baseDuration * toolSpeed(tool) * (buffOn('trabalho') && tool !== 'espada' ? 0.6 : 1);
 }
@@ -70,7 +72,7 @@ export const startAct = effectForActingPlayer(
   (tool: string, targetX?: number, targetZ?: number): void => {
     if (targetX !== undefined && targetZ !== undefined) {
       turnPlayerTo(targetX, targetZ);
-      stepIntoReach(toolOf(tool)?.reach ?? Number.POSITIVE_INFINITY, targetX, targetZ);
+      stepIntoReach(toolDefOf(tool)?.reach ?? Number.POSITIVE_INFINITY, targetX, targetZ);
     }
     player.act = { toolKey: tool, elapsedTime: 0, duration: actTime(tool), hit: false };
   },
@@ -93,7 +95,7 @@ export function updateAct(dt: number): void {
     act.hit = true;
     swordHit();
   }
-  if (!act.hasPlayedSwish && progress > SWISH_PROGRESS && toolOf(act.toolKey)?.hasSwish) {
+  if (!act.hasPlayedSwish && progress > SWISH_PROGRESS && toolDefOf(act.toolKey)?.hasSwish) {
     act.hasPlayedSwish = true;
     sfx.swing();
   }
@@ -110,7 +112,7 @@ export const MAX_LEAP_DISTANCE = 4.6;
 
 /** Returns the position of the nearest enemy within `maxDistance` metres, or null. */
 export const foeNear = (maxDistance = 3.4) =>
-  inside.isAwayFromFarm ? null : nearestFoe(player.pos.x, player.pos.z, maxDistance);
+  inside.isAwayFromFarm ? null : nearestFoeTo(player.pos.x, player.pos.z, maxDistance);
 
 /** Starts one sword stroke, towards the position of an enemy if one is given. */
 export const strikeWithSword = hook((target: Pos | null): void => {

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { listSkippingInvalid } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
-import { itemOf } from './items';
+import { itemDefOf } from './items';
 import { toast } from './page';
 import { player } from './player';
 
@@ -34,8 +34,10 @@ export const buffs = new Map<BuffKey, { timeLeft: number; dish: string }>();
 export const buffOn = (id: BuffKey): boolean => buffs.has(id);
 
 /** Returns name, description and duration of a dish's buff, or null if it has none. */
-export function dishBuff(item: string): { name: string; effect: string; seconds: number } | null {
-  const { buff } = itemOf(item) ?? {};
+export function describeDishBuff(
+  item: string,
+): { name: string; effect: string; seconds: number } | null {
+  const { buff } = itemDefOf(item) ?? {};
   if (!buff) return null;
   const [id, seconds] = buff;
   const [name, effect] = BUFFS[id];
@@ -50,7 +52,7 @@ function setMaxHp(): void {
 
 /** Starts the buff of a dish, or restarts its timer. */
 export function giveBuff(dish: string): void {
-  const buff = itemOf(dish)?.buff;
+  const buff = itemDefOf(dish)?.buff;
   if (!buff) return;
   const [id, seconds] = buff;
   const isNew = !buffOn(id);

@@ -23,7 +23,7 @@ export interface BuildDef {
   /** how many animals it can house */
   cap?: number;
   /** key of the animals that live in it */
-  animal?: string;
+  animalKind?: string;
   /** player level required to build one; 1 if absent */
   requiredLevel?: number;
   /** tab of the build menu; "fazenda" if absent */
@@ -46,7 +46,7 @@ export interface BuildDef {
   /** true if this type is planted without a construction site, and paid in coins only */
   plant?: boolean;
   /** true if this type can stand closer to other things; it is then placed in steps of 0.25 m */
-  canStandClose?: boolean;
+  canStandCloseToOthers?: boolean;
   /** true if this type can stand outside the farm's land */
   outside?: boolean;
   /** position in the list of stored things, from 1; if absent, this type can't be put into storage */
@@ -54,7 +54,7 @@ export interface BuildDef {
   /** true for beehives, which produce honey when they are fed */
   hive?: boolean;
   /** the item that a farm with this building can produce, so that orders may ask for it */
-  unlockedItem?: string;
+  producibleItem?: string;
   /** title and subtitle of the banner when it is finished, instead of the default */
   ready?: [title: string, sub: string];
   /** subtitle of the banner when it is finished, with the default title */
@@ -71,7 +71,7 @@ const buildDefs = {
     width: 4.5,
     depth: 4,
     cap: 4,
-    animal: 'galinha',
+    animalKind: 'galinha',
     description: 'Abriga 4 galinhas',
     category: 'animais',
     buildTime: 20,
@@ -83,7 +83,7 @@ const buildDefs = {
     width: 6.5,
     depth: 5.5,
     cap: 4,
-    animal: 'vaca',
+    animalKind: 'vaca',
     description: 'Abriga 4 vacas e touros',
     requiredLevel: 5,
     category: 'animais',
@@ -162,7 +162,7 @@ const buildDefs = {
     width: 5,
     depth: 4.5,
     cap: 5,
-    animal: 'porco',
+    animalKind: 'porco',
     description: 'Abriga 5 porcos: eles acham trufas',
     requiredLevel: 12,
     category: 'animais',
@@ -174,7 +174,7 @@ const buildDefs = {
     width: 5.5,
     depth: 4.8,
     cap: 4,
-    animal: 'ovelha',
+    animalKind: 'ovelha',
     description: 'Abriga 4 ovelhas: elas dão lã',
     requiredLevel: 9,
     category: 'animais',
@@ -186,7 +186,7 @@ const buildDefs = {
     width: 4,
     depth: 3.6,
     cap: 6,
-    animal: 'codorna',
+    animalKind: 'codorna',
     productionTimeFactor: 0.5,
     description: 'Abriga 6 codornas: ovinhos no dobro da velocidade',
     requiredLevel: 2,
@@ -200,7 +200,7 @@ const buildDefs = {
     width: 6.5,
     depth: 5.5,
     cap: 4,
-    animal: 'pato',
+    animalKind: 'pato',
     description: 'Laguinho com casinha: abriga 4 patos, que dão ovo de pato',
     requiredLevel: 4,
     category: 'animais',
@@ -337,7 +337,7 @@ export function dims(type: string, quarterTurns = 0): { width: number; depth: nu
  * True for things narrower than 2 m. They can stand close to others and at gates, and can be used from any side. The
  * player may also click slightly beside them.
  */
-export function isSmall(type: string): boolean {
+export function isSmallBuilding(type: string): boolean {
   const { width, depth } = dims(type);
   return Math.min(width, depth) < 2;
 }

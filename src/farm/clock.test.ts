@@ -171,7 +171,7 @@ test('dawn runs its steps in order, even if the market throws an error', () => {
     'pomar do dia 2',
     'seco: true',
     'assombrações',
-    `vida 100, água ${game.waterMax}`,
+    `vida 100, água ${game.wateringCanCapacity}`,
     'tempo',
     'mercado',
     'salvo depois de "Dia 2 | 2 animais produziram durante a noite"',

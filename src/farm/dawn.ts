@@ -12,7 +12,7 @@ import { saveGame } from './page';
 import { player } from './player';
 import { seasonDawn } from './seasons';
 import { rollWeather } from './weather';
-import { fillCans } from './well';
+import { fillAllWateringCans } from './well';
 
 // The next four functions are implemented by the modules of the market, the orchard, the workers and the breeding.
 
@@ -57,7 +57,7 @@ export const dawn = hook((raid?: Raid): void => {
   for (const building of buildings) if (building.fed) producingAnimalCount += produceAt(building);
   clearHaunts();
   const hasLostBuffs = clearBuffs(); // before healing, as it lowers the maximum health
-  fillCans();
+  fillAllWateringCans();
   player.hp = player.maxHp;
   const hungryWorkerCount = workersDawn();
   const willRain = rollWeather();
@@ -87,9 +87,9 @@ export const dawn = hook((raid?: Raid): void => {
 /**
  * Runs a function. If it throws, logs the error and returns `fallback`, so that the rest of the morning still happens.
  */
-function runSafely<T>(step: () => T, fallback: T): T {
+function runSafely<T>(run: () => T, fallback: T): T {
   try {
-    return step();
+    return run();
   } catch (error) {
     console.error('Uma parte do amanhecer falhou', error);
     return fallback;
@@ -140,10 +140,10 @@ function otherNews({
   return messages;
 }
 
-/** Shows messages one after the other. They begin after `waitingCount` messages of an earlier call. */
-function showMessagesLater(messages: string[], waitingCount = 0) {
+/** Shows messages one after the other. They begin after `earlierMessageCount` messages of an earlier call. */
+function showMessagesLater(messages: string[], earlierMessageCount = 0) {
   messages.forEach((text, i) => {
-    runLater(1.5 + 2.9 * (waitingCount + i), () => {
+    runLater(1.5 + 2.9 * (earlierMessageCount + i), () => {
       if (game.state !== 'menu') showNews(text);
     });
   });

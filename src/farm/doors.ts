@@ -14,17 +14,17 @@ export const moveCameraToPlayer = hook((): void => {});
 
 /** Returns where the player arrives: at the given point, or next to it if other players stand there. */
 export const findArrivalPoint = hook(
-  (_to: Place | null, arrivalPoint: PosAndYaw): PosAndYaw => arrivalPoint,
+  (_destination: Place | null, arrivalPoint: PosAndYaw): PosAndYaw => arrivalPoint,
 );
 
 /** Seconds for which the screen stays dark when the player enters another place. */
-const DARK_TIME = 0.26;
+const DARK_SCREEN_TIME = 0.26;
 
 /** Darkens the screen for a moment, to hide the change of scene. */
 function flashFade() {
   clearFloaters();
   fade(true);
-  runLater(DARK_TIME, () => game.state !== 'sleeping' && fade(false));
+  runLater(DARK_SCREEN_TIME, () => game.state !== 'sleeping' && fade(false));
 }
 
 curScene.answer(() => inside.place?.getScene() ?? scene);
@@ -92,7 +92,7 @@ async function waitForPlace(destination: Place, enterPlace: () => void) {
  * Moves the player to a place as soon as it has loaded, then calls `onArrival`. If `destination` is null, the player
  * returns to the farm. Without an `arrivalPoint`, they arrive at the place's entrance, or where they left the farm.
  */
-export const moveTo = hook(
+export const movePlayerTo = hook(
   (destination: Place | null, arrivalPoint?: PosAndYaw, onArrival?: () => void): void => {
     const enterPlace = () => {
       changePlace(destination, arrivalPoint);

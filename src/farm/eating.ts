@@ -3,9 +3,9 @@ import { fmtTime } from '../engine/core/texts';
 import { runLater } from '../engine/core/timers';
 import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';
-import { dishBuff, giveBuff } from './buffs';
+import { describeDishBuff, giveBuff } from './buffs';
 import { coopSend } from './deed';
-import { allItems, healOf, itemName } from './items';
+import { allItems, healAmountOf, itemName } from './items';
 import { toast } from './page';
 import { player } from './player';
 
@@ -14,9 +14,9 @@ import { player } from './player';
  * buff.
  */
 export function eatFood(item: string): boolean {
-  const healAmount = healOf(item);
+  const healAmount = healAmountOf(item);
   if (!healAmount || have(item) < 1) return false;
-  const buff = dishBuff(item);
+  const buff = describeDishBuff(item);
   const missingHealth = player.maxHp - player.hp;
   // the health bar doesn't show less than half a point
   if (missingHealth < 0.5 && !buff) {
@@ -47,8 +47,10 @@ export function eatFood(item: string): boolean {
 export function bestFood(): string | null {
   const missingHealth = player.maxHp - player.hp;
   const foods = allItems()
-    .filter((item) => healOf(item) && have(item) > 0)
-    .sort((a, b) => healOf(b) - healOf(a));
-  const smallestHealAmount = Math.min(...foods.map(healOf));
-  return foods.find((item) => healOf(item) <= Math.max(missingHealth, smallestHealAmount)) ?? null;
+    .filter((item) => healAmountOf(item) && have(item) > 0)
+    .sort((a, b) => healAmountOf(b) - healAmountOf(a));
+  const smallestHealAmount = Math.min(...foods.map(healAmountOf));
+  return (
+    foods.find((item) => healAmountOf(item) <= Math.max(missingHealth, smallestHealAmount)) ?? null
+  );
 }

@@ -5,12 +5,12 @@ import { sfx } from '../engine/sound/sfx';
 import { fenceObs, obstacles } from '../engine/world/colliders';
 import { playerLevel } from '../engine/world/land';
 import { type Spot, spots } from '../engine/world/spots';
-import { attack, IMPACT, nearestFoe, onImpact, startAct, swordHit, updateAct } from './actions';
+import { attack, IMPACT, nearestFoeTo, onImpact, startAct, swordHit, updateAct } from './actions';
 import { bag, newBag } from './bag';
 import { buffs, clearBuffs } from './buffs';
 import { paths } from './buildings';
 import { controls } from './controls';
-import { moveTo } from './doors';
+import { movePlayerTo } from './doors';
 import { bestFood, eatFood } from './eating';
 import { housePlace } from './interior/room';
 import { toast } from './page';
@@ -30,7 +30,7 @@ beforeEach(() => {
   paths.clear();
   setFields(bag, newBag());
   inside.place = null;
-  setFields(game, { state: 'playing', waterMax: 10 });
+  setFields(game, { state: 'playing', wateringCanCapacity: 10 });
   setFields(player, { act: null, hp: 100, maxHp: 100, yaw: 0, targetYaw: 0, tool: 'machado' });
   player.pos.set(0, 0, 0);
   player.pushVelocity.set(0, 0, 0);
@@ -76,7 +76,7 @@ describe('walking', () => {
       'in the house, where players can not run',
       5.5 * 0.7,
       () => {
-        moveTo(housePlace);
+        movePlayerTo(housePlace);
         player.pos.set(0, 0, 0);
       },
     ],
@@ -163,7 +163,7 @@ describe('using a tool', () => {
 
   test('the player turns to the nearest enemy and strikes once with the sword', () => {
     const onStrike = vi.fn();
-    const restoreHooks = [swordHit.replace(onStrike), nearestFoe.replace(() => ({ x: 2, z: 0 }))];
+    const restoreHooks = [swordHit.replace(onStrike), nearestFoeTo.replace(() => ({ x: 2, z: 0 }))];
     attack();
     attack();
     expect(player.targetYaw).toBeCloseTo(Math.PI / 2, 9);

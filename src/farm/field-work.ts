@@ -28,8 +28,8 @@ import {
   tillBlock,
 } from './beds';
 import { actingGuest, deed, gridIndexSchema } from './deed';
-import { defineVisitorHelp, reportHelp } from './help';
-import { ITEMS, itemOf } from './items';
+import { defineVisitorHelp, reportVisitorHelp } from './help';
+import { ITEMS, itemDefOf } from './items';
 import { reward } from './money';
 import { isTutorialOn, keyOf, toast } from './page';
 import { player } from './player';
@@ -46,11 +46,11 @@ interface TileWork {
   /** returns a message that says why the item can't be used there; undefined if it can */
   whyNotUse(i: number, j: number, tile?: Tile): string | undefined;
   /** returns how strongly the Use action prefers this square over others: 0 never chooses it; 1 if absent */
-  preference?(tile?: Tile): number;
+  aimPriority?(tile?: Tile): number;
   /**
    * Returns a message that says why a visitor can't do this for the farm's owner; undefined if they can. It is called
-   * before `whyNotUse`. If it is absent, visitors can never do this. Otherwise `run` must call `reportHelp`, which
-   * repeats the visitor's work on the owner's farm.
+   * before `whyNotUse`. If it is absent, visitors can never do this. Otherwise `run` must call `reportVisitorHelp`,
+   * which repeats the visitor's work on the owner's farm.
    */
   whyVisitorCannotUse?(tile?: Tile): string | undefined;
   /**
@@ -125,7 +125,7 @@ export function whyNotUse(item: string, i: number, j: number): string | undefine
   const crop = cropOfSeeds(item);
   if (isRipe(tile)) return undefined;
   if (crop) return whyNotPlant(crop, tile);
-  const tileWork = itemOf(item)?.tileWork;
+  const tileWork = itemDefOf(item)?.tileWork;
   if (tileWork) return tileWork.whyNotUse(i, j, tile);
   if (item === 'machado') {
     if (tile?.crop) return CROP_IN_THE_WAY;
@@ -170,7 +170,7 @@ export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) =>
     useToolOnBed('semente', tile, () => harvest(tile)); // 'semente' stands for the bare hand
     return;
   }
-  const tileWork = itemOf(item)?.tileWork;
+  const tileWork = itemDefOf(item)?.tileWork;
   if (tileWork && !toolReady(item)) return;
   const refusal = whyNotUse(item, i, j);
   if (refusal) {
@@ -187,18 +187,18 @@ export const useOnTile = deed('tile', tileFields, ({ i, j, s: expectedLook }) =>
 
 /**
  * Starts using a tool on a bed; "semente" is a bare hand. `work` runs when the tool hits, unless the bed has been
- * replaced since, or `whyNot` returns a message.
+ * replaced since, or `whyNotWork` returns a message.
  */
 export function useToolOnBed(
   tool: string,
   tile: Tile,
   work: () => void,
-  whyNot?: () => string | undefined,
+  whyNotWork?: () => string | undefined,
 ) {
   startAct(tool, tile.x, tile.z);
   onImpact(() => {
     const isSameBed = getTile(tile.i, tile.j) === tile;
-    const refusal = isSameBed ? whyNot?.() : undefined;
+    const refusal = isSameBed ? whyNotWork?.() : undefined;
     if (refusal) toast(refusal);
     else if (isSameBed) work();
   });
@@ -247,7 +247,7 @@ const waterBed = (tile: Tile) =>
       setWet(tile, true);
       sfx.water();
       burst(pointAbove(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
-      reportHelp(wateringHelp, tileKey(tile.i, tile.j));
+      reportVisitorHelp(wateringHelp, tileKey(tile.i, tile.j));
     },
     () => whyNotWater(tile),
   );
@@ -281,13 +281,13 @@ const fertiliseBed = (tile: Tile) =>
 ITEMS.enxada.tileWork = {
   buttonLabel: 'Arar',
   whyNotUse: whyNotTill,
-  preference: (tile) => (tile?.isTilled || isBedLimitReached() ? 0 : 1),
+  aimPriority: (tile) => (tile?.isTilled || isBedLimitReached() ? 0 : 1),
   run: (tile) => (tile.isTilled ? removeEmptyBed(tile) : tillBed(tile)),
 };
 ITEMS.regador.tileWork = {
   buttonLabel: 'Regar',
   whyNotUse: (_i, _j, tile) => whyNotWater(tile),
-  preference: (tile) => (tile?.crop ? 1.5 : 1),
+  aimPriority: (tile) => (tile?.crop ? 1.5 : 1),
   whyVisitorCannotUse: whyVisitorCannotWater,
   run: waterBed,
 };
@@ -322,7 +322,7 @@ export const harvest = hook((tile: Tile, isByWorker = false): void => {
     isDoubled ? 'gold' : 'info',
   );
   sfx.pickup();
-  reportHelp(harvestingHelp, tileKey(tile.i, tile.j), { c: crop, n: harvestedCount });
+  reportVisitorHelp(harvestingHelp, tileKey(tile.i, tile.j), { c: crop, n: harvestedCount });
 });
 
 // --- work that visitors do for the farm's owner; `key` is the tile key of the bed ---

@@ -34,7 +34,7 @@ interface HelpEffect {
 }
 
 /** A kind of work that visitors can do for the farm's owner, such as watering beds. */
-export interface Help extends HelpEffect {
+export interface VisitorHelp extends HelpEffect {
   /** name of the kind, which is sent */
   kind: string;
 }
@@ -51,14 +51,14 @@ export interface VisitorUse {
   hasGroundRing?(): boolean;
 }
 
-const helpKinds = new Map<string, Help>();
-export const findHelp = (kind: string) => helpKinds.get(kind);
+const helpKinds = new Map<string, VisitorHelp>();
+export const findVisitorHelp = (kind: string) => helpKinds.get(kind);
 
 /**
  * Defines something that visitors can do for the owner: `defineVisitorHelp('regar', { apply, ownerMessage })`. When a
- * visitor has done it, call `reportHelp`; for the `visitorAccess` of a spot, this happens by itself.
+ * visitor has done it, call `reportVisitorHelp`; for the `visitorAccess` of a spot, this happens by itself.
  */
-export function defineVisitorHelp(kind: string, effect: HelpEffect): Help {
+export function defineVisitorHelp(kind: string, effect: HelpEffect): VisitorHelp {
   if (helpKinds.has(kind)) throw new Error(`Two kinds of help are called ${kind}.`);
   const newHelp = { kind, ...effect };
   helpKinds.set(kind, newHelp);
@@ -70,6 +70,6 @@ export function defineVisitorHelp(kind: string, effect: HelpEffect): Help {
  * finds the bed, tree or building. For a spot, `key` is the part of the spot's id after the colon. Help with the same
  * key counts only once until the owner has received it.
  */
-export const reportHelp = hook(
-  (_help: Help, _key: string | number, _detail?: HelpDetail): void => {},
+export const reportVisitorHelp = hook(
+  (_help: VisitorHelp, _key: string | number, _detail?: HelpDetail): void => {},
 );

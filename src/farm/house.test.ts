@@ -31,7 +31,12 @@ test('cooking, growing and feeding are faster at each level of the house', () =>
   const times = [1, 2, 3, 4].map((lvl) => {
     setHouseLevel(lvl);
     const quailFeedTime = feedTimeOf({ type: 'codornario' });
-    return [cookTime({ time: 35 }), cookTime({ time: 1 }), growTime('cenoura'), quailFeedTime];
+    return [
+      cookTime({ cookingTime: 35 }),
+      cookTime({ cookingTime: 1 }),
+      growTime('cenoura'),
+      quailFeedTime,
+    ];
   });
   expect(times).toEqual([
     [35, 1, 100, 150],

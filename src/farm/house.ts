@@ -5,7 +5,7 @@ import { randomBetween } from '../engine/core/random';
 import { integer } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { setFields } from '../engine/core/set';
-import { rayAt } from '../engine/core/stage';
+import { rayThroughPixel } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
@@ -141,8 +141,8 @@ export const nextHouseLevel = () => HOUSE_LVLS[house.lvl + 1] ?? null;
 export const lvlOk = ({ requiredLevel = 1 }: HouseLevelDef) => playerLevel() >= requiredLevel;
 
 /** Returns how long one portion of a recipe cooks, in seconds. */
-export const cookTime = (recipe: { time: number }) =>
-  Math.max(1, Math.round(recipe.time / houseL().cookingSpeed));
+export const cookTime = (recipe: { cookingTime: number }) =>
+  Math.max(1, Math.round(recipe.cookingTime / houseL().cookingSpeed));
 
 /** Returns how long a watered crop takes to ripen with this level of the house, in seconds. */
 export const growTime = (crop: CropKey, lvl = house.lvl) =>
@@ -156,11 +156,11 @@ export function setHouseLevel(level: number): void {
   const { name, width, depth } = houseL();
   setFields(BUILDS.casa, { name, width, depth });
   setFields(houseSize, { width, depth });
-  showHouse(name);
+  rebuildHouseModel(name);
   houseChanged();
 }
 
-function showHouse(name: string) {
+function rebuildHouseModel(name: string) {
   const door = findSpot('casa');
   const walls = findSpot('casainfo');
   if (!door || !walls) return; // the world is not built yet
@@ -224,7 +224,7 @@ SPOT_KINDS.casainfo = {
 export function houseUnderMouse(mouseX: number, mouseY: number): 'porta' | 'casa' | null {
   const { group } = farmHouse;
   if (inside.isAwayFromFarm || !group.visible) return null;
-  const [nearestHit] = rayAt(mouseX, mouseY).intersectObject(group);
+  const [nearestHit] = rayThroughPixel(mouseX, mouseY).intersectObject(group);
   if (!nearestHit) return null;
   return nearestHit.object.userData.door ? 'porta' : 'casa';
 }

@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
 import { addGroup } from '../engine/core/meshes';
 import { gBox } from '../engine/core/shapes';
-import { addIcons, isQuietMoment, renewIcon } from '../engine/icons/factory';
+import { addIcons, isQuietMoment, rerenderIcon } from '../engine/icons/factory';
 import type { IconRecipe } from '../engine/icons/recipe';
 import { addPart } from '../engine/icons/shaping';
 import { buildFarmHouse } from '../engine/models/farm-house';
@@ -41,8 +41,8 @@ addIcons(() =>
 const animalIconScale = (radius: number) => clamp(2.3 / radius, 3.1, 5.5);
 
 addIcons(() =>
-  Object.entries(BUILDS).flatMap(([kind, { animal, width, depth }]): IconRecipe[] => {
-    if (!animal) return [];
+  Object.entries(BUILDS).flatMap(([kind, { animalKind, width, depth }]): IconRecipe[] => {
+    if (!animalKind) return [];
     const buildPenIcon = () => {
       const { group } = buildAnimalHouse(kind, width, depth);
       addPart(
@@ -52,7 +52,7 @@ addIcons(() =>
         [0, -0.12, 0],
         [width + 0.4, 1, depth + 0.4],
       );
-      const { build: buildModel, radius } = animalOf(animal);
+      const { build: buildModel, radius } = animalOf(animalKind);
       const { root } = buildModel();
       root.scale.multiplyScalar(animalIconScale(radius));
       root.position.set(-0.2, 0, -0.3);
@@ -62,14 +62,14 @@ addIcons(() =>
     };
     return [
       [`b_${kind}`, buildPenIcon],
-      [animal, () => animalOf(animal).build().root, [1, 0.5, 1.2]],
+      [animalKind, () => animalOf(animalKind).build().root, [1, 0.5, 1.2]],
     ];
   }),
 );
 
 /** The renovation's icon shows the next level of the house. */
 addIcons(() => [['b_reforma', () => buildFarmHouse(Math.min(house.lvl + 1, HOUSE_MAX))]]);
-houseChanged.after(() => renewIcon('b_reforma'));
+houseChanged.after(() => rerenderIcon('b_reforma'));
 
 // don't render icons while the player walks or works
 isQuietMoment.answer(

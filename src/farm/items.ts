@@ -30,7 +30,7 @@ export interface ItemDef {
   /** true for food; the market has a button to sell all food at once */
   isFood?: boolean;
   /** tab of the backpack that shows it; none if absent. Crops and seeds get their tab from `backpackTabOf`. */
-  category?: BackpackTab;
+  backpackTab?: BackpackTab;
   /** one line about what it is for or where it comes from */
   description?: string;
   /** health that the player gets from eating one; it can't be eaten if absent */
@@ -40,8 +40,8 @@ export interface ItemDef {
   /** base price in coins for orders, if the market doesn't buy the item */
   orderPrice?: number;
   /** how many of them a new player has */
-  startCount?: number;
-  /** true for personal items: they can't be given away, and the player always has at least `startCount` of them */
+  initialCount?: number;
+  /** true for personal items: they can't be given away, and the player always has at least `initialCount` of them */
   isPersonal?: true;
   /** how the item is held and used; absent if it is no tool */
   tool?: ToolDef;
@@ -74,7 +74,7 @@ declare module '../engine/world/crop-kinds' {
 const itemDefs = {
   enxada: {
     name: 'Enxada',
-    category: 'ferramentas',
+    backpackTab: 'ferramentas',
     description: 'Ara a terra',
     tool: {
       model: 'enxada',
@@ -87,13 +87,13 @@ const itemDefs = {
   },
   regador: {
     name: 'Regador',
-    category: 'ferramentas',
+    backpackTab: 'ferramentas',
     description: 'Rega os canteiros',
     tool: { model: 'regador', carryAngle: 0, pose: pourPose, duration: 0.45 },
   },
   machado: {
     name: 'Machado',
-    category: 'ferramentas',
+    backpackTab: 'ferramentas',
     description: 'Corta árvores',
     tool: {
       model: 'machado',
@@ -109,7 +109,7 @@ const itemDefs = {
   },
   picareta: {
     name: 'Picareta',
-    category: 'ferramentas',
+    backpackTab: 'ferramentas',
     description: 'Quebra pedras',
     tool: {
       model: 'picareta',
@@ -124,7 +124,7 @@ const itemDefs = {
   },
   espada: {
     name: 'Espada',
-    category: 'ferramentas',
+    backpackTab: 'ferramentas',
     description: 'Defende e caça',
     tool: {
       model: 'espada',
@@ -138,7 +138,7 @@ const itemDefs = {
     name: 'Ovo',
     sell: 12,
     isFood: true,
-    category: 'animais',
+    backpackTab: 'animais',
     description: 'Receitas, venda ou trabalhadores',
     healAmount: 6,
     kitchenPoints: 1,
@@ -148,7 +148,7 @@ const itemDefs = {
     name: 'Leite',
     sell: 35,
     isFood: true,
-    category: 'animais',
+    backpackTab: 'animais',
     description: 'Receitas ou venda',
     healAmount: 8,
     orderAmountRange: [2, 4],
@@ -157,7 +157,7 @@ const itemDefs = {
     name: 'Carne',
     sell: 25,
     isFood: true,
-    category: 'animais',
+    backpackTab: 'animais',
     description: 'Vende ou alimenta trabalhadores',
     kitchenPoints: 4,
     orderAmountRange: [2, 4],
@@ -165,7 +165,7 @@ const itemDefs = {
   couro: {
     name: 'Couro',
     sell: 30,
-    category: 'animais',
+    backpackTab: 'animais',
     description: 'Para vender',
     goodsKind: 'carne',
     orderAmountRange: [1, 3],
@@ -175,7 +175,7 @@ const itemDefs = {
     name: 'Fubá',
     sell: 80,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Ingrediente: cuscuz ou venda',
     healAmount: 25,
     orderAmountRange: [1, 3],
@@ -184,7 +184,7 @@ const itemDefs = {
     name: 'Bolo de cenoura',
     sell: 95,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 45,
     buff: ['rapido', 120],
@@ -194,7 +194,7 @@ const itemDefs = {
     name: 'Queijo',
     sell: 120,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender ou pão de queijo',
     healAmount: 40,
     buff: ['forca', 120],
@@ -204,7 +204,7 @@ const itemDefs = {
     name: 'Torta de abóbora',
     sell: 190,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 70,
     buff: ['vida', 180],
@@ -214,7 +214,7 @@ const itemDefs = {
     name: 'Pamonha',
     sell: 180,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 50,
     buff: ['protecao', 180],
@@ -224,7 +224,7 @@ const itemDefs = {
     name: 'Curau',
     sell: 160,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 40,
     buff: ['protecao', 120],
@@ -234,7 +234,7 @@ const itemDefs = {
     name: 'Cuscuz',
     sell: 200,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 45,
     buff: ['trabalho', 120],
@@ -244,7 +244,7 @@ const itemDefs = {
     name: 'Pão de queijo',
     sell: 290,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 55,
     buff: ['forca', 180],
@@ -254,7 +254,7 @@ const itemDefs = {
     name: 'Doce de abóbora',
     sell: 230,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 50,
     buff: ['vida', 150],
@@ -264,7 +264,7 @@ const itemDefs = {
     name: 'Geleia de morango',
     sell: 110,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Prato para vender',
     healAmount: 30,
     buff: ['rapido', 90],
@@ -274,7 +274,7 @@ const itemDefs = {
     name: 'Café coado',
     sell: 165,
     isFood: true,
-    category: 'pratos',
+    backpackTab: 'pratos',
     description: 'Bebida para vender',
     healAmount: 15,
     buff: ['trabalho', 150],
@@ -286,7 +286,7 @@ const itemDefs = {
   },
   madeira: {
     name: 'Madeira',
-    category: 'materiais',
+    backpackTab: 'materiais',
     description: 'Para construções',
     orderPrice: 8,
     orderAmountRange: [10, 20],
@@ -298,7 +298,7 @@ const itemDefs = {
   pedra: {
     name: 'Pedra',
     sell: 4,
-    category: 'materiais',
+    backpackTab: 'materiais',
     description: 'Caminhos e construções',
     isMarketMaterial: true,
     orderAmountRange: [6, 12],
@@ -311,17 +311,17 @@ const itemDefs = {
   gosma: {
     name: 'Palha',
     sell: 6,
-    category: 'materiais',
+    backpackTab: 'materiais',
     description: 'Vai na composteira (vale 2 pontos)',
     isMarketMaterial: true,
     orderAmountRange: [3, 6],
     customers: [['Seu Zé da Horta', 'Pra adubar a roça dele']],
   },
-  racao: { name: 'Ração', category: 'materiais', description: 'Vai no cocho' },
+  racao: { name: 'Ração', backpackTab: 'materiais', description: 'Vai no cocho' },
   adubo: {
     name: 'Adubo',
     sell: 0,
-    category: 'materiais',
+    backpackTab: 'materiais',
     description: 'No canteiro: cresce 50% mais rápido e rende o dobro',
     tool: { model: 'semente', carryAngle: 0, pose: reachPose, duration: 0.32 },
   },
@@ -331,17 +331,17 @@ const itemDefs = {
 export const ITEMS: Record<string, ItemDef> & Record<keyof typeof itemDefs, ItemDef> = itemDefs;
 
 /** Returns an item's properties, or undefined for an unknown key, e.g. from a message. */
-export const itemOf = (item: string): ItemDef | undefined =>
+export const itemDefOf = (item: string): ItemDef | undefined =>
   isCrop(item) ? CROPS[item] : Object.hasOwn(ITEMS, item) ? ITEMS[item] : undefined;
 
 /** Returns how an item is used as a tool, or undefined if it is none. */
-export const toolOf = (item: string): ToolDef | undefined => itemOf(item)?.tool;
+export const toolDefOf = (item: string): ToolDef | undefined => itemDefOf(item)?.tool;
 
 /** Returns the name shown to the player. */
-export const itemName = (item: string): string => itemOf(item)?.name ?? item;
+export const itemName = (item: string): string => itemDefOf(item)?.name ?? item;
 
 /** Returns the name used in costs and deliveries. */
-export const materialName = (item: string): string => itemOf(item)?.shortName ?? itemName(item);
+export const shortItemName = (item: string): string => itemDefOf(item)?.shortName ?? itemName(item);
 
 /**
  * Returns an item's name as it is written within a sentence after the given number: "madeiras", "sementes de milho".
@@ -349,7 +349,7 @@ export const materialName = (item: string): string => itemOf(item)?.shortName ??
  */
 export function itemNameForCount(count: number, item: string): string {
   const crop = cropOfSeeds(item);
-  return nameForCount(count, crop ? `Semente de ${CROPS[crop].name}` : materialName(item));
+  return nameForCount(count, crop ? `Semente de ${CROPS[crop].name}` : shortItemName(item));
 }
 
 /** Returns "12 madeiras" or "1 semente de milho". */
@@ -362,10 +362,10 @@ export const goodsText = (goods: readonly (readonly [item: string, count: number
 
 /** Returns the tab of the backpack that shows the item. */
 export const backpackTabOf = (item: string): BackpackTab | undefined =>
-  isCrop(item) ? 'colheita' : cropOfSeeds(item) ? 'sementes' : itemOf(item)?.category;
-export const itemDescription = (item: string) => itemOf(item)?.description;
+  isCrop(item) ? 'colheita' : cropOfSeeds(item) ? 'sementes' : itemDefOf(item)?.backpackTab;
+export const itemDescription = (item: string) => itemDefOf(item)?.description;
 /** Returns the health that the player gets from eating one; 0 if the item can't be eaten. */
-export const healOf = (item: string) => itemOf(item)?.healAmount ?? 0;
+export const healAmountOf = (item: string) => itemDefOf(item)?.healAmount ?? 0;
 
 let sortedItems: string[] = [];
 /**
@@ -379,15 +379,15 @@ export function allItems(): readonly string[] {
   const keys = [...crops, ...Object.keys(ITEMS), ...crops.map((item) => `sem_${item}`)];
   if (keys.length !== sortedKeyCount) {
     sortedKeyCount = keys.length;
-    sortedItems = BACKPACK_TABS.flatMap((category) =>
-      keys.filter((item) => backpackTabOf(item) === category),
+    sortedItems = BACKPACK_TABS.flatMap((tab) =>
+      keys.filter((item) => backpackTabOf(item) === tab),
     );
   }
   return sortedItems;
 }
 
-export const itemsInCategory = (category: BackpackTab) =>
-  allItems().filter((item) => backpackTabOf(item) === category);
+export const itemsInBackpackTab = (tab: BackpackTab) =>
+  allItems().filter((item) => backpackTabOf(item) === tab);
 
 /** Tabs of the backpack whose goods the market buys. From the other tabs, it buys only some materials. */
 const MARKET_TABS: ReadonlySet<unknown> = new Set(['colheita', 'animais', 'pratos']);
@@ -396,12 +396,12 @@ const MARKET_TABS: ReadonlySet<unknown> = new Set(['colheita', 'animais', 'prato
 export const marketItems = () =>
   allItems().filter(
     (item) =>
-      (MARKET_TABS.has(backpackTabOf(item)) && isGoods(item)) || itemOf(item)?.isMarketMaterial,
+      (MARKET_TABS.has(backpackTabOf(item)) && isGoods(item)) || itemDefOf(item)?.isMarketMaterial,
   );
 
 /** True if an item is counted in the inventory and can be traded. */
-export const isGoods = (item: string) => itemOf(item)?.sell !== undefined;
+export const isGoods = (item: string) => itemDefOf(item)?.sell !== undefined;
 export const allGoods = () => [...cropKeys(), ...Object.keys(ITEMS).filter(isGoods)];
 
 /** True if the market counts the item as food: crops, and items with `isFood`. */
-export const isFood = (item: string) => isCrop(item) || !!itemOf(item)?.isFood;
+export const isFood = (item: string) => isCrop(item) || !!itemDefOf(item)?.isFood;

@@ -56,7 +56,7 @@ export function eveningAndNightAt(hour: number): typeof twilightShares {
  * Returns the hour for which the scene is lit, in steps that are too small to be seen. It changes only about ten times
  * a second, because each change updates all materials.
  */
-export const lightHour = () => Math.round(300 * hourNow()) / 300;
+export const lightingHour = () => Math.round(300 * hourNow()) / 300;
 
 const skyColour = new Color();
 const cloudColour = new Color();
@@ -64,7 +64,7 @@ const cloudColour = new Color();
 /** Sets the colours of sky, fog and lights for the current hour and weather. */
 export const updateLighting = hook((): void => {
   const isMenu = game.state === 'menu';
-  const { evening, night } = eveningAndNightAt(lightHour());
+  const { evening, night } = eveningAndNightAt(lightingHour());
   const rainShare = isMenu ? 0 : rainStrength();
   const moonlight = !isMenu && night > 0 && fullMoon() ? night : 0;
 

@@ -5,7 +5,7 @@ import { toast } from './page';
 // replaced this page's files on the server.
 
 /** Thrown if a module can only be loaded after reloading the page. */
-export class PageTooOld extends Error {}
+export class PageTooOldError extends Error {}
 
 /** Timeout for a response from the server, in seconds. */
 const SERVER_TIMEOUT = 5;
@@ -33,7 +33,7 @@ export async function loadModule<T>(importModule: () => Promise<T>): Promise<T> 
     return await importModule();
   } catch (cause) {
     // the file is gone, or this browser has cached the failed import and won't request it again
-    throw new PageTooOld('Esta página precisa abrir de novo.', { cause });
+    throw new PageTooOldError('Esta página precisa abrir de novo.', { cause });
   }
 }
 
@@ -46,6 +46,6 @@ export function showLoadError(
   message = 'Não deu para abrir. Tente de novo.',
 ): void {
   console.error(error);
-  if (error instanceof PageTooOld) offerReload();
+  if (error instanceof PageTooOldError) offerReload();
   else toast(message);
 }

@@ -45,10 +45,10 @@ export interface Counters {
   /** defeated werewolves */
   rainhas: number;
 }
-export type Counter = keyof Counters;
+export type CounterKey = keyof Counters;
 
 /** Increases a counter and gives the player experience. */
-export const reward = hook((_counter: Counter, _xp: number, _count?: number): void => {});
+export const reward = hook((_counter: CounterKey, _xp: number, _count?: number): void => {});
 
 /** Gives the player experience points. */
 export const addXp = hook((_xp: number): void => {});

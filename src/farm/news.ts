@@ -1,12 +1,12 @@
 import { hook } from '../engine/core/hook';
-import { type Point, type Pos, pointAbove } from '../engine/core/points';
+import { type Point3D, type Pos, pointAbove } from '../engine/core/points';
 import { banner } from '../engine/effects/banner';
 import { type FloatStyle, floatText } from '../engine/effects/floaters';
 import { toast } from './page';
 import { inside } from './player';
 
 /** Shows floating text at a position on the farm, unless the player is elsewhere. */
-export function showFarmText(position: Pos, height: number, ...text: FloatTextArgs): void {
+export function floatTextOnFarm(position: Pos, height: number, ...text: FloatTextArgs): void {
   if (!inside.isAwayFromFarm) floatText(pointAbove(position, height), ...text);
 }
 type FloatTextArgs = Parameters<typeof floatText> extends [unknown, ...infer T] ? T : never;
@@ -22,6 +22,6 @@ export const showNewsBanner = hook((title: string, subtitle: string): void =>
 );
 
 /** Shows floating text at a point of the farm to all players there. */
-export const showNewsAt = hook((position: Point, text: string, style: FloatStyle = ''): void =>
-  showFarmText(position, position.y, text, style),
+export const showNewsAt = hook((position: Point3D, text: string, style: FloatStyle = ''): void =>
+  floatTextOnFarm(position, position.y, text, style),
 );

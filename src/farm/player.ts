@@ -7,7 +7,7 @@ import type { FarmerRig } from '../engine/models/rigs';
 import type { Place } from './place';
 
 /** The player's current action: one use of a tool. */
-export interface Act {
+export interface PlayerAction {
   /** key of the tool, or "semente" when the player plants or picks something */
   toolKey: string;
   /** seconds since the action began */
@@ -43,7 +43,7 @@ export const player = {
   /** seconds for which the player can't be hurt */
   invulnerableTime: 0,
   /** null while the player does nothing with the hands */
-  act: null as Act | null,
+  act: null as PlayerAction | null,
   /** phase of the walking animation, in radians */
   walk: 0,
   /** strength of the walking animation, 0 to 1 */
@@ -64,7 +64,7 @@ export const CLICK_REACH = REACH + 0.8;
 
 /** The place where the player is when not on the farm. */
 export const inside = {
-  /** the current place; null on the farm. Only `moveTo` changes it. */
+  /** the current place; null on the farm. Only `movePlayerTo` changes it. */
   place: null as Place | null,
   /** true in the house and in areas beyond the farm */
   get isAwayFromFarm() {

@@ -3,13 +3,13 @@ import { game } from '../engine/core/game';
 import { damp, lerp } from '../engine/core/maths';
 import { blRig } from '../engine/models/merge';
 import type { FarmerRig } from '../engine/models/rigs';
-import { toolOf } from './items';
-import { type Act, player } from './player';
+import { toolDefOf } from './items';
+import { type PlayerAction, player } from './player';
 import { type FigurePose, reachPose } from './tool-poses';
 
 /** Returns the player's pose during an action. Without a tool, the player reaches out with a bare hand. */
-const actPose = (act: Act): FigurePose =>
-  (toolOf(act.toolKey)?.pose ?? reachPose)(Math.min(1, act.elapsedTime / act.duration), act);
+const actionPose = (act: PlayerAction): FigurePose =>
+  (toolDefOf(act.toolKey)?.pose ?? reachPose)(Math.min(1, act.elapsedTime / act.duration), act);
 
 /**
  * Returns the name of the model that the player's hand holds for an item. If the tool has its own model, builds it when
@@ -17,7 +17,7 @@ const actPose = (act: Act): FigurePose =>
  */
 function heldModelName({ tools, hand }: FarmerRig, item: string): string {
   if (item.startsWith('sem_')) return 'semente';
-  const model = toolOf(item)?.model ?? '';
+  const model = toolDefOf(item)?.model ?? '';
   if (typeof model === 'string') return model;
   if (!tools[item]) {
     tools[item] = blRig(`tool ${item}`, model);
@@ -34,7 +34,7 @@ export interface FigureState {
   walk: number;
   /** strength of the walking animation, 0 to 1 */
   walkAnimationStrength: number;
-  act: Act | null;
+  act: PlayerAction | null;
   /** key of the item in the player's hand */
   tool: string;
 }
@@ -58,7 +58,7 @@ export function poseFigure(rig: FarmerRig, state: FigureState, dt: number): void
 
   let leftArmAngle = 0.5 * legSwing;
   if (act) {
-    const pose = actPose(act);
+    const pose = actionPose(act);
     armR.rotation.x = pose.rightArmAngle;
     hand.rotation.x = pose.toolAngle;
     body.rotation.x = pose.bodyAngle;
@@ -67,7 +67,7 @@ export function poseFigure(rig: FarmerRig, state: FigureState, dt: number): void
     leftArmAngle = pose.leftArmAngle ?? leftArmAngle;
   } else {
     armR.rotation.x = lerp(armR.rotation.x, 0.1 - 0.5 * legSwing, blendFactor);
-    hand.rotation.x = lerp(hand.rotation.x, toolOf(tool)?.carryAngle ?? 0, blendFactor);
+    hand.rotation.x = lerp(hand.rotation.x, toolDefOf(tool)?.carryAngle ?? 0, blendFactor);
     body.rotation.x = lerp(body.rotation.x, 0, blendFactor);
   }
   armL.rotation.x = lerp(armL.rotation.x, leftArmAngle, blendFactor);

@@ -11,10 +11,12 @@ export const fieldsKeptOnVisits = hook((): string[] => []);
 
 /**
  * Loads a farm, also during play: this device's own, a copy from the cloud, the host's, or one to visit. The
- * data is validated, so it may be anything; null starts a new farm. With `_keep`, the player stays the same and keeps
- * what they carry. Throws if the data is no farm, or if it couldn't be loaded completely.
+ * data is validated, so it may be anything; null starts a new farm. With `_keptPlayerData`, the player stays the same
+ * and keeps what they carry. Throws if the data is no farm, or if it couldn't be loaded completely.
  */
-export const applyState = hook((_farm: unknown, _keep: KeptPlayerData = false): void => {});
+export const applyState = hook(
+  (_farm: unknown, _keptPlayerData: KeptPlayerData = false): void => {},
+);
 
 /** Simulates production for the time since the game was closed at `_savedAt`, in ms since the epoch. */
 export const catchUp = hook((_savedAt?: number): void => {});
@@ -24,7 +26,7 @@ export const catchUp = hook((_savedAt?: number): void => {});
  * caught up yet. Otherwise returns null. Each save stores this time, so that the production since then can still be
  * added later.
  */
-export const suspendedSince = hook((): number | null => null);
+export const pageSuspendedSince = hook((): number | null => null);
 
 /** Returns the storage key of the current farm on this device. A shared farm has its own. */
 export const saveKey = hook((): string => SAVE_KEY);

@@ -99,14 +99,14 @@ const FROST_TINT = new Color(0.95, 0.82, 1.5);
 let shownSeason = -1;
 
 /**
- * Colours the world for the current season, if that has changed. On the start screen it is always spring. With `force`,
- * always applies the current season.
+ * Colours the world for the current season, if that has changed. On the start screen it is always spring. With
+ * `isForced`, always applies the current season.
  */
-export function applySeasonLook(force = false): void {
+export function applySeasonLook(isForced = false): void {
   const { ground, grass, leaves, flowers, flowerCount = 0 } = worldLook;
   if (!ground) return;
-  const season = game.state === 'menu' && !force ? 0 : seasonIdx();
-  if (season === shownSeason && !force) return;
+  const season = game.state === 'menu' && !isForced ? 0 : seasonIdx();
+  if (season === shownSeason && !isForced) return;
   shownSeason = season;
   const seasonDef = SEASONS[season];
   ground.color.setRGB(...seasonDef.ground);

@@ -20,17 +20,17 @@ export const defineSyncedState = <S extends v.GenericSchema>(state: SyncedState<
 export const STATES_BY_MESSAGE_KEY: Record<string, SyncedState> = {};
 
 /**
- * Synchronises a section of the saved game. With `clearsFirst`, guests clear the old state before they load the new
+ * Synchronises a section of the saved game. With `clearsOldState`, guests clear the old state before they load the new
  * one.
  */
 export const syncedSection = (
   { read, write, clear, load }: Section,
-  clearsFirst = false,
+  clearsOldState = false,
 ): SyncedState => ({
   getState: write,
   schema: read,
   applyState: (saved) => {
-    if (clearsFirst) clear?.();
+    if (clearsOldState) clear?.();
     load(saved, { isNew: false, savedData: {} });
   },
 });

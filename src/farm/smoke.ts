@@ -8,13 +8,13 @@ import {
 } from 'three';
 import { once } from '../engine/core/once';
 import { effectForActingPlayer } from '../engine/core/player-effects';
-import type { Point } from '../engine/core/points';
+import type { Point3D } from '../engine/core/points';
 import { camera } from '../engine/core/stage';
 import { onLeaveFarm } from '../engine/core/timers';
 import { sceneAt } from '../engine/effects/scenes';
 
 /** A rising puff of smoke. */
-interface Puff extends Point {
+interface Puff extends Point3D {
   /** scene in which the puff rises */
   scene: Scene;
   /** age in seconds */

@@ -76,7 +76,7 @@ export const soundOutputAt = hook(
 /**
  * Runs `work`. All sounds that it plays come from a position on the farm, and can be heard within `maxDistance` metres.
  */
-export function playFrom({ x, z }: Pos, maxDistance: number, work: () => void): void {
+export function playSoundsAt({ x, z }: Pos, maxDistance: number, work: () => void): void {
   const output = soundOutputAt(x, z, maxDistance);
   const { nearbyOutput, muted } = audio;
   if (output) audio.nearbyOutput = output;

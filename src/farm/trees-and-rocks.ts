@@ -8,7 +8,7 @@ import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';
 import { sfx } from '../engine/sound/sfx';
-import { startFall } from '../engine/world/falling-trees';
+import { startTreeFall } from '../engine/world/falling-trees';
 import { flushRocks, type Rock, rockRadius, rocks, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engine/world/trees';
 import { canStartAct, onImpact, startAct } from './actions';
@@ -16,7 +16,7 @@ import { give } from './bag';
 import { buffOn } from './buffs';
 import { deed, wholeNumberSchema } from './deed';
 import { XP } from './experience';
-import { defineVisitorHelp, reportHelp } from './help';
+import { defineVisitorHelp, reportVisitorHelp } from './help';
 import { reward } from './money';
 import { toast } from './page';
 import { CLICK_REACH, distanceToPlayer, player } from './player';
@@ -37,7 +37,7 @@ export function damageTree(tree: Tree, power: number, from: Pos): number {
   tree.hp -= power;
   tree.shake = SHAKE_TIME;
   if (tree.hp > 0) return 0;
-  startFall(tree, from);
+  startTreeFall(tree, from);
   setTreeStage(tree, 'stump');
   const leafColour = tree.pine ? 0x2f6b3a : 0x6aa140;
   burst(pointAbove(tree, 2.5 * tree.size), leafColour, 22, 3.5, 3, 0.9, 1.4);
@@ -64,7 +64,7 @@ export function removeRock(rock: Rock): void {
  * Lets visitors fell trees and remove stumps for the farm's owner. The key is the tree's index, followed by ":toco" for
  * a stump.
  */
-const fellingHelp = defineVisitorHelp('arvore', {
+const treeFellingHelp = defineVisitorHelp('arvore', {
   apply: (key, giveToOwner) => {
     const [index, stumpSuffix] = key.split(':');
     const tree = trees[Number(index)];
@@ -119,7 +119,7 @@ export const chopTree = hook((tree: Tree): void => {
   shake(0.15);
   reward('arvores', XP.arvore);
   floatText(pointAbove(tree, 2), `+${countWithName(woodCount, 'madeira')}`, 'gold');
-  reportHelp(fellingHelp, trees.indexOf(tree), { m: woodCount });
+  reportVisitorHelp(treeFellingHelp, trees.indexOf(tree), { m: woodCount });
 });
 
 function pullStump(tree: Tree) {
@@ -128,7 +128,7 @@ function pullStump(tree: Tree) {
   sfx.chop();
   burst(pointAbove(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
   floatText(pointAbove(tree, 1.2), '+1 madeira · toco arrancado', 'info');
-  reportHelp(fellingHelp, `${trees.indexOf(tree)}:toco`, { m: 1 });
+  reportVisitorHelp(treeFellingHelp, `${trees.indexOf(tree)}:toco`, { m: 1 });
 }
 
 /** Sets a tree's stage, e.g. to a stump. */
@@ -151,7 +151,7 @@ export const mineRock = hook((rock: Rock): void => {
   sfx.fall();
   reward('pedras', XP.pedra);
   floatText(pointAbove(rock, 1.2), `+${countWithName(stoneCount, 'pedra')}`, 'gold');
-  reportHelp(rockBreakingHelp, rocks.indexOf(rock), { m: stoneCount });
+  reportVisitorHelp(rockBreakingHelp, rocks.indexOf(rock), { m: stoneCount });
 });
 
 /**

@@ -6,7 +6,7 @@ import { MARKET } from '../engine/world/landmarks';
 import { findSpot, type SpotBody, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { coopSend, keySchema, onGuestRequest } from './deed';
-import type { Help, VisitorUse } from './help';
+import type { VisitorHelp, VisitorUse } from './help';
 import { toast } from './page';
 import { distanceToPlayer } from './player';
 
@@ -64,12 +64,12 @@ interface SpotBehaviour {
 /**
  * What visitors of the farm can do at the spot:
  * - `true` or a `VisitorUse`: they use it for themselves
- * - a `Help`: they do work there for the owner; `hasNothingToDo` is true while there is none
+ * - a `VisitorHelp`: they do work there for the owner; `hasNothingToDo` is true while there is none
  * - absent: they can't use it
  */
 type VisitOption =
   | { visitorAccess?: true | VisitorUse }
-  | { visitorAccess: Help; hasNothingToDo: NonNullable<SpotBehaviour['hasNothingToDo']> };
+  | { visitorAccess: VisitorHelp; hasNothingToDo: NonNullable<SpotBehaviour['hasNothingToDo']> };
 
 export type SpotKind = SpotBehaviour & VisitOption;
 
@@ -124,14 +124,14 @@ const MARK_TOLERANCE = 0.7;
  */
 const MAX_DISTANCE_WITHOUT_MARK = 1.6;
 /** True if the player seems to stand on a mark, or stands right at the thing to which the mark belongs. */
-export const isOnMark = (mark: UsePoint) =>
+export const isPlayerOnMark = (mark: UsePoint) =>
   distanceToMark(mark) < MARK_TOLERANCE ||
   distanceToPlayer({ x: mark.faceX, z: mark.faceZ }) < MAX_DISTANCE_WITHOUT_MARK;
 
 /** True if the player stands on the mark of a spot, or if the spot has none. */
 export function usoNaMarca(id: string): boolean {
   const mark = findSpot(id)?.usePoint;
-  return !mark || isOnMark(mark);
+  return !mark || isPlayerOnMark(mark);
 }
 
 /** Uses the spot with this id. Does nothing if its kind is unknown. */
@@ -146,7 +146,7 @@ onGuestRequest('spot', { id: keySchema }, ({ id }) => {
 });
 
 function isCanFull() {
-  return bag.water >= game.waterMax;
+  return bag.water >= game.wateringCanCapacity;
 }
 
 function fillWateringCan() {
@@ -154,7 +154,7 @@ function fillWateringCan() {
     toast('O regador já está cheio.');
     return;
   }
-  bag.water = game.waterMax;
+  bag.water = game.wateringCanCapacity;
   sfx.water();
-  toast(`Regador cheio (${game.waterMax} usos).`);
+  toast(`Regador cheio (${game.wateringCanCapacity} usos).`);
 }

@@ -21,7 +21,7 @@ export const isHeldInPlace = hook((): boolean => false);
 export const pushOutOfHaunts = hook((_pos: Pos, _radius: number): void => {});
 
 /** Returns the camera's rotation from north, in radians. The key "up" makes the player walk away from the camera. */
-export const cameraTurn = hook((): number => 0);
+export const cameraYaw = hook((): number => 0);
 
 /** Radius of the player's body for collisions with solid things, in metres. */
 const BODY_RADIUS = 0.42;
@@ -38,7 +38,7 @@ export const onPath = (x: number, z: number) => {
 };
 
 /** Returns 1 if one of the two keys is held down, otherwise 0. */
-const readKeys = (key: string, otherKey: string) =>
+const keyInput = (key: string, otherKey: string) =>
   controls.heldKeys.has(key) || controls.heldKeys.has(otherKey) ? 1 : 0;
 
 /** Writes the direction in which the player should walk into `direction`, and returns it. Its length is at most 1. */
@@ -47,10 +47,10 @@ export function inputDir(direction: Vector3): Vector3 {
   if (isHeldInPlace()) return direction;
   const { stick } = controls;
   direction.x =
-    readKeys('d', 'arrowright') - readKeys('a', 'arrowleft') + (stick.isActive ? stick.x : 0);
+    keyInput('d', 'arrowright') - keyInput('a', 'arrowleft') + (stick.isActive ? stick.x : 0);
   direction.z =
-    readKeys('s', 'arrowdown') - readKeys('w', 'arrowup') + (stick.isActive ? stick.y : 0);
-  const cameraAngle = cameraTurn();
+    keyInput('s', 'arrowdown') - keyInput('w', 'arrowup') + (stick.isActive ? stick.y : 0);
+  const cameraAngle = cameraYaw();
   if (cameraAngle) direction.applyAxisAngle(UP_AXIS, cameraAngle);
   return direction.clampLength(0, 1);
 }

@@ -8,7 +8,7 @@ import { isNear, type Pos } from '../engine/core/points';
 import { finiteNumber, integer, listSkippingInvalid, orDefault } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
 import { setFields } from '../engine/core/set';
-import { rayAt, toScreen } from '../engine/core/stage';
+import { rayThroughPixel, toScreen } from '../engine/core/stage';
 import { isOwned } from '../engine/world/land';
 import { leafHoles } from '../engine/world/leaves';
 import {
@@ -46,7 +46,7 @@ export function updateTrees(dt: number): void {
       tree.shake = Math.max(0, tree.shake - dt);
       setTreeVisual(tree);
     }
-    if (tree.stage !== 'tree') regrow(tree, dt);
+    if (tree.stage !== 'tree') updateRegrowth(tree, dt);
   }
   flushTrees();
 }
@@ -77,25 +77,25 @@ export function closeLeafHoles(): void {
   for (const hole of leafHoles.value) hole.w = 0;
 }
 
-function regrow(tree: Tree, dt: number) {
+function updateRegrowth(tree: Tree, dt: number) {
   if (tree.isRemovedForGood) return;
   if (isOwned(tree.x, tree.z)) {
     // on the farm, stumps stay until a player removes them
-    if (tree.stage === 'sapling') setStage(tree, 'gone');
+    if (tree.stage === 'sapling') setStageWithoutFlush(tree, 'gone');
     return;
   }
   tree.timer += dt;
   if (tree.stage === 'gone') {
-    if (tree.timer >= STUMP_TIME && treeRoom(tree)) setStage(tree, 'sapling');
+    if (tree.timer >= STUMP_TIME && treeRoom(tree)) setStageWithoutFlush(tree, 'sapling');
   } else if (tree.stage === 'stump') {
-    if (tree.timer >= STUMP_TIME) setStage(tree, 'sapling');
+    if (tree.timer >= STUMP_TIME) setStageWithoutFlush(tree, 'sapling');
   } else if (tree.timer >= SAPLING_TIME) {
     tree.hp = treeHp(tree.pine);
-    setStage(tree, 'tree');
+    setStageWithoutFlush(tree, 'tree');
   } else if (Math.floor(tree.timer) > Math.floor(tree.timer - dt)) setTreeVisual(tree); // grows a little each second
 }
 
-function setStage(tree: Tree, stage: Tree['stage']) {
+function setStageWithoutFlush(tree: Tree, stage: Tree['stage']) {
   tree.stage = stage;
   tree.timer = 0;
   setTreeVisual(tree);
@@ -147,7 +147,7 @@ const trunkBase = new Vector3();
  * also finds a tree by the edge of its crown.
  */
 export function treeHitByMouse(mouseX: number, mouseY: number): Tree | null {
-  const { ray } = rayAt(mouseX, mouseY);
+  const { ray } = rayThroughPixel(mouseX, mouseY);
   return nearest(trees, (tree) => {
     const size = tree.size * visibleSizeShare(tree); // saplings can be clicked, too
     if (!size || !tree.reach || !isInClickRange(tree)) return Infinity;

@@ -21,8 +21,8 @@ export function givePrize(prize: Prize, incomeKind: string): void {
 }
 
 /** Returns the key by which an item's icon and name are found. */
-export const displayKeyOf = (item: string) => (item === 'moedas' ? 'moeda' : item);
+export const itemKeyForDisplay = (item: string) => (item === 'moedas' ? 'moeda' : item);
 
 /** Returns a prize as text: "800 moedas, 8 ferros e 2 ouros". */
 export const prizeText = (prize: Prize) =>
-  goodsText(prize.map(([item, count]) => [displayKeyOf(item), count]));
+  goodsText(prize.map(([item, count]) => [itemKeyForDisplay(item), count]));

@@ -7,7 +7,7 @@ import { loadModule, offerReload, showLoadError } from '../farm/load-module';
 import { closePanels, saveGame, toast } from '../farm/page';
 import { sugAbre } from '../shell/letter';
 import { isPaused } from '../shell/panels';
-import { reload } from '../shell/profile/profile-panel';
+import { reloadGame } from '../shell/profile/profile-panel';
 import './letters/letter';
 import './reload-page';
 
@@ -15,7 +15,7 @@ const toasts: string[] = [];
 toast.replace((message) => void toasts.push(message));
 const calls: string[] = [];
 saveGame.replace(() => calls.push('saved') > 0);
-reload.replace(() => void calls.push('opened'));
+reloadGame.replace(() => void calls.push('opened'));
 
 beforeEach(() => {
   game.state = 'playing';

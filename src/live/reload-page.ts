@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { $ } from '../engine/core/page';
 import { setFields } from '../engine/core/set';
-import { contextChanged, stage } from '../engine/core/stage';
+import { stage, webglContextChanged } from '../engine/core/stage';
 import { nowSeconds } from '../engine/core/timers';
 import { multiplayerRole } from '../farm/deed';
 import { offerReload } from '../farm/load-module';
@@ -67,7 +67,7 @@ offerReload.answer(() => {
 /** Seconds in which the browser usually restores a lost WebGL context. */
 const RECOVERY_TIME = 8;
 /** Seconds between two checks whether the WebGL context is back. */
-const CHECK_INTERVAL = 1;
+const CONTEXT_CHECK_INTERVAL = 1;
 
 /** The lost WebGL context: when it was lost, the timer of the checks, and whether `RECOVERY_TIME` has passed. */
 const lostContext = { lostAt: 0, checkTimer: 0, hasTimedOut: false };
@@ -111,11 +111,14 @@ function updateLostContextWindow() {
   $('pageBlindGo')?.focus({ preventScroll: true });
 }
 
-contextChanged.answer(() => {
+webglContextChanged.answer(() => {
   window.clearInterval(lostContext.checkTimer);
   lostContextWindow.close();
   if (!stage.isContextLost) return;
   setFields(lostContext, { lostAt: nowSeconds(), hasTimedOut: false });
   updateLostContextWindow();
-  lostContext.checkTimer = window.setInterval(updateLostContextWindow, 1000 * CHECK_INTERVAL);
+  lostContext.checkTimer = window.setInterval(
+    updateLostContextWindow,
+    1000 * CONTEXT_CHECK_INTERVAL,
+  );
 });

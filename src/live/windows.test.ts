@@ -9,7 +9,7 @@ import { slimesAhead } from '../farm/haunts/spawning';
 import { calmMode } from '../farm/night';
 import { closePanels } from '../farm/page';
 import { isPaused, makePanel } from '../shell/panels';
-import { AUTO_WINDOWS, makeWindow } from './windows';
+import { AUTO_OPENING_WINDOWS, makeWindow } from './windows';
 
 const panel = makePanel({ id: 'tstPanel', title: 'x', draw: () => html`x` });
 const giftWindow = makeWindow({ id: 'tstGift', title: 'x', draw: () => html`x`, pausesGame: true });
@@ -54,11 +54,11 @@ test('the front window closes first, and the game resumes when the last one has 
 
 test('windows that open by themselves wait for a free screen and for one another', () => {
   let isGiftDue = true;
-  AUTO_WINDOWS['presente do dia'] = {
+  AUTO_OPENING_WINDOWS['presente do dia'] = {
     isDue: (secondsPlayed) => isGiftDue && secondsPlayed >= 3,
     open: () => giftWindow.open(),
   };
-  AUTO_WINDOWS.semana = { isDue: () => true, open: () => newsWindow.open() };
+  AUTO_OPENING_WINDOWS.semana = { isDue: () => true, open: () => newsWindow.open() };
   game.timeOfDay = 100;
   game.state = 'menu';
   passTime(5);
@@ -103,11 +103,11 @@ test('windows that open by themselves wait for a free screen and for one another
   game.state = 'sleeping'; // the other players have gone to bed
   passTime(0.5);
   expect([newsWindow.isOpen(), game.state]).toEqual([false, 'sleeping']);
-  for (const name of ['presente do dia', 'semana'] as const) delete AUTO_WINDOWS[name];
+  for (const name of ['presente do dia', 'semana'] as const) delete AUTO_OPENING_WINDOWS[name];
 });
 
 test('no window opens right after daybreak, while the player reads the news', () => {
-  AUTO_WINDOWS.semana = { isDue: () => true, open: () => newsWindow.open() };
+  AUTO_OPENING_WINDOWS.semana = { isDue: () => true, open: () => newsWindow.open() };
   game.timeOfDay = 100;
   game.state = 'menu';
   passTime(1);
@@ -118,14 +118,17 @@ test('no window opens right after daybreak, while the player reads the news', ()
   expect(newsWindow.isOpen()).toBe(false);
   passTime(3);
   expect(newsWindow.isOpen()).toBe(true);
-  delete AUTO_WINDOWS.semana;
+  delete AUTO_OPENING_WINDOWS.semana;
 });
 
 test('a window that opened by itself ignores early clicks, and clicks beside it', () => {
   const clickBeside = () => document.querySelector<HTMLElement>('#tstNews')?.click();
   const clickCross = () => document.querySelector<HTMLElement>('#tstNewsClose')?.click();
-  delete AUTO_WINDOWS['presente do dia'];
-  AUTO_WINDOWS.semana = { isDue: () => !newsWindow.isOpen(), open: () => newsWindow.open() };
+  delete AUTO_OPENING_WINDOWS['presente do dia'];
+  AUTO_OPENING_WINDOWS.semana = {
+    isDue: () => !newsWindow.isOpen(),
+    open: () => newsWindow.open(),
+  };
   while (!newsWindow.isOpen()) passTime(0.5);
   clickCross();
   closePanels();

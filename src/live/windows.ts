@@ -1,6 +1,6 @@
 import './windows.css';
 import { html, nothing, render } from 'lit-html';
-import { game, inPlay } from '../engine/core/game';
+import { game, isPlayingOrInPanel } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { setFields } from '../engine/core/set';
 import { FRAME_STEPS } from '../engine/core/steps';
@@ -8,7 +8,7 @@ import { nowSeconds, onLeaveFarm } from '../engine/core/timers';
 import { ico } from '../engine/icons/icons';
 import { isMessageAreaFree } from '../engine/page/messages';
 import { arrange } from '../farm/building/arrange';
-import { cancelPlacing, placement } from '../farm/building/placing';
+import { cancelPlacing, placingMode } from '../farm/building/placing';
 import { DAY_LEN, isNight } from '../farm/clock';
 import { multiplayerRole } from '../farm/deed';
 import { slimesAhead } from '../farm/haunts/spawning';
@@ -43,7 +43,7 @@ export interface WindowOptions {
   staysInFront?: true;
   /**
    * The window may surprise the player. It ignores clicks at first (see `IGNORE_CLICKS_TIME`), and clicks beside it
-   * don't close it. Windows that `AUTO_WINDOWS` opens always behave like this.
+   * don't close it. Windows that `AUTO_OPENING_WINDOWS` opens always behave like this.
    */
   isUnrequested?: true;
   /** the player must answer: no close button, and clicks beside the window do nothing */
@@ -109,7 +109,7 @@ export function makeWindow(options: WindowOptions): DialogWindow {
   let unregisterWindow = () => {};
 
   const isOpen = () => !overlay.hidden;
-  const readValue = <T>(valueOrFunction: T | (() => T)) =>
+  const callIfFunction = <T>(valueOrFunction: T | (() => T)) =>
     valueOrFunction instanceof Function ? valueOrFunction() : valueOrFunction;
   const renderWindow = () =>
     render(
@@ -117,8 +117,8 @@ export function makeWindow(options: WindowOptions): DialogWindow {
         <section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
           ${ribbon ? html`<em class="live-ribbon">${ribbon()}</em>` : nothing}
           <header>
-            ${icon ? ico(readValue(icon)) : nothing}
-            <h2 id=${`${id}Title`}>${readValue<unknown>(title)}</h2>
+            ${icon ? ico(callIfFunction(icon)) : nothing}
+            <h2 id=${`${id}Title`}>${callIfFunction<unknown>(title)}</h2>
             ${
               requiresAnswer
                 ? nothing
@@ -145,7 +145,7 @@ export function makeWindow(options: WindowOptions): DialogWindow {
       else renderWindow();
     },
     open: () => {
-      if (isOpen() || !inPlay()) return false;
+      if (isOpen() || !isPlayingOrInPanel()) return false;
       cancelPlacing();
       setFields(lastOpening, {
         isUnrequested: isOpeningUnrequested || !!options.isUnrequested,
@@ -183,7 +183,7 @@ const isPlayerFree = () =>
   isWorldUncovered() &&
   !isTutorialOn() &&
   !isAnybodyTalking() &&
-  !placement.current &&
+  !placingMode.current &&
   !arrange.current &&
   fish.state === 'idle' &&
   !boatTrip.travel &&
@@ -220,8 +220,8 @@ const OPENING_ORDER = [
   'avisos',
 ] as const;
 type AutoWindowName = (typeof OPENING_ORDER)[number];
-/** All windows that open automatically. Each module adds its own: `AUTO_WINDOWS.semana = …`. */
-export const AUTO_WINDOWS: Partial<Record<AutoWindowName, AutoWindow>> = {};
+/** All windows that open automatically. Each module adds its own: `AUTO_OPENING_WINDOWS.semana = …`. */
+export const AUTO_OPENING_WINDOWS: Partial<Record<AutoWindowName, AutoWindow>> = {};
 
 /** Seconds between two checks whether a window is due. */
 const WINDOW_CHECK_INTERVAL = 0.5;
@@ -232,7 +232,7 @@ const WINDOWS_BEFORE_BREAK = 2;
 /** Length of the break after `WINDOWS_BEFORE_BREAK` windows, in seconds. */
 const BREAK_TIME = 90;
 /** Seconds without windows at daybreak, while the player reads the day's title and news. */
-const NEWS_TIME = 12;
+const NEWS_READING_TIME = 12;
 /** Seconds before nightfall in which no window opens, so that the player can prepare. */
 const NIGHTFALL_MARGIN = 25;
 
@@ -248,14 +248,14 @@ const windowTimes = {
   homecomingQuietUntil: 0,
 };
 /** Day at the last check; 0 before the first check on a farm. */
-let checkedDay = 0;
+let dayAtLastCheck = 0;
 /** Windows that have opened automatically since the player entered the farm. */
 let openedWindowNames: AutoWindowName[] = [];
 
 function resetWindowTimes() {
   windowTimes.enteredFarmAt = nowSeconds();
   windowTimes.breakUntil = 0;
-  checkedDay = 0;
+  dayAtLastCheck = 0;
   openedWindowNames = [];
 }
 onLeaveFarm(resetWindowTimes);
@@ -290,15 +290,16 @@ FRAME_STEPS.janelas = () => {
     createdWindows.some((dialogWindow) => dialogWindow.isOpen())
   )
     windowTimes.breakUntil = now + BREAK_TIME;
-  if (game.state !== 'menu' && game.day !== checkedDay) {
-    if (checkedDay) windowTimes.breakUntil = Math.max(windowTimes.breakUntil, now + NEWS_TIME);
-    checkedDay = game.day;
+  if (game.state !== 'menu' && game.day !== dayAtLastCheck) {
+    if (dayAtLastCheck)
+      windowTimes.breakUntil = Math.max(windowTimes.breakUntil, now + NEWS_READING_TIME);
+    dayAtLastCheck = game.day;
   }
   if (!isMessageAreaFree('screen')) windowTimes.quietUntil = now + QUIET_TIME;
   if (inside.inMine) windowTimes.homecomingQuietUntil = now + QUIET_TIME;
   if (now < windowTimes.quietUntil || isBreakBetweenWindows() || isNightDangerous()) return;
   const dueWindow = OPENING_ORDER.find((windowName) => {
-    const autoWindow = AUTO_WINDOWS[windowName];
+    const autoWindow = AUTO_OPENING_WINDOWS[windowName];
     return (
       (autoWindow?.opensOutsideFarm || now >= windowTimes.homecomingQuietUntil) &&
       autoWindow?.isDue(secondsOnFarm(), openedWindowNames)
@@ -309,7 +310,7 @@ FRAME_STEPS.janelas = () => {
   windowTimes.quietUntil = now + QUIET_TIME;
   isOpeningUnrequested = true;
   try {
-    AUTO_WINDOWS[dueWindow]?.open();
+    AUTO_OPENING_WINDOWS[dueWindow]?.open();
   } finally {
     isOpeningUnrequested = false;
   }

@@ -4,7 +4,7 @@ import { camera, createRenderer, frame, scene, stage } from '../engine/core/stag
 import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
-import { buildNextPart, buildWorld, SLOWEST_BUILD_STEPS } from '../engine/world/build';
+import { buildNextWorldPart, buildWorld, SLOWEST_BUILD_STEPS } from '../engine/world/build';
 import { compileFarmShaders } from '../engine/world/compile-shaders';
 import { buildFence } from '../engine/world/fence';
 import { START } from '../engine/world/landmarks';
@@ -18,7 +18,7 @@ import { ignoreClicksOnOpeningPanels } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
 import { loadGamePart } from './download-part';
 import { frameLoop } from './frame';
-import { SHOWCASE_STEPS } from './showcase';
+import { START_SCREEN_FARM_STEPS } from './showcase';
 
 /**
  * Builds the farm behind the start screen in short steps and shows it. Then loads the rest of the game, and runs
@@ -47,7 +47,7 @@ export async function boot(): Promise<void> {
   updateCamera(0);
   await yieldToPage();
   const shaderCompilations = [compileFarmShaders()];
-  for (const runStep of SHOWCASE_STEPS) {
+  for (const runStep of START_SCREEN_FARM_STEPS) {
     await yieldToPage();
     runStep();
   }
@@ -96,7 +96,7 @@ async function loadRestOfGame() {
   await loadGamePart(() => import('./upper-layers'));
   cancelAnimationFrame(frameLoop.nextFrameId);
   buildFence(); // again, because a module that has just loaded replaces the plain fence with one that can be damaged
-  while (buildNextPart()) await yieldToPage();
+  while (buildNextWorldPart()) await yieldToPage();
   await compileFarmShaders().catch(() => {});
   const { saveOnLeaving } = await loadGamePart(() => import('./farm'));
   saveOnLeaving();

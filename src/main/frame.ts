@@ -1,10 +1,10 @@
-import { game, inPlay } from '../engine/core/game';
+import { game, isPlayingOrInPanel } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
 import { camera, curScene, frame, shouldRunFrame, stage } from '../engine/core/stage';
-import { runAll, type Steps } from '../engine/core/steps';
+import { runFrameSteps, type Steps } from '../engine/core/steps';
 import { moveSun } from '../engine/core/sunlight';
 import { updateFloaters } from '../engine/effects/floaters';
-import { slowedStep } from '../engine/effects/hit-stop';
+import { applySlowMotion } from '../engine/effects/hit-stop';
 import { updateParticles } from '../engine/effects/particles';
 import { updateFx } from '../engine/effects/rings';
 import { updateFelled } from '../engine/world/falling-trees';
@@ -21,7 +21,7 @@ import { updateClock } from '../farm/clock';
 import { multiplayerRole } from '../farm/deed';
 import { updateDeer } from '../farm/deer/herd';
 import { updateFeeding } from '../farm/feeding';
-import { showHaunts } from '../farm/haunts/animation';
+import { updateHauntModels } from '../farm/haunts/animation';
 import { updateSlimes } from '../farm/haunts/behaviour';
 import { playDistantHowls } from '../farm/haunts/howls';
 import { isFarmThreatened } from '../farm/haunts/spawning';
@@ -33,18 +33,18 @@ import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
 import { closeLeafHoles, openLeafHoles, updateRocks, updateTrees } from '../farm/woods';
 import { updateWorkers } from '../farm/workers/day';
-import { showWorkers, updateWorkerLabels } from '../farm/workers/worker-models';
+import { updateWorkerLabels, updateWorkerModels } from '../farm/workers/worker-models';
 import { sendHaunts } from '../online/coop/haunts';
 import { coopHostTick } from '../online/coop/sync';
 import { coopWorkers } from '../online/coop/workers';
 import { netUpdate } from '../online/room/presence';
 import { missionTick } from '../online/together/mission';
-import { updateBalloons } from '../online/together/reactions';
+import { updateSpeechBalloons } from '../online/together/reactions';
 import { catchUpAfterPause } from '../production/away';
 import { updateBees } from '../production/bees/figure';
 import { updateFishing } from '../production/fishing/controls';
 import { animateMural } from '../production/market/board';
-import { updateDrops } from '../production/rain/drops';
+import { updateRaindrops } from '../production/rain/drops';
 import { updateRainSound } from '../production/rain/rain-sound';
 import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/attendants';
@@ -87,7 +87,7 @@ const PLAYING_STEPS: Steps = [
   ['assombrações', updateSlimes, { pausesWhileMapIsOpen: true }],
   'mula',
   'saci',
-  ['figuras das assombrações', showHaunts],
+  ['figuras das assombrações', updateHauntModels],
   'armadilhas',
   'bestas',
   ['uivos ao longe', playDistantHowls, { pausesWhileMapIsOpen: true }],
@@ -114,7 +114,7 @@ const PLAYING_STEPS: Steps = [
 const PAUSED_STEPS: Steps = [['fazendeiro', poseFarmer]];
 
 /** Point that the sun lights on the start screen. */
-const MENU_SUN_TARGET = { x: 0, z: 0 };
+const START_SCREEN_SUN_TARGET = { x: 0, z: 0 };
 
 /**
  * Steps that run only on the device that simulates the farm: in a single-player game, or on the host. Those with
@@ -127,14 +127,14 @@ const HOST_STEPS: Steps = [
   'árvores do vale',
   ['fogão', updateCooking, { visitMode: 'owner' }],
   ['ajudantes', updateWorkers, { visitMode: 'owner' }],
-  ['figuras dos ajudantes', showWorkers, { visitMode: 'owner' }],
+  ['figuras dos ajudantes', updateWorkerModels, { visitMode: 'owner' }],
 ];
 /** Steps that run on a guest's device instead of `HOST_STEPS`: they draw what the host has sent. */
 const GUEST_STEPS: Steps = [
   ['árvores', flushTrees],
   ['pedras', flushRocks],
   ['ajudantes', coopWorkers],
-  ['figuras dos ajudantes', showWorkers],
+  ['figuras dos ajudantes', updateWorkerModels],
 ];
 
 /** Steps of every frame, even while the game is paused: drawing, sound and the interface. */
@@ -154,7 +154,7 @@ const EVERY_FRAME_STEPS: Steps = [
   ['pesca', updateFishing],
   ['tarefas', tarefaFrame, { visitMode: 'home' }],
   ['chuva', updateShowers],
-  ['gotas', updateDrops],
+  ['gotas', updateRaindrops],
   ['som da chuva', updateRainSound],
   ['sons e música', updateSound],
   ['luz', updateLighting],
@@ -176,7 +176,7 @@ const EVERY_FRAME_STEPS: Steps = [
   ['lugar de dentro', (dt) => inside.place?.animate?.(dt)],
   ['mar', seaFrame],
   ['câmera', updateCamera],
-  ['sol', () => moveSun(game.state === 'menu' ? MENU_SUN_TARGET : playerPosOnFarm())],
+  ['sol', () => moveSun(game.state === 'menu' ? START_SCREEN_SUN_TARGET : playerPosOnFarm())],
   ['folhas', openLeafHoles],
   ['seta sobre o fazendeiro', updatePlayerArrow],
   ['lugar da obra', updateGhostControls],
@@ -200,7 +200,7 @@ const EVERY_FRAME_STEPS: Steps = [
   'marcas',
   'placas da ilha',
   ['tutorial', tutFrame, { visitMode: 'home' }],
-  ['amigos na tela', updateBalloons],
+  ['amigos na tela', updateSpeechBalloons],
   ['setas na beira da tela', updateEdgeArrows],
   ['missão da cooperativa', missionTick, { visitMode: 'home' }],
   ['interface', updateHudEveryFrame],
@@ -265,15 +265,15 @@ frame.answer((now) => {
   const secondsPassed = clamp((now - frameLoop.lastFrameAt) / 1000, 0, MAX_TIME_STEP);
   frameLoop.lastFrameAt = now;
   if ((document.hidden || stage.isContextLost || touch.isUpright) && !multiplayerRole()) return;
-  const isPlaying = inPlay();
+  const isPlaying = isPlayingOrInPanel();
   isPausedAtNight = isPlaying && isUnattendedAtNight();
   if (!isPausedAtNight) catchUpAfterPause();
 
-  const dt = slowedStep(secondsPassed);
+  const dt = applySlowMotion(secondsPassed);
   game.time += dt;
   if (isPlaying && !isPausedAtNight && !isPaused()) {
-    runAll(PLAYING_STEPS, dt, true);
-    runAll(multiplayerRole() === 'guest' ? GUEST_STEPS : HOST_STEPS, dt, true);
-  } else runAll(PAUSED_STEPS, dt);
-  runAll(EVERY_FRAME_STEPS, dt);
+    runFrameSteps(PLAYING_STEPS, dt, true);
+    runFrameSteps(multiplayerRole() === 'guest' ? GUEST_STEPS : HOST_STEPS, dt, true);
+  } else runFrameSteps(PAUSED_STEPS, dt);
+  runFrameSteps(EVERY_FRAME_STEPS, dt);
 });

@@ -3,9 +3,9 @@ import '../engine/page/tokens.css';
 import '../engine/page/base.css';
 import '../engine/page/translated';
 import { showError } from '../engine/core/page';
-import { guardDoublePresses } from '../shell/controls/double-press';
+import { ignoreDoublePresses } from '../shell/controls/double-press';
 import { applyTouch } from '../shell/controls/touch';
-import { bindHome, loadingGate, renderHome } from '../shell/home/home';
+import { bindHome, gameLoading, renderHome } from '../shell/home/home';
 import { resumePendingGame } from '../shell/home/next-page';
 import '../online/home/home-buttons';
 import { exposeBackKeyFunctions } from './app-bridge';
@@ -16,9 +16,9 @@ import { forbidLoadAndSave } from './startup-lock';
 // game is ready takes effect when it is.
 
 forbidLoadAndSave();
-loadingGate.isClosed = true; // the start screen's buttons wait until the game is loaded
+gameLoading.isInProgress = true; // the start screen's buttons wait until the game is loaded
 applyTouch();
-guardDoublePresses();
+ignoreDoublePresses();
 exposeBackKeyFunctions();
 bindHome();
 renderHome();

@@ -79,4 +79,9 @@ export function brightenStartScreen(): void {
 }
 
 /** Functions that build the farm behind the start screen, each short enough not to block the page. */
-export const SHOWCASE_STEPS = [removeTreesAndRocks, plantCropRows, addHens, placeFarmerAndSetTime];
+export const START_SCREEN_FARM_STEPS = [
+  removeTreesAndRocks,
+  plantCropRows,
+  addHens,
+  placeFarmerAndSetTime,
+];

@@ -8,15 +8,15 @@ import { applyState } from '../farm/saved';
 import { requestPersistentStorage } from '../shell/device';
 import {
   gameStarted,
+  mustWaitForFarm,
   openCharacterCreatorIfNeeded,
   startGame,
-  waitForFarm,
 } from '../shell/home/begin';
 import { homeMsg, renderHome, savedFarmText } from '../shell/home/home';
-import { isPageOutdated, updateIfOnline } from '../shell/outdated-page';
+import { isPageOutdated, updateGameIfOnline } from '../shell/outdated-page';
 import { restoreIndoors } from '../shell/position';
 import { backUpCurrentFarm, prepareNewFarm, readCurrentFarm } from '../shell/save-file';
-import { readFarm } from './saved/load';
+import { parseSavedFarm } from './saved/load';
 
 startGame.answer((isNewFarm) => {
   const farmTextBefore = savedFarmText();
@@ -24,14 +24,14 @@ startGame.answer((isNewFarm) => {
   // screen then offers that.
   const retryStart = () =>
     (!isNewFarm || savedFarmText() === farmTextBefore) && startGame(isNewFarm);
-  if (game.state !== 'menu' || waitForFarm(retryStart, isNewFarm)) return;
-  if (isPageOutdated()) return void updateIfOnline(homeMsg);
+  if (game.state !== 'menu' || mustWaitForFarm(retryStart, isNewFarm)) return;
+  if (isPageOutdated()) return void updateGameIfOnline(homeMsg);
   const farm = isNewFarm ? null : readCurrentFarm().farm;
   if (!farm && openCharacterCreatorIfNeeded()) return;
   try {
     // a damaged farm is copied before the first save overwrites it
     const showDamageMessage =
-      farm && readFarm(farm).isDamaged ? prepareDamageMessage(backUpCurrentFarm()) : null;
+      farm && parseSavedFarm(farm).isDamaged ? prepareDamageMessage(backUpCurrentFarm()) : null;
     applyState(farm);
     if (showDamageMessage) runLater(4, showDamageMessage);
   } catch (error) {

@@ -20,7 +20,7 @@ import { startOnline } from '../online/room/playing';
 import type { RoomInfo } from '../online/wire';
 import { boatTrip } from '../places/crossing/crossing';
 import { AREA } from '../places/inner/areas';
-import { currentArea } from '../places/inner/walk';
+import { currentAreaIndex } from '../places/inner/walk';
 import { preloadArea } from '../places/inner/world';
 import { ores } from '../places/mine/veins';
 import { findNeighbour } from '../places/neighbours/neighbours';
@@ -59,7 +59,7 @@ const FRAME_SECONDS = 0.2;
 async function runFramesUntil(condition: () => boolean, description: string, seconds = 60) {
   for (let secondsLeft = seconds; !condition(); secondsLeft -= FRAME_SECONDS) {
     if (secondsLeft < 0) throw new Error(`Timeout while waiting for: ${description}`);
-    if (fala.currentLine) setFields(fala.currentLine, { hasStarted: true, duration: 0 });
+    if (fala.currentLine) setFields(fala.currentLine, { hasTextStarted: true, duration: 0 });
     vi.advanceTimersByTime(1000 * FRAME_SECONDS);
     await null;
     deliverMessages();
@@ -90,9 +90,9 @@ async function useSpotById(id: string) {
   const findSpot = () => (inside.place?.getSpots() ?? spots).find((s) => s.id === id);
   await runFramesUntil(() => !!findSpot(), id); // a place may still be built
   const spot = findSpot() as Spot;
-  const areaBefore = currentArea();
+  const areaBefore = currentAreaIndex();
   await movePlayerTo(spot.usePoint ?? spot);
-  if (currentArea() !== areaBefore) return; // stairs work without the Use key
+  if (currentAreaIndex() !== areaBefore) return; // stairs work without the Use key
   const isPerson = /^(viz|aldeao|ilha_tonico)/.test(id);
   if (!isPerson || !isAnybodyTalking()) interactNear(); // many people start talking by themselves
 }
@@ -118,20 +118,20 @@ async function travel(...routes: (readonly [by: string, to: number])[]) {
     await runFramesUntil(() => !boatTrip.travel, 'a boat that waits');
     await useSpotById(spotId);
     await runFramesUntil(
-      () => currentArea() === areaIndex && game.state === 'playing',
-      `${spotId} to ${areaIndex}, from ${currentArea()}`,
+      () => currentAreaIndex() === areaIndex && game.state === 'playing',
+      `${spotId} to ${areaIndex}, from ${currentAreaIndex()}`,
     );
   }
 }
 const { porto, cais, ilha, nivel1, nivel2, nivel3 } = AREA;
-const FARM_AREA = -1; // what `currentArea` returns on the farm
+const FARM_AREA = -1; // what `currentAreaIndex` returns on the farm
 
 /** Mines an ore until the player has that many. */
 async function mineOre(oreKind: string, count: number) {
   player.tool = 'picareta';
   while (have(oreKind) < count) {
     const vein = ores.find(
-      (o) => o.kind === oreKind && o.areaIndex === currentArea() && o.stage === 'ore',
+      (o) => o.kind === oreKind && o.areaIndex === currentAreaIndex() && o.stage === 'ore',
     );
     if (!vein) throw new Error(`No ${oreKind} is left here.`);
     await movePlayerTo({ x: vein.x, z: vein.z + 1 });

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { buildWorld } from '../engine/world/build';
-import { moveTo } from '../farm/doors';
+import { movePlayerTo } from '../farm/doors';
 import { toast } from '../farm/page';
 import { inside } from '../farm/player';
 import { useSpot } from '../farm/use';
@@ -24,7 +24,7 @@ beforeEach(() => {
   toastTexts.length = 0;
 });
 afterEach(() => {
-  if (inside.place) moveTo(null);
+  if (inside.place) movePlayerTo(null);
   vi.useRealTimers();
   vi.restoreAllMocks();
 });

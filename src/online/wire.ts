@@ -134,7 +134,7 @@ const farmSchema = v.nullish(v.record(v.string(), v.unknown()), null);
 const membersSchema = listSkippingInvalid(playerSchema);
 
 /** Messages from the server; `t` is the kind of message. */
-export const serverFrame = v.variant('t', [
+export const serverFrameSchema = v.variant('t', [
   v.object({ t: v.literal('authed'), user: playerSchema }),
   v.object({
     t: v.literal('error'),
@@ -185,6 +185,6 @@ export const serverFrame = v.variant('t', [
   /** `d`: a message from another player in the room; `onRelay` registers the functions that handle them */
   v.object({ t: v.literal('relay'), from: idSchema, d: v.unknown() }),
 ]);
-export type ServerFrame = v.InferOutput<typeof serverFrame>;
+export type ServerFrame = v.InferOutput<typeof serverFrameSchema>;
 /** A message before the server sends it: fields with a default value may be missing. */
-export type OutgoingServerFrame = v.InferInput<typeof serverFrame>;
+export type OutgoingServerFrame = v.InferInput<typeof serverFrameSchema>;

@@ -11,7 +11,7 @@ import { setHouseLevel } from '../farm/house';
 import { stove } from '../farm/interior/stove';
 import { toast } from '../farm/page';
 import { catchUp } from '../farm/saved';
-import { awayText, catchUpAfterPause, simulateAbsence } from './away';
+import { advanceProduction, awayText, catchUpAfterPause } from './away';
 import './bees/hives';
 import './stations/buildings';
 import { stationStart, stationTake } from './stations/station';
@@ -44,7 +44,7 @@ test('after eight hours away, watered crops, honey, cooking and orders are ready
   setFields(addBuilding('colmeia', -5, 4), { fed: true });
   setFields(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
   const clockBefore = [game.day, game.timeOfDay];
-  const report = simulateAbsence(2 * 86400);
+  const report = advanceProduction(2 * 86400);
   expect(report).toMatchObject({
     ripeCropCount: 1,
     isDishReady: true,
@@ -58,7 +58,7 @@ test('after eight hours away, watered crops, honey, cooking and orders are ready
   expect(awayText(2 * 86400, report)).toBe(
     'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 2 potes de mel na colmeia · 20 rações no celeiro',
   );
-  expect(awayText(60, simulateAbsence(60))).toBe('');
+  expect(awayText(60, advanceProduction(60))).toBe('');
   stationTake({ id: mill.id });
   expect(bag.racao).toBe(23);
 });

@@ -1,4 +1,4 @@
-import { game, inPlay } from '../engine/core/game';
+import { game, isPlayingOrInPanel } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { plural } from '../engine/core/texts';
 import { runLater } from '../engine/core/timers';
@@ -11,7 +11,7 @@ import { feedTimeOf, produceAt } from '../farm/feeding';
 import { isCooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove';
 import { itemCountText } from '../farm/items';
 import { saveGame, toast } from '../farm/page';
-import { catchUp, suspendedSince } from '../farm/saved';
+import { catchUp, pageSuspendedSince } from '../farm/saved';
 import { markPlayerIdle } from '../shell/save-file';
 import { stationRun } from './stations/station';
 
@@ -35,7 +35,7 @@ export interface AbsenceReport {
 }
 
 /** Advances the farm's production by `seconds`, but not the time of day. Returns what became ready. */
-export const simulateAbsence = hook((seconds: number): AbsenceReport => {
+export const advanceProduction = hook((seconds: number): AbsenceReport => {
   const countedSeconds = Math.min(seconds, OFFLINE_MAX);
   const report: AbsenceReport = {
     ripeCropCount: growCrops(countedSeconds),
@@ -109,7 +109,7 @@ export const isRoomCatchingUp = hook((): boolean => false);
 /** Adds the production since `startTime`, in ms since the epoch. Returns the message for the player. */
 function catchUpSince(startTime: number): string {
   const seconds = (Date.now() - startTime) / 1000;
-  return seconds >= OFFLINE_MIN ? awayText(seconds, simulateAbsence(seconds)) : '';
+  return seconds >= OFFLINE_MIN ? awayText(seconds, advanceProduction(seconds)) : '';
 }
 
 catchUp.answer((savedAt) => {
@@ -135,7 +135,7 @@ export function catchUpAfterPause(): void {
   if (
     !lastFrameTime ||
     simulatedUntil - lastFrameTime < OFFLINE_MIN * 1000 ||
-    !inPlay() ||
+    !isPlayingOrInPanel() ||
     multiplayerRole()
   )
     return;
@@ -155,7 +155,7 @@ export const playerReturned = hook((): void => {});
 /** If more ms than this pass between two frames, the game was paused. */
 const MAX_FRAME_GAP = 2000;
 
-suspendedSince.answer(() =>
+pageSuspendedSince.answer(() =>
   !multiplayerRole() && simulatedUntil && Date.now() - simulatedUntil > MAX_FRAME_GAP
     ? simulatedUntil
     : null,

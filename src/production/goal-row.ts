@@ -25,12 +25,12 @@ export interface GoalRow {
   /** extra reward: an icon's key, and how many */
   gift?: readonly [string, number] | null;
   /** the button that claims a reached goal, or a note on what is missing */
-  action: unknown;
+  buttonOrNote: unknown;
 }
 
 /** Renders a goal as a row in a list of orders or tasks. */
 export function renderGoal(row: GoalRow) {
-  const { icon, tag, isUrgent, title, text, progress, goal, coins, xp, gift, action } = row;
+  const { icon, tag, isUrgent, title, text, progress, goal, coins, xp, gift, buttonOrNote } = row;
   return html`
     <article class="card goal ${progress >= goal ? 'ready' : ''}">
       ${ico(icon)}
@@ -46,7 +46,7 @@ export function renderGoal(row: GoalRow) {
         <b>${XP_ICON} ${xp}</b>
         ${gift ? html`<b title="Presente">${ico(gift[0], 's')} ${gift[1]}</b>` : nothing}
       </span>
-      ${action}
+      ${buttonOrNote}
     </article>
   `;
 }

@@ -21,7 +21,7 @@ import { FRUITS } from './orchard/trees';
 // Dishes cooked with fish, honey and fruit.
 
 const sellHint = 'Prato para vender';
-const dishDefaults = { isFood: true, category: 'pratos', description: sellHint } as const;
+const dishDefaults = { isFood: true, backpackTab: 'pratos', description: sellHint } as const;
 
 ITEMS.moqueca = {
   ...dishDefaults,
@@ -49,11 +49,11 @@ ITEMS.bolo_mel = {
 ITEMS.suco = { ...dishDefaults, name: 'Suco de laranja', sell: 80, healAmount: 22 };
 ITEMS.salada = { ...dishDefaults, name: 'Salada de frutas', sell: 120, healAmount: 35 };
 
-RECIPES.moqueca = { ingredients: { peixe: 2, tomate: 1 }, time: 45 };
-RECIPES.peixefrito = { ingredients: { peixe: 1, fuba: 1 }, time: 25 };
-RECIPES.suco = { ingredients: { laranja: 3 }, time: 20 };
-RECIPES.salada = { ingredients: { laranja: 1, manga: 1, caju: 1 }, time: 30 };
-RECIPES.bolo_mel = { ingredients: { mel: 2, ovo: 2, milho: 1 }, time: 45 };
+RECIPES.moqueca = { ingredients: { peixe: 2, tomate: 1 }, cookingTime: 45 };
+RECIPES.peixefrito = { ingredients: { peixe: 1, fuba: 1 }, cookingTime: 25 };
+RECIPES.suco = { ingredients: { laranja: 3 }, cookingTime: 20 };
+RECIPES.salada = { ingredients: { laranja: 1, manga: 1, caju: 1 }, cookingTime: 30 };
+RECIPES.bolo_mel = { ingredients: { mel: 2, ovo: 2, milho: 1 }, cookingTime: 45 };
 
 // --- icons ---
 

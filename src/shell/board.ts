@@ -5,7 +5,7 @@
 //   const panel = makePanel({ id: 'stove', title: 'Fogão a lenha', icon: 'fogao', isWide: true, draw: () =>
 //     cardBoard({
 //       id: `cook:${category}`, // the current page is remembered under this key
-//       categories: categoryTabs([{ key: 'doces', label: 'Doces', icon: 'bolo' }], category, chooseCategory),
+//       categoryColumn: categoryTabs([{ key: 'doces', label: 'Doces', icon: 'bolo' }], category, chooseCategory),
 //       cards: RECIPES.map(({ icon, name }) => card({ icon, name, subtitle: '2 min', onPress: () => choose(name) })),
 //       details: itemDetails({ label: 'Sua receita', icon, name, description: '…' }, stepper, button),
 //     }),
@@ -160,14 +160,14 @@ export interface BoardOptions {
   id: string;
   /** id of the element that contains the cards, if other code or a test needs one */
   listId?: string;
-  categories?: unknown;
+  categoryColumn?: unknown;
   cards: readonly TemplateResult[];
   /** text shown if there are no cards */
   emptyText?: string;
   /** columns and rows of a page; as many cards as fit if absent */
   gridSize?: readonly [cols: number, rows: number];
   /** one long list instead of pages */
-  scrolls?: boolean;
+  isScrollable?: boolean;
   /** content under the cards, beside the page number */
   footer?: unknown;
   details?: unknown;
@@ -179,15 +179,17 @@ const hasContent = (part: unknown) => Boolean(part) && part !== nothing;
 export function cardBoard({
   id,
   listId,
-  categories,
+  categoryColumn,
   cards,
   emptyText,
   gridSize,
-  scrolls,
+  isScrollable,
   footer,
   details,
 }: BoardOptions) {
-  const cardsPerPage = scrolls ? Math.max(1, cards.length) : gridSize && gridSize[0] * gridSize[1];
+  const cardsPerPage = isScrollable
+    ? Math.max(1, cards.length)
+    : gridSize && gridSize[0] * gridSize[1];
   const page = cardsPerPage
     ? { ...currentPageOf(id, cards, cardsPerPage), layoutKey: undefined } // a fixed page size: no layout is measured
     : fitPaged(id, cards);
@@ -198,7 +200,7 @@ export function cardBoard({
     html`
     <div
       id=${listId ?? nothing}
-      class="cards ${scrolls ? 'scrolls' : ''} ${gridSize ? 'grid' : ''}"
+      class="cards ${isScrollable ? 'scrolls' : ''} ${gridSize ? 'grid' : ''}"
       style=${gridSize ? `--cols:${gridSize[0]};--rows:${gridSize[1]}` : nothing}
       data-fit=${page.layoutKey ? id : nothing}
       data-held=${page.layoutKey ?? nothing}
@@ -210,8 +212,8 @@ export function cardBoard({
     `,
   );
   return html`
-    <div class="board ${categories ? '' : 'no-cats'} ${hasContent(details) ? '' : 'no-side'}">
-      ${categories ? html`<div class="cats">${categories}</div>` : nothing}
+    <div class="board ${categoryColumn ? '' : 'no-cats'} ${hasContent(details) ? '' : 'no-side'}">
+      ${categoryColumn ? html`<div class="cats">${categoryColumn}</div>` : nothing}
       ${list}
       ${pageButtons === nothing && !hasContent(footer) ? nothing : html`<footer class="board-foot">${pageButtons}${footer ?? nothing}</footer>`}
       ${hasContent(details) ? html`<aside class="side card">${details}</aside>` : nothing}

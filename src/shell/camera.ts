@@ -8,7 +8,7 @@ import { camera } from '../engine/core/stage';
 import { cameraShake } from '../engine/effects/shake';
 import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
-import { cameraTurn } from '../farm/walking';
+import { cameraYaw } from '../farm/walking';
 import { saveSettings, settings } from './settings';
 
 /** Camera distances, in the order in which the V key switches them. */
@@ -52,7 +52,7 @@ export const camGoal = hook((position: Vector3, lookTarget: Vector3): void => {
   lookTarget.set(x, 1, z);
 });
 
-cameraTurn.answer(() =>
+cameraYaw.answer(() =>
   Math.atan2(goalPosition.x - goalLookTarget.x, goalPosition.z - goalLookTarget.z),
 );
 
@@ -78,7 +78,7 @@ export interface ViewShift {
 export const viewShiftInPlay = hook((): ViewShift => NO_SHIFT);
 const NO_SHIFT: ViewShift = { right: 0, up: 0 };
 /** How far the picture is shifted at the moment, on its way to the goal. */
-const currentShift = { ...NO_SHIFT };
+const currentViewShift = { ...NO_SHIFT };
 
 /** Distance in metres at which the camera counts as having reached its goal: less than a pixel. */
 const ARRIVAL_DISTANCE = 0.001;
@@ -138,13 +138,13 @@ function updateShift(dt: number) {
   const goalShift = isInMenu ? NO_SHIFT : viewShiftInPlay();
   const share = view.prefersReducedMotion ? 1 : damp(3.5, dt);
   for (const direction of ['right', 'up'] as const) {
-    currentShift[direction] += (goalShift[direction] - currentShift[direction]) * share;
-    if (Math.abs(goalShift[direction] - currentShift[direction]) < SHIFT_TOLERANCE)
-      currentShift[direction] = goalShift[direction];
+    currentViewShift[direction] += (goalShift[direction] - currentViewShift[direction]) * share;
+    if (Math.abs(goalShift[direction] - currentViewShift[direction]) < SHIFT_TOLERANCE)
+      currentViewShift[direction] = goalShift[direction];
   }
   const menuShift = shiftForMenuCard();
-  const right = menuShift.right * menuCamera.shiftShare + currentShift.right;
-  const up = menuShift.up * menuCamera.shiftShare + currentShift.up;
+  const right = menuShift.right * menuCamera.shiftShare + currentViewShift.right;
+  const up = menuShift.up * menuCamera.shiftShare + currentViewShift.up;
   const { width, height } = view;
   if (right || up) camera.setViewOffset(width, height, -right * width, up * height, width, height);
   else if (camera.view?.enabled) camera.clearViewOffset();

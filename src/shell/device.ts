@@ -3,13 +3,13 @@ import { hook } from '../engine/core/hook';
 
 // Reads and writes the browser's local storage, which may be full or forbidden.
 
-const { memory: previousMemory, ...otherState } = history.state ?? {};
+const { memory: previousPageTexts, ...otherState } = history.state ?? {};
 /**
  * Texts by their keys, stored here if the browser forbids local storage. Before a reload, the page puts them into the
  * tab's history state. The new page takes them from there and deletes them at once: they mustn't outlast a sign-out.
  */
-const memoryStorage = new Map<string, string>(previousMemory);
-if (previousMemory) history.replaceState(otherState, '');
+const memoryStorage = new Map<string, string>(previousPageTexts);
+if (previousPageTexts) history.replaceState(otherState, '');
 /** Passes the content of `memoryStorage` to the next page. Called just before a reload. */
 export const passMemoryStorageToNextPage = () =>
   history.replaceState({ ...history.state, memory: memoryStorage }, '');

@@ -35,7 +35,7 @@ interface ArrowPosition {
   /** rotation in radians; 0 points right */
   angle?: number;
   /** how far above its position the bouncing pin is at the moment, in pixels */
-  hopHeight?: number;
+  pinBounceHeight?: number;
 }
 
 /** The position last written to each arrow's style. An unchanged position isn't written again, which saves time. */
@@ -45,7 +45,7 @@ const lastPositions = new WeakMap<HTMLElement, string>();
 export function positionArrow(
   id: string,
   element: HTMLElement,
-  { x, y, angle = 0, hopHeight = 0 }: ArrowPosition,
+  { x, y, angle = 0, pinBounceHeight = 0 }: ArrowPosition,
   halfLabelWidth: number,
   isLabelAbove = y > view.height / 2,
 ): void {
@@ -57,7 +57,7 @@ export function positionArrow(
     top: y - HALF_ARROW_WIDTH - (isLabelAbove ? LABEL_HEIGHT : 0),
     bottom: y + HALF_ARROW_WIDTH + (isLabelAbove ? 0 : LABEL_HEIGHT),
   });
-  const translation = `${(x + offset.x).toFixed(1)}px ${(y + offset.y - hopHeight).toFixed(1)}px`;
+  const translation = `${(x + offset.x).toFixed(1)}px ${(y + offset.y - pinBounceHeight).toFixed(1)}px`;
   const degrees = Math.round((angle * 180) / Math.PI);
   const labelShift = Math.round(labelX - x);
   const placement = [translation, degrees, labelShift, isLabelAbove, offset.hasNoRoom].join();

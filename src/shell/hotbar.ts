@@ -12,7 +12,7 @@ import { CROPS, cropOfSeeds, isCrop } from '../engine/world/crop-kinds';
 import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
 import { eatFood } from '../farm/eating';
-import { healOf, itemName, itemOf, toolOf } from '../farm/items';
+import { healAmountOf, itemDefOf, itemName, toolDefOf } from '../farm/items';
 import { isTutorialOn, keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
 import { touch } from './controls/touch';
@@ -34,12 +34,13 @@ export const hotbar: (string | null)[] = [...HOTBAR0];
 // --- which items a slot takes ---
 
 export const isSeedKey = (item: string | null) => !!cropOfSeeds(item);
-export const isBarTool = (item: string | null) => !!item && (!!toolOf(item) || isSeedKey(item));
-export const isBarFood = (item: string | null) => !!item && !isBarTool(item) && healOf(item) > 0;
+export const isBarTool = (item: string | null) => !!item && (!!toolDefOf(item) || isSeedKey(item));
+export const isBarFood = (item: string | null) =>
+  !!item && !isBarTool(item) && healAmountOf(item) > 0;
 export const canBar = (item: string | null) => isBarTool(item) || isBarFood(item);
 
 /** True if the item is used on squares of the crop grid. */
-export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemOf(item)?.tileWork;
+export const isTileTool = (item: string) => item.startsWith('sem_') || !!itemDefOf(item)?.tileWork;
 
 export function slotName(item: string | null): string {
   if (!item) return 'Espaço vazio';
@@ -132,7 +133,7 @@ export const toolAway = hook((_tool: string): boolean => false);
 export const showsCount = (item: string) => item === 'adubo' || isSeedKey(item) || isBarFood(item);
 
 /** Returns the number shown in an item's slot, such as the water in the watering can, or -1. */
-function numberInSlot(item: string | null): number {
+function badgeNumber(item: string | null): number {
   if (!item) return -1;
   if (item === 'regador') return bag.water;
   if (item === 'enxada') return soilCount();
@@ -141,22 +142,22 @@ function numberInSlot(item: string | null): number {
 }
 
 /** Returns the limit for the number in an item's slot, such as how much water the can holds; 0 if there is no limit. */
-const maxNumberInSlot = (item: string | null) =>
-  item === 'regador' ? game.waterMax : item === 'enxada' ? game.maxBeds : 0;
+const maxBadgeNumber = (item: string | null) =>
+  item === 'regador' ? game.wateringCanCapacity : item === 'enxada' ? game.maxBeds : 0;
 
 /** Returns the text of a slot's badge. */
 export function slotCount({ key }: Slot): string {
-  const count = numberInSlot(key);
+  const count = badgeNumber(key);
   if (count < 0) return '';
   if (key === 'espada') return `Nv ${count}`;
-  return maxNumberInSlot(key) ? `${count}/${maxNumberInSlot(key)}` : fmtN(count);
+  return maxBadgeNumber(key) ? `${count}/${maxBadgeNumber(key)}` : fmtN(count);
 }
 
 const hotbarElement = document.createElement('div');
 hotbarElement.id = 'hotbar';
 placeBox(hotbarElement, 'saysLow', 'hotbar');
 
-const pressHandler = (index: number) => (e: Event) => {
+const slotClickHandler = (index: number) => (e: Event) => {
   selectTool(index, true);
   if (e.currentTarget instanceof HTMLElement) e.currentTarget.blur(); // key presses must reach the game again
 };
@@ -171,7 +172,7 @@ export function buildHotbar(): void {
           class="slot ${key ? '' : 'none'} ${isBarFood(key) ? 'food' : ''}"
           aria-label=${name}
           title=${name + (isBarFood(key) ? ' (clique para comer)' : '')}
-          @click=${pressHandler(i)}
+          @click=${slotClickHandler(i)}
         >
           <kbd>${i + 1}</kbd>
           ${key ? ico(key) : ''}
@@ -210,8 +211,8 @@ export function updateSlots(): void {
     const elements = slotElements[i] as SlotElements;
     const slot = SLOTS[i] as Slot;
     const { key, tool } = slot;
-    const count = numberInSlot(key);
-    const max = maxNumberInSlot(key);
+    const count = badgeNumber(key);
+    const max = maxBadgeNumber(key);
     if (count !== elements.shownCount || max !== elements.shownMax) {
       elements.shownCount = count;
       elements.shownMax = max;

@@ -6,7 +6,7 @@ const strokeIcon = (strokeWidth: number, path: string) => html`
 `;
 
 /** Icons in a single colour, by the id of their button. They belong to the interface's newer look (see `H2`). */
-export const LINE_ART: Record<string, TemplateResult> = {
+export const LINE_ICONS: Record<string, TemplateResult> = {
   mRun: html`
     <svg class="h2-ico" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2.7"
       stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">

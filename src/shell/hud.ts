@@ -9,10 +9,10 @@ import { setFields } from '../engine/core/set';
 import { everySeconds } from '../engine/core/steps';
 import { fmtN } from '../engine/core/texts';
 import { BLANK_ICON, ico } from '../engine/icons/icons';
-import { bold } from '../engine/page/bold';
+import { withBoldWords } from '../engine/page/bold';
 import { placeBox } from '../engine/page/messages';
 import { arrange } from '../farm/building/arrange';
-import { placement } from '../farm/building/placing';
+import { placingMode } from '../farm/building/placing';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
 import { bestFood } from '../farm/eating';
 import { backpackTabOf } from '../farm/items';
@@ -27,7 +27,7 @@ import { updateTouch } from './controls/touch-controls';
 import { slotName, slotOf, updateSlots } from './hotbar';
 import { dialArt, heartArt, RING_LENGTH, SEASON_ART, SKY_ICONS, type SkyState } from './hud-art';
 import { HUD_BUTTONS, HUD_LINES, type HudButton, shownButtons } from './hud-buttons';
-import { LINE_ART } from './hud-line-art';
+import { LINE_ICONS } from './hud-line-art';
 import { H2 } from './layout';
 import { isHudCovered } from './panels';
 import { avatar, unfilledRingLength } from './profile/avatar';
@@ -61,7 +61,7 @@ render(
         <span class="pill">
           <img class="ico s" data-icon="moeda" src=${BLANK_ICON} alt="Moedas" /><b id="coins"></b>
         </span>
-        <button id="hpWrap" class="pill at-home" aria-label="Vida: comer" @click=${suggestFood}>
+        <button id="hpWrap" class="pill at-home" aria-label="Vida: comer" @click=${openBackpackToEat}>
           ${heartArt}
           <span class="life"><i id="hpFill"></i></span>
           <span class="eat">Comer</span>
@@ -74,15 +74,15 @@ render(
   topLayer,
 );
 
-// Under the top row: the help text while something is placed, and lines that other modules show.
+// Under the top row: the tip while something is placed, and lines that other modules show.
 const messageColumn = $('saysTop');
 if (messageColumn) topLayer.append(messageColumn);
-const helpTextBox = document.createElement('section');
-helpTextBox.id = 'quest';
-helpTextBox.className = 'quest at-home';
-helpTextBox.hidden = true;
-helpTextBox.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
-placeBox(helpTextBox, 'saysTop', 'quest');
+const placingTipBox = document.createElement('section');
+placingTipBox.id = 'quest';
+placingTipBox.className = 'quest at-home';
+placingTipBox.hidden = true;
+placingTipBox.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
+placeBox(placingTipBox, 'saysTop', 'quest');
 const hudLines = document.createElement('div');
 hudLines.id = 'hudLines';
 hudLines.hidden = true;
@@ -106,7 +106,7 @@ const hudParts = {
   healthButton: $('hpWrap'),
   healthBar: $('hpFill'),
   heldToolLabel: $('toolName'),
-  tipText: $('tip'),
+  placingTipLabel: $('tip'),
   profileButton: $('profileBtn'),
   xpRing: $('xpRing'),
   levelBadge: $('lvlBadge'),
@@ -151,7 +151,7 @@ const buttonHtml = ({
     aria-label=${title ?? label}
     @click=${() => game.state === 'playing' && onPress()}
   >
-    ${(H2.on && (touch.on || !icon) && LINE_ART[id]) || ico(icon)}<b data-short=${shortLabel ?? label}><span>${label}</span></b>
+    ${(H2.on && (touch.on || !icon) && LINE_ICONS[id]) || ico(icon)}<b data-short=${shortLabel ?? label}><span>${label}</span></b>
     ${shortcut ? html`<kbd>${shortcut}</kbd>` : nothing}
     ${progress ? html`<i class="done"><i style="width:${Math.round(100 * progress())}%"></i></i>` : nothing}
     ${badge?.() ? html`<i class="news">${badge()}</i>` : nothing}
@@ -171,12 +171,12 @@ function updateButtons() {
   const buttonStates = buttons
     .map(({ id, icon, badge, progress }) => [id, icon, badge?.(), progress?.().toFixed(2)].join())
     .join(';');
-  if (recordChange(hudParts.buttonBar, `${touch.on}${buttonStates}`))
+  if (hasValueChanged(hudParts.buttonBar, `${touch.on}${buttonStates}`))
     render(buttons.map(buttonHtml), hudParts.buttonBar as HTMLElement);
   const shownLines = HUD_LINES.map((line) => ({ text: line(), onPress: line.onPress })).filter(
     (l) => l.text,
   );
-  if (!recordChange(hudLines, shownLines.map((l) => l.text).join('|'))) return;
+  if (!hasValueChanged(hudLines, shownLines.map((l) => l.text).join('|'))) return;
   hudLines.hidden = !shownLines.length;
   render(
     shownLines.map(({ text, onPress }) =>
@@ -192,7 +192,7 @@ function updateButtons() {
 const lastValues = new Map<Element, string | number | boolean>();
 
 /** Records the value of an element. Returns true if it has changed. */
-function recordChange(
+function hasValueChanged(
   element: Element | null,
   value: string | number | boolean,
 ): element is Element {
@@ -203,7 +203,7 @@ function recordChange(
 
 /** Writes a text only when it differs from the last one written there. */
 export function setText(element: Element | null, text: string): void {
-  if (recordChange(element, text)) element.textContent = text;
+  if (hasValueChanged(element, text)) element.textContent = text;
 }
 
 /** Writes an attribute only when it differs from the current one. */
@@ -215,7 +215,7 @@ function setAttribute(element: Element | null, name: string, value: string) {
 export const updateHUD = hook((): void => {
   drawClock();
   drawSeason();
-  if (recordChange(hudParts.coinsLabel, game.coins))
+  if (hasValueChanged(hudParts.coinsLabel, game.coins))
     hudParts.coinsLabel.textContent = fmtN(game.coins);
   drawHealth();
   updateSlots();
@@ -225,8 +225,8 @@ export const updateHUD = hook((): void => {
   const hud = topLayer.parentElement;
   const isCovered = isHudCovered();
   if (hud && hud.inert !== isCovered) hud.inert = isCovered; // opening or closing a window changes it, too
-  if (recordChange(hud, isCovered)) placeToast();
-  drawHelpText();
+  if (hasValueChanged(hud, isCovered)) placeToast();
+  drawPlacingTip();
   updateTouch();
 });
 
@@ -234,7 +234,7 @@ export const updateHUD = hook((): void => {
 const UPDATE_INTERVAL = 0.1;
 const updateAtInterval = everySeconds(UPDATE_INTERVAL, () => updateHUD());
 /** The held tool and the game's state at the last check. A change of either updates the HUD at once. */
-const lastUpdate = { tool: '', state: '' };
+const lastToolAndState = { tool: '', state: '' };
 
 /**
  * Updates the interface, every frame: at once if the player has changed tools or opened something, otherwise at
@@ -244,21 +244,21 @@ export function updateHudEveryFrame(dt: number): void {
   const { state } = game;
   const { tool } = player;
   if (state === 'menu') return;
-  if (tool === lastUpdate.tool && state === lastUpdate.state) {
+  if (tool === lastToolAndState.tool && state === lastToolAndState.state) {
     updateAtInterval(dt);
     updateTouch();
     return;
   }
-  setFields(lastUpdate, { tool, state });
+  setFields(lastToolAndState, { tool, state });
   updateHUD();
 }
 
-/** Shows the help text while a building is placed or moved. */
-function drawHelpText() {
-  const helpText = placement.current || arrange.current ? adaptTextToControls(nextTip()) : '';
-  if (!recordChange(hudParts.tipText, helpText)) return;
-  helpTextBox.hidden = !helpText;
-  render(bold(helpText), hudParts.tipText as HTMLElement);
+/** Shows a tip while a building is placed or moved. */
+function drawPlacingTip() {
+  const tip = placingMode.current || arrange.current ? adaptTextToControls(nextTip()) : '';
+  if (!hasValueChanged(hudParts.placingTipLabel, tip)) return;
+  placingTipBox.hidden = !tip;
+  render(withBoldWords(tip), hudParts.placingTipLabel as HTMLElement);
 }
 
 // --- day and sky ---
@@ -267,7 +267,7 @@ function drawClock() {
   const isRaining = rainStrength() > 0;
   // redrawn once a second at most: in that time, the dial's ring moves by only a third of a pixel
   const dialState = Math.floor(game.timeOfDay) + (game.day * 2 + (isRaining ? 1 : 0)) * CYCLE;
-  if (!recordChange(hudParts.dial, dialState)) return;
+  if (!hasValueChanged(hudParts.dial, dialState)) return;
 
   const isNightNow = isNight();
   const isFullMoon = isNightNow && fullMoon();
@@ -293,7 +293,7 @@ function drawClock() {
   );
   setAttribute(hudParts.dialRing, 'stroke-dashoffset', (RING_LENGTH * (1 - progress)).toFixed(1));
   const skyState: SkyState = isFullMoon ? 'full' : isNightNow ? 'moon' : isRaining ? 'rain' : 'sun';
-  if (recordChange(hudParts.skyIcon, skyState))
+  if (hasValueChanged(hudParts.skyIcon, skyState))
     render(SKY_ICONS[skyState], hudParts.skyIcon as HTMLElement);
   // sun and moon rise at the left, cross the sky in an arc, and set at the right
   const x = 32 - 17 * Math.cos(Math.PI * progress);
@@ -308,7 +308,7 @@ function partOfDay(): string {
 
 function drawSeason() {
   const { seasonBox } = hudParts;
-  if (!recordChange(seasonBox, game.day)) return;
+  if (!hasValueChanged(seasonBox, game.day)) return;
   const index = seasonIdx();
   const day = seasonDay();
   const { name } = SEASONS[index];
@@ -334,18 +334,18 @@ function drawHealth() {
   const { healthButton, healthBar } = hudParts;
   const isHeartShown = isHurt || isNight();
   if (healthButton) setHidden(healthButton, !isHeartShown);
-  if (recordChange(hudParts.leftColumn, isHeartShown))
+  if (hasValueChanged(hudParts.leftColumn, isHeartShown))
     hudParts.leftColumn.classList.toggle('has-heart', isHeartShown);
   // health regenerates a little every frame: the bar changes by whole per cents, and a CSS transition smooths the steps
   const healthPercent = clamp(Math.round((100 * hp) / maxHp), 0, 100);
-  if (recordChange(healthBar, healthPercent))
+  if (hasValueChanged(healthBar, healthPercent))
     (healthBar as HTMLElement).style.width = `${healthPercent}%`;
   const healthClasses = `pill at-home${isHurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW_HEALTH ? ' low' : ''}`;
-  if (recordChange(healthButton, healthClasses)) healthButton.className = healthClasses;
+  if (hasValueChanged(healthButton, healthClasses)) healthButton.className = healthClasses;
 }
 
 /** Opens the backpack with the most suitable food selected. Called when the player presses the heart. */
-function suggestFood() {
+function openBackpackToEat() {
   if (game.state !== 'playing') return;
   if (player.hp >= player.maxHp) {
     toast('Sua vida está cheia.');
@@ -365,7 +365,7 @@ function drawHeldTool() {
   setHidden(heldToolLabel, inside.isAwayFromFarm);
   const { tool } = player;
   const slot = tool ? slotOf(tool) : -1;
-  if (!recordChange(heldToolLabel, `${slot}${tool}${touch.on}`)) return;
+  if (!hasValueChanged(heldToolLabel, `${slot}${tool}${touch.on}`)) return;
   const name = tool ? slotName(tool) : 'Mãos livres';
   heldToolLabel.textContent = slot < 0 || touch.on ? name : `${slot + 1} · ${name}`;
   if (H2.on) restartAnim(heldToolLabel, 'told');
@@ -373,11 +373,11 @@ function drawHeldTool() {
 
 function drawProfile() {
   const { lvl, xp, name } = profile;
-  if (recordChange(hudParts.xpRing, xp + lvl * 1e6))
+  if (hasValueChanged(hudParts.xpRing, xp + lvl * 1e6))
     hudParts.xpRing.setAttribute('stroke-dashoffset', unfilledRingLength());
-  if (recordChange(hudParts.levelBadge, lvl))
+  if (hasValueChanged(hudParts.levelBadge, lvl))
     hudParts.levelBadge.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
-  if (recordChange(hudParts.profileButton, name + lvl)) {
+  if (hasValueChanged(hudParts.profileButton, name + lvl)) {
     hudParts.profileButton.setAttribute('title', `${name} · Nível ${lvl} (P)`);
     hudParts.profileButton.setAttribute('aria-label', `Perfil de ${name}, nível ${lvl}`);
   }

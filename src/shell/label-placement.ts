@@ -130,7 +130,10 @@ interface PlacedLabel extends ScreenRect {
 }
 const placedLabels = new Map<string, PlacedLabel>();
 
-const newLabel = ({ left, top, right, bottom }: ScreenRect, isInRow = false): PlacedLabel => {
+const createPlacedLabel = (
+  { left, top, right, bottom }: ScreenRect,
+  isInRow = false,
+): PlacedLabel => {
   const updatedAt = performance.now();
   return {
     left,
@@ -151,7 +154,7 @@ export const SPEECH_LABEL_ID = 'fala';
 
 /** Registers a label that can't move, such as text on a board. The others make room for it. Call it every frame. */
 export const addFixedLabel = (id: string, rect: ScreenRect) =>
-  void placedLabels.set(id, newLabel(rect));
+  void placedLabels.set(id, createPlacedLabel(rect));
 
 /** Milliseconds between two searches for a better position of the same label. */
 const SEARCH_INTERVAL = 100;
@@ -186,7 +189,7 @@ export function offsetToAvoidOverlap(
     existingLabel.updatedAt = now;
     return existingLabel;
   }
-  const label = existingLabel ?? newLabel(wantedRect, maxMove < Infinity);
+  const label = existingLabel ?? createPlacedLabel(wantedRect, maxMove < Infinity);
   if (!existingLabel) placedLabels.set(id, label);
   const obstacles = [...interfaceRects(), ...peopleRects()];
   if (subjectRect) obstacles.push(subjectRect);
@@ -337,7 +340,7 @@ const sizeObserver = new ResizeObserver((changed) => {
  * Places a label above a point of the window, or as near to that point as there is room. Call this every frame.
  * `maxMove` is for labels in a row, such as those along a fence: they are moved by less than that many pixels.
  */
-export function floatLabel(
+export function placeLabelNear(
   id: string,
   label: HTMLElement,
   { x, y, isInFront = true }: { x: number; y: number; isInFront?: boolean },

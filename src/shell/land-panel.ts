@@ -89,14 +89,14 @@ function buyOfferedCell() {
 }
 
 /** Called before new land joins the farm. Modules move what stands on the fence that will disappear. */
-export const beforeLandJoins = hook((_cell: string): void => {});
+export const beforeLandIsAdded = hook((_cell: string): void => {});
 
 /** Buys a land cell, if it is for sale and the player can pay for it. */
 export const buyLand = deed('land', { k: keySchema }, ({ k: cell }) => {
   if (!buyable(cell) || landLocked() || game.coins < landPrice()) return;
   spend(landPrice(), 'terrenos');
   addXp(XP.terreno);
-  beforeLandJoins(cell);
+  beforeLandIsAdded(cell);
   owned.add(cell);
   buildFence();
   clearNewOpenings(cell);

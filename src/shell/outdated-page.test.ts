@@ -3,8 +3,8 @@ import { GAME_BUILD } from '../engine/core/build-number';
 import { game } from '../engine/core/game';
 import { gameSaved } from '../farm/saved';
 import { removeText } from './device';
-import { updateIfOnline } from './outdated-page';
-import { reload } from './profile/profile-panel';
+import { updateGameIfOnline } from './outdated-page';
+import { reloadGame } from './profile/profile-panel';
 
 /** Loads the module again, as a newly opened page does. */
 const openPage = (pageNumber: number) =>
@@ -35,12 +35,12 @@ test('a device with a full storage records the version as soon as there is room'
 
 test('the page does not reload if the player has started a game before the server responds', async () => {
   const reloadMock = vi.fn();
-  const restoreReload = reload.replace(reloadMock);
+  const restoreReload = reloadGame.replace(reloadMock);
   const fetchSpy = vi.spyOn(window, 'fetch');
   for (const state of ['menu', 'playing'] as const) {
     fetchSpy.mockResolvedValueOnce(new Response('<canvas id="game">'));
     game.state = 'menu';
-    const update = updateIfOnline(() => {});
+    const update = updateGameIfOnline(() => {});
     game.state = state;
     await update;
   }

@@ -5,7 +5,7 @@ import { isServerReachable } from '../farm/load-module';
 import { gameSaved } from '../farm/saved';
 import { storedValue } from './device';
 import { passPendingGameToNextPage } from './home/pending-start';
-import { reload } from './profile/profile-panel';
+import { reloadGame } from './profile/profile-panel';
 
 // Detects and reloads pages that were opened before an update of the game. They don't know the newest fields of a
 // farm, and would drop them when saving it.
@@ -40,11 +40,11 @@ export const isPageOutdated = () => newestKnownVersion() > versionAtOpening;
 /** Reloads the page to update the game. The new page then does what the player has just asked for. */
 export function reloadForUpdate(): void {
   passPendingGameToNextPage();
-  reload();
+  reloadGame();
 }
 
 /** Reloads the page to update the game, if the server responds: without it, the browser would show an error page. */
-export async function updateIfOnline(showText: (text: string) => void): Promise<void> {
+export async function updateGameIfOnline(showText: (text: string) => void): Promise<void> {
   const { state: stateBefore } = game;
   showText('O jogo tem uma versão nova. Abrindo de novo…');
   const isOnline = await isServerReachable();

@@ -41,18 +41,18 @@ export function pageNavigation(
 
 // --- swiping ---
 
-const swipe = { listId: '', x: 0, y: 0 };
+const swipeStart = { listId: '', x: 0, y: 0 };
 
 /** Lets a swipe turn the pages of a list: `pointerdown` handler for the element that holds its cards. */
 export const startSwipe = (listId: string) => (e: PointerEvent) => {
-  if (e.pointerType !== 'mouse') setFields(swipe, { listId, x: e.clientX, y: e.clientY });
+  if (e.pointerType !== 'mouse') setFields(swipeStart, { listId, x: e.clientX, y: e.clientY });
 };
 
 export function endSwipe(e: PointerEvent): void {
-  const { listId } = swipe;
-  swipe.listId = '';
-  const dx = e.clientX - swipe.x;
-  const dy = e.clientY - swipe.y;
+  const { listId } = swipeStart;
+  swipeStart.listId = '';
+  const dx = e.clientX - swipeStart.x;
+  const dy = e.clientY - swipeStart.y;
   if (listId && Math.abs(dx) > 50 && Math.abs(dx) > 1.5 * Math.abs(dy))
     turnPage(listId, -Math.sign(dx));
 }

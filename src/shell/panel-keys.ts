@@ -1,8 +1,8 @@
 import { nearest } from '../engine/core/maths';
-import { isTyping, listenKeys } from './controls/keys';
+import { addKeyListener, isTyping } from './controls/keys';
 
 /** Directions of the arrow keys: x to the right, y down. */
-const DIRECTIONS: Record<string, readonly [x: number, y: number]> = {
+const ARROW_KEY_DIRECTIONS: Record<string, readonly [x: number, y: number]> = {
   ArrowRight: [1, 0],
   ArrowLeft: [-1, 0],
   ArrowDown: [0, 1],
@@ -18,7 +18,7 @@ const centreOf = (element: Element) => {
 };
 
 /** Returns the nearest button in a direction. Distance to the side counts 2.5 times as much as distance ahead. */
-const nearestButton = (
+const nearestButtonInDirection = (
   buttons: HTMLElement[],
   [directionX, directionY]: readonly [number, number],
 ) =>
@@ -33,8 +33,8 @@ const nearestButton = (
   });
 
 /** In an open panel, the arrow keys move the focus between buttons. */
-listenKeys('game', (e) => {
-  const direction = DIRECTIONS[e.key];
+addKeyListener('game', (e) => {
+  const direction = ARROW_KEY_DIRECTIONS[e.key];
   const openPanels = document.querySelectorAll('.overlay:not([hidden], [inert], [inert] *)');
   const topPanel = openPanels[openPanels.length - 1];
   if (!direction || !topPanel || isTyping(e)) return false;
@@ -45,6 +45,6 @@ listenKeys('game', (e) => {
   const focusedElement = document.activeElement;
   if (focusedElement && topPanel.contains(focusedElement))
     lastFocusedCentre = centreOf(focusedElement);
-  nearestButton(buttons, direction)?.focus();
+  nearestButtonInDirection(buttons, direction)?.focus();
   return true;
 });

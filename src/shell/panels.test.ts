@@ -5,7 +5,7 @@ import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/building/placing';
 import { multiplayerRole } from '../farm/deed';
 import { closePanels, freezePlayer, saveGame } from '../farm/page';
-import { pressKey } from './controls/keys';
+import { passKeyToListeners } from './controls/keys';
 import { updateHUD } from './hud';
 import { fitPaged, pager } from './pages';
 import {
@@ -200,7 +200,7 @@ test('the arrow keys move the focus to the nearest button in their direction, sk
   }).open();
   $('key0')?.focus();
   const pressKeys = (...keys: string[]) => {
-    for (const key of keys) pressKey(new KeyboardEvent('keydown', { key }));
+    for (const key of keys) passKeyToListeners(new KeyboardEvent('keydown', { key }));
     return document.activeElement?.id;
   };
   expect(pressKeys('ArrowRight')).toBe('key1');

@@ -8,7 +8,7 @@ import { ico } from '../engine/icons/icons';
 import { cancelPlacing } from '../farm/building/placing';
 import { multiplayerRole } from '../farm/deed';
 import { closePanels, freezePlayer, saveGame } from '../farm/page';
-import { listenKeys } from './controls/keys';
+import { addKeyListener } from './controls/keys';
 import { homeBack } from './home/home';
 import { updateLayoutClass } from './layout';
 import { measurePages, redrawOpenPanel } from './pages';
@@ -32,7 +32,7 @@ export interface GameWindow {
   /** true if the window stays in front of those that open later, because the game can't go on without it */
   staysInFront?: boolean;
   /** true if questions and messages may open over the window. If the player types in it, they would interrupt that */
-  allowsQuestions?: boolean;
+  allowsInterruptions?: boolean;
   /** handles a key that was pressed while the window was in front; returns true if nothing else may react to it */
   handleKey?(e: KeyboardEvent): boolean;
 }
@@ -46,10 +46,10 @@ const focusedBeforeOpening = new WeakMap<GameWindow, Element | null | undefined>
 /** z-index of the first open window: above the tutorial, which marks controls in panels, and below the toast. */
 const FIRST_WINDOW_Z = 31;
 /** z-index of the first window with `staysInFront`: also above the notice that asks to turn the phone. */
-const FIRST_STAYING_WINDOW_Z = 90;
+const FIRST_WINDOW_STAYING_IN_FRONT_Z = 90;
 
 /** Keeps the player from playing while a window or a panel covers the farm. */
-function stopPlaying() {
+function stopPlayingIfCovered() {
   const isCovered = isGameCoveredByWindow() || panels.some((panel) => panel.isOpen());
   if (game.state === 'playing' && isCovered) game.state = 'panel';
 }
@@ -66,7 +66,7 @@ function arrangeWindows() {
   for (const [i, { element, staysInFront }] of openWindows.entries()) {
     setCovered(element);
     if (element)
-      element.style.zIndex = `${i + (staysInFront ? FIRST_STAYING_WINDOW_Z : FIRST_WINDOW_Z)}`;
+      element.style.zIndex = `${i + (staysInFront ? FIRST_WINDOW_STAYING_IN_FRONT_Z : FIRST_WINDOW_Z)}`;
   }
   // makes the HUD usable now, not in the next frame: the chat is part of it and may get the focus back before that
   const hud = $('hud');
@@ -93,7 +93,7 @@ export function registerWindow(gameWindow: GameWindow): () => void {
     focusedBeforeOpening.set(gameWindow, focusedElement);
     if (focusedElement instanceof HTMLElement) focusedElement.blur();
   }
-  stopPlaying();
+  stopPlayingIfCovered();
   arrangeWindows();
   return () => {
     const index = openWindows.indexOf(gameWindow);
@@ -128,7 +128,7 @@ function returnFocus(element: Element | null | undefined) {
 
 // While a window is in front, only that window gets the keys: not the game, the start screen or a window behind. Arrow
 // keys are let through, because they move between its buttons.
-listenKeys('window', (e) => {
+addKeyListener('window', (e) => {
   if (frontWindow()?.handleKey?.(e)) {
     e.preventDefault(); // if the window has closed, the key must not press a button behind it
     return true;
@@ -163,7 +163,7 @@ export const isGameCoveredByWindow = () =>
  * Panels don't count.
  */
 export const isPlayerBusyInWindow = () =>
-  openWindows.some(({ allowsQuestions }) => !allowsQuestions);
+  openWindows.some(({ allowsInterruptions }) => !allowsInterruptions);
 
 /** True if neither a window nor a panel covers the world. */
 export const isWorldUncovered = () =>
@@ -211,7 +211,7 @@ let timeSinceRefresh = 0;
 
 /** Redraws the open panel at intervals, since the world goes on behind it. */
 export function refreshPanels(dt = PANEL_REFRESH_INTERVAL): void {
-  stopPlaying(); // the end of the night and the loading of a farm resume the game, even behind an open window
+  stopPlayingIfCovered(); // the end of the night and the loading of a farm resume the game, even behind an open window
   timeSinceRefresh += dt;
   if (timeSinceRefresh < PANEL_REFRESH_INTERVAL || game.state !== 'panel') return;
   timeSinceRefresh = 0;

@@ -71,14 +71,14 @@ export function hasSameProgress(farm: SavedFarm | null, otherFarm: SavedFarm | n
 }
 
 /** True if `farm` is the same as `earlierFarm`, or a later version that contains everything played there. */
-export const isSameOrLater = (farm: SavedFarm | null, earlierFarm: SavedFarm | null) =>
+export const isSameOrLaterFarm = (farm: SavedFarm | null, earlierFarm: SavedFarm | null) =>
   hasSameProgress(farm, earlierFarm)
     ? saveTimeOf(farm) >= saveTimeOf(earlierFarm)
     : includesSession(allSessions(playSessionsOf(farm)), playSessionsOf(earlierFarm));
 
 /** True if `farm` replaces `otherFarm`: it's a later version, or the player has chosen it over the other one. */
 export const canReplace = (farm: SavedFarm | null, otherFarm: SavedFarm | null) =>
-  isSameOrLater(farm, otherFarm) ||
+  isSameOrLaterFarm(farm, otherFarm) ||
   includesSession(playSessionsOf(farm).deixou, playSessionsOf(otherFarm));
 
 /** True if both farms have a play session in common and `farm` was played more recently. */
@@ -112,14 +112,14 @@ export function addPlaySession(
   lastPlayed: number,
   replacedFarm: SavedFarm | null,
 ): PlaySessions {
-  const lastSessions = playSessionsOf(farm);
-  const earlierSessions = farm ? allSessions(lastSessions) : [];
+  const playSessions = playSessionsOf(farm);
+  const earlierSessions = farm ? allSessions(playSessions) : [];
   if (earlierSessions.length > MAX_SESSIONS)
     earlierSessions.splice(1, earlierSessions.length - MAX_SESSIONS);
   const addedSessions = replacedFarm
     ? [...playSessionsOf(replacedFarm).deixou, ...allSessions(playSessionsOf(replacedFarm))]
     : [];
-  const replacedSessions = [...lastSessions.deixou, ...addedSessions]
+  const replacedSessions = [...playSessions.deixou, ...addedSessions]
     .filter(
       ([sessionId, lastPlayedThere], i, all) =>
         !includesSession([...earlierSessions, ...all.slice(i + 1)], {
@@ -129,7 +129,7 @@ export function addPlaySession(
     ) // no duplicates
     .slice(-MAX_SESSIONS);
   return {
-    ...lastSessions,
+    ...playSessions,
     vez: Math.random().toString(36).slice(2, 10),
     em: lastPlayed,
     antes: earlierSessions,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
-import { markPlayed, markPlayerIdle, storedFarmAt, storeFarm } from './save-file';
+import { markFarmAsPlayed, markPlayerIdle, storedFarmAt, storeFarm } from './save-file';
 
 test('a save counts as played if the player has pressed something since the last one, or still holds it down', () => {
   localStorage.clear();
@@ -16,7 +16,7 @@ test('a save counts as played if the player has pressed something since the last
     ['a finger goes down', dispatch(new PointerEvent('pointerdown', { pointerId: 7 })), true],
     ['the page is left', dispatch(new FocusEvent('blur')), true],
     ['it grows', () => {}, false],
-    ['a gift is delivered', markPlayed, true],
+    ['a gift is delivered', markFarmAsPlayed, true],
     ['it grows', () => {}, false],
   ];
   let savedAt = 1000;

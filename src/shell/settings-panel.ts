@@ -144,12 +144,12 @@ function resetSettings() {
   cameraShake.isEnabled = settings.shake;
   applyTouch();
   saveSettings();
-  settingsReset();
+  settingsWereReset();
   drawSettings();
 }
 
 /** Called after all settings were reset to their defaults, for modules that keep a copy of a setting. */
-export const settingsReset = hook((): void => {});
+export const settingsWereReset = hook((): void => {});
 
 // --- drawing ---
 
@@ -332,7 +332,7 @@ openSettings.answer((from) => {
     element: overlay,
     close: from === 'menu' ? closeSettings : closeWithProfile,
     handleKey: goBackOnEscape,
-    allowsQuestions: true, // the player may be asked here which of two farms to keep
+    allowsInterruptions: true, // the player may be asked here which of two farms to keep
   });
   drawSettings();
   focusElement('settingsClose');

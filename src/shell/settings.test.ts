@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { closePanels } from '../farm/page';
-import { pressKey } from './controls/keys';
+import { passKeyToListeners } from './controls/keys';
 import { readText, removeText, writeText } from './device';
 import { registerWindow } from './panels';
 import { openProfile } from './profile/profile-panel';
@@ -55,12 +55,12 @@ test('the panel replaces the profile, receives all keys, and stores each choice'
 
   setOption('stZoom', '2');
   expect(JSON.parse(readText('trv-settings') ?? '')).toMatchObject({ zoom: 2 });
-  pressKey(new KeyboardEvent('keydown', { key: 'p' }));
+  passKeyToListeners(new KeyboardEvent('keydown', { key: 'p' }));
   expect(hiddenStates()).toEqual([false, true]);
   $('stReset')?.click();
   expect(settings).toMatchObject(SETTINGS0);
 
-  pressKey(new KeyboardEvent('keydown', { key: 'Escape' }));
+  passKeyToListeners(new KeyboardEvent('keydown', { key: 'Escape' }));
   expect(hiddenStates()).toEqual([true, false]);
   openSettings('profile');
   closePanels(); // the phone's back button closes both panels

@@ -81,11 +81,11 @@ export const stepperHtml = (
 };
 
 /** Returns the minus and plus buttons around a number, and after them buttons for larger changes. */
-export const stepperWithJumpsHtml = (
+export const stepperWithLargeStepsHtml = (
   count: number,
-  [lessButton, moreButton, ...jumpButtons]: readonly [StepButton, StepButton, ...StepButton[]],
+  [lessButton, moreButton, ...largeStepButtons]: readonly [StepButton, StepButton, ...StepButton[]],
 ) => html`
   <div class="steps" role="group" aria-label="Quantidade">
-    <span class="stepper">${stepButtonHtml(lessButton)}<b>${fmtN(count)}</b>${stepButtonHtml(moreButton)}</span>${jumpButtons.map((jump) => stepButtonHtml(jump))}
+    <span class="stepper">${stepButtonHtml(lessButton)}<b>${fmtN(count)}</b>${stepButtonHtml(moreButton)}</span>${largeStepButtons.map((button) => stepButtonHtml(button))}
   </div>
 `;

@@ -4,7 +4,7 @@ import { multiplayerRole } from '../farm/deed';
 import { closeAllPanels, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { rememberPendingGame } from './home/pending-start';
-import { isPageOutdated, updateIfOnline } from './outdated-page';
+import { isPageOutdated, updateGameIfOnline } from './outdated-page';
 import { restoreIndoors } from './position';
 import {
   currentFarm,
@@ -18,7 +18,7 @@ import {
 export function loadStoredFarm(): void {
   if (isPageOutdated()) {
     rememberPendingGame('fazenda', currentFarm.key);
-    void updateIfOnline(toast);
+    void updateGameIfOnline(toast);
     return;
   }
   try {

@@ -38,7 +38,7 @@ export const VALE_TUNEL = { x: 46, z: -52 };
 const TUNNEL_EXIT = { x: VALE_TUNEL.x, z: VALE_TUNEL.z + 3.6 };
 
 /** Radius of the player's collider, in metres. */
-const BODY_RADIUS = 0.42;
+const PLAYER_RADIUS = 0.42;
 /** The player can walk up to this share of the way from the valley's middle to its outline. */
 const WALKABLE_SHARE = 0.965;
 
@@ -66,7 +66,7 @@ function pushOutOfCircle(point: Pos, circle: Pos, minDistance: number) {
 
 /** Keeps a point between the rails on a bridge, and out of the stream elsewhere. */
 function keepOutOfStreams(point: Pos) {
-  const minDistance = VALE_RIO_W + BODY_RADIUS;
+  const minDistance = VALE_RIO_W + PLAYER_RADIUS;
   for (const stream of VALE_RIOS) {
     const { distance, segmentIndex, segmentShare } = valeDistLinha(point.x, point.z, stream);
     if (distance >= minDistance || keepOnBridge(point)) continue;
@@ -102,15 +102,15 @@ function keepOnBridge(point: Pos): boolean {
 export function valeCollide(pos: Pos): void {
   const origin = originOf(AREA.vale);
   const localPos = { x: pos.x - origin.x, z: pos.z - origin.z };
-  const writeBack = () => {
+  const updatePos = () => {
     pos.x = origin.x + localPos.x;
     pos.z = origin.z + localPos.z;
   };
   if (valeNoTunel(localPos.x, localPos.z)) {
-    const halfWidth = VALE_T.halfWidth - BODY_RADIUS;
+    const halfWidth = VALE_T.halfWidth - PLAYER_RADIUS;
     localPos.x = Math.min(VALE_T.x + halfWidth, Math.max(VALE_T.x - halfWidth, localPos.x));
     if (localPos.z > VALE_T.z1 + 0.3 && nowSeconds() > exitBlock.until) {
-      writeBack();
+      updatePos();
       exitMine();
       return;
     }
@@ -122,20 +122,20 @@ export function valeCollide(pos: Pos): void {
       localPos.z *= WALKABLE_SHARE / relativeDistance;
     }
     for (const ellipse of [VALE_SERRA, VALE_POCO, VALE_LAGOA])
-      valePushEll(localPos, ellipse, BODY_RADIUS);
+      valePushEll(localPos, ellipse, PLAYER_RADIUS);
     keepOutOfStreams(localPos);
   }
   for (const collider of VALE.colliders)
-    pushOutOfCircle(localPos, collider, collider.radius + BODY_RADIUS);
-  writeBack();
-  pushOutOfObstacles(AREA.vale, pos, BODY_RADIUS);
+    pushOutOfCircle(localPos, collider, collider.radius + PLAYER_RADIUS);
+  updatePos();
+  pushOutOfObstacles(AREA.vale, pos, PLAYER_RADIUS);
   // show the valley's name when the player leaves the tunnel for the first time; the list of heard stories remembers it
   if (localPos.z >= VALE_T.z0 - 1 || hasHeardStory('valeViu')) return;
   markStoryHeard('valeViu');
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
 }
 
-const areaDef: AreaDef = {
+const valleyArea: AreaDef = {
   name: 'Vale do Outro Lado',
   tip: 'Riachos, cachoeira e uma vila do outro lado da montanha',
   oreHardness: 1.2,
@@ -149,16 +149,16 @@ const areaDef: AreaDef = {
   lamp: 0.08,
   exitZ: null,
   rooms: [rr(-VALE_RX, VALE_RX, -VALE_RZ, VALE_RZ)],
-  arrival: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
+  arrivalPos: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
   nothingNearbyText: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
   keepInside: valeCollide,
   placeCamera: (cameraPos, lookAt, zoom) => placeValleyCamera(VALE.trees, cameraPos, lookAt, zoom),
   build: async (areaContents, area) => {
     const { valeMonta } = await loadModule(() => import('./scenery/valley'));
-    setFields(areaDef, await valeMonta(areaContents, area, VALE));
+    setFields(valleyArea, await valeMonta(areaContents, area, VALE));
   },
 };
-AREAS[AREA.vale] = areaDef;
+AREAS[AREA.vale] = valleyArea;
 
 /** Takes the player through the tunnel into the valley. */
 export function valeEntra(): void {

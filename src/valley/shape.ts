@@ -84,7 +84,7 @@ export const VALE_MURO_Z = 16;
 /** Like Math.hypot, but much faster. That matters because building the ground calls it a million times. */
 const fastHypot = (x: number, z: number) => Math.sqrt(x * x + z * z);
 
-const outlineFactor = (angle: number) =>
+const relativeOutlineRadius = (angle: number) =>
   1 +
   0.04 * Math.sin(3 * angle + 0.5) +
   0.03 * Math.sin(5 * angle + 2) +
@@ -94,12 +94,12 @@ const outlineFactor = (angle: number) =>
 export function valeE(x: number, z: number): number {
   const relativeX = x / VALE_RX;
   const relativeZ = z / VALE_RZ;
-  return fastHypot(relativeX, relativeZ) / outlineFactor(Math.atan2(relativeZ, relativeX));
+  return fastHypot(relativeX, relativeZ) / relativeOutlineRadius(Math.atan2(relativeZ, relativeX));
 }
 
 /** Returns the outline's point in the direction `angle` (in radians), `scale` times as far from the middle. */
 export function outlinePoint(angle: number, scale = 1): Pos {
-  const relativeRadius = scale * outlineFactor(angle);
+  const relativeRadius = scale * relativeOutlineRadius(angle);
   return {
     x: VALE_RX * relativeRadius * Math.cos(angle),
     z: VALE_RZ * relativeRadius * Math.sin(angle),

@@ -12,7 +12,7 @@ import type { ValleyTree } from './trees';
 import { VV } from './village/residents';
 
 /** The camera stands low only if the valley continues for this many metres behind the player. */
-const CAMERA_ROOM = 11;
+const SPACE_BEHIND_PLAYER = 11;
 
 /**
  * Places the camera in the valley. It stands low, so that people, house fronts and the waterfall are in the picture. It
@@ -28,7 +28,7 @@ export function placeValleyCamera(
   const x = player.pos.x - origin.x;
   const z = player.pos.z - origin.z;
   // how low the camera may stand: 0 is the usual height, 1 the lowest except at the tunnel's exit
-  const maxCameraLowness = smoothstep(clamp((1 - valeE(x, z + CAMERA_ROOM)) / 0.16, 0, 1));
+  const maxCameraLowness = smoothstep(clamp((1 - valeE(x, z + SPACE_BEHIND_PLAYER)) / 0.16, 0, 1));
   const distanceToTunnelAxis = Math.abs(x - VALE_T.x);
   // at the tunnel, the camera stands in the gap between the hills
   const tunnelExitNearness =
@@ -36,8 +36,8 @@ export function placeValleyCamera(
   // 0 in the tunnel, 1 once the player has left it
   const tunnelExitProgress = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
   const baseTurn =
-    WATERFALL_TURN * tunnelExitNearness * tunnelExitProgress -
-    ROOF_TURN * jewellerHouseNearness(x, z);
+    TURN_TO_WATERFALL * tunnelExitNearness * tunnelExitProgress -
+    TURN_PAST_ROOF * jewellerHouseNearness(x, z);
   const talkTurn = speakerTurn(baseTurn);
   let turn = baseTurn + talkTurn;
   let cameraLowness = maxCameraLowness;
@@ -53,7 +53,7 @@ export function placeValleyCamera(
     for (
       let triedLowness = maxCameraLowness;
       minCoveredHeight > MAX_COVERED_HEIGHT && triedLowness >= 0;
-      triedLowness -= HEIGHT_STEP
+      triedLowness -= LOWNESS_STEP
     ) {
       placeCamera(cameraPos, lookAt, zoom, triedLowness);
       const coveredHeight = measureCoveredHeight(cameraPos, lookAt);
@@ -112,7 +112,7 @@ function smoothHeight(cameraLowness: number): number {
 const CAMERA_MAX_Z = 53.5;
 
 /** Step of the search for the best camera height, as a share of the whole range. */
-const HEIGHT_STEP = 0.04;
+const LOWNESS_STEP = 0.04;
 /** How far up a roof or a tree may reach in the picture: -1 is the lower edge, 0 the middle. */
 const MAX_COVERED_HEIGHT = -0.55;
 /** Tangent of half the camera's field of view. */
@@ -134,7 +134,7 @@ function findTallThings(trees: readonly ValleyTree[], x: number, z: number, turn
   tallThings.count = 0;
   const cos = Math.cos(turn);
   const sin = Math.sin(turn);
-  const addThing = (pos: Pos, halfWidth: number, height: number) => {
+  const addTallThing = (pos: Pos, halfWidth: number, height: number) => {
     const distance = cos * (pos.z - z) - sin * (pos.x - x);
     // things near the camera cover more of the picture, so they count even if they stand further aside
     const relativeOffset =
@@ -149,10 +149,10 @@ function findTallThings(trees: readonly ValleyTree[], x: number, z: number, turn
     tallThings.distances[tallThings.count] = distance;
     tallThings.heights[tallThings.count++] = height * Math.sqrt(1 - relativeOffset ** 2);
   };
-  for (const house of VALE_CASAS) addThing(house, 3.2, 5.1);
-  for (const [hill, halfWidth, height] of HILLS) addThing(hill, halfWidth, height);
+  for (const house of VALE_CASAS) addTallThing(house, 3.2, 5.1);
+  for (const [hill, halfWidth, height] of HILLS) addTallThing(hill, halfWidth, height);
   for (const tree of trees)
-    if (tree.state === 'arvore') addThing(tree, 1.9 * tree.widthScale, 4.7 * tree.heightScale);
+    if (tree.state === 'arvore') addTallThing(tree, 1.9 * tree.widthScale, 4.7 * tree.heightScale);
 }
 
 /** Returns how far up the picture the tall things reach, on the same scale as MAX_COVERED_HEIGHT. */
@@ -178,16 +178,16 @@ function measureCoveredHeight(cameraPos: Vector3, lookAt: Vector3): number {
 /** Camera height at the tunnel's exit, as a `cameraLowness`: so low that the buttons don't cover the waterfall. */
 const ARRIVAL_CAMERA_LOWNESS = 1.25;
 /** Angle in radians by which the camera turns at the tunnel's exit, so that the waterfall is in the picture. */
-const WATERFALL_TURN = 0.24;
+const TURN_TO_WATERFALL = 0.24;
 
 /** Angle in radians by which the camera turns to look past the roof of the jeweller's house, south of the square. */
-const ROOF_TURN = 0.42;
+const TURN_PAST_ROOF = 0.42;
 
 /**
  * Sideways distance in metres, as seen from the camera, at which the player doesn't cover the person who is talking.
  * The camera turns only if the distance is smaller.
  */
-const SPEAKER_DISTANCE = 1.4;
+const MIN_SPEAKER_OFFSET = 1.4;
 /** Maximum angle in radians by which the camera turns during a conversation. */
 const MAX_SPEAKER_TURN = 0.8;
 /**
@@ -207,7 +207,7 @@ function speakerTurn(turn: number): number {
       Math.cos(turn) * (resident.x - player.pos.x) + Math.sin(turn) * (resident.z - player.pos.z);
     if (Math.abs(rightOffset) > 0.2) speakerSide = Math.sign(rightOffset);
     return (
-      -speakerSide * MAX_SPEAKER_TURN * Math.max(0, 1 - Math.abs(rightOffset) / SPEAKER_DISTANCE)
+      -speakerSide * MAX_SPEAKER_TURN * Math.max(0, 1 - Math.abs(rightOffset) / MIN_SPEAKER_OFFSET)
     );
   }
   return 0;

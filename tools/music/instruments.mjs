@@ -28,10 +28,10 @@ function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition,
   // have whole samples, so an all-pass filter adds the missing fraction: otherwise the note would be out of tune.
   const period = SAMPLE_RATE / frequency - softness;
   const loopLength = Math.floor(period - 0.3);
-  const fraction = period - loopLength;
-  const tuningFactor = (1 - fraction) / (1 + fraction);
+  const sampleFraction = period - loopLength;
+  const tuningFactor = (1 - sampleFraction) / (1 + sampleFraction);
   const loop = new Float32Array(loopLength);
-  let average = 0;
+  let averageSample = 0;
   for (let i = 0; i < loopLength; i++) {
     const position = i / loopLength;
     const displacement =
@@ -42,7 +42,7 @@ function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition,
       (position < pluckPosition
         ? nailStrength
         : -nailStrength * (pluckPosition / (1 - pluckPosition)));
-    average += loop[i] / loopLength;
+    averageSample += loop[i] / loopLength;
   }
   // a fingertip is wide, so the string has no sharp corner where it is plucked
   for (let round = 0; round < 8; round++) {
@@ -55,7 +55,7 @@ function pluckString(frequency, seconds, { ringSeconds, softness, pluckPosition,
     }
   }
   const decayFactor = 10 ** (-3 / (frequency * ringSeconds));
-  for (let i = 0; i < loopLength; i++) loop[i] -= average;
+  for (let i = 0; i < loopLength; i++) loop[i] -= averageSample;
   // starts the filter as if the loop had always been running; otherwise there would be a click
   let lastSample = loop[loopLength - 1];
   let filterInput = lastSample;

@@ -1,13 +1,15 @@
 // A bar's notes are written as "B4/1.5 D5/.5 -/1": name and length in beats, "-" for a rest.
 
 /** Semitones above C of each note. */
-const SEMITONES = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
+const SEMITONES_ABOVE_C = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
 
 /** Returns the MIDI number of a note such as "F#4". */
 export function midiOf(name) {
   const [, letter, accidental, octave] = /^([A-G])([#b]?)(\d)$/.exec(name) ?? [];
   if (!letter) throw new Error(`"${name}" isn't a note: write notes like F#4`);
-  return SEMITONES[letter] + { '': 0, '#': 1, b: -1 }[accidental] + 12 * (Number(octave) + 1);
+  return (
+    SEMITONES_ABOVE_C[letter] + { '': 0, '#': 1, b: -1 }[accidental] + 12 * (Number(octave) + 1)
+  );
 }
 
 export const frequencyOf = (midi) => 440 * 2 ** ((midi - 69) / 12);

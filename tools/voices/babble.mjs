@@ -65,18 +65,18 @@ function mixSyllable(lineSamples, syllableSamples, startSeconds, seconds, playba
 }
 
 /** Pitches in semitones, one of which is chosen at random for each syllable. */
-const MELODY_STEPS = [-3, 0, 0, 2, 4, 5];
+const SYLLABLE_PITCHES = [-3, 0, 0, 2, 4, 5];
 
 /** Returns a syllable's pitch in semitones: random, but higher before a question mark, and lower before a full stop. */
 function pitchShift(text, letterIndex, textLength, random) {
   const remainingText = text.slice(letterIndex);
   const sentenceEnd = remainingText.search(/[.!?…]/);
   const isNearEnd = sentenceEnd >= 0 && sentenceEnd < 6;
-  const endShift = isNearEnd && remainingText[sentenceEnd] === '?' ? 5 : isNearEnd ? -3 : 0;
+  const sentenceEndShift = isNearEnd && remainingText[sentenceEnd] === '?' ? 5 : isNearEnd ? -3 : 0;
   const wordStartShift = letterIndex === 0 || /[\s]/.test(text[letterIndex - 1] ?? ' ') ? 1 : 0;
   return (
-    MELODY_STEPS[Math.floor(random() * MELODY_STEPS.length)] * 0.55 +
-    endShift +
+    SYLLABLE_PITCHES[Math.floor(random() * SYLLABLE_PITCHES.length)] * 0.55 +
+    sentenceEndShift +
     wordStartShift +
     (remainingText[sentenceEnd] === '!' ? 1.5 : 0) -
     letterIndex / textLength

@@ -10,7 +10,7 @@ import { criaCap, criaOcupa } from '../places';
  */
 export function lotadoDe(building: Building): { adultCount: number; cap: number } | null {
   const placeCount = criaCap(building);
-  const adultCount = BUILDS[building.type]?.animal ? criaOcupa(building) : 0;
+  const adultCount = BUILDS[building.type]?.animalKind ? criaOcupa(building) : 0;
   return placeCount > 0 && adultCount > placeCount ? { adultCount, cap: placeCount } : null;
 }
 

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
 import { setFields } from '../../engine/core/set';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
-import { waitingAnimals } from '../../farm/animals/homes';
+import { waitingAnimalCounts } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
 import { addBuilding, clearBuildings, relocateBuilding } from '../../farm/building/building';
 import type { Building } from '../../farm/buildings';
@@ -21,7 +21,7 @@ let hatchery: Building;
 beforeEach(() => {
   for (const a of [...animals]) removeAnimal(a);
   clearBuildings();
-  waitingAnimals.galinha = 0;
+  waitingAnimalCounts.galinha = 0;
   messages.length = 0;
   setFields(bag, newBag());
   setFields(bag.inv, { ovo: 4, ovo_codorna: 9, cenoura: 5 });

@@ -124,28 +124,28 @@ BREEDING_ACTIONS.choca = ({ id, k: item, t: shouldFillUp }) => {
  * Returns the key that identifies an egg in a request, because its index may have changed before the host handles it.
  * The key is the egg's item and state: `ovo:p` has hatched, `ovo:x` has failed.
  */
-const eggKey = ({ item, hasHatched, hasFailed }: HatchSlot) =>
+const eggRequestKey = ({ item, hasHatched, hasFailed }: HatchSlot) =>
   `${item}:${hasHatched ? 'p' : hasFailed ? 'x' : ''}`;
 
 /** Takes a chick out of a hatchery, or removes a failed egg. */
 export function chocTira(id: number, slotIndex: number): boolean {
   const slot = findHatchery(id)?.choc?.[slotIndex];
-  return !!slot && runBreedingAction('tira', { id, n: slotIndex, k: eggKey(slot) });
+  return !!slot && runBreedingAction('tira', { id, n: slotIndex, k: eggRequestKey(slot) });
 }
 
 BREEDING_ACTIONS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
   const building = findHatchery(id);
   const slots = building?.choc ?? [];
   const slot =
-    !requestedKey || (slots[slotIndex] && eggKey(slots[slotIndex]) === requestedKey)
+    !requestedKey || (slots[slotIndex] && eggRequestKey(slots[slotIndex]) === requestedKey)
       ? slots[slotIndex]
-      : slots.find((candidate) => eggKey(candidate) === requestedKey);
+      : slots.find((candidate) => eggRequestKey(candidate) === requestedKey);
   if (!building || !slot) return;
   if (isHatching(slot)) {
     toast(`Ainda chocando: ${falta(chocFalta(slot))} para saber se nasce.`);
     return;
   }
-  if (slot.hasHatched && !moveChickIn(slot.animalType)) return;
+  if (slot.hasHatched && !moveChickToHouse(slot.animalType)) return;
   slots.splice(slots.indexOf(slot), 1);
   if (slot.hasHatched) sfx.pickup();
   else sfx.plant();
@@ -153,7 +153,7 @@ BREEDING_ACTIONS.tira = ({ id, n: slotIndex, k: requestedKey }) => {
 };
 
 /** Moves a hatched chick into an animal house. False if none has room: the chick then stays in the hatchery. */
-function moveChickIn(animalType: string): boolean {
+function moveChickToHouse(animalType: string): boolean {
   const breeding = CRIA[animalType];
   const chick = criaChega(animalType, randomSex(), breeding?.daysToGrow);
   const [firstHouse] = criaLares(animalType);

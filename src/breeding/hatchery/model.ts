@@ -3,7 +3,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { ball, gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { roundedBox } from '../../engine/models/animal-parts';
 import { blRig } from '../../engine/models/merge';
-import { palette, smooth } from '../../engine/models/palette';
+import { sharedMaterials, smooth } from '../../engine/models/palette';
 import type { Building } from '../../farm/buildings';
 
 declare module '../../farm/buildings' {
@@ -15,7 +15,7 @@ declare module '../../farm/buildings' {
   }
 }
 
-const materials = palette({
+const materials = sharedMaterials({
   wood: [0xb07a48, { roughness: 0.9 }],
   darkWood: [0x7a5232, { roughness: 0.9 }],
   straw: [0xe0c066, { roughness: 0.95 }],

@@ -25,7 +25,7 @@ let openHatcheryId = 0;
 
 const eggSlots = () => findHatchery(openHatcheryId)?.choc ?? [];
 
-const panel = makePanel({
+const hatcheryPanel = makePanel({
   id: 'chocPanel',
   title: 'Chocadeira',
   icon: 'b_chocadeira',
@@ -44,13 +44,13 @@ const panel = makePanel({
 export function chocOpen(id: number): void {
   if (!findHatchery(id)) return;
   openHatcheryId = id;
-  panel.open();
+  hatcheryPanel.open();
 }
 
 /** Returns a handler that calls `action` and redraws the panel. */
 const redrawAfter = (action: () => unknown) => () => {
   action();
-  panel.refresh();
+  hatcheryPanel.refresh();
 };
 
 const padlockIcon = () => html`

@@ -3,7 +3,7 @@ import { gBox, gIco } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
 import { addPart } from '../../engine/icons/shaping';
 import { roundedBox } from '../../engine/models/animal-parts';
-import { palette, smooth } from '../../engine/models/palette';
+import { sharedMaterials, smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 import type { Animal } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
@@ -37,7 +37,10 @@ export const animalIconKey = ({
     ? `${type}_${daysUntilGrown ? 'b' : 'm'}`
     : type;
 
-const materials = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] }, smooth);
+const materials = sharedMaterials(
+  { salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] },
+  smooth,
+);
 
 /** Builds a block of mineral salt on its board. */
 function buildSaltBlock(): Group {

@@ -2,9 +2,9 @@ import type { Group } from 'three';
 import { add } from '../../engine/core/meshes';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { roundedBox } from '../../engine/models/animal-parts';
-import { palette } from '../../engine/models/palette';
+import { sharedMaterials } from '../../engine/models/palette';
 
-const materials = palette({
+const materials = sharedMaterials({
   wood: [0x7a5232],
   lightStone: [0x9c968a, { roughness: 0.95 }],
   darkStone: [0x8a847a, { roughness: 0.95 }],

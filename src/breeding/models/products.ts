@@ -1,9 +1,9 @@
 import { Group } from 'three';
 import { add } from '../../engine/core/meshes';
 import { ball, gCyl } from '../../engine/core/shapes';
-import { palette, smooth } from '../../engine/models/palette';
+import { sharedMaterials, smooth } from '../../engine/models/palette';
 
-const materials = palette(
+const materials = sharedMaterials(
   {
     milk: [0xfbf8f0, { roughness: 0.25 }],
     cap: [0x5aa04a],

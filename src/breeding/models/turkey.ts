@@ -7,16 +7,26 @@ import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
 
 /** Shape of a female's tail feathers and of her snood. The snood is the skin that hangs over the beak. */
-const FEMALE_SHAPE = { featherCount: 5, featherLength: 0.3, fanAngle: 1.4, snoodStretch: 1.3 };
+const FEMALE_TAIL_AND_SNOOD = {
+  featherCount: 5,
+  featherLength: 0.3,
+  fanAngle: 1.4,
+  snoodStretch: 1.3,
+};
 /** The same for a male, who has a large fan of feathers. */
-const MALE_SHAPE = { featherCount: 9, featherLength: 0.62, fanAngle: 2.5, snoodStretch: 2.2 };
+const MALE_TAIL_AND_SNOOD = {
+  featherCount: 9,
+  featherLength: 0.62,
+  fanAngle: 2.5,
+  snoodStretch: 2.2,
+};
 
 export const buildTurkey = (isMale = false): AnimalRig =>
   blRig(animalModelKey('peru', isMale), (): AnimalRig => {
     const materials = animalMats();
     const { featherCount, featherLength, fanAngle, snoodStretch } = isMale
-      ? MALE_SHAPE
-      : FEMALE_SHAPE;
+      ? MALE_TAIL_AND_SNOOD
+      : FEMALE_TAIL_AND_SNOOD;
     const darkFeathers = smooth(0x4a3a30);
     const bronzeFeathers = smooth(0x8a5a34, { roughness: 0.6 });
     const blueSkin = smooth(0x7fa8c8);

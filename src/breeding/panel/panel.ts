@@ -53,7 +53,7 @@ const shownHouse = () => findBuilding(panelState.houseId);
 /** Returns a handler that calls `action` and redraws the panel. */
 const redrawAfter = (action: () => unknown) => () => {
   action();
-  panel.refresh();
+  animalHousePanel.refresh();
 };
 
 const placesText = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b)} lugares`;
@@ -86,8 +86,8 @@ function renderHouseInfo(building: Building) {
 const houseTypeName = ({ type }: Building) => BUILDS[type]?.name ?? '';
 
 /** Returns the advice beside the buttons: what the animals need to have young. */
-function adviceText(building: Building): string {
-  const breeding = breedingOf(BUILDS[building.type]?.animal ?? '');
+function breedingAdviceText(building: Building): string {
+  const breeding = breedingOf(BUILDS[building.type]?.animalKind ?? '');
   const hasPregnantAnimal = criaDoLar(building.id).some((a) => a.daysUntilBirth);
   const saltProblem = criaSalPorque(building);
   if (saltProblem && !(breeding?.needsSalt && hasPregnantAnimal)) return saltProblem;
@@ -103,7 +103,7 @@ const closeAndRun = (action: () => unknown) => () => {
 
 function renderHouseActions(building: Building) {
   const { id } = building;
-  const breeding = breedingOf(BUILDS[building.type]?.animal ?? '');
+  const breeding = breedingOf(BUILDS[building.type]?.animalKind ?? '');
   const crowding = lotadoDe(building);
   const wordForAnother = lotOutro(building);
   return html`
@@ -122,7 +122,7 @@ function renderHouseActions(building: Building) {
             </button>`
           : nothing
       }
-      ${crowding ? renderCrowdedButtons(building, wordForAnother) : html`<p>${adviceText(building)}</p>`}
+      ${crowding ? renderCrowdedButtons(building, wordForAnother) : html`<p>${breedingAdviceText(building)}</p>`}
     </div>
   `;
 }
@@ -194,7 +194,7 @@ function renderAnimal(animal: Animal) {
 
 // --- moving an animal to another house ---
 
-function renderMoveTargets(building: Building, animal: Animal) {
+function renderHousesToMoveTo(building: Building, animal: Animal) {
   const otherHouses = criaLares(animal.type).filter(({ id }) => id !== building.id);
   return html`
     <div class="cria-bar">
@@ -227,7 +227,7 @@ function renderMoveTargets(building: Building, animal: Animal) {
   `;
 }
 
-const panel = makePanel({
+const animalHousePanel = makePanel({
   id: 'criaPanel',
   isWide: true,
   title: () => {
@@ -252,7 +252,7 @@ const panel = makePanel({
         ${renderHouseInfo(building)}
         ${
           movedAnimal
-            ? renderMoveTargets(building, movedAnimal)
+            ? renderHousesToMoveTo(building, movedAnimal)
             : html`${renderHouseActions(building)}${cardBoard({
                 id: `cria:${building.id}`,
                 cards: residents.map(renderAnimal),
@@ -266,8 +266,8 @@ const panel = makePanel({
 
 criaOpen.answer((id) => {
   const building = findBuilding(id);
-  if (!building || !BUILDS[building.type]?.animal) return false;
+  if (!building || !BUILDS[building.type]?.animalKind) return false;
   setFields(panelState, { houseId: id, idToSell: 0, idToMove: 0 });
   pager[`cria:${id}`] = 0;
-  return panel.open();
+  return animalHousePanel.open();
 });

@@ -4,7 +4,7 @@ import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
 import { roundedBox } from '../../engine/models/animal-parts';
 import { mergeModel } from '../../engine/models/merge';
-import { palette } from '../../engine/models/palette';
+import { sharedMaterials } from '../../engine/models/palette';
 import { spots } from '../../engine/world/spots';
 import { rectL2W } from '../../farm/building/geometry';
 import { BUILDS } from '../../farm/catalogue';
@@ -12,7 +12,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { CRIA_NIVEL } from '../kinds';
 import { abateOpen } from '../panel/panel';
 
-const materials = palette({
+const materials = sharedMaterials({
   stone: [0x9c968a, { roughness: 0.95 }],
   wood: [0xa9713f, { roughness: 0.9 }],
   darkWood: [0x6f4a2a, { roughness: 0.9 }],

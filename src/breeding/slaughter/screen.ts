@@ -39,7 +39,7 @@ const isSurplus = (a: Animal) => criaSobra(a) && canSlaughter(a);
 /** Returns all animal houses, sorted by type. */
 export const abLares = (): Building[] =>
   buildings
-    .filter(({ type }) => BUILDS[type]?.animal)
+    .filter(({ type }) => BUILDS[type]?.animalKind)
     .sort((a, b) => (a.type === b.type ? a.id - b.id : a.type < b.type ? -1 : 1));
 
 /** Name of a house, always with its number: "Chiqueiro 1". */
@@ -61,7 +61,7 @@ function findShownHouse(houses: Building[]): Building | undefined {
 /** Returns a handler that calls `action` and redraws the panel. */
 const redrawAfter = (action: () => unknown) => () => {
   action();
-  panel.refresh();
+  slaughterPanel.refresh();
 };
 
 function renderHouseTab(building: Building) {
@@ -75,7 +75,7 @@ function renderHouseTab(building: Building) {
       aria-pressed=${building.id === AB.houseId}
       @click=${redrawAfter(() => setFields(AB, { houseId: building.id, lastRevealedHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
     >
-      ${ico(BUILDS[building.type]?.animal ?? '')}
+      ${ico(BUILDS[building.type]?.animalKind ?? '')}
       <span>
         ${abNome(building)}
         <small>
@@ -176,7 +176,7 @@ function renderSlaughterAll(surplus: Animal[]) {
 }
 
 /** Sort order of the animals: those without a place, the others that can be slaughtered, the rest. */
-const sortOrder = (a: Animal) => (isSurplus(a) ? 0 : canSlaughter(a) ? 1 : 2);
+const animalSortOrder = (a: Animal) => (isSurplus(a) ? 0 : canSlaughter(a) ? 1 : 2);
 
 function renderScreen() {
   const houses = abLares();
@@ -196,8 +196,10 @@ function renderScreen() {
       </header>
       ${cardBoard({
         id: `abate:${building.id}`,
-        categories: renderHouses(houses),
-        cards: [...residents].sort((a, b) => sortOrder(a) - sortOrder(b)).map(renderAnimalCard),
+        categoryColumn: renderHouses(houses),
+        cards: [...residents]
+          .sort((a, b) => animalSortOrder(a) - animalSortOrder(b))
+          .map(renderAnimalCard),
         emptyText: 'Nenhum bicho neste curral.',
       })}
     </div>
@@ -214,7 +216,7 @@ function renderChips() {
   `;
 }
 
-const panel = makePanel({
+const slaughterPanel = makePanel({
   id: 'abatePanel',
   title: 'Abatedouro',
   icon: 'b_abatedouro',
@@ -232,5 +234,5 @@ redrawOpenPanel.wrap((inner) => () => {
 abateOpen.answer((houseId) => {
   setFields(AB, { idToSlaughter: 0, isConfirmingAll: false, lastRevealedHouseId: 0 });
   if (houseId && findBuilding(houseId)) AB.houseId = houseId;
-  panel.open();
+  slaughterPanel.open();
 });

@@ -100,7 +100,7 @@ const SIGN_HALF_SIZE = { width: 0.95, height: 0.285 };
 const SIGN_ELEVATION = 1.5;
 
 /** Corners of a sign: 0 for left or bottom, 1 for right or top. */
-const CORNERS = [
+const SIGN_CORNERS = [
   [0, 0],
   [1, 0],
   [1, 1],
@@ -115,7 +115,7 @@ function makeSignGeometry(signs: readonly Sign[], { width, height }: HTMLCanvasE
   const indices: number[] = [];
   signs.forEach(({ x, z }, index) => {
     const { left, top } = positionInTexture(index);
-    for (const [right, up] of CORNERS) {
+    for (const [right, up] of SIGN_CORNERS) {
       centers.push(x, SIGN_ELEVATION, z);
       cornerOffsets.push(
         (2 * right - 1) * SIGN_HALF_SIZE.width,
@@ -167,7 +167,7 @@ interface Sign extends Pos {
 const shownSigns = {
   signs: [] as readonly Sign[],
   /** `signs` as JSON, to detect changes */
-  signsText: '[]',
+  signsJson: '[]',
   /** models of the posts */
   posts: [] as Group[],
 };
@@ -198,9 +198,9 @@ export function abPlacas(): void {
     signs.push({ name: abNome(building), x: x0 + 0.55, z: z1 + 0.12 });
   }
   signs.sort((a, b) => a.z - b.z); // the nearest last, so that it is drawn over the others
-  const signsText = JSON.stringify(signs);
-  if (signsText !== shownSigns.signsText) rebuildSigns(signs);
-  setFields(shownSigns, { signs, signsText });
+  const signsJson = JSON.stringify(signs);
+  if (signsJson !== shownSigns.signsJson) rebuildSigns(signs);
+  setFields(shownSigns, { signs, signsJson });
   // darken the signs at night, because the scene's light doesn't affect their material
   if (signs.length) signMesh().material.color.setScalar(isNight() ? 0.5 : 1);
 }
@@ -223,8 +223,8 @@ function reserveSignPlaces() {
 }
 
 /** Seconds between two updates of the signs. */
-const UPDATE_INTERVAL = 1.5;
-const updateSigns = everySeconds(UPDATE_INTERVAL, abPlacas);
+const SIGN_UPDATE_INTERVAL = 1.5;
+const updateSigns = everySeconds(SIGN_UPDATE_INTERVAL, abPlacas);
 FRAME_STEPS.placas = (dt) => {
   if (game.state === 'menu') return;
   updateSigns(dt);

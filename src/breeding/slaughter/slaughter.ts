@@ -9,7 +9,7 @@ import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { ABATE_DIAS, criaAdulto, criaGordo } from '../kinds';
 import { animalRequestFields, BREEDING_ACTIONS, findAnimal, runBreedingAction } from '../requests';
-import { marketPrice, showPuffs } from '../trade';
+import { purchasePrice, showSmokePuffs } from '../trade';
 
 declare module '../../farm/money' {
   interface Counters {
@@ -38,7 +38,7 @@ export const abateCarnes = (animal: Animal) =>
   Math.max(
     1,
     Math.ceil(
-      (marketPrice(animal) * ABATE_MUL * (0.5 + 0.5 * criaGordo(animal))) /
+      (purchasePrice(animal) * ABATE_MUL * (0.5 + 0.5 * criaGordo(animal))) /
         (ITEMS.carne?.sell || 25),
     ),
   );
@@ -62,7 +62,7 @@ BREEDING_ACTIONS.abate = (request) => {
   give('carne', meatCount);
   reward('abates', 3);
   sfx.pickup();
-  showPuffs(animal.pos, 4);
+  showSmokePuffs(animal.pos, 4);
   toast(`Você ganhou ${itemCountText(meatCount, 'carne')}.`);
   housing();
 };

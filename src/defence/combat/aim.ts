@@ -14,7 +14,7 @@ const AIM_DISTANCE = 9;
 /** Factor on the distance of haunts that the player can't leap to, so that the sword prefers those within a leap. */
 const FAR_TARGET_FACTOR = 2;
 /** Factor by which another haunt must be better than the current target to replace it. */
-const SWITCH_FACTOR = 1.35;
+const TARGET_SWITCH_FACTOR = 1.35;
 
 /** Current target of the sword. */
 export const combat = { lock: null as Slime | null };
@@ -62,7 +62,7 @@ export function pickLock(): Slime | null {
   const { lock: currentTarget } = combat;
   return currentTarget &&
     slimes.includes(currentTarget) &&
-    rateTarget(currentTarget) < SWITCH_FACTOR * lowestScore
+    rateTarget(currentTarget) < TARGET_SWITCH_FACTOR * lowestScore
     ? currentTarget
     : bestTarget;
 }
@@ -79,7 +79,7 @@ const RIM_COLOUR = 0xfff3d6;
 /** Height of the markers above the ground in metres, so that a bed's ridges don't hide them. */
 export const MARKER_HEIGHT = 0.2;
 
-const markers = once(() => {
+const targetMarker = once(() => {
   const materialOptions = { side: DoubleSide, transparent: true, opacity: 0.85, depthWrite: false };
   const ring = add(scene, ringGeo(), new MeshBasicMaterial(materialOptions));
   const rim = add(
@@ -98,7 +98,7 @@ const markers = once(() => {
 export function updateSwordTarget(): void {
   if (!player.act || !chosenTarget || !isAlive(chosenTarget)) chosenTarget = null;
   combat.lock = swordOn() ? (chosenTarget ?? pickLock()) : null;
-  const { ring, rim, arrow } = markers();
+  const { ring, rim, arrow } = targetMarker();
   const { lock: currentTarget } = combat;
   ring.visible = arrow.visible = currentTarget !== null;
   if (!currentTarget) return;

@@ -7,7 +7,7 @@ import { bag, newBag } from '../../farm/bag';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { player } from '../../farm/player';
-import { PRESS_ACTIONS, pressSword, releaseSword } from '../../shell/controls/act';
+import { PRESS_ACTIONS, pressSwordButton, releaseSwordButton } from '../../shell/controls/act';
 import '../../shell/night/haunts';
 import { profile } from '../../shell/profile/profile';
 import { combat } from './aim';
@@ -89,18 +89,18 @@ test('three strokes make a combo, a pause starts a new one, and holding the butt
   const strokes = [0.5, 0.5, 0.5, 0.5, 2].map((pause) => {
     game.time += pause;
     player.act = null;
-    pressSword();
-    releaseSword();
+    pressSwordButton();
+    releaseSwordButton();
     return player.act as unknown as { comboStep: number } | null;
   });
   expect(strokes.map((act) => act?.comboStep)).toEqual([1, 2, 3, 1, 1]);
 
   const strikeAfterHolding = (seconds: number) => {
     player.act = null;
-    pressSword();
+    pressSwordButton();
     for (let t = 0; t < seconds; t += 0.05) FRAME_STEPS.combate?.(0.05);
     player.act = null;
-    releaseSword();
+    releaseSwordButton();
     return player.act as unknown as { spin?: boolean } | null;
   };
   expect(strikeAfterHolding(0.3)?.spin).toBeUndefined();

@@ -2,26 +2,26 @@ import { easeInOut, easeOut, lerp } from '../../engine/core/maths';
 import { setFields } from '../../engine/core/set';
 import { type FigurePose, swordPose } from '../../farm/tool-poses';
 
-type JointAngles = readonly [from: number, to: number];
+type AngleRange = readonly [from: number, to: number];
 
 /** One phase of a sword stroke. During the phase, each joint turns from its first angle to its second. */
-interface Phase {
+interface StrokePhase {
   /** progress of the whole stroke, from 0 to 1, at which the phase ends */
   endProgress: number;
   ease: (phaseProgress: number) => number;
-  armAngles: JointAngles;
-  toolAngles: JointAngles;
+  armAngles: AngleRange;
+  toolAngles: AngleRange;
   /** rotation of the whole player about the vertical axis */
-  turnAngles: JointAngles;
+  turnAngles: AngleRange;
   /** how far the body bends forward */
-  bodyAngles: JointAngles;
+  bodyAngles: AngleRange;
 }
 
 const easeIn = (phaseProgress: number) => phaseProgress * phaseProgress;
-const NO_ROTATION: JointAngles = [0, 0];
+const NO_ROTATION: AngleRange = [0, 0];
 
 /** The three strokes of a combo: a cut from above, a thrust, and a heavy blow from above the head. */
-const STROKE_PHASES: Record<1 | 2 | 3, readonly Phase[]> = {
+const STROKE_PHASES: Record<1 | 2 | 3, readonly StrokePhase[]> = {
   1: [
     {
       endProgress: 0.3,
@@ -120,12 +120,12 @@ swordPose.answer((progress, { comboStep, spin: isSpin }) => {
   const stroke = comboStep === 2 || comboStep === 3 ? comboStep : 1;
   const phases = STROKE_PHASES[stroke];
   const phaseIndex = phases.findIndex(({ endProgress }) => progress <= endProgress);
-  const phase = phases[phaseIndex] ?? (phases[2] as Phase);
+  const phase = phases[phaseIndex] ?? (phases[2] as StrokePhase);
   const startProgress = phases[phaseIndex - 1]?.endProgress ?? 0;
   const phaseProgress = phase.ease(
     (progress - startProgress) / (phase.endProgress - startProgress),
   );
-  const currentAngle = ([a, b]: JointAngles) => lerp(a, b, phaseProgress);
+  const currentAngle = ([a, b]: AngleRange) => lerp(a, b, phaseProgress);
   currentPose.rightArmAngle = currentAngle(phase.armAngles);
   currentPose.toolAngle = currentAngle(phase.toolAngles);
   currentPose.bodyAngle = currentAngle(phase.bodyAngles);

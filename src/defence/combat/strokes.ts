@@ -14,7 +14,7 @@ import { MAX_LEAP_DISTANCE, startAct, strikeWithSword } from '../../farm/actions
 import { isAlive } from '../../farm/haunts/haunt';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
-import { pressSword, releaseSword } from '../../shell/controls/act';
+import { pressSwordButton, releaseSwordButton } from '../../shell/controls/act';
 import { combat, MARKER_HEIGHT, swordOn, updateSwordTarget } from './aim';
 import { showTrail, updateTrails } from './trails';
 
@@ -72,17 +72,19 @@ function comboAttack(enemyPos: Pos | null): void {
 }
 strikeWithSword.answer(comboAttack);
 
-pressSword.after(() => setFields(combo, { isButtonHeld: true, holdTime: 0, isCharged: false }));
+pressSwordButton.after(() =>
+  setFields(combo, { isButtonHeld: true, holdTime: 0, isCharged: false }),
+);
 
-releaseSword.answer(() => {
+releaseSwordButton.answer(() => {
   const { isButtonHeld, isCharged, spinCooldown } = combo;
   setFields(combo, { isButtonHeld: false, isCharged: false });
   const canAct = game.state === 'playing' && !inside.isAwayFromFarm;
-  if (isButtonHeld && isCharged && !spinCooldown && canAct && toolReady('espada')) spin();
+  if (isButtonHeld && isCharged && !spinCooldown && canAct && toolReady('espada')) spinAttack();
 });
 
 /** Performs a spin attack. */
-function spin() {
+function spinAttack() {
   setFields(combo, { spinCooldown: SPIN_CD, step: 0 });
   player.act = null;
   startAct('espada');

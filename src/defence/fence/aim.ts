@@ -1,13 +1,13 @@
 import { Plane, Vector3 } from 'three';
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { rayAt } from '../../engine/core/stage';
+import { rayThroughPixel } from '../../engine/core/stage';
 import { foeNear, turnPlayerTo } from '../../farm/actions';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../../shell/controls/act';
 import { TARGET_FINDERS, type Target } from '../../shell/controls/targets';
-import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
+import { USE_ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { openFence } from './card';
 import { fence, fenceNear } from './fence';
 import { fenceToggle, gateAt } from './gates';
@@ -33,7 +33,7 @@ const pointOnPlane = new Vector3();
 TARGET_FINDERS.fence = (point, pointer) => {
   if (hammering.currentWork || (player.tool === 'espada' && foeNear())) return null;
   const fencePoint =
-    pointer && rayAt(pointer.x, pointer.y).ray.intersectPlane(FENCE_PLANE, pointOnPlane);
+    pointer && rayThroughPixel(pointer.x, pointer.y).ray.intersectPlane(FENCE_PLANE, pointOnPlane);
   return (fencePoint && fenceTarget(fencePoint)) || fenceTarget(point);
 };
 
@@ -124,7 +124,7 @@ export function fenceVerbAt(pos: Pos): FenceAction | null {
 /** Distance in metres within which repairing the fence takes precedence over everything else nearby. */
 const REPAIR_FIRST_DISTANCE = 1.1;
 
-ACTION_FINDERS.fence = () => {
+USE_ACTION_FINDERS.fence = () => {
   const action = fenceVerbAt(player.pos);
   if (!action) return null;
   const { piece, buttonLabel } = action;
@@ -134,9 +134,9 @@ ACTION_FINDERS.fence = () => {
   };
   return { buttonLabel, use };
 };
-ACTION_FINDERS.mending = () => {
+USE_ACTION_FINDERS.mending = () => {
   const action = fenceVerbAt(player.pos);
   return action && action.buttonLabel === 'Consertar' && action.distance < REPAIR_FIRST_DISTANCE
-    ? ACTION_FINDERS.fence()
+    ? USE_ACTION_FINDERS.fence()
     : null;
 };

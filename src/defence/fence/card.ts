@@ -5,13 +5,19 @@ import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { have } from '../../farm/bag';
-import { materialName } from '../../farm/items';
+import { shortItemName } from '../../farm/items';
 import { closePanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import { adaptTextToControls } from '../../shell/words';
 import { findPiece } from './fence';
-import { firstMissingMaterial, fixCost, gateCost, missingForFenceWork, upPrice } from './hammer';
+import {
+  firstMissingMaterial,
+  fixCost,
+  gateCost,
+  missingForFenceWorkText,
+  upPrice,
+} from './hammer';
 import { fenceWorkStart } from './hammering';
 import { type FencePiece, fenceTier, hpPct, isDamaged, pieceMax } from './piece';
 
@@ -36,7 +42,7 @@ type Price = ReturnType<typeof gateCost>;
  */
 const shownPiece = { id: '' };
 
-const panel = makePanel({
+const fencePanel = makePanel({
   id: 'fencePanel',
   title: () => {
     const piece = findPiece(shownPiece.id);
@@ -54,16 +60,16 @@ const panel = makePanel({
 /** Opens the panel for upgrading a piece of fence or for building a gate. */
 export function openFence(piece: FencePiece): void {
   shownPiece.id = piece.id;
-  panel.open();
+  fencePanel.open();
 }
 
 /** Closes the panel when its piece no longer exists. */
-export function closeOutdatedPanel(): void {
-  if (panel.isOpen() && !findPiece(shownPiece.id)) closePanels();
+export function closePanelOfMissingPiece(): void {
+  if (fencePanel.isOpen() && !findPiece(shownPiece.id)) closePanels();
 }
 
 /** Renders one tier of the piece: its picture, its name and its hit points. */
-const tierFigure = (piece: FencePiece, tier: number, isNext = false) => {
+const renderTier = (piece: FencePiece, tier: number, isNext = false) => {
   const isGate = piece.kind === 'gate';
   return html`
     <figure class=${isNext ? 'next' : ''}>
@@ -84,7 +90,7 @@ const needRows = ({ cost, coins }: Price) => html`
   <section class="needs">
     <h3>Precisa de</h3>
     <ul>
-      ${Object.entries(cost).map(([material, count]) => needRow(material, materialName(material), count, have(material)))}
+      ${Object.entries(cost).map(([material, count]) => needRow(material, shortItemName(material), count, have(material)))}
       ${coins > 0 ? needRow('moeda', 'Moedas', coins, game.coins) : nothing}
     </ul>
   </section>
@@ -101,10 +107,10 @@ const workButton = (label: string, isAffordable: boolean, onClick: () => void) =
 
 const newGateCard = (piece: FencePiece) => {
   const price = gateCost();
-  const isAffordable = !missingForFenceWork(price);
+  const isAffordable = !missingForFenceWorkText(price);
   return html`
     <div class="change">
-      ${tierFigure(piece, 1, true)}
+      ${renderTier(piece, 1, true)}
       <p>${adaptTextToControls('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
     </div>
     ${needRows(price)}
@@ -115,13 +121,13 @@ const newGateCard = (piece: FencePiece) => {
 function upgradeCard(piece: FencePiece) {
   const price = upPrice(piece);
   if (!price)
-    return html`${repairSection(piece)}<div class="change">${tierFigure(piece, piece.tier)}<p>Já está no nível máximo</p></div>`;
+    return html`${repairSection(piece)}<div class="change">${renderTier(piece, piece.tier)}<p>Já está no nível máximo</p></div>`;
   const { requiredLevel } = fenceTier(piece.tier + 1);
   const isLocked = playerLevel() < requiredLevel;
-  const isAffordable = !missingForFenceWork(price);
+  const isAffordable = !missingForFenceWorkText(price);
   return html`
     ${repairSection(piece)}
-    <div class="change">${tierFigure(piece, piece.tier)}<i class="to" aria-hidden="true"></i>${tierFigure(piece, piece.tier + 1, true)}</div>
+    <div class="change">${renderTier(piece, piece.tier)}<i class="to" aria-hidden="true"></i>${renderTier(piece, piece.tier + 1, true)}</div>
     ${needRows(price)}
     <footer>
       ${workButton(isLocked ? `Libera no nível ${requiredLevel}` : 'Melhorar', isAffordable && !isLocked, () => fenceWorkStart(piece, 'up'))}
@@ -142,7 +148,7 @@ function repairSection(piece: FencePiece) {
       <b>${piece.broken ? 'Quebrado!' : `Estragado · ${Math.ceil(piece.hp)}/${piece.maxHp}`}</b>
       <i style="--left:${hpPct(piece)}%"></i>
       <span class="costs">${costChips(price.cost)}</span>
-      <button id="fcFix1" class="btn" ?disabled=${missingForFenceWork(price) !== ''} @click=${() => fenceWorkStart(piece, 'fix')}>
+      <button id="fcFix1" class="btn" ?disabled=${missingForFenceWorkText(price) !== ''} @click=${() => fenceWorkStart(piece, 'fix')}>
         Consertar
       </button>
     </section>

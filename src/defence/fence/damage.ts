@@ -6,7 +6,7 @@ import { noise } from '../../engine/sound/audio';
 import { kindName, type SlimeKindDef } from '../../farm/haunts/kinds';
 import { showNews } from '../../farm/news';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { playFrom } from '../../farm/spatial-sound';
+import { playSoundsAt } from '../../farm/spatial-sound';
 import { markHit, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
 
@@ -21,9 +21,9 @@ const chipColour = (piece: FencePiece) =>
 const NOTICE_DISTANCE = 30;
 
 /** `game.time` of the last message about a broken piece. */
-const lastMessage = { time: -99 };
+const lastBreakMessage = { time: -99 };
 /** Minimum interval between two messages about broken pieces, in seconds. */
-const MESSAGE_INTERVAL = 6;
+const BREAK_MESSAGE_INTERVAL = 6;
 
 /** Shows chips flying off a piece: dark ones if it is hit, light ones if the player works on it (`isNewWork`). */
 export function throwChips(
@@ -69,10 +69,10 @@ export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   throwChips(piece, 22);
   if (!inside.isAwayFromFarm && distanceToPlayer(piece) < NOTICE_DISTANCE) {
     shake(0.2);
-    playFrom(piece, NOTICE_DISTANCE, () => noise(0.4, 0.3, 900, 1, 250));
+    playSoundsAt(piece, NOTICE_DISTANCE, () => noise(0.4, 0.3, 900, 1, 250));
   }
-  if (Math.abs(game.time - lastMessage.time) < MESSAGE_INTERVAL) return;
-  lastMessage.time = game.time;
+  if (Math.abs(game.time - lastBreakMessage.time) < BREAK_MESSAGE_INTERVAL) return;
+  lastBreakMessage.time = game.time;
   const culpritName = culprit ? kindName(culprit) : 'Uma assombração';
   showNews(`${culpritName} quebrou ${PIECE_TEXTS[piece.kind]}! Conserte com o martelo.`);
 }

@@ -22,7 +22,7 @@ import { toolWear } from '../../farm/tools';
 import { coopBagOf } from '../../online/coop/bags';
 import '../../online/coop/acting';
 import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
-import { beforeLandJoins } from '../../shell/land-panel';
+import { beforeLandIsAdded } from '../../shell/land-panel';
 import { fenceUse, fenceVerbAt } from './aim';
 import { fence, fenceLoad, fenceSave, findPiece } from './fence';
 import { fenceToggle } from './gates';
@@ -121,7 +121,7 @@ test('upgraded pieces and gates move to the border of new land, and other pieces
   );
   const hitPoints = { 's120,26': 5, 's-120,26': 7, 'g0,120': 20 };
   fenceLoad({ l: { ...tiers, 'g120,0': 2 }, h: hitPoints, g: ['120,0', '0,120'], o: ['120,0'] });
-  beforeLandJoins('1,0');
+  beforeLandIsAdded('1,0');
   owned.add('1,0');
   buildFence();
 
@@ -234,7 +234,7 @@ test('the player repairs pieces and builds gates with the hammer, and pays when 
   runUntil(() => !player.act);
   fenceUse(gate);
   document.getElementById('fcGo')?.click();
-  expect([game.state, hammering.currentWork?.job]).toEqual(['playing', 'gate']);
+  expect([game.state, hammering.currentWork?.workKind]).toEqual(['playing', 'gate']);
   bag.wood = 3;
   runUntil(() => !hammering.currentWork);
   expect([gate.built, bag.wood, wornTools.length]).toEqual([false, 3, 2]);

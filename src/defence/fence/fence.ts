@@ -25,7 +25,7 @@ import {
   fenceKey,
   GATE_WIDTH,
   isDamaged,
-  newPiece,
+  newFencePiece,
   pieceMax,
 } from './piece';
 import { fenceThock } from './sounds';
@@ -100,7 +100,7 @@ fenceBuild.answer((parts, openings) => {
     for (const opening of fence.openings) {
       const isStartNear = isNear(opening, piece.startX, piece.startZ, GATE_WIDTH);
       if (!isStartNear && !isNear(opening, piece.endX, piece.endZ, GATE_WIDTH)) continue;
-      piece.openingSide = isStartNear ? -1 : 1;
+      piece.endAtOpening = isStartNear ? -1 : 1;
       piece.neighbours.push(opening);
       opening.neighbours.push(piece);
     }
@@ -126,7 +126,7 @@ function cutIntoPieces({
   return Array.from({ length: count }, (_, i) => {
     const ends = [xAt(i), zAt(i), xAt(i + 1), zAt(i + 1)] as const;
     const key = fenceKey(xAt(i + 0.5), zAt(i + 0.5));
-    return newPiece('side', key, ends, [outwardsX, outwardsZ], boxAround(...ends, 0.12));
+    return newFencePiece('side', key, ends, [outwardsX, outwardsZ], boxAround(...ends, 0.12));
   });
 }
 
@@ -141,7 +141,7 @@ function createOpening({ x, z, outwardsX, outwardsZ }: Gate): FencePiece {
     z + halfDepth + thickZ,
     0,
   );
-  return newPiece('gate', fenceKey(x, z), ends, [outwardsX, outwardsZ], collider);
+  return newFencePiece('gate', fenceKey(x, z), ends, [outwardsX, outwardsZ], collider);
 }
 
 function removePiece(piece: FencePiece): void {

@@ -1,7 +1,7 @@
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
-import { closeOutdatedPanel } from './card';
+import { closePanelOfMissingPiece } from './card';
 import { shakingPieces } from './fence';
 import { swingGates } from './gates';
 import { fenceOn } from './hammer';
@@ -47,7 +47,7 @@ FRAME_STEPS.cerca = (dt) => {
   shakePieces(dt);
   explainHammer();
   fenceWorkFrame(dt);
-  closeOutdatedPanel();
+  closePanelOfMissingPiece();
 };
 FRAME_STEPS.cerca.visitMode = 'owner'; // on a visit, repairs use up the goods of the farm's owner
 

@@ -40,7 +40,7 @@ declare module '../../farm/money' {
 
 ITEMS.martelo = {
   name: 'Martelo',
-  category: 'ferramentas',
+  backpackTab: 'ferramentas',
   description:
     'Na mão: mostra a vida da cerca. Toque num pedaço para consertar, melhorar ou pôr portão',
   tool: {
@@ -79,21 +79,21 @@ export function fixCost(piece: FencePiece): Price {
 export function upPrice(piece: FencePiece): Price | null {
   if (piece.tier >= FENCE_TOP || piece.kind === 'pen') return null;
   const {
-    pieceCost,
+    pieceMaterials,
     coins: pieceCoins,
     gate: gateMaterials,
     gateCoins,
   } = fenceTier(piece.tier + 1);
   return piece.kind === 'gate'
     ? { cost: gateMaterials, coins: gateCoins }
-    : { cost: pieceCost, coins: pieceCoins };
+    : { cost: pieceMaterials, coins: pieceCoins };
 }
 
 /** Returns the price of a new gate. */
 export const gateCost = (): Price => ({ cost: fenceTier(1).gate, coins: 0 });
 
 /** Returns what the player lacks for a price, like "3 madeiras e 20 moedas", or '' if nothing is missing. */
-export const missingForFenceWork = ({ cost, coins }: Price): string =>
+export const missingForFenceWorkText = ({ cost, coins }: Price): string =>
   missingGoodsText(cost, coins);
 
 function payPrice({ cost, coins }: Price) {
@@ -104,21 +104,21 @@ function payPrice({ cost, coins }: Price) {
 // --- work on a piece of fence ---
 
 /** Kinds of work on the fence: repair, building a gate, and upgrading to the next tier. */
-export type FenceJob = 'fix' | 'gate' | 'up';
+export type FenceWorkKind = 'fix' | 'gate' | 'up';
 
 const tierName = (piece: FencePiece, tier: number) =>
   piece.kind === 'gate' ? fenceTier(tier).gateName : fenceTier(tier).name;
 
 /** Returns why the work can't begin, as text; '' if there is nothing to do, and null if the work can begin. */
-export function whyNotWork(piece: FencePiece, job: FenceJob): string | null {
-  if (job === 'fix') {
+export function whyWorkCannotStart(piece: FencePiece, workKind: FenceWorkKind): string | null {
+  if (workKind === 'fix') {
     if (!isDamaged(piece)) return '';
-    const missing = missingForFenceWork(fixCost(piece));
+    const missing = missingForFenceWorkText(fixCost(piece));
     return missing ? `Para consertar ${falta(missing)}.` : null;
   }
-  if (job === 'gate') {
+  if (workKind === 'gate') {
     if (piece.kind !== 'gate' || piece.built) return '';
-    const missing = missingForFenceWork(gateCost());
+    const missing = missingForFenceWorkText(gateCost());
     return missing ? `Para o portão ${falta(missing)}.` : null;
   }
   const price = upPrice(piece);
@@ -126,7 +126,7 @@ export function whyNotWork(piece: FencePiece, job: FenceJob): string | null {
   const { requiredLevel } = fenceTier(piece.tier + 1);
   if (playerLevel() < requiredLevel)
     return `${tierName(piece, piece.tier + 1)} libera no nível ${requiredLevel}.`;
-  const missing = missingForFenceWork(price);
+  const missing = missingForFenceWorkText(price);
   const pieceText = piece.kind === 'gate' ? 'este portão' : 'este pedaço';
   return missing ? `Para melhorar ${pieceText} ${falta(missing)}.` : null;
 }
@@ -136,11 +136,11 @@ export function whyNotWork(piece: FencePiece, job: FenceJob): string | null {
  * on the host's device, which checks again whether the work is possible. It does nothing if the piece no longer has the
  * tier that the player saw, because a friend may have upgraded it meanwhile.
  */
-const fenceWorkDeed = (job: FenceJob, run: (piece: FencePiece) => void) =>
-  deed(`fence-${job}`, { id: keySchema, tier: wholeNumberSchema }, ({ id, tier }) => {
+const fenceWorkDeed = (workKind: FenceWorkKind, run: (piece: FencePiece) => void) =>
+  deed(`fence-${workKind}`, { id: keySchema, tier: wholeNumberSchema }, ({ id, tier }) => {
     const piece = findPiece(id);
     if (piece?.tier !== tier) return;
-    const reason = whyNotWork(piece, job);
+    const reason = whyWorkCannotStart(piece, workKind);
     if (reason) toast(reason);
     if (reason === null) run(piece);
     toolWear('martelo');

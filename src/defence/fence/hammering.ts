@@ -15,14 +15,14 @@ import { toolReady } from '../../farm/tools';
 import { isHeldInPlace } from '../../farm/walking';
 import { act } from '../../shell/controls/act';
 import { interactNear } from '../../shell/controls/use/action-finders';
-import { floatLabel } from '../../shell/label-placement';
+import { placeLabelNear } from '../../shell/label-placement';
 import { throwChips } from './damage';
 import { findPiece } from './fence';
-import { FENCE_DEEDS, type FenceJob, fenceOn, whyNotWork } from './hammer';
+import { FENCE_DEEDS, type FenceWorkKind, fenceOn, whyWorkCannotStart } from './hammer';
 import type { FencePiece } from './piece';
 
 /** Duration of each kind of work, in seconds. */
-const FENCE_WORK: Record<FenceJob, number> = { up: 3, gate: 2.5, fix: 1.5 };
+const FENCE_WORK: Record<FenceWorkKind, number> = { up: 3, gate: 2.5, fix: 1.5 };
 
 /**
  * Distance in metres from the piece of fence beyond which the work is cancelled. The player can't walk meanwhile, but
@@ -32,7 +32,7 @@ const MAX_WORK_DISTANCE = 4;
 
 interface FenceWork {
   id: string;
-  job: FenceJob;
+  workKind: FenceWorkKind;
   /** the piece's tier when the work began */
   tier: number;
   /** seconds worked so far */
@@ -54,9 +54,9 @@ export function nearestPointOn(piece: FencePiece, { x, z }: Pos): Pos {
 }
 
 /** Starts work on a piece of fence, or tells the player why it isn't possible. The price is paid at the end. */
-export function fenceWorkStart(piece: FencePiece, job: FenceJob): void {
+export function fenceWorkStart(piece: FencePiece, workKind: FenceWorkKind): void {
   if (hammering.currentWork || !toolReady('martelo')) return;
-  const reason = whyNotWork(piece, job);
+  const reason = whyWorkCannotStart(piece, workKind);
   if (reason) toast(reason);
   if (reason !== null) return;
   closePanels();
@@ -64,7 +64,7 @@ export function fenceWorkStart(piece: FencePiece, job: FenceJob): void {
   player.act = null;
   hammering.currentWork = {
     id: piece.id,
-    job,
+    workKind,
     tier: piece.tier,
     elapsedTime: 0,
     impactPoint: nearestPointOn(piece, player.pos),
@@ -96,17 +96,17 @@ export function fenceWorkFrame(dt: number): void {
       sfx.chop();
     });
   }
-  if (currentWork.elapsedTime < FENCE_WORK[currentWork.job]) return;
+  if (currentWork.elapsedTime < FENCE_WORK[currentWork.workKind]) return;
   fenceWorkStop();
   player.act = null;
-  FENCE_DEEDS[currentWork.job]({ id: piece.id, tier: currentWork.tier });
+  FENCE_DEEDS[currentWork.workKind]({ id: piece.id, tier: currentWork.tier });
 }
 
 /** Cancels the work. Nothing is paid. */
 export function fenceWorkStop(): void {
   if (!hammering.currentWork) return;
   hammering.currentWork = null;
-  progressLabel().hidden = true;
+  workProgressLabel().hidden = true;
 }
 onLeaveFarm(fenceWorkStop);
 
@@ -120,7 +120,7 @@ interactNear.wrap((inner) => () => {
 });
 
 /** Creates the label that shows the progress of the work on the fence. */
-const progressLabel = once(() => {
+const workProgressLabel = once(() => {
   const element = document.createElement('div');
   element.className = 'build-label work';
   $('floaters')?.append(element);
@@ -132,13 +132,13 @@ export function showWorkProgress(): void {
   const { currentWork } = hammering;
   const piece = currentWork && findPiece(currentWork.id);
   if (!piece) return;
-  const element = progressLabel();
+  const element = workProgressLabel();
   const screenPos = toScreen(piece.x, piece.kind === 'gate' ? 2.2 : 1.7, piece.z);
   setHidden(element, game.state !== 'playing' || !screenPos.isInFront);
-  if (!element.hidden) floatLabel('martelo', element, screenPos);
+  if (!element.hidden) placeLabelNear('martelo', element, screenPos);
   const percent = Math.min(
     100,
-    Math.round((100 * currentWork.elapsedTime) / FENCE_WORK[currentWork.job]),
+    Math.round((100 * currentWork.elapsedTime) / FENCE_WORK[currentWork.workKind]),
   );
   render(
     html`${ico('martelo', 's')}<span class="bar"><i style="width:${percent}%"></i></span>`,

@@ -13,12 +13,12 @@ import { fenceSleep } from '../../farm/haunts/spawning';
 import { showNews } from '../../farm/news';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
-import { playFrom } from '../../farm/spatial-sound';
+import { playSoundsAt } from '../../farm/spatial-sound';
 import { damagePiece, throwChips } from './damage';
 import { fence, setHp } from './fence';
 import { penBiteTarget } from './pens';
 import { distanceToBox, type FencePiece, isBlocking } from './piece';
-import { fenceThock, HEARING_DISTANCE } from './sounds';
+import { BLOW_HEARING_DISTANCE, fenceThock } from './sounds';
 
 /** Damage that each kind of haunt (creature of the night) does to a fence per second. Kinds that aren't listed do 1. */
 export const FENCE_DPS: Record<string, number> = {
@@ -43,7 +43,7 @@ const lastWarning = { time: -99 };
  * Returns the distance in metres from an x or z coordinate to the nearest border between two cells of land. The farm's
  * fence runs only along such borders.
  */
-const distanceToBorder = (coordinate: number) => {
+const distanceToCellBorder = (coordinate: number) => {
   const cellCoordinate = coordinate / CELL - 0.5;
   return CELL * Math.abs(cellCoordinate - Math.round(cellCoordinate));
 };
@@ -72,7 +72,7 @@ function findBlockingPiece({ pos, def, bite: attackedFence }: Slime, goal: Pos):
   if (fenceWays().length) return null;
   const reach = 0.5 * def.scale + ARM_REACH;
   // Most haunts are far from any border between cells, where a fence could be. They need no search, which saves time.
-  if (Math.min(distanceToBorder(pos.x), distanceToBorder(pos.z)) > reach + 0.5) return null;
+  if (Math.min(distanceToCellBorder(pos.x), distanceToCellBorder(pos.z)) > reach + 0.5) return null;
   const previousPiece = attackedFence as FencePiece | null;
   const canKeepPiece = previousPiece && previousPiece.kind !== 'pen' && isBlocking(previousPiece);
   const piece =
@@ -115,7 +115,7 @@ function hitFence({ kind, def }: Slime, piece: FencePiece, hitPos: Pos) {
   throwChips(piece, 7, 0.7, hitPos);
   addPuff(hitPos.x, 0.3, hitPos.z, 0.7);
   fenceThock(piece);
-  playFrom(hitPos, HEARING_DISTANCE, () => sfx.ugh(def.isGhost));
+  playSoundsAt(hitPos, BLOW_HEARING_DISTANCE, () => sfx.ugh(def.isGhost));
   if (!inside.isAwayFromFarm && distanceToPlayer(hitPos) < 10) shake(0.05);
   damagePiece(piece, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, def);
 }

@@ -6,7 +6,7 @@ import { isNear } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { inside, player } from '../../farm/player';
-import { floatLabel } from '../../shell/label-placement';
+import { placeLabelNear } from '../../shell/label-placement';
 import { fence } from './fence';
 import { fenceOn } from './hammer';
 import { hammering } from './hammering';
@@ -72,7 +72,7 @@ export function fenceLabels(): void {
     for (const pieces of [fence.boundaryPieces, fence.openings, fence.pens]) {
       for (const piece of pieces)
         if (shownCount < MAX_LABELS && shouldShowLabel(piece, hasHammer))
-          shownCount += showLabel(shownCount, piece, hasHammer);
+          shownCount += tryShowLabel(shownCount, piece, hasHammer);
     }
   }
   for (let labelIndex = shownCount; labelIndex < labels.length; labelIndex++)
@@ -80,7 +80,7 @@ export function fenceLabels(): void {
 }
 
 /** Shows one of the labels over a piece. Returns the number of labels used: 0 if the piece is off screen. */
-function showLabel(labelIndex: number, piece: FencePiece, hasHammer: boolean): 0 | 1 {
+function tryShowLabel(labelIndex: number, piece: FencePiece, hasHammer: boolean): 0 | 1 {
   const screenPos = toScreen(piece.x, labelHeight(piece), piece.z);
   if (
     !screenPos.isInFront ||
@@ -92,7 +92,7 @@ function showLabel(labelIndex: number, piece: FencePiece, hasHammer: boolean): 0
     return 0;
   const label = labels[labelIndex] ?? newLabel();
   setHidden(label.element, false);
-  floatLabel(
+  placeLabelNear(
     `cerca ${piece.id}`,
     label.element,
     { x: screenPos.x, y: screenPos.y + HALF_LABEL_HEIGHT },

@@ -11,7 +11,7 @@ import { BROKEN_WEAR, fencePieceModel, type Wear } from './side-model';
 interface PieceModel {
   model: Object3D;
   /** tier, damage and so on for which the model was built; if this text changes, a new model is built */
-  lookKey: string;
+  modelKey: string;
   /** for a gate: its wings and the debris of a broken one */
   gate?: ReturnType<typeof gateModel>;
 }
@@ -32,15 +32,15 @@ export function drawPiece(piece: FencePiece): void {
     return;
   }
   const wear = wearLevel(piece);
-  const lookKey = !piece.built
+  const modelKey = !piece.built
     ? ''
     : piece.kind === 'gate'
       ? `${piece.tier}`
       : `${piece.tier} ${wear} ${lacksPost(piece)}`;
   const oldModel = pieceModels.get(piece);
-  if ((oldModel?.lookKey ?? '') !== lookKey) {
+  if ((oldModel?.modelKey ?? '') !== modelKey) {
     removeModel(piece);
-    if (lookKey) createModel(piece, lookKey, wear);
+    if (modelKey) createModel(piece, modelKey, wear);
     if (piece.kind === 'gate') piece.neighbours.forEach(drawPiece);
   }
   const gate = pieceModels.get(piece)?.gate;
@@ -54,27 +54,27 @@ export function drawPiece(piece: FencePiece): void {
 const lacksPost = (piece: FencePiece) =>
   stoneTier(piece) && piece.neighbours.some((neighbour) => neighbour.built && stoneTier(neighbour));
 
-function createModel(piece: FencePiece, lookKey: string, wear: Wear): void {
+function createModel(piece: FencePiece, modelKey: string, wear: Wear): void {
   const gate = piece.kind === 'gate' ? gateModel(piece.tier) : undefined;
   const length = Math.hypot(piece.endX - piece.startX, piece.endZ - piece.startZ);
   // every second piece of the fence looks a little different
-  const isOdd = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
+  const hasOddPosition = Math.round((piece.x + piece.z) / length - 0.5) % 2 !== 0;
   // Models are built along x. For a piece along z, the model is turned, and its +x end points towards -z. So the end at
   // the opening is the opposite one.
-  const openingSide =
-    piece.isAlongX || !piece.openingSide ? piece.openingSide : piece.openingSide > 0 ? -1 : 1;
+  const endAtOpening =
+    piece.isAlongX || !piece.endAtOpening ? piece.endAtOpening : piece.endAtOpening > 0 ? -1 : 1;
   const model =
     gate?.group ??
     fencePieceModel(piece.tier, {
       wear,
-      isOdd,
-      openingSide,
+      hasOddPosition,
+      endAtOpening,
       lacksOpeningPost: lacksPost(piece),
       length,
     });
   model.position.set(piece.x, 0, piece.z);
   model.rotation.y = piece.isAlongX ? 0 : Math.PI / 2;
-  pieceModels.set(piece, { model, lookKey, ...(gate && { gate }) });
+  pieceModels.set(piece, { model, modelKey, ...(gate && { gate }) });
   scene.add(model);
 }
 

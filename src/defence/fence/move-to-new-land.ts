@@ -1,7 +1,7 @@
 import { runLater } from '../../engine/core/timers';
 import { CELL, cellOf, owned } from '../../engine/world/land';
 import { toast } from '../../farm/page';
-import { beforeLandJoins } from '../../shell/land-panel';
+import { beforeLandIsAdded } from '../../shell/land-panel';
 import { fence } from './fence';
 import { fenceKey } from './piece';
 
@@ -37,7 +37,7 @@ export function fenceLandMove(cell: string): number {
   return movedCount;
 }
 
-beforeLandJoins.after((_, cell) => {
+beforeLandIsAdded.after((_, cell) => {
   if (!fenceLandMove(cell)) return;
   runLater(1.8, () => toast('A cerca melhorada foi junto para o lado de fora do terreno novo.'));
 });

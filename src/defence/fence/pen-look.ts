@@ -1,7 +1,7 @@
 import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import type { PenPieceModel } from '../../engine/models/pens';
-import { repaint } from '../../engine/models/vertex-material';
+import { repaintModel } from '../../engine/models/vertex-material';
 import type { FencePiece } from './piece';
 
 /** The part of an animal pen's model that shows a piece of its fence. */
@@ -38,7 +38,7 @@ export function penDraw(piece: FencePiece): void {
     ROTTEN_COLOUR,
     Math.round(COLOUR_STEPS * Math.min(1, 0.75 * lostShare)) / COLOUR_STEPS,
   );
-  repaint(group, mat);
+  repaintModel(group, mat);
   group.rotation.set(isAlongX ? tiltAngle : 0, 0, isAlongX ? 0 : tiltAngle);
   group.scale.y = piece.broken ? 0.4 : 1 - 0.12 * lostShare;
   group.position.y = piece.broken ? -0.1 : 0;

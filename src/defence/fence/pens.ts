@@ -11,7 +11,7 @@ import type { Slime } from '../../farm/haunts/haunt';
 import { DETOURS_BEFORE_PATH_SEARCH } from '../../farm/haunts/obstacle-path';
 import { addPenPiece, removePenPieces } from './fence';
 import { linkPenModel } from './pen-look';
-import { boxAround, distanceToBox, type FencePiece, newPiece } from './piece';
+import { boxAround, distanceToBox, type FencePiece, newFencePiece } from './piece';
 
 declare module '../../farm/haunts/haunt' {
   interface Slime {
@@ -23,7 +23,7 @@ declare module '../../farm/haunts/haunt' {
 /** Kinds of haunts (night creatures) that attack a pen's fence at once instead of looking for its entrance. */
 export const PEN_SMASH = new Set(['grande', 'rainha']);
 /** Seconds for which a pen's fence must block a haunt of any other kind before that haunt attacks the fence. */
-const PATIENCE_TIME = 2.5;
+const PEN_ATTACK_DELAY = 2.5;
 
 /** An animal pen with its fence and the area inside, in world coordinates. */
 interface FencedPen {
@@ -43,7 +43,7 @@ penAdd.answer((building, { pens = [] }) => {
     const outward = l2w({ ...building, x: 0, z: 0 }, outwardX, outwardZ);
     const collider = rectL2W(building, boxAround(x0, z0, x1, z1, 0.08), { isPenFence: true });
     const outwardDirection = [Math.round(outward.x), Math.round(outward.z)] as const;
-    const piece = newPiece(
+    const piece = newFencePiece(
       'pen',
       `${building.id}.${i}`,
       [start.x, start.z, end.x, end.z],
@@ -124,8 +124,8 @@ penNav.answer((haunt, x, z) => {
 
 /**
  * Returns the piece of a pen's fence that the haunt attacks because it blocks the way to `target`, or null. Haunts of
- * the kinds in `PEN_SMASH` attack at once. All others attack when the fence has blocked them for `PATIENCE_TIME`; this
- * time doesn't run while a haunt follows a path out of a pen.
+ * the kinds in `PEN_SMASH` attack at once. All others attack when the fence has blocked them for `PEN_ATTACK_DELAY`;
+ * this time doesn't run while a haunt follows a path out of a pen.
  */
 export function penBiteTarget(haunt: Slime, dt: number, target: Pos): FencePiece | null {
   const fencedPen = findPenBetween(haunt.pos, target);
@@ -141,5 +141,5 @@ export function penBiteTarget(haunt: Slime, dt: number, target: Pos): FencePiece
   const hasWayOut =
     fencedPen && haunt.navigation?.plannedPath?.points && isInside(fencedPen, haunt.pos);
   haunt.blockedByPenTime = nearestPiece && !hasWayOut ? (haunt.blockedByPenTime ?? 0) + dt : 0;
-  return haunt.blockedByPenTime > PATIENCE_TIME ? nearestPiece : null;
+  return haunt.blockedByPenTime > PEN_ATTACK_DELAY ? nearestPiece : null;
 }

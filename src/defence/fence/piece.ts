@@ -17,7 +17,7 @@ export interface FenceTierDef {
   /** player level required */
   requiredLevel: number;
   /** materials for upgrading a piece to this tier */
-  pieceCost: MaterialCounts;
+  pieceMaterials: MaterialCounts;
   /** coins for upgrading a piece to this tier */
   coins: number;
   /** materials for upgrading a gate to this tier; for the first tier, those for a new gate */
@@ -28,7 +28,7 @@ export interface FenceTierDef {
   repair: MaterialCounts;
 }
 
-const NO_PRICES = { pieceCost: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
+const NO_PRICES = { pieceMaterials: {}, coins: 0, gate: {}, gateCoins: 0, repair: {} };
 
 /** The fence's tiers by number, from 1 on; index 0 is unused. */
 export const FENCE_TIERS: FenceTierDef[] = [
@@ -38,7 +38,7 @@ export const FENCE_TIERS: FenceTierDef[] = [
     gateName: 'Portão de madeira',
     hp: 40,
     requiredLevel: 1,
-    pieceCost: {},
+    pieceMaterials: {},
     coins: 0,
     gate: { madeira: 8 },
     gateCoins: 0,
@@ -49,7 +49,7 @@ export const FENCE_TIERS: FenceTierDef[] = [
     gateName: 'Portão reforçado',
     hp: 100,
     requiredLevel: 6,
-    pieceCost: { madeira: 3, cobre: 1 },
+    pieceMaterials: { madeira: 3, cobre: 1 },
     coins: 10,
     gate: { madeira: 12, cobre: 2 },
     gateCoins: 25,
@@ -60,7 +60,7 @@ export const FENCE_TIERS: FenceTierDef[] = [
     gateName: 'Portão de ferro',
     hp: 220,
     requiredLevel: 10,
-    pieceCost: { pedra: 5 },
+    pieceMaterials: { pedra: 5 },
     coins: 25,
     gate: { pedra: 8, ferro: 1 },
     gateCoins: 60,
@@ -71,7 +71,7 @@ export const FENCE_TIERS: FenceTierDef[] = [
     gateName: 'Portão de lanças',
     hp: 450,
     requiredLevel: 14,
-    pieceCost: { pedra: 5, ferro: 1 },
+    pieceMaterials: { pedra: 5, ferro: 1 },
     coins: 60,
     gate: { pedra: 10, ferro: 3 },
     gateCoins: 150,
@@ -110,7 +110,7 @@ export interface FencePiece extends Opening {
   /** true if the piece runs along x */
   isAlongX: boolean;
   /** which end borders on an opening: -1 the first, 1 the second, 0 none */
-  openingSide: -1 | 0 | 1;
+  endAtOpening: -1 | 0 | 1;
   /** for an opening: the pieces next to it; for a piece: the openings next to it */
   neighbours: FencePiece[];
   tier: number;
@@ -150,7 +150,7 @@ export const boxAround = (
 });
 
 /** Returns a new undamaged piece of the first tier. */
-export function newPiece(
+export function newFencePiece(
   kind: FencePiece['kind'],
   key: string,
   [startX, startZ, endX, endZ]: readonly [number, number, number, number],
@@ -170,7 +170,7 @@ export function newPiece(
     outwardsX,
     outwardsZ,
     isAlongX: outwardsX === 0,
-    openingSide: 0,
+    endAtOpening: 0,
     neighbours: [],
     obs: collider,
     tier: 1,

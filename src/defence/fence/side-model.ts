@@ -35,18 +35,18 @@ interface PiecePlan {
    * extra thickness of the posts in metres, so that they don't flicker where a neighbour's post stands in the same
    * place
    */
-  extraThickness: number;
+  extraPostThickness: number;
   /** end without a post: -1 the one at -x, 1 the one at +x, 0 none */
   endWithoutPost: -1 | 0 | 1;
 }
 
 /** How a piece looks, apart from its tier. */
-interface PieceLooks {
+interface PieceModelOptions {
   wear?: Wear;
   /** true for every second piece of a row */
-  isOdd?: boolean;
+  hasOddPosition?: boolean;
   /** end along x that borders on an opening; its post is moved inward, to leave the opening free */
-  openingSide?: -1 | 0 | 1;
+  endAtOpening?: -1 | 0 | 1;
   /** true if the end at the opening needs no post, because a gate's pillar stands there */
   lacksOpeningPost?: boolean;
   length?: number;
@@ -57,28 +57,28 @@ export const fencePieceModel = (
   tier: number,
   {
     wear = 0,
-    isOdd = false,
-    openingSide = 0,
+    hasOddPosition = false,
+    endAtOpening = 0,
     lacksOpeningPost = false,
     length = 2.675,
-  }: PieceLooks = {},
+  }: PieceModelOptions = {},
 ) =>
   blRig(
-    `cerca ${tier} ${wear} ${isOdd} ${openingSide} ${lacksOpeningPost} ${length.toFixed(2)}`,
+    `cerca ${tier} ${wear} ${hasOddPosition} ${endAtOpening} ${lacksOpeningPost} ${length.toFixed(2)}`,
     () => {
       const count = Math.max(1, Math.round(length / POST_DISTANCE));
       const group = new Group();
       const postPositions = Array.from({ length: count + 1 }, (_, i) => (i / count - 0.5) * length);
-      if (openingSide)
-        postPositions[openingSide > 0 ? count : 0] =
-          openingSide * (length / 2 - (POST_THICKNESS[tier] ?? 0) / 2);
+      if (endAtOpening)
+        postPositions[endAtOpening > 0 ? count : 0] =
+          endAtOpening * (length / 2 - (POST_THICKNESS[tier] ?? 0) / 2);
       const plan: PiecePlan = {
         length,
         wear,
         postPositions,
-        random: mulberry32(tier * 100 + (isOdd ? 7 : 0)),
-        extraThickness: isOdd ? (tier < 3 ? 0.012 : 0.07) : 0,
-        endWithoutPost: lacksOpeningPost ? openingSide : 0,
+        random: mulberry32(tier * 100 + (hasOddPosition ? 7 : 0)),
+        extraPostThickness: hasOddPosition ? (tier < 3 ? 0.012 : 0.07) : 0,
+        endWithoutPost: lacksOpeningPost ? endAtOpening : 0,
       };
       if (tier < 3) buildWoodenFence(group, tier, plan);
       else buildWall(group, tier, plan);
@@ -100,7 +100,7 @@ const WOODEN_TIERS = {
 function buildWoodenFence(
   group: Group,
   tier: number,
-  { length, wear, postPositions, random, extraThickness }: PiecePlan,
+  { length, wear, postPositions, random, extraPostThickness }: PiecePlan,
 ) {
   const { post, rail, railHeights } = WOODEN_TIERS[tier === 1 ? 1 : 2];
   const createMaterial = wornMaterialCreator(wear);
@@ -116,7 +116,7 @@ function buildWoodenFence(
 
   const addPost = (x: number, height: number, lean: number) => {
     const part = addGroup(group, [x, 0, 0], [0, 0, lean]);
-    const width = thickness + extraThickness;
+    const width = thickness + extraPostThickness;
     add(part, gBox(width, height, width), barkMaterial, 0, height / 2);
     if (height < postHeight) addSplinters(part, cutWoodMaterial, width, height);
     else {
@@ -257,7 +257,7 @@ const STONE_TIERS = {
 function buildWall(
   group: Group,
   tier: number,
-  { length, wear, postPositions, random, extraThickness, endWithoutPost }: PiecePlan,
+  { length, wear, postPositions, random, extraPostThickness, endWithoutPost }: PiecePlan,
 ) {
   const { post, wall, colour: color, rowCount } = STONE_TIERS[tier === 3 ? 3 : 4];
   const createMaterial = wornMaterialCreator(wear);
@@ -274,7 +274,7 @@ function buildWall(
 
   const addPillar = (x: number, height: number, lean: number) => {
     const part = addGroup(group, [x, 0, 0], [0, 0, lean]);
-    const width = thickness + extraThickness;
+    const width = thickness + extraPostThickness;
     const blockCount = Math.max(1, Math.round(height / 0.36));
     const blockHeight = height / blockCount;
     for (let i = 0; i < blockCount; i++) {
@@ -303,7 +303,7 @@ function buildWall(
       gBox(width + 0.1, 0.1, width + 0.1),
       copingMaterial,
       0,
-      height + 0.04 + extraThickness / 4,
+      height + 0.04 + extraPostThickness / 4,
     );
     if (tier === 4) {
       add(
@@ -311,7 +311,7 @@ function buildWall(
         gBox(width - 0.14, 0.1, width - 0.14),
         copingMaterial,
         0,
-        height + 0.13 + extraThickness / 4,
+        height + 0.13 + extraPostThickness / 4,
         0,
         false,
       );

@@ -2,13 +2,13 @@ import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { showFarmText } from '../../farm/news';
+import { floatTextOnFarm } from '../../farm/news';
 
 /** A guard dog or a watchman: both fight the haunts that attack the farm at night. */
 export interface Fighter {
   pos: Pos;
   /** haunts that the fighter couldn't reach, with the `game.time` until which they are ignored */
-  avoidedUntil: Pick<Map<unknown, number>, 'get'>;
+  ignoredTargets: Pick<Map<unknown, number>, 'get'>;
 }
 
 /** True if the haunt is still on the farm and can be fought. */
@@ -19,13 +19,13 @@ export const caoVivo = (haunt: Slime) => isAlive(haunt) && haunt.hp > 0 && slime
  * distance. Skips haunts that the fighter couldn't reach, and those whose cost is Infinity.
  */
 export function findHauntToFight(
-  { avoidedUntil }: Fighter,
+  { ignoredTargets }: Fighter,
   cost: (haunt: Slime) => number,
 ): Slime | null {
   let hauntToFight: Slime | null = null;
   let lowestCost = Infinity;
   for (const haunt of slimes) {
-    if (!isAlive(haunt) || haunt.hp <= 0 || (avoidedUntil.get(haunt) ?? 0) > game.time) continue;
+    if (!isAlive(haunt) || haunt.hp <= 0 || (ignoredTargets.get(haunt) ?? 0) > game.time) continue;
     const hauntCost = cost(haunt);
     if (hauntCost >= lowestCost) continue;
     hauntToFight = haunt;
@@ -44,7 +44,7 @@ export function hitHaunt(haunt: Slime, from: Pos, damage: number, pushSpeed: num
   haunt.windupTime = 0;
   pushVelocity.x = (pos.x - from.x) * pushSpeedPerMetre;
   pushVelocity.z = (pos.z - from.z) * pushSpeedPerMetre;
-  showFarmText(pos, 1.5 * def.scale, `-${damage}`, 'hurt', 0.9);
+  floatTextOnFarm(pos, 1.5 * def.scale, `-${damage}`, 'hurt', 0.9);
   if (haunt.hp > 0 || !isAlive(haunt)) return false;
   slimeDefeated(haunt);
   return true;

@@ -81,8 +81,8 @@ function addHut(group: Group) {
     for (const battenZ of [-0.35, 0, 0.35]) {
       add(roofHalf, gBox(width + 0.44, 0.025, 0.05), stdMat(0x9e3827), 0, 0.05, battenZ, false);
     }
-    for (const endSide of [-1, 1]) {
-      add(roofHalf, gBox(0.07, 0.12, 1.28), white, (width / 2 + 0.22) * endSide, 0, 0);
+    for (const gableSide of [-1, 1]) {
+      add(roofHalf, gBox(0.07, 0.12, 1.28), white, (width / 2 + 0.22) * gableSide, 0, 0);
     }
   }
   add(hut, gBox(width + 0.5, 0.09, 0.16), darkWood, 0, height + 0.93, 0);

@@ -38,11 +38,11 @@ STATIONS.carpintaria = {
   intro: 'O carpinteiro faz flechas para a besta e conserta e melhora as suas ferramentas.',
   workPlace: { x: 0.7, z: 1.68, yaw: Math.PI, tool: 'hammer', workKind: 'hammer' },
   idleHint: 'Flechas de besta e conserto de ferramentas',
-  verb: 'Fazer',
+  orderVerb: 'Fazer',
   countedNoun: ['flecha', 'flechas'],
   noItemsText: '',
   plannedText: 'Em breve o carpinteiro vai criar outras coisas',
-  maxByLevel: () => Math.min(100, 10 + 3 * playerLevel()),
+  maxCountByLevel: () => Math.min(100, 10 + 3 * playerLevel()),
   stockHtml: () => html`
     <span title="Madeira">${ico('madeira', 's')}<b>${fmtN(bag.wood)}</b></span>
     <span title="Flechas na mochila">${ico('flecha', 's')}<b>${fmtN(have('flecha'))}</b></span>
@@ -57,7 +57,7 @@ STATIONS.carpintaria = {
     },
   ],
   // calculated in tenths, because the rounding error of 0.3 would cost an arrow
-  maxByMaterial: () => Math.floor((10 * bag.wood) / (10 * ARROW_WOOD)),
+  maxCountByMaterial: () => Math.floor((10 * bag.wood) / (10 * ARROW_WOOD)),
   cost: (_building, _option, arrowCount) => ({
     madeira: Math.ceil((10 * ARROW_WOOD * arrowCount) / 10),
   }),

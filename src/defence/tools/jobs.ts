@@ -19,7 +19,7 @@ import { bags, sendBag } from '../../online/coop/bags';
 import { net } from '../../online/net';
 import { toolJobsOf } from '../../production/stations/attendants';
 import { takeFinishedTools } from '../../production/stations/panel';
-import { orderStarted } from '../../production/stations/station';
+import { stationOrderStarted } from '../../production/stations/station';
 import {
   lacksGoods,
   type Price,
@@ -32,7 +32,7 @@ import {
   type BreakableTool,
   breakableToolSchema,
   genderEnding,
-  restoreTool,
+  resetToolWear,
   TOOL_TIERS,
   type ToolJob,
   toolArt,
@@ -68,7 +68,7 @@ export const toolJobsAt = (workshop: Workshop) =>
   Object.values(bag.toolDur.jobs).filter((job) => isJobAt(job, workshop));
 
 /** Called when the market's smith gets a job, so that the smith can say something. */
-export const smithSpeaks = hook((): void => {});
+export const smithOrderStarted = hook((): void => {});
 
 // --- leaving tools at a workshop: each player pays with their own goods and the farm's coins ---
 
@@ -94,7 +94,7 @@ function payPrice(price: Price, purpose: string, expenseName: string, hint = '')
   return true;
 }
 
-const refuseIfAway = (tool: BreakableTool) => {
+const refuseIfToolAway = (tool: BreakableTool) => {
   if (!bag.toolDur.jobs[tool]) return false;
   toast(`${toolArt(tool)} já está na oficina.`);
   return true;
@@ -110,7 +110,7 @@ function brokenToolHint(price: Price, { where }: Workshop): string {
 export const toolDoFix = deed('tool-fix', workshopFields, ({ t: tool, ...requestedWorkshop }) => {
   const workshop = existingWorkshop(requestedWorkshop);
   const toolName = itemName(tool);
-  if (refuseIfAway(tool)) return;
+  if (refuseIfToolAway(tool)) return;
   if (toolDurOf(tool) >= toolMax(tool)) {
     toast(`${toolArt(tool)} está inteir${genderEnding(tool)}.`);
     return;
@@ -127,7 +127,7 @@ export const toolDoUp = deed('tool-up', workshopFields, ({ t: tool, ...requested
   const workshop = existingWorkshop(requestedWorkshop);
   const upgrade = toolUpCost(tool, workshop.where);
   const toolName = itemName(tool);
-  if (!upgrade || refuseIfAway(tool)) return;
+  if (!upgrade || refuseIfToolAway(tool)) return;
   if (toolBroken(tool))
     toast(`${toolArt(tool)} está quebrad${genderEnding(tool)}: conserte antes de melhorar.`);
   else if (playerLevel() < upgrade.requiredLevel) {
@@ -161,8 +161,8 @@ function toolSend(
   // if a guest has brought the tool, nobody speaks: the words would appear on the host's screen
   if (guestAction.guest) return;
   const building = carpOf(workshop.bid);
-  if (building) orderStarted(building);
-  else smithSpeaks();
+  if (building) stationOrderStarted(building);
+  else smithOrderStarted();
 }
 
 /** Gives a finished tool back to the player, even if the carpentry that worked on it no longer exists. */
@@ -170,7 +170,7 @@ export const toolTake = deed('tool-take', { t: workshopFields.t }, ({ t: tool })
   const job = bag.toolDur.jobs[tool];
   if (!job?.done) return;
   delete bag.toolDur.jobs[tool];
-  restoreTool(tool);
+  resetToolWear(tool);
   const toolName = itemName(tool);
   if (job.kind === 'up' && tool !== 'espada') {
     const tier = Math.min(toolTier(tool) + 1, TOOL_TIERS.length);
@@ -223,7 +223,7 @@ function advanceJobs(
   return hasFinishedJob;
 }
 
-function announceReady() {
+function announceReadyTools() {
   const { jobs } = bag.toolDur;
   for (const tool of announcedTools) if (!jobs[tool]?.done) announcedTools.delete(tool);
   for (const tool in jobs) {
@@ -238,7 +238,7 @@ function announceReady() {
 FRAME_STEPS.ferramentas = (dt) => {
   // on a shared farm only the host decides when a tool is ready
   advanceJobs(bag.toolDur.jobs, dt, multiplayerRole() !== 'guest');
-  announceReady();
+  announceReadyTools();
   if (multiplayerRole() !== 'host') return;
   for (const [id, { toolDur }] of bags) {
     if (advanceJobs(toolDur.jobs, dt, true) && net.peers.has(id)) sendBag(id);

@@ -9,7 +9,7 @@ import {
   type BreakableTool,
   breakableTools,
   genderEnding,
-  restoreTool,
+  resetToolWear,
   toolArt,
   toolBroken,
   toolDurOf,
@@ -38,7 +38,7 @@ function newToolRow(tool: BreakableTool): BuyRow {
     price: () => wearDefOf(tool).price,
     canHaveMore: () => isForSale(tool),
     buy: () => {
-      restoreTool(tool);
+      resetToolWear(tool);
       toast(`${toolArt(tool)} nov${genderEnding(tool)} já está na sua mão: ${toolMax(tool)} usos.`);
     },
   };

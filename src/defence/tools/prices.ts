@@ -1,5 +1,5 @@
 import { have, missingGoodsText } from '../../farm/bag';
-import { itemOf } from '../../farm/items';
+import { itemDefOf } from '../../farm/items';
 import {
   type BreakableTool,
   type ToolJob,
@@ -37,7 +37,7 @@ export const MERCADO_MULT = 4;
 /** A repair also needs ore if at least this share of the tool's uses is gone. */
 const ORE_WEAR_SHARE = 0.34;
 
-const marketFactor = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCADO_MULT);
+const workshopPriceFactor = (where: ToolJob['where']) => (where === 'carp' ? 1 : MERCADO_MULT);
 
 const wornShare = (tool: BreakableTool) => 1 - toolDurOf(tool) / toolMax(tool);
 
@@ -45,7 +45,7 @@ const wornShare = (tool: BreakableTool) => 1 - toolDurOf(tool) / toolMax(tool);
 export function toolFixCost(tool: BreakableTool, where: ToolJob['where']): Price {
   const priceRow = tool === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(tool) - 1] ?? TOOL_FIX[0]);
   const missingShare = wornShare(tool);
-  const factor = marketFactor(where);
+  const factor = workshopPriceFactor(where);
   const scalePrice = (count: number) =>
     Math.max(1, Math.ceil(count * missingShare * (CARP_DISCOUNT * factor)));
   const ore = 'ore' in priceRow && missingShare >= ORE_WEAR_SHARE ? { [priceRow.ore]: factor } : {};
@@ -70,7 +70,8 @@ export function repairPriceForPlayer(tool: BreakableTool, where: ToolJob['where'
   for (const [item, count] of Object.entries(listPrice.cost)) {
     const ownedCount = Math.min(count, have(item));
     if (ownedCount) price.cost[item] = ownedCount;
-    price.coins += (count - ownedCount) * (itemOf(item)?.orderPrice ?? itemOf(item)?.sell ?? 0);
+    price.coins +=
+      (count - ownedCount) * (itemDefOf(item)?.orderPrice ?? itemDefOf(item)?.sell ?? 0);
   }
   return price;
 }
@@ -86,7 +87,7 @@ export const toolFixSec = (tool: BreakableTool) =>
 export function toolUpCost(tool: BreakableTool, where: ToolJob['where']) {
   const priceRow = tool === 'espada' ? undefined : UPGRADE_PRICES[toolTier(tool) - 1];
   if (!priceRow) return null;
-  const factor = marketFactor(where);
+  const factor = workshopPriceFactor(where);
   const cost = Object.fromEntries(
     Object.entries(priceRow.cost).map(([item, count]) => [item, count * factor]),
   );

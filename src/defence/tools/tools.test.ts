@@ -271,7 +271,7 @@ test('the market sells a new tool only while the player’s own is simple, worn 
 
 test('a tool that is registered late is sold, repaired, upgraded and saved like the others', () => {
   const { tool } = ITEMS.machado;
-  ITEMS.foice = { name: 'Foicinha', category: 'ferramentas', ...(tool && { tool }) };
+  ITEMS.foice = { name: 'Foicinha', backpackTab: 'ferramentas', ...(tool && { tool }) };
   const soldTools = marketRows().flatMap(({ key }) => (key?.startsWith('novo_') ? key : []));
   expect(soldTools.slice(-3)).toEqual(['novo_martelo', 'novo_foice', 'novo_espada']);
   bag.toolDur.remainingUses.foice = 0;
@@ -319,12 +319,15 @@ test('the wood and the player’s level limit the number of arrows in an order',
   const arrows = [0, 1, 2, 3, 30].map((wood) => {
     bag.wood = wood;
     const option = station.options(carpentry)[0] ?? expect.fail();
-    return [station.maxByMaterial(carpentry, option), station.cost(carpentry, option, 13).madeira];
+    return [
+      station.maxCountByMaterial(carpentry, option),
+      station.cost(carpentry, option, 13).madeira,
+    ];
   });
   expect(arrows).toEqual([0, 3, 6, 10, 100].map((n) => [n, 4]));
   const capacities = [1, 10, 30, 50].map((lvl) => {
     level = lvl;
-    return station.maxByLevel();
+    return station.maxCountByLevel();
   });
   expect(capacities).toEqual([13, 40, 100, 100]);
 });

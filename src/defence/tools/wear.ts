@@ -15,7 +15,7 @@ import { banner } from '../../engine/effects/banner';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, bagSection, progressPoints } from '../../farm/bag';
-import { ITEMS, itemName, toolOf } from '../../farm/items';
+import { ITEMS, itemName, toolDefOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolPower, toolReady, toolSpeed, toolWear } from '../../farm/tools';
@@ -43,7 +43,7 @@ declare module '../../farm/items' {
 export type BreakableTool = string;
 
 export const isBreakableTool = (item: unknown): item is BreakableTool =>
-  typeof item === 'string' && !!toolOf(item)?.wear;
+  typeof item === 'string' && !!toolDefOf(item)?.wear;
 
 /** Schema for the key of a tool that wears out, in saved games and in messages from other players' devices. */
 export const breakableToolSchema = v.custom<BreakableTool>(isBreakableTool);
@@ -56,7 +56,7 @@ const upgradableTools = () =>
 export const breakableTools = (): BreakableTool[] => [...upgradableTools(), 'espada'];
 
 export function wearDefOf(tool: BreakableTool): WearDef {
-  const wear = toolOf(tool)?.wear;
+  const wear = toolDefOf(tool)?.wear;
   if (!wear) throw new Error(`${tool} is no tool that wears out.`);
   return wear;
 }
@@ -115,7 +115,7 @@ export const toolMax = (tool: BreakableTool) =>
 export const toolDurOf = (tool: BreakableTool) =>
   clamp(bag.toolDur.remainingUses[tool] ?? toolMax(tool), 0, toolMax(tool));
 export const toolBroken = (tool: BreakableTool) => toolDurOf(tool) <= 0;
-export const restoreTool = (tool: BreakableTool) => void delete bag.toolDur.remainingUses[tool];
+export const resetToolWear = (tool: BreakableTool) => void delete bag.toolDur.remainingUses[tool];
 
 toolPower.answer((tool) => (isBreakableTool(tool) ? toolTierDef(tool).powerFactor : 1));
 toolSpeed.answer((tool) => (isBreakableTool(tool) ? toolTierDef(tool).strokeTimeFactor : 1));
@@ -150,14 +150,14 @@ export const toolBanner = effectForActingPlayer(
   (title: string, detail: string): void => banner(title, detail),
 );
 /** Called when a player's own tool breaks, only on that player's device. */
-export const toolBroke = effectForActingPlayer('toolBroke', (_tool: BreakableTool): void => {});
+export const toolJustBroke = effectForActingPlayer('toolBroke', (_tool: BreakableTool): void => {});
 
 /** Minimum interval between two messages about an unusable tool, in seconds. Players often hold the button down. */
 const REFUSAL_INTERVAL = 2;
 /** `game.time` at which each player was last told that a tool can't be used. The keys are the players' `toolDur`. */
 const lastRefusalTimes = new WeakMap<ToolsState, number>();
 
-function refuse(text: string) {
+function showToolRefusal(text: string) {
   const { toolDur } = bag;
   if (game.time - (lastRefusalTimes.get(toolDur) ?? -REFUSAL_INTERVAL) < REFUSAL_INTERVAL) return;
   lastRefusalTimes.set(toolDur, game.time);
@@ -170,14 +170,14 @@ toolReady.answer((tool, isSilent) => {
   if (!job && !toolBroken(tool)) return true;
   if (isSilent) return false;
   if (!job) {
-    refuse(
+    showToolRefusal(
       `${toolArt(tool)} quebrou! Conserte na Carpintaria ou no Mercado, em Ferramentas › Oficina.`,
     );
   } else if (job.done) {
-    refuse(`${toolArt(tool)} já está ${toolPronto(tool)} ${toolPlace(job)}: vá buscar.`);
+    showToolRefusal(`${toolArt(tool)} já está ${toolPronto(tool)} ${toolPlace(job)}: vá buscar.`);
   } else {
     const timeText = fmtTime(job.total - job.workedTime);
-    refuse(
+    showToolRefusal(
       `${toolArt(tool)} está na oficina, ${toolPlace(job)}: fica ${toolPronto(tool)} em ${timeText}.`,
     );
   }
@@ -192,7 +192,7 @@ toolWear.answer((tool, uses = 1) => {
   bag.toolDur.remainingUses[tool] = remainingUses;
   if (previousUses > 0 && remainingUses <= 0) {
     toolBanner(`${toolArt(tool)} quebrou!`, 'Conserte na Carpintaria ou na oficina do Mercado');
-    toolBroke(tool);
+    toolJustBroke(tool);
     sfx.hurt();
     shake(0.12);
     if (player.tool === tool && tool !== 'espada') player.act = null;

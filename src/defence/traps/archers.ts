@@ -18,7 +18,7 @@ import { turretLevel } from './turret-model';
 interface Archer extends Walker {
   turret: Building;
   /** the archer's figure */
-  attendant: Attendant;
+  figure: Attendant;
   pos: Vector3;
   /** phase of the walking animation, in radians */
   walkPhase: number;
@@ -45,17 +45,17 @@ const ARCHER_DISTANCE = 0.55;
 const isGuest = () => multiplayerRole() === 'guest';
 
 function createArcher(turret: Building): Archer {
-  const attendant = npcMake(scene, {
+  const figure = npcMake(scene, {
     x: turret.x,
     z: turret.z,
     scale: 0.72,
     workKind: 'besta',
     seed: 7 * turret.id + 3,
   });
-  const { root } = attendant.rig;
+  const { root } = figure.rig;
   return {
     turret,
-    attendant,
+    figure,
     pos: root.position,
     yaw: 0,
     walkAnimationStrength: 0,
@@ -78,12 +78,12 @@ export const startRecoil = (turret: Building) => {
 
 function hideArcher(archer: Archer, departureDelay: number) {
   setFields(archer, { state: 'home', departureDelay, plannedPath: null });
-  archer.attendant.rig.root.visible = false;
+  archer.figure.rig.root.visible = false;
 }
 
 function leaveHome(archer: Archer) {
   const house = workHouse();
-  const { root } = archer.attendant.rig;
+  const { root } = archer.figure.rig;
   root.visible = true;
   if (house && !isGuest()) {
     const { x, z } = doorSpot(house);
@@ -119,8 +119,8 @@ function runArcher(archer: Archer, dt: number, isOnDuty: boolean) {
   }
 }
 
-function runPose({ attendant, walkAnimationStrength, yaw, walkPhase }: Archer) {
-  const { root, body, legs, armR, armL } = attendant.rig;
+function runPose({ figure, walkAnimationStrength, yaw, walkPhase }: Archer) {
+  const { root, body, legs, armR, armL } = figure.rig;
   const swing = Math.sin(walkPhase) * walkAnimationStrength;
   root.rotation.y = yaw;
   legs[0].rotation.x = 0.9 * swing;
@@ -137,7 +137,7 @@ function standAtPost(archer: Archer, dt: number, isOnDuty: boolean, isAiming: bo
     else hideArcher(archer, 0.5);
     return;
   }
-  const { turret, pos, attendant, recoilTime } = archer;
+  const { turret, pos, figure, recoilTime } = archer;
   const yaw = turretDirection(turret);
   const moveShare = damp(9, dt);
   pos.x = lerp(pos.x, turret.x - ARCHER_DISTANCE * Math.sin(yaw), moveShare);
@@ -145,7 +145,7 @@ function standAtPost(archer: Archer, dt: number, isOnDuty: boolean, isAiming: bo
   pos.y = lerp(pos.y, PLATFORM_HEIGHT, moveShare);
   const turnShare = damp(12, dt);
   archer.yaw = lerpAngle(archer.yaw, yaw, turnShare);
-  const { root, body, legs, armR, armL } = attendant.rig;
+  const { root, body, legs, armR, armL } = figure.rig;
   root.rotation.y = archer.yaw;
   const cooldown = turret.cooldown ?? 0;
   const crankAngle =
@@ -181,8 +181,8 @@ export function archerUpdate(turret: Building, dt: number, isAiming: boolean): v
   else runArcher(archer, dt, isOnDuty);
 }
 
-function removeArcher(turret: Building, { attendant }: Archer) {
-  attendant.rig.root.removeFromParent();
+function removeArcher(turret: Building, { figure }: Archer) {
+  figure.rig.root.removeFromParent();
   archers.delete(turret);
 }
 

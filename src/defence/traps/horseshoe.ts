@@ -57,7 +57,7 @@ addTrap('arm_ferradura', {
     'A 5 m as assombrações ficam lentas e as que flutuam não chegam ao poste. Não se gasta',
   ready: ['Ferradura pendurada', 'As assombrações ficam lentas por perto'],
   trap: {
-    durability: 0,
+    fullDurability: 0,
     buildModel,
     affectHaunt,
     collider: { x0: -0.2, x1: 0.2, z0: -0.2, z1: 0.2 },

@@ -8,7 +8,7 @@ import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
 import { showNewsAt } from '../../farm/news';
 import { trapMaterials } from './parts';
-import { addTrap, catchAndHold, type TrapKind } from './trap';
+import { addTrap, catchingBehaviour, type TrapKind } from './trap';
 
 const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { rope, stone, leaf } = trapMaterials();
@@ -49,7 +49,7 @@ const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   }
 };
 
-const affectHaunt: TrapKind['affectHaunt'] = catchAndHold(0.95, 4.5, (trap, haunt) => {
+const affectHaunt: TrapKind['affectHaunt'] = catchingBehaviour(0.95, 4.5, (trap, haunt) => {
   tone(220, 0.14, 'triangle', 0.05, 120);
   burst(pointAbove(trap, 0.3), 0xc4b27a, 10, 2, 2.5, 0.5);
   showNewsAt(pointAbove(haunt.pos, 1.3 * haunt.def.scale), 'Caiu na rede!', 'info');
@@ -67,7 +67,7 @@ addTrap('arm_rede', {
   description: 'Prende por uns segundos quem pisar (2 usos). Não pega o que flutua',
   ready: ['Rede armada', 'Prende quem pisar'],
   trap: {
-    durability: 2,
+    fullDurability: 2,
     buildModel,
     affectHaunt,
     iconDirection: [0.4, 1.5, 1],

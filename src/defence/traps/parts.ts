@@ -1,9 +1,9 @@
 import type { Object3D } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl } from '../../engine/core/shapes';
-import { palette } from '../../engine/models/palette';
+import { sharedMaterials } from '../../engine/models/palette';
 
-export const trapMaterials = palette({
+export const trapMaterials = sharedMaterials({
   wood: [0x8a5f38],
   tip: [0xe8cf9f],
   bark: [0x5f3f25],

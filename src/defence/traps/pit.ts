@@ -6,7 +6,7 @@ import { discGeo, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { addStake, trapMaterials } from './parts';
-import { addTrap, catchAndHold, isBoss, type TrapKind, trapHurt } from './trap';
+import { addTrap, catchingBehaviour, isBoss, type TrapKind, trapHurt } from './trap';
 
 const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { earth, clod, hole, stone, bark } = trapMaterials();
@@ -54,7 +54,7 @@ const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
     add(group, gIco(0.14, 0), stone, x, 0.12, z);
 };
 
-const affectHaunt: TrapKind['affectHaunt'] = catchAndHold(0.8, 3.5, (trap, haunt) => {
+const affectHaunt: TrapKind['affectHaunt'] = catchingBehaviour(0.8, 3.5, (trap, haunt) => {
   const damage = isBoss(haunt) ? 14 : 30;
   sfx.fall();
   burst(pointAbove(trap, 0.3), 0x7a5232, 12, 2.5, 3, 0.5);
@@ -73,7 +73,7 @@ addTrap('arm_buraco', {
   description: 'Quem cair leva 30 de dano e fica preso (3 usos). Não pega o que flutua',
   ready: ['Buraco pronto', 'Quem cair fica preso e se fura'],
   trap: {
-    durability: 3,
+    fullDurability: 3,
     buildModel,
     affectHaunt,
     iconDirection: [0.4, 1.4, 1],

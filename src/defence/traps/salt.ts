@@ -9,7 +9,7 @@ import { plainIcon } from '../../engine/icons/shaping';
 import { l2w, worldToLocal } from '../../farm/building/geometry';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { trapMaterials } from './parts';
-import { addTrap, showHauntText, type TrapKind, wearDown } from './trap';
+import { addTrap, showTrapText, type TrapKind, wearDown } from './trap';
 
 const buildModel: TrapKind['buildModel'] = (group, wearLevel) => {
   const { salt, grey } = trapMaterials();
@@ -57,7 +57,7 @@ const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, _distance, dt) => {
   haunt.windupTime = 0;
   haunt.flash = 0.08;
   haunt.hp -= 4 * dt;
-  showHauntText(haunt, 'O sal queima!', 1.5, 0xffffff, 1);
+  showTrapText(haunt, 'O sal queima!', 1.5, 0xffffff, 1);
   if (haunt.hp <= 0) slimeDefeated(haunt);
   return wearDown(trap, 12 * dt);
 };
@@ -74,7 +74,7 @@ addTrap('arm_sal', {
   description: 'Alma penada e fogo-fátuo não passam: são empurrados e queimam. Vai se gastando',
   ready: ['Linha de sal pronta', 'Os espíritos não passam daqui'],
   trap: {
-    durability: 100,
+    fullDurability: 100,
     buildModel,
     affectHaunt,
     iconDirection: [0.5, 1.3, 1.1],

@@ -5,7 +5,7 @@ import { gCone, gCyl, torusGeometry } from '../../engine/core/shapes';
 import { worldToLocal } from '../../farm/building/geometry';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { addStake, trapMaterials } from './parts';
-import { addTrap, isBoss, showHauntText, type TrapKind, wearDown } from './trap';
+import { addTrap, isBoss, showTrapText, type TrapKind, wearDown } from './trap';
 
 /** Which stakes are snapped, by index in their row, for each level of wear: new, half used, nearly used up. */
 const SNAPPED_STAKES = [
@@ -53,7 +53,7 @@ const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, _distance, dt) => {
   const damage = (isBoss(haunt) ? 5 : 9) * dt;
   haunt.hp -= damage;
   haunt.flash = 0.06;
-  showHauntText(haunt, 'Furou!', 1.3 * haunt.def.scale, 0xa9773f, 0.9);
+  showTrapText(haunt, 'Furou!', 1.3 * haunt.def.scale, 0xa9773f, 0.9);
   if (haunt.hp <= 0) slimeDefeated(haunt);
   return wearDown(trap, damage);
 };
@@ -71,7 +71,7 @@ addTrap('arm_estacas', {
     'Fileira de estacas pontudas: quem encosta se fura. Barreira sólida; vai se gastando',
   ready: ['Estacas prontas', 'Quem encostar vai se furar'],
   trap: {
-    durability: 220,
+    fullDurability: 220,
     buildModel,
     affectHaunt,
     collider: { x0: -1.6, x1: 1.6, z0: -0.4, z1: 0.4 },

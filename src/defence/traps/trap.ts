@@ -28,7 +28,7 @@ type WearLevel = 0 | 1 | 2;
 /** Look and behaviour of a kind of trap. */
 export interface TrapKind {
   /** wear that a new trap can take, where each catch of a net or pit counts as 1; 0 if the trap never wears out */
-  durability: number;
+  fullDurability: number;
   /** adds the trap's parts to `group` */
   buildModel: (group: Group, wearLevel: WearLevel) => void;
   /** direction from which its icon is rendered */
@@ -60,7 +60,7 @@ declare module '../../farm/haunts/haunt' {
     /** seconds until a trap can show another text above the haunt */
     trapTextDelay?: number;
     /** the net or pit that holds the haunt */
-    heldByTrap?: Building | null;
+    holdingTrap?: Building | null;
   }
 }
 
@@ -84,13 +84,13 @@ const trapModel = (type: string, wearLevel: WearLevel = 0): Group =>
 
 /** Registers a kind of trap: its row in the building catalogue and its icon. */
 export function addTrap(type: string, row: BuildDef & { trap: TrapKind }): void {
-  const { durability, collider, iconDirection } = row.trap;
+  const { fullDurability, collider, iconDirection } = row.trap;
   BUILDS[type] = {
     category: 'armadilhas',
     outside: true,
     preview: () => trapModel(type),
     setup: (building, savedFields) => {
-      building.durability = savedFields.durability ?? durability;
+      building.durability = savedFields.durability ?? fullDurability;
       if (collider) building.obs.push(rectL2W(building, collider));
       building.wearLevel = wearLevelOf(building);
       return trapModel(type, building.wearLevel);
@@ -102,7 +102,7 @@ export function addTrap(type: string, row: BuildDef & { trap: TrapKind }): void 
 
 /** Returns how worn a trap looks, from its remaining durability. */
 function wearLevelOf(building: Building): WearLevel {
-  const fullDurability = trapOf(building)?.durability;
+  const fullDurability = trapOf(building)?.fullDurability;
   const remainingShare = fullDurability ? (building.durability ?? 0) / fullDurability : 1;
   return remainingShare > 0.67 ? 0 : remainingShare > 0.34 ? 1 : 2;
 }
@@ -156,7 +156,7 @@ export function trapHurt(haunt: Slime, damage: number, text = `${Math.round(dama
  * Shows a text above a haunt, and then no other one for `interval` seconds. Traps call this in every frame in which
  * they hurt the haunt.
  */
-export function showHauntText(
+export function showTrapText(
   haunt: Slime,
   text: string,
   height: number,
@@ -173,14 +173,14 @@ export function showHauntText(
 const CATCH_PAUSE = 5;
 
 /** Returns the behaviour of a trap that catches haunts within `reach` metres and holds them for `holdTime` seconds. */
-export const catchAndHold =
+export const catchingBehaviour =
   (
     reach: number,
     holdTime: number,
     onCatch: (building: Building, haunt: Slime) => void,
   ): TrapKind['affectHaunt'] =>
   (building, haunt, distance, dt) => {
-    if (haunt.heldByTrap === building && haunt.stunTime > 0) {
+    if (haunt.holdingTrap === building && haunt.stunTime > 0) {
       const pull = Math.min(1, 6 * dt);
       haunt.pos.x += (building.x - haunt.pos.x) * pull;
       haunt.pos.z += (building.z - haunt.pos.z) * pull;
@@ -188,7 +188,7 @@ export const catchAndHold =
       return false;
     }
     if (haunt.def.isGhost || (haunt.catchDelay ?? 0) > 0 || distance > reach) return false;
-    setFields(haunt, { catchDelay: CATCH_PAUSE, heldByTrap: building, windupTime: 0 });
+    setFields(haunt, { catchDelay: CATCH_PAUSE, holdingTrap: building, windupTime: 0 });
     haunt.pushVelocity.x = haunt.pushVelocity.z = 0;
     haunt.stunTime = Math.max(haunt.stunTime, holdTime) * (isBoss(haunt) ? 0.3 : 1);
     onCatch(building, haunt);

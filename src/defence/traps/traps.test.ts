@@ -25,7 +25,7 @@ import { WORK_KINDS } from '../../farm/building/works';
 import { type Building, buildings, sites } from '../../farm/buildings';
 import { footprint, overlap } from '../../farm/catalogue';
 import { multiplayerRole } from '../../farm/deed';
-import { showHaunts } from '../../farm/haunts/animation';
+import { updateHauntModels } from '../../farm/haunts/animation';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
@@ -76,7 +76,7 @@ test.each([
   const haunt = addHaunt(kind, 5.1, 5.1);
   FRAME_STEPS.armadilhas?.(0.05);
   expect(haunt.hp).toBeCloseTo(hp);
-  expect(haunt.heldByTrap === trap && haunt.stunTime > 0).toBe(isHeld);
+  expect(haunt.holdingTrap === trap && haunt.stunTime > 0).toBe(isHeld);
   expect((trap.durability ?? 0) - fullDurability).toBeCloseTo(durabilityChange);
 });
 
@@ -155,7 +155,7 @@ test('guests see the wear of traps and the arrows of turrets, but cause no damag
     runStep('bestas', 4);
     expect(turret.ammo).toBe(9);
     STATES_BY_MESSAGE_KEY.bestas?.applyState([[turret.id, 8]]);
-    showHaunts(0.05);
+    updateHauntModels(0.05);
     runStep('bestas', 1);
     expect([turret.ammo, haunt.hp, haunt.arrows?.length]).toEqual([8, 100, 1]);
   } finally {

@@ -13,7 +13,7 @@ export function trapsFrame(dt: number): void {
   if (multiplayerRole() === 'guest') return;
   for (const haunt of slimes) {
     if (!isAlive(haunt)) continue;
-    if (haunt.stunTime <= 0) haunt.heldByTrap = null;
+    if (haunt.stunTime <= 0) haunt.holdingTrap = null;
     haunt.trapSpeedFactor = 1;
     haunt.catchDelay = Math.max(0, (haunt.catchDelay ?? 0) - dt);
     haunt.trapTextDelay = Math.max(0, (haunt.trapTextDelay ?? 0) - dt);
@@ -44,8 +44,8 @@ FRAME_STEPS.armadilhas.pausesWhileMapIsOpen = true;
 
 /** Depth in metres to which a haunt (night creature) sinks into the ground while a trap holds it. */
 const SINK_DEPTH = 0.5;
-beastPose.after((_result, { heldByTrap, stunTime }, { root }) => {
-  if (heldByTrap && stunTime > 0) root.position.y -= SINK_DEPTH;
+beastPose.after((_result, { holdingTrap, stunTime }, { root }) => {
+  if (holdingTrap && stunTime > 0) root.position.y -= SINK_DEPTH;
 });
 
 TAREFAS[24] = {

@@ -2,7 +2,7 @@ import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { palette } from '../../engine/models/palette';
+import { sharedMaterials } from '../../engine/models/palette';
 
 /** Side length of the platform in metres, the same for every level. */
 export const BESTA_W = 1.5;
@@ -60,7 +60,7 @@ export type TurretLevel = NonNullable<(typeof BESTA)[number]>;
 export const turretLevel = (lvl: number): TurretLevel =>
   BESTA[Math.min(4, Math.max(1, lvl))] ?? BESTA[1];
 
-const turretMaterials = palette({
+const turretMaterials = sharedMaterials({
   plank: [0xa9773f],
   darkPlank: [0x8f6334],
   wood: [0x7a4f2b],
@@ -118,7 +118,7 @@ function addCrossbow(turningPart: Group, x: number, lvl: number) {
   addArrow(bow, 0, 0.15, 0.3);
 }
 
-/** Builds the turret's model for a level. Its part `emptySign` is a warning sign, shown when no arrows are left. */
+/** Builds the turret's model for a level. Its part `noArrowsSign` is a warning sign, shown when no arrows are left. */
 export function bestaModel(lvl: number) {
   const { plank, darkPlank, wood, iron, red, white, feather } = turretMaterials();
   const { post: postHeight, scale } = turretLevel(lvl);
@@ -180,15 +180,16 @@ export function bestaModel(lvl: number) {
   else addCrossbow(crossbowBase, 0, lvl);
 
   // the sign has the "!" on its front only, because it always faces the camera
-  const emptySign = addGroup(group, [0, 0.18 + postHeight + 0.75 * scale + 0.45, 0]);
-  add(emptySign, gCyl(0.27, 0.27, 0.06, 24), red, 0, 0.08, 0, false).rotation.x = Math.PI / 2;
-  const tip = add(emptySign, gCone(0.235, 0.32, 24), red, 0, -0.21, 0, false);
+  const noArrowsSign = addGroup(group, [0, 0.18 + postHeight + 0.75 * scale + 0.45, 0]);
+  add(noArrowsSign, gCyl(0.27, 0.27, 0.06, 24), red, 0, 0.08, 0, false).rotation.x = Math.PI / 2;
+  const tip = add(noArrowsSign, gCone(0.235, 0.32, 24), red, 0, -0.21, 0, false);
   tip.rotation.x = Math.PI;
   tip.scale.z = 0.12;
-  add(emptySign, gCyl(0.06, 0.035, 0.24, 12), white, 0, 0.14, 0.04, false).scale.z = 0.5;
-  add(emptySign, gCyl(0.05, 0.05, 0.06, 12), white, 0, -0.07, 0.04, false).rotation.x = Math.PI / 2;
-  emptySign.visible = false;
-  return mergeModel({ group, head, emptySign });
+  add(noArrowsSign, gCyl(0.06, 0.035, 0.24, 12), white, 0, 0.14, 0.04, false).scale.z = 0.5;
+  add(noArrowsSign, gCyl(0.05, 0.05, 0.06, 12), white, 0, -0.07, 0.04, false).rotation.x =
+    Math.PI / 2;
+  noArrowsSign.visible = false;
+  return mergeModel({ group, head, noArrowsSign });
 }
 
 export const arrowIcon = () => {

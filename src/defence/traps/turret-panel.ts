@@ -13,7 +13,7 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { give, have, missingGoodsText, take } from '../../farm/bag';
-import { startWork, upgradeTargetOf, WORK_KINDS, workPct } from '../../farm/building/works';
+import { findUpgradeTarget, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
 import { deed, wholeNumberSchema } from '../../farm/deed';
@@ -45,7 +45,7 @@ export const BESTA_UP: Record<
 ITEMS.flecha = {
   name: 'Flecha',
   sell: 0,
-  category: 'materiais',
+  backpackTab: 'materiais',
   description: 'Munição da besta: toque nela para carregar',
 };
 MONEY_OUT.flechas = 'Flechas';
@@ -129,7 +129,7 @@ export const bestaUpgrade = deed('bs-up', { id: wholeNumberSchema }, ({ id }) =>
 
 WORK_KINDS.besta = {
   plan: (id) => {
-    const upgradeTarget = upgradeTargetOf(id);
+    const upgradeTarget = findUpgradeTarget(id);
     return upgradeTarget && { ...upgradeTarget, duration: 25, name: 'Besta' };
   },
   finish: ({ targetId }) => {
@@ -156,9 +156,9 @@ WORK_KINDS.besta = {
 const shownTurret = { id: 0 };
 
 /** Returns rows that other modules add to the turret's panel, for example to get arrows for watching an ad. */
-export const extraLoadingRow = hook((_turret: Building): unknown => nothing);
+export const extraTurretPanelRows = hook((_turret: Building): unknown => nothing);
 
-export const panelRow = (
+export const turretPanelRow = (
   icon: string,
   name: string,
   detail: unknown,
@@ -203,14 +203,14 @@ function draw() {
         </p>
       </div>
       <ul id="bsAct">
-        ${extraLoadingRow(turret)}
-        ${panelRow(
+        ${extraTurretPanelRows(turret)}
+        ${turretPanelRow(
           'flecha',
           'Flechas da mochila',
           `Você tem ${fmtN(have('flecha'))} · faça na Carpintaria ou compre no mercado`,
           loadButton('bag', 'Carregar', freeSpace > 0 && have('flecha') > 0),
         )}
-        ${panelRow(
+        ${turretPanelRow(
           'moeda',
           'Comprar flechas aqui',
           `${ARROW.price} moedas cada`,
@@ -222,13 +222,13 @@ function draw() {
         )}
         ${
           work && nextLevel
-            ? panelRow(
+            ? turretPanelRow(
                 'martelo',
                 `Melhorando para ${nextLevel.name}`,
                 `Os construtores estão trabalhando: ${workPct(work)}%`,
               )
             : nextLevel && upgrade
-              ? panelRow(
+              ? turretPanelRow(
                   `b_besta${lvl + 1}`,
                   `Melhorar para ${nextLevel.name}`,
                   html`

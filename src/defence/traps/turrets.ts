@@ -23,7 +23,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { multiplayerRole } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { showFarmText, showNews } from '../../farm/news';
+import { floatTextOnFarm, showNews } from '../../farm/news';
 import { archersClean, archerUpdate, startRecoil, turretDirection } from './archers';
 import { isBoss } from './trap';
 import {
@@ -44,7 +44,7 @@ declare module '../../farm/buildings' {
     /** the part of the turret that turns */
     head?: Object3D;
     /** the sign over the turret, shown when it has no arrows */
-    emptySign?: Object3D;
+    noArrowsSign?: Object3D;
     /** `game.time` from which the player can be warned again that few arrows are left */
     nextAmmoWarningTime?: number;
   }
@@ -70,7 +70,7 @@ BUILDS.besta = {
   maxPerLand: [4, 2],
   buildTime: 18,
   outside: true,
-  canStandClose: true,
+  canStandCloseToOthers: true,
   description:
     'Torreta de um bloco: atira sozinha, mas precisa de flechas. Dá para melhorar. Pode ficar rente à cerca, dentro ou fora',
   ready: ['Besta pronta', 'Toque nela e ponha flechas para ela atirar'],
@@ -107,8 +107,8 @@ BUILDS.besta = {
 };
 
 function createTurretModel(turret: Building): Object3D {
-  const { group, head, emptySign } = bestaModel(turret.lvl);
-  setFields(turret, { head, emptySign });
+  const { group, head, noArrowsSign } = bestaModel(turret.lvl);
+  setFields(turret, { head, noArrowsSign });
   return group;
 }
 
@@ -216,7 +216,7 @@ function boltHit(bolt: Bolt) {
   const dz = haunt.pos.z - arrow.position.z;
   const distance = Math.hypot(dx, dz) || 1;
   attachArrow(bolt);
-  showFarmText(haunt.pos, 1.5 * haunt.def.scale, `${damageDealt}`);
+  floatTextOnFarm(haunt.pos, 1.5 * haunt.def.scale, `${damageDealt}`);
   burst(pointAbove(haunt.pos, 0.7), haunt.def.color, 5, 2, 2.5, 0.4);
   sfx.hit(false);
   // the damage is calculated by the host
@@ -274,13 +274,13 @@ function findTarget(turret: Building): Slime | null {
 
 function updateTurret(turret: Building, dt: number, isGuest: boolean) {
   const level = turretLevel(turret.lvl);
-  const { head: turningPart, emptySign } = turret;
-  if (!turningPart || !emptySign) return;
+  const { head: turningPart, noArrowsSign } = turret;
+  if (!turningPart || !noArrowsSign) return;
   turret.cooldown = (turret.cooldown ?? 0) - dt;
-  emptySign.visible = !turret.ammo && Math.sin(6 * game.time) > -0.25 && !bestaWork(turret);
-  const { quaternion } = emptySign.parent ?? emptySign;
-  emptySign.quaternion.copy(quaternion).invert().multiply(camera.quaternion);
-  emptySign.position.y =
+  noArrowsSign.visible = !turret.ammo && Math.sin(6 * game.time) > -0.25 && !bestaWork(turret);
+  const { quaternion } = noArrowsSign.parent ?? noArrowsSign;
+  noArrowsSign.quaternion.copy(quaternion).invert().multiply(camera.quaternion);
+  noArrowsSign.position.y =
     0.18 + level.post + 0.75 * level.scale + 0.45 + 0.05 * Math.sin(4 * game.time);
   const haunt = turret.ammo ? findTarget(turret) : null;
   const targetAngle = haunt
@@ -313,7 +313,7 @@ function shootArrows(turret: Building, haunt: Slime, level: TurretLevel, arrowCo
 
 function warnFewArrows(turret: Building) {
   if (!turret.ammo) {
-    showFarmText(turret, 2.6, 'Sem flechas!', 'hurt');
+    floatTextOnFarm(turret, 2.6, 'Sem flechas!', 'hurt');
     showNews('A besta ficou sem flechas. Toque nela para carregar.');
   } else if (turret.ammo === 3 && (turret.nextAmmoWarningTime ?? 0) <= game.time) {
     turret.nextAmmoWarningTime = game.time + 30;

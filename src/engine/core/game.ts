@@ -18,7 +18,7 @@ export const game = {
   /** level of the well, 1 or 2 */
   wellLevel: 1,
   /** uses of a full watering can */
-  waterMax: 10,
+  wateringCanCapacity: 10,
   /** number of beds that can be tilled at the same time */
   maxBeds: PLOTS0,
   /** seconds until the next haunt (a creature that attacks at night) appears */
@@ -28,4 +28,4 @@ export const game = {
 };
 
 /** True while the farm is played, also behind an open panel. */
-export const inPlay = () => game.state === 'playing' || game.state === 'panel';
+export const isPlayingOrInPanel = () => game.state === 'playing' || game.state === 'panel';

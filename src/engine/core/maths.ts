@@ -4,7 +4,7 @@ export const clamp = (value: number, min: number, max: number) =>
 export const lerp = (a: number, b: number, t: number) => a + (b - a) * t;
 
 /** Rounds to two decimals, for numbers that are saved or sent. */
-export const round2 = (number: number) => Math.round(100 * number) / 100;
+export const roundTo2Decimals = (number: number) => Math.round(100 * number) / 100;
 
 /**
  * Returns the `t` for a `lerp` that moves a value towards its target in each frame. With it, the value moves equally

@@ -7,12 +7,12 @@ export interface Pos {
 }
 
 /** A position in the world, in metres. */
-export interface Point extends Pos {
+export interface Point3D extends Pos {
   y: number;
 }
 
 /** Returns the point at height y above a position on the ground. */
-export const pointAbove = ({ x, z }: Pos, y: number): Point => ({ x, y, z });
+export const pointAbove = ({ x, z }: Pos, y: number): Point3D => ({ x, y, z });
 
 /** Returns the distance between two positions, in metres. */
 export const distanceBetween = (a: Pos, b: Pos): number => Math.hypot(a.x - b.x, a.z - b.z);

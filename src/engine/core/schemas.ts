@@ -104,12 +104,12 @@ export function copyKnownCounts(
  * True if a value has at most `maxDepth` levels of lists and objects, each with at most `MAX_ENTRIES` entries. Copying
  * or serializing a value with far too many levels would throw an error.
  */
-export function isWithinLimits(value: unknown, maxDepth: number): boolean {
+export function isWithinSizeLimits(value: unknown, maxDepth: number): boolean {
   if (value === null || typeof value !== 'object') return true;
   const innerValues = Object.values(value);
   return (
     maxDepth > 0 &&
     innerValues.length <= MAX_ENTRIES &&
-    innerValues.every((inner) => isWithinLimits(inner, maxDepth - 1))
+    innerValues.every((inner) => isWithinSizeLimits(inner, maxDepth - 1))
   );
 }

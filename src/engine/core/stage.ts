@@ -65,12 +65,12 @@ export const renderPixelRatio = () =>
   Math.min(window.devicePixelRatio || 1, view.isPhoneOrTablet ? 1.5 : 2);
 
 /** Called when the WebGL context is lost or restored; `stage.isContextLost` says which. */
-export const contextChanged = hook((): void => {});
+export const webglContextChanged = hook((): void => {});
 
 function watchContext(canvas: HTMLCanvasElement) {
   const handleChange = (isLost: boolean) => () => {
     stage.isContextLost = isLost;
-    contextChanged();
+    webglContextChanged();
   };
   canvas.addEventListener('webglcontextlost', handleChange(true));
   canvas.addEventListener('webglcontextrestored', handleChange(false));
@@ -117,7 +117,7 @@ const raycaster = new Raycaster();
 /**
  * Returns the ray from the camera through a pixel of the window. The next call overwrites the returned object.
  */
-export function rayAt(x: number, y: number): Raycaster {
+export function rayThroughPixel(x: number, y: number): Raycaster {
   normalizedPosition.set((x / view.width) * 2 - 1, 1 - (y / view.height) * 2);
   raycaster.setFromCamera(normalizedPosition, camera);
   return raycaster;

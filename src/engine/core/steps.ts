@@ -57,21 +57,21 @@ export function everySeconds(seconds: number, run: Step): Step {
 }
 
 /** Runs one step. `changesFarm` is false for steps that only draw. */
-export const runStep = hook(
+export const runFrameStep = hook(
   (run: Step, dt: number, _changesFarm: boolean, _options: StepOptions): void => run(dt),
 );
 
 const loggedLabels = new Set<string>();
 
 /** Runs the steps in order. If one throws an error, the others still run. Only each step's first error is logged. */
-export function runAll(steps: Steps, dt: number, changesFarm = false): void {
+export function runFrameSteps(steps: Steps, dt: number, changesFarm = false): void {
   for (const step of steps) {
     const isNamed = typeof step === 'string';
     const label = isNamed ? step : step[0];
     const run = isNamed ? FRAME_STEPS[step] : step[1];
     const options = isNamed ? run : step[2];
     try {
-      if (run) runStep(run, dt, changesFarm, options ?? run);
+      if (run) runFrameStep(run, dt, changesFarm, options ?? run);
     } catch (error) {
       if (!loggedLabels.has(label)) console.error(`Falhou: ${label}`, error);
       loggedLabels.add(label);

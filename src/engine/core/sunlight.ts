@@ -8,7 +8,7 @@ const shadowRight = new Vector3();
 const shadowUp = new Vector3();
 
 /** Returns a point's coordinate along an axis, rounded to a multiple of `step`. */
-const snapToStep = ({ x, z }: Pos, axis: Vector3, step: number) =>
+const roundedCoordinate = ({ x, z }: Pos, axis: Vector3, step: number) =>
   Math.round((x * axis.x + z * axis.z) / step) * step;
 
 /**
@@ -25,8 +25,8 @@ export function moveSun(center: Pos): void {
   target.position
     .copy(sunDirection)
     .multiplyScalar(center.x * sunDirection.x + center.z * sunDirection.z)
-    .addScaledVector(shadowRight, snapToStep(center, shadowRight, texelSize))
-    .addScaledVector(shadowUp, snapToStep(center, shadowUp, texelSize));
+    .addScaledVector(shadowRight, roundedCoordinate(center, shadowRight, texelSize))
+    .addScaledVector(shadowUp, roundedCoordinate(center, shadowUp, texelSize));
   const { x, y, z } = target.position;
   sun.position.set(x + SUN_OFF.x, y + SUN_OFF.y, z + SUN_OFF.z);
   stage.sky?.position.copy(camera.position);

@@ -6,7 +6,7 @@ import { onLeaveFarm, runLater } from '../core/timers';
 import { isMessageAreaFree, placeBox, showMessage } from '../page/messages';
 
 /** Seconds for which a title is shown. */
-const SHOW_TIME = 2.6;
+const TITLE_DURATION = 2.6;
 /** Seconds between two checks whether the top of the screen is free. */
 const CHECK_INTERVAL = 0.3;
 
@@ -27,7 +27,7 @@ function showNextTitle(): void {
   }
   titleElement.textContent = nextTitle.title;
   subtitleElement.textContent = nextTitle.subtitle;
-  showMessage(bannerBox, SHOW_TIME);
+  showMessage(bannerBox, TITLE_DURATION);
 }
 
 /**

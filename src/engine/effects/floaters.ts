@@ -1,7 +1,7 @@
 import './floaters.css';
 import { $ } from '../core/page';
 import { effectForActingPlayer } from '../core/player-effects';
-import type { Point } from '../core/points';
+import type { Point3D } from '../core/points';
 import { isInView, toScreen } from '../core/stage';
 import { onLeaveFarm } from '../core/timers';
 
@@ -9,7 +9,7 @@ import { onLeaveFarm } from '../core/timers';
 export const FLOAT_STYLES = ['', 'hurt', 'gold', 'info'] as const;
 export type FloatStyle = (typeof FLOAT_STYLES)[number];
 
-interface Floater extends Point {
+interface Floater extends Point3D {
   element: HTMLElement;
   /** seconds since the text appeared */
   age: number;
@@ -30,7 +30,7 @@ const MAX_LIFETIME = 5;
 /** Shows a text that rises from a point in the world and fades. */
 export const floatText = effectForActingPlayer(
   'float',
-  (pos: Point, text: string, floatStyle: FloatStyle = '', wantedLifetime = DEFAULT_LIFETIME) => {
+  (pos: Point3D, text: string, floatStyle: FloatStyle = '', wantedLifetime = DEFAULT_LIFETIME) => {
     if (floaters.length >= MAX_FLOATERS) return;
     const element = document.createElement('div');
     element.className = `dmg ${floatStyle}`.trim(); // all floating texts have the class `dmg`, not only damage

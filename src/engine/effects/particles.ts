@@ -1,7 +1,7 @@
 import { Color, InstancedMesh, MeshBasicMaterial, Object3D, type Scene } from 'three';
 import { once } from '../core/once';
 import { effectForActingPlayer } from '../core/player-effects';
-import type { Point } from '../core/points';
+import type { Point3D } from '../core/points';
 import { gBox } from '../core/shapes';
 import { sceneAt } from './scenes';
 
@@ -41,7 +41,7 @@ const GRAVITY = 16;
 export const burst = effectForActingPlayer(
   'burst',
   (
-    pos: Point,
+    pos: Point3D,
     color: number,
     count: number,
     sidewaysSpeed: number,

@@ -2,7 +2,7 @@ import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 't
 import { clamp, easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
 import { effectForActingPlayer } from '../core/player-effects';
-import type { Point } from '../core/points';
+import type { Point3D } from '../core/points';
 import { ringGeo } from '../core/shapes';
 import { onLeaveFarm } from '../core/timers';
 import { sceneAt } from './scenes';
@@ -33,7 +33,7 @@ const MAX_DURATION = 5;
 export const ringFx = effectForActingPlayer(
   'ring',
   (
-    pos: Point,
+    pos: Point3D,
     color: number,
     startRadius: number,
     endRadius: number,

@@ -3,15 +3,15 @@
 /** A square SVG view box, and the elements in it. */
 type Drawing = readonly [viewBox: string, elements: string];
 
-const INK = '#3d2210';
-const METAL = '#bcc7cf';
-const METAL_DARK = '#7f8c96';
-const SHINE = '#f3f7f9';
-const GRIP = '#8a5428';
+const OUTLINE_COLOR = '#3d2210';
+const METAL_COLOR = '#bcc7cf';
+const DARK_METAL_COLOR = '#7f8c96';
+const SHINE_COLOR = '#f3f7f9';
+const GRIP_COLOR = '#8a5428';
 
 const outlineStyle = (width: number) =>
-  `stroke="${INK}" stroke-width="${width}" stroke-linejoin="round" stroke-linecap="round"`;
-const streak = (path: string, width = 3, color = SHINE) =>
+  `stroke="${OUTLINE_COLOR}" stroke-width="${width}" stroke-linejoin="round" stroke-linecap="round"`;
+const streak = (path: string, width = 3, color = SHINE_COLOR) =>
   `<path d="${path}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round"/>`;
 
 /** A wooden handle from `top` to `bottom`, with a darker grip at its lower end. */
@@ -20,18 +20,18 @@ function woodenHandle(top: number, bottom: number, width = 9): string {
   const radius = width / 2;
   return (
     `<rect x="${-radius}" y="${top}" width="${width}" height="${bottom - top}" rx="${radius}" fill="#c98a4b"/>` +
-    `<path d="M${-radius} ${gripTop}h${width}V${bottom - radius}a${radius} ${radius} 0 0 1 ${-width} 0z" fill="${GRIP}"/>` +
+    `<path d="M${-radius} ${gripTop}h${width}V${bottom - radius}a${radius} ${radius} 0 0 1 ${-width} 0z" fill="${GRIP_COLOR}"/>` +
     streak(`M${-radius / 2.6} ${top + 6}V${gripTop - 4}`, width / 4.5, '#ebbd85') +
     `<rect x="${-radius}" y="${top}" width="${width}" height="${bottom - top}" rx="${radius}" fill="none" ${outlineStyle(3.5)}/>`
   );
 }
 
 /** A piece of metal: its shape, the part in the shade, the outline, and a highlight. */
-const metalPiece = (shape: string, shade: string, shine: string) =>
-  `<path d="${shape}" fill="${METAL}"/>` +
-  `<path d="${shade}" fill="${METAL_DARK}" opacity=".7"/>` +
+const metalPiece = (shape: string, shadedPart: string, highlight: string) =>
+  `<path d="${shape}" fill="${METAL_COLOR}"/>` +
+  `<path d="${shadedPart}" fill="${DARK_METAL_COLOR}" opacity=".7"/>` +
   `<path d="${shape}" fill="none" ${outlineStyle(3.5)}/>` +
-  streak(shine);
+  streak(highlight);
 
 /** A farmer with a straw hat, from the shoulders up. */
 const farmerHead = (x: number, y: number, shirt: string) =>
@@ -55,7 +55,7 @@ const TOOL_DRAWINGS: Record<string, Drawing> = {
         'M-7 -4 H1 L-2 14 L-9 46 H-21 V17 L-9 10 Z',
         'M-3 40 H17',
       ) +
-      `</g><circle cx="34" cy="-31" r="8" fill="${METAL_DARK}" ${outlineStyle(3.5)}/>`,
+      `</g><circle cx="34" cy="-31" r="8" fill="${DARK_METAL_COLOR}" ${outlineStyle(3.5)}/>`,
   ],
   regador: [
     '6.2 7 96.8 96.8',
@@ -93,7 +93,7 @@ const TOOL_DRAWINGS: Record<string, Drawing> = {
           'M0 -52 Q30 -52 46 -22 Q26 -38 0 -38 Z',
           'M-30 -40 Q-18 -47 -2 -47.5',
         ) +
-        `<rect x="-8" y="-55" width="16" height="20" rx="4" fill="${METAL_DARK}" ${outlineStyle(3.5)}/>`,
+        `<rect x="-8" y="-55" width="16" height="20" rx="4" fill="${DARK_METAL_COLOR}" ${outlineStyle(3.5)}/>`,
     ),
   ],
   martelo: [
@@ -113,7 +113,7 @@ const TOOL_DRAWINGS: Record<string, Drawing> = {
     rotated(
       45,
       metalPiece('M-8 22 V-46 L0 -60 L8 -46 V22 Z', 'M0 -60 L8 -46 V22 H0 Z', 'M-3.6 -42 V14') +
-        `<rect x="-5" y="28" width="10" height="20" fill="${GRIP}" ${outlineStyle(3.5)}/>` +
+        `<rect x="-5" y="28" width="10" height="20" fill="${GRIP_COLOR}" ${outlineStyle(3.5)}/>` +
         `<rect x="-20" y="20" width="40" height="10" rx="5" fill="#e0a92e" ${outlineStyle(3.5)}/>` +
         `<circle cx="0" cy="52" r="7.5" fill="#e0a92e" ${outlineStyle(3.5)}/>`,
     ),
@@ -170,7 +170,7 @@ const nugget = (x: number, y: number, scale: number) => {
 };
 
 const sparkle = (x: number, y: number, radius: number, color: string) =>
-  `<path transform="translate(${x} ${y}) scale(${radius})" d="M0 -1Q.15 -.15 1 0Q.15 .15 0 1Q-.15 .15 -1 0Q-.15 -.15 0 -1Z" fill="${color}" stroke="${INK}" stroke-width="${1.6 / radius}" stroke-linejoin="round" paint-order="stroke"/>`;
+  `<path transform="translate(${x} ${y}) scale(${radius})" d="M0 -1Q.15 -.15 1 0Q.15 .15 0 1Q-.15 .15 -1 0Q-.15 -.15 0 -1Z" fill="${color}" stroke="${OUTLINE_COLOR}" stroke-width="${1.6 / radius}" stroke-linejoin="round" paint-order="stroke"/>`;
 
 const GEM = 'M16 14H48L60 29L32 59L4 29Z';
 
@@ -221,7 +221,7 @@ const ITEM_DRAWINGS: Record<string, Drawing> = {
     '-0.6 -3.9 65.2 65.2',
     `<path d="M13 22H51L62 48V55H2V48Z" fill="#5a9632"/><path d="M13 22H51L62 48H2Z" fill="#8fd257"/>` +
       `<path d="M13 22H51L62 48V55H2V48Z" fill="none" ${outlineStyle(3.2)}/>` +
-      `<path d="M17 27H47L53 44H11Z" fill="#8a5630" stroke="${INK}" stroke-width="2.2" stroke-linejoin="round"/>` +
+      `<path d="M17 27H47L53 44H11Z" fill="#8a5630" stroke="${OUTLINE_COLOR}" stroke-width="2.2" stroke-linejoin="round"/>` +
       [31, 35.5, 40]
         .map((y, i) => {
           const halfLength = 13.5 + i * 1.8;
@@ -298,9 +298,9 @@ const magnifier = (content = '') =>
   `<path d="M41 41L56 56" ${outlineStyle(12)}/><path d="M42 42L55.5 55.5" stroke="#c98a4b" stroke-width="6.5" stroke-linecap="round"/>` +
   `<circle cx="26" cy="26" r="19" fill="#d8f1fb" ${outlineStyle(4)}/>${content || streak('M16 24Q17 16 25 15', 3.6, '#fff')}`;
 
-/** The footprint of a left boot, turned by `turn` degrees. */
-const footprint = (x: number, y: number, turn: number) =>
-  `<g transform="translate(${x} ${y}) rotate(${turn})" fill="#b77b45" ${outlineStyle(2.8)}>` +
+/** The footprint of a left boot, turned clockwise by `degrees`. */
+const footprint = (x: number, y: number, degrees: number) =>
+  `<g transform="translate(${x} ${y}) rotate(${degrees})" fill="#b77b45" ${outlineStyle(2.8)}>` +
   `<path d="M-8 3Q-10 -14 0 -15Q10 -14 8 3Q0 6 -8 3Z"/><path d="M-6.5 8Q0 11 6.5 8V13Q6 18 0 18Q-6 18 -6.5 13Z"/></g>`;
 
 /** Icons for other players and their farms. */
@@ -342,7 +342,7 @@ const PEOPLE_DRAWINGS: Record<string, Drawing> = {
   olho: [
     '0 0 64 64',
     `<path d="M4 32Q17 13 32 13Q47 13 60 32Q47 51 32 51Q17 51 4 32Z" fill="#fffaf0" ${outlineStyle(3.6)}/>` +
-      `<circle cx="32" cy="32" r="12" fill="#5bb4dd" ${outlineStyle(3.2)}/><circle cx="32" cy="32" r="5" fill="${INK}"/><circle cx="37" cy="27" r="3" fill="#fff"/>`,
+      `<circle cx="32" cy="32" r="12" fill="#5bb4dd" ${outlineStyle(3.2)}/><circle cx="32" cy="32" r="5" fill="${OUTLINE_COLOR}"/><circle cx="37" cy="27" r="3" fill="#fff"/>`,
   ],
   pegadas: ['0 0 64 64', footprint(19, 40, -12) + footprint(44, 22, 10)],
   lupa: ['0 0 64 64', magnifier()],

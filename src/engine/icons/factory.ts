@@ -55,8 +55,8 @@ const DEFAULT_VIEW_DIRECTION: Vec3 = [1, 0.85, 1.3];
 /** Icons that aren't rendered yet: their recipes by key, the newest first. */
 const queuedIcons = new Map<string, IconRecipe[]>();
 /** Keys of the queued icons that the page wants to show now, so they are rendered first. */
-const requestedKeys = new Set<string>();
-/** True once all icons are rendered. If one is queued after that, `renderAll` has to run again. */
+const requestedIconKeys = new Set<string>();
+/** True once all icons are rendered. If one is queued after that, `renderQueuedIcons` has to run again. */
 let isRenderingDone = false;
 
 /**
@@ -75,13 +75,13 @@ export const isQuietMoment = hook(() => true);
 export function renderIcons(): void {
   setFields(ICONS, DRAWING_URLS);
   queueIcons(getIconRecipes().filter(([key]) => !Object.hasOwn(DRAWING_URLS, key)));
-  renderAll(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
+  renderQueuedIcons(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
 }
 
 /** Queues an icon to be rendered again, because its model has changed. */
-export function renewIcon(key: string): void {
+export function rerenderIcon(key: string): void {
   queueIcons(getIconRecipes().filter((recipe) => recipe[0] === key));
-  if (isRenderingDone) renderAll();
+  if (isRenderingDone) renderQueuedIcons();
 }
 
 /** Adds icons to the queue of those to render. */
@@ -93,7 +93,7 @@ function queueIcons(recipesToQueue: IconRecipe[]) {
 }
 
 /** Builds the model of an icon, from its newest recipe that works. */
-function buildModel(key: string) {
+function buildIconModel(key: string) {
   for (const [, build, view = DEFAULT_VIEW_DIRECTION, distanceFactor = 1] of queuedIcons.get(key) ??
     []) {
     try {
@@ -108,7 +108,7 @@ function buildModel(key: string) {
 /** Renders an icon. If that fails, the key keeps the icon that it had. */
 async function renderIcon(key: string, studio: Studio, renderedIcons: RenderedIcons) {
   const recipes = queuedIcons.get(key);
-  const iconModel = buildModel(key);
+  const iconModel = buildIconModel(key);
   try {
     if (iconModel) {
       const { model, view, distanceFactor } = iconModel;
@@ -143,12 +143,12 @@ function showIcon(key: string, getImageUrl: () => string, recipes?: IconRecipe[]
 function unqueueIcon(key: string, recipes?: IconRecipe[]) {
   if (queuedIcons.get(key) !== recipes) return;
   queuedIcons.delete(key);
-  if (requestedKeys.delete(key)) applyIcons(document, key);
+  if (requestedIconKeys.delete(key)) applyIcons(document, key);
 }
 
 /** Returns the key of the icon to render next. As long as the page waits for any, only those are rendered. */
-function nextKey(renderedIcons: RenderedIcons): string | undefined {
-  for (const key of requestedKeys.size ? requestedKeys : queuedIcons.keys())
+function nextIconKey(renderedIcons: RenderedIcons): string | undefined {
+  for (const key of requestedIconKeys.size ? requestedIconKeys : queuedIcons.keys())
     if (!renderedIcons.has(key)) return key;
   return undefined;
 }
@@ -160,9 +160,9 @@ function nextKey(renderedIcons: RenderedIcons): string | undefined {
 async function renderBatch(studio: Studio): Promise<boolean> {
   const renderedIcons: RenderedIcons = new Map();
   for (
-    let key = nextKey(renderedIcons);
+    let key = nextIconKey(renderedIcons);
     key && !studio.isBufferFull();
-    key = nextKey(renderedIcons)
+    key = nextIconKey(renderedIcons)
   ) {
     if (studio.isContextLost()) return false;
     await renderIcon(key, studio, renderedIcons);
@@ -181,7 +181,7 @@ async function renderBatch(studio: Studio): Promise<boolean> {
 const MAX_CONTEXT_LOSSES = 5;
 
 /** Renders all waiting icons, in steps so small that no frame of the game is delayed. */
-async function renderAll(studio?: Studio | null) {
+async function renderQueuedIcons(studio?: Studio | null) {
   isRenderingDone = false;
   do await new Promise(requestAnimationFrame);
   while (stage.renderer?.info.render.frame === 0); // lets the farm's first frame come first
@@ -203,8 +203,8 @@ async function renderAll(studio?: Studio | null) {
 
 /** Waits until nobody would notice that the page stops for a moment, or until the page asks for an icon. */
 async function waitForQuietMoment() {
-  do await yieldToGame();
-  while (!requestedKeys.size && !isQuietMoment());
+  do await letGameRun();
+  while (!requestedIconKeys.size && !isQuietMoment());
 }
 
 /** Ends the wait of `waitUntilIdle` early. Called when the page asks for an icon. */
@@ -217,24 +217,24 @@ const waitUntilIdle = () =>
   });
 
 /** Milliseconds that rendering icons may take in each frame: during play, and at all other times. */
-const MAX_WORK_TIME = { play: 4, menu: 50 };
+const MAX_RENDER_TIME = { play: 4, menu: 50 };
 /** Time at which rendering last resumed after a pause, from `performance.now()`. */
-let workStart = 0;
+let renderingResumedAt = 0;
 
 /** Waits until the browser is idle. If the page has asked for an icon, it waits at most for the next frame. */
-async function yieldToGame() {
-  if (!requestedKeys.size) await waitUntilIdle();
-  if (requestedKeys.size) {
-    const maxWorkTime = game.state === 'playing' ? MAX_WORK_TIME.play : MAX_WORK_TIME.menu;
-    if (performance.now() - workStart < maxWorkTime) return;
+async function letGameRun() {
+  if (!requestedIconKeys.size) await waitUntilIdle();
+  if (requestedIconKeys.size) {
+    const maxRenderTime = game.state === 'playing' ? MAX_RENDER_TIME.play : MAX_RENDER_TIME.menu;
+    if (performance.now() - renderingResumedAt < maxRenderTime) return;
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   }
-  workStart = performance.now();
+  renderingResumedAt = performance.now();
 }
 
 requestIcon.answer((key) => {
   if (!queuedIcons.has(key)) return false;
-  requestedKeys.add(key);
+  requestedIconKeys.add(key);
   stopWaiting();
   return true;
 });

@@ -238,8 +238,8 @@ const buildStrawNest = (addContents: (group: Group) => void) =>
     addPart(nest, gCyl(0.46, 0.36, 0.1, 20), smooth(0xb98a4e), [0, 0.06, 0]);
     addPart(nest, horizontalTorus(0.28), smooth(0xc9a64e), [0, 0.12, 0], 0.48);
     addPart(nest, horizontalTorus(0.24), smooth(0xe0c06a), [0, 0.24, 0], 0.48);
-    const light = smooth(0xf0d68a);
-    const dark = smooth(0xa8813c);
+    const lightStraw = smooth(0xf0d68a);
+    const darkStraw = smooth(0xa8813c);
     evenAngles(16).forEach((angle, i) => {
       const radius = 0.585 - (i % 2) * 0.02;
       const position = [
@@ -248,7 +248,7 @@ const buildStrawNest = (addContents: (group: Group) => void) =>
         Math.sin(angle) * radius,
       ] as const;
       const turn = [1.5, 0, angle + (i % 3) * 0.25 - 0.2] as const;
-      addPart(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? dark : light, position, 1, turn);
+      addPart(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? darkStraw : lightStraw, position, 1, turn);
     });
     addContents(nest);
   });

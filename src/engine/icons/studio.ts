@@ -22,7 +22,7 @@ const ICON_SIZE = 128;
 const RENDER_SIZE = 2 * ICON_SIZE;
 const BYTES_PER_ICON = 4 * RENDER_SIZE * RENDER_SIZE;
 const FOV = 28;
-const HALF_FOV = ((FOV / 2) * Math.PI) / 180;
+const HALF_FOV_RADIANS = ((FOV / 2) * Math.PI) / 180;
 
 /**
  * Number of icons that the buffer on the graphics card holds. Reading them back has to wait until the card has finished
@@ -77,7 +77,7 @@ export function openStudio(): Studio | null {
   gl.bufferData(gl.PIXEL_PACK_BUFFER, BUFFER_CAPACITY * BYTES_PER_ICON, gl.STREAM_COPY);
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
   /** number of icons in the buffer, and their pixels after they are read back */
-  let batch = { count: 0, pixels: new Uint8Array() };
+  let currentBatch = { count: 0, pixels: new Uint8Array() };
 
   return {
     renderModel(model, viewDirection, distanceFactor, shouldOutline) {
@@ -87,7 +87,7 @@ export function openStudio(): Studio | null {
         const target = modelBounds.getCenter(new Vector3());
         const direction = new Vector3(...viewDirection).normalize();
         const radius = Math.max(0.01, modelBounds.getSize(new Vector3()).length() / 2);
-        const distance = (radius / Math.sin(HALF_FOV)) * 1.04 * distanceFactor;
+        const distance = (radius / Math.sin(HALF_FOV_RADIANS)) * 1.04 * distanceFactor;
         aim(camera, target, direction, distance);
         if (distanceFactor >= 1)
           iconEnquadra(
@@ -104,7 +104,7 @@ export function openStudio(): Studio | null {
         renderer.setRenderTarget(null); // the renderer is shared
         scene.remove(model);
       }
-      const iconBatch = batch;
+      const iconBatch = currentBatch;
       const batchIndex = iconBatch.count++;
       gl.bindBuffer(gl.PIXEL_PACK_BUFFER, pixelBuffer);
       // with a buffer bound, the last argument is an offset in it
@@ -125,15 +125,15 @@ export function openStudio(): Studio | null {
         });
       };
     },
-    isBufferFull: () => batch.count === BUFFER_CAPACITY,
+    isBufferFull: () => currentBatch.count === BUFFER_CAPACITY,
     async readIcons() {
       await waitForGpu(gl);
-      const pixels = new Uint8Array(batch.count * BYTES_PER_ICON);
+      const pixels = new Uint8Array(currentBatch.count * BYTES_PER_ICON);
       gl.bindBuffer(gl.PIXEL_PACK_BUFFER, pixelBuffer);
       gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, pixels);
       gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
-      batch.pixels = pixels;
-      batch = { count: 0, pixels: new Uint8Array() };
+      currentBatch.pixels = pixels;
+      currentBatch = { count: 0, pixels: new Uint8Array() };
     },
     async compileShaders(model) {
       const programCount = renderer.info.programs?.length;
@@ -196,8 +196,8 @@ const right = new Vector3();
 const up = new Vector3();
 
 /**
- * Moves the camera and its target until the box is in the middle of the picture and its larger side fills `share` of
- * the picture's width. Returns the camera's new distance from the target.
+ * Moves the camera and its target until the box is in the middle of the picture and its larger side fills `wantedShare`
+ * of the picture's width. Returns the camera's new distance from the target.
  */
 export function iconEnquadra(
   camera: PerspectiveCamera,
@@ -205,7 +205,7 @@ export function iconEnquadra(
   target: Vector3,
   direction: Vector3,
   distance: number,
-  share = 0.86,
+  wantedShare = 0.86,
 ): number {
   for (let pass = 0; pass < 2; pass++) {
     let xMin = Infinity;
@@ -227,12 +227,12 @@ export function iconEnquadra(
     }
     const filledShare = Math.max(xMax - xMin, yMax - yMin) / 2;
     if (!(filledShare > 0.05 && filledShare < Infinity)) return distance;
-    const halfHeight = Math.tan(HALF_FOV) * distance;
+    const halfHeight = Math.tan(HALF_FOV_RADIANS) * distance;
     camera.matrixWorld.extractBasis(right, up, corner);
     target
       .addScaledVector(right, ((xMin + xMax) / 2) * halfHeight)
       .addScaledVector(up, ((yMin + yMax) / 2) * halfHeight);
-    distance *= clamp(filledShare / share, 0.45, 1.15);
+    distance *= clamp(filledShare / wantedShare, 0.45, 1.15);
     aim(camera, target, direction, distance);
   }
   return distance;

@@ -2,10 +2,10 @@ import { BufferGeometry, Float32BufferAttribute, type Group, type Object3D, Vect
 import { clamp } from '../core/maths';
 import { add, addGroup, type Vec3 } from '../core/meshes';
 import { ball, sharedGeometry } from '../core/shapes';
-import { palette, smooth } from './palette';
+import { sharedMaterials, smooth } from './palette';
 
 /** The materials that all animals share. */
-export const animalMats = palette(
+export const animalMats = sharedMaterials(
   {
     eye: [0x1e1610, { roughness: 0.3 }],
     shine: [0xffffff, { emissive: 0xffffff, emissiveIntensity: 0.5 }],
@@ -67,8 +67,8 @@ export const roundedBox = (
     // edges with a large radius need a second row of vertices, otherwise they look angular
     const edgeSteps = radius > 0.12 ? [Math.tan(Math.PI / 8) * radius, radius] : [radius];
     const positionsByAxis = halfSizes.map((halfSize) => {
-      const flatHalf = Math.max(0, halfSize - radius);
-      const positions = [flatHalf, ...edgeSteps.map((step) => flatHalf + step)].filter(
+      const flatHalfSize = Math.max(0, halfSize - radius);
+      const positions = [flatHalfSize, ...edgeSteps.map((step) => flatHalfSize + step)].filter(
         (position) => position <= halfSize + 1e-9,
       );
       return [...positions.toReversed().map((position) => -position), ...positions];

@@ -2,10 +2,10 @@ import { Group } from 'three';
 import { add } from '../core/meshes';
 import { ball, gIco } from '../core/shapes';
 import { blRig } from './merge';
-import { palette, smooth } from './palette';
+import { sharedMaterials, smooth } from './palette';
 import { buildIcon, PROD_MODELS } from './products';
 
-const productMaterials = palette(
+const productMaterials = sharedMaterials(
   {
     quail: [0xe9dcc0],
     duck: [0xd6eadb],

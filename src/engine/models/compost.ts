@@ -5,7 +5,7 @@ import { mergeModel } from './merge';
 import { mats, smooth } from './palette';
 import { addSack } from './props';
 
-/** Builds the compost bin. The returned `fill` is the heap of compost: it is 1 m high, and the caller scales it. */
+/** Builds the compost bin. The returned `compostHeap` is 1 m high, and the caller scales it. */
 export function buildCompostModel() {
   const group = new Group();
   const { wood, darkWood, plank, leaf, brown } = mats();
@@ -19,8 +19,8 @@ export function buildCompostModel() {
       add(group, gBox(0.05, 0.16, 1.32), slatMaterial, 0.66 * side, y, 0);
     }
   }
-  const fill = addGroup(group, [0, 0.04, 0]);
-  add(fill, gBox(1.16, 1, 1.16), smooth(0x4a3222, { roughness: 1 }), 0, 0.5, 0);
+  const compostHeap = addGroup(group, [0, 0.04, 0]);
+  add(compostHeap, gBox(1.16, 1, 1.16), smooth(0x4a3222, { roughness: 1 }), 0, 0.5, 0);
 
   const sprouts = addGroup(group);
   for (const [index, x, z] of [
@@ -40,5 +40,5 @@ export function buildCompostModel() {
   const fullSack = addGroup(group, [0.95, 0, 0.55]);
   addSack(fullSack, smooth(0xd9bd8a), brown, 0, 0, 0.26);
   add(fullSack, ball(0.09, 8, 6), leaf, 0, 0.74, 0).scale.set(1.3, 0.5, 0.8);
-  return mergeModel({ group, fill, sprouts, sack: fullSack });
+  return mergeModel({ group, compostHeap, sprouts, sack: fullSack });
 }

@@ -68,7 +68,7 @@ const leafGeometry = (leafLength: number, width: number, startAngle: number, end
 
 /**
  * Adds `count` leaves in a ring around the plant's middle. They start at height `y`, `distance` metres from the middle,
- * and lean outward by about `tilt` radians. The first one points toward the angle `turn`. Each leaf is 2.4 ×
+ * and lean outward by about `tilt` radians. The first one points toward `firstLeafAngle`. Each leaf is 2.4 ×
  * `widthFactor` metres wide.
  */
 export function leafRing(
@@ -78,12 +78,12 @@ export function leafRing(
   widthFactor: number,
   tilt: number,
   material: Material,
-  { y = 0, turn = 0, distance = 0.02 } = {},
+  { y = 0, firstLeafAngle = 0, distance = 0.02 } = {},
 ): void {
   const geometry = leafGeometry(leafLength, 2.4 * widthFactor, tilt * 0.45, tilt * 1.7);
   const leafMaterial = doubleSidedCopy(material);
   for (let i = 0; i < count; i++) {
-    const angle = turn + (i / count) * Math.PI * 2;
+    const angle = firstLeafAngle + (i / count) * Math.PI * 2;
     const leaf = add(
       plant,
       geometry,

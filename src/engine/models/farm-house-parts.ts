@@ -156,7 +156,7 @@ export function addFoundationAndPosts(
  * Adds a gable roof on walls that end at height y. `span` is its size along z, `length` its size along x, and `height`
  * the ridge's height above the walls.
  */
-export function addGable(
+export function addGableRoof(
   group: Object3D,
   materials: HouseMaterials,
   {
@@ -462,7 +462,7 @@ function addRailing(
 }
 
 /** Adds a step in front of the door, from the wall at z outward. */
-export function addStep(
+export function addDoorStep(
   group: Object3D,
   mat: Material,
   width: number,

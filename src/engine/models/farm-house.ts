@@ -4,13 +4,13 @@ import { gCone, gCyl, gIco } from '../core/shapes';
 import {
   addBox,
   addChimney,
+  addDoorStep,
   addFoundationAndPosts,
-  addGable,
+  addGableRoof,
   addHouseDoor,
   addPorch,
   addShrubPot,
   addSideGroup,
-  addStep,
   addStorey,
   addWallLamp,
   type HouseMaterials,
@@ -72,11 +72,11 @@ const cottage: HouseModel = {
     const houseSize = { width: 3, height: 2, depth: 2.6 };
     addStorey(group, materials, houseSize);
     addFoundationAndPosts(group, materials, houseSize);
-    addGable(group, materials, { span: 3.3, length: 3.6, height: 1.15, y: 2 });
+    addGableRoof(group, materials, { span: 3.3, length: 3.6, height: 1.15, y: 2 });
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, 1.3], [0.75, 1.45]);
     houseWindow(group, materials, [0.94, 1.25, 1.3], [0.42, 0.62], { flowers: true });
     addWallLamp(group, materials, [-0.62, 1.5, 1.3]);
-    addStep(group, materials.wood, 1.05, 1.3);
+    addDoorStep(group, materials.wood, 1.05, 1.3);
     const iron = stdMat(0x55504a, { roughness: 0.6 });
     add(group, gCyl(0.09, 0.09, 1, 10), iron, chimneyX, chimneyTop - 0.5, chimneyZ);
     add(group, gCone(0.19, 0.14, 10), iron, chimneyX, chimneyTop + 0.1, chimneyZ);
@@ -134,7 +134,7 @@ const midsizeHouse: HouseModel = {
     const frontZ = houseSize.depth / 2;
     addStorey(group, materials, houseSize);
     addFoundationAndPosts(group, materials, houseSize);
-    addGable(group, materials, { span: 4.5, length: 5.6, height: 1.6, y: 2.6 });
+    addGableRoof(group, materials, { span: 4.5, length: 5.6, height: 1.6, y: 2.6 });
     addChimney(group, materials, smokePoint, 1.8);
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, frontZ], [1, 1.8]);
     addAwning(group, materials, frontZ);
@@ -142,7 +142,7 @@ const midsizeHouse: HouseModel = {
       houseWindow(group, materials, [x, 1.5, frontZ], [0.62, 0.9], { flowers: true });
     }
     addWallLamp(group, materials, [0.82, 1.9, frontZ]);
-    addStep(group, materials.stone, 1.5, frontZ, { depth: 0.4 });
+    addDoorStep(group, materials.stone, 1.5, frontZ, { depth: 0.4 });
     for (const side of [1, 3]) {
       const wall = addSideGroup(group, side);
       for (const x of [-0.85, 0.85])
@@ -172,7 +172,7 @@ const bigHouse: HouseModel = {
     const frontZ = 1.5;
     addStorey(group, materials, houseSize);
     addFoundationAndPosts(group, materials, houseSize);
-    addGable(group, materials, { span: 4.6, length: 6.6, height: 1.8, y: 2.8, z: houseSize.z });
+    addGableRoof(group, materials, { span: 4.6, length: 6.6, height: 1.8, y: 2.8, z: houseSize.z });
     addDormer(group, materials);
     addChimney(group, materials, smokePoint, 2);
     addPorch(group, materials, {
@@ -184,7 +184,7 @@ const bigHouse: HouseModel = {
       hasRails: true,
     });
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, frontZ], [1, 1.85]);
-    addStep(group, materials.wood, 1.5, 2.8, { depth: 0.32 });
+    addDoorStep(group, materials.wood, 1.5, 2.8, { depth: 0.32 });
     for (const side of [-1, 1]) {
       houseWindow(group, materials, [1.6 * side, 1.5, frontZ], [0.66, 0.95], { flowers: true });
       houseWindow(group, materials, [2.55 * side, 1.5, frontZ], [0.28, 0.95], { shutters: false });
@@ -224,7 +224,7 @@ const manor: HouseModel = {
       [houseSize.width + 0.1, 0.16, houseSize.depth + 0.1],
       [0, 2.7, houseSize.z],
     );
-    addGable(group, materials, { span: 5.4, length: 7.7, height: 2, y: 5, z: houseSize.z });
+    addGableRoof(group, materials, { span: 5.4, length: 7.7, height: 2, y: 5, z: houseSize.z });
     addChimney(group, materials, smokePoint, 2.6, 0.7);
     addPorch(group, materials, {
       width: 6.2,
@@ -235,7 +235,7 @@ const manor: HouseModel = {
       hasRails: false,
     });
     addHouseDoor(group, materials, [0, PORCH_FLOOR_Y, frontZ], [1.1, 2]);
-    addStep(group, materials.wood, 1.7, 3.1, { depth: 0.32 });
+    addDoorStep(group, materials.wood, 1.7, 3.1, { depth: 0.32 });
     houseWindow(group, materials, [0, 3.95, frontZ], [0.9, 1.1]);
     for (const side of [-1, 1]) {
       for (const x of [1.7, 2.75]) {

@@ -8,7 +8,7 @@ import { mergeModel } from './merge';
 import { brightMat, darker, smooth } from './palette';
 import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
-import { farmerTools } from './tools';
+import { allToolModels } from './tools';
 
 interface FarmerOptions {
   /** false builds a person without tools: for portraits, previews and neighbours */
@@ -91,7 +91,7 @@ export function buildFarmerPieces(
   const armL = addArm(1);
   const hand = addGroup(armR, [0, -0.52, 0.02]);
 
-  const tools: FarmerRig['tools'] = options.tools === false ? {} : farmerTools();
+  const tools: FarmerRig['tools'] = options.tools === false ? {} : allToolModels();
   for (const tool of Object.values(tools)) {
     tool.visible = false;
     hand.add(tool);

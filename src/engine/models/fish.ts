@@ -55,7 +55,7 @@ export function buildFish({ color, finColor, marks }: FishLook): Group {
 }
 
 /** Builds the float of a fishing line: red above, white below, with a thin tip. */
-export function buildFloat(): Group {
+export function buildFishingFloat(): Group {
   const floatModel = new Group();
   add(floatModel, ball(0.09, 12, 8), smooth(0xd2493f), 0, 0.03, 0, false).scale.y = 0.9;
   add(floatModel, ball(0.088, 12, 8), mats().white, 0, -0.01, 0, false).scale.y = 0.8;
@@ -64,7 +64,7 @@ export function buildFloat(): Group {
 }
 
 /** Builds the fishing rod for its icon: thicker than the one in the hand, with reel, line and float. */
-export function buildRodIcon(): Group {
+export function buildFishingRodIcon(): Group {
   const group = new Group();
   const { wood, iron, white } = mats();
   const rod = addGroup(group, undefined, [0, 0, -0.7]);
@@ -75,7 +75,7 @@ export function buildRodIcon(): Group {
   const tipX = 1.4 * Math.sin(0.7);
   const tipY = 1.4 * Math.cos(0.7);
   add(group, gCyl(0.018, 0.018, 1.2, 6), white, tipX, tipY - 0.6);
-  const floatModel = buildFloat();
+  const floatModel = buildFishingFloat();
   floatModel.scale.setScalar(2.4);
   floatModel.position.set(tipX, tipY - 1.32, 0);
   group.add(floatModel);

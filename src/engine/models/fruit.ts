@@ -25,9 +25,9 @@ export function fruitMesh({ fruitKind, color }: FruitLook): Group {
 
 /** Returns the model of a grown fruit tree. The caller hides the group `fruits` while the tree bears none. */
 export const buildFruitTree = (look: FruitLook) =>
-  blRig(`fruteira ${look.fruitKind}`, () => assembleFruitTree(look));
+  blRig(`fruteira ${look.fruitKind}`, () => buildFruitTreePieces(look));
 
-function assembleFruitTree(look: FruitLook) {
+function buildFruitTreePieces(look: FruitLook) {
   const group = new Group();
   const leaf = smooth(look.leafColor, { roughness: 0.85 });
   const lightLeaf = smooth(lighter(look.leafColor, 0.12), { roughness: 0.85 });

@@ -23,7 +23,7 @@ import { HEAD_R, type Look } from './look';
 import { darker, smooth } from './palette';
 
 /** Returns a cap of hair: the upper part of a ball down to `rimAngle`, with the rim curved in toward the skin. */
-const capGeometry = (radius: number, rimAngle: number) =>
+const hairCapGeometry = (radius: number, rimAngle: number) =>
   sharedGeometry(`hair cap ${radius},${rimAngle}`, () => {
     const rimY = radius * Math.cos(rimAngle);
     const outline: [r: number, y: number][] = [
@@ -42,8 +42,8 @@ const strandTexture = once(() => {
   const random = mulberry32(11);
   const strands = paintTexture(256, 1, (context) => {
     for (let x = 0; x < 256; x += 4) {
-      const tone = Math.round(255 * (0.74 + 0.26 * random()));
-      context.fillStyle = `rgb(${tone} ${tone} ${tone})`;
+      const brightness = Math.round(255 * (0.74 + 0.26 * random()));
+      context.fillStyle = `rgb(${brightness} ${brightness} ${brightness})`;
       context.fillRect(x, 0, 4, 1);
     }
   });
@@ -80,7 +80,8 @@ export function addHair(
   // tilted back, so that the forehead is free and the nape is covered
   const tilt = style === 'franja' ? -0.55 : style === 'comprido' ? -0.35 : -0.42;
   const rimAngle = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
-  add(parent, capGeometry(1.05 * HEAD_R, rimAngle), hairMaterial, 0, headY, 0).rotation.x = tilt;
+  add(parent, hairCapGeometry(1.05 * HEAD_R, rimAngle), hairMaterial, 0, headY, 0).rotation.x =
+    tilt;
 
   if (style === 'espetado' && !hasHat) addSpikes(parent, headY, hairMaterial);
   if (style === 'franja') {
@@ -98,17 +99,24 @@ export function addHair(
     add(parent, longHairGeometry(), hairMaterial, 0, headY, 0);
     // a full lock on each side frames the face
     for (const side of [1, -1]) {
-      const lock = add(parent, ball(0.07, 14, 12), hairMaterial, 0.335 * side, headY - 0.14, 0.165);
-      lock.scale.set(0.8, 4.5, 1.1);
-      lock.rotation.z = 0.1 * side;
+      const hairLock = add(
+        parent,
+        ball(0.07, 14, 12),
+        hairMaterial,
+        0.335 * side,
+        headY - 0.14,
+        0.165,
+      );
+      hairLock.scale.set(0.8, 4.5, 1.1);
+      hairLock.rotation.z = 0.1 * side;
     }
   }
   if (style === 'rabo') {
     const tieMaterial = smooth(darker(look.hair, 0.7));
     add(parent, ball(0.065, 12, 10), tieMaterial, 0, headY + 0.12, -HEAD_R - 0.04, false);
-    const tail = add(parent, ball(0.13, 16, 12), hairMaterial, 0, headY - 0.1, -HEAD_R - 0.12);
-    tail.scale.set(0.85, 2, 0.85);
-    tail.rotation.x = 0.2;
+    const ponytail = add(parent, ball(0.13, 16, 12), hairMaterial, 0, headY - 0.1, -HEAD_R - 0.12);
+    ponytail.scale.set(0.85, 2, 0.85);
+    ponytail.rotation.x = 0.2;
   }
   // a bun on top of the head
   if (style === 'coque' && !hasHat) add(parent, ball(0.16), hairMaterial, 0, headY + 0.34, -0.22);
@@ -180,9 +188,9 @@ const curlyBallGeometry = (radius: number) =>
     const curlCount = 64;
     const curlTops = Array.from({ length: curlCount }, (_, i) => {
       const y = 1 - (2 * i + 1) / curlCount;
-      const turn = i * 2.39996; // the golden angle spreads them evenly
+      const angle = i * 2.39996; // the golden angle spreads them evenly
       const ringRadius = Math.sqrt(1 - y * y);
-      return new Vector3(Math.cos(turn) * ringRadius, y, Math.sin(turn) * ringRadius);
+      return new Vector3(Math.cos(angle) * ringRadius, y, Math.sin(angle) * ringRadius);
     });
     const geometry = moveVertices(new SphereGeometry(radius, 52, 36), (point) => {
       direction.copy(point).normalize();
@@ -215,7 +223,7 @@ function addCurls(
   hairMaterial: MeshStandardMaterial,
 ): void {
   if (hasHat) {
-    add(parent, capGeometry(1.04 * HEAD_R, Math.PI / 2), hairMaterial, 0, headY, 0).rotation.x =
+    add(parent, hairCapGeometry(1.04 * HEAD_R, Math.PI / 2), hairMaterial, 0, headY, 0).rotation.x =
       -0.42;
     for (const side of [1, -1])
       add(parent, ball(0.17, 14, 10), hairMaterial, 0.34 * side, headY - 0.06, -0.12);
@@ -230,9 +238,9 @@ function addCurls(
   for (const [count, height, arc] of CURL_RINGS) {
     const ringRadius = Math.sqrt(1 - height * height);
     for (let i = 0; i < count; i++) {
-      const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
+      const angle = Math.PI + arc * ((i + 0.5) / count - 0.5);
       direction
-        .set(Math.sin(turn) * ringRadius, height, Math.cos(turn) * ringRadius)
+        .set(Math.sin(angle) * ringRadius, height, Math.cos(angle) * ringRadius)
         .multiplyScalar(0.85 * ballRadius);
       add(
         parent,

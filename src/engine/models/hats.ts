@@ -24,15 +24,15 @@ export const CHAPEUS = createModelList<Group>((hat) => hat);
 /** Radius of wide brims, in metres. */
 const BRIM_RADIUS = 0.66;
 
-/** Returns a wide brim; `rise` returns the height in metres that is added at (x, z). */
-const brimGeometry = (key: string, rise: (x: number, z: number) => number) =>
+/** Returns a wide brim; `heightAt` returns the height in metres that is added at (x, z). */
+const brimGeometry = (key: string, heightAt: (x: number, z: number) => number) =>
   sharedGeometry(`brim ${key}`, () => {
     const lowerSide = [0.26, 0.42, 0.54, BRIM_RADIUS - 0.012].map((r) => [r, -0.0175] as const);
     const upperSide = lowerSide.map(([r, y]) => [r, -y] as const).reverse();
     const outline = [...lowerSide, [BRIM_RADIUS, 0] as const, ...upperSide];
     const sideCount = 28;
     const geometry = moveVertices(latheGeometry(outline, sideCount), (point) => {
-      point.y += rise(point.x, point.z);
+      point.y += heightAt(point.x, point.z);
     });
     geometry.computeVertexNormals();
     // the first and last column of vertices meet at the front of the brim: both get the same normals, so that no seam
@@ -58,15 +58,15 @@ const strawTexture = once(() => {
     context.fillStyle = '#fff';
     context.fillRect(0, 0, 64, 64);
     context.lineWidth = 9;
-    for (const [row, lean] of [
+    for (const [row, slant] of [
       [0, 12],
       [32, -12],
     ] as const) {
       for (let x = -32; x <= 96; x += 16) {
         context.strokeStyle = x % 32 ? '#fbf4e2' : '#e9dabb';
         context.beginPath();
-        context.moveTo(x - lean, row + 2);
-        context.lineTo(x + lean, row + 30);
+        context.moveTo(x - slant, row + 2);
+        context.lineTo(x + slant, row + 30);
         context.stroke();
       }
       context.fillStyle = '#d2bd93';
@@ -78,11 +78,11 @@ const strawTexture = once(() => {
   return weave;
 });
 
-const strawBrimRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
-const strawBrimGeometry = () => brimGeometry('straw', (x, z) => strawBrimRise(Math.hypot(x, z)));
+const strawBrimHeight = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
+const strawBrimGeometry = () => brimGeometry('straw', (x, z) => strawBrimHeight(Math.hypot(x, z)));
 
 /** Returns the crown of a hat, with a rounded top edge. */
-const crownGeometry = (bottomRadius: number, topRadius: number, height: number) =>
+const hatCrownGeometry = (bottomRadius: number, topRadius: number, height: number) =>
   sharedGeometry(`crown ${bottomRadius},${topRadius},${height}`, () => {
     const outline = [
       [bottomRadius, 0],
@@ -130,31 +130,31 @@ export function addHat(head: Group, look: Look, headY: number): Group {
   CHAPEUS.push(hat);
 
   // only the fisherman's hat is open: closed shapes drawn from both sides show specks along their outline
-  const felt = smooth(look.hatC, { side: look.hat === 'pescador' ? DoubleSide : FrontSide });
+  const hatMaterial = smooth(look.hatC, { side: look.hat === 'pescador' ? DoubleSide : FrontSide });
   const bandMaterial = smooth(darker(look.hatC, 0.5), { side: DoubleSide });
   const brimY = headY + 0.55 * HEAD_R;
 
   if (look.hat === 'palha') {
-    felt.map = strawTexture();
-    add(hat, strawBrimGeometry(), felt, 0, brimY, 0);
+    hatMaterial.map = strawTexture();
+    add(hat, strawBrimGeometry(), hatMaterial, 0, brimY, 0);
     const edgeMaterial = smooth(darker(look.hatC, 0.86));
     const edge = add(
       hat,
       torusGeometry(BRIM_RADIUS - 0.008, 0.02, 44),
       edgeMaterial,
       0,
-      brimY + strawBrimRise(BRIM_RADIUS),
+      brimY + strawBrimHeight(BRIM_RADIUS),
       0,
       false,
     );
     edge.rotation.x = Math.PI / 2;
-    add(hat, crownGeometry(0.4, 0.33, 0.3), felt, 0, brimY, 0);
+    add(hat, hatCrownGeometry(0.4, 0.33, 0.3), hatMaterial, 0, brimY, 0);
     add(hat, pipeGeometry(0.398, 0.407, 0.075, 32), mats().band, 0, brimY + 0.05, 0, false);
   }
   if (look.hat === 'cowboy') {
     const brim = brimGeometry('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
-    add(hat, brim, felt, 0, brimY, 0);
-    add(hat, crownGeometry(0.38, 0.3, 0.36), felt, 0, brimY, 0);
+    add(hat, brim, hatMaterial, 0, brimY, 0);
+    add(hat, hatCrownGeometry(0.38, 0.3, 0.36), hatMaterial, 0, brimY, 0);
     add(hat, pipeGeometry(0.375, 0.387, 0.07, 32), bandMaterial, 0, brimY + 0.06, 0, false);
     const creaseMaterial = smooth(darker(look.hatC, 0.8));
     add(hat, ball(0.2, 16, 10), creaseMaterial, 0, brimY + 0.35, 0, false).scale.set(
@@ -164,18 +164,25 @@ export function addHat(head: Group, look: Look, headY: number): Group {
     );
   }
   if (look.hat === 'pescador') {
-    add(hat, crownGeometry(0.39, 0.35, 0.26), felt, 0, brimY, 0);
-    add(hat, pipeGeometry(0.39, 0.55, 0.1, 32), felt, 0, brimY - 0.03, 0);
+    add(hat, hatCrownGeometry(0.39, 0.35, 0.26), hatMaterial, 0, brimY, 0);
+    add(hat, pipeGeometry(0.39, 0.55, 0.1, 32), hatMaterial, 0, brimY - 0.03, 0);
     add(hat, pipeGeometry(0.39, 0.397, 0.06, 32), bandMaterial, 0, brimY + 0.05, 0, false);
   }
   if (look.hat === 'bone' || look.hat === 'bonetras') {
-    const cap = add(hat, spherePartGeometry(1.08 * HEAD_R, 0, 0.5), felt, 0, headY + 0.02, 0);
+    const cap = add(
+      hat,
+      spherePartGeometry(1.08 * HEAD_R, 0, 0.5),
+      hatMaterial,
+      0,
+      headY + 0.02,
+      0,
+    );
     cap.rotation.x = -0.3;
     const direction = look.hat === 'bone' ? 1 : -1;
     const visor = add(
       hat,
       visorGeometry(),
-      felt,
+      hatMaterial,
       0,
       headY + 0.02 + 0.11 * direction,
       0.25 * direction,
@@ -191,7 +198,7 @@ export function addHat(head: Group, look: Look, headY: number): Group {
   }
   if (look.hat === 'gorro') {
     const beanie = addGroup(hat, [0, headY + 0.02, 0], [-0.25, 0, 0]);
-    add(beanie, spherePartGeometry(1.1 * HEAD_R, 0, 0.5), felt);
+    add(beanie, spherePartGeometry(1.1 * HEAD_R, 0, 0.5), hatMaterial);
     const cuffMaterial = smooth(darker(look.hatC, 0.82), { side: DoubleSide });
     add(beanie, cuffGeometry(), cuffMaterial, 0, 0.04, 0, false);
     add(beanie, ball(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * HEAD_R + 0.05, 0);

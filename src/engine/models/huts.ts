@@ -2,10 +2,10 @@ import { CircleGeometry, type Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gBox, gCyl, gIco, sharedGeometry } from '../core/shapes';
 import { roundedBox } from './animal-parts';
-import { mats, palette, smooth } from './palette';
-import { animalHouseExtra, type Pen } from './pens';
+import { mats, sharedMaterials, smooth } from './palette';
+import { animalHouseExtra, type PenModel } from './pens';
 
-const hutMaterials = palette({
+const hutMaterials = sharedMaterials({
   dark: [0x3a2a1c],
   stone: [0xa49d90, { roughness: 0.95 }],
   rim: [0x8d867a, { roughness: 0.95 }],
@@ -87,25 +87,27 @@ function addPond(group: Group, x: number, z: number, pondRadius: number) {
 }
 
 /** For each building that has a hut, the function that adds the hut to its pen. */
-const HUT_BUILDERS: Record<string, (group: Group, width: number, depth: number, pen: Pen) => void> =
-  {
-    codornario: (group, width, depth, pen) => {
-      const x = width / 2 - 1;
-      const z = -depth / 2 + 0.75;
-      hutch(group, [x, z], [1.4, 0.9, 0.8], 0xc98a52, 0x8f3122);
-      pen.hutDepth = 0.95;
-      pen.solid = [{ x0: x - 0.75, x1: x + 0.75, z0: z - 0.5, z1: z + 0.5 }];
-    },
-    lago_patos: (group, width, depth, pen) => {
-      const x = width / 2 - 1.1;
-      const z = -depth / 2 + 0.75;
-      hutch(group, [x, z], [1.5, 1, 0.9], 0xe8e0cc, 0x3d8fb8);
-      pen.pond = { x: -1.2, z: 0.35, radius: 1.45 };
-      addPond(group, -1.2, 0.35, 1.45);
-      pen.hutDepth = 0.9;
-      pen.solid = [{ x0: x - 0.8, x1: x + 0.8, z0: z - 0.55, z1: z + 0.55 }];
-    },
-  };
+const HUT_BUILDERS: Record<
+  string,
+  (group: Group, width: number, depth: number, pen: PenModel) => void
+> = {
+  codornario: (group, width, depth, pen) => {
+    const x = width / 2 - 1;
+    const z = -depth / 2 + 0.75;
+    hutch(group, [x, z], [1.4, 0.9, 0.8], 0xc98a52, 0x8f3122);
+    pen.hutDepth = 0.95;
+    pen.solid = [{ x0: x - 0.75, x1: x + 0.75, z0: z - 0.5, z1: z + 0.5 }];
+  },
+  lago_patos: (group, width, depth, pen) => {
+    const x = width / 2 - 1.1;
+    const z = -depth / 2 + 0.75;
+    hutch(group, [x, z], [1.5, 1, 0.9], 0xe8e0cc, 0x3d8fb8);
+    pen.pond = { x: -1.2, z: 0.35, radius: 1.45 };
+    addPond(group, -1.2, 0.35, 1.45);
+    pen.hutDepth = 0.9;
+    pen.solid = [{ x0: x - 0.8, x1: x + 0.8, z0: z - 0.55, z1: z + 0.55 }];
+  },
+};
 
 animalHouseExtra.after((_, buildingType, group, width, depth, pen) => {
   if (Object.hasOwn(HUT_BUILDERS, buildingType))

@@ -36,7 +36,7 @@ export const glowMaterialSettings = () => ({
  * Material settings for light on the ground. With them, it also shines on the soil of beds, which is a little higher
  * than the ground.
  */
-export const SHINES_ON_SOIL = { polygonOffset: true, polygonOffsetUnits: -2500 };
+export const GROUND_GLOW_SETTINGS = { polygonOffset: true, polygonOffsetUnits: -2500 };
 
 /** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `groundGlow`. */
 export const buildLamp = () =>
@@ -59,7 +59,7 @@ export const buildLamp = () =>
     const groundMaterial = new MeshBasicMaterial({
       color: 0xffa050,
       ...glowOptions,
-      ...SHINES_ON_SOIL,
+      ...GROUND_GLOW_SETTINGS,
     });
     const groundGlow = add(group, discGeo(), groundMaterial, 0.2, 0.07, 0, false);
     groundGlow.scale.setScalar(8.5);

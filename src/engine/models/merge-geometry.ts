@@ -60,12 +60,12 @@ function preparedGeometry({
  * roughness and metalness in `blMat`, emissive light in `blEmi`. Negative numbers in `blMat` tell the shader more:
  * - negative roughness: the model never becomes see-through where it hides the player (`canBecomeSeeThrough` is false);
  * - negative metalness: -1 means that the piece belongs to a plant such as a hedge, so that frost covers it in winter.
- *   For a crop, its `motion` of 4 or 8 is subtracted from the metalness, so that it sways (see sway.ts).
+ *   For a crop, its `motionCode` of 4 or 8 is subtracted from the metalness, so that it sways (see sway.ts).
  */
 export function blJunta(
   items: readonly MergeItem[],
   canBecomeSeeThrough = true,
-  motion = 0,
+  motionCode = 0,
 ): BufferGeometry {
   const geometries = items.map(preparedGeometry);
   const vertexCountOf = (geometry: BufferGeometry) => geometry.attributes.position?.count ?? 0;
@@ -134,7 +134,7 @@ export function blJunta(
     } = material;
     const vertexColors =
       geometryColors && material.vertexColors ? attributeValues(geometryColors) : null;
-    const storedMetalness = (material.userData.grows ? -1 : metalness) - motion;
+    const storedMetalness = (material.userData.isPlant ? -1 : metalness) - motionCode;
     for (let i = 0; i < count; i++) {
       const offset = (firstIndex + i) * 3;
       color.array[offset] = baseColor.r * (vertexColors?.[i * 3] ?? 1);
@@ -240,7 +240,7 @@ function blLimites(geometry: BufferGeometry, position: BufferAttribute): void {
 /** Every merged geometry that is in use, by its hash. */
 const geometriesByHash = new Map<string, WeakRef<BufferGeometry>[]>();
 
-const arraysOf = (geometry: BufferGeometry) =>
+const geometryArrays = (geometry: BufferGeometry) =>
   [...Object.values(geometry.attributes), geometry.index].map(
     (attribute) => attribute?.array as Float32Array,
   );
@@ -248,24 +248,25 @@ const arraysOf = (geometry: BufferGeometry) =>
 /** Returns a hash that equal geometries have in common. */
 function blHash(geometry: BufferGeometry): string {
   let hash = 2166136261;
-  for (const values of arraysOf(geometry)) {
+  for (const values of geometryArrays(geometry)) {
     // floats are hashed by their bits
-    const words = values instanceof Float32Array ? new Uint32Array(values.buffer) : values;
-    for (let i = 0; i < words.length; i++) hash = Math.imul(hash ^ (words[i] as number), 16777619);
+    const integers = values instanceof Float32Array ? new Uint32Array(values.buffer) : values;
+    for (let i = 0; i < integers.length; i++)
+      hash = Math.imul(hash ^ (integers[i] as number), 16777619);
   }
   const { position } = geometry.attributes;
   return `${(hash >>> 0).toString(36)}.${position?.count}.${geometry.index?.count}`;
 }
 
-function hasSameNumbers(first: Float32Array, second?: Float32Array): boolean {
-  if (first.length !== second?.length) return false;
-  for (let i = 0; i < first.length; i++) if (first[i] !== second[i]) return false;
+function hasSameNumbers(numbers: Float32Array, otherNumbers?: Float32Array): boolean {
+  if (numbers.length !== otherNumbers?.length) return false;
+  for (let i = 0; i < numbers.length; i++) if (numbers[i] !== otherNumbers[i]) return false;
   return true;
 }
 
-function blIguais(first: BufferGeometry, second: BufferGeometry): boolean {
-  const secondArrays = arraysOf(second);
-  return arraysOf(first).every((list, n) => hasSameNumbers(list, secondArrays[n]));
+function blIguais(geometry: BufferGeometry, otherGeometry: BufferGeometry): boolean {
+  const otherArrays = geometryArrays(otherGeometry);
+  return geometryArrays(geometry).every((list, n) => hasSameNumbers(list, otherArrays[n]));
 }
 
 /**

@@ -19,7 +19,7 @@ import { frostAmount, leafHoles } from '../world/leaves';
 import { blRig, mergeModel } from './merge';
 import { blCanon, blJunta } from './merge-geometry';
 import { PLANT_MATERIAL_SETTINGS, smooth } from './palette';
-import { drawingMaterials, repaint } from './vertex-material';
+import { drawingMaterials, repaintModel } from './vertex-material';
 
 const meshesOf = (node: Group) => {
   const found: Mesh[] = [];
@@ -81,11 +81,11 @@ test('a repainted material is drawn with the shared ones again, and its original
   for (const light of [0.5, 1]) {
     lamp.emissive.setRGB(light, 0, 0);
     expect(drawingMaterials(lamp)).not.toBe(originalMaterials);
-    repaint(group, lamp);
+    repaintModel(group, lamp);
     expect([drawingMaterials(lamp) === originalMaterials, red()]).toEqual([true, light]);
   }
   lamp.emissive.setHex(0);
-  repaint(group, lamp);
+  repaintModel(group, lamp);
   expect([
     drawingMaterials(lamp) === originalMaterials,
     bulb.geometry === originalGeometry,

@@ -13,7 +13,7 @@ type MaterialSettings = readonly [color: number, extra?: MeshStandardMaterialPar
  * Returns a function that creates the named materials at its first call, and returns the same ones ever after. All
  * models share them, so a part that changes colour needs a material of its own.
  */
-export const palette = <R extends Record<string, MaterialSettings>>(
+export const sharedMaterials = <R extends Record<string, MaterialSettings>>(
   settingsByName: R,
   createMaterial = stdMat,
 ) =>
@@ -26,10 +26,10 @@ export const palette = <R extends Record<string, MaterialSettings>>(
   });
 
 /** Settings that mark a material as a plant's, so that frost covers it in winter. */
-export const PLANT_MATERIAL_SETTINGS = { userData: { grows: true } };
+export const PLANT_MATERIAL_SETTINGS = { userData: { isPlant: true } };
 
 /** The materials of everything built on the farm. */
-export const mats = palette({
+export const mats = sharedMaterials({
   wood: [0x8a5a33],
   darkWood: [0x6b4426],
   plank: [0x9a6a3c],
@@ -59,7 +59,7 @@ export const mats = palette({
 });
 
 /** More materials for crops: strawberry, tomato, sunflower, cassava and coffee. */
-export const cropMats = palette({
+export const cropMats = sharedMaterials({
   strawberry: [0xe5394a, { roughness: 0.5 }],
   yellowPetal: [0xffe27a],
   whitePetal: [0xffffff],

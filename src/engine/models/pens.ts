@@ -5,12 +5,12 @@ import type { Pos } from '../core/points';
 import { gBox, gIco } from '../core/shapes';
 import type { Rect } from '../world/land';
 import { blRig } from './merge';
-import { mats, palette } from './palette';
+import { mats, sharedMaterials } from './palette';
 
 /** The two ends of a stretch of fence, on the ground. */
-type Segment = readonly [startX: number, startZ: number, endX: number, endZ: number];
+type FenceSegment = readonly [startX: number, startZ: number, endX: number, endZ: number];
 
-/** One breakable piece of a pen's fence. Saved games refer to it by its index in `Pen.pens`. */
+/** One breakable piece of a pen's fence. Saved games refer to it by its index in `PenModel.pens`. */
 export interface PenPieceModel {
   /** its origin is at the middle of the piece, on the ground */
   group: Group;
@@ -28,10 +28,10 @@ export interface PenPieceModel {
 }
 
 /** A pen; all positions are relative to its middle. */
-export interface Pen {
+export interface PenModel {
   group: Group;
   /** the feed in the trough, shown while there is some */
-  food: Mesh;
+  feedModel: Mesh;
   /** middle of the trough */
   troughPosition: Pos;
   /** the pieces of its fence, if they can break one by one */
@@ -47,7 +47,7 @@ export interface Pen {
 const HALF_ENTRANCE_WIDTH = 0.9;
 
 /** The fence of a pen: its back, its two sides, and its front to the left and right of the entrance. */
-export const yardSegs = (width: number, depth: number): Segment[] => [
+export const yardSegs = (width: number, depth: number): FenceSegment[] => [
   [-width / 2, -depth / 2, width / 2, -depth / 2],
   [-width / 2, -depth / 2, -width / 2, depth / 2],
   [width / 2, -depth / 2, width / 2, depth / 2],
@@ -55,7 +55,7 @@ export const yardSegs = (width: number, depth: number): Segment[] => [
   [HALF_ENTRANCE_WIDTH, depth / 2, width / 2, depth / 2],
 ];
 
-const runsAlongX = ([startX, startZ, endX, endZ]: Segment) =>
+const runsAlongX = ([startX, startZ, endX, endZ]: FenceSegment) =>
   Math.abs(endX - startX) >= Math.abs(endZ - startZ);
 
 /** Returns the number of spans between posts for a fence of this length. */
@@ -76,7 +76,7 @@ function addRails(
 }
 
 /** Adds a fence that can't break, for icons, previews and neighbours. */
-export function yardFence(parent: Group, segments: Segment[]): void {
+export function yardFence(parent: Group, segments: FenceSegment[]): void {
   const { wood } = mats();
   for (const segment of segments) {
     const [startX, startZ, endX, endZ] = segment;
@@ -98,7 +98,7 @@ export function yardFence(parent: Group, segments: Segment[]): void {
 }
 
 /** Adds a fence whose pieces can break one by one. */
-export function yardPieces(parent: Group, segments: Segment[]): PenPieceModel[] {
+export function yardPieces(parent: Group, segments: FenceSegment[]): PenPieceModel[] {
   return segments.flatMap((segment) => {
     const [startX, startZ, endX, endZ] = segment;
     const totalLength = Math.hypot(endX - startX, endZ - startZ);
@@ -133,7 +133,7 @@ export function yardPieces(parent: Group, segments: Segment[]): PenPieceModel[] 
   });
 }
 
-const troughMaterials = palette({ inside: [0x4a3220], feed: [0xe6c45a] });
+const troughMaterials = sharedMaterials({ inside: [0x4a3220], feed: [0xe6c45a] });
 
 /** Adds a trough on two trestles; returns its feed, which is hidden at first. */
 function buildTrough(group: Group, middleX: number, middleZ: number): Mesh {
@@ -163,7 +163,13 @@ function buildTrough(group: Group, middleX: number, middleZ: number): Mesh {
  * for its own animals.
  */
 export const animalHouseExtra = hook(
-  (_buildingType: string, _group: Group, _width: number, _depth: number, _pen: Pen): void => {},
+  (
+    _buildingType: string,
+    _group: Group,
+    _width: number,
+    _depth: number,
+    _pen: PenModel,
+  ): void => {},
 );
 
 /** Returns the pen of an animal building; `width` and `depth` are in metres. */
@@ -172,16 +178,16 @@ export const buildAnimalHouse = (
   width: number,
   depth: number,
   isBreakable = false,
-): Pen =>
+): PenModel =>
   blRig(`ab:${buildingType}:${width}x${depth}${isBreakable ? '' : ' whole'}`, () => {
     const group = new Group();
     const segments = yardSegs(width, depth);
     const pens = isBreakable ? yardPieces(group, segments) : undefined;
     if (!pens) yardFence(group, segments);
     const troughPosition = { x: width / 2 - 1.1, z: depth / 2 - 0.8 };
-    const pen: Pen = {
+    const pen: PenModel = {
       group,
-      food: buildTrough(group, troughPosition.x, troughPosition.z),
+      feedModel: buildTrough(group, troughPosition.x, troughPosition.z),
       troughPosition,
       pens,
     };

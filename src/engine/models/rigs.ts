@@ -51,12 +51,12 @@ export interface AnimalRig {
 }
 
 /** Smallest change of a rotation that is applied, in radians: it moves the end of a leg by about a millimetre. */
-const MIN_TURN = 0.003;
+const MIN_ROTATION_CHANGE = 0.003;
 
 /**
  * Sets a part's rotation about one axis, unless the change is too small to see. Every change costs six sines and
  * cosines, and most animals of a herd stand still.
  */
 export function setRotation({ rotation }: Object3D, axis: 'x' | 'y' | 'z', angle: number): void {
-  if (Math.abs(rotation[axis] - angle) > MIN_TURN) rotation[axis] = angle;
+  if (Math.abs(rotation[axis] - angle) > MIN_ROTATION_CHANGE) rotation[axis] = angle;
 }

@@ -133,9 +133,9 @@ export function tileGable(
   tileMaterials: readonly Material[],
 ): void {
   const slopeAngle = Math.atan2(height, span / 2);
-  for (const turn of [0, Math.PI]) {
-    const half = addGroup(roof, [0, 0, 0], [0, turn, 0]);
-    const slope = addGroup(half, [0, height / 2, span / 4], [slopeAngle, 0, 0]);
+  for (const angle of [0, Math.PI]) {
+    const halfRoof = addGroup(roof, [0, 0, 0], [0, angle, 0]);
+    const slope = addGroup(halfRoof, [0, height / 2, span / 4], [slopeAngle, 0, 0]);
     layTiles(slope, length + 0.02, Math.hypot(span / 2, height), tileMaterials);
   }
 }

@@ -2,9 +2,9 @@ import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { gBox } from '../core/shapes';
 import { blRig } from './merge';
-import { palette } from './palette';
+import { sharedMaterials } from './palette';
 
-const scaffoldMaterials = palette({
+const scaffoldMaterials = sharedMaterials({
   light: [0xc99a5e, { roughness: 0.9 }],
   dark: [0x8a5a33, { roughness: 0.9 }],
   yellow: [0xffcf3d],
@@ -43,8 +43,8 @@ function createScaffold(width: number, depth: number): Group {
   // the front has only the upper board, so that the door stays free
   add(group, gBox(2 * edgeX + 0.2, 0.07, 0.34), lightWood, 0, BOARD_HEIGHTS[1], edgeZ);
 
-  const addBrace = (length: number, x: number, z: number, turn: number) => {
-    const braceGroup = addGroup(group, [x, 1.5, z], [0, turn, 0]);
+  const addBrace = (length: number, x: number, z: number, angle: number) => {
+    const braceGroup = addGroup(group, [x, 1.5, z], [0, angle, 0]);
     const beam = add(braceGroup, gBox(Math.hypot(length, 2.4), 0.06, 0.06), darkWood);
     beam.rotation.z = Math.atan2(2.4, length);
   };

@@ -13,7 +13,7 @@ const sidesNeeded = (radius: number) =>
 type GeometryParameters = Record<string, number>;
 
 /** For each type of round geometry: the numbers of segments that it needs when the model scales it by `scale`. */
-const SEGMENTS_BY_TYPE: Record<
+const SEGMENT_CALCULATORS: Record<
   string,
   (parameters: GeometryParameters, scale: number, geometry: BufferGeometry) => GeometryParameters
 > = {
@@ -92,7 +92,7 @@ const simplifiedGeometries = new WeakMap<BufferGeometry, Map<string, BufferGeome
 export function simplifyGeometry(geometry: BufferGeometry, scale: number): BufferGeometry {
   const parameters = 'parameters' in geometry && (geometry.parameters as GeometryParameters);
   const neededSegments =
-    parameters && SEGMENTS_BY_TYPE[geometry.type]?.(parameters, scale, geometry);
+    parameters && SEGMENT_CALCULATORS[geometry.type]?.(parameters, scale, geometry);
   if (!parameters || !neededSegments) return geometry;
   const reducedSegments = Object.entries(neededSegments)
     .map(([name, segments]) => [name, Math.ceil(segments)] as const)

@@ -9,7 +9,7 @@ import { blRig } from './merge';
 import { smooth } from './palette';
 
 /** Number of different soil blocks; each is also used turned by 180°. */
-const BLOCK_VARIANTS = 4;
+const BLOCK_VARIANT_COUNT = 4;
 /** Side of a block in metres; a strip of ground stays free between two blocks. */
 const BLOCK_SIZE = 1.46;
 const HALF_BLOCK = BLOCK_SIZE / 2;
@@ -130,9 +130,9 @@ const bedHash = ({ i, j }: Bed) => Math.abs(7 * i + 13 * j);
 /** Adds the tilled soil of a bed to the scene. */
 export function soilBlock(bed: Bed): Mesh {
   const hash = bedHash(bed);
-  const mesh = soilModel(hash % BLOCK_VARIANTS, 'dry');
+  const mesh = soilModel(hash % BLOCK_VARIANT_COUNT, 'dry');
   mesh.position.set(bed.x, BLOCK_Y, bed.z);
-  if (Math.floor(hash / BLOCK_VARIANTS) % 2) mesh.rotation.y = Math.PI;
+  if (Math.floor(hash / BLOCK_VARIANT_COUNT) % 2) mesh.rotation.y = Math.PI;
   mesh.receiveShadow = true;
   scene.add(mesh);
   return mesh;
@@ -141,6 +141,9 @@ export function soilBlock(bed: Bed): Mesh {
 /** Shows a bed's soil wet or dry. */
 export function soilWetSet(bed: Bed, isWet: boolean): void {
   if (!bed.soilMesh) return;
-  const { geometry, material } = soilModel(bedHash(bed) % BLOCK_VARIANTS, isWet ? 'wet' : 'dry');
+  const { geometry, material } = soilModel(
+    bedHash(bed) % BLOCK_VARIANT_COUNT,
+    isWet ? 'wet' : 'dry',
+  );
   setFields(bed.soilMesh, { geometry, material });
 }

@@ -10,7 +10,7 @@ export const breeze = { value: new Vector2() };
  * Values of a model's `userData.motion`: plants sway, and ripe ones also hop, so that they are noticed. The value is
  * subtracted from the metalness of the plant's vertices (see merge-geometry.ts).
  */
-export const PLANT_MOTION = { sways: 4, hops: 8 };
+export const MOTION_CODES = { sways: 4, hops: 8 };
 
 /** Height in metres of a ripe plant's hops. */
 const HOP_HEIGHT = 0.04;
@@ -20,8 +20,8 @@ const HOP_HEIGHT = 0.04;
  * field. `blMat` contains roughness and metalness. `life` is how the plant moves: 0 not at all, 1 sways, 2 also hops.
  */
 const BEND_SHADER = `
-float life = floor((1.5 - blMat.y) / ${PLANT_MOTION.sways.toFixed(1)});
-vBlMat = blMat + vec2(0.0, ${PLANT_MOTION.sways.toFixed(1)} * life);
+float life = floor((1.5 - blMat.y) / ${MOTION_CODES.sways.toFixed(1)});
+vBlMat = blMat + vec2(0.0, ${MOTION_CODES.sways.toFixed(1)} * life);
 #if defined(USE_BATCHING) || defined(USE_INSTANCING)
 if (life > 0.0) {
   #ifdef USE_BATCHING

@@ -12,12 +12,12 @@ import {
   torusGeometry,
 } from '../core/shapes';
 import { blRig } from './merge';
-import { mats, palette, smooth } from './palette';
+import { mats, sharedMaterials, smooth } from './palette';
 
 // Every tool hangs from the hand along -y; its blade or point faces -z.
 
 /** Iron for the tools, and steel for their bright edges. */
-const metalMaterials = palette(
+const metalMaterials = sharedMaterials(
   {
     iron: [0xaeb9c2, { metalness: 0.12, roughness: 0.55 }],
     steel: [
@@ -217,11 +217,11 @@ function buildHammer(): Group {
 }
 
 /** Returns new models of all tools that a player can hold. */
-export const farmerTools = () => ({
+export const allToolModels = () => ({
   ...handTools(),
   regador: blRig('regador', buildWateringCan),
   semente: blRig('semente', buildSeedBag),
   vara: blRig('vara', buildReeledRod),
   martelo: blRig('martelo', buildHammer),
 });
-export type ToolModelName = keyof ReturnType<typeof farmerTools>;
+export type ToolModelName = keyof ReturnType<typeof allToolModels>;

@@ -44,7 +44,7 @@ const unmergeableProperties = (material: MeshStandardMaterial) => [
 const defaultMaterial = once(() => new MeshStandardMaterial());
 
 /** True if a material has no features that get lost when its pieces are merged, such as a normal map. */
-const isPlain = (material: Material): material is MeshStandardMaterial =>
+const isMergeable = (material: Material): material is MeshStandardMaterial =>
   material instanceof MeshStandardMaterial &&
   material.type === defaultMaterial().type &&
   material.onBeforeCompile === Material.prototype.onBeforeCompile &&
@@ -62,15 +62,15 @@ const isPlain = (material: Material): material is MeshStandardMaterial =>
   material.blending === defaultMaterial().blending;
 
 /** Returns the shared material for merged pieces that had the given one; null if vertices can't store all of it. */
-export function blMaterial(source: Material): Material | null {
-  if (!isPlain(source)) return null;
-  const key = unmergeableProperties(source).join();
+export function blMaterial(originalMaterial: Material): Material | null {
+  if (!isMergeable(originalMaterial)) return null;
+  const key = unmergeableProperties(originalMaterial).join();
   let materials = materialsByKey.get(key);
   if (!materials) {
     materials = {
-      meshMaterial: vertexMaterial(source),
-      instancedMaterial: vertexMaterial(source),
-      batchedMaterial: vertexMaterial(source),
+      meshMaterial: vertexMaterial(originalMaterial),
+      instancedMaterial: vertexMaterial(originalMaterial),
+      batchedMaterial: vertexMaterial(originalMaterial),
     };
     materialsByKey.set(key, materials);
     materialsByMeshMaterial.set(materials.meshMaterial, materials);
@@ -85,9 +85,9 @@ export function blMaterial(source: Material): Material | null {
 const VARYINGS = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
 /** Returns a copy of a material that reads colour, roughness, metalness and emissive light from the vertices. */
-function vertexMaterial(source: MeshStandardMaterial): Material {
-  const { neverSeeThrough } = source.userData;
-  const material = source.clone();
+function vertexMaterial(originalMaterial: MeshStandardMaterial): Material {
+  const { neverSeeThrough } = originalMaterial.userData;
+  const material = originalMaterial.clone();
   material.setValues({
     name: 'bl',
     color: 0xffffff,
@@ -158,25 +158,25 @@ totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);
 // --- materials that can change ---
 
 /** Helps to notice when a material changes its colour after its model was merged. */
-interface ChangeableMaterial {
+interface MaterialState {
   /** copy of the material from when its colours were baked into the vertices */
   bakedMaterial: MeshStandardMaterial;
   /** the shared materials, which draw it as long as it looks like that copy */
   materials: MergedMaterials;
 }
-const changeableMaterials = new WeakMap<Material, ChangeableMaterial>();
+const materialStates = new WeakMap<Material, MaterialState>();
 
 /**
- * Remembers the state of a material, so that later changes of its colour are noticed. If the material is a copy, pass
- * the original as `source`: the copy takes over the state that was remembered for the original.
+ * Remembers the state of a material, so that later changes of its colour are noticed. If the material is a copy of
+ * another, pass that one as `originalMaterial`: the copy takes over the state that was remembered for it.
  */
-export function registerChangeableMaterial(material: Material, source?: Material): void {
-  const knownState = source && changeableMaterials.get(source);
+export function registerChangeableMaterial(material: Material, originalMaterial?: Material): void {
+  const knownState = originalMaterial && materialStates.get(originalMaterial);
   const sharedMaterial = knownState ? null : blMaterial(material);
   const materials = sharedMaterial && materialsByMeshMaterial.get(sharedMaterial);
-  if (knownState) changeableMaterials.set(material, knownState);
+  if (knownState) materialStates.set(material, knownState);
   else if (materials)
-    changeableMaterials.set(material, {
+    materialStates.set(material, {
       bakedMaterial: (material as MeshStandardMaterial).clone(),
       materials,
     });
@@ -187,9 +187,9 @@ export function registerChangeableMaterial(material: Material, source?: Material
  * changed since its colours were baked into the vertices.
  */
 export function drawingMaterials(material: Material): MergedMaterials {
-  const changeable = changeableMaterials.get(material);
-  if (changeable && isUnchanged(material as MeshStandardMaterial, changeable.bakedMaterial))
-    return changeable.materials;
+  const knownState = materialStates.get(material);
+  if (knownState && isUnchanged(material as MeshStandardMaterial, knownState.bakedMaterial))
+    return knownState.materials;
   let materials = materialsByMeshMaterial.get(material);
   if (!materials) {
     materials = { meshMaterial: material, instancedMaterial: material, batchedMaterial: material };
@@ -202,7 +202,7 @@ export function drawingMaterials(material: Material): MergedMaterials {
  * True if this material can change its colour after its model was merged. After a change, `drawingMaterials` may return
  * other materials for its mesh.
  */
-export const canChange = (material: Material): boolean => changeableMaterials.has(material);
+export const canChangeColour = (material: Material): boolean => materialStates.has(material);
 
 const isUnchanged = (current: MeshStandardMaterial, original: MeshStandardMaterial) =>
   current.color.equals(original.color) &&
@@ -224,26 +224,26 @@ const repaintedGeometries = new WeakMap<BufferGeometry, Map<string, RepaintedGeo
  * Writes a changed material's colour and emissive light into the model's vertices, so that it can be drawn with the
  * shared materials again. Every colour needs a geometry of its own: use this only for materials with few colours.
  */
-export function repaint(root: Object3D, material: MeshStandardMaterial): void {
-  const changeable = changeableMaterials.get(material);
+export function repaintModel(root: Object3D, material: MeshStandardMaterial): void {
+  const knownState = materialStates.get(material);
   // vertices don't store opacity
   if (
-    !changeable ||
-    material.opacity !== changeable.bakedMaterial.opacity ||
-    isUnchanged(material, changeable.bakedMaterial)
+    !knownState ||
+    material.opacity !== knownState.bakedMaterial.opacity ||
+    isUnchanged(material, knownState.bakedMaterial)
   )
     return;
-  let { bakedMaterial } = changeable;
+  let { bakedMaterial } = knownState;
   const key = keyOf(material);
   root.traverse((node) => {
     if (!(node instanceof Mesh) || node.material !== material) return;
-    const versions = repaintedGeometriesOf(node.geometry, changeable.bakedMaterial);
+    const versions = repaintedGeometriesOf(node.geometry, knownState.bakedMaterial);
     const repainted = versions.get(key) ?? repaintGeometry(versions, node.geometry, material);
     versions.set(key, repainted);
     node.geometry = repainted.geometry;
     bakedMaterial = repainted.bakedMaterial;
   });
-  changeableMaterials.set(material, { bakedMaterial, materials: changeable.materials });
+  materialStates.set(material, { bakedMaterial, materials: knownState.materials });
 }
 
 const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>

@@ -2,7 +2,7 @@ import type { Material, Object3D } from 'three';
 import { add, stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { gBox, gIco } from '../core/shapes';
-import { darker, mats, palette } from './palette';
+import { darker, mats, sharedMaterials } from './palette';
 import { roofTileMaterials } from './roofs';
 
 /** Depth of the workers' house in metres, and the z of its middle and of its front wall. */
@@ -14,7 +14,7 @@ export const HOUSE_FRONT_Z = HOUSE_MIDDLE_Z + HOUSE_DEPTH / 2;
 const ROOF_COLOURS = [0xb8583a, 0x5c9a3a, 0x3f6fa8, 0x37508a, 0x2f7f6f, 0x9a2f3a];
 
 /** Materials that are the same at every level. */
-const commonMaterials = palette({
+const commonHouseMaterials = sharedMaterials({
   // glows a little, because plain plaster would look like mud under the eaves
   plaster: [0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }],
   stone: [0x9c968a, { roughness: 0.95 }],
@@ -32,10 +32,10 @@ const commonMaterials = palette({
 export function workerHouseMaterials(level: number) {
   const colour = ROOF_COLOURS[level - 1] ?? (ROOF_COLOURS[0] as number);
   return {
-    ...commonMaterials(),
+    ...commonHouseMaterials(),
     beam: mats().darkWood,
     /** shutters and the porch awning */
-    accent: stdMat(darker(colour, 0.9)),
+    paintedWood: stdMat(darker(colour, 0.9)),
     roof: stdMat(colour),
     tiles: roofTileMaterials(colour),
     ridge: stdMat(darker(colour, 0.72)),
@@ -59,12 +59,12 @@ export function addWindowWithShutters(
   add(group, gBox(0.04, 0.42, 0.12), materials.beam, x, y, z, false);
   add(group, gBox(0.52, 0.04, 0.12), materials.beam, x, y, z, false);
   for (const side of [-1, 1]) {
-    add(group, gBox(0.2, 0.54, 0.06), materials.accent, x + side * 0.43, y, z + 0.02);
+    add(group, gBox(0.2, 0.54, 0.06), materials.paintedWood, x + side * 0.43, y, z + 0.02);
     for (const slat of [-0.15, 0, 0.15]) {
       add(
         group,
         gBox(0.14, 0.035, 0.08),
-        materials.accent,
+        materials.paintedWood,
         x + side * 0.43,
         y + slat,
         z + 0.02,

@@ -240,7 +240,14 @@ function addDoor(group: Group, materials: WorkerHouseMaterials): void {
   add(group, gIco(0.045, 1), brass, 0.28, 0.8, HOUSE_FRONT_Z + 0.15, false);
   add(group, gBox(1.3, 0.12, 0.55), materials.stone, 0, 0.06, HOUSE_FRONT_Z + 0.36);
 
-  const awning = add(group, gBox(1.6, 0.06, 0.8), materials.accent, 0, 1.93, HOUSE_FRONT_Z + 0.4);
+  const awning = add(
+    group,
+    gBox(1.6, 0.06, 0.8),
+    materials.paintedWood,
+    0,
+    1.93,
+    HOUSE_FRONT_Z + 0.4,
+  );
   awning.rotation.x = 0.28;
   for (const z of [-0.13, 0.13])
     add(awning, gBox(1.62, 0.03, 0.05), materials.ridge, 0, 0.03, z, false);

@@ -66,7 +66,7 @@ function buildWorkerPieces(look: Partial<Look>): WorkerRig {
   grip.position.copy(rig.hand.position);
   rig.armR.add(wateringCan, grip);
   const tools = createJobTools();
-  const items = createLoadModels();
+  const items = createCarriedLoads();
   const loadGroup = addGroup(rig.body, [0, 1, 0.36]);
   for (const [parent, models] of [
     [grip, tools],
@@ -108,7 +108,7 @@ function createJobTools(): Record<string, Group> {
 }
 
 /** Builds the loads that a worker can carry home in their arms: wood, stone, fish and meat. */
-function createLoadModels(): WorkerRig['carriedLoad']['items'] {
+function createCarriedLoads(): WorkerRig['carriedLoad']['items'] {
   const materials = mats();
   const woodLoad = new Group();
   for (const [y, z] of [

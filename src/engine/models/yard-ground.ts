@@ -2,10 +2,10 @@ import { type Group, type Material, Shape, ShapeGeometry } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { mulberry32 } from '../core/random';
 import { gBox, gCyl, sharedGeometry, torusGeometry } from '../core/shapes';
-import { mats, PLANT_MATERIAL_SETTINGS, palette } from './palette';
+import { mats, PLANT_MATERIAL_SETTINGS, sharedMaterials } from './palette';
 import { animalHouseExtra } from './pens';
 
-const groundMaterials = palette({
+const groundMaterials = sharedMaterials({
   earth: [0xa9844f, { roughness: 1 }],
   trampled: [0x9b7745, { roughness: 1 }],
   mud: [0x6f4d31, { roughness: 0.55 }],
@@ -20,7 +20,7 @@ const groundMaterials = palette({
 const LAYER_HEIGHT = 0.008;
 
 /** Returns a flat patch with an uneven edge, about as large as given; the same seed gives the same edge. */
-const patchGeometry = (width: number, depth: number, seed: number) =>
+const groundPatchGeometry = (width: number, depth: number, seed: number) =>
   sharedGeometry(`chão${width},${depth},${seed}`, () => {
     const random = mulberry32(seed);
     const outline = new Shape();
@@ -54,7 +54,7 @@ function addLayer(
 ) {
   const ground = add(
     yard.group,
-    patchGeometry(width, depth, layer),
+    groundPatchGeometry(width, depth, layer),
     mat,
     x,
     layer * LAYER_HEIGHT,
@@ -99,9 +99,9 @@ function addNest({ group, width, depth }: Yard, x: number) {
 }
 
 /** Adds a bale of hay at the back fence, x metres from the left. */
-function addBale({ group, width, depth }: Yard, x: number, turn = 0, y = 0) {
+function addBale({ group, width, depth }: Yard, x: number, angle = 0, y = 0) {
   const { straw, band } = mats();
-  const hay = addGroup(group, [x - width / 2, y, 0.3 - depth / 2], [0, turn, 0]);
+  const hay = addGroup(group, [x - width / 2, y, 0.3 - depth / 2], [0, angle, 0]);
   add(hay, gBox(0.8, 0.42, 0.44), straw, 0, 0.21);
   for (const bandX of [-0.2, 0.2]) add(hay, gBox(0.04, 0.43, 0.45), band, bandX, 0.21, 0, false);
 }

@@ -67,16 +67,16 @@ export function placeBox<P extends MessageArea>(
 }
 
 /** The boxes that show a message now, each with the timer that hides it. */
-const shownBoxes = new Map<HTMLElement, number>();
+const shownBoxTimers = new Map<HTMLElement, number>();
 
 /** Called whenever a message appears or disappears. */
 export const messagesChanged = hook((): void => {});
 
 /** Shows a box for some seconds, or with 0 until `hideMessage` hides it. */
 export function showMessage(box: HTMLElement, seconds = 0): void {
-  window.clearTimeout(shownBoxes.get(box));
-  const wasShown = shownBoxes.has(box);
-  shownBoxes.set(box, seconds && window.setTimeout(hideMessage, 1000 * seconds, box));
+  window.clearTimeout(shownBoxTimers.get(box));
+  const wasShown = shownBoxTimers.has(box);
+  shownBoxTimers.set(box, seconds && window.setTimeout(hideMessage, 1000 * seconds, box));
   box.hidden = false;
   if (wasShown) restartAnim(box, 'says');
   else box.classList.add('says');
@@ -84,14 +84,14 @@ export function showMessage(box: HTMLElement, seconds = 0): void {
 }
 
 export function hideMessage(box: HTMLElement): void {
-  window.clearTimeout(shownBoxes.get(box));
-  shownBoxes.delete(box);
+  window.clearTimeout(shownBoxTimers.get(box));
+  shownBoxTimers.delete(box);
   box.hidden = true;
   box.classList.remove('says');
   messagesChanged();
 }
 
-export const isMessageShown = (box: HTMLElement) => shownBoxes.has(box);
+export const isMessageShown = (box: HTMLElement) => shownBoxTimers.has(box);
 
 /**
  * Ids of boxes that other messages don't wait for, because they can be read at the same time: short messages, the
@@ -107,7 +107,7 @@ const NON_BLOCKING_BOXES = ['toast', 'alertaPill', 'cdAviso', 'chPrev'];
 export const isMessageAreaFree = hook(
   (area: MessageArea | 'screen', newMessageBox?: HTMLElement): boolean => {
     if (game.state === 'panel') return false;
-    for (const box of shownBoxes.keys()) {
+    for (const box of shownBoxTimers.keys()) {
       const isInArea = area === 'screen' || box.parentElement?.id === area;
       const isBlocking =
         !NON_BLOCKING_BOXES.includes(box.id) ||

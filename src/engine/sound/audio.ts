@@ -5,12 +5,12 @@ import { effectForActingPlayer } from '../core/player-effects';
 export const audio = {
   /** null until the player first touches the page or presses a key */
   ctx: null as AudioContext | null,
-  master: null as GainNode | null,
+  masterVolume: null as GainNode | null,
   /** output for effects close to the player: amplifies them, and leads to `sfx`. Distant ones use `sfx` directly. */
   nearbyOutput: null as AudioNode | null,
-  /** volume of the sound effects; leads to `master` */
+  /** volume of the sound effects; leads to `masterVolume` */
   sfx: null as GainNode | null,
-  /** volume of the ambient sounds ("amb" is also the name of its setting); leads to `master` */
+  /** volume of the ambient sounds ("amb" is also the name of its setting); leads to `masterVolume` */
   amb: null as GainNode | null,
   /** two seconds of white noise */
   noiseBuffer: null as AudioBuffer | null,
@@ -38,8 +38,8 @@ export function buildAudioGraph(ctx: BaseAudioContext) {
   // raises quiet sounds over the music, and prevents clipping when many play at once
   const compressor = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
   compressor.connect(ctx.destination);
-  const master = addGain(compressor, 0.5);
-  const sfx = addGain(master, 1);
+  const masterVolume = addGain(compressor, 0.5);
+  const sfx = addGain(masterVolume, 1);
   // This compressor amplifies quiet sounds, such as a coin or a hoe, to the level of a falling tree. It comes before
   // the volume that the player sets; otherwise it would amplify the sounds again when the player turns them down.
   const nearbyOutput = new DynamicsCompressorNode(ctx, NEARBY_COMPRESSOR);
@@ -47,7 +47,7 @@ export function buildAudioGraph(ctx: BaseAudioContext) {
   const noiseBuffer = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
   const samples = noiseBuffer.getChannelData(0);
   for (let i = 0; i < samples.length; i++) samples[i] = Math.random() * 2 - 1;
-  return { master, nearbyOutput, sfx, amb: addGain(master, 1), noiseBuffer };
+  return { masterVolume, nearbyOutput, sfx, amb: addGain(masterVolume, 1), noiseBuffer };
 }
 
 /** Turns the sound on. Browsers allow that only after a touch or a key press. If it fails, the game is silent. */
@@ -84,37 +84,34 @@ export function soundDestination(requestedOutput: AudioNode | null | undefined) 
 
 const uncountSound = () => void soundCount--;
 /** Counts a sound as playing until it ends. Call it only once the end is scheduled, or the sound counts forever. */
-export function countSound(source: AudioScheduledSourceNode): void {
+export function countAsPlaying(source: AudioScheduledSourceNode): void {
   soundCount++;
   source.onended = uncountSound;
 }
 
-/** Sets the volume over time: it begins at `vol` and falls to silence. With `hasAttack`, it quickly rises first. */
+/** Sets the volume over time: it begins at `volume` and falls to silence. With `hasAttack`, it quickly rises first. */
 function fade(
   gain: AudioParam,
-  vol: number,
+  volume: number,
   startTime: number,
   duration: number,
   hasAttack: boolean,
 ) {
   if (hasAttack) {
     gain.setValueAtTime(0.0001, startTime);
-    gain.exponentialRampToValueAtTime(vol, startTime + 0.01);
-  } else gain.setValueAtTime(vol, startTime);
+    gain.exponentialRampToValueAtTime(volume, startTime + 0.01);
+  } else gain.setValueAtTime(volume, startTime);
   gain.exponentialRampToValueAtTime(0.0001, startTime + duration);
 }
 
-/**
- * Plays a note after `delay` seconds. Frequencies are in Hz; with `endFrequency`, the note glides to it. `type` is the
- * waveform.
- */
+/** Plays a note after `delay` seconds. Frequencies are in Hz; with `endFrequency`, the note glides to it. */
 export const tone = effectForActingPlayer(
   'tone',
   (
     frequency: number,
     seconds: number,
-    type: OscillatorType = 'sine',
-    vol?: number,
+    waveform: OscillatorType = 'sine',
+    volume?: number,
     endFrequency?: number,
     delay = 0,
     output?: AudioNode | null,
@@ -123,16 +120,16 @@ export const tone = effectForActingPlayer(
     if (!destination) return;
     const startTime = destination.ctx.currentTime + limitSeconds(delay);
     const duration = limitSeconds(seconds);
-    const note = new OscillatorNode(destination.ctx, { type });
+    const note = new OscillatorNode(destination.ctx, { type: waveform });
     note.frequency.setValueAtTime(frequency, startTime);
     if (endFrequency)
       note.frequency.exponentialRampToValueAtTime(Math.max(endFrequency, 1), startTime + duration);
     const gain = new GainNode(destination.ctx);
-    fade(gain.gain, vol || 0.2, startTime, duration, true);
+    fade(gain.gain, volume || 0.2, startTime, duration, true);
     note.connect(gain).connect(destination.output);
     note.start(startTime);
     note.stop(startTime + duration + 0.03);
-    countSound(note);
+    countAsPlaying(note);
   },
 );
 
@@ -141,7 +138,7 @@ export const noise = effectForActingPlayer(
   'noise',
   (
     seconds: number,
-    vol: number,
+    volume: number,
     frequency: number,
     resonance?: number,
     endFrequency?: number,
@@ -161,10 +158,10 @@ export const noise = effectForActingPlayer(
     if (endFrequency)
       bandFilter.frequency.exponentialRampToValueAtTime(endFrequency, startTime + duration);
     const gain = new GainNode(destination.ctx);
-    fade(gain.gain, vol, startTime, duration, false);
+    fade(gain.gain, volume, startTime, duration, false);
     hiss.connect(bandFilter).connect(gain).connect(destination.output);
     hiss.start(startTime, Math.random() * Math.max(0, 1.9 - duration));
     hiss.stop(startTime + duration + 0.03);
-    countSound(hiss);
+    countAsPlaying(hiss);
   },
 );

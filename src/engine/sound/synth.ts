@@ -1,4 +1,4 @@
-import { audio, countSound, soundDestination } from './audio';
+import { audio, countAsPlaying, soundDestination } from './audio';
 
 interface Sound {
   /** frequency in Hz */
@@ -111,7 +111,7 @@ export function osc(note: Note): void {
   lastNode.connect(gain).connect(output);
   source.start(startTime);
   source.stop(endTime);
-  countSound(source);
+  countAsPlaying(source);
 }
 
 /** Plays a burst of filtered noise. */
@@ -138,7 +138,7 @@ export function nz(hiss: Hiss): void {
   // begins at a random point of the noise, so that two bursts rarely sound alike
   source.start(startTime, Math.random() * Math.max(0, 1.9 - duration));
   source.stop(startTime + duration + 0.05);
-  countSound(source);
+  countAsPlaying(source);
 }
 
 /** Returns a recording of the sound that `play` plays, with this length in seconds. */
@@ -179,7 +179,7 @@ export function makeRecordedSound(
     const source = new AudioBufferSourceNode(ctx, { buffer });
     source.connect(output);
     source.start();
-    countSound(source);
+    countAsPlaying(source);
   };
 }
 

@@ -43,12 +43,14 @@ const pendingBuilds: (() => void)[] = [];
 
 /**
  * Registers a function that adds something to the farm's world. It runs when the world is built, or soon after if the
- * world exists already. If `build` itself calls `queueBuild`, those functions run right after it.
+ * world exists already. If `build` itself calls `queueWorldBuild`, those functions run right after it.
  */
-export const queueBuild = (build: () => void) => void pendingBuilds.push(build);
+export const queueWorldBuild = (build: () => void) => void pendingBuilds.push(build);
 
-/** Runs the next function of `queueBuild`; returns false if there is none. If it fails, the error is only logged. */
-export function buildNextPart(): boolean {
+/**
+ * Runs the next function of `queueWorldBuild`; returns false if there is none. If it fails, the error is only logged.
+ */
+export function buildNextWorldPart(): boolean {
   const [buildPart, ...laterBuilds] = pendingBuilds.splice(0);
   if (!buildPart) return false;
   try {
@@ -87,7 +89,7 @@ export function buildWorld(): void {
     flowers,
     flowerCount: flowers.data.drawLimit,
   });
-  while (buildNextPart());
+  while (buildNextWorldPart());
 }
 
 function buildHouse() {

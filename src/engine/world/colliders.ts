@@ -41,9 +41,9 @@ export function pushRect(pos: Pos, bodyRadius: number, rect: Rect): void {
   const squaredDistance = dx * dx + dz * dz;
   if (squaredDistance > bodyRadius * bodyRadius) return;
   if (squaredDistance >= 1e-8) {
-    const factor = bodyRadius / Math.sqrt(squaredDistance) - 1;
-    pos.x += dx * factor;
-    pos.z += dz * factor;
+    const pushFactor = bodyRadius / Math.sqrt(squaredDistance) - 1;
+    pos.x += dx * pushFactor;
+    pos.z += dz * pushFactor;
     return;
   }
   // the centre is inside the rectangle: push it out the shortest way
@@ -89,13 +89,14 @@ const TOUCH_DISTANCE = 2;
  * Margin around a grid cell, in metres. Colliders in it are also listed in the cell, because a walker there can touch
  * them, or be pushed against them by other colliders.
  */
-const CELL_MARGIN = 4;
+const GRID_CELL_MARGIN = 4;
 /** Side length of a grid cell, in metres. */
-const CELL_SIZE = 4;
+const GRID_CELL_SIZE = 4;
 /** Number of grid cells in a row. The world's origin is in the middle of the grid. */
 const CELLS_PER_ROW = 1024;
 
-const cellIndex = (position: number) => Math.floor(position / CELL_SIZE) + CELLS_PER_ROW / 2;
+const gridCoordinate = (position: number) =>
+  Math.floor(position / GRID_CELL_SIZE) + CELLS_PER_ROW / 2;
 
 /**
  * Makes a spatial grid of a list of colliders, so that walkers don't have to check hundreds of trees and fences in
@@ -103,17 +104,25 @@ const cellIndex = (position: number) => Math.floor(position / CELL_SIZE) + CELLS
  * the list's order. Add colliders only at the end of the list: the grid is rebuilt when its length or its last item
  * changes.
  */
-function makeGrid<T extends (Pos | Rect) & ColliderOptions>(
+function makeColliderFinder<T extends (Pos | Rect) & ColliderOptions>(
   colliders: readonly T[],
 ): (x: number, z: number) => readonly T[] {
   const cells = new Map<number, T[]>();
   let movableColliders: T[] = [];
-  let knownLength = 0;
+  let knownColliderCount = 0;
   let lastCollider: T | undefined;
   const addToGrid = (collider: T) => {
     const { x0, x1, z0, z1 } = 'x0' in collider ? collider : boundsOf(collider);
-    for (let j = cellIndex(z0 - CELL_MARGIN); j <= cellIndex(z1 + CELL_MARGIN); j++) {
-      for (let i = cellIndex(x0 - CELL_MARGIN); i <= cellIndex(x1 + CELL_MARGIN); i++) {
+    for (
+      let j = gridCoordinate(z0 - GRID_CELL_MARGIN);
+      j <= gridCoordinate(z1 + GRID_CELL_MARGIN);
+      j++
+    ) {
+      for (
+        let i = gridCoordinate(x0 - GRID_CELL_MARGIN);
+        i <= gridCoordinate(x1 + GRID_CELL_MARGIN);
+        i++
+      ) {
         const cell = cells.get(CELLS_PER_ROW * j + i);
         if (cell) cell.push(collider);
         else cells.set(CELLS_PER_ROW * j + i, [...movableColliders, collider]);
@@ -121,14 +130,17 @@ function makeGrid<T extends (Pos | Rect) & ColliderOptions>(
     }
   };
   return (x, z) => {
-    if (knownLength !== colliders.length || lastCollider !== colliders[knownLength - 1]) {
-      knownLength = colliders.length;
-      lastCollider = colliders[knownLength - 1];
+    if (
+      knownColliderCount !== colliders.length ||
+      lastCollider !== colliders[knownColliderCount - 1]
+    ) {
+      knownColliderCount = colliders.length;
+      lastCollider = colliders[knownColliderCount - 1];
       cells.clear();
       movableColliders = colliders.filter(({ canMove }) => canMove);
       for (const collider of colliders) if (!collider.canMove) addToGrid(collider);
     }
-    return cells.get(CELLS_PER_ROW * cellIndex(z) + cellIndex(x)) ?? movableColliders;
+    return cells.get(CELLS_PER_ROW * gridCoordinate(z) + gridCoordinate(x)) ?? movableColliders;
   };
 }
 const boundsOf = ({ x, z, radius = 0 }: Pos & { radius?: number }): Rect => ({
@@ -138,11 +150,11 @@ const boundsOf = ({ x, z, radius = 0 }: Pos & { radius?: number }): Rect => ({
   z1: z + radius,
 });
 
-const obstaclesNear = makeGrid(obstacles);
-const fenceNear = makeGrid(fenceObs);
-const wallsNear = makeGrid(buildObs);
-const treesNear = makeGrid(trees);
-const rocksNear = makeGrid(rocks);
+const obstaclesNear = makeColliderFinder(obstacles);
+const fenceNear = makeColliderFinder(fenceObs);
+const wallsNear = makeColliderFinder(buildObs);
+const treesNear = makeColliderFinder(trees);
+const rocksNear = makeColliderFinder(rocks);
 
 /** Pushes a round body out of all colliders, one after the other. With `skipFence`, it can pass the farm's fence. */
 export function resolveObstacles(pos: Pos, bodyRadius: number, skipFence = false): void {

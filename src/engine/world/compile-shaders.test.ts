@@ -2,7 +2,7 @@ import { DirectionalLight, PointLight } from 'three';
 import { expect, test, vi } from 'vitest';
 import { camera, createRenderer, scene, stage } from '../core/stage';
 import { buildHauntedScarecrow } from '../models/haunts/scarecrow';
-import { buildSoul } from '../models/haunts/soul';
+import { buildLostSoul } from '../models/haunts/soul';
 import { buildChicken } from '../models/hen';
 import { compileShadersFor } from './compile-shaders';
 import { drawInGroups } from './groups';
@@ -54,7 +54,7 @@ test.each(['nothing', 'WEBGL_multi_draw'])(
     if (renderer) renderer.shadowMap.enabled = false; // its shaders were already compiled for the farm's trees
     const countPrograms = () => renderer?.info.programs?.length;
     renderer?.render(scene, camera);
-    const builders = [buildHauntedScarecrow, buildSoul];
+    const builders = [buildHauntedScarecrow, buildLostSoul];
     compileShadersFor(builders.map((build) => build().root));
     const compiledCount = countPrograms();
     const haunts = [...builders, ...builders].map((build) => build().root);

@@ -95,7 +95,7 @@ export async function compileFarmShaders(): Promise<void> {
  * Seconds that `finishPrograms` waits before each shader program. `parallel` is for browsers that compile in the
  * background, `blocking` for all others.
  */
-const COMPLETION_DELAY = { parallel: 0.05, blocking: 0.3 };
+const SHADER_PROGRAM_DELAY = { parallel: 0.05, blocking: 0.3 };
 
 /** A method of shader programs that is missing in the types of three.js. */
 type ShaderPrograms = (NonNullable<WebGLRenderer['info']['programs']>[number] & {
@@ -113,7 +113,7 @@ function finishPrograms(programs: ShaderPrograms, done?: () => void): void {
     return;
   }
   const isParallel = stage.renderer?.extensions.has('KHR_parallel_shader_compile');
-  runLater(isParallel ? COMPLETION_DELAY.parallel : COMPLETION_DELAY.blocking, () => {
+  runLater(isParallel ? SHADER_PROGRAM_DELAY.parallel : SHADER_PROGRAM_DELAY.blocking, () => {
     if (isParallel && nextProgram.usedTimes > 0 && nextProgram.isReady?.() === false) {
       finishPrograms(programs, done);
       return;

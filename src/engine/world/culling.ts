@@ -31,7 +31,7 @@ export const makeVisibleArea = (margin: number): VisibleArea => ({
  */
 const MAX_CAMERA_CHANGE = { distance: 0.6, rotation: 0.004 };
 
-function hasChanged(
+function hasMatrixChanged(
   { elements: newElements }: Matrix4,
   { elements: oldElements }: Matrix4,
   margin: number,
@@ -51,8 +51,8 @@ export function updateVisibleArea(visibleArea: VisibleArea, camera: Camera): boo
   const { matrixWorld, projectionMatrix, matrixWorldInverse } = camera;
   const isUnchanged =
     Math.abs(SUN_OFF.x - visibleArea.sunX) <= 1 &&
-    !hasChanged(matrixWorld, cameraMatrix, margin) &&
-    !hasChanged(projectionMatrix, projection, margin);
+    !hasMatrixChanged(matrixWorld, cameraMatrix, margin) &&
+    !hasMatrixChanged(projectionMatrix, projection, margin);
   if (isUnchanged) return false;
   cameraMatrix.copy(matrixWorld);
   projection.copy(projectionMatrix);
@@ -64,7 +64,7 @@ export function updateVisibleArea(visibleArea: VisibleArea, camera: Camera): boo
 }
 
 /** True if a bounding sphere (radius as w) is in view or, with `withShadow`, its shadow on the ground. */
-export function canSee(
+export function isSphereInView(
   { frustum, margin }: VisibleArea,
   { x, y, z, w: radius }: Vector4,
   withShadow: boolean,
@@ -84,7 +84,7 @@ export function canSee(
 }
 
 /** True if a bounding sphere is completely in view. */
-export function canSeeWhole(
+export function isSphereFullyInView(
   { frustum, margin }: VisibleArea,
   { x, y, z, w: radius }: Vector4,
 ): boolean {
@@ -115,8 +115,9 @@ export function boundingSphereOf(
  * checking all of them takes longer than drawing a few that are out of view.
  */
 const visibleAreaForPlants = makeVisibleArea(3);
-const isPlantInSight = (sphere: Vector4) => canSee(visibleAreaForPlants, sphere, false);
-const isPlantOrShadowInSight = (sphere: Vector4) => canSee(visibleAreaForPlants, sphere, true);
+const isPlantInSight = (sphere: Vector4) => isSphereInView(visibleAreaForPlants, sphere, false);
+const isPlantOrShadowInSight = (sphere: Vector4) =>
+  isSphereInView(visibleAreaForPlants, sphere, true);
 
 /**
  * The camera's view, for animals and people. Its margin is small: checking them takes less time than animating some
@@ -131,15 +132,16 @@ const walkerSphere = new Vector4();
  */
 export const isInSight = ({ x, z }: Pos, height: number): boolean =>
   visibleAreaForWalkers.sunX === Infinity ||
-  canSee(visibleAreaForWalkers, walkerSphere.set(x, height / 2, z, 0.6 * height), true);
+  isSphereInView(visibleAreaForWalkers, walkerSphere.set(x, height / 2, z, 0.6 * height), true);
 
 /** Culls the farm's instanced meshes: fills them with the instances that are in view or cast a shadow into it. */
 export function cullInstances(camera: Camera): void {
   updateVisibleArea(visibleAreaForWalkers, camera);
   const hasViewChanged = updateVisibleArea(visibleAreaForPlants, camera);
   for (const instances of instancedMeshes) {
-    if (instances.parent !== scene || (!hasViewChanged && instances.data.isCulled)) continue;
+    if (instances.parent !== scene || (!hasViewChanged && instances.data.isCullingCurrent))
+      continue;
     fillInst(instances, instances.castShadow ? isPlantOrShadowInSight : isPlantInSight);
-    instances.data.isCulled = true;
+    instances.data.isCullingCurrent = true;
   }
 }

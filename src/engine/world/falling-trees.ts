@@ -24,7 +24,7 @@ const matrix = new Matrix4();
 const tint = new Color();
 
 /** Shows a tree falling away from a point. Call it before the tree's stage changes. */
-export function startFall(tree: Tree, from: Pos): void {
+export function startTreeFall(tree: Tree, awayFrom: Pos): void {
   const { x, y, z, trunkIndex, crownIndex, pine: isPine } = tree;
   const model = new Group();
   model.position.set(x, y, z);
@@ -46,7 +46,7 @@ export function startFall(tree: Tree, from: Pos): void {
     model.add(part);
   }
   scene.add(model);
-  const axis = new Vector3(z - from.z, 0, from.x - x).normalize();
+  const axis = new Vector3(z - awayFrom.z, 0, awayFrom.x - x).normalize();
   fallingTrees.push({ model, age: 0, axis });
 }
 

@@ -20,7 +20,7 @@ export interface FencePart {
 }
 
 /** Half the width of a gate's opening, in metres. */
-const HALF_OPENING = 1.3;
+const HALF_GATE_WIDTH = 1.3;
 
 /** Builds a fence that can be damaged, and returns true. If no module implements it, a plain fence is built. */
 export const fenceBuild = hook((_parts: FencePart[], _openings: Gate[]): boolean => false);
@@ -38,7 +38,7 @@ export function buildFence(): void {
       const [outwardsX, outwardsZ] = side;
       const x = ((1 + outwardsX) * x1 + (1 - outwardsX) * x0) / 2;
       const z = ((1 + outwardsZ) * z1 + (1 - outwardsZ) * z0) / 2;
-      const halfGap = outwardsX ? { x: 0, z: HALF_OPENING } : { x: HALF_OPENING, z: 0 };
+      const halfGap = outwardsX ? { x: 0, z: HALF_GATE_WIDTH } : { x: HALF_GATE_WIDTH, z: 0 };
       const ends = outwardsX
         ? { startX: x, startZ: z0, endX: x, endZ: z1 }
         : { startX: x0, startZ: z, endX: x1, endZ: z };

@@ -32,7 +32,7 @@ const pointFromOpening = (opening: Opening, sideways: number, outwards: number):
 });
 
 /** Half the length of a land cell's side, in metres. */
-const HALF_SIDE = CELL / 2;
+const HALF_CELL_SIZE = CELL / 2;
 /** Metres that walkers keep from the corner post of a fence, so that they don't scrape along it. */
 const POST_MARGIN = 0.35;
 /** Maximum distance from the middle of an opening at which a walker can pass, in metres. */
@@ -57,12 +57,12 @@ function findOpeningPosition(
   openings: readonly Opening[],
 ): number | null {
   for (const opening of openings) {
-    const middle = sidewaysFrom(sideGate, opening);
+    const openingPosition = sidewaysFrom(sideGate, opening);
     if (
-      Math.abs(middle - position) < maxDistance &&
+      Math.abs(openingPosition - position) < maxDistance &&
       Math.abs(outwardsFrom(sideGate, opening)) < 0.1
     )
-      return middle;
+      return openingPosition;
   }
   return null;
 }
@@ -85,7 +85,7 @@ function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Op
       const crossingPoint =
         startSideways +
         ((goalSideways - startSideways) * startOutwards) / (startOutwards - goalOutwards);
-      if (Math.abs(crossingPoint) > HALF_SIDE + POST_MARGIN) continue;
+      if (Math.abs(crossingPoint) > HALF_CELL_SIZE + POST_MARGIN) continue;
       if (
         isSlanted ||
         findOpeningPosition(sideGate, crossingPoint, PASSABLE_OFFSET, openings) === null
@@ -93,13 +93,16 @@ function isWayClear(startPosition: Pos, goalPosition: Pos, openings: readonly Op
         return false;
     } else if (isSlanted) {
       // a walker between the two posts of an opening can't go further to the side: the post is in the way
-      const middle = findOpeningPosition(
+      const openingPosition = findOpeningPosition(
         sideGate,
         startSideways,
         HALF_OPENING_SIZE.sideways,
         openings,
       );
-      if (middle !== null && Math.abs(goalSideways - middle) > Math.abs(startSideways - middle))
+      if (
+        openingPosition !== null &&
+        Math.abs(goalSideways - openingPosition) > Math.abs(startSideways - openingPosition)
+      )
         return false;
     }
   }
@@ -122,7 +125,7 @@ interface PathPlan {
   /** distance in metres from each turning point to the goal of the latest search; Infinity if a fence is in between */
   goalDistances: number[];
 }
-const emptyPlan = (): PathPlan => ({
+const makePathPlan = (): PathPlan => ({
   firstGate: undefined,
   openings: [],
   turningPoints: [],
@@ -130,21 +133,21 @@ const emptyPlan = (): PathPlan => ({
   goalDistances: [],
 });
 /** Plans for haunts (creatures that attack at night), which can also use holes in the fence, and for all others. */
-const pathPlans = { haunts: emptyPlan(), others: emptyPlan() };
+const pathPlans = { haunts: makePathPlan(), others: makePathPlan() };
 
 /**
  * Returns the point where paths turn at one end of a gate's side of the land. At an outer corner, the point is outside
  * the land; at an inner corner, it is inside. Where the fence goes straight on, there is none.
  */
-function cornerTurns(sideGate: Gate, cornerSide: 1 | -1): Pos[] {
+function cornerTurningPoints(sideGate: Gate, cornerSide: 1 | -1): Pos[] {
   const outerPoint = pointFromOpening(
     sideGate,
-    cornerSide * (HALF_SIDE + CORNER_TURN_DISTANCE),
+    cornerSide * (HALF_CELL_SIZE + CORNER_TURN_DISTANCE),
     CORNER_TURN_DISTANCE,
   );
   const innerPoint = pointFromOpening(
     sideGate,
-    cornerSide * (HALF_SIDE + CORNER_TURN_DISTANCE),
+    cornerSide * (HALF_CELL_SIZE + CORNER_TURN_DISTANCE),
     -CORNER_TURN_DISTANCE,
   );
   if (isOwned(outerPoint.x, outerPoint.z)) return [innerPoint];
@@ -152,12 +155,14 @@ function cornerTurns(sideGate: Gate, cornerSide: 1 | -1): Pos[] {
 }
 
 /** Updates a plan if the land or its openings have changed. */
-function updatePlan(plan: PathPlan, openings: readonly Opening[]): void {
+function updatePathPlan(plan: PathPlan, openings: readonly Opening[]): void {
   const isSameLand = plan.firstGate === gates[0] && plan.openings.length === openings.length;
   if (isSameLand && plan.openings.every((opening, i) => opening === openings[i])) return;
   const turningPoints = [
     ...gates.flatMap((sideGate) =>
-      sideGate.outwardsX ? [...cornerTurns(sideGate, 1), ...cornerTurns(sideGate, -1)] : [],
+      sideGate.outwardsX
+        ? [...cornerTurningPoints(sideGate, 1), ...cornerTurningPoints(sideGate, -1)]
+        : [],
     ),
     ...openings.flatMap((opening) => [
       pointFromOpening(opening, 0, OPENING_TURN_DISTANCE),
@@ -205,7 +210,7 @@ export function navTarget(
   const openings = isHaunt ? fenceWays() : gates;
   if (isWayClear(pos, target, openings)) return target;
   const plan = isHaunt ? pathPlans.haunts : pathPlans.others;
-  updatePlan(plan, openings);
+  updatePathPlan(plan, openings);
   const { turningPoints, distances, goalDistances } = plan;
   for (let j = 0; j < turningPoints.length; j++) {
     const turningPoint = turningPoints[j] as Pos;
@@ -213,7 +218,7 @@ export function navTarget(
       ? distanceBetween(turningPoint, target)
       : Infinity;
   }
-  let shortest = Infinity;
+  let shortestLength = Infinity;
   let firstTurn: Pos | undefined;
   for (let i = 0; i < turningPoints.length; i++) {
     const turningPoint = turningPoints[i] as Pos;
@@ -221,18 +226,19 @@ export function navTarget(
     // skips points that the walker has reached, that can't shorten the path, or that are behind the fence
     if (
       distance < REACHED_DISTANCE ||
-      distance + distanceBetween(turningPoint, target) >= shortest ||
+      distance + distanceBetween(turningPoint, target) >= shortestLength ||
       !isWayClear(pos, turningPoint, openings)
     )
       continue;
     const onwardDistances = distances[i] as number[];
     for (let j = 0; j < turningPoints.length; j++) {
       const pathLength = distance + (onwardDistances[j] as number) + (goalDistances[j] as number);
-      if (pathLength >= shortest) continue;
-      shortest = pathLength;
+      if (pathLength >= shortestLength) continue;
+      shortestLength = pathLength;
       firstTurn = turningPoint;
     }
   }
-  if (firstTurn) setFields(target, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortest });
+  if (firstTurn)
+    setFields(target, { x: firstTurn.x, z: firstTurn.z, distanceLeft: shortestLength });
   return target;
 }

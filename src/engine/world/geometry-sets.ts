@@ -9,7 +9,7 @@ import {
   type Object3D,
   Vector4,
 } from 'three';
-import { canChange, type MergedMaterials } from '../models/vertex-material';
+import { canChangeColour, type MergedMaterials } from '../models/vertex-material';
 import { shadowMaterials } from './shadows';
 
 // Draws the meshes of a group with few draw calls.
@@ -68,7 +68,7 @@ export const makeGroupedMesh = (mesh: Mesh): GroupedMesh => ({
   material: mesh.material as Material,
   castsShadow: mesh.castShadow,
   receivesShadow: mesh.receiveShadow,
-  hasOwnMaterial: canChange(mesh.material as Material),
+  hasOwnMaterial: canChangeColour(mesh.material as Material),
   boundingSphere: new Vector4(),
   reach: 0,
   isMeasured: false,
@@ -81,9 +81,9 @@ interface GeometrySet {
   group: DrawGroup;
   geometry: BufferGeometry;
   meshes: Set<GroupedMesh>;
-  /** meshes were added or removed since `updateGroup` last ran */
+  /** meshes were added or removed since `updateDrawGroup` last ran */
   isStale: boolean;
-  /** had no meshes when `tidyGroup` last ran */
+  /** had no meshes when `tidyDrawGroup` last ran */
   wasEmpty: boolean;
   instancedMesh: InstancedMesh | null;
   /** how it is drawn: `many` as an InstancedMesh, `few` in the group's BatchedMesh, `alone` mesh by mesh */
@@ -113,7 +113,7 @@ export interface DrawGroup {
   freeInstanceIds: number[];
 }
 
-export const makeGroup = (
+export const makeDrawGroup = (
   parent: Object3D,
   materials: MergedMaterials,
   castsShadow: boolean,
@@ -148,8 +148,8 @@ function geometrySetOf(group: DrawGroup, geometry: BufferGeometry): GeometrySet 
   return geometrySet;
 }
 
-/** Moves a mesh to another group, or only out of its group. Takes effect when `updateGroup` runs. */
-export function setGroup(groupedMesh: GroupedMesh, group?: DrawGroup): void {
+/** Moves a mesh to another group, or only out of its group. Takes effect when `updateDrawGroup` runs. */
+export function setDrawGroup(groupedMesh: GroupedMesh, group?: DrawGroup): void {
   const previousSet = groupedMesh.geometrySet;
   if (previousSet) {
     releaseInstance(groupedMesh, previousSet);
@@ -175,7 +175,7 @@ function releaseInstance(groupedMesh: GroupedMesh, { drawMode, group }: Geometry
 }
 
 /** Updates the InstancedMeshes and the BatchedMesh of a group after meshes were added or removed. */
-export function updateGroup(group: DrawGroup): void {
+export function updateDrawGroup(group: DrawGroup): void {
   group.isStale = false;
   const { batchedMesh, materials, geometrySets } = group;
   let batchableMeshCount = 0;
@@ -208,7 +208,7 @@ function canInstance({ materials, geometrySets }: DrawGroup): boolean {
 }
 
 /**
- * Chooses how to draw a geometry set: `many` as instances, `few` in a batch, `alone` mesh by mesh. `updateGroup`
+ * Chooses how to draw a geometry set: `many` as instances, `few` in a batch, `alone` mesh by mesh. `updateDrawGroup`
  * decides whether a batch is worth it for the whole group.
  */
 function chooseDrawMode({ meshes, geometry, hasFailed }: GeometrySet): GeometrySet['drawMode'] {
@@ -356,7 +356,7 @@ function addGeometry(batchedMesh: BatchedMesh, geometry: BufferGeometry): number
  * Disposes of geometries that no mesh has used since the last call, such as changed clothes or rebuilt houses. Returns
  * false if the group is empty.
  */
-export function tidyGroup({ geometrySets, batchedMesh, freeInstanceIds }: DrawGroup): boolean {
+export function tidyDrawGroup({ geometrySets, batchedMesh, freeInstanceIds }: DrawGroup): boolean {
   // `deleteGeometry` also deletes every instance that last used the geometry, even a hidden one: free those ids first
   for (const instanceIndex of freeInstanceIds.splice(0)) batchedMesh?.deleteInstance(instanceIndex);
   for (const [geometry, geometrySet] of geometrySets) {

@@ -109,7 +109,7 @@ function makeFlowerGeometry(): BufferGeometry {
 }
 
 /** Makes instances of a geometry that has its own shades and normals. */
-function makePlants(geometry: BufferGeometry, color: number, count: number): Instances {
+function makeMeadowPlants(geometry: BufferGeometry, color: number, count: number): Instances {
   const plants = makeInst(geometry, color, count, false);
   plants.material.flatShading = false;
   plants.material.vertexColors = true;
@@ -130,7 +130,7 @@ export const setSquareGrassHidden = ({ x, z }: Pos, isHidden: boolean) =>
 
 /** Builds the grass: less on the land of a new farm, and none on the road, on the beach and in the pond. */
 export function buildGrass(random: () => number): Instances {
-  const grass = makePlants(sharedGeometry('grass', makeGrassGeometry), 0x6aa140, MAX_TUFTS);
+  const grass = makeMeadowPlants(sharedGeometry('grass', makeGrassGeometry), 0x6aa140, MAX_TUFTS);
   let tuftCount = 0;
   for (let i = 0; i < 3000 && tuftCount < MAX_TUFTS; i++) {
     const angle = 6.283 * random();
@@ -167,7 +167,11 @@ export function buildGrass(random: () => number): Instances {
 
 /** Builds the meadow's flowers. Each season shows a share of them. */
 export function buildFlowers(random: () => number): Instances {
-  const flowers = makePlants(sharedGeometry('flower', makeFlowerGeometry), 0xfff3b0, FLOWER_COUNT);
+  const flowers = makeMeadowPlants(
+    sharedGeometry('flower', makeFlowerGeometry),
+    0xfff3b0,
+    FLOWER_COUNT,
+  );
   for (let i = 0; i < FLOWER_COUNT; i++) {
     const angle = 6.283 * random();
     const distance = 14 + 60 * random();

@@ -188,7 +188,7 @@ export function buildGround(): MeshLambertMaterial {
     attributes: 'attribute vec2 shore;',
     varyings: 'varying vec2 vSpot, vShore;',
     vertexCode: 'vSpot = position.xz; vShore = shore;',
-    functions: GROUND_SHADER,
+    fragmentFunctions: GROUND_SHADER,
     colorCode: 'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
   });
   const ground = new Mesh(makeGroundGeometry(), material);

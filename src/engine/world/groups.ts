@@ -10,11 +10,11 @@ import {
 } from 'three';
 import { clamp } from '../core/maths';
 import { stage } from '../core/stage';
-import { canChange, drawingMaterials, type MergedMaterials } from '../models/vertex-material';
+import { canChangeColour, drawingMaterials, type MergedMaterials } from '../models/vertex-material';
 import {
   boundingSphereOf,
-  canSee,
-  canSeeWhole,
+  isSphereFullyInView,
+  isSphereInView,
   makeVisibleArea,
   updateVisibleArea,
   type VisibleArea,
@@ -25,10 +25,10 @@ import {
   type DrawGroup,
   type GroupedMesh,
   isDrawnAlone,
-  makeGroup,
-  setGroup,
-  tidyGroup,
-  updateGroup,
+  makeDrawGroup,
+  setDrawGroup,
+  tidyDrawGroup,
+  updateDrawGroup,
   updateInstanceMatrix,
 } from './geometry-sets';
 import { hasModelMoved, IDLE_FRAMES, listParts, type Model, makeModel, updateParts } from './parts';
@@ -69,13 +69,13 @@ const VIEW_MARGIN = 0.3;
 const IS_GROUPING_OFF = /[?&#](bichos=sem-grupo|leve=nao)/.test(location.href);
 
 /** The groups of a scene by material. The index in a list stands for castShadow and receiveShadow, see `groupOf`. */
-type Groups = Map<MergedMaterials, (DrawGroup | undefined)[]>;
+type GroupsByMaterial = Map<MergedMaterials, (DrawGroup | undefined)[]>;
 
 /** A scene whose models are drawn in groups. */
 interface GroupedScene {
   scene: Scene;
   visibleArea: VisibleArea;
-  groups: Groups;
+  groups: GroupsByMaterial;
   /** parent of the meshes that draw the groups; a child of the scene, but not one of its models */
   groupParent: Object3D;
   /** all other children of the scene, in the scene's order */
@@ -87,7 +87,7 @@ interface GroupedScene {
   /** number of the last frame that showed this scene */
   lastFrame: number;
   /** when that frame was drawn, in ms */
-  lastTime: number;
+  lastFrameStart: number;
 }
 
 const groupedScenes: GroupedScene[] = [];
@@ -106,7 +106,7 @@ export function drawInGroups(scene: Scene, beforeGrouping?: (camera: Camera) => 
     modelsByRoot: new Map(),
     isModelListCurrent: false,
     lastFrame: 0,
-    lastTime: 0,
+    lastFrameStart: 0,
   };
   let isGrouping = !IS_GROUPING_OFF;
   // world matrices are updated below, and only where something visible has changed
@@ -115,7 +115,7 @@ export function drawInGroups(scene: Scene, beforeGrouping?: (camera: Camera) => 
   scene.addEventListener('childadded', ({ child }) => {
     groupedScene.isModelListCurrent = false;
     const returnedModel = groupedScene.modelsByRoot.get(child);
-    if (returnedModel) returnedModel.lastVisibleFrame = 0; // another scene may have updated its world matrices meanwhile
+    if (returnedModel) returnedModel.shownFrame = 0; // another scene may have updated its world matrices meanwhile
   });
   scene.addEventListener('childremoved', () => {
     groupedScene.isModelListCurrent = false;
@@ -171,8 +171,8 @@ function prepareFrame(groupedScene: GroupedScene, camera: Camera): void {
   listLengths.movedMeshes = 0;
   hideModels(groupedScene);
   groupedScene.lastFrame = frameNumber;
-  groupedScene.lastTime = startTime;
-  recordTimes(sortedTime - startTime, performance.now() - sortedTime);
+  groupedScene.lastFrameStart = startTime;
+  recordGroupingTimes(sortedTime - startTime, performance.now() - sortedTime);
 }
 
 /** Updates the list of models after children of the scene were added or removed. */
@@ -209,8 +209,8 @@ const modelSphere = new Vector4();
 function updateVisibility(model: Model, visibleArea: VisibleArea): void {
   const { x, y, z } = model.position;
   modelSphere.set(x, y, z, model.reach + 1);
-  model.mayBeInView = model.hasUnmergedMeshes || canSee(visibleArea, modelSphere, true);
-  model.isFullyInView = model.mayBeInView && canSeeWhole(visibleArea, modelSphere);
+  model.mayBeInView = model.hasUnmergedMeshes || isSphereInView(visibleArea, modelSphere, true);
+  model.isFullyInView = model.mayBeInView && isSphereFullyInView(visibleArea, modelSphere);
 }
 
 /** Finds models that have moved, come into view or left it, and checks the parts of those that may have changed. */
@@ -222,7 +222,7 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
     Math.floor(
       Math.log2(
         clamp(
-          IDLE_CHECK_INTERVAL / (now - groupedScene.lastTime),
+          IDLE_CHECK_INTERVAL / (now - groupedScene.lastFrameStart),
           CHECK_INTERVALS.activeParts,
           CHECK_INTERVALS.size,
         ),
@@ -232,7 +232,7 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
   const wasOtherSceneDrawn = groupedScene.lastFrame !== frameNumber - 1;
   for (let i = 0; i < models.length; i++) {
     const model = models[i] as Model;
-    const isNew = wasOtherSceneDrawn || model.lastVisibleFrame !== groupedScene.lastFrame;
+    const isNew = wasOtherSceneDrawn || model.shownFrame !== groupedScene.lastFrame;
     if (
       !(
         hasViewChanged ||
@@ -241,14 +241,14 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
         (frameNumber + model.checkOrder) % CHECK_INTERVALS.outOfView === 0
       )
     ) {
-      model.lastVisibleFrame = frameNumber;
+      model.shownFrame = frameNumber;
       continue;
     }
     if (!model.root.visible) {
       if (model.mayBeInView) removeFromGroups(model);
       continue;
     }
-    model.lastVisibleFrame = frameNumber;
+    model.shownFrame = frameNumber;
     if (isNew) model.lastTransforms.fill(Number.NaN);
     const hasMoved = hasModelMoved(model);
     const wasInView = model.mayBeInView;
@@ -268,9 +268,10 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
       : isActive
         ? CHECK_INTERVALS.activeParts
         : idleInterval;
-    const checkAll =
+    const shouldCheckAllParts =
       isNew || (mayBeInView && !wasInView) || (frameNumber + checkOrder) % interval === 0;
-    if (checkAll || isActive) updateModel(groupedScene, model, shouldRegroup, checkAll, now);
+    if (shouldCheckAllParts || isActive)
+      updateModel(groupedScene, model, shouldRegroup, shouldCheckAllParts, now);
     else if (shouldRegroup) groupMeshes(groupedScene, model, true);
   }
 }
@@ -279,14 +280,14 @@ function checkModels(groupedScene: GroupedScene, camera: Camera, now: number): v
 const RETRY_DELAY = 300_000;
 
 /**
- * Updates the world matrices of a model's parts, and sorts its meshes into groups. With `checkAll`, checks all parts;
- * otherwise only those that moved lately.
+ * Updates the world matrices of a model's parts, and sorts its meshes into groups. With `shouldCheckAllParts`,
+ * checks all parts; otherwise only those that moved lately.
  */
 function updateModel(
   groupedScene: GroupedScene,
   model: Model,
   shouldRegroup: boolean,
-  checkAll: boolean,
+  shouldCheckAllParts: boolean,
   now: number,
 ): void {
   if (now < model.retryTime) {
@@ -295,7 +296,7 @@ function updateModel(
   }
   model.retryTime = 0;
   try {
-    if (!updateParts(model, frameNumber, checkAll)) {
+    if (!updateParts(model, frameNumber, shouldCheckAllParts)) {
       removeFromGroups(model);
       listParts(model);
       updateParts(model, frameNumber, true);
@@ -304,7 +305,7 @@ function updateModel(
     if (!model.mayBeInView) updateVisibility(model, groupedScene.visibleArea);
   } catch (error) {
     console.error('Falhou: grupos', error);
-    groupingStats.errors++;
+    groupingStats.errorCount++;
     removeFromGroups(model);
     model.mayBeInView = true;
     model.parts = [];
@@ -341,7 +342,7 @@ function groupMeshes(groupedScene: GroupedScene, model: Model, shouldRegroup: bo
   for (let i = 0; i < mergedMeshes.length; i++) {
     const { part, groupedMesh } = mergedMeshes[i] as Model['mergedMeshes'][number];
     if (part.shownFrame !== model.checkedFrame) {
-      if (groupedMesh.geometrySet) setGroup(groupedMesh);
+      if (groupedMesh.geometrySet) setDrawGroup(groupedMesh);
       continue;
     }
     const hasMoved = part.worldMatrixFrame === frameNumber;
@@ -352,10 +353,14 @@ function groupMeshes(groupedScene: GroupedScene, model: Model, shouldRegroup: bo
     if (isChanged || shouldRegroup || (hasMoved && (shouldMeasure || !groupedMesh.geometrySet))) {
       const { mesh } = groupedMesh;
       if (!groupedMesh.isMeasured) measureAndRecordLook(groupedMesh, model.position);
-      const group = canSee(groupedScene.visibleArea, groupedMesh.boundingSphere, mesh.castShadow)
+      const group = isSphereInView(
+        groupedScene.visibleArea,
+        groupedMesh.boundingSphere,
+        mesh.castShadow,
+      )
         ? groupOf(groupedScene, mesh)
         : undefined;
-      if (isChanged || group !== groupedMesh.geometrySet?.group) setGroup(groupedMesh, group);
+      if (isChanged || group !== groupedMesh.geometrySet?.group) setDrawGroup(groupedMesh, group);
     }
     if (groupedMesh.reach > model.reach) model.reach = groupedMesh.reach;
     if (hasMoved && groupedMesh.geometrySet) movedMeshes[listLengths.movedMeshes++] = groupedMesh;
@@ -380,13 +385,13 @@ function measureAndRecordLook(groupedMesh: GroupedMesh, modelPosition: Vector3):
   groupedMesh.receivesShadow = mesh.receiveShadow;
   if (groupedMesh.material === mesh.material) return;
   groupedMesh.material = mesh.material as Material;
-  groupedMesh.hasOwnMaterial = canChange(groupedMesh.material);
+  groupedMesh.hasOwnMaterial = canChangeColour(groupedMesh.material);
 }
 
 /** Takes all meshes of a model out of their groups, and marks the model as out of view. */
 function removeFromGroups(model: Model): void {
   for (const { groupedMesh } of model.mergedMeshes)
-    if (groupedMesh.geometrySet) setGroup(groupedMesh);
+    if (groupedMesh.geometrySet) setDrawGroup(groupedMesh);
   model.mayBeInView = false;
 }
 
@@ -404,7 +409,7 @@ function groupOf(
     groups.set(materials, groupList);
   }
   const shadowSetting = (castShadow ? 1 : 0) + (receiveShadow ? 2 : 0);
-  groupList[shadowSetting] ??= makeGroup(groupParent, materials, castShadow, receiveShadow);
+  groupList[shadowSetting] ??= makeDrawGroup(groupParent, materials, castShadow, receiveShadow);
   return groupList[shadowSetting];
 }
 
@@ -414,7 +419,7 @@ function updateGroups({ groups, models }: GroupedScene): void {
   for (const groupList of groups.values()) {
     for (const group of groupList) {
       if (!group?.isStale) continue;
-      updateGroup(group);
+      updateDrawGroup(group);
       hasChanged = true;
     }
   }
@@ -428,8 +433,10 @@ function updateGroups({ groups, models }: GroupedScene): void {
 /** Removes geometries that no mesh uses any more, and groups that are empty. */
 function tidyGroups({ groups }: GroupedScene) {
   for (const [materials, groupList] of groups) {
-    const remaining = groupList.map((group) => (group && tidyGroup(group) ? group : undefined));
-    if (remaining.some(Boolean)) groups.set(materials, remaining);
+    const remainingGroups = groupList.map((group) =>
+      group && tidyDrawGroup(group) ? group : undefined,
+    );
+    if (remainingGroups.some(Boolean)) groups.set(materials, remainingGroups);
     else groups.delete(materials);
   }
 }
@@ -493,8 +500,8 @@ function restoreModels(): void {
 
 /** Statistics about the grouping of meshes, with times in ms. */
 const groupingStats = {
-  frames: 0,
-  errors: 0,
+  frameCount: 0,
+  errorCount: 0,
   /** time spent on all frames */
   totalTime: 0,
   /** longest time spent on one frame */
@@ -505,8 +512,8 @@ const groupingStats = {
   longestDrawingTime: 0,
 };
 
-function recordTimes(sortingTime: number, drawingTime: number) {
-  groupingStats.frames++;
+function recordGroupingTimes(sortingTime: number, drawingTime: number) {
+  groupingStats.frameCount++;
   groupingStats.totalTime += sortingTime + drawingTime;
   groupingStats.longestTime = Math.max(groupingStats.longestTime, sortingTime + drawingTime);
   groupingStats.longestSortingTime = Math.max(groupingStats.longestSortingTime, sortingTime);
@@ -521,17 +528,17 @@ export function vgInfo() {
     .flatMap((groupedScene) => [...groupedScene.groups.values()].flat())
     .filter((group) => !!group);
   for (const group of groups) countMeshesByMode(group, meshCounts);
-  const { frames, errors, totalTime, longestTime, longestSortingTime, longestDrawingTime } =
+  const { frameCount, errorCount, totalTime, longestTime, longestSortingTime, longestDrawingTime } =
     groupingStats;
   return {
-    frames,
-    errors,
+    frameCount,
+    errorCount,
     /** milliseconds per frame: average and longest */
-    average: totalTime / Math.max(1, frames),
-    longest: longestTime,
+    averageTime: totalTime / Math.max(1, frameCount),
+    longestTime,
     /** longest time for sorting meshes into groups, and for updating the instanced and batched meshes, in ms */
-    sorting: longestSortingTime,
-    drawing: longestDrawingTime,
+    longestSortingTime,
+    longestDrawingTime,
     /** number of meshes drawn as instances, in batches, and one by one */
     meshes: meshCounts,
     /** totals over all scenes */

@@ -35,9 +35,9 @@ export const moveHouse = hook((x: number, z: number, quarterTurns = 0): void => 
   doorCircle.set(doorstep.x, doorstep.z, 0.45);
   farmHouse.group.position.set(x, 0, z);
   farmHouse.group.rotation.y = (quarterTurns * Math.PI) / 2;
-  const halfX = (quarterTurns % 2 ? depth : width) / 2 - 0.1;
-  const halfZ = (quarterTurns % 2 ? width : depth) / 2 - 0.1;
-  const rect = { x0: x - halfX, x1: x + halfX, z0: z - halfZ, z1: z + halfZ };
+  const halfSizeX = (quarterTurns % 2 ? depth : width) / 2 - 0.1;
+  const halfSizeZ = (quarterTurns % 2 ? width : depth) / 2 - 0.1;
+  const rect = { x0: x - halfSizeX, x1: x + halfSizeX, z0: z - halfSizeZ, z1: z + halfSizeZ };
   setFields(farmHouse.obs, rect);
   const doorSpot = findSpot('casa');
   if (doorSpot) setFields(doorSpot, frontPt(x, z, quarterTurns, depth / 2 + 0.5));

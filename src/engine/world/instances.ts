@@ -28,7 +28,7 @@ interface InstanceData {
   /** number of buildings and other things that cover each instance and hide it */
   coverCounts: Uint8Array;
   /** the mesh contains only instances that are in view; false if all have to be checked again */
-  isCulled: boolean;
+  isCullingCurrent: boolean;
 }
 
 export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial> & {
@@ -62,7 +62,7 @@ export function makeInst(
     colors: new BufferAttribute(new Float32Array(capacity * 3), 3),
     boundingSpheres: Array.from({ length: capacity }, () => new Vector4(0, 0, 0, 0)),
     coverCounts: new Uint8Array(capacity),
-    isCulled: false,
+    isCullingCurrent: false,
   };
   tint.set(color);
   for (let i = 0; i < capacity; i++) tint.toArray(data.colors.array, i * 3);
@@ -77,7 +77,7 @@ export function makeInst(
   instances.count = 0;
   instances.castShadow = castsShadow;
   instances.frustumCulled = false;
-  instances.customDepthMaterial = shadowMaterials().tintedInstances;
+  instances.customDepthMaterial = shadowMaterials().instancedWithColours;
   instancedMeshes.add(instances);
   scene.add(instances);
   return instances;
@@ -125,12 +125,12 @@ export function coverInst(
     if (sphere.x < x0 || sphere.x > x1 || sphere.z < z0 || sphere.z > z1) return;
     coverCounts[i] = Math.max(0, (coverCounts[i] ?? 0) + (isCovered ? 1 : -1));
   });
-  instances.data.isCulled = false;
+  instances.data.isCullingCurrent = false;
 }
 
 /** Shows what `setInst` has changed. */
 export function finishInst(instances: Instances): void {
-  instances.data.isCulled = false;
+  instances.data.isCullingCurrent = false;
   fillInst(instances, () => true);
 }
 

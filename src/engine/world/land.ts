@@ -40,9 +40,9 @@ export const LAND_TIERS = [
 /** Returns the player's level. Implemented by the module of the profile. */
 export const playerLevel = hook((): number => 1);
 
-const cellIndex = (position: number) => Math.floor(position / CELL + 0.5) + 0;
+const cellCoordinate = (position: number) => Math.floor(position / CELL + 0.5) + 0;
 
-export const cellOf = (x: number, z: number) => `${cellIndex(x)},${cellIndex(z)}`;
+export const cellOf = (x: number, z: number) => `${cellCoordinate(x)},${cellCoordinate(z)}`;
 
 export const cellCoordinates = (key: string) => {
   const [cellX = 0, cellZ = 0] = key.split(',').map(Number);

@@ -30,8 +30,13 @@ export const frontPt = (x: number, z: number, quarterTurns = 0, distance = 0) =>
 /** Returns the area that must stay free in front of the door of a house at (x, z). */
 export function houseFrontRect(x: number, z: number, quarterTurns = 0): Rect {
   const center = frontPt(x, z, quarterTurns, houseSize.depth / 2 + 1.3);
-  const [halfX, halfZ] = quarterTurns % 2 ? [1.7, 2.5] : [2.5, 1.7];
-  return { x0: center.x - halfX, x1: center.x + halfX, z0: center.z - halfZ, z1: center.z + halfZ };
+  const [halfSizeX, halfSizeZ] = quarterTurns % 2 ? [1.7, 2.5] : [2.5, 1.7];
+  return {
+    x0: center.x - halfSizeX,
+    x1: center.x + halfSizeX,
+    z0: center.z - halfSizeZ,
+    z1: center.z + halfSizeZ,
+  };
 }
 
 /**

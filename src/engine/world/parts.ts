@@ -24,7 +24,7 @@ interface Part {
   /** true if the part is a mesh into which the pieces of a model were merged */
   isMergedMesh: boolean;
   /** true for a merged mesh that always stays at its parent's position */
-  isPinned: boolean;
+  isAlwaysAtParent: boolean;
   /** true for a merged mesh that is at its parent's position now */
   isAtParent: boolean;
   /** true if the part draws something, but isn't a merged mesh */
@@ -60,7 +60,7 @@ export interface Model {
   /** true if one of its parts draws something, but isn't a merged mesh */
   hasUnmergedMeshes: boolean;
   /** when the model was last in its scene and visible */
-  lastVisibleFrame: number;
+  shownFrame: number;
   /** distance in metres from its position to its farthest point */
   reach: number;
   /**
@@ -93,7 +93,7 @@ export const makeModel = (root: Object3D): Model => ({
   lastTransforms: new Float64Array(),
   mergedMeshes: [],
   hasUnmergedMeshes: false,
-  lastVisibleFrame: 0,
+  shownFrame: 0,
   reach: Infinity,
   mayBeInView: false,
   isFullyInView: false,
@@ -105,7 +105,7 @@ export const makeModel = (root: Object3D): Model => ({
 });
 
 /** Number of values for each part in `Model.lastTransforms`. */
-const NUMBERS_PER_PART = 10;
+const VALUES_PER_TRANSFORM = 10;
 
 /** Lists the parts of a model. Their world matrices aren't computed yet. */
 export function listParts(model: Model): void {
@@ -114,7 +114,7 @@ export function listParts(model: Model): void {
   const addPart = (node: Object3D, parent: Part | null, childIndex: number) => {
     const { position, quaternion, scale, matrixWorld, children, type } = node;
     const isMergedMesh = node.name === 'bl';
-    const isPinned = isMergedMesh && !!node.userData.pinned;
+    const isAlwaysAtParent = isMergedMesh && !!node.userData.isAlwaysAtParent;
     const part: Part = {
       node,
       position,
@@ -124,8 +124,8 @@ export function listParts(model: Model): void {
       children,
       updatesMatrix: node.matrixAutoUpdate,
       isMergedMesh,
-      isPinned,
-      isAtParent: isPinned,
+      isAlwaysAtParent,
+      isAtParent: isAlwaysAtParent,
       isUnmergedMesh: !isMergedMesh && type !== 'Group' && type !== 'Object3D',
       parent,
       childIndex,
@@ -141,7 +141,9 @@ export function listParts(model: Model): void {
     part.endIndex = model.parts.length;
   };
   addPart(model.root, null, 0);
-  model.lastTransforms = new Float64Array(model.parts.length * NUMBERS_PER_PART).fill(Number.NaN);
+  model.lastTransforms = new Float64Array(model.parts.length * VALUES_PER_TRANSFORM).fill(
+    Number.NaN,
+  );
 }
 
 /** True if a model isn't where it was when its parts were last checked. */
@@ -151,7 +153,7 @@ export const hasModelMoved = ({ position, lastTransforms }: Model) =>
   lastTransforms[2] !== position.z;
 
 /** Stores position, rotation and scale of a part; true if they have changed. */
-function recordTransform(part: Part, lastTransforms: Float64Array, index: number): boolean {
+function detectTransformChange(part: Part, lastTransforms: Float64Array, index: number): boolean {
   const { position, quaternion, scale } = part;
   if (
     lastTransforms[index] === position.x &&
@@ -181,7 +183,7 @@ function recordTransform(part: Part, lastTransforms: Float64Array, index: number
 }
 
 /** True if a part lies exactly where its parent does, as merged meshes do unless something moves them. */
-const isIdentity = ({ position, quaternion, scale }: Part) =>
+const hasIdentityTransform = ({ position, quaternion, scale }: Part) =>
   quaternion.w === 1 &&
   !(position.x || position.y || position.z) &&
   scale.x === 1 &&
@@ -191,7 +193,7 @@ const isIdentity = ({ position, quaternion, scale }: Part) =>
 /** Computes a part's world matrix. That of its parent is up to date. `isMoved`: the part moved within its parent. */
 function updateWorldMatrix(part: Part, isMoved: boolean): void {
   const { node, parent, matrixWorld } = part;
-  if (isMoved) part.isAtParent = part.isMergedMesh && isIdentity(part);
+  if (isMoved) part.isAtParent = part.isMergedMesh && hasIdentityTransform(part);
   if (parent && part.isAtParent) {
     matrixWorld.copy(parent.matrixWorld);
     return;
@@ -206,17 +208,21 @@ export const IDLE_FRAMES = 20;
 
 /**
  * Updates the world matrices of the parts that have changed. Returns false if the list of parts is out of date and has
- * to be made again first. Without `checkAll`, this is faster, but misses parts that were added or removed, or that
- * begin to move.
+ * to be made again first. Without `shouldCheckAllParts`, this is faster, but misses parts that were added or removed,
+ * or that begin to move.
  */
-export function updateParts(model: Model, frameNumber: number, checkAll: boolean): boolean {
+export function updateParts(
+  model: Model,
+  frameNumber: number,
+  shouldCheckAllParts: boolean,
+): boolean {
   const { parts, lastTransforms, checkedFrame: lastCheckedFrame } = model;
   model.checkedFrame = frameNumber;
-  if (checkAll) model.hasUnmergedMeshes = false;
+  if (shouldCheckAllParts) model.hasUnmergedMeshes = false;
   for (let i = 0; i < parts.length; ) {
     const part = parts[i] as Part;
     const { node, parent } = part;
-    if (checkAll) {
+    if (shouldCheckAllParts) {
       const { children, childCount, childIndex } = part;
       if (children.length !== childCount || (parent && parent.children[childIndex] !== node))
         return false;
@@ -229,12 +235,13 @@ export function updateParts(model: Model, frameNumber: number, checkAll: boolean
     }
     if (part.isUnmergedMesh) model.hasUnmergedMeshes = true;
     const shouldCheck =
-      checkAll ||
+      shouldCheckAllParts ||
       !parent ||
       part.shownFrame !== lastCheckedFrame ||
       frameNumber - part.movedFrame < IDLE_FRAMES;
-    const mayMove = shouldCheck && !part.isPinned;
-    const isMoved = mayMove && recordTransform(part, lastTransforms, i * NUMBERS_PER_PART);
+    const mayMove = shouldCheck && !part.isAlwaysAtParent;
+    const isMoved =
+      mayMove && detectTransformChange(part, lastTransforms, i * VALUES_PER_TRANSFORM);
     if (isMoved) part.movedFrame = frameNumber;
     // a part that was hidden hasn't followed its parent, so it needs a new matrix, too
     if (

@@ -8,8 +8,12 @@ import { SEA } from './sea';
 /** Builds the pier. Its +z axis points out to sea. */
 export function buildPier(): Group {
   const pier = new Group();
-  const middle = (SEA.pierStart + SEA.pierEnd) / 2;
-  pier.position.set(middle * Math.cos(SEA.pierAngle), 0, middle * Math.sin(SEA.pierAngle));
+  const middleDistance = (SEA.pierStart + SEA.pierEnd) / 2;
+  pier.position.set(
+    middleDistance * Math.cos(SEA.pierAngle),
+    0,
+    middleDistance * Math.sin(SEA.pierAngle),
+  );
   pier.rotation.y = SEA.boat.yaw;
   const { plank, darkWood } = mats();
   const oldWood = stdMat(0x8a5e34);

@@ -26,8 +26,8 @@ export const GRASSLESS_CIRCLES = [
 
 /** Returns the distance in metres from a point to the nearest section of a road, at most 99. */
 export function pathDist(x: number, z: number, segments: typeof PATHS): number {
-  let shortest = 99;
+  let shortestDistance = 99;
   for (const segment of segments)
-    shortest = Math.min(shortest, distanceToSegment(x, z, ...segment));
-  return shortest;
+    shortestDistance = Math.min(shortestDistance, distanceToSegment(x, z, ...segment));
+  return shortestDistance;
 }

@@ -36,7 +36,7 @@ export function buildSigns(): void {
     // outside the fence, beside that side's gate
     const x = CELL * cellX + (CELL / 2 - 2.4) * toFarmX + (toFarmZ ? 3.4 : 0);
     const z = CELL * cellZ + (CELL / 2 - 2.4) * toFarmZ + (toFarmX ? 3.4 : 0);
-    const sign = saleSign();
+    const sign = makeSaleSign();
     sign.position.set(x, 0, z);
     // the sign faces the farm; signs east and west of the farm are half turned to the camera, so that they can be read
     sign.rotation.y = Math.atan2(toFarmX, toFarmZ || 1);
@@ -62,7 +62,7 @@ function removeWhere<T>(list: T[], shouldRemove: (item: T) => boolean) {
 const labelGeometry = () => sharedGeometry('saleStrip', () => new PlaneGeometry(1, 0.4));
 const labelMaterial = once(() => signMat('À VENDA', 256, 102, '#d2493f', '#fff6dc'));
 
-const saleSign = () =>
+const makeSaleSign = () =>
   blRig('venda', () => {
     const sign = new Group();
     const { wood, red } = mats();

@@ -55,8 +55,8 @@ export function coastAt(x: number, z: number): number {
 
 /** Returns the distance from the waterline out to sea, in metres: negative on land and where there is no sea. */
 export function distanceOffshore(x: number, z: number): number {
-  const outwards = Math.hypot(x, z) - coastAt(x, z);
-  return outwards < -1 ? outwards : (outwards + 1) * seaK(x, z) - 1;
+  const distanceFromCoast = Math.hypot(x, z) - coastAt(x, z);
+  return distanceFromCoast < -1 ? distanceFromCoast : (distanceFromCoast + 1) * seaK(x, z) - 1;
 }
 
 /** True on the beach and in the sea, where nothing grows. */
@@ -90,19 +90,22 @@ export function clampWorld(pos: Pos): void {
     Math.abs(sideways) < SEA.pierHalfWidth + 0.1 &&
     distance > coastDistance - 1.6
   ) {
-    const pierSpot = pierPoint(Math.min(alongPier, SEA.pierEnd - 0.5), clamp(sideways, -0.9, 0.9));
-    pos.x = pierSpot.x;
-    pos.z = pierSpot.z;
+    const pointOnPier = pierPoint(
+      Math.min(alongPier, SEA.pierEnd - 0.5),
+      clamp(sideways, -0.9, 0.9),
+    );
+    pos.x = pointOnPier.x;
+    pos.z = pointOnPier.z;
     return;
   }
-  let limit = WORLD_R;
+  let maxDistance = WORLD_R;
   if (!onPier(pos.x, pos.z)) {
     // towards the sea, the limit shrinks gradually to the waterline, so that a walker at the edge doesn't jump
-    limit = lerp(WORLD_R, coastDistance - 1.3, clamp(seaK(pos.x, pos.z) / 0.35, 0, 1));
+    maxDistance = lerp(WORLD_R, coastDistance - 1.3, clamp(seaK(pos.x, pos.z) / 0.35, 0, 1));
   }
-  if (distance <= limit) return;
-  pos.x *= limit / distance;
-  pos.z *= limit / distance;
+  if (distance <= maxDistance) return;
+  pos.x *= maxDistance / distance;
+  pos.z *= maxDistance / distance;
 }
 
 /**

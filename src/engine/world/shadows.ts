@@ -9,7 +9,7 @@ export const shadowMaterials = once(() => ({
   /** for instanced meshes with one colour */
   instanced: new MeshDepthMaterial(),
   /** for instanced meshes with a colour for each instance */
-  tintedInstances: new MeshDepthMaterial(),
+  instancedWithColours: new MeshDepthMaterial(),
   /** for batched meshes */
   batched: new MeshDepthMaterial(),
 }));

@@ -12,14 +12,14 @@ interface SurfaceCode {
   /** code of the vertex shader that sets the varyings */
   vertexCode: string;
   /** functions for the fragment shader */
-  functions: string;
+  fragmentFunctions: string;
   /** code of the fragment shader that sets `diffuseColor` */
   colorCode: string;
 }
 
 /** Makes a material compute its colours with shader code. Lighting, shadows and fog stay as they are in three.js. */
 export function setSurfaceShader(material: Material, surfaceCode: SurfaceCode): void {
-  const { attributes, varyings, vertexCode, functions, colorCode } = surfaceCode;
+  const { attributes, varyings, vertexCode, fragmentFunctions, colorCode } = surfaceCode;
   material.onBeforeCompile = (shader) => {
     setFields(shader.uniforms, surfaceCode.uniforms);
     const vertexShader = patchShader(
@@ -33,8 +33,8 @@ export function setSurfaceShader(material: Material, surfaceCode: SurfaceCode): 
       '#include <color_fragment>',
       colorCode,
     );
-    shader.fragmentShader = [varyings, functions, fragmentShader].join('\n');
+    shader.fragmentShader = [varyings, fragmentFunctions, fragmentShader].join('\n');
   };
-  // three.js shares one shader program between materials with the same key, and each surface has its own `functions`
-  material.customProgramCacheKey = () => functions;
+  // three.js shares one shader program between materials with the same key, and each surface has its own functions
+  material.customProgramCacheKey = () => fragmentFunctions;
 }

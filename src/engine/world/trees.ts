@@ -8,7 +8,7 @@ import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { START, WELL, WORLD_R } from './landmarks';
 import { revealPlayersBehindLeaves } from './leaves';
 import { heightAt, onBeach } from './sea';
-import { crownGeometry, pineTierGeometry, stumpGeometry, trunkGeometry } from './wild-shapes';
+import { foliageGeometry, pineTierGeometry, stumpGeometry, trunkGeometry } from './wild-shapes';
 
 export interface Tree {
   x: number;
@@ -122,10 +122,10 @@ export function buildTrees(): void {
   TI.trunks = makeInst(trunkGeometry(), 0x6b4a2f, trees.length, true);
   TI.stumps = makeInst(stumpGeometry(), 0x9a7148, trees.length, true);
   TI.tiers = makeInst(pineTierGeometry(), 0x2f6b3a, pineCount * 3, true);
-  TI.crowns = makeInst(crownGeometry(), 0x5f9a3a, (trees.length - pineCount) * 2, true);
+  TI.crowns = makeInst(foliageGeometry(), 0x5f9a3a, (trees.length - pineCount) * 2, true);
   TI.tiers.material.onBeforeCompile = revealPlayersBehindLeaves;
   TI.tiers.material.flatShading = false; // smooth shading makes the branches look soft
-  shadeCrowns(TI.crowns.material);
+  setCrownShader(TI.crowns.material);
   let coneCount = 0;
   let crownCount = 0;
   trees.forEach((tree, index) => {
@@ -181,7 +181,7 @@ if (fineCrowns > 0.0) {
  * Varies the season's colour from crown to crown, so that in autumn some are yellow and some red. Also shades the
  * clumps of leaves.
  */
-function shadeCrowns(material: MeshStandardMaterial) {
+function setCrownShader(material: MeshStandardMaterial) {
   material.onBeforeCompile = (shader) => {
     revealPlayersBehindLeaves(shader);
     shader.uniforms.fineCrowns = crownDetail;

@@ -24,9 +24,9 @@ const clockUniform = { value: 0 };
 /** Height of calm water, in metres. */
 const WATER_LEVEL = -0.18;
 /** Number of columns in the grid of points that forms the water, from side to side. */
-const COLUMN_COUNT = 45;
+const WATER_COLUMN_COUNT = 45;
 /** Number of rows in that grid, from the shore to the horizon. */
-const ROW_COUNT = 19;
+const WATER_ROW_COUNT = 19;
 
 /**
  * Shader code for ripples, and for the foam of small waves on the beach. `waves` adds both to the water's colour `c`.
@@ -73,29 +73,29 @@ vec4 waterPaint(vec4 deep) {
 
 export function buildSea(): void {
   const startAngle = SEA.centerAngle - SEA.half - 0.2;
-  const angleStep = (2 * SEA.half + 0.4) / (COLUMN_COUNT - 1);
-  const innerRadius = SEA.coastRadius - 6;
+  const angleStep = (2 * SEA.half + 0.4) / (WATER_COLUMN_COUNT - 1);
+  const startDistance = SEA.coastRadius - 6;
   const positions: number[] = [];
   const shoreDistances: number[] = [];
   const vertexIndices: number[] = [];
-  for (let row = 0; row < ROW_COUNT; row++) {
+  for (let row = 0; row < WATER_ROW_COUNT; row++) {
     // rows lie close together near the shore
-    const distance = innerRadius + (150 - innerRadius) * (row / (ROW_COUNT - 1)) ** 1.6;
-    for (let column = 0; column < COLUMN_COUNT; column++) {
+    const distance = startDistance + (150 - startDistance) * (row / (WATER_ROW_COUNT - 1)) ** 1.6;
+    for (let column = 0; column < WATER_COLUMN_COUNT; column++) {
       const angle = startAngle + angleStep * column;
       const x = distance * Math.cos(angle);
       const z = distance * Math.sin(angle);
       positions.push(x, WATER_LEVEL, z);
       shoreDistances.push(distanceOffshore(x, z));
-      if (column === COLUMN_COUNT - 1 || row === ROW_COUNT - 1) continue;
-      const vertexIndex = COLUMN_COUNT * row + column;
+      if (column === WATER_COLUMN_COUNT - 1 || row === WATER_ROW_COUNT - 1) continue;
+      const vertexIndex = WATER_COLUMN_COUNT * row + column;
       vertexIndices.push(
         vertexIndex,
-        vertexIndex + COLUMN_COUNT,
+        vertexIndex + WATER_COLUMN_COUNT,
         vertexIndex + 1,
         vertexIndex + 1,
-        vertexIndex + COLUMN_COUNT,
-        vertexIndex + COLUMN_COUNT + 1,
+        vertexIndex + WATER_COLUMN_COUNT,
+        vertexIndex + WATER_COLUMN_COUNT + 1,
       );
     }
   }
@@ -120,7 +120,7 @@ export function buildSea(): void {
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',
     vertexCode: 'vSpot = position.xz; vOut = offshore;',
-    functions: SEA_SHADER,
+    fragmentFunctions: SEA_SHADER,
     colorCode: 'diffuseColor = waterPaint(diffuseColor);',
   });
   sea.mesh = new Mesh(geometry, material);

@@ -45,8 +45,8 @@ function paintFaces(
   brightnessOf: FaceBrightnessFunction,
   isPerCorner = false,
 ): BufferGeometry {
-  const separateFaces = geometry.index ? geometry.toNonIndexed() : geometry;
-  const position = separateFaces.attributes.position as BufferAttribute;
+  const unindexedGeometry = geometry.index ? geometry.toNonIndexed() : geometry;
+  const position = unindexedGeometry.attributes.position as BufferAttribute;
   const colors = new Float32Array(3 * position.count);
   const middle = new Vector3();
   for (let i = 0; i < position.count; i += 3) {
@@ -63,8 +63,8 @@ function paintFaces(
       colors.set([red, green, blue], 3 * (i + corner));
     }
   }
-  separateFaces.setAttribute('color', new BufferAttribute(colors, 3));
-  return separateFaces;
+  unindexedGeometry.setAttribute('color', new BufferAttribute(colors, 3));
+  return unindexedGeometry;
 }
 
 /** A pseudo-random number from 0 to 1, always the same for the same position. */
@@ -84,7 +84,7 @@ const makeRandomBrightness = (seed: number, range: number) => {
 };
 
 /** Crown of a broadleaf tree: a ball of leaves with radius 1 around the origin. */
-export const crownGeometry = () =>
+export const foliageGeometry = () =>
   sharedGeometry('crown', () => {
     const ball = displaceVertices(new IcosahedronGeometry(1, 1), (vertex) => {
       vertex.multiplyScalar(0.92 + 0.17 * randomAt(vertex, 1));
@@ -179,11 +179,11 @@ export const cragGeometry = () =>
       new CylinderGeometry(0.62, 1, 1, 8, 4).translate(0, 0.5, 0),
       (vertex) => {
         const widening = 0.84 + 0.34 * randomAt(vertex, 11);
-        const raise =
+        const heightChange =
           vertex.y > 0.9
             ? -0.16 * randomAt(vertex, 5)
             : 0.1 * (randomAt(vertex, 3) - 0.5) * vertex.y;
-        vertex.set(vertex.x * widening, vertex.y + raise, vertex.z * widening);
+        vertex.set(vertex.x * widening, vertex.y + heightChange, vertex.z * widening);
       },
     );
     return paintFaces(crag, ({ y }, faceIndex) => {

@@ -11,7 +11,7 @@ import { toast } from '../page';
 import { player } from '../player';
 import { addAnimal, animals, removeAnimal } from './animals';
 import { collectAnimal, collectAnimalAt } from './collecting';
-import { animalsSection, housing, waitingAnimals, waitingAnimalsSection } from './homes';
+import { animalsSection, housing, waitingAnimalCounts, waitingAnimalsSection } from './homes';
 import { updateAnimals } from './walking';
 
 const messages: string[] = [];
@@ -20,7 +20,7 @@ toast.replace((text) => void messages.push(text));
 beforeEach(() => {
   messages.length = 0;
   for (const a of [...animals]) removeAnimal(a);
-  for (const kind in waitingAnimals) waitingAnimals[kind] = 0;
+  for (const kind in waitingAnimalCounts) waitingAnimalCounts[kind] = 0;
   clearBuildings();
   setFields(bag, newBag());
   randomSource.next = mulberry32(7);
@@ -31,13 +31,15 @@ const listKinds = () => animals.map((a) => a.type).join();
 
 test('bought animals wait until a building for their kind has room', () => {
   waitingAnimalsSection.load(undefined, { isNew: true, savedData: {} });
-  expect([waitingAnimals.galinha, animals.length]).toEqual([2, 0]);
+  expect([waitingAnimalCounts.galinha, animals.length]).toEqual([2, 0]);
   const henhouse = addBuilding('galinheiro', 0, 0);
-  expect([waitingAnimals.galinha, listKinds()]).toEqual([0, 'galinha,galinha']);
-  waitingAnimals.galinha = 3;
-  waitingAnimals.porco = 1;
+  expect([waitingAnimalCounts.galinha, listKinds()]).toEqual([0, 'galinha,galinha']);
+  waitingAnimalCounts.galinha = 3;
+  waitingAnimalCounts.porco = 1;
   housing();
-  expect([waitingAnimals.galinha, waitingAnimals.porco, animals.length]).toEqual([1, 1, 4]);
+  expect([waitingAnimalCounts.galinha, waitingAnimalCounts.porco, animals.length]).toEqual([
+    1, 1, 4,
+  ]);
   const moved = relocateBuilding(henhouse, 30, 0, 1);
   const { x0, x1, z0, z1 } = moved.yard ?? { x0: 0, x1: 0, z0: 0, z1: 0 };
   expect(animals.every(({ pos: { x, z } }) => x >= x0 && x <= x1 && z >= z0 && z <= z1)).toBe(true);

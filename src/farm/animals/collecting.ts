@@ -7,7 +7,7 @@ import { give } from '../bag';
 import { deed, wholeNumberSchema } from '../deed';
 import { XP } from '../experience';
 import { feedTimeLeft } from '../feeding';
-import { defineVisitorHelp, reportHelp } from '../help';
+import { defineVisitorHelp, reportVisitorHelp } from '../help';
 import { itemName } from '../items';
 import { reward } from '../money';
 import { toast } from '../page';
@@ -54,7 +54,7 @@ export const collectAnimal = hook((animal: Animal): void => {
   reward('produtos', XP.produto);
   floatText(pointAbove(animal.pos, productHeight), `+1 ${itemName(product).toLowerCase()}`, 'info');
   sfx.pickup();
-  reportHelp(
+  reportVisitorHelp(
     collectingHelp,
     `${animal.home}:${animal.type}:${animalsOfKind(animal.home, animal.type).indexOf(animal)}`,
     { p: product },

@@ -25,27 +25,27 @@ import { type Animal, addAnimal, animals, countAnimalsIn, homeOf, removeAnimal }
 import { ANIMALS } from './kinds';
 
 /** Number of bought animals that wait for room in a building, by kind. */
-export const waitingAnimals: Record<string, number> = {};
+export const waitingAnimalCounts: Record<string, number> = {};
 
 /** The hens of a new farm. They wait until it has a henhouse. */
 const INITIAL_ANIMALS = { galinha: 2 };
-setFields(waitingAnimals, INITIAL_ANIMALS);
+setFields(waitingAnimalCounts, INITIAL_ANIMALS);
 
 /** Returns how many more animals of a kind can be bought. The breeding module implements it. */
-export const countFreePlaces = hook((_kind: string): number => 0);
+export const countFreeAnimalPlaces = hook((_kind: string): number => 0);
 
 /** True if a building has room for one more bought animal. */
-export const hasFreePlace = hook(
+export const hasFreeAnimalPlace = hook(
   (building: Building): boolean => countAnimalsIn(building) < (BUILDS[building.type]?.cap ?? 0),
 );
 
 /** Moves waiting animals into buildings that have room. */
 export function housing(): void {
   for (const building of buildings) {
-    const { animal: kind } = BUILDS[building.type] ?? {};
+    const { animalKind: kind } = BUILDS[building.type] ?? {};
     if (!kind) continue;
-    while ((waitingAnimals[kind] ?? 0) > 0 && hasFreePlace(building)) {
-      waitingAnimals[kind] = (waitingAnimals[kind] ?? 0) - 1;
+    while ((waitingAnimalCounts[kind] ?? 0) > 0 && hasFreeAnimalPlace(building)) {
+      waitingAnimalCounts[kind] = (waitingAnimalCounts[kind] ?? 0) - 1;
       const { x, z } = yardSpot(building);
       addAnimal(kind, x, z, false, building.id);
     }
@@ -114,14 +114,14 @@ export const animalsSection = section({
 
 export const waitingAnimalsSection = section({
   read: counts,
-  write: () => ({ ...waitingAnimals }),
+  write: () => ({ ...waitingAnimalCounts }),
   // emptied before the buildings load, or waiting animals would take the places of those that live there
   clear: () => {
-    for (const kind in waitingAnimals) delete waitingAnimals[kind];
+    for (const kind in waitingAnimalCounts) delete waitingAnimalCounts[kind];
   },
   load: (saved: Record<string, number> = INITIAL_ANIMALS) => {
     for (const kind of Object.keys(ANIMALS)) {
-      if (Object.hasOwn(saved, kind)) waitingAnimals[kind] = saved[kind] ?? 0;
+      if (Object.hasOwn(saved, kind)) waitingAnimalCounts[kind] = saved[kind] ?? 0;
     }
     housing();
   },

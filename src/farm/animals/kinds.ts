@@ -30,7 +30,7 @@ export interface AnimalDef {
   /** range of seconds between two calls */
   call: readonly [min: number, max: number];
   /** distance at which the call can be heard, in metres */
-  hearingDistance: number;
+  audibleDistance: number;
   /** price at the market, in coins */
   price: number;
   /** true if the name's grammatical gender is feminine */
@@ -51,7 +51,7 @@ const animalKinds = {
     productHeight: 1.15,
     sfx: 'cluck',
     call: [3.5, 10],
-    hearingDistance: 16,
+    audibleDistance: 16,
     build: buildChicken,
   },
   vaca: {
@@ -65,7 +65,7 @@ const animalKinds = {
     productHeight: 2.3,
     sfx: 'moo',
     call: [9, 22],
-    hearingDistance: 26,
+    audibleDistance: 26,
     build: buildCow,
   },
   porco: {
@@ -79,7 +79,7 @@ const animalKinds = {
     productHeight: 1.55,
     sfx: 'oink',
     call: [6, 16],
-    hearingDistance: 20,
+    audibleDistance: 20,
     build: buildPig,
   },
   ovelha: {
@@ -93,7 +93,7 @@ const animalKinds = {
     productHeight: 1.8,
     sfx: 'baa',
     call: [7, 18],
-    hearingDistance: 22,
+    audibleDistance: 22,
     build: buildSheep,
   },
   codorna: {
@@ -105,7 +105,7 @@ const animalKinds = {
     productHeight: 0.85,
     sfx: 'piu',
     call: [3, 9],
-    hearingDistance: 12,
+    audibleDistance: 12,
     build: buildQuail,
   },
   pato: {
@@ -117,7 +117,7 @@ const animalKinds = {
     productHeight: 1.2,
     sfx: 'quack',
     call: [4, 12],
-    hearingDistance: 18,
+    audibleDistance: 18,
     canSwim: true,
     build: buildDuck,
   },
@@ -134,20 +134,20 @@ export const animalOf = (kind: string): AnimalDef =>
 ITEMS.trufa = {
   name: 'Trufa',
   sell: 50,
-  category: 'animais',
+  backpackTab: 'animais',
   description: 'Os porcos acham: vende muito bem',
 };
 ITEMS.la = {
   name: 'Lã',
   sell: 40,
-  category: 'animais',
+  backpackTab: 'animais',
   description: 'As ovelhas dão: para vender',
 };
 ITEMS.ovo_codorna = {
   name: 'Ovo de codorna',
   sell: 6,
   isFood: true,
-  category: 'animais',
+  backpackTab: 'animais',
   description: 'Para vender ou comer',
   healAmount: 3,
 };
@@ -155,7 +155,7 @@ ITEMS.ovo_pato = {
   name: 'Ovo de pato',
   sell: 22,
   isFood: true,
-  category: 'animais',
+  backpackTab: 'animais',
   description: 'Para vender ou comer',
   healAmount: 9,
 };

@@ -22,7 +22,7 @@ import {
 import { addBuilding, buildingsSection, clearBuildings } from './building';
 import './fixtures';
 import { addPath, pathsSection } from './path';
-import { confirmPlacing, placement, startPlacing, updatePlacing } from './placing';
+import { confirmPlacing, placingMode, startPlacing, updatePlacing } from './placing';
 import { stash, stashSection, storeArrange } from './stash';
 import './upgrades';
 import { startWork, updateWorks, works } from './works';
@@ -162,5 +162,5 @@ test('lamps can be put into storage, and placed again for free', () => {
   startPlacing('luminaria', true);
   updatePlacing({ x: 7, z: 4 });
   confirmPlacing();
-  expect([stash.luminaria, buildings.length, placement.current]).toEqual([1, 2, null]);
+  expect([stash.luminaria, buildings.length, placingMode.current]).toEqual([1, 2, null]);
 });

@@ -27,9 +27,9 @@ interface AnimatedWork {
   /** set for a construction site, where planks are thrown up to the builders */
   site?: object;
   /** the builders' models and animation */
-  fx?: Builders;
+  fx?: BuildersAnimation;
   /** position of the pile of planks, relative to the centre */
-  pilePosition?: Pos;
+  plankPilePosition?: Pos;
   /** true if the site already has a scaffold */
   hasScaffold?: boolean;
 }
@@ -38,12 +38,12 @@ interface Builder {
   rig: WorkerRig;
   hammerHead: Mesh;
   /** progress of the current hammer stroke, 0 to 1 */
-  phase: number;
+  strokeProgress: number;
   /** strokes per second */
   strokesPerSecond: number;
 }
 
-export interface Builders {
+export interface BuildersAnimation {
   root: Group;
   crew: Builder[];
   /** seconds until the next plank is thrown */
@@ -81,7 +81,7 @@ function builderPositions(work: AnimatedWork): [x: number, y: number, z: number,
   ];
 }
 
-function makeBuilders(work: AnimatedWork): Builders {
+function makeBuilders(work: AnimatedWork): BuildersAnimation {
   const root = new Group();
   root.position.set(work.x, 0, work.z);
   root.rotation.y = (work.quarterTurns * Math.PI) / 2;
@@ -96,7 +96,7 @@ function makeBuilders(work: AnimatedWork): Builders {
     rig.armL.rotation.x = -0.6;
     rig.hand.rotation.x = -0.3;
     root.add(rig.root);
-    return { rig, hammerHead, phase: (0.37 * i) % 1, strokesPerSecond: 1.3 + 0.14 * i };
+    return { rig, hammerHead, strokeProgress: (0.37 * i) % 1, strokesPerSecond: 1.3 + 0.14 * i };
   });
   scene.add(root);
   return { root, crew, plankDelay: 0.6, plank: null };
@@ -108,24 +108,24 @@ export function removeBuilders(work: AnimatedWork): void {
 }
 
 /** `game.time` before which no hammer is heard, so that many builders together aren't too loud. */
-let quietUntil = 0;
+let hammersQuietUntil = 0;
 
 /** Animates the builders: they hammer, and planks fly up to them. */
 export function animateBuilders(work: AnimatedWork, dt: number): void {
   work.fx ??= makeBuilders(work);
   const { crew } = work.fx;
   for (const builder of crew) {
-    const previousPhase = builder.phase;
-    builder.phase = (builder.phase + dt * builder.strokesPerSecond) % 1;
+    const previousProgress = builder.strokeProgress;
+    builder.strokeProgress = (builder.strokeProgress + dt * builder.strokesPerSecond) % 1;
     const { armR, body } = builder.rig;
-    const isLifting = builder.phase < 0.72;
+    const isLifting = builder.strokeProgress < 0.72;
     armR.rotation.x = isLifting
-      ? lerp(-0.5, -2.6, easeOut(builder.phase / 0.72))
-      : lerp(-2.6, -0.35, (builder.phase - 0.72) / 0.28);
+      ? lerp(-0.5, -2.6, easeOut(builder.strokeProgress / 0.72))
+      : lerp(-2.6, -0.35, (builder.strokeProgress - 0.72) / 0.28);
     body.position.y = isLifting ? 0 : -0.03;
-    if (builder.phase < previousPhase) hitWithHammer(work, builder);
+    if (builder.strokeProgress < previousProgress) hitWithHammer(work, builder);
   }
-  if (work.site) throwPlanks(work.fx, dt, work.pilePosition);
+  if (work.site) throwPlanks(work.fx, dt, work.plankPilePosition);
 }
 
 const hammerPosition = { x: 0, y: 0, z: 0 };
@@ -136,8 +136,8 @@ function hitWithHammer(work: AnimatedWork, { hammerHead }: Builder) {
   burst(hammerPosition, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
   addPuff(hammerPosition.x, hammerPosition.y - 0.15, hammerPosition.z, 0.55);
   const isAudible = !inside.isAwayFromFarm && isNear(player.pos, work.x, work.z, 18);
-  if (!isAudible || game.time < quietUntil) return;
-  quietUntil = game.time + 0.2;
+  if (!isAudible || game.time < hammersQuietUntil) return;
+  hammersQuietUntil = game.time + 0.2;
   sfx.chop();
 }
 
@@ -146,7 +146,7 @@ const PLANK_FLIGHT_TIME = 0.9;
 
 const SITE_CENTRE = { x: 0, z: 0 };
 
-function throwPlanks(builders: Builders, dt: number, pilePosition = SITE_CENTRE) {
+function throwPlanks(builders: BuildersAnimation, dt: number, plankPilePosition = SITE_CENTRE) {
   const { plank } = builders;
   if (!plank) {
     builders.plankDelay -= dt;
@@ -169,9 +169,9 @@ function throwPlanks(builders: Builders, dt: number, pilePosition = SITE_CENTRE)
   const progress = Math.min(1, flightTime / PLANK_FLIGHT_TIME);
   const arc = 1.6 * Math.sin(progress * Math.PI);
   mesh.position.set(
-    lerp(pilePosition.x, landingPoint.x, progress),
+    lerp(plankPilePosition.x, landingPoint.x, progress),
     lerp(0.5, landingPoint.y, progress) + arc,
-    lerp(pilePosition.z, landingPoint.z, progress),
+    lerp(plankPilePosition.z, landingPoint.z, progress),
   );
   mesh.rotation.set(
     0.4 * Math.sin(6 * flightTime),

@@ -32,7 +32,7 @@ const toSavedValue = (value: unknown) =>
   typeof value === 'number' ? Math.round(10 * value) / 10 : (value ?? 0);
 
 /** Reads 0 as a missing value, because `toSavedValue` saves missing values as 0, even if the field isn't a number. */
-const zeroAsMissing = v.pipe(
+const zeroAsMissingSchema = v.pipe(
   v.literal(0),
   v.transform(() => undefined),
 );
@@ -64,7 +64,7 @@ export function defineBuildingFields<F extends FieldFormats>(
   const read = listSkippingInvalid(
     v.tuple([
       integer(1),
-      ...codecs.map((codec) => optionalField(v.union([codec.read, zeroAsMissing]))),
+      ...codecs.map((codec) => optionalField(v.union([codec.read, zeroAsMissingSchema]))),
     ]),
   );
   const applyRows = (rows: readonly (readonly unknown[])[], isFromHost: boolean) => {

@@ -143,7 +143,7 @@ export const buildingsSection = section({
     ),
     v.transform(dropExcessBuildings),
   ),
-  write: () => buildings.map(buildingRow),
+  write: () => buildings.map(savedBuildingRow),
   clear: clearBuildings,
   load: (saved = []) => {
     for (const [id, type, x, z, quarterTurns, fed, lvl, fedT] of saved) {
@@ -155,7 +155,7 @@ export const buildingsSection = section({
 });
 
 /** Returns a building's row for the saved game. A building that the player is moving is saved at its old position. */
-export const buildingRow = (building: Building) => [
+export const savedBuildingRow = (building: Building) => [
   building.id,
   building.type,
   building.x,

@@ -16,7 +16,7 @@ const PREFERRED_OPENING_CLEARANCE = 5;
 /** Metres around the sign of a piece of land for sale that stay free when the game moves a building. */
 const SIGN_CLEARANCE = 0.8;
 /** Maximum distance by which the game moves a building, in metres. */
-const MAX_SHIFT = 12;
+const MAX_BUILDING_SHIFT = 12;
 /** Distance between two positions that are tried, in metres. */
 const SEARCH_STEP = 0.5;
 
@@ -82,7 +82,7 @@ export function clearNewOpenings(landKey: string): void {
 }
 
 function findFreePositionNearby(thing: BuildingPlacement) {
-  for (let radius = SEARCH_STEP; radius <= MAX_SHIFT; radius += SEARCH_STEP) {
+  for (let radius = SEARCH_STEP; radius <= MAX_BUILDING_SHIFT; radius += SEARCH_STEP) {
     const pointCount = Math.ceil((2 * Math.PI * radius) / SEARCH_STEP);
     for (let i = 0; i < pointCount; i++) {
       const angle = (2 * Math.PI * i) / pointCount;

@@ -1,7 +1,7 @@
 import type { BufferGeometry, Material, Mesh, Sprite } from 'three';
 import { game } from '../../engine/core/game';
 import { buildLamp } from '../../engine/models/lamp';
-import { repaint } from '../../engine/models/vertex-material';
+import { repaintModel } from '../../engine/models/vertex-material';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { updateLamps } from '../lighting';
@@ -24,8 +24,8 @@ BUILDS.luminaria.setup = (building: Building) => {
   return building.lamp.group;
 };
 
-/** Number of brightness levels of a bulb. There are few, because `repaint` stores a copy of its geometry for each. */
-const BULB_LEVELS = 16;
+/** Number of brightness levels of a bulb. There are few, because `repaintModel` stores a copy of its geometry for each. */
+const BULB_BRIGHTNESS_LEVELS = 16;
 
 const setOpacity = (
   lampPart: { material: Material; visible: boolean } | Sprite,
@@ -41,8 +41,9 @@ export const flickerFactor = (id: number): number =>
 
 function setLampBrightness({ id, lamp }: Building, brightness: number) {
   if (!lamp) return;
-  lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(BULB_LEVELS * brightness)) / BULB_LEVELS;
-  repaint(lamp.group, lamp.bulb);
+  lamp.bulb.emissiveIntensity =
+    0.2 + (1.3 * Math.round(BULB_BRIGHTNESS_LEVELS * brightness)) / BULB_BRIGHTNESS_LEVELS;
+  repaintModel(lamp.group, lamp.bulb);
   setOpacity(
     lamp.groundGlow as Mesh<BufferGeometry, Material>,
     0.16 * brightness * flickerFactor(id),

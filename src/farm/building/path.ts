@@ -73,9 +73,9 @@ STATES_BY_MESSAGE_KEY.pa = defineSyncedState({
   schema: tileKeysSchema,
   applyState: (hostKeys) => {
     if (isMovingThing()) return;
-    const wantedKeys = new Set(hostKeys);
-    for (const key of [...paths]) if (!wantedKeys.has(key)) removePath(key);
-    for (const key of wantedKeys) {
+    const hostKeySet = new Set(hostKeys);
+    for (const key of [...paths]) if (!hostKeySet.has(key)) removePath(key);
+    for (const key of hostKeySet) {
       const { i, j } = parseTileKey(key);
       addPath(i, j);
     }

@@ -17,7 +17,7 @@ import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
 import { tileCentre, tiles } from '../beds';
 import { type Building, buildings, countBuildings, paths, sites } from '../buildings';
-import { BUILDS, buildMaxOf, buildMaxTxt, footprint, isSmall, overlap } from '../catalogue';
+import { BUILDS, buildMaxOf, buildMaxTxt, footprint, isSmallBuilding, overlap } from '../catalogue';
 import { HOUSE_MAX, houseLevelDef, houseRect } from '../house';
 import { createBlockedWayCheck } from '../nav/way-check';
 import { boundsOf, containsPoint } from './geometry';
@@ -26,7 +26,7 @@ import { tileKeyAt } from './path';
 /** Maximum distance from the farm's land, in metres, for things that can stand outside it. */
 const TRAP_REACH = 14;
 
-const isRectOwned = (rect: Rect) => rectOwned(rect.x0, rect.x1, rect.z0, rect.z1);
+const isOnOwnedLand = (rect: Rect) => rectOwned(rect.x0, rect.x1, rect.z0, rect.z1);
 
 /** Returns the distance from a point to the farm's land, in metres. */
 const distanceToLand = ({ x, z }: Pos) => {
@@ -48,7 +48,7 @@ type BuildingPlacement = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
 /** Returns why a type of building isn't allowed on the land at (x, z), whatever stands there; null if it is allowed. */
 function findLandProblem(type: string, x: number, z: number, quarterTurns = 0): string | null {
   if (!BUILDS[type]?.outside) {
-    return isRectOwned(footprint(type, x, z, quarterTurns))
+    return isOnOwnedLand(footprint(type, x, z, quarterTurns))
       ? null
       : 'Só dá para construir dentro do seu terreno';
   }
@@ -58,23 +58,24 @@ function findLandProblem(type: string, x: number, z: number, quarterTurns = 0): 
 }
 
 /**
- * Returns why a building of this type can't stand at (x, z), or null if it can. If an existing one is moved, `moved` is
- * that building or its old position: it doesn't block itself, and the maximum number of buildings doesn't matter.
+ * Returns why a building of this type can't stand at (x, z), or null if it can. If an existing one is moved,
+ * `movedThing` is that building or its old position: it doesn't block itself, and the maximum number of buildings
+ * doesn't matter.
  */
 export function placeCheck(
   type: string,
   x: number,
   z: number,
   quarterTurns = 0,
-  moved?: Placement,
+  movedThing?: Placement,
 ): string | null {
   const def = BUILDS[type];
   if (!def) return 'Isso não dá para construir.';
   const coveredGround = footprint(type, x, z, quarterTurns);
-  const isSmallType = isSmall(type);
-  const { canStandClose } = def;
-  const margin = canStandClose || isSmallType ? 0.1 : 0.4;
-  const treeMargin = canStandClose || isSmallType ? 0.3 : 0.8;
+  const isSmallType = isSmallBuilding(type);
+  const { canStandCloseToOthers } = def;
+  const margin = canStandCloseToOthers || isSmallType ? 0.1 : 0.4;
+  const treeMargin = canStandCloseToOthers || isSmallType ? 0.3 : 0.8;
 
   const landProblem = findLandProblem(type, x, z, quarterTurns);
   if (landProblem) return landProblem;
@@ -87,7 +88,7 @@ export function placeCheck(
   }
   if (type === 'casa') {
     const front = houseFrontRect(x, z, quarterTurns);
-    if (!isRectOwned(front)) return 'A porta da casa precisa ficar dentro do terreno';
+    if (!isOnOwnedLand(front)) return 'A porta da casa precisa ficar dentro do terreno';
     if ([...buildings, ...sites].some((building) => overlap(front, groundOf(building)))) {
       return 'Deixe livre a frente da porta';
     }
@@ -97,14 +98,16 @@ export function placeCheck(
   const ownCollider = type === 'casa' ? farmHouse.obs : type === 'poco' ? well.obs : null;
   if (
     obstacles.some(
-      (o) => o !== ownCollider && overlap(coveredGround, boundsOf(o), canStandClose ? 0.02 : 0.2),
+      (o) =>
+        o !== ownCollider &&
+        overlap(coveredGround, boundsOf(o), canStandCloseToOthers ? 0.02 : 0.2),
     )
   ) {
     return 'Tem algo no caminho';
   }
-  if (fenceObs.some((o) => overlap(coveredGround, o, canStandClose ? 0.02 : 0.1)))
+  if (fenceObs.some((o) => overlap(coveredGround, o, canStandCloseToOthers ? 0.02 : 0.1)))
     return 'Tem cerca aqui';
-  if (buildings.some((b) => b !== moved && overlap(coveredGround, groundOf(b), margin))) {
+  if (buildings.some((b) => b !== movedThing && overlap(coveredGround, groundOf(b), margin))) {
     return 'Encostado em outra construção';
   }
   if (sites.some((s) => overlap(coveredGround, groundOf(s), margin)))
@@ -125,13 +128,14 @@ export function placeCheck(
   }
   if (type === 'caminho') {
     const key = tileKeyAt({ x, z });
-    if (paths.has(key) && !(moved && tileKeyAt(moved) === key)) return 'Já tem caminho aqui';
+    if (paths.has(key) && !(movedThing && tileKeyAt(movedThing) === key))
+      return 'Já tem caminho aqui';
   } else {
     for (const key of paths) {
       if (containsPoint(coveredGround, tileCentre(key), 0.7)) return 'Tem caminho de pedra aqui';
     }
   }
-  return moved ? null : whyOverLimit(type);
+  return movedThing ? null : whyOverLimit(type);
 }
 
 const groundOf = (b: BuildingPlacement) => footprint(b.type, b.x, b.z, b.quarterTurns);
@@ -151,7 +155,7 @@ function whyOverLimit(type: string): string | null {
  */
 const gridStep = (type: string) => {
   const def = BUILDS[type];
-  return def?.isBuiltInstantly ? TILE : def?.canStandClose ? 0.25 : 0.5;
+  return def?.isBuiltInstantly ? TILE : def?.canStandCloseToOthers ? 0.25 : 0.5;
 };
 
 /**

@@ -26,7 +26,7 @@ import {
   dims,
   dropExcessBuildings,
   footprint,
-  isSmall,
+  isSmallBuilding,
   PLACEMENT_SCHEMAS,
 } from '../catalogue';
 import { deed, wholeNumberSchema } from '../deed';
@@ -38,7 +38,7 @@ import { toast } from '../page';
 import { defineSyncedState, RELOAD_GUESTS_WHEN_CHANGED, STATES_BY_MESSAGE_KEY } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
-import { plannedBuildTime, startWork, stopWork, WORK_KINDS, workPct } from './works';
+import { plannedWorkDuration, startWork, stopWork, WORK_KINDS, workPct } from './works';
 
 declare module '../buildings' {
   interface Site {
@@ -54,7 +54,7 @@ export interface SiteKind {
   /** returns a message that says why the site takes no materials now; null if it does */
   whyNoDelivery?(site: Site): string | null;
   /** returns the site's own timer in seconds, for the saved game */
-  saveTimer?(site: Site): number | null;
+  getTimer?(site: Site): number | null;
   /** restores the site's own timer from the saved game */
   restoreTimer?(site: Site, seconds: number): void;
   onAdded?(site: Site): void;
@@ -103,7 +103,7 @@ export function addSite(
   site.model.group.rotation.y = (quarterTurns * Math.PI) / 2;
   scene.add(site.model.group);
   sites.push(site);
-  const margin = isSmall(type) ? 0.6 : 0;
+  const margin = isSmallBuilding(type) ? 0.6 : 0;
   const coveredGround = footprint(type, x, z, quarterTurns);
   spots.push({
     id: `obra:${site.id}`,
@@ -208,7 +208,16 @@ WORK_KINDS.site = {
     if (!site || !def) return null;
     const { x, z, quarterTurns } = site;
     const { width, depth, name } = def;
-    return { site, x, z, quarterTurns, width, depth, name, duration: plannedBuildTime(site.type) };
+    return {
+      site,
+      x,
+      z,
+      quarterTurns,
+      width,
+      depth,
+      name,
+      duration: plannedWorkDuration(site.type),
+    };
   },
   finish: ({ site }) => {
     if (site && sites.includes(site)) completeSite(site);
@@ -261,7 +270,7 @@ export const sitesSection = section({
   ),
   write: () =>
     sites.map((site) => {
-      const ownTimer = SITE_KINDS[site.type]?.saveTimer?.(site);
+      const ownTimer = SITE_KINDS[site.type]?.getTimer?.(site);
       const seconds = ownTimer ?? (site.work ? Math.round(10 * site.work.elapsed) / 10 : null);
       return [
         site.id,

@@ -14,7 +14,7 @@ import { goodsText, itemCountText } from '../items';
 import { spend } from '../money';
 import { showNewsBanner } from '../news';
 import { toast } from '../page';
-import { fillCans, setWellLevel } from '../well';
+import { fillAllWateringCans, setWellLevel } from '../well';
 import {
   HOUSE_UP,
   houseUpCost,
@@ -26,9 +26,9 @@ import { workHouse } from '../workers/worker';
 import { removeColliders, setBuildingModel } from './building';
 import { rectL2W } from './geometry';
 import {
-  moveWork,
+  findUpgradeTarget,
   startWork,
-  upgradeTargetOf,
+  updateWorkPosition,
   WORK_KINDS,
   wellPositionAndSize,
   workOn,
@@ -59,7 +59,7 @@ WORK_KINDS.poco = {
   plan: () => ({ ...wellPositionAndSize(), duration: 15, name: 'Poço' }),
   finish: () => {
     setWellLevel(2);
-    fillCans();
+    fillAllWateringCans();
     burst(pointAbove(WELL, 1), 0xc9a46a, 20, 2.5, 3.5, 0.7);
     sfx.level();
     showNewsBanner('Poço melhorado', 'O regador agora leva 20 usos');
@@ -68,7 +68,7 @@ WORK_KINDS.poco = {
 
 moveWell.after(() => {
   const work = workOn('poco');
-  if (work) moveWork(work);
+  if (work) updateWorkPosition(work);
 });
 
 // --- upgrading the workers' house, which gives room for one more worker ---
@@ -98,7 +98,7 @@ export const upgradeWorkerHouse = deed('wkup', {}, () => {
 
 WORK_KINDS.trab = {
   plan: (buildingId) => {
-    const upgradeTarget = upgradeTargetOf(buildingId);
+    const upgradeTarget = findUpgradeTarget(buildingId);
     if (upgradeTarget?.building.type !== 'casa_trab') return null;
     // the two-storey house takes twice as long
     return {

@@ -21,7 +21,7 @@ import { BUILDS } from '../catalogue';
 import { multiplayerRole } from '../deed';
 import { saveGame, toast } from '../page';
 import { RELOAD_GUESTS_WHEN_CHANGED } from '../shared';
-import { animateBuilders, type Builders, removeBuilders } from './builders';
+import { animateBuilders, type BuildersAnimation, removeBuilders } from './builders';
 import { buildingMoved } from './building';
 import { beingMoved } from './placement-rules';
 
@@ -47,7 +47,7 @@ export interface Work {
   /** model of the new building, which grows during the work */
   growingModel?: Object3D | null;
   /** the builders' models and animation */
-  fx?: Builders;
+  fx?: BuildersAnimation;
 }
 
 declare module '../buildings' {
@@ -76,8 +76,8 @@ const DEFAULT_WORK_TIME = 15;
 
 /** Returns the model shown while a building of this type is being placed or built, or null if there is none. */
 export function workPreview(type: string): Object3D | null {
-  const { preview, animal, width = 0, depth = 0 } = BUILDS[type] ?? {};
-  return preview?.() ?? (animal ? buildAnimalHouse(type, width, depth).group : null);
+  const { preview, animalKind, width = 0, depth = 0 } = BUILDS[type] ?? {};
+  return preview?.() ?? (animalKind ? buildAnimalHouse(type, width, depth).group : null);
 }
 
 declare module '../catalogue' {
@@ -88,7 +88,7 @@ declare module '../catalogue' {
 }
 
 /** Returns the duration of the work on a type of building, in seconds. */
-export const plannedBuildTime = (type: string): number =>
+export const plannedWorkDuration = (type: string): number =>
   BUILDS[type]?.buildTime ?? DEFAULT_WORK_TIME;
 
 /**
@@ -177,14 +177,14 @@ export function updateWorks(dt: number): void {
 }
 
 /** Moves a job's builders along after its building has been moved. */
-export function moveWork(work: Work): void {
+export function updateWorkPosition(work: Work): void {
   const { x, z, quarterTurns, building } = WORK_KINDS[work.kind]?.plan(work.targetId) ?? work;
   removeBuilders(work);
   setFields(work, { x, z, quarterTurns, building });
 }
 
 buildingMoved.after((_, building) => {
-  for (const work of works) if (work.building?.id === building.id) moveWork(work);
+  for (const work of works) if (work.building?.id === building.id) updateWorkPosition(work);
 });
 
 /**
@@ -219,7 +219,7 @@ export const worksSection = section({
 });
 
 /** Returns a building with its position and size, which `WorkKind.plan` needs for an upgrade; null if it is gone. */
-export const upgradeTargetOf = (id: number) => {
+export const findUpgradeTarget = (id: number) => {
   const building = findBuilding(id);
   const def = building && BUILDS[building.type];
   return building && def

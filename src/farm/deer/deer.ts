@@ -107,11 +107,11 @@ export function spawnDeer(minPlayerDistance: number): void {
 }
 
 /** Pushes a deer `pushDistance` metres away from a point, but never onto the farm's land. */
-export function pushDeer({ pos }: Deer, from: Pos, pushDistance: number): void {
-  const distance = Math.hypot(pos.x - from.x, pos.z - from.z);
+export function pushDeer({ pos }: Deer, awayFrom: Pos, pushDistance: number): void {
+  const distance = Math.hypot(pos.x - awayFrom.x, pos.z - awayFrom.z);
   if (distance < 0.001) return;
-  const x = pos.x + ((pos.x - from.x) / distance) * pushDistance;
-  const z = pos.z + ((pos.z - from.z) / distance) * pushDistance;
+  const x = pos.x + ((pos.x - awayFrom.x) / distance) * pushDistance;
+  const z = pos.z + ((pos.z - awayFrom.z) / distance) * pushDistance;
   if (!isOwned(x, z)) setFields(pos, { x, z });
 }
 

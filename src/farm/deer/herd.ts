@@ -37,18 +37,18 @@ const PROGRESS_CHECK_INTERVAL = 1.2;
 /** Moves this device's deer. Replaces dead ones, and those on land that the player has just bought. */
 export function updateDeer(dt: number): void {
   respawnDeer(dt);
-  let evictedCount = 0;
+  let removedDeerCount = 0;
   for (let i = deer.length - 1; i >= 0; i--) {
     const animal = deer[i] as Deer;
     if (animal.isDead) animal.fall = Math.min(1, animal.fall + 3 * dt);
     else if (isOwned(animal.pos.x, animal.pos.z)) {
       removeDeer(animal);
-      evictedCount++;
+      removedDeerCount++;
       continue;
     } else roam(animal, dt);
     poseDeer(animal, dt);
   }
-  while (evictedCount-- > 0) spawnDeer(SPAWN_DISTANCE);
+  while (removedDeerCount-- > 0) spawnDeer(SPAWN_DISTANCE);
 }
 
 /** Adds a deer from time to time until the herd is complete. */
@@ -161,9 +161,9 @@ function poseDeer(animal: Deer, dt: number) {
   setRotation(root, 'y', animal.yaw);
   if (animal.isDead) {
     // the dead deer falls onto its side
-    const progress = easeOut(animal.fall);
-    body.rotation.z = (progress * Math.PI) / 2;
-    body.position.set(progress, 0.3 * progress, 0);
+    const fallProgress = easeOut(animal.fall);
+    body.rotation.z = (fallProgress * Math.PI) / 2;
+    body.position.set(fallProgress, 0.3 * fallProgress, 0);
     return;
   }
   if (animal.flash > 0) {

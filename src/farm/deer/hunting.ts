@@ -81,13 +81,13 @@ const CLICK_RANGE = 26;
 
 /** Returns the deer at a position of the window, in pixels. */
 export function deerUnderMouse(mouseX: number, mouseY: number): Deer | null {
-  const pixelScale = view.height / 800;
+  const windowScale = view.height / 800;
   return nearest(deer, ({ pos, isDead }) => {
     const distance = Math.max(Math.abs(pos.x - player.pos.x), Math.abs(pos.z - player.pos.z));
     if (distance > CLICK_RANGE) return Infinity;
     const screenPos = toScreen(pos.x, isDead ? 0.3 : 1, pos.z);
     const pixelDistance = Math.hypot(screenPos.x - mouseX, screenPos.y - mouseY);
-    return screenPos.isInFront && pixelDistance < (isDead ? 65 : 50) * pixelScale
+    return screenPos.isInFront && pixelDistance < (isDead ? 65 : 50) * windowScale
       ? pixelDistance
       : Infinity;
   });

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { damp, easeOut, lerp } from '../../engine/core/maths';
 import { scene } from '../../engine/core/stage';
 import type { AnimalRig } from '../../engine/models/rigs';
-import { repaint } from '../../engine/models/vertex-material';
+import { repaintModel } from '../../engine/models/vertex-material';
 import { sfx } from '../../engine/sound/sfx';
 import { addPuff } from '../smoke';
 import { soundOutputAt } from '../spatial-sound';
@@ -26,7 +26,7 @@ declare module './haunt' {
 }
 
 /** Updates the models and sounds of all haunts (night creatures). Runs on guests' devices, too. */
-export function showHaunts(dt: number): void {
+export function updateHauntModels(dt: number): void {
   let hasBuiltModel = false;
   for (const haunt of slimes) {
     if (!haunt.rig && !hasBuiltModel) {
@@ -76,8 +76,9 @@ export const beastPose = hook((haunt: Slime, rig: AnimalRig, dt: number): void =
     for (const arm of arms)
       arm.rotation.x = lerp(arm.rotation.x, initialArmRotation(arm), damp(8, dt));
   body.position.z = lerp(body.position.z, 0, damp(13, dt));
-  const isQuick = haunt.windupTime > 0 || haunt.strikeTime > 0 || haunt.flash > MIN_REELING_FLASH;
-  body.rotation.x = lerp(body.rotation.x, bodyLean(haunt, rig), damp(isQuick ? 22 : 8, dt));
+  const shouldLeanFast =
+    haunt.windupTime > 0 || haunt.strikeTime > 0 || haunt.flash > MIN_FLASH_TO_LEAN_BACK;
+  body.rotation.x = lerp(body.rotation.x, bodyLean(haunt, rig), damp(shouldLeanFast ? 22 : 8, dt));
 });
 
 /**
@@ -92,13 +93,13 @@ function turnLeg(this: number, leg: Object3D, i: number) {
  * A haunt leans back from a hit while its `flash` is above this value. The stakes trap sets `flash` to exactly this
  * value: haunts glow on the stakes, but don't lean back.
  */
-const MIN_REELING_FLASH = 0.06;
+const MIN_FLASH_TO_LEAN_BACK = 0.06;
 
 /**
  * Returns the angle at which the body leans: back if the haunt is hit, stunned or draws back, forward if it strikes.
  */
 function bodyLean(haunt: Slime, { lean = 0 }: AnimalRig): number {
-  if (haunt.flash > MIN_REELING_FLASH) return -0.6;
+  if (haunt.flash > MIN_FLASH_TO_LEAN_BACK) return -0.6;
   if (haunt.stunTime > 0) return -0.25 + 0.14 * Math.sin(16 * game.time);
   if (haunt.windupTime > 0) return -0.38 + 0.04 * Math.sin(42 * game.time);
   return haunt.strikeTime > 0 ? 0.45 : lean;
@@ -167,7 +168,7 @@ export function beastTint(haunt: Slime): void {
   haunt.currentGlow = glow;
   if (glow) skinMaterial.emissive.copy(glow);
   else skinMaterial.emissive.setHex(haunt.def.glowColor);
-  repaint(root, skinMaterial);
+  repaintModel(root, skinMaterial);
 }
 
 /** Animates a defeated haunt: it swells, then spins up into the air and shrinks. */

@@ -13,11 +13,11 @@ import { isNight } from '../clock';
 import { multiplayerRole } from '../deed';
 import { showNews } from '../news';
 import { calmMode, clearHaunts } from '../night';
-import { playFrom } from '../spatial-sound';
+import { playSoundsAt } from '../spatial-sound';
 import { hurtAnimal } from './bites';
 import { beastBodies, bodiesRelax, pushOutOfObstacles } from './collisions';
 import { updateDetour, walkingDirection } from './detour';
-import { goalOk, goalTarget, pickGoal } from './goals';
+import { goalOk, pickGoal, preyOfGoal } from './goals';
 import { beastFlee, isAlive, removeHaunt, type Slime, type SlimeGoal, slimes } from './haunt';
 import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
@@ -113,11 +113,11 @@ function simulateHaunt(haunt: Slime, dt: number) {
     ) {
       haunt.windupTime = haunt.def.windupTime || 0.5;
     }
-    const isStanding =
+    const shouldStandStill =
       haunt.windupTime > 0 ||
       haunt.bite !== null ||
       (isChasing && shouldWait(haunt, distance, x, z));
-    walkTowards(haunt, targetX, targetZ, isChasing, isStanding ? 0 : isChasing ? 1 : 0.8, dt);
+    walkTowards(haunt, targetX, targetZ, isChasing, shouldStandStill ? 0 : isChasing ? 1 : 0.8, dt);
   } else haunt.navigation = undefined; // the haunt has arrived
   if (!haunt.isMoving) {
     beastBodies(haunt);
@@ -214,7 +214,7 @@ function destroyPlant(haunt: Slime, { bed }: SlimeGoal & { kind: 'crop' }) {
   removeCrop(bed);
   haunt.eatTime = 0;
   haunt.goal = null;
-  playFrom(haunt.pos, 40, () => sfx.eat());
+  playSoundsAt(haunt.pos, 40, () => sfx.eat());
   showNews(`${kindName(haunt.def)} estragou ${possessiveOf(name)} ${name}!`);
 }
 
@@ -283,7 +283,7 @@ function checkProgress(haunt: Slime, isChasing: boolean, dt: number) {
   if (previousStuckTime < PATH_SEARCH_DELAY && haunt.stuckTime >= PATH_SEARCH_DELAY)
     haunt.detour.count = Math.max(DETOURS_BEFORE_PATH_SEARCH, haunt.detour.count);
   if (!haunt.goal || isChasing || haunt.stuckTime <= GIVE_UP_TIME) return;
-  haunt.abandonedTarget = goalTarget(haunt.goal);
+  haunt.abandonedPrey = preyOfGoal(haunt.goal);
   haunt.goal = null;
   haunt.goalSearchDelay = 0;
   haunt.stuckTime = 0;

@@ -8,9 +8,9 @@ import { sfx } from '../../engine/sound/sfx';
 import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { reward } from '../money';
-import { showFarmText, showNews } from '../news';
+import { floatTextOnFarm, showNews } from '../news';
 import { addPuff } from '../smoke';
-import { playFrom } from '../spatial-sound';
+import { playSoundsAt } from '../spatial-sound';
 import type { Slime } from './haunt';
 import { kindName } from './kinds';
 
@@ -41,9 +41,9 @@ export const warnOfAttack = hook((_animal: Animal, text: string): void => showNe
 /** Damages an animal. If it has no health left, the haunt carries it away, and the player loses it. */
 export function hurtAnimal(animal: Animal, damage: number, haunt: Slime): void {
   animal.hp = (animal.hp ?? animalOf(animal.type).hp ?? DEFAULT_ANIMAL_HEALTH) - damage;
-  showFarmText(animal.pos, 1.4, `-${damage}`, 'hurt');
+  floatTextOnFarm(animal.pos, 1.4, `-${damage}`, 'hurt');
   burst(pointAbove(animal.pos, 0.8), 0xffffff, 6, 2, 2.5, 0.4);
-  playFrom(animal.pos, 30, () => sfx[animalOf(animal.type).sfx]());
+  playSoundsAt(animal.pos, 30, () => sfx[animalOf(animal.type).sfx]());
   if (animal.hp <= 0) {
     carryOffAnimal(animal, haunt);
     return;

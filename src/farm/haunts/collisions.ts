@@ -13,10 +13,10 @@ const PLAYER_RADIUS = 0.38;
 /** Returns the radius of a haunt's body for collisions with players and other haunts, in metres. */
 export const beastR = ({ def }: Slime) => (def.isGhost ? 0.4 : 0.45) * def.scale;
 /** Maximum radius of a haunt that follows a path, in metres. Paths are planned for the width of a person. */
-const MAX_PATH_RADIUS = 0.32;
+const MAX_RADIUS_ON_PATH = 0.32;
 /** Returns the radius of a haunt's body for collisions with obstacles, in metres. */
 const bodyRadiusForObstacles = ({ def, navigation }: Slime) =>
-  navigation?.plannedPath ? Math.min(MAX_PATH_RADIUS, 0.5 * def.scale) : 0.5 * def.scale;
+  navigation?.plannedPath ? Math.min(MAX_RADIUS_ON_PATH, 0.5 * def.scale) : 0.5 * def.scale;
 
 /** Pushes a haunt out of walls, fences and closed gates. */
 export function pushOutOfObstacles(haunt: Slime): void {

@@ -7,7 +7,7 @@ import { give } from '../bag';
 import { XP } from '../experience';
 import { itemCountText } from '../items';
 import { earn, reward } from '../money';
-import { showFarmText, showNewsBanner } from '../news';
+import { floatTextOnFarm, showNewsBanner } from '../news';
 import { isAlive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
@@ -39,7 +39,7 @@ export const slimeDefeated = hook((haunt: Slime): void => {
   if (strawCount > 0) give('gosma', strawCount); // `gosma` (slime) is the key of straw
   const strawText = strawCount > 0 ? `+${itemCountText(strawCount, 'gosma')} · ` : '';
   const height = 1.8 * Math.max(1, 0.8 * scale);
-  showFarmText(haunt.pos, height, `Sumiu! ${strawText}+${coins} moedas`, 'gold');
+  floatTextOnFarm(haunt.pos, height, `Sumiu! ${strawText}+${coins} moedas`, 'gold');
   if (haunt.kind === 'rainha') defeatQueen(haunt);
   else reward('gosmas', haunt.kind === 'mini' ? 1 : XP.gosma);
 });

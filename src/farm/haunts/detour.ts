@@ -35,7 +35,7 @@ const FIRST_DETOUR_TIME = 0.9;
 /** Number of detours after which the next one is short again. */
 const DETOURS_PER_CYCLE = 6;
 /** Seconds of walking without an obstacle after which the last obstacle counts as passed. */
-const OBSTACLE_PASSED_TIME = 3;
+const MIN_UNBLOCKED_TIME = 3;
 
 /** Returns the direction in which the haunt walks, in radians: that of its goal, or that of the detour. */
 export const walkingDirection = ({ timeLeft, side }: Detour, goalDirection: number) =>
@@ -60,7 +60,7 @@ export function updateDetour(
   if (progress > 0.3 * stepLength) {
     detour.blockedTime = 0;
     if (!isTurnedAside) detour.unblockedTime += dt;
-    if (detour.unblockedTime > OBSTACLE_PASSED_TIME) detour.count = 0;
+    if (detour.unblockedTime > MIN_UNBLOCKED_TIME) detour.count = 0;
     return;
   }
   detour.unblockedTime = 0;

@@ -38,11 +38,11 @@ const bedPosition = (tile: Tile): Pos => tile;
 const animalPosition = (animal: Animal): Pos => animal.pos;
 
 /** Returns the plant or animal in sight that the haunt prefers to attack; null if there is none. */
-export function pickGoal({ pos, def, abandonedTarget }: Slime): SlimeGoal | null {
+export function pickGoal({ pos, def, abandonedPrey }: Slime): SlimeGoal | null {
   for (const prey of def.prey) {
     if (prey === 'crop') {
       const isAvailable = (tile: Tile) =>
-        tile.crop !== null && tile !== abandonedTarget && !cropSafe(tile);
+        tile.crop !== null && tile !== abandonedPrey && !cropSafe(tile);
       const bed = findClosest(pos, tiles.values(), bedPosition, isAvailable);
       if (bed) return { kind: 'crop', bed, x: bed.x, z: bed.z };
     }
@@ -51,7 +51,7 @@ export function pickGoal({ pos, def, abandonedTarget }: Slime): SlimeGoal | null
         pos,
         animals,
         animalPosition,
-        (candidate) => candidate !== abandonedTarget,
+        (candidate) => candidate !== abandonedPrey,
       );
       if (animal) return { kind: 'animal', animal, x: animal.pos.x, z: animal.pos.z };
     }
@@ -68,5 +68,5 @@ export function goalOk(goal: SlimeGoal): boolean {
 }
 
 /** Returns the bed or the animal of a goal. */
-export const goalTarget = (goal: SlimeGoal): Tile | Animal =>
+export const preyOfGoal = (goal: SlimeGoal): Tile | Animal =>
   goal.kind === 'crop' ? goal.bed : goal.animal;

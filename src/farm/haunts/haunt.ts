@@ -42,7 +42,7 @@ export interface Slime {
   /** 0 to 1: a new haunt is small and slow at first, and has its full size and speed at 1 */
   spawnProgress: number;
   /** for the queen (the werewolf): seconds until it calls more haunts */
-  callDelay: number;
+  summonDelay: number;
   /** the plant or animal that it goes to; null if it only attacks players */
   goal: SlimeGoal | null;
   /** seconds until the haunt searches for a goal again */
@@ -58,7 +58,7 @@ export interface Slime {
   /** true while the haunt takes a longer way around an obstacle, and may move away from its goal */
   isFollowingPath: boolean;
   /** the plant or animal that it gave up last */
-  abandonedTarget: Tile | Animal | null;
+  abandonedPrey: Tile | Animal | null;
   /** length of the way that is left to its goal, in metres */
   distanceLeft: number;
   /** smallest value of `distanceLeft` so far */
@@ -108,7 +108,7 @@ export function createHaunt(id: number, kind: string, pos: Pos): Slime {
     eatTime: 0,
     fadeTime: 0,
     spawnProgress: 1,
-    callDelay: 6,
+    summonDelay: 6,
     stunTime: 0,
     windupTime: 0,
     strikeTime: 0,
@@ -116,7 +116,7 @@ export function createHaunt(id: number, kind: string, pos: Pos): Slime {
     goalSearchDelay: 0,
     isFollowingPath: false,
     detour: newDetour(),
-    abandonedTarget: null,
+    abandonedPrey: null,
     distanceLeft: 0,
     shortestDistanceLeft: Infinity,
     stuckTime: 0,

@@ -98,8 +98,8 @@ test("haunts eat plants, carry off animals, and give up goals that they can't re
   const haunt = addHaunt('comum', 0, 3);
   simulateUntil(() => !nearBed.crop);
   expect(messages).toEqual(['Um espantalho assombrado estragou sua cenoura!']);
-  simulateUntil(() => haunt.abandonedTarget !== null);
-  expect([haunt.abandonedTarget, walledBed.crop !== null]).toEqual([walledBed, true]);
+  simulateUntil(() => haunt.abandonedPrey !== null);
+  expect([haunt.abandonedPrey, walledBed.crop !== null]).toEqual([walledBed, true]);
 
   const cow = addAnimal('vaca', -6, 0);
   addHaunt('grande', -6, 3);

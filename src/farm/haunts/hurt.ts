@@ -19,7 +19,7 @@ const PUSH_SPEED = 8;
 const LOW_HEALTH = 50;
 
 /** The hint to eat is shown once, and not again until the page is reloaded. */
-const hintState = { hasShownEatHint: false };
+const eatHintState = { hasShownEatHint: false };
 
 /** Returns the text that tells the player how to eat. On touch screens, another text replaces this one. */
 export const eatHint = hook(
@@ -44,8 +44,8 @@ export const hurtPlayer = hook((damage: number, attackerPos: Pos): void => {
     faint();
     return;
   }
-  if (hintState.hasShownEatHint || player.hp > LOW_HEALTH || !bestFood()) return;
-  hintState.hasShownEatHint = true;
+  if (eatHintState.hasShownEatHint || player.hp > LOW_HEALTH || !bestFood()) return;
+  eatHintState.hasShownEatHint = true;
   runLater(0.7, () => {
     if (game.state === 'playing') toast(eatHint());
   });

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { randomSource } from '../../engine/core/random';
 import { buildDryCorpse } from '../../engine/models/haunts/corpse';
 import { buildHauntedScarecrow } from '../../engine/models/haunts/scarecrow';
-import { buildSoul } from '../../engine/models/haunts/soul';
+import { buildLostSoul } from '../../engine/models/haunts/soul';
 import { buildWerewolf } from '../../engine/models/haunts/werewolf';
 import { buildWisp } from '../../engine/models/haunts/wisp';
 import type { AnimalRig } from '../../engine/models/rigs';
@@ -91,7 +91,7 @@ const hauntKinds = {
     windupTime: 0.4,
     isGhost: true,
     voices: ['boo'],
-    buildModel: buildSoul,
+    buildModel: buildLostSoul,
   },
   grande: {
     name: 'Corpo-seco',

@@ -7,7 +7,7 @@ import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { swordHit, turnPlayerTo } from '../actions';
 import { animals } from '../animals/animals';
-import { waitingAnimals } from '../animals/homes';
+import { waitingAnimalCounts } from '../animals/homes';
 import { updateAnimals } from '../animals/walking';
 import { bag } from '../bag';
 import { createTilledBed, tiles } from '../beds';
@@ -35,7 +35,7 @@ let restoreHooks: (() => void)[] = [];
 beforeAll(() => {
   buildWorld();
   addBuilding('espantalho', 9, 6);
-  waitingAnimals.galinha = 4;
+  waitingAnimalCounts.galinha = 4;
   addBuilding('galinheiro', -8, 8);
 });
 

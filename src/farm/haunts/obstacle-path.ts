@@ -46,22 +46,23 @@ export const extraChaseDistance = ({ navigation }: Slime) => (navigation?.leadsT
 
 /**
  * Returns the next point of a path around an obstacle, such as a pond or a pen's fence; null if the haunt needs no
- * path. The path leads to `corner`, the next corner on the way to the haunt's goal (x, z).
+ * path. The path leads to `nextCorner`, the next corner on the way to the haunt's goal (x, z).
  */
 export function nextPathPoint(
   haunt: Slime,
-  corner: Pos,
+  nextCorner: Pos,
   x: number,
   z: number,
   isChasing: boolean,
 ): Pos | null {
   const { pos, detour } = haunt;
   if (!haunt.navigation && detour.count < DETOURS_BEFORE_PATH_SEARCH) return null;
-  const isLastCorner = corner.x === x && corner.z === z;
+  const isLastCorner = nextCorner.x === x && nextCorner.z === z;
   const arrivalDistance = isLastCorner
     ? ARRIVAL_DISTANCE[(!isChasing && haunt.goal?.kind) || 'person']
     : POINT_REACHED_DISTANCE;
-  if (Math.hypot(corner.x - pos.x, corner.z - pos.z) < arrivalDistance) return dropPath(haunt);
+  if (Math.hypot(nextCorner.x - pos.x, nextCorner.z - pos.z) < arrivalDistance)
+    return dropPath(haunt);
   haunt.navigation ??= {
     leadsToPlayer: isChasing,
     goalX: x,
@@ -75,7 +76,7 @@ export function nextPathPoint(
   };
   const { navigation } = haunt;
   if (!navigation.plannedPath) {
-    navPlan(navigation, corner.x, corner.z, arrivalDistance);
+    navPlan(navigation, nextCorner.x, nextCorner.z, arrivalDistance);
     navigation.lastProgressTime = game.time;
   }
   const { plannedPath } = navigation;

@@ -20,7 +20,7 @@ export const queen = {
 /** Seconds from nightfall until the queen appears. */
 const QUEEN_DELAY = 8;
 /** Seconds between two howls with which the queen calls wisps, which are small haunts (night creatures). */
-const CALL_INTERVAL = 9;
+const SUMMON_INTERVAL = 9;
 
 /** Returns the number of wisps at which the queen stops calling more. */
 export const forcaMinis = hook((): number => 6);
@@ -65,9 +65,9 @@ export function updateQueen(dt: number): void {
   }
   const haunt = livingQueen();
   if (!haunt) return;
-  haunt.callDelay -= dt;
-  if (haunt.callDelay > 0) return;
-  haunt.callDelay = CALL_INTERVAL;
+  haunt.summonDelay -= dt;
+  if (haunt.summonDelay > 0) return;
+  haunt.summonDelay = SUMMON_INTERVAL;
   let wispCount = 0;
   for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) wispCount++;
   if (wispCount >= forcaMinis()) return;

@@ -4,11 +4,11 @@ import { type Pos, pointAbove } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { booleanSchema, integer, optionalField, orDefault } from '../../engine/core/schemas';
 import { floatText } from '../../engine/effects/floaters';
-import { hitStop } from '../../engine/effects/hit-stop';
+import { slowMotion } from '../../engine/effects/hit-stop';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
-import { foeNear, nearestFoe, swordHit } from '../actions';
+import { foeNear, nearestFoeTo, swordHit } from '../actions';
 import { bag } from '../bag';
 import { buffOn } from '../buffs';
 import { coopSend, onGuestRequest } from '../deed';
@@ -20,7 +20,7 @@ import { slimeDefeated } from './defeat';
 import { isAlive, type Slime, slimes } from './haunt';
 
 declare module '../player' {
-  interface Act {
+  interface PlayerAction {
     /** number of the stroke in a series, 1 to 3 */
     comboStep?: number;
     /** true if the stroke hits all around the player */
@@ -115,12 +115,12 @@ export function wouldStrokeHit(): boolean {
 
 /** Returns the haunts that a stroke hits: all in reach for a spin, otherwise one, preferably `target`. */
 function findStruckHaunts(stroke: Stroke, target?: Slime | null): Slime[] {
-  const inReach = slimes.filter((haunt) => canHit(haunt, stroke));
-  if (stroke.isSpin) return inReach;
+  const hauntsInReach = slimes.filter((haunt) => canHit(haunt, stroke));
+  if (stroke.isSpin) return hauntsInReach;
   const closest =
-    target && inReach.includes(target)
+    target && hauntsInReach.includes(target)
       ? target
-      : nearest(inReach, (haunt) => distanceToPlayer(haunt.pos));
+      : nearest(hauntsInReach, (haunt) => distanceToPlayer(haunt.pos));
   return closest ? [closest] : [];
 }
 
@@ -153,11 +153,11 @@ function hurtHaunt(haunt: Slime, stroke: Stroke) {
 export function swordDeer(comboStep: number, isSpin: boolean, hasHitHaunt: boolean): boolean {
   const stroke = chooseStroke(comboStep, isSpin);
   if (hasHitHaunt && !isSpin) return false;
-  const inReach = deer.filter(
+  const deerInReach = deer.filter(
     (animal) =>
       !animal.isDead && isInReach(animal.pos, SWORD_REACH_TO_DEER + stroke.extraReach, 0.8, stroke),
   );
-  const targets: Deer[] = isSpin ? inReach : inReach.slice(0, 1);
+  const targets: Deer[] = isSpin ? deerInReach : deerInReach.slice(0, 1);
   for (const animal of targets) hitDeer(animal, Math.round(swordDmg() * stroke.damageFactor));
   return targets.length > 0;
 }
@@ -183,12 +183,12 @@ function carryOutStroke(
   if (!hasHitHaunt && !hasHitDeer) return;
   toolWear('espada');
   playHitEffects(stroke.isHeavy);
-  if (!isGuest) freezeFrame(stroke);
+  if (!isGuest) freezeGameBriefly(stroke);
 }
 
 /** Freezes the game for a moment, so that the hit is felt. */
-function freezeFrame({ isHeavy }: Stroke) {
-  hitStop.secondsLeft = isHeavy ? 0.07 : 0.035;
+function freezeGameBriefly({ isHeavy }: Stroke) {
+  slowMotion.secondsLeft = isHeavy ? 0.07 : 0.035;
 }
 
 swordHit.answer((comboStep = player.act?.comboStep ?? 1, isSpin = player.act?.spin ?? false) => {
@@ -201,7 +201,7 @@ swordHit.answer((comboStep = player.act?.comboStep ?? 1, isSpin = player.act?.sp
   const hasHitDeer = swordDeer(comboStep, isSpin, false);
   if (hasHitDeer) playHitEffects(stroke.isHeavy);
   // a guest feels the hit at once, without waiting for the host
-  if (hasHitDeer || findStruckHaunts(stroke, target).length) freezeFrame(stroke);
+  if (hasHitDeer || findStruckHaunts(stroke, target).length) freezeGameBriefly(stroke);
 });
 
 /** A guest's stroke: its number in a series (`cb`), whether it is a spin (`sp`), and the id of its target (`at`). */
@@ -215,7 +215,7 @@ onGuestRequest('hit', strokeSchema, ({ cb: comboStep, sp: isSpin, at: targetId }
   carryOutStroke(comboStep, isSpin, target, true);
 });
 
-nearestFoe.answer((x, z, maxDistance) => {
+nearestFoeTo.answer((x, z, maxDistance) => {
   const distanceTo = ({ pos }: Slime | Deer) => Math.hypot(pos.x - x, pos.z - z);
   const nearestHaunt = nearest(slimes.filter(isAlive), distanceTo, maxDistance);
   const nearestDeer = nearest(

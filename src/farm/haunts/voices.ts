@@ -31,7 +31,7 @@ export type Voice = {
 }[keyof Sfx];
 
 /** Number of recorded variants of sounds that are played many times a second. */
-const STEP_VARIANT_COUNT = 10;
+const FREQUENT_SOUND_VARIANT_COUNT = 10;
 /** Number of recorded variants of sounds that are played every few seconds. */
 const VOICE_VARIANT_COUNT = 5;
 
@@ -144,10 +144,10 @@ sfx.poof = (output) => {
     output,
   });
 };
-sfx.straw = makeRecordedSound(0.12, STEP_VARIANT_COUNT, (output) =>
+sfx.straw = makeRecordedSound(0.12, FREQUENT_SOUND_VARIANT_COUNT, (output) =>
   nz({ type: 'highpass', frequency: 3800, endFrequency: 2200, duration: 0.07, vol: 0.045, output }),
 );
-sfx.thud = makeRecordedSound(0.18, STEP_VARIANT_COUNT, (output) => {
+sfx.thud = makeRecordedSound(0.18, FREQUENT_SOUND_VARIANT_COUNT, (output) => {
   osc({ frequency: 95, endFrequency: 50, duration: 0.13, vol: 0.07, output });
   nz({ type: 'lowpass', frequency: 320, duration: 0.08, vol: 0.035, output });
 });
@@ -177,7 +177,7 @@ const windupSounds = {
   ),
 };
 sfx.windup = (isGhost, output) => windupSounds[isGhost ? 'ghost' : 'body'](output);
-sfx.whoosh = makeRecordedSound(0.25, STEP_VARIANT_COUNT, (output) =>
+sfx.whoosh = makeRecordedSound(0.25, FREQUENT_SOUND_VARIANT_COUNT, (output) =>
   nz({ frequency: 500, endFrequency: 2600, duration: 0.2, vol: 0.12, resonance: 0.7, output }),
 );
 const fenceHitSounds = {

@@ -3,16 +3,16 @@ import { noise } from '../../engine/sound/audio';
 import { resolveObstacles } from '../../engine/world/colliders';
 import { frontPt, HOUSE } from '../../engine/world/landmarks';
 import { cancelPlacing } from '../building/placing';
-import { moveTo } from '../doors';
+import { movePlayerTo } from '../doors';
 import { enterHouse } from '../house';
 import { inside, isInHouse } from '../player';
 import { SPOT_KINDS } from '../use';
-import { housePlace, walkedOut } from './room';
+import { housePlace, playerWalkedOut } from './room';
 
 enterHouse.answer(() => {
   if (inside.isAwayFromFarm || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(housePlace);
+  movePlayerTo(housePlace);
   noise(0.2, 0.12, 600, 1, 300); // the sound of the door
 });
 
@@ -22,8 +22,8 @@ export function exitHouse(): void {
   const { x, z, quarterTurns } = HOUSE;
   const exitPoint = frontPt(x, z, quarterTurns, 3.2);
   resolveObstacles(exitPoint, 0.45); // the largest house nearly reaches this point
-  moveTo(null, { ...exitPoint, yaw: (quarterTurns * Math.PI) / 2 });
+  movePlayerTo(null, { ...exitPoint, yaw: (quarterTurns * Math.PI) / 2 });
 }
 
-walkedOut.answer(() => exitHouse());
+playerWalkedOut.answer(() => exitHouse());
 SPOT_KINDS.porta = { use: () => exitHouse(), buttonLabel: 'Sair', isExit: true };

@@ -165,7 +165,7 @@ export const startReforma = deed('reforma', {}, () => {
 // --- the site ---
 
 /** Returns where the materials lie, relative to the house: left of the door, seen from outside. */
-function pilePosition() {
+function plankPilePosition() {
   const currentLevel = houseL();
   const nextLevel = nextHouseLevel() ?? houseL();
   return { x: -(currentLevel.width + nextLevel.width) / 4 - 0.5, z: nextLevel.depth / 2 - 0.4 };
@@ -181,7 +181,7 @@ SITE_KINDS.reforma = {
   onAdded: (site) => {
     if (!site.model) return;
     const { group, plankPile, fill } = site.model;
-    const pilePoint = pilePosition();
+    const pilePoint = plankPilePosition();
     plankPile.position.set(pilePoint.x, 0, pilePoint.z);
     fill.visible = false;
     const { width, depth } = BUILDS.reforma as HouseLevelDef;
@@ -211,7 +211,7 @@ SITE_KINDS.reforma = {
     site.workedTime === undefined
       ? null
       : `A casa está em reforma: ${falta(fmtTime(renovationTimeLeft(site)))}.`,
-  saveTimer: ({ workedTime }) =>
+  getTimer: ({ workedTime }) =>
     workedTime === undefined ? null : Math.round(workedTime * 10) / 10,
   restoreTimer: beginConstruction,
 };
@@ -229,12 +229,12 @@ function beginConstruction(site: Site, seconds: number) {
 houseWallsAction.wrap((usualAction) => () => {
   const site = reformaSite();
   if (!site) return usualAction();
-  const isCollecting = site.workedTime === undefined;
-  const hasMaterials = isCollecting && canDeliver(site);
+  const isMissingMaterials = site.workedTime === undefined;
+  const hasMaterials = isMissingMaterials && canDeliver(site);
   // without materials to deliver, a player in front of the door goes in
   const use = () =>
     !hasMaterials && usoNaMarca('casa') ? usualAction().use() : useSpot(`obra:${site.id}`);
-  return isCollecting
+  return isMissingMaterials
     ? {
         subtitle: 'Clique para entregar o material da reforma',
         buttonLabel: 'Entregar',
@@ -273,7 +273,7 @@ export function updateReforma(dt: number): void {
     width,
     depth,
     site,
-    pilePosition: pilePosition(),
+    plankPilePosition: plankPilePosition(),
     hasScaffold: true,
   };
   animateBuilders(builderAnimation, dt);
@@ -287,7 +287,7 @@ export function doneReforma(site: Site): void {
   const nextLevel = nextHouseLevel();
   removeSiteVisual(site);
   if (!nextLevel) return;
-  const returnedStones = removePathsUnder(houseRect(nextLevel));
+  const returnedStoneCount = removePathsUnder(houseRect(nextLevel));
   setHouseLevel(house.lvl + 1);
   movePlayerOut();
   burst(pointAbove(HOUSE, 1.5), 0xc9a46a, 34, 5, 6, 0.9, 1.4);
@@ -295,8 +295,8 @@ export function doneReforma(site: Site): void {
   sfx.level();
   shake(0.25);
   reward('obras', 2 * XP.obra);
-  const bonusText = returnedStones
-    ? ` · +${countWithName(returnedStones, 'pedra')} do caminho`
+  const bonusText = returnedStoneCount
+    ? ` · +${countWithName(returnedStoneCount, 'pedra')} do caminho`
     : '';
   showNewsBanner(
     `Casa nível ${house.lvl}`,

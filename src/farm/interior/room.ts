@@ -9,7 +9,7 @@ import { setFields } from '../../engine/core/set';
 import { camera, stage } from '../../engine/core/stage';
 import { runLater } from '../../engine/core/timers';
 import { scenes } from '../../engine/effects/scenes';
-import { positionInRoom, roomPlan } from '../../engine/models/room/plan';
+import { positionInRoom, roomFurnishings } from '../../engine/models/room/plan';
 import { ARROW_Y, paintPlaque } from '../../engine/models/room/plaque';
 import { buildRoomModel, PLAQUE_X } from '../../engine/models/room/room';
 import { POT_Y } from '../../engine/models/room/stove';
@@ -21,7 +21,7 @@ import { PLACE_GETTERS, type Place } from '../place';
 import { isInHouse, player } from '../player';
 import { bedHint } from '../sleep';
 import { isCooking, stove, stovePos, stoveText } from './stove';
-import { addOutside, updateOutsideColours } from './window-view';
+import { addOutsideView, updateOutsideColours } from './window-view';
 
 /**
  * The room inside the house: its model, and half its width and depth in metres. Its centre is (0, 0) in a scene of its
@@ -51,7 +51,7 @@ export const houseFurnished = hook(
 const AMBIENT_LIGHT_COLOURS = { day: new Color(0xfff6e6), night: new Color(0xc9c4ee) };
 
 /** Creates the scene of the room, with its lights. */
-const houseScene = once(() => {
+const roomSceneWithLights = once(() => {
   const roomScene = new Scene();
   roomScene.background = new Color(0x1a120c);
   const lamp = new PointLight(0xffc48c);
@@ -78,23 +78,23 @@ export function furnishHouse(): void {
   roomState.model?.group.removeFromParent();
   const model = buildRoomModel(house.lvl, roomHalfSize);
   setFields(roomState, { halfWidth, halfDepth, model });
-  const { roomScene, lamp } = houseScene();
+  const { roomScene, lamp } = roomSceneWithLights();
   lamp.distance = 16 + 3 * (house.lvl - 2);
   roomScene.add(model.group);
-  addOutside(roomScene, house.lvl, roomHalfSize);
+  addOutsideView(roomScene, house.lvl, roomHalfSize);
 
-  const plan = roomPlan(house.lvl, roomHalfSize);
+  const furnishings = roomFurnishings(house.lvl, roomHalfSize);
   roomObs.length = 0;
-  for (const { collider } of plan) if (collider) roomObs.push(collider);
+  for (const { collider } of furnishings) if (collider) roomObs.push(collider);
   roomObs.push({
     x0: PLAQUE_X - 0.85,
     x1: PLAQUE_X + 0.85,
     z0: -halfDepth - 0.2,
     z1: -halfDepth + 0.55,
   });
-  const stoveModel = plan.find(({ kind }) => kind === 'stove');
+  const stoveModel = furnishings.find(({ kind }) => kind === 'stove');
   if (stoveModel) setFields(stovePos, { x: stoveModel.x, z: stoveModel.z });
-  const bed = plan.find(({ kind }) => kind === 'bed');
+  const bed = furnishings.find(({ kind }) => kind === 'bed');
 
   roomSpots.length = 0;
   roomSpots.push(
@@ -145,9 +145,9 @@ const PREPARATION_STEP_DELAY = 0.25;
  * model.
  */
 export function prepareHouse(): void {
-  const { roomScene } = houseScene();
+  const { roomScene } = roomSceneWithLights();
   const steps = [
-    () => addOutside(roomScene, house.lvl, houseL().roomHalfSize),
+    () => addOutsideView(roomScene, house.lvl, houseL().roomHalfSize),
     () => roomState.model || furnishHouse(),
     () => void stage.renderer?.compileAsync(roomScene, camera),
     () => player.rig && void stage.renderer?.compileAsync(player.rig.root, camera, roomScene),
@@ -162,16 +162,16 @@ houseChanged.after(() => isInHouse() && furnishHouse());
 const HALF_DOORWAY_WIDTH = 1.1;
 
 /** Called when the player has walked out through the doorway. */
-export const walkedOut = hook((): void => {});
+export const playerWalkedOut = hook((): void => {});
 
 /** Bounces per second of the arrow that tells the player to upgrade the house. */
-const ARROW_FREQUENCY = 1.6;
+const ARROW_BOUNCE_FREQUENCY = 1.6;
 
 /** The room inside the house, as a place that the player can enter. */
 export const housePlace: Place = {
   placeType: 1,
   areaIndex: 0, // tells apart the areas beyond the farm; always 0 for the house
-  getScene: () => houseScene().roomScene,
+  getScene: () => roomSceneWithLights().roomScene,
   getEntrance: () => ({ x: 0, z: roomState.halfDepth - 0.8, yaw: Math.PI }),
   onEnter: furnishHouse,
   getSpots: () => roomSpots,
@@ -183,7 +183,7 @@ export const housePlace: Place = {
     pos.x = clamp(pos.x, 0.45 - halfWidth, halfWidth - 0.45);
     pos.z = clamp(pos.z, 0.45 - halfDepth, halfDepth + (isAtDoor ? 0.4 : -0.1));
     for (const obstacle of roomObs) pushRect(pos, radius, obstacle);
-    if (pos.z > halfDepth + 0.1) walkedOut();
+    if (pos.z > halfDepth + 0.1) playerWalkedOut();
   },
 
   // the camera looks in from the open side, and from farther away if the house is larger
@@ -206,7 +206,7 @@ export const housePlace: Place = {
       lerp(0.95, 0.28, night),
     );
     glass.color.copy(glass.emissive).multiplyScalar(0.15);
-    const { lamp, sunlight, ambientLight } = houseScene();
+    const { lamp, sunlight, ambientLight } = roomSceneWithLights();
     lamp.intensity = lightIntensity(lerp(0.6, 1.7, night));
     sunlight.intensity = lightIntensity(lerp(0.46, 0.24, night));
     ambientLight.intensity = lightIntensity(lerp(0.72, 0.46, night));
@@ -224,7 +224,7 @@ export const housePlace: Place = {
         ? 0.25
         : 0;
     pot.position.y = POT_Y + (isBurning ? 0.02 * Math.abs(Math.sin(9 * game.time)) : 0);
-    const phase = (game.time * ARROW_FREQUENCY) % 1;
+    const phase = (game.time * ARROW_BOUNCE_FREQUENCY) % 1;
     const nextLevel = nextHouseLevel();
     // the arrow appears only if the player can start the next level
     arrow.visible = nextLevel !== null && lvlOk(nextLevel);

@@ -74,8 +74,8 @@ export const startCooking = deed(
       toast('Faltam ingredientes: faça menos porções.');
       return;
     }
-    for (const [item, amountEach] of Object.entries(findRecipe(dish)?.ingredients ?? {}))
-      ingTake(item, amountEach * portions);
+    for (const [item, amountPerPortion] of Object.entries(findRecipe(dish)?.ingredients ?? {}))
+      ingTake(item, amountPerPortion * portions);
     Object.assign(stove, EMPTY_STOVE, { recipe: dish, qty: portions });
     sfx.plant();
     noise(0.4, 0.08, 3000, 0.5, 1500); // a sizzling sound

@@ -2,7 +2,7 @@ import { type BufferGeometry, Color, type Mesh, type MeshBasicMaterial, type Sce
 import { clamp, lerp } from '../../engine/core/maths';
 import { setFields } from '../../engine/core/set';
 import { buildGarden, buildLawnLight } from '../../engine/models/room/garden';
-import { roomPlan } from '../../engine/models/room/plan';
+import { roomFurnishings } from '../../engine/models/room/plan';
 import { buildSunlight } from '../../engine/models/room/sunlight';
 import { hourNow } from '../clock';
 import { seasonIdx } from '../seasons';
@@ -13,7 +13,7 @@ import { rainStrength } from '../weather';
 type ColouredMesh = Mesh<BufferGeometry, MeshBasicMaterial>;
 
 /** What the player sees outside the room, and the scene, house level, room size and season that it was built for. */
-const currentView = {
+const outsideView = {
   scene: null as Scene | null,
   level: 0,
   roomHalfSize: [0, 0] as readonly [halfWidth: number, halfDepth: number],
@@ -46,20 +46,20 @@ const HOURLY_COLOURS = [
 const RAIN_TINT = new Color(0x8fa3ad);
 
 /** Adds the garden and the sunlight for a level of the house. */
-export function addOutside(
+export function addOutsideView(
   scene: Scene,
   level: number,
-  roomHalfSize: typeof currentView.roomHalfSize,
+  roomHalfSize: typeof outsideView.roomHalfSize,
 ): void {
-  if (level === currentView.level) return;
-  disposeMesh(currentView.sunlight?.mesh);
-  disposeMesh(currentView.lawnLight);
-  currentView.sunlight = buildSunlight(
-    roomPlan(level, roomHalfSize).filter(({ kind }) => kind === 'window'),
+  if (level === outsideView.level) return;
+  disposeMesh(outsideView.sunlight?.mesh);
+  disposeMesh(outsideView.lawnLight);
+  outsideView.sunlight = buildSunlight(
+    roomFurnishings(level, roomHalfSize).filter(({ kind }) => kind === 'window'),
   );
-  currentView.lawnLight = buildLawnLight(roomHalfSize);
-  scene.add(currentView.sunlight.mesh, currentView.lawnLight);
-  setFields(currentView, { scene, level, roomHalfSize });
+  outsideView.lawnLight = buildLawnLight(roomHalfSize);
+  scene.add(outsideView.sunlight.mesh, outsideView.lawnLight);
+  setFields(outsideView, { scene, level, roomHalfSize });
   replaceGarden(seasonIdx());
 }
 
@@ -72,26 +72,26 @@ function disposeMesh(mesh?: ColouredMesh | null) {
 
 /** Replaces the garden with that of a season. */
 function replaceGarden(season: number) {
-  disposeMesh(currentView.garden);
-  currentView.garden = buildGarden(currentView.roomHalfSize, season);
-  currentView.season = season;
-  currentView.scene?.add(currentView.garden);
+  disposeMesh(outsideView.garden);
+  outsideView.garden = buildGarden(outsideView.roomHalfSize, season);
+  outsideView.season = season;
+  outsideView.scene?.add(outsideView.garden);
 }
 
 /** Updates the colours for the hour, the rain and the season. `night` is 0 by day and 1 at night. */
 export function updateOutsideColours(night: number): void {
-  const { sunlight, lawnLight } = currentView;
+  const { sunlight, lawnLight } = outsideView;
   if (!sunlight || !lawnLight) return;
-  if (seasonIdx() !== currentView.season) replaceGarden(seasonIdx());
+  if (seasonIdx() !== outsideView.season) replaceGarden(seasonIdx());
   const hour = clamp(hourNow(), 5, 30);
   let nextIndex = 1;
   while ((HOURLY_COLOURS[nextIndex]?.hour ?? hour) < hour) nextIndex++;
   const previousColours = HOURLY_COLOURS[nextIndex - 1];
   const nextColours = HOURLY_COLOURS[nextIndex];
-  if (!previousColours || !nextColours || !currentView.garden) return;
+  if (!previousColours || !nextColours || !outsideView.garden) return;
   const blend = (hour - previousColours.hour) / (nextColours.hour - previousColours.hour);
   const rain = rainStrength();
-  const tint = currentView.garden.material.color
+  const tint = outsideView.garden.material.color
     .copy(previousColours.garden)
     .lerp(nextColours.garden, blend);
   tint.multiplyScalar(1 - 0.3 * rain).lerp(RAIN_TINT, 0.25 * rain * tint.g);

@@ -140,9 +140,10 @@ function rebuildGrid(cells: Uint8Array, landscapeGrid: Uint8Array, clearance: nu
   for (const obstacle of navSolidsNear(0, 0, GRID_EDGE)) blockObstacle(cells, obstacle, clearance);
 }
 
-/** Updates the grid from the farm if it is too old, or in any case with `force`. */
-export function updateGrid(force = false): void {
-  if (!force && game.time - NAV.updateTime <= MAX_GRID_AGE && game.time >= NAV.updateTime) return;
+/** Updates the grid from the farm if it is too old, or in any case with `isForced`. */
+export function updateGrid(isForced = false): void {
+  if (!isForced && game.time - NAV.updateTime <= MAX_GRID_AGE && game.time >= NAV.updateTime)
+    return;
   NAV.landscapeGrid ??= createLandscapeGrid();
   NAV.updateTime = game.time;
   NAV.isTightGridUpToDate = false;

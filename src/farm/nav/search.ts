@@ -32,7 +32,7 @@ const DIAGONAL_EXTRA = 0.414;
 
 /** The current path search (A*). */
 export const currentSearch = {
-  /** number of the current search; what earlier ones have left in `memory` is ignored */
+  /** number of the current search; what earlier ones have left in `searchMemory` is ignored */
   searchId: 0,
   grid: NAV.normalGrid,
   /** true if the walker's own cell is blocked, so that the path begins in a free cell nearby */
@@ -42,9 +42,9 @@ export const currentSearch = {
   arrivalDistance: 0,
   /** number of cells visited so far */
   visitedCount: 0,
-  /** number of entries in `memory.heap`, the cells still to visit */
+  /** number of entries in `searchMemory.heap`, the cells still to visit */
   heapSize: 0,
-  /** number of entries in `memory.connectedCells`, the cells from which the goal can be reached */
+  /** number of entries in `searchMemory.connectedCells`, the cells from which the goal can be reached */
   connectedCount: 0,
   /** number of these connected cells whose neighbours have been checked */
   checkedCount: 0,
@@ -52,7 +52,7 @@ export const currentSearch = {
   isGoalReachable: false,
 };
 
-const allocateMemory = (cellCount: number) => ({
+const allocateSearchMemory = (cellCount: number) => ({
   /** lowest known cost of a path from the start to the cell */
   cost: new Float32Array(cellCount),
   /** the previous cell on the path */
@@ -71,11 +71,11 @@ const allocateMemory = (cellCount: number) => ({
   connectedBySearch: new Uint32Array(cellCount),
 });
 /** Memory that all searches share. It is allocated at the first one. */
-let memory = allocateMemory(0);
+let searchMemory = allocateSearchMemory(0);
 
 /** Adds a cell to the heap of cells to visit, which keeps the one with the lowest estimated cost on top. */
 function pushToHeap(cell: number, estimatedCost: number) {
-  const { heap, estimatedCost: estimatedCosts } = memory;
+  const { heap, estimatedCost: estimatedCosts } = searchMemory;
   let index = currentSearch.heapSize++;
   while (index > 0) {
     const parent = (index - 1) >> 1;
@@ -90,7 +90,7 @@ function pushToHeap(cell: number, estimatedCost: number) {
 
 /** Removes the most promising cell from the heap and returns it. */
 function popFromHeap(): number {
-  const { heap, estimatedCost: estimatedCosts } = memory;
+  const { heap, estimatedCost: estimatedCosts } = searchMemory;
   const topCell = heap[0] as number;
   const lastIndex = --currentSearch.heapSize;
   const cell = heap[lastIndex] as number;
@@ -180,7 +180,8 @@ export function beginSearch(
   allowsNarrowGaps = false,
 ): number {
   const grid = gridFor(allowsNarrowGaps);
-  if (!memory.cost.length) memory = allocateMemory(CELLS_PER_SIDE * CELLS_PER_SIDE);
+  if (!searchMemory.cost.length)
+    searchMemory = allocateSearchMemory(CELLS_PER_SIDE * CELLS_PER_SIDE);
   const ownCell = cellAtPoint(startX, startZ);
   setFields(currentSearch, { grid, goalX, goalZ, arrivalDistance });
   setFields(currentSearch, {
@@ -193,7 +194,7 @@ export function beginSearch(
   currentSearch.searchId++;
   const start = navNearFree(ownCell, FREE_CELL_RADIUS, startX, startZ);
   currentSearch.startsBesideWalker = start !== ownCell;
-  if (start >= 0) reachCell(start, -1, 0);
+  if (start >= 0) queueCell(start, -1, 0);
   for (
     let row = columnOrRowAt(goalZ - arrivalDistance);
     row <= columnOrRowAt(goalZ + arrivalDistance);
@@ -205,19 +206,19 @@ export function beginSearch(
       column++
     ) {
       if (isInGrid(column, row) && isNearGoal(column, row))
-        connectCell(CELLS_PER_SIDE * row + column);
+        addConnectedCell(CELLS_PER_SIDE * row + column);
     }
   }
   return currentSearch.searchId;
 }
 
 /** Adds a cell to those connected to the goal, if it is free. */
-function connectCell(cell: number) {
+function addConnectedCell(cell: number) {
   const { grid, searchId } = currentSearch;
-  if (!grid[cell] || memory.connectedBySearch[cell] === searchId) return;
-  memory.connectedBySearch[cell] = searchId;
-  memory.connectedCells[currentSearch.connectedCount++] = cell;
-  if (memory.reachedBySearch[cell] === searchId) currentSearch.isGoalReachable = true;
+  if (!grid[cell] || searchMemory.connectedBySearch[cell] === searchId) return;
+  searchMemory.connectedBySearch[cell] = searchId;
+  searchMemory.connectedCells[currentSearch.connectedCount++] = cell;
+  if (searchMemory.reachedBySearch[cell] === searchId) currentSearch.isGoalReachable = true;
 }
 
 /**
@@ -227,11 +228,11 @@ function connectCell(cell: number) {
 function checkIfGoalIsEnclosed(): boolean {
   if (currentSearch.isGoalReachable) return false;
   if (currentSearch.checkedCount === currentSearch.connectedCount) return true;
-  const cell = memory.connectedCells[currentSearch.checkedCount++] as number;
-  connectCell(cell - 1);
-  connectCell(cell + 1);
-  connectCell(cell - CELLS_PER_SIDE);
-  connectCell(cell + CELLS_PER_SIDE);
+  const cell = searchMemory.connectedCells[currentSearch.checkedCount++] as number;
+  addConnectedCell(cell - 1);
+  addConnectedCell(cell + 1);
+  addConnectedCell(cell - CELLS_PER_SIDE);
+  addConnectedCell(cell + CELLS_PER_SIDE);
   return false;
 }
 
@@ -241,10 +242,10 @@ const isNearGoal = (column: number, row: number) =>
   currentSearch.arrivalDistance ** 2;
 
 /** Stores how a cell was reached, and adds the cell to the heap. */
-function reachCell(cell: number, previousCell: number, cost: number) {
-  memory.reachedBySearch[cell] = currentSearch.searchId;
-  memory.cost[cell] = cost;
-  memory.previousCell[cell] = previousCell;
+function queueCell(cell: number, previousCell: number, cost: number) {
+  searchMemory.reachedBySearch[cell] = currentSearch.searchId;
+  searchMemory.cost[cell] = cost;
+  searchMemory.previousCell[cell] = previousCell;
   const column = cell % CELLS_PER_SIDE;
   pushToHeap(cell, cost + estimateRemainingCost(column, (cell - column) / CELLS_PER_SIDE));
 }
@@ -254,7 +255,7 @@ function reachCell(cell: number, previousCell: number, cost: number) {
  * search isn't finished.
  */
 export function continueSearch(cellCount: number): Route | null | undefined {
-  const { finishedBySearch } = memory;
+  const { finishedBySearch } = searchMemory;
   const { searchId } = currentSearch;
   const maxVisited = Math.min(NAV_MAX, currentSearch.visitedCount + cellCount);
   while (currentSearch.heapSize > 0 && currentSearch.visitedCount < maxVisited) {
@@ -266,7 +267,7 @@ export function continueSearch(cellCount: number): Route | null | undefined {
     const column = cell % CELLS_PER_SIDE;
     const row = (cell - column) / CELLS_PER_SIDE;
     if (isNearGoal(column, row)) return routeTo(cell);
-    if (!reachNeighbours(cell)) return null;
+    if (!queueNeighbours(cell)) return null;
   }
   return currentSearch.heapSize > 0 && currentSearch.visitedCount < NAV_MAX ? undefined : null;
 }
@@ -275,9 +276,9 @@ export function continueSearch(cellCount: number): Route | null | undefined {
  * Adds a cell's free neighbours to the cells to visit. Leaves out a diagonal neighbour if the step to it would cut the
  * corner of a blocked cell. Returns false if the heap is full.
  */
-function reachNeighbours(cell: number): boolean {
+function queueNeighbours(cell: number): boolean {
   const { grid, searchId } = currentSearch;
-  const { cost, reachedBySearch, finishedBySearch } = memory;
+  const { cost, reachedBySearch, finishedBySearch } = searchMemory;
   const costSoFar = cost[cell] as number;
   for (let rowOffset = -1; rowOffset <= 1; rowOffset++) {
     for (let columnOffset = -1; columnOffset <= 1; columnOffset++) {
@@ -291,8 +292,8 @@ function reachNeighbours(cell: number): boolean {
       const totalCost = Math.fround(costSoFar + stepCost * (isDiagonal ? 1 + DIAGONAL_EXTRA : 1));
       if (reachedBySearch[neighbour] === searchId && (cost[neighbour] as number) <= totalCost)
         continue;
-      if (currentSearch.heapSize >= memory.heap.length) return false;
-      reachCell(neighbour, cell, totalCost);
+      if (currentSearch.heapSize >= searchMemory.heap.length) return false;
+      queueCell(neighbour, cell, totalCost);
     }
   }
   return true;
@@ -302,7 +303,8 @@ function reachNeighbours(cell: number): boolean {
 
 function routeTo(goalCell: number): Route {
   const cells: number[] = [];
-  for (let cell = goalCell; cell >= 0; cell = memory.previousCell[cell] as number) cells.push(cell);
+  for (let cell = goalCell; cell >= 0; cell = searchMemory.previousCell[cell] as number)
+    cells.push(cell);
   return {
     points: navSmooth(cells.reverse()),
     startsBesideWalker: currentSearch.startsBesideWalker,
@@ -316,7 +318,7 @@ function navSmooth(cells: number[]): Pos[] {
     z: cellCentre(Math.floor(cell / CELLS_PER_SIDE)),
   });
   const cellAt = (i: number) => cells[i] as number;
-  const costAt = (i: number) => memory.cost[cellAt(i)] as number;
+  const costAt = (i: number) => searchMemory.cost[cellAt(i)] as number;
   const lastIndex = cells.length - 1;
   const points = [cellPoint(cellAt(0))];
   for (let i = 0; i < lastIndex; ) {

@@ -25,9 +25,9 @@ export interface NavState {
   /** how many times in a row the path was planned again because the walker was stuck or no path was found */
   retryCount: number;
   /** seconds until the next check of the walker's progress */
-  checkDelay: number;
+  progressCheckDelay: number;
   /** distance to the next point at the last check, in metres */
-  lastDistance: number;
+  lastCheckedDistance: number;
   /** number of checks in a row without progress */
   stuckCheckCount: number;
   /** true if the walker was stuck, so that the path has to be planned again */
@@ -71,7 +71,7 @@ const searchQueue = {
   /** true if that search already allows narrow gaps */
   allowsNarrowGaps: false,
   /** number of cells that may still be visited in this frame */
-  cellsLeft: CELLS_PER_FRAME,
+  remainingCellCount: CELLS_PER_FRAME,
   /** the walker who takes over once `searchingWalker` no longer needs a path */
   waitingWalker: null as Walker | null,
   /** `game.time` when that walker last asked for its path */
@@ -81,7 +81,7 @@ const searchQueue = {
 const WAITING_TIMEOUT = 0.2;
 
 /** Returns true if it is the walker's turn to search for a path. */
-function takeTurn(walker: Walker): boolean {
+function tryToTakeTurn(walker: Walker): boolean {
   // As long as the searching walker needs its path, it clears `waitingWalker` in each frame. If this walker is still
   // stored there, the other one no longer needs a path, and this one takes over.
   if (
@@ -95,7 +95,7 @@ function takeTurn(walker: Walker): boolean {
       setFields(searchQueue, { waitingWalker: walker, waitingSince: game.time });
     return false;
   }
-  if (searchQueue.searchingWalker === walker) searchQueue.cellsLeft = CELLS_PER_FRAME;
+  if (searchQueue.searchingWalker === walker) searchQueue.remainingCellCount = CELLS_PER_FRAME;
   else setFields(searchQueue, { searchingWalker: walker, searchId: -1, allowsNarrowGaps: false });
   searchQueue.waitingWalker = null;
   return true;
@@ -111,8 +111,8 @@ function searchPath(
   z: number,
   arrivalDistance: number,
 ): Route | null | undefined {
-  if (!takeTurn(walker)) return undefined;
-  while (searchQueue.cellsLeft > 0) {
+  if (!tryToTakeTurn(walker)) return undefined;
+  while (searchQueue.remainingCellCount > 0) {
     if (searchQueue.searchId !== currentSearch.searchId)
       searchQueue.searchId = beginSearch(
         walker.pos.x,
@@ -123,8 +123,8 @@ function searchPath(
         searchQueue.allowsNarrowGaps,
       );
     const visitedBefore = currentSearch.visitedCount;
-    const route = continueSearch(searchQueue.cellsLeft);
-    searchQueue.cellsLeft -= 1 + currentSearch.visitedCount - visitedBefore;
+    const route = continueSearch(searchQueue.remainingCellCount);
+    searchQueue.remainingCellCount -= 1 + currentSearch.visitedCount - visitedBefore;
     if (route === undefined) return undefined;
     if (route || searchQueue.allowsNarrowGaps) {
       searchQueue.searchingWalker = null;
@@ -150,8 +150,8 @@ export function navPlan(walker: Walker, x: number, z: number, arrivalDistance: n
     planTime: game.time,
     usesNarrowGaps: searchQueue.allowsNarrowGaps && route !== null,
     retryCount: isRetry ? oldPlan.retryCount + 1 : 0,
-    checkDelay: PROGRESS_CHECK_INTERVAL,
-    lastDistance: 99,
+    progressCheckDelay: PROGRESS_CHECK_INTERVAL,
+    lastCheckedDistance: 99,
     stuckCheckCount: 0,
   };
   return true;
@@ -163,7 +163,7 @@ export function navPlan(walker: Walker, x: number, z: number, arrivalDistance: n
  * True if the path should be planned again: the goal has moved, the walker was stuck, or a failed plan is worth another
  * try.
  */
-function isOutdated(
+function isPathOutdated(
   { goalX, goalZ, planTime, points, mustReplan }: NavState,
   x: number,
   z: number,
@@ -187,7 +187,7 @@ export function navGo(
   dt: number,
   speed: number,
 ): 'ok' | 'walk' | 'fail' {
-  if (!walker.plannedPath || isOutdated(walker.plannedPath, x, z, arrivalDistance)) {
+  if (!walker.plannedPath || isPathOutdated(walker.plannedPath, x, z, arrivalDistance)) {
     const isPlanned = navPlan(walker, x, z, arrivalDistance);
     if (!isPlanned && (!walker.plannedPath || walker.plannedPath.mustReplan)) return 'walk';
   }
@@ -207,15 +207,15 @@ export function navGo(
   if (distance < (isLast || plannedPath.usesNarrowGaps ? 0.12 : 0.35)) {
     if (!isLast) {
       plannedPath.nextIndex++;
-      plannedPath.checkDelay = PROGRESS_CHECK_INTERVAL;
-      plannedPath.lastDistance = 99;
+      plannedPath.progressCheckDelay = PROGRESS_CHECK_INTERVAL;
+      plannedPath.lastCheckedDistance = 99;
     } else if (distanceToGoal <= arrivalDistance + 0.35) return 'ok';
     else walker.plannedPath = null;
     return 'walk';
   }
   navStepTo(walker, point.x, point.z, dt, speed);
-  plannedPath.checkDelay -= dt;
-  return plannedPath.checkDelay <= 0 && checkIfStuckForGood(plannedPath, distance)
+  plannedPath.progressCheckDelay -= dt;
+  return plannedPath.progressCheckDelay <= 0 && checkIfStuckForGood(plannedPath, distance)
     ? 'fail'
     : 'walk';
 }
@@ -226,9 +226,9 @@ export function navGo(
  */
 function checkIfStuckForGood(plannedPath: NavState, distance: number): boolean {
   plannedPath.stuckCheckCount =
-    plannedPath.lastDistance - distance < MIN_PROGRESS ? plannedPath.stuckCheckCount + 1 : 0;
-  plannedPath.lastDistance = distance;
-  plannedPath.checkDelay = PROGRESS_CHECK_INTERVAL;
+    plannedPath.lastCheckedDistance - distance < MIN_PROGRESS ? plannedPath.stuckCheckCount + 1 : 0;
+  plannedPath.lastCheckedDistance = distance;
+  plannedPath.progressCheckDelay = PROGRESS_CHECK_INTERVAL;
   if (plannedPath.stuckCheckCount < 2) return false;
   plannedPath.mustReplan = true;
   updateGrid(true);

@@ -3,7 +3,7 @@ import { cellRect, owned } from '../../engine/world/land';
 import { frontPt, START } from '../../engine/world/landmarks';
 import { tiles } from '../beds';
 import { type Building, buildings, sites } from '../buildings';
-import { BUILDS, footprint, isSmall } from '../catalogue';
+import { BUILDS, footprint, isSmallBuilding } from '../catalogue';
 import {
   blockObstacle,
   CELLS_PER_SIDE,
@@ -20,19 +20,22 @@ type BuildingPlacement = Pick<Building, 'type' | 'x' | 'z' | 'quarterTurns'>;
 /** Distance between a building and a person who uses it, in metres. */
 const FRONT_DISTANCE = 0.8;
 /** Value of a cell that can be reached on foot. It is lower than the cost of any ground. */
-const REACHED = 1;
+const REACHABLE_CELL = 1;
 
 /**
- * Returns the cell where a person stands to use a building: the one in front of it. With `turnsAround`, returns the
- * cell at another side, that many quarter turns further.
+ * Returns the cell where a person stands to use a building: the one in front of it. With `extraQuarterTurns`, returns
+ * the cell at another side, that many quarter turns further.
  */
-function cellInFront({ type, x, z, quarterTurns }: BuildingPlacement, turnsAround = 0): number {
+function cellInFront(
+  { type, x, z, quarterTurns }: BuildingPlacement,
+  extraQuarterTurns = 0,
+): number {
   const { width = 0, depth = 0 } = BUILDS[type] ?? {};
   const usePoint = frontPt(
     x,
     z,
-    quarterTurns + turnsAround,
-    (turnsAround % 2 ? width : depth) / 2 + FRONT_DISTANCE,
+    quarterTurns + extraQuarterTurns,
+    (extraQuarterTurns % 2 ? width : depth) / 2 + FRONT_DISTANCE,
   );
   return cellAtPoint(usePoint.x, usePoint.z);
 }
@@ -63,8 +66,8 @@ function farmGrid(): Uint8Array {
 function markReachable(cells: Uint8Array): void {
   const cellsToVisit = [cellAtPoint(START.x, START.z)];
   for (let cell = cellsToVisit.pop(); cell !== undefined; cell = cellsToVisit.pop()) {
-    if ((cells[cell] ?? 0) <= REACHED) continue;
-    cells[cell] = REACHED;
+    if ((cells[cell] ?? 0) <= REACHABLE_CELL) continue;
+    cells[cell] = REACHABLE_CELL;
     cellsToVisit.push(cell - 1, cell + 1, cell - CELLS_PER_SIDE, cell + CELLS_PER_SIDE);
   }
 }
@@ -81,24 +84,24 @@ export function createBlockedWayCheck(): (placement: BuildingPlacement) => boole
   const goals = [
     // small things can be used from any side
     ...[...buildings, ...sites].map((building) =>
-      (isSmall(building.type) ? [0, 1, 2, 3] : [0]).map((turnsAround) =>
-        cellInFront(building, turnsAround),
+      (isSmallBuilding(building.type) ? [0, 1, 2, 3] : [0]).map((extraQuarterTurns) =>
+        cellInFront(building, extraQuarterTurns),
       ),
     ),
     ...gates.map(({ x, z, outwardsX, outwardsZ }) => [cellAtPoint(x - outwardsX, z - outwardsZ)]),
     ...[...tiles.values()]
       .filter(({ isTilled }) => isTilled)
       .map(({ x, z }) => [cellAtPoint(x, z)]),
-  ].filter((cells) => cells.some((cell) => reachableCells[cell] === REACHED));
+  ].filter((cells) => cells.some((cell) => reachableCells[cell] === REACHABLE_CELL));
   const reachableCellsAfter = createGrid();
   return (placement) => {
     const frontCell = cellInFront(placement);
-    if (reachableCells[frontCell] !== REACHED) return true;
+    if (reachableCells[frontCell] !== REACHABLE_CELL) return true;
     reachableCellsAfter.set(landGrid);
     blockCellsUnder(reachableCellsAfter, placement);
     markReachable(reachableCellsAfter);
     return ![[frontCell], ...goals].every((cells) =>
-      cells.some((cell) => reachableCellsAfter[cell] === REACHED),
+      cells.some((cell) => reachableCellsAfter[cell] === REACHABLE_CELL),
     );
   };
 }

@@ -19,7 +19,7 @@ import { bagKind, firstCarriedItem, shouldGoHome, stashBag } from './goods';
 import { JOB_INFO } from './jobs';
 import { kitchen, MEAL_POINTS, meals } from './kitchen';
 import { inMineNow, leaveMine } from './mining';
-import { storeTask } from './storing';
+import { findStoringTask } from './storing';
 import {
   actTime,
   distanceTo,
@@ -40,8 +40,8 @@ const IDLE_WALK_SPEED = 1.2;
 const WORKER_REST = 1;
 /** Seconds between two searches for a task, as long as there is none. */
 const TASK_SEARCH_INTERVAL = 0.5;
-/** Seconds for which a worker avoids a target that couldn't be reached. */
-const AVOID_TIME = 40;
+/** Seconds for which a worker ignores a target that couldn't be reached. */
+const IGNORE_TIME = 40;
 
 /** True from 06:30 to 18:00. */
 export const workHours = () => hourNow() >= 6.5 && hourNow() < 18;
@@ -60,10 +60,10 @@ export const updateWorkers = hook((dt: number): void => {
 });
 
 /** Sets the worker's texts: `status` for the panel, `shortStatus` for the label. */
-function setStatus(worker: Worker, status: string, shortStatus: string, isWarning = false) {
+function setStatus(worker: Worker, status: string, shortStatus: string, needsAttention = false) {
   worker.status = status;
   worker.shortStatus = shortStatus;
-  worker.isWarning = isWarning;
+  worker.needsAttention = needsAttention;
 }
 
 /** Cancels the worker's task. */
@@ -186,13 +186,13 @@ function walkToTask(worker: Worker, task: WorkerTask, dt: number) {
     setStatus(worker, ...taskText(worker)); // the worker has arrived, which changes the text
   }
   if (result !== 'fail') return;
-  worker.avoidedUntil.set(target, game.time + AVOID_TIME);
+  worker.ignoredTargets.set(target, game.time + IGNORE_TIME);
   cancelTask(worker);
 }
 
 /** Returns the worker's next task, or the reason why there is none. */
 function pickTask(worker: Worker): WorkerTask | NoTaskReason {
-  const storingTask = shouldGoHome(worker) && storeTask(worker);
+  const storingTask = shouldGoHome(worker) && findStoringTask(worker);
   if (storingTask && isTargetFree(worker, storingTask.target)) return storingTask;
   return JOB_INFO[worker.job].findTask?.(worker) ?? { status: 'Sem tarefa', shortStatus: 'À toa' };
 }
@@ -216,8 +216,8 @@ function findWork(worker: Worker, dt: number, house: Building) {
     worker.noTaskReason = taskOrReason;
     worker.searchDelay = TASK_SEARCH_INTERVAL;
   }
-  const { status, shortStatus, isWarning, waitingPen } = worker.noTaskReason;
-  setStatus(worker, status, shortStatus, isWarning);
+  const { status, shortStatus, needsAttention, waitingPen } = worker.noTaskReason;
+  setStatus(worker, status, shortStatus, needsAttention);
   const pen = waitingPen && buildings.includes(waitingPen) ? waitingPen : null;
   idleNear(worker, pen ? penEntrance(pen) : doorSpot(house), dt);
 }

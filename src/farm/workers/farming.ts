@@ -6,10 +6,10 @@ import { bag } from '../bag';
 import { isRipe, plant, setWet, type Tile, tiles } from '../beds';
 import { harvest } from '../field-work';
 import { inSeason } from '../seasons';
-import { playFrom } from '../spatial-sound';
+import { playSoundsAt } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
 import { distanceTo, findCheapestTarget, isTargetFree, TASKS } from './tasks';
-import { WORKER_CAN } from './worker';
+import { BEDS_PER_WATERING_CAN } from './worker';
 import type { NoTaskReason, TaskKind, Worker, WorkerTask } from './worker-types';
 
 /** Returns the crop of this season that the farm has most seeds of, if any. */
@@ -30,7 +30,7 @@ TASKS.colher = {
   workingTexts: ['Colhendo', 'Colhendo'],
   isPossible: (tile) => tile.isTilled && isRipe(tile) === true,
   finishAction: (tile) => {
-    playFrom(tile, 14, () => harvest(tile, true));
+    playSoundsAt(tile, 14, () => harvest(tile, true));
     return true;
   },
 };
@@ -63,13 +63,13 @@ TASKS.poco = {
   tool: 'regador',
   isPossible: (_target, worker) => worker.job === 'agricultura',
   finishAction: (_target, worker) => {
-    worker.water = WORKER_CAN;
+    worker.water = BEDS_PER_WATERING_CAN;
     return true;
   },
 };
 
 /** Returns the kind of task that a bed needs next, if any. */
-function neededTask(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | null {
+function nextTaskForBed(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | null {
   if (!tile.isTilled) return null;
   if (isRipe(tile)) return 'colher';
   if (tile.crop) return !tile.wet && worker.water > 0 ? 'regar' : null;
@@ -77,16 +77,20 @@ function neededTask(tile: Tile, worker: Worker, hasSeeds: boolean): TaskKind | n
 }
 
 /** Metres added to a bed's distance, so that workers harvest first (`colher`), then water, then plant. */
-const EXTRA_DISTANCE: Partial<Record<TaskKind, number>> = { colher: 0, regar: 4, plantar: 8 };
+const EXTRA_DISTANCE_BY_TASK: Partial<Record<TaskKind, number>> = {
+  colher: 0,
+  regar: 4,
+  plantar: 8,
+};
 
 JOB_INFO.agricultura.findTask = (worker): WorkerTask | NoTaskReason => {
   const hasSeeds = cropWithMostSeeds() !== undefined;
   const bed = findCheapestTarget(worker, tiles.values(), (tile) => {
-    const kind = neededTask(tile, worker, hasSeeds);
-    return kind ? distanceTo(worker, tile) + (EXTRA_DISTANCE[kind] ?? 0) : Infinity;
+    const kind = nextTaskForBed(tile, worker, hasSeeds);
+    return kind ? distanceTo(worker, tile) + (EXTRA_DISTANCE_BY_TASK[kind] ?? 0) : Infinity;
   });
   if (bed) {
-    const kind = neededTask(bed, worker, hasSeeds) as 'colher' | 'regar' | 'plantar';
+    const kind = nextTaskForBed(bed, worker, hasSeeds) as 'colher' | 'regar' | 'plantar';
     return { kind, target: bed, x: bed.x, z: bed.z, arrivalDistance: 1.05 };
   }
   const beds = [...tiles.values()].filter((tile) => tile.isTilled);
@@ -98,7 +102,7 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | NoTaskReason => {
     return {
       status: 'Sem canteiros: are a terra com a enxada',
       shortStatus: 'Sem canteiros',
-      isWarning: true,
+      needsAttention: true,
     };
   }
   if (!hasSeeds && beds.some((tile) => !tile.crop)) {
@@ -106,7 +110,7 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | NoTaskReason => {
     return {
       status: `Sem sementes${hasOtherSeeds ? ' da estação' : ''}: compre no mercado`,
       shortStatus: 'Sem sementes',
-      isWarning: true,
+      needsAttention: true,
     };
   }
   return { status: 'Tudo em dia na horta', shortStatus: 'Esperando crescer' };

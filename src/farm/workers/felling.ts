@@ -1,15 +1,15 @@
 import { clamp } from '../../engine/core/maths';
-import type { Point, Pos } from '../../engine/core/points';
+import type { Point3D, Pos } from '../../engine/core/points';
 import { countWithName } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { isOwned } from '../../engine/world/land';
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
-import { showFarmText } from '../news';
-import { playFrom } from '../spatial-sound';
+import { floatTextOnFarm } from '../news';
+import { playSoundsAt } from '../spatial-sound';
 import { damageRock, damageTree } from '../trees-and-rocks';
-import { giveGoods } from './goods';
+import { addToWorkerBag } from './goods';
 import { JOB_INFO } from './jobs';
 import { distanceTo, findCheapestTarget, TASKS } from './tasks';
 import { doorSpot, workHouse } from './worker';
@@ -19,7 +19,7 @@ import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
 const WORK_R = 50;
 
 /** Returns the distance to the door of the workers' house, in metres; Infinity outside the work area (`WORK_R`). */
-export function distanceInWorkArea({ x, z }: Pos): number {
+export function distanceToWorkHouse({ x, z }: Pos): number {
   const house = workHouse();
   if (!house) return Infinity;
   const door = doorSpot(house);
@@ -32,14 +32,14 @@ export function distanceInWorkArea({ x, z }: Pos): number {
  * part of its distance to the workers' house. Returns Infinity if it is on the farm's land or too far from the house.
  */
 const targetCost = (worker: Worker, target: Pos) => {
-  const houseDistance = distanceInWorkArea(target);
+  const houseDistance = distanceToWorkHouse(target);
   return houseDistance < Infinity && !isOwned(target.x, target.z)
     ? distanceTo(worker, target) + 0.4 * houseDistance
     : Infinity;
 };
 
 /** Returns the point where chips fly: on the side of the worker. */
-const chipOrigin = (worker: Worker, { x, z }: Pos, y: number): Point => ({
+const chipOrigin = (worker: Worker, { x, z }: Pos, y: number): Point3D => ({
   x: x + clamp(worker.pos.x - x, -0.6, 0.6),
   y,
   z: z + clamp(worker.pos.z - z, -0.6, 0.6),
@@ -53,12 +53,12 @@ TASKS.cortar = {
   isPossible: (tree) => tree.stage === 'tree',
   finishAction: (tree, worker) => {
     const amount = damageTree(tree, 1, worker.pos);
-    playFrom(tree, 22, () => sfx.chop());
+    playSoundsAt(tree, 22, () => sfx.chop());
     burst(chipOrigin(worker, tree, 1), 0xc9a46a, 5, 2.5, 3, 0.4);
     if (!amount) return false;
-    giveGoods(worker, 'madeira', amount);
-    playFrom(tree, 30, () => sfx.timber());
-    showFarmText(tree, 2, `+${countWithName(amount, 'madeira')}`, 'info');
+    addToWorkerBag(worker, 'madeira', amount);
+    playSoundsAt(tree, 30, () => sfx.timber());
+    floatTextOnFarm(tree, 2, `+${countWithName(amount, 'madeira')}`, 'info');
     return true;
   },
 };
@@ -79,7 +79,7 @@ JOB_INFO.madeira.findTask = (worker): WorkerTask | NoTaskReason => {
   return {
     status: 'Sem árvore grande por perto: esperando crescer',
     shortStatus: 'Sem árvores',
-    isWarning: true,
+    needsAttention: true,
   };
 };
 
@@ -91,12 +91,12 @@ TASKS.quebrar = {
   isPossible: (rock) => rock.stage === 'rock',
   finishAction: (rock, worker) => {
     const amount = damageRock(rock, 1);
-    playFrom(rock, 22, () => sfx.pick());
+    playSoundsAt(rock, 22, () => sfx.pick());
     burst(chipOrigin(worker, rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
     if (!amount) return false;
-    giveGoods(worker, 'pedra', amount);
-    playFrom(rock, 30, () => sfx.fall());
-    showFarmText(rock, 1.2, `+${countWithName(amount, 'pedra')}`, 'info');
+    addToWorkerBag(worker, 'pedra', amount);
+    playSoundsAt(rock, 30, () => sfx.fall());
+    floatTextOnFarm(rock, 1.2, `+${countWithName(amount, 'pedra')}`, 'info');
     return true;
   },
 };
@@ -117,6 +117,6 @@ JOB_INFO.pedra.findTask = (worker): WorkerTask | NoTaskReason => {
   return {
     status: 'Sem pedra por perto: esperando voltar',
     shortStatus: 'Sem pedras',
-    isWarning: true,
+    needsAttention: true,
   };
 };

@@ -6,8 +6,8 @@ import { ringFx } from '../../engine/effects/rings';
 import { POND } from '../../engine/world/pond';
 import { findSpot } from '../../engine/world/spots';
 import { itemName } from '../items';
-import { showFarmText } from '../news';
-import { giveGoods, wBagFull } from './goods';
+import { floatTextOnFarm } from '../news';
+import { addToWorkerBag, wBagFull } from './goods';
 import { JOB_INFO } from './jobs';
 import { isTargetFree, TASKS } from './tasks';
 import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
@@ -19,11 +19,11 @@ export const pickFish = hook((): string | null => null);
 const PIER_OFFSETS = [0, 1.3, -1.3];
 
 /** Distance in metres from a worker to the float, which must land beyond the pier. */
-const CAST_DISTANCE = 3.9;
+const FISHING_FLOAT_DISTANCE = 3.9;
 /** Returns the position of a worker's float. */
 const floatPosition = ({ pos, yaw }: Worker): Pos => ({
-  x: pos.x + CAST_DISTANCE * Math.sin(yaw),
-  z: pos.z + CAST_DISTANCE * Math.cos(yaw),
+  x: pos.x + FISHING_FLOAT_DISTANCE * Math.sin(yaw),
+  z: pos.z + FISHING_FLOAT_DISTANCE * Math.cos(yaw),
 });
 
 TASKS.pescar = {
@@ -37,9 +37,9 @@ TASKS.pescar = {
   finishAction: (_place, worker) => {
     const fish = pickFish();
     if (!fish) return true;
-    giveGoods(worker, fish, 1);
+    addToWorkerBag(worker, fish, 1);
     burst(pointAbove(floatPosition(worker), 0.2), 0xbfe6f5, 10, 1.6, 3, 0.5);
-    showFarmText(worker.pos, 2.2, `+1 ${itemName(fish)}`, 'info');
+    floatTextOnFarm(worker.pos, 2.2, `+1 ${itemName(fish)}`, 'info');
     return true;
   },
 };
@@ -47,13 +47,13 @@ TASKS.pescar = {
 JOB_INFO.pesca.hasWorkplace = () => findSpot('pesca') !== undefined;
 JOB_INFO.pesca.findTask = (worker): WorkerTask | NoTaskReason => {
   const pier = findSpot('pesca');
-  if (!pier) return { status: 'Sem lago', shortStatus: 'Sem lago', isWarning: true };
+  if (!pier) return { status: 'Sem lago', shortStatus: 'Sem lago', needsAttention: true };
   for (const [i, dz] of PIER_OFFSETS.entries()) {
     const place = `pesca:${i}`;
     if (isTargetFree(worker, place))
       return { kind: 'pescar', target: place, x: pier.x, z: pier.z + dz, arrivalDistance: 0.45 };
   }
-  return { status: 'O píer está cheio', shortStatus: 'Píer cheio', isWarning: true };
+  return { status: 'O píer está cheio', shortStatus: 'Píer cheio', needsAttention: true };
 };
 
 /** Draws ripples around the float: now and then, and more often just before a fish bites. */

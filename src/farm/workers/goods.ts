@@ -1,8 +1,8 @@
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
-import { itemCountText, itemOf } from '../items';
-import { showFarmText } from '../news';
-import { playFrom } from '../spatial-sound';
+import { itemCountText, itemDefOf } from '../items';
+import { floatTextOnFarm } from '../news';
+import { playSoundsAt } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
 import type { Worker } from './worker-types';
 
@@ -20,7 +20,7 @@ declare module '../items' {
 const BAG_MAX: Record<string, number> = { madeira: 8, pedra: 6, peixe: 3, carne: 2, minerio: 3 };
 
 /** Returns the kind of goods that an item counts as when a worker carries it: leather counts as meat ("carne"). */
-export const bagKind = (item: string): string => itemOf(item)?.goodsKind ?? item;
+export const bagKind = (item: string): string => itemDefOf(item)?.goodsKind ?? item;
 
 /** Returns how many items a worker carries, of one kind or in total. */
 export function wBagCount({ bag }: Worker, goodsKind?: string): number {
@@ -48,7 +48,7 @@ export function shouldGoHome(worker: Worker): boolean {
 }
 
 /** Adds an item to what the worker carries. */
-export function giveGoods({ bag }: Worker, item: string, amount: number): void {
+export function addToWorkerBag({ bag }: Worker, item: string, amount: number): void {
   bag[item] = (bag[item] ?? 0) + amount;
 }
 
@@ -68,6 +68,6 @@ export function stashBag(worker: Worker): void {
   }
   worker.bag = {};
   if (!texts.length) return;
-  showFarmText(worker.pos, 2.2, texts.join(' · '), 'gold');
-  playFrom(worker.pos, 14, () => sfx.pickup());
+  floatTextOnFarm(worker.pos, 2.2, texts.join(' · '), 'gold');
+  playSoundsAt(worker.pos, 14, () => sfx.pickup());
 }

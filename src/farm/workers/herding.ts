@@ -7,13 +7,13 @@ import { fillTrough } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { itemName } from '../items';
-import { showFarmText } from '../news';
-import { playFrom } from '../spatial-sound';
+import { floatTextOnFarm } from '../news';
+import { playSoundsAt } from '../spatial-sound';
 import { JOB_INFO } from './jobs';
 import { distanceTo, findCheapestTarget, TASKS } from './tasks';
 import type { NoTaskReason, WorkerTask } from './worker-types';
 
-const isPen = ({ type }: Building) => BUILDS[type]?.animal !== undefined;
+const isPen = ({ type }: Building) => BUILDS[type]?.animalKind !== undefined;
 
 TASKS.racao = {
   onTheWayTexts: ['Indo pôr ração no cocho', 'Ração no cocho'],
@@ -21,7 +21,7 @@ TASKS.racao = {
   isPossible: (pen) => bag.racao > 0 && !pen.fed && buildings.includes(pen),
   finishAction: (pen) => {
     fillTrough(pen);
-    showFarmText(pen.troughPosition ?? pen, 1.4, 'Ração no cocho', 'info');
+    floatTextOnFarm(pen.troughPosition ?? pen, 1.4, 'Ração no cocho', 'info');
     return true;
   },
 };
@@ -36,11 +36,11 @@ TASKS.pegar = {
   onTheWayTexts: (animal) => collectingTexts(animalOf(animal.type).product),
   isPossible: (animal) => animal.ready && animals.includes(animal),
   finishAction: (animal) => {
-    const { product, productHeight, sfx: sound, hearingDistance } = animalOf(animal.type);
+    const { product, productHeight, sfx: sound, audibleDistance } = animalOf(animal.type);
     give(product, 1);
     animal.ready = false;
-    showFarmText(animal.pos, productHeight, `+1 ${itemName(product)}`, 'info');
-    if (sound in sfx) playFrom(animal.pos, hearingDistance, () => sfx[sound]());
+    floatTextOnFarm(animal.pos, productHeight, `+1 ${itemName(product)}`, 'info');
+    if (sound in sfx) playSoundsAt(animal.pos, audibleDistance, () => sfx[sound]());
     return true;
   },
 };
@@ -57,11 +57,15 @@ JOB_INFO.animais.findTask = (worker): WorkerTask | NoTaskReason => {
     return {
       status: 'Sem casa para bichos: construa um galinheiro no Construir',
       shortStatus: 'Sem galinheiro',
-      isWarning: true,
+      needsAttention: true,
     };
   }
   if (!pens.some(countAnimalsIn)) {
-    return { status: 'Sem bichos: compre no mercado', shortStatus: 'Sem bichos', isWarning: true };
+    return {
+      status: 'Sem bichos: compre no mercado',
+      shortStatus: 'Sem bichos',
+      needsAttention: true,
+    };
   }
   const animalWithProduct = findCheapestTarget(worker, animals, (animal) =>
     animal.ready ? distanceTo(worker, animal.pos) : Infinity,
@@ -81,7 +85,7 @@ JOB_INFO.animais.findTask = (worker): WorkerTask | NoTaskReason => {
     return {
       status: 'Sem ração: compre no mercado ou faça no celeiro',
       shortStatus: 'Sem ração',
-      isWarning: true,
+      needsAttention: true,
     };
   }
   const pen = findCheapestTarget(worker, unfedPens, (candidate) =>

@@ -50,7 +50,7 @@ export const hireWorker = deed('hire', { n: v.optional(wholeNumberSchema) }, ({ 
 });
 
 /** Called after a worker has been given another job. The worker then says something about it. */
-export const jobChanged = hook((_worker: Worker): void => {});
+export const workerJobChanged = hook((_worker: Worker): void => {});
 
 /**
  * Gives a worker another job. Returns false if that isn't possible. Whatever the worker carries is brought home first.
@@ -69,8 +69,8 @@ export function setJob(worker: Worker, job: JobKey): boolean {
     noTaskReason: null,
     searchDelay: 0,
   });
-  worker.avoidedUntil.clear();
-  jobChanged(worker);
+  worker.ignoredTargets.clear();
+  workerJobChanged(worker);
   return true;
 }
 

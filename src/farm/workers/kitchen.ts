@@ -5,9 +5,9 @@ import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
 import { workersDawn } from '../dawn';
 import { deed, keySchema, positiveCountSchema } from '../deed';
-import { allItems, itemOf } from '../items';
+import { allItems, itemDefOf } from '../items';
 import { STATES_BY_MESSAGE_KEY, syncedSection } from '../shared';
-import { WORKER_CAN, workers } from './worker';
+import { BEDS_PER_WATERING_CAN, workers } from './worker';
 
 /** The workers' kitchen. */
 export const kitchen = {
@@ -23,12 +23,12 @@ declare module '../items' {
 }
 
 /** Returns the points of a food in the workers' kitchen; 0 for anything else. */
-export const foodPoints = (item: string) => itemOf(item)?.kitchenPoints ?? 0;
+export const kitchenPointsOf = (item: string) => itemDefOf(item)?.kitchenPoints ?? 0;
 /** Foods that come first on the kitchen's cards, because every farm has them from the start: carrots, corn, eggs. */
 const INITIAL_FOODS = ['cenoura', 'milho', 'ovo'];
 /** Returns the foods that the kitchen takes, in the order of its cards. */
 export const kitchenFoods = () => [
-  ...new Set([...INITIAL_FOODS, ...allItems().filter(foodPoints)]),
+  ...new Set([...INITIAL_FOODS, ...allItems().filter(kitchenPointsOf)]),
 ];
 
 /** Points that one worker's meal takes. */
@@ -42,7 +42,7 @@ export const depositFood = deed(
   'food',
   { k: keySchema, n: positiveCountSchema },
   ({ k: item, n: count }) => {
-    const pointsEach = foodPoints(item);
+    const pointsEach = kitchenPointsOf(item);
     const usedCount = Math.min(count, have(item));
     if (!pointsEach || usedCount < 1) return;
     take(item, usedCount);
@@ -54,8 +54,8 @@ export const depositFood = deed(
 workersDawn.answer(() => {
   for (const worker of workers) {
     worker.fedToday = false;
-    worker.water = WORKER_CAN;
-    worker.avoidedUntil.clear();
+    worker.water = BEDS_PER_WATERING_CAN;
+    worker.ignoredTargets.clear();
   }
   return Math.max(0, workers.length - meals());
 });

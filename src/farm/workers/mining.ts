@@ -3,9 +3,9 @@ import type { Pos } from '../../engine/core/points';
 import { randomBetween, randomSource } from '../../engine/core/random';
 import { sfx } from '../../engine/sound/sfx';
 import { itemCountText } from '../items';
-import { showFarmText } from '../news';
-import { playFrom } from '../spatial-sound';
-import { giveGoods, wBagCount, wBagFull } from './goods';
+import { floatTextOnFarm } from '../news';
+import { playSoundsAt } from '../spatial-sound';
+import { addToWorkerBag, wBagCount, wBagFull } from './goods';
 import { JOB_INFO } from './jobs';
 import { TASKS } from './tasks';
 import type { NoTaskReason, Worker, WorkerTask } from './worker-types';
@@ -38,7 +38,7 @@ export function mineLoot(worker: Worker, oreCount: number): string {
   const foundOres = new Map<string, number>();
   for (let i = 0; i < oreCount; i++) {
     const ore = randomOre();
-    giveGoods(worker, ore, 1);
+    addToWorkerBag(worker, ore, 1);
     foundOres.set(ore, (foundOres.get(ore) ?? 0) + 1);
   }
   return [...foundOres].map(([ore, count]) => `+${itemCountText(count, ore)}`).join(' · ');
@@ -67,8 +67,8 @@ TASKS.minerar = {
   isPossible: (_mine, worker) => worker.job === 'mina' && !wBagFull(worker),
   finishAction: (_mine, worker) => {
     const loot = mineLoot(worker, ORES_PER_TRIP - wBagCount(worker, 'minerio'));
-    if (loot) showFarmText(worker.pos, 2.2, loot, 'info');
-    playFrom(worker.pos, 24, () => sfx.fall());
+    if (loot) floatTextOnFarm(worker.pos, 2.2, loot, 'info');
+    playSoundsAt(worker.pos, 24, () => sfx.fall());
     return true;
   },
 };
@@ -76,7 +76,7 @@ TASKS.minerar = {
 JOB_INFO.mina.hasWorkplace = () => mineEntrancePoint() !== null;
 JOB_INFO.mina.findTask = (worker): WorkerTask | NoTaskReason => {
   const entrance = mineEntrancePoint();
-  if (!entrance) return { status: 'Sem mina', shortStatus: 'Sem mina', isWarning: true };
+  if (!entrance) return { status: 'Sem mina', shortStatus: 'Sem mina', needsAttention: true };
   return {
     kind: 'minerar',
     target: `mina:${worker.name}`,

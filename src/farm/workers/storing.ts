@@ -29,7 +29,7 @@ TASKS.guardar = {
 };
 
 /** Returns the task of bringing goods home; null if there is no workers' house. */
-export function storeTask({ name }: Worker): WorkerTask | null {
+export function findStoringTask({ name }: Worker): WorkerTask | null {
   const house = workHouse();
   if (!house) return null;
   const { x, z } = doorSpot(house);

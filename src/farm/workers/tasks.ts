@@ -64,9 +64,9 @@ export function lookFor({ task, action }: Worker): string {
 /** Returns the point that the worker faces during a task. */
 export const facedPoint = (task: WorkerTask): Pos => taskDefOf(task).facedPoint?.() ?? task;
 
-/** True if no other worker has taken this target, and this worker isn't avoiding it. */
+/** True if no other worker has taken this target, and this worker isn't ignoring it. */
 export const isTargetFree = (worker: Worker, target: unknown) =>
-  (worker.avoidedUntil.get(target) ?? 0) <= game.time &&
+  (worker.ignoredTargets.get(target) ?? 0) <= game.time &&
   !workers.some((other) => other !== worker && other.task?.target === target);
 
 /** Returns the free target with the lowest cost, if any. An infinite cost excludes a target. */

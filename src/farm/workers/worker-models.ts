@@ -9,14 +9,14 @@ import { setRotation } from '../../engine/models/rigs';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { isInSight } from '../../engine/world/culling';
 import { IMPACT } from '../actions';
-import { toolOf } from '../items';
+import { toolDefOf } from '../items';
 import { inside } from '../player';
 import { chopPose } from '../tool-poses';
 import { workers } from './worker';
 import type { Worker } from './worker-types';
 
 /** Updates the models of all workers. Runs on guests' devices, too. */
-export function showWorkers(dt: number): void {
+export function updateWorkerModels(dt: number): void {
   let hasBuiltModel = false;
   for (const worker of workers) {
     if (!worker.rig && !worker.isHidden && !hasBuiltModel) {
@@ -48,7 +48,7 @@ const SWUNG_TOOLS = new Set(['machado', 'picareta', 'espada']);
 function chooseTargetPose({ action, heldTool, carriedGoods, task }: Worker, swing: number) {
   if (!action) {
     if (carriedGoods) setTargetPose(-0.75, -0.75);
-    else setTargetPose(-0.5 * swing, 0.5 * swing, toolOf(heldTool)?.carryAngle);
+    else setTargetPose(-0.5 * swing, 0.5 * swing, toolDefOf(heldTool)?.carryAngle);
     return;
   }
   const progress = Math.min(1, action.elapsed / action.duration);
@@ -116,7 +116,7 @@ export function updateWorkerLabels(): void {
     // compare with a copy, because browsers that translate the page change `textContent`
     if (worker.label.dataset.says !== text)
       worker.label.textContent = worker.label.dataset.says = text;
-    worker.label.classList.toggle('warn', worker.isWarning);
+    worker.label.classList.toggle('warn', worker.needsAttention);
     setHidden(worker.label, false);
     worker.label.style.transform = `translate(${screenPosition.x}px, ${screenPosition.y}px) translate(-50%, -100%)`;
   }

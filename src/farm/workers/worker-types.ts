@@ -55,7 +55,7 @@ export interface NoTaskReason {
   status: string;
   shortStatus: string;
   /** true if the player has to do something about it */
-  isWarning?: boolean;
+  needsAttention?: boolean;
   /** the pen where the worker waits; at the workers' house if absent */
   waitingPen?: Building;
 }
@@ -87,7 +87,7 @@ export interface Worker extends Walker {
   /** `status` in two or three words, for the label above the worker */
   shortStatus: string;
   /** true if the player has to do something about it */
-  isWarning: boolean;
+  needsAttention: boolean;
   /** true while the worker is in the workers' house */
   isAtHome: boolean;
   /** true if the worker can't be seen, because they are in the house or in the mine */
@@ -104,8 +104,8 @@ export interface Worker extends Walker {
   noTaskReason: NoTaskReason | null;
   /** seconds until the next search for a task */
   searchDelay: number;
-  /** targets that the worker avoids, each until `game.time` exceeds its value */
-  avoidedUntil: Map<unknown, number>;
+  /** targets that the worker ignores, each until `game.time` exceeds its value */
+  ignoredTargets: Map<unknown, number>;
   /** seconds of rest before the next task */
   restTime: number;
   /** seconds until the next ripple around the worker's float */

@@ -19,7 +19,7 @@ import type { Worker } from './worker-types';
 export const workers: Worker[] = [];
 
 /** Number of beds that a worker can water with a full watering can. */
-export const WORKER_CAN = 10;
+export const BEDS_PER_WATERING_CAN = 10;
 
 /** Returns the first building of a type. */
 const findFirstBuilding = (type: string) => buildings.find((building) => building.type === type);
@@ -57,11 +57,11 @@ export function makeWorker(
     plannedPath: null,
     task: null,
     action: null,
-    water: WORKER_CAN,
+    water: BEDS_PER_WATERING_CAN,
     bag: Object.fromEntries(Object.entries(bag).filter(([, count]) => count > 0)),
     status: 'Em casa',
     shortStatus: '',
-    isWarning: false,
+    needsAttention: false,
     isAtHome: true,
     isHidden: true,
     heldTool: '',
@@ -70,7 +70,7 @@ export function makeWorker(
     strollDelay: 0,
     noTaskReason: null,
     searchDelay: 0,
-    avoidedUntil: new Map(),
+    ignoredTargets: new Map(),
     restTime: 0,
     rippleDelay: 0,
     rig: null,

@@ -97,7 +97,7 @@ describe('meals', () => {
     kitchen.food = 2;
     const [first, second] = ['Zé', 'Dita'].map((n) => makeWorker(n, 'agricultura', false));
     simulate(0.1);
-    expect([first?.fedToday, second?.shortStatus, second?.isWarning]).toEqual([
+    expect([first?.fedToday, second?.shortStatus, second?.needsAttention]).toEqual([
       true,
       'Com fome!',
       true,
@@ -105,7 +105,7 @@ describe('meals', () => {
     bag.inv.milho = 1;
     depositFood({ k: 'milho', n: 999 });
     simulate(0.1);
-    expect([second?.fedToday, second?.isWarning, kitchen.food, bag.inv.milho]).toEqual([
+    expect([second?.fedToday, second?.needsAttention, kitchen.food, bag.inv.milho]).toEqual([
       true,
       true,
       0,

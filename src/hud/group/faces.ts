@@ -15,7 +15,7 @@ function portraitOf(player: Peer): string | null {
 }
 
 /** Renders a round portrait, or the first letter of the nickname if there is no image. */
-export const faceOf = (
+export const renderPortrait = (
   nick: string,
   image: string | null,
   cssClasses = '',
@@ -26,5 +26,5 @@ export const faceOf = (
   </span>
 `;
 
-export const peerFace = (player: Peer, cssClasses?: string, overlay?: unknown) =>
-  faceOf(player.nick, portraitOf(player), cssClasses, overlay);
+export const renderPlayerPortrait = (player: Peer, cssClasses?: string, overlay?: unknown) =>
+  renderPortrait(player.nick, portraitOf(player), cssClasses, overlay);

@@ -8,7 +8,7 @@ import { net, netAvisoTurma, newPeer } from '../../online/net';
 import { netLeave } from '../../online/room/playing';
 import { cashLog } from '../../online/together/ledger';
 import { sleepState } from '../../online/together/sleeping';
-import { chosenVolume } from '../../online/voice/voice';
+import { volumeChosenFor } from '../../online/voice/voice';
 import { H2 } from '../../shell/layout';
 import { turmaAbre } from './panel';
 import { turmaDesenha } from './strip';
@@ -129,7 +129,7 @@ test("the panel changes each friend's volume, and leaving the room takes two cli
   const slider = document.querySelector<HTMLInputElement>('#tmLista input');
   if (slider) slider.value = '150';
   slider?.dispatchEvent(new Event('input'));
-  expect([chosenVolume(2), chosenVolume(3)]).toEqual([1.5, 1]);
+  expect([volumeChosenFor(2), volumeChosenFor(3)]).toEqual([1.5, 1]);
   expect(localStorage.getItem('trv-vol-turma')).toBe('{"2":1.5}');
 
   $('netLeave')?.click();

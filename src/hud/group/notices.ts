@@ -3,9 +3,9 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { nowSeconds } from '../../engine/core/timers';
 import { toast } from '../../farm/page';
 import { net, netAvisoTurma, type Peer } from '../../online/net';
-import { isBedCountShown, sleepState } from '../../online/together/sleeping';
+import { isInBedCountShown, sleepState } from '../../online/together/sleeping';
 import { H2 } from '../../shell/layout';
-import { faceOf, peerFace } from './faces';
+import { renderPlayerPortrait, renderPortrait } from './faces';
 
 /** Seconds after which a notice fades. */
 const FADE_AFTER = 5.2;
@@ -30,7 +30,7 @@ const notices: Notice[] = [];
 
 /** True if the strip with the players' portraits is shown: on a shared farm, with the newer layout (H2). */
 export const turmaOn = (): boolean => H2.on && !!net.role;
-isBedCountShown.answer(turmaOn); // a notice below the strip shows how many players are in bed
+isInBedCountShown.answer(turmaOn); // a notice below the strip shows how many players are in bed
 
 /** Shows a notice about a friend. If the strip with the players isn't shown, shows a toast instead and returns null. */
 export function turmaAviso(
@@ -50,7 +50,7 @@ export function turmaAviso(
 netAvisoTurma.answer((friend, text) => void turmaAviso(friend, text));
 
 /** True if the notice hasn't begun to fade. */
-export const isReadable = (notice: Notice) =>
+export const isFullyVisible = (notice: Notice) =>
   notices.includes(notice) && nowSeconds() - notice.shownAt < FADE_AFTER;
 
 export function removeOldNotices(): void {
@@ -78,7 +78,7 @@ export const noticesHtml = () => html`
     (notice) => notice,
     ({ friend, text, highlightedText }) => html`
       <p class="tm-notice passing">
-        ${typeof friend === 'string' ? faceOf(friend, null) : peerFace(friend)}
+        ${typeof friend === 'string' ? renderPortrait(friend, null) : renderPlayerPortrait(friend)}
         <span>${text}${highlightedText ? html` <b>${highlightedText}</b>` : nothing}</span>
       </p>
     `,

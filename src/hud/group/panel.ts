@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { closePanels, toast } from '../../farm/page';
-import { api, messageOf } from '../../online/account/api';
+import { api, errorMessageOf } from '../../online/account/api';
 import { net, type Peer } from '../../online/net';
 import { micIcon, speakerIcon } from '../../online/room/buttons';
 import { leaveButtonState, pressLeaveButton, resetLeaveButton } from '../../online/room/leaving';
@@ -14,7 +14,7 @@ import { makePanel } from '../../shell/panels';
 import { createPressConfirmation } from '../../shell/press-confirmation';
 import { ownPortrait } from '../../shell/profile/avatar';
 import { adaptTextToControls } from '../../shell/words';
-import { faceOf, peerFace } from './faces';
+import { renderPlayerPortrait, renderPortrait } from './faces';
 import { turmaOn } from './notices';
 import { setVolume, turmaVol } from './volumes';
 
@@ -42,7 +42,7 @@ function myRow() {
   const nick = net.me?.nick ?? 'Você';
   return html`
     <li class="card">
-      ${faceOf(nick, ownPortrait())}
+      ${renderPortrait(nick, ownPortrait())}
       <p><b>${nick} (você)</b><small>${presenceText(net.me?.id ?? 0)}</small></p>
       <div class="tm-mine">
         <button class="btn ${isMicOn ? '' : 'plain'}" aria-pressed=${isMicOn}
@@ -64,7 +64,7 @@ const blockConfirmation = createPressConfirmation();
 async function blockPlayer({ id, nick }: Peer) {
   if (!blockConfirmation.press(panel.refresh, id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);
-  toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : messageOf(reply));
+  toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : errorMessageOf(reply));
 }
 
 function playerRow(player: Peer) {
@@ -74,7 +74,7 @@ function playerRow(player: Peer) {
   const volumePercent = Math.round(100 * turmaVol(id));
   return html`
     <li class="card ${link?.talk ? 'talk' : ''}">
-      ${peerFace(player)}
+      ${renderPlayerPortrait(player)}
       <p><b>${nick}</b><small>${statusText(player)}</small></p>
       <label class="tm-volume">
         <span>Volume</span>

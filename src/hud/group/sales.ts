@@ -2,7 +2,7 @@ import { setFields } from '../../engine/core/set';
 import { countWithName, fmtN } from '../../engine/core/texts';
 import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
-import { isReadable, type Notice, turmaAviso } from './notices';
+import { isFullyVisible, type Notice, turmaAviso } from './notices';
 
 /**
  * What the farm's ledger contained when it was last searched for new sales: its last row, and all rows as JSON. Null
@@ -66,7 +66,7 @@ function announceSale(nick: string, soldText: string, coins: number) {
     /^(\d+)\s+(\S.*)$/.exec(soldText) ?? [];
   const quantity = Number(quantityText);
   const isSameItem = lastSale?.nick === nick && lastSale.itemText === itemText && quantity > 0;
-  if (lastSale && isSameItem && isReadable(lastSale.notice)) {
+  if (lastSale && isSameItem && isFullyVisible(lastSale.notice)) {
     lastSale.quantity += quantity;
     lastSale.coins += coins;
     setFields(lastSale.notice, saleText(lastSale));

@@ -10,31 +10,31 @@ import { voice } from '../../online/voice/voice';
 import { PLAYERS_MAX } from '../../online/wire';
 import { updateHUD } from '../../shell/hud';
 import { H2 } from '../../shell/layout';
-import { peerFace } from './faces';
+import { renderPlayerPortrait } from './faces';
 import { noticesHtml, removeOldNotices, turmaOn } from './notices';
 import { turmaAbre } from './panel';
 import { announceSales, resetSales } from './sales';
 
 // The strip with the players of the group, and below it notices of what they do.
 
-const strip = document.createElement('div');
-strip.id = 'h2Turma';
-strip.hidden = true;
+const groupStrip = document.createElement('div');
+groupStrip.id = 'h2Turma';
+groupStrip.hidden = true;
 const playersBox = document.createElement('div');
 playersBox.className = 'tm-plate';
 const noticesBox = document.createElement('div');
 noticesBox.id = 'tmAvisos';
 noticesBox.setAttribute('role', 'status');
-strip.append(playersBox, noticesBox);
+groupStrip.append(playersBox, noticesBox);
 if (H2.on) {
-  document.querySelector('.hud-left')?.append(strip);
+  document.querySelector('.hud-left')?.append(groupStrip);
   const reactions = $('emoBox');
-  if (reactions) strip.append(reactions); // so that the reactions open under their button, which is in the strip
+  if (reactions) groupStrip.append(reactions); // so that the reactions open under their button, which is in the strip
 }
 
 const mutedIcon = svg`<svg class="tm-mute" viewBox="0 0 24 24" aria-hidden="true"><path d="m5 5 14 14M19 5 5 19" /></svg>`;
 
-function playerFaces() {
+function portraitsButton() {
   const { peers, room } = net;
   const names = [...peers.values()].map(({ nick }) => nick).join(', ');
   const label = `Turma: ${names || 'só você por enquanto'}. Tocar abre o painel da turma`;
@@ -45,7 +45,7 @@ function playerFaces() {
         ({ id }) => id,
         (peer) => {
           const isMuted = voice.mutedIds.has(peer.id) || peer.isMicOn === false;
-          return peerFace(
+          return renderPlayerPortrait(
             peer,
             voiceLinks.get(peer.id)?.talk ? 'talk' : '',
             isMuted ? mutedIcon : nothing,
@@ -64,7 +64,7 @@ let lastUpdateTime = Number.NEGATIVE_INFINITY;
 /** Updates the strip with the players' portraits and the notices below it, or hides both. */
 export function turmaDesenha(): void {
   const isOn = turmaOn();
-  setHidden(strip, !isOn);
+  setHidden(groupStrip, !isOn);
   document.body.classList.toggle('tm-ativa', isOn);
   if (!isOn) {
     resetSales();
@@ -72,7 +72,7 @@ export function turmaDesenha(): void {
   }
   announceSales();
   removeOldNotices();
-  render(html`${playerFaces()}${micButton()}${reactionButton()}`, playersBox);
+  render(html`${portraitsButton()}${micButton()}${reactionButton()}`, playersBox);
   render(noticesHtml(), noticesBox);
 }
 

@@ -1,6 +1,6 @@
 import { clamp } from '../../engine/core/maths';
 import { finiteNumber, recordSkippingInvalid } from '../../engine/core/schemas';
-import { chosenVolume } from '../../online/voice/voice';
+import { volumeChosenFor } from '../../online/voice/voice';
 import { storedValue } from '../../shell/device';
 
 /** Maximum volume; 1 leaves a voice as it is. */
@@ -12,12 +12,12 @@ const savedVolumes = storedValue(
   recordSkippingInvalid(finiteNumber(0, MAX_VOLUME)),
   {},
 );
-const volumes = new Map(Object.entries(savedVolumes.read()));
+const friendVolumes = new Map(Object.entries(savedVolumes.read()));
 
-export const turmaVol = (id: number): number => volumes.get(`${id}`) ?? 1;
-chosenVolume.answer(turmaVol);
+export const turmaVol = (id: number): number => friendVolumes.get(`${id}`) ?? 1;
+volumeChosenFor.answer(turmaVol);
 
 export function setVolume(id: number, volume: number): void {
-  volumes.set(`${id}`, clamp(volume, 0, MAX_VOLUME));
-  savedVolumes.write(Object.fromEntries(volumes));
+  friendVolumes.set(`${id}`, clamp(volume, 0, MAX_VOLUME));
+  savedVolumes.write(Object.fromEntries(friendVolumes));
 }

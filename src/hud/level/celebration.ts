@@ -36,7 +36,7 @@ const rays = svg`
 `;
 
 /** A branch of leaves that curves around the medal's right side. */
-const branch = repeatDrawing(7, (index) => {
+const laurelBranch = repeatDrawing(7, (index) => {
   const angle = 62 - 19 * index;
   return svg`
     <g transform="rotate(${angle}) translate(66 0)">
@@ -60,8 +60,8 @@ const medal = svg`
       <path d="m-34 34-22 54 19-5 11 15 22-52Z" />
       <path d="m34 34 22 54-19-5-11 15-22-52Z" />
     </g>
-    <g class="nv-leaves">${branch}</g>
-    <g class="nv-leaves" transform="scale(-1 1)">${branch}</g>
+    <g class="nv-leaves">${laurelBranch}</g>
+    <g class="nv-leaves" transform="scale(-1 1)">${laurelBranch}</g>
     <g fill="url(#nvRim)" stroke="#7a4a26" stroke-width="3.5">
       ${repeatDrawing(16, (index) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * index})" />`)}
     </g>

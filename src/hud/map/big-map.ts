@@ -72,7 +72,7 @@ function handleMapClick(e: MouseEvent) {
  * Puts the name of each place under its pin, or on another side of the pin if the name would cover something there.
  * Names for which there is no room are hidden.
  */
-function arrangeNames() {
+function arrangePlaceNames() {
   const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
   const usedAreas = [...pins, ...document.querySelectorAll('.map-zoom button')].map((element) => ({
     element,
@@ -192,7 +192,7 @@ const panel = makePanel({
   draw: () => {
     queueMicrotask(() => {
       drawMap();
-      arrangeNames();
+      arrangePlaceNames();
     });
     return html`
       <div class="big-map">

@@ -161,7 +161,7 @@ function drawBuilding(context: Context2D, building: Building) {
   else if (def.width < 1.5)
     drawDot(context, x, z, 0.5, type === 'luminaria' ? '#ffd84a' : MAP_C.madeira);
   else {
-    const colour = def.animal ? '#d9c08a' : (BUILDING_COLOURS[type] ?? MAP_C.madeira);
+    const colour = def.animalKind ? '#d9c08a' : (BUILDING_COLOURS[type] ?? MAP_C.madeira);
     drawRect(context, footprint(type, x, z, quarterTurns), colour);
   }
 }

@@ -9,7 +9,7 @@ import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { inside, player, playerPosOnFarm } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { ORE, ores } from '../../places/mine/veins';
 import { porto } from '../../places/port/port';
 import { setText } from '../../shell/hud';
@@ -71,9 +71,9 @@ function prepareCanvas(): { context: Context2D; size: number; pixelRatio: number
 
 /** Draws the minimap of the farm. */
 function mmDraw() {
-  const surface = prepareCanvas();
-  if (!surface) return;
-  const { context, size, pixelRatio } = surface;
+  const preparedCanvas = prepareCanvas();
+  if (!preparedCanvas) return;
+  const { context, size, pixelRatio } = preparedCanvas;
   const { x, z } = playerPosOnFarm();
   const pixelsPerMetre = size / (2 * FARM_VIEW_RADIUS);
   const centre = size / 2;
@@ -135,9 +135,9 @@ const surroundingColour = (skyHex: number) =>
 
 /** Draws the minimap of another place: a mine, the port or the valley. */
 function mmDrawArea(areaIndex: number, area: AreaDef) {
-  const surface = prepareCanvas();
-  if (!surface) return;
-  const { context, size, pixelRatio } = surface;
+  const preparedCanvas = prepareCanvas();
+  if (!preparedCanvas) return;
+  const { context, size, pixelRatio } = preparedCanvas;
   const origin = originOf(areaIndex);
   const { x, z } = player.pos;
   const { picture } = area;
@@ -145,8 +145,8 @@ function mmDrawArea(areaIndex: number, area: AreaDef) {
   const centre = size / 2;
   const toCanvas = (worldX: number, worldZ: number) =>
     [centre + (worldX - x) * pixelsPerMetre, centre + (worldZ - z) * pixelsPerMetre] as const;
-  const { outerColour = area.open ? surroundingColour(area.skyColour) : 0x1d1713 } = area;
-  context.fillStyle = picture?.outerColour ?? cssColour(outerColour);
+  const { mapBackgroundColour = area.open ? surroundingColour(area.skyColour) : 0x1d1713 } = area;
+  context.fillStyle = picture?.backgroundColour ?? cssColour(mapBackgroundColour);
   context.fillRect(0, 0, size, size);
   context.fillStyle = cssColour(area.floor ?? 0xb7a98c);
   const fillRooms = () => {
@@ -294,7 +294,7 @@ SETTING_ROWS.Jogo.push({
 });
 
 const redrawMinimap = everySeconds(DRAW_INTERVAL, () => {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   minimapBox().style.setProperty('--size', `${settings.mapSize / 100}`);
   if (area) mmDrawArea(areaIndex, area);
@@ -305,7 +305,7 @@ const redrawMinimap = everySeconds(DRAW_INTERVAL, () => {
 FRAME_STEPS.mapa = (dt) => {
   updateDestination();
   const box = minimapBox();
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   const area = areaIndex >= 0 ? AREAS[areaIndex] : undefined;
   setHidden(box, game.state === 'menu' || (inside.isAwayFromFarm && !area));
   box.classList.toggle('mina', !!area && !area.open);

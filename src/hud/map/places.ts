@@ -31,7 +31,7 @@ const workerHouseIcon = (level: number) => `b_casa_trab${level > 1 ? level : ''}
 
 /** Icon of a building. Houses for animals show the animal, because they all look alike at this size. */
 const buildingIcon = ({ type, lvl }: Building) =>
-  type === 'casa_trab' ? workerHouseIcon(lvl) : (BUILDS[type]?.animal ?? `b_${type}`);
+  type === 'casa_trab' ? workerHouseIcon(lvl) : (BUILDS[type]?.animalKind ?? `b_${type}`);
 
 /** Returns all places for the map, including the farm's current buildings. */
 export function mapPois(): MapPlace[] {

@@ -9,7 +9,7 @@ export const moveIcon = html`
 `;
 
 /** Icon for storing something: a box. */
-export const boxIcon = html`
+export const storageIcon = html`
   <svg viewBox="0 0 24 24" aria-hidden="true" stroke="#7a4a26" stroke-width="1.6" stroke-linejoin="round">
     <path d="M3 8.2 12 4l9 4.2v9L12 21.5l-9-4.3Z" fill="#d9a15f" />
     <path d="m3 8.2 9 4.2 9-4.2L12 4Z" fill="#f2c88a" />

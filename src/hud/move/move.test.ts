@@ -15,7 +15,7 @@ import { buildings } from '../../farm/buildings';
 import { saveGame, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { faint } from '../../farm/sleep';
-import { pressKey } from '../../shell/controls/keys';
+import { passKeyToListeners } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import './move';
 
@@ -34,7 +34,7 @@ const clickButton = (id: string) => {
   runFrame();
 };
 const typeKey = (name: string) => {
-  pressKey(new KeyboardEvent('keydown', { key: name }));
+  passKeyToListeners(new KeyboardEvent('keydown', { key: name }));
   runFrame();
 };
 const shownButtonIds = () =>

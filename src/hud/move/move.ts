@@ -14,15 +14,15 @@ import {
   startArrange,
   unpickArrange,
 } from '../../farm/building/arrange';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { storeArrange } from '../../farm/building/stash';
 import { BUILDS } from '../../farm/catalogue';
 import { inside } from '../../farm/player';
 import { touch } from '../../shell/controls/touch';
-import { clickHandler, pressHandler } from '../../shell/controls/touch-controls';
+import { nonPointerClickHandler, pointerDownHandler } from '../../shell/controls/touch-controls';
 import { setText } from '../../shell/hud';
 import { nextTip } from '../../shell/tips';
-import { boxIcon, moveIcon } from './art';
+import { moveIcon, storageIcon } from './art';
 import { updateMarkers } from './markers';
 
 // The mode for moving buildings. Only one is moved at a time: when it is placed or stored, the farm is saved and the
@@ -92,7 +92,7 @@ const moveButton = document.createElement('div');
 moveButton.id = 'mvAbre';
 $('mobile')?.append(moveButton);
 
-const toggleMode = () => (arrange.current ? mvSai() : startArrange());
+const toggleMoveMode = () => (arrange.current ? mvSai() : startArrange());
 
 /** The state that was last drawn: the buttons are only drawn again when it changes. */
 let drawnState = '';
@@ -101,7 +101,7 @@ let drawnState = '';
 function mvLiga() {
   const { heldThing } = arrange.current ?? {};
   const isModeOn = arrange.current !== null;
-  const isButtonHidden = inside.isAwayFromFarm || (placement.current !== null && !isModeOn);
+  const isButtonHidden = inside.isAwayFromFarm || (placingMode.current !== null && !isModeOn);
   const newState = [isModeOn, isButtonHidden, heldThing?.type, heldThing?.isValid, touch.on].join();
   if (newState === drawnState) return;
   drawnState = newState;
@@ -113,7 +113,7 @@ function mvLiga() {
     html`
       ${heldThing && touch.on ? barButton('mvOk', '✓', 'Colocar aqui', () => confirmArrange(), heldThing.isValid ? '' : 'nao') : nothing}
       ${heldThing ? barButton('mvGira', '↻', 'Girar', rotateArrange) : nothing}
-      ${heldThing && BUILDS[heldThing.type]?.storageListPosition ? barButton('mvGuarda', boxIcon, 'Guardar', () => storeArrange()) : nothing}
+      ${heldThing && BUILDS[heldThing.type]?.storageListPosition ? barButton('mvGuarda', storageIcon, 'Guardar', () => storeArrange()) : nothing}
       ${barButton('mvSai', '✕', heldThing ? 'Voltar' : 'Sair', goBack)}
     `,
     moveBar,
@@ -127,8 +127,8 @@ function mvLiga() {
         aria-label="Mover construções"
         aria-pressed=${isModeOn}
         ?hidden=${isButtonHidden}
-        @pointerdown=${pressHandler(toggleMode)}
-        @click=${clickHandler(toggleMode)}
+        @pointerdown=${pointerDownHandler(toggleMoveMode)}
+        @click=${nonPointerClickHandler(toggleMoveMode)}
       >${moveIcon}<b>Mover</b></button>
     `,
     moveButton,

@@ -25,9 +25,9 @@ declare module '../../farm/money' {
 ITEMS.caderno = {
   name: 'Caderno do agricultor',
   sell: 0,
-  startCount: 1,
+  initialCount: 1,
   isPersonal: true,
-  category: 'ferramentas',
+  backpackTab: 'ferramentas',
   description:
     'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
 };
@@ -153,7 +153,7 @@ const panel = makePanel({
         }
         ${cardBoard({
           id: `caderno:${shownPageId}`,
-          categories: categoryTabs(tabs, shownPageId, (id) => {
+          categoryColumn: categoryTabs(tabs, shownPageId, (id) => {
             shownPageId = id;
             panel.refresh();
           }),

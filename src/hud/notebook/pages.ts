@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { cropKeys } from '../../engine/world/crop-kinds';
-import { isGoods, itemsInCategory } from '../../farm/items';
+import { isGoods, itemsInBackpackTab } from '../../farm/items';
 import { playerMissions } from '../../places/story/mission';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
@@ -79,7 +79,7 @@ export const CD_PAGS: readonly NotebookPage[] = [
     name: 'Cozinha',
     icon: 'torta',
     prize: { coins: 500, xp: 200 },
-    items: () => itemsInCategory('pratos').filter(isGoods),
+    items: () => itemsInBackpackTab('pratos').filter(isGoods),
   },
 ];
 

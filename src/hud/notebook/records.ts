@@ -54,7 +54,7 @@ export const caderno = emptyNotebook();
 export const unannouncedItems: string[] = [];
 
 /** Adds to today's total (`dia`), and updates the record of the best day (`rec`). */
-function addToTotal(totalKey: DailyTotalKey, count: number): void {
+function addToDailyTotal(totalKey: DailyTotalKey, count: number): void {
   if (caderno.dia.d !== game.day) caderno.dia = { d: game.day, colheita: 0, pesca: 0, moedas: 0 };
   caderno.dia[totalKey] += count;
   if (caderno.dia[totalKey] > caderno.rec[totalKey][0])
@@ -66,16 +66,16 @@ function addToNotebook(item: string, count: number): void {
   if (!caderno.n[item]) unannouncedItems.push(item);
   caderno.n[item] = (caderno.n[item] ?? 0) + count;
   const totalKey = pagesByItem().get(item)?.dailyTotalKey;
-  if (totalKey) addToTotal(totalKey, count);
+  if (totalKey) addToDailyTotal(totalKey, count);
 }
 
 // --- produced items: those of which the backpack holds more than at the last check ---
 
-let lastAmounts: Map<string, number> | undefined;
+let lastItemAmounts: Map<string, number> | undefined;
 
 /** Remembers how many of each item the player has: only those that are added later count as produced. */
-function rememberAmounts(): void {
-  lastAmounts = new Map([...pagesByItem().keys()].map((item) => [item, have(item)]));
+function rememberItemAmounts(): void {
+  lastItemAmounts = new Map([...pagesByItem().keys()].map((item) => [item, have(item)]));
 }
 
 /**
@@ -87,18 +87,18 @@ const isProductionCounted = () => multiplayerRole() !== 'guest' && game.state !=
 /** Adds everything produced since the last check to the notebook. */
 export function countProducedItems(): void {
   if (!isProductionCounted()) {
-    lastAmounts = undefined;
+    lastItemAmounts = undefined;
     return;
   }
-  if (!lastAmounts) {
-    rememberAmounts();
+  if (!lastItemAmounts) {
+    rememberItemAmounts();
     return;
   }
-  for (const [item, oldAmount] of lastAmounts) {
+  for (const [item, oldAmount] of lastItemAmounts) {
     const newAmount = have(item);
     if (newAmount === oldAmount) continue;
     if (newAmount > oldAmount) addToNotebook(item, newAmount - oldAmount);
-    lastAmounts.set(item, newAmount);
+    lastItemAmounts.set(item, newAmount);
   }
 }
 
@@ -106,10 +106,10 @@ export function countProducedItems(): void {
 const withoutCounting =
   <Request>(inner: (request: Request) => boolean) =>
   (request: Request) => {
-    if (guestAction.guest || !lastAmounts) return inner(request);
+    if (guestAction.guest || !lastItemAmounts) return inner(request);
     countProducedItems();
     const isDone = inner(request);
-    rememberAmounts();
+    rememberItemAmounts();
     return isDone;
   };
 shopBuy.wrap(withoutCounting);
@@ -119,7 +119,7 @@ chestMove.wrap(withoutCounting);
 earn.after((_result, coins) => {
   if (coins <= 0 || multiplayerRole() === 'guest') return;
   caderno.ganho += Math.round(coins);
-  addToTotal('moedas', Math.round(coins));
+  addToDailyTotal('moedas', Math.round(coins));
 });
 
 // --- saving and loading ---
@@ -127,13 +127,13 @@ earn.after((_result, coins) => {
 SAVED_SECTIONS.caderno = section({
   read: optionalField(notebookSchema),
   write: () => {
-    if (lastAmounts && !guestAction.guest) countProducedItems(); // include what was produced since the last check
+    if (lastItemAmounts && !guestAction.guest) countProducedItems(); // include what was produced since the last check
     return caderno;
   },
   load: (saved) => {
     Object.assign(caderno, emptyNotebook(), structuredClone(saved));
     unannouncedItems.length = 0;
-    lastAmounts = undefined;
+    lastItemAmounts = undefined;
     // a new farm, or one that was saved before there was a notebook: the items that the player has count as found
     if (!saved)
       for (const item of pagesByItem().keys()) if (have(item) > 0) caderno.n[item] = have(item);

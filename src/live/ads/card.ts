@@ -31,7 +31,8 @@ isMessageAreaFree.wrap(
 export function adOferta(offer: AdOffer): boolean {
   // while the host runs a guest's action, the offer is shown on the guest's own device
   if (actingGuest() !== undefined) return false;
-  if (!adExiste() || ANUNCIO.offer || !(offer.urgent || isMessageAreaFree('saysLow'))) return false;
+  if (!adExiste() || ANUNCIO.offer || !(offer.isUrgent || isMessageAreaFree('saysLow')))
+    return false;
   const now = nowSeconds();
   const lastOfferTime = ANUNCIO.lastOfferTimes[offer.kind];
   if (
@@ -73,6 +74,6 @@ export function adFecha(): void {
 onLeaveFarm(adFecha);
 
 /** Closes the offer card when its time is over, or when a panel or window opens. */
-export function updateCard(): void {
+export function updateOfferCard(): void {
   if (ANUNCIO.offer && (game.state !== 'playing' || nowSeconds() > ANUNCIO.offerEndsAt)) adFecha();
 }

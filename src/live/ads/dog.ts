@@ -1,5 +1,5 @@
 import { CAO, caoArt, dogPronoun } from '../../defence/guard/dogs/dogs';
-import { caoAnuncioOk, caoMorre, offerRescue } from '../../defence/guard/dogs/wounded';
+import { caoAnuncioOk, caoMorre, offerDogRescue } from '../../defence/guard/dogs/wounded';
 import { adExiste } from '../../defence/tools/ad-fix';
 import { multiplayerRole } from '../../farm/deed';
 import { visita } from '../../social/visit/state';
@@ -12,13 +12,13 @@ AD_CD.cao = 1;
 
 caoAnuncioOk.answer(() => adExiste() && multiplayerRole() !== 'guest' && !visita.on);
 
-offerRescue.answer((dog, giveReward) =>
+offerDogRescue.answer((dog, giveReward) =>
   adOferta({
     kind: 'cao',
     icon: 'cao',
     title: `Salvar ${caoArt(dog)} ${dog.name}?`,
     text: `Veja um anúncio: ${dogPronoun(dog)} levanta com a vida cheia`,
-    urgent: true,
+    isUrgent: true,
     cardSeconds: CAO.rescueTime - 1, // the card closes a second before the dog dies
     giveReward,
   }),

@@ -5,11 +5,11 @@ import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
 import { visita } from '../../social/visit/state';
 import { secondsOnFarm } from '../windows';
-import { updateCard } from './card';
+import { updateOfferCard } from './card';
 import { offerCalmNight } from './offers/calm-night';
 import { offerArrows } from './offers/crossbow';
 import { offerDoubleWork, updateDoubleWork } from './offers/double-work';
-import { offerFeed, offerWater } from './offers/farm';
+import { offerFeed, offerWatering } from './offers/farm';
 import { offerGift } from './offers/gift';
 
 /** Returns a random time until the next surprise gift is offered, in seconds of play. */
@@ -21,7 +21,7 @@ const CHECK_INTERVAL = 1;
 /** Seconds without offers after the player has entered the farm: first come the greeting and the daily gift. */
 const NO_OFFERS_TIME = 10;
 /** Probability that a check offers to double the workers' speed. */
-const DOUBLE_WORK_CHANCE = 0.01;
+const DOUBLE_WORK_OFFER_CHANCE = 0.01;
 
 /** Seconds of play until the next surprise gift is offered. */
 const timeUntil = { nextGift: randomGiftDelay() };
@@ -29,15 +29,15 @@ const timeUntil = { nextGift: randomGiftDelay() };
 /** Offers videos that give what the farm lacks. Guests don't run this. */
 const offerUsefulVideos = everySeconds(CHECK_INTERVAL, () => {
   if (secondsOnFarm() < NO_OFFERS_TIME) return;
-  offerWater();
-  if (randomSource.next() < DOUBLE_WORK_CHANCE) offerDoubleWork();
+  offerWatering();
+  if (randomSource.next() < DOUBLE_WORK_OFFER_CHANCE) offerDoubleWork();
   offerArrows();
   offerFeed();
   offerCalmNight();
 });
 
 FRAME_STEPS.anúncios = (dt) => {
-  updateCard();
+  updateOfferCard();
   if (game.state !== 'playing' || visita.on || multiplayerRole() === 'guest') return;
   updateDoubleWork(dt);
   offerUsefulVideos(dt);

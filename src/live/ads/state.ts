@@ -13,7 +13,7 @@ export interface AdOffer {
   /** called when the player has watched the video to its end */
   giveReward(): void;
   /** shows the offer even if the player is busy */
-  urgent?: boolean;
+  isUrgent?: boolean;
   /** seconds for which the card is shown, if not the usual time */
   cardSeconds?: number;
 }

@@ -4,7 +4,7 @@ import { nowSeconds, onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
 import { saveGame, toast } from '../../farm/page';
 import { cloud } from '../../online/account/state';
-import { markPlayed } from '../../shell/save-file';
+import { markFarmAsPlayed } from '../../shell/save-file';
 import { type AdVideo, ANUNCIO, adTesteMostra } from './state';
 
 /** The native app's functions for videos. Each of them may be missing, and may throw. */
@@ -64,7 +64,7 @@ export function adPorque(): string {
 }
 
 /** Returns why there is no reward. `reasonCode`: "erro", "sem" (no video available) or "fechou" (closed too early). */
-function failureText(reasonCode: string): string {
+function videoFailureText(reasonCode: string): string {
   if (reasonCode === 'erro') return 'O anúncio não abriu. Tente daqui a pouco.';
   if (reasonCode !== 'sem') return 'O anúncio foi fechado antes do fim: sem prêmio desta vez.';
   const reason = adPorque();
@@ -79,12 +79,12 @@ function endVideo(hasWatched: boolean, reasonCode = ''): void {
   clearTimeout(video.giveUpTimer);
   ANUNCIO.video = null;
   if (!hasWatched) {
-    const message = failureText(reasonCode);
+    const message = videoFailureText(reasonCode);
     if (video.onFailure) video.onFailure(reasonCode, message);
     else toast(message);
     return;
   }
-  markPlayed();
+  markFarmAsPlayed();
   try {
     video.giveReward();
   } catch (error) {

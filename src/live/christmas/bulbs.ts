@@ -15,7 +15,7 @@ import { once } from '../../engine/core/once';
 /** Colours of the bulbs: red, green, gold and a warm white. */
 const NATAL_CORES = [0xff3b30, 0x2fd35a, 0xffc93a, 0xfff1d0].map((c) => new Color(c));
 
-export interface Bulb {
+export interface LightBulb {
   x: number;
   y: number;
   z: number;
@@ -28,7 +28,7 @@ type Point3 = readonly [x: number, y: number, z: number];
 
 /** Adds a string of bulbs from `start` to `end`. The string sags by `sag` metres in its middle. */
 export function natalFio(
-  bulbs: Bulb[],
+  bulbs: LightBulb[],
   start: Point3,
   end: Point3,
   sag: number,
@@ -65,7 +65,7 @@ const getBulbParts = once(() => ({
 }));
 
 /** Creates all bulbs as one instanced mesh, and their glow at night as another. */
-export function createBulbs(bulbs: readonly Bulb[]) {
+export function createBulbMeshes(bulbs: readonly LightBulb[]) {
   const { bulbGeometry, glowGeometry, bulbMaterial, glowMaterial } = getBulbParts();
   const matrix = new Matrix4();
   const bulbMesh = new InstancedMesh(bulbGeometry, bulbMaterial, bulbs.length);
@@ -82,7 +82,7 @@ export function createBulbs(bulbs: readonly Bulb[]) {
 const cordMaterial = once(() => new LineBasicMaterial({ color: 0x2c4a2e }));
 
 /** Creates the cords from which the bulbs hang. */
-export function createCords(bulbs: readonly Bulb[]): LineSegments {
+export function createCords(bulbs: readonly LightBulb[]): LineSegments {
   const cordEnds = bulbs.flatMap((bulb, i) => {
     const previousBulb = bulbs[i - 1];
     return bulb.hasCord && previousBulb ? [previousBulb, bulb] : [];
@@ -97,7 +97,7 @@ const scratchColour = new Color();
 
 /** Colours the bulbs: those with an even index are lit in phase 0, the others in phase 1, every third one always. */
 export function natalCores(
-  bulbs: readonly Bulb[],
+  bulbs: readonly LightBulb[],
   [bulbMesh, glowMesh]: readonly [InstancedMesh, InstancedMesh],
   blinkPhase: number,
   isNight: boolean,

@@ -5,7 +5,7 @@ import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { obstacles } from '../../engine/world/colliders';
 import './christmas';
-import { type Bulb, natalFio } from './bulbs';
+import { type LightBulb, natalFio } from './bulbs';
 import { NATAL } from './state';
 
 let clock = 100;
@@ -28,21 +28,21 @@ test('decorations, red hats and colliders appear and disappear when the server b
   const getHatAndObstacles = () => [worker.hat.visible, obstacles.length - obstacleCount];
   serverReply = { natal: 'yes' };
   await passMinute();
-  expect([NATAL.isShown, ...getHatAndObstacles()]).toEqual([false, true, 0]);
+  expect([NATAL.hasDecorations, ...getHatAndObstacles()]).toEqual([false, true, 0]);
   serverReply = { natal: true };
   await passMinute();
-  expect([NATAL.isShown, ...getHatAndObstacles()]).toEqual([true, false, 6]);
+  expect([NATAL.hasDecorations, ...getHatAndObstacles()]).toEqual([true, false, 6]);
   serverReply = {}; // an invalid reply changes nothing
   await passMinute();
-  expect(NATAL.isShown).toBe(true);
+  expect(NATAL.hasDecorations).toBe(true);
   serverReply = { natal: false };
   await passMinute();
-  expect([NATAL.isShown, ...getHatAndObstacles()]).toEqual([false, true, 0]);
+  expect([NATAL.hasDecorations, ...getHatAndObstacles()]).toEqual([false, true, 0]);
   worker.root.removeFromParent();
 });
 
 test('a string of bulbs hangs lowest in its middle, and the next string continues the order of colours', () => {
-  const bulbs: Bulb[] = [];
+  const bulbs: LightBulb[] = [];
   natalFio(bulbs, [0, 3, 0], [14, 3, 0], 0.5, 0.5);
   natalFio(bulbs, [0, 3, 0], [0, 3, 12], 0.5, 0.5);
   expect([bulbs.length, bulbs[14]?.y, bulbs[28]?.y, bulbs[29]?.colourIndex]).toEqual([

@@ -12,7 +12,7 @@ import { player } from '../../farm/player';
 import { api, readReply } from '../../online/account/api';
 import { gfx } from '../../render/graphics/options';
 import { addPole } from '../fair/models';
-import { type Bulb, createBulbs, createCords, natalCores, natalFio } from './bulbs';
+import { createBulbMeshes, createCords, type LightBulb, natalCores, natalFio } from './bulbs';
 import { natalGorro, natalNoel, natalPinheirao, pineRadiusAt } from './models';
 import { isChristmasTest, NATAL, storedChristmasReply } from './state';
 
@@ -27,13 +27,16 @@ const HAT_CHECK_INTERVAL = 1;
 /** Seconds after opening the page until the server is first asked whether it is Christmas. */
 const FIRST_REQUEST_DELAY = 1.5;
 
-const replySchema = v.object({ natal: v.boolean() });
+const christmasReplySchema = v.object({ natal: v.boolean() });
 
 /** Asks the server whether it is Christmas. */
 async function natalPergunta() {
-  const reply = readReply(await api('GET', '/eventos', undefined, { noAuth: true }), replySchema);
+  const reply = readReply(
+    await api('GET', '/eventos', undefined, { noAuth: true }),
+    christmasReplySchema,
+  );
   if (!reply) return;
-  NATAL.shouldShow = reply.natal;
+  NATAL.isChristmas = reply.natal;
   storedChristmasReply.write(reply);
 }
 
@@ -48,15 +51,15 @@ const POLE_PLACES = [
 const PINE_PLACE = [-4.6, -3.2] as const;
 /** Position of Santa, in metres from the centre of the market. */
 const SANTA_PLACE = [6, 0.2] as const;
-const createCollider = (x: number, z: number, radius: number) => ({
+const createMarketCollider = (x: number, z: number, radius: number) => ({
   x: MARKET.x + x,
   z: MARKET.z + z,
   radius,
 });
 const decorationColliders = [
-  ...POLE_PLACES.map(([x, z]) => createCollider(x, z, 0.15)),
-  createCollider(...PINE_PLACE, 1.1),
-  createCollider(...SANTA_PLACE, 0.5),
+  ...POLE_PLACES.map(([x, z]) => createMarketCollider(x, z, 0.15)),
+  createMarketCollider(...PINE_PLACE, 1.1),
+  createMarketCollider(...SANTA_PLACE, 0.5),
 ];
 
 /** Builds the decorations. Runs only once: after Christmas, they are taken out of the scene, but kept. */
@@ -76,18 +79,18 @@ function natalMonta() {
     group,
     star: pine.star,
     santa,
-    bulbs: [] as Bulb[],
+    bulbs: [] as LightBulb[],
     bulbMeshes: null as BulbMeshes | null,
     cords: null as LineSegments | null,
-    fenceDescription: '',
+    fenceVersion: '',
   };
 }
-type BulbMeshes = ReturnType<typeof createBulbs>;
+type BulbMeshes = ReturnType<typeof createBulbMeshes>;
 /** The decorations; null until Christmas first begins. */
 let christmasDecorations: ReturnType<typeof natalMonta> | null = null;
 
 /** Returns a text that changes whenever the fence changes, such as after buying land. */
-const describeFence = () =>
+const getFenceVersion = () =>
   [
     fence.boundaryPieces.length,
     fence.boundaryPieces[0]?.key,
@@ -102,7 +105,7 @@ function natalLampadas(decorations: NonNullable<typeof christmasDecorations>) {
   }
   decorations.cords?.removeFromParent();
   decorations.cords?.geometry.dispose();
-  const bulbs: Bulb[] = [];
+  const bulbs: LightBulb[] = [];
   for (const { startX, startZ, endX, endZ, outwardsX, outwardsZ } of fence.boundaryPieces) {
     const dx = 0.06 * outwardsX;
     const dz = 0.06 * outwardsZ;
@@ -127,10 +130,10 @@ function natalLampadas(decorations: NonNullable<typeof christmasDecorations>) {
     bulbs.push({ x, y, z, colourIndex: bulbIndex % 4 });
   }
   decorations.bulbs = bulbs;
-  decorations.bulbMeshes = createBulbs(bulbs);
+  decorations.bulbMeshes = createBulbMeshes(bulbs);
   decorations.cords = createCords(bulbs);
   decorations.group.add(...decorations.bulbMeshes, decorations.cords);
-  decorations.fenceDescription = describeFence();
+  decorations.fenceVersion = getFenceVersion();
 }
 
 // --- hats ---
@@ -146,7 +149,7 @@ function needsRedHat(hat: Group): boolean {
   const isOnPlayerOrSanta = [player.rig?.root, christmasDecorations?.santa.root].some(
     (root) => root && isWithin(hat, root),
   );
-  return NATAL.isShown && !isOnPlayerOrSanta && !isWornByPlayer(hat) && isWithin(hat, scene);
+  return NATAL.hasDecorations && !isOnPlayerOrSanta && !isWornByPlayer(hat) && isWithin(hat, scene);
 }
 
 /** True if another player on a shared farm wears this hat. `jogador` marks the models of these players. */
@@ -173,7 +176,7 @@ function natalGorros() {
 /** Adds or removes all decorations. */
 function natalLiga(isChristmas: boolean) {
   christmasDecorations ??= isChristmas ? natalMonta() : null;
-  NATAL.isShown = isChristmas;
+  NATAL.hasDecorations = isChristmas;
   if (!christmasDecorations) return;
   if (isChristmas) scene.add(christmasDecorations.group);
   else christmasDecorations.group.removeFromParent();
@@ -192,12 +195,9 @@ FRAME_STEPS.natal = () => {
     nextTimes.request = now + NATAL_CADA;
     void natalPergunta();
   }
-  if (NATAL.shouldShow !== NATAL.isShown) natalLiga(NATAL.shouldShow);
-  if (!NATAL.isShown || !christmasDecorations) return;
-  if (
-    !christmasDecorations.bulbMeshes ||
-    christmasDecorations.fenceDescription !== describeFence()
-  ) {
+  if (NATAL.isChristmas !== NATAL.hasDecorations) natalLiga(NATAL.isChristmas);
+  if (!NATAL.hasDecorations || !christmasDecorations) return;
+  if (!christmasDecorations.bulbMeshes || christmasDecorations.fenceVersion !== getFenceVersion()) {
     natalLampadas(christmasDecorations);
     nextTimes.blink = 0;
   }

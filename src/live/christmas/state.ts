@@ -14,7 +14,7 @@ export const isChristmasTest = readTestSwitch('natal', { teste: '1' }) !== null;
 /** Whether it is Christmas on the farm. */
 export const NATAL = {
   /** true if the server says that it is Christmas, or if this is a test */
-  shouldShow: isChristmasTest || storedChristmasReply.read().natal,
+  isChristmas: isChristmasTest || storedChristmasReply.read().natal,
   /** true while the decorations are on the farm */
-  isShown: false,
+  hasDecorations: false,
 };

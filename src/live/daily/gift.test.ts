@@ -4,14 +4,14 @@ import { game } from '../../engine/core/game';
 import { bag } from '../../farm/bag';
 import { closePanels } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
-import { AUTO_WINDOWS } from '../windows';
+import { AUTO_OPENING_WINDOWS } from '../windows';
 import './gift';
 import { diaEstado, diaPremios, diaProximo } from './streak';
 
 vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] });
 const firstDay = new Date(2026, 11, 3, 9);
 const setDay = (day: number) => vi.setSystemTime(addDays(firstDay, day, 9));
-const giftWindow = () => AUTO_WINDOWS['presente do dia'];
+const giftWindow = () => AUTO_OPENING_WINDOWS['presente do dia'];
 
 beforeEach(() => {
   game.state = 'playing';

@@ -103,14 +103,14 @@ function diaSemente(): CropKey {
 }
 
 /** One of the seven gifts of a week. */
-export interface DayGift {
+export interface DailyGift {
   icon: string;
   isChest?: true;
   prize: Prize;
 }
 
 /** Returns the seven gifts of a week, for the player's level and the farm's season. */
-export function diaPremios(): readonly DayGift[] {
+export function diaPremios(): readonly DailyGift[] {
   const seedItem = `sem_${diaSemente()}`;
   return [
     { icon: 'moeda', prize: [['moedas', prizeCoins(100)]] },

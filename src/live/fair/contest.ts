@@ -49,13 +49,13 @@ const festa = { contest: null as Contest | null };
 export function festaEnsure(): Contest | null {
   if (!isFesta()) return null;
   if (festa.contest?.day === game.day) return festa.contest;
-  const { items, amount } = festaNow();
+  const { items, requestedAmount } = festaNow();
   const item =
     items.find((candidate) => !isCrop(candidate) || inSeason(candidate)) ??
     items.at(-1) ??
     'cenoura';
-  const coins = Math.round(amount * basePrice(item) * 2 + 80);
-  festa.contest = { day: game.day, k: item, n: amount, got: 0, done: false, coins };
+  const coins = Math.round(requestedAmount * basePrice(item) * 2 + 80);
+  festa.contest = { day: game.day, k: item, n: requestedAmount, got: 0, done: false, coins };
   return festa.contest;
 }
 
@@ -110,7 +110,7 @@ function renderContestCard() {
     goal: amount,
     coins,
     xp: CONTEST_XP,
-    action: status,
+    buttonOrNote: status,
   });
 }
 extraOrderCards.wrap((inner) => () => [renderContestCard(), inner()]);

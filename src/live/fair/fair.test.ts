@@ -18,7 +18,7 @@ import './fair';
 
 afterEach(() => {
   setFields(game, { day: 1, state: 'menu', coins: 0 });
-  NATAL.shouldShow = false;
+  NATAL.isChristmas = false;
 });
 
 test.each([
@@ -92,7 +92,7 @@ test('decorations are offered only on the day of a fair and stay afterwards; dur
   FRAME_STEPS.festa?.(0.1);
   expect(bonfire?.festa?.flame.visible).toBe(true);
   game.day = 4;
-  NATAL.shouldShow = true;
+  NATAL.isChristmas = true;
   expect([isFesta(), festaEnsure(), areDecorationsOffered()]).toEqual([
     false,
     null,

@@ -1,7 +1,7 @@
 import { adaptTextToControls } from '../../shell/words';
 import './decorations';
 import { Group } from 'three';
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { scene } from '../../engine/core/stage';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { bannerWhenFree } from '../../engine/effects/banner';
@@ -21,7 +21,7 @@ import { addPole, animateBonfire, type Bonfire, bonfire, flagString } from './mo
 /** Distance in metres from the centre of the market to the poles of the bunting. */
 const POLE_DISTANCE = 7.5;
 /** Hour at which the bonfires are lit. */
-const LIGHTING_HOUR = 17;
+const BONFIRE_LIGHTING_HOUR = 17;
 
 /** State of the decorations around the market. */
 const festa = {
@@ -32,7 +32,7 @@ const festa = {
   /** bonfire at the market */
   bonfire: null as Bonfire | null,
   /** day whose fair has been announced */
-  announcedDay: 0,
+  announcedFairDay: 0,
 };
 
 function decorateMarket(): void {
@@ -62,7 +62,7 @@ function decorateMarket(): void {
 FRAME_STEPS.festa = () => {
   const isFairDay = isFesta();
   // visitors see the fair of the farm that they visit, but only its owner's game runs the contest
-  if (inPlay() && multiplayerRole() !== 'guest' && !visita.on) {
+  if (isPlayingOrInPanel() && multiplayerRole() !== 'guest' && !visita.on) {
     endPastContest();
     festaEnsure();
   }
@@ -73,13 +73,13 @@ FRAME_STEPS.festa = () => {
     festa.decorations = festa.bonfire = null;
     if (isFairDay) decorateMarket();
   }
-  const isLit = isNight() || hourNow() >= LIGHTING_HOUR;
+  const isLit = isNight() || hourNow() >= BONFIRE_LIGHTING_HOUR;
   if (festa.bonfire) animateBonfire(festa.bonfire, isLit, game.time);
   for (const building of buildings)
     if (building.festa) animateBonfire(building.festa, isLit, game.time, 1);
-  if (!isFairDay || visita.on || game.state !== 'playing' || festa.announcedDay === game.day)
+  if (!isFairDay || visita.on || game.state !== 'playing' || festa.announcedFairDay === game.day)
     return;
-  festa.announcedDay = game.day;
+  festa.announcedFairDay = game.day;
   bannerWhenFree(
     `${festaNow().name}!`,
     adaptTextToControls('Hoje tem festa no mercado: concurso no mural e enfeites no Construir'),

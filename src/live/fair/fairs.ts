@@ -10,7 +10,7 @@ interface FairDef {
   /** items that the contest may ask for; the first one in season is chosen */
   items: readonly string[];
   /** how many of the item the contest asks for */
-  amount: number;
+  requestedAmount: number;
   /** colours of the bunting */
   flagColours: readonly number[];
 }
@@ -20,25 +20,25 @@ const FESTAS: readonly [FairDef, FairDef, FairDef, FairDef] = [
   {
     name: 'Festa das Flores',
     items: ['morango', 'cenoura'],
-    amount: 10,
+    requestedAmount: 10,
     flagColours: [0xf7c623, 0xe58bb0, 0xffffff, 0x86dc5a, 0xd98aa8],
   },
   {
     name: 'Carnaval da Fazenda',
     items: ['girassol', 'tomate'],
-    amount: 8,
+    requestedAmount: 8,
     flagColours: [0xe5394a, 0xf7c623, 0x3d97e0, 0x8a5ab8, 0x55b532],
   },
   {
     name: 'Festa da Colheita',
     items: ['abobora', 'mandioca'],
-    amount: 5,
+    requestedAmount: 5,
     flagColours: [0xe8762b, 0xb5652e, 0xf2d04a, 0x6aa140, 0xc0473f],
   },
   {
     name: 'Festa Junina',
     items: ['pamonha'],
-    amount: 2,
+    requestedAmount: 2,
     flagColours: [0xe5394a, 0xf7c623, 0x3d97e0, 0x55b532, 0xffffff],
   },
 ];
@@ -46,7 +46,7 @@ export const JUNE_FAIR_COLOURS = FESTAS[3].flagColours;
 
 /** True if that day has a fair. During Christmas there is none. */
 export const isFesta = (day = game.day) =>
-  seasonDay(day) === FESTA_DAY && !NATAL.shouldShow && !NATAL.isShown;
+  seasonDay(day) === FESTA_DAY && !NATAL.isChristmas && !NATAL.hasDecorations;
 
 /** Returns the fair of the current season, even on days without a fair. */
 export const festaNow = () => FESTAS[seasonIdx()] ?? FESTAS[0];

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { closePanels, toast } from '../../farm/page';
-import { pressKey } from '../../shell/controls/keys';
+import { passKeyToListeners } from '../../shell/controls/keys';
 import { sugAbre } from '../../shell/letter';
 import { openProfile } from '../../shell/profile/profile-panel';
 import './letter';
@@ -13,7 +13,7 @@ const findButton = (label: string) =>
   );
 const pressKeyOnPage = (name: string) => {
   const keyEvent = new KeyboardEvent('keydown', { key: name, bubbles: true });
-  window.addEventListener('keydown', pressKey, { once: true });
+  window.addEventListener('keydown', passKeyToListeners, { once: true });
   (document.activeElement ?? document.body).dispatchEvent(keyEvent);
 };
 const openWindows = () => [$('sgJan')?.hidden, $('profile')?.hidden].map((hidden) => !hidden);

@@ -6,7 +6,7 @@ import { setFields } from '../../engine/core/set';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { toast } from '../../farm/page';
-import { api, messageOf } from '../../online/account/api';
+import { api, errorMessageOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { showMessage } from '../../online/account/switch-farm';
 import { IN_PC } from '../../online/addresses';
@@ -15,7 +15,7 @@ import { EXTRA_HOME_CONTENT, home } from '../../shell/home/home';
 import { sugAbre } from '../../shell/letter';
 import { registerWindow } from '../../shell/panels';
 import { type LetterKind, MAX_TEXT_LENGTH, MAX_TITLE_LENGTH, readDraft, saveDraft } from './draft';
-import { BadPhoto, sugEscolheFoto } from './photo';
+import { BadPhotoError, sugEscolheFoto } from './photo';
 
 /** Texts of the form for each kind of letter. `noTitle` and `noText` are shown if the player left that field empty. */
 const SUG_TX = {
@@ -114,7 +114,7 @@ async function choosePhoto({ target }: Event) {
   try {
     setFields(SUG, { photo: await sugEscolheFoto(file), errorText: '' });
   } catch (error) {
-    if (!(error instanceof BadPhoto)) throw error;
+    if (!(error instanceof BadPhotoError)) throw error;
     if (file.type.startsWith('image/')) SUG.photo = '';
     SUG.errorText = error.message;
   } finally {
@@ -166,7 +166,7 @@ async function sugEnvia(e: Event) {
       setFields(SUG, { isSent: true, photo: '' });
     } else toast(SUG_TX[kind].thanksText);
   } else if (reply.status)
-    SUG.errorText = messageOf(reply, 'Não deu para mandar agora. Tente de novo.');
+    SUG.errorText = errorMessageOf(reply, 'Não deu para mandar agora. Tente de novo.');
   else SUG.errorText = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
   if (SUG.errorText && !unregisterWindow) showMessage(SUG.errorText); // the player has closed the letter's window
   renderLetterWindow();

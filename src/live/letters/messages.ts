@@ -1,7 +1,7 @@
 import './messages.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { nowSeconds } from '../../engine/core/timers';
@@ -11,7 +11,7 @@ import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { storedValue } from '../../shell/device';
 import { isPlayerBusyInWindow } from '../../shell/panels';
-import { AUTO_WINDOWS, isBreakBetweenWindows, makeWindow, secondsOnFarm } from '../windows';
+import { AUTO_OPENING_WINDOWS, isBreakBetweenWindows, makeWindow, secondsOnFarm } from '../windows';
 
 // Messages from the game's team to all players, or to one.
 
@@ -107,11 +107,11 @@ const messageWindow = makeWindow({
 
 const isMessageDue = () => waitingMessages.length > 0 && nowSeconds() >= nextTimes.messageAt;
 
-AUTO_WINDOWS.mensagens = { isDue: isMessageDue, open: msgMostra, opensOutsideFarm: true };
+AUTO_OPENING_WINDOWS.mensagens = { isDue: isMessageDue, open: msgMostra, opensOutsideFarm: true };
 
 FRAME_STEPS.mensagens = () => {
   if (
-    inPlay() &&
+    isPlayingOrInPanel() &&
     secondsOnFarm() >= MSG.firstRequestDelay &&
     !isRequesting &&
     nowSeconds() >= nextTimes.requestAt
@@ -119,8 +119,8 @@ FRAME_STEPS.mensagens = () => {
     nextTimes.requestAt = nowSeconds() + MSG.requestInterval;
     void msgBusca();
   }
-  // Opens messages over a panel, too. `AUTO_WINDOWS` opens them only while the player is free. Neither opens them over
-  // another window or a conversation.
+  // Opens messages over a panel, too. `AUTO_OPENING_WINDOWS` opens them only while the player is free. Neither opens them
+  // over another window or a conversation.
   if (
     game.state === 'panel' &&
     !isPlayerBusyInWindow() &&

@@ -5,16 +5,17 @@ const SHRINK_ATTEMPTS = [
   [800, 0.62],
 ] as const;
 /** Maximum length of the data URL, in characters. */
-const MAX_URL_LENGTH = 750 * 1024;
+const MAX_PHOTO_URL_LENGTH = 750 * 1024;
 
 /** Thrown if a chosen file can't be used as a photo. Its message is shown to the player. */
-export class BadPhoto extends Error {}
+export class BadPhotoError extends Error {}
 
 /** Shrinks a chosen photo for the upload, and returns it as the data URL of a JPEG. */
 export async function sugEscolheFoto(file: File): Promise<string> {
-  if (!file.type.startsWith('image/')) throw new BadPhoto('Escolha uma imagem (foto ou print).');
+  if (!file.type.startsWith('image/'))
+    throw new BadPhotoError('Escolha uma imagem (foto ou print).');
   const image = await createImageBitmap(file).catch(() => {
-    throw new BadPhoto('Não consegui abrir essa imagem. Tente outra.');
+    throw new BadPhotoError('Não consegui abrir essa imagem. Tente outra.');
   });
   const { width, height } = image;
   for (const [maxSide, quality] of SHRINK_ATTEMPTS) {
@@ -28,7 +29,7 @@ export async function sugEscolheFoto(file: File): Promise<string> {
     context.fillRect(0, 0, canvas.width, canvas.height);
     context.drawImage(image, 0, 0, canvas.width, canvas.height);
     const dataUrl = canvas.toDataURL('image/jpeg', quality);
-    if (dataUrl.length < MAX_URL_LENGTH) return dataUrl;
+    if (dataUrl.length < MAX_PHOTO_URL_LENGTH) return dataUrl;
   }
-  throw new BadPhoto('Essa imagem é grande demais. Tente outra.');
+  throw new BadPhotoError('Essa imagem é grande demais. Tente outra.');
 }

@@ -60,12 +60,12 @@ const UNCOUNTABLE_PRODUCTS = /^(leite|lã|mel|pelo)/;
 /** Returns an event for the moment when the first fed animals will have produced something. */
 function animalEvents(): AvisoEvento[] {
   const fedHouses = buildings.filter(
-    (house) => house.fed && (BUILDS[house.type]?.animal || BUILDS[house.type]?.hive),
+    (house) => house.fed && (BUILDS[house.type]?.animalKind || BUILDS[house.type]?.hive),
   );
   const [nextHouse] = fedHouses.sort((a, b) => feedTimeLeft(a) - feedTimeLeft(b));
   if (!nextHouse) return [];
-  const { hive: isHive, animal = '' } = BUILDS[nextHouse.type] ?? {};
-  const product = itemName(isHive ? 'mel' : animalOf(animal).product).toLowerCase();
+  const { hive: isHive, animalKind = '' } = BUILDS[nextHouse.type] ?? {};
+  const product = itemName(isHive ? 'mel' : animalOf(animalKind).product).toLowerCase();
   const productPlural = UNCOUNTABLE_PRODUCTS.test(product) ? product : nameForCount(2, product);
   const feedingText = isHive ? 'dar mais comida às abelhas' : 'pôr mais ração no cocho';
   return [
@@ -114,11 +114,11 @@ const dishEvents = (): AvisoEvento[] =>
     : [];
 
 /** Events that happen sooner than this, in seconds, aren't announced: the player has only just left. */
-const MIN_EVENT_DELAY = 3 * 60;
+const MIN_SECONDS_TO_EVENT = 3 * 60;
 /**
  * Events that happen later than this, in seconds, aren't announced: the farm stands still after such a long absence.
  */
-const MAX_EVENT_DELAY = 8 * 3600;
+const MAX_SECONDS_TO_EVENT = 8 * 3600;
 
 /** Returns all events to announce. A shared farm has none. */
 export const avisosEventos = (): AvisoEvento[] =>
@@ -131,5 +131,6 @@ export const avisosEventos = (): AvisoEvento[] =>
         ...stationEvents(),
         ...dishEvents(),
       ].filter(
-        ({ secondsLeft }) => secondsLeft >= MIN_EVENT_DELAY && secondsLeft <= MAX_EVENT_DELAY,
+        ({ secondsLeft }) =>
+          secondsLeft >= MIN_SECONDS_TO_EVENT && secondsLeft <= MAX_SECONDS_TO_EVENT,
       );

@@ -23,7 +23,7 @@ const AVISO = {
   /** maximum number of notifications about the farm in 24 hours */
   maxPerDay: 3,
   /** events that are less than this time apart, in ms, share one notification */
-  groupTime: 45 * 60_000,
+  maxGroupDuration: 45 * 60_000,
   /** notifications are shown only between these two hours of the day */
   earliestHour: 8,
   latestHour: 22,
@@ -92,7 +92,8 @@ export const avisosLista = hook((now = Date.now()): Aviso[] => {
   const groups: (typeof farmEvents)[] = [];
   for (const event of farmEvents) {
     const lastGroup = groups.at(-1);
-    if (lastGroup?.[0] && event.em < lastGroup[0].em + AVISO.groupTime) lastGroup.push(event);
+    if (lastGroup?.[0] && event.em < lastGroup[0].em + AVISO.maxGroupDuration)
+      lastGroup.push(event);
     else groups.push([event]);
   }
   const remainingCount = Math.max(0, AVISO.maxPerDay - findShownTimes(now).length);

@@ -3,7 +3,7 @@ import { harvest } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { saveSettings, settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
-import { AUTO_WINDOWS, makeWindow } from '../windows';
+import { AUTO_OPENING_WINDOWS, makeWindow } from '../windows';
 import { areNotificationsAllowed, callApp, notificationApp, showTestNotification } from './phone';
 
 // Asks the player for permission to show notifications. The phone's system asks when the game starts, twice at most. If
@@ -12,7 +12,7 @@ import { areNotificationsAllowed, callApp, notificationApp, showTestNotification
 /** Maximum number of starts of the game at which the phone's system asks for permission. */
 const MAX_SYSTEM_REQUESTS = 2;
 /** Seconds of play after which the game asks even without a harvest. */
-const ASK_DELAY = 180;
+const PERMISSION_REQUEST_DELAY = 180;
 
 const needsPermission = () => !!callApp((app) => app.avisosPrecisaPedir?.());
 
@@ -42,9 +42,9 @@ harvest.after((_, __, byWorker) => {
   if (!byWorker) hasHarvested = true;
 });
 
-AUTO_WINDOWS.avisos = {
+AUTO_OPENING_WINDOWS.avisos = {
   isDue: (secondsPlayed) =>
-    (hasHarvested || secondsPlayed >= ASK_DELAY) &&
+    (hasHarvested || secondsPlayed >= PERMISSION_REQUEST_DELAY) &&
     !!notificationApp() &&
     !settings.avisosPerguntou &&
     settings.avisos &&
@@ -83,7 +83,7 @@ const permissionWindow = makeWindow({
 const areNotificationsBlocked = () => settings.avisos && areNotificationsAllowed() === false;
 
 /** What the extra buttons in the setting for notifications do: ask for permission, and show a test notification. */
-const EXTRA_BUTTON_ACTIONS: Record<string, () => void> = {
+const NOTIFICATION_BUTTON_ACTIONS: Record<string, () => void> = {
   pedir: () =>
     needsPermission() ? requestPermission() : callApp((app) => app.avisosAbrirConfig?.()),
   teste: () =>
@@ -105,7 +105,7 @@ SETTING_ROWS.Jogo.push({
       : [['1', 'Sim'], ['0', 'Não'], ...(settings.avisos ? [['teste', '🔔'] as const] : [])],
   currentValue: () => (areNotificationsBlocked() ? 'pedir' : settings.avisos ? '1' : '0'),
   choose(value) {
-    if (EXTRA_BUTTON_ACTIONS[value]) return void EXTRA_BUTTON_ACTIONS[value]();
+    if (NOTIFICATION_BUTTON_ACTIONS[value]) return void NOTIFICATION_BUTTON_ACTIONS[value]();
     settings.avisos = value === '1';
     toast(settings.avisos ? 'Notificações ligadas.' : 'Notificações desligadas.');
   },

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { closePanels } from '../../farm/page';
-import { AUTO_WINDOWS } from '../windows';
+import { AUTO_OPENING_WINDOWS } from '../windows';
 import { AVAL } from './rating';
 
 const savedRecord = () => JSON.parse(localStorage.getItem(AVAL.storageKey) ?? '{}');
@@ -10,7 +10,7 @@ const savedRecord = () => JSON.parse(localStorage.getItem(AVAL.storageKey) ?? '{
 function canAskOnDay(day: number): boolean {
   vi.setSystemTime(new Date(2026, 11, day, 12));
   AVAL.canAskNow = undefined;
-  return !!AUTO_WINDOWS.avaliar?.isDue(5);
+  return !!AUTO_OPENING_WINDOWS.avaliar?.isDue(5);
 }
 
 test('the game asks for a rating from the second day on, every three days, until the third refusal', () => {
@@ -23,8 +23,8 @@ test('the game asks for a rating from the second day on, every three days, until
   for (let day = 2; day < 20; day++) {
     if (!canAskOnDay(day)) continue;
     askedDays.push(day);
-    AUTO_WINDOWS.avaliar?.open();
-    expect(AUTO_WINDOWS.avaliar?.isDue(20)).toBe(false);
+    AUTO_OPENING_WINDOWS.avaliar?.open();
+    expect(AUTO_OPENING_WINDOWS.avaliar?.isDue(20)).toBe(false);
     closePanels();
   }
   expect(askedDays).toEqual([2, 5, 8]);

@@ -6,7 +6,7 @@ import { toast } from '../../farm/page';
 import { GOOGLE_PLAY_URL } from '../../online/addresses';
 import { fromPlay } from '../../online/app/shell';
 import { storedValue } from '../../shell/device';
-import { AUTO_WINDOWS, makeWindow } from '../windows';
+import { AUTO_OPENING_WINDOWS, makeWindow } from '../windows';
 
 // Asks players for a rating if they have the app from the store: not on their first day, and once per start at most.
 
@@ -16,7 +16,7 @@ export const AVAL = {
   canAskNow: undefined as boolean | undefined,
   storageKey: 'trv-avaliar',
   /** ms without a question after a refusal */
-  refusalDelay: 3 * 24 * 3600_000,
+  pauseAfterRefusal: 3 * 24 * 3600_000,
   /** maximum number of refusals */
   maxRefusals: 3,
   /** the question may come between these two times, in seconds of play */
@@ -64,11 +64,11 @@ function recordPlayDay(): boolean {
     !neverAsk &&
     lastPlayedDays.length === 2 &&
     refusals < AVAL.maxRefusals &&
-    (timeLeft <= 0 || timeLeft > AVAL.refusalDelay)
+    (timeLeft <= 0 || timeLeft > AVAL.pauseAfterRefusal)
   );
 }
 
-AUTO_WINDOWS.avaliar = {
+AUTO_OPENING_WINDOWS.avaliar = {
   isDue(secondsPlayed, openedWindows = []) {
     AVAL.canAskNow ??= isStoreApp() && recordPlayDay();
     // asks only if no other window has opened automatically on this farm; the daily gift doesn't count
@@ -98,7 +98,7 @@ function openStorePage() {
 }
 
 function declineRating() {
-  updateRatingRecord({ v: ratingRecord.read().v + 1, p: Date.now() + AVAL.refusalDelay });
+  updateRatingRecord({ v: ratingRecord.read().v + 1, p: Date.now() + AVAL.pauseAfterRefusal });
   ratingWindow.close();
 }
 

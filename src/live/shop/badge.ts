@@ -5,11 +5,11 @@ import { lojaPilha } from './contents';
 import type { ShopProductDef } from './products';
 
 /** Renders a product's badge: its pile of coins, or its two icons. */
-export const lojaEmblema = ({ color, pileSize = 0, icons }: ShopProductDef) => html`
-  <span class="lj-badge lj-${color}">
+export const lojaEmblema = ({ badgeColor, pileSize = 0, badgeIcons }: ShopProductDef) => html`
+  <span class="lj-badge lj-${badgeColor}">
     ${
-      icons
-        ? html`${ico(icons[0])}${ico(icons[1], 's')}`
+      badgeIcons
+        ? html`${ico(badgeIcons[0])}${ico(badgeIcons[1], 's')}`
         : lojaPilha(pileSize).map(
             (coinCount) =>
               html`<i>${Array.from({ length: coinCount }, () => ico('moeda', 's'))}</i>`,

@@ -2,11 +2,11 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { nowSeconds } from '../../engine/core/timers';
 import { toast } from '../../farm/page';
-import { api, messageOf } from '../../online/account/api';
+import { api, errorMessageOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
 import { isFarmOwner, lojaEntregar, lojaSalvaAgora, saveDelivery } from './delivery';
-import { LOJA_PROD, purchaseKey } from './products';
+import { LOJA_PROD, purchaseDeliveryKey } from './products';
 import { buyInStore, consumePurchase, lojaPlay, requestPurchases } from './store';
 
 // Steps of a purchase: the player taps, confirms and pays in the store; the server checks the payment; the goods are
@@ -30,10 +30,10 @@ export const shopState = {
 /**
  * Tokens of purchases that the server is checking, or has refused. A refused one is tried again only after a reload.
  */
-const handledTokens = new Set<string>();
+const handledPurchaseTokens = new Set<string>();
 
 /** Tokens of purchases that the server couldn't check at once. The player has been told, and isn't told again. */
-const delayedTokens = new Set<string>();
+const delayedPurchaseTokens = new Set<string>();
 
 /** Called when anything in the shop has changed. */
 export const shopChanged = hook((): void => {});
@@ -105,33 +105,38 @@ const DELIVERED_LATER_TEXT =
 async function lojaCompra(reportedProduct: unknown, reportedToken: unknown) {
   const productId = String(reportedProduct);
   const token = String(reportedToken ?? '');
-  if (!Object.hasOwn(LOJA_PROD, productId) || !token || handledTokens.has(token) || !acct.user)
+  if (
+    !Object.hasOwn(LOJA_PROD, productId) ||
+    !token ||
+    handledPurchaseTokens.has(token) ||
+    !acct.user
+  )
     return;
-  handledTokens.add(token);
+  handledPurchaseTokens.add(token);
   const buyerId = acct.user.id;
   const reply = await api('POST', '/compra', { produto: productId, token });
   if (reply.ok && acct.user?.id !== buyerId) {
-    handledTokens.delete(token); // the store reports the purchase again when its buyer is back
+    handledPurchaseTokens.delete(token); // the store reports the purchase again when its buyer is back
     return endPayment(productId, UNCONFIRMED_TEXT);
   }
   if (!reply.ok) {
     const mayRetry = !reply.status || reply.status >= 500;
-    const message = reply.status ? messageOf(reply, UNCONFIRMED_TEXT) : OFFLINE_TEXT;
-    endPayment(productId, mayRetry && delayedTokens.has(token) ? '' : message);
+    const message = reply.status ? errorMessageOf(reply, UNCONFIRMED_TEXT) : OFFLINE_TEXT;
+    endPayment(productId, mayRetry && delayedPurchaseTokens.has(token) ? '' : message);
     if (mayRetry) {
-      handledTokens.delete(token);
-      delayedTokens.add(token);
+      handledPurchaseTokens.delete(token);
+      delayedPurchaseTokens.add(token);
       shopState.hasWaitingPurchases = true;
     }
     return;
   }
   await deliverPurchase(productId, token, reply.data.entregue === true);
-  handledTokens.delete(token);
+  handledPurchaseTokens.delete(token);
 }
 
 /** Gives the goods of a checked purchase, saves the farm, and then consumes the purchase. */
 async function deliverPurchase(productId: string, token: string, isDelivered: boolean) {
-  const deliveryKey = purchaseKey(token);
+  const deliveryKey = purchaseDeliveryKey(token);
   if (!isDelivered) {
     if (!lojaSalvaAgora()) {
       shopState.hasWaitingPurchases = true;

@@ -22,16 +22,16 @@ import { LOJA_PROD } from './products';
 const CONFETTI_COLOURS = ['#ffc93a', '#e2574c', '#5ab0e8', '#7cc243', '#f291b8', '#fff2d4'];
 const CONFETTI_COUNT = 34;
 /** Seconds after which the celebration closes without a tap. */
-const CLOSE_DELAY = 4.2;
+const AUTO_CLOSE_DELAY = 4.2;
 /** Seconds for which a celebration with a message can't be closed: a tap may have been meant for the game. */
-const READING_TIME = 0.9;
+const MIN_OPEN_TIME = 0.9;
 /** Seconds for which the coin display may show less than the player has. */
 const COINS_TIMEOUT = 15;
 
-const overlay = document.createElement('div');
-overlay.id = 'ljFesta';
-overlay.hidden = true;
-document.body.append(overlay);
+const celebrationWindow = document.createElement('div');
+celebrationWindow.id = 'ljFesta';
+celebrationWindow.hidden = true;
+document.body.append(celebrationWindow);
 
 /** Number of the latest celebration. Icons that still fly for an older one have no effect when they arrive. */
 let latestCelebrationNumber = 0;
@@ -97,7 +97,7 @@ async function flyGoods(
   coinsBefore: number,
   gainedCoins: number,
 ) {
-  const startPoint = centreOf(overlay.querySelector('.lj-badge'));
+  const startPoint = centreOf(celebrationWindow.querySelector('.lj-badge'));
   const coinsElement = $('coins');
   const bagElement = $('bagHud');
   const coinIconCount = gainedCoins ? Math.min(16, 6 + 2 * Math.round(gainedCoins / 1000)) : 0;
@@ -154,7 +154,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   let closeTimer = 0;
 
   const closeAndFlyGoods = () => {
-    if (message && nowSeconds() - openedAt < READING_TIME) return; // this tap was meant for the game
+    if (message && nowSeconds() - openedAt < MIN_OPEN_TIME) return; // this tap was meant for the game
     closeWindow();
     if (gainedCoins) coinDisplay.heldUntil = nowSeconds() + COINS_TIMEOUT;
     void flyGoods(celebrationNumber, chips, coinsBefore, gainedCoins);
@@ -162,7 +162,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   const closeWindow = () => {
     clearTimeout(closeTimer);
     closeCelebration = null;
-    overlay.hidden = true;
+    celebrationWindow.hidden = true;
     unregisterWindow();
   };
   closeCelebration = closeWindow;
@@ -170,7 +170,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
   // after a purchase, the player can go on playing; only gifts have a message, which must be read first
   const leavesHudUsable = !message && game.state === 'playing';
   const unregisterWindow = registerWindow({
-    element: overlay,
+    element: celebrationWindow,
     close: closeAndFlyGoods,
     pausesGame: !!message,
     leavesHudUsable,
@@ -181,7 +181,7 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
     },
   });
   if (message) cancelPlacing();
-  else closeTimer = window.setTimeout(closeAndFlyGoods, CLOSE_DELAY * 1000);
+  else closeTimer = window.setTimeout(closeAndFlyGoods, AUTO_CLOSE_DELAY * 1000);
 
   render(
     html`
@@ -203,9 +203,9 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
         </section>
       </div>
     `,
-    overlay,
+    celebrationWindow,
   );
-  overlay.hidden = false;
+  celebrationWindow.hidden = false;
   if (!leavesHudUsable) $('ljOk')?.focus({ preventScroll: true });
   sfx.level();
   for (const [i, frequency] of [1320, 1500, 1680, 1860].entries()) {

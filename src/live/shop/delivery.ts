@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { listSkippingInvalid, orDefault, text } from '../../engine/core/schemas';
 import { give } from '../../farm/bag';
 import { multiplayerRole } from '../../farm/deed';
@@ -12,7 +12,7 @@ import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
 import { storedValue } from '../../shell/device';
 import { type Profile, profile, profileForGuests } from '../../shell/profile/profile';
-import { markPlayed, peekCurrentFarm } from '../../shell/save-file';
+import { markFarmAsPlayed, peekCurrentFarm } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
 
@@ -42,23 +42,23 @@ profileForGuests.wrap((inner) => () => {
 
 /** Number of delivery keys that are kept. */
 const MAX_DELIVERY_KEYS = 40;
-const keysSchema = listSkippingInvalid(text(40));
+const deliveryKeysSchema = listSkippingInvalid(text(40));
 const readDeliveryKeys = (savedProfile?: { lojaTok?: unknown }): string[] =>
-  v.parse(orDefault(keysSchema, []), savedProfile?.lojaTok);
-const keysInProfile = () => readDeliveryKeys(profile);
+  v.parse(orDefault(deliveryKeysSchema, []), savedProfile?.lojaTok);
+const deliveryKeysInProfile = () => readDeliveryKeys(profile);
 
 /**
  * Keys of the last purchases and gifts that were delivered on this device, whatever the farm. Without them, goods given
  * on a shared farm would be given again on the single-player farm.
  */
-const keysOnDevice = storedValue('trv-loja-tok', keysSchema, []);
+const deliveryKeysOnDevice = storedValue('trv-loja-tok', deliveryKeysSchema, []);
 
 /** Delivery keys in the saved single-player farm, which the server may not have yet. */
-const keysInSoloFarm = () =>
+const deliveryKeysInSoloFarm = () =>
   readDeliveryKeys((peekCurrentFarm() as { profile?: Profile } | null)?.profile);
 
 const wasDelivered = (deliveryKey: string) =>
-  [keysInProfile(), keysOnDevice.read(), keysInSoloFarm()].some((keys) =>
+  [deliveryKeysInProfile(), deliveryKeysOnDevice.read(), deliveryKeysInSoloFarm()].some((keys) =>
     keys.includes(deliveryKey),
   );
 
@@ -71,14 +71,14 @@ export const isFarmOwner = () => !multiplayerRole() || (multiplayerRole() === 'h
 /** True if goods that are given now stay on the player's own farm and are saved with it. */
 export const lojaSalvaAgora = () =>
   // `net.gone`: the session on a shared farm has ended; `cloud.busy`: the farm from another device may replace this one
-  inPlay() && !visita.on && isFarmOwner() && !net.gone && !cloud.busy;
+  isPlayingOrInPanel() && !visita.on && isFarmOwner() && !net.gone && !cloud.busy;
 
 /** Gives the contents of a product. False if this delivery was made before. */
 export function lojaEntregar(productId: string, deliveryKey: string): boolean {
   const product = LOJA_PROD[productId];
   if (!product || wasDelivered(deliveryKey)) return false;
-  markPlayed();
-  profile.lojaTok = [...keysInProfile(), deliveryKey].slice(-MAX_DELIVERY_KEYS);
+  markFarmAsPlayed();
+  profile.lojaTok = [...deliveryKeysInProfile(), deliveryKey].slice(-MAX_DELIVERY_KEYS);
   if (product.coins) {
     game.coins += product.coins;
     cashNote(product.coins, 'Loja');
@@ -96,16 +96,16 @@ export function lojaEntregar(productId: string, deliveryKey: string): boolean {
 
 /** Saves the farm with the delivered goods. True if it is certain that they can't be lost. */
 export async function saveDelivery(deliveryKey: string): Promise<boolean> {
-  if (keysOnDevice.read().includes(deliveryKey)) return true; // an earlier call has saved these goods
+  if (deliveryKeysOnDevice.read().includes(deliveryKey)) return true; // an earlier call has saved these goods
   const isSaved = saveGame();
   // the goods may also have been given on the single-player farm, before the player opened the shared one
-  const isOnSharedFarm = multiplayerRole() && keysInProfile().includes(deliveryKey);
+  const isOnSharedFarm = multiplayerRole() && deliveryKeysInProfile().includes(deliveryKey);
   // if the device's storage is full, the farm can still be uploaded
-  if (!isSaved && !isOnSharedFarm && !keysInSoloFarm().includes(deliveryKey)) return false;
+  if (!isSaved && !isOnSharedFarm && !deliveryKeysInSoloFarm().includes(deliveryKey)) return false;
   // the server must have the farm: a friend may go on from there, and a browser that crashes loses its last writes
   if (!(await (isOnSharedFarm ? uploadSharedFarm() : uploadSoloFarm()))) return false;
-  keysOnDevice.write(
-    [...keysOnDevice.read().filter((oldKey) => oldKey !== deliveryKey), deliveryKey].slice(
+  deliveryKeysOnDevice.write(
+    [...deliveryKeysOnDevice.read().filter((oldKey) => oldKey !== deliveryKey), deliveryKey].slice(
       -MAX_DELIVERY_KEYS,
     ),
   );

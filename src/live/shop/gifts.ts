@@ -8,10 +8,10 @@ import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { isFarmUpToDate } from '../../online/account/sync';
 import { isPlayerActive } from '../../shell/save-file';
-import { AUTO_WINDOWS } from '../windows';
+import { AUTO_OPENING_WINDOWS } from '../windows';
 import { lojaFesta, lojaPendentes, retryDeliveries } from './buying';
 import { lojaEntregar, lojaSalvaAgora, saveDelivery } from './delivery';
-import { giftKey, LOJA_PROD } from './products';
+import { giftDeliveryKey, LOJA_PROD } from './products';
 
 // Product packages that the game's team gives to a player.
 
@@ -54,7 +54,7 @@ async function deliverGift() {
   const gift = waitingGifts.shift();
   if (!gift || !canGetGifts()) return;
   const { coins: coinsBefore } = game;
-  const deliveryKey = giftKey(gift.id);
+  const deliveryKey = giftDeliveryKey(gift.id);
   const message = gift.motivo.replace(/\s+/g, ' ').trim().slice(0, MAX_GIFT_MESSAGE_LENGTH);
   if (lojaEntregar(gift.produto, deliveryKey)) {
     lojaFesta(gift.produto, coinsBefore, 'Você ganhou um presente!', message);
@@ -62,7 +62,7 @@ async function deliverGift() {
   if (await saveDelivery(deliveryKey)) await api('POST', '/presentes/entregue', { id: gift.id });
 }
 
-AUTO_WINDOWS.loja = {
+AUTO_OPENING_WINDOWS.loja = {
   isDue: () => waitingGifts.length > 0 && canGetGifts(),
   open: () => void deliverGift(),
 };

@@ -16,9 +16,9 @@ export interface ShopProductDef {
   /** text of the ribbon; a product with a ribbon is highlighted */
   ribbonText?: string;
   /** colour of the badge: the class `lj-…` in `badge.css` */
-  color: string;
+  badgeColor: string;
   /** keys of the badge's large and small icon */
-  icons?: readonly [string, string];
+  badgeIcons?: readonly [string, string];
   /** number of seeds of each crop */
   seeds?: Readonly<Record<string, number>>;
   wood?: number;
@@ -32,9 +32,9 @@ export interface ShopProductDef {
 }
 
 /** Returns the key by which a farm remembers that a purchase was delivered. */
-export const purchaseKey = (token: string) => token.slice(-24);
+export const purchaseDeliveryKey = (token: string) => token.slice(-24);
 /** Returns the key by which a farm remembers that a gift was delivered. */
-export const giftKey = (id: number) => `pres${id}`;
+export const giftDeliveryKey = (id: number) => `pres${id}`;
 
 /** Returns an object that maps each crop to `seedCount`, for products that contain seeds of all crops. */
 const seedsOfEveryCrop = (seedCount: number) =>
@@ -46,7 +46,7 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'moedas',
     name: 'Punhado de moedas',
     priceCents: 299,
-    color: 'ouro',
+    badgeColor: 'ouro',
     coins: 1000,
     pileSize: 2,
   },
@@ -54,7 +54,7 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'moedas',
     name: 'Sacola de moedas',
     priceCents: 799,
-    color: 'ouro',
+    badgeColor: 'ouro',
     ribbonText: 'Popular',
     coins: 3000,
     pileSize: 4,
@@ -63,7 +63,7 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'moedas',
     name: 'Baú de moedas',
     priceCents: 1990,
-    color: 'ouro',
+    badgeColor: 'ouro',
     coins: 8000,
     pileSize: 7,
   },
@@ -71,7 +71,7 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'moedas',
     name: 'Cofre de moedas',
     priceCents: 4490,
-    color: 'ouro',
+    badgeColor: 'ouro',
     ribbonText: 'Melhor valor',
     coins: 20000,
     pileSize: 10,
@@ -80,9 +80,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'kits',
     name: 'Kit do Plantador',
     priceCents: 499,
-    color: 'verde',
+    badgeColor: 'verde',
     description: 'Sementes de todas as plantas da fazenda.',
-    icons: ['sem_cenoura', 'sem_milho'],
+    badgeIcons: ['sem_cenoura', 'sem_milho'],
     get seeds() {
       return seedsOfEveryCrop(15);
     },
@@ -91,9 +91,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'kits',
     name: 'Kit do Criador',
     priceCents: 499,
-    color: 'palha',
+    badgeColor: 'palha',
     description: 'Ração e adubo para os bichos e a horta.',
-    icons: ['ovo', 'racao'],
+    badgeIcons: ['ovo', 'racao'],
     feed: 80,
     items: { adubo: 8 },
   },
@@ -101,9 +101,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'kits',
     name: 'Kit do Construtor',
     priceCents: 699,
-    color: 'marrom',
+    badgeColor: 'marrom',
     description: 'Material para as obras grandes.',
-    icons: ['martelo', 'madeira'],
+    badgeIcons: ['martelo', 'madeira'],
     wood: 300,
     items: { pedra: 60, ferro: 12 },
   },
@@ -111,9 +111,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'kits',
     name: 'Kit do Pescador',
     priceCents: 499,
-    color: 'azul',
+    badgeColor: 'azul',
     description: 'Vara de pescar e um balde de peixe para começar.',
-    icons: ['vara', 'tilapia'],
+    badgeIcons: ['vara', 'tilapia'],
     hasRod: true,
     items: { lambari: 20, tilapia: 10, traira: 6 },
   },
@@ -121,27 +121,27 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'kits',
     name: 'Kit do Mineiro',
     priceCents: 699,
-    color: 'pedra',
+    badgeColor: 'pedra',
     description: 'Minério para as ferramentas e as obras pesadas.',
-    icons: ['picareta', 'ouro'],
+    badgeIcons: ['picareta', 'ouro'],
     items: { pedra: 80, cobre: 25, ferro: 15, ouro: 3 },
   },
   kit_cozinheiro: {
     tab: 'kits',
     name: 'Kit do Cozinheiro',
     priceCents: 499,
-    color: 'laranja',
+    badgeColor: 'laranja',
     description: 'Ingredientes fresquinhos para as receitas do fogão.',
-    icons: ['moqueca', 'ovo'],
+    badgeIcons: ['moqueca', 'ovo'],
     items: { ovo: 24, leite: 12, cenoura: 20, milho: 20, abobora: 8 },
   },
   kit_apicultor: {
     tab: 'kits',
     name: 'Kit do Apicultor',
     priceCents: 499,
-    color: 'mel',
+    badgeColor: 'mel',
     description: 'Tudo para as abelhas trabalharem e o mel render.',
-    icons: ['mel', 'girassol'],
+    badgeIcons: ['mel', 'girassol'],
     wood: 60,
     items: { xarope: 20, girassol: 10, mel: 6 },
   },
@@ -149,19 +149,19 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'kits',
     name: 'Kit do Guardião',
     priceCents: 599,
-    color: 'vermelho',
+    badgeColor: 'vermelho',
     description: 'Flechas e material para defender a fazenda à noite.',
-    icons: ['espada', 'flecha'],
+    badgeIcons: ['espada', 'flecha'],
     items: { flecha: 60, ferro: 10, pedra: 40, gosma: 20 },
   },
   pacote_inicio: {
     tab: 'combos',
     name: 'Pacote do Início',
     priceCents: 990,
-    color: 'ouro',
+    badgeColor: 'ouro',
     ribbonText: '1 por conta',
     description: 'Para começar com o pé direito. Só uma vez por conta.',
-    icons: ['lj_estrela', 'moeda'],
+    badgeIcons: ['lj_estrela', 'moeda'],
     coins: 1500,
     seeds: { morango: 10, tomate: 10, girassol: 10 },
     wood: 100,
@@ -172,9 +172,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'combos',
     name: 'Combo Aventureiro',
     priceCents: 1290,
-    color: 'roxo',
+    badgeColor: 'roxo',
     description: 'Para quem vive entre a mina e as feras da noite.',
-    icons: ['picareta', 'espada'],
+    badgeIcons: ['picareta', 'espada'],
     coins: 3000,
     feed: 60,
     items: { flecha: 100, ferro: 20, ouro: 5, adubo: 10 },
@@ -183,9 +183,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'combos',
     name: 'Mestre de Obras',
     priceCents: 1490,
-    color: 'marrom',
+    badgeColor: 'marrom',
     description: 'Madeira e pedra de sobra para as obras e as terras.',
-    icons: ['lj_casa', 'martelo'],
+    badgeIcons: ['lj_casa', 'martelo'],
     coins: 2000,
     wood: 800,
     items: { pedra: 200, ferro: 30, cobre: 30 },
@@ -194,10 +194,10 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     tab: 'combos',
     name: 'Fazendeiro Completo',
     priceCents: 2490,
-    color: 'ouro',
+    badgeColor: 'ouro',
     ribbonText: 'Melhor valor',
     description: 'O maior pacote: moedas, sementes, material e ração.',
-    icons: ['lj_bau', 'moeda'],
+    badgeIcons: ['lj_bau', 'moeda'],
     coins: 6000,
     get seeds() {
       return seedsOfEveryCrop(20);

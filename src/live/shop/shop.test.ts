@@ -13,7 +13,7 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { profile, profileForGuests } from '../../shell/profile/profile';
 import { currentFarm, setCurrentFarm, storeFarm } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
-import { AUTO_WINDOWS } from '../windows';
+import { AUTO_OPENING_WINDOWS } from '../windows';
 import { lojaComprar, shopState } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { LOJA_PROD } from './products';
@@ -234,9 +234,9 @@ test('a gift comes once, and its message stays open until the player has read it
     serverRevision = isNewerElsewhere ? 'sent by another device' : null;
     clock += 100;
     await playHalfMinute();
-    expect(AUTO_WINDOWS.loja?.isDue(9)).toBe(!isNewerElsewhere);
+    expect(AUTO_OPENING_WINDOWS.loja?.isDue(9)).toBe(!isNewerElsewhere);
   }
-  AUTO_WINDOWS.loja?.open();
+  AUTO_OPENING_WINDOWS.loja?.open();
   await waitForPendingWork();
   const giftMessage = () =>
     document.querySelector('#ljFesta:not([hidden]) blockquote')?.textContent;

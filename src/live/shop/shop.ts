@@ -36,7 +36,7 @@ const priceFormat = new Intl.NumberFormat('pt-BR', { minimumFractionDigits: 2 })
 const lojaPrecoTxt = (productId: string, { priceCents }: ShopProductDef) =>
   shopState.prices[productId] ?? `R$ ${priceFormat.format(priceCents / 100)}`;
 
-function buttonText(productId: string, product: ShopProductDef) {
+function buyButtonText(productId: string, product: ShopProductDef) {
   if (lojaJa(productId)) return 'Já comprado';
   if (shopState.productInPayment === productId) return 'Processando…';
   return shopState.productToConfirm === productId
@@ -66,14 +66,14 @@ function renderProductCard(productId: string, product: ShopProductDef) {
               </ul>
             `
       }
-      <button class="btn ${shopState.productToConfirm === productId ? '' : whyNoPurchase() ? 'plain' : 'sun'}" ?disabled=${isOwned || shopState.productInPayment === productId}
-        @click=${() => lojaComprar(productId)}>${buttonText(productId, product)}</button>
+      <button class="btn ${shopState.productToConfirm === productId ? '' : whyPlayerCannotBuy() ? 'plain' : 'sun'}" ?disabled=${isOwned || shopState.productInPayment === productId}
+        @click=${() => lojaComprar(productId)}>${buyButtonText(productId, product)}</button>
     </article>
   `;
 }
 
 /** Returns why the player can't buy anything; an empty text if they can. */
-function whyNoPurchase() {
+function whyPlayerCannotBuy() {
   if (!isFarmOwner()) {
     return 'Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.';
   }
@@ -99,7 +99,7 @@ const shopPanel = makePanel({
   draw: () =>
     cardBoard({
       id: `loja:${selectedTab}`,
-      categories: categoryTabs(LOJA_TABS, selectedTab, (newTab) => {
+      categoryColumn: categoryTabs(LOJA_TABS, selectedTab, (newTab) => {
         selectedTab = newTab;
         shopState.productToConfirm = '';
         shopPanel.refresh();
@@ -107,7 +107,7 @@ const shopPanel = makePanel({
       cards: Object.entries(LOJA_PROD).flatMap(([productId, product]) =>
         product.tab === selectedTab ? renderProductCard(productId, product) : [],
       ),
-      footer: html`<p class="lj-note">${whyNoPurchase() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
+      footer: html`<p class="lj-note">${whyPlayerCannotBuy() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
     }),
 });
 shopChanged.after(() => shopPanel.refresh());
@@ -135,6 +135,6 @@ HUD_BUTTONS.push({
   icon: 'loja',
   shortcut: 'L',
   // no badge for players who can't buy anything
-  badge: () => (isTutorialOn() || wasShopOpened || whyNoPurchase() ? 0 : '!'),
+  badge: () => (isTutorialOn() || wasShopOpened || whyPlayerCannotBuy() ? 0 : '!'),
   onPress: lojaOpen,
 });

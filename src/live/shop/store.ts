@@ -27,7 +27,7 @@ export function lojaPlay(): boolean {
 }
 
 /** Calls the native app. False if it isn't there, or fails. */
-function callApp(action: (app: NativeApp) => void): boolean {
+function callNativeApp(action: (app: NativeApp) => void): boolean {
   const app = nativeApp();
   if (!app) return false;
   try {
@@ -39,8 +39,8 @@ function callApp(action: (app: NativeApp) => void): boolean {
 }
 
 export const buyInStore = (product: string) =>
-  callApp((app) => app.comprar?.(product, `u${acct.user?.id}`));
-export const requestPurchases = () => callApp((app) => app.pendentes?.());
-export const consumePurchase = (token: string) => callApp((app) => app.consumir?.(token));
+  callNativeApp((app) => app.comprar?.(product, `u${acct.user?.id}`));
+export const requestPurchases = () => callNativeApp((app) => app.pendentes?.());
+export const consumePurchase = (token: string) => callNativeApp((app) => app.consumir?.(token));
 export const requestPrices = (products: readonly string[]) =>
-  callApp((app) => app.precos?.(JSON.stringify(products)));
+  callNativeApp((app) => app.precos?.(JSON.stringify(products)));

@@ -6,7 +6,7 @@ import { feedingHelp, needsFeed } from '../../farm/building/pen';
 import { findBuilding } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { setFed } from '../../farm/feeding';
-import { reportHelp } from '../../farm/help';
+import { reportVisitorHelp } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { AJUDA, ajNick } from '../../social/help/help';
 import { ajRacaoJan } from '../../social/help/offers';
@@ -37,5 +37,5 @@ function fillTrough(id: number) {
   sfx.plant();
   floatText(pointAbove(building, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
   toast(`Você encheu o cocho para ${ajNick()}!`);
-  reportHelp(feedingHelp, id, { b: building.type });
+  reportVisitorHelp(feedingHelp, id, { b: building.type });
 }

@@ -3,7 +3,7 @@ import {
   type BreakableTool,
   genderEnding,
   isBreakableTool,
-  restoreTool,
+  resetToolWear,
   toolArt,
   toolBroken,
   toolMax,
@@ -39,7 +39,7 @@ ajConsertoJan.answer((tool) => {
 
 function mendTool(tool: BreakableTool) {
   if (!canMend(tool)) return;
-  restoreTool(tool);
+  resetToolWear(tool);
   toast(`${toolArt(tool)} ficou nov${genderEnding(tool)}!`);
   sfx.level();
   updateSlots();

@@ -1,7 +1,7 @@
 import { pointAbove } from '../../engine/core/points';
 import { collectAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
-import { giveBonusItem, isLucky } from './bonus';
+import { giveBonusItem, winsBonusItem } from './bonus';
 import { SEM_EV } from './themes';
 
 SEM_EV.bichos = {
@@ -17,7 +17,7 @@ SEM_EV.bichos = {
 collectAnimal.wrap((inner) => (animal) => {
   const { ready: hadProduct } = animal;
   inner(animal);
-  if (hadProduct && !animal.ready && isLucky('bichos', 0.3)) {
+  if (hadProduct && !animal.ready && winsBonusItem('bichos', 0.3)) {
     giveBonusItem(
       animalOf(animal.type).product,
       pointAbove(animal.pos, 2.4),

@@ -1,6 +1,6 @@
 import { randomSource } from '../../engine/core/random';
 import { RECIPES } from '../../farm/interior/recipes';
-import { itemOf } from '../../farm/items';
+import { itemDefOf } from '../../farm/items';
 import { marketUnlocked } from '../../production/market/producible-items';
 import { semRedondo, type WeekRecord } from './record';
 import { SEM_EV } from './themes';
@@ -20,7 +20,7 @@ SEM_EV.encomenda = {
 /** Returns three orders of the city, for large amounts of items that the farm produces without a recipe. */
 function semEncomenda(difficulty: number): NonNullable<WeekRecord['enc']> {
   const possibleItems = marketUnlocked(true)
-    .filter((item) => itemOf(item)?.orderAmountRange && !RECIPES[item])
+    .filter((item) => itemDefOf(item)?.orderAmountRange && !RECIPES[item])
     .map((item) => ({ item, sortKey: randomSource.next() }))
     .sort((a, b) => a.sortKey - b.sortKey)
     .map(({ item }) => item);
@@ -30,6 +30,6 @@ function semEncomenda(difficulty: number): NonNullable<WeekRecord['enc']> {
   return requestedItems.map((item) => ({
     k: item,
     ok: false,
-    n: semRedondo((itemOf(item)?.orderAmountRange?.[1] ?? 10) * 4 * Math.max(0.6, difficulty)),
+    n: semRedondo((itemDefOf(item)?.orderAmountRange?.[1] ?? 10) * 4 * Math.max(0.6, difficulty)),
   }));
 }

@@ -1,7 +1,7 @@
 import { pointAbove } from '../../engine/core/points';
 import { player } from '../../farm/player';
 import { fish, fishPull } from '../../production/fishing/fishing';
-import { giveBonusItem, isLucky } from './bonus';
+import { giveBonusItem, winsBonusItem } from './bonus';
 import { SEM_EV } from './themes';
 
 SEM_EV.pesca = {
@@ -17,7 +17,7 @@ SEM_EV.pesca = {
 fishPull.wrap((inner) => () => {
   const { fishKind, state: stateBefore } = fish;
   inner();
-  if (fishKind && stateBefore === 'bite' && fish.state === 'got' && isLucky('pesca', 0.3)) {
+  if (fishKind && stateBefore === 'bite' && fish.state === 'got' && winsBonusItem('pesca', 0.3)) {
     giveBonusItem(fishKind, pointAbove(player.pos, 3.3), '+1 peixe · bônus da semana!');
   }
 });

@@ -90,19 +90,23 @@ export function semEstado(): WeekRecord {
   const mondayText = dateText(monday);
   const { semana: savedRecord } = profile;
   // this object was created or validated by an earlier call
-  if (savedRecord === currentWeek && savedRecord?.w === mondayText && isThemeValid(savedRecord.ev))
+  if (
+    savedRecord === currentWeekRecord &&
+    savedRecord?.w === mondayText &&
+    isThemeValid(savedRecord.ev)
+  )
     return savedRecord;
-  currentWeek = readWeekRecord(mondayText, savedRecord);
-  if (!currentWeek) {
+  currentWeekRecord = readWeekRecord(mondayText, savedRecord);
+  if (!currentWeekRecord) {
     // While the clock was wrong, a record of another week may have replaced this week's. This week's is then in
     // `semAntes`.
-    currentWeek = readWeekRecord(mondayText, profile.semAntes);
+    currentWeekRecord = readWeekRecord(mondayText, profile.semAntes);
     profile.semAntes = savedRecord;
   }
-  if (!currentWeek) {
+  if (!currentWeekRecord) {
     const difficulty = clamp(semFator(), 0.1, 2);
     const themeKey = semTema(monday);
-    currentWeek = {
+    currentWeekRecord = {
       w: mondayText,
       ev: themeKey,
       p: 0,
@@ -112,8 +116,8 @@ export function semEstado(): WeekRecord {
       ...themeOf(themeKey).createRecordFields?.(monday, difficulty),
     };
   }
-  profile.semana = currentWeek;
-  return currentWeek;
+  profile.semana = currentWeekRecord;
+  return currentWeekRecord;
 }
 /** The record that `semEstado` last returned. It is kept so that not every call has to validate the saved record. */
-let currentWeek: WeekRecord | undefined;
+let currentWeekRecord: WeekRecord | undefined;

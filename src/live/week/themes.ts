@@ -1,7 +1,7 @@
 import { addDays } from '../../engine/core/days';
 import { once } from '../../engine/core/once';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
-import type { Counter } from '../../farm/money';
+import type { CounterKey } from '../../farm/money';
 import { inSeason } from '../../farm/seasons';
 import { readTestSwitch } from '../test-switch';
 
@@ -10,7 +10,7 @@ export interface WeekTheme {
   name: string;
   icon: string;
   /** the profile's counters that count towards the goals */
-  counters: readonly Counter[];
+  counters: readonly CounterKey[];
   /** what the goals count: "1 colheita", "2 colheitas" */
   unitNames: readonly [one: string, many: string];
   /** goals for bronze, silver and gold, before they are adjusted to the player */

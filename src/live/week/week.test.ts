@@ -8,7 +8,7 @@ import { reward } from '../../farm/money';
 import { closePanels } from '../../farm/page';
 import { orderReserve, sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
-import { AUTO_WINDOWS } from '../windows';
+import { AUTO_OPENING_WINDOWS } from '../windows';
 import { semEstado, semMetas } from './record';
 import { semEntrega } from './steps';
 import { SEM_EV, semFaltam, semFaltaTx, semTema } from './themes';
@@ -111,12 +111,12 @@ test('a new theme changes later weeks, but not the current one', () => {
 test('each of the city’s three orders is a step; the week’s window opens once, and not on a farm’s first day', () => {
   setDay(28);
   const { enc: orders = [] } = semEstado();
-  expect([orders.length, AUTO_WINDOWS.semana?.isDue(5)]).toEqual([3, false]);
+  expect([orders.length, AUTO_OPENING_WINDOWS.semana?.isDue(5)]).toEqual([3, false]);
   game.day = 2;
-  expect(AUTO_WINDOWS.semana?.isDue(5)).toBe(true);
-  AUTO_WINDOWS.semana?.open();
+  expect(AUTO_OPENING_WINDOWS.semana?.isDue(5)).toBe(true);
+  AUTO_OPENING_WINDOWS.semana?.open();
   closePanels();
-  expect([AUTO_WINDOWS.semana?.isDue(9), game.state]).toEqual([false, 'playing']);
+  expect([AUTO_OPENING_WINDOWS.semana?.isDue(9), game.state]).toEqual([false, 'playing']);
   for (const [i, { k: item, n: count }] of orders.entries()) {
     semEntrega(i);
     expect(semEstado().p).toBe(i);

@@ -1,6 +1,6 @@
 import './week.css';
 import { html, nothing } from 'lit-html';
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { fmtN, plural } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
@@ -13,14 +13,14 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
-import { displayKeyOf, type Prize } from '../prizes';
-import { AUTO_WINDOWS, makeWindow } from '../windows';
+import { itemKeyForDisplay, type Prize } from '../prizes';
+import { AUTO_OPENING_WINDOWS, makeWindow } from '../windows';
 import { semDegraus, semEstado, semMetas, type WeekRecord } from './record';
 import { SEM_DEGRAU, SEM_MEDALHA, semEntrega, semPaga, semPremios } from './steps';
 import { semFaltam, semFaltaTx, semPlanta, themeOf } from './themes';
 
 /** Seconds of play before the week's window opens. */
-const OPEN_DELAY = 5;
+const WINDOW_OPEN_DELAY = 5;
 /** Seconds between two checks for new prizes. */
 const PRIZE_CHECK_INTERVAL = 1;
 
@@ -77,7 +77,7 @@ function renderGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
     <li class="card ${goalIndex < reachedGoalCount ? 'reached' : ''} ${goalIndex === reachedGoalCount ? 'next' : ''}">
       <span class="medal">${SEM_MEDALHA[goalIndex]}${isPaid ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
       <b>${SEM_DEGRAU[goalIndex]} · ${plural(semMetas(week)[goalIndex] ?? 0, unitName, unitNamePlural)}</b>
-      <p>${isPaid ? 'Prêmio recebido' : prize.map(([item, count]) => html`<span>${ico(displayKeyOf(item), 's')}${fmtN(count)}</span>`)}</p>
+      <p>${isPaid ? 'Prêmio recebido' : prize.map(([item, count]) => html`<span>${ico(itemKeyForDisplay(item), 's')}${fmtN(count)}</span>`)}</p>
     </li>
   `;
 }
@@ -106,10 +106,10 @@ const weekWindow = makeWindow({
   onDismiss: semFecha,
 });
 
-AUTO_WINDOWS.semana = {
+AUTO_OPENING_WINDOWS.semana = {
   // on day 1 there is enough to do; guests see the window when they are on their own farm again
   isDue: (secondsPlayed) =>
-    secondsPlayed >= OPEN_DELAY &&
+    secondsPlayed >= WINDOW_OPEN_DELAY &&
     game.day > 1 &&
     multiplayerRole() !== 'guest' &&
     !semEstado().visto,
@@ -119,7 +119,7 @@ AUTO_WINDOWS.semana = {
 /** When to check again for new prizes, in seconds since the page was loaded. */
 let nextPrizeCheckAt = 0;
 FRAME_STEPS.semana = () => {
-  if (!inPlay() || isTutorialOn() || nowSeconds() < nextPrizeCheckAt) return;
+  if (!isPlayingOrInPanel() || isTutorialOn() || nowSeconds() < nextPrizeCheckAt) return;
   nextPrizeCheckAt = nowSeconds() + PRIZE_CHECK_INTERVAL;
   semPaga();
 };

@@ -1,4 +1,4 @@
-import { actualWorkDuration, plannedBuildTime, works } from '../../farm/building/works';
+import { actualWorkDuration, plannedWorkDuration, works } from '../../farm/building/works';
 import { buildings } from '../../farm/buildings';
 import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
@@ -26,7 +26,7 @@ gameStarted.after(() => {
   for (const work of works) {
     work.duration = Math.max(
       work.elapsed + 0.1,
-      work.site ? plannedBuildTime(work.site.type) : work.duration,
+      work.site ? plannedWorkDuration(work.site.type) : work.duration,
     );
   }
 });

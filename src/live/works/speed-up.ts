@@ -94,17 +94,17 @@ const speedUpWindow = makeWindow({
   },
   draw: () => {
     const work = findShownWork();
-    return work ? renderOffer(work) : nothing;
+    return work ? renderSpeedUpOffer(work) : nothing;
   },
 });
 
 /** Returns a click handler that closes the window, then calls `action`. */
-const closeThen = (action?: () => void) => () => {
+const createCloseHandler = (action?: () => void) => () => {
   speedUpWindow.close();
   action?.();
 };
 
-function renderOffer(work: Work): TemplateResult {
+function renderSpeedUpOffer(work: Work): TemplateResult {
   const { textAroundTime, video, canPayCoins } = createSpeedUpOffer(work);
   return html`
     <p id="oacSub">${textAroundTime[0]}<b>${obraRelogio(obraFalta(work))}</b>${textAroundTime[1]}</p>
@@ -116,7 +116,7 @@ function renderOffer(work: Work): TemplateResult {
                 id="oacAd"
                 class="btn ad-breathe"
                 ?disabled=${video.isLocked}
-                @click=${closeThen(video.watch)}
+                @click=${createCloseHandler(video.watch)}
               >
                 ${OBRA_ICO_PLAY}<span id="oacAdTxt">${video.text}<small>${video.smallText}</small></span>
               </button>
@@ -125,7 +125,7 @@ function renderOffer(work: Work): TemplateResult {
       }
       ${canPayCoins ? renderPayButton(work) : nothing}
     </div>
-    <button id="oacNao" class="no-thanks" @click=${closeThen()}>Agora não</button>
+    <button id="oacNao" class="no-thanks" @click=${createCloseHandler()}>Agora não</button>
   `;
 }
 

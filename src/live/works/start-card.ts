@@ -10,11 +10,11 @@ import { giveVideoReward } from './speed-up';
 AD_CD.obra = 90;
 
 /** Seconds between the start of a building job and the offer to speed it up with a video. */
-const OFFER_DELAY = 2.6;
+const SPEED_UP_OFFER_DELAY = 2.6;
 
 startWork.after((work, _kind, _targetId, elapsed) => {
   if (!work || elapsed || multiplayerRole() === 'guest') return;
-  runLater(OFFER_DELAY, () => {
+  runLater(SPEED_UP_OFFER_DELAY, () => {
     if (!works.includes(work)) return;
     const effectText = obraLonga(work) ? 'a obra anda 1 hora' : 'ela fica pronta agora';
     adOferta({

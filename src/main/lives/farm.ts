@@ -73,4 +73,4 @@ export function cashNote(): void {
 }
 
 /** Windows that the game opens without a press of the player. */
-export const AUTO_WINDOWS: { loja?: { isDue(): boolean; open(): void } } = {};
+export const AUTO_OPENING_WINDOWS: { loja?: { isDue(): boolean; open(): void } } = {};

@@ -7,7 +7,7 @@ import {
   fillStorage,
   freeStorage,
   killBrowser,
-  MAX_WRITE_DELAY,
+  MAX_DISK_WRITE_DELAY,
   openPage,
   type Page,
   passTime,
@@ -351,7 +351,7 @@ async function crashBrowser(device: Device) {
       ([key]) => Number(/^trv-save-3-(\d+)/.exec(key)?.[1] ?? id) === id,
     );
     const remainingText = JSON.stringify([ownTexts, farms[id]]);
-    if (savedAt > world.now - MAX_WRITE_DELAY && !remainingText.includes(mark))
+    if (savedAt > world.now - MAX_DISK_WRITE_DELAY && !remainingText.includes(mark))
       life.savedMarks.delete(mark);
   }
 }

@@ -15,7 +15,7 @@ import { openCharacterCreatorIfNeeded } from '../../shell/home/begin';
 import { bindHome, renderHome } from '../../shell/home/home';
 import { resumePendingGame } from '../../shell/home/next-page';
 import { saveOnLeaving } from '../saved/saving';
-import { AUTO_WINDOWS } from './farm';
+import { AUTO_OPENING_WINDOWS } from './farm';
 
 // A page of the game without graphics. The tests in this folder open many of them.
 
@@ -27,21 +27,21 @@ pageReady(); // other modules wait for this, for example to synchronize the acco
 resumePendingGame();
 
 /** Maximum delay in ms before a host whose page is hidden sends its farm to a new guest. */
-const MAX_DELAY_WHILE_HIDDEN = 20_000;
+const MAX_SENDING_DELAY_WHILE_HIDDEN = 20_000;
 
 // a new guest gets only the farm itself; a real host sends more
 netMessage.after((_, message) => {
   if (message.t !== 'peer_join') return;
   const { id } = message.user;
   const sendFarm = () => net.role === 'host' && netRelay({ k: 'snap', s: serializeGame() }, id);
-  setTimeout(sendFarm, document.hidden ? MAX_DELAY_WHILE_HIDDEN * Math.random() : 0);
+  setTimeout(sendFarm, document.hidden ? MAX_SENDING_DELAY_WHILE_HIDDEN * Math.random() : 0);
 });
 
 /** Runs the parts of a frame that these tests need: catching up after a pause, and the shop (`loja`). */
 export function runFrame(): void {
   catchUpAfterPause();
   FRAME_STEPS.loja?.(0);
-  if (AUTO_WINDOWS.loja?.isDue()) AUTO_WINDOWS.loja.open();
+  if (AUTO_OPENING_WINDOWS.loja?.isDue()) AUTO_OPENING_WINDOWS.loja.open();
 }
 
 export { game } from '../../engine/core/game';

@@ -40,7 +40,7 @@ export interface Relay {
   runLater(delay: number, callback: () => void): void;
 }
 
-export const newRelay = (runLater: Relay['runLater']): Relay => ({
+export const createRelay = (runLater: Relay['runLater']): Relay => ({
   players: new Map(),
   openRooms: new Map(),
   waitingSignIns: new Map(),

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { NET_PROTO, SIGNED_IN_ELSEWHERE } from '../../online/wire';
-import { handleConnectionEnd, handleMessage, newRelay } from './relay';
-import { answerRequest, newServer } from './server';
+import { createRelay, handleConnectionEnd, handleMessage } from './relay';
+import { answerRequest, createServer } from './server';
 
 test('the simulated server accepts and refuses farms and purchases like the real one', async () => {
-  const fakeServer = newServer();
+  const fakeServer = createServer();
   const json = { 'content-type': 'application/json' };
   /** Sends a request to both servers, the real one first, and returns their responses. `tokens` has one for each. */
   const askBoth = async (method: string, path: string, tokens = ['', ''], body?: object) => {
@@ -63,8 +63,8 @@ test('the simulated server accepts and refuses farms and purchases like the real
 });
 
 test('simulated multiplayer rooms admit players, save farms and close like the real ones', async () => {
-  const fakeServer = newServer();
-  const relay = newRelay((ms, work) => void setTimeout(work, ms));
+  const fakeServer = createServer();
+  const relay = createRelay((ms, work) => void setTimeout(work, ms));
   const json = { 'content-type': 'application/json' };
   const pickRandom = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)] as T;
   const playerNames = ['Ana', 'Bia', 'Caio'].map((name) => `${name}${Date.now() % 1e6}`);

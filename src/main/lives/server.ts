@@ -1,4 +1,4 @@
-import { giftKey, purchaseKey } from '../../live/shop/products';
+import { giftDeliveryKey, purchaseDeliveryKey } from '../../live/shop/products';
 import type { AccountUser } from '../../online/wire';
 import { canReplace } from '../../shell/play-sessions';
 
@@ -38,14 +38,14 @@ const emptyDatabase = () => ({
 
 type ServerResponse = [status: number, data?: object];
 
-export const newServer = () => ({
+export const createServer = () => ({
   data: emptyDatabase(),
   /** last number used for an id, token or revision; restoring a backup doesn't reset it, so no number is used twice */
   lastNumber: 0,
   /** the newest version of the game */
   build: 98,
 });
-export type Server = ReturnType<typeof newServer>;
+export type Server = ReturnType<typeof createServer>;
 
 export function answerRequest(
   server: Server,
@@ -120,7 +120,7 @@ export function answerRequest(
       data.purchases[token] ??= { account: id, isDelivered: false };
       const { account, isDelivered } = data.purchases[token];
       return account === id
-        ? [200, { entregue: isDelivered || isOnSavedFarm(purchaseKey(token)) }]
+        ? [200, { entregue: isDelivered || isOnSavedFarm(purchaseDeliveryKey(token)) }]
         : [403, {}];
     }
     case 'POST /compra/entregue': {
@@ -133,7 +133,7 @@ export function answerRequest(
       const ownGifts = data.gifts.filter(
         ({ account, isDelivered }) => account === id && !isDelivered,
       );
-      const presentes = ownGifts.filter((gift) => !isOnSavedFarm(giftKey(gift.id)));
+      const presentes = ownGifts.filter((gift) => !isOnSavedFarm(giftDeliveryKey(gift.id)));
       return [200, { presentes: presentes.map((gift) => ({ id: gift.id, produto: 'moedas_1' })) }];
     }
     case 'POST /presentes/entregue':

@@ -1,4 +1,4 @@
-import { inPlay } from '../../engine/core/game';
+import { isPlayingOrInPanel } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { placeAt } from '../../farm/building/placing';
@@ -36,7 +36,7 @@ placeAt.after(saveSoon);
 FRAME_STEPS.salvar = () => {
   const secondsPassed = clamp((frameLoop.lastFrameAt - autosave.lastCountedFrameAt) / 1000, 0, 1);
   autosave.lastCountedFrameAt = frameLoop.lastFrameAt;
-  if (!inPlay()) return;
+  if (!isPlayingOrInPanel()) return;
   autosave.secondsSinceSave += secondsPassed;
   if (autosave.secondsSinceSave <= AUTOSAVE_INTERVAL) return;
   autosave.secondsSinceSave = 0;

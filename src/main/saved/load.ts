@@ -8,8 +8,8 @@ import {
   applyState,
   catchUp,
   fieldsKeptOnVisits,
+  pageSuspendedSince,
   serializeGame,
-  suspendedSince,
 } from '../../farm/saved';
 import { sections } from './sections';
 
@@ -24,7 +24,7 @@ export const loadedFarm = {
 serializeGame.answer(() => {
   const farm: Record<string, unknown> = { ...loadedFarm.unknownFields };
   for (const [field, section] of sections()) farm[field] = section.write();
-  farm.savedAt = suspendedSince() ?? Date.now();
+  farm.savedAt = pageSuspendedSince() ?? Date.now();
   return farm;
 });
 
@@ -37,30 +37,30 @@ fieldsKeptOnVisits.answer(() =>
 /** A farm whose fields have been parsed. */
 interface ParsedFarm extends LoadedFarm {
   /** the valid data of each saved field, by the field's section */
-  parsedSections: Map<Section, unknown>;
+  dataBySection: Map<Section, unknown>;
   /** true if some of the farm's data was invalid and was left out */
   isDamaged: boolean;
 }
 
 /** Parses a saved farm; null stands for a new one. Throws an error if the value isn't a farm. */
-export function readFarm(farm: unknown): ParsedFarm {
+export function parseSavedFarm(farm: unknown): ParsedFarm {
   const savedData = (farm ?? {}) as Record<string, unknown>;
   const hasKnownField = sections().some(([field]) => Object.hasOwn(savedData, field));
   if (farm !== null && !(typeof farm === 'object' && !Array.isArray(farm) && hasKnownField)) {
     throw new Error('Isto não é uma fazenda.');
   }
   const invalidCountBefore = invalidValues.count;
-  const parsedSections = new Map<Section, unknown>();
+  const dataBySection = new Map<Section, unknown>();
   for (const [field, section] of sections()) {
     if (!Object.hasOwn(savedData, field)) continue;
     const parsed = v.safeParse(section.read, savedData[field]);
-    if (parsed.success) parsedSections.set(section, parsed.output);
+    if (parsed.success) dataBySection.set(section, parsed.output);
     else invalidValues.count++;
   }
   return {
     isNew: farm === null,
     savedData,
-    parsedSections,
+    dataBySection,
     isDamaged: invalidValues.count > invalidCountBefore,
   };
 }
@@ -75,7 +75,7 @@ function pickUnknownFields(farm: LoadedFarm['savedData']): LoadedFarm['savedData
  * Returns functions that clear and load one field of the saved game. They don't touch the player's own data if the
  * player keeps it (`keptPlayerData`).
  */
-function planFieldLoading(
+function createFieldLoader(
   section: Section,
   farm: ParsedFarm,
   keptPlayerData: KeptPlayerData,
@@ -84,7 +84,7 @@ function planFieldLoading(
   // visits, but not on a shared farm. A list: all of it on visits, but only the fields with these names on a shared
   // farm.
   const { own: ownParts } = section;
-  const savedValue = farm.parsedSections.get(section);
+  const savedValue = farm.dataBySection.get(section);
   if (!keptPlayerData || !ownParts || (ownParts === 'purse' && keptPlayerData === true)) {
     return { clear: () => section.clear?.(), load: () => section.load(savedValue, farm) };
   }
@@ -98,10 +98,10 @@ function planFieldLoading(
 }
 
 applyState.answer((savedFarm, keptPlayerData = false) => {
-  const farm = readFarm(savedFarm); // if this throws, the present farm stays as it is
-  const steps = sections().map(([field, section]) => ({
+  const farm = parseSavedFarm(savedFarm); // if this throws, the present farm stays as it is
+  const fieldLoaders = sections().map(([field, section]) => ({
     field,
-    ...planFieldLoading(section, farm, keptPlayerData),
+    ...createFieldLoader(section, farm, keptPlayerData),
   }));
   loadedFarm.isComplete = false;
   // not needed on a shared farm, where all players have the same version, nor on a visited one, which isn't saved
@@ -112,8 +112,8 @@ applyState.answer((savedFarm, keptPlayerData = false) => {
     leaveFarm();
     cancelPlacing();
   }
-  for (const { field, clear } of steps.toReversed()) runLoadStep(field, clear);
-  for (const { field, load } of steps) runLoadStep(field, load);
+  for (const { field, clear } of fieldLoaders.toReversed()) runLoadStep(field, clear);
+  for (const { field, load } of fieldLoaders) runLoadStep(field, load);
   const savedAt = v.safeParse(integer(), farm.savedData.savedAt);
   runLoadStep('savedAt', () => catchUp(savedAt.success ? savedAt.output : undefined));
   loadedFarm.isComplete = true;

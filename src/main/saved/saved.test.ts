@@ -29,7 +29,7 @@ import { hotbar } from '../../shell/hotbar';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { recordVersion } from '../../shell/outdated-page';
 import { profile } from '../../shell/profile/profile';
-import { reload, saveAndReload, saveElsewhere } from '../../shell/profile/profile-panel';
+import { reloadGame, saveAndReload, saveElsewhere } from '../../shell/profile/profile-panel';
 import {
   BACKUP_KEYS,
   backUpCurrentFarm,
@@ -37,7 +37,7 @@ import {
   setCurrentFarm,
   storedFarmAt,
 } from '../../shell/save-file';
-import { readFarm } from './load';
+import { parseSavedFarm } from './load';
 import { saveOnLeaving } from './saving';
 
 /** True for trees that the world leaves out, between the first beds and the camera, and in front of old doors. */
@@ -221,12 +221,12 @@ describe('loading', () => {
       expect(count).toBeLessThanOrEqual(maxCounts[i] ?? 0);
 
     const largeFarm = grownFarm(farm);
-    expect(readFarm(largeFarm).isDamaged).toBe(false);
+    expect(parseSavedFarm(largeFarm).isDamaged).toBe(false);
   });
 
   test('a farm that is saved when a dish’s effect ends is valid, and health never exceeds the maximum', () => {
     const farmWithDish = { ...farm, buffs: { vida: [0, 'bolo'] }, hp: 130 };
-    expect(readFarm(farmWithDish).isDamaged).toBe(false);
+    expect(parseSavedFarm(farmWithDish).isDamaged).toBe(false);
     storeAndLoad(farmWithDish);
     expect([player.hp, player.maxHp]).toEqual([100, 100]);
   });
@@ -375,7 +375,7 @@ describe('saving', () => {
       throw new DOMException('full', 'QuotaExceededError');
     });
     const reloadSpy = vi.fn();
-    const restoreReload = reload.replace(reloadSpy);
+    const restoreReload = reloadGame.replace(reloadSpy);
     expect([saveAndReload(), await saveElsewhere(), reloadSpy.mock.calls.length]).toEqual([
       false,
       false,
@@ -416,7 +416,7 @@ describe('saving', () => {
     expect([saveGame(), storedFarm().day]).toEqual([false, 26]);
     expect(await saveElsewhere()).toBe(true); // the farm was continued there, so this page may reload
     const reloadSpy = vi.fn();
-    const restoreReload = reload.replace(reloadSpy);
+    const restoreReload = reloadGame.replace(reloadSpy);
     recordVersion(GAME_BUILD + 1); // the other tab has a newer version of the game
     const fetchSpy = vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('no line'));
     fetchSpy.mockResolvedValue(new Response('<main id="game">'));
@@ -470,7 +470,7 @@ describe('saving', () => {
       '{"day":2,"tiles":4}',
       '{"day":1,"coins":null}',
     ]) {
-      expect(readFarm(JSON.parse(text)).isDamaged).toBe(true);
+      expect(parseSavedFarm(JSON.parse(text)).isDamaged).toBe(true);
       localStorage.setItem(SAVE_KEY, text);
       expect(backUpCurrentFarm()).toBe(true);
     }
@@ -479,7 +479,7 @@ describe('saving', () => {
       '{"day":2,"tiles":4}',
       null,
     ]);
-    expect(readFarm(farm).isDamaged).toBe(false);
+    expect(parseSavedFarm(farm).isDamaged).toBe(false);
   });
 
   test('going to bed saves the farm', () => {

@@ -29,14 +29,14 @@ const PROBLEM_TOASTS = {
 };
 
 /** Status lines that stay on the screen as long as the farm can't be saved. */
-const PROBLEM_LINES: Record<SaveProblem, string> = {
+const PROBLEM_HUD_LINES: Record<SaveProblem, string> = {
   full: 'A fazenda não está sendo salva: falta espaço no aparelho',
   fault: 'A fazenda não está sendo salva: recarregue a página',
   newer: 'Esta aba não salva mais: a fazenda continuou em outra',
 };
 HUD_LINES.push(() => {
   const problem = loadedFarm.isComplete ? saveStatus.problem : 'fault';
-  if (problem) return PROBLEM_LINES[problem];
+  if (problem) return PROBLEM_HUD_LINES[problem];
   return game.state !== 'menu' && cloud.status !== 'ok' && isStorageForbidden()
     ? 'O navegador não deixa guardar: a fazenda some ao fechar a página'
     : '';
@@ -79,13 +79,13 @@ function writeFarm() {
 
 /** Saves the farm whenever the page is hidden or closed, except while the player sleeps: it was saved just before. */
 export function saveOnLeaving(): void {
-  const saveOnce = () => {
+  const saveIfNeeded = () => {
     // a page is often hidden first and then closed; in between, a farm that is played alone doesn't change
     const isAlreadySaved = saveStatus.hasPlayerLeft && !multiplayerRole();
     if (!isAlreadySaved && game.state !== 'sleeping') saveGame();
   };
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) saveOnce();
+    if (document.hidden) saveIfNeeded();
     else if (saveStatus.problem && saveStatus.problem !== 'newer')
       toast(PROBLEM_TOASTS[saveStatus.problem]); // again, because the player couldn't see it on the hidden page
     saveStatus.hasPlayerLeft = document.hidden;
@@ -94,7 +94,7 @@ export function saveOnLeaving(): void {
     saveStatus.hasPlayerLeft = document.hidden;
   });
   window.addEventListener('pagehide', () => {
-    saveOnce();
+    saveIfNeeded();
     saveStatus.hasPlayerLeft = true;
   });
   // if another tab has saved this farm, `saveGame` reports the conflict at once

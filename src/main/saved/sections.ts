@@ -47,7 +47,7 @@ type SavedField = readonly [field: string, section: Section];
  * The fields of the saved game, in the order in which they are loaded; they are cleared in reverse order. For entries
  * that are only a name, an upper layer defines the section in `SAVED_SECTIONS`.
  */
-export const SECTIONS: readonly (string | SavedField | (() => readonly SavedField[]))[] = [
+export const SECTION_ORDER: readonly (string | SavedField | (() => readonly SavedField[]))[] = [
   ['day', daySection],
   ['t', timeSection],
   ['noite', nightSection],
@@ -113,7 +113,7 @@ export const SECTIONS: readonly (string | SavedField | (() => readonly SavedFiel
 
 /** Returns all fields whose sections are defined by now, with these sections. */
 export const sections = () =>
-  SECTIONS.flatMap((entry): readonly SavedField[] => {
+  SECTION_ORDER.flatMap((entry): readonly SavedField[] => {
     if (typeof entry === 'function') return entry();
     if (typeof entry !== 'string') return [entry];
     const section = SAVED_SECTIONS[entry];

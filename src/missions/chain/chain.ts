@@ -46,7 +46,7 @@ export interface MissionStep {
   /** If Tonico repairs something on the island in this step: which of the five repairs it is, 1 to 5. */
   stage?: number;
   /** How long Tonico works on that repair, in seconds. */
-  duration?: number;
+  workDuration?: number;
 }
 
 /** A mission of several steps. */
@@ -123,7 +123,7 @@ export const handedOverText = (items?: Items) =>
     .join(' · ');
 
 export type Offer = StepMissionDef & { id: string };
-export const offerOf = (id: string): Offer | null => {
+export const findStepMission = (id: string): Offer | null => {
   const def = STEP_MISSIONS[id];
   return def ? { ...def, id } : null;
 };
@@ -134,7 +134,7 @@ export const nextMissionId = () => CAMP.find((id) => !isMissionDone(id));
 /** Returns the next mission of the chain, or null while one is running. With `giver`, only if it is that person's. */
 export function nextMission(giver?: string): Offer | null {
   const id = playerMissions.missao ? undefined : nextMissionId();
-  const nextOffer = id === undefined ? null : offerOf(id);
+  const nextOffer = id === undefined ? null : findStepMission(id);
   // Older saved games began with another mission. Their players must still do today's first one, "bosque", before all
   // others.
   if (!nextOffer || !isMissionDone('bosque') || !isMissionDone(nextOffer.after)) return null;

@@ -24,7 +24,7 @@ addMission('ilha', {
 interface Repair {
   title: string;
   items: Items;
-  duration: number;
+  workDuration: number;
   coins: number;
   xp: number;
   cardText: ReturnType<typeof html>;
@@ -37,7 +37,7 @@ const REPARO: readonly Repair[] = [
   {
     title: 'Telhado da cabana',
     items: { madeira: 20, gosma: 10 },
-    duration: 25,
+    workDuration: 25,
     coins: 150,
     xp: 100,
     workText: 'O Tonico está fazendo o telhado',
@@ -47,7 +47,7 @@ const REPARO: readonly Repair[] = [
   {
     title: 'Paredes e porta',
     items: { madeira: 30, ferro: 6 },
-    duration: 30,
+    workDuration: 30,
     coins: 200,
     xp: 120,
     workText: 'O Tonico está levantando as paredes',
@@ -56,7 +56,7 @@ const REPARO: readonly Repair[] = [
   {
     title: 'O cais da ilha',
     items: { madeira: 25, cobre: 4 },
-    duration: 30,
+    workDuration: 30,
     coins: 220,
     xp: 130,
     workText: 'O Tonico está consertando o cais',
@@ -65,7 +65,7 @@ const REPARO: readonly Repair[] = [
   {
     title: 'Fogão e cisterna',
     items: { pedra: 15, cobre: 3 },
-    duration: 25,
+    workDuration: 25,
     coins: 220,
     xp: 140,
     workText: 'O Tonico está fazendo o fogão e a cisterna',
@@ -74,7 +74,7 @@ const REPARO: readonly Repair[] = [
   {
     title: 'Ranchinho de pesca',
     items: { madeira: 20, ouro: 2 },
-    duration: 35,
+    workDuration: 35,
     coins: 300,
     xp: 200,
     workText: 'O Tonico está fazendo o ranchinho de pesca',
@@ -83,7 +83,7 @@ const REPARO: readonly Repair[] = [
   },
 ];
 
-REPARO.forEach(({ title, items, duration, coins, xp, cardText, workText }, i) => {
+REPARO.forEach(({ title, items, workDuration, coins, xp, cardText, workText }, i) => {
   const stage = i + 1;
   addMission(`reparo${stage}`, {
     title,
@@ -102,7 +102,7 @@ REPARO.forEach(({ title, items, duration, coins, xp, cardText, workText }, i) =>
         reminderLine: 'rep_lembra',
         thanksLine: 'rep_obra',
       },
-      { kind: 'obra', text: workText, stage, duration },
+      { kind: 'obra', text: workText, stage, workDuration },
     ],
   });
 });

@@ -4,7 +4,7 @@ import { SAVED_SECTIONS } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, give, newBag } from '../../farm/bag';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { player } from '../../farm/player';
 import '../../places';
 import { AREA, areaToWorld } from '../../places/inner/areas';
@@ -23,7 +23,7 @@ import {
   portaVelha,
 } from '../../places/story/old-door';
 import '..';
-import { CAMP, campStep, offerOf } from './chain';
+import { CAMP, campStep, findStepMission } from './chain';
 import { campPasso } from './progress';
 
 const tonico = {
@@ -41,7 +41,7 @@ beforeAll(async () => {
     onEnd?.();
     onSpoken?.();
   });
-  moveTo.replace(() => {});
+  movePlayerTo.replace(() => {});
 });
 
 /** Talks with a person and accepts what they offer: clicks the last answer up to four times. */
@@ -74,7 +74,7 @@ function doNextTask() {
   if (firstMissionStep()) FIRST_MISSION_STEPS[firstMissionStep()]?.();
   else if (step?.kind === 'entregar') talkTo(step.recipient ?? '');
   else if (step?.kind === 'obra') {
-    Object.assign(playerMissions.missao?.flags ?? {}, { t: step.duration });
+    Object.assign(playerMissions.missao?.flags ?? {}, { t: step.workDuration });
     campPasso();
   } else if (step) {
     standIn(step.kind === 'seguir' ? AREA.cais : AREA.ilha);
@@ -87,7 +87,7 @@ function doNextTask() {
 test('a saved game with the older first mission can finish the whole chain from every step', () => {
   const stuckFarms: unknown[] = [];
   CAMP.forEach((id, i) => {
-    const steps = offerOf(id)?.steps ?? [];
+    const steps = findStepMission(id)?.steps ?? [];
     for (const step of [-1, ...steps.keys()]) {
       const runningMission: Mission | null =
         step < 0 ? null : { id, step, n: 0, flags: {}, since: 1 };

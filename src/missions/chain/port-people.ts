@@ -14,13 +14,13 @@ const CAMP_PORTO: Record<number, string> = { 0: 'bento', 3: 'lourdes' };
 /** Seconds for which a person in the port stands still after the player has spoken to them. */
 export const LISTENING_TIME = 9;
 
-const speakers = new Map<string, Speaker & { giver: string }>();
+const speakersByVoice = new Map<string, Speaker & { giver: string }>();
 
 /** Returns a person of the port as a speaker with the given voice. */
 export function portSpeaker(personIndex: number, voice: string): Speaker | null {
   const person = porto.people[personIndex];
   if (!person) return null;
-  const knownSpeaker = speakers.get(voice);
+  const knownSpeaker = speakersByVoice.get(voice);
   if (knownSpeaker) return knownSpeaker;
   const speaker = {
     voice,
@@ -30,7 +30,7 @@ export function portSpeaker(personIndex: number, voice: string): Speaker | null 
     getPosition: () => areaToWorld(AREA.porto, person.x, person.z),
     isVisible: makeAwayVisibilityCheck(person.rig.root),
   };
-  speakers.set(voice, speaker);
+  speakersByVoice.set(voice, speaker);
   return speaker;
 }
 
@@ -39,7 +39,7 @@ export function portSpeaker(personIndex: number, voice: string): Speaker | null 
  * for missions and another for orders.
  */
 export const isTalkingInPort = (personIndex: number) =>
-  [...speakers.values()].some(
+  [...speakersByVoice.values()].some(
     (speaker) => speaker.giver === `porto:${personIndex}` && isTalking(speaker),
   );
 

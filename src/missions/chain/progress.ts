@@ -16,9 +16,9 @@ import {
   campDef,
   campHas,
   campStep,
+  findStepMission,
   handedOverText,
   nextMission,
-  offerOf,
   STEP_KINDS,
 } from './chain';
 
@@ -33,14 +33,14 @@ export interface StepRef {
 }
 const isCurrentStep = ({ id, step }: StepRef) =>
   playerMissions.missao?.id === id && playerMissions.missao.step === step;
-export const currentStep = (): StepRef => ({
+export const currentStepRef = (): StepRef => ({
   id: playerMissions.missao?.id ?? '',
   step: playerMissions.missao?.step ?? 0,
 });
 
 /** Starts the mission, if it is the next one or a side mission that is on offer. */
 export const campInicia = deed('campInicia', { id: keySchema }, ({ id }) => {
-  const def = offerOf(id);
+  const def = findStepMission(id);
   if (!def || playerMissions.missao) return;
   if (nextMission()?.id !== id && !isSideMissionOffered(id)) return;
   if (startMission(id, 0)) showMissionBanner('Nova missão', def.title);
@@ -74,7 +74,7 @@ const handOver = deed('campEntrega', { id: keySchema, step: stepIndexSchema }, (
   floatText(pointAbove(player.pos, 2.3), handedOverText(step.items), 'info', 1.8);
 });
 /** Gives the goods that the current step asks for to their receiver. */
-export const campTake = (stepRef = currentStep()) => void handOver(stepRef);
+export const campTake = (stepRef = currentStepRef()) => void handOver(stepRef);
 
 /** Ends the step: the next one begins, or the mission ends and its reward is paid. */
 const finishStep = deed('campPasso', { id: keySchema, step: stepIndexSchema }, (stepRef) => {
@@ -88,7 +88,7 @@ const finishStep = deed('campPasso', { id: keySchema, step: stepIndexSchema }, (
   else finishMission();
 });
 /** Ends the current step ("passo") of the running mission. */
-export function campPasso(stepRef = currentStep()): void {
+export function campPasso(stepRef = currentStepRef()): void {
   const step = campStep();
   const isLastStep = step === campDef()?.steps.at(-1);
   // The message about a finished mission appears only when no panel is open, so panels are closed here. Not after a

@@ -3,7 +3,7 @@ import type { Pos } from '../../engine/core/points';
 import { listPt } from '../../engine/core/texts';
 import { inside } from '../../farm/player';
 import { AREA } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { MINE } from '../../places/mine/entrance';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
 import {
@@ -42,12 +42,12 @@ export const signToCove = (text: string): MissionPlacard => ({
 });
 /** In the port the player looks for the mark over the person's head; elsewhere the sign leads to Tonico's boat. */
 const signToPort = (text: string): MissionPlacard =>
-  currentArea() === AREA.porto
+  currentAreaIndex() === AREA.porto
     ? { text: text + SEEK_MARK_TEXT }
     : { text, destination: porto.boatPos ?? npcPos('tonico'), label: 'Barco para o porto' };
 /** On the island itself the sign needs no destination. */
 const signToIsland = (text: string): MissionPlacard =>
-  currentArea() === AREA.ilha ? { text } : signToCove(text);
+  currentAreaIndex() === AREA.ilha ? { text } : signToCove(text);
 
 RECEIVER_SIGNS.tonico = signToTonico;
 RECEIVER_SIGNS.tonico_ilha = signToIsland;

@@ -23,7 +23,7 @@ import {
   campInicia,
   campPasso,
   campTake,
-  currentStep,
+  currentStepRef,
   runAfterStep,
   type StepRef,
 } from './progress';
@@ -46,7 +46,7 @@ const readyFirstStep = ({ steps: [first], giver }: Offer) =>
   first?.kind === 'entregar' && first.recipient === giver && campHas(first.items) ? first : null;
 
 /**
- * The mission's first step. `currentStep` can't be used, because a guest's mission starts only when the host has
+ * The mission's first step. `currentStepRef` can't be used, because a guest's mission starts only when the host has
  * answered.
  */
 const firstStepRef = ({ id }: Offer): StepRef => ({ id, step: 0 });
@@ -86,14 +86,14 @@ function showOfferCard(speaker: Speaker, mission: Offer, isRepeat: boolean) {
 }
 
 /** The giver's key in the missions' data. Neighbours don't have `giver`: their key is the name of their voice. */
-const giverOf = (speaker: Speaker & { giver?: string }) => speaker.giver ?? speaker.voice;
+const giverKey = (speaker: Speaker & { giver?: string }) => speaker.giver ?? speaker.voice;
 
 /** Lets the speaker take the goods and thank the player. The step ends then, even if the player skips the thanks. */
 export function campEntrega(
   speaker: Speaker,
   step: MissionStep,
   lineBeforeThanks?: string,
-  stepRef = currentStep(),
+  stepRef = currentStepRef(),
 ): void {
   if (lineBeforeThanks) {
     falaSay(speaker, lineBeforeThanks, () => campEntrega(speaker, step, undefined, stepRef));
@@ -102,7 +102,7 @@ export function campEntrega(
   if (!step.thanksLine) return;
   const continueStory = () => {
     // the next mission of the same story is offered at once, without the usual days of waiting
-    const offer = step.followUpId ? nextMission(giverOf(speaker)) : null;
+    const offer = step.followUpId ? nextMission(giverKey(speaker)) : null;
     if (offer) campOferta(speaker, offer);
   };
   campTake(stepRef);

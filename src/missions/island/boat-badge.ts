@@ -45,11 +45,11 @@ export function barcoAqui(): { position: Pos; caption: string } | null {
   return spot ? { position: boatPosition(spot), caption: BOAT_CAPTIONS[spot.id] ?? '' } : null;
 }
 
-const badge = document.createElement('div');
-badge.className = 'boat-badge';
-badge.hidden = true;
-badge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
-const captionElement = badge.querySelector('b');
+const boatBadge = document.createElement('div');
+boatBadge.className = 'boat-badge';
+boatBadge.hidden = true;
+boatBadge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
+const captionElement = boatBadge.querySelector('b');
 
 /** The badge is hidden if the player is nearer to the boat than this, in metres. */
 const MIN_BOAT_DISTANCE = 1.2;
@@ -84,15 +84,15 @@ const ARROW_OFFSET = 12;
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
   const distance = boat ? distanceToPlayer(boat.position) : 0;
-  setHidden(badge, !boat || distance < MIN_BOAT_DISTANCE || distance > MAX_BOAT_DISTANCE);
-  if (!boat || badge.hidden) return;
-  if (!badge.isConnected) $('floaters')?.append(badge);
+  setHidden(boatBadge, !boat || distance < MIN_BOAT_DISTANCE || distance > MAX_BOAT_DISTANCE);
+  if (!boat || boatBadge.hidden) return;
+  if (!boatBadge.isConnected) $('floaters')?.append(boatBadge);
   // The caption is also stored in `data-says`, to notice when it changes. The text itself can't be compared, because a
   // browser that translates the page replaces it.
   if (captionElement && captionElement.dataset.says !== boat.caption) {
     captionElement.textContent = captionElement.dataset.says = boat.caption;
-    badge.classList.remove('bare');
-    badgeSize.halfWidth = badge.offsetWidth / 2;
+    boatBadge.classList.remove('bare');
+    badgeSize.halfWidth = boatBadge.offsetWidth / 2;
   }
 
   const screenPos = toScreen(boat.position.x, BADGE_HEIGHT, boat.position.z);
@@ -107,7 +107,7 @@ export function barcoMkFrame(): void {
     ? edgeArrowPosition(screenPos, SIDE_MARGIN, TOP_BOTTOM_MARGIN)
     : { ...screenPos, angle: 0 };
   const isIconOnly = isOffScreen && screenHeight < LOW_SCREEN_HEIGHT;
-  badge.classList.toggle('bare', isIconOnly);
+  boatBadge.classList.toggle('bare', isIconOnly);
   // The area that must not overlap other labels. It includes the arrow if the boat is off screen, else the badge's
   // tail.
   const { height } = badgeSize;
@@ -123,18 +123,18 @@ export function barcoMkFrame(): void {
       }
     : { left: x - halfWidth, right: x + halfWidth, top: y - height, bottom: y };
   const offset = offsetToAvoidOverlap('barco', coveredArea);
-  badge.style.visibility = offset.hasNoRoom ? 'hidden' : '';
-  badge.classList.toggle('edge', isOffScreen);
+  boatBadge.style.visibility = offset.hasNoRoom ? 'hidden' : '';
+  boatBadge.classList.toggle('edge', isOffScreen);
   if (isOffScreen) {
     // distance from the badge's centre to the arrow's, which points at the boat from just outside the badge
     const arrowDistance = Math.min(
       (halfWidth + ARROW_OFFSET) / Math.abs(Math.cos(angle)),
       (BADGE_HALF_HEIGHT + ARROW_OFFSET) / Math.abs(Math.sin(angle)),
     );
-    badge.style.setProperty('--way', `${angle}rad`);
-    badge.style.setProperty('--out', `${arrowDistance}px`);
+    boatBadge.style.setProperty('--way', `${angle}rad`);
+    boatBadge.style.setProperty('--out', `${arrowDistance}px`);
   }
   const bobOffset =
     isOffScreen || view.prefersReducedMotion ? 0 : 4 * Math.sin(performance.now() / 260);
-  badge.style.transform = `translate(${x + offset.x}px, ${y + offset.y + bobOffset}px) translate(-50%, ${isOffScreen ? -50 : -100}%)`;
+  boatBadge.style.transform = `translate(${x + offset.x}px, ${y + offset.y + bobOffset}px) translate(-50%, ${isOffScreen ? -50 : -100}%)`;
 }

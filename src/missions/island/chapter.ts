@@ -3,12 +3,12 @@ import { pick } from '../../engine/core/random';
 import { burst } from '../../engine/effects/particles';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { AREA, areaAt } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { AREA, areaIndexAt } from '../../places/inner/areas';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { ilhaBauAberto } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { Speaker } from '../../places/speech/lines';
-import { falaSay, falaSeq, refuseNewTalk } from '../../places/speech/say';
+import { falaSay, falaSeq, refuseTalkIfBusy } from '../../places/speech/say';
 import { showMissionBanner } from '../../places/story/finished';
 import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { campEvento, isMissionDone, playerMissions } from '../../places/story/mission';
@@ -24,21 +24,21 @@ import { campIlhaSpk, coveTonicoSpeaker, sayLater } from './tonico-away';
 // the steps of the first journey: follow Tonico to the cove ("seguir"), sail to the island, open the chest ("bau")
 STEP_KINDS.seguir = {
   createSign: ({ text }) => signToCove(text),
-  isDone: () => areaAt(player.pos) === AREA.cais,
+  isDone: () => areaIndexAt(player.pos) === AREA.cais,
 };
 STEP_KINDS.barco = {
   createSign: ({ text }) =>
-    currentArea() === AREA.cais
+    currentAreaIndex() === AREA.cais
       ? { text }
       : signToCove('Volte ao cais escondido: a porta de musgo atrás do sítio do Tonico'),
-  isDone: () => areaAt(player.pos) === AREA.ilha,
+  isDone: () => areaIndexAt(player.pos) === AREA.ilha,
 };
 STEP_KINDS.bau = {
   createSign: ({ text }) =>
-    currentArea() === AREA.ilha
+    currentAreaIndex() === AREA.ilha
       ? { text }
       : signToCove('Volte à ilha: porta de musgo atrás do sítio do Tonico, depois o barco'),
-  isDone: () => areaAt(player.pos) === AREA.ilha,
+  isDone: () => areaIndexAt(player.pos) === AREA.ilha,
 };
 
 /** Index of the current step in the mission "ilha", the first journey to the island; -1 outside that mission. */
@@ -49,7 +49,7 @@ const journeyStepIndex = () =>
  * What the story does when the player arrives in the cove or on the island ("chegou"), or uses something there. A
  * handler returns true to prevent what usually happens then: for example, the boat doesn't leave.
  */
-const EVENT_HANDLERS: Record<string, () => boolean> = {
+const STORY_EVENT_HANDLERS: Record<string, () => boolean> = {
   tonico_ilha: () => {
     campIlhaTalk();
     return true;
@@ -83,7 +83,7 @@ const EVENT_HANDLERS: Record<string, () => boolean> = {
   },
 };
 campEvento.answer((event) =>
-  Object.hasOwn(EVENT_HANDLERS, event) ? !!EVENT_HANDLERS[event]?.() : false,
+  Object.hasOwn(STORY_EVENT_HANDLERS, event) ? !!STORY_EVENT_HANDLERS[event]?.() : false,
 );
 
 function openChest() {
@@ -97,7 +97,7 @@ function openChest() {
 /** Talks with Tonico on the island: he takes goods, offers the next repair, or chats. */
 function campIlhaTalk(): void {
   const speaker = campIlhaSpk();
-  if (!speaker || falaGuest() || refuseNewTalk(speaker)) return;
+  if (!speaker || falaGuest() || refuseTalkIfBusy(speaker)) return;
   const step = campStep();
   const tellNews = findIslandNews();
   if (step?.recipient === 'tonico_ilha') receiveGoods(speaker, step, 'ja_tem');

@@ -17,7 +17,7 @@ import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { AREA } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { ilhaRede } from '../../places/island/cast-net';
 import { ilhaPescado } from '../../places/island/catch';
 import { ilha } from '../../places/island/island';
@@ -101,7 +101,7 @@ const showCatch = effectForActingPlayer(
     const catches = Object.entries({ caranguejo, robalo, garoupa }).filter(
       ([, count]) => count > 0,
     );
-    if (currentArea() === AREA.ilha)
+    if (currentAreaIndex() === AREA.ilha)
       ilhaPescado(catches.flatMap(([item, count]) => Array<string>(count).fill(item)));
     ilhaRede('fora');
     const catchTexts = catches.map(([item, count]) => `+${itemCountText(count, item)}`);
@@ -114,13 +114,13 @@ const showCatch = effectForActingPlayer(
 );
 
 /** Seconds that this player's net has been in the water; null if it isn't. */
-let secondsInWater: number | null = null;
+let netSecondsInWater: number | null = null;
 onLeaveFarm(() => {
-  secondsInWater = null;
+  netSecondsInWater = null;
   ilhaRede('fora');
 });
 
-export const isNetInWater = () => secondsInWater !== null;
+export const isNetInWater = () => netSecondsInWater !== null;
 /** Number of casts left today. */
 export const castsLeft = () => (isMissionDone('reparo5') ? REDE_MAX - castsToday() : 0);
 
@@ -129,7 +129,7 @@ export function campRedeUsa(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda pesca na ilha.');
   else if (!isMissionDone('reparo5')) {
     toast('O ranchinho de pesca ainda não existe. Ajude o Tonico a consertar a ilha.');
-  } else if (secondsInWater !== null) toast('A rede está na água: espere um pouquinho.');
+  } else if (netSecondsInWater !== null) toast('A rede está na água: espere um pouquinho.');
   else {
     const castsAfterThis = REDE_MAX - castsToday() - 1;
     if (castsAfterThis < 0) refuseCast();
@@ -145,7 +145,7 @@ function refuseCast() {
 
 function castNet(castsAfterThis: number) {
   recordCast({});
-  secondsInWater = 0;
+  netSecondsInWater = 0;
   ilhaRede('agua');
   noise(0.5, 0.12, 900, 1, 300);
   const remainingText = castsAfterThis
@@ -156,24 +156,24 @@ function castNet(castsAfterThis: number) {
 
 /** Counts the seconds that the net is in the water, then pulls it out. */
 export function campRedeFrame(dt: number): void {
-  if (secondsInWater === null || secondsInWater >= REDE_SEC) return;
-  secondsInWater += dt;
-  if (secondsInWater < REDE_SEC) return;
+  if (netSecondsInWater === null || netSecondsInWater >= REDE_SEC) return;
+  netSecondsInWater += dt;
+  if (netSecondsInWater < REDE_SEC) return;
   ilhaRede('puxando');
   runLater(HAUL_TIME, () => {
-    secondsInWater = null;
+    netSecondsInWater = null;
     collectCatch({});
   });
 }
 
-const showProgress = createProgressBar('caranguejo');
+const showNetProgress = createProgressBar('caranguejo');
 
 /** Shows a progress bar over the net while it is in the water. */
 export function updateNetProgressBar(): void {
   const isShown =
-    secondsInWater !== null && secondsInWater < REDE_SEC && currentArea() === AREA.ilha;
-  showProgress(
+    netSecondsInWater !== null && netSecondsInWater < REDE_SEC && currentAreaIndex() === AREA.ilha;
+  showNetProgress(
     isShown ? pointAbove(ilha.netWaterPos, 1.6) : null,
-    (secondsInWater ?? 0) / REDE_SEC,
+    (netSecondsInWater ?? 0) / REDE_SEC,
   );
 }

@@ -5,13 +5,13 @@ import { FRAME_STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
 import { actingGuest } from '../../farm/deed';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { navFind } from '../../farm/nav/search';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { AREA, areaToWorld } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { preloadArea } from '../../places/inner/world';
 import { findNeighbour } from '../../places/neighbours/neighbours';
 import { falaSay } from '../../places/speech/say';
@@ -43,7 +43,7 @@ beforeAll(async () => {
   await preloadArea(AREA.cais);
 });
 beforeEach(() => {
-  if (inside.place) moveTo(null);
+  if (inside.place) movePlayerTo(null);
   setFields(bag, newBag());
   setFields(game, { state: 'playing', coins: 0, day: 7 });
   profile.stats = {};
@@ -68,7 +68,10 @@ test('Tonico leads the player to the moss door, waits if they fall behind, and i
   expect(navFind(0, 12, door.x, door.z, 1)).toBeTruthy();
   standAt(door);
   useSpot('cais_porta');
-  expect([currentArea(), toasts[0]]).toEqual([-1, expect.stringContaining('trancada por dentro')]);
+  expect([currentAreaIndex(), toasts[0]]).toEqual([
+    -1,
+    expect.stringContaining('trancada por dentro'),
+  ]);
 
   startStep('ilha');
   standAt({ x: home.x + 10, z: home.z });
@@ -88,7 +91,11 @@ test('Tonico leads the player to the moss door, waits if they fall behind, and i
   standAt(door);
   useSpot('cais_porta');
   passTime(0.1);
-  expect([currentArea(), playerMissions.missao?.step, distanceTo(home)]).toEqual([AREA.cais, 1, 0]);
+  expect([currentAreaIndex(), playerMissions.missao?.step, distanceTo(home)]).toEqual([
+    AREA.cais,
+    1,
+    0,
+  ]);
   expect(campEvento('barco_cais')).toBe(false);
 });
 

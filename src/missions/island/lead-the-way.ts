@@ -23,32 +23,32 @@ const WAIT_DISTANCE = 11;
 const DOOR_TALK_DISTANCE = 5;
 /** Tonico's walking speed, in metres per second. */
 const WALK_SPEED = 2.3;
-/** Seconds that Tonico waits before he calls the player. */
-const FIRST_CALL_DELAY = 4;
-/** Seconds between two calls. */
-const CALL_INTERVAL = 9;
+/** Seconds that Tonico waits before he shouts to the player to follow him. */
+const FIRST_SHOUT_DELAY = 4;
+/** Seconds between two of these shouts. */
+const SHOUT_INTERVAL = 9;
 
 interface WalkToDoor {
   tonico: NeighbourSite;
   way: Pos[];
   /** Index of the point of `way` that Tonico walks to. */
   nextPointIndex: number;
-  /** Seconds until Tonico calls. */
-  callDelay: number;
+  /** Seconds until Tonico shouts to the player again. */
+  shoutDelay: number;
   /** True once Tonico has told the player about the door. */
   hasToldAboutDoor: boolean;
 }
 /** Tonico's walk to the door; null while he is at home. */
-let walk: WalkToDoor | null = null;
+let walkToDoor: WalkToDoor | null = null;
 
-const isLeadingPlayer = () =>
+const shouldTonicoLead = () =>
   playerMissions.missao?.id === 'ilha' && playerMissions.missao.step === 0 && !falaGuest();
 
 /** Puts Tonico back where he usually stands. */
 function putTonicoBack() {
-  if (!walk) return;
-  const { tonico, way } = walk;
-  walk = null;
+  if (!walkToDoor) return;
+  const { tonico, way } = walkToDoor;
+  walkToDoor = null;
   moveNeighbour(tonico, way[0] as Pos);
   tonico.isAway = false;
   for (const leg of tonico.rig.legs) leg.rotation.x = 0;
@@ -63,7 +63,7 @@ function startWalk(tonico: NeighbourSite): WalkToDoor | null {
   // removes the spot for talking to him: on the way there is nothing to say, and at the door it would cover the door's
   // spot
   spots.splice(spots.indexOf(tonico.spot), 1);
-  return { tonico, way, nextPointIndex: 1, callDelay: FIRST_CALL_DELAY, hasToldAboutDoor: false };
+  return { tonico, way, nextPointIndex: 1, shoutDelay: FIRST_SHOUT_DELAY, hasToldAboutDoor: false };
 }
 
 /**
@@ -74,32 +74,32 @@ const GREETING_PAUSE = 5;
 
 /** Moves Tonico in each frame while he leads the player to the door. */
 export function updateWalkToDoor(dt: number): void {
-  if (!isLeadingPlayer()) {
+  if (!shouldTonicoLead()) {
     putTonicoBack();
     return;
   }
   const tonico = findNeighbour('tonico');
   if (!tonico || inside.isAwayFromFarm || !tonico.rig.root.visible) return;
-  tonico.callDelay = Math.max(tonico.callDelay ?? 0, GREETING_PAUSE);
-  walk ??= startWalk(tonico);
-  if (!walk) return;
-  const { way, nextPointIndex } = walk;
+  tonico.shoutDelay = Math.max(tonico.shoutDelay ?? 0, GREETING_PAUSE);
+  walkToDoor ??= startWalk(tonico);
+  if (!walkToDoor) return;
+  const { way, nextPointIndex } = walkToDoor;
   const nextPos = way[nextPointIndex];
   const distance = distanceToPlayer(tonico.getPosition());
   if (nextPos && distance <= WAIT_DISTANCE) {
-    if (walkTo(tonico.rig, nextPos, WALK_SPEED, dt)) walk.nextPointIndex++;
+    if (walkTo(tonico.rig, nextPos, WALK_SPEED, dt)) walkToDoor.nextPointIndex++;
     moveNeighbour(tonico, tonico.rig.root.position);
     return;
   }
   turnTo(tonico.rig, player.pos, dt);
   restLegs(tonico.rig, dt);
   if (nextPos) {
-    walk.callDelay -= dt;
-    if (walk.callDelay > 0) return;
-    walk.callDelay = CALL_INTERVAL;
+    walkToDoor.shoutDelay -= dt;
+    if (walkToDoor.shoutDelay > 0) return;
+    walkToDoor.shoutDelay = SHOUT_INTERVAL;
     falaSay(tonico, 'ilha_segue');
-  } else if (!walk.hasToldAboutDoor && distance < DOOR_TALK_DISTANCE) {
-    walk.hasToldAboutDoor = true;
+  } else if (!walkToDoor.hasToldAboutDoor && distance < DOOR_TALK_DISTANCE) {
+    walkToDoor.hasToldAboutDoor = true;
     falaSay(tonico, 'ilha_porta');
   }
 }

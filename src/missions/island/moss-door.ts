@@ -5,12 +5,12 @@ import { distanceToPath, isNear, type Pos } from '../../engine/core/points';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { mergeModel } from '../../engine/models/merge';
-import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
-import { queueBuild } from '../../engine/world/build';
+import { PLANT_MATERIAL_SETTINGS, sharedMaterials, smooth } from '../../engine/models/palette';
+import { queueWorldBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
-import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -47,7 +47,7 @@ campDoorPos.answer(() => toFarmPosition(DOOR_USE_POINT));
 
 // --- model ---
 
-const doorMaterials = palette(
+const doorMaterials = sharedMaterials(
   {
     stone: [0x6f6a60, { vertexColors: true, flatShading: true }],
     paleStone: [0x8a8478, { flatShading: true, roughness: 0.95 }],
@@ -61,7 +61,7 @@ const doorMaterials = palette(
 );
 
 /** Stones around the door: radius, then position. */
-const STONES = [
+const DOOR_STONES = [
   [2.1, 0, 0.5, -1.5],
   [1.3, -1.75, 0.45, -0.5],
   [1.1, 1.7, 0.4, -0.45],
@@ -71,7 +71,7 @@ const STONES = [
 function buildMossDoor(): Group {
   const group = new Group();
   const materials = doorMaterials();
-  STONES.forEach(([radius, ...position], i) => {
+  DOOR_STONES.forEach(([radius, ...position], i) => {
     const stone = add(group, rockGeometry(), materials.stone, ...position);
     stone.scale.set(radius, 0.95 * radius, radius);
     stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
@@ -99,7 +99,7 @@ function buildMossDoor(): Group {
   for (const side of [-1, 1])
     add(doorLeaf, gBox(0.22, 2.2, 0.34), materials.batten, 0.76 * side, 1.1, 0);
   add(doorLeaf, gBox(1.95, 0.24, 0.42), materials.batten, 0, 2.2, 0);
-  const mossTuft = add(doorLeaf, crownGeometry(), materials.moss, 0, 2.36, 0);
+  const mossTuft = add(doorLeaf, foliageGeometry(), materials.moss, 0, 2.36, 0);
   mossTuft.scale.set(1, 0.2, 0.36);
 
   for (const [x, length] of [
@@ -109,7 +109,7 @@ function buildMossDoor(): Group {
     [0.72, 1.1],
   ] as const) {
     add(doorLeaf, gBox(0.06, length, 0.03), materials.lightMoss, x, 2.3 - length / 2, 0.23);
-    add(doorLeaf, crownGeometry(), materials.lightMoss, x, 2.3 - length, 0.24).scale.setScalar(
+    add(doorLeaf, foliageGeometry(), materials.lightMoss, x, 2.3 - length, 0.24).scale.setScalar(
       0.09,
     );
   }
@@ -130,7 +130,7 @@ function buildMossDoor(): Group {
 /** Radius of the collider around door and stones, in metres. */
 const DOOR_COLLIDER_RADIUS = 2.3;
 
-queueBuild(() => {
+queueWorldBuild(() => {
   if (!tonicoSite) return;
   const door = mergeModel(buildMossDoor());
   const { x, z } = toFarmPosition(CAMP_DOOR);

@@ -5,7 +5,7 @@ import { scene } from '../../engine/core/stage';
 import { mergeModel } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { signMat } from '../../engine/models/signs';
-import { queueBuild } from '../../engine/world/build';
+import { queueWorldBuild } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
 
 /** Builds a signpost with the same text on both sides. */
@@ -27,7 +27,7 @@ const DISTANCE_BEFORE_PIER = 1.6;
 /** How far the sign stands to the side of the pier's middle line, in metres. */
 const DISTANCE_BESIDE_PIER = 2.1;
 
-queueBuild(() => {
+queueWorldBuild(() => {
   const { pierAngle, pierStart } = SEA;
   const directionX = Math.cos(pierAngle);
   const directionZ = Math.sin(pierAngle);

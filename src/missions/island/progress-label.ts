@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, setHidden } from '../../engine/core/page';
-import type { Point } from '../../engine/core/points';
+import type { Point3D } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
-import { floatLabel } from '../../shell/label-placement';
+import { placeLabelNear } from '../../shell/label-placement';
 
 /**
  * Creates a progress bar that floats over a place. Call the returned function in each frame: with the position and the
@@ -12,7 +12,7 @@ import { floatLabel } from '../../shell/label-placement';
  */
 export function createProgressBar(
   icon: string,
-): (position: Point | null, progress?: number) => void {
+): (position: Point3D | null, progress?: number) => void {
   const box = document.createElement('div');
   box.className = 'build-label work';
   let shownPercent = -1;
@@ -22,7 +22,7 @@ export function createProgressBar(
     setHidden(box, !screenPos?.isInFront);
     if (!screenPos?.isInFront) return;
     if (!box.isConnected) $('floaters')?.append(box);
-    floatLabel(`andamento ${icon}`, box, screenPos);
+    placeLabelNear(`andamento ${icon}`, box, screenPos);
     const percent = Math.round(100 * Math.min(1, progress));
     if (percent === shownPercent) return;
     shownPercent = percent;

@@ -5,14 +5,14 @@ import { setFields } from '../../engine/core/set';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { burst } from '../../engine/effects/particles';
-import { farmerTools } from '../../engine/models/tools';
+import { allToolModels } from '../../engine/models/tools';
 import { sfx } from '../../engine/sound/sfx';
 import { actingGuest } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { addPuff } from '../../farm/smoke';
-import { playFrom } from '../../farm/spatial-sound';
+import { playSoundsAt } from '../../farm/spatial-sound';
 import { AREA, originOf } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { ILHA_HUT, ILHA_PX, ILHA_RANCHO, ilha, ilhaObra } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
@@ -27,24 +27,27 @@ import { restLegs, turnTo, walkTo } from './walking';
 
 // Tonico repairs the island. The work continues wherever the player is, and its progress is saved with the mission.
 
-const isOnIsland = () => currentArea() === AREA.ilha;
+const isPlayerOnIsland = () => currentAreaIndex() === AREA.ilha;
 const savedSecondsWorked = () => Number(playerMissions.missao?.flags.t ?? 0);
 
 STEP_KINDS.obra = {
-  createSign: ({ text, duration = 0 }) => {
-    const timeLeft = fmtTime(Math.max(0, duration - savedSecondsWorked()));
-    return { text: `${text} · ${falta(timeLeft)}${isOnIsland() ? '' : ' (na ilha)'}` };
+  createSign: ({ text, workDuration = 0 }) => {
+    const timeLeft = fmtTime(Math.max(0, workDuration - savedSecondsWorked()));
+    return { text: `${text} · ${falta(timeLeft)}${isPlayerOnIsland() ? '' : ' (na ilha)'}` };
   },
   // The host doesn't know the seconds that a guest's device has counted. If a guest ends the step, the host checks the
   // time since the step began.
-  isDone: ({ duration = 0 }) =>
-    actingGuest() === undefined ? savedSecondsWorked() >= duration : secondsInStep() >= duration,
+  isDone: ({ workDuration = 0 }) =>
+    actingGuest() === undefined
+      ? savedSecondsWorked() >= workDuration
+      : secondsInStep() >= workDuration,
 };
 
 /** The current repair: the mission's id, the time its step began, the step, and the seconds worked so far. */
-let repair: { id: string; since: number; step: MissionStep; secondsWorked: number } | null = null;
+let currentRepair: { id: string; since: number; step: MissionStep; secondsWorked: number } | null =
+  null;
 onLeaveFarm(() => {
-  repair = null;
+  currentRepair = null;
 });
 
 /**
@@ -53,23 +56,23 @@ onLeaveFarm(() => {
 const lastCountedRepair = { since: 0, secondsWorked: 0 };
 
 /** Seconds after which the device tries again to end a repair's step, in case the host hasn't received the request. */
-const RETRY_INTERVAL = 2;
+const FINISH_RETRY_INTERVAL = 2;
 /** Seconds until the next attempt. */
-let retryDelay = 0;
+let finishRetryDelay = 0;
 
 /** Advances the current repair, and ends its step when the time is over. */
 function advanceRepair(dt: number) {
   const { missao } = playerMissions;
-  if (repair && missao?.id !== repair.id) {
-    const { id, step } = repair;
-    repair = null;
+  if (currentRepair && missao?.id !== currentRepair.id) {
+    const { id, step } = currentRepair;
+    currentRepair = null;
     if (isMissionDone(id)) showFinishedRepair(id, step);
   }
   const step = campStep();
   if (!missao || step?.kind !== 'obra' || falaGuest()) return;
   const { id, since } = missao;
-  if (repair?.since !== since) {
-    repair = {
+  if (currentRepair?.since !== since) {
+    currentRepair = {
       id,
       since,
       step,
@@ -78,21 +81,21 @@ function advanceRepair(dt: number) {
   }
   // Uses the higher value: on a guest's device, data from the host sets the saved seconds back, because the host
   // doesn't count them.
-  repair.secondsWorked = Math.max(repair.secondsWorked, savedSecondsWorked()) + dt;
-  missao.flags.t = repair.secondsWorked;
-  setFields(lastCountedRepair, { since, secondsWorked: repair.secondsWorked });
-  retryDelay -= dt;
-  if (repair.secondsWorked < (step.duration ?? 0) || retryDelay > 0) return;
-  retryDelay = RETRY_INTERVAL;
+  currentRepair.secondsWorked = Math.max(currentRepair.secondsWorked, savedSecondsWorked()) + dt;
+  missao.flags.t = currentRepair.secondsWorked;
+  setFields(lastCountedRepair, { since, secondsWorked: currentRepair.secondsWorked });
+  finishRetryDelay -= dt;
+  if (currentRepair.secondsWorked < (step.workDuration ?? 0) || finishRetryDelay > 0) return;
+  finishRetryDelay = FINISH_RETRY_INTERVAL;
   campPasso();
 }
 
 /** Shows the part of the island whose repair is finished, and tells the player about it. */
 function showFinishedRepair(id: string, { stage = 0 }: MissionStep) {
-  retryDelay = 0;
+  finishRetryDelay = 0;
   ilhaObra(stage);
-  const workPos = ilha.workPositions[stage];
-  if (!isOnIsland() || !workPos) {
+  const workPos = ilha.tonicoWorkPositions[stage];
+  if (!isPlayerOnIsland() || !workPos) {
     toast(`${MISSOES[id]?.title}: pronto! Vá ver na ilha.`);
     return;
   }
@@ -105,7 +108,7 @@ function showFinishedRepair(id: string, { stage = 0 }: MissionStep) {
 // --- Tonico at work ---
 
 /** What Tonico faces while he works, by stage (1 to 5), in the island's coordinates. */
-const LOOK_TARGETS: readonly (Pos | null)[] = [
+const TONICO_LOOK_TARGETS: readonly (Pos | null)[] = [
   null,
   ILHA_HUT,
   ILHA_HUT,
@@ -119,30 +122,30 @@ const WALK_SPEED = 2.2;
 /** Distance in metres at which Tonico has reached his place. */
 const ARRIVAL_DISTANCE = 0.15;
 /** Hammer blows per second. */
-const BLOWS_PER_SECOND = 1.4;
+const HAMMER_BLOWS_PER_SECOND = 1.4;
 /** Share of each blow during which the arm rises. */
-const RISING_SHARE = 0.7;
+const ARM_RISING_SHARE = 0.7;
 
 /** Progress of the current blow, 0 to 1. */
-let blowProgress = 0;
+let hammerBlowProgress = 0;
 
 function animateHammering(tonico: WaitingCharacter, workPos: Pos) {
-  const previousProgress = blowProgress;
-  blowProgress = (game.time * BLOWS_PER_SECOND) % 1;
+  const previousProgress = hammerBlowProgress;
+  hammerBlowProgress = (game.time * HAMMER_BLOWS_PER_SECOND) % 1;
   tonico.armR.rotation.x =
-    blowProgress < RISING_SHARE
-      ? lerp(-0.5, -2.5, blowProgress / RISING_SHARE)
-      : lerp(-2.5, -0.3, (blowProgress - RISING_SHARE) / (1 - RISING_SHARE));
-  if (blowProgress >= previousProgress) return;
+    hammerBlowProgress < ARM_RISING_SHARE
+      ? lerp(-0.5, -2.5, hammerBlowProgress / ARM_RISING_SHARE)
+      : lerp(-2.5, -0.3, (hammerBlowProgress - ARM_RISING_SHARE) / (1 - ARM_RISING_SHARE));
+  if (hammerBlowProgress >= previousProgress) return;
   burst(pointAbove(workPos, 0.6), 0xffe08a, 4, 1.6, 2.2, 0.35, 0.6);
-  playFrom(workPos, 20, () => sfx.chop());
+  playSoundsAt(workPos, 20, () => sfx.chop());
 }
 
 /** Shows or hides the hammer in Tonico's hand. Its model is built on first use. */
 function showHammer(tonico: WaitingCharacter, isHeld: boolean) {
   let { martelo } = tonico.tools;
   if (!martelo && isHeld) {
-    martelo = farmerTools().martelo;
+    martelo = allToolModels().martelo;
     tonico.tools.martelo = martelo;
     tonico.hand.add(martelo);
   }
@@ -152,9 +155,9 @@ function showHammer(tonico: WaitingCharacter, isHeld: boolean) {
 /** Walks Tonico to his work and back, and lets him hammer there. */
 function animateTonico(dt: number) {
   const tonico = ilha.islandTonico;
-  if (!tonico || !isOnIsland()) return;
-  const stage = repair?.step.stage ?? 0;
-  const workPos = ilha.workPositions[stage];
+  if (!tonico || !isPlayerOnIsland()) return;
+  const stage = currentRepair?.step.stage ?? 0;
+  const workPos = ilha.tonicoWorkPositions[stage];
   const origin = originOf(AREA.ilha);
   const targetPos = workPos
     ? { x: workPos.x - origin.x, z: workPos.z - origin.z }
@@ -166,7 +169,7 @@ function animateTonico(dt: number) {
     return;
   }
   restLegs(tonico, dt);
-  const lookTarget = LOOK_TARGETS[stage];
+  const lookTarget = TONICO_LOOK_TARGETS[stage];
   if (!workPos || !lookTarget) return;
   turnTo(tonico, lookTarget, dt);
   animateHammering(tonico, workPos);
@@ -179,13 +182,16 @@ export function campObraFrame(dt: number): void {
   animateTonico(dt);
 }
 
-const showProgress = createProgressBar('martelo');
+const showRepairProgress = createProgressBar('martelo');
 
 /** Shows the repair's progress over the place where Tonico works. */
 export function updateRepairProgressBar(): void {
-  const workPos = repair && isOnIsland() ? ilha.workPositions[repair.step.stage ?? 0] : null;
-  showProgress(
+  const workPos =
+    currentRepair && isPlayerOnIsland()
+      ? ilha.tonicoWorkPositions[currentRepair.step.stage ?? 0]
+      : null;
+  showRepairProgress(
     workPos ? pointAbove(workPos, 3) : null,
-    repair ? repair.secondsWorked / (repair.step.duration ?? 1) : 0,
+    currentRepair ? currentRepair.secondsWorked / (currentRepair.step.workDuration ?? 1) : 0,
   );
 }

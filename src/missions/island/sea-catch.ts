@@ -24,7 +24,7 @@ const PESCADO = {
 } as const;
 
 for (const [item, fields] of Object.entries(PESCADO)) {
-  ITEMS[item] = { ...fields, category: 'animais' };
+  ITEMS[item] = { ...fields, backpackTab: 'animais' };
 }
 
 addIcons(() => [

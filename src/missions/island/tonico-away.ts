@@ -9,7 +9,7 @@ import type { ConversationPartner } from '../../places/speech/talking';
 
 // Lets Tonico talk in the cove and on the island. Each of the two places has its own figure of him.
 
-const worldPosition = new Vector3();
+const figurePosition = new Vector3();
 
 /** Returns the speaker for one of Tonico's figures, which talks where that figure stands. */
 function campDollSpk(rig: WaitingCharacter | null, giver?: string): ConversationPartner | null {
@@ -22,7 +22,7 @@ function campDollSpk(rig: WaitingCharacter | null, giver?: string): Conversation
       rig,
       isVisible: makeAwayVisibilityCheck(rig.root),
       getPosition: () => {
-        const { x, z } = rig.root.getWorldPosition(worldPosition);
+        const { x, z } = rig.root.getWorldPosition(figurePosition);
         return { x, z };
       },
     },

@@ -3,7 +3,7 @@ import type { Pos } from '../../engine/core/points';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { distanceToPlayer } from '../../farm/player';
 import { AREA, areaToWorld } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
@@ -17,18 +17,18 @@ import { aproxIlhaTem, portMark } from './heads';
 interface NearbyPerson {
   position: Pos;
   /** Distance in metres at which the person starts to talk. */
-  startDistance: number;
+  talkDistance: number;
   /** The person starts no other conversation until the player has been farther away than this, in metres. */
-  resetDistance: number;
+  leaveDistance: number;
   /** Minimum time in seconds before the person starts again. */
-  pauseTime: number;
+  talkInterval: number;
   talk(): void;
 }
 
 function* nearbyPeople(): Generator<
   readonly [id: string, person: NearbyPerson, wantsToTalk: boolean]
 > {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   const { islandTonico } = ilha;
   if (areaIndex === AREA.ilha && islandTonico) {
     const { x, z } = islandTonico.root.position;
@@ -37,9 +37,9 @@ function* nearbyPeople(): Generator<
       'ilha',
       {
         position: areaToWorld(areaIndex, x, z),
-        startDistance: 3.4,
-        resetDistance: 7.5,
-        pauseTime: 45,
+        talkDistance: 3.4,
+        leaveDistance: 7.5,
+        talkInterval: 45,
         talk,
       },
       aproxIlhaTem(),
@@ -51,9 +51,9 @@ function* nearbyPeople(): Generator<
     const wantsToTalk = mark !== null && (mark.kind !== 'espera' || !mark.isOrder);
     const person = {
       position: areaToWorld(areaIndex, x, z),
-      startDistance: 3.2,
-      resetDistance: 7,
-      pauseTime: 90,
+      talkDistance: 3.2,
+      leaveDistance: 7,
+      talkInterval: 90,
       talk: () => portoFala(personIndex),
     };
     yield [`p${personIndex}`, person, wantsToTalk];
@@ -61,32 +61,31 @@ function* nearbyPeople(): Generator<
 }
 
 /** Seconds until a person may start to talk again, by id. */
-const remainingPauseTimes = new Map<string, number>();
+const talkDelays = new Map<string, number>();
 /** Ids of the people who have talked since the player came near them. */
 const peopleWhoSpoke = new Set<string>();
 /** Seconds between two checks whether somebody should start to talk. */
 const TALK_CHECK_INTERVAL = 0.2;
 
 FRAME_STEPS.aproxima = everySeconds(TALK_CHECK_INTERVAL, (dt) => {
-  for (const [id, remainingTime] of remainingPauseTimes)
-    remainingPauseTimes.set(id, remainingTime - dt);
+  for (const [id, talkDelay] of talkDelays) talkDelays.set(id, talkDelay - dt);
   if (game.state !== 'playing' || falaGuest() || isAnybodyTalking()) return;
   for (const [
     id,
-    { position, startDistance, resetDistance, pauseTime, talk },
+    { position, talkDistance, leaveDistance, talkInterval, talk },
     wantsToTalk,
   ] of nearbyPeople()) {
     const distance = distanceToPlayer(position);
-    if (!wantsToTalk || distance > resetDistance) peopleWhoSpoke.delete(id);
+    if (!wantsToTalk || distance > leaveDistance) peopleWhoSpoke.delete(id);
     if (
       !wantsToTalk ||
-      distance > startDistance ||
+      distance > talkDistance ||
       peopleWhoSpoke.has(id) ||
-      (remainingPauseTimes.get(id) ?? 0) > 0
+      (talkDelays.get(id) ?? 0) > 0
     )
       continue;
     peopleWhoSpoke.add(id);
-    remainingPauseTimes.set(id, pauseTime);
+    talkDelays.set(id, talkInterval);
     talk();
     return;
   }

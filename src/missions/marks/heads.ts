@@ -9,7 +9,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
 import { AREA, areaToWorld } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { findNeighbour } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -20,7 +20,12 @@ import { FALA_BRAIN } from '../../places/speech/talking';
 import { campHas, campStep, ownedCountForMission } from '../chain/chain';
 import { campPortoTem, isTalkingInPort } from '../chain/port-people';
 import { findIslandNews } from '../island/chapter';
-import { isOrderReady, messageFor, orderOf, shouldTalkAboutOrder } from '../orders/current-orders';
+import {
+  isOrderReady,
+  messageOrderFor,
+  orderGivenBy,
+  shouldTalkAboutOrder,
+} from '../orders/current-orders';
 
 /**
  * Mark over a person's head:
@@ -56,7 +61,7 @@ export function aproxEntrega(recipient: string): Mark | null {
   };
 }
 
-const CALL_MARK: Mark = { kind: '!' };
+const NEWS_MARK: Mark = { kind: '!' };
 
 /** True if Tonico has something to say to the player on the island. */
 export function aproxIlhaTem(): boolean {
@@ -67,8 +72,8 @@ export function aproxIlhaTem(): boolean {
 
 /** Returns the mark for the order of this person in the port. */
 function orderMark(personIndex: number): Mark | null {
-  if (messageFor(personIndex)) return { kind: 'recado', isOrder: true };
-  const order = orderOf(personIndex);
+  if (messageOrderFor(personIndex)) return { kind: 'recado', isOrder: true };
+  const order = orderGivenBy(personIndex);
   if (order && !order.state) return { kind: '!', isOrder: true };
   if (order?.kind !== 'trazer') return null;
   if (isOrderReady(order)) return { kind: 'ok', isOrder: true };
@@ -84,7 +89,7 @@ function orderMark(personIndex: number): Mark | null {
 /** Returns the mark over a person in the port. */
 export function portMark(personIndex: number): Mark | null {
   if (shouldTalkAboutOrder(personIndex)) return orderMark(personIndex);
-  return campPortoTem(personIndex) ? (aproxEntrega(`porto:${personIndex}`) ?? CALL_MARK) : null;
+  return campPortoTem(personIndex) ? (aproxEntrega(`porto:${personIndex}`) ?? NEWS_MARK) : null;
 }
 
 /** A person's position, and the mark over their head. The functions below return null if the person can't be seen. */
@@ -100,20 +105,20 @@ export function neighbourHead(id: string): MarkedHead | null {
   return {
     position: neighbour.getPosition(),
     speaker: neighbour,
-    mark: aproxEntrega(id) ?? (FALA_BRAIN[id]?.hasNews() ? CALL_MARK : null),
+    mark: aproxEntrega(id) ?? (FALA_BRAIN[id]?.hasNews() ? NEWS_MARK : null),
   };
 }
 
 function islandHead(): MarkedHead | null {
   const { islandTonico } = ilha;
-  if (currentArea() !== AREA.ilha || !islandTonico) return null;
+  if (currentAreaIndex() !== AREA.ilha || !islandTonico) return null;
   const { x, z } = islandTonico.root.position;
-  const mark = aproxEntrega('tonico_ilha') ?? (aproxIlhaTem() ? CALL_MARK : null);
+  const mark = aproxEntrega('tonico_ilha') ?? (aproxIlhaTem() ? NEWS_MARK : null);
   return { position: areaToWorld(AREA.ilha, x, z), mark };
 }
 
 function portHead(personIndex: number): MarkedHead | null {
-  const person = currentArea() === AREA.porto ? porto.people[personIndex] : undefined;
+  const person = currentAreaIndex() === AREA.porto ? porto.people[personIndex] : undefined;
   if (!person || isTalkingInPort(personIndex)) return null;
   return { position: areaToWorld(AREA.porto, person.x, person.z), mark: portMark(personIndex) };
 }

@@ -7,7 +7,7 @@ import { bag, newBag } from '../../farm/bag';
 import { showWay } from '../../farm/building/placing';
 import { inside, player } from '../../farm/player';
 import { AREA, areaToWorld } from '../../places/inner/areas';
-import { placeOf } from '../../places/inner/walk';
+import { placeOfArea } from '../../places/inner/walk';
 import { ores } from '../../places/mine/veins';
 import { missaoPlaca, playerMissions, startMission } from '../../places/story/mission';
 import { profile } from '../../shell/profile/profile';
@@ -50,7 +50,7 @@ test('the mission sign leads to the mine while ore is missing, then to the perso
 
 test('in the mine, the arrow leads to the nearest vein of a missing ore, or to the stairs', () => {
   const targetNamesIn = (areaIndex: number) => {
-    inside.place = placeOf(areaIndex);
+    inside.place = placeOfArea(areaIndex);
     player.pos.set(areaToWorld(areaIndex, 0, 0).x, 0, areaToWorld(areaIndex, 0, 0).z);
     return campAreaAlvos().map(({ name }) => name);
   };

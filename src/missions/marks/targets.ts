@@ -7,7 +7,7 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { player } from '../../farm/player';
 import { AREA, AREAS, areaToWorld } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { contentsOfArea } from '../../places/inner/world';
 import { ilha } from '../../places/island/island';
 import { ORE, ores } from '../../places/mine/veins';
@@ -31,7 +31,7 @@ export interface AreaTarget extends Pos {
  * What the player is looking for in the current place. The minimap shows it, and an arrow at the edge of the screen.
  */
 export const campAreaAlvos = hook((): AreaTarget[] => {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   if (areaIndex === AREA.porto) return portTargets();
   if (areaIndex === AREA.cais || areaIndex === AREA.ilha) return islandTargets(areaIndex);
   return campNaMina() ? mineTargets() : [];
@@ -82,14 +82,14 @@ export function campFaltaMinerio(withOrders = false): Record<string, number> {
 
 /** True if the player is on a floor of the mine that has ore. */
 export function campNaMina(): boolean {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   return (
     areaIndex >= 0 && !AREAS[areaIndex]?.open && ores.some((vein) => vein.areaIndex === areaIndex)
   );
 }
 
 function mineTargets(): AreaTarget[] {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   const missingOres = campFaltaMinerio(true);
   const wantedVeins = ores.filter(({ kind }) => Object.hasOwn(missingOres, kind));
   const { x, z } = player.pos;

@@ -20,13 +20,13 @@ RESERVED_AMOUNT_GETTERS.porto = (item) =>
   goodsOrders().reduce((sum, order) => sum + (order.item === item ? order.count : 0), 0);
 
 /** Returns the accepted order to bring a message to this person, if there is one. */
-export const messageFor = (personIndex: number) =>
+export const messageOrderFor = (personIndex: number) =>
   porto.ped.list.find(
     (order) => order.state === 1 && order.kind === 'recado' && order.recipientIndex === personIndex,
   );
 
 /** The order that this person offers or has given. An offer is valid only on its day. */
-export const orderOf = (personIndex: number) =>
+export const orderGivenBy = (personIndex: number) =>
   porto.ped.list.find(
     (order) =>
       order.giverIndex === personIndex &&
@@ -35,7 +35,7 @@ export const orderOf = (personIndex: number) =>
 
 /** True if the player can deliver something to this person: the goods of their order, or a message for them. */
 export const canFinishOrder = (personIndex: number) =>
-  !!messageFor(personIndex) ||
+  !!messageOrderFor(personIndex) ||
   goodsOrders().some((order) => order.giverIndex === personIndex && isOrderReady(order));
 
 /**

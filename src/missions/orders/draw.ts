@@ -7,7 +7,7 @@ import { isCrop } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
 import { deed } from '../../farm/deed';
 import { countCookablePortions } from '../../farm/interior/recipes';
-import { itemCountText, itemOf } from '../../farm/items';
+import { itemCountText, itemDefOf } from '../../farm/items';
 import { ORE } from '../../places/mine/veins';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
@@ -24,16 +24,16 @@ const PED_MAX = 1;
 /** Share of orders that are messages instead of goods. */
 const MESSAGE_SHARE = 0.3;
 /** Player level from which orders stop growing. */
-const MAX_GROWTH_LEVEL = 20;
+const MAX_ORDER_GROWTH_LEVEL = 20;
 /** Share by which the amount of goods in an order grows with each player level: 0.02 is 2 %. */
-const GROWTH_PER_LEVEL = 0.02;
+const ORDER_GROWTH_PER_LEVEL = 0.02;
 
 /** Value, in coins, of an item that the market doesn't buy. */
 const DEFAULT_VALUE = 10;
 
 /** Value of one item, in coins, from which an order's reward is calculated. */
 export const pedVal = (item: string) =>
-  Math.max(0, sellPrice(item)) || (itemOf(item)?.orderPrice ?? DEFAULT_VALUE);
+  Math.max(0, sellPrice(item)) || (itemDefOf(item)?.orderPrice ?? DEFAULT_VALUE);
 
 /** True for goods from the mine and the forest, which the player can always get. */
 const isAlwaysAvailable = (item: string) => Object.hasOwn(ORE, item) || item === 'cogumelo';
@@ -50,11 +50,11 @@ export function pedPossivel(item: string, count: number): boolean {
  */
 export function pedNova(personIndex: number, random: () => number): PortOrder {
   const resident = pedD(personIndex);
-  const growthLevel = Math.min(profile.lvl, MAX_GROWTH_LEVEL);
+  const growthLevel = Math.min(profile.lvl, MAX_ORDER_GROWTH_LEVEL);
   const createMessage = (): PortOrder => ({
     giverIndex: personIndex,
     kind: 'recado',
-    recipientIndex: resident.messagePartner,
+    recipientIndex: resident.messagePartnerIndex,
     state: 0,
     reward: { coins: 45 + 3 * growthLevel, xp: 18 },
   });
@@ -65,7 +65,7 @@ export function pedNova(personIndex: number, random: () => number): PortOrder {
     const { item, countRange } = resident.wishes[wishIndex] as (typeof resident.wishes)[0];
     const [minCount, maxCount] = countRange;
     const baseCount = minCount + Math.floor(random() * (maxCount - minCount + 1));
-    const count = Math.max(1, Math.round(baseCount * (1 + GROWTH_PER_LEVEL * growthLevel)));
+    const count = Math.max(1, Math.round(baseCount * (1 + ORDER_GROWTH_PER_LEVEL * growthLevel)));
     if (!pedPossivel(item, count)) continue;
     const coins = 5 * Math.round((pedVal(item) * count * 1.6) / 5) + 20;
     return {
@@ -89,13 +89,13 @@ export const hasMaxOrders = () => pedAceitos() >= PED_MAX;
  * Seconds until the message about a cancelled order appears. Orders are usually cancelled when the player arrives in
  * the port, and the port's name is shown first.
  */
-const ARRIVAL_DELAY = 1.5;
+const CANCELLATION_MESSAGE_DELAY = 1.5;
 
 /** Tells the player who had accepted the order why it was cancelled. */
 const showCancelledOrder = effectForActingPlayer(
   'pedidoCancelado',
   (title: string, reason: string): void => {
-    runLater(ARRIVAL_DELAY, () => bannerWhenFree(title, reason));
+    runLater(CANCELLATION_MESSAGE_DELAY, () => bannerWhenFree(title, reason));
   },
 );
 

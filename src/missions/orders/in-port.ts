@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { AREA } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
 import { isAnybodyTalking } from '../../places/speech/say';
@@ -25,7 +25,7 @@ let vistoDia = -1;
  * True if the player is in the port. False for a guest until the host has sent the guest's backpack, because the orders
  * are stored with it.
  */
-const isInPort = () => currentArea() === AREA.porto && !falaGuest();
+const isInPort = () => currentAreaIndex() === AREA.porto && !falaGuest();
 
 const checkOrders = everySeconds(CHECK_INTERVAL, () => {
   const isPlayerHere = isInPort();

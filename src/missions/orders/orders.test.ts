@@ -265,6 +265,6 @@ test('each person has all voice lines for orders, and no two people share a line
   );
   expect(spokenLines.filter((text) => !text)).toEqual([]);
   expect(new Set(spokenLines).size).toBe(128);
-  for (const [i, { messagePartner }] of PED_DADOS.entries())
-    expect(PED_DADOS[messagePartner]?.messagePartner).toBe(i);
+  for (const [i, { messagePartnerIndex }] of PED_DADOS.entries())
+    expect(PED_DADOS[messagePartnerIndex]?.messagePartnerIndex).toBe(i);
 });

@@ -19,14 +19,14 @@ interface ResidentOrderDef {
   voice: string;
   wishes: readonly [OrderWish, OrderWish, OrderWish, OrderWish];
   /** Index of the person who exchanges messages with this one. */
-  messagePartner: number;
+  messagePartnerIndex: number;
 }
 
 /** What each person in the port asks for, by the person's index in PORTO_LOOKS. */
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
     voice: 'pp_bento',
-    messagePartner: 2,
+    messagePartnerIndex: 2,
     wishes: [
       wishFor('madeira', 8, 16),
       wishFor('cobre', 3, 6),
@@ -36,7 +36,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_nina',
-    messagePartner: 5,
+    messagePartnerIndex: 5,
     wishes: [
       wishFor('ovo', 6, 12),
       wishFor('leite', 3, 6),
@@ -46,7 +46,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_zeca',
-    messagePartner: 0,
+    messagePartnerIndex: 0,
     wishes: [
       wishFor('cenoura', 5, 10),
       wishFor('pedra', 8, 14),
@@ -56,7 +56,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_lourdes',
-    messagePartner: 4,
+    messagePartnerIndex: 4,
     wishes: [
       wishFor('tilapia', 2, 4),
       wishFor('ovo', 6, 10),
@@ -66,7 +66,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_beto',
-    messagePartner: 3,
+    messagePartnerIndex: 3,
     wishes: [
       wishFor('lambari', 4, 8),
       wishFor('madeira', 8, 14),
@@ -76,7 +76,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_isa',
-    messagePartner: 1,
+    messagePartnerIndex: 1,
     wishes: [
       wishFor('mel', 2, 4),
       wishFor('la', 2, 4),
@@ -86,7 +86,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_tiao',
-    messagePartner: 7,
+    messagePartnerIndex: 7,
     wishes: [
       wishFor('ferro', 3, 5),
       wishFor('pedra', 8, 14),
@@ -96,7 +96,7 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
   },
   {
     voice: 'pp_lia',
-    messagePartner: 6,
+    messagePartnerIndex: 6,
     wishes: [
       wishFor('cogumelo', 2, 4),
       wishFor('lambari', 4, 8),

@@ -9,7 +9,12 @@ import { falaCard, shakeAnswerButtons } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { isTalkingInPort, LISTENING_TIME, portSpeaker } from '../chain/port-people';
-import { isOrderReady, messageFor, orderOf, shouldTalkAboutOrder } from './current-orders';
+import {
+  isOrderReady,
+  messageOrderFor,
+  orderGivenBy,
+  shouldTalkAboutOrder,
+} from './current-orders';
 import { hasMaxOrders, pedGera } from './draw';
 import { acceptOrder, handOverOrder, payDeliveredOrder, pedConcluir } from './progress';
 import { nameWithArticle, pedD, pedNome } from './residents';
@@ -33,8 +38,8 @@ export function pedFala(personIndex: number): boolean {
     return true;
   }
   payDeliveredOrder();
-  const message = messageFor(personIndex);
-  const ownOrder = orderOf(personIndex);
+  const message = messageOrderFor(personIndex);
+  const ownOrder = orderGivenBy(personIndex);
   if (message) deliverOrder(speaker, message, 'rec_ok');
   else if (ownOrder?.state) continueOrder(speaker, ownOrder);
   else if (ownOrder) offer(speaker, ownOrder);
@@ -77,7 +82,7 @@ function deliverOrder(
   );
 }
 
-const cardText = (order: PortOrder) =>
+const orderCardText = (order: PortOrder) =>
   order.kind === 'trazer'
     ? html`Traga <b>${itemCountText(order.count, order.item)}</b> para ${nameWithArticle(order.giverIndex)}.`
     : html`Leve o recado d${portoArticle(order.giverIndex)} <b>${pedNome(order.giverIndex)}</b> para ${portoArticle(order.recipientIndex)}
@@ -92,7 +97,7 @@ export function pedCard(speaker: Speaker, order: PortOrder): void {
       order.kind === 'trazer'
         ? `Pedido de ${pedNome(order.giverIndex)}`
         : `Recado para ${pedNome(order.recipientIndex)}`,
-    text: cardText(order),
+    text: orderCardText(order),
     reward: order.reward,
     onAccept: () => {
       if (hasMaxOrders()) {

@@ -4,7 +4,7 @@ import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { isMessageAreaFree, isMessageShown } from '../../engine/page/messages';
 import { bag } from '../../farm/bag';
-import { currentWayTarget, showWay } from '../../farm/building/placing';
+import { currentDestination, showWay } from '../../farm/building/placing';
 import { isNight } from '../../farm/clock';
 import { deed } from '../../farm/deed';
 import { toast } from '../../farm/page';
@@ -56,7 +56,7 @@ FRAME_STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   lastAnnouncedDay = offerDay;
   saveAnnouncement({});
   toast(`${offer.text}. Veja o ícone no canto de cima.`);
-  if (offer.destination && !offer.isDestinationSecret && !currentWayTarget())
+  if (offer.destination && !offer.isDestinationSecret && !currentDestination())
     showWay(offer.destination, offer.label ?? 'Missão');
 });
 FRAME_STEPS.ritmo.visitMode = 'home'; // pauses while the player visits another farm

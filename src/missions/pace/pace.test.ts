@@ -8,11 +8,11 @@ import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
-import { currentWayTarget, showWay } from '../../farm/building/placing';
+import { currentDestination, showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SEASON_LEN } from '../../farm/seasons';
-import { falaGuest, tonicoStoryState } from '../../places/neighbours/tonico';
+import { falaGuest, firstMissionState } from '../../places/neighbours/tonico';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaStop } from '../../places/speech/say';
 import { markStoryHeard } from '../../places/story/heard-stories';
@@ -58,7 +58,7 @@ test('a new farm gets its first offer on the third day, and the offer is announc
     game.day = day;
     runNotices();
     reload();
-    expect([day, tonicoStoryState(), !!campPendente()]).toEqual([day, state, state === 'oferta']);
+    expect([day, firstMissionState(), !!campPendente()]).toEqual([day, state, state === 'oferta']);
   }
   runNotices();
   expect([toasts, shownWays]).toEqual([[NEWS], ['Tonico']]);
@@ -71,7 +71,7 @@ test('offers are announced neither at night nor in a panel, and don’t replace 
   setFields(game, { timeOfDay: 100, state: 'panel' });
   runNotices();
   expect(toasts).toEqual([]);
-  const restoreWayTarget = currentWayTarget.replace(() => ({ x: 5, z: 5 }));
+  const restoreWayTarget = currentDestination.replace(() => ({ x: 5, z: 5 }));
   game.state = 'playing';
   runNotices();
   restoreWayTarget();

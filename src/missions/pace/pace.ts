@@ -4,7 +4,7 @@ import { integer, optionalField } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
-import { falaGuest, tonicoStoryState } from '../../places/neighbours/tonico';
+import { falaGuest, firstMissionState } from '../../places/neighbours/tonico';
 import { hasHeardStory } from '../../places/story/heard-stories';
 import {
   campPendente,
@@ -14,7 +14,7 @@ import {
 } from '../../places/story/mission';
 import { FIRST_MISSION_DELIVERIES, npcPos } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/producible-items';
-import { campOfertaDe, type Items, nextMissionId, offerOf } from '../chain/chain';
+import { campOfertaDe, findStepMission, type Items, nextMissionId } from '../chain/chain';
 
 // Missions are offered from the third day on, a few days after the last one, and only if the player can grow the crops
 // that they ask for. A running mission is never interrupted.
@@ -44,7 +44,7 @@ export function firstOfferDay(): number {
 // island's repairs, and those that a mission's last step names as its follow-up.
 missionEnded.after((_, id) => {
   const isStoryContinuing =
-    id.startsWith('reparo') || offerOf(id)?.steps.at(-1)?.followUpId !== undefined;
+    id.startsWith('reparo') || findStepMission(id)?.steps.at(-1)?.followUpId !== undefined;
   if (!isStoryContinuing) bag.missao.r = game.day + pick(RITMO_ESPERA);
 });
 
@@ -55,16 +55,16 @@ export function hasHeardOffer(): boolean {
 }
 
 /** Items that the next mission asks for. */
-function wantedItems(): Items {
+function nextMissionItems(): Items {
   const steps = isMissionDone('bosque')
-    ? (offerOf(nextMissionId() ?? '')?.steps ?? [])
+    ? (findStepMission(nextMissionId() ?? '')?.steps ?? [])
     : Object.values(FIRST_MISSION_DELIVERIES);
   return Object.assign({}, ...steps.map(({ items }) => items));
 }
 
 /** True if the player has the crops that the next mission asks for, or can grow them now. */
 const ritmoPlantasOk = () =>
-  Object.entries(wantedItems()).every(
+  Object.entries(nextMissionItems()).every(
     ([item, count]) => !isCrop(item) || have(item) >= count || cropOnTheTable(item),
   );
 
@@ -77,7 +77,7 @@ campOfertaDe.wrap((inner) => (giver) => {
   return isDue ? inner(giver) : null;
 });
 
-tonicoStoryState.wrap((inner) => () => {
+firstMissionState.wrap((inner) => () => {
   const state = inner();
   return state === 'oferta' && !ritmoLiberada() ? 'ocioso' : state;
 });

@@ -10,17 +10,17 @@ import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories'
 import { isMissionDone, playerMissions } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
-import { addMission, campHas, campStep, offerOf, RECEIVER_SIGNS } from '../chain/chain';
+import { addMission, campHas, campStep, findStepMission, RECEIVER_SIGNS } from '../chain/chain';
 import { addSideMission } from '../chain/progress';
 import { campOferta, receiveGoods } from '../chain/talk';
 
 // Conversations with Saturnino, and his only mission. It doesn't belong to the chain, in which each mission follows
 // another: he offers it whenever no mission is running.
 
-const MISSION_ID = 'peixaria';
+const SATURNINO_MISSION_ID = 'peixaria';
 
 addMission(
-  MISSION_ID,
+  SATURNINO_MISSION_ID,
   {
     title: 'Peixe para os mineiros',
     giver: 'saturnino',
@@ -52,13 +52,15 @@ RECEIVER_SIGNS.saturnino = (text) => ({
 
 /** Returns Saturnino's mission if it can start now. It needs a fishing rod. */
 const satOferta = () =>
-  !playerMissions.missao && !isMissionDone(MISSION_ID) && hasRod() ? offerOf(MISSION_ID) : null;
-addSideMission(MISSION_ID, () => satOferta() !== null);
+  !playerMissions.missao && !isMissionDone(SATURNINO_MISSION_ID) && hasRod()
+    ? findStepMission(SATURNINO_MISSION_ID)
+    : null;
+addSideMission(SATURNINO_MISSION_ID, () => satOferta() !== null);
 
 /** Lets the player choose what to say to Saturnino: sell fish, ask for a job, or say goodbye. */
 function satOpts(speaker: Speaker): void {
   const jobAnswers: FalaReply[] =
-    isMissionDone(MISSION_ID) || playerMissions.missao?.id === MISSION_ID
+    isMissionDone(SATURNINO_MISSION_ID) || playerMissions.missao?.id === SATURNINO_MISSION_ID
       ? []
       : [{ label: 'Tem algum serviço pra mim?', onChoose: () => satServico(speaker) }];
   falaOpts(speaker, [
@@ -76,7 +78,7 @@ function satServico(speaker: Speaker): void {
 }
 
 /** Returns Saturnino's mission if it can start now and the player hasn't heard its offer yet. */
-const unheardOffer = () => (hasHeardStory(`of_${MISSION_ID}`) ? null : satOferta());
+const unheardOffer = () => (hasHeardStory(`of_${SATURNINO_MISSION_ID}`) ? null : satOferta());
 
 /** Lets Saturnino talk with the player. Not called for a guest until their missions have arrived from the host. */
 function talkWithSaturnino(speaker: Speaker): void {
@@ -89,7 +91,10 @@ function talkWithSaturnino(speaker: Speaker): void {
     if (receiveGoods(speaker, step, 'ja_tem')) satOpts(speaker);
   } else if (offer) campOferta(speaker, offer);
   else {
-    falaSay(speaker, pick(['papo1', 'papo2', ...(isMissionDone(MISSION_ID) ? ['papo3'] : [])]));
+    falaSay(
+      speaker,
+      pick(['papo1', 'papo2', ...(isMissionDone(SATURNINO_MISSION_ID) ? ['papo3'] : [])]),
+    );
     satOpts(speaker);
   }
 }

@@ -2,7 +2,7 @@ import { Group, type Object3D, PlaneGeometry } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, sharedGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { mats, palette, smooth } from '../../engine/models/palette';
+import { mats, sharedMaterials, smooth } from '../../engine/models/palette';
 import { signMat } from '../../engine/models/signs';
 import { obstacles } from '../../engine/world/colliders';
 import { fishStallCircle } from '../../engine/world/roads';
@@ -13,7 +13,7 @@ import { FISH, pondFishKeys } from '../../production/fishing/fish';
 // Model of Saturnino's fish stall. In its coordinates, x points to the side and z to the front. He stands at (0, 0.6),
 // with the counter on his right.
 
-const materials = palette({
+const materials = sharedMaterials({
   light: [0xa9743f],
   blue: [0x2f8fb8],
   cream: [0xf6f0e2],
@@ -38,7 +38,7 @@ const FISH_ON_ICE = [
 ] as const;
 
 /** Circles that the player can't walk through: [x, z, radius]. */
-const COLLIDERS: readonly (readonly [number, number, number])[] = [
+const STALL_COLLIDERS: readonly (readonly [number, number, number])[] = [
   ...[0, 1, 2, 3, 4].map((i) => [-3.55 + 0.6 * i, 0.4, 0.62] as const),
   [-3.35, -1.25, 0.6],
   [-1.75, -1.3, 0.6],
@@ -80,7 +80,7 @@ export function satBanca(def: NeighbourDef): Group {
   addRoof(counter);
   addWeighingScale(counter);
   addSurroundings(stall);
-  for (const [x, z, radius] of COLLIDERS) obstacles.push({ ...vizL2W(def, x, z), radius });
+  for (const [x, z, radius] of STALL_COLLIDERS) obstacles.push({ ...vizL2W(def, x, z), radius });
   const groundCentre = vizL2W(def, -1.1, -0.1);
   fishStallCircle.set(groundCentre.x, groundCentre.z, 3.3);
   return mergeModel(stall);

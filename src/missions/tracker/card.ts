@@ -6,7 +6,7 @@ import { distanceToPlayerOnFarm, inside } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import { adaptTextToControls } from '../../shell/words';
-import { hasEnough, isReady, type TrackerCard, type TrackerRow } from './cards';
+import { hasAllGoods, isRowComplete, type TrackerCard, type TrackerRow } from './cards';
 
 // HTML of a card in the tracker, the list of accepted missions and orders on the screen.
 
@@ -14,7 +14,7 @@ const rowHtml = (row: TrackerRow) =>
   'txt' in row
     ? html`<span class="rt-row tarefa">${row.txt}</span>`
     : html`
-        <span class=${hasEnough(row) ? 'rt-row ok' : 'rt-row'}>
+        <span class=${isRowComplete(row) ? 'rt-row ok' : 'rt-row'}>
           ${ico(row.item, 's')}<span>${row.name}</span><b>${row.have}/${row.need}</b>
         </span>
       `;
@@ -34,9 +34,9 @@ const distanceHtml = ({ destination }: TrackerCard) =>
     : nothing;
 
 /** Renders where the player has to go next. Phones hide the parts in `<i>`, because they have no room for them. */
-function goalHtml(card: TrackerCard) {
+function instructionHtml(card: TrackerCard) {
   const { recipient } = card;
-  const isCardReady = isReady(card);
+  const isCardReady = hasAllGoods(card);
   const recipientHtml =
     recipient &&
     html`${recipient.article} <b>${recipient.name}</b>${recipient.location ? html` <em>${recipient.location}</em>` : nothing}`;
@@ -71,11 +71,11 @@ export function rtCartao(
   isPulsing: boolean,
   onClick: () => void,
 ) {
-  const goalContent = goalHtml(card);
+  const instructionContent = instructionHtml(card);
   const classes = [
     'rt-card',
     card.kind,
-    isReady(card) && 'pronto',
+    hasAllGoods(card) && 'pronto',
     isNew && 'nova',
     isPulsing && 'pulsa',
   ];
@@ -83,7 +83,7 @@ export function rtCartao(
     <button class=${classes.filter(Boolean).join(' ')} data-id=${card.id} @click=${onClick}>
       <span class="rt-title"><b class="rt-tx">${card.title}</b>${stepDots(card.progress)}</span>
       <span class="rt-rows">${card.rows.map(rowHtml)}</span>
-      ${goalContent === nothing ? nothing : html`<span class="rt-goal">${goalContent}</span>`}${prizeHtml(card)}
+      ${instructionContent === nothing ? nothing : html`<span class="rt-goal">${instructionContent}</span>`}${prizeHtml(card)}
     </button>
   `;
 }

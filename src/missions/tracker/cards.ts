@@ -68,9 +68,9 @@ const itemRow = (item: string, need: number, ownedCount = have(item)): TrackerRo
   have: Math.min(need, ownedCount),
 });
 
-export const hasEnough = (row: TrackerRow) => 'need' in row && row.have === row.need;
+export const isRowComplete = (row: TrackerRow) => 'need' in row && row.have === row.need;
 /** True if the player has everything that the card asks for. */
-export const isReady = ({ rows }: TrackerCard) => rows.every(hasEnough);
+export const hasAllGoods = ({ rows }: TrackerCard) => rows.every(isRowComplete);
 
 /** Number of steps of the first mission, which is about the forest. */
 const FIRST_MISSION_STEP_COUNT = 5;

@@ -13,9 +13,9 @@ import { storedValue } from '../../shell/device';
 /** Pixels between the tracker and the elements beside it. */
 const ELEMENT_GAP = 8;
 /** Height of the row of cards on a phone, in pixels: room for a title, a task of two lines and its goal. */
-const ROW_HEIGHT = 78;
+const PHONE_TRACKER_HEIGHT = 78;
 /** Height of that row if the backpack's button is right below it, in pixels. */
-const LOW_ROW_HEIGHT = 62;
+const MIN_PHONE_TRACKER_HEIGHT = 62;
 /** Distance in pixels from the default position at which the dragged tracker snaps back. */
 const SNAP_DISTANCE = 26;
 /** Distance in pixels from which a press counts as a drag. */
@@ -34,7 +34,7 @@ const trackerPlacement = {
   /** Upper left corner that the player has chosen; null for the default position. */
   pos: savedPosition.read(),
   /** Time at which the last drag ended, in ms. */
-  lastDropTime: Number.NEGATIVE_INFINITY,
+  lastDragEndTime: Number.NEGATIVE_INFINITY,
 };
 
 /** Rectangles of the visible elements. Queries the selectors one by one: the browser finds a single id faster. */
@@ -75,11 +75,14 @@ function rtAuto(): FreeArea {
   );
   if (touch.on) {
     const rowBoxes = boxesBelowPlate.filter(
-      (box) => box.bottom > plateBottom && box.top < plateBottom + ROW_HEIGHT,
+      (box) => box.bottom > plateBottom && box.top < plateBottom + PHONE_TRACKER_HEIGHT,
     );
     const rowLeft = Math.max(left, ...rowBoxes.map((box) => box.right + ELEMENT_GAP));
     const obstacles = visibleRectsOf(...OBSTACLE_SELECTORS).filter(
-      (box) => box.left > rowLeft && box.bottom > plateBottom && box.top < plateBottom + ROW_HEIGHT,
+      (box) =>
+        box.left > rowLeft &&
+        box.bottom > plateBottom &&
+        box.top < plateBottom + PHONE_TRACKER_HEIGHT,
     );
     const right = Math.min(
       screenWidth - ELEMENT_GAP,
@@ -92,8 +95,8 @@ function rtAuto(): FreeArea {
     const top = Math.max(plateBottom, ...upperMessages.map((box) => box.bottom + ELEMENT_GAP));
     const [bagBox] = visibleRectsOf('#bagHud').filter((box) => box.right > rowLeft);
     const bottom = Math.max(
-      top + LOW_ROW_HEIGHT,
-      Math.min(top + ROW_HEIGHT, (bagBox?.top ?? screenHeight) - ELEMENT_GAP),
+      top + MIN_PHONE_TRACKER_HEIGHT,
+      Math.min(top + PHONE_TRACKER_HEIGHT, (bagBox?.top ?? screenHeight) - ELEMENT_GAP),
     );
     return { left: rowLeft, top, right, bottom };
   }
@@ -149,10 +152,10 @@ export function rtPoe(trackerBox: HTMLElement): void {
 
 /** True if the browser sends a click only because a drag has just ended. */
 export const isDragClick = () =>
-  performance.now() - trackerPlacement.lastDropTime < CLICK_BLOCK_TIME;
+  performance.now() - trackerPlacement.lastDragEndTime < CLICK_BLOCK_TIME;
 
 /** Lets the player drag the tracker (`box`) by its `header`. */
-export function makeDraggable(box: HTMLElement, header: HTMLElement): void {
+export function makeTrackerDraggable(box: HTMLElement, header: HTMLElement): void {
   let drag: {
     pointerId: number;
     startX: number;
@@ -194,7 +197,7 @@ export function makeDraggable(box: HTMLElement, header: HTMLElement): void {
     const { hasMoved } = drag;
     drag = null;
     if (!hasMoved) return;
-    trackerPlacement.lastDropTime = performance.now();
+    trackerPlacement.lastDragEndTime = performance.now();
     box.classList.remove('solto');
     const { left, top } = box.getBoundingClientRect();
     const defaultArea = rtAuto();

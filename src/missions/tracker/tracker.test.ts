@@ -10,7 +10,7 @@ import { inside } from '../../farm/player';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { missaoSet, playerMissions } from '../../places/story/mission';
 import '..';
-import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
+import { hasAllGoods, rtMissao, rtPedidos, type TrackerCard } from './cards';
 
 const toasts: string[] = [];
 toast.replace((message) => void toasts.push(message));
@@ -53,7 +53,7 @@ test('a card shows what a step needs, and who receives it', () => {
   playerMissions.missoesFeitas = ['bosque'];
   const rows = () =>
     rtMissao()?.rows.map((row) => ('txt' in row ? row.txt : `${row.name} ${row.have}/${row.need}`));
-  const ready = () => isReady(rtMissao() as TrackerCard);
+  const ready = () => hasAllGoods(rtMissao() as TrackerCard);
   const cardSummary = () => [rows(), rtMissao()?.recipient?.name, rtMissao()?.progress, ready()];
   bag.wood = 40;
   startStep('rede');

@@ -12,7 +12,7 @@ import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { startOnline } from '../../online/room/playing';
 import { AREA } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
 import {
@@ -23,8 +23,8 @@ import {
 import { storedValue } from '../../shell/device';
 import { pedConcluir } from '../orders/progress';
 import { rtCartao } from './card';
-import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
-import { isDragClick, makeDraggable, rtPoe } from './place';
+import { hasAllGoods, rtMissao, rtPedidos, type TrackerCard } from './cards';
+import { isDragClick, makeTrackerDraggable, rtPoe } from './place';
 
 // The tracker shows a card for each mission and order that the player has accepted, in every place of the game.
 
@@ -67,7 +67,7 @@ const cardList = document.createElement('div');
 cardList.className = 'rt-list';
 trackerBox.append(header, cardList);
 missionColumn.prepend(trackerBox);
-makeDraggable(trackerBox, header);
+makeTrackerDraggable(trackerBox, header);
 
 function setFolded(isFolded: boolean) {
   trackerState.isFolded = isFolded;
@@ -97,7 +97,7 @@ function rtMarca({ kind, recipient }: TrackerCard) {
     toast('Marquei no mapa: o barco para o porto.');
   } else
     toast(
-      `Procure ${recipient?.article} ${recipient?.name} ${currentArea() === AREA.porto ? 'aqui ' : ''}no porto.`,
+      `Procure ${recipient?.article} ${recipient?.name} ${currentAreaIndex() === AREA.porto ? 'aqui ' : ''}no porto.`,
     );
 }
 
@@ -113,12 +113,12 @@ function announceReady({ title, recipient }: TrackerCard) {
  * Compares the cards with the last update: new ones slide in, and those with a new step pulse. If a card has become
  * ready, the player also gets a message. Returns the new state of each card.
  */
-function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
+function updateCardStates(cards: TrackerCard[]): Map<string, CardState> {
   const now = performance.now();
   const previousStates = trackerState.cardStates;
   const cardStates = new Map<string, CardState>();
   for (const card of cards) {
-    const isCardReady = isReady(card);
+    const isCardReady = hasAllGoods(card);
     const lastState = previousStates?.get(card.id);
     const state = {
       slideEnd: 0,
@@ -140,7 +140,7 @@ function announceChanges(cards: TrackerCard[]): Map<string, CardState> {
 }
 
 /** False in the menu, while the HUD is hidden, and for a guest whose missions haven't arrived from the host yet. */
-export const isTrackerOn = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
+export const canShowTracker = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
 
 /** The tracker's header. When folded, it shows the first card's title and the progress of the card's first item. */
 function headerHtml(cards: TrackerCard[]) {
@@ -151,7 +151,7 @@ function headerHtml(cards: TrackerCard[]) {
     <span class="h2-res">${firstCard?.title}</span>
     ${firstRow && 'need' in firstRow ? html`<b class="h2-prog">${firstRow.have}/${firstRow.need}</b>` : nothing}
     <b class="rt-n">${cards.length}</b>
-    ${cards.some(isReady) ? html`<i class="rt-check">✓</i>` : nothing}
+    ${cards.some(hasAllGoods) ? html`<i class="rt-check">✓</i>` : nothing}
     <svg class="rt-arrow" viewBox="0 0 24 24" aria-hidden="true"><path d="m6 15 6-6 6 6" /></svg>
   `;
 }
@@ -161,15 +161,15 @@ function headerHtml(cards: TrackerCard[]) {
  * none.
  */
 function rtFrame(): void {
-  const isOn = isTrackerOn();
-  const cards = isOn ? [rtMissao() ?? [], rtPedidos()].flat() : [];
+  const canShow = canShowTracker();
+  const cards = canShow ? [rtMissao() ?? [], rtPedidos()].flat() : [];
   // the card shows everything about a mission, so the mission sign is needed only for offers
   document.body.classList.toggle('rt-missao', cards[0]?.kind === 'missao');
   const isAppearing = trackerBox.hidden && cards.length > 0;
   setHidden(trackerBox, !cards.length);
-  if (!isOn) return;
-  trackerState.cardStates = announceChanges(cards);
-  scheduleLayout(); // even without cards, because it also positions the mission sign, which shows offers
+  if (!canShow) return;
+  trackerState.cardStates = updateCardStates(cards);
+  schedulePlacement(); // even without cards, because it also positions the mission sign, which shows offers
   if (!cards.length) return;
   trackerBox.classList.toggle('min', trackerState.isFolded);
   header.setAttribute('aria-expanded', `${!trackerState.isFolded}`);
@@ -181,26 +181,26 @@ function rtFrame(): void {
     return rtCartao(card, slideEnd > now, pulseEnd > now, () => rtMarca(card));
   };
   render(trackerState.isFolded ? nothing : repeat(cards, ({ id }) => id, renderCard), cardList);
-  if (isAppearing) updateLayout();
+  if (isAppearing) placeTracker();
 }
 
 /** Positions the tracker. Its list fades out at the bottom or the right if there is more to scroll to. */
-function updateLayout(): void {
+function placeTracker(): void {
   rtPoe(trackerBox);
   const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = cardList;
   cardList.classList.toggle('mais-baixo', scrollTop + clientHeight < scrollHeight - 2);
   cardList.classList.toggle('mais-lado', scrollLeft + clientWidth < scrollWidth - 2);
 }
 
-let layoutTimer = 0;
+let placementTimer = 0;
 
 /**
  * Positions the tracker once the current frame is done. Measuring elements during the frame would force the browser to
  * compute the page's layout twice.
  */
-function scheduleLayout(): void {
-  clearTimeout(layoutTimer);
-  layoutTimer = window.setTimeout(updateLayout);
+function schedulePlacement(): void {
+  clearTimeout(placementTimer);
+  placementTimer = window.setTimeout(placeTracker);
 }
 
 /** Seconds between two updates of the tracker. */
@@ -208,4 +208,4 @@ const UPDATE_INTERVAL = 0.25;
 FRAME_STEPS.rastreador = everySeconds(UPDATE_INTERVAL, rtFrame);
 missaoRender.after(rtFrame);
 pedConcluir.after(rtFrame);
-window.addEventListener('resize', scheduleLayout);
+window.addEventListener('resize', schedulePlacement);

@@ -7,7 +7,7 @@ import { accountFarmer, accountNick, saveAccountLook } from '../../shell/creator
 import { storedValue } from '../../shell/device';
 import { currentFarm, ownerIdOf, peekCurrentFarm } from '../../shell/save-file';
 import { accountUserSchema } from '../wire';
-import { api, holdRequestsDuring, messageOf, readReply } from './api';
+import { api, errorMessageOf, holdRequestsDuring, readReply } from './api';
 import {
   chooseAccountFarm,
   chooseFarmAfterSignOut,
@@ -54,7 +54,7 @@ export async function acctLogin(
     if (loginReply.ok || !loginReply.status) reply = loginReply;
   }
   const account = readReply(reply, signInReplySchema);
-  if (!account) return messageOf(reply);
+  if (!account) return errorMessageOf(reply);
   if (game.state !== 'menu') return 'Você já está jogando.'; // no change of account during a game
   const { id } = account.user;
   acctSet(account);
@@ -85,7 +85,7 @@ async function deleteAccount(password: string) {
   // farm, so the device must keep its own.
   markServerCopyUnknown();
   const reply = await api('DELETE', '/account', { password }, { mayEndSession: true });
-  if (reply.status !== 204) return messageOf(reply);
+  if (reply.status !== 204) return errorMessageOf(reply);
   if (acct.token === token) {
     acctSet(null);
     if (game.state === 'menu') chooseFarmAfterSignOut(); // a game that has started meanwhile keeps its farm

@@ -42,7 +42,7 @@ export function holdRequestsDuring<T>(work: Promise<T>): Promise<T> {
 /** Maximum size, in bytes, of a request that outlives its page: browsers allow 64 KiB for all of them together. */
 const MAX_KEEPALIVE_SIZE = 60_000;
 
-const jsonObject = v.record(v.string(), v.unknown());
+const jsonObjectSchema = v.record(v.string(), v.unknown());
 const busyReplySchema = v.object({ wait: v.pipe(v.number(), v.minValue(1), v.maxValue(600)) });
 
 /**
@@ -52,7 +52,7 @@ const busyReplySchema = v.object({ wait: v.pipe(v.number(), v.minValue(1), v.max
  */
 function parseResponse(text: string, ok: boolean): Record<string, unknown> {
   try {
-    return v.parse(jsonObject, JSON.parse(text));
+    return v.parse(jsonObjectSchema, JSON.parse(text));
   } catch (error) {
     if (ok) throw error;
     return {};
@@ -117,7 +117,7 @@ async function sendRequest(
 }
 
 /** Returns the server's message for the player, or `fallbackText` if there is none. */
-export const messageOf = (
+export const errorMessageOf = (
   { data }: ApiReply,
   fallbackText = 'Não deu certo. Tente de novo.',
 ): string => (typeof data.message === 'string' && data.message ? data.message : fallbackText);

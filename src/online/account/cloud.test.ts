@@ -30,7 +30,7 @@ const requests: string[] = [];
 beforeEach(() => {
   localStorage.clear();
   acctSet(ana);
-  setFields(cloud, { busy: false, upload: null, lastUploadTime: 0 });
+  setFields(cloud, { busy: false, runningUpload: null, lastUploadTime: 0 });
   setFields(game, { state: 'menu' });
   home.message = '';
   requests.length = 0;

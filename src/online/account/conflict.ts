@@ -11,7 +11,7 @@ import { storedFarmAt, summaryOf } from '../../shell/save-file';
 import { drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
 import { adaptTextToControls } from '../../shell/words';
 import { net } from '../net';
-import { onDifferentCopy } from './cloud';
+import { onDifferentServerCopy } from './cloud';
 import { farmKeysWithoutButton } from './farms';
 import { cloud } from './state';
 import { cloudErrorText, switchFarm } from './switch-farm';
@@ -25,7 +25,7 @@ import { cloudSync, cloudSyncInGame } from './sync';
  */
 const conflictNotice = { wasShown: false, hasFailed: false };
 
-const panel = makePanel({
+const conflictPanel = makePanel({
   id: 'cloudMoved',
   title: 'Você tem outra fazenda na nuvem',
   focusId: 'cmGo',
@@ -40,30 +40,30 @@ const panel = makePanel({
 async function showBothFarms() {
   conflictNotice.hasFailed = false;
   const sync = cloudSyncInGame();
-  panel.refresh();
+  conflictPanel.refresh();
   conflictNotice.hasFailed = !(await sync);
-  if (!panel.isOpen()) {
+  if (!conflictPanel.isOpen()) {
     if (conflictNotice.hasFailed) toast(cloudErrorText());
-  } else if (cloud.hasConflict) panel.refresh();
+  } else if (cloud.hasConflict) conflictPanel.refresh();
   else closePanels();
 }
 
-onDifferentCopy.answer(async (farmBeforeSync) => {
+onDifferentServerCopy.answer(async (farmBeforeSync) => {
   if (game.state === 'menu') return cloudSync();
   await cloudSyncInGame(farmBeforeSync);
-  showPanelOnce();
+  showConflictPanelOnce();
 });
 
 /** True if the player has to choose one of the two farms. False while they are compared, or on a shared farm. */
 const hasOpenConflict = () => cloud.hasConflict && !cloud.busy && !net.role;
 
 /** Opens the panel about the two farms, once, as soon as nothing else is on the screen. Called after every save. */
-function showPanelOnce() {
+function showConflictPanelOnce() {
   if (!cloud.hasConflict) conflictNotice.wasShown = false;
   else if (!conflictNotice.wasShown && hasOpenConflict() && isMessageAreaFree('screen'))
-    conflictNotice.wasShown = panel.open();
+    conflictNotice.wasShown = conflictPanel.open();
 }
-gameSaved.after(showPanelOnce);
+gameSaved.after(showConflictPanelOnce);
 
 const hudText = () =>
   hasOpenConflict()
@@ -75,7 +75,7 @@ HUD_LINES.push(
   setFields(hudText, {
     onPress: () => {
       conflictNotice.hasFailed = false;
-      panel.open();
+      conflictPanel.open();
     },
   }),
 );

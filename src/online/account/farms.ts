@@ -11,13 +11,13 @@ import {
   writeText,
 } from '../../shell/device';
 import type { FarmOwner } from '../../shell/home/saved-farms';
-import { hasSameProgress, isLaterBranch, isSameOrLater } from '../../shell/play-sessions';
+import { hasSameProgress, isLaterBranch, isSameOrLaterFarm } from '../../shell/play-sessions';
 import {
-  createCopyText,
+  createFarmCopyText,
   currentFarm,
   farmKeys,
   findFreeKey,
-  moveText,
+  moveStoredText,
   ownerIdOf,
   peekCurrentFarm,
   RECENT_FARMS_KEY,
@@ -78,14 +78,14 @@ export function chooseFarmAfterSignOut(): void {
 }
 
 /** Name of a character to whom the player gave none. */
-const DEFAULT_NAME = 'Fazendeiro';
+const DEFAULT_FARMER_NAME = 'Fazendeiro';
 
 type Farm = ReturnType<typeof storedFarmAt>;
 
 /** Returns the name that the player gave the character; empty if there is none. */
-function givenName(farm: Farm): string {
-  const name = summaryOf(farm ?? {}).profile?.name ?? DEFAULT_NAME;
-  return name === DEFAULT_NAME ? '' : name;
+function customFarmerName(farm: Farm): string {
+  const name = summaryOf(farm ?? {}).profile?.name ?? DEFAULT_FARMER_NAME;
+  return name === DEFAULT_FARMER_NAME ? '' : name;
 }
 
 /** Returns the nickname of the account that owns a farm; empty if it isn't known. */
@@ -94,7 +94,7 @@ const ownerNick = (key: string) =>
 
 /** Returns whose farm it is, in words that tell a family's farms apart. */
 export const describeOwner = (key: string): FarmOwner => ({
-  farmerName: givenName(storedFarmAt(key)) || DEFAULT_NAME,
+  farmerName: customFarmerName(storedFarmAt(key)) || DEFAULT_FARMER_NAME,
   nickname: ownerNick(key),
   accountText: ownerIdOf(key) ? 'com\u00a0conta' : 'sem\u00a0conta',
 });
@@ -104,7 +104,7 @@ export const describeOwner = (key: string): FarmOwner => ({
  * account after the name of their character ("Lila", "lila").
  */
 const playerNameOf = (key: string, farm?: Farm) =>
-  (ownerNick(key) || givenName(farm ?? storedFarmAt(key))).toLowerCase();
+  (ownerNick(key) || customFarmerName(farm ?? storedFarmAt(key))).toLowerCase();
 
 /** True if two farms seem to belong to the same player, because the names match. */
 export const isSamePlayer = (key: string, otherKey: string) =>
@@ -122,7 +122,7 @@ export function farmKeysWithButton(): string[] {
   if (acct.user || game.state !== 'menu' || !peekCurrentFarm()) return [];
   const keyByPerson = new Map<unknown, string>();
   for (const key of [currentFarm.key, ...otherFarmKeys()]) {
-    const person = ownerIdOf(key) || givenName(storedFarmAt(key)) || key;
+    const person = ownerIdOf(key) || customFarmerName(storedFarmAt(key)) || key;
     if (!keyByPerson.has(person)) keyByPerson.set(person, key);
   }
   return keyByPerson.size > 1 ? [...keyByPerson.values()].slice(0, MAX_FARM_BUTTONS).sort() : [];
@@ -143,8 +143,8 @@ export function previousUnownedKey(): string | undefined {
 /** Copies a farm for an account and makes the copy the current farm. Returns false if there is no farm or no space. */
 export function copyFarmToAccount(key: string, id: number): boolean {
   const newKey = findFreeKey(id);
-  const savedText = createCopyText(key);
-  if (savedText === null || !writeText(newKey, savedText)) return false;
+  const farmCopyText = createFarmCopyText(key);
+  if (farmCopyText === null || !writeText(newKey, farmCopyText)) return false;
   setCurrentFarm(newKey);
   return true;
 }
@@ -153,7 +153,7 @@ export function copyFarmToAccount(key: string, id: number): boolean {
 export function detachFarms(id: number): void {
   for (const key of farmKeys(id)) {
     const newKey = findFreeKey(0);
-    if (moveText(key, newKey) && key === currentFarm.key) setCurrentFarm(newKey);
+    if (moveStoredText(key, newKey) && key === currentFarm.key) setCurrentFarm(newKey);
   }
   for (const key of [SYNC_KEY, NICK_KEY]) removeText(`${key}-${id}`);
 }
@@ -178,7 +178,7 @@ export function otherFarmKeys(): string[] {
     // a farm only if both have the same progress. Even so, an account's farm never replaces one without an account.
     const isRedundantFor = (listedFarm: (typeof listedFarms)[number]) =>
       user || listedFarm.playerName === playerName
-        ? isSameOrLater(listedFarm.farm, farm)
+        ? isSameOrLaterFarm(listedFarm.farm, farm)
         : (ownerIdOf(key) || !ownerIdOf(listedFarm.key)) && hasSameProgress(listedFarm.farm, farm);
     if (farm && !listedFarms.some(isRedundantFor)) listedFarms.push({ key, farm, playerName });
   }
@@ -200,14 +200,14 @@ function moveOldFarms(): void {
     readText(RECENT_FARMS_KEY) === null && !syncGet().rev && !storedFarmAt(SAVE_KEY)?.linha;
   const ownerId = recordedUserId(SYNC_KEY) || (hasOnlyOldData && acct.user?.id);
   const newKey = ownerId ? findFreeKey(ownerId) : SAVE_KEY;
-  if (ownerId && moveText(SAVE_KEY, newKey)) setCurrentFarm(newKey);
+  if (ownerId && moveStoredText(SAVE_KEY, newKey)) setCurrentFarm(newKey);
   const userId = recordedUserId(SYNC_KEY);
-  if (userId) moveText(SYNC_KEY, `${SYNC_KEY}-${userId}`);
+  if (userId) moveStoredText(SYNC_KEY, `${SYNC_KEY}-${userId}`);
   for (const key of storedKeys()) {
     const [backupKey, id] = /^trv-save-bak(?:-(\d+))?$/.exec(key) ?? [];
-    if (backupKey) moveText(key, findFreeKey(Number(id ?? 0)));
+    if (backupKey) moveStoredText(key, findFreeKey(Number(id ?? 0)));
   }
-  moveText(`${SAVE_KEY}-antes`, findFreeKey(0));
+  moveStoredText(`${SAVE_KEY}-antes`, findFreeKey(0));
 }
 
 /** Chooses the current farm when the page opens. */

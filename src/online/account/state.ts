@@ -28,7 +28,7 @@ export const cloud = {
   /** true while this device's farm is compared with the server's copy */
   busy: false,
   /** the running upload */
-  upload: null as Promise<void> | null,
+  runningUpload: null as Promise<void> | null,
   /** when the last upload began, in ms since the epoch */
   lastUploadTime: 0,
   /** save time, in ms since the epoch, of the farm in the last upload; 0 if that upload can't outlive the page */

@@ -1,7 +1,7 @@
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { closePanels, saveGame, toast } from '../../farm/page';
-import { waitForFarm } from '../../shell/home/begin';
-import { home, homeMsg, renderHome, startAlone } from '../../shell/home/home';
+import { mustWaitForFarm } from '../../shell/home/begin';
+import { home, homeMsg, renderHome, startGameWhenLoaded } from '../../shell/home/home';
 import {
   currentFarm,
   ensureFarmStored,
@@ -24,13 +24,14 @@ import { acct, cloud } from './state';
 import { askWhichFarm, type FarmOption } from './which-farm';
 
 /** True during a game on a farm that isn't shared with friends. */
-export const isPlayingAlone = () => !net.role && inPlay();
+export const isPlayingAlone = () => !net.role && isPlayingOrInPanel();
 
 /** Shows a message, on the start screen or in the game. */
 export const showMessage = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(text));
 
-export const NO_SPACE_TEXT = 'Este navegador está cheio, e não cabe outra fazenda. Nada mudou.';
-export const DEVICE_FULL_TEXT =
+export const NO_SPACE_FOR_OTHER_FARM_TEXT =
+  'Este navegador está cheio, e não cabe outra fazenda. Nada mudou.';
+export const NO_SPACE_FOR_OWN_FARM_TEXT =
   'Este navegador está cheio, e a sua fazenda não cabe nele. Entre em outro navegador ou aparelho.';
 
 /** Returns the message that tells why the farm can't be loaded from the server. */
@@ -81,7 +82,7 @@ function sortForNewAccount(otherKeys: string[]): string[] {
  */
 export async function switchFarm(introText?: string) {
   // if the player has opened this from the start screen, the account's own farm may still be loading
-  if (!introText && game.state === 'menu' && waitForFarm(() => void switchFarm(), true)) return;
+  if (!introText && game.state === 'menu' && mustWaitForFarm(() => void switchFarm(), true)) return;
   if (!saveBeforeSwitching()) return;
   const { user } = acct;
   const otherKeys = farmKeysWithoutButton();
@@ -96,14 +97,14 @@ export async function switchFarm(introText?: string) {
     : 'Estas fazendas estão guardadas neste aparelho.';
   const key = (await askWhichFarm(introText ?? defaultIntro, options))?.key;
   if (!key || acct.user?.id !== user?.id) return;
-  if (key === currentFarm.key) return startAfterChoice();
+  if (key === currentFarm.key) return startChosenFarm();
   const previousFarm = peekCurrentFarm();
   if (!user || ownerIdOf(key) === user.id) setCurrentFarm(key);
-  else if (!copyFarmToAccount(key, user.id)) return showMessage(NO_SPACE_TEXT);
+  else if (!copyFarmToAccount(key, user.id)) return showMessage(NO_SPACE_FOR_OTHER_FARM_TEXT);
   if (user) noteFarmChoice(previousFarm);
   renderHome();
-  startAfterChoice();
-  await cloud.upload;
+  startChosenFarm();
+  await cloud.runningUpload;
   await cloudPush('always');
 }
 
@@ -111,8 +112,8 @@ export async function switchFarm(introText?: string) {
 const MULTIPLAYER_VIEWS = ['online', 'servers', 'create'];
 
 /** Starts the game after a farm was chosen on the start screen, unless the player was about to join friends. */
-export function startAfterChoice(): void {
+export function startChosenFarm(): void {
   if (game.state !== 'menu' || MULTIPLAYER_VIEWS.includes(home.view)) return;
   closePanels(); // the choice may have been opened from the settings
-  startAlone(false);
+  startGameWhenLoaded(false);
 }

@@ -26,17 +26,17 @@ import {
 import { IN_APP } from '../addresses';
 import { type CloudCopy, cloudCopySchema, cloudRevSchema } from '../wire';
 import { api, readReply } from './api';
-import { cloudPush, onDifferentCopy, redrawStartScreen, uploadSoloFarm } from './cloud';
+import { cloudPush, onDifferentServerCopy, redrawStartScreen, uploadSoloFarm } from './cloud';
 import { otherFarmKeys, previousUnownedKey } from './farms';
 import { acct, cloud } from './state';
 import {
   cloudErrorText,
-  DEVICE_FULL_TEXT,
   isPlayingAlone,
-  NO_SPACE_TEXT,
+  NO_SPACE_FOR_OTHER_FARM_TEXT,
+  NO_SPACE_FOR_OWN_FARM_TEXT,
   saveBeforeSwitching,
   showMessage,
-  startAfterChoice,
+  startChosenFarm,
   switchFarm,
 } from './switch-farm';
 import { syncGet, syncSet } from './sync-record';
@@ -103,7 +103,7 @@ const canAskPlayer = () => (game.state === 'menu' || isPlayingAlone()) && !isPla
 async function syncWithCopy(serverCopy: CloudCopy, farmBeforeSync?: SavedFarm): Promise<void> {
   const farm = peekCurrentFarm();
   if (!farm) {
-    if (!takeCloud(serverCopy)) return showMessage(DEVICE_FULL_TEXT);
+    if (!takeCloud(serverCopy)) return showMessage(NO_SPACE_FOR_OWN_FARM_TEXT);
     showMessage('Sua fazenda veio da nuvem.');
     if (!previousUnownedKey() || !canAskPlayer()) return;
     return switchFarm(
@@ -116,7 +116,7 @@ async function syncWithCopy(serverCopy: CloudCopy, farmBeforeSync?: SavedFarm): 
       await cloudPush();
       return;
     case 'newer':
-      if (!takeCloud(serverCopy)) return showMessage(NO_SPACE_TEXT);
+      if (!takeCloud(serverCopy)) return showMessage(NO_SPACE_FOR_OTHER_FARM_TEXT);
       showMessage('Fazenda atualizada com a da nuvem.');
       return;
     case 'apart':
@@ -136,16 +136,16 @@ async function askWhichToContinue(serverCopy: CloudCopy, farm: SavedFarm) {
   );
   if (!chosenOption || acct.user?.id !== userId) return;
   const key = storeDownload(serverCopy.data, signedInAccountId());
-  if (!key) return showMessage(NO_SPACE_TEXT);
+  if (!key) return showMessage(NO_SPACE_FOR_OTHER_FARM_TEXT);
   if (chosenOption === cloudOption) setCurrentFarm(key);
   noteFarmChoice(chosenOption === cloudOption ? farm : serverCopy.data);
   recordSynced(serverCopy);
-  startAfterChoice();
+  startChosenFarm();
   await cloudPush('always');
 }
 
 /** True if the player was told that the app is too old: during a game, once is enough. */
-let hasWarnedOldApp = false;
+let hasShownOldAppWarning = false;
 
 /**
  * Downloads the server's copy. Resolves to null if there is none. Resolves to undefined if the server doesn't respond,
@@ -166,8 +166,8 @@ async function downloadServerCopy(
     if (versao <= GAME_BUILD || canReplace(farmBeforeSync ?? peekCurrentFarm(), serverCopy.data))
       return serverCopy;
     cloud.status = 'velho';
-    if (game.state === 'menu' || !hasWarnedOldApp) showMessage(cloudErrorText());
-    hasWarnedOldApp = true;
+    if (game.state === 'menu' || !hasShownOldAppWarning) showMessage(cloudErrorText());
+    hasShownOldAppWarning = true;
     return undefined;
   }
   recordVersion(serverCopy.build);
@@ -205,7 +205,7 @@ export async function cloudSync(): Promise<void> {
   redrawStartScreen();
   let serverCopy: CloudCopy | null | undefined;
   try {
-    await cloud.upload;
+    await cloud.runningUpload;
     serverCopy = await downloadServerCopy();
   } finally {
     setFields(cloud, { busy: false, lastComparisonTime: Date.now() });
@@ -274,7 +274,7 @@ export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boole
  * if the player has continued on another device, the gift would be missing there, and the farms would conflict.
  */
 export async function isFarmUpToDate(): Promise<boolean> {
-  await cloud.upload;
+  await cloud.runningUpload;
   const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema);
   if (!serverCopy || serverCopy.rev === null || serverCopy.rev === syncGet().rev)
     return !!serverCopy;
@@ -289,6 +289,7 @@ export async function checkCloudOnReturn(): Promise<void> {
   cloud.busy = true;
   const serverRev = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema)?.rev ?? null;
   cloud.busy = false;
-  if (serverRev !== null && serverRev !== syncGet().rev) await onDifferentCopy(farmBeforeSync);
+  if (serverRev !== null && serverRev !== syncGet().rev)
+    await onDifferentServerCopy(farmBeforeSync);
 }
 playerReturned.answer(() => void checkCloudOnReturn());

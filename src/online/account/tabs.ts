@@ -4,7 +4,7 @@ import { closeAllPanels, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
-import { reload } from '../../shell/profile/profile-panel';
+import { reloadGame } from '../../shell/profile/profile-panel';
 import { currentFarm } from '../../shell/save-file';
 import { net } from '../net';
 import { ACCT_KEY, isSignInStored } from './state';
@@ -28,7 +28,7 @@ const panel = makePanel({
       ${gameInThisTab.isFarmSaved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não
       misturar as fazendas.
     </p>
-    <button id="oaGo" class="btn big" @click=${() => reload()}>Voltar ao início</button>
+    <button id="oaGo" class="btn big" @click=${() => reloadGame()}>Voltar ao início</button>
   `,
 });
 
@@ -40,7 +40,7 @@ saveGame.wrap((inner) => () => !gameInThisTab.hasEnded && inner());
 window.addEventListener('storage', ({ key }) => {
   // on a shared farm (`net.role`) the game may go on: the server saves that farm, and knows who has signed out
   if (key !== ACCT_KEY || isSignInStored() || gameInThisTab.hasEnded || net.role) return;
-  if (game.state === 'menu') return reload();
+  if (game.state === 'menu') return reloadGame();
   // if the other tab has deleted the account, its farm has a new key and mustn't be saved under the old one
   const isFarmStored = readText(currentFarm.key) !== null;
   // don't save in the middle of the night: a sleeping player's farm was saved when they went to bed

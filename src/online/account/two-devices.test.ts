@@ -8,10 +8,10 @@ import { offerReload } from '../../farm/load-module';
 import { saveGame } from '../../farm/page';
 import { writeText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
-import { reload } from '../../shell/profile/profile-panel';
+import { reloadGame } from '../../shell/profile/profile-panel';
 import {
   currentFarm,
-  markPlayed,
+  markFarmAsPlayed,
   markPlayerIdle,
   peekCurrentFarm,
   prepareNewFarm,
@@ -81,7 +81,7 @@ function firePageHide(eventInit = {}) {
   connection = 'closing';
   window.dispatchEvent(new PageTransitionEvent('pagehide', eventInit));
 }
-reload.answer(firePageHide);
+reloadGame.answer(firePageHide);
 
 /** Creates an account, and signs it in on the given number of devices. */
 async function createDevices<N extends number>(count: N): Promise<Device[]> {
@@ -106,7 +106,7 @@ async function switchToDevice(device: Device) {
   chooseFarmOnOpen();
   setFields(cloud, {
     busy: false,
-    upload: null,
+    runningUpload: null,
     lastUploadTime: 0,
     saveTimeOfKeepaliveUpload: 0,
     isReloading: false,
@@ -143,7 +143,7 @@ const currentSave = () => peekCurrentFarm() as unknown as Farm;
 
 /** Plays until that day, and saves. */
 function playUntil(day: number, coins = 10) {
-  markPlayed();
+  markFarmAsPlayed();
   saveWithoutPlaying(day, coins);
 }
 
@@ -225,7 +225,7 @@ test('playing on two devices at the same time opens a panel during the game, and
   await vi.waitUntil(isChoosingFarm);
   expect(shownDays()).toEqual(['Dia 8', 'Dia 3']);
   farmCards()[0]?.click();
-  await vi.waitUntil(() => !cloud.hasConflict && !cloud.upload);
+  await vi.waitUntil(() => !cloud.hasConflict && !cloud.runningUpload);
   expect([currentSave().coins, otherFarmDay(), $('cloudMoved')?.hidden]).toEqual([99_999, 3, true]);
 
   // the player can switch to the other farm, and back
@@ -285,7 +285,9 @@ test('a different farm that replaces the server’s copy doesn’t replace the f
   computer['trv-save-3'] = JSON.stringify({ day: 20, coins: 2, savedAt: clock++ }); // a farm of somebody else
   await openPage(computer);
   farmCards()[0]?.click(); // "Neste aparelho"
-  await vi.waitUntil(() => currentSave().day === 20 && !cloud.upload && cloud.status === 'ok');
+  await vi.waitUntil(
+    () => currentSave().day === 20 && !cloud.runningUpload && cloud.status === 'ok',
+  );
   closePage(computer);
   await openPage(phone);
   expect([isChoosingFarm(), currentSave().day, otherFarmDay()]).toEqual([false, 20, 12]);
@@ -362,7 +364,7 @@ test('looking at a page that was left open doesn’t affect the farm on the othe
     closePage(phone);
     await switchToDevice(computer);
     await cloudPush();
-    await vi.waitUntil(() => !cloud.upload && !cloud.busy);
+    await vi.waitUntil(() => !cloud.runningUpload && !cloud.busy);
     expect([isChoosingFarm(), cloud.hasConflict, currentSave().day, otherFarmKeys()]).toEqual([
       false,
       false,
@@ -388,7 +390,7 @@ test('a gift delivered on one device isn’t lost when the player returns to a p
   const sync = checkCloudOnReturn();
   saveWithoutPlaying(5);
   await sync;
-  await vi.waitUntil(() => !cloud.upload && !cloud.busy);
+  await vi.waitUntil(() => !cloud.runningUpload && !cloud.busy);
   expect([isChoosingFarm(), currentSave().day, otherFarmKeys()]).toEqual([false, 6, []]);
 });
 
@@ -472,7 +474,7 @@ test('the player can’t switch farms while the current one is only on the serve
 test('a page that was left open reloads instead of loading a farm of a newer version', async () => {
   const reloadSteps: string[] = [];
   const restorers = [
-    reload.replace(() => void reloadSteps.push('opened')),
+    reloadGame.replace(() => void reloadSteps.push('opened')),
     offerReload.replace(() => {
       saveWithoutPlaying(3); // it saves
       phone[currentFarm.key] = localStorage.getItem(currentFarm.key) ?? '';
@@ -500,7 +502,7 @@ test('a page that was left open reloads instead of loading a farm of a newer ver
     await switchToDevice(phone);
     game.state = state;
     void (state === 'menu' ? cloudSync() : checkCloudOnReturn());
-    markPlayed(); // the touch that has woken the device
+    markFarmAsPlayed(); // the touch that has woken the device
     await vi.waitUntil(() => reloadSteps.length);
     expect([reloadSteps.pop(), currentSave().day]).toEqual([step, 3]);
   }
@@ -556,9 +558,9 @@ test('the farm that the player hasn’t chosen stays on the server until it is o
   const diskContents = { ...computer };
   await openPage(computer);
   farmCards()[shownDays().indexOf('Dia 1')]?.click();
-  await vi.waitUntil(() => !cloud.hasConflict && !cloud.upload);
+  await vi.waitUntil(() => !cloud.hasConflict && !cloud.runningUpload);
   firePageHide({ persisted: true }); // the player looks at another page,
-  reload(); // and returns to the start screen
+  reloadGame(); // and returns to the start screen
   await openPage(diskContents); // the browser has crashed without writing its storage to disk
   expect([isChoosingFarm(), shownDays()]).toEqual([true, ['Dia 60', 'Dia 1']]);
 });
@@ -577,7 +579,7 @@ test('the player is asked only once which of two farms to continue, even after s
   closePage(phone);
   await openPage(computer);
   farmCards()[shownDays().indexOf('Dia 1')]?.click();
-  await vi.waitUntil(() => !cloud.hasConflict && !cloud.upload);
+  await vi.waitUntil(() => !cloud.hasConflict && !cloud.runningUpload);
   closePage(computer);
   await openPage(phone);
   expect([isChoosingFarm(), currentSave().day, otherFarmDay()]).toEqual([false, 1, 61]);

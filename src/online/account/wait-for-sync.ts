@@ -1,18 +1,18 @@
 import './wait-for-sync.css';
 import { hasRoomForFarm } from '../../shell/device';
-import { waitForFarm } from '../../shell/home/begin';
+import { mustWaitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
 import { forgetPendingGame } from '../../shell/home/pending-start';
 import { mayFarmBeOnlyInCloud } from '../../shell/home/saved-farms';
 import { registerWindow } from '../../shell/panels';
 import { peekCurrentFarm } from '../../shell/save-file';
 import { acct, cloud } from './state';
-import { cloudErrorText, DEVICE_FULL_TEXT } from './switch-farm';
+import { cloudErrorText, NO_SPACE_FOR_OWN_FARM_TEXT } from './switch-farm';
 import { cloudSync } from './sync';
 import { isChoosingFarm } from './which-farm';
 
 /** Interval in ms between two checks whether the sync has ended. */
-const CHECK_INTERVAL = 150;
+const SYNC_CHECK_INTERVAL = 150;
 /** Maximum time in ms that a game waits for the sync; then it starts all the same. */
 const MAX_SYNC_WAIT = 10_000;
 /** Time in ms after which the farm is compared with the server again: another device may have played it since. */
@@ -27,13 +27,13 @@ forgetPendingGame.after(() => {
 });
 
 /** Delays the start of a game while the sync may still replace its farm. */
-waitForFarm.answer((startAgain, isNewFarm) => {
+mustWaitForFarm.answer((startAgain, isNewFarm) => {
   if (isChoosingFarm()) return true; // the choice itself starts the game
   if (acct.user && !peekCurrentFarm() && !hasRoomForFarm()) {
-    homeMsg(DEVICE_FULL_TEXT);
+    homeMsg(NO_SPACE_FOR_OWN_FARM_TEXT);
     return true;
   }
-  const isSyncing = () => !!acct.user && (cloud.busy || !!cloud.upload);
+  const isSyncing = () => !!acct.user && (cloud.busy || !!cloud.runningUpload);
   const lacksFarm = () => !isNewFarm && mayFarmBeOnlyInCloud();
   if (
     lacksFarm() ||
@@ -54,7 +54,7 @@ waitForFarm.answer((startAgain, isNewFarm) => {
   const unregisterWindow = registerWindow({
     element: overlay,
     close: forgetPendingGame,
-    allowsQuestions: true, // the sync may ask which farm to continue
+    allowsInterruptions: true, // the sync may ask which farm to continue
   });
   const waitingSince = Date.now();
   const timer = setInterval(() => {
@@ -65,6 +65,6 @@ waitForFarm.answer((startAgain, isNewFarm) => {
     unregisterWindow();
     if (startAfterSync && lacksFarm()) homeMsg(cloudErrorText());
     else startAfterSync?.();
-  }, CHECK_INTERVAL);
+  }, SYNC_CHECK_INTERVAL);
   return true;
 });

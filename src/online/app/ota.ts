@@ -5,7 +5,7 @@ import { $ } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { saveGame } from '../../farm/page';
 import { registerWindow } from '../../shell/panels';
-import { reload } from '../../shell/profile/profile-panel';
+import { reloadGame } from '../../shell/profile/profile-panel';
 import { APP, fromPlay } from './shell';
 
 // In the app, the game must be up to date. The app's native shell downloads the new files, and this module shows the
@@ -47,7 +47,7 @@ document.body.append(overlay);
 let unregisterWindow = () => {};
 
 /** Opens the update window or changes the given fields of its content; null closes it. */
-function showWindowContent(newFields: Partial<UpdateWindowContent> | null) {
+function changeUpdateWindow(newFields: Partial<UpdateWindowContent> | null) {
   appUpdate.windowContent = newFields && {
     title: '',
     text: '',
@@ -77,8 +77,8 @@ function showWindowContent(newFields: Partial<UpdateWindowContent> | null) {
           ${
             mainButtonLabel || closeButtonLabel
               ? html`<div class="choices">
-                  ${mainButtonLabel ? html`<button id="otaGo" class="btn big" @click=${pressMainButton}>${mainButtonLabel}</button>` : nothing}
-                  ${closeButtonLabel ? html`<button id="otaOut" class="btn plain" @click=${() => showWindowContent(null)}>${closeButtonLabel}</button>` : nothing}
+                  ${mainButtonLabel ? html`<button id="otaGo" class="btn big" @click=${startOrRepeatUpdate}>${mainButtonLabel}</button>` : nothing}
+                  ${closeButtonLabel ? html`<button id="otaOut" class="btn plain" @click=${() => changeUpdateWindow(null)}>${closeButtonLabel}</button>` : nothing}
                 </div>`
               : nothing
           }
@@ -91,8 +91,8 @@ function showWindowContent(newFields: Partial<UpdateWindowContent> | null) {
 }
 
 /** Shows a step that waits for the player. After two failures they may also play without the update. */
-const showChoice = (title: string, text: string, buttonLabel: string, progress = 0) =>
-  showWindowContent({
+const showUpdatePrompt = (title: string, text: string, buttonLabel: string, progress = 0) =>
+  changeUpdateWindow({
     title,
     text,
     progress,
@@ -117,7 +117,7 @@ export function otaStart(build = 0): void {
   if (game.state !== 'menu') saveGame();
   const version = build ? ` da versão ${build}` : '';
   const text = `Buscando as novidades${version}…`;
-  showWindowContent({
+  changeUpdateWindow({
     title: 'Atualizando o jogo',
     text,
     progress: 3,
@@ -128,13 +128,13 @@ export function otaStart(build = 0): void {
 }
 
 /** Starts or repeats the update that the window is about: that of the game's files, or that of the app itself. */
-function pressMainButton() {
+function startOrRepeatUpdate() {
   if (appUpdate.mode === 'ota') return otaStart(appUpdate.build);
   appUpdate.mode = 'apk';
   const [title, text] = fromPlay()
     ? ['Abrindo a Google Play', 'Um instante…']
     : ['Baixando o app novo', 'Começando…'];
-  showWindowContent({ title, text, progress: 2, mainButtonLabel: '', closeButtonLabel: '' });
+  changeUpdateWindow({ title, text, progress: 2, mainButtonLabel: '', closeButtonLabel: '' });
   callNativeShell(() => APP?.baixarApk());
 }
 
@@ -147,9 +147,9 @@ const formatSize = (bytes: number) =>
 /** Shows the progress of the download. */
 function otaProgresso(loadedBytes: number, totalBytes: number) {
   if (!appUpdate.windowContent) return;
-  if (!(totalBytes > 0)) return showWindowContent({ progress: 10 });
+  if (!(totalBytes > 0)) return changeUpdateWindow({ progress: 10 });
   const prefix = appUpdate.mode === 'apk' ? 'Baixando o app: ' : 'Baixando ';
-  showWindowContent({
+  changeUpdateWindow({
     progress: 5 + (95 * loadedBytes) / totalBytes,
     text: `${prefix}${formatSize(loadedBytes)} de ${formatSize(totalBytes)}`,
   });
@@ -166,7 +166,7 @@ const TRY_AGAIN_TEXT = 'Confira a internet e tente de novo.';
 const RESULT_HANDLERS: Record<string, () => void> = {
   ok: () => {
     const text = `Abrindo a versão nova… ${FARM_SAFE_TEXT}`;
-    showWindowContent({
+    changeUpdateWindow({
       title: 'Pronto!',
       text,
       progress: 100,
@@ -177,11 +177,11 @@ const RESULT_HANDLERS: Record<string, () => void> = {
       try {
         APP?.reiniciar();
       } catch {
-        reload();
+        reloadGame();
       }
     }, 800);
   },
-  igual: () => showWindowContent(null),
+  igual: () => changeUpdateWindow(null),
   casca: () => {
     appUpdate.mode = 'apk-pergunta';
     const changesText = 'Esta versão traz mudanças no aplicativo.';
@@ -191,19 +191,19 @@ const RESULT_HANDLERS: Record<string, () => void> = {
           `${changesText} Ele é baixado aqui mesmo e instala por cima: ${FARM_SAFE_TEXT}`,
           'Baixar e instalar',
         ];
-    showChoice('Precisa do app novo', text, buttonLabel);
+    showUpdatePrompt('Precisa do app novo', text, buttonLabel);
   },
   loja: () => {
     appUpdate.failureCount++;
     appUpdate.mode = 'apk';
-    showChoice(
+    showUpdatePrompt(
       'Atualize pela Google Play',
       `Abrimos a página do jogo na Google Play. Atualize por lá e volte: ${FARM_SAFE_TEXT}`,
       'Abrir a loja de novo',
     );
   },
   instalar: () =>
-    showWindowContent({
+    changeUpdateWindow({
       title: 'Quase lá!',
       progress: 100,
       mainButtonLabel: 'Baixar e instalar de novo',
@@ -211,7 +211,7 @@ const RESULT_HANDLERS: Record<string, () => void> = {
       text: 'Toque em "Instalar" na janela do Android. Se ele pedir, permita instalar o jogo. Fechou sem instalar? Toque abaixo.',
     }),
   navegador: () =>
-    showWindowContent({
+    changeUpdateWindow({
       title: 'Baixando no navegador',
       mainButtonLabel: 'Tentar de novo aqui',
       closeButtonLabel: 'Fechar',
@@ -226,7 +226,7 @@ function otaFim(result: string) {
   appUpdate.failureCount++;
   const playOnText = ' Se estiver sem internet, dá para jogar nesta versão por enquanto.';
   const text = TRY_AGAIN_TEXT + (appUpdate.failureCount >= 2 ? playOnText : '');
-  showChoice('Não deu para atualizar', text, 'Tentar de novo');
+  showUpdatePrompt('Não deu para atualizar', text, 'Tentar de novo');
 }
 
 // the native shell calls these by name

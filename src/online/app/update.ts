@@ -5,7 +5,7 @@ import { game } from '../../engine/core/game';
 import { setFields } from '../../engine/core/set';
 import { drawStartScreen, EXTRA_HOME_CONTENT, homeMsg, homeView } from '../../shell/home/home';
 import { forgetPendingGame } from '../../shell/home/pending-start';
-import { updateIfOnline } from '../../shell/outdated-page';
+import { updateGameIfOnline } from '../../shell/outdated-page';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
@@ -15,9 +15,9 @@ import { otaStart } from './ota';
 import { APP } from './shell';
 
 /** Delay in ms between the start of the page and the check for a newer version. */
-const CHECK_DELAY = APP ? 600 : 1200;
+const UPDATE_CHECK_DELAY = APP ? 600 : 1200;
 /** Timeout of the check for a newer version, in ms. */
-const CHECK_TIMEOUT = 8000;
+const UPDATE_CHECK_TIMEOUT = 8000;
 
 /** State of the card that offers an update. */
 const updateOffer = {
@@ -38,14 +38,17 @@ function startOrOfferUpdate() {
 
 /** Asks the server once whether there is a newer version. */
 export async function checkUpdate(): Promise<void> {
-  const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: CHECK_TIMEOUT });
+  const reply = await api('GET', '/versao', undefined, {
+    noAuth: true,
+    timeout: UPDATE_CHECK_TIMEOUT,
+  });
   const newest = readReply(reply, newestBuildSchema);
   if (!newest || newest.build <= GAME_BUILD) return;
   updateOffer.newestBuild = newest;
   startOrOfferUpdate();
 }
 
-export const scheduleUpdateCheck = () => void setTimeout(checkUpdate, CHECK_DELAY);
+export const scheduleUpdateCheck = () => void setTimeout(checkUpdate, UPDATE_CHECK_DELAY);
 
 // the multiplayer server has rejected this version
 needUpdate.answer(() => {
@@ -59,7 +62,7 @@ function startUpdate() {
   if (!IN_APP) {
     if (updateOffer.isRequiredToPlayOnline) rememberRoom();
     else forgetPendingGame();
-    return void updateIfOnline(homeMsg);
+    return void updateGameIfOnline(homeMsg);
   }
   updateOffer.isDownloading = true;
   drawStartScreen();

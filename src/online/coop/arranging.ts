@@ -49,7 +49,7 @@ const hasMoved = (from: Placement, to: Placement) =>
  * Returns what the guest has changed: new places of the house (`h`), the well (`w`) and other buildings (`b`), removed
  * path tiles (`pd`), new path tiles (`pa`), and things that were put into storage (`st`).
  */
-function collectChanges(
+function collectLayoutChanges(
   snapshotBefore: LayoutSnapshot,
   storedThings: ArrangeState['storedThings'],
 ) {
@@ -76,7 +76,7 @@ applyArrange.wrap((inner) => () => {
   const { layoutSnapshot, storedThings } = arrange.current ?? {};
   if (layoutSnapshot && storedThings && multiplayerRole() === 'guest') {
     unpickArrange();
-    coopSend({ a: 'arr', ...collectChanges(layoutSnapshot, storedThings) });
+    coopSend({ a: 'arr', ...collectLayoutChanges(layoutSnapshot, storedThings) });
   }
   inner();
 });
@@ -90,8 +90,8 @@ const placementSchema = v.tuple([
   orDefault(quarterTurnsSchema, 0),
 ]);
 const tileKeySchema = v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/));
-/** Schema for the changes that `collectChanges` returns. */
-const arrangementFields = {
+/** Schema for the changes that `collectLayoutChanges` returns. */
+const layoutChangeFields = {
   /** new place of the house */
   h: orDefault(v.nullable(placementSchema), null),
   /** new place of the well */
@@ -163,7 +163,7 @@ function checkNewPlace(
   const reason = placeCheck(type, ...placement, building);
   if (!reason) return placement;
   toast(`Não deu para mudar de lugar. ${reason}.`);
-  guestAction.isGuestOutdated = true;
+  guestAction.isGuestFarmOutdated = true;
   return null;
 }
 
@@ -178,7 +178,7 @@ function movePathTiles(removedKeys: string[], addedKeys: string[]): void {
   for (const key of addedKeys) {
     if (paths.has(key)) continue;
     const { i, j } = parseTileKey(key);
-    if (!tilesInHand) guestAction.isGuestOutdated = true;
+    if (!tilesInHand) guestAction.isGuestFarmOutdated = true;
     else if (checkNewPlace('caminho', [i * TILE, j * TILE, 0])) {
       addPath(i, j);
       tilesInHand--;
@@ -190,7 +190,7 @@ function movePathTiles(removedKeys: string[], addedKeys: string[]): void {
 
 onGuestRequest(
   'arr',
-  arrangementFields,
+  layoutChangeFields,
   ({
     h: newHousePlacement,
     w: newWellPlacement,
@@ -200,7 +200,7 @@ onGuestRequest(
     st: thingsToStore,
   }) => {
     if (!canRearrange(actingGuest() ?? 0)) {
-      guestAction.isGuestOutdated = true;
+      guestAction.isGuestFarmOutdated = true;
       return;
     }
     // Checks and applies one change after the other, so a message in which two buildings swap places would be refused.
@@ -228,6 +228,6 @@ onGuestRequest(
     }
     movePathTiles(removedPaths, addedPaths);
     saveGame();
-    guestAction.isGuestOutdated ||= layoutText() === layoutBefore;
+    guestAction.isGuestFarmOutdated ||= layoutText() === layoutBefore;
   },
 );

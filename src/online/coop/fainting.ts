@@ -5,7 +5,7 @@ import { fade } from '../../engine/effects/fade';
 import { START } from '../../engine/world/landmarks';
 import { mvSai } from '../../farm/building/arrange';
 import { cancelPlacing } from '../../farm/building/placing';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { closeAllPanels, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { coopFaint } from '../../farm/sleep';
@@ -21,7 +21,7 @@ let hasFainted = false;
 
 function wakeUpAtHome() {
   hasFainted = false;
-  if (inside.place) moveTo(null);
+  if (inside.place) movePlayerTo(null);
   player.pos.set(START.x, 0, START.z);
   player.pushVelocity.set(0, 0, 0);
   setFields(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });

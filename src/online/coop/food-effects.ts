@@ -2,7 +2,7 @@ import { nowSeconds } from '../../engine/core/timers';
 import { bag, have, take } from '../../farm/bag';
 import { type BuffKey, buffs } from '../../farm/buffs';
 import { keySchema, onGuestRequest } from '../../farm/deed';
-import { healOf, itemOf } from '../../farm/items';
+import { healAmountOf, itemDefOf } from '../../farm/items';
 
 // When a guest eats, the guest's own device adds the health and starts the food's effect. The host removes the food
 // from the guest's backpack. It also remembers the effect, and applies it whenever it carries out that guest's actions.
@@ -16,9 +16,9 @@ type FoodEffects = Map<BuffKey, { until: number; dish: string }>;
 const foodEffects = new WeakMap<object, FoodEffects>();
 
 onGuestRequest('eat', { k: keySchema }, ({ k: item }) => {
-  if (!healOf(item) || have(item) < 1) return;
+  if (!healAmountOf(item) || have(item) < 1) return;
   take(item, 1);
-  const { buff } = itemOf(item) ?? {};
+  const { buff } = itemDefOf(item) ?? {};
   if (!buff) return;
   const effects: FoodEffects = foodEffects.get(bag.inv) ?? new Map();
   effects.set(buff[0], { until: nowSeconds() + buff[1], dish: item });

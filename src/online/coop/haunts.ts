@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { damp, lerp, lerpAngle, nearest, round2 } from '../../engine/core/maths';
+import { damp, lerp, lerpAngle, nearest, roundTo2Decimals } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import {
   booleanSchema,
@@ -48,25 +48,25 @@ const hauntMessages = {
 };
 
 /** Seconds between two messages about the haunts. */
-const SEND_INTERVAL = 0.1;
+const HAUNT_MESSAGE_INTERVAL = 0.1;
 
 /** Sends the guests the positions and states of all haunts. Called each frame. */
 export function sendHaunts(): void {
   hauntMessages.sendDelay -= realDt(hauntMessages.clock);
   if (net.role !== 'host' || !net.peers.size || hauntMessages.sendDelay > 0) return;
-  hauntMessages.sendDelay = SEND_INTERVAL;
+  hauntMessages.sendDelay = HAUNT_MESSAGE_INTERVAL;
   const hauntRows = slimes.map((haunt) => [
     haunt.id,
     haunt.kind,
-    round2(haunt.pos.x),
-    round2(haunt.pos.z),
-    round2(haunt.yaw),
+    roundTo2Decimals(haunt.pos.x),
+    roundTo2Decimals(haunt.pos.z),
+    roundTo2Decimals(haunt.yaw),
     isAlive(haunt) ? 0 : 1,
     haunt.flash > 0 ? 1 : 0,
     haunt.isEating ? 1 : 0,
     haunt.windupTime > 0 ? 1 : 0,
     haunt.bite ? 1 : 0,
-    round2(Math.max(0, haunt.hp) / haunt.maxHp),
+    roundTo2Decimals(Math.max(0, haunt.hp) / haunt.maxHp),
   ]);
   const json = JSON.stringify(hauntRows);
   if (json === hauntMessages.lastSent) return;
@@ -111,13 +111,13 @@ coopSpawnAround.wrap((inner) => () => {
 });
 
 coopHurt.answer((id, damage, { x, z }) => {
-  netRelay({ k: 'hurt', dmg: damage, x: round2(x), z: round2(z) }, Number(id));
+  netRelay({ k: 'hurt', dmg: damage, x: roundTo2Decimals(x), z: roundTo2Decimals(z) }, Number(id));
 });
 
 // lets guests know that an animal is being attacked
 warnOfAttack.after((_, { home: homeId, pos }) => {
   if (net.role !== 'host') return;
-  netRelay({ k: 'bicho', h: homeId ?? 0, x: round2(pos.x), z: round2(pos.z) });
+  netRelay({ k: 'bicho', h: homeId ?? 0, x: roundTo2Decimals(pos.x), z: roundTo2Decimals(pos.z) });
 });
 
 // --- on the guest's device ---
@@ -168,7 +168,7 @@ onRelay('sl', 'host', { sl: listSkippingInvalid(hauntRowSchema, MAX_HAUNTS) }, (
 });
 
 /** Duration of one blow at a fence, in seconds. */
-const BLOW_DURATION = 0.75;
+const FENCE_HIT_DURATION = 0.75;
 /** Distance in metres beyond which a haunt jumps to its new position instead of walking there. */
 const TELEPORT_DISTANCE = 6;
 
@@ -202,7 +202,7 @@ coopSlimes.answer((dt) => {
     if (!isAttackingFence) haunt.bite = null;
     else {
       haunt.bite ??= {};
-      haunt.fenceHitProgress = (haunt.fenceHitProgress + dt / BLOW_DURATION) % 1;
+      haunt.fenceHitProgress = (haunt.fenceHitProgress + dt / FENCE_HIT_DURATION) % 1;
     }
   }
   for (const haunt of [...slimes]) {

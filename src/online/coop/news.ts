@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { round2 } from '../../engine/core/maths';
+import { roundTo2Decimals } from '../../engine/core/maths';
 import { finiteNumber, orDefault, text } from '../../engine/core/schemas';
 import { nowSeconds, runLater } from '../../engine/core/timers';
 import { FLOAT_STYLES } from '../../engine/effects/floaters';
@@ -45,7 +45,7 @@ showNewsBanner.wrap(
 );
 showNewsAt.wrap(
   shareWithGuests(({ x, y, z }, message, style = '') => {
-    const at = { x: round2(x), y: round2(y), z: round2(z) };
+    const at = { x: roundTo2Decimals(x), y: roundTo2Decimals(y), z: roundTo2Decimals(z) };
     netRelay({ k: 'grito', ...at, t: truncate(message), c: style });
   }),
 );

@@ -49,7 +49,7 @@ STATES_BY_MESSAGE_KEY.wk = {
       worker.carriedGoods,
       worker.shortStatus,
       worker.status,
-      toFlag(worker.isWarning),
+      toFlag(worker.needsAttention),
       worker.task?.kind ?? '',
       roundToTenth(worker.action?.duration ?? 0),
     ]),
@@ -79,7 +79,7 @@ export function coopWorkers(dt: number): void {
       carriedGoods,
       shortStatus,
       status,
-      isWarning,
+      needsAttention,
     ] = row;
     const taskKind = row[12];
     const duration = row[13];
@@ -96,7 +96,7 @@ export function coopWorkers(dt: number): void {
       carriedGoods,
       shortStatus,
       status,
-      isWarning,
+      needsAttention,
     });
     worker.walkAnimationStrength = isWalking ? 1 : 0;
     worker.task = taskKind ? ({ kind: taskKind } as Worker['task']) : null; // animations only need the kind

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import {
   EXTRA_HOME_CONTENT,
-  firstViewName,
+  firstHomeViewName,
   home,
   homeView,
   runWhenGameLoaded,
@@ -33,13 +33,13 @@ currentFarmOwner.answer(() =>
 );
 farmsToChooseFrom.answer(() => farmKeysWithButton().map((key) => ({ key, ...describeOwner(key) })));
 mayFarmBeOnlyInCloud.answer(() => !!acct.user && cloud.status !== 'ok' && !peekCurrentFarm());
-firstViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
+firstHomeViewName.answer(() => (acct.user ? 'modes' : 'welcome'));
 
-export type LoginOrigin = 'welcome' | 'modes' | 'offline' | 'online';
+export type LoginOriginView = 'welcome' | 'modes' | 'offline' | 'online';
 
 /** Opens the form for signing in or creating an account. `introText`: what an account is needed for. */
 export const openLogin = hook(
-  (_origin: LoginOrigin, _options: { introText?: string; isNewAccount?: boolean } = {}) => {},
+  (_origin: LoginOriginView, _options: { introText?: string; isNewAccount?: boolean } = {}) => {},
 );
 
 /** Lets the player choose another farm of this device. */

@@ -15,19 +15,19 @@ import { showMessage } from '../account/switch-farm';
 import { cloudSync } from '../account/sync';
 import { NICK_MAX_LENGTH } from '../wire';
 import { ensureCharacter } from './character';
-import { type LoginOrigin, openLogin } from './home-buttons';
+import { type LoginOriginView, openLogin } from './home-buttons';
 import { crossedEyeIcon, eyeIcon } from './icons';
 
 /** State of the form for signing in or creating an account. */
 const loginForm = {
   /** the view from which the form was opened */
-  origin: 'modes' as LoginOrigin,
+  origin: 'modes' as LoginOriginView,
   isNewAccount: false,
   isBusy: false,
   /** seconds until the next attempt if the server is overloaded; otherwise 0 */
   secondsUntilRetry: 0,
   /** ends the countdown to the next attempt: tries again at once if `_shouldRetry`, otherwise gives up */
-  decideRetry: (_shouldRetry: boolean) => {},
+  endRetryCountdown: (_shouldRetry: boolean) => {},
   /** text above the fields, such as what an account is needed for */
   introText: '',
   /** error message above the fields */
@@ -37,7 +37,7 @@ const loginForm = {
 };
 
 /** Texts of the form: `in` for signing in, `up` for creating an account. */
-const FORM_TEXTS = {
+const LOGIN_FORM_TEXTS = {
   in: {
     title: 'Entrar',
     buttonLabel: 'Entrar',
@@ -93,14 +93,14 @@ const waitForRetry = (seconds: number) =>
   new Promise<boolean>((resolve) => {
     const timer = setInterval(() => {
       loginForm.secondsUntilRetry--;
-      if (home.view !== 'login') loginForm.decideRetry(false);
+      if (home.view !== 'login') loginForm.endRetryCountdown(false);
       else if (loginForm.secondsUntilRetry > 0) drawStartScreen();
-      else loginForm.decideRetry(true);
+      else loginForm.endRetryCountdown(true);
     }, 1000);
     loginForm.secondsUntilRetry = Math.ceil(seconds);
-    loginForm.decideRetry = (shouldRetry) => {
+    loginForm.endRetryCountdown = (shouldRetry) => {
       clearInterval(timer);
-      setFields(loginForm, { secondsUntilRetry: 0, decideRetry: () => {} });
+      setFields(loginForm, { secondsUntilRetry: 0, endRetryCountdown: () => {} });
       drawStartScreen();
       resolve(shouldRetry);
     };
@@ -139,7 +139,7 @@ async function submitLogin(e: Event) {
 /** Leaves the form, but not while a request is running: its result may change the current farm. */
 function goBack() {
   if (loginForm.isBusy && !loginForm.secondsUntilRetry) return;
-  loginForm.decideRetry(false);
+  loginForm.endRetryCountdown(false);
   homeView(loginForm.origin === 'online' ? 'modes' : loginForm.origin);
 }
 
@@ -150,7 +150,7 @@ HOME_VIEWS.login = {
   draw: () => {
     const { isNewAccount, isBusy, secondsUntilRetry, introText, errorMessage, isPasswordShown } =
       loginForm;
-    const formTexts = FORM_TEXTS[isNewAccount ? 'up' : 'in'];
+    const formTexts = LOGIN_FORM_TEXTS[isNewAccount ? 'up' : 'in'];
     const tab = (isSignUpTab: boolean, label: string) => html`
       <button type="button" class="tab ${isNewAccount === isSignUpTab ? 'on' : ''}" role="tab"
         aria-selected=${isNewAccount === isSignUpTab} ?disabled=${secondsUntilRetry > 0} @click=${switchTab(isSignUpTab)}>${label}</button>

@@ -23,9 +23,9 @@ import { openServers } from './servers';
 
 openFarmChoice.answer(() => void switchFarm());
 
-const NO_SERVER_TEXT = 'Crie o seu, grátis';
+const CREATE_SERVER_TEXT = 'Crie o seu, grátis';
 /** Second line of the button that opens the player's own server. */
-let ownServerText = NO_SERVER_TEXT;
+let ownServerText = CREATE_SERVER_TEXT;
 
 async function loadOwnServerText() {
   const server = await loadMyServer();
@@ -35,7 +35,7 @@ async function loadOwnServerText() {
     ? server.players
       ? 'Tem gente jogando · entrar'
       : `Continuar${dayText}`
-    : NO_SERVER_TEXT;
+    : CREATE_SERVER_TEXT;
   drawStartScreen();
 }
 

@@ -7,7 +7,7 @@ import { isPlayingOnline, net } from '../net';
 /** Seconds without a message after which the server is pinged. */
 const PING_DELAY = 4;
 /** Seconds without a message after which the player sees a warning. */
-const WARNING_DELAY = 10;
+const SILENCE_WARNING_DELAY = 10;
 /** Seconds without a message after which the connection counts as lost. */
 const CONNECTION_TIMEOUT = 30;
 
@@ -22,7 +22,7 @@ const connectionTimes = {
 };
 
 /** Notes that a message has arrived. `isHostActive`: the message also shows that the host is running the farm. */
-export function noteMessage(isHostActive: boolean): void {
+export function recordMessageTime(isHostActive: boolean): void {
   connectionTimes.lastServerMessage = nowSeconds();
   connectionTimes.unansweredPing = 0;
   if (isHostActive) connectionTimes.lastHostMessage = connectionTimes.lastServerMessage;
@@ -40,7 +40,7 @@ export const secondsUnanswered = () =>
  * ping the server, and `endConnection` to give up. Returns a function that stops the checks.
  */
 export function watchConnection(sendPing: () => void, endConnection: () => void): () => void {
-  noteMessage(true);
+  recordMessageTime(true);
   const timer = setInterval(() => {
     const now = nowSeconds();
     if (!connectionTimes.unansweredPing && now - connectionTimes.lastServerMessage > PING_DELAY) {
@@ -67,9 +67,10 @@ export const isHostSilent = () => nowSeconds() - connectionTimes.lastHostMessage
 
 HUD_LINES.push(() => {
   if (!isPlayingOnline()) return '';
-  if (secondsUnanswered() > WARNING_DELAY) return 'O servidor não responde. Tentando de novo...';
+  if (secondsUnanswered() > SILENCE_WARNING_DELAY)
+    return 'O servidor não responde. Tentando de novo...';
   const host = net.role === 'guest' && net.peers.get(net.hostId);
-  return host && nowSeconds() - connectionTimes.lastHostMessage > WARNING_DELAY
+  return host && nowSeconds() - connectionTimes.lastHostMessage > SILENCE_WARNING_DELAY
     ? `A fazenda está parada: ${host.nick} não responde`
     : '';
 });

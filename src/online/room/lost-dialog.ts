@@ -5,7 +5,7 @@ import { $ } from '../../engine/core/page';
 import { isServerReachable } from '../../farm/load-module';
 import { closeAllPanels } from '../../farm/page';
 import { registerWindow } from '../../shell/panels';
-import { reload } from '../../shell/profile/profile-panel';
+import { reloadGame } from '../../shell/profile/profile-panel';
 
 const overlay = document.createElement('div');
 overlay.className = 'overlay';
@@ -54,7 +54,7 @@ export function showDisconnectDialog(
     const wasWaiting = hasChosenToWait;
     const isReachable = await isServerReachable();
     if (hasChosenToWait !== wasWaiting) return; // the player has chosen to wait for the room meanwhile
-    if (isReachable) reload();
+    if (isReachable) reloadGame();
     else drawDialog('O servidor não responde. Espere um pouco e tente de novo.', hasChosenToWait);
   };
   const startWaiting = () => {

@@ -2,7 +2,7 @@ import { hook } from '../../engine/core/hook';
 import { toast } from '../../farm/page';
 import { coopSendAll } from '../coop/sync';
 import { handleRelayedMessage, isPlayingOnline, net, netAvisoTurma } from '../net';
-import { bedCheck, getEverybodyUp, resendInBed } from '../together/sleeping';
+import { bedCheck, resendSleepState, wakeAllPlayers } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
 import { noteHostResponse, stopAwaitingFarm } from './entering';
@@ -66,7 +66,7 @@ function handlePeerLeave({
   netDropPeer(id);
   if (!isPlayingOnline() || !peer) return;
   bedCheck();
-  if (newHost) resendInBed();
+  if (newHost) resendSleepState();
   const farmPhrase = dropped ? 'da fazenda' : 'dela';
   const newHostText = !newHost
     ? ''
@@ -82,4 +82,4 @@ function handlePeerLeave({
 
 // After a reconnect, a guest who is still in bed tells the host so again. A host gets up instead: until the friends are
 // back, the host is alone in the room, and going on sleeping would skip the night without them.
-startOnline.after(() => (net.role === 'host' ? getEverybodyUp() : resendInBed()));
+startOnline.after(() => (net.role === 'host' ? wakeAllPlayers() : resendSleepState()));

@@ -15,7 +15,7 @@ const storedHotbar = () =>
   );
 
 /** The hotbar as it was last saved, as JSON. */
-let lastSavedJson = '';
+let lastSavedHotbarJson = '';
 
 /** Restores this player's hotbar at the start of a multiplayer game. */
 export function netBarLoad(): void {
@@ -28,5 +28,6 @@ export function netBarLoad(): void {
 /** Saves this player's hotbar if it has changed. */
 export function netBarSave(): void {
   const json = JSON.stringify(hotbar);
-  if (json !== lastSavedJson && storedHotbar().write({ h: hotbar })) lastSavedJson = json;
+  if (json !== lastSavedHotbarJson && storedHotbar().write({ h: hotbar }))
+    lastSavedHotbarJson = json;
 }

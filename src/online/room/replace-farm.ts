@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { arrange } from '../../farm/building/arrange';
-import { placement, updatePlacing } from '../../farm/building/placing';
+import { placingMode, updatePlacing } from '../../farm/building/placing';
 import { applyState } from '../../farm/saved';
 import { keepOwnProfileFields } from '../../shell/profile/profile';
 import { forgetHostUpdates } from '../coop/sync';
@@ -15,7 +15,7 @@ export function netReload(farm: unknown): void {
   const { day: previousDay } = game;
   keepOwnProfileFields(() => applyState(farm, true));
   if (game.day > previousDay) announceDay();
-  const { current: building } = placement;
+  const { current: building } = placingMode;
   // the spot where the player wants to build may be occupied now
   if (building) updatePlacing(building.fixedPosition ?? building);
 }

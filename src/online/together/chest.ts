@@ -11,7 +11,7 @@ import { cropOfSeeds } from '../../engine/world/crop-kinds';
 import { addItem, bag, countItem, give, have } from '../../farm/bag';
 import { deed, keySchema } from '../../farm/deed';
 import { houseFurnished } from '../../farm/interior/room';
-import { itemOf } from '../../farm/items';
+import { itemDefOf } from '../../farm/items';
 import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
 import { keepPreviousOrder } from '../../shell/board';
@@ -31,10 +31,10 @@ export const chest: Chest = { inv: {}, seeds: {}, wood: 0 };
 const countInChest = (item: string) => countItem(chest, item);
 
 /** True if an item may go into the chest: wood, seeds and goods, but not animal feed, tools or personal items. */
-const canStore = (item: string) =>
+const canGoIntoChest = (item: string) =>
   item === 'madeira' ||
   cropOfSeeds(item) !== null ||
-  (Object.hasOwn(bag.inv, item) && !itemOf(item)?.isPersonal);
+  (Object.hasOwn(bag.inv, item) && !itemDefOf(item)?.isPersonal);
 
 /** Moves `n` items with the key `k` from the backpack into the chest (`put`), or back (`take`). */
 export const chestMove = deed(
@@ -45,7 +45,7 @@ export const chestMove = deed(
     n: v.union([integer(1, 1e6), v.literal('all')]),
   },
   ({ dir, k: item, n: amount }) => {
-    if (!net.role || !canStore(item)) return;
+    if (!net.role || !canGoIntoChest(item)) return;
     const available = dir === 'put' ? have(item) : countInChest(item);
     const movedCount = Math.min(amount === 'all' ? available : amount, available);
     if (!(movedCount > 0)) return;
@@ -57,17 +57,17 @@ export const chestMove = deed(
 );
 
 /** Returns the keys of all items in a backpack or chest that may go into the chest. */
-const storableKeys = (inv: Record<string, number>, seeds: Record<string, number>) =>
+const keysOfStorableItems = (inv: Record<string, number>, seeds: Record<string, number>) =>
   ['madeira', ...Object.keys(inv), ...Object.keys(seeds).map((crop) => `sem_${crop}`)].filter(
-    canStore,
+    canGoIntoChest,
   );
 
 /** Draws one column of the panel: what can be put into the chest, or what can be taken out. */
 function chestColumn(direction: 'put' | 'take', title: string, emptyText: string) {
   const [items, countOf] =
     direction === 'put'
-      ? [storableKeys(bag.inv, bag.seeds), have]
-      : [storableKeys(chest.inv, chest.seeds), countInChest];
+      ? [keysOfStorableItems(bag.inv, bag.seeds), have]
+      : [keysOfStorableItems(chest.inv, chest.seeds), countInChest];
   const rows = keepPreviousOrder(
     direction,
     items.filter((item) => countOf(item) > 0),

@@ -85,7 +85,7 @@ export function missionTick(): void {
   mission.current = missionNew();
 }
 
-const DONE_TEXT = 'Missão da cooperativa cumprida!';
+const MISSION_DONE_TEXT = 'Missão da cooperativa cumprida!';
 
 /** Delivers as many of the ordered items as the player has. The mission pays when the amount is complete. */
 const missionDeliver = deed('mission', {}, () => {
@@ -108,7 +108,7 @@ const missionDeliver = deed('mission', {}, () => {
   earn(activeMission.coins, 'pedidos', 'missão da cooperativa');
   addXp(activeMission.xp);
   sfx.level();
-  banner(DONE_TEXT, `+${countWithName(activeMission.coins, 'moeda')} para a fazenda`);
+  banner(MISSION_DONE_TEXT, `+${countWithName(activeMission.coins, 'moeda')} para a fazenda`);
 });
 
 function missionCard() {
@@ -143,7 +143,7 @@ function missionCard() {
     goal: neededCount,
     coins,
     xp,
-    action: footer,
+    buttonOrNote: footer,
   });
 }
 extraOrderCards.wrap((inner) => () => [inner(), missionCard()]);
@@ -174,6 +174,6 @@ STATES_BY_MESSAGE_KEY.ms = {
     mission.current = activeMission;
     if (!activeMission?.done || !previous || previous.done) return;
     sfx.level();
-    banner(DONE_TEXT, `+${countWithName(activeMission.coins, 'moeda')} para a fazenda`);
+    banner(MISSION_DONE_TEXT, `+${countWithName(activeMission.coins, 'moeda')} para a fazenda`);
   },
 };

@@ -9,7 +9,7 @@ import { audio, initAudio } from '../../engine/sound/audio';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { settings, volumeToGain } from '../../shell/settings';
-import { SETTING_ROWS, settingsReset } from '../../shell/settings-panel';
+import { SETTING_ROWS, settingsWereReset } from '../../shell/settings-panel';
 import { net, netRelay, onRelay, type Peer } from '../net';
 import { type VoiceLink, voiceLinks, voiceTrack } from './links';
 
@@ -78,7 +78,7 @@ SETTING_ROWS.Voz.push(
     onInput: voiceMicLevel,
   },
 );
-settingsReset.after(voiceMicLevel);
+settingsWereReset.after(voiceMicLevel);
 
 /** Sends the microphone through a volume control, and through an analyser that tells whether this player is talking. */
 function connectMic(mic: MediaStream) {
@@ -177,7 +177,7 @@ export function volumeByDistance(peer: Peer): number {
 }
 
 /** Returns the volume that this player has chosen for another one; 1 leaves it as it is. */
-export const chosenVolume = hook((_id: number): number => 1);
+export const volumeChosenFor = hook((_id: number): number => 1);
 
 const waveform = new Uint8Array(512);
 
@@ -220,7 +220,7 @@ function setVolumeAndPanning(link: VoiceLink, peer: Peer) {
   const isSilent = voice.isDeafened || voice.mutedIds.has(peer.id);
   const level = isSilent
     ? 0
-    : volumeByDistance(peer) * volumeToGain(settings.voice) * chosenVolume(peer.id);
+    : volumeByDistance(peer) * volumeToGain(settings.voice) * volumeChosenFor(peer.id);
   gain.gain.setTargetAtTime(level, now, 0.08);
   if (panner && !inside.isAwayFromFarm && !peer.isInside) {
     const { x } = toScreen(peer.x, 1.5, peer.z);

@@ -10,14 +10,14 @@ import { ilha } from '../island/island';
 import type { AreaAnimation } from '../scenery/area-animation';
 import { boatClickArea } from '../scenery/boats';
 import { ilhaTint } from '../scenery/pieces';
-import { addLampLight } from '../scenery/pools';
+import { addLampLightDiscs } from '../scenery/pools';
 import { mixColours, type Site, startSite } from '../scenery/site';
 import { updateSky } from '../scenery/sky';
 import { makeSoil } from '../scenery/soil';
 import { addSun } from '../scenery/sun';
-import { ilhaTonico, updateCharacter } from '../scenery/tonico';
-import { atRandomIntervals, makeWater, playSwash } from '../scenery/water';
-import { buildClearing, DOOR_LAMP_POSITIONS } from './clearing';
+import { ilhaTonico, updateWaitingCharacter } from '../scenery/tonico';
+import { atRandomIntervals, makeWater, playWaveSound } from '../scenery/water';
+import { DOOR_LAMP_POSITIONS, furnishClearing } from './clearing';
 import { buildOldPier, PIER_LAMP_POSITIONS } from './pier';
 import { buildSecretDoor } from './secret-door';
 import { plantWoods } from './woods';
@@ -32,7 +32,7 @@ export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): Ar
   buildLand(coveSite);
   plantWoods(coveSite);
   buildSecretDoor(coveSite);
-  buildClearing(coveSite);
+  furnishClearing(coveSite);
   const boat = buildOldPier(coveSite);
   const tonico = ilhaTonico(areaContents.group, -0.65, -19.4, 0);
   tonico.root.position.y = 0.02;
@@ -51,7 +51,7 @@ export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): Ar
   });
   coveSite.addObjects(sea.mesh);
   const updateSun = addSun(areaContents.group, { z: -10, shadowReach: 30, day: 0.52 });
-  const updateLampLight = addLampLight(areaContents.group, [
+  const updateLampLight = addLampLightDiscs(areaContents.group, [
     ...PIER_LAMP_POSITIONS,
     ...DOOR_LAMP_POSITIONS,
   ]);
@@ -74,7 +74,7 @@ export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): Ar
     },
   );
 
-  const playWaves = atRandomIntervals(2.6, 4.6, () => playSwash(0.02, 360));
+  const playWaves = atRandomIntervals(2.6, 4.6, () => playWaveSound(0.02, 360));
   const playBirds = atRandomIntervals(2.5, 7.5, playBirdsong);
   return {
     updateLight: (night, evening) => {
@@ -89,7 +89,7 @@ export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): Ar
       sea.moveWaves(dt);
       boat.position.y = -0.18 + 0.04 * Math.sin(1.2 * time);
       boat.rotation.z = 0.025 * Math.sin(time);
-      updateCharacter(tonico, dt);
+      updateWaitingCharacter(tonico, dt);
       playWaves(dt);
       playBirds(dt);
     },

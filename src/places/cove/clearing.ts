@@ -16,7 +16,7 @@ export const DOOR_LAMP_POSITIONS = [
 ] as const;
 
 /** Adds things to the beach and the grass: rowing boat, crates, barrels, campfire, drying nets, lamps and a sign. */
-export function buildClearing(site: Site): void {
+export function furnishClearing(site: Site): void {
   const { pieces, glowingPieces, addPiece, addCollider, areaContents, areaIndex } = site;
   addRowingBoat(site);
   for (const [x, y, z, angle] of [
@@ -39,7 +39,7 @@ export function buildClearing(site: Site): void {
     addCollider(x, z, 0.45);
   }
   addCampfire(site);
-  addNetRack(site);
+  addFishingNets(site);
 
   // a fallen log, with moss along its back
   addPiece(gCyl(0.3, 0.36, 4.2, 9), WOOD_COLOUR, -9.6, 0.28, -1.2, 1, 1, 1, 0, 0.36, Math.PI / 2);
@@ -109,7 +109,7 @@ function addCampfire({ addPiece, random, addCollider }: Site) {
 }
 
 /** Adds nets that hang between two poles to dry. */
-function addNetRack({ pieces, doubleSidedPieces, addPiece, addCollider }: Site) {
+function addFishingNets({ pieces, doubleSidedPieces, addPiece, addCollider }: Site) {
   for (const x of [8.2, 10.6]) {
     addPiece(gCyl(0.07, 0.09, 2, 7), WOOD_COLOUR, x, 1, -5.8);
     addCollider(x, -5.8, 0.3);

@@ -2,14 +2,14 @@ import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { boatTrip } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, areaToWorld, rr } from '../inner/areas';
-import { currentArea, enterArea } from '../inner/walk';
+import { currentAreaIndex, enterArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import type { AreaAnimation } from '../scenery/area-animation';
 import { placeCamera } from '../scenery/view';
@@ -33,7 +33,7 @@ AREAS[AREA.cais] = {
   exitZ: 9.1,
   // rectangles in which the player can walk: clearing and beach, the trail to the door, the pier
   rooms: [rr(-11, 11, -8.6, 7.2), rr(-1.6, 1.6, 6, 9.6), rr(-1.25, 1.25, -25.2, -7)],
-  arrival: { x: 0, z: 4.8, yaw: Math.PI },
+  arrivalPos: { x: 0, z: 4.8, yaw: Math.PI },
   nothingNearbyText: () => 'O barco do vovô está no fim do píer.',
   build: async (areaContents, areaIndex) => {
     coveAnimation = (await loadModule(() => import('./build'))).ilhaBuildCais(
@@ -46,9 +46,14 @@ AREAS[AREA.cais] = {
   // player on the screen, and doesn't hide them. As the player walks away, the camera moves down to show the sky.
   placeCamera: (cameraPos, lookTarget, zoom) => {
     const { z } = areaToWorld(AREA.cais, 0, 4.8);
-    const atDoor = 1 - smoothstep(clamp((z - player.pos.z) / 4, 0, 1));
-    placeCamera(cameraPos, lookTarget, lerp(1, 0.85, atDoor) * zoom, lerp(1, 0.5, atDoor));
-    lookTarget.z -= 3 * atDoor;
+    const doorCloseness = 1 - smoothstep(clamp((z - player.pos.z) / 4, 0, 1));
+    placeCamera(
+      cameraPos,
+      lookTarget,
+      lerp(1, 0.85, doorCloseness) * zoom,
+      lerp(1, 0.5, doorCloseness),
+    );
+    lookTarget.z -= 3 * doorCloseness;
   },
   updateLight: (night, evening) => coveAnimation?.updateLight(night, evening),
   animate: (dt) => coveAnimation?.animate(dt),
@@ -65,7 +70,7 @@ function announceArrival() {
   tone(660, 0.6, 'sine', 0.025, 880, 0.12);
   countVisit({ k: 'caisVisita' });
   runLater(0.5, () => {
-    if (currentArea() !== AREA.cais) return;
+    if (currentAreaIndex() !== AREA.cais) return;
     banner('Cais escondido', 'O barco do vovô está amarrado no fim do píer');
   });
   campEvento('chegou_cais');
@@ -73,8 +78,8 @@ function announceArrival() {
 
 /** Takes the player from the cove back to the farm, through the door. */
 function ilhaSairCais(): void {
-  if (boatTrip.travel || currentArea() !== AREA.cais) return;
-  moveTo(null);
+  if (boatTrip.travel || currentAreaIndex() !== AREA.cais) return;
+  movePlayerTo(null);
 }
 
 SPOT_KINDS.ilha_barco = {

@@ -9,21 +9,21 @@ import { registerWindow } from '../../shell/panels';
 export const boatTrip = { travel: false };
 
 /** Seconds from the start of a trip until the player is moved; longer if the place isn't ready yet. */
-const MOVE_DELAY = 1.8;
+const PLAYER_MOVE_DELAY = 1.8;
 /** Seconds from the moment when the player is moved until the end of the trip. */
 const TRIP_END_DELAY = 1.9;
 /** Seconds after a trip before the next one can begin. Otherwise, a key pressed during the trip would start another. */
 const NEXT_TRIP_DELAY = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
-const overlayElement = document.createElement('div');
-overlayElement.id = 'viagem';
-overlayElement.setAttribute('aria-hidden', 'true');
-document.body.append(overlayElement);
+const filmElement = document.createElement('div');
+filmElement.id = 'viagem';
+filmElement.setAttribute('aria-hidden', 'true');
+document.body.append(filmElement);
 
 /** Ends the current trip at once, because another farm is loaded. */
-let endTrip = () => {};
-onLeaveFarm(() => endTrip());
+let finishCurrentTrip = () => {};
+onLeaveFarm(() => finishCurrentTrip());
 
 /** Message if the place to which the boat sails can't be loaded. */
 export const ROUGH_SEA_MESSAGE = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
@@ -44,10 +44,10 @@ export async function portoFade(
   boatTrip.travel = true;
   game.state = 'panel';
   // counts as an open window that the player can't close, so that they can't do anything else
-  const unregisterWindow = registerWindow({ element: overlayElement, close: () => {} });
+  const unregisterWindow = registerWindow({ element: filmElement, close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
   const filmPromise = import('./film')
-    .then(({ viagemMostra }) => viagemMostra(overlayElement, text))
+    .then(({ viagemMostra }) => viagemMostra(filmElement, text))
     .catch(showDarkness);
   let isTripRunning = true;
   /** False once the trip has ended, or if the game was left meanwhile, for example because the connection was lost. */
@@ -60,10 +60,10 @@ export async function portoFade(
     unregisterWindow();
     return couldContinueTrip;
   };
-  endTrip = finishTrip;
+  finishCurrentTrip = finishTrip;
   const [showLoadError] = await Promise.all([
     destination && waitUntilReady(destination),
-    wait(MOVE_DELAY),
+    wait(PLAYER_MOVE_DELAY),
   ]);
   if (canContinueTrip() && !showLoadError) {
     game.state = 'playing';

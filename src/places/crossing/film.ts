@@ -6,7 +6,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { hourNow } from '../../farm/clock';
 import { rainStrength } from '../../farm/weather';
 import { AREA } from '../inner/areas';
-import { currentArea } from '../inner/walk';
+import { currentAreaIndex } from '../inner/walk';
 import {
   anchor,
   boat,
@@ -46,7 +46,7 @@ const SHORE_TEXTS: Record<Shore, { name: string; title: string; tips: readonly s
 
 /** Returns the shore where the trip begins. The hidden cove counts as part of the farm. */
 export function vgOrigem(): Shore {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   if (areaIndex === AREA.porto) return 'port';
   return areaIndex === AREA.ilha ? 'island' : 'farm';
 }
@@ -57,9 +57,9 @@ export function vgDestino(text: string): Shore {
   return /porto/i.test(text) ? 'port' : 'farm';
 }
 
-type TimeOfDay = 'night' | 'dawn' | 'day' | 'dusk';
+type DayPeriod = 'night' | 'dawn' | 'day' | 'dusk';
 
-export function vgPeriodo(): TimeOfDay {
+export function vgPeriodo(): DayPeriod {
   const hour = hourNow() % 24;
   if (hour >= 20 || hour < 6) return 'night';
   if (hour < 7.5) return 'dawn';
@@ -114,10 +114,10 @@ const raindrops = () =>
 const waveBand = (index: number, waveHeight: number, waveLength: number) =>
   html`<div class="vg-band vg-b${index}">${vgOnda(waveHeight, waveLength)}</div>`;
 
-function renderPicture(text: string, timeOfDay: TimeOfDay, isRaining: boolean) {
+function filmContent(text: string, dayPeriod: DayPeriod, isRaining: boolean) {
   const from = vgOrigem();
   const to = vgDestino(text);
-  const isNight = timeOfDay === 'night';
+  const isNight = dayPeriod === 'night';
   const dots = repeat(3, (i) => html`<i style="animation-delay:${0.2 * i}s">.</i>`);
   return html`
     ${isNight ? [stars(), html`<i class="vg-shot"></i>`] : nothing}
@@ -168,14 +168,14 @@ function renderPicture(text: string, timeOfDay: TimeOfDay, isRaining: boolean) {
 
 /** Shows the film of a trip in the element `film`. Returns the function that fades it out. */
 export function viagemMostra(film: HTMLElement, text: string): () => void {
-  const timeOfDay = vgPeriodo();
+  const dayPeriod = vgPeriodo();
   const isRaining = rainStrength() > 0.1;
-  film.className = `n-${timeOfDay}${isRaining ? ' rain' : ''}`;
+  film.className = `n-${dayPeriod}${isRaining ? ' rain' : ''}`;
   render(nothing, film); // restarts all animations
-  render(renderPicture(text, timeOfDay, isRaining), film);
+  render(filmContent(text, dayPeriod, isRaining), film);
   void film.offsetWidth;
   film.classList.add('on', 'go');
-  viagemSom(timeOfDay === 'night');
+  viagemSom(dayPeriod === 'night');
   return () => {
     film.classList.remove('on');
     setTimeout(() => {

@@ -8,7 +8,7 @@ export type Shore = 'farm' | 'port' | 'island';
 const litWindow = (x: number, y: number, width = 7, height = 9) =>
   svg`<rect class="vg-win" x=${x} y=${y} width=${width} height=${height} rx="1" />`;
 
-const tree = (x: number, y: number, radius: number) =>
+const treeSilhouette = (x: number, y: number, radius: number) =>
   svg`<path d="M${x - 2} 96 v${y - 96 + radius} h4 v${96 - y - radius}z" /><circle cx=${x} cy=${y} r=${radius} />`;
 
 const SILHOUETTES: Record<Shore, unknown> = {
@@ -20,7 +20,7 @@ const SILHOUETTES: Record<Shore, unknown> = {
     <g class="vg-mill">
       ${[0, 90, 180, 270].map((angle) => svg`<path transform="rotate(${angle} 154 38)" d="M153 38 v-25 h8 l-3 22z" />`)}
     </g>
-    ${tree(36, 66, 11)}${tree(186, 70, 10)}
+    ${treeSilhouette(36, 66, 11)}${treeSilhouette(186, 70, 10)}
   `,
   port: svg`
     <path d="M0 100 v-9 q110 -12 220 0 v9z" />

@@ -5,7 +5,7 @@ import { noise, tone } from '../../engine/sound/audio';
 import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, exitRoom, originOf, rr } from '../inner/areas';
-import { currentArea, enterArea } from '../inner/walk';
+import { currentAreaIndex, enterArea } from '../inner/walk';
 import { placeCamera } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
 import { pointBeforeDoor } from './door';
@@ -23,7 +23,7 @@ const forest: AreaDef = {
   skyColour: 0x0d2a2a,
   floor: 0x3d7a45,
   walls: [0x4a7a4a],
-  outerColour: 0x1d4a34,
+  mapBackgroundColour: 0x1d4a34,
   fog: [34, 90],
   hemi: [0xcfe8ff, 0x2a5a4a, 1.05],
   lightColour: 0xbfe0ff,
@@ -64,7 +64,7 @@ function announceArrival() {
   tone(520, 0.5, 'sine', 0.04, 780);
   tone(780, 0.6, 'sine', 0.03, 1040, 0.12);
   runLater(0.5, () => {
-    if (currentArea() !== AREA.bosque) return;
+    if (currentAreaIndex() !== AREA.bosque) return;
     banner('Bosque escondido', 'Um lugar só seu: colete os cogumelos azuis que brilham');
   });
 }

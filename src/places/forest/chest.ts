@@ -8,7 +8,7 @@ import { type AreaContents, areaToWorld } from '../inner/areas';
 import { firstMissionStep } from '../story/old-door';
 
 /** Position of the chest in the forest, in metres. */
-export const CHEST_POSITION = { x: 0, z: -21 };
+export const FOREST_CHEST_POSITION = { x: 0, z: -21 };
 
 export function buildChest(): Group {
   const group = new Group();
@@ -38,7 +38,7 @@ export function buildChest(): Group {
  * function that shows or hides the chest as the current step requires, and says whether it is visible.
  */
 export function addForestChest(areaContents: AreaContents, areaIndex: number): () => boolean {
-  const { x, z } = CHEST_POSITION;
+  const { x, z } = FOREST_CHEST_POSITION;
   const chest = mergeModel(buildChest());
   chest.position.set(x, 0, z);
   areaContents.group.add(chest);

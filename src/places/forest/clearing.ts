@@ -6,7 +6,7 @@ import { gCyl, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
-import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { type AreaContents, type AreaDef, areaToWorld } from '../inner/areas';
 import {
   ilhaBeam,
@@ -67,7 +67,7 @@ export function buildBosqueScene(
   areaIndex: number,
 ): void {
   const { group } = areaContents;
-  const forest: ForestSite = {
+  const forestSite: ForestSite = {
     group,
     areaContents,
     areaIndex,
@@ -76,17 +76,17 @@ export function buildBosqueScene(
     doubleSidedPieces: [],
     glowingPieces: [],
   };
-  ilhaPut(forest.pieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
-  plantGiantTrees(forest);
-  plantUndergrowth(forest);
-  buildOldTree(forest);
-  addPond(forest);
-  plantMeadow(forest);
-  buildArch(forest);
+  ilhaPut(forestSite.pieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
+  plantGiantTrees(forestSite);
+  plantUndergrowth(forestSite);
+  buildOldTree(forestSite);
+  addPond(forestSite);
+  plantMeadow(forestSite);
+  buildArch(forestSite);
   group.add(
-    ...ilhaBlocks(forest.pieces),
-    ...ilhaBlocks(forest.doubleSidedPieces, 'leaf'),
-    ilhaMesh(forest.glowingPieces, 'glow'),
+    ...ilhaBlocks(forestSite.pieces),
+    ...ilhaBlocks(forestSite.doubleSidedPieces, 'leaf'),
+    ilhaMesh(forestSite.glowingPieces, 'glow'),
   );
 
   const mushrooms = MUSHROOMS.map(({ x, z, size }, i) => {
@@ -97,7 +97,7 @@ export function buildBosqueScene(
     group.add(mushroom);
     return mushroom;
   });
-  const updateChest = addForestChest(areaContents, areaIndex);
+  const updateChestVisibility = addForestChest(areaContents, areaIndex);
   const light = createForestLight(group, areaIndex);
   def.updateLight = light.setTimeOfDay;
   def.animate = (dt) => {
@@ -105,16 +105,16 @@ export function buildBosqueScene(
     mushrooms.forEach((mushroom, i) => {
       mushroom.visible = !isPicked(i);
     });
-    light.animate(updateChest());
+    light.animate(updateChestVisibility());
     updateTwinkleSound(dt);
   };
-  updateChest();
+  updateChestVisibility();
 }
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
 function plantGiantTrees({ pieces, random }: ForestSite) {
   // each returns x, z and size of a random tree: behind the clearing, west, east, and in front of it
-  const treeGenerators = [
+  const treePositionGenerators = [
     () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
     () => [-17 - 4 * random(), 32 * random() - 26, 1.1 + 0.8 * random()],
     () => [17 + 4 * random(), 32 * random() - 26, 1.1 + 0.8 * random()],
@@ -127,7 +127,7 @@ function plantGiantTrees({ pieces, random }: ForestSite) {
   const takenPoints: (readonly [x: number, z: number])[] = [];
   for (let i = 0; i < 46; i++) {
     for (let tries = 0; tries < 12; tries++) {
-      const [x = 0, z = 0, size = 1] = treeGenerators[i % 4]?.() ?? [];
+      const [x = 0, z = 0, size = 1] = treePositionGenerators[i % 4]?.() ?? [];
       if (
         tries < 11 &&
         takenPoints.some(([takenX, takenZ]) => Math.hypot(takenX - x, takenZ - z) < 2.4)
@@ -153,8 +153,8 @@ function plantUndergrowth({ pieces, doubleSidedPieces, random }: ForestSite) {
   }
 }
 
-function buildOldTree(forest: ForestSite) {
-  const { group, random, pieces, glowingPieces } = forest;
+function buildOldTree(forestSite: ForestSite) {
+  const { group, random, pieces, glowingPieces } = forestSite;
   const { x, z, size: treeSize } = OLD_TREE;
   addGiantTrunk(pieces, x, z, 1.15 * treeSize, random);
   const tree = new Group();
@@ -202,7 +202,7 @@ function buildOldTree(forest: ForestSite) {
       ilhaMat(strandX, bottom - 0.08, strandZ),
     );
   }
-  addObstacle(forest, x, z, 1.1);
+  addObstacle(forestSite, x, z, 1.1);
 }
 
 /** Returns the geometry of the pond's surface, which is coloured: dark in the middle, pale at the edge. */
@@ -224,8 +224,8 @@ function pondGeometry() {
   return geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
-function addPond(forest: ForestSite) {
-  const { group, pieces, glowingPieces, random } = forest;
+function addPond(forestSite: ForestSite) {
+  const { group, pieces, glowingPieces, random } = forestSite;
   const { x, z, stretch } = POND;
   const waterMaterial = smooth(0xffffff, {
     vertexColors: true,
@@ -274,17 +274,17 @@ function addPond(forest: ForestSite) {
     if (i % 3) continue;
     for (let petalIndex = 0; petalIndex < 6; petalIndex++) {
       const petal = ilhaMat(leafX, 0.13, leafZ, 0.06, 0.17, 0.06, 0.7, 1.047 * petalIndex);
-      ilhaPut(pieces, crownGeometry(), 0xf4b4e4, petal);
+      ilhaPut(pieces, foliageGeometry(), 0xf4b4e4, petal);
     }
     ilhaPut(glowingPieces, gCyl(0.05, 0.05, 0.06, 6), 0xfff0b8, ilhaMat(leafX, 0.2, leafZ));
   }
-  for (const obstacleX of [5.2, 7.4, 9.6, 11.8]) addObstacle(forest, obstacleX, z, 1.6);
+  for (const obstacleX of [5.2, 7.4, 9.6, 11.8]) addObstacle(forestSite, obstacleX, z, 1.6);
 }
 
 const PETAL_COLOURS = [0xff9bd4, 0xffffff, 0x9bc8ff, 0xffe27a];
 
-function plantMeadow(forest: ForestSite) {
-  const { pieces, doubleSidedPieces, glowingPieces, random } = forest;
+function plantMeadow(forestSite: ForestSite) {
+  const { pieces, doubleSidedPieces, glowingPieces, random } = forestSite;
   for (let i = 0; i < 90; i++) {
     const x = 27 * random() - 13.5;
     const z = 31 * random() - 23.5;
@@ -306,7 +306,7 @@ function plantMeadow(forest: ForestSite) {
     const z = 27 * random() - 21;
     if (distanceToPondCentre(x, z) < 4.5 || distanceToForestPath(x, z) < 1.5) continue;
     addMossyStone(pieces, x, z, 0.5 + 0.5 * random(), random);
-    addObstacle(forest, x, z, 0.6);
+    addObstacle(forestSite, x, z, 0.6);
   }
   // stepping stones along the path: for each `z`, the inner loop finds the `x` that is closest to the path
   for (let z = 6; z > -19; z -= 1.25) {
@@ -332,8 +332,8 @@ function plantMeadow(forest: ForestSite) {
  * hole in it, but only above the height of the player's head. So the third stone lies above that height, and nothing
  * hangs down in the middle.
  */
-function buildArch(forest: ForestSite) {
-  const { areaContents, areaIndex, pieces, random } = forest;
+function buildArch(forestSite: ForestSite) {
+  const { areaContents, areaIndex, pieces, random } = forestSite;
   const z = 8.4;
   for (const side of [-1, 1]) {
     const x = 1.85 * side;
@@ -348,7 +348,7 @@ function buildArch(forest: ForestSite) {
     const mossColour = ilhaTint(0x5f9a48, random, 0.1);
     ilhaPut(
       pieces,
-      crownGeometry(),
+      foliageGeometry(),
       mossColour,
       ilhaMat(x, 3.05, z + 0.2 * (random() - 0.5), 1.4 * size, 0.4 * size, size),
     );

@@ -6,12 +6,12 @@ import { scene } from '../../engine/core/stage';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
-import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
-import { queueBuild } from '../../engine/world/build';
+import { PLANT_MATERIAL_SETTINGS, sharedMaterials, smooth } from '../../engine/models/palette';
+import { queueWorldBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
-import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { AREA } from '../inner/areas';
 import { preloadArea } from '../inner/world';
@@ -27,7 +27,7 @@ export const pointBeforeDoor = (distance: number) => ({
   z: PORTA.z + distance * Math.cos(DOOR_YAW),
 });
 
-const doorMaterials = palette(
+const doorMaterials = sharedMaterials(
   {
     grey: [0x8d8a84, { vertexColors: true, flatShading: true }],
     dim: [0x78756e, { vertexColors: true, flatShading: true }],
@@ -81,9 +81,9 @@ export function buildOldDoor(): Group {
     const length = 0.45 + 0.3 * ((i * 5) % 4);
     const vine = add(group, gBox(0.07, length, 0.03), materials.vine, x, 2.66 - length / 2, 0.41);
     vine.rotation.z = 0.08 * ((i % 3) - 1);
-    const leaf = add(group, crownGeometry(), materials.moss, x, 2.68, 0.22);
+    const leaf = add(group, foliageGeometry(), materials.moss, x, 2.68, 0.22);
     leaf.scale.set(0.3, 0.13, 0.25);
-    add(group, crownGeometry(), materials.moss, x + 0.03, 2.66 - length, 0.42).scale.setScalar(
+    add(group, foliageGeometry(), materials.moss, x + 0.03, 2.66 - length, 0.42).scale.setScalar(
       0.09,
     );
   }
@@ -97,9 +97,9 @@ export function buildOldDoor(): Group {
 }
 
 /** Distances from the door in metres: no trees grow within the first one, and no rocks lie within the second. */
-const CLEAR_RADII = [9, 8] as const;
+const MIN_TREE_AND_ROCK_DISTANCES = [9, 8] as const;
 
-queueBuild(() => {
+queueWorldBuild(() => {
   const door = mergeModel(buildOldDoor());
   for (const [x, z, size] of [
     [-1.25, 0.75, 1.1],
@@ -133,7 +133,8 @@ queueBuild(() => {
     hint: portaSub,
   });
   clearGround(
-    ({ x, z }, isRock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR_RADII[isRock ? 1 : 0],
+    ({ x, z }, isRock) =>
+      Math.hypot(x - PORTA.x, z - PORTA.z) < MIN_TREE_AND_ROCK_DISTANCES[isRock ? 1 : 0],
   );
 });
 

@@ -22,7 +22,7 @@ export interface Glow {
   x: number;
   y: number;
   z: number;
-  color: number;
+  colour: number;
   /** diameter of its halo, in metres */
   haloSize: number;
   /** radius of the light on the ground, in metres; no such light if absent */
@@ -34,7 +34,7 @@ const scratchDisc = new Object3D();
 
 /**
  * Draws the halos of these light sources, and their light on the ground. Returns functions that change a light source,
- * given its index in `glows`; `move` moves only its halo.
+ * given its index in `glows`; `moveHalo` moves only its halo.
  */
 export function makeGlows(group: Group, glows: readonly Glow[]) {
   const createAttribute = (size: number) =>
@@ -68,19 +68,20 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
     glowsWithLightPool.map((i, lightPoolIndex) => [i, lightPoolIndex]),
   );
 
-  const move = (i: number, x: number, y: number, z: number) => void positions.setXYZ(i, x, y, z);
+  const moveHalo = (i: number, x: number, y: number, z: number) =>
+    void positions.setXYZ(i, x, y, z);
   /** Sets the brightness: 0 is dark, 1 the original colour. */
   const setBrightness = (i: number, brightness: number) => {
     const glow = glows[i];
     if (!glow) return;
-    scratchColour.setHex(glow.color).multiplyScalar(brightness);
+    scratchColour.setHex(glow.colour).multiplyScalar(brightness);
     colours.setXYZ(i, scratchColour.r, scratchColour.g, scratchColour.b);
     const lightPoolIndex = lightPoolIndexByGlow.get(i);
     if (lightPoolIndex !== undefined)
       lightPools.setColorAt(lightPoolIndex, scratchColour.multiplyScalar(0.6));
   };
   glows.forEach(({ x, y, z, haloSize, lightPoolRadius }, i) => {
-    move(i, x, y, z);
+    moveHalo(i, x, y, z);
     haloSizes.setX(i, haloSize);
     const lightPoolIndex = lightPoolIndexByGlow.get(i);
     if (lightPoolRadius && lightPoolIndex !== undefined) {
@@ -97,9 +98,9 @@ export function makeGlows(group: Group, glows: readonly Glow[]) {
     group.add(layer);
   }
   return {
-    move,
+    moveHalo,
     setBrightness,
-    /** Uploads what `move` and `setBrightness` have changed to the GPU. Call it once after all changes. */
+    /** Uploads what `moveHalo` and `setBrightness` have changed to the GPU. Call it once after all changes. */
     uploadChanges: () => {
       positions.needsUpdate = true;
       colours.needsUpdate = true;

@@ -11,7 +11,7 @@ import { noise2 } from '../../engine/core/random';
 import { distanceToPondCentre, POND } from './mushrooms';
 
 /** Returns 0 if `x` is below `start` and 1 if it is above `end`, with a smooth transition between them. */
-const ramp = (start: number, end: number, x: number) =>
+const smoothstepBetween = (start: number, end: number, x: number) =>
   smoothstep(clamp((x - start) / (end - start), 0, 1));
 
 /** The old tree that glows: its position and size. */
@@ -58,14 +58,14 @@ const scratchColour = new Color();
 
 /** Returns how much daylight reaches the ground, 0 to 1. */
 function sunlightAt(x: number, z: number): number {
-  let sunlight = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
+  let sunlight = 0.42 * smoothstepBetween(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
   for (const [beamX, beamZ, width] of LIGHT_BEAMS) {
     sunlight = Math.max(
       sunlight,
-      1 - ramp(0.35 * width, 1.15 * width, Math.hypot(x - beamX, z - beamZ)),
+      1 - smoothstepBetween(0.35 * width, 1.15 * width, Math.hypot(x - beamX, z - beamZ)),
     );
   }
-  return Math.max(sunlight, 1 - ramp(2, 5, Math.hypot(x, z - 10)));
+  return Math.max(sunlight, 1 - smoothstepBetween(2, 5, Math.hypot(x, z - 10)));
 }
 
 /** Returns the colour of the ground: moss with patches of light, and darkness between the trees. */
@@ -80,42 +80,45 @@ function groundColourAt(x: number, z: number): Color {
     );
   scratchColour.lerp(
     PATH_COLOUR,
-    0.62 * (1 - ramp(0.5, 1.5, distanceToForestPath(x, z) + 0.8 * (grain - 0.5))),
+    0.62 * (1 - smoothstepBetween(0.5, 1.5, distanceToForestPath(x, z) + 0.8 * (grain - 0.5))),
   );
   scratchColour.lerp(
     BLUE_COLOUR,
-    0.5 * (1 - ramp(1, 6.5, Math.hypot(x - OLD_TREE.x, z - OLD_TREE.z))),
+    0.5 * (1 - smoothstepBetween(1, 6.5, Math.hypot(x - OLD_TREE.x, z - OLD_TREE.z))),
   );
   scratchColour.lerp(
     MUD_COLOUR,
-    0.8 * (1 - ramp(POND.radius, POND.radius + 1, distanceToPondCentre(x, z))),
+    0.8 * (1 - smoothstepBetween(POND.radius, POND.radius + 1, distanceToPondCentre(x, z))),
   );
   scratchColour.multiplyScalar(0.56 + 0.42 * sunlight + 0.12 * grain);
   return scratchColour.lerp(
     DARK_COLOUR,
-    ramp(-1, 4.5, distanceFromClearing(x, z) + 1.6 * (grain - 0.5)),
+    smoothstepBetween(-1, 4.5, distanceFromClearing(x, z) + 1.6 * (grain - 0.5)),
   );
 }
 
 /** How far the ground continues beyond the clearing, in metres. */
 const GROUND_MARGIN = 24;
 /** Size of the ground's grid cells, in metres. */
-const CELL_SIZE = 0.8;
+const GROUND_CELL_SIZE = 0.8;
 
 /** Creates the ground: flat where the player walks, higher under the trees around the clearing. */
 export function createForestGround(): BufferGeometry {
   const width = 28 + 2 * GROUND_MARGIN;
   const depth = 32 + 2 * GROUND_MARGIN;
-  const geometry = new PlaneGeometry(width, depth, width / CELL_SIZE, depth / CELL_SIZE).rotateX(
-    -Math.PI / 2,
-  );
+  const geometry = new PlaneGeometry(
+    width,
+    depth,
+    width / GROUND_CELL_SIZE,
+    depth / GROUND_CELL_SIZE,
+  ).rotateX(-Math.PI / 2);
   geometry.translate(0, 0, -8);
   const points = geometry.getAttribute('position') as BufferAttribute;
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
     const x = points.getX(i);
     const z = points.getZ(i);
-    const bankHeight = ramp(0.8, 7, distanceFromClearing(x, z));
+    const bankHeight = smoothstepBetween(0.8, 7, distanceFromClearing(x, z));
     points.setY(i, bankHeight * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
     colours.push(...groundColourAt(x, z).toArray());
   }

@@ -1,7 +1,7 @@
 import { Float32BufferAttribute, IcosahedronGeometry } from 'three';
 import { pick } from '../../engine/core/random';
 import { ball, gCone, gCyl, moveVertices, sharedGeometry } from '../../engine/core/shapes';
-import { crownGeometry, rockGeometry, trunkGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry, rockGeometry, trunkGeometry } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { ilhaFrondGeo } from '../scenery/plants';
 
@@ -139,7 +139,7 @@ export function addBush(
     const clumpZ = z + dx * scale * Math.sin(yaw);
     const width = scale * size;
     const transform = ilhaMat(clumpX, 0.3 * width, clumpZ, width, 0.8 * width, width, 0, yaw);
-    ilhaPut(pieces, crownGeometry(), ilhaTint(green, random, 0.1), transform);
+    ilhaPut(pieces, foliageGeometry(), ilhaTint(green, random, 0.1), transform);
   }
 }
 

@@ -17,7 +17,7 @@ import { paintTexture } from '../../engine/core/textures';
 import { AREAS } from '../inner/areas';
 import { innerWorld, POINT_LIGHT_INTENSITIES } from '../inner/world';
 import { glowMat } from '../scenery/pieces';
-import { CHEST_POSITION } from './chest';
+import { FOREST_CHEST_POSITION } from './chest';
 import { type Glow, makeGlows } from './glows';
 import { LIGHT_BEAMS, OLD_TREE } from './ground';
 import { isPicked, MUSHROOMS, POND } from './mushrooms';
@@ -94,20 +94,20 @@ export function createForestLight(group: Group, areaIndex: number) {
       x,
       y: 0.42 * size,
       z,
-      color: 0x3f96ee,
+      colour: 0x3f96ee,
       haloSize: 1.9 * size,
       lightPoolRadius: 1.7 * size,
     }),
   );
   const steadyGlows: Glow[] = [
-    { ...OLD_TREE, y: 7.5, color: 0x245fb8, haloSize: 13, lightPoolRadius: 7 },
-    { x: POND.x, y: 0.3, z: POND.z, color: 0x0a2a40, haloSize: 4, lightPoolRadius: 4.4 },
-    { x: 0, y: 1, z: 9.8, color: 0xb08a4a, haloSize: 5, lightPoolRadius: 3.4 },
+    { ...OLD_TREE, y: 7.5, colour: 0x245fb8, haloSize: 13, lightPoolRadius: 7 },
+    { x: POND.x, y: 0.3, z: POND.z, colour: 0x0a2a40, haloSize: 4, lightPoolRadius: 4.4 },
+    { x: 0, y: 1, z: 9.8, colour: 0xb08a4a, haloSize: 5, lightPoolRadius: 3.4 },
   ];
   const chestGlow: Glow = {
-    ...CHEST_POSITION,
+    ...FOREST_CHEST_POSITION,
     y: 0.8,
-    color: 0xffc45a,
+    colour: 0xffc45a,
     haloSize: 4,
     lightPoolRadius: 3.2,
   };
@@ -120,7 +120,7 @@ export function createForestLight(group: Group, areaIndex: number) {
     range: 0.6 + 1.6 * random(),
   }));
   const fireflyGlows = fireflies.map(
-    (firefly): Glow => ({ ...firefly, color: 0xdcff7a, haloSize: 0.5 }),
+    (firefly): Glow => ({ ...firefly, colour: 0xdcff7a, haloSize: 0.5 }),
   );
   const allGlows = [...mushroomGlows, ...steadyGlows, chestGlow, ...fireflyGlows];
   const glows = makeGlows(group, allGlows);
@@ -167,7 +167,7 @@ export function createForestLight(group: Group, areaIndex: number) {
       fireflies.forEach(({ x, y, z, phase, speed, range }, fireflyIndex) => {
         const angle = speed * time + phase;
         const i = chestGlowIndex + 1 + fireflyIndex;
-        glows.move(
+        glows.moveHalo(
           i,
           x + range * Math.sin(angle),
           y + 0.4 * Math.sin(2.3 * angle),

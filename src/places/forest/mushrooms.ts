@@ -23,7 +23,7 @@ import { missaoColetou } from '../story/old-door';
 ITEMS.cogumelo = {
   name: 'Cogumelo azul',
   sell: 14,
-  category: 'materiais',
+  backpackTab: 'materiais',
   isMarketMaterial: true,
   description: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
 };

@@ -59,7 +59,7 @@ export interface AreaPicture {
   /** metres from the middle of the small map to its edge */
   viewRadius: number;
   /** colour of the small map beyond the image */
-  outerColour: string;
+  backgroundColour: string;
 }
 
 /** Definition of a place. Points and rectangles are in metres from its own origin: x to the east, z to the south. */
@@ -108,7 +108,7 @@ export interface AreaDef {
   /** number of levels above this one; by default the level's own number */
   depth?: number;
   /** where the player arrives; by default just inside the exit */
-  arrival?: PosAndYaw;
+  arrivalPos?: PosAndYaw;
   /** message if the Use action finds nothing nearby */
   nothingNearbyText?: () => string;
   /**
@@ -129,7 +129,7 @@ export interface AreaDef {
   /** shown on the small map instead of the outlines of the rooms */
   picture?: AreaPicture;
   /** colour around the rooms on the small map, for an outdoor place that isn't by the sea */
-  outerColour?: number;
+  mapBackgroundColour?: number;
   /** Adapts the colours to the time of day: `night` and `evening` say how much it is night and evening, 0 to 1. */
   updateLight?(night: number, evening: number): void;
   /** Animates the place; called in every frame while it is visible. */
@@ -178,7 +178,7 @@ export const mineDown = (areaIndex: number) => AREAS[areaIndex]?.levelBelow ?? a
 export const mineFundo = (areaIndex: number) => AREAS[areaIndex]?.depth ?? areaIndex;
 
 /** Returns the number of the place at a point of the inner world; -1 on the farm. */
-export const areaAt = ({ x }: Pos) =>
+export const areaIndexAt = ({ x }: Pos) =>
   x < MIN.x - AREA_DX / 2 ? -1 : Math.min(AREAS.length - 1, Math.round((x - MIN.x) / AREA_DX));
 
 /** True if the point is inside the rectangle, enlarged by `margin` metres on each side. */

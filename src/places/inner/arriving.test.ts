@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/timers';
 import '../../shell/panels';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { closePanels, toast } from '../../farm/page';
 import type { Place } from '../../farm/place';
 import { inside, player } from '../../farm/player';
@@ -57,8 +57,8 @@ const runPendingWork = () => vi.advanceTimersByTimeAsync(0);
 test('the player moves once the place is loaded, and can do nothing else until then', async () => {
   const { place, finishLoading } = createLoadingPlace();
   const arrived = vi.fn();
-  moveTo(place, undefined, arrived);
-  moveTo(place, undefined, arrived); // the player presses the key again
+  movePlayerTo(place, undefined, arrived);
+  movePlayerTo(place, undefined, arrived); // the player presses the key again
   closePanels();
   await runPendingWork();
   expect([currentState(), arrived.mock.calls.length]).toEqual([[0, 1, 'panel'], 0]);
@@ -80,7 +80,7 @@ test.each([
   async (_, letHappen, waitTime) => {
     vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('offline'));
     const load = createLoadingPlace();
-    moveTo(load.place);
+    movePlayerTo(load.place);
     letHappen(load);
     await vi.advanceTimersByTimeAsync(waitTime);
     expect([currentState(), toasts]).toEqual([[0, 1, 'playing'], ['Fechado.']]);
@@ -89,7 +89,7 @@ test.each([
 
 test('a move that waits for its place is cancelled when the farm is left', async () => {
   const { place, finishLoading } = createLoadingPlace();
-  moveTo(place);
+  movePlayerTo(place);
   leaveFarm();
   expect(game.state).toBe('playing');
   finishLoading();

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { player } from '../../farm/player';
 import { findTarget, groundPoint } from '../../shell/controls/targets';
 import '../../shell/household/indoors';
@@ -12,7 +12,7 @@ import '../island/trips';
 import '../port/area';
 import '../port/trips';
 import { AREA, areaToWorld } from './areas';
-import { placeOf } from './walk';
+import { placeOfArea } from './walk';
 import { preloadArea } from './world';
 
 const { porto, cais, ilha } = AREA;
@@ -35,9 +35,9 @@ test('the pointer finds stalls, boats and people even if the camera is low', asy
   const cameraTarget = new Vector3();
   const targets: unknown[] = [];
   for (const [area, [x, z], [thingX, thingY, thingZ]] of VISIBLE_THINGS) {
-    const place = placeOf(area);
+    const place = placeOfArea(area);
     await preloadArea(area);
-    moveTo(place);
+    movePlayerTo(place);
     setFields(player.pos, areaToWorld(area, x, z));
     place?.placeCamera?.(cameraPosition, cameraTarget, 1);
     camera.position.copy(cameraPosition);

@@ -8,7 +8,7 @@ import { noise, tone } from '../../engine/sound/audio';
 import { pushCircle, pushRect } from '../../engine/world/colliders';
 import { cancelPlacing } from '../../farm/building/placing';
 import { actingGuest } from '../../farm/deed';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { PLACE_GETTERS, type Place, type PosAndYaw } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -17,7 +17,7 @@ import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
 import {
   AREAS,
   type AreaDef,
-  areaAt,
+  areaIndexAt,
   areaToWorld,
   mineDown,
   mineFundo,
@@ -34,9 +34,9 @@ declare module '../../farm/money' {
 }
 
 /** Seconds for which exits don't work after the player enters a place. Else the player might leave again at once. */
-const EXIT_DELAY = 0.9;
+const EXIT_BLOCK_TIME = 0.9;
 /** The same after the player moves to another level of the mine. */
-const LEVEL_EXIT_DELAY = 1.1;
+const LEVEL_EXIT_BLOCK_TIME = 1.1;
 /** Exits don't work until this time, in seconds of `nowSeconds`. */
 export const exitBlock = { until: 0 };
 
@@ -52,7 +52,7 @@ const arrivalToInnerWorld = (areaIndex: number, { x, z, yaw }: PosAndYaw): PosAn
 const placesByArea = new Map<number, Place>();
 
 /** Creates a `Place` from its definition in `AREAS`, once, and returns it; null if there is no definition. */
-export function placeOf(areaIndex: number): Place | null {
+export function placeOfArea(areaIndex: number): Place | null {
   const def = AREAS[areaIndex];
   if (!def) return null;
   const existing = placesByArea.get(areaIndex);
@@ -64,11 +64,11 @@ export function placeOf(areaIndex: number): Place | null {
     isOutdoors: !!def.open,
     ...(def.placeCamera && { placeCamera: def.placeCamera }),
     getScene: () => innerWorld().scene,
-    getEntrance: () => arrivalToInnerWorld(areaIndex, def.arrival ?? DEFAULT_ARRIVAL),
+    getEntrance: () => arrivalToInnerWorld(areaIndex, def.arrivalPos ?? DEFAULT_ARRIVAL),
     ensureLoaded: () => ensureAreaBuilt(areaIndex),
     loadErrorText: def.loadErrorText ?? 'A névoa fechou o caminho. Tente daqui a pouco.',
     onEnter: () => {
-      exitBlock.until = nowSeconds() + EXIT_DELAY;
+      exitBlock.until = nowSeconds() + EXIT_BLOCK_TIME;
       mineSetArea(areaIndex);
       def.onEnter?.();
     },
@@ -88,7 +88,7 @@ export function placeOf(areaIndex: number): Place | null {
   return place;
 }
 
-PLACE_GETTERS[2] = placeOf; // 2 is the `placeType` of all areas beyond the farm
+PLACE_GETTERS[2] = placeOfArea; // 2 is the `placeType` of all areas beyond the farm
 
 /**
  * Moves the player from the farm into a place, then calls `afterArrival`. The player will return to (x, z) on the farm.
@@ -97,12 +97,12 @@ export function enterArea(
   areaIndex: number,
   { x, z }: Pos,
   afterArrival: () => void,
-  arrival?: PosAndYaw,
+  arrivalPos?: PosAndYaw,
 ): void {
-  const place = placeOf(areaIndex);
+  const place = placeOfArea(areaIndex);
   if (!place || inside.isAwayFromFarm || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(place, arrival && arrivalToInnerWorld(areaIndex, arrival), () => {
+  movePlayerTo(place, arrivalPos && arrivalToInnerWorld(areaIndex, arrivalPos), () => {
     player.lastFarmPos.set(x, 0, z);
     afterArrival();
   });
@@ -112,8 +112,8 @@ export function enterArea(
  * Returns the number of the place in which the player is, or -1. While the host carries out a guest's action,
  * the guest's position counts.
  */
-export function currentArea(): number {
-  if (actingGuest() !== undefined) return areaAt(player.pos);
+export function currentAreaIndex(): number {
+  if (actingGuest() !== undefined) return areaIndexAt(player.pos);
   return inside.inMine ? (inside.place?.areaIndex ?? -1) : -1;
 }
 
@@ -121,17 +121,17 @@ export function currentArea(): number {
 
 /** Moves the player to another level of the mine. */
 export function mineGo(areaIndex: number): void {
-  const place = placeOf(areaIndex);
+  const place = placeOfArea(areaIndex);
   if (!place) return;
-  const isDeeper = mineFundo(areaIndex) > mineFundo(currentArea());
+  const isDeeper = mineFundo(areaIndex) > mineFundo(currentAreaIndex());
   const atStairs = { x: 0, z: (AREAS[areaIndex]?.stairsZ ?? 0) + 2.6, yaw: 0 };
-  moveTo(place, arrivalToInnerWorld(areaIndex, isDeeper ? DEFAULT_ARRIVAL : atStairs), () =>
+  movePlayerTo(place, arrivalToInnerWorld(areaIndex, isDeeper ? DEFAULT_ARRIVAL : atStairs), () =>
     arriveOnLevel(areaIndex, isDeeper),
   );
 }
 
 function arriveOnLevel(areaIndex: number, isDeeper: boolean) {
-  exitBlock.until = nowSeconds() + LEVEL_EXIT_DELAY;
+  exitBlock.until = nowSeconds() + LEVEL_EXIT_BLOCK_TIME;
   noise(0.3, 0.1, 500, 1, 250);
   tone(isDeeper ? 150 : 230, 0.3, 'sine', 0.04, isDeeper ? 90 : 300);
 
@@ -145,7 +145,7 @@ function arriveOnLevel(areaIndex: number, isDeeper: boolean) {
 }
 
 export function mineDescend(): void {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   const def = AREAS[areaIndex];
   if (def?.stairsZ !== undefined && AREAS[mineDown(areaIndex)]) mineGo(mineDown(areaIndex));
 }
@@ -155,12 +155,12 @@ export function mineDescend(): void {
  * up one level in the mine, or to the farm.
  */
 export function exitMine(): void {
-  const areaIndex = currentArea();
+  const areaIndex = currentAreaIndex();
   const def = AREAS[areaIndex];
   if (!def) return;
   if (def.onExit) def.onExit();
   else if (areaIndex > 0 && !def.open) mineGo(mineUp(areaIndex));
-  else moveTo(null);
+  else movePlayerTo(null);
 }
 
 SPOT_KINDS.saida = { use: exitMine, buttonLabel: 'Sair', isExit: true, visitorAccess: true };

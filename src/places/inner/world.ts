@@ -126,11 +126,11 @@ async function build(areaIndex: number, areaContents: AreaBuildState) {
   // joins the scene only afterwards. `compileAsync` adds the lights of `group` to those of `scene`: if the group were
   // already in the scene, its lights would be counted twice.
   const visibility = [...contentsByArea.values()].map(
-    (other) => [other.group, other.group.visible] as const,
+    (otherContents) => [otherContents.group, otherContents.group.visible] as const,
   );
-  for (const [other] of visibility) other.visible = other === group;
+  for (const [otherGroup] of visibility) otherGroup.visible = otherGroup === group;
   const compilation = stage.renderer?.compileAsync(group, camera, scene);
-  for (const [other, visible] of visibility) other.visible = visible;
+  for (const [otherGroup, visible] of visibility) otherGroup.visible = visible;
   // If the WebGL context is lost meanwhile, `compilation` never resolves.
   await Promise.race([
     compilation,

@@ -243,7 +243,7 @@ function addBeachFinds({ addPiece }: Site): void {
   }
 }
 
-export function buildBeach(site: Site): void {
+export function addBeachDetails(site: Site): void {
   addFootprints(site);
   addGrassTufts(site);
   addVines(site);

@@ -8,24 +8,24 @@ import type { AreaAnimation } from '../scenery/area-animation';
 import { boatClickArea } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaTint } from '../scenery/pieces';
-import { addLampLight } from '../scenery/pools';
+import { addLampLightDiscs } from '../scenery/pools';
 import { mixColours, type Site, startSite } from '../scenery/site';
 import { updateSky } from '../scenery/sky';
 import { makeSoil } from '../scenery/soil';
 import { addSun } from '../scenery/sun';
-import { ilhaTonico, updateCharacter } from '../scenery/tonico';
-import { atRandomIntervals, makeWater, playSwash } from '../scenery/water';
+import { ilhaTonico, updateWaitingCharacter } from '../scenery/tonico';
+import { atRandomIntervals, makeWater, playWaveSound } from '../scenery/water';
 import { worksFrame } from './animate-repairs';
-import { buildBeach } from './beach';
+import { addBeachDetails } from './beach';
 import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
 import { addChest } from './chest';
 import { addWalkingCrab } from './crab';
 import {
+  addOldBoat,
   addTorches,
+  BEACH_LAMP_POSITION,
   buildHutBase,
-  buildLandingBeach,
-  LAMP_POSITION,
   OLD_BOAT_POSITION,
   TORCH_POSITIONS,
 } from './homestead';
@@ -33,11 +33,11 @@ import { ilha, LAST_REPAIR } from './island';
 import { ilhaBuildObra } from './repair/works';
 import {
   addPalms,
-  buildShore,
-  CENTRE_Z,
-  HALF_LENGTH_X,
-  HALF_LENGTH_Z,
-  outlineFactor,
+  addRocksAndPlants,
+  ISLAND_CENTRE_Z,
+  ISLAND_HALF_LENGTH_X,
+  ISLAND_HALF_LENGTH_Z,
+  shoreDistanceFactor,
 } from './shore';
 
 /** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
@@ -45,12 +45,12 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
   const site = startSite(areaContents, areaIndex, 8080);
   buildLand(site);
   addPalms(site);
-  buildShore(site);
-  buildBeach(site);
+  addRocksAndPlants(site);
+  addBeachDetails(site);
   buildHutBase(site);
   addTorches(site);
   addChest(site);
-  buildLandingBeach(site);
+  addOldBoat(site);
   const tonico = ilhaTonico(areaContents.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
   ilha.islandTonico = tonico;
   site.addCollider(3.6, 3.3, 0.45);
@@ -64,17 +64,19 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
     waveHeight: 0.12,
     offshoreDistance: distanceFromShore,
     colour: (x, z) => {
-      const distance = 18 * (Math.hypot(x / HALF_LENGTH_X, (z - CENTRE_Z) / HALF_LENGTH_Z) - 1);
+      const distance =
+        18 *
+        (Math.hypot(x / ISLAND_HALF_LENGTH_X, (z - ISLAND_CENTRE_Z) / ISLAND_HALF_LENGTH_Z) - 1);
       return distance < 7
         ? mixColours(0x4fd8cf, 0x2fa8d0, distance / 7)
         : mixColours(0x2fa8d0, 0x1d6fb0, (distance - 7) / 18);
     },
   });
   site.addObjects(sea.mesh);
-  const updateSun = addSun(areaContents.group, { z: CENTRE_Z, shadowReach: 27, day: 0.5 });
-  const updateLampLight = addLampLight(
+  const updateSun = addSun(areaContents.group, { z: ISLAND_CENTRE_Z, shadowReach: 27, day: 0.5 });
+  const updateLampLight = addLampLightDiscs(
     areaContents.group,
-    [...TORCH_POSITIONS, LAMP_POSITION],
+    [...TORCH_POSITIONS, BEACH_LAMP_POSITION],
     4.2,
     0.25,
   );
@@ -117,7 +119,7 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
     height: [6, 11],
   });
   const updateCrab = addWalkingCrab(areaContents.group, -4, 6);
-  const playWaves = atRandomIntervals(1.8, 3.4, () => playSwash());
+  const playWaves = atRandomIntervals(1.8, 3.4, () => playWaveSound());
   const playGullCries = atRandomIntervals(6, 15, playGullCry);
   return {
     updateLight: (night, evening) => {
@@ -132,7 +134,7 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
     },
     animate: (dt) => {
       sea.moveWaves(dt);
-      updateCharacter(tonico, dt);
+      updateWaitingCharacter(tonico, dt);
       const { x, z } = tonico.root.position;
       setFields(tonicoSpot, areaToWorld(areaIndex, x, z));
       updateGulls();
@@ -148,10 +150,12 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
 
 /** Returns the distance to the shoreline, in metres; negative on land. */
 const distanceFromShore = (x: number, z: number) => {
-  const relativeX = x / HALF_LENGTH_X;
-  const relativeZ = (z - CENTRE_Z) / HALF_LENGTH_Z;
+  const relativeX = x / ISLAND_HALF_LENGTH_X;
+  const relativeZ = (z - ISLAND_CENTRE_Z) / ISLAND_HALF_LENGTH_Z;
   return (
-    18 * (Math.hypot(relativeX, relativeZ) / outlineFactor(Math.atan2(relativeZ, relativeX)) - 1.03)
+    18 *
+    (Math.hypot(relativeX, relativeZ) / shoreDistanceFactor(Math.atan2(relativeZ, relativeX)) -
+      1.03)
   );
 };
 
@@ -173,7 +177,7 @@ const PATH_POINTS = [
 function buildLand({ addObjects, addPiece, random, randomBetween }: Site) {
   const soilMesh = makeSoil({
     x: [0, 60],
-    z: [CENTRE_Z, 60],
+    z: [ISLAND_CENTRE_Z, 60],
     cells: [110, 110],
     waterlineHeight: -0.3,
     slope: 0.15,

@@ -69,7 +69,7 @@ function ilhaRedeObj() {
 }
 
 /** Converts a point of the inner world to the island's coordinates. */
-const toIsland = ({ x, z }: { x: number; z: number }) => {
+const innerWorldToIsland = ({ x, z }: { x: number; z: number }) => {
   const origin = originOf(AREA.ilha);
   return { x: x - origin.x, z: z - origin.z };
 };
@@ -84,7 +84,7 @@ export function ilhaRede(state: string): void {
   netGroup.visible = net.state !== 'fora';
   rope.visible = net.state === 'agua';
   if (net.state !== 'agua') return;
-  const { x, z } = toIsland(ilha.netWaterPos);
+  const { x, z } = innerWorldToIsland(ilha.netWaterPos);
   netGroup.position.set(x, FLOAT_HEIGHT, z);
   netGroup.scale.setScalar(1);
   netGroup.rotation.set(0, 0, 0);
@@ -99,8 +99,8 @@ const ropeDirection = new Vector3();
 export function ilhaRedeFrame(dt: number): void {
   if (!net.models || net.state === 'fora') return;
   const { netGroup, rope } = net.models;
-  const playerPoint = toIsland(player.pos);
-  const waterPoint = toIsland(ilha.netWaterPos);
+  const playerPoint = innerWorldToIsland(player.pos);
+  const waterPoint = innerWorldToIsland(ilha.netWaterPos);
   if (net.state === 'agua') {
     const time = game.time;
     netGroup.position.y = FLOAT_HEIGHT + 0.03 * Math.sin(1.7 * time);

@@ -208,15 +208,15 @@ const MODEL_BUILDERS: Record<string, () => CatchModel> = {
   caranguejo: buildCrab,
   garoupa: buildGrouper,
 };
-const modelCache = new Map<string, CatchModel>();
+const catchModelsByKind = new Map<string, CatchModel>();
 
 /** Returns the model of a kind of fish or crab, created once. Unknown kinds look like a sea bass (`robalo`). */
 export function ilhaPeixeProto(catchKind: string): CatchModel {
-  const cached = modelCache.get(catchKind);
+  const cached = catchModelsByKind.get(catchKind);
   if (cached) return cached;
   const catchModel = Object.hasOwn(MODEL_BUILDERS, catchKind)
     ? (MODEL_BUILDERS[catchKind] as () => CatchModel)()
     : buildSeaBass();
-  modelCache.set(catchKind, catchModel);
+  catchModelsByKind.set(catchKind, catchModel);
   return catchModel;
 }

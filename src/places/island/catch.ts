@@ -97,10 +97,10 @@ function fly(animal: CatchFlight, dt: number) {
 /** Animates an animal on the ground. Its movements get weaker, then it shrinks and is removed. */
 function moveOnGround(animal: CatchFlight) {
   const { model, phaseTime, restY, scale, fish: isFish, spin } = animal;
-  const strength = Math.max(0, 1 - phaseTime / REST_TIME);
-  const bounce = Math.abs(Math.sin((isFish ? 11 : 16) * phaseTime)) * strength;
+  const movementStrength = Math.max(0, 1 - phaseTime / REST_TIME);
+  const bounce = Math.abs(Math.sin((isFish ? 11 : 16) * phaseTime)) * movementStrength;
   model.position.y = restY + (isFish ? 0.14 : 0.03) * bounce;
-  model.rotation.y = spin + (isFish ? 0.35 : 0.12) * Math.sin(11 * phaseTime) * strength;
+  model.rotation.y = spin + (isFish ? 0.35 : 0.12) * Math.sin(11 * phaseTime) * movementStrength;
   if (phaseTime < REST_TIME) return;
   model.scale.setScalar(scale * Math.max(0.01, 1 - (phaseTime - REST_TIME) / SHRINK_TIME));
   if (phaseTime < REST_TIME + SHRINK_TIME) return;

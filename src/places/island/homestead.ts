@@ -62,7 +62,7 @@ export const TORCH_POSITIONS = [
   [-3.6, 4.6],
 ] as const;
 /** Position of the lamp at the landing beach, as [x, z]. */
-export const LAMP_POSITION = [8.4, 4.6] as const;
+export const BEACH_LAMP_POSITION = [8.4, 4.6] as const;
 
 export function addTorches({
   glowingPieces,
@@ -86,7 +86,7 @@ export function addTorches({
 export const OLD_BOAT_POSITION = { x: 6.4, z: 8.9 };
 
 /** Adds grandfather's boat, pulled up on the landing beach, with a post and a lamp. */
-export function buildLandingBeach({
+export function addOldBoat({
   pieces,
   glowingPieces,
   addPiece,
@@ -103,6 +103,6 @@ export function buildLandingBeach({
   addCollider(5.4, 6.9, 0.9);
   addCollider(OLD_BOAT_POSITION.x, OLD_BOAT_POSITION.z, 1);
   addCollider(3, 5.2, 0.25);
-  ilhaLampPost(pieces, glowingPieces, areaContents.group, areaIndex, ...LAMP_POSITION, 2.1);
-  addCollider(...LAMP_POSITION, 0.3);
+  ilhaLampPost(pieces, glowingPieces, areaContents.group, areaIndex, ...BEACH_LAMP_POSITION, 2.1);
+  addCollider(...BEACH_LAMP_POSITION, 0.3);
 }

@@ -2,13 +2,13 @@ import { Group } from 'three';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { setFields } from '../../engine/core/set';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { entrarCais } from '../cove/cove';
 import { boatTrip } from '../crossing/crossing';
 import { AREA, AREAS, areaToWorld } from '../inner/areas';
-import { currentArea, exitBlock } from '../inner/walk';
+import { currentAreaIndex, exitBlock } from '../inner/walk';
 import { contentsOfArea, preloadArea } from '../inner/world';
 import { campEvento } from '../story/mission';
 import { ilhaRede, ilhaRedeFrame } from './cast-net';
@@ -20,7 +20,7 @@ beforeAll(() => preloadArea(AREA.cais));
 const FARM_DOOR = { x: -30, z: 40 };
 
 beforeEach(() => {
-  if (inside.place) moveTo(null);
+  if (inside.place) movePlayerTo(null);
   game.state = 'playing';
   player.pos.set(FARM_DOOR.x, 0, FARM_DOOR.z);
 });
@@ -57,10 +57,10 @@ test('each repair stage shows its own models, and the player can walk on the pie
 test('the player enters the cove by the door, sails to the island, and returns to the door', async () => {
   game.state = 'panel';
   entrarCais();
-  expect(currentArea()).toBe(-1);
+  expect(currentAreaIndex()).toBe(-1);
   game.state = 'playing';
   entrarCais();
-  expect(currentArea()).toBe(AREA.cais);
+  expect(currentAreaIndex()).toBe(AREA.cais);
 
   const restoreMission = campEvento.replace((event) => event === 'barco_cais');
   useSpot('ilha_barco');
@@ -69,11 +69,11 @@ test('the player enters the cove by the door, sails to the island, and returns t
   useSpot('ilha_barco');
   useSpot('saida'); // ignored, because the boat trip has begun
   await waitForLanding();
-  expect(currentArea()).toBe(AREA.ilha);
+  expect(currentAreaIndex()).toBe(AREA.ilha);
 
   useSpot('ilha_volta');
   await waitForLanding();
-  expect([currentArea(), player.pos.x, player.pos.z]).toEqual([-1, FARM_DOOR.x, FARM_DOOR.z]);
+  expect([currentAreaIndex(), player.pos.x, player.pos.z]).toEqual([-1, FARM_DOOR.x, FARM_DOOR.z]);
 });
 
 test('walking up the trail leads back to the farm, but not right after arriving', () => {
@@ -83,10 +83,10 @@ test('walking up the trail leads back to the farm, but not right after arriving'
     inside.place?.keepInside(player.pos, 0.42);
   };
   walkToDoor();
-  expect(currentArea()).toBe(AREA.cais);
+  expect(currentAreaIndex()).toBe(AREA.cais);
   exitBlock.until = 0;
   walkToDoor();
-  expect([currentArea(), player.pos.x, player.pos.z]).toEqual([-1, FARM_DOOR.x, FARM_DOOR.z]);
+  expect([currentAreaIndex(), player.pos.x, player.pos.z]).toEqual([-1, FARM_DOOR.x, FARM_DOOR.z]);
 });
 
 test('the net disappears once it is pulled in, and the models of the catch are removed', async () => {

@@ -45,7 +45,7 @@ export const ilha = {
   /** grandfather's chest; `gold` is only visible while it is open */
   chest: null as { group: Group; lid: Object3D; gold: Object3D[]; isOpen: boolean } | null,
   /** where Tonico works, by the number of the repair; null because there is no repair 0 */
-  workPositions: [
+  tonicoWorkPositions: [
     null,
     islandToInnerWorld(ilhaHutXZ(-1.2, 2.8)),
     islandToInnerWorld(ilhaHutXZ(0.7, 2.75)),
@@ -94,16 +94,16 @@ export function campIlhaStage(): number {
 export function ilhaObra(repairCount: number): number {
   const stage = clamp(Math.floor(repairCount) || 0, 0, LAST_REPAIR);
   ilha.stage = stage;
-  setInList(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_REPAIR);
+  addOrRemove(AREAS[AREA.ilha]?.rooms, ILHA_PIER_ROOM, stage >= PIER_REPAIR);
   for (const { group, shownFromRepair, hiddenFromRepair } of obra.groups)
     group.visible = stage >= shownFromRepair && stage < hiddenFromRepair;
   for (const { obstacle, shownFromRepair } of obra.obs)
-    setInList(contentsOfArea(AREA.ilha).obs, obstacle, stage >= shownFromRepair);
+    addOrRemove(contentsOfArea(AREA.ilha).obs, obstacle, stage >= shownFromRepair);
   return stage;
 }
 
 /** Adds an element to a list, unless the list contains it already; or removes it if `shouldContain` is false. */
-function setInList<T>(list: T[] | undefined, element: T, shouldContain: boolean): void {
+function addOrRemove<T>(list: T[] | undefined, element: T, shouldContain: boolean): void {
   const i = list?.indexOf(element) ?? -1;
   if (shouldContain && i < 0) list?.push(element);
   if (!shouldContain && i >= 0) list?.splice(i, 1);

@@ -4,17 +4,17 @@ import { addBush, ilhaPalm, ilhaRock } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
 /** Half the island's length from west to east, in metres. */
-export const HALF_LENGTH_X = 20;
+export const ISLAND_HALF_LENGTH_X = 20;
 /** Half the island's length from north to south, in metres. */
-export const HALF_LENGTH_Z = 17;
+export const ISLAND_HALF_LENGTH_Z = 17;
 /** z of the island's middle. */
-export const CENTRE_Z = -6;
+export const ISLAND_CENTRE_Z = -6;
 
 /**
  * Makes the island's shore uneven. Returns how far the shore is from the island's middle in this direction, compared
  * with a regular ellipse: 1 is the same distance.
  */
-export const outlineFactor = (angle: number) =>
+export const shoreDistanceFactor = (angle: number) =>
   1 + 0.05 * Math.sin(3 * angle + 0.5) + 0.03 * Math.sin(5 * angle + 2);
 
 /** Palms: x, z and height in metres. */
@@ -42,7 +42,7 @@ export function addPalms({
   addCollider,
 }: Site): void {
   for (const [x, z, height] of PALMS) {
-    const direction = Math.atan2(x, z - CENTRE_Z) + randomBetween(-0.3, 0.3);
+    const direction = Math.atan2(x, z - ISLAND_CENTRE_Z) + randomBetween(-0.3, 0.3);
     const lean = randomBetween(0.18, 0.38) * (Math.cos(direction) > 0.3 ? 0.5 : 1);
     ilhaPalm(pieces, doubleSidedPieces, x, z, height, lean, direction, random);
     addCollider(x, z, 0.45);
@@ -52,7 +52,7 @@ export function addPalms({
 const SHELL_COLOURS = [0xf6d2c8, 0xfff2e0, 0xf2b8a0, 0xe8d0f0];
 
 /** Adds rocks, bushes, grass, shells and starfish. */
-export function buildShore(site: Site): void {
+export function addRocksAndPlants(site: Site): void {
   const { pieces, addPiece, random, randomBetween, addCollider } = site;
   for (const [x, z, size] of [
     [-17.5, 0, 1.6],
@@ -110,9 +110,9 @@ export function buildShore(site: Site): void {
   }
   for (let i = 0; i < 40; i++) {
     const angle = 6.283 * random();
-    const distance = randomBetween(0.78, 0.94) * outlineFactor(angle);
-    const x = HALF_LENGTH_X * distance * Math.cos(angle);
-    const z = CENTRE_Z + HALF_LENGTH_Z * distance * Math.sin(angle);
+    const distance = randomBetween(0.78, 0.94) * shoreDistanceFactor(angle);
+    const x = ISLAND_HALF_LENGTH_X * distance * Math.cos(angle);
+    const z = ISLAND_CENTRE_Z + ISLAND_HALF_LENGTH_Z * distance * Math.sin(angle);
     if (i % 5) {
       const size = randomBetween(0.08, 0.14);
       const colour = SHELL_COLOURS[i % 4] as number;

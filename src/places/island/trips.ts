@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { loadModule } from '../../farm/load-module';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
@@ -9,7 +9,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { boatTrip, portoFade, ROUGH_SEA_MESSAGE } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, rr } from '../inner/areas';
-import { currentArea, placeOf } from '../inner/walk';
+import { currentAreaIndex, placeOfArea } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
 import type { AreaAnimation } from '../scenery/area-animation';
 import { placeCamera } from '../scenery/view';
@@ -34,7 +34,7 @@ AREAS[AREA.ilha] = {
   exitZ: null,
   // rectangles in which the player can walk; the last one is the landing beach
   rooms: [rr(-15, 15, -12, 1), rr(-11, 11, -18, 5), rr(-6, 8, 4, 7.2)],
-  arrival: { x: 1.6, z: 4.8, yaw: Math.PI },
+  arrivalPos: { x: 1.6, z: 4.8, yaw: Math.PI },
   loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'O barco para voltar está na praia.',
   build: async (areaContents, areaIndex) => {
@@ -62,15 +62,15 @@ export function viajarIlha(): void {
     toast('Só quem cuida da fazenda viaja de barco.');
     return;
   }
-  const place = placeOf(AREA.ilha);
+  const place = placeOfArea(AREA.ilha);
   const isInsideHouse = inside.isAwayFromFarm && !inside.inMine;
-  if (!place || isInsideHouse || currentArea() === AREA.ilha) return;
+  if (!place || isInsideHouse || currentAreaIndex() === AREA.ilha) return;
   if (game.state !== 'playing' || boatTrip.travel) return;
   const arrive = () => {
-    moveTo(place);
+    movePlayerTo(place);
     countVisit({ k: 'ilhaVisita' });
     runLater(0.7, () => {
-      if (currentArea() !== AREA.ilha) return;
+      if (currentAreaIndex() !== AREA.ilha) return;
       banner('Ilha do vovô', 'A cabana do vovô fica no meio dos coqueiros');
     });
     campEvento('chegou_ilha');
@@ -80,9 +80,9 @@ export function viajarIlha(): void {
 
 /** Sails back to the farm. The player arrives at the point where they left the farm. */
 export function ilhaVoltar(): void {
-  const areaHere = currentArea();
-  if (boatTrip.travel || (areaHere !== AREA.ilha && areaHere !== AREA.cais)) return;
-  void portoFade('Voltando para a fazenda…', () => moveTo(null));
+  const areaIndex = currentAreaIndex();
+  if (boatTrip.travel || (areaIndex !== AREA.ilha && areaIndex !== AREA.cais)) return;
+  void portoFade('Voltando para a fazenda…', () => movePlayerTo(null));
 }
 
 SPOT_KINDS.ilha_volta = { use: ilhaVoltar, buttonLabel: 'Voltar' };

@@ -19,7 +19,7 @@ import {
 } from '../../engine/core/shapes';
 import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
-import { palette, smooth } from '../../engine/models/palette';
+import { sharedMaterials, smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
 import { pushCircle } from '../../engine/world/colliders';
 import { isNight } from '../../farm/clock';
@@ -46,7 +46,7 @@ import {
 import { furnishWalls } from './rubble';
 import {
   addDoorFrame,
-  addTunnelProp,
+  addTunnelSupport,
   flickerLanterns,
   mineCart,
   mineLantern,
@@ -70,13 +70,17 @@ interface Cave {
 /** Distance from the middle of a post to its corner, in metres. */
 const POST_RADIUS = 0.19;
 /** Keeps the rocks of the walls away from these points. */
-const keepFree = ({ freeCircles }: Cave, points: readonly Pos[], radius = POST_RADIUS) =>
+const keepRocksAway = ({ freeCircles }: Cave, points: readonly Pos[], radius = POST_RADIUS) =>
   freeCircles.push(...points.map(({ x, z }) => ({ x, z, radius })));
 
 const rockGeometry = () => sharedGeometry('cave-rock', () => new DodecahedronGeometry(1));
 /** Horizontal radius of `rockGeometry`, in metres. */
 const ROCK_RADIUS = 0.94;
-const pebbleMaterials = palette({ medium: [0x6a645b], light: [0x8a8478], dark: [0x4f4a44] });
+const pebbleMaterials = sharedMaterials({
+  medium: [0x6a645b],
+  light: [0x8a8478],
+  dark: [0x4f4a44],
+});
 
 /** Builds the models, obstacles and spots of a level from its rooms. */
 export function buildCave(areaContents: AreaContents, areaIndex: number): void {
@@ -216,7 +220,7 @@ function addGravel({ group, def, random }: Cave) {
   }
 }
 
-const railMaterials = palette({
+const railMaterials = sharedMaterials({
   iron: [0x8b8f94, { metalness: 0.6, roughness: 0.4 }],
   sleeper: [0x5b3d24],
 });
@@ -229,20 +233,20 @@ function layTrack(cave: Cave, z0: number, z1: number) {
     add(group, gBox(0.08, 0.06, length), iron, x, 0.09, (z0 + z1) / 2, false);
   for (let z = z1 - 0.4; z > z0 + 0.2; z -= 0.8) {
     add(group, gBox(1.3, 0.06, 0.22), sleeper, 0, 0.04, z, false);
-    keepFree(cave, [{ x: 0, z }], 1.1);
+    keepRocksAway(cave, [{ x: 0, z }], 1.1);
   }
 }
 
 function furnishTunnel(cave: Cave, { z0, z1 }: AreaRoom) {
   layTrack(cave, z0, z1);
   for (let z = z1 - 1.2; z > z0 + 0.8; z -= 4.4) {
-    keepFree(cave, addTunnelProp(cave.group, 0, z, 3.6, 0));
+    keepRocksAway(cave, addTunnelSupport(cave.group, 0, z, 3.6, 0));
   }
 }
 
 function furnishBranch(cave: Cave, { x0, x1, z0, z1 }: AreaRoom) {
   for (let x = x0 + 1.6; x < x1 - 0.8; x += 4.4) {
-    keepFree(cave, addTunnelProp(cave.group, x, (z0 + z1) / 2, z1 - z0, Math.PI / 2));
+    keepRocksAway(cave, addTunnelSupport(cave.group, x, (z0 + z1) / 2, z1 - z0, Math.PI / 2));
   }
 }
 
@@ -283,7 +287,7 @@ function addLanterns(cave: Cave, room: AreaRoom) {
       const z = z0 + (z1 - z0) * share;
       if (def.rooms.some((other) => other !== room && inRect(x, z, other, 1))) continue;
       addLanternPost(group, x, z, side);
-      keepFree(cave, [{ x, z }]);
+      keepRocksAway(cave, [{ x, z }]);
     }
   }
 }
@@ -312,8 +316,8 @@ function addCrystals(
     }),
   );
   const addCluster = (x: number, z: number, colourIndex: number) => {
-    const color = CRYSTAL_COLOURS[colourIndex % CRYSTAL_COLOURS.length] ?? 0;
-    lightSources.push({ position: new Vector3(x, 0.5, z), color, lightPoolRadius: 2.8 });
+    const colour = CRYSTAL_COLOURS[colourIndex % CRYSTAL_COLOURS.length] ?? 0;
+    lightSources.push({ position: new Vector3(x, 0.5, z), colour, lightPoolRadius: 2.8 });
     for (let i = 0; i < 4; i++) {
       const width = 0.16 + 0.03 * i;
       const height = 0.7 + 0.25 * i;
@@ -356,7 +360,7 @@ const levelNamePart = (areaIndex: number, partIndex: 0 | 1) =>
 function buildExit(cave: Cave): MeshBasicMaterial | null {
   const { group, areaContents, areaIndex } = cave;
   const isFirstLevel = areaIndex === AREA.nivel1;
-  keepFree(cave, addDoorFrame(group, 8.4));
+  keepRocksAway(cave, addDoorFrame(group, 8.4));
   const sign = addGroup(group, [2.4, 0, 7.4], [0, -0.2, 0]);
   add(sign, gCyl(0.07, 0.08, 1.3, 8), timber().wood, 0, 0.65, 0);
   add(sign, gBox(0.9, 0.42, 0.08), timber().plank, 0, 1.25, 0.04);
@@ -385,8 +389,8 @@ function buildExit(cave: Cave): MeshBasicMaterial | null {
 function buildStairs(cave: Cave, z: number) {
   const { group, areaContents, areaIndex } = cave;
   const { wood, darkWood, hole } = timber();
-  keepFree(cave, addDoorFrame(group, z - 0.5));
-  keepFree(cave, [{ x: 0, z: z - 1.4 }], 1.6);
+  keepRocksAway(cave, addDoorFrame(group, z - 0.5));
+  keepRocksAway(cave, [{ x: 0, z: z - 1.4 }], 1.6);
   mineLantern(group, 0, 2.1, z - 0.5);
   add(group, gBox(2.2, 0.02, 1.9), hole, 0, 0.02, z - 1.4, false);
   for (const side of [-1, 1]) {

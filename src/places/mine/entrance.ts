@@ -10,7 +10,7 @@ import { addIcons } from '../../engine/icons/factory';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { noise, tone } from '../../engine/sound/audio';
-import { queueBuild } from '../../engine/world/build';
+import { queueWorldBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
@@ -82,7 +82,7 @@ export const mineEntrance = () => {
   return { group };
 };
 
-queueBuild(() => {
+queueWorldBuild(() => {
   const { group } = mergeModel(mineEntrance());
   group.position.set(MINE.x, 0, MINE.z);
   scene.add(group);
@@ -127,7 +127,7 @@ SPOT_KINDS.mina = { use: enterMine, buttonLabel: 'Entrar', visitorAccess: true }
 const DISCOVERY_DISTANCE = 4;
 
 /** Builds the first level in advance. If the player has just discovered the mine, shows a banner about it. */
-function prepareMineVisit() {
+function preloadAndAnnounceMine() {
   void preloadArea(AREA.nivel1);
   if (hasHeardStory('mina')) return;
   markStoryHeard('mina');
@@ -144,7 +144,7 @@ FRAME_STEPS.mina = () => {
     distanceToPlayer(MINE) > MINE.r + DISCOVERY_DISTANCE
   )
     return;
-  prepareMineVisit();
+  preloadAndAnnounceMine();
 };
 FRAME_STEPS.mina.visitMode = 'his'; // also runs on visits: the player can enter the other farm's mine
 

@@ -41,7 +41,7 @@ export function createCaveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     vertexCode: 'vSpot = position.xz;',
-    functions: FLOOR_SHADER,
+    fragmentFunctions: FLOOR_SHADER,
     colorCode: 'diffuseColor.rgb = cavePaint();',
   });
   return new Mesh(mergeGeometries(geometries), material);

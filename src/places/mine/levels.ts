@@ -131,7 +131,7 @@ AREAS[AREA.nivel2] = {
 };
 
 /** Returns the rooms of levels 3 and 5. */
-const mediumRooms = () => [
+const mediumLevelRooms = () => [
   ...planRooms(
     [[12, -30, -13], -29, -25],
     [
@@ -144,7 +144,7 @@ const mediumRooms = () => [
   exitRoom(),
 ];
 /** Returns the rooms of levels 4 and 6. */
-const largeRooms = () => [
+const largeLevelRooms = () => [
   ...planRooms(
     [[18, -38, -12], -27, -23],
     [
@@ -167,7 +167,7 @@ AREAS[AREA.nivel3] = {
   walls: [0x6a5c48, 0x74644c, 0x5e513f, 0x7c6a50, 0x4d4234],
   stairsZ: -60,
   crystals: 5,
-  rooms: mediumRooms(),
+  rooms: mediumLevelRooms(),
   rings: [
     [0, 'pcpc', 4.4],
     [2, 'fcfof', 4],
@@ -188,7 +188,7 @@ AREAS[AREA.nivel4] = {
   stairsZ: -68,
   crystals: 9,
   levelBelow: AREA.nivel5,
-  rooms: largeRooms(),
+  rooms: largeLevelRooms(),
   rings: [
     [0, 'pcc', 4.4],
     [2, 'ofooffc', 4],
@@ -213,7 +213,7 @@ AREAS[AREA.nivel5] = {
   levelAbove: AREA.nivel4,
   levelBelow: AREA.nivel6,
   depth: 4,
-  rooms: mediumRooms(),
+  rooms: mediumLevelRooms(),
   rings: [
     [0, 'pco', 4.4],
     [2, 'oofo', 4],
@@ -238,7 +238,7 @@ AREAS[AREA.nivel6] = {
   levelAbove: AREA.nivel5,
   levelBelow: AREA.nivel7,
   depth: 5,
-  rooms: largeRooms(),
+  rooms: largeLevelRooms(),
   rings: [
     [0, 'poc', 4.4],
     [2, 'oofod', 4],
@@ -282,7 +282,7 @@ AREAS[AREA.nivel7] = {
 };
 
 /** All levels from top to bottom. Their numbers have gaps, because other places have numbers, too. */
-const LEVELS = [
+const MINE_LEVELS = [
   AREA.nivel1,
   AREA.nivel2,
   AREA.nivel3,
@@ -292,4 +292,4 @@ const LEVELS = [
   AREA.nivel7,
 ] as const;
 
-for (const areaIndex of LEVELS) mineOresDe(areaIndex);
+for (const areaIndex of MINE_LEVELS) mineOresDe(areaIndex);

@@ -27,7 +27,7 @@ import { ORE, ores } from './veins';
 /** A source of light, in the level's coordinates. */
 export interface LightSource {
   position: Vector3;
-  color: number;
+  colour: number;
   /** radius of the light on the floor, in metres */
   lightPoolRadius: number;
 }
@@ -48,12 +48,16 @@ const levelLightColours = (areaIndex: number) =>
  * single lanterns can't be found any more.
  */
 export function findLanterns(group: Group, areaIndex: number): LightSource[] {
-  const [color] = levelLightColours(areaIndex);
+  const [colour] = levelLightColours(areaIndex);
   group.updateMatrixWorld(true);
   const lanterns: LightSource[] = [];
   group.traverse((part) => {
     if (!(part instanceof Mesh && isLanternGlass(part.material))) return;
-    lanterns.push({ color, lightPoolRadius: 4.4, position: part.getWorldPosition(new Vector3()) });
+    lanterns.push({
+      colour,
+      lightPoolRadius: 4.4,
+      position: part.getWorldPosition(new Vector3()),
+    });
   });
   return lanterns;
 }
@@ -93,12 +97,12 @@ export function addLightPools(
   pools.raycast = () => {}; // light can't be clicked
   const halos = createPoints(lightSources.length, 3.4);
   const disc = new Object3D();
-  lightSources.forEach(({ position, color, lightPoolRadius }, i) => {
+  lightSources.forEach(({ position, colour, lightPoolRadius }, i) => {
     disc.position.set(position.x, 0.03 + 0.001 * (i % 8), position.z);
     disc.scale.setScalar(lightPoolRadius);
     disc.updateMatrix();
     pools.setMatrixAt(i, disc.matrix);
-    pools.setColorAt(i, scratchColour.setHex(color));
+    pools.setColorAt(i, scratchColour.setHex(colour));
     halos.positions.setXYZ(i, position.x, position.y, position.z);
     halos.colours.setXYZ(i, scratchColour.r, scratchColour.g, scratchColour.b);
   });
@@ -120,10 +124,10 @@ const FULL_LIGHT_DISTANCE = 6;
  * they would overexpose the player's hat.
  */
 export function addPlayerLight(group: Group, areaIndex: number): () => void {
-  const [, color] = levelLightColours(areaIndex);
+  const [, colour] = levelLightColours(areaIndex);
   const pool = new Mesh(
     discGeo(),
-    new MeshBasicMaterial({ ...glowMaterialSettings(), color, opacity: 0.2 }),
+    new MeshBasicMaterial({ ...glowMaterialSettings(), color: colour, opacity: 0.2 }),
   );
   pool.scale.setScalar(6.5);
   pool.raycast = () => {}; // light can't be clicked

@@ -9,7 +9,7 @@ import { bag, newBag } from '../../farm/bag';
 import { addBuilding } from '../../farm/building/building';
 import { DAY_LEN } from '../../farm/clock';
 import { controls } from '../../farm/controls';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { placeAt } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { toolPower } from '../../farm/tools';
@@ -102,7 +102,7 @@ test('the player goes into the mine, down, up and out again, and never through a
   walkTo(0, 9.5);
   expect([inside.place, player.pos.z]).toEqual([null, MINE.z + 1.9]);
 
-  moveTo(placeAt(2, AREA.nivel5));
+  movePlayerTo(placeAt(2, AREA.nivel5));
   exitBlock.until = 0;
   walkTo(0, 9.5);
   expect(inside.place?.areaIndex).toBe(AREA.nivel4);
@@ -111,7 +111,7 @@ test('the player goes into the mine, down, up and out again, and never through a
 test.each([30, 60, 144])(
   'the player can walk away from the stairs and down them again at %i frames per second',
   (fps) => {
-    moveTo(placeAt(2, AREA.nivel1));
+    movePlayerTo(placeAt(2, AREA.nivel1));
     exitBlock.until = 0;
     const walkFrom = (key: string, z: number) => {
       setFields(player.pos, areaToWorld(AREA.nivel1, 0.3, z));
@@ -143,7 +143,7 @@ test('no vein overlaps a cart, a post or a crate', () => {
   expect(stuckVeins.map(({ areaIndex, kind }) => `${areaIndex} ${kind}`)).toEqual([]);
 });
 
-test('no boulder covers the props of a side tunnel', async () => {
+test('no boulder covers the supports of a side tunnel', async () => {
   const coveredPosts: string[] = [];
   const raycaster = new Raycaster();
   for (const areaIndex of [0, 1, 2, 3, 8, 9, 10]) {

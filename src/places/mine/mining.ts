@@ -11,7 +11,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { pushCircle } from '../../engine/world/colliders';
 import { give } from '../../farm/bag';
 import { deed, wholeNumberSchema } from '../../farm/deed';
-import { defineVisitorHelp, reportHelp } from '../../farm/help';
+import { defineVisitorHelp, reportVisitorHelp } from '../../farm/help';
 import { reward } from '../../farm/money';
 import { keyOf } from '../../farm/page';
 import { inside, player, REACH } from '../../farm/player';
@@ -20,13 +20,17 @@ import { toolReady, toolWear } from '../../farm/tools';
 import { blowDamage, strikeAt } from '../../farm/trees-and-rocks';
 import { PRESS_ACTIONS } from '../../shell/controls/act';
 import { AUTO_TARGET_KINDS, defineAutoTargetKind } from '../../shell/controls/auto-work';
-import { findThingUnderPointer, type Pixel, type Target } from '../../shell/controls/targets';
-import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
+import {
+  findThingUnderPointer,
+  type PointerPosition,
+  type Target,
+} from '../../shell/controls/targets';
+import { USE_ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { createToolActionFinder } from '../../shell/controls/use/tool-actions';
 import { roomTarget } from '../../shell/household/indoors';
 import { profile } from '../../shell/profile/profile';
 import { AREAS } from '../inner/areas';
-import { currentArea, pushOutOfObstacles } from '../inner/walk';
+import { currentAreaIndex, pushOutOfObstacles } from '../inner/walk';
 import { ORE, type Ore, oreAt, oreGives, ores, setOreVisual, updateOres } from './veins';
 
 declare module '../../farm/money' {
@@ -107,7 +111,7 @@ export const mineOre = hook((vein: Ore): void => {
   sfx.fall();
   burst(pointAbove(vein, 0.6), def.colour, 18, 3.5, 4, 0.7, 1.2);
   floatText(pointAbove(vein, 1.6), oreGives(vein.kind), 'gold');
-  reportHelp(veinHelp, ores.indexOf(vein), { m: def.itemCount });
+  reportVisitorHelp(veinHelp, ores.indexOf(vein), { m: def.itemCount });
 });
 
 /** Strikes the vein with that index, if the player reaches it. */
@@ -148,10 +152,10 @@ const findVeinNear = (x: number, z: number, radius: number) =>
   inside.inMine ? oreAt(x, z, radius) : null;
 
 /** Radius and height of the area in which the mouse pointer hits a vein, in metres. */
-const VEIN_SIZE = [0.75, 1.1] as const;
-const findVeinUnder = (pointer: Pixel) =>
+const VEIN_CLICK_SIZE = [0.75, 1.1] as const;
+const findVeinUnder = (pointer: PointerPosition) =>
   findThingUnderPointer(pointer, ores, (vein) =>
-    vein.stage === 'ore' && vein.areaIndex === currentArea() ? VEIN_SIZE : undefined,
+    vein.stage === 'ore' && vein.areaIndex === currentAreaIndex() ? VEIN_CLICK_SIZE : undefined,
   );
 
 roomTarget.wrap((inner) => (point, pointer) => {
@@ -159,7 +163,7 @@ roomTarget.wrap((inner) => (point, pointer) => {
   return vein ? veinTarget(vein) : inner(point, pointer);
 });
 
-ACTION_FINDERS.vein = createToolActionFinder(
+USE_ACTION_FINDERS.vein = createToolActionFinder(
   'picareta',
   'Quebrar',
   (x, z) => findVeinNear(x, z, REACH),
@@ -170,7 +174,7 @@ AUTO_TARGET_KINDS.push(
   defineAutoTargetKind({
     tool: 'picareta',
     things: ores,
-    canStrike: (vein) => vein.stage === 'ore' && inside.inMine,
+    canBeStruck: (vein) => vein.stage === 'ore' && inside.inMine,
     radius: () => VEIN_REACH,
     strike: (index) => void strikeVein({ n: index }),
   }),

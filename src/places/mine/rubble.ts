@@ -2,12 +2,12 @@ import { type Group, type MeshStandardMaterial, Vector3 } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
-import { palette } from '../../engine/models/palette';
+import { sharedMaterials } from '../../engine/models/palette';
 import { type AreaDef, areaToWorld, inRect } from '../inner/areas';
 import type { LightSource } from './light-effects';
 import { ores, perim } from './veins';
 
-const rubbleMaterials = palette({
+const rubbleMaterials = sharedMaterials({
   stem: [0xd9cdb8],
   teal: [0x3fd0b0, { emissive: 0x2fb89a, emissiveIntensity: 0.55 }],
   violet: [0xb07af0, { emissive: 0x8a5ad8, emissiveIntensity: 0.55 }],
@@ -45,8 +45,12 @@ export function furnishWalls(
       else {
         const isViolet = random() < 0.4;
         addMushrooms(heap, isViolet ? rubbleMaterials().violet : rubbleMaterials().teal, random);
-        const color = isViolet ? 0x8a5ad8 : 0x2fb89a;
-        lightSources.push({ position: new Vector3(x, 0.3, z), color, lightPoolRadius: 1.5 });
+        const colour = isViolet ? 0x8a5ad8 : 0x2fb89a;
+        lightSources.push({
+          position: new Vector3(x, 0.3, z),
+          colour,
+          lightPoolRadius: 1.5,
+        });
       }
     }
   }

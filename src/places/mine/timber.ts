@@ -3,12 +3,12 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
 import { gBox, gCyl, sharedGeometry } from '../../engine/core/shapes';
-import { palette, smooth } from '../../engine/models/palette';
+import { sharedMaterials, smooth } from '../../engine/models/palette';
 
-// Models of what miners built: tunnel props, door frames, lanterns, carts.
+// Models of what miners built: tunnel supports, door frames, lanterns, carts.
 
 /** Materials of these models by name. */
-export const timber = palette({
+export const timber = sharedMaterials({
   wood: [0x6e4a2c],
   plank: [0x8f6339],
   darkWood: [0x3c2a1a],
@@ -28,7 +28,7 @@ const lanternGlassMaterials = once(() =>
   }),
 );
 /** Number of lanterns created so far. Each takes the next of the three materials. */
-const counts = { lanterns: 0 };
+const createdCounts = { lanterns: 0 };
 export const isLanternGlass = (material: unknown) =>
   lanternGlassMaterials().some((glass) => glass === material);
 
@@ -41,7 +41,7 @@ export function flickerLanterns(time: number): void {
 /** Adds a lantern. The middle of its glass is at (x, y, z). */
 export function mineLantern(parent: Object3D, x: number, y: number, z: number): void {
   const { darkWood } = timber();
-  const glass = lanternGlassMaterials()[counts.lanterns++ % 3] as MeshStandardMaterial;
+  const glass = lanternGlassMaterials()[createdCounts.lanterns++ % 3] as MeshStandardMaterial;
   const lamp = addGroup(parent, [x, y, z]);
   add(lamp, gCyl(0.015, 0.015, 0.3, 5), darkWood, 0, 0.28, 0, false);
   add(lamp, gCyl(0.05, 0.13, 0.09, 10), darkWood, 0, 0.15, 0, false);
@@ -50,7 +50,7 @@ export function mineLantern(parent: Object3D, x: number, y: number, z: number): 
 }
 
 /** Builds two posts and a beam across a tunnel, with a lantern in the middle. Returns the positions of the posts. */
-export function addTunnelProp(
+export function addTunnelSupport(
   group: Group,
   x: number,
   z: number,
@@ -58,14 +58,22 @@ export function addTunnelProp(
   angle: number,
 ): Pos[] {
   const { wood } = timber();
-  const prop = addGroup(group, [x, 0, z], [0, angle, 0]);
+  const support = addGroup(group, [x, 0, z], [0, angle, 0]);
   for (const side of [-1, 1]) {
-    add(prop, gBox(0.26, 2.7, 0.26), wood, (side * width) / 2, 1.35, 0);
-    const brace = add(prop, gBox(0.16, 0.9, 0.16), wood, side * (width / 2 - 0.32), 2.36, 0, false);
+    add(support, gBox(0.26, 2.7, 0.26), wood, (side * width) / 2, 1.35, 0);
+    const brace = add(
+      support,
+      gBox(0.16, 0.9, 0.16),
+      wood,
+      side * (width / 2 - 0.32),
+      2.36,
+      0,
+      false,
+    );
     brace.rotation.z = 0.8 * side;
   }
-  add(prop, gBox(width + 0.5, 0.3, 0.32), wood, 0, 2.75, 0);
-  mineLantern(prop, 0, 2.2, 0);
+  add(support, gBox(width + 0.5, 0.3, 0.32), wood, 0, 2.75, 0);
+  mineLantern(support, 0, 2.2, 0);
   return [-1, 1].map((side) => ({
     x: x + ((side * width) / 2) * Math.cos(angle),
     z: z - ((side * width) / 2) * Math.sin(angle),

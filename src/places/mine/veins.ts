@@ -66,7 +66,7 @@ export const registerOreItem = (
     name,
     shortName: shortName ?? name,
     sell: price,
-    category: 'materiais',
+    backpackTab: 'materiais',
     description,
     isMarketMaterial: true,
     goodsKind: 'minerio',
@@ -107,7 +107,7 @@ const ORE_BY_LETTER: Record<string, string> = {
 };
 
 /** Distance between veins and walls, in metres. */
-const WALL_DISTANCE = 1.4;
+const VEIN_WALL_DISTANCE = 1.4;
 /** Minimum distance between veins and passages, in metres. */
 const MIN_PASSAGE_DISTANCE = 1.7;
 
@@ -133,10 +133,10 @@ function* listVeins(def: AreaDef): Generator<readonly [kind: string, x: number, 
   for (const [roomIndex, kinds, spacing, start = 0] of def.rings ?? []) {
     const room = def.rooms[roomIndex];
     if (!room) continue;
-    const perimeter = 2 * (room.x1 - room.x0 + room.z1 - room.z0 - 4 * WALL_DISTANCE);
+    const perimeter = 2 * (room.x1 - room.x0 + room.z1 - room.z0 - 4 * VEIN_WALL_DISTANCE);
     let veinCount = 0;
     for (let distance = start; distance < start + perimeter - spacing / 2; distance += spacing) {
-      const { x, z } = perim(room, WALL_DISTANCE, distance);
+      const { x, z } = perim(room, VEIN_WALL_DISTANCE, distance);
       if (def.rooms.some((other) => other !== room && inRect(x, z, other, MIN_PASSAGE_DISTANCE)))
         continue;
       const kind = ORE_BY_LETTER[kinds[veinCount++ % kinds.length] ?? ''] ?? 'pedra';
@@ -176,7 +176,7 @@ export const oreGives = (veinKind: string) =>
   `+${itemCountText(ORE[veinKind]?.itemCount ?? 1, veinKind)}${veinKind === 'pedra' ? '' : ' e +1 pedra'}`;
 
 /** Broken veins come back later on deeper levels: each level adds this share of `respawnTime`. */
-const RESPAWN_PER_LEVEL = 0.35;
+const RESPAWN_TIME_INCREASE_PER_LEVEL = 0.35;
 /** Minimum distance to the player, in metres, at which a vein may come back. */
 const MIN_RESPAWN_DISTANCE = 4;
 
@@ -190,7 +190,8 @@ export function updateOres(dt: number): void {
     if (vein.stage === 'ore') continue;
     vein.timer += dt;
     const respawnTime =
-      (ORE[vein.kind]?.respawnTime ?? 0) * (1 + RESPAWN_PER_LEVEL * mineFundo(vein.areaIndex));
+      (ORE[vein.kind]?.respawnTime ?? 0) *
+      (1 + RESPAWN_TIME_INCREASE_PER_LEVEL * mineFundo(vein.areaIndex));
     if (vein.timer > respawnTime && distanceToPlayer(vein) > MIN_RESPAWN_DISTANCE)
       restoreVein(vein);
   }

@@ -1,6 +1,6 @@
 import { clamp, smoothstep } from '../../engine/core/maths';
 import { arrange } from '../../farm/building/arrange';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { hauntPositions } from '../../farm/night';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { cameraOverride, camGoal, currentZoom } from '../../shell/camera';
@@ -49,7 +49,7 @@ camGoal.wrap((inner) => (cameraPos, lookTarget) => {
   const canMoveDown = !(
     inside.place ||
     cameraOverride.target ||
-    placement.current ||
+    placingMode.current ||
     arrange.current
   );
   const lowering = canMoveDown ? cameraLowering() : 0;

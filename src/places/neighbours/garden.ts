@@ -3,16 +3,16 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
-import { mats, PLANT_MATERIAL_SETTINGS, palette } from '../../engine/models/palette';
+import { mats, PLANT_MATERIAL_SETTINGS, sharedMaterials } from '../../engine/models/palette';
 import {
   addWindowWithShutters,
   HOUSE_FRONT_Z,
   HOUSE_MIDDLE_Z,
   workerHouseMaterials,
 } from '../../engine/models/worker-house-parts';
-import { crownGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry } from '../../engine/world/wild-shapes';
 
-const gardenMaterials = palette({
+const gardenMaterials = sharedMaterials({
   soil: [0x5f4228, { roughness: 1 }],
   green: [0x5aa03c, PLANT_MATERIAL_SETTINGS],
   paleGreen: [0x7fb850, PLANT_MATERIAL_SETTINGS],
@@ -28,7 +28,7 @@ const gardenMaterials = palette({
 });
 
 /** Position of the lantern at the gate, in the homestead's coordinates. */
-export const LANTERN_POSITION = { x: -1.95, z: 5.45 };
+export const GATE_LANTERN_POSITION = { x: -1.95, z: 5.45 };
 
 /**
  * Adds what a neighbour's house has and a worker's house hasn't: windows that glow at night, also at the sides, and a
@@ -66,7 +66,7 @@ function addFlowerBed(
 ) {
   const { soil, green, paleGreen, rose, yellow, white, lilac, coral } = gardenMaterials();
   const petals = [rose, yellow, white, lilac, coral];
-  const firstColour = Math.floor(5 * random());
+  const firstColourIndex = Math.floor(5 * random());
   add(
     yard,
     gBox(endX - startX, 0.1, 0.55),
@@ -85,7 +85,7 @@ function addFlowerBed(
     add(yard, gCone(0.19, 1, 5), i % 2 ? green : paleGreen, x, height / 2, flowerZ, false).scale.y =
       height + 0.12;
     // groups of three in one colour, as if planted
-    const petalMaterial = petals[(firstColour + Math.floor(i / 3)) % petals.length] ?? rose;
+    const petalMaterial = petals[(firstColourIndex + Math.floor(i / 3)) % petals.length] ?? rose;
     for (const [dx, dy, dz] of [
       [-0.07, 0.09, 0.06],
       [0.08, 0.05, 0.1],
@@ -104,7 +104,7 @@ function addBush(yard: Group, x: number, z: number, size: number, petalMaterial:
     const centre = [x + dx * size, z + dz * size] as const;
     const crown = add(
       yard,
-      crownGeometry(),
+      foliageGeometry(),
       sizeFactor < 1 ? gardenMaterials().freshLeaves : gardenMaterials().leaves,
       centre[0],
       0.42 * radius,
@@ -154,7 +154,7 @@ export function addGarden(yard: Group, halfWidth: number, seed: number): void {
     add(bench, gBox(0.07, 0.5, 0.06), darkWood, 0.6 * side, 0.64, -0.25, false);
   }
 
-  const lantern = addGroup(yard, [LANTERN_POSITION.x, 0, LANTERN_POSITION.z]);
+  const lantern = addGroup(yard, [GATE_LANTERN_POSITION.x, 0, GATE_LANTERN_POSITION.z]);
   add(lantern, gBox(0.12, 2, 0.12), darkWood, 0, 1);
   add(lantern, gBox(0.5, 0.08, 0.08), darkWood, 0.2, 1.92);
   add(lantern, gBox(0.26, 0.05, 0.26), iron, 0.38, 1.78, 0, false);

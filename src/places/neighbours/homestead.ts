@@ -3,7 +3,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
 import { gBox, gCyl } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { mats, palette } from '../../engine/models/palette';
+import { mats, sharedMaterials } from '../../engine/models/palette';
 import { yardFence } from '../../engine/models/pens';
 import { addBarrel } from '../../engine/models/props';
 import { signMat } from '../../engine/models/signs';
@@ -12,7 +12,7 @@ import { HOUSE_MIDDLE_Z } from '../../engine/models/worker-house-parts';
 import { obstacles } from '../../engine/world/colliders';
 import { addGarden, addHouseDetails } from './garden';
 import { buildTrail } from './trail';
-import { TRADE_BUILDERS, TRADE_COLLIDERS, type Trade } from './workplaces';
+import { type Profession, WORKPLACE_BUILDERS, WORKPLACE_COLLIDERS } from './workplaces';
 
 /** Where and how a neighbour's homestead is built. */
 interface HomesteadOptions {
@@ -22,11 +22,11 @@ interface HomesteadOptions {
   place: string;
   /** level of its house */
   roof?: number;
-  /** the neighbour's trade, which decides what is in the yard */
-  trade?: Trade;
+  /** the neighbour's profession, which decides what is in the yard */
+  profession?: Profession;
 }
 
-const barrelMaterials = palette({
+const barrelMaterials = sharedMaterials({
   stave: [0x7a5232],
   hoop: [0x3a3633],
 });
@@ -41,7 +41,7 @@ const FENCE_SEGMENTS: [number, number, number, number][] = [
 ];
 
 /** Z position of the house in the yard. */
-const HOUSE_Z = -3.4;
+const HOUSE_Z_IN_YARD = -3.4;
 /** Scale of the house, compared to a worker's. */
 const HOUSE_SCALE = 1.3;
 
@@ -52,7 +52,7 @@ export function chimneyTop(level: number) {
   return {
     x: HOUSE_SCALE * x,
     y: HOUSE_SCALE * (3.8 + 0.25 * extraLevels),
-    z: HOUSE_Z + HOUSE_SCALE * (HOUSE_MIDDLE_Z - 0.75),
+    z: HOUSE_Z_IN_YARD + HOUSE_SCALE * (HOUSE_MIDDLE_Z - 0.75),
   };
 }
 
@@ -61,7 +61,7 @@ export const vizBarrel = (group: Group, x: number, z: number) =>
 
 /** Builds a neighbour's house, yard and workplace; `toWorld` converts its points to the farm's coordinates. */
 export function buildHomestead(
-  { x, z, place, roof = 1, trade = 'horta' }: HomesteadOptions,
+  { x, z, place, roof = 1, profession = 'horta' }: HomesteadOptions,
   yaw: number,
   toWorld: (localX: number, localZ: number) => Pos,
   trail: readonly Pos[],
@@ -71,7 +71,7 @@ export function buildHomestead(
   homestead.rotation.y = yaw;
   const { group: house, body: collider } = buildWorkerHouse(roof);
   house.scale.setScalar(HOUSE_SCALE);
-  house.position.z = HOUSE_Z;
+  house.position.z = HOUSE_Z_IN_YARD;
   homestead.add(house);
   const addCollider = (localX: number, localZ: number, radius: number) =>
     obstacles.push({ ...toWorld(localX, localZ), radius });
@@ -79,7 +79,7 @@ export function buildHomestead(
   // block the door.
   const halfWidth = HOUSE_SCALE * collider.x1;
   const halfDepth = (HOUSE_SCALE * (collider.z1 - collider.z0)) / 2;
-  const middleZ = HOUSE_Z + (HOUSE_SCALE * (collider.z0 + collider.z1)) / 2;
+  const middleZ = HOUSE_Z_IN_YARD + (HOUSE_SCALE * (collider.z0 + collider.z1)) / 2;
   for (const widthShare of [-1, 0, 1])
     for (const depthSign of [-1, 1])
       addCollider(widthShare * (halfWidth - 1), middleZ + depthSign * (halfDepth - 1), 1);
@@ -91,25 +91,30 @@ export function buildHomestead(
     }
   }
 
-  const barrelZ = trade === 'pesca' ? 2.6 : -4.2;
-  for (const tradeCollider of TRADE_COLLIDERS[trade]) addCollider(...tradeCollider);
+  const barrelZ = profession === 'pesca' ? 2.6 : -4.2;
+  for (const workplaceCollider of WORKPLACE_COLLIDERS[profession])
+    addCollider(...workplaceCollider);
   addCollider(4.4, barrelZ, 0.4);
   for (const benchX of [-4.2, -3.2]) addCollider(benchX, 5.7, 0.4);
 
   const yard = new Group();
   yardFence(yard, FENCE_SEGMENTS);
-  const post = addGroup(yard, [2.6, 0, 5.6]);
-  add(post, gCyl(0.07, 0.08, 1.5, 8), mats().darkWood, 0, 0.75, 0);
+  const signPost = addGroup(yard, [2.6, 0, 5.6]);
+  add(signPost, gCyl(0.07, 0.08, 1.5, 8), mats().darkWood, 0, 0.75, 0);
   // The sign is thicker than its post, which would otherwise hide part of the text. The frame covers the sign's narrow
   // sides, because the text is on them, too.
-  add(post, gBox(1.9, 0.42, 0.17), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0);
+  add(signPost, gBox(1.9, 0.42, 0.17), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0);
   for (const side of [-1, 1]) {
-    add(post, gBox(2.02, 0.06, 0.22), mats().darkWood, 0, 1.4 + 0.22 * side, 0, false);
-    add(post, gBox(0.06, 0.42, 0.22), mats().darkWood, 0.97 * side, 1.4, 0, false);
+    add(signPost, gBox(2.02, 0.06, 0.22), mats().darkWood, 0, 1.4 + 0.22 * side, 0, false);
+    add(signPost, gBox(0.06, 0.42, 0.22), mats().darkWood, 0.97 * side, 1.4, 0, false);
   }
-  addHouseDetails(addGroup(yard, [0, 0, HOUSE_Z], undefined, HOUSE_SCALE), roof, collider.x1);
+  addHouseDetails(
+    addGroup(yard, [0, 0, HOUSE_Z_IN_YARD], undefined, HOUSE_SCALE),
+    roof,
+    collider.x1,
+  );
   addGarden(yard, halfWidth, x);
-  for (const model of TRADE_BUILDERS[trade](yard)) homestead.add(model);
+  for (const model of WORKPLACE_BUILDERS[profession](yard)) homestead.add(model);
   vizBarrel(yard, 4.4, barrelZ);
   homestead.add(mergeModel(yard), buildTrail(trail, toWorld));
   return homestead;

@@ -9,14 +9,14 @@ import { profile } from '../../shell/profile/profile';
 import { isAwaitingAnswer, removeAnswers } from '../speech/answers';
 import { FALAS, lineText } from '../speech/lines';
 import { fala, falaFrame, falaSay } from '../speech/say';
-import { callFromOtherCharacters } from '../speech/staff';
+import { letOtherCharactersCallOut } from '../speech/staff';
 import { FALA_BRAIN, falaTap } from '../speech/talking';
 import '../port/shops/panel';
 import { openPortoFeira } from '../port/port';
 import './marta';
 import { findNeighbour, vizL2W } from './neighbours';
 import { openViz, vizPanelOpen } from './panel';
-import { tonicoStoryState } from './tonico';
+import { firstMissionState } from './tonico';
 import { vizBuy, vizLeft, vizPrice, vizSell } from './trade';
 
 const toastTexts: string[] = [];
@@ -93,7 +93,7 @@ test('a spoken line appears letter by letter, and the next step follows only if 
 test('a tap continues the story without skipping a line, and Tonico expects no answer from a player who has left', () => {
   const tonico = findNeighbour('tonico');
   if (!tonico) throw new Error('Nobody lives there.');
-  const restoreState = tonicoStoryState.replace(() => 'oferta');
+  const restoreState = firstMissionState.replace(() => 'oferta');
   setFields(player.pos, vizL2W(tonico.neighbour, 0, 3));
   tonico.rig.root.visible = true;
   falaSay(tonico, 'chama');
@@ -128,7 +128,7 @@ test('every line of Tonico has a text, whichever answers the player chooses', ()
     if (!wasHeard) then?.();
   });
   for (const state of ['nada', 'oferta', 'oferta', 's1', 's2', 's5', 'feito', 'feito'] as const) {
-    const restoreState = tonicoStoryState.replace(() => state);
+    const restoreState = firstMissionState.replace(() => state);
     for (let i = 0; i < 4; i++) {
       FALA_BRAIN.tonico?.startConversation(tonico);
       const answers = document.querySelectorAll<HTMLElement>('#falaAnswers button');
@@ -146,12 +146,12 @@ test('Dona Marta reminds the player of the carrots until they have enough', () =
   const marta = findNeighbour('marta');
   if (!marta) throw new Error('Nobody lives there.');
   setFields(player.pos, vizL2W(marta.neighbour, 0, 3));
-  const restoreState = tonicoStoryState.replace(() => 's1');
+  const restoreState = firstMissionState.replace(() => 's1');
   marta.rig.root.visible = true;
   bag.inv.cenoura = 5;
-  expect(callFromOtherCharacters()).toBe(false);
+  expect(letOtherCharactersCallOut()).toBe(false);
   bag.inv.cenoura = 4;
-  expect([callFromOtherCharacters(), fala.currentLine?.id]).toEqual([true, 'sem_cenoura']);
+  expect([letOtherCharactersCallOut(), fala.currentLine?.id]).toEqual([true, 'sem_cenoura']);
   restoreState();
 });
 

@@ -10,7 +10,7 @@ import { FRAME_STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
-import { queueBuild } from '../../engine/world/build';
+import { queueWorldBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { type CircleCollider, obstacles } from '../../engine/world/colliders';
 import { cropKeys } from '../../engine/world/crop-kinds';
@@ -23,7 +23,7 @@ import { fala, falaFrame, falaSay } from '../speech/say';
 import { type ConversationPartner, falaNpc, findBrain, randomGreeting } from '../speech/talking';
 import './people.words';
 import { buildHomestead } from './homestead';
-import { trailCourse } from './trail';
+import { trailTowards } from './trail';
 
 /** A neighbour of the farm, and the place where they live. */
 export interface NeighbourDef {
@@ -36,8 +36,8 @@ export interface NeighbourDef {
   z: number;
   /** level of their house, 1 if absent; it looks like a worker's house of that level */
   roof?: 1 | 2 | 3;
-  /** the neighbour's trade: growing crops, dairy or fishing */
-  trade?: 'horta' | 'leite' | 'pesca';
+  /** the neighbour's profession: growing crops, dairy or fishing */
+  profession?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
   /** items that they buy, favourites first */
   wantedItems: readonly string[];
@@ -69,7 +69,7 @@ export const VIZ: NeighbourDef[] = [
     z: -24,
     yaw: 0.5,
     roof: 1,
-    trade: 'horta',
+    profession: 'horta',
     look: {
       hat: 'palha',
       hatC: 0xe6c776,
@@ -93,7 +93,7 @@ export const VIZ: NeighbourDef[] = [
     z: 26,
     yaw: -0.6,
     roof: 2,
-    trade: 'leite',
+    profession: 'leite',
     look: {
       body: 'f',
       hat: 'nada',
@@ -131,7 +131,7 @@ export const VIZ: NeighbourDef[] = [
     z: 34,
     yaw: 0.66,
     roof: 3,
-    trade: 'pesca',
+    profession: 'pesca',
     look: {
       hat: 'pescador',
       hatC: 0x3f6fa8,
@@ -179,14 +179,14 @@ export const vizL2W = (neighbour: NeighbourDef, localX: number, localZ: number):
 /** Returns the path from the neighbour's door towards the farm, in the homestead's coordinates. */
 function trailPoints(neighbour: NeighbourDef): Pos[] {
   const farmAngle = Math.atan2(-neighbour.x, -neighbour.z) - vizAng(neighbour);
-  return trailCourse({ x: Math.sin(farmAngle), z: Math.cos(farmAngle) });
+  return trailTowards({ x: Math.sin(farmAngle), z: Math.cos(farmAngle) });
 }
 
 /** True from 21:30 to 6:00. After midnight, `hourNow` goes on from 24 to 30. */
 export const vizAsleep = () => hourNow() >= 21.5;
 
 /** Radius in metres around a neighbour that is kept free of trees and rocks. */
-const CLEAR_RADIUS = 11;
+const TREELESS_RADIUS = 11;
 /** Distance in metres from the neighbours' paths that is kept free of trees and rocks. */
 const PATH_MARGIN = 2.2;
 
@@ -197,7 +197,7 @@ export const vizClear = hook((): void => {
     return trail.slice(1).map(({ x, z }, i) => [trail[i]?.x ?? x, trail[i]?.z ?? z, x, z] as const);
   });
   const isOccupied = ({ x, z }: Pos) =>
-    VIZ.some((neighbour) => Math.hypot(neighbour.x - x, neighbour.z - z) < CLEAR_RADIUS) ||
+    VIZ.some((neighbour) => Math.hypot(neighbour.x - x, neighbour.z - z) < TREELESS_RADIUS) ||
     pathDist(x, z, trails) < PATH_MARGIN;
   clearGround(isOccupied);
 });
@@ -267,9 +267,9 @@ export function moveNeighbour(character: NeighbourSite, { x, z }: Pos): void {
   for (const part of [character.collider, character.spot]) setFields(part, { x, z });
 }
 
-queueBuild(() => {
-  for (const neighbour of VIZ) queueBuild(() => addNeighbour(neighbour));
-  queueBuild(vizClear);
+queueWorldBuild(() => {
+  for (const neighbour of VIZ) queueWorldBuild(() => addNeighbour(neighbour));
+  queueWorldBuild(vizClear);
 });
 
 /** Distance in metres at which a neighbour greets the player. */

@@ -23,9 +23,9 @@ import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
 import { countVisit } from '../crossing/visits';
 import { lineText } from '../speech/lines';
-import { falaSay, refuseNewTalk } from '../speech/say';
+import { falaSay, refuseTalkIfBusy } from '../speech/say';
 import { falaTap } from '../speech/talking';
-import { traderHead } from '../trade/trader-head';
+import { renderTraderHeader } from '../trade/trader-head';
 import { findNeighbour, type NeighbourDef, vizAsleep } from './neighbours';
 import { falaGuest } from './tonico';
 import { vizBuy, vizLeft, vizMult, vizPrice, vizSell, vizStock } from './trade';
@@ -89,10 +89,10 @@ const makeTabAction = (tab: PanelTab) => () => {
 function renderBuyTab(neighbour: NeighbourDef) {
   const stock = vizStock(neighbour);
   const selected = stock[panelState.selectedStockIndex] ?? stock[0];
-  const stockIndex = selected ? stock.indexOf(selected) : 0;
+  const shownStockIndex = selected ? stock.indexOf(selected) : 0;
   const makeBuyAction = (quantity: number) => () => {
     const canPay = selected !== undefined && game.coins >= selected.price * quantity;
-    vizBuy({ id: neighbour.id, i: stockIndex, n: quantity });
+    vizBuy({ id: neighbour.id, i: shownStockIndex, n: quantity });
     if (canPay) vizVoz(neighbour.id, 'compra');
     panel.refresh();
   };
@@ -107,7 +107,7 @@ function renderBuyTab(neighbour: NeighbourDef) {
         key: id,
         icon,
         name: shortName ?? name,
-        isSelected: index === stockIndex,
+        isSelected: index === shownStockIndex,
         isDimmed: game.coins < price,
         subtitle: html`${ico('moeda', 's')}${price}`,
         onPress: () => {
@@ -147,7 +147,7 @@ function renderSellTab(neighbour: NeighbourDef) {
     vizVoz(neighbour.id, vizLeft(neighbour.id) > 0 ? 'vende' : 'cheia');
     panel.refresh();
   };
-  const extraPercent = Math.round(100 * (vizMult(neighbour) - 1));
+  const extraPricePercent = Math.round(100 * (vizMult(neighbour) - 1));
   return {
     cards: orderedItems.map((item) =>
       card({
@@ -171,7 +171,7 @@ function renderSellTab(neighbour: NeighbourDef) {
             icon: selected,
             name: itemName(selected),
             subtitle: have(selected) ? `Você tem ${fmtN(have(selected))}` : 'Você não tem',
-            description: html`Aqui ${vizPrice(selected, neighbour)} · mercado ${sellPrice(selected)} <b>(+${extraPercent}%)</b>`,
+            description: html`Aqui ${vizPrice(selected, neighbour)} · mercado ${sellPrice(selected)} <b>(+${extraPricePercent}%)</b>`,
           },
           html`
             <button class="btn plain" ?disabled=${maxCount <= 1} @click=${makeSellAction(maxCount)}>Tudo (${maxCount})</button>
@@ -212,7 +212,7 @@ function renderContent() {
   const isLimitReached = panelState.tab === 'sell' && !vizLeft(neighbour.id);
   return cardBoard({
     id: `viz:${neighbour.id}:${panelState.tab}`,
-    categories: tabButtons,
+    categoryColumn: tabButtons,
     cards,
     gridSize: goodsGridSize(),
     details,
@@ -226,7 +226,7 @@ function renderHead() {
   const { neighbour, tab, greetingNumber } = panelState;
   if (!neighbour) return nothing;
   const greetingText = lineText(neighbour.id, `g${greetingNumber}`);
-  return traderHead({
+  return renderTraderHeader({
     look: neighbour.look,
     greeting: greetingText ? `“${greetingText}”` : '',
     ...(tab === 'sell' && {
@@ -274,7 +274,7 @@ export const openViz = hook((id: string): void => {
   if (falaGuest() && !hasConversations) toast('Quem cuida da fazenda negocia com os vizinhos.');
   else if (vizAsleep()) toast(`${name} está dormindo. Volte de manhã.`);
   else if (hasConversations) falaTap(character);
-  else if (!refuseNewTalk(character)) vizPanelOpen(id);
+  else if (!refuseTalkIfBusy(character)) vizPanelOpen(id);
 });
 
 SPOT_KINDS.viz = {

@@ -20,8 +20,8 @@ import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
  * - `feito`: the first mission is finished
  * - `ocupado`: the player has accepted another mission
  */
-type TonicoStoryState = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
-export const tonicoStoryState = hook((): TonicoStoryState => 'nada');
+type FirstMissionState = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
+export const firstMissionState = hook((): FirstMissionState => 'nada');
 
 // The first mission's module (`story/old-door.ts`) answers the next three hooks.
 
@@ -81,7 +81,7 @@ export const tonicoDepois = hook((speaker: Speaker): void => {
   falaOpts(speaker, [askAboutPort, sayGoodbye]);
 });
 
-const TALK_BY_STATE: Partial<Record<TonicoStoryState, (speaker: Speaker) => void>> = {
+const TALK_BY_STATE: Partial<Record<FirstMissionState, (speaker: Speaker) => void>> = {
   oferta: (speaker) => {
     if (hasHeardStory('tonicoOferta'))
       falaSay(speaker, 'volta', () => showOfferCard(speaker, true));
@@ -100,7 +100,7 @@ const TALK_BY_STATE: Partial<Record<TonicoStoryState, (speaker: Speaker) => void
 /** True if Tonico has something for the player. Later missions check their own offers first. */
 export const hasTonicoNews = hook((): boolean => {
   if (falaGuest()) return false;
-  const state = tonicoStoryState();
+  const state = firstMissionState();
   return state === 'oferta' || state === 's5' || (state === 'feito' && !hasHeardStory('tonicoFim'));
 });
 
@@ -110,7 +110,7 @@ export const talkWithTonico = hook((speaker: Speaker): void => {
     falaSay(speaker, randomGreeting());
     return;
   }
-  const state = tonicoStoryState();
+  const state = firstMissionState();
   const talk = TALK_BY_STATE[state];
   if (talk) talk(speaker);
   else if (state === 'feito' && !hasHeardStory('tonicoFim')) {

@@ -19,7 +19,7 @@ import { setGrassHidden } from '../../engine/world/greenery';
 // Builds the trodden path from a neighbour's door through the gate and some way towards the farm.
 
 /** Distance in metres between two cross-sections of the path. */
-const SECTION_LENGTH = 0.4;
+const CROSS_SECTION_DISTANCE = 0.4;
 
 /** Points of a cross-section: position as a share of half the width, and colour. */
 const CROSS_SECTION = [
@@ -33,7 +33,7 @@ const CROSS_SECTION = [
 ] as const;
 
 /** Returns the path's points in the homestead's coordinates. Its gate faces +z; `farmDirection` points to the farm. */
-export function trailCourse(farmDirection: Pos): Pos[] {
+export function trailTowards(farmDirection: Pos): Pos[] {
   const side = Math.sign(farmDirection.x) || 1;
   const bend = { x: 6.8 * side, z: 8.2 };
   const pointBeyondBend = (distance: number) => ({
@@ -68,7 +68,7 @@ const curveThrough = (course: readonly Pos[]) =>
 
 function pathGeometry(course: readonly Pos[]): BufferGeometry {
   const curve = curveThrough(course);
-  const sectionCount = Math.ceil(curve.getLength() / SECTION_LENGTH);
+  const sectionCount = Math.ceil(curve.getLength() / CROSS_SECTION_DISTANCE);
   const random = mulberry32(31);
   const positions: number[] = [];
   const colours: number[] = [];

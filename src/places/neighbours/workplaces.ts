@@ -6,14 +6,14 @@ import { cropMesh } from '../../engine/models/crops';
 import { buildFish } from '../../engine/models/fish';
 import { buildChicken } from '../../engine/models/hen';
 import { hiveModel } from '../../engine/models/hive';
-import { mats, palette, smooth } from '../../engine/models/palette';
+import { mats, sharedMaterials, smooth } from '../../engine/models/palette';
 import { buildScarecrow } from '../../engine/models/scarecrow';
 import type { CropKey } from '../../engine/world/crop-kinds';
 import { addWashingLine } from './garden';
 
-export type Trade = 'horta' | 'leite' | 'pesca';
+export type Profession = 'horta' | 'leite' | 'pesca';
 
-const tradeMaterials = palette({
+const workplaceMaterials = sharedMaterials({
   soil: [0x6b4a30, { roughness: 1 }],
   ridge: [0x7d583a, { roughness: 1 }],
   hay: [0xe3c163, { roughness: 1 }],
@@ -65,7 +65,7 @@ function addFruitCrate(parent: Group, x: number, fruitMaterial: Material, size: 
 /** Adds a striped awning over a table. */
 function addAwning(parent: Group, width: number) {
   const { darkWood } = mats();
-  const { cloth, stripe } = tradeMaterials();
+  const { cloth, stripe } = workplaceMaterials();
   for (const side of [-1, 1]) {
     add(parent, gBox(0.08, 2, 0.08), darkWood, (side * width) / 2, 1, -0.32);
     add(parent, gBox(0.08, 1.72, 0.08), darkWood, (side * width) / 2, 0.86, 0.5);
@@ -88,9 +88,9 @@ const placeModel = <T extends Group>(model: T, x: number, z: number, yaw = 0, si
   return model;
 };
 
-/** Round colliders of the things in a neighbour's yard, by the neighbour's trade: growing crops, dairy or fishing. */
-export const TRADE_COLLIDERS: Record<
-  Trade,
+/** Round colliders of the things in a neighbour's yard, by their profession: growing crops, dairy or fishing. */
+export const WORKPLACE_COLLIDERS: Record<
+  Profession,
   readonly (readonly [x: number, z: number, radius: number])[]
 > = {
   // bales, the stand, the scarecrow
@@ -133,12 +133,12 @@ function buildHive(x: number, z: number, yaw: number): Group {
 }
 
 /**
- * Builds the things that belong to a neighbour's trade. Simple parts are added to the yard, whose meshes are merged
- * later; complete models are returned.
+ * Builds the things that belong to a neighbour's profession. Simple parts are added to the yard, whose meshes are
+ * merged later; complete models are returned.
  */
-export const TRADE_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
+export const WORKPLACE_BUILDERS: Record<Profession, (yard: Group) => Group[]> = {
   horta: (yard) => {
-    const { soil, ridge, hay, strawBand } = tradeMaterials();
+    const { soil, ridge, hay, strawBand } = workplaceMaterials();
     const plants: Group[] = [];
     for (const [bedX, bedZ, crop] of [
       [-3.6, 1.2, 'cenoura'],
@@ -220,7 +220,7 @@ export const TRADE_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
     }
     add(trough, gBox(1.2, 0.08, 0.45), straw, 0, 0.45, 0, false);
     const { white, milk, egg, cap, sack } = mats();
-    const { cheese, red, cloth } = tradeMaterials();
+    const { cheese, red, cloth } = workplaceMaterials();
     // a stand with cheese, milk and eggs
     const stand = addTable(yard, 3.9, -0.9, -0.2, 1.9);
     add(stand, gBox(1.94, 0.03, 0.6), cloth, 0, 0.81, 0.06, false);
@@ -272,7 +272,7 @@ export const TRADE_BUILDERS: Record<Trade, (yard: Group) => Group[]> = {
 
   pesca: (yard) => {
     const { wood, darkWood } = mats();
-    const { red, darkRed, net } = tradeMaterials();
+    const { red, darkRed, net } = workplaceMaterials();
     // fish drying on a line
     for (const side of [-1, 1])
       add(yard, gCyl(0.06, 0.07, 1.5, 8), darkWood, -3.6 + 1.3 * side, 0.75, 2.6);

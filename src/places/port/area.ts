@@ -52,7 +52,7 @@ const portArea: AreaDef = {
   lightColour: 0xfff1d6,
   lamp: 0.1,
   rooms: [rr(-26, 26, -31, 9), rr(-2.4, 2.4, 8, 24)],
-  arrival: { x: 0, z: 19, yaw: Math.PI },
+  arrivalPos: { x: 0, z: 19, yaw: Math.PI },
   loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'Chegue perto de alguém, de uma loja ou do barco.',
   placeCamera: placePortCamera,

@@ -13,17 +13,17 @@ import { gBox, gCone, gCyl, gIco, pipeGeometry, torusGeometry } from '../../engi
 import { buildBarnModel } from '../../engine/models/barn';
 import { houseGlow } from '../../engine/models/glow';
 import { mergeModel } from '../../engine/models/merge';
-import { mats, palette, smooth } from '../../engine/models/palette';
+import { mats, sharedMaterials, smooth } from '../../engine/models/palette';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { HOUSE_FRONT_Z } from '../../engine/models/worker-house-parts';
 
-/** Colour of the walls in the worker's house model, which `repaint` replaces. */
+/** Colour of the walls in the worker's house model, which `replaceColour` replaces. */
 const PLASTER_COLOUR = 0xeedcb4;
 /** Scale of the houses, compared to a worker's house on the farm. */
 const HOUSE_SCALE = 1.3;
 
 /** The village's houses: x, z, level of the worker's house model, and colour of the walls. */
-export const HOUSES = [
+export const PORT_HOUSES = [
   [-19, -9, 1, 0xf4c56a],
   [-11, -9, 2, 0xe9836a],
   [11, -9, 3, 0x78b6dd],
@@ -35,7 +35,7 @@ export const HOUSES = [
 ] as const;
 
 /** Replaces one colour in a merged model. The geometry is cloned, since other houses share it. */
-function repaint(model: Group, oldHex: number, newHex: number): void {
+function replaceColour(model: Group, oldHex: number, newHex: number): void {
   const oldColour = new Color(oldHex);
   const newColour = new Color(newHex);
   model.traverse((mesh) => {
@@ -61,17 +61,17 @@ const PETAL_COLOURS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xd2493f];
 /**
  * Builds a house with lit windows, and flowers beside its door. Also returns its footprint, the area that it covers.
  */
-export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
+export function buildPortHouse([x, z, level, colour]: (typeof PORT_HOUSES)[number]) {
   const { group, body: collider } = buildWorkerHouse(level);
-  repaint(group, PLASTER_COLOUR, colour);
+  replaceColour(group, PLASTER_COLOUR, colour);
   const { leaf, plank } = mats();
-  const extras = addGroup(group);
+  const windowsAndFlowers = addGroup(group);
   const halfWidth = (collider.x1 - collider.x0) / 2;
   const wallHeight = 2 + 0.25 * (level - 1);
   for (const side of [-1, 1]) {
     const windowX = side * Math.max(halfWidth - 0.78, 0.97);
     add(
-      extras,
+      windowsAndFlowers,
       gBox(0.5, 0.4, 0.115),
       houseGlow,
       windowX,
@@ -79,7 +79,7 @@ export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
       HOUSE_FRONT_Z + 0.02,
       false,
     );
-    const flowerBox = addGroup(extras, [0.72 * side, 0, HOUSE_FRONT_Z + 0.42]);
+    const flowerBox = addGroup(windowsAndFlowers, [0.72 * side, 0, HOUSE_FRONT_Z + 0.42]);
     add(flowerBox, gBox(0.46, 0.26, 0.3), plank, 0, 0.13, 0);
     for (let i = 0; i < 4; i++) {
       const flowerX = 0.11 * (i - 1.5);
@@ -88,7 +88,7 @@ export function buildPortHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
       add(flowerBox, gIco(0.07, 1), petalMaterial, flowerX, 0.42 + 0.04 * (i % 2), 0.06, false);
     }
   }
-  mergeModel(extras);
+  mergeModel(windowsAndFlowers);
   group.scale.setScalar(HOUSE_SCALE);
   group.position.set(x, 0, z);
   const footprint = {
@@ -113,11 +113,11 @@ export const LIGHTHOUSE_POSITION = { x: -23, z: 6 };
 /** Height of the lighthouse's lamp, in metres. */
 export const LIGHTHOUSE_LAMP_HEIGHT = 10.4;
 
-const lighthouseMaterials = palette(
+const lighthouseMaterials = sharedMaterials(
   {
     white: [0xf6f0e2],
     red: [0xd2493f],
-    dark: [0x3a3f4a],
+    darkGrey: [0x3a3f4a],
     stone: [0x9a9284],
     roof: [0xb8432f],
     blue: [0x3f6fa8],
@@ -143,7 +143,7 @@ function fadeToBlack(beamGeometry: BufferGeometry): BufferGeometry {
 export function buildLighthouse() {
   const group = new Group();
   group.position.set(LIGHTHOUSE_POSITION.x, 0, LIGHTHOUSE_POSITION.z);
-  const { white, red, dark, stone, roof, blue } = lighthouseMaterials();
+  const { white, red, darkGrey, stone, roof, blue } = lighthouseMaterials();
   add(group, gCyl(1.75, 1.95, 0.5, 20), stone, 0, 0.2, 0).receiveShadow = true;
   for (let i = 0; i < 6; i++) {
     const bottomRadius = 1.4 - 0.1 * i;
@@ -165,27 +165,27 @@ export function buildLighthouse() {
     [5.2, 1.1, -0.9],
   ] as const) {
     const windowGroup = addGroup(group, [0, y, 0], [0, yaw, 0]);
-    add(windowGroup, gBox(0.5, 0.72, 0.16), dark, 0, 0, wallRadius - 0.02, false);
+    add(windowGroup, gBox(0.5, 0.72, 0.16), darkGrey, 0, 0, wallRadius - 0.02, false);
     add(windowGroup, gBox(0.36, 0.56, 0.2), houseGlow, 0, 0, wallRadius - 0.02, false);
   }
   const door = addGroup(group, [0, 0, 0], [0, 0.7, 0]);
   add(door, gBox(0.92, 1.75, 0.3), stone, 0, 1.1, 1.28, false);
   add(door, gBox(0.7, 1.55, 0.34), blue, 0, 1.05, 1.3, false);
 
-  add(group, gCyl(1.4, 1.1, 0.28, 24), dark, 0, 9.7, 0);
+  add(group, gCyl(1.4, 1.1, 0.28, 24), darkGrey, 0, 9.7, 0);
   for (let i = 0; i < 12; i++) {
     const angle = (i * Math.PI) / 6;
     add(
       group,
       gBox(0.05, 0.6, 0.05),
-      dark,
+      darkGrey,
       1.32 * Math.cos(angle),
       10.1,
       1.32 * Math.sin(angle),
       false,
     );
   }
-  const rail = add(group, torusGeometry(1.32, 0.035, 32), dark, 0, 10.4, 0, false);
+  const rail = add(group, torusGeometry(1.32, 0.035, 32), darkGrey, 0, 10.4, 0, false);
   rail.rotation.x = Math.PI / 2;
   const lampMaterial = smooth(0xfff1c8, { emissive: 0xffd27a, emissiveIntensity: 0.5 });
   add(group, gCyl(0.8, 0.8, 1.1, 16), lampMaterial, 0, LIGHTHOUSE_LAMP_HEIGHT, 0, false);
@@ -194,7 +194,7 @@ export function buildLighthouse() {
     add(
       group,
       gBox(0.06, 1.1, 0.06),
-      dark,
+      darkGrey,
       0.82 * Math.cos(angle),
       LIGHTHOUSE_LAMP_HEIGHT,
       0.82 * Math.sin(angle),
@@ -202,7 +202,7 @@ export function buildLighthouse() {
     );
   }
   add(group, gCone(1.15, 1.1, 20), roof, 0, 11.5, 0);
-  add(group, gIco(0.16, 1), dark, 0, 12.15, 0, false);
+  add(group, gIco(0.16, 1), darkGrey, 0, 12.15, 0, false);
   const model = mergeModel({ group, light: lampMaterial });
 
   const beamMaterial = new MeshBasicMaterial({

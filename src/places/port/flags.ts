@@ -13,9 +13,9 @@ const PENNANT_LINES = [
 ] as const;
 
 /** Height of the lines' ends in metres; high enough that nobody's hat touches the pennants. */
-const LINE_END_HEIGHT = 3.6;
+const PENNANT_LINE_END_HEIGHT = 3.6;
 /** Metres by which a line hangs lower in its middle. */
-const LINE_SAG = 0.55;
+const PENNANT_LINE_SAG = 0.55;
 
 const PENNANT_MATERIALS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((colour) =>
   stdMat(colour, { emissive: colour, emissiveIntensity: 0.3 }),
@@ -27,7 +27,8 @@ function forEachSegment(
   handleSegment: (i: number, x: number, y: number, length: number, slope: number) => void,
 ): void {
   const segmentCount = Math.round((x1 - x0) / 0.55);
-  const heightAt = (share: number) => LINE_END_HEIGHT - 4 * LINE_SAG * share * (1 - share);
+  const heightAt = (share: number) =>
+    PENNANT_LINE_END_HEIGHT - 4 * PENNANT_LINE_SAG * share * (1 - share);
   const segmentLength = (x1 - x0) / segmentCount;
   for (let i = 0; i < segmentCount; i++) {
     const startHeight = heightAt(i / segmentCount);
@@ -54,7 +55,7 @@ export function addPennants(group: Group): void {
       const ropeSegment = add(group, gBox(0.6, 0.02, 0.02), ropeMaterial, x, y, z, false);
       ropeSegment.rotation.z = slope;
       ropeSegment.scale.x = length / 0.58;
-      if (i % 3 === 2) return; // a lamp hangs here: see `addLineLamps`
+      if (i % 3 === 2) return; // a lamp hangs here: see `addPennantLamps`
       const material = PENNANT_MATERIALS[i % PENNANT_MATERIALS.length] ?? ropeMaterial;
       const pennant = add(group, gCone(0.2, 0.42, 3), material, x, y - 0.18, z, false);
       pennant.rotation.x = Math.PI;
@@ -64,7 +65,7 @@ export function addPennants(group: Group): void {
 }
 
 /** Adds small lamps between the pennants. */
-export function addLineLamps(glowingPieces: ScenePiece[]): void {
+export function addPennantLamps(glowingPieces: ScenePiece[]): void {
   for (const line of PENNANT_LINES) {
     forEachSegment(line, (i, x, y) => {
       if (i % 3 === 2)
@@ -74,4 +75,6 @@ export function addLineLamps(glowingPieces: ScenePiece[]): void {
 }
 
 /** Centre of the lamplight on the ground under each line of pennants: x and z. */
-export const LINE_LIGHT_CENTRES = PENNANT_LINES.map(([x0, x1, z]) => [(x0 + x1) / 2, z] as const);
+export const PENNANT_LIGHT_CENTRES = PENNANT_LINES.map(
+  ([x0, x1, z]) => [(x0 + x1) / 2, z] as const,
+);

@@ -10,11 +10,11 @@ import {
   sharedGeometry,
 } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { palette, smooth } from '../../engine/models/palette';
+import { sharedMaterials, smooth } from '../../engine/models/palette';
 import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 
-const fountainMaterials = palette(
+const fountainMaterials = sharedMaterials(
   {
     stone: [0xd8ccb2],
     footStone: [0xb0a48c],
@@ -125,7 +125,7 @@ export function buildFountain(x: number, z: number) {
     attributes: '',
     varyings: 'varying vec3 vSpot; varying float vUp;',
     vertexCode: 'vSpot = position; vUp = normal.y;',
-    functions: WATER_SHADER,
+    fragmentFunctions: WATER_SHADER,
     colorCode: 'diffuseColor = fountainPaint();',
   });
   const waterMesh = new Mesh(mergeGeometries(waterGeometries), waterMaterial);

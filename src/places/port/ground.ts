@@ -4,7 +4,7 @@ import { add, stdMat } from '../../engine/core/meshes';
 import { noise2 } from '../../engine/core/random';
 import { gBox, gCyl, moveVertices } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { palette } from '../../engine/models/palette';
+import { sharedMaterials } from '../../engine/models/palette';
 import { makeWater } from '../scenery/water';
 import { buildPaving, PAVED_AREA, QUAY_Z } from './paving';
 
@@ -70,9 +70,9 @@ function buildLand(): Mesh {
   return mesh;
 }
 
-const stoneMaterials = palette({
-  pale: [0xd6cfc0],
-  dark: [0x8f4f3c],
+const stoneMaterials = sharedMaterials({
+  beige: [0xd6cfc0],
+  brickRed: [0x8f4f3c],
   blue: [0x3a6c90],
   gold: [0xcf9c40],
   stone: [0x9a9284],
@@ -85,14 +85,14 @@ export const COMPASS_ROSE_POSITION = { x: 0, z: -9 };
 
 /** Adds the compass rose: flat stones in four colours, with north towards the hills. */
 function addCompassRose(group: Group, x: number, z: number): void {
-  const { pale, dark, blue, gold } = stoneMaterials();
-  const addDisc = (radius: number, material = pale, y = 0.02) => {
+  const { beige, brickRed, blue, gold } = stoneMaterials();
+  const addDisc = (radius: number, material = beige, y = 0.02) => {
     add(group, gCyl(radius, radius, 0.01, 40), material, x, y, z, false).receiveShadow = true;
   };
-  addDisc(3.7, dark);
-  addDisc(3.45, pale, 0.026);
+  addDisc(3.7, brickRed);
+  addDisc(3.45, beige, 0.026);
   addDisc(2.9, blue, 0.032);
-  addDisc(2.72, pale, 0.038);
+  addDisc(2.72, beige, 0.038);
   for (let i = 0; i < 16; i++) {
     const rayLength = i % 4 === 0 ? 3.3 : i % 2 === 0 ? 2.4 : 0;
     const angle = (i * Math.PI) / 8;
@@ -105,7 +105,7 @@ function addCompassRose(group: Group, x: number, z: number): void {
         side > 0 ? points : [...points.slice(0, 3), ...points.slice(6), ...points.slice(3, 6)];
       rayGeometry.setAttribute('position', new Float32BufferAttribute(vertices, 3));
       rayGeometry.computeVertexNormals();
-      const material = side < 0 ? gold : i % 4 === 0 ? dark : blue;
+      const material = side < 0 ? gold : i % 4 === 0 ? brickRed : blue;
       const mesh = add(group, rayGeometry, material, x, i % 4 === 0 ? 0.052 : 0.047, z, false);
       mesh.rotation.y = angle;
       mesh.receiveShadow = true;

@@ -46,34 +46,34 @@ export const createOrderBook = (): OrderBook => ({
 });
 
 /** Only the first eight of the townspeople give orders. */
-const personIndex = integer(0, 7);
-const itemKey = v.pipe(
+const personIndexSchema = integer(0, 7);
+const itemSchema = v.pipe(
   text(40),
   v.check((item) => item === 'madeira' || isGoods(item)),
 );
-const savedState = v.pipe(
+const stateSchema = v.pipe(
   orDefault(integer(), 0),
   v.transform((state) => Math.min(state, 2) as PortOrder['state']),
 );
-const savedCoins = orDefault(integer(0, 1e5), 0);
-const savedXp = orDefault(integer(0, 1e4), 0);
+const coinsSchema = orDefault(integer(0, 1e5), 0);
+const xpSchema = orDefault(integer(0, 1e4), 0);
 
 /**
  * An order in the saved game: [giver, kind, wish, item, count, recipient, coins, XP, state].
  * Kind 0 is an order for goods, which has no recipient. Kind 1 is a message, which has no wish, item and count.
  */
-const savedOrder = v.union([
+const orderSchema = v.union([
   v.pipe(
     v.tuple([
-      personIndex,
+      personIndexSchema,
       v.literal(0),
       integer(0, 3),
-      itemKey,
+      itemSchema,
       integer(1, 999),
       v.any(),
-      savedCoins,
-      savedXp,
-      savedState,
+      coinsSchema,
+      xpSchema,
+      stateSchema,
     ]),
     v.transform(
       ([giverIndex, , wishIndex, item, count, , coins, xp, state]): PortOrder => ({
@@ -89,15 +89,15 @@ const savedOrder = v.union([
   ),
   v.pipe(
     v.tuple([
-      personIndex,
+      personIndexSchema,
       v.literal(1),
       v.any(),
       v.any(),
       v.any(),
-      personIndex,
-      savedCoins,
-      savedXp,
-      savedState,
+      personIndexSchema,
+      coinsSchema,
+      xpSchema,
+      stateSchema,
     ]),
     v.transform(
       ([giverIndex, , , , , recipientIndex, coins, xp, state]): PortOrder => ({
@@ -126,7 +126,7 @@ export const pedLoad = v.pipe(
     d: orDefault(integer(-1), -1),
     v: orDefault(integer(), 0),
     u: orDefault(integer(-1), -1),
-    l: orDefault(v.pipe(listSkippingInvalid(savedOrder), v.transform(keepOneOffer)), []),
+    l: orDefault(v.pipe(listSkippingInvalid(orderSchema), v.transform(keepOneOffer)), []),
   }),
   v.transform(
     ({ d, v, u, l }): OrderBook => ({ day: d, nextOrderDay: v, lastGiverIndex: u, list: l }),

@@ -166,7 +166,7 @@ export function buildPaving(): Mesh {
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     vertexCode: 'vSpot = position.xz;',
-    functions: PAVING_SHADER,
+    fragmentFunctions: PAVING_SHADER,
     colorCode: 'diffuseColor.rgb = paving();',
   });
   const mesh = new Mesh(plane, material);

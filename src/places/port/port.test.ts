@@ -11,7 +11,7 @@ import { buildWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
 import { findSpot } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { placeAt } from '../../farm/place';
 import { inside, player } from '../../farm/player';
@@ -25,7 +25,7 @@ import { falaGuest } from '../neighbours/tonico';
 import { playerMissions } from '../story/mission';
 import './area';
 import { porto } from './port';
-import { buildTownSquare, TABLES } from './square';
+import { buildTownSquare, PARASOL_TABLES } from './square';
 import { PORTO_NODES, portoPush, portoSteer } from './streets';
 import './trips';
 
@@ -47,7 +47,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  if (inside.place) moveTo(null);
+  if (inside.place) movePlayerTo(null);
 });
 
 const waitForCrossing = () => vi.advanceTimersByTimeAsync(6000);
@@ -119,7 +119,7 @@ test('characters with any hat and hair fit under the parasols', () => {
   );
   const square = buildTownSquare();
   const raycaster = new Raycaster();
-  const parasolHeights = TABLES.flatMap(([x, z]) =>
+  const parasolHeights = PARASOL_TABLES.flatMap(([x, z]) =>
     Array.from({ length: 16 }, (_, i) => {
       const angle = (i * Math.PI) / 8;
       const pointAbove = new Vector3(x + 1.2 * Math.sin(angle), 9, z + 1.2 * Math.cos(angle));

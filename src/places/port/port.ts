@@ -222,9 +222,9 @@ export interface PortoNpc extends Pos {
   /** phase of the walk animation, in radians */
   walk: number;
   /** seconds since the last check whether the person is stuck on the way to the next intersection */
-  timeSinceCheck: number;
+  timeSinceStuckCheck: number;
   /** distance to that intersection at the last check, in metres */
-  lastDistance: number;
+  lastCheckedDistance: number;
 }
 
 export const porto = {

@@ -2,7 +2,7 @@ import { Group } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { mats, palette } from '../../engine/models/palette';
+import { mats, sharedMaterials } from '../../engine/models/palette';
 import { addSack } from '../../engine/models/props';
 import { vizBarrel } from '../neighbours/homestead';
 import { portoBoat } from '../scenery/boats';
@@ -23,10 +23,10 @@ export const CRATES = [
   [4.6, 5, -0.18],
 ] as const;
 
-const quayMaterials = palette({
-  deck: [0x9a6a3c],
+const quayMaterials = sharedMaterials({
+  lightWood: [0x9a6a3c],
   oldPlank: [0x8a5e36],
-  seam: [0x5a3d26],
+  plankGap: [0x5a3d26],
   brownWood: [0x6b4a2c],
   iron: [0x2f3238],
   net: [0x8fa58c],
@@ -40,13 +40,13 @@ const quayMaterials = palette({
 
 /** Adds the pier on which the player lands. */
 function addPier(group: Group): void {
-  const { deck, oldPlank, seam, brownWood, iron } = quayMaterials();
-  add(group, gBox(4.8, 0.16, 16.4), seam, 0, -0.09, 16.2);
+  const { lightWood, oldPlank, plankGap, brownWood, iron } = quayMaterials();
+  add(group, gBox(4.8, 0.16, 16.4), plankGap, 0, -0.09, 16.2);
   for (let i = 0; i < 23; i++) {
     const board = add(
       group,
       gBox(4.8, 0.1, 0.55),
-      i % 4 === 1 ? oldPlank : deck,
+      i % 4 === 1 ? oldPlank : lightWood,
       0,
       0,
       10.66 + 0.607 * i,
@@ -142,14 +142,14 @@ export const QUAY_COLLIDERS = [
 
 /** Adds an old anchor on a stone, as a memorial. */
 function addAnchor(group: Group, x: number, z: number): void {
-  const { stone, iron, deck } = quayMaterials();
+  const { stone, iron, lightWood } = quayMaterials();
   const pedestal = addGroup(group, [x, 0, z], [0, 0.25, 0]);
   add(pedestal, gCyl(0.95, 1.05, 0.3, 8), stone, 0, 0.15, 0).receiveShadow = true;
   add(pedestal, gCyl(0.62, 0.72, 0.35, 8), stone, 0, 0.45, 0).receiveShadow = true;
   const anchor = addGroup(pedestal, [0, 0.62, 0], [0, 0, 0.12]);
   add(anchor, gCyl(0.08, 0.1, 1.75, 8), iron, 0, 0.95, 0);
   add(anchor, torusGeometry(0.2, 0.05, 16), iron, 0, 1.98, 0);
-  add(anchor, gBox(1.1, 0.12, 0.12), deck, 0, 1.55, 0);
+  add(anchor, gBox(1.1, 0.12, 0.12), lightWood, 0, 1.55, 0);
   const arms = add(anchor, torusGeometry(0.72, 0.09, 20, Math.PI), iron, 0, 0.78, 0);
   arms.rotation.z = Math.PI;
   for (const side of [-1, 1]) {
@@ -160,10 +160,10 @@ function addAnchor(group: Group, x: number, z: number): void {
 
 /** Adds a bench that faces south. */
 function addBench(group: Group, x: number, z: number): void {
-  const { deck, iron } = quayMaterials();
+  const { lightWood, iron } = quayMaterials();
   const bench = addGroup(group, [x, 0, z]);
-  for (const dz of [-0.16, 0.04, 0.24]) add(bench, gBox(1.7, 0.06, 0.16), deck, 0, 0.46, dz);
-  for (const y of [0.68, 0.88]) add(bench, gBox(1.7, 0.14, 0.06), deck, 0, y, -0.3);
+  for (const dz of [-0.16, 0.04, 0.24]) add(bench, gBox(1.7, 0.06, 0.16), lightWood, 0, 0.46, dz);
+  for (const y of [0.68, 0.88]) add(bench, gBox(1.7, 0.14, 0.06), lightWood, 0, y, -0.3);
   for (const side of [-1, 1]) {
     add(bench, gBox(0.08, 0.46, 0.5), iron, 0.72 * side, 0.23, 0.02);
     add(bench, gBox(0.07, 0.6, 0.07), iron, 0.72 * side, 0.7, -0.32);
@@ -171,8 +171,8 @@ function addBench(group: Group, x: number, z: number): void {
 }
 
 /** Adds lobster pots and a box of fish on ice. */
-function addCatch(group: Group, x: number, z: number): void {
-  const { net, brownWood, deck, ice, fish } = quayMaterials();
+function addLobsterPotsAndFish(group: Group, x: number, z: number): void {
+  const { net, brownWood, lightWood, ice, fish } = quayMaterials();
   for (const [dx, y, yaw] of [
     [-0.55, 0, 0.1],
     [0.5, 0, -0.15],
@@ -195,7 +195,7 @@ function addCatch(group: Group, x: number, z: number): void {
     add(lobsterPot, gCyl(0.24, 0.24, 0.84, 10), net, 0, 0.26, 0, false).rotation.z = Math.PI / 2;
   }
   const fishBox = addGroup(group, [x - 0.2, 0, z + 0.7], [0, 0.2, 0]);
-  add(fishBox, gBox(0.9, 0.26, 0.55), deck, 0, 0.13, 0);
+  add(fishBox, gBox(0.9, 0.26, 0.55), lightWood, 0, 0.13, 0);
   add(fishBox, gBox(0.8, 0.06, 0.45), ice, 0, 0.26, 0, false);
   for (let i = 0; i < 4; i++) {
     const fishModel = add(
@@ -227,7 +227,7 @@ export function buildQuay(): Group {
   addBench(group, 19, 8.5);
   addBench(group, -9, -30);
   addBench(group, 9, -30);
-  addCatch(group, 24.6, 7.6);
+  addLobsterPotsAndFish(group, 24.6, 7.6);
   addPennants(group);
   return mergeModel(group);
 }

@@ -2,7 +2,7 @@ import { ConeGeometry, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { ball, gBox, gCyl, gIco, sharedGeometry, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { mats, palette } from '../../engine/models/palette';
+import { mats, sharedMaterials } from '../../engine/models/palette';
 import { addSack } from '../../engine/models/props';
 import { addPerchedGull } from '../scenery/gulls';
 
@@ -10,7 +10,7 @@ import { addPerchedGull } from '../scenery/gulls';
 // goods, a crane, and washing between the houses.
 
 /** Tables with parasols and a small lamp, as [x, z]. */
-export const TABLES = [
+export const PARASOL_TABLES = [
   [-11.7, 0.8],
   [-11.6, 5.2],
 ] as const;
@@ -22,7 +22,7 @@ export const TOWN_SQUARE_COLLIDERS = [
   [-3.8, 1, 0.8],
   [3.8, 1, 0.8],
   [5, 1, 0.8],
-  ...TABLES.map(([x, z]) => [x, z, 0.9] as const),
+  ...PARASOL_TABLES.map(([x, z]) => [x, z, 0.9] as const),
   // flower cart, crates of the market and of the fishmonger
   [9.1, 0.9, 0.9],
   [12.2, 3.3, 0.8],
@@ -33,7 +33,7 @@ export const TOWN_SQUARE_COLLIDERS = [
   [-17.6, 7.9, 0.8],
 ] as const;
 
-const townSquareMaterials = palette({
+const townSquareMaterials = sharedMaterials({
   red: [0xe0483c],
   cream: [0xfbf1dc],
   blue: [0x3f8fc4],
@@ -329,7 +329,7 @@ export function buildTownSquare(): Group {
   const materials = townSquareMaterials();
   addFlowerBed(group, -4.4, 1);
   addFlowerBed(group, 4.4, 1);
-  TABLES.forEach(([x, z], i) => {
+  PARASOL_TABLES.forEach(([x, z], i) => {
     addTable(group, x, z, i ? materials.blue : materials.red);
   });
   addFlowerCart(group, 9.1, 0.9);

@@ -14,7 +14,7 @@ export const PORTO_NODES: readonly Pos[] = [-3, -15, -26].flatMap((z) =>
 );
 
 /** X positions of the streets that lead from the sea inland, between the houses. */
-const LANE_X_POSITIONS = [-22, 0, 22];
+const INLAND_STREET_X_POSITIONS = [-22, 0, 22];
 /** Maximum distance in metres between two connected intersections. */
 const MAX_BLOCK_LENGTH = 12.01;
 
@@ -22,11 +22,11 @@ const MAX_BLOCK_LENGTH = 12.01;
 const CONNECTED_NODES = PORTO_NODES.map((from) =>
   PORTO_NODES.flatMap((to, i) => {
     const isSameRow = from.z === to.z && Math.abs(from.x - to.x) < MAX_BLOCK_LENGTH;
-    const isSameLane =
+    const isSameInlandStreet =
       from.x === to.x &&
-      LANE_X_POSITIONS.includes(to.x) &&
+      INLAND_STREET_X_POSITIONS.includes(to.x) &&
       Math.abs(from.z - to.z) < MAX_BLOCK_LENGTH;
-    return to !== from && (isSameRow || isSameLane) ? [i] : [];
+    return to !== from && (isSameRow || isSameInlandStreet) ? [i] : [];
   }),
 );
 
@@ -117,7 +117,7 @@ export function portoPush(person: Pos, { people, obstacles }: StreetObstacles): 
 /** Walking speed in metres a second. */
 const WALK_SPEED = 1.15;
 /** Seconds between two checks whether a person gets closer to the next intersection. */
-const CHECK_INTERVAL = 2.5;
+const STUCK_CHECK_INTERVAL = 2.5;
 /**
  * Metres by which a person must have come closer to the next intersection since the last check. Otherwise they are
  * stuck, and walk to another one.
@@ -125,7 +125,7 @@ const CHECK_INTERVAL = 2.5;
 const MIN_PROGRESS = 0.35;
 
 /** Moves a person by one frame: they face the player, wait at an intersection, or walk to the next one. */
-export function updatePerson(
+export function updateTownsperson(
   person: PortoNpc,
   dt: number,
   time: number,
@@ -165,8 +165,8 @@ export function updatePerson(
     setFields(person, {
       lastNodeIndex: person.nextNodeIndex,
       wait: randomBetween(1, 6),
-      timeSinceCheck: 0,
-      lastDistance: Infinity,
+      timeSinceStuckCheck: 0,
+      lastCheckedDistance: Infinity,
     });
     return;
   }
@@ -182,10 +182,10 @@ export function updatePerson(
   armL.rotation.x = -0.45 * swing;
   armR.rotation.x = 0.08 + 0.4 * swing;
   body.position.y = 0.05 * Math.abs(swing);
-  person.timeSinceCheck += dt;
-  if (person.timeSinceCheck < CHECK_INTERVAL) return;
-  person.timeSinceCheck = 0;
-  if (person.lastDistance - distance < MIN_PROGRESS)
+  person.timeSinceStuckCheck += dt;
+  if (person.timeSinceStuckCheck < STUCK_CHECK_INTERVAL) return;
+  person.timeSinceStuckCheck = 0;
+  if (person.lastCheckedDistance - distance < MIN_PROGRESS)
     person.nextNodeIndex = pickNextNode(person.lastNodeIndex);
-  person.lastDistance = distance;
+  person.lastCheckedDistance = distance;
 }

@@ -13,19 +13,19 @@ import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../scenery/pieces';
-import { addLampLight } from '../scenery/pools';
+import { addLampLightDiscs } from '../scenery/pools';
 import { updateSky } from '../scenery/sky';
 import { addSun } from '../scenery/sun';
-import { atRandomIntervals, playSwash } from '../scenery/water';
+import { atRandomIntervals, playWaveSound } from '../scenery/water';
 import {
   buildLighthouse,
   buildPortHouse,
   buildWarehouse,
-  HOUSES,
   LIGHTHOUSE_LAMP_HEIGHT,
   LIGHTHOUSE_POSITION,
+  PORT_HOUSES,
 } from './buildings';
-import { addLineLamps, LINE_LIGHT_CENTRES } from './flags';
+import { addPennantLamps, PENNANT_LIGHT_CENTRES } from './flags';
 import { buildFountain } from './fountain';
 import { buildGreenery, PALMS } from './greenery';
 import { buildPortGround, COMPASS_ROSE_POSITION } from './ground';
@@ -38,8 +38,8 @@ import {
   QUAY_COLLIDERS,
   TONICOS_BOAT_POSITION,
 } from './quay';
-import { buildTownSquare, TABLES, TOWN_SQUARE_COLLIDERS } from './square';
-import { PORTO_NODES, startNodeOf, updatePerson } from './streets';
+import { buildTownSquare, PARASOL_TABLES, TOWN_SQUARE_COLLIDERS } from './square';
+import { PORTO_NODES, startNodeOf, updateTownsperson } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
 
@@ -86,8 +86,8 @@ function addPerson(
     talk: 0,
     wait: randomBetween(0, 3),
     walk: randomBetween(0, 6),
-    timeSinceCheck: 0,
-    lastDistance: Infinity,
+    timeSinceStuckCheck: 0,
+    lastCheckedDistance: Infinity,
   };
   porto.people.push(npc);
 }
@@ -123,7 +123,7 @@ export function buildPorto(
   // colliders, for the player as well as for the people in the streets
   const colliders: CircleCollider[] = [];
   const addCollider = (x: number, z: number, radius: number) => colliders.push({ x, z, radius });
-  for (const house of HOUSES) {
+  for (const house of PORT_HOUSES) {
     const { group: model, footprint } = buildPortHouse(house);
     group.add(model);
     for (let x = footprint.x0 - 0.3; x <= footprint.x1 + 0.3; x += 1.3) {
@@ -147,8 +147,9 @@ export function buildPorto(
   }
   for (const z of PIER_LAMPS)
     ilhaLampPost(postPieces, glowingPieces, group, areaIndex, -2.2, z, 2.6);
-  addLineLamps(glowingPieces);
-  for (const [x, z] of TABLES) ilhaPut(glowingPieces, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
+  addPennantLamps(glowingPieces);
+  for (const [x, z] of PARASOL_TABLES)
+    ilhaPut(glowingPieces, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
   const lampPosts = ilhaMesh(postPieces);
   lampPosts.castShadow = true;
   group.add(lampPosts, ilhaMesh(glowingPieces, 'glow'), ...buildGreenery());
@@ -192,15 +193,15 @@ export function buildPorto(
     7,
     0xffe0a0,
   );
-  const updateLampLight = addLampLight(
+  const updateLampLight = addLampLightDiscs(
     group,
     [
       ...STREET_LAMPS,
       ...PIER_LAMPS.map((z) => [-2, z] as const),
-      ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
+      ...PORT_HOUSES.map(([x, z]) => [x, z + 2.6] as const),
       ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
-      ...LINE_LIGHT_CENTRES,
-      ...TABLES,
+      ...PENNANT_LIGHT_CENTRES,
+      ...PARASOL_TABLES,
       [COMPASS_ROSE_POSITION.x, COMPASS_ROSE_POSITION.z],
     ],
     5.6,
@@ -217,7 +218,7 @@ export function buildPorto(
     height: [5, 10],
   });
   const playSounds = [
-    atRandomIntervals(1.8, 3.4, playSwash),
+    atRandomIntervals(1.8, 3.4, playWaveSound),
     atRandomIntervals(6, 15, playGullCry),
   ];
   const street = { people: porto.people, obstacles: colliders };
@@ -247,7 +248,7 @@ export function buildPorto(
       playerPos.x = player.pos.x - origin.x;
       playerPos.z = player.pos.z - origin.z;
       for (const person of porto.people) {
-        updatePerson(person, dt, time, street, playerPos);
+        updateTownsperson(person, dt, time, street, playerPos);
         person.rig.root.position.set(person.x, 0, person.z);
         person.spot.x = origin.x + person.x;
         person.spot.z = origin.z + person.z;

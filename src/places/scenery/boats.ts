@@ -45,8 +45,8 @@ const hullStripGeometry = (key: string, bottom: number, top: number, halfWidth: 
   sharedGeometry(`boat-${key}`, () =>
     moveVertices(new BoxGeometry(2, 1, 2 * HALF_BOAT_LENGTH, 2, 2, 14), (point) => {
       const y = bottom + (point.y + 0.5) * (top - bottom);
-      const flare = 0.72 + 0.28 * Math.min(1, Math.max(0, (y + 0.25) / 0.7));
-      point.x *= halfWidth * relativeWidthAt(point.z) * flare;
+      const relativeWidthAtHeight = 0.72 + 0.28 * Math.min(1, Math.max(0, (y + 0.25) / 0.7));
+      point.x *= halfWidth * relativeWidthAt(point.z) * relativeWidthAtHeight;
       point.y = y + 0.3 * Math.max(0, point.z / HALF_BOAT_LENGTH) ** 2 * (0.4 + y);
     }),
   );

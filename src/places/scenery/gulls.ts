@@ -48,7 +48,7 @@ export function addPerchedGull(
   }
 }
 
-interface FlockOptions {
+interface GullOptions {
   count: number;
   /** ranges for the centres of the gulls' circles */
   x: readonly [number, number];
@@ -62,18 +62,18 @@ interface FlockOptions {
 }
 
 /** Horizontal distance in metres from the camera at which a gull begins to rise. */
-const RISE_DISTANCE = 9;
+const RISE_START_DISTANCE = 9;
 /** Horizontal distance in metres from the camera at which a gull has risen completely. */
-const FULL_RISE_DISTANCE = 4;
+const RISE_END_DISTANCE = 4;
 /** Height in metres above the camera at which a gull passes it. */
 const CAMERA_CLEARANCE = 3;
 
 /** Returns a gull's height. Near the camera, the gull flies above it, so that it doesn't block the view. */
-function riseAboveCamera(height: number, x: number, z: number): number {
+function gullHeightAt(height: number, x: number, z: number): number {
   const { position } = camera;
   const distance = Math.hypot(x - position.x, z - position.z);
   const share = smoothstep(
-    clamp((RISE_DISTANCE - distance) / (RISE_DISTANCE - FULL_RISE_DISTANCE), 0, 1),
+    clamp((RISE_START_DISTANCE - distance) / (RISE_START_DISTANCE - RISE_END_DISTANCE), 0, 1),
   );
   return lerp(height, Math.max(height, position.y + CAMERA_CLEARANCE), share);
 }
@@ -81,7 +81,7 @@ function riseAboveCamera(height: number, x: number, z: number): number {
 /** Adds gulls that circle over a place. Returns a function that moves them, to be called in every frame. */
 export function addGulls(
   areaGroup: Group,
-  { count, x, z, radius, speed, height }: FlockOptions,
+  { count, x, z, radius, speed, height }: GullOptions,
 ): () => void {
   const gulls = Array.from({ length: count }, () => ({
     ...buildGull(),
@@ -109,7 +109,7 @@ export function addGulls(
       const gullX = centreX + radius * Math.cos(angle);
       const gullZ = centreZ + 0.7 * radius * Math.sin(1.2 * angle);
       const { position: origin } = areaGroup;
-      const gullY = riseAboveCamera(
+      const gullY = gullHeightAt(
         height + 0.6 * Math.sin(2 * angle),
         origin.x + gullX,
         origin.z + gullZ,

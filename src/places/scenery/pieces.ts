@@ -105,16 +105,16 @@ export const ilhaTint = (colour: number, random: () => number, amount = 0.06): n
 /** Material of lamp glass and flames: unlit, a little brighter at night. */
 export const glowMat = once(() => new MeshBasicMaterial({ vertexColors: true, color: 0xcccccc }));
 
-/** Materials by the key that `findMaterial` makes of their properties. */
-const materials = new Map<string, MeshStandardMaterial>();
+/** Materials by the key that `materialOfColour` makes of their properties. */
+const materialsByKey = new Map<string, MeshStandardMaterial>();
 
 /** Returns the material for a colour. With `vertexColors`, it also shows the geometry's own shades, as on treetops. */
-function findMaterial(colour: number, isLeaf: boolean, vertexColors: boolean) {
+function materialOfColour(colour: number, isLeaf: boolean, vertexColors: boolean) {
   const key = `${colour},${isLeaf},${vertexColors}`;
-  let material = materials.get(key);
+  let material = materialsByKey.get(key);
   if (!material) {
     material = stdMat(colour, { vertexColors, ...(isLeaf ? { side: DoubleSide } : {}) });
-    materials.set(key, material);
+    materialsByKey.set(key, material);
   }
   return material;
 }
@@ -149,12 +149,12 @@ export function ilhaMesh(
   const items = pieces.map(({ geometry, colour, transform }) => ({
     geometry,
     transform,
-    material: findMaterial(colour, isLeaf, 'color' in geometry.attributes),
+    material: materialOfColour(colour, isLeaf, 'color' in geometry.attributes),
   }));
   const material =
     meshKind === 'glow'
       ? glowMat()
-      : (blMaterial(findMaterial(0xffffff, isLeaf, false)) as Material);
+      : (blMaterial(materialOfColour(0xffffff, isLeaf, false)) as Material);
   const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
   // by this name, `drawInGroups` recognises merged meshes and draws many of them in one call
   if (meshKind !== 'glow') mesh.name = 'bl';

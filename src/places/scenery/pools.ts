@@ -6,7 +6,7 @@ import { glowMaterialSettings } from '../../engine/models/lamp';
  * Adds a disc of light on the ground under each lamp. Returns a function that sets the discs' brightness: `night` says
  * how much it is night, 0 to 1.
  */
-export function addLampLight(
+export function addLampLightDiscs(
   areaGroup: Group,
   lamps: readonly (readonly [x: number, z: number])[],
   size = 4.2,

@@ -43,7 +43,7 @@ const MOON_REFLECTION_COLOUR = new Color(0xdfe6ff);
 export function updateSky(
   areaIndex: number,
   night: number,
-  { hemi = [1, 0.42], pointLights = [0.06, 0.6], repairCount = 0 } = {},
+  { hemi = [1, 0.42], pointLights: pointLightFactors = [0.06, 0.6], repairCount = 0 } = {},
 ): void {
   const def = AREAS[areaIndex];
   if (!def) return;
@@ -69,7 +69,7 @@ export function updateSky(
     .lerp(SUN_COLOURS.dusk, dusk)
     .lerp(SUN_COLOURS.night, night);
   world.skyLight.intensity = lightIntensity(0.18 + 0.3 * dusk + 0.2 * night);
-  const brightness = lerp(pointLights[0] as number, pointLights[1] as number, night);
+  const brightness = lerp(pointLightFactors[0] as number, pointLightFactors[1] as number, night);
   world.pointLights.forEach((light, i) => {
     light.intensity = lightIntensity(POINT_LIGHT_INTENSITIES[i] ?? 0) * brightness;
     // in the open, these lights act as moonlight at night

@@ -140,7 +140,7 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
     attributes: `attribute vec4 lie;${soil.distanceIntoRiver ? ' attribute float cut;' : ''}`,
     varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.distanceIntoRiver ? ' varying float vCut;' : ''}`,
     vertexCode: `vSpot = position.xz; vLie = lie;${soil.distanceIntoRiver ? ' vCut = cut;' : ''}`,
-    functions: soil.distanceIntoRiver ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
+    fragmentFunctions: soil.distanceIntoRiver ? SOIL_SHADER + BANK_SHADER : SOIL_SHADER,
     colorCode: `diffuseColor.rgb = ${soil.distanceIntoRiver ? 'soilWithRim' : 'soilPaint'}();`,
   });
   const ground = new Mesh(geometry, material);

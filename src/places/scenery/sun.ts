@@ -25,9 +25,16 @@ const SUN_STEP = 4;
  */
 export function addSun(
   areaGroup: Group,
-  { x = 0, z = 0, shadowReach = 32, day = 0.72, night = 0.2, followsPlayer = false } = {},
+  {
+    x = 0,
+    z = 0,
+    shadowReach = 32,
+    day: dayIntensity = 0.72,
+    night: nightIntensity = 0.2,
+    followsPlayer = false,
+  } = {},
 ) {
-  const sun = new DirectionalLight(SUN_COLOURS.day, lightIntensity(day));
+  const sun = new DirectionalLight(SUN_COLOURS.day, lightIntensity(dayIntensity));
   const aimAt = (targetX: number, targetZ: number) => {
     sun.target.position.set(targetX, 0, targetZ);
     sun.position.set(targetX + 2 * SUN_OFF.x, 2 * SUN_OFF.y, targetZ + 2 * SUN_OFF.z);
@@ -55,6 +62,6 @@ export function addSun(
       .copy(SUN_COLOURS.day)
       .lerp(SUN_COLOURS.evening, evening)
       .lerp(SUN_COLOURS.night, nightShare);
-    sun.intensity = lightIntensity(lerp(day, night, nightShare));
+    sun.intensity = lightIntensity(lerp(dayIntensity, nightIntensity, nightShare));
   };
 }

@@ -23,7 +23,7 @@ export interface WaitingCharacter extends FarmerRig {
   speaker?: ConversationPartner;
 }
 
-export function addCharacter(
+export function addWaitingCharacter(
   areaGroup: Group,
   look: Partial<Look> | undefined,
   localX: number,
@@ -40,7 +40,13 @@ export function addCharacter(
 
 /** Adds a model of Tonico, one of the neighbours, to a place away from his homestead. */
 export const ilhaTonico = (areaGroup: Group, localX: number, localZ: number, waitingYaw: number) =>
-  addCharacter(areaGroup, VIZ.find(({ id }) => id === 'tonico')?.look, localX, localZ, waitingYaw);
+  addWaitingCharacter(
+    areaGroup,
+    VIZ.find(({ id }) => id === 'tonico')?.look,
+    localX,
+    localZ,
+    waitingYaw,
+  );
 
 /** If a character is farther than this from their waiting point, in metres, another module is moving them. */
 const AWAY_DISTANCE = 0.3;
@@ -48,7 +54,7 @@ const AWAY_DISTANCE = 0.3;
 const LOOK_DISTANCE = 9;
 
 /** Updates a waiting character once a frame: they breathe, move their arms and turn to the player. */
-export function updateCharacter(character: WaitingCharacter, dt: number): void {
+export function updateWaitingCharacter(character: WaitingCharacter, dt: number): void {
   const { root, body, armL, armR, localX, localZ, waitingYaw } = character;
   const time = game.time;
   const breath = Math.sin(2.1 * time);

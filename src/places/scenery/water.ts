@@ -105,7 +105,7 @@ export function makeWater({
     vertexCode: `vSpot = position.xz;
 vOut = offshore;
 vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
-    functions: WATER_SHADER,
+    fragmentFunctions: WATER_SHADER,
     colorCode: '#include <color_fragment>\ndiffuseColor = seaPaint(diffuseColor);',
   });
   const mesh = new Mesh(geometry, material);
@@ -153,5 +153,5 @@ export function atRandomIntervals(
 }
 
 /** Plays the sound of a wave on the beach. */
-export const playSwash = (volume = 0.035, frequency = 380) =>
+export const playWaveSound = (volume = 0.035, frequency = 380) =>
   noise(1.6, volume, frequency, 0.5, frequency * 0.7, audio.amb);

@@ -34,7 +34,7 @@ export function showBubble(line: FalaLine): void {
   bubble.classList.remove('fading');
   bubble.classList.add('speaks');
   visibleLetterCount = -1;
-  showText(line, 0); // lays out the whole text, so that the bubble doesn't grow with it
+  showLetters(line, 0); // lays out the whole text, so that the bubble doesn't grow with it
   bubbleSize.width = 0;
   currentSpeaker = speaker;
 }
@@ -44,7 +44,7 @@ export const hideBubble = () => {
 };
 
 /** Shows the first `letterCount` letters. The other letters are invisible but take up their space. */
-export function showText({ text }: FalaLine, letterCount: number): void {
+export function showLetters({ text }: FalaLine, letterCount: number): void {
   if (letterCount === visibleLetterCount || !textBox) return;
   visibleLetterCount = letterCount;
   const hiddenText = document.createElement('span');
@@ -66,12 +66,12 @@ type Side = 'low' | 'top' | 'left' | 'right';
 const TAIL_REACH = { low: TAIL_LENGTH + 4, top: 30, left: 30, right: 30 };
 
 /** Returns the side of a moved bubble on which the speaker stands, or undefined if the speaker is too far away. */
-function speakerSide(bubbleBox: ScreenRect, speakerBox: ScreenRect): Side | undefined {
+function speakerSide(bubbleRect: ScreenRect, speakerRect: ScreenRect): Side | undefined {
   const gaps = {
-    low: speakerBox.top - bubbleBox.bottom,
-    top: bubbleBox.top - speakerBox.bottom,
-    left: bubbleBox.left - speakerBox.right,
-    right: speakerBox.left - bubbleBox.right,
+    low: speakerRect.top - bubbleRect.bottom,
+    top: bubbleRect.top - speakerRect.bottom,
+    left: bubbleRect.left - speakerRect.right,
+    right: speakerRect.left - bubbleRect.right,
   };
   const sides = Object.keys(gaps) as Side[];
   const side = sides.reduce((a, b) => (gaps[b] > gaps[a] ? b : a));
@@ -82,15 +82,15 @@ function speakerSide(bubbleBox: ScreenRect, speakerBox: ScreenRect): Side | unde
  * Points the bubble's tail at the speaker. `wasMoved`: there was no room above the speaker, so the bubble is somewhere
  * else.
  */
-function pointTail(speakerBox: ScreenRect | null, bubbleBox: ScreenRect, wasMoved: boolean) {
-  const side = speakerBox && (wasMoved ? speakerSide(bubbleBox, speakerBox) : 'low');
+function pointTail(speakerRect: ScreenRect | null, bubbleRect: ScreenRect, wasMoved: boolean) {
+  const side = speakerRect && (wasMoved ? speakerSide(bubbleRect, speakerRect) : 'low');
   bubble.dataset.tail = side || 'none';
-  if (!speakerBox) return;
-  const { left, right, top, bottom } = speakerBox;
+  if (!speakerRect) return;
+  const { left, right, top, bottom } = speakerRect;
   const tailPosition =
     side === 'left' || side === 'right'
-      ? clamp(lerp(top, bottom, 0.4) - bubbleBox.top, 18, bubbleSize.height - 18)
-      : clamp((left + right) / 2 - bubbleBox.left, 18, bubbleSize.width - 18);
+      ? clamp(lerp(top, bottom, 0.4) - bubbleRect.top, 18, bubbleSize.height - 18)
+      : clamp((left + right) / 2 - bubbleRect.left, 18, bubbleSize.width - 18);
   bubble.style.setProperty('--tail', `${tailPosition}px`);
 }
 
@@ -101,7 +101,7 @@ export function placeBubble({ speaker, ended: hasEnded }: FalaLine, isFading: bo
   bubble.classList.toggle('speaks', !hasEnded);
   const pos = speaker.getPosition();
   const { x, y, isInFront } = toScreen(pos.x, speaker.bubbleY, pos.z);
-  const speakerBox = isInFront ? personRect(pos) : null;
+  const speakerRect = isInFront ? personRect(pos) : null;
   if (!bubbleSize.width) {
     bubbleSize.width = bubble.offsetWidth;
     bubbleSize.height = bubble.offsetHeight;
@@ -109,7 +109,7 @@ export function placeBubble({ speaker, ended: hasEnded }: FalaLine, isFading: bo
   const { width, height } = bubbleSize;
   const centreX = isInFront ? x : view.width - x; // behind the camera the projection is mirrored
   const left = clamp(centreX, width / 2 + 8, view.width - width / 2 - 8) - width / 2;
-  const top = (speakerBox ? y : view.height / 2) - height - TAIL_LENGTH;
+  const top = (speakerRect ? y : view.height / 2) - height - TAIL_LENGTH;
   const offset = offsetToAvoidOverlap(SPEECH_LABEL_ID, {
     left,
     top,
@@ -119,11 +119,15 @@ export function placeBubble({ speaker, ended: hasEnded }: FalaLine, isFading: bo
   const { style } = bubble;
   style.transform = `translate(${left}px, ${top}px)`;
   style.translate = `${offset.x}px ${offset.y}px`;
-  const box = {
+  const bubbleRect = {
     left: left + offset.x,
     top: top + offset.y,
     right: left + offset.x + width,
     bottom: top + offset.y + height,
   };
-  pointTail(speakerBox && { ...speakerBox, top: y }, box, Math.hypot(offset.x, offset.y) > 4);
+  pointTail(
+    speakerRect && { ...speakerRect, top: y },
+    bubbleRect,
+    Math.hypot(offset.x, offset.y) > 4,
+  );
 }

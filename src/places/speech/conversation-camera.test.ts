@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { camera } from '../../engine/core/stage';
-import { nearestFoe } from '../../farm/actions';
+import { nearestFoeTo } from '../../farm/actions';
 import { player } from '../../farm/player';
 import { snapCamera, updateCamera } from '../../shell/camera';
 import { personRect } from '../../shell/label-placement';
@@ -80,7 +80,7 @@ test('the picture does not shift for a greeting, for a distant call, or during a
   await waitForCamera();
   expect(isViewShifted()).toBe(false);
 
-  const restoreFoe = nearestFoe.replace(() => player.pos);
+  const restoreFoe = nearestFoeTo.replace(() => player.pos);
   falaSay(ana, 'conta', () => {});
   await waitForCamera();
   expect(isViewShifted()).toBe(false);

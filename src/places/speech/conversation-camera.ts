@@ -5,7 +5,7 @@ import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { foeNear } from '../../farm/actions';
 import { arrange } from '../../farm/building/arrange';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { distanceToPlayer, player } from '../../farm/player';
 import { cameraOverride, viewShiftInPlay } from '../../shell/camera';
 import { interfaceRects, personRect } from '../../shell/label-placement';
@@ -36,7 +36,7 @@ const conversation = {
 
 const isPlayerBusy = () =>
   game.state !== 'playing' ||
-  placement.current !== null ||
+  placingMode.current !== null ||
   arrange.current !== null ||
   cameraOverride.target !== null ||
   foeNear(FIGHT_DISTANCE) !== null;

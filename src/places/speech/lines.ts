@@ -53,7 +53,7 @@ export interface FalaLine {
   getPlayedTime?: () => number;
   stopSound: (() => void) | null;
   /** true once the text has begun to appear */
-  hasStarted: boolean;
+  hasTextStarted: boolean;
   /** true once the line was spoken completely or interrupted */
   ended: boolean;
   /** seconds since the line ended */

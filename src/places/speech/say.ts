@@ -6,7 +6,7 @@ import { audio, soundDestination } from '../../engine/sound/audio';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { soundOutputAt, spatial } from '../../farm/spatial-sound';
 import { isAwaitingAnswer, removeAnswers, shakeAnswerButtons } from './answers';
-import { hideBubble, placeBubble, showBubble, showText } from './bubble';
+import { hideBubble, placeBubble, showBubble, showLetters } from './bubble';
 import { type FalaLine, lineText, type Speaker } from './lines';
 import { falaLoad, recordingUrl } from './recordings';
 
@@ -56,7 +56,7 @@ export function isInterruptible(speaker: Speaker): boolean {
  * Called when the player starts to talk to a character. If that character is already telling something or waiting for
  * an answer, shakes the answers and returns true, so that a second key press doesn't interrupt the story.
  */
-export function refuseNewTalk(speaker: Speaker): boolean {
+export function refuseTalkIfBusy(speaker: Speaker): boolean {
   const isBusy = isAwaitingAnswer(speaker) || !isInterruptible(speaker);
   if (isBusy) shakeAnswerButtons();
   return isBusy;
@@ -107,7 +107,7 @@ export const falaSay = hook(
       wait: 0,
       fade: 0,
       stopSound: null,
-      hasStarted: false,
+      hasTextStarted: false,
       ended: false,
       isNonPositional: isNonPositional || inside.inMine,
       hasBubble,
@@ -122,13 +122,13 @@ export const falaSay = hook(
 
 /** Plays a line's recording, unless it was loaded so late that the text has already begun to appear. */
 function playLine(line: FalaLine, sound: AudioBuffer | null) {
-  if (line.hasStarted || line.ended) return;
+  if (line.hasTextStarted || line.ended) return;
   const { x, z } = line.speaker.getPosition();
   const output = line.isNonPositional
     ? soundDestination(audio.sfx)?.output
     : soundOutputAt(x, z, HEARING_DISTANCE);
   if (!sound && output) {
-    playFile(line, line.isNonPositional ? 1 : spatial(x, z, HEARING_DISTANCE).volume);
+    playInAudioElement(line, line.isNonPositional ? 1 : spatial(x, z, HEARING_DISTANCE).volume);
     return;
   }
   if (sound && output && audio.ctx) {
@@ -141,20 +141,20 @@ function playLine(line: FalaLine, sound: AudioBuffer | null) {
     line.stopSound = () => source.stop();
     line.duration = sound.duration;
   }
-  line.hasStarted = true;
+  line.hasTextStarted = true;
 }
 
 /** Plays the recording in an audio element, because it couldn't be decoded with Web Audio. */
-function playFile(line: FalaLine, gain: number) {
+function playInAudioElement(line: FalaLine, gain: number) {
   const audioElement = new Audio(recordingUrl(line.speaker.voice, line.id));
   audioElement.volume = clamp(gain * (audio.sfx?.gain.value ?? 1), 0, 1);
   line.stopSound = () => audioElement.pause();
   line.getPlayedTime = () => audioElement.currentTime;
   const startText = () => {
-    if (line.hasStarted) return audioElement.pause(); // too late: the text has begun to appear without sound
+    if (line.hasTextStarted) return audioElement.pause(); // too late: the text has begun to appear without sound
     const { duration } = audioElement;
     if (Number.isFinite(duration) && duration > 0) line.duration = duration;
-    line.hasStarted = true;
+    line.hasTextStarted = true;
   };
   // if the browser refuses to play the sound, the text appears without it
   audioElement.play().then(startText, startText);
@@ -208,15 +208,15 @@ export function falaFrame(dt: number): void {
 }
 
 function advanceLine(line: FalaLine, dt: number) {
-  if (!line.hasStarted) {
+  if (!line.hasTextStarted) {
     line.wait += dt;
-    if (line.wait > MAX_VOICE_WAIT) line.hasStarted = true;
+    if (line.wait > MAX_VOICE_WAIT) line.hasTextStarted = true;
     return;
   }
   // on a slow device `dt` is limited: follow the recording's clock, so that text and voice stay together
   line.timeSinceTextStart = Math.max(line.timeSinceTextStart + dt, line.getPlayedTime?.() ?? 0);
   // the text appears slightly faster than it is spoken, so that it is complete before the voice ends
   const visibleShare = Math.min(1, line.timeSinceTextStart / (0.88 * line.duration));
-  showText(line, Math.ceil(line.text.length * visibleShare));
+  showLetters(line, Math.ceil(line.text.length * visibleShare));
   if (line.timeSinceTextStart >= line.duration + 0.2) falaEnd(line);
 }

@@ -1,10 +1,10 @@
-import { MARKET_WORKSHOP, smithSpeaks, toolJobsAt } from '../../defence/tools/jobs';
+import { MARKET_WORKSHOP, smithOrderStarted, toolJobsAt } from '../../defence/tools/jobs';
 import { smith } from '../../defence/tools/smith';
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import { multiplayerRole } from '../../farm/deed';
 import { falaSay } from './say';
-import { callFromOtherCharacters, falaChama, falaNpcSpk, readyLineId } from './staff';
+import { falaChama, falaNpcSpk, letOtherCharactersCallOut, readyLineId } from './staff';
 
 // Gives the smith at the market stall a voice, like that of the farm's workers.
 
@@ -15,7 +15,7 @@ function createSmithSpeaker() {
   return falaNpcSpk(person, person.rig.root, voice, name);
 }
 
-smithSpeaks.after(() => {
+smithOrderStarted.after(() => {
   const smithSpeaker = multiplayerRole() === 'guest' ? null : createSmithSpeaker();
   if (!smithSpeaker || !smith.person) return;
   smith.person.rig.root.visible = true;
@@ -23,7 +23,7 @@ smithSpeaks.after(() => {
   falaSay(smithSpeaker, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble: hasBubble });
 });
 
-callFromOtherCharacters.wrap((inner) => () => {
+letOtherCharactersCallOut.wrap((inner) => () => {
   if (inner()) return true;
   const { person } = smith;
   if (!person?.rig.root.visible) return false;

@@ -1,5 +1,5 @@
 import { type Object3D, Vector3 } from 'three';
-import { watchmanSpeaks } from '../../defence/guard/watch/watchman';
+import { sayWatchmanLine } from '../../defence/guard/watch/watchman';
 import { type BreakableTool, isBreakableTool, toolPronto } from '../../defence/tools/wear';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
@@ -9,11 +9,11 @@ import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { type Building, buildings } from '../../farm/buildings';
 import { actingGuest, multiplayerRole } from '../../farm/deed';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { jobChanged } from '../../farm/workers/hiring';
+import { workerJobChanged } from '../../farm/workers/hiring';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 import { toolJobsOf } from '../../production/stations/attendants';
-import { orderStarted, stationDefOf } from '../../production/stations/station';
+import { stationDefOf, stationOrderStarted } from '../../production/stations/station';
 import { lineText, makeVisibilityCheck, type Speaker } from './lines';
 import { falaSay, isAnybodyTalking } from './say';
 import './staff.words';
@@ -93,7 +93,7 @@ export function falaStation(building: Building, id: string): void {
 }
 
 // when a guest orders something, the staff stay silent, because only the host would hear them
-orderStarted.after((_, building) => {
+stationOrderStarted.after((_, building) => {
   if (actingGuest() === undefined) falaStation(building, pick(['comeco1', 'comeco2']));
 });
 
@@ -118,10 +118,10 @@ export function falaWorker(worker: Worker, id: string, isNonPositional = false):
   falaSay(falaWorkerSpk(worker), id, undefined, undefined, { isNonPositional, ...bubbleOption() });
 }
 
-jobChanged.after((_, worker) => {
+workerJobChanged.after((_, worker) => {
   if (actingGuest() === undefined) falaWorker(worker, `job_${worker.job}`, true);
 });
-watchmanSpeaks.after((_, worker, id) => {
+sayWatchmanLine.after((_, worker, id) => {
   if (!isAnybodyTalking() && !inside.isAwayFromFarm) falaWorker(worker, id);
 });
 
@@ -140,7 +140,7 @@ const READY_LINE: Record<string, string> = {
 };
 
 /** Returns the id of the line that announces a finished tool: its own, such as "machado_pronto", or a general one. */
-function toolLineId(tool: BreakableTool): string {
+function toolReadyLineId(tool: BreakableTool): string {
   const toolLine = `${tool}_${toolPronto(tool)}`;
   return lineText('ferreiro_m', toolLine) ? toolLine : 'ferramenta_pronta';
 }
@@ -185,13 +185,13 @@ export function falaChama(
 /** Returns the line that announces a finished item, or undefined. */
 export const readyLineId = (item = '') =>
   isBreakableTool(item)
-    ? toolLineId(item)
+    ? toolReadyLineId(item)
     : Object.hasOwn(READY_LINE, item)
       ? READY_LINE[item]
       : undefined;
 
 /** Returns the line for goods that are ready to be collected at a building, or undefined. */
-const stationLineId = (building: Building) =>
+const stationReadyLineId = (building: Building) =>
   readyLineId(
     building.job?.done
       ? building.job.goods.item
@@ -199,17 +199,17 @@ const stationLineId = (building: Building) =>
   );
 
 /** Lets characters of other modules call the player. Returns true if one of them spoke. */
-export const callFromOtherCharacters = hook((): boolean => false);
+export const letOtherCharactersCallOut = hook((): boolean => false);
 
-function callFromStations(): boolean {
+function letStationStaffCallOut(): boolean {
   return buildings.some(
     (building) =>
       building.attendant?.rig.root.visible &&
-      falaChama(building, falaStationSpk(building), stationLineId(building), 10),
+      falaChama(building, falaStationSpk(building), stationReadyLineId(building), 10),
   );
 }
 
-function callFromWorkers(): boolean {
+function letWorkersCallOut(): boolean {
   return workers.some((worker) => {
     if (!worker.isHidden)
       return falaChama(worker, falaWorkerSpk(worker), WHY_LINE[worker.shortStatus], 60);
@@ -220,6 +220,6 @@ function callFromWorkers(): boolean {
 
 FRAME_STEPS.falas = everySeconds(0.25, () => {
   if (game.state !== 'playing' || inside.isAwayFromFarm || multiplayerRole() === 'guest') return;
-  if (!callFromStations() && !callFromOtherCharacters()) callFromWorkers();
+  if (!letStationStaffCallOut() && !letOtherCharactersCallOut()) letWorkersCallOut();
 });
 FRAME_STEPS.falas.visitMode = 'home'; // staff don't call out while the player visits another farm

@@ -13,7 +13,7 @@ import {
   isAnybodyTalking,
   isInterruptible,
   lineSpokenBy,
-  refuseNewTalk,
+  refuseTalkIfBusy,
 } from './say';
 
 /** Distance in metres at which a character notices the player. */
@@ -46,8 +46,8 @@ export interface ConversationPartner extends Speaker {
   hasSeenPlayer?: boolean;
   /** true while the player is close enough for a conversation */
   isPlayerNear?: boolean;
-  /** seconds until the character may call the player again */
-  callDelay?: number;
+  /** seconds until the character may shout to the player from afar again */
+  shoutDelay?: number;
   /** seconds until the character may start a conversation again */
   talkDelay?: number;
   /** true once the recordings of the first lines are requested */
@@ -68,7 +68,7 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
     character.isPreloaded = true;
     falaPreload(character.voice);
   }
-  character.callDelay = Math.max(0, (character.callDelay ?? 0) - dt);
+  character.shoutDelay = Math.max(0, (character.shoutDelay ?? 0) - dt);
   character.talkDelay = Math.max(0, (character.talkDelay ?? 0) - dt);
   const canTalk = !isAwaitingAnswer(character) && game.state === 'playing';
   // from afar, wait until no message at the top of the screen (`saysTop`) covers the speech bubble
@@ -78,8 +78,8 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
     (distance < FALA_NEAR || isMessageAreaFree('saysTop'))
   ) {
     character.hasSeenPlayer = true;
-    if (distance > FALA_NEAR && !character.callDelay && !lineSpokenBy(character) && canTalk) {
-      character.callDelay = FALA_CALL_CD;
+    if (distance > FALA_NEAR && !character.shoutDelay && !lineSpokenBy(character) && canTalk) {
+      character.shoutDelay = FALA_CALL_CD;
       falaSay(character, brain.hasNews() ? 'chama' : randomGreeting());
     }
   } else if (character.hasSeenPlayer && distance > FALA_SEE + 4) character.hasSeenPlayer = false;
@@ -108,7 +108,7 @@ export function falaTap(character: ConversationPartner): void {
   const brain = findBrain(character);
   if (!brain) return;
   initAudio();
-  if (refuseNewTalk(character)) return;
+  if (refuseTalkIfBusy(character)) return;
   character.talkDelay = FALA_NEAR_CD;
   character.isPlayerNear = true;
   brain.startConversation(character);

@@ -11,7 +11,7 @@ import { toast } from '../../farm/page';
 
 // Items that belong to missions. They can't be sold.
 
-const missionItemFields = { sell: 0, category: 'materiais', isPersonal: true } as const;
+const missionItemFields = { sell: 0, backpackTab: 'materiais', isPersonal: true } as const;
 ITEMS.chave_velha = {
   name: 'Chave velha',
   description: 'Abre a porta velha do bosque, ao norte da fazenda',

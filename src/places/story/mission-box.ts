@@ -11,9 +11,9 @@ import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
-import { currentWayTarget, showWay } from '../../farm/building/placing';
+import { currentDestination, showWay } from '../../farm/building/placing';
 import { actingGuest } from '../../farm/deed';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { storedValue } from '../../shell/device';
@@ -78,19 +78,19 @@ function setCollapsed(shouldCollapse: boolean) {
 
 /** The last destination on the map that a mission has set. */
 let missionDestination: Pos | null = null;
-function markDestination(destination: Pos, label = 'Missão') {
+function showWayForMission(destination: Pos, label = 'Missão') {
   showWay(destination, label);
-  missionDestination = currentWayTarget();
+  missionDestination = currentDestination();
 }
 
 /** True if the map shows the way to a destination that the player has chosen. */
 function hasChosenDestination(): boolean {
-  const goal = currentWayTarget();
+  const goal = currentDestination();
   return goal !== null && goal !== missionDestination;
 }
 
 /** Minimum and maximum distance, in metres, between a hint's marker and the secret place. */
-const HINT_DISTANCE = [5, 10] as const;
+const HINT_OFFSET_RANGE = [5, 10] as const;
 
 /** Marks the current step's destination on the map, or a point near it if the player has to find the place. */
 export function markMissionDestination(): void {
@@ -98,8 +98,8 @@ export function markMissionDestination(): void {
   if (!placard?.destination || inside.inMine) return;
   const { destination, label, isDestinationSecret } = placard;
   if (!isDestinationSecret) {
-    markDestination(destination, label);
-    toast(`${currentWayTarget() ? 'Marquei no mapa' : 'Você chegou'}: ${label ?? 'destino'}.`);
+    showWayForMission(destination, label);
+    toast(`${currentDestination() ? 'Marquei no mapa' : 'Você chegou'}: ${label ?? 'destino'}.`);
     return;
   }
   const secondsLeft = dicaFalta();
@@ -108,8 +108,8 @@ export function markMissionDestination(): void {
     return;
   }
   const angle = randomBetween(0, 2 * Math.PI);
-  const distance = randomBetween(...HINT_DISTANCE);
-  markDestination(
+  const distance = randomBetween(...HINT_OFFSET_RANGE);
+  showWayForMission(
     {
       x: destination.x + distance * Math.cos(angle),
       z: destination.z + distance * Math.sin(angle),
@@ -199,57 +199,61 @@ function currentStep() {
 }
 
 /** The step for which the map last showed the way; null until the first time on this farm. */
-let markedStep: ReturnType<typeof currentStep> | null = null;
+let stepShownOnMap: ReturnType<typeof currentStep> | null = null;
 onLeaveFarm(() => {
-  markedStep = null;
+  stepShownOnMap = null;
   missaoBox.hidden = true;
 });
 
 missionChanged.answer(() => {
   if (actingGuest() !== undefined) return; // a guest's mission: the guest's own device shows it
-  const previousStep = markedStep;
-  markedStep = currentStep();
+  const previousStep = stepShownOnMap;
+  stepShownOnMap = currentStep();
   missaoRender();
   // in the same step, the map keeps showing the way to the destination that the player has chosen
-  if (markedStep.step === previousStep?.step && hasChosenDestination()) return;
+  if (stepShownOnMap.step === previousStep?.step && hasChosenDestination()) return;
   const placard = missaoPasso();
   if (!isDestinationShown(placard)) showWay(null);
-  else if (!inside.inMine) markDestination(placard.destination, placard.label);
+  else if (!inside.inMine) showWayForMission(placard.destination, placard.label);
 });
 
-moveTo.wrap((inner) => (place, ...options) => {
+movePlayerTo.wrap((inner) => (place, ...options) => {
   const wasAway = inside.inMine;
   inner(place, ...options);
   if (place || !wasAway || game.state !== 'playing') return;
   // back on the farm: show the way again
   const placard = missaoPlaca();
   if (isDestinationShown(placard) && !hasChosenDestination())
-    markDestination(placard.destination, placard.label);
+    showWayForMission(placard.destination, placard.label);
   missaoRender();
 });
 
 /** Seconds between two updates of the mission box. */
 const UPDATE_INTERVAL = 0.5;
 /** Text of the mission's current step at the last update. */
-let lastText = '';
+let lastPlacardText = '';
 
 FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   const newStep = currentStep();
-  if (!markedStep && game.state === 'playing') {
-    markedStep = newStep;
-    if (newStep.step && !currentWayTarget()) missionChanged(); // the farm was just loaded: show the way again
+  if (!stepShownOnMap && game.state === 'playing') {
+    stepShownOnMap = newStep;
+    if (newStep.step && !currentDestination()) missionChanged(); // the farm was just loaded: show the way again
   }
   // the host has moved the mission on, or the player's goods have changed
   if (
-    markedStep &&
-    (markedStep.step !== newStep.step || markedStep.destinationName !== newStep.destinationName)
+    stepShownOnMap &&
+    (stepShownOnMap.step !== newStep.step ||
+      stepShownOnMap.destinationName !== newStep.destinationName)
   )
     missionChanged();
   const placard = missaoPlaca();
   const text = placard?.text ?? '';
-  if (placard && (!playerMissions.missao || placard.isDestinationSecret || text !== lastText))
+  if (
+    placard &&
+    (!playerMissions.missao || placard.isDestinationSecret || text !== lastPlacardText)
+  )
     missaoRender();
-  lastText = text;
+  lastPlacardText = text;
   setHidden(missaoBox, !isShown(placard));
 });
 FRAME_STEPS.missões.visitMode = 'home'; // the mission box isn't updated while the player visits another farm

@@ -7,8 +7,8 @@ import { FRAME_STEPS } from '../../engine/core/steps';
 import { leaveFarm } from '../../engine/core/timers';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
-import { currentWayTarget, showWay } from '../../farm/building/placing';
-import { moveTo } from '../../farm/doors';
+import { currentDestination, showWay } from '../../farm/building/placing';
+import { movePlayerTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import type { Place } from '../../farm/place';
 import { inside, player } from '../../farm/player';
@@ -18,7 +18,7 @@ import { coopBagOf } from '../../online/coop/bags';
 import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
 import { profile } from '../../shell/profile/profile';
 import { findNeighbour } from '../neighbours/neighbours';
-import { acceptFirstMission, handOverLetter, tonicoStoryState } from '../neighbours/tonico';
+import { acceptFirstMission, firstMissionState, handOverLetter } from '../neighbours/tonico';
 import { campPendente, MISSOES, missaoPlaca, playerMissions, startMission } from './mission';
 import { markMissionDestination } from './mission-box';
 import { bauVovo, missaoColetou, portaSub } from './old-door';
@@ -31,7 +31,7 @@ showWay.replace((to, name = '') => {
   wayTarget = to && { ...to };
   wayName = to && name;
 });
-currentWayTarget.replace(() => wayTarget);
+currentDestination.replace(() => wayTarget);
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
@@ -69,11 +69,11 @@ const simulate = (seconds: number) => {
 const signText = () => document.querySelector('#missaoBox span')?.textContent;
 
 test('the first mission can be finished, even if the page is reloaded after every step', () => {
-  expect([tonicoStoryState(), missaoPlaca()]).toEqual(['oferta', null]);
+  expect([firstMissionState(), missaoPlaca()]).toEqual(['oferta', null]);
   useSpot('porta_velha');
   acceptFirstMission();
   reload();
-  expect([tonicoStoryState(), playerMissions.missao?.step, wayName]).toEqual(['s1', 1, null]); // no way is shown, because the player has no carrots yet
+  expect([firstMissionState(), playerMissions.missao?.step, wayName]).toEqual(['s1', 1, null]); // no way is shown, because the player has no carrots yet
   simulate(0.6);
   expect(signText()).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
 
@@ -90,7 +90,7 @@ test('the first mission can be finished, even if the page is reloaded after ever
   simulate(2);
   expect([bag.inv.cenoura, bag.inv.chave_velha, wayName]).toEqual([2, 1, 'Porta velha']);
   reload();
-  expect([tonicoStoryState(), portaSub()]).toEqual(['s2', 'Abrir com a chave velha']);
+  expect([firstMissionState(), portaSub()]).toEqual(['s2', 'Abrir com a chave velha']);
 
   useSpot('porta_velha');
   expect([playerMissions.missao?.step, wayName]).toEqual([3, null]);
@@ -107,14 +107,14 @@ test('the first mission can be finished, even if the page is reloaded after ever
   expect([game.coins, bag.inv.gosma, bag.inv.carta_vovo, wayName]).toEqual([160, 3, 1, 'Tonico']);
   delete bag.inv.carta_vovo; // as in older saved games, in which the letter was no item
   reload();
-  expect([tonicoStoryState(), bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual(['s5', 1, 1]);
+  expect([firstMissionState(), bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual(['s5', 1, 1]);
   handOverLetter();
   handOverLetter();
   expect([game.coins, bag.inv.adubo, bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual([
     460, 5, 0, 0,
   ]);
   reload();
-  expect([tonicoStoryState(), playerMissions.missoesFeitas, wayName]).toEqual([
+  expect([firstMissionState(), playerMissions.missoesFeitas, wayName]).toEqual([
     'feito',
     ['bosque'],
     null,
@@ -169,7 +169,7 @@ test('door, chest and Dona Marta do not advance another mission', () => {
     1,
     9,
   ]);
-  expect(tonicoStoryState()).toBe('ocupado');
+  expect(firstMissionState()).toBe('ocupado');
   delete MISSOES.outra;
   reload(); // the mission no longer exists
   expect(playerMissions.missao).toBeNull();
@@ -187,7 +187,7 @@ test('a loaded farm shows the way to the mission, unless the map already shows a
     return wayName;
   };
   expect(returnToFarm()).toBe('Dona Marta');
-  const restoreTarget = currentWayTarget.replace(() => ({ x: 5, z: 5 }));
+  const restoreTarget = currentDestination.replace(() => ({ x: 5, z: 5 }));
   expect(returnToFarm()).toBeNull();
   restoreTarget();
 });
@@ -201,7 +201,7 @@ test("the way to the recipient is shown once the player has the goods, but never
   };
   const wayAfterMine = () => {
     inside.place = { placeType: 2 } as Place;
-    moveTo(null);
+    movePlayerTo(null);
     return wayName;
   };
   expect([wayWithCarrots(5), wayWithCarrots(4), wayAfterMine()]).toEqual([

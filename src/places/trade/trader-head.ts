@@ -16,7 +16,7 @@ interface Trader {
 }
 
 /** Returns the head of a trader's window: portrait, greeting and the player's coins. */
-export function traderHead({ look, greeting, demandText, demandTooltip = '' }: Trader) {
+export function renderTraderHeader({ look, greeting, demandText, demandTooltip = '' }: Trader) {
   const portrait = portraitURL(look);
   return html`
     ${portrait ? html`<img class="trader-face" src=${portrait} alt="" />` : nothing}

@@ -11,7 +11,7 @@ import { give, have, take } from '../../farm/bag';
 import { pollenMul, tiles } from '../../farm/beds';
 import { defineBuildingFields } from '../../farm/building/building-fields';
 import { rectL2W } from '../../farm/building/geometry';
-import { whyNotStorable } from '../../farm/building/stash';
+import { whyNotStorableNow } from '../../farm/building/stash';
 import { type Building, buildings, findBuilding } from '../../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
 import { deed, keySchema, multiplayerRole, wholeNumberSchema } from '../../farm/deed';
@@ -58,11 +58,11 @@ declare module '../../farm/buildings' {
   }
 }
 
-ITEMS.mel = { name: 'Mel', sell: 35, isFood: true, category: 'animais', healAmount: 12 };
+ITEMS.mel = { name: 'Mel', sell: 35, isFood: true, backpackTab: 'animais', healAmount: 12 };
 ITEMS.xarope = {
   name: 'Xarope',
   sell: 5,
-  category: 'materiais',
+  backpackTab: 'materiais',
   description: 'Comida das abelhas',
 };
 
@@ -73,7 +73,7 @@ BUILDS.colmeia = {
   width: 1.4,
   depth: 1.4,
   hive: true,
-  unlockedItem: 'mel',
+  producibleItem: 'mel',
   description: 'Abelhas: dão mel com xarope ou girassol. A horta perto cresce 20% mais rápido',
   storageListPosition: 5,
   requiredLevel: 6,
@@ -117,7 +117,7 @@ export const findHive = (id: number) => {
   return building && isHive(building) ? building : null;
 };
 
-whyNotStorable.wrap(
+whyNotStorableNow.wrap(
   (inner) => (building) =>
     isHive(building) && (building.honey || building.fed)
       ? 'Pegue o mel da colmeia antes de guardar.'
@@ -167,7 +167,7 @@ export const hiveYield = (building: Building, foodItem = building.lastFood ?? 'x
   );
 
 /** Number of honey pots that a food would give in this hive now, as text: "3 potes". */
-export const potsText = (building: Building, foodItem?: string) =>
+export const hiveYieldText = (building: Building, foodItem?: string) =>
   plural(hiveYield(building, foodItem), 'pote', 'potes');
 
 /** Called when a hive has changed, to update its panel. */
@@ -192,7 +192,7 @@ export const hiveFeed = deed(
       sfx.plant();
       const readyTime = fmtTime(feedTimeOf(building));
       toast(
-        `${itemName(foodItem)} na colmeia: ${potsText(building)} de mel em ${readyTime} (ou ao amanhecer).`,
+        `${itemName(foodItem)} na colmeia: ${hiveYieldText(building)} de mel em ${readyTime} (ou ao amanhecer).`,
       );
       hiveChanged(building);
     }
@@ -241,9 +241,9 @@ defineBuildingFields(
     },
   },
   {
-    afterLoad: (building, { fedT: exactTime }, isFromHost) => {
+    afterLoad: (building, { fedT: exactFedTime }, isFromHost) => {
       // the rounded time replaces the exact one only on a guest's device that is off by more than 6 seconds
-      if (!isFromHost || Math.abs(building.fedT - exactTime) <= 6) building.fedT = exactTime;
+      if (!isFromHost || Math.abs(building.fedT - exactFedTime) <= 6) building.fedT = exactFedTime;
       if (!Object.hasOwn(HIVE_FOODS, building.lastFood ?? '')) building.lastFood = 'xarope';
       showHiveFood(building);
       hiveChanged(building);

@@ -19,7 +19,7 @@ import {
   hiveFeed,
   hiveTake,
   hiveYield,
-  potsText,
+  hiveYieldText,
 } from './hives';
 
 /** Id of the hive whose panel is open. */
@@ -53,7 +53,7 @@ SPOT_KINDS.colmeia = {
 function stateText(building: Building) {
   if (building.fed) {
     const food = itemName(building.lastFood ?? '').toLowerCase();
-    return `Fazendo ${potsText(building)} com ${food} · pronto em ${fmtTime(feedTimeLeft(building))}`;
+    return `Fazendo ${hiveYieldText(building)} com ${food} · pronto em ${fmtTime(feedTimeLeft(building))}`;
   }
   return building.honey
     ? 'Mel pronto! Pegue e dê comida de novo'
@@ -108,9 +108,9 @@ function foodCard(building: Building, foodItem: string, hasFlowers: boolean) {
         <h3>${itemName(foodItem)}</h3>
         ${
           compactUI()
-            ? html`<p>${potsText(building, foodItem)} de mel · ${hint}</p>`
+            ? html`<p>${hiveYieldText(building, foodItem)} de mel · ${hint}</p>`
             : html`
-                <p>Dá <b>${potsText(building, foodItem)}</b> de mel${hasFlowers ? ' (com o bônus das flores)' : ''}</p>
+                <p>Dá <b>${hiveYieldText(building, foodItem)}</b> de mel${hasFlowers ? ' (com o bônus das flores)' : ''}</p>
                 <small>${hint}</small>
               `
         }

@@ -4,15 +4,15 @@ import { game } from '../../engine/core/game';
 import { ico } from '../../engine/icons/icons';
 import { placeBox } from '../../engine/page/messages';
 import { arrange } from '../../farm/building/arrange';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { act } from '../../shell/controls/act';
 import { isAutoWorkBlocked } from '../../shell/controls/auto-work';
-import { listenKeys } from '../../shell/controls/keys';
+import { addKeyListener } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
-import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
+import { USE_ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { fish, fishPull, fishWorld, openFishing } from './fishing';
 import { updatePond } from './pond';
 import { findWater } from './water';
@@ -27,7 +27,7 @@ SPOT_KINDS.pesca = {
 const canFishHere = () => player.tool === 'vara' && findWater() !== null;
 
 /** The Use action while the player holds the rod. */
-ACTION_FINDERS.fishing = () => {
+USE_ACTION_FINDERS.fishing = () => {
   if (!canFishHere()) return null;
   const hasBite = fish.state === 'bite';
   // after the cast there is nothing to do until a fish bites
@@ -56,8 +56,8 @@ isAutoWorkBlocked.wrap((inner) => () => fish.state !== 'idle' || inner());
  * While the player is fishing, Space and Enter only pull in the fish; but Enter still confirms the placing of a
  * building.
  */
-listenKeys('fishing', (e) => {
-  const isPlacing = placement.current !== null || arrange.current !== null;
+addKeyListener('fishing', (e) => {
+  const isPlacing = placingMode.current !== null || arrange.current !== null;
   const isPullKey = e.key === ' ' || (e.key === 'Enter' && !isPlacing);
   if (!isPullKey || fish.state === 'idle' || game.state !== 'playing') return false;
   e.preventDefault();
@@ -65,17 +65,17 @@ listenKeys('fishing', (e) => {
   return true;
 });
 
-const buttonLayer = document.createElement('div');
-buttonLayer.hidden = true;
-placeBox(buttonLayer, 'saysLow', 'fishPull'); // `saysLow`: the messages at the bottom of the screen
-let isButtonShown = false;
+const pullButtonLayer = document.createElement('div');
+pullButtonLayer.hidden = true;
+placeBox(pullButtonLayer, 'saysLow', 'fishPull'); // `saysLow`: the messages at the bottom of the screen
+let isPullButtonShown = false;
 
 /** Shows the button that pulls in a biting fish. On touch screens, the Use button does that instead. */
 function updatePullButton() {
   const shouldShow = fish.state === 'bite' && game.state === 'playing' && !touch.on;
-  if (shouldShow === isButtonShown) return;
-  isButtonShown = shouldShow;
-  buttonLayer.hidden = !shouldShow;
+  if (shouldShow === isPullButtonShown) return;
+  isPullButtonShown = shouldShow;
+  pullButtonLayer.hidden = !shouldShow;
   const onPress = (e: Event) => {
     e.preventDefault();
     e.stopPropagation();
@@ -85,7 +85,7 @@ function updatePullButton() {
     shouldShow
       ? html`<button id="fishPull" @pointerdown=${onPress}>${ico('vara')}<b>Puxar!</b></button>`
       : '',
-    buttonLayer,
+    pullButtonLayer,
   );
 }
 

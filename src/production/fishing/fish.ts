@@ -1,7 +1,7 @@
 import { randomSource } from '../../engine/core/random';
 import { addIcons } from '../../engine/icons/factory';
 import type { IconRecipe } from '../../engine/icons/recipe';
-import { buildFish, buildRodIcon, type FishLook } from '../../engine/models/fish';
+import { buildFish, buildFishingRodIcon, type FishLook } from '../../engine/models/fish';
 import { have, take } from '../../farm/bag';
 import { isNight } from '../../farm/clock';
 import { ingHave, ingTake } from '../../farm/interior/recipes';
@@ -32,7 +32,7 @@ export const FISH: Record<string, FishDef> = {};
 /** Registers a kind of fish, also as an item. */
 export function addFish(item: string, fish: FishDef): void {
   FISH[item] = {
-    category: 'animais',
+    backpackTab: 'animais',
     description: 'Vende ou vira moqueca e peixe frito',
     goodsKind: 'peixe',
     ...fish,
@@ -105,7 +105,7 @@ export const pondFishKeys = () => Object.keys(FISH).filter((item) => !FISH[item]
 ITEMS.peixe = { name: 'Peixe' };
 ITEMS.vara = {
   name: 'Vara de pescar',
-  category: 'ferramentas',
+  backpackTab: 'ferramentas',
   description: 'Pesque no píer do lago, a oeste do mercado',
   tool: {
     model: 'vara',
@@ -159,5 +159,5 @@ const makeIcon = (item: string, look = FISH[item]): IconRecipe[] =>
 addIcons(() => [
   ...Object.keys(FISH).flatMap((item) => makeIcon(item)),
   ...makeIcon('peixe', FISH.tilapia),
-  ['vara', buildRodIcon, [0, 0.1, 1.3]],
+  ['vara', buildFishingRodIcon, [0, 0.1, 1.3]],
 ]);

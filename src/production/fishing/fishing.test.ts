@@ -11,7 +11,7 @@ import { ingHave, ingTake } from '../../farm/interior/recipes';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { pickFish } from '../../farm/workers/fishing';
-import { listenKeys, pressKey } from '../../shell/controls/keys';
+import { addKeyListener, passKeyToListeners } from '../../shell/controls/keys';
 import { profile } from '../../shell/profile/profile';
 import './fish';
 import { fish, fishPull, fishStop, fishWorld, openFishing } from './fishing';
@@ -70,7 +70,7 @@ test('after a bite and a pull, the player has the fish, and the line is cast aga
   const { fishKind } = fish;
   runFishing(1.2);
   const space = new KeyboardEvent('keydown', { key: ' ', cancelable: true });
-  pressKey(space);
+  passKeyToListeners(space);
   expect([fish.state, bag.inv[fishKind ?? ''], profile.stats.peixes]).toEqual(['got', 1, 1]);
   expect([space.defaultPrevented, player.act?.toolKey]).toEqual([true, 'vara']);
   runFishing(1.4);
@@ -80,8 +80,8 @@ test('after a bite and a pull, the player has the fish, and the line is cast aga
 test('while the line is out, Enter still confirms the placing of a building', () => {
   openFishing();
   const gameKeyListener = vi.fn(() => true);
-  listenKeys('game', gameKeyListener);
-  const pressEnter = () => pressKey(new KeyboardEvent('keydown', { key: 'Enter' }));
+  addKeyListener('game', gameKeyListener);
+  const pressEnter = () => passKeyToListeners(new KeyboardEvent('keydown', { key: 'Enter' }));
   pressEnter();
   expect(gameKeyListener).not.toHaveBeenCalled();
   arrange.current = {} as typeof arrange.current;

@@ -18,7 +18,7 @@ import { POND } from '../../engine/world/pond';
 import { startAct, turnPlayerTo } from '../../farm/actions';
 import { give } from '../../farm/bag';
 import { ECO } from '../../farm/economy';
-import { defineVisitorHelp, reportHelp } from '../../farm/help';
+import { defineVisitorHelp, reportVisitorHelp } from '../../farm/help';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -27,7 +27,7 @@ import { pickFish } from '../../farm/workers/fishing';
 import { profile } from '../../shell/profile/profile';
 import { FISH, pondFishKeys } from './fish';
 import { hasRod, reportCatch } from './rod';
-import { hideTackle, rodTip, showTackle } from './tackle';
+import { hideFishingTackle, rodTip, showFishingTackle } from './tackle';
 import { findWater, type Water } from './water';
 
 declare module '../../farm/money' {
@@ -69,7 +69,7 @@ export const fish = {
   flyingFish: null as Object3D | null,
 };
 
-const setState = (state: typeof fish.state) => setFields(fish, { state, stateTime: 0 });
+const setFishingState = (state: typeof fish.state) => setFields(fish, { state, stateTime: 0 });
 
 /** Starts fishing, or pulls in the fish if one bites. Called by the pier, a click with the rod, and the Use button. */
 export function openFishing(): void {
@@ -102,7 +102,7 @@ function fishCast() {
   fish.floatPos.y = WATER_HEIGHT;
   fish.floatPos.z = z + (dz * distanceTowardsPlayer + dx * sideDistance) / distance;
   fish.fishKind = null;
-  setState('cast');
+  setFishingState('cast');
   startAct('vara');
   noise(0.25, 0.12, 2400, 0.7, 900);
 }
@@ -110,8 +110,8 @@ function fishCast() {
 /** Ends fishing and gives the player back the tool they held before. */
 export function fishStop(message = ''): void {
   if (fish.state === 'idle') return;
-  setState('idle');
-  hideTackle();
+  setFishingState('idle');
+  hideFishingTackle();
   removeFlyingFish();
   if (fish.previousTool !== null && player.tool === 'vara') player.tool = fish.previousTool;
   fish.previousTool = null;
@@ -157,7 +157,7 @@ export const fishPull = hook((): void => {
   fish.flyingFish.scale.setScalar(0.55);
   fish.flyingFish.position.set(floatPos.x, floatPos.y, floatPos.z);
   curScene().add(fish.flyingFish);
-  setState('got');
+  setFishingState('got');
   burst(pointAbove(floatPos, 0.15), 0xcfefff, 12, 1.8, 3.5, 0.6);
   ringFx(pointAbove(floatPos, WATER_HEIGHT), 0xffffff, 0.15, 1.2, 0.7, 0.6);
   floatText(
@@ -166,7 +166,7 @@ export const fishPull = hook((): void => {
     'gold',
     1.6,
   );
-  reportHelp(fishingHelp, `p${Date.now().toString(36)}${randomSuffix()}`, { p: fishKind });
+  reportVisitorHelp(fishingHelp, `p${Date.now().toString(36)}${randomSuffix()}`, { p: fishKind });
 });
 
 const walkDirection = player.pos.clone();
@@ -193,7 +193,7 @@ export function fishWorld(dt: number): void {
   }
   if (game.state !== 'playing') return;
   fish.stateTime += dt;
-  STATE_UPDATES[fish.state](dt);
+  UPDATERS_BY_STATE[fish.state](dt);
 }
 
 /** Position at which the float is drawn. It differs from `fish.floatPos` while the float flies or bobs. */
@@ -202,10 +202,10 @@ function showFloat(dx: number, dy: number, sag: number) {
   shownFloatPos.x = fish.floatPos.x + dx;
   shownFloatPos.y = fish.floatPos.y + dy;
   shownFloatPos.z = fish.floatPos.z;
-  showTackle(shownFloatPos, sag);
+  showFishingTackle(shownFloatPos, sag);
 }
 
-const STATE_UPDATES = {
+const UPDATERS_BY_STATE = {
   cast: () => {
     const progress = Math.min(1, fish.stateTime / FISH_CAST);
     const rodTipPos = rodTip();
@@ -213,7 +213,7 @@ const STATE_UPDATES = {
     shownFloatPos.y =
       lerp(rodTipPos.y, WATER_HEIGHT, progress) + 1.4 * Math.sin(progress * Math.PI);
     shownFloatPos.z = lerp(rodTipPos.z, fish.floatPos.z, progress);
-    showTackle(shownFloatPos, 0.05);
+    showFishingTackle(shownFloatPos, 0.05);
     if (progress < 1) return;
     startWaiting(fish.water.firstBiteDelayRange ?? ECO.firstBiteDelayRange, randomBetween(1, 2));
     ringFx(pointAbove(fish.floatPos, WATER_HEIGHT), 0xffffff, 0.1, 0.8, 0.7, 0.6);
@@ -267,12 +267,12 @@ const STATE_UPDATES = {
 };
 
 function startWaiting(delayRange: [number, number], nibbleDelay: number) {
-  setState('wait');
+  setFishingState('wait');
   setFields(fish, { nibbleDelay, biteDelay: randomBetween(...delayRange) });
 }
 
 function startBite() {
-  setState('bite');
+  setFishingState('bite');
   fish.fishKind = fish.water.pickFish?.() ?? pickFish();
   fish.rippleDelay = 0;
   floatText(pointAbove(player.pos, 2.8), '!', 'gold', 0.9);

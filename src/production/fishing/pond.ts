@@ -1,4 +1,4 @@
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { type Pos, pointAbove } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { scene } from '../../engine/core/stage';
@@ -6,7 +6,7 @@ import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { buildFishPond, PIER } from '../../engine/models/fish-pond';
 import { audio, noise } from '../../engine/sound/audio';
-import { queueBuild } from '../../engine/world/build';
+import { queueWorldBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { inPond, POND } from '../../engine/world/pond';
@@ -52,7 +52,7 @@ export const nearPond = () =>
   (inPond(player.pos.x, player.pos.z, 2.4) || distanceToPlayer(PIER_END) <= CLICK_REACH);
 
 /** Returns a random point of the pond; `radiusShare` limits its distance from the centre, 1 being the shore. */
-function randomPoint(radiusShare: number): Pos {
+function randomPondPoint(radiusShare: number): Pos {
   const angle = randomBetween(0, Math.PI * 2);
   const distance = POND.radius * radiusShare * Math.sqrt(randomBetween(0, 1));
   return { x: POND.x + Math.cos(angle) * distance, z: POND.z + Math.sin(angle) * distance };
@@ -60,17 +60,24 @@ function randomPoint(radiusShare: number): Pos {
 
 /** Animates the water: glitter, ripples, and now and then a jumping fish. */
 export function updatePond(dt: number): void {
-  if (!waterMaterial || !inPlay()) return;
+  if (!waterMaterial || !isPlayingOrInPanel()) return;
   waterMaterial.emissiveIntensity = 0.3 + 0.06 * Math.sin(1.3 * game.time);
   pondTimers.rippleDelay -= dt;
   if (pondTimers.rippleDelay <= 0) {
     pondTimers.rippleDelay = randomBetween(1, 2.6);
-    ringFx(pointAbove(randomPoint(0.8), 0.06), 0xe6f6ff, 0.1, randomBetween(0.5, 0.9), 1.4, 0.35);
+    ringFx(
+      pointAbove(randomPondPoint(0.8), 0.06),
+      0xe6f6ff,
+      0.1,
+      randomBetween(0.5, 0.9),
+      1.4,
+      0.35,
+    );
   }
   pondTimers.jumpDelay -= dt;
   if (pondTimers.jumpDelay > 0) return;
   pondTimers.jumpDelay = randomBetween(5, 14);
-  const jumpPosition = randomPoint(0.7);
+  const jumpPosition = randomPondPoint(0.7);
   burst(pointAbove(jumpPosition, 0.1), 0xcfefff, 8, 1.4, 3, 0.5);
   ringFx(pointAbove(jumpPosition, 0.06), 0xe6f6ff, 0.1, 0.9, 0.9, 0.5);
   const loudness = 1 - distanceToPlayer(jumpPosition) / 14;
@@ -78,4 +85,4 @@ export function updatePond(dt: number): void {
     noise(0.12, 0.12 * loudness, 1800, 1, 600, audio.amb);
   }
 }
-queueBuild(buildPond);
+queueWorldBuild(buildPond);

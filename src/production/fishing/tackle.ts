@@ -8,34 +8,34 @@ import {
 } from 'three';
 import { lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
-import type { Point } from '../../engine/core/points';
+import type { Point3D } from '../../engine/core/points';
 import { curScene } from '../../engine/core/stage';
-import { buildFloat } from '../../engine/models/fish';
+import { buildFishingFloat } from '../../engine/models/fish';
 import { player } from '../../farm/player';
 
 /** Number of points that the fishing line is drawn with. */
 const LINE_POINTS = 14;
 
 /** A fishing line with its float. */
-export interface Tackle {
-  /** positions of the line's points, updated by `showTackle` */
+export interface FishingTackle {
+  /** positions of the line's points, updated by `showFishingTackle` */
   linePoints: BufferAttribute;
   line: Line<BufferGeometry, LineBasicMaterial>;
   float: Object3D;
 }
 
-export function makeTackle(): Tackle {
+export function makeFishingTackle(): FishingTackle {
   const linePoints = new BufferAttribute(new Float32Array(LINE_POINTS * 3), 3);
   const line = new Line(
     new BufferGeometry().setAttribute('position', linePoints),
     new LineBasicMaterial({ color: 0xfdfdf5, transparent: true, opacity: 0.75 }),
   );
   line.frustumCulled = false;
-  return { linePoints, line, float: buildFloat() };
+  return { linePoints, line, float: buildFishingFloat() };
 }
 
 /** This player's tackle, created with the first cast. */
-const ownTackle = once(makeTackle);
+const ownFishingTackle = once(makeFishingTackle);
 
 const tipPosition = new Vector3();
 
@@ -49,15 +49,15 @@ export function rodTip(rig = player.rig, holderPos: Vector3 = player.pos): Vecto
   return rod.localToWorld(tipPosition.set(0, -1.76, 0));
 }
 
-export function hideTackle({ line, float }: Tackle = ownTackle()): void {
+export function hideFishingTackle({ line, float }: FishingTackle = ownFishingTackle()): void {
   line.visible = float.visible = false;
 }
 
 /** Shows the float at a position, with the line from the rod to it sagging by `sag` metres. */
-export function showTackle(
-  floatPos: Point,
+export function showFishingTackle(
+  floatPos: Point3D,
   sag: number,
-  { linePoints, line, float }: Tackle = ownTackle(),
+  { linePoints, line, float }: FishingTackle = ownFishingTackle(),
   tipPos = rodTip(),
 ): void {
   const currentScene = curScene();

@@ -10,7 +10,7 @@ import { plural } from '../../engine/core/texts';
 import { mergeModel } from '../../engine/models/merge';
 import { buildMuralModel } from '../../engine/models/order-board';
 import { mats } from '../../engine/models/palette';
-import { queueBuild } from '../../engine/world/build';
+import { queueWorldBuild } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/colliders';
 import { MARKET } from '../../engine/world/landmarks';
 import { findSpot, spots } from '../../engine/world/spots';
@@ -22,7 +22,7 @@ export const MURAL = { x: MARKET.x + 3.4, z: MARKET.z - 0.1 };
 
 setFields(SPOT_KINDS.mural ?? {}, { buttonLabel: 'Pedidos' });
 
-const readyPinMaterial = once(() => stdMat(0x55b532));
+const readyOrderPinMaterial = once(() => stdMat(0x55b532));
 
 /** The board's model with the mark that floats above it; null until it is built. */
 let boardModel:
@@ -63,7 +63,7 @@ export function updateMural(): void {
     paper.visible = orderStates[i] !== '0' && orderStates[i] !== undefined;
   });
   boardModel.pins.forEach((pin: Mesh, i) => {
-    pin.material = orderStates[Math.floor(i / 2)] === '2' ? readyPinMaterial() : mats().red;
+    pin.material = orderStates[Math.floor(i / 2)] === '2' ? readyOrderPinMaterial() : mats().red;
   });
   const readyText = plural(readyCount, 'pedido pronto', 'pedidos prontos');
   const hasOrders = market.orders.some(Boolean);
@@ -92,4 +92,4 @@ export function animateMural(dt: number): void {
   boardModel.readyMark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
   boardModel.readyMark.rotation.y += 1.6 * dt;
 }
-queueBuild(buildMural);
+queueWorldBuild(buildMural);

@@ -4,7 +4,7 @@ import { setFields } from '../../engine/core/set';
 import { bag, newBag } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
 import { coopSend } from '../../farm/deed';
-import { itemOf } from '../../farm/items';
+import { itemDefOf } from '../../farm/items';
 import { saveGame, toast } from '../../farm/page';
 import { orderReserve, sellPrice } from '../../shell/market/trade';
 import { freshProfile, profile } from '../../shell/profile/profile';
@@ -45,7 +45,7 @@ test('neighbours only order goods that the farm can produce, and pay more than t
     expect(new Set(keys).size).toBe(3);
     for (const order of market.orders) {
       if (!order) continue;
-      const [min, max] = itemOf(order.k)?.orderAmountRange ?? [0, 0];
+      const [min, max] = itemDefOf(order.k)?.orderAmountRange ?? [0, 0];
       expect(producibleItems).toContain(order.k);
       expect(order.n).toBeGreaterThanOrEqual(min);
       expect(order.n).toBeLessThanOrEqual(Math.round(max * 1.125));

@@ -1,4 +1,4 @@
-import { itemOf } from '../../farm/items';
+import { itemDefOf } from '../../farm/items';
 
 /** A neighbour who places orders, and the reason they give. */
 export type Customer = readonly [who: string, why: string];
@@ -29,6 +29,6 @@ export function customersFor(item: string): {
   customers: readonly Customer[];
   areExclusive: boolean;
 } {
-  const ownCustomers = itemOf(item)?.customers;
+  const ownCustomers = itemDefOf(item)?.customers;
   return { customers: ownCustomers ?? FOOD_CUSTOMERS, areExclusive: !!ownCustomers };
 }

@@ -36,7 +36,7 @@ function renderOrder(order: MarketOrder | null, i: number) {
   if (!order) return emptyRow;
   const { k: item, n: wantedCount, who, why, coins, xp, gift, left } = order;
   const availableCount = Math.min(have(item), wantedCount);
-  const action = orderReady(order)
+  const buttonOrNote = orderReady(order)
     ? html`<button class="btn" data-order=${i} @click=${() => deliverOrder({ i })}>Entregar</button>`
     : html`<small>${capitalize(falta(fmtN(wantedCount - availableCount)))}</small>`;
   return renderGoal({
@@ -50,7 +50,7 @@ function renderOrder(order: MarketOrder | null, i: number) {
     coins,
     xp,
     gift,
-    action,
+    buttonOrNote,
   });
 }
 

@@ -11,7 +11,7 @@ import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
 import { deed, multiplayerRole, wholeNumberSchema } from '../../farm/deed';
-import { isGoods, itemName, itemOf } from '../../farm/items';
+import { isGoods, itemDefOf, itemName } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { showNews } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
@@ -66,7 +66,7 @@ MONEY_IN.pedidos = 'Pedidos entregues';
 // --- the item of the day ---
 
 /** Price of an item before the market changes it for the day. */
-export const basePrice = (item: string) => itemOf(item)?.sell ?? 0;
+export const basePrice = (item: string) => itemDefOf(item)?.sell ?? 0;
 
 hotItem.answer(() => market.hot);
 sellPrice.wrap(
@@ -108,13 +108,13 @@ function pickGift(): MarketOrder['gift'] {
 /** Creates an order for an item that isn't in `excludedItems`; null if there is none. */
 export function makeOrder(excludedItems: readonly string[]): MarketOrder | null {
   const possibleItems = marketUnlocked(true).filter(
-    (item) => itemOf(item)?.orderAmountRange && !excludedItems.includes(item),
+    (item) => itemDefOf(item)?.orderAmountRange && !excludedItems.includes(item),
   );
   const item = pickOrderItem(possibleItems);
-  const amountRange = item && itemOf(item)?.orderAmountRange;
+  const amountRange = item && itemDefOf(item)?.orderAmountRange;
   if (!item || !amountRange) return null;
-  const sizeFactor = 1 + Math.min(game.day, 40) / 40;
-  const quantity = Math.max(1, Math.round(randomInt(...amountRange) * sizeFactor));
+  const quantityFactor = 1 + Math.min(game.day, 40) / 40;
+  const quantity = Math.max(1, Math.round(randomInt(...amountRange) * quantityFactor));
   const baseValue = quantity * (basePrice(item) || 5);
   const coins = Math.max(10, 5 * Math.round((baseValue * randomBetween(1.4, 1.8)) / 5));
   const [who, why] = pick(customersFor(item).customers);
@@ -132,7 +132,7 @@ export function makeOrder(excludedItems: readonly string[]): MarketOrder | null 
   };
 }
 
-const orderedItems = () => market.orders.flatMap((order) => (order ? [order.k] : []));
+const itemsInOrders = () => market.orders.flatMap((order) => (order ? [order.k] : []));
 
 /** Creates an order for every empty place on the board. Returns how many are new. */
 export function fillOrders(): number {
@@ -140,7 +140,7 @@ export function fillOrders(): number {
   let newOrderCount = 0;
   for (let i = 0; i < ORDER_SLOTS; i++) {
     if (market.orders[i]) continue;
-    market.orders[i] = makeOrder(orderedItems());
+    market.orders[i] = makeOrder(itemsInOrders());
     if (market.orders[i]) newOrderCount++;
   }
   return newOrderCount;
@@ -156,13 +156,13 @@ RESERVED_AMOUNT_GETTERS.mural = (item) =>
   market.orders.reduce((sum, order) => sum + (order?.k === item ? order.n : 0), 0);
 
 /** True if any player on this farm carries at least `quantity` of an item. */
-export const somebodyHas = hook(
+export const anyPlayerHas = hook(
   (item: string, quantity: number): boolean => have(item) >= quantity,
 );
 
 /** True if the farm can no longer produce what the order asks for, and no player carries enough of it. */
 const isImpossible = (order: MarketOrder) =>
-  !somebodyHas(order.k, order.n) && !marketUnlocked(true).includes(order.k);
+  !anyPlayerHas(order.k, order.n) && !marketUnlocked(true).includes(order.k);
 
 /** Called when the orders have changed, to redraw the board. */
 export const ordersChanged = hook((): void => {});
@@ -225,7 +225,7 @@ const isGiftItem = (item: unknown): item is string =>
   (typeof item === 'string' && item.startsWith('sem_') && isCrop(item.slice(4)));
 
 const orderSchema = v.object({
-  k: v.custom<string>((item) => typeof item === 'string' && !!itemOf(item)?.orderAmountRange),
+  k: v.custom<string>((item) => typeof item === 'string' && !!itemDefOf(item)?.orderAmountRange),
   n: integer(1, 999),
   who: orDefault(text(60), 'Dona Lurdes'),
   why: orDefault(text(80), ''),
@@ -259,7 +259,7 @@ export function loadMarket(saved?: v.InferOutput<typeof marketSchema>, isOwnFarm
       // in a room, what the other players carry isn't known yet: impossible orders are removed the next morning
       if (!order || multiplayerRole() || !isImpossible(order)) return;
       market.orders[i] = null;
-      market.orders[i] = makeOrder(orderedItems());
+      market.orders[i] = makeOrder(itemsInOrders());
     });
   }
   while (market.orders.length < ORDER_SLOTS) market.orders.push(null);

@@ -38,8 +38,8 @@ export function marketUnlocked(withMaterials = false): string[] {
   }
   for (const { type } of animals) producible.add(animalOf(type).product);
   for (const { type } of buildings) {
-    const { unlockedItem } = BUILDS[type] ?? {};
-    if (unlockedItem) producible.add(unlockedItem);
+    const { producibleItem } = BUILDS[type] ?? {};
+    if (producibleItem) producible.add(producibleItem);
   }
   const fish = pondFishKeys().filter(
     (item) => have(item) > 0 || (hasRod() && COMMON_FISH.includes(item)),

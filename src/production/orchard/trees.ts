@@ -68,7 +68,7 @@ const treeLook = (fruitKind: string, { color, leafColor }: FruitDef) => ({
 function addFruit(fruitKind: string, def: FruitDef): void {
   const { name, saplingPrice, daysToGrow, daysBetweenHarvests, fruitsPerHarvest } = def;
   FRUITS[fruitKind] = def;
-  ITEMS[fruitKind] = { isFood: true, category: 'colheita', ...def };
+  ITEMS[fruitKind] = { isFood: true, backpackTab: 'colheita', ...def };
   BUILDS[`pe_${fruitKind}`] = {
     name: `Pé de ${name.toLowerCase()}`,
     cost: {},
@@ -146,7 +146,8 @@ function setupFruitTree(building: Building, fruitKind: string, def: FruitDef) {
 }
 
 const fruitDefOf = (building: Building) => FRUITS[building.fruitKind ?? ''];
-const isGrown = (building: Building, def: FruitDef) => (building.treeAge ?? 0) >= def.daysToGrow;
+const isTreeGrown = (building: Building, def: FruitDef) =>
+  (building.treeAge ?? 0) >= def.daysToGrow;
 
 /** Updates a tree's model to its age, and shows or hides its fruits. */
 export function refreshFruit(building: Building, model = building.model): void {
@@ -159,7 +160,7 @@ export function refreshFruit(building: Building, model = building.model): void {
 function treeLabel(building: Building, def: FruitDef): string {
   const { ripeFruits = 0, treeAge = 0, cooldown: daysToHarvest = 0 } = building;
   if (ripeFruits) return `Colher ${countWithName(ripeFruits, def.name)}`;
-  if (!isGrown(building, def)) {
+  if (!isTreeGrown(building, def)) {
     return `Muda crescendo: fica adulta em ${plural(def.daysToGrow - treeAge, 'dia', 'dias')}`;
   }
   return `Frutas em ${plural(daysToHarvest, 'dia', 'dias')}`;
@@ -169,9 +170,9 @@ pomarDawn.answer(() => {
   for (const building of buildings) {
     const def = fruitDefOf(building);
     if (!def) continue;
-    if (!isGrown(building, def)) {
+    if (!isTreeGrown(building, def)) {
       building.treeAge = (building.treeAge ?? 0) + 1;
-      if (isGrown(building, def)) building.cooldown = 1;
+      if (isTreeGrown(building, def)) building.cooldown = 1;
     } else if (!building.ripeFruits) {
       building.cooldown = (building.cooldown ?? def.daysBetweenHarvests) - 1;
       if (building.cooldown <= 0) {
@@ -192,7 +193,7 @@ function pomarUse(buildingId: string) {
   const { ripeFruits = 0, treeAge = 0, cooldown: daysToHarvest = 0 } = building;
   if (!ripeFruits) {
     toast(
-      isGrown(building, def)
+      isTreeGrown(building, def)
         ? `Ainda sem frutas: ${falta(plural(daysToHarvest, 'dia', 'dias'))}.`
         : `Essa muda ainda está crescendo: fica adulta em ${plural(def.daysToGrow - treeAge, 'dia', 'dias')}.`,
     );

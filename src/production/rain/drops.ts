@@ -20,7 +20,7 @@ const RAIN_WIND = 0.22;
 const randomOffset = (range: number) => (Math.random() * 2 - 1) * range;
 
 /** Returns the drops, with x, y, z and speed in m/s of each, and the line segments that draw them. */
-const getRain = once(() => {
+const getRaindrops = once(() => {
   const drops = new Float32Array(RAIN_N * 4);
   for (let i = 0; i < drops.length; i += 4) {
     drops.set(
@@ -46,8 +46,8 @@ function wrapAround(coordinate: number, center: number): number {
 }
 
 /** Moves the drops down. They keep their place in the world while the player walks through them. */
-export function updateDrops(dt: number): void {
-  const { drops, linePoints, lines } = getRain();
+export function updateRaindrops(dt: number): void {
+  const { drops, linePoints, lines } = getRaindrops();
   lines.visible = weather.rainStrength > 0.02 && !inside.isAwayFromFarm && game.state !== 'menu';
   if (!lines.visible) return;
   lines.material.opacity = 0.5 * weather.rainStrength;

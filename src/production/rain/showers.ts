@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { clamp, round2 } from '../../engine/core/maths';
+import { clamp, roundTo2Decimals } from '../../engine/core/maths';
 import { randomSource } from '../../engine/core/random';
 import { finiteNumber, listSkippingInvalid } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
@@ -33,22 +33,22 @@ const SHOWER_MIN = 1.5;
 /** Longest duration of a shower, in hours. */
 const SHOWER_MAX = 2.5;
 /** Seconds that the rain takes to reach full strength, and to stop. */
-const FADE_SECONDS = 4;
+const RAIN_FADE_SECONDS = 4;
 
-const randomDuration = () => SHOWER_MIN + randomSource.next() * (SHOWER_MAX - SHOWER_MIN);
+const randomShowerDuration = () => SHOWER_MIN + randomSource.next() * (SHOWER_MAX - SHOWER_MIN);
 
 rollWeather.answer(() => {
   weather.showers = [];
   if (isTutorialOn() || game.day <= 2 || randomSource.next() >= RAIN_CHANCE) return false;
   const firstStart = 7.5 + 5.5 * randomSource.next();
-  const firstEnd = firstStart + randomDuration();
-  weather.showers.push([round2(firstStart), round2(firstEnd)]);
+  const firstEnd = firstStart + randomShowerDuration();
+  weather.showers.push([roundTo2Decimals(firstStart), roundTo2Decimals(firstEnd)]);
   // the second shower starts at least two hours after the first and ends before the night
   if (randomSource.next() < RAIN_TWICE && firstEnd + 2 < 17.5) {
     const secondStart = firstEnd + 2 + randomSource.next() * Math.max(0, 17.5 - firstEnd - 2);
     weather.showers.push([
-      round2(secondStart),
-      round2(Math.min(19.5, secondStart + randomDuration())),
+      roundTo2Decimals(secondStart),
+      roundTo2Decimals(Math.min(19.5, secondStart + randomShowerDuration())),
     ]);
   }
   return true;
@@ -66,7 +66,7 @@ isRaining.answer(showerNow);
 export function updateShowers(dt: number): void {
   const isRainingNow = isRaining();
   weather.rainStrength = clamp(
-    weather.rainStrength + (isRainingNow ? dt : -dt) / FADE_SECONDS,
+    weather.rainStrength + (isRainingNow ? dt : -dt) / RAIN_FADE_SECONDS,
     0,
     1,
   );

@@ -156,7 +156,7 @@ export function npcRest({ rig }: Attendant, share: number): void {
   rig.body.position.y = 0.01 * Math.sin(2 * game.time);
 }
 
-const targetPosition = new Vector3();
+const scratchPosition = new Vector3();
 
 /**
  * Animates an attendant who waits for the player to collect the finished goods: they go to `waitPos`, turn to the
@@ -169,10 +169,10 @@ export function npcWait(
 ): void {
   const { root, legs, armR } = attendant.rig;
   if (waitPos)
-    root.position.lerp(targetPosition.set(waitPos.x, waitPos.y, waitPos.z), Math.min(1, 3 * dt));
-  targetPosition.copy(player.pos);
-  root.parent?.worldToLocal(targetPosition);
-  const yaw = Math.atan2(targetPosition.x - root.position.x, targetPosition.z - root.position.z);
+    root.position.lerp(scratchPosition.set(waitPos.x, waitPos.y, waitPos.z), Math.min(1, 3 * dt));
+  scratchPosition.copy(player.pos);
+  root.parent?.worldToLocal(scratchPosition);
+  const yaw = Math.atan2(scratchPosition.x - root.position.x, scratchPosition.z - root.position.z);
   root.rotation.y += angDiff(root.rotation.y, yaw) * Math.min(1, 6 * dt);
   npcRest(attendant, Math.min(1, 10 * dt));
   for (const leg of legs) leg.rotation.x = 0;

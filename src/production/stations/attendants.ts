@@ -1,6 +1,6 @@
 import './marks.css';
 import { html, render } from 'lit-html';
-import { inPlay } from '../../engine/core/game';
+import { isPlayingOrInPanel } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { angDiff } from '../../engine/core/maths';
 import { $, setHidden } from '../../engine/core/page';
@@ -34,7 +34,7 @@ export const toolJobsOf = hook((_building: Building): readonly JobProgress[] => 
  * True if another module animates the attendant in this frame, because they are resting or walking. `_isBusy` is true
  * if they have work, or finished goods for the player.
  */
-export const isAnimatedElsewhere = hook(
+export const isAnimatedByOtherModule = hook(
   (_building: Building, _attendant: Attendant, _isBusy: boolean, _dt: number): boolean => false,
 );
 
@@ -70,13 +70,13 @@ export function stationFrame(dt: number): void {
     if (def) updateStationAttendant(building, def, attendant, dt);
     else updateAttendantWithoutOrders(building, attendant, dt);
   }
-  updateMarks();
+  updateStationMarks();
 }
 
 function updateAttendantWithoutOrders(building: Building, attendant: Attendant, dt: number) {
   const def = NPC_ONLY[building.type];
   const isWorking = def?.isWorking() ?? false;
-  if (isAnimatedElsewhere(building, attendant, isWorking, dt)) return;
+  if (isAnimatedByOtherModule(building, attendant, isWorking, dt)) return;
   attendant.rig.root.visible = isWorking;
   if (isWorking) npcWork(attendant, dt, isInEarshot(building), def?.steamOffset);
 }
@@ -90,10 +90,10 @@ function updateStationAttendant(
   const toolJobs = toolJobsOf(building);
   const hasOrder = !!building.job && !building.job.done;
   const isBusy = hasOrder || toolJobs.some((job) => !job.done);
-  const visibleJob = shownJob(building, toolJobs);
+  const currentJob = currentJobOf(building, toolJobs);
   def.animateBuilding?.(building, dt, hasOrder);
-  if (isAnimatedElsewhere(building, attendant, !!visibleJob, dt)) return;
-  if (!visibleJob) {
+  if (isAnimatedByOtherModule(building, attendant, !!currentJob, dt)) return;
+  if (!currentJob) {
     npcGone(attendant);
     return;
   }
@@ -112,7 +112,7 @@ function updateStationAttendant(
 }
 
 /** The job that the mark over a building shows: the order if there is one, else another job, unfinished ones first. */
-const shownJob = (building: Building, toolJobs = toolJobsOf(building)) =>
+const currentJobOf = (building: Building, toolJobs = toolJobsOf(building)) =>
   building.job ?? toolJobs.find((job) => !job.done) ?? toolJobs[0];
 
 // --- the mark over a building: a progress ring around the goods, then "Pronto!" ---
@@ -125,11 +125,11 @@ interface StationMark {
 /** The marks over all stations that have a job, by building id. */
 const stationMarks = new Map<number, StationMark>();
 
-function updateMarks() {
-  const isOutdoors = inPlay() && !inside.isAwayFromFarm;
+function updateStationMarks() {
+  const isOutdoors = isPlayingOrInPanel() && !inside.isAwayFromFarm;
   for (const building of buildings) {
     const def = stationDefOf(building);
-    const job = def && shownJob(building);
+    const job = def && currentJobOf(building);
     if (!def || !job) continue;
     const mark = stationMarks.get(building.id) ?? createMark(building.id);
     const screenPoint = isOutdoors ? toScreen(building.x, def.markHeight ?? 2.7, building.z) : null;
@@ -167,7 +167,7 @@ function drawMark(
 function removeUnusedMarks() {
   for (const [id, { element }] of stationMarks) {
     const building = buildings.find((building) => building.id === id);
-    if (building && stationDefOf(building) && shownJob(building)) continue;
+    if (building && stationDefOf(building) && currentJobOf(building)) continue;
     element.remove();
     stationMarks.delete(id);
   }

@@ -11,7 +11,7 @@ import { cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { give, have } from '../../farm/bag';
 import { setFert } from '../../farm/beds';
-import { whyNotStorable } from '../../farm/building/stash';
+import { whyNotStorableNow } from '../../farm/building/stash';
 import { itemCountText, itemName } from '../../farm/items';
 import { keyOf } from '../../farm/page';
 import { STATIONS, type StationOption } from './station';
@@ -52,15 +52,15 @@ STATIONS.composteira = {
   intro: 'Colheita vale 1 ponto e palha vale 2. A cada 4 pontos sai 1 adubo.',
   workPlace: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', workKind: 'fork' },
   idleHint: 'Ponha colheita ou palha para virar adubo',
-  verb: 'Compostar',
+  orderVerb: 'Compostar',
   countedNoun: ['item', 'itens'],
   noItemsText:
     'Sem colheita nem palha na mochila. Colha algo ou espante os espantalhos assombrados à noite (eles deixam palha).',
-  maxByLevel: () => 4 + playerLevel(),
+  maxCountByLevel: () => 4 + playerLevel(),
   stockHtml: () =>
     html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${fmtN(have('adubo'))}</b></span>`,
   options: () => ['gosma', ...cropKeys()].filter((item) => have(item) > 0).map(makeStationOption),
-  maxByMaterial: (_building, { ownedCount }) => ownedCount,
+  maxCountByMaterial: (_building, { ownedCount }) => ownedCount,
   cost: (_building, { item }, count) => ({ [item]: count }),
   producedGoods: (building, { item }, count) => {
     return {
@@ -92,14 +92,14 @@ STATIONS.composteira = {
   updateModel: ({ compostModel, job, leftoverPoints = 0 }) => {
     if (!compostModel) return;
     const level = Math.min(1, (leftoverPoints + (job ? job.goods.count * COMPOST_PTS : 0)) / 24);
-    compostModel.fill.scale.y = 0.08 + 0.78 * level;
-    compostModel.sprouts.position.y = 0.04 + compostModel.fill.scale.y;
+    compostModel.compostHeap.scale.y = 0.08 + 0.78 * level;
+    compostModel.sprouts.position.y = 0.04 + compostModel.compostHeap.scale.y;
     compostModel.sprouts.visible = level > 0.05;
     compostModel.sack.visible = job?.done ?? false;
   },
 };
 
-whyNotStorable.wrap((inner) => (building) => {
+whyNotStorableNow.wrap((inner) => (building) => {
   // a bin with leftover compost points may be stored, because the player has no way to take the points out
   const isInUse = building.type === 'composteira' && building.job;
   return isInUse ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(building);
@@ -117,13 +117,13 @@ const FERTILISER_GRAIN_POSITIONS = [
 ] as const;
 
 /** Material of all grains of fertiliser. */
-const grainMaterial = once(() => stdMat(0x6b8a3a));
+const fertiliserGrainMaterial = once(() => stdMat(0x6b8a3a));
 
 setFert.after((_, tile, isFertilised) => {
   if (isFertilised && !tile.fertiliserGrains) {
     const grains = new Group();
     for (const [x, z] of FERTILISER_GRAIN_POSITIONS)
-      add(grains, gIco(0.06), grainMaterial(), x, 0.14, z, false);
+      add(grains, gIco(0.06), fertiliserGrainMaterial(), x, 0.14, z, false);
     grains.position.set(tile.x, 0, tile.z);
     scene.add(grains);
     tile.fertiliserGrains = grains;

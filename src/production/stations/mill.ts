@@ -7,7 +7,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
 import { l2w } from '../../farm/building/geometry';
-import { allItems, itemCountText, itemName, itemOf } from '../../farm/items';
+import { allItems, itemCountText, itemDefOf, itemName } from '../../farm/items';
 import { addPuff } from '../../farm/smoke';
 import { isRaining } from '../../farm/weather';
 import { STATIONS } from './station';
@@ -17,7 +17,7 @@ declare module '../../farm/buildings' {
     /** the barn's moving parts */
     barnModel?: ReturnType<typeof buildBarnModel>;
     /** angle of the millstone in radians, and seconds until the next puff of flour */
-    mill?: { angle: number; puffDelay: number };
+    millstone?: { angle: number; puffDelay: number };
   }
 }
 declare module '../../farm/items' {
@@ -30,7 +30,7 @@ declare module '../../farm/items' {
 /** Seconds of milling for one unit of feed. */
 const MILL_SEC = 2;
 
-const feedMadeFrom = (item: string, count: number) => count * (itemOf(item)?.feed ?? 0);
+const feedMadeFrom = (item: string, count: number) => count * (itemDefOf(item)?.feed ?? 0);
 
 STATIONS.celeiro = {
   title: 'Celeiro',
@@ -41,15 +41,15 @@ STATIONS.celeiro = {
   workPlace: { x: 0.25, y: MILLSTONE.floorY, z: 0, scale: 0.8, workKind: 'mill' },
   waitPos: { x: MILLSTONE.centerX, y: MILLSTONE.floorY, z: 1.55 },
   idleHint: 'Ponha milho, girassol e outros grãos para virar ração',
-  verb: 'Moer',
+  orderVerb: 'Moer',
   countedNoun: ['grão', 'grãos'],
   noItemsText:
     'Sem grãos na mochila. Plante milho (primavera e verão), girassol (verão), abóbora, mandioca ou cenoura.',
-  maxByLevel: () => 4 + playerLevel(),
+  maxCountByLevel: () => 4 + playerLevel(),
   stockHtml: () => html`<span title="Ração">${ico('racao', 's')}<b>${fmtN(bag.racao)}</b></span>`,
   options: () =>
     allItems()
-      .filter((item) => itemOf(item)?.feed && have(item) > 0)
+      .filter((item) => itemDefOf(item)?.feed && have(item) > 0)
       .sort((a, b) => feedMadeFrom(a, 1) - feedMadeFrom(b, 1))
       .map((item) => ({
         item,
@@ -58,7 +58,7 @@ STATIONS.celeiro = {
         ownedCount: have(item),
         hint: `Cada ${indefiniteArticleOf(itemName(item))} vira ${itemCountText(feedMadeFrom(item, 1), 'racao')} · ${MILL_SEC} s por ração`,
       })),
-  maxByMaterial: (_building, { ownedCount }) => ownedCount,
+  maxCountByMaterial: (_building, { ownedCount }) => ownedCount,
   cost: (_building, { item }, count) => ({ [item]: count }),
   producedGoods: (_building, { item }, count) => ({
     item: 'racao',
@@ -81,15 +81,15 @@ STATIONS.celeiro = {
   animateAttendant: (building, attendant, dt, isNear) => {
     const { barnModel } = building;
     if (!barnModel) return;
-    building.mill ??= { angle: 0, puffDelay: 0 };
-    const { mill } = building;
+    building.millstone ??= { angle: 0, puffDelay: 0 };
+    const { millstone } = building;
     const speed = isRaining() ? 1.26 : 0.9;
-    mill.angle += dt * speed;
-    barnModel.upperStone.rotation.y = mill.angle;
+    millstone.angle += dt * speed;
+    barnModel.upperStone.rotation.y = millstone.angle;
     const { root, legs, armR, armL, body } = attendant.rig;
     const moveShare = Math.min(1, 6 * dt);
-    const sin = Math.sin(mill.angle);
-    const cos = Math.cos(mill.angle);
+    const sin = Math.sin(millstone.angle);
+    const cos = Math.cos(millstone.angle);
     root.position.x = lerp(
       root.position.x,
       MILLSTONE.centerX + MILLSTONE.pathRadius * cos,
@@ -110,9 +110,9 @@ STATIONS.celeiro = {
     armL.rotation.x = -1.25 + 0.08 * legSwing;
     body.rotation.x = 0.18;
     body.position.y = 0.03 * Math.abs(legSwing);
-    mill.puffDelay -= dt;
-    if (mill.puffDelay > 0) return;
-    mill.puffDelay = 0.55;
+    millstone.puffDelay -= dt;
+    if (millstone.puffDelay > 0) return;
+    millstone.puffDelay = 0.55;
     const millstonePos = l2w(building, MILLSTONE.centerX, MILLSTONE.centerZ);
     addPuff(millstonePos.x, 0.9, millstonePos.z, 0.7);
     if (isNear) sfx.till();

@@ -11,7 +11,7 @@ import { makePanel } from '../../shell/panels';
 import { stepperHtml } from '../../shell/stepper';
 import {
   attendantTitle,
-  readyText,
+  finishedGoodsText,
   type StationDef,
   type StationJob,
   type StationOption,
@@ -63,9 +63,9 @@ export const takeFinishedTools = hook((_building: Building): boolean => false);
 
 /** Uses a station: takes what is ready, or opens its panel. */
 export function stationUse(building: Building): void {
-  const hasTakenGoods = takeFinishedTools(building);
+  const hasTakenTools = takeFinishedTools(building);
   if (building.job?.done) stationTake({ id: building.id });
-  else if (!hasTakenGoods) {
+  else if (!hasTakenTools) {
     panelChoices.buildingId = building.id;
     panel.open();
   }
@@ -87,7 +87,7 @@ function renderJob(building: Building, def: StationDef, job: StationJob) {
       <article class="card station-job">
         ${ico(goods.item)}
         <div>
-          <h3>${readyText(job)}!</h3>
+          <h3>${finishedGoodsText(job)}!</h3>
           <p>${attendantTitle(building, def)} está esperando você pegar.</p>
         </div>
         <button id="estTake" class="btn" @click=${() => stationTake({ id: building.id })}>Pegar ${goods.count}</button>
@@ -191,7 +191,7 @@ function renderOption(building: Building, def: StationDef, option: StationOption
           ?disabled=${!canStart}
           @click=${() => stationStart({ id: building.id, k: option.item, n: count })}
         >
-          ${def.verb} ${plural(count, ...def.countedNoun)}
+          ${def.orderVerb} ${plural(count, ...def.countedNoun)}
         </button>
       </footer>
     </article>

@@ -75,7 +75,7 @@ export interface StationDef {
   /** second line of the station's label while there is no order */
   idleHint: string;
   /** first word on the order button: "Moer" */
-  verb: string;
+  orderVerb: string;
   /** what the player puts in, as the order button names it after the count: "1 grão", "4 grãos" */
   countedNoun: [one: string, many: string];
   /** message when the player has nothing to put in */
@@ -85,9 +85,9 @@ export interface StationDef {
 
   options(building: Building): StationOption[];
   /** largest order that the player's level allows */
-  maxByLevel(): number;
+  maxCountByLevel(): number;
   /** largest order for which the player has the material */
-  maxByMaterial(building: Building, option: StationOption): number;
+  maxCountByMaterial(building: Building, option: StationOption): number;
   /** the goods that an order for `count` items produces */
   producedGoods(
     building: Building,
@@ -107,7 +107,7 @@ export interface StationDef {
 
   /** updates the model to what the building holds */
   updateModel?(building: Building): void;
-  /** message when `maxByMaterial` allows no order */
+  /** message when `maxCountByMaterial` allows no order */
   noMaterialText?(building: Building, option: StationOption): string;
   /** message when `count` is too small to produce anything */
   tooLittleText?(building: Building, option: StationOption, count: number): string;
@@ -153,21 +153,21 @@ function refreshStation(building: Building) {
 }
 
 /** Largest order that the player's level allows. */
-export const stationCap = (def: StationDef) => Math.max(1, Math.floor(def.maxByLevel()));
+export const stationCap = (def: StationDef) => Math.max(1, Math.floor(def.maxCountByLevel()));
 /** Largest order that is possible now. */
 export const stationMax = (building: Building, def: StationDef, option: StationOption) =>
-  Math.max(0, Math.min(stationCap(def), Math.floor(def.maxByMaterial(building, option))));
+  Math.max(0, Math.min(stationCap(def), Math.floor(def.maxCountByMaterial(building, option))));
 
 /** The attendant's job title with its article: "A moleira". */
 export const attendantTitle = ({ attendant }: Building, { jobTitles }: StationDef) =>
   attendant?.isWoman ? `A ${jobTitles[1].toLowerCase()}` : `O ${jobTitles[0].toLowerCase()}`;
 
 /** Describes the finished goods: "8 rações prontas". */
-export const readyText = ({ goods }: StationJob) =>
+export const finishedGoodsText = ({ goods }: StationJob) =>
   `${itemCountText(goods.count, goods.item)} pront${articleOf(itemName(goods.item), goods.count)}`;
 
 /** Called when an order starts: an attendant who has a voice says a line. */
-export const orderStarted = hook((_building: Building): void => {});
+export const stationOrderStarted = hook((_building: Building): void => {});
 
 /** Puts `n` of an item into a station, and starts the order. */
 export const stationStart = deed(
@@ -210,7 +210,7 @@ function startOrder(
   for (const [material, quantity] of Object.entries(cost)) take(material, quantity);
   def.onStart?.(building, option, count);
   building.job = { item, count, goods, workedTime: 0, total: totalTime, done: false };
-  orderStarted(building);
+  stationOrderStarted(building);
   sfx.level();
   toast(
     `${def.title}: ${def.progressText(building.job).toLowerCase()} · pronto em ${fmtTime(totalTime)}.`,
@@ -234,7 +234,7 @@ function advanceOrder(building: Building, def: StationDef, seconds: number): boo
 export function updateOrder(building: Building, def: StationDef, dt: number): void {
   if (!advanceOrder(building, def, dt) || !building.job) return;
   sfx.level();
-  showNews(`${def.title}: ${readyText(building.job)}! Vá buscar.`);
+  showNews(`${def.title}: ${finishedGoodsText(building.job)}! Vá buscar.`);
 }
 
 /** Advances a station's order after an absence. Returns the goods if that finished it. */
@@ -266,7 +266,7 @@ export function stationSub(building: Building): string {
   const def = stationDefOf(building);
   if (!def) return '';
   if (!building.job) return def.idleHint;
-  if (building.job.done) return `${readyText(building.job)}: toque para pegar`;
+  if (building.job.done) return `${finishedGoodsText(building.job)}: toque para pegar`;
   return `${def.progressText(building.job)} · ${Math.floor((100 * building.job.workedTime) / building.job.total)}%`;
 }
 
@@ -317,7 +317,7 @@ const saveJob = ({
 type SavedStation = [buildingId: number, job: StationJob | null, leftoverPoints: number];
 
 /** Returns a station with an unfinished order, made from the data of an older saved game. */
-const createStationWithOrder = (
+const savedStationWithOrder = (
   id: number,
   item: string,
   goodsItem: string,
@@ -338,7 +338,7 @@ const createStationWithOrder = (
     leftoverPoints,
   ] as SavedStation;
 /** Returns a station with finished goods, made from the data of an older saved game. */
-const createStationWithGoods = (id: number, item: string, count: number, leftoverPoints = 0) =>
+const savedStationWithGoods = (id: number, item: string, count: number, leftoverPoints = 0) =>
   [
     id,
     { item, count, goods: { item, count }, workedTime: 1, total: 1, done: true },
@@ -360,15 +360,15 @@ function convertOldStations(savedData: Readonly<Record<string, unknown>>): Saved
     return list.success ? list.output : [];
   };
   const millStations = readOldStations('celeiro').flatMap(([id, pending, , ready]) => {
-    if (ready) return [createStationWithGoods(id, 'racao', ready + pending)];
-    return pending ? [createStationWithOrder(id, 'milho', 'racao', pending, pending * 2)] : [];
+    if (ready) return [savedStationWithGoods(id, 'racao', ready + pending)];
+    return pending ? [savedStationWithOrder(id, 'milho', 'racao', pending, pending * 2)] : [];
   });
   const compostStations = readOldStations('compost').map(([id, points, , ready]) => {
     const fertiliserCount = Math.floor(points / 4);
     const leftoverPoints = points % 4;
-    if (ready) return createStationWithGoods(id, 'adubo', ready + fertiliserCount, leftoverPoints);
+    if (ready) return savedStationWithGoods(id, 'adubo', ready + fertiliserCount, leftoverPoints);
     return fertiliserCount
-      ? createStationWithOrder(
+      ? savedStationWithOrder(
           id,
           'gosma',
           'adubo',

@@ -5,7 +5,7 @@ import { animals } from '../../farm/animals/animals';
 import { buildings, paths } from '../../farm/buildings';
 import { buildLvl } from '../../farm/catalogue';
 import { house } from '../../farm/house';
-import type { Counter } from '../../farm/money';
+import type { CounterKey } from '../../farm/money';
 import { workers } from '../../farm/workers/worker';
 
 /**
@@ -17,7 +17,7 @@ export interface TaskDef {
   title: string;
   hint: () => string;
   /** the progress is the growth of this counter since the task was offered */
-  counter?: Counter;
+  counter?: CounterKey;
   /** the progress is the number of coins earned for this reason since the task was offered */
   incomeReason?: string;
   /** the progress is how much of something the farm has now */
@@ -33,7 +33,7 @@ export interface TaskDef {
 const countBuildings = (type: string) => () =>
   buildings.filter((building) => building.type === type).length;
 const countCows = () => animals.filter((animal) => animal.type === 'vaca').length;
-const fixedText = (text: string) => () => text;
+const constantHint = (text: string) => () => text;
 /** Hint that names the required level until the player has reached it. */
 const hintFromLevel = (level: number, text: string) =>
   playerLevel() < level ? `Libera no nível ${level} · ${text}` : capitalize(text);
@@ -50,7 +50,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 5,
     xp: 15,
     coins: 20,
-    hint: fixedText('Plante, regue e colha quando a planta começar a pular'),
+    hint: constantHint('Plante, regue e colha quando a planta começar a pular'),
   },
   {
     icon: 'ovo',
@@ -59,7 +59,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 3,
     xp: 15,
     coins: 20,
-    hint: fixedText('Ponha ração no cocho e toque na galinha quando aparecer o ovo'),
+    hint: constantHint('Ponha ração no cocho e toque na galinha quando aparecer o ovo'),
   },
   {
     icon: 'moeda',
@@ -68,7 +68,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 100,
     xp: 20,
     coins: 0,
-    hint: fixedText('Venda colheita, ovos e pratos no mercado'),
+    hint: constantHint('Venda colheita, ovos e pratos no mercado'),
   },
   {
     icon: 'machado',
@@ -77,7 +77,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 8,
     xp: 20,
     coins: 25,
-    hint: fixedText('Use o machado nas árvores'),
+    hint: constantHint('Use o machado nas árvores'),
   },
   {
     icon: 'picareta',
@@ -86,7 +86,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 5,
     xp: 20,
     coins: 25,
-    hint: fixedText('Use a picareta nas pedras cinzas'),
+    hint: constantHint('Use a picareta nas pedras cinzas'),
   },
   {
     icon: 'b_espantalho',
@@ -95,7 +95,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 25,
     coins: 30,
-    hint: fixedText('No Construir. As assombrações não estragam as plantas perto dele'),
+    hint: constantHint('No Construir. As assombrações não estragam as plantas perto dele'),
   },
   {
     icon: 'assombracao',
@@ -104,7 +104,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 6,
     xp: 25,
     coins: 30,
-    hint: fixedText(
+    hint: constantHint(
       'Aparecem à noite: pegue a espada e ataque (a marcada em vermelho é a que leva o golpe)',
     ),
   },
@@ -115,7 +115,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 2,
     xp: 25,
     coins: 40,
-    hint: fixedText('Use o fogão dentro de casa. Prato vale mais no mercado'),
+    hint: constantHint('Use o fogão dentro de casa. Prato vale mais no mercado'),
   },
   {
     icon: 'poco',
@@ -125,7 +125,7 @@ export const TAREFAS: TaskDef[] = [
     xp: 30,
     coins: 40,
     isRetired: true,
-    hint: fixedText('No Construir. Precisa de pedras e moedas'),
+    hint: constantHint('No Construir. Precisa de pedras e moedas'),
   },
   {
     icon: 'b_caminho',
@@ -134,7 +134,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 5,
     xp: 25,
     coins: 30,
-    hint: fixedText('No Construir. Em cima do caminho você anda mais rápido'),
+    hint: constantHint('No Construir. Em cima do caminho você anda mais rápido'),
   },
   {
     icon: 'b_luminaria',
@@ -164,7 +164,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 30,
     coins: 40,
-    hint: fixedText('Fora da cerca. Depois tire a carne com o machado'),
+    hint: constantHint('Fora da cerca. Depois tire a carne com o machado'),
   },
   {
     icon: 'b_casa_trab',
@@ -182,7 +182,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 40,
     coins: 60,
-    hint: fixedText('Toque na casa dos trabalhadores'),
+    hint: constantHint('Toque na casa dos trabalhadores'),
   },
   {
     icon: 'terreno',
@@ -200,7 +200,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 60,
     coins: 100,
-    hint: fixedText('No Construir. A casa maior deixa a fazenda melhor'),
+    hint: constantHint('No Construir. A casa maior deixa a fazenda melhor'),
   },
 ];
 
@@ -210,7 +210,7 @@ export const TAREFAS_EXTRA: {
   title: (goalText: string) => string;
   hint: string;
   /** the counter whose growth is the progress */
-  counter?: Counter;
+  counter?: CounterKey;
   incomeReason?: string;
   /** goal in the first round */
   firstGoal: number;

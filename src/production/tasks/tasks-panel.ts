@@ -47,7 +47,7 @@ function renderTask(slotIndex: number) {
   if (!slot.seen) newTaskNumbers.add(slot.i);
   slot.seen = true;
   const { icon, title, hint, goal, xp, coins } = def;
-  const action = tarefaPronta(slot)
+  const buttonOrNote = tarefaPronta(slot)
     ? html`<button class="btn" data-task=${slotIndex} @click=${() => tarefaClaim({ k: slotIndex })}>Concluir</button>`
     : html`<small>Em andamento</small>`;
   return renderGoal({
@@ -58,7 +58,7 @@ function renderTask(slotIndex: number) {
     goal,
     xp,
     coins,
-    action,
+    buttonOrNote,
     ...(newTaskNumbers.has(slot.i) && { tag: 'Nova', isUrgent: true }),
   });
 }
@@ -108,7 +108,7 @@ const countUnseenTasks = () =>
   isTutorialOn() ? 0 : tarefaState().act.filter((slot) => !slot.seen).length;
 
 /** State of the tasks button and its tip after the last check of the tasks. */
-const lastCheck = {
+const lastTaskCheck = {
   /** Number of tasks whose reward can be claimed. */
   readyCount: 0,
   /** Number shown on the tasks button. */
@@ -117,7 +117,7 @@ const lastCheck = {
   pageLayout: '',
 };
 /** Seconds between two checks of the tasks. */
-const CHECK_INTERVAL = 0.25;
+const TASK_CHECK_INTERVAL = 0.25;
 
 HUD_BUTTONS.push({
   isHiddenOnVisits: true,
@@ -126,7 +126,7 @@ HUD_BUTTONS.push({
   icon: 'prancheta',
   shortcut: 'T',
   onPress: tarefaOpen,
-  badge: () => lastCheck.badgeCount,
+  badge: () => lastTaskCheck.badgeCount,
 });
 
 const tip = document.createElement('p');
@@ -151,8 +151,8 @@ function updateTip() {
     button?.parentElement?.childElementCount,
   ].join();
   // measuring the button is slow, so it is done only when the layout has changed
-  if (!isVisible || !button || layout === lastCheck.pageLayout) return;
-  lastCheck.pageLayout = layout;
+  if (!isVisible || !button || layout === lastTaskCheck.pageLayout) return;
+  lastTaskCheck.pageLayout = layout;
   const { right, width, bottom } = button.getBoundingClientRect();
   tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
   tip.style.translate = `${right - view.width}px ${bottom + 14}px`;
@@ -160,15 +160,15 @@ function updateTip() {
 }
 
 /** Checks the tasks, and notifies the player when one is ready to claim. */
-export const tarefaFrame = everySeconds(CHECK_INTERVAL, () => {
+export const tarefaFrame = everySeconds(TASK_CHECK_INTERVAL, () => {
   if (game.state === 'menu') return;
   updateTip();
   const readyCount = countReadyTasks();
-  if (readyCount > lastCheck.readyCount && game.state === 'playing') {
+  if (readyCount > lastTaskCheck.readyCount && game.state === 'playing') {
     toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
     sfx.pickup();
   }
-  setFields(lastCheck, { readyCount, badgeCount: readyCount || countUnseenTasks() });
+  setFields(lastTaskCheck, { readyCount, badgeCount: readyCount || countUnseenTasks() });
   $('hud')?.classList.toggle('task-ready', readyCount > 0);
 });
 

@@ -114,28 +114,28 @@ function renumberOldTasks(state: TaskState) {
  * This farm's tasks, already checked. If `profile.task` is another object, a farm has been loaded, and its tasks
  * must be checked first.
  */
-let currentState: TaskState | undefined;
+let checkedTaskState: TaskState | undefined;
 
 /** Returns this farm's tasks, filling up those on offer. */
 export function tarefaState(): TaskState {
-  if (!currentState || profile.task !== currentState) {
+  if (!checkedTaskState || profile.task !== checkedTaskState) {
     const storedState: unknown = profile.task;
     const saved = storedState && typeof storedState === 'object' ? storedState : {};
     // the oldest saved games had one task at a time and stored only its number
     const savedTasks = 'i' in saved ? { next: saved.i, n: saved.i } : saved;
-    currentState = profile.task = v.parse(tasksSchema, savedTasks);
-    if (!('extra' in saved)) renumberOldTasks(currentState);
-    currentState.act = currentState.act.filter(({ i: taskNumber }) => {
+    checkedTaskState = profile.task = v.parse(tasksSchema, savedTasks);
+    if (!('extra' in saved)) renumberOldTasks(checkedTaskState);
+    checkedTaskState.act = checkedTaskState.act.filter(({ i: taskNumber }) => {
       const def = tarefaDef(taskNumber);
       return def && !def.isRetired;
     });
   }
-  while (currentState.act.length < TAREFA_SLOTS) {
-    const taskNumber = pickNextTask(currentState);
+  while (checkedTaskState.act.length < TAREFA_SLOTS) {
+    const taskNumber = pickNextTask(checkedTaskState);
     const def = tarefaDef(taskNumber);
-    if (def) currentState.act.push({ i: taskNumber, b: tarefaValor(def), seen: false });
+    if (def) checkedTaskState.act.push({ i: taskNumber, b: tarefaValor(def), seen: false });
   }
-  return currentState;
+  return checkedTaskState;
 }
 
 /** Called when a task's reward has been claimed. */

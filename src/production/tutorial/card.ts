@@ -3,7 +3,7 @@ import { clamp } from '../../engine/core/maths';
 import { $, restartAnim, setHidden, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
-import { bold } from '../../engine/page/bold';
+import { withBoldWords } from '../../engine/page/bold';
 import { placeBox } from '../../engine/page/messages';
 import { swordTarget } from '../../farm/haunts/sword';
 import { adaptTextToControls } from '../../shell/words';
@@ -60,7 +60,7 @@ function stepContent(step: TutStep): CardContent {
 let drawnContentKey = '';
 
 /** Called each frame. Shows the card where it doesn't cover `areaToKeepVisible`, the area that its text is about. */
-export function showCard(
+export function showTutorialCard(
   step: TutStep,
   areaToKeepVisible: ScreenArea | null,
   isNewPhase: boolean,
@@ -89,14 +89,14 @@ export function showCard(
     if (cardPosition)
       tutorialCard.style.translate = `${Math.round(cardPosition.x)}px ${Math.round(cardPosition.y)}px`;
   }
-  tutorialCard.classList.toggle('thin', phase === 'world' && coversEnemy()); // shows the enemy through the card
+  tutorialCard.classList.toggle('thin', phase === 'world' && isCardOverEnemy()); // shows the enemy through the card
 }
 
 /** Distance from an enemy's centre, in pixels, within which the card counts as covering them. */
 const COVER_MARGIN = 30;
 
 /** True if the card covers the enemy that the player should attack. */
-function coversEnemy(): boolean {
+function isCardOverEnemy(): boolean {
   const enemy = swordTarget();
   if (!enemy) return false;
   const { x, y } = toScreen(enemy.pos.x, 1, enemy.pos.z);
@@ -113,7 +113,7 @@ const dialogHtml = ({ dialog, title, text }: CardContent) => html`
   <div class="tut-icons">${dialog?.icons.map((icon) => ico(icon))}</div>
   <div>
     <h2>${title}</h2>
-    <p>${bold(text)}</p>
+    <p>${withBoldWords(text)}</p>
     ${dialog?.xp ? html`<p class="tut-xp">+${dialog.xp} de experiência</p>` : nothing}
   </div>
   <button id="tut-btn" class="btn big" @click=${tutBtn}>${dialog?.button}</button>
@@ -127,7 +127,7 @@ const stepHtml = ({ lessonNumber, title, text, icon, progress }: CardContent) =>
     <div>
       <small><b>Tutorial</b>${lessonNumber ? ` Passo ${lessonNumber} de ${lessonCount}` : ''}</small>
       <h3>${title}</h3>
-      <p>${bold(text)}</p>
+      <p>${withBoldWords(text)}</p>
       ${
         goal
           ? html`

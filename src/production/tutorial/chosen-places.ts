@@ -7,12 +7,12 @@ import { spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { getTile, tileIJ, tillBlock } from '../../farm/beds';
 import { placeCheck } from '../../farm/building/placement-rules';
-import { placement, updatePlacing } from '../../farm/building/placing';
+import { placingMode, updatePlacing } from '../../farm/building/placing';
 import { overlap } from '../../farm/catalogue';
 import { createBlockedWayCheck } from '../../farm/nav/way-check';
 import { distanceToPlayerOnFarm, playerPosOnFarm } from '../../farm/player';
 import { tut } from './state';
-import { isSeen } from './uncover-marks';
+import { isScreenPointVisible } from './uncover-marks';
 
 // Chooses the beds, the tree and the building site that the tutorial marks.
 
@@ -56,12 +56,12 @@ export function chooseBeds(): void {
 // --- the tree to chop down ---
 
 /** Metres added to the distance of a tree on the other side of the farm's fence. */
-const FENCE_PENALTY = 30;
+const FENCE_EXTRA_DISTANCE = 30;
 /**
  * Metres added to the distance of a tree beside a spot, such as the well: the Use action would use the spot instead of
  * chopping down the tree.
  */
-const SPOT_PENALTY = 5;
+const SPOT_EXTRA_DISTANCE = 5;
 /** Distance from a spot's edge, in metres, within which a tree counts as beside it. */
 const SPOT_MARGIN = 3;
 /**
@@ -86,8 +86,8 @@ export function chooseTree(): void {
   const isPlayerOnFarm = isOwned(x, z);
   const cost = (tree: Pos) =>
     distanceToPlayerOnFarm(tree) +
-    (isOwned(tree.x, tree.z) === isPlayerOnFarm ? 0 : FENCE_PENALTY) +
-    (isBesideSpot(tree) ? SPOT_PENALTY : 0);
+    (isOwned(tree.x, tree.z) === isPlayerOnFarm ? 0 : FENCE_EXTRA_DISTANCE) +
+    (isBesideSpot(tree) ? SPOT_EXTRA_DISTANCE : 0);
   if (stepState.tree?.stage !== 'tree') stepState.tree = null;
   let lowestCost = stepState.tree ? cost(stepState.tree) - SWITCH_MARGIN : Infinity;
   for (const tree of trees) {
@@ -118,14 +118,16 @@ const nearbyOffsets = once(() => {
 
 /** Returns a free position for the building that is being placed; null if it fits already, or if none is known. */
 export const getFreeBuildingPos = (): Pos | null =>
-  placement.current && !placement.current.isValid ? (tut.stepState?.freeBuildingPos ?? null) : null;
+  placingMode.current && !placingMode.current.isValid
+    ? (tut.stepState?.freeBuildingPos ?? null)
+    : null;
 
 /**
  * Searches for a fitting position when the player releases the building where it doesn't fit. If they release it near
  * the position that was marked before, the building moves onto it.
  */
 export function searchFreeBuildingPos(): void {
-  const { current: placing } = placement;
+  const { current: placing } = placingMode;
   const stepState = tut.stepState;
   if (!stepState || !placing || placing.isValid || placing.drag) return;
   const { type, x, z, quarterTurns } = placing;
@@ -149,6 +151,8 @@ export function searchFreeBuildingPos(): void {
   const blocksWay = createBlockedWayCheck();
   const places = nearbyOffsets().map((offset) => ({ x: x + offset.x, z: z + offset.z }));
   const fits = (pos: Pos) => isFree(pos) && !blocksWay({ type, ...pos, quarterTurns });
-  const visiblePlace = places.find((pos) => isSeen(toScreen(pos.x, 0, pos.z)) && fits(pos));
+  const visiblePlace = places.find(
+    (pos) => isScreenPointVisible(toScreen(pos.x, 0, pos.z)) && fits(pos),
+  );
   stepState.freeBuildingPos = visiblePlace ?? places.find(fits) ?? null;
 }

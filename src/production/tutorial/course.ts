@@ -16,7 +16,7 @@ import { inside, player } from '../../farm/player';
 import { storedValue } from '../../shell/device';
 import { gameStarted } from '../../shell/home/begin';
 import { hotbar } from '../../shell/hotbar';
-import { distantDoor, isPanelOpen } from './farm-state';
+import { houseDoorIfFar, isPanelOpen } from './farm-state';
 import { resetTutorial, type TutPhase, type TutStep, tut } from './state';
 import { TUT_STEPS } from './steps';
 
@@ -97,7 +97,7 @@ export function tutGo(index: number): void {
 function tutFinish() {
   resetTutorial();
   banner('Tutorial completo!', 'A fazenda agora é sua');
-  const door = isNight() && distantDoor();
+  const door = isNight() && houseDoorIfFar();
   if (door) showWay(door, 'Porta de casa');
 }
 
@@ -143,7 +143,7 @@ function updateStep() {
 const FAST_CLOCK_END = DAY_LEN - 0.25;
 
 /** Stops the clock in the afternoon until the player is ready for the night, then speeds it up. */
-function holdClock(dt: number) {
+function updateTutorialClock(dt: number) {
   if (!tut.stepState || isNight()) return;
   const duskIndex = stepIndex('dusk');
   if (
@@ -188,5 +188,5 @@ export function updateTutorial(dt: number): void {
   if (!tut.stepState || game.state === 'menu') return;
   updateStep();
   holdNeededItem();
-  holdClock(dt);
+  updateTutorialClock(dt);
 }

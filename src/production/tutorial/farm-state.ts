@@ -18,7 +18,7 @@ import type { TutMark } from './state';
 
 export const findBeds = (matches: (tile: Tile) => boolean): Tile[] =>
   [...tiles.values()].filter(matches);
-export const countTilled = () => findBeds((tile) => tile.isTilled).length;
+export const countTilledBeds = () => findBeds((tile) => tile.isTilled).length;
 export const plantedBeds = () => findBeds((tile) => !!tile.crop);
 
 /** Crops that the tutorial can ask the player to sell, the first choice first. */
@@ -76,7 +76,7 @@ export const growingBedMarks = (): TutMark[] =>
 const DOOR_DISTANCE = 3.5;
 
 /** Position in front of the house door; null if the player is near it. */
-export function distantDoor(): Pos | null {
+export function houseDoorIfFar(): Pos | null {
   const door = findSpot('casa');
   const usePos = door?.usePoint ?? door;
   return usePos && distanceToPlayer(usePos) > DOOR_DISTANCE ? usePos : null;

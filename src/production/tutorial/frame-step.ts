@@ -1,5 +1,5 @@
 import { setFields } from '../../engine/core/set';
-import { showCard } from './card';
+import { showTutorialCard } from './card';
 import { currentStep, tutPhase, updateTutorial } from './course';
 import { tutorialCard, tutorialRoot } from './layers';
 import { lockControls, unlockControls } from './locks';
@@ -25,7 +25,7 @@ export function tutFrame(dt: number): void {
   }
   if (step && phase !== 'off') {
     lockControls(step);
-    showCard(step, highlightControl(step, dt, isNewPhase), isNewPhase);
+    showTutorialCard(step, highlightControl(step, dt, isNewPhase), isNewPhase);
     markPlaces(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
   } else if (isNewPhase) {
     unlockControls();

@@ -18,7 +18,7 @@ const createLayer = (className: string) => {
 // the lowest layer first
 
 /** Darkens everything that can't be pressed. */
-export const shade = createLayer('tut-shade');
+export const darkLayer = createLayer('tut-shade');
 /** Frame around the highlighted control. */
 export const controlFrame = createLayer('tut-ring');
 /** Arrow that points at the highlighted control. */

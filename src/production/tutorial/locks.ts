@@ -1,10 +1,10 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { keyName, listenKeys } from '../../shell/controls/keys';
+import { addKeyListener, keyName } from '../../shell/controls/keys';
 import { hotbar } from '../../shell/hotbar';
 import { isGameCoveredByWindow } from '../../shell/panels';
 import { currentStep, tutBtn } from './course';
-import { shade } from './layers';
+import { darkLayer } from './layers';
 import { type TutStep, tut } from './state';
 
 // Disables the controls and keys that would lead a new player away from the current step.
@@ -52,7 +52,7 @@ window.addEventListener(
 );
 
 /** Returns the item in the hotbar slot of a number key: '' for an empty slot, undefined for other keys. */
-const itemOfKey = (e: KeyboardEvent) => {
+const hotbarItemOfKey = (e: KeyboardEvent) => {
   const slot = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(e.key)?.[0];
   return slot ? (hotbar[Number(slot) - 1] ?? '') : undefined;
 };
@@ -66,7 +66,7 @@ function isKeyAllowed(
   { tool, requiredControl, allowedButton }: TutStep,
 ): boolean {
   const key = keyName(e);
-  const item = itemOfKey(e);
+  const item = hotbarItemOfKey(e);
   const isRightItem = item === undefined || !tool || tool.accepts(item);
   switch (tut.phase) {
     case 'modal':
@@ -74,7 +74,7 @@ function isKeyAllowed(
     case 'select':
       return item !== undefined && isRightItem;
     case 'spot':
-      return Boolean(shade.hidden || requiredControl?.allowedKeys.includes(key));
+      return Boolean(darkLayer.hidden || requiredControl?.allowedKeys.includes(key));
     default:
       return isRightItem && (!Object.hasOwn(PANEL_KEYS, key) || PANEL_KEYS[key] === allowedButton);
   }
@@ -89,7 +89,7 @@ function pressHighlightedControl({ requiredControl }: TutStep) {
 /** Time after a step has appeared, in ms, during which key presses are ignored: they were meant for the step before. */
 const MIN_READING_TIME = 700;
 
-listenKeys('tutorial', (e) => {
+addKeyListener('tutorial', (e) => {
   if (isGameCoveredByWindow()) return false; // windows lie above the tutorial
   const step = currentStep();
   const { phase } = tut;

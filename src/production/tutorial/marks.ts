@@ -11,7 +11,7 @@ import {
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { camera, rayAt, scene, toScreen } from '../../engine/core/stage';
+import { camera, rayThroughPixel, scene, toScreen } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 import type { TutMark } from './state';
 
@@ -90,14 +90,14 @@ const markModels: MarkModel[] = [];
 export const findMarkAt = (x: number, y: number): TutMark | undefined =>
   markModels.find(
     ({ group, arrow }) =>
-      group.visible && arrow.visible && rayAt(x, y).intersectObject(arrow).length > 0,
+      group.visible && arrow.visible && rayThroughPixel(x, y).intersectObject(arrow).length > 0,
   )?.mark;
 
 /** Scale of the square mark, so that half its side is 0.76 m. */
 const SQUARE_SCALE = 0.76 / Math.SQRT1_2;
 
 /** True if an arrow at this point would cover the player on the screen. */
-function coversPlayer(x: number, y: number, z: number): boolean {
+function isArrowOverPlayer(x: number, y: number, z: number): boolean {
   const { pos } = player;
   const headY = toScreen(pos.x, 1.8, pos.z).y;
   const { x: feetX, y: feetY } = toScreen(pos.x, 0, pos.z);
@@ -133,7 +133,7 @@ export function tutMarksUpdate(
     group.position.set(x, 0, z);
     arrow.position.y = (height ?? 0) + 0.18 * Math.sin(4 * game.time + index);
     arrow.quaternion.copy(camera.quaternion);
-    arrow.visible = height !== undefined && !coversPlayer(x, height, z);
+    arrow.visible = height !== undefined && !isArrowOverPlayer(x, height, z);
     circle.visible = radius !== undefined;
     square.visible = radius === undefined;
     circle.scale.setScalar((radius ?? 1) * pulse);

@@ -1,7 +1,7 @@
 import { clamp } from '../../engine/core/maths';
 import { $, setHidden, view } from '../../engine/core/page';
 import { hotbar } from '../../shell/hotbar';
-import { controlArrow, controlBubble, controlFrame, shade } from './layers';
+import { controlArrow, controlBubble, controlFrame, darkLayer } from './layers';
 import { type TutStep, tut } from './state';
 
 // Highlights the control that the player has to press, and darkens the rest of the page.
@@ -15,9 +15,9 @@ export interface ScreenArea {
 }
 
 /** Seconds for which a control may be missing before the page is no longer darkened. */
-const MISSING_TIMEOUT = 1;
+const MISSING_CONTROL_TIMEOUT = 1;
 /** Seconds for which the control has been missing. */
-let missingSeconds = 0;
+let controlMissingSeconds = 0;
 
 /** Highlights the step's control, each frame. Returns the area that the card must not cover. */
 export function highlightControl(
@@ -26,27 +26,27 @@ export function highlightControl(
   isNewPhase: boolean,
 ): ScreenArea | null {
   const { phase } = tut;
-  const control = controlOf(step);
+  const control = findHighlightedControl(step);
   if (control && isNewPhase) control.scrollIntoView({ block: 'nearest', inline: 'center' });
   const hasNarrowFrame = phase === 'world' || (phase === 'spot' && step.panelId !== undefined);
   const controlArea = control ? areaAround(control, hasNarrowFrame ? 4 : 6) : null;
   const blocksOtherControls = phase === 'select' || phase === 'spot';
-  missingSeconds = controlArea ? 0 : missingSeconds + dt;
+  controlMissingSeconds = controlArea ? 0 : controlMissingSeconds + dt;
   setHidden(
-    shade,
+    darkLayer,
     !(
       phase === 'modal' ||
-      (blocksOtherControls && (controlArea || missingSeconds < MISSING_TIMEOUT))
+      (blocksOtherControls && (controlArea || controlMissingSeconds < MISSING_CONTROL_TIMEOUT))
     ),
   );
-  shade.classList.toggle('tut-frame', phase === 'modal');
-  shade.style.clipPath = controlArea && blocksOtherControls ? clipPathAround(controlArea) : '';
+  darkLayer.classList.toggle('tut-frame', phase === 'modal');
+  darkLayer.style.clipPath = controlArea && blocksOtherControls ? clipPathAround(controlArea) : '';
   placeFrame(controlFrame, controlArea);
-  return includeCard(pointArrow(step, controlArea), control?.closest('.btile'));
+  return includePanelCard(pointArrow(step, controlArea), control?.closest('.btile'));
 }
 
 /** Returns the control that the step highlights now. In the phase `spot`, the player must press it. */
-function controlOf({
+function findHighlightedControl({
   tool,
   requiredControl,
   optionalControl,
@@ -66,7 +66,7 @@ function areaAround(element: Element, margin: number): ScreenArea | null {
 }
 
 /** Extends the area by the panel's card that contains the control, because the text is about the whole card. */
-function includeCard(
+function includePanelCard(
   area: ScreenArea | null,
   panelCard: Element | null | undefined,
 ): ScreenArea | null {
@@ -81,13 +81,13 @@ function includeCard(
 }
 
 /** Corner radius of the hole in the dark layer, in pixels; the same as that of the frame around it. */
-const CORNER_RADIUS = 14;
+const HOLE_CORNER_RADIUS = 14;
 
 /** Returns the clip path of the whole screen without the hole. */
 function clipPathAround({ x0, y0, x1, y1 }: ScreenArea): string {
-  const edgeWidth = x1 - x0 - 2 * CORNER_RADIUS;
-  const edgeHeight = y1 - y0 - 2 * CORNER_RADIUS;
-  const radius = CORNER_RADIUS;
+  const edgeWidth = x1 - x0 - 2 * HOLE_CORNER_RADIUS;
+  const edgeHeight = y1 - y0 - 2 * HOLE_CORNER_RADIUS;
+  const radius = HOLE_CORNER_RADIUS;
   const corner = (x: number, y: number) => `a${radius} ${radius} 0 0 1 ${x} ${y}`;
   const hole = [
     `M${x0 + radius} ${y0}h${edgeWidth}${corner(radius, radius)}v${edgeHeight}${corner(-radius, radius)}`,

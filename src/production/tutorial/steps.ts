@@ -7,7 +7,7 @@ import { findSpot } from '../../engine/world/spots';
 import { animals } from '../../farm/animals/animals';
 import { bag } from '../../farm/bag';
 import { getTile, isRipe } from '../../farm/beds';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { workPct } from '../../farm/building/works';
 import { isNight } from '../../farm/clock';
 import { swordTarget } from '../../farm/haunts/sword';
@@ -29,14 +29,14 @@ import {
 import {
   bedMark,
   countHenhouseWood,
-  countTilled,
-  distantDoor,
+  countTilledBeds,
   findBeds,
   findHenhouse,
   findHenhouseSite,
   findInPage,
   findSeed,
   growingBedMarks,
+  houseDoorIfFar,
   isPanelOpen,
   nearestPlaces,
   neededHenhouseWood,
@@ -48,7 +48,7 @@ import {
   wellMarks,
 } from './farm-state';
 import { type TutStep, tut } from './state';
-import { requiredItem, requiredSeeds, textByInput } from './words';
+import { mouseOrTouchText, requiredItem, requiredSeeds } from './words';
 
 /** Returns what the player had when the current step began, such as coins: the step counts its progress from there. */
 const amountAtStart = () => tut.stepState?.amountAtStart ?? 0;
@@ -58,11 +58,11 @@ const storeAmountAtStart = (value: number) => {
 };
 
 /** Number of beds in the first lessons. */
-const BED_COUNT = 2;
+const LESSON_BED_COUNT = 2;
 /** Crops harvested so far, even if the player no longer has them. */
-const countHarvested = () => profile.stats.colheitas ?? 0;
-const countSown = () => plantedBeds().length + countHarvested();
-const countWatered = () => plantedBeds().filter((bed) => bed.wet || isRipe(bed)).length;
+const countHarvestedCrops = () => profile.stats.colheitas ?? 0;
+const countSownCrops = () => plantedBeds().length + countHarvestedCrops();
+const countWateredBeds = () => plantedBeds().filter((bed) => bed.wet || isRipe(bed)).length;
 /** True if the player has no seeds left: no step may wait until they sow something. */
 const hasNoSeeds = () => !findSeed();
 const emptyBedMarks = () =>
@@ -70,7 +70,7 @@ const emptyBedMarks = () =>
 
 /** True if the henhouse is built, or its construction site is placed. */
 const isHenhousePlanned = () => !!findHenhouseSite() || !!findHenhouse();
-const isPlacingHenhouse = () => placement.current?.type === 'galinheiro';
+const isPlacingHenhouse = () => placingMode.current?.type === 'galinheiro';
 
 /** Returns the market's button for buying or selling. */
 const shopMode = (mode: string) =>
@@ -78,7 +78,7 @@ const shopMode = (mode: string) =>
     `#shopTabs:not([hidden]) [data-shopmode=${mode}], #shopChoose [data-shopmode=${mode}]`,
   );
 /** Id of the step that leads back to the market; null while the market's panel is open. */
-const stepBackToMarket = () => (isPanelOpen('shop') ? null : 'market');
+const stepToReopenMarket = () => (isPanelOpen('shop') ? null : 'market');
 
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
 /** True if the player has bought feed, in this step or before, or can't afford any. */
@@ -108,17 +108,17 @@ export const TUT_STEPS: readonly TutStep[] = [
     icon: 'enxada',
     title: 'Are 2 quadrados de terra',
     tool: requiredItem('enxada', 'Pegue a enxada', 'na <b>enxada</b>'),
-    text: textByInput(
+    text: mouseOrTouchText(
       'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo. Lá, clique nele (ou aperte <b>E</b>)',
       'Ande até o quadrado amarelo. Lá, aperte <b>Arar</b> (ou toque nele)',
     ),
     onStart: chooseBeds,
-    progress: () => [countTilled(), BED_COUNT],
-    isDone: () => countTilled() >= BED_COUNT,
+    progress: () => [countTilledBeds(), LESSON_BED_COUNT],
+    isDone: () => countTilledBeds() >= LESSON_BED_COUNT,
     marks: () =>
       tutTillSpots()
         .filter(({ i, j }) => !getTile(i, j)?.isTilled)
-        .slice(0, BED_COUNT - countTilled())
+        .slice(0, LESSON_BED_COUNT - countTilledBeds())
         .map(({ i, j }) => bedMark({ x: i * TILE, z: j * TILE })),
   },
   {
@@ -126,13 +126,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     icon: 'sem_cenoura',
     title: 'Plante nos 2 canteiros',
     tool: requiredSeeds('Pegue as sementes'),
-    text: textByInput(
+    text: mouseOrTouchText(
       'Chegue perto da terra arada que está marcada e clique nela',
       'Chegue perto da terra arada e aperte <b>Plantar</b> (ou toque nela)',
     ),
-    progress: () => [countSown(), BED_COUNT],
-    isDone: () => countSown() >= BED_COUNT || hasNoSeeds(),
-    stepToRepeat: () => (countTilled() < BED_COUNT ? 'till' : null), // the player removed a bed
+    progress: () => [countSownCrops(), LESSON_BED_COUNT],
+    isDone: () => countSownCrops() >= LESSON_BED_COUNT || hasNoSeeds(),
+    stepToRepeat: () => (countTilledBeds() < LESSON_BED_COUNT ? 'till' : null), // the player removed a bed
     marks: emptyBedMarks,
   },
   {
@@ -142,13 +142,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: () => (bag.water ? 'Regue as 2 plantas' : 'Encha o regador'),
     text: () =>
       bag.water
-        ? textByInput(
+        ? mouseOrTouchText(
             'Chegue perto das plantas e clique nelas. Elas só crescem na terra <b>molhada</b> (escura)',
             'Chegue perto e aperte <b>Regar</b>. As plantas só crescem na terra <b>molhada</b> (escura)',
           )()
         : 'O regador secou. Vá até o <b>poço</b> para encher.',
-    progress: () => [countWatered(), BED_COUNT],
-    isDone: () => countWatered() >= Math.min(BED_COUNT, plantedBeds().length),
+    progress: () => [countWateredBeds(), LESSON_BED_COUNT],
+    isDone: () => countWateredBeds() >= Math.min(LESSON_BED_COUNT, plantedBeds().length),
     marks: () =>
       bag.water
         ? nearestPlaces(plantedBeds().filter((bed) => !bed.wet && !isRipe(bed))).map(bedMark)
@@ -158,26 +158,26 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'well',
     icon: 'poco',
     title: 'Encha o regador no poço',
-    text: textByInput(
+    text: mouseOrTouchText(
       'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
       'Cada rega gasta água do regador. Fique na marca em frente ao <b>poço</b> e aperte <b>Encher</b>',
     ),
     onStart: () => storeAmountAtStart(bag.water),
-    progress: () => [bag.water, game.waterMax, 'água'],
-    isDone: () => bag.water > amountAtStart() || amountAtStart() >= game.waterMax,
+    progress: () => [bag.water, game.wateringCanCapacity, 'água'],
+    isDone: () => bag.water > amountAtStart() || amountAtStart() >= game.wateringCanCapacity,
     marks: wellMarks,
   },
   {
     id: 'build',
     icon: 'b_galinheiro',
     title: 'Suas galinhas estão sem casa!',
-    text: textByInput(
+    text: mouseOrTouchText(
       'Vamos construir um <b>galinheiro</b>: clique em <b>Construir</b> (ou aperte <b>B</b>)',
       'Vamos construir um <b>galinheiro</b>: toque em <b>Obras</b>',
     ),
     allowedButton: 'buildHud',
     requiredControl: { control: () => $('buildHud'), allowedKeys: ['b'] },
-    isDone: () => isPanelOpen('build') || placement.current !== null || isHenhousePlanned(),
+    isDone: () => isPanelOpen('build') || placingMode.current !== null || isHenhousePlanned(),
   },
   {
     id: 'pick',
@@ -192,7 +192,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       allowedKeys: ['escape'],
     },
     isDone: () => isPlacingHenhouse() || isHenhousePlanned(),
-    stepToRepeat: () => (isPanelOpen('build') || placement.current ? null : 'build'),
+    stepToRepeat: () => (isPanelOpen('build') || placingMode.current ? null : 'build'),
   },
   {
     id: 'place',
@@ -200,27 +200,27 @@ export const TUT_STEPS: readonly TutStep[] = [
     icon: 'b_galinheiro',
     title: 'Marque o lugar',
     text: () => {
-      const { current: placing } = placement;
+      const { current: placing } = placingMode;
       if (placing && !placing.isValid) {
         const directionText = getFreeBuildingPos()
           ? 'até a <b>marca amarela</b>'
           : 'para a grama livre';
         return `Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro ${directionText}`;
       }
-      return textByInput(
+      return mouseOrTouchText(
         'Está <b>verde</b>? Clique em <b>Confirmar</b>. Outro lugar? Arraste o galinheiro (<b>R</b> gira)',
         'Está <b>verde</b>? Toque em <b>Confirmar</b>. Outro lugar? Arraste o galinheiro com o dedo',
       )();
     },
     allowedButton: 'buildHud',
-    optionalControl: () => (placement.current?.isValid ? $('placeOk') : null),
+    optionalControl: () => (placingMode.current?.isValid ? $('placeOk') : null),
     onFrame: searchFreeBuildingPos,
     marks: () => {
       const freeBuildingPos = getFreeBuildingPos();
       return freeBuildingPos ? [{ ...freeBuildingPos, radius: 2.2, arrowHeight: 2.6 }] : [];
     },
     isDone: isHenhousePlanned,
-    stepToRepeat: () => (placement.current ? null : 'build'),
+    stepToRepeat: () => (placingMode.current ? null : 'build'),
   },
   {
     id: 'chop',
@@ -233,7 +233,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         return `A obra precisa de <b>${neededHenhouseWood()} madeiras</b>${ownedText}. ${requiredItem('machado', '', 'no <b>machado</b>').text()}`;
       },
     },
-    text: textByInput(
+    text: mouseOrTouchText(
       'Chegue perto da árvore marcada e clique nela várias vezes, até cair',
       'Chegue perto da árvore marcada e toque várias vezes em <b>Cortar</b>, até ela cair',
     ),
@@ -263,7 +263,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: () => {
       const work = findHenhouseSite()?.work;
       if (!work) {
-        return textByInput(
+        return mouseOrTouchText(
           'Chegue perto da obra e clique nela (ou aperte <b>E</b>)',
           'Chegue perto da obra e aperte <b>Entregar</b>',
         )();
@@ -295,7 +295,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'feed',
     icon: 'racao',
     title: 'As galinhas chegaram!',
-    text: textByInput(
+    text: mouseOrTouchText(
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e clique nele (ou aperte <b>E</b>)',
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
     ),
@@ -311,18 +311,18 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: () => (plantedBeds().some(isRipe) ? 'Hora de colher!' : 'As plantas estão crescendo'),
     text: () =>
       plantedBeds().some(isRipe)
-        ? textByInput(
+        ? mouseOrTouchText(
             'As plantas prontas estão pulando. Chegue perto e clique nelas',
             'Chegue perto das plantas que estão pulando e aperte <b>Colher</b>',
           )()
         : `${secondsUntilRipe() === 1 ? 'Falta' : 'Faltam uns'} <b>${plural(secondsUntilRipe(), 'segundo', 'segundos')}</b>. As plantas prontas começam a pular`,
-    progress: () => [countHarvested(), BED_COUNT, 'colhidas'],
+    progress: () => [countHarvestedCrops(), LESSON_BED_COUNT, 'colhidas'],
     isDone: () =>
-      countHarvested() >= BED_COUNT ||
-      (!plantedBeds().length && (countHarvested() > 0 || hasNoSeeds())),
+      countHarvestedCrops() >= LESSON_BED_COUNT ||
+      (!plantedBeds().length && (countHarvestedCrops() > 0 || hasNoSeeds())),
     stepToRepeat: () => {
       if (!plantedBeds().length) return 'plant';
-      return countWatered() ? null : 'water'; // the crops dried out overnight
+      return countWateredBeds() ? null : 'water'; // the crops dried out overnight
     },
     marks: () => {
       const ripeBeds = plantedBeds().filter(isRipe);
@@ -334,7 +334,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'bag',
     icon: 'mochila',
     title: 'Abra a mochila',
-    text: textByInput(
+    text: mouseOrTouchText(
       'Tudo o que você colhe e junta vai para a <b>mochila</b>. Clique nela (ou aperte <b>Tab</b>)',
       'Tudo o que você colhe e junta vai para a <b>mochila</b>. Toque nela',
     ),
@@ -367,7 +367,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       const wayText = isOwned(player.pos.x, player.pos.z)
         ? 'Saia pela porteira de baixo e siga a seta'
         : 'Siga a seta até a barraca';
-      return `${wayText}. ${textByInput(
+      return `${wayText}. ${mouseOrTouchText(
         'Chegue perto da <b>barraca</b> e clique nela (ou aperte <b>E</b>)',
         'Chegue perto da <b>barraca</b> e aperte <b>Mercado</b>',
       )()}`;
@@ -387,7 +387,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       tut.unsavedProgress.hasSoldCrops ||
       !tutCropKey() ||
       (isPanelOpen('shop') && shopView.mode === 'sell'),
-    stepToRepeat: stepBackToMarket,
+    stepToRepeat: stepToReopenMarket,
   },
   {
     id: 'sell',
@@ -409,7 +409,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       if (game.coins > amountAtStart()) tut.unsavedProgress.hasSoldCrops = true;
     },
     isDone: () => tut.unsavedProgress.hasSoldCrops || !tutCropKey(),
-    stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
+    stepToRepeat: () => stepToReopenMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
     id: 'buyPick',
@@ -420,7 +420,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
     requiredControl: { control: () => shopMode('buy'), allowedKeys: [] },
     isDone: () => isFeedBoughtOrUnaffordable() || (isPanelOpen('shop') && shopView.mode === 'buy'),
-    stepToRepeat: stepBackToMarket,
+    stepToRepeat: stepToReopenMarket,
   },
   {
     id: 'buy',
@@ -448,7 +448,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       if (bag.racao > amountAtStart()) tut.unsavedProgress.hasBoughtFeed = true;
     },
     isDone: isFeedBoughtOrUnaffordable,
-    stepToRepeat: () => stepBackToMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
+    stepToRepeat: () => stepToReopenMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
     id: 'shopClose',
@@ -465,12 +465,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     icon: 'sem_cenoura',
     title: 'Plante de novo',
     tool: requiredSeeds('Plante de novo'),
-    text: textByInput(
+    text: mouseOrTouchText(
       'Volte para a horta seguindo a seta, até perto dos canteiros vazios. Lá, clique neles',
       'Volte para a horta seguindo a seta e aperte <b>Plantar</b> perto dos canteiros vazios',
     ),
-    progress: () => [plantedBeds().length, BED_COUNT],
-    isDone: () => plantedBeds().length >= Math.min(BED_COUNT, countTilled()) || hasNoSeeds(),
+    progress: () => [plantedBeds().length, LESSON_BED_COUNT],
+    isDone: () =>
+      plantedBeds().length >= Math.min(LESSON_BED_COUNT, countTilledBeds()) || hasNoSeeds(),
     marks: emptyBedMarks,
   },
   {
@@ -491,7 +492,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     tool: requiredItem('espada', 'Anoiteceu! Pegue a espada', 'na <b>espada</b>'),
     text: () =>
       hauntPositions().length
-        ? textByInput(
+        ? mouseOrTouchText(
             'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, clique nele (ou aperte <b>Espaço</b>)',
             'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, aperte <b>Atacar</b>',
           )()
@@ -523,13 +524,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: () => {
       return [
         animals.length
-          ? `A fazenda agora é sua! Apareceu um <b>ovo</b> em cima da galinha? ${textByInput('Clique', 'Toque')()} nela.`
+          ? `A fazenda agora é sua! Apareceu um <b>ovo</b> em cima da galinha? ${mouseOrTouchText('Clique', 'Toque')()} nela.`
           : 'A fazenda agora é sua! Sem galinha? No <b>mercado</b> tem outras.',
         isNight()
-          ? `Entre em casa e durma na <b>cama</b>${distantDoor() ? ': a seta mostra a porta' : ''}.`
+          ? `Entre em casa e durma na <b>cama</b>${houseDoorIfFar() ? ': a seta mostra a porta' : ''}.`
           : 'À noite, durma na <b>cama</b>: começa outro dia.',
         'As <b>Tarefas</b> já estão abertas: é a prancheta com o número vermelho.',
-        `Na mochila mora o seu <b>caderno</b>${textByInput(' (tecla <b>K</b>)', '')()}: página completa dá prêmio!`,
+        `Na mochila mora o seu <b>caderno</b>${mouseOrTouchText(' (tecla <b>K</b>)', '')()}: página completa dá prêmio!`,
       ].join(' ');
     },
     dialog: { icons: ['cenoura', 'ovo', 'moeda'], button: 'Continuar jogando', xp: 30 },

@@ -12,14 +12,19 @@ import { bag, newBag } from '../../farm/bag';
 import { clearTiles, createTilledBed, getTile, removeCrop, tileIJ } from '../../farm/beds';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { placeCheck } from '../../farm/building/placement-rules';
-import { cancelPlacing, placement, startPlacing, updatePlacing } from '../../farm/building/placing';
+import {
+  cancelPlacing,
+  placingMode,
+  startPlacing,
+  updatePlacing,
+} from '../../farm/building/placing';
 import { addSite, sitesSection } from '../../farm/building/sites';
 import { DAY_LEN } from '../../farm/clock';
 import { isTutorialOn, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { cameraOverride } from '../../shell/camera';
 import { act } from '../../shell/controls/act';
-import { pressKey } from '../../shell/controls/keys';
+import { passKeyToListeners } from '../../shell/controls/keys';
 import { usoFrame } from '../../shell/controls/use/points';
 import { buildHotbar, hotbar, loadHotbar, selectTool } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
@@ -51,7 +56,7 @@ const cardTitle = () => document.querySelector('.tut-card:not([hidden]) h3')?.te
 const isPageShaded = () => document.querySelector('.tut-shade:not([hidden])') !== null;
 const pressAndCheckIfBlocked = (key: string, repeat = false) => {
   const e = new KeyboardEvent('keydown', { key, repeat, cancelable: true });
-  pressKey(e);
+  passKeyToListeners(e);
   return e.defaultPrevented;
 };
 
@@ -188,10 +193,10 @@ test('the needed tool stays selectable, and the marked position for the henhouse
   updatePlacing(tree ?? null);
   updateTutorial(0.1);
   const [freePlace] = currentStep()?.marks?.() ?? [];
-  expect(placement.current?.isValid).toBe(false);
+  expect(placingMode.current?.isValid).toBe(false);
   expect(freePlace && placeCheck('galinheiro', freePlace.x, freePlace.z)).toBe(null);
   updatePlacing(freePlace ?? null);
-  expect([placement.current?.isValid, currentStep()?.marks?.()]).toEqual([true, []]);
+  expect([placingMode.current?.isValid, currentStep()?.marks?.()]).toEqual([true, []]);
   updatePlacing({ x: 6, z: 11 }); // so near the fence, the player couldn't reach the chickens
   updateTutorial(0.1);
   expect(currentStep()?.marks?.()[0]?.z).toBeLessThan(9);

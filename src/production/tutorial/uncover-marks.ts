@@ -2,7 +2,7 @@ import { view } from '../../engine/core/page';
 import { distanceBetween, type Pos } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { player } from '../../farm/player';
 import { cameraOverride } from '../../shell/camera';
 import { interfaceRects, type ScreenRect } from '../../shell/label-placement';
@@ -26,7 +26,7 @@ const isInWindow = ({ x, y, isInFront }: ReturnType<typeof toScreen>) =>
  * True if a point is inside the window and not covered by controls or texts. The gap above a card at the top counts as
  * covered, too, because players overlook what is visible there.
  */
-export function isSeen(point: ReturnType<typeof toScreen>): boolean {
+export function isScreenPointVisible(point: ReturnType<typeof toScreen>): boolean {
   const { x, y } = point;
   const covers = ({ left, right, top, bottom }: ScreenRect) =>
     x - POINT_MARGIN < right &&
@@ -71,7 +71,7 @@ const ROOF_MARK_OFFSET = 3.5;
  * there are no marks.
  */
 export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void {
-  const { current: placing } = placement;
+  const { current: placing } = placingMode;
   const placingMarks = placing
     ? [placing.z, placing.z - ROOF_MARK_OFFSET].map((z) => ({ x: placing.x, z, arrowHeight: 0 }))
     : [];
@@ -90,7 +90,7 @@ export function uncoverMarks(markedPlaces: readonly TutMark[], dt: number): void
     player.act || placing?.drag ? 0 : cameraState.playerIdleSeconds + dt;
   if (
     cameraState.playerIdleSeconds < CAMERA_MOVE_DELAY ||
-    (cameraState.hasMoved && isSeen(toScreen(firstMark.x, 0, firstMark.z)))
+    (cameraState.hasMoved && isScreenPointVisible(toScreen(firstMark.x, 0, firstMark.z)))
   )
     return;
   // once the camera has moved, only the first mark must stay visible: if a card that appears later covered
@@ -109,7 +109,9 @@ function findCameraTarget(marks: readonly TutMark[]): Pos | null {
   const currentTarget = cameraOverride.target ?? player.pos;
   /** true if a point would be visible with the camera looking at `cameraTarget` */
   const isPointVisible = (cameraTarget: Pos, { x, z }: Pos, y: number) =>
-    isSeen(toScreen(x - cameraTarget.x + currentTarget.x, y, z - cameraTarget.z + currentTarget.z));
+    isScreenPointVisible(
+      toScreen(x - cameraTarget.x + currentTarget.x, y, z - cameraTarget.z + currentTarget.z),
+    );
   const isMarkVisible = (cameraTarget: Pos, mark: TutMark) =>
     isPointVisible(cameraTarget, mark, 0) &&
     isPointVisible(cameraTarget, mark, mark.arrowHeight && MIN_ARROW_HEIGHT + VISIBLE_ARROW_LENGTH);
@@ -144,7 +146,7 @@ export const visibleArrowHeight = ({
   isCropRipe,
   isCropGrowing,
 }: TutMark): number | undefined => {
-  if (isCropGrowing || !isSeen(toScreen(x, 0, z))) return undefined;
-  if (isSeen(toScreen(x, height, z))) return height;
+  if (isCropGrowing || !isScreenPointVisible(toScreen(x, 0, z))) return undefined;
+  if (isScreenPointVisible(toScreen(x, height, z))) return height;
   return isCropRipe ? undefined : Math.min(height, MIN_ARROW_HEIGHT);
 };

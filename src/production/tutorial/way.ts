@@ -10,7 +10,7 @@ import { edgeArrow } from './layers';
 import { markedPlaces } from './mark-clicks';
 import { tutMarksUpdate } from './marks';
 import type { TutMark } from './state';
-import { isSeen, uncoverMarks, visibleArrowHeight } from './uncover-marks';
+import { isScreenPointVisible, uncoverMarks, visibleArrowHeight } from './uncover-marks';
 
 // Shows the way to a place in the world: with marks, and with an arrow towards a mark that isn't visible.
 
@@ -56,7 +56,7 @@ const arrowBox = (x: number, y: number) => ({
  */
 function updateEdgeArrow(mark: TutMark | undefined) {
   const markPoint = mark && { ...toScreen(mark.x, 0, mark.z) };
-  setHidden(edgeArrow, !markPoint || isSeen(markPoint));
+  setHidden(edgeArrow, !markPoint || isScreenPointVisible(markPoint));
   if (!markPoint || edgeArrow.hidden) return;
   const { sideMargin, topBottomMargin } = edgeMargins(view);
   const isOnScreen =

@@ -4,7 +4,7 @@ import { canSow, findSeed } from './farm-state';
 import type { RequiredItem } from './state';
 
 /** Chooses between the text for mouse and keyboard and the one for touch screens. */
-export const textByInput = (mouseText: string, touchText: string) => () =>
+export const mouseOrTouchText = (mouseText: string, touchText: string) => () =>
   touch.on ? touchText : mouseText;
 
 /** Hint on the key that selects an item of the hotbar: " (ou aperte <b>3</b>)". */
@@ -19,7 +19,7 @@ export const requiredItem = (item: string, title: string, itemPhrase: string): R
   findItem: () => item,
   title,
   text: () =>
-    textByInput(
+    mouseOrTouchText(
       `Clique ${itemPhrase} na barra de baixo${keyHint(item)}`,
       `Toque ${itemPhrase} na barra de baixo`,
     )(),
@@ -31,7 +31,7 @@ export const requiredSeeds = (title: string): RequiredItem => ({
   findItem: findSeed,
   title,
   text: () =>
-    textByInput(
+    mouseOrTouchText(
       `Clique nas <b>sementes</b> na barra de baixo${keyHint(findSeed())}`,
       'Toque nas <b>sementes</b> na barra de baixo',
     )(),

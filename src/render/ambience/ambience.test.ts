@@ -14,7 +14,7 @@ import { calmMode } from '../../farm/night';
 import { inside, player } from '../../farm/player';
 import { rainStrength } from '../../farm/weather';
 import { vidaFrame } from './ambience';
-import { visibility } from './fliers';
+import { flierVisibility } from './fliers';
 import { ambSol } from './sun-path';
 
 const setHour = (hour: number) => {
@@ -108,7 +108,7 @@ test('animals sleep from 21:30 on, wake up when a haunt bites, and still walk if
 test('butterflies are shown by day and fireflies at night, but neither in the rain nor indoors', () => {
   const readFinalVisibility = () => {
     for (let i = 0; i < 200; i++) vidaFrame(0.05);
-    return [Math.round(visibility.fireflies), Math.round(visibility.butterflies)];
+    return [Math.round(flierVisibility.fireflies), Math.round(flierVisibility.butterflies)];
   };
   const restoreCalmMode = calmMode.replace(() => true);
   setHour(12);

@@ -1,10 +1,10 @@
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import { FRAME_STEPS } from '../../engine/core/steps';
-import { queueBuild } from '../../engine/world/build';
+import { queueWorldBuild } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
 import { lampLight } from '../../farm/building/lamps';
-import { lightHour, updateLighting } from '../../farm/lighting';
+import { lightingHour, updateLighting } from '../../farm/lighting';
 import { raiseDust } from './dust';
 import { updateButterflies, updateFireflies } from './fliers';
 import { ambBichos } from './idle-movements';
@@ -20,7 +20,7 @@ import { ambPrepara, updateWind } from './wind';
 const loggedErrors = new Set<string>();
 
 /** Updates a decoration. If that fails, the error is logged once, and the rest of the frame is still updated. */
-function runDecoration(label: string, update: () => void) {
+function updateDecoration(label: string, update: () => void) {
   try {
     update();
   } catch (error) {
@@ -30,20 +30,20 @@ function runDecoration(label: string, update: () => void) {
 }
 
 function ambFrame() {
-  const hour = lightHour();
+  const hour = lightingHour();
   adjustLight(hour, ambSol(hour));
   updateWind();
   raiseDust();
 }
 
 // Most of these updates change what the farm has just set, such as the light or an animal's pose, so they run after it.
-queueBuild(() => runDecoration('vento', ambPrepara));
-updateLighting.after(() => runDecoration('ambiente', ambFrame));
+queueWorldBuild(() => updateDecoration('vento', ambPrepara));
+updateLighting.after(() => updateDecoration('ambiente', ambFrame));
 updateAnimals.wrap((inner) => (dt) => {
-  runDecoration('sono dos bichos', lullAnimals);
+  updateDecoration('sono dos bichos', lullAnimals);
   inner(dt);
-  runDecoration('sono dos bichos', poseSleepers);
-  if (!view.prefersReducedMotion) runDecoration('gestos dos bichos', () => ambBichos(dt));
+  updateDecoration('sono dos bichos', poseSleepers);
+  if (!view.prefersReducedMotion) updateDecoration('gestos dos bichos', () => ambBichos(dt));
 });
 
 /** Updates the small decorations around the player, such as butterflies, once per frame. */

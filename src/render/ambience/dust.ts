@@ -3,7 +3,7 @@ import { view } from '../../engine/core/page';
 import { inside, player } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 
-let lastPuffTime = 0;
+let lastDustTime = 0;
 const randomOffset = () => 0.2 * (Math.random() - 0.5);
 
 /** Raises a little dust behind a running player. */
@@ -16,8 +16,8 @@ export function raiseDust(): void {
     view.prefersReducedMotion
   )
     return;
-  if (game.state !== 'playing' || game.time - lastPuffTime <= 0.2) return;
-  lastPuffTime = game.time;
+  if (game.state !== 'playing' || game.time - lastDustTime <= 0.2) return;
+  lastDustTime = game.time;
   const x = pos.x - 0.35 * Math.sin(yaw);
   const z = pos.z - 0.35 * Math.cos(yaw);
   addPuff(x + randomOffset(), 0.12, z + randomOffset(), 0.45);

@@ -58,7 +58,7 @@ function vidaNear(flier: Flier, maxExtraDistance: number): void {
 }
 
 /** Moves a flier's circle near the player again if its centre is more than `maxDistance` metres away. */
-function keepNear(flier: Flier, maxDistance: number, maxExtraDistance: number) {
+function keepFlierNearPlayer(flier: Flier, maxDistance: number, maxExtraDistance: number) {
   const { x, z } = player.pos;
   if (!flier.hasCentre || Math.hypot(flier.centreX - x, flier.centreZ - z) > maxDistance)
     vidaNear(flier, maxExtraDistance);
@@ -69,7 +69,7 @@ const isFlyingWeather = () =>
   !inside.isAwayFromFarm && !view.prefersReducedMotion && !isRaining() && rainStrength() <= 0.3;
 
 /** Returns the visibility for the next frame: a bit nearer to 1 if `isWanted`, otherwise to 0. */
-const fadeTowards = (currentVisibility: number, isWanted: boolean, dt: number) =>
+const nextVisibility = (currentVisibility: number, isWanted: boolean, dt: number) =>
   currentVisibility + ((isWanted ? 1 : 0) - currentVisibility) * Math.min(1, 1.2 * dt);
 
 // --- fireflies ---
@@ -109,16 +109,16 @@ export const makeFireflies = once(() => {
 });
 
 /** How visible all fireflies and all butterflies are, 0 to 1. */
-export const visibility = { fireflies: 0, butterflies: 0 };
+export const flierVisibility = { fireflies: 0, butterflies: 0 };
 
 export function updateFireflies(dt: number): void {
-  visibility.fireflies = fadeTowards(
-    visibility.fireflies,
+  flierVisibility.fireflies = nextVisibility(
+    flierVisibility.fireflies,
     lampLight.brightness > 0.4 && isFlyingWeather(),
     dt,
   );
-  const isShown = visibility.fireflies > 0.02;
-  if (!isShown && !visibility.fireflies) return;
+  const isShown = flierVisibility.fireflies > 0.02;
+  if (!isShown && !flierVisibility.fireflies) return;
   const { points, positions, colours, fliers } = makeFireflies();
   points.visible = isShown;
   const time = game.time;
@@ -127,13 +127,13 @@ export function updateFireflies(dt: number): void {
       flier.hasCentre = false;
       return;
     }
-    keepNear(flier, 22, 16);
+    keepFlierNearPlayer(flier, 22, 16);
     const { centreX, centreZ, y, radius, speed, startAngle, beatSpeed } = flier;
     const x = centreX + radius * Math.cos(time * speed + startAngle);
     const z = centreZ + radius * Math.sin(1.3 * time * speed + startAngle);
     positions.setXYZ(i, x, y + 0.3 * Math.sin(2 * time * speed + startAngle), z);
     const brightness =
-      Math.max(0, Math.sin(time * beatSpeed + 3 * startAngle)) ** 2 * visibility.fireflies;
+      Math.max(0, Math.sin(time * beatSpeed + 3 * startAngle)) ** 2 * flierVisibility.fireflies;
     colours.setXYZ(i, brightness, brightness, 0.45 * brightness);
   });
   if (!isShown) return;
@@ -197,13 +197,13 @@ const makeButterflies = once(() =>
 
 export function updateButterflies(dt: number): void {
   const hour = hourNow();
-  visibility.butterflies = fadeTowards(
-    visibility.butterflies,
+  flierVisibility.butterflies = nextVisibility(
+    flierVisibility.butterflies,
     !isNight() && hour > 7 && hour < 18 && isFlyingWeather(),
     dt,
   );
-  const isShown = visibility.butterflies > 0.05;
-  if (!isShown && visibility.butterflies < 0.001) return;
+  const isShown = flierVisibility.butterflies > 0.05;
+  if (!isShown && flierVisibility.butterflies < 0.001) return;
   const time = game.time;
   // fewer butterflies in seasons with fewer flowers
   const maxCount = Math.round(VIDA_BUTTERFLIES * SEASONS[seasonIdx()].flowerShare);
@@ -213,7 +213,7 @@ export function updateButterflies(dt: number): void {
       flier.hasCentre = false;
       continue;
     }
-    keepNear(flier, 24, 14);
+    keepFlierNearPlayer(flier, 24, 14);
     const { centreX, centreZ, y, radius, speed, startAngle, beatSpeed } = flier;
     const angle = time * speed + startAngle;
     const x = centreX + radius * Math.cos(angle) + 1.2 * Math.sin(2.3 * angle);
@@ -222,7 +222,7 @@ export function updateButterflies(dt: number): void {
     const dz = z - group.position.z;
     if (dx * dx + dz * dz > 1e-8) group.rotation.y = Math.atan2(dx, dz);
     group.position.set(x, y + 0.25 * Math.sin(3 * angle), z);
-    group.scale.setScalar(visibility.butterflies);
+    group.scale.setScalar(flierVisibility.butterflies);
     const flap = 0.9 * Math.sin(time * beatSpeed + startAngle) + 0.15;
     leftWing.rotation.z = -flap;
     rightWing.rotation.z = flap;

@@ -28,7 +28,7 @@ declare module '../../farm/animals/animals' {
 }
 
 /** Distance in metres from the player within which animals have idle movements. */
-const IDLE_DISTANCE = 26;
+const IDLE_MOVEMENT_DISTANCE = 26;
 const random = Math.random;
 
 const createIdleState = (): IdleState => ({
@@ -47,8 +47,8 @@ export function ambBichos(dt: number): void {
   for (const animal of animals) {
     if (
       !animal.isInView ||
-      Math.abs(animal.pos.x - x) > IDLE_DISTANCE ||
-      Math.abs(animal.pos.z - z) > IDLE_DISTANCE
+      Math.abs(animal.pos.x - x) > IDLE_MOVEMENT_DISTANCE ||
+      Math.abs(animal.pos.z - z) > IDLE_MOVEMENT_DISTANCE
     )
       continue;
     animal.idle ??= createIdleState();

@@ -15,14 +15,14 @@ import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
 import { houseGlow } from '../../engine/models/glow';
-import { glowMaterialSettings, SHINES_ON_SOIL } from '../../engine/models/lamp';
+import { GROUND_GLOW_SETTINGS, glowMaterialSettings } from '../../engine/models/lamp';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
 import { hourNow } from '../../farm/clock';
 import { buildBeast } from '../../farm/haunts/kinds';
 import { MINE } from '../../places/mine/entrance';
-import { LANTERN_POSITION } from '../../places/neighbours/garden';
+import { GATE_LANTERN_POSITION } from '../../places/neighbours/garden';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 import { makeFireflies } from './fliers';
 
@@ -34,7 +34,7 @@ const MAX_GLOWS = 40;
 
 const glowMeshes = once(() => {
   const warmColourSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
-  const warmGlow = { ...glowMaterialSettings(), ...SHINES_ON_SOIL, ...warmColourSettings };
+  const warmGlow = { ...glowMaterialSettings(), ...GROUND_GLOW_SETTINGS, ...warmColourSettings };
   const lightDiscs = new InstancedMesh(discGeo(), new MeshBasicMaterial(warmGlow), MAX_GLOWS);
   const haloGeometry = new BufferGeometry();
   const halos = new Points(haloGeometry, new PointsMaterial({ ...warmGlow, size: 4.2 }));
@@ -63,7 +63,7 @@ function addGlow(x: number, z: number, size: number, haloHeight = 0) {
 }
 
 /** Colours of the window panes: by day they reflect the sky, at night they show the room behind. */
-const PANE_COLOURS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
+const WINDOW_PANE_COLOURS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
 /** Hour at which the device begins to prepare the shaders that are needed only at night. */
 const SHADER_PREPARATION_HOUR = 17;
@@ -72,7 +72,7 @@ const SAMPLE_HAUNTS = ['comum', 'rapida'];
 
 /** Updates the warm light of doors, windows, lamps and the market stall. */
 export function updateNightGlow(night: number, dt: number): void {
-  houseGlow.color.copy(PANE_COLOURS.day).lerp(PANE_COLOURS.night, night);
+  houseGlow.color.copy(WINDOW_PANE_COLOURS.day).lerp(WINDOW_PANE_COLOURS.night, night);
   const glows = glowMeshes();
   if (!glows.isPrepared && hourNow() > SHADER_PREPARATION_HOUR) {
     glows.isPrepared = true;
@@ -110,7 +110,7 @@ const placeGlows = everySeconds(0.2, () => {
     const { x, z } = vizL2W(neighbour, 0, -0.7);
     addGlow(x, z, 4.4, 1.7);
     if (neighbour.build) continue;
-    const gate = vizL2W(neighbour, LANTERN_POSITION.x + 0.4, LANTERN_POSITION.z);
+    const gate = vizL2W(neighbour, GATE_LANTERN_POSITION.x + 0.4, GATE_LANTERN_POSITION.z);
     addGlow(gate.x, gate.z, 3.6, 1.6);
   }
   lightDiscs.instanceMatrix.needsUpdate = true;

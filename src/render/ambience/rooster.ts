@@ -14,13 +14,13 @@ const ROOSTER_CALL = [
 ] as const;
 
 /** Last day on which the rooster's call was due, even if it wasn't played. */
-let lastCallDay = 0;
+let lastRoosterCallDay = 0;
 
 /** Plays a rooster's call once every morning, if the farm has a henhouse. */
 export function rooster(): void {
   const hour = hourNow();
-  if (game.day === lastCallDay || isNight() || hour < 6.05 || hour >= 7.5) return;
-  lastCallDay = game.day;
+  if (game.day === lastRoosterCallDay || isNight() || hour < 6.05 || hour >= 7.5) return;
+  lastRoosterCallDay = game.day;
   if (calmMode() || !buildings.some((building) => building.type === 'galinheiro')) return;
   for (const [delay, startFrequency, endFrequency, duration, volume] of ROOSTER_CALL) {
     tone(startFrequency, duration, 'sawtooth', volume, endFrequency, delay);

@@ -11,7 +11,7 @@ import '../../farm/haunts/bites';
 declare module '../../farm/animals/animals' {
   interface Animal {
     /** `game.time` when the last "z" rose from the sleeping animal */
-    lastZTime?: number;
+    lastSleepTextTime?: number;
   }
 }
 
@@ -53,7 +53,7 @@ function lieDown({ head, body }: AnimalRig, hasFourLegs: boolean) {
 function vidaSleepPose(animal: Animal, hasFourLegs: boolean) {
   if (animal.isInView) lieDown(animal.rig, hasFourLegs);
   if (inside.isAwayFromFarm || distanceToPlayer(animal.pos) > 12) return;
-  if (game.time - (animal.lastZTime ?? 0) < 3 + (animal.walk % 1.7)) return;
-  animal.lastZTime = game.time;
+  if (game.time - (animal.lastSleepTextTime ?? 0) < 3 + (animal.walk % 1.7)) return;
+  animal.lastSleepTextTime = game.time;
   floatText(pointAbove(animal.pos, hasFourLegs ? 1.5 : 0.9), 'z', 'info', 1.6);
 }

@@ -22,7 +22,7 @@ const storm = {
 };
 
 /** Seconds in which a flash of lightning fades. */
-const FLASH_TIME = 0.22;
+const FLASH_FADE_TIME = 0.22;
 const WHITE = new Color(0xffffff);
 
 /** Adds lightning to heavy rain, and thunder some time later. */
@@ -34,7 +34,7 @@ export function updateStorm(dt: number): void {
       if (!calmMode()) startLightning();
     }
   } else storm.lightningDelay = Math.min(storm.lightningDelay, rnd(20, 30));
-  drawFlash();
+  drawLightningFlash();
   if (!storm.thunderTime || game.time < storm.thunderTime) return;
   storm.thunderTime = 0;
   playThunder();
@@ -47,10 +47,10 @@ function startLightning() {
 }
 
 const flashBrightness = (elapsedTime: number) =>
-  elapsedTime >= 0 && elapsedTime < FLASH_TIME ? 1 - elapsedTime / FLASH_TIME : 0;
+  elapsedTime >= 0 && elapsedTime < FLASH_FADE_TIME ? 1 - elapsedTime / FLASH_FADE_TIME : 0;
 
 /** Brightens the scene for this frame; the next frame sets the light again. */
-function drawFlash() {
+function drawLightningFlash() {
   const timeSinceLightning = game.time - storm.lastLightningTime;
   // flashing light is dangerous for some people
   if (timeSinceLightning > 0.8 || view.prefersReducedMotion) return;

@@ -20,10 +20,11 @@ const windStrength = { value: 1 };
 const AMB_V = { copa: 0.055, pinheiro: 0.04, planta: 0.05 };
 
 /**
- * Makes the instanced meshes with this material, such as treetops, sway in the wind, most of all at the top. `amount`
- * is a value of `AMB_V`. `isCentred` is true if the origin of the geometry is at its centre, not at its base.
+ * Makes the instanced meshes with this material, such as treetops, sway in the wind, most of all at the top.
+ * `swayAmount` is a value of `AMB_V`. `isCentred` is true if the origin of the geometry is at its centre, not at its
+ * base.
  */
-function ambVento(material: Material, amount: number, isCentred: boolean): void {
+function ambVento(material: Material, swayAmount: number, isCentred: boolean): void {
   const originalCallback = material.onBeforeCompile;
   const swayFactorCode = isCentred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
   material.onBeforeCompile = (shader, renderer) => {
@@ -35,7 +36,7 @@ function ambVento(material: Material, amount: number, isCentred: boolean): void 
       `#include <begin_vertex>
 #ifdef USE_INSTANCING
   float phase = 0.37 * instanceMatrix[3].x + 0.23 * instanceMatrix[3].z;
-  float sway = ${swayFactorCode} * forca * ${amount};
+  float sway = ${swayFactorCode} * forca * ${swayAmount};
   transformed.x += (0.6 * sin(1.25 * vento + phase) + 0.4 * sin(2.3 * vento + 1.7 * phase)) * sway;
   transformed.z += 0.6 * cos(0.9 * vento + 1.3 * phase) * sway;
 #endif`,
@@ -59,7 +60,7 @@ function ambAgua(water: Material): void {
     attributes: '',
     varyings: 'varying vec2 vWater;',
     vertexCode: 'vWater = (modelMatrix * vec4(transformed, 1.0)).xz;',
-    functions: 'uniform float vento;',
+    fragmentFunctions: 'uniform float vento;',
     colorCode: RIPPLE_SHADER,
   });
   water.customProgramCacheKey = () => 'amb-agua';

@@ -1,12 +1,12 @@
 import { DirectionalLight, type Scene } from 'three';
 import { setFields } from '../../engine/core/set';
 import {
-  contextChanged,
   curScene,
   renderPixelRatio,
   stage,
   sun,
   sunLightsBeyondFarm,
+  webglContextChanged,
 } from '../../engine/core/stage';
 import { crownDetail } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
@@ -44,7 +44,7 @@ const lastFrame = {
 };
 
 // after a lost WebGL context the shadow map can't be resized, so a new one is created
-contextChanged.after(() => {
+webglContextChanged.after(() => {
   sun.shadow.map = null;
   lastFrame.scene = null;
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createFramePace, createFrameTimes, isFrameDue, isTooSlow } from './frame-rate';
+import { createFramePace, createFrameTimes, isFrameDue, isGameTooSlow } from './frame-rate';
 
 /**
  * Simulates ten seconds on a display of `displayRate` Hz, with a pause of `pause` ms in the middle. Returns the frames
@@ -46,7 +46,7 @@ function findReductionTimes(intervalOf: (frame: number) => number, seconds = 60)
   const frameTimes = createFrameTimes();
   const reductionTimes: number[] = [];
   for (let now = 1000, frame = 0; now < seconds * 1000; now += intervalOf(frame++)) {
-    if (isTooSlow(frameTimes, now)) reductionTimes.push(Math.round(now / 1000 - 1));
+    if (isGameTooSlow(frameTimes, now)) reductionTimes.push(Math.round(now / 1000 - 1));
   }
   return reductionTimes;
 }
@@ -91,7 +91,7 @@ test.each([
     for (let now = 1000; now < 300_000; ) {
       const { frameCost, fps } = LEVELS[reductionTimes.length] ?? { frameCost: 0, fps: 0 };
       const isDrawn = isFrameDue(pace, now, fps);
-      if (isDrawn && isTooSlow(frameTimes, now)) reductionTimes.push(Math.round(now / 1000));
+      if (isDrawn && isGameTooSlow(frameTimes, now)) reductionTimes.push(Math.round(now / 1000));
       now += isDrawn
         ? Math.ceil((frameCost * slowdown) / displayInterval) * displayInterval
         : displayInterval;

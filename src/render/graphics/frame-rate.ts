@@ -60,7 +60,7 @@ const JUDGEMENT_INTERVAL = 1000;
 /** A frame that takes longer than this, in ms, is slow. If half of the frames are slow, the game is too slow. */
 const SLOW_FRAME_TIME = 50;
 
-/** State of `isTooSlow`, with times in ms. */
+/** State of `isGameTooSlow`, with times in ms. */
 export interface FrameTimes {
   /** time of the last frame; 0 before the first one */
   lastFrameTime: number;
@@ -69,7 +69,7 @@ export interface FrameTimes {
   /** sum of the intervals */
   totalTime: number;
   /** nothing is judged before this time; 0 before play begins */
-  judgedFrom: number;
+  judgementStartTime: number;
   /** time of the last judgement */
   lastJudgementTime: number;
 }
@@ -78,14 +78,14 @@ export const createFrameTimes = (): FrameTimes => ({
   lastFrameTime: 0,
   intervals: [],
   totalTime: 0,
-  judgedFrom: 0,
+  judgementStartTime: 0,
   lastJudgementTime: 0,
 });
 
 /** Records a frame. True if the game has been too slow for some seconds, so that the graphics should be reduced. */
-export function isTooSlow(frameTimes: FrameTimes, now: number): boolean {
+export function isGameTooSlow(frameTimes: FrameTimes, now: number): boolean {
   const { intervals } = frameTimes;
-  frameTimes.judgedFrom ||= now + SETTLE_TIME.afterStart;
+  frameTimes.judgementStartTime ||= now + SETTLE_TIME.afterStart;
   const interval = now - frameTimes.lastFrameTime;
   if (frameTimes.lastFrameTime && interval < MAX_FRAME_GAP) {
     intervals.push(interval);
@@ -101,7 +101,7 @@ export function isTooSlow(frameTimes: FrameTimes, now: number): boolean {
   }
   frameTimes.lastFrameTime = now;
   if (
-    now < frameTimes.judgedFrom ||
+    now < frameTimes.judgementStartTime ||
     now - frameTimes.lastJudgementTime < JUDGEMENT_INTERVAL ||
     frameTimes.totalTime < JUDGED_FRAMES.minTime
   )
@@ -111,7 +111,7 @@ export function isTooSlow(frameTimes: FrameTimes, now: number): boolean {
   if (slowCount < JUDGED_FRAMES.minSlowFrames || slowCount < intervals.length / 2) return false;
   Object.assign(frameTimes, createFrameTimes(), {
     lastFrameTime: now,
-    judgedFrom: now + SETTLE_TIME.afterReduction,
+    judgementStartTime: now + SETTLE_TIME.afterReduction,
   });
   return true;
 }

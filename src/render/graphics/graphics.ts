@@ -5,7 +5,7 @@ import { isTutorialOn, toast } from '../../farm/page';
 import { saveSettings } from '../../shell/settings';
 import { drawSettings } from '../../shell/settings-panel';
 import { gfxAplica } from './apply';
-import { createFramePace, createFrameTimes, isFrameDue, isTooSlow } from './frame-rate';
+import { createFramePace, createFrameTimes, isFrameDue, isGameTooSlow } from './frame-rate';
 import { gfxLuzes } from './lamp-light';
 import { gfxMedida } from './meter';
 import { gfx, gfxMaisLeve } from './options';
@@ -18,7 +18,7 @@ window.addEventListener('resize', () => {
 });
 
 /** State of the automatic reduction of the graphics. */
-const reduction = {
+const graphicsReduction = {
   frameTimes: createFrameTimes(),
   /** true if the graphics were reduced and the player should be told */
   isNoticeDue: false,
@@ -29,27 +29,27 @@ const reduction = {
 /** Reduces the quality of the graphics if the device is too slow. Never raises it again. */
 function gfxAuto() {
   if (gfx.autoOff || game.state !== 'playing' || document.hidden) {
-    reduction.frameTimes = createFrameTimes();
+    graphicsReduction.frameTimes = createFrameTimes();
     return;
   }
-  if (!isTooSlow(reduction.frameTimes, framePace.lastDrawnTime)) return;
+  if (!isGameTooSlow(graphicsReduction.frameTimes, framePace.lastDrawnTime)) return;
   if (gfxMaisLeve()) gfx.autoN++;
   else gfx.autoOff = true;
   saveSettings();
   drawSettings();
-  reduction.isNoticeDue ||= !gfx.autoOff;
+  graphicsReduction.isNoticeDue ||= !gfx.autoOff;
 }
 
 /** Tells the player once that the graphics were reduced, but not during the tutorial. */
 function announceReduction() {
   if (
-    !reduction.isNoticeDue ||
-    reduction.wasNoticeShown ||
+    !graphicsReduction.isNoticeDue ||
+    graphicsReduction.wasNoticeShown ||
     isTutorialOn() ||
     game.state !== 'playing'
   )
     return;
-  reduction.wasNoticeShown = true;
+  graphicsReduction.wasNoticeShown = true;
   toast(
     'O jogo estava pesado neste aparelho: deixei os gráficos mais leves. Dá para mudar em Configurações › Gráficos.',
   );

@@ -29,12 +29,12 @@ const lights = [makeLight()];
 scene.add(...lights);
 
 /**
- * The light that follows the player. It has its full strength within `fullDistance` metres of a lamp, and is off from
- * `offDistance` metres on. Near a lamp it moves towards that lamp, by at most `lampShare` of the distance.
+ * The light that follows the player. It has its full strength within `fullLightDistance` metres of a lamp, and is off
+ * from `noLightDistance` metres on. Near a lamp it moves towards that lamp, by at most `lampShare` of the distance.
  */
 const FOLLOWING_LIGHT = {
-  fullDistance: 7,
-  offDistance: 16,
+  fullLightDistance: 7,
+  noLightDistance: 16,
   height: 3.6,
   range: 14,
   strength: 0.8,
@@ -58,9 +58,10 @@ function moveSingleLight(light: PointLight, lamps: Building[], dt: number) {
     followingLightState.brightness = light.intensity = 0;
     return;
   }
-  const { fullDistance, offDistance, height, range, strength, lampShare } = FOLLOWING_LIGHT;
+  const { fullLightDistance, noLightDistance, height, range, strength, lampShare } =
+    FOLLOWING_LIGHT;
   const closeness = clamp(
-    1 - (distanceToPlayer(lamp) - fullDistance) / (offDistance - fullDistance),
+    1 - (distanceToPlayer(lamp) - fullLightDistance) / (noLightDistance - fullLightDistance),
     0,
     1,
   );

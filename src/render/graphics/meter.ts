@@ -5,7 +5,7 @@ import { net } from '../../online/net';
 import { gfx } from './options';
 
 /** Period in ms over which frames are counted for the frame rate. */
-const COUNT_PERIOD = 700;
+const FRAME_COUNT_PERIOD = 700;
 /** Interval between two pings, in ms. */
 const PING_INTERVAL = 4000;
 
@@ -59,7 +59,7 @@ export function gfxMedida(now: number): void {
   if (!gfxMed.countStart) setFields(gfxMed, { countStart: now, frameCount: 0 });
   else gfxMed.frameCount++;
   const countTime = now - gfxMed.countStart;
-  if (countTime < COUNT_PERIOD) return;
+  if (countTime < FRAME_COUNT_PERIOD) return;
   const fps = Math.round((gfxMed.frameCount * 1000) / countTime);
   gfxMed.element.textContent = `${fps} FPS${ping.milliseconds === null ? '' : ` · ping ${ping.milliseconds} ms`}`;
   gfxMed.element.className = fpsClass(fps);

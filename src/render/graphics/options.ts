@@ -28,7 +28,7 @@ export const GFX_SOMBRAS = {
 } satisfies Record<string, ShadowQuality>;
 
 /** Graphics options that a preset sets. */
-export interface GfxFields {
+export interface GfxPresetOptions {
   sombra: keyof typeof GFX_SOMBRAS;
   /** resolution, in percent of the device's own */
   res: number;
@@ -57,14 +57,14 @@ export const GFX_PRESETS = {
     name: 'Bonito',
     options: { sombra: 'suave', res: 100, fps: 0, luzes: 'perto', vidro: true },
   },
-} satisfies Record<string, { name: string; options: GfxFields }>;
+} satisfies Record<string, { name: string; options: GfxPresetOptions }>;
 
 export type GfxPreset = keyof typeof GFX_PRESETS;
 
 export const RESOLUTIONS = [50, 70, 85, 100];
 export const FRAME_RATES = [30, 60, 0];
 
-export interface Gfx extends GfxFields {
+export interface Gfx extends GfxPresetOptions {
   preset: GfxPreset | 'custom';
   /** true if the frame rate is shown */
   medidor: boolean;
@@ -84,7 +84,7 @@ const isKeyOf = <T extends object>(table: T, key: unknown): key is keyof T =>
   typeof key === 'string' && Object.hasOwn(table, key);
 
 /** Values by which older versions saved that something is off. */
-const OFF_VALUES: readonly unknown[] = [false, 0, '0'];
+const OLD_OFF_VALUES: readonly unknown[] = [false, 0, '0'];
 
 /**
  * Reads the saved options. If the player chose a preset, its current values are used, even if they were different
@@ -95,7 +95,7 @@ export function gfxCarrega(savedOptions: unknown): Gfx {
     savedOptions !== null && typeof savedOptions === 'object' ? { ...savedOptions } : {};
   const defaultPreset = view.isPhoneOrTablet ? 'equilibrado' : 'bonito';
   const presetKey = isKeyOf(GFX_PRESETS, savedFields.preset) ? savedFields.preset : null;
-  const presetOptions: GfxFields = GFX_PRESETS[presetKey ?? defaultPreset].options;
+  const presetOptions: GfxPresetOptions = GFX_PRESETS[presetKey ?? defaultPreset].options;
   const customOptions = presetKey || savedFields.preset !== 'custom' ? {} : savedFields;
   const allowedNumber = (list: number[], value: unknown, fallback: number) =>
     value !== null && value !== '' && list.includes(Number(value)) ? Number(value) : fallback;
@@ -111,7 +111,9 @@ export function gfxCarrega(savedOptions: unknown): Gfx {
         ? customOptions.luzes
         : presetOptions.luzes,
     vidro:
-      'vidro' in customOptions ? !OFF_VALUES.includes(customOptions.vidro) : presetOptions.vidro,
+      'vidro' in customOptions
+        ? !OLD_OFF_VALUES.includes(customOptions.vidro)
+        : presetOptions.vidro,
     medidor: !!savedFields.medidor,
     autoOff: !!savedFields.autoOff,
     autoN: Math.max(0, Math.trunc(Number(savedFields.autoN)) || 0),
@@ -125,14 +127,14 @@ settings.gfx = gfxCarrega(settings.gfx);
 /** Graphics options of this device. This object is never replaced. */
 export const gfx = settings.gfx;
 
-const matchesOptions = (options: GfxFields) =>
-  Object.entries(options).every(([key, value]) => gfx[key as keyof GfxFields] === value);
+const areOptionsSet = (options: GfxPresetOptions) =>
+  Object.entries(options).every(([key, value]) => gfx[key as keyof GfxPresetOptions] === value);
 
 /** Changes some options, and finds the preset that matches the result. */
-export function gfxFixa(fields: Partial<GfxFields>): void {
+export function gfxFixa(fields: Partial<GfxPresetOptions>): void {
   Object.assign(gfx, fields);
   const keys = Object.keys(GFX_PRESETS) as GfxPreset[];
-  gfx.preset = keys.find((key) => matchesOptions(GFX_PRESETS[key].options)) ?? 'custom';
+  gfx.preset = keys.find((key) => areOptionsSet(GFX_PRESETS[key].options)) ?? 'custom';
   saveSettings();
 }
 

@@ -11,8 +11,8 @@ import {
   FRAME_RATES,
   GFX_PRESETS,
   GFX_SOMBRAS,
-  type GfxFields,
   type GfxPreset,
+  type GfxPresetOptions,
   gfx,
   gfxFixa,
   gfxPreset,
@@ -20,7 +20,7 @@ import {
 } from './options';
 
 /** Applies an option that the player has chosen, and switches off the automatic reduction of the graphics. */
-function chooseByHand(choose: () => void) {
+function chooseManually(choose: () => void) {
   gfx.autoOff = true;
   choose();
   drawSettings();
@@ -32,7 +32,7 @@ type OptionRowDef = Omit<ChoiceRow, 'currentValue' | 'choose'>;
  * Returns a function that draws the row of a graphics option. Each button of the row has its value as text;
  * `parseValue` converts that into the option's value.
  */
-function createOptionRow<K extends keyof GfxFields>(
+function createOptionRow<K extends keyof GfxPresetOptions>(
   key: K,
   row: OptionRowDef,
   parseValue: (value: string) => unknown,
@@ -40,7 +40,7 @@ function createOptionRow<K extends keyof GfxFields>(
   const completeRow = { ...row, currentValue: () => `${gfx[key]}`, choose: () => {} };
   return () =>
     choiceRowHtml(completeRow, (value) =>
-      chooseByHand(() => gfxFixa({ [key]: parseValue(value) })),
+      chooseManually(() => gfxFixa({ [key]: parseValue(value) })),
     );
 }
 
@@ -124,7 +124,7 @@ const presetButton = (key: GfxPreset) => html`
     class=${key === gfx.preset ? 'btn' : 'btn plain'}
     data-v=${key}
     aria-pressed=${key === gfx.preset}
-    @click=${() => chooseByHand(() => gfxPreset(key))}
+    @click=${() => chooseManually(() => gfxPreset(key))}
   >
     ${GFX_PRESETS[key].name}
   </button>

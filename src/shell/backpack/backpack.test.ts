@@ -7,7 +7,7 @@ import { bag, newBag } from '../../farm/bag';
 import { allGoods, allItems } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { pressKey } from '../controls/keys';
+import { passKeyToListeners } from '../controls/keys';
 import { hotbar, loadHotbar } from '../hotbar';
 import { openBag } from './backpack';
 import { bagView } from './detail';
@@ -112,7 +112,7 @@ test('items are dragged, tapped and moved', async () => {
 
 test('Tab opens and closes the backpack once for each press', () => {
   const pressTab = (repeat = false) =>
-    pressKey(new KeyboardEvent('keydown', { key: 'Tab', repeat, cancelable: true }));
+    passKeyToListeners(new KeyboardEvent('keydown', { key: 'Tab', repeat, cancelable: true }));
   pressTab();
   pressTab(true);
   expect($('bag')?.hidden).toBe(false);

@@ -6,9 +6,9 @@ import { game } from '../../engine/core/game';
 import { setFields } from '../../engine/core/set';
 import { fmtN, nameForCount } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { waitingAnimals } from '../../farm/animals/homes';
+import { waitingAnimalCounts } from '../../farm/animals/homes';
 import { bag, have } from '../../farm/bag';
-import { allGoods, type BackpackTab, backpackTabOf, itemsInCategory } from '../../farm/items';
+import { allGoods, type BackpackTab, backpackTabOf, itemsInBackpackTab } from '../../farm/items';
 import { player } from '../../farm/player';
 import { cardBoard, categoryTabs } from '../board';
 import { bindPanelKey } from '../controls/keys';
@@ -43,7 +43,7 @@ const CAT_LIST: [cat: BackpackTab | 'tudo', label: string, icon: string][] = [
 const itemsOf = (category: BackpackTab | 'tudo') =>
   category === 'tudo'
     ? bagOrder.filter(Boolean)
-    : itemsInCategory(category).filter(isInBackpackSlot);
+    : itemsInBackpackTab(category).filter(isInBackpackSlot);
 
 const panel = makePanel({
   id: 'bag',
@@ -120,7 +120,7 @@ function renderPages() {
       ${cardBoard({
         id: `bag:${category}`,
         listId: 'bagGrid',
-        categories: renderTabs(),
+        categoryColumn: renderTabs(),
         gridSize: [columns, rows],
         cards: [
           ...slots.map(renderSlot),
@@ -153,7 +153,7 @@ function renderHotbarFooter() {
 /** Handles clicks that come from the keyboard; `drag.ts` handles those of the pointer. */
 const onKeyboardClick = (position: SlotPosition) => (e: MouseEvent) => {
   if (e.detail !== 0) return;
-  handleTap(position);
+  handlePress(position);
 };
 
 function renderHotbar() {
@@ -234,7 +234,7 @@ function renderTotals() {
     (sum, item) => sum + (bag.inv[item] ?? 0) * sellPrice(item),
     0,
   );
-  const unhousedAnimals = Object.entries(waitingAnimals).filter(([, count]) => count > 0);
+  const unhousedAnimals = Object.entries(waitingAnimalCounts).filter(([, count]) => count > 0);
   return html`
     <footer id="bagSums">
       <span>${ico('moeda', 's')} <b>${fmtN(game.coins)}</b> ${nameForCount(game.coins, 'moeda')}</span>
@@ -246,7 +246,7 @@ function renderTotals() {
 
 // --- pressing and dragging ---
 
-function handleTap({ isOnHotbar, index }: SlotPosition) {
+function handlePress({ isOnHotbar, index }: SlotPosition) {
   const item = (isOnHotbar ? hotbar[index] : bagOrder[index]) ?? '';
   const { itemToPlace, slotToMove } = bagView;
   if (isOnHotbar) {
@@ -284,7 +284,7 @@ function handleDragEnd() {
 
 function bindDrag(container?: Element) {
   if (container instanceof HTMLElement)
-    enableDragging(container, { handleTap, handleDrop, handleDragEnd });
+    enableDragging(container, { handlePress, handleDrop, handleDragEnd });
 }
 
 bindPanelKey('tab', panel.isOpen, () => openBag());

@@ -4,9 +4,9 @@ import { fmtN, fmtTime, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { cropOfSeeds, isCrop } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
-import { dishBuff } from '../../farm/buffs';
+import { describeDishBuff } from '../../farm/buffs';
 import { eatFood } from '../../farm/eating';
-import { type BackpackTab, backpackTabOf, healOf, itemDescription } from '../../farm/items';
+import { type BackpackTab, backpackTabOf, healAmountOf, itemDescription } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
@@ -42,14 +42,14 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
     `;
   }
   const price = sellPrice(item);
-  const buff = dishBuff(item);
+  const buff = describeDishBuff(item);
   return html`
     <div class="item-top">
       ${ico(item)}
       <h3>${slotName(item)}</h3>
       <span class="amount">${amountText(item)}</span>
     </div>
-    <p class="use">${describeUse(item)}</p>
+    <p class="use">${describeItemUse(item)}</p>
     ${toolWearText(item) ? html`<p class="use">${toolWearText(item)}</p>` : nothing}
     ${buff ? html`<p class="item-buff">${buff.name}: ${buff.effect} (${fmtTime(buff.seconds)})</p>` : nothing}
     ${
@@ -58,7 +58,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
         : nothing
     }
     <div class="item-buttons">
-      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healOf(item) ? renderEatButton(item, redraw) : nothing}
+      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healAmountOf(item) ? renderEatButton(item, redraw) : nothing}
     </div>
     ${bagTools(item, redraw)}
   `;
@@ -72,13 +72,13 @@ function amountText(item: string): string {
   return plural(have(item), 'unidade', 'unidades');
 }
 
-function describeUse(item: string) {
+function describeItemUse(item: string) {
   const seed = cropOfSeeds(item);
   if (seed) {
     const offSeason = inSeason(seed) ? nothing : html` · <b>fora de época agora</b>`;
     return html`Planta no canteiro arado; regada, cresce sozinha${offSeason}`;
   }
-  const heal = healOf(item);
+  const heal = healAmountOf(item);
   return [
     adaptTextToControls(itemDescription(item) ?? ''),
     heal > 0 && `comer cura ${heal} de vida`,
@@ -125,8 +125,8 @@ function barButtons(item: string, redraw: () => void) {
 }
 
 function renderEatButton(item: string, redraw: () => void) {
-  const heal = Math.round(Math.min(healOf(item), player.maxHp - player.hp));
-  const hasEffect = heal > 0 || !!dishBuff(item);
+  const heal = Math.round(Math.min(healAmountOf(item), player.maxHp - player.hp));
+  const hasEffect = heal > 0 || !!describeDishBuff(item);
   const eat = () => {
     if (eatFood(item)) redraw();
   };

@@ -11,7 +11,7 @@ export interface SlotPosition {
 
 interface DragHandlers {
   /** the slot was pressed and released without dragging */
-  handleTap(position: SlotPosition): void;
+  handlePress(position: SlotPosition): void;
   /** an item was dropped on a slot; null: on the grid between the slots */
   handleDrop(from: SlotPosition, to: SlotPosition | null): void;
   /** after every drag, wherever the item was dropped */
@@ -34,7 +34,7 @@ interface Drag {
   canDrag: boolean;
   longPressTimer: number;
   /** the item's picture, which follows the pointer as soon as it moves */
-  ghost: HTMLElement | null;
+  draggedPicture: HTMLElement | null;
   hoveredSlot: Element | null;
 }
 
@@ -53,7 +53,7 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
   const endDrag = () => {
     if (!drag) return;
     clearTimeout(drag.longPressTimer);
-    drag.ghost?.remove();
+    drag.draggedPicture?.remove();
     drag.hoveredSlot?.classList.remove('drop');
     container.querySelector('.lifted')?.classList.remove('lifted');
     drag = null;
@@ -85,7 +85,7 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
       isFinger,
       canDrag: false,
       longPressTimer: 0,
-      ghost: null,
+      draggedPicture: null,
       hoveredSlot: null,
     };
     if (isFinger) {
@@ -106,9 +106,9 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
       if (distance > LONG_PRESS_TOLERANCE) endDrag();
       return;
     }
-    if (!drag.item || (!drag.ghost && distance <= (drag.isFinger ? 4 : 6))) return;
-    drag.ghost ??= createGhost(drag.item);
-    drag.ghost.style.transform = `translate(${e.clientX - 32}px, ${e.clientY - 32}px)`;
+    if (!drag.item || (!drag.draggedPicture && distance <= (drag.isFinger ? 4 : 6))) return;
+    drag.draggedPicture ??= createDraggedPicture(drag.item);
+    drag.draggedPicture.style.transform = `translate(${e.clientX - 32}px, ${e.clientY - 32}px)`;
 
     const elementBelow =
       document.elementFromPoint(e.clientX, e.clientY)?.closest(SLOT_SELECTOR) ?? null;
@@ -125,11 +125,11 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
 
   container.addEventListener('pointerup', (e) => {
     if (drag?.pointerId !== e.pointerId) return;
-    const { from, ghost } = drag;
+    const { from, draggedPicture } = drag;
     const elementBelow = document.elementFromPoint(e.clientX, e.clientY);
     endDrag();
-    if (!ghost) {
-      handlers.handleTap(from);
+    if (!draggedPicture) {
+      handlers.handlePress(from);
       return;
     }
     const to = slotPositionOf(elementBelow?.closest(SLOT_SELECTOR) ?? null);
@@ -147,8 +147,8 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
 }
 
 /** Creates the picture of an item that follows the pointer. */
-function createGhost(item: string): HTMLElement {
-  const ghost = iconImage(item, 'ico ghost');
-  document.body.append(ghost);
-  return ghost;
+function createDraggedPicture(item: string): HTMLElement {
+  const picture = iconImage(item, 'ico ghost');
+  document.body.append(picture);
+  return picture;
 }

@@ -34,7 +34,7 @@ export const isInBackpackSlot = (item: string) => owns(item) && slotOf(item) < 0
 
 /** Returns the text in the corner of an item's slot: its amount, its level or the water that is left. */
 export function cellBadge(item: string): string {
-  if (item === 'regador') return `${bag.water}/${game.waterMax}`;
+  if (item === 'regador') return `${bag.water}/${game.wateringCanCapacity}`;
   if (item === 'espada') return `Nv ${bag.swordLvl}`;
   return isTool(item) ? '' : `x${fmtN(have(item))}`;
 }
@@ -45,14 +45,14 @@ export function cellBadge(item: string): string {
  */
 export function syncBag(): void {
   const items = allItems();
-  const placedItems = new Set<string>();
+  const itemsWithSlot = new Set<string>();
   bagOrder.forEach((item, i) => {
-    if (items.includes(item) && isInBackpackSlot(item) && !placedItems.has(item))
-      placedItems.add(item);
+    if (items.includes(item) && isInBackpackSlot(item) && !itemsWithSlot.has(item))
+      itemsWithSlot.add(item);
     else bagOrder[i] = '';
   });
   for (const item of items) {
-    if (placedItems.has(item) || !isInBackpackSlot(item)) continue;
+    if (itemsWithSlot.has(item) || !isInBackpackSlot(item)) continue;
     const freeSlot = bagOrder.indexOf('');
     bagOrder[freeSlot < 0 ? bagOrder.length : freeSlot] = item;
   }

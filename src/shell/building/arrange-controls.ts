@@ -26,8 +26,8 @@ import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { mouse, showAim } from '../controls/aim';
 import { capturePointer } from '../controls/fingers';
-import { keyName, listenKeys } from '../controls/keys';
-import { listenPresses } from '../controls/presses';
+import { addKeyListener, keyName } from '../controls/keys';
+import { addPressListener } from '../controls/presses';
 import { findTarget, groundPoint, type Target } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { interactNear } from '../controls/use/action-finders';
@@ -68,7 +68,7 @@ const addGripOffset = ({ x, z }: Pos) => ({ x: x + gripOffset.x, z: z + gripOffs
  * Sets `gripOffset` after a press at (x, z). If the press is far from the held thing, the thing's centre jumps to the
  * pointer. If the press is near the thing, or has just picked it up, the thing keeps its distance.
  */
-function setGrip({ x, z }: Pos, isJustPicked: boolean) {
+function setGripOffset({ x, z }: Pos, isJustPicked: boolean) {
   const { heldThing } = arrange.current ?? {};
   if (!heldThing) return;
   const { width, depth } = dims(heldThing.type);
@@ -79,26 +79,26 @@ function setGrip({ x, z }: Pos, isJustPicked: boolean) {
 }
 
 /** Picks up a thing whose marker was pressed, and lets it follow the pointer that pressed the marker. */
-export function pickWithPointer(
+export function pickUpWithPointer(
   movable: Movable,
   { clientX: x, clientY: y, pointerId }: PointerEvent,
 ): void {
   setFields(mouse, { x, y, isOverWorld: true });
   pickMovable(movable);
   const point = groundPoint(x, y);
-  if (point) setGrip(point, true);
+  if (point) setGripOffset(point, true);
   const canvas = $('game');
   if (canvas) capturePointer(canvas, pointerId);
 }
 
-listenPresses('arrange', (point, e) => {
+addPressListener('arrange', (point, e) => {
   if (!isArranging()) return false;
   const { heldThing } = arrange.current ?? {};
   // a finger hides the place under it, so it only picks up and drags; a button on the screen puts the thing down
   if (heldThing && e.pointerType === 'mouse') arrangeClick(addGripOffset(point), e.button);
   else {
     if (!heldThing) arrangeClick(pointedPosition(point, e.clientX, e.clientY), e.button);
-    setGrip(point, !heldThing);
+    setGripOffset(point, !heldThing);
   }
   return true;
 });
@@ -111,7 +111,7 @@ const ACTIONS_BY_KEY: Record<string, () => void> = {
   b: refuse,
 };
 
-listenKeys('game', (e) => {
+addKeyListener('game', (e) => {
   if (!isArranging() || game.state !== 'playing' || !Object.hasOwn(ACTIONS_BY_KEY, keyName(e)))
     return false;
   e.preventDefault();
@@ -168,7 +168,7 @@ stashCards.answer((isInTab) =>
     return {
       look: 'stash',
       icon: `b_${type}`,
-      tag: `×${count}`,
+      tagText: `×${count}`,
       isTagGolden: true,
       name: def.name,
       description: `Guardad${articleOf(def.name)} na fazenda: coloca de graça, na hora.`,

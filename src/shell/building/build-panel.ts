@@ -7,7 +7,7 @@ import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { startArrange } from '../../farm/building/arrange';
-import { cancelPlacing, placement } from '../../farm/building/placing';
+import { cancelPlacing, placingMode } from '../../farm/building/placing';
 import { buildCatOf } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
@@ -48,12 +48,12 @@ const panel = makePanel({
     return cardBoard({
       id: `build:${currentTab}`,
       listId: 'buildList',
-      categories: categoryTabs(tabs, currentTab, (key) => {
+      categoryColumn: categoryTabs(tabs, currentTab, (key) => {
         currentTab = key;
         panel.refresh();
       }),
       cards,
-      scrolls: compactUI(),
+      isScrollable: compactUI(),
       footer: html`<button
         id="arrangeBtn"
         class="btn plain"
@@ -104,7 +104,7 @@ export function openBuildPanelAt(type: string): boolean {
   return true;
 }
 
-bindPanelKey('b', panel.isOpen, () => (placement.current ? cancelPlacing() : openBuild()));
+bindPanelKey('b', panel.isOpen, () => (placingMode.current ? cancelPlacing() : openBuild()));
 
 HUD_BUTTONS.push({
   isHiddenOnVisits: true,

@@ -53,7 +53,7 @@ export interface BuildCard {
   look?: 'ready' | 'off' | 'lock' | 'site' | 'stash' | undefined;
   icon: string;
   /** short text on the picture, such as "Nv 3" (level 3) or how many the farm has */
-  tag?: string;
+  tagText?: string;
   isTagGolden?: boolean;
   name: string;
   description?: string | undefined;
@@ -73,7 +73,7 @@ export const highlightedCard = { type: '', endTime: 0 };
 export const btile = ({
   look,
   icon,
-  tag,
+  tagText,
   isTagGolden,
   name,
   description,
@@ -84,7 +84,7 @@ export const btile = ({
   isHighlighted,
 }: BuildCard) => html`
   <article class="card btile ${look ?? ''} ${isHighlighted ? 'sought' : ''}">
-    <span class="figure">${ico(icon)}${tag ? html`<em class=${isTagGolden ? 'gold' : ''}>${tag}</em>` : nothing}</span>
+    <span class="figure">${ico(icon)}${tagText ? html`<em class=${isTagGolden ? 'gold' : ''}>${tagText}</em>` : nothing}</span>
     <div class="about">
       <h3>${name}</h3>
       ${description ? html`<p title=${description}>${adaptTextToControls(description)}</p>` : nothing}
@@ -131,7 +131,7 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories
   const menuEntries = Object.entries(BUILDS).filter(([, def]) => isInBuildMenu(def));
   const typeCards = menuEntries
     .filter(([type]) => isInTab(buildCatOf(type)))
-    .map(([type, def]) => ({ lvl: buildLvl(type), card: typeCard(type, def) }));
+    .map(([type, def]) => ({ lvl: buildLvl(type), card: buildingTypeCard(type, def) }));
   const byLevel = [...typeCards].sort((a, b) => a.lvl - b.lvl);
   const cardsWithLook = (look: BuildCard['look'], candidates = byLevel) =>
     candidates.map(({ card }) => card).filter((card) => card.look === look);
@@ -157,14 +157,14 @@ export const categoryRowsOf = (categories: Set<string>) =>
  * Returns the card for building one more of a type. It shows the first obstacle: the level, the limit, missing coins or
  * missing materials.
  */
-function typeCard(type: string, def: BuildDef): BuildCard {
+function buildingTypeCard(type: string, def: BuildDef): BuildCard {
   const builtCount = countBuildings(type);
   const limit = buildMaxOf(type);
   const costs = costChips(def.cost, def.coins);
   const button = { press: choosePlace(type), placedType: type, disabled: true };
   const commonFields = {
     icon: `b_${type}`,
-    tag: limit !== undefined ? `${builtCount}/${limit}` : builtCount ? `×${builtCount}` : '',
+    tagText: limit !== undefined ? `${builtCount}/${limit}` : builtCount ? `×${builtCount}` : '',
     name: def.name,
     description: def.description,
     costs,
@@ -175,7 +175,7 @@ function typeCard(type: string, def: BuildDef): BuildCard {
     return {
       ...commonFields,
       look: 'lock',
-      tag: `Nv ${level}`,
+      tagText: `Nv ${level}`,
       isTagGolden: true,
       costs: [lvlChip(type), ...costs],
       statusText: `Libera no nível ${level}`,
@@ -184,7 +184,7 @@ function typeCard(type: string, def: BuildDef): BuildCard {
     };
   }
   if (limit !== undefined && builtCount >= limit) {
-    const statusText = limitText(type);
+    const statusText = limitReachedText(type);
     return {
       ...commonFields,
       look: 'off',
@@ -211,7 +211,7 @@ function typeCard(type: string, def: BuildDef): BuildCard {
 }
 
 /** Returns the text for a type whose limit is reached: when the farm may have more. */
-function limitText(type: string): string {
+function limitReachedText(type: string): string {
   const nextLimit = buildMaxNext(type);
   if (!nextLimit) return 'Já construído';
   const { count: extraCount, lands } = nextLimit;
@@ -230,7 +230,7 @@ function wellCard(): BuildCard | null {
   return {
     look: canUpgrade ? 'ready' : undefined,
     icon: 'poco',
-    tag: 'Nv 1',
+    tagText: 'Nv 1',
     name: 'Melhorar poço',
     description: 'O regador passa a levar 20 usos',
     costs: work ? undefined : costChips({ pedra }, coins), // already paid when the work began
@@ -265,7 +265,7 @@ function siteCard(site: Site): BuildCard {
   return {
     look: 'site',
     icon: `b_${site.type}`,
-    tag: 'Obra',
+    tagText: 'Obra',
     isTagGolden: true,
     name: def?.name ?? '',
     description: isUnderConstruction

@@ -3,9 +3,14 @@ import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { materialName } from '../../farm/items';
+import { shortItemName } from '../../farm/items';
 
-const renderChip = (item: string, text: string, hasEnough: boolean, tooltip = materialName(item)) =>
+const renderChip = (
+  item: string,
+  text: string,
+  hasEnough: boolean,
+  tooltip = shortItemName(item),
+) =>
   html`<span class="cost ${hasEnough ? '' : 'miss'}" title=${tooltip}>${ico(item, 's')}${text}</span>`;
 
 /** Returns a chip for each material, and one for the coins if there are any to pay. */

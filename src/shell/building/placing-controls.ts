@@ -11,7 +11,7 @@ import {
   dragPlacing,
   grabPlacing,
   type PlacingState,
-  placement,
+  placingMode,
   placingSpot,
   rotatePlacing,
   startPlacing,
@@ -22,8 +22,8 @@ import { distanceToPlayer, inside, player } from '../../farm/player';
 import { cameraOverride } from '../camera';
 import { mouse } from '../controls/aim';
 import { capturePointer } from '../controls/fingers';
-import { keyName, listenKeys } from '../controls/keys';
-import { listenPresses } from '../controls/presses';
+import { addKeyListener, keyName } from '../controls/keys';
+import { addPressListener } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { edgeMargins, setEdgeArrow } from '../edge-arrow';
@@ -43,8 +43,8 @@ const ghostPointer = { id: -1, x: 0, y: 0, hasMoved: false, isMouse: false };
 /** True if the thing is built at once, such as stone path: a drag then lays one stone after another. */
 const isBuiltInstantly = (placing: PlacingState) => !!BUILDS[placing.type]?.isBuiltInstantly;
 
-listenPresses('placing', (point, e) => {
-  const { current: placing } = placement;
+addPressListener('placing', (point, e) => {
+  const { current: placing } = placingMode;
   if (!placing || inside.isAwayFromFarm) return false;
   if (e.button === 2) {
     cancelPlacing();
@@ -71,7 +71,7 @@ listenPresses('placing', (point, e) => {
 const canvas = $('game');
 
 canvas?.addEventListener('pointermove', (e) => {
-  const { current: placing } = placement;
+  const { current: placing } = placingMode;
   if (!placing?.drag || e.pointerId !== ghostPointer.id) return;
   if (ghostPointer.isMouse && !e.buttons) {
     ghostPointer.hasMoved = true; // the button was released outside the page: not a click
@@ -86,7 +86,7 @@ canvas?.addEventListener('pointermove', (e) => {
 });
 
 const releaseGhost = (e: PointerEvent) => {
-  const { current: placing } = placement;
+  const { current: placing } = placingMode;
   if (!placing?.drag || e.pointerId !== ghostPointer.id) return;
   const { startedOnGhost, isPaintingPath } = placing.drag;
   placing.drag = null;
@@ -100,12 +100,16 @@ canvas?.addEventListener('pointercancel', releaseGhost);
 
 const ACTIONS_BY_KEY: Record<string, () => void> = {
   r: rotatePlacing,
-  enter: confirmIfVisible,
+  enter: confirmPlacingIfVisible,
   escape: () => cancelPlacing(),
 };
 
-listenKeys('game', (e) => {
-  if (!placement.current || game.state !== 'playing' || !Object.hasOwn(ACTIONS_BY_KEY, keyName(e)))
+addKeyListener('game', (e) => {
+  if (
+    !placingMode.current ||
+    game.state !== 'playing' ||
+    !Object.hasOwn(ACTIONS_BY_KEY, keyName(e))
+  )
     return false;
   e.preventDefault();
   if (!e.repeat) ACTIONS_BY_KEY[keyName(e)]?.();
@@ -127,22 +131,22 @@ $('floaters')?.append(ghostLabel);
 let drawnState = '';
 
 /** The place that the camera shows instead of the player, or null. */
-let glancedPlace: Pos | null = null;
+let shownPlace: Pos | null = null;
 /** Where the player was when the camera turned to that place. */
-const playerAtGlance = { x: 0, z: 0 };
+const playerPosAtCameraTurn = { x: 0, z: 0 };
 /** Distance in metres that the player must walk before the camera returns to them. */
 const RETURN_DISTANCE = 0.3;
 
 /** Points the camera at a place until the player walks. With null, the camera returns to the player. */
-function glanceAt(place: Pos | null) {
-  cameraOverride.target = glancedPlace = place;
-  setFields(playerAtGlance, { x: player.pos.x, z: player.pos.z });
+function pointCameraAt(place: Pos | null) {
+  cameraOverride.target = shownPlace = place;
+  setFields(playerPosAtCameraTurn, { x: player.pos.x, z: player.pos.z });
 }
 
 /** Shows the ghost's place if it is off the screen, or partly under bars and buttons. */
 startPlacing.after(() => {
-  const { current: placing } = placement;
-  glanceAt(
+  const { current: placing } = placingMode;
+  pointCameraAt(
     placing?.fixedPosition && !(isOnScreen(placing) && isUncovered(ghostBox(placing)))
       ? placing.fixedPosition
       : null,
@@ -161,10 +165,10 @@ function isUncovered({ left, right, top, bottom }: ScreenRect): boolean {
 }
 
 /** Confirms the place if it is visible. Otherwise, the first press only shows it. */
-function confirmIfVisible() {
-  const { current: placing } = placement;
+function confirmPlacingIfVisible() {
+  const { current: placing } = placingMode;
   if (!placing?.fixedPosition || isOnScreen(placing)) confirmPlacing();
-  else glanceAt(placing.fixedPosition);
+  else pointCameraAt(placing.fixedPosition);
 }
 
 /** True if the ghost's centre is on the screen. */
@@ -181,11 +185,11 @@ function isOnScreen({ x, z }: PlacingState): boolean {
 
 /** Updates ghost, buttons and label. Runs every frame. */
 export function updateGhostControls(): void {
-  const { current: placing } = placement;
+  const { current: placing } = placingMode;
   const isPlacing = placing !== null && game.state === 'playing' && !inside.isAwayFromFarm;
   if (
-    cameraOverride.target === glancedPlace &&
-    (!isPlacing || distanceToPlayer(playerAtGlance) > RETURN_DISTANCE)
+    cameraOverride.target === shownPlace &&
+    (!isPlacing || distanceToPlayer(playerPosAtCameraTurn) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
   const target = isPlacing && !placing.isWayShown ? placing : null; // no arrow while the map shows the way there
@@ -281,7 +285,7 @@ function drawLabelAndBar(placing: PlacingState) {
   );
   render(
     html`
-      <button id="placeOk" class="btn" ?disabled=${!placing.isValid} @click=${confirmIfVisible}>Confirmar</button>
+      <button id="placeOk" class="btn" ?disabled=${!placing.isValid} @click=${confirmPlacingIfVisible}>Confirmar</button>
       ${def.isBuiltInstantly ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${adaptTextToControls('Girar (R)')}</button>`}
       <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${adaptTextToControls(cancelText)}</button>
     `,

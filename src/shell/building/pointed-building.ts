@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three';
 import type { Pos } from '../../engine/core/points';
-import { rayAt } from '../../engine/core/stage';
+import { rayThroughPixel } from '../../engine/core/stage';
 import { spots } from '../../engine/world/spots';
 import { foeNear } from '../../farm/actions';
 import { type Building, buildings } from '../../farm/buildings';
@@ -26,7 +26,7 @@ export function findThingByModel<T extends ThingWithModel>(
   x: number,
   y: number,
 ): T | null {
-  const raycaster = rayAt(x, y);
+  const raycaster = rayThroughPixel(x, y);
   let nearestDistance = Infinity;
   let visibleThing: T | null = null;
   for (const thing of things) {
@@ -45,7 +45,7 @@ export function findThingByModel<T extends ThingWithModel>(
 }
 
 /** True unless the building is a pen. Pens are used only at their trough. */
-const isNotPen = ({ type }: Building) => !BUILDS[type]?.animal;
+const isNotPen = ({ type }: Building) => !BUILDS[type]?.animalKind;
 
 // lets the player use a building by pointing at its walls or roof, not only at its door
 TARGET_FINDERS.building = (_point, pointer) => {

@@ -8,7 +8,7 @@ import { buildWorld } from '../../engine/world/build';
 import { WELL } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { addAnimal, removeAnimal } from '../../farm/animals/animals';
-import { waitingAnimals } from '../../farm/animals/homes';
+import { waitingAnimalCounts } from '../../farm/animals/homes';
 import { clearTiles, createTilledBed, tileIJ } from '../../farm/beds';
 import { startArrange } from '../../farm/building/arrange';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
@@ -39,7 +39,7 @@ function lookAtFarm() {
 }
 
 test('a trough is the target, unless a hen in front of it has an egg', () => {
-  waitingAnimals.galinha = 0;
+  waitingAnimalCounts.galinha = 0;
   const { id, troughPosition: feeder = { x: 0, z: 0 } } = addBuilding('galinheiro', 0, 4);
   const hen = addAnimal('galinha', feeder.x, feeder.z + 0.3, false, id);
   expect(findTarget(feeder).kind).toBe('spot');

@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
@@ -12,7 +12,7 @@ import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { CLICK_REACH, inside } from '../../farm/player';
 import { distTo, spotTarget } from '../controls/targets';
-import { floatLabel } from '../label-placement';
+import { placeLabelNear } from '../label-placement';
 import { adaptTextToControls } from '../words';
 import { costProgressChips } from './costs';
 
@@ -29,7 +29,7 @@ interface Label {
 const labels = new Map<Site | Work, Label>();
 
 /** Returns the label's text for a special kind of site; null hides the label, undefined leaves the usual text. */
-export const customSiteText = hook((_site: Site): string | null | undefined => undefined);
+export const customSiteLabelText = hook((_site: Site): string | null | undefined => undefined);
 
 /** Returns the text beside the progress bar of construction work. */
 export const workLabelText = hook((work: Work): string => `${workPct(work)}%`);
@@ -59,7 +59,7 @@ function positionLabel({ element, hasButton }: Label, id: string, x: number, y: 
   const screenPoint = toScreen(x, y, z);
   if (hasButton && screenPoint.y > 0)
     screenPoint.y = Math.max(screenPoint.y, topButtonsHeight() + BUTTON_LABEL_HEIGHT);
-  floatLabel(id, element, screenPoint);
+  placeLabelNear(id, element, screenPoint);
 }
 
 /** Seconds between two updates of the labels' texts. */
@@ -72,7 +72,7 @@ export function updateBuildLabels(): void {
   textUpdate.isDue = game.time >= textUpdate.nextTime;
   if (textUpdate.isDue) textUpdate.nextTime = game.time + TEXT_INTERVAL;
   for (const label of labels.values()) label.isNeeded = false;
-  if (inPlay() && !inside.isAwayFromFarm) {
+  if (isPlayingOrInPanel() && !inside.isAwayFromFarm) {
     for (const work of works) showWork(work);
     if (game.state === 'playing') for (const site of sites) if (!site.work) showSite(site);
   }
@@ -112,7 +112,7 @@ function deliveryHint({ id }: Site): string {
 }
 
 function showSite(site: Site) {
-  const customText = customSiteText(site);
+  const customText = customSiteLabelText(site);
   const def = BUILDS[site.type];
   if (customText === null || !def) return;
   const label = labelOf(site, 'build-label');

@@ -73,12 +73,12 @@ function checkRequiredTool(requirement: PressAction<unknown>['requiredTool']): b
 }
 
 /** Strikes with the sword. Called when its key or button is pressed. */
-export const pressSword = hook((): void => runWhenPlayerIsFree(attack));
+export const pressSwordButton = hook((): void => runWhenPlayerIsFree(attack));
 /**
  * Performs a spin attack if the sword's key or button was held long enough. Called when it is released. Implemented by
  * `combat/strokes.ts`.
  */
-export const releaseSword = hook((): void => {});
+export const releaseSwordButton = hook((): void => {});
 
 /**
  * Returns the message for a target out of reach. It asks the player to come closer, or says why the ground there can't

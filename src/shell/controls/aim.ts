@@ -11,7 +11,7 @@ import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { TILE } from '../../engine/world/landmarks';
 import { frostAmount } from '../../engine/world/leaves';
 import { getTile } from '../../farm/beds';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { CLICK_REACH, inside, player } from '../../farm/player';
 import { isTileTool } from '../hotbar';
 import { offsetToAvoidOverlap } from '../label-placement';
@@ -57,9 +57,9 @@ hiRing.visible = hiTile.visible = false;
 /** Highlights what the pointer or the phone's Use button aims at. Runs every frame. */
 export function updateTarget(): void {
   hiRing.visible = hiTile.visible = false;
-  if (game.state === 'playing' && touch.on && !placement.current) showAim();
+  if (game.state === 'playing' && touch.on && !placingMode.current) showAim();
   const isPointing =
-    game.state === 'playing' && !touch.on && mouse.isOverWorld && !placement.current;
+    game.state === 'playing' && !touch.on && mouse.isOverWorld && !placingMode.current;
   const point = isPointing && groundPoint(mouse.x, mouse.y);
   if (point) showTarget(findTarget(point, mouse.x, mouse.y));
   else showHint();

@@ -105,7 +105,7 @@ test('a rock is struck before a nearer vein, and a broken tool is tried once a s
   AUTO_TARGET_KINDS.push({
     tool: 'picareta',
     things: [vein],
-    canStrike: () => true,
+    canBeStruck: () => true,
     radius: () => 0.75,
     strike: () => void struckThings.push('veio'),
   });

@@ -9,7 +9,7 @@ import { type Animal, animals } from '../../farm/animals/animals';
 import { collectAnimalAt } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { arrange } from '../../farm/building/arrange';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { multiplayerRole } from '../../farm/deed';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
@@ -35,7 +35,7 @@ export const AUTO_EDGE = 1.15;
 export interface AutoTargetKind<T extends Pos = Pos> {
   tool: string;
   things: readonly T[];
-  canStrike(thing: T): boolean;
+  canBeStruck(thing: T): boolean;
   radius(thing: T): number;
   /** strikes the thing with this index once */
   strike(index: number): void;
@@ -53,14 +53,14 @@ export const AUTO_TARGET_KINDS: AutoTargetKind[] = [
   defineAutoTargetKind({
     tool: 'machado',
     things: trees,
-    canStrike: (t) => t.stage === 'tree' && t.reach,
+    canBeStruck: (t) => t.stage === 'tree' && t.reach,
     radius: treeRadius,
     strike: (index) => void useAxe({ n: index }),
   }),
   defineAutoTargetKind({
     tool: 'picareta',
     things: rocks,
-    canStrike: (r) => r.stage === 'rock',
+    canBeStruck: (r) => r.stage === 'rock',
     radius: rockRadius,
     strike: (index) => void usePickaxe({ n: index }),
   }),
@@ -68,19 +68,19 @@ export const AUTO_TARGET_KINDS: AutoTargetKind[] = [
 
 /** True while the player does something that automatic work must not interrupt. */
 export const isAutoWorkBlocked = hook(
-  (): boolean => placement.current !== null || arrange.current !== null,
+  (): boolean => placingMode.current !== null || arrange.current !== null,
 );
 
 /**
  * Whether the player has walked or chosen a tool since entering the farm. Until then, automatic work strikes nothing:
  * a player who enters beside a tree may not want to fell it.
  */
-const sinceEntering = { hasActed: false };
+const sinceEnteringFarm = { hasActed: false };
 onLeaveFarm(() => {
-  sinceEntering.hasActed = false;
+  sinceEnteringFarm.hasActed = false;
 });
 selectTool.after(() => {
-  sinceEntering.hasActed = true;
+  sinceEnteringFarm.hasActed = true;
 });
 
 /** True if automatic work may strike a thing at this point: the player stands still, or walks towards it. */
@@ -93,13 +93,13 @@ function autoFacing({ x, z }: Pos): boolean {
 }
 
 /** Returns the index of the thing whose edge is nearest, or -1 if none is in reach. */
-export function autoNearest({ things, canStrike, radius }: AutoTargetKind): number {
+export function autoNearest({ things, canBeStruck, radius }: AutoTargetKind): number {
   const { pos } = player;
   let leastDistance = AUTO_EDGE;
   let nearestIndex = -1;
   for (let index = 0; index < things.length; index++) {
     const thing = things[index] as Pos;
-    if (Math.abs(thing.x - pos.x) > 4 || Math.abs(thing.z - pos.z) > 4 || !canStrike(thing))
+    if (Math.abs(thing.x - pos.x) > 4 || Math.abs(thing.z - pos.z) > 4 || !canBeStruck(thing))
       continue;
     const distanceToEdge = distanceToPlayer(thing) - radius(thing);
     if (distanceToEdge >= leastDistance || !autoFacing(thing)) continue;
@@ -114,7 +114,7 @@ const ANIMAL_SEARCH_INTERVAL = 0.1;
 /** Seconds until the next automatic action, and until the next search for animals. */
 const secondsLeft = { untilAction: 0, untilAnimalSearch: 0 };
 
-const canCollect = (animal: Animal) =>
+const canCollectFrom = (animal: Animal) =>
   animal.ready && distanceToPlayer(animal.pos) <= 0.6 * animalOf(animal.type).radius + 1.3;
 
 /** Collects from the first animal in reach that has something to give. Returns true if there was one. */
@@ -123,7 +123,7 @@ function collectFromAnimal(isGuest: boolean): boolean {
   secondsLeft.untilAnimalSearch = ANIMAL_SEARCH_INTERVAL;
   const index = animals.findIndex(
     (animal) =>
-      canCollect(animal) && !(isGuest && (animal.nextCollectRequestTime ?? 0) > game.time),
+      canCollectFrom(animal) && !(isGuest && (animal.nextCollectRequestTime ?? 0) > game.time),
   );
   const animal = animals[index];
   if (!animal) return false;
@@ -138,10 +138,10 @@ export function autoWork(dt: number): void {
   secondsLeft.untilAction -= dt;
   secondsLeft.untilAnimalSearch -= dt;
   if (game.state !== 'playing' || (inside.isAwayFromFarm && !inside.inMine)) return;
-  sinceEntering.hasActed ||= player.walkAnimationStrength > 0.15;
+  sinceEnteringFarm.hasActed ||= player.walkAnimationStrength > 0.15;
   if (player.act || secondsLeft.untilAction > 0 || isAutoWorkBlocked()) return;
   const isGuest = multiplayerRole() === 'guest';
-  if (collectFromAnimal(isGuest) || !sinceEntering.hasActed || hasPendingAction()) return;
+  if (collectFromAnimal(isGuest) || !sinceEnteringFarm.hasActed || hasPendingAction()) return;
   for (const targetKind of AUTO_TARGET_KINDS) {
     if (targetKind.tool !== player.tool) continue;
     const index = autoNearest(targetKind);

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { guardDoublePresses } from './double-press';
+import { ignoreDoublePresses } from './double-press';
 import { enableMultiTouchClicks } from './fingers';
 
-guardDoublePresses();
+ignoreDoublePresses();
 enableMultiTouchClicks();
 
 /** Time stamp of the next press, in ms; negative, so that it is earlier than any real press. */

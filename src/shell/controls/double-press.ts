@@ -28,7 +28,7 @@ const pressedElement = (e: Event) =>
   e.target instanceof Element ? (e.target.closest('button, a, input, label') ?? e.target) : null;
 
 /** Decides whether a press is accidental, because something else has just appeared under the finger. */
-function checkPress(element: Element | null, time: number, isSamePlace: boolean): void {
+function detectAccidentalPress(element: Element | null, time: number, isSamePlace: boolean): void {
   const mustBeRead = element?.matches(MUST_READ_SELECTOR) ?? false;
   // a new text makes it another button: "Vender" (sell) has become "Confirmar", or the price has changed
   const text = mustBeRead && element ? element.textContent : '';
@@ -46,7 +46,7 @@ function checkPress(element: Element | null, time: number, isSamePlace: boolean)
  * button or the next row of a list that moved up, a quick second press doesn't trigger it. The same button can still be
  * pressed repeatedly. Panels need no code for this; a button that should react at once has `data-quick`.
  */
-export function guardDoublePresses(): void {
+export function ignoreDoublePresses(): void {
   const handlePointerDown = (e: PointerEvent) => {
     const { clientX: x, clientY: y, timeStamp } = e;
     // key presses have no position, so they don't set `lastPress.pointerTime`
@@ -54,14 +54,14 @@ export function guardDoublePresses(): void {
       timeStamp - lastPress.pointerTime < READ_TIME &&
       Math.hypot(x - lastPress.x, y - lastPress.y) < SAME_PLACE_DISTANCE;
     setFields(lastPress, { x, y, pointerTime: timeStamp });
-    checkPress(pressedElement(e), e.timeStamp, isSamePlace);
+    detectAccidentalPress(pressedElement(e), e.timeStamp, isSamePlace);
   };
   const handleKeyDown = (e: KeyboardEvent) => {
     // moving to another button with the keyboard makes the next press intentional
     if (/^(Tab|Arrow)/.test(e.key)) lastPress.time = Number.NEGATIVE_INFINITY;
     if (e.key !== 'Enter' && e.key !== ' ') return;
     const element = pressedElement(e);
-    if (!e.repeat) checkPress(element, e.timeStamp, true);
+    if (!e.repeat) detectAccidentalPress(element, e.timeStamp, true);
     else if (element !== lastPress.element) isPressAccidental = true; // the key was already down when this button appeared
     // holding Enter would press a button thirty times a second
     if (e.repeat && e.key === 'Enter' && element instanceof HTMLButtonElement) e.preventDefault();

@@ -7,7 +7,7 @@ import { WELL } from '../../engine/world/landmarks';
 import { buildRocks, rocks } from '../../engine/world/rocks';
 import { spots } from '../../engine/world/spots';
 import { buildTrees, trees } from '../../engine/world/trees';
-import { nearestFoe, updateAct } from '../../farm/actions';
+import { nearestFoeTo, updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, getTile, makeTile, plant, setSoil, tiles } from '../../farm/beds';
 import type { Deer } from '../../farm/deer/deer';
@@ -60,7 +60,7 @@ test.each(['mouse', 'touch'])(
   (inputDevice) => {
     touch.on = inputDevice === 'touch';
     document.body.classList.toggle('touch', touch.on);
-    setFields(game, { state: 'playing', maxBeds: 6, waterMax: 10 });
+    setFields(game, { state: 'playing', maxBeds: 6, wateringCanCapacity: 10 });
     setFields(bag, { water: 10, wood: 0 });
     setFields(bag.seeds, { cenoura: 6 });
     setFields(player, { act: null, walkAnimationStrength: 0 });
@@ -168,7 +168,7 @@ test('pressing Use repeatedly works on one bed after another', () => {
 });
 
 test('with the sword in hand, the player can use the bed in the house, even if a haunt is at the same point of the farm', () => {
-  const restoreNearestFoe = nearestFoe.replace((x, z) => ({ x, z }));
+  const restoreNearestFoe = nearestFoeTo.replace((x, z) => ({ x, z }));
   setFields(game, { state: 'playing', timeOfDay: 0 });
   setFields(player, { act: null, tool: 'espada' });
   enterHouse();
@@ -201,7 +201,7 @@ test('filling the watering can with the sword in hand doesn’t also strike', ()
   });
   bag.water = 0;
   mobileUse();
-  expect([bag.water, player.act]).toEqual([game.waterMax, null]);
+  expect([bag.water, player.act]).toEqual([game.wateringCanCapacity, null]);
   spots.length = 0;
 });
 
@@ -213,7 +213,7 @@ test('with the sword in hand, the player can flee through the door, but a fight 
   const fleeInside = (press: () => void, foeDistance: number) => {
     setFields(player, { act: null, tool: 'espada' });
     player.pos.set(1.4, 0, 0); // the player's body covers the mark's edge
-    const restoreNearestFoe = nearestFoe.replace((x, z, maxDistance) =>
+    const restoreNearestFoe = nearestFoeTo.replace((x, z, maxDistance) =>
       foeDistance < maxDistance ? { x: x + foeDistance, z } : null,
     );
     press();
@@ -286,7 +286,7 @@ test('with the sword in hand, the phone’s button says “Atacar”, and lights
     return [button?.textContent?.trim(), button?.classList.contains('idle')];
   };
   expect(buttonLook()).toEqual(['Atacar', true]);
-  const restoreNearestFoe = nearestFoe.replace((x, z) => ({ x, z }));
+  const restoreNearestFoe = nearestFoeTo.replace((x, z) => ({ x, z }));
   expect(buttonLook()).toEqual(['Atacar', false]);
   mobileUse();
   restoreNearestFoe();

@@ -10,7 +10,7 @@ import { closePanels } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { buildHotbar, hotbar, loadHotbar } from '../hotbar';
 import { bindInput } from './input';
-import { bindPanelKey, type KeyGroup, listenKeys } from './keys';
+import { addKeyListener, bindPanelKey, type KeyGroup } from './keys';
 import { touch } from './touch';
 import { updateTouch } from './touch-controls';
 import { interactNear } from './use/action-finders';
@@ -23,7 +23,7 @@ closePanels.replace(() => void runActions.push('fechar'));
 
 let isFishing = false;
 const addTestListener = (group: KeyGroup, name: string, handles = (_e: KeyboardEvent) => false) =>
-  listenKeys(group, (e) => {
+  addKeyListener(group, (e) => {
     calledListeners.push(name);
     return handles(e);
   });

@@ -11,10 +11,10 @@ import { inside, player } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { selectTool } from '../hotbar';
 import { settings } from '../settings';
-import { act, pressSword, releaseSword } from './act';
+import { act, pressSwordButton, releaseSwordButton } from './act';
 import { mouse } from './aim';
 import { enableMultiTouchClicks } from './fingers';
-import { isTyping, keyName, listenKeys, onKey, pressKey } from './keys';
+import { addKeyListener, isTyping, keyName, onKey, passKeyToListeners } from './keys';
 import { passPressToListeners } from './presses';
 import { findTarget, groundPoint } from './targets';
 import { applyTouch, setTouchMode, touch } from './touch';
@@ -22,7 +22,7 @@ import { interactNear } from './use/action-finders';
 import { runWhenPlayerIsFree } from './waiting-actions';
 import { selectToolByWheel } from './wheel';
 
-onKey(' ', () => pressSword());
+onKey(' ', () => pressSwordButton());
 onKey('e', () => interactNear());
 onKey('v', cycleZoom);
 onKey('m', () => {
@@ -56,16 +56,16 @@ function handleHeldKey(e: KeyboardEvent): undefined {
   if (SUPPRESSED_KEYS.has(keyName(e))) e.preventDefault();
 }
 
-function releaseKey(e: KeyboardEvent) {
+function handleKeyRelease(e: KeyboardEvent) {
   const name = pressedKeyNames.get(physicalKey(e)) ?? keyName(e);
   pressedKeyNames.delete(physicalKey(e));
   controls.heldKeys.delete(name);
-  if (name === ' ' && !isTyping(e)) releaseSword();
+  if (name === ' ' && !isTyping(e)) releaseSwordButton();
   if (name === 'meta') releaseAllKeys(); // while Meta is held, macOS doesn't report the release of other keys
 }
 
 function releaseAllKeys() {
-  if (controls.heldKeys.has(' ')) releaseSword();
+  if (controls.heldKeys.has(' ')) releaseSwordButton();
   pressedKeyNames.clear();
   controls.heldKeys.clear();
 }
@@ -115,10 +115,10 @@ function handleWorldPress(e: PointerEvent): void {
 /** Binds keyboard, mouse and touch input. */
 export function bindInput(): void {
   applyTouch();
-  listenKeys('held', handleHeldKey);
-  listenKeys('game', handleGameKey);
-  window.addEventListener('keydown', pressKey);
-  window.addEventListener('keyup', releaseKey);
+  addKeyListener('held', handleHeldKey);
+  addKeyListener('game', handleGameKey);
+  window.addEventListener('keydown', passKeyToListeners);
+  window.addEventListener('keyup', handleKeyRelease);
   window.addEventListener('blur', releaseAllKeys);
   // the context menu would keep the next keyup and pointerup events from the game
   window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());

@@ -14,7 +14,7 @@ const listenersByGroup = new Map<KeyGroup, KeyListener[]>(
 );
 
 /** Adds a key listener. Within a group, the first one added receives the key first. */
-export const listenKeys = (group: KeyGroup, listener: KeyListener) =>
+export const addKeyListener = (group: KeyGroup, listener: KeyListener) =>
   void listenersByGroup.get(group)?.push(listener);
 
 const TEXT_FIELDS =
@@ -27,7 +27,7 @@ export const isTyping = (e: Event) => e.target instanceof Element && e.target.ma
 const GROUPS_WITH_TEXT_FIELDS: ReadonlySet<KeyGroup> = new Set(['window', 'menu']);
 
 /** Passes a pressed key to the listeners. What is typed in a text field never controls the game. */
-export function pressKey(e: KeyboardEvent): void {
+export function passKeyToListeners(e: KeyboardEvent): void {
   initAudio();
   if (e.ctrlKey || e.metaKey || e.isComposing) return; // browser shortcuts, and text that is still being composed, as in Japanese
   const isTyped = isTyping(e) && e.key !== 'Escape';
@@ -52,7 +52,7 @@ function reserveKey(name: string) {
 /** Calls `action` when the key is pressed during play; not again while it is held. */
 export function onKey(name: string, action: () => void): void {
   reserveKey(name);
-  listenKeys('game', (e) => {
+  addKeyListener('game', (e) => {
     if (keyName(e) !== name || e.repeat || game.state !== 'playing') return false;
     action();
     return true; // a panel that the action has opened must not receive the key
@@ -62,7 +62,7 @@ export function onKey(name: string, action: () => void): void {
 /** Makes a key open a panel and close it again. */
 export function bindPanelKey(name: string, isOpen: () => boolean, openPanel: () => void): void {
   reserveKey(name);
-  listenKeys('game', (e) => {
+  addKeyListener('game', (e) => {
     if (keyName(e) !== name || e.altKey || isTyping(e)) return false;
     // in other panels, Tab moves the focus
     if (game.state !== 'playing' && !isOpen()) return false;

@@ -9,7 +9,7 @@ type PressListener = (point: Pos, e: PointerEvent) => boolean;
 const listeners = new Map<(typeof LISTENER_ORDER)[number], PressListener>();
 
 /** Adds a listener for presses on the world, by mouse or finger. It is asked before the game handles the press. */
-export const listenPresses = (owner: (typeof LISTENER_ORDER)[number], listener: PressListener) =>
+export const addPressListener = (owner: (typeof LISTENER_ORDER)[number], listener: PressListener) =>
   void listeners.set(owner, listener);
 
 /** Passes a press to the listeners until one has handled it. Returns true if one has. */

@@ -269,7 +269,7 @@ test('with a full watering can, the Use action prefers the trough beside the wel
   spots.push(createSpot('poco', 0, 1), createSpot('cocho_teste', 3, 0, { usePoint }));
   bag.water = 0;
   expect(nearVerb()).toBe('Encher');
-  bag.water = game.waterMax;
+  bag.water = game.wateringCanCapacity;
   interactNear();
   expect([nearVerb(), usedThings.at(-1)]).toEqual(['Ração', 'cocho']);
   delete SPOT_KINDS.cocho_teste;

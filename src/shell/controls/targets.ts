@@ -2,7 +2,7 @@ import { Plane, Vector3 } from 'three';
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { rayAt } from '../../engine/core/stage';
+import { rayThroughPixel } from '../../engine/core/stage';
 import { articleOf, plural } from '../../engine/core/texts';
 import { CROPS, cropOfSeeds } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
@@ -25,7 +25,7 @@ import { houseUnderMouse } from '../../farm/house';
 import { isTutorialOn, keyOf } from '../../farm/page';
 import { distanceToPlayer, distanceToPlayerInScene, player } from '../../farm/player';
 import { stoneYield, woodYield } from '../../farm/trees-and-rocks';
-import { distanceToMark, isOnMark, parseSpotId } from '../../farm/use';
+import { distanceToMark, isPlayerOnMark, parseSpotId } from '../../farm/use';
 import { rockUnderMouse, treeHitByMouse, treeUnderMouse } from '../../farm/woods';
 import { isTileTool } from '../hotbar';
 
@@ -61,12 +61,12 @@ export type Target<K extends keyof TargetKinds = keyof TargetKinds> = {
 }[K];
 
 /** Pointer position in window pixels. */
-export interface Pixel {
+export interface PointerPosition {
   x: number;
   y: number;
 }
 
-type TargetFinder = (point: Pos, pointer?: Pixel) => Target | null;
+type TargetFinder = (point: Pos, pointer?: PointerPosition) => Target | null;
 
 /** True if a square without a plant can be a target: the held item must work on squares. */
 export const canTargetEmptyTile = hook((_tile?: Tile): boolean => isTileTool(player.tool));
@@ -140,7 +140,7 @@ export const findTarget = hook((point: Pos, pointerX?: number, pointerY?: number
 });
 
 /** Returns the tree under the pointer. With the axe in hand, its crown counts, too. */
-const findTreeToChop = ({ x, y }: Pixel) =>
+const findTreeToChop = ({ x, y }: PointerPosition) =>
   treeUnderMouse(x, y) ?? (player.tool === 'machado' ? treeHitByMouse(x, y) : null);
 
 function isPointOnSpot(spot: Spot, { x, z }: Pos): boolean {
@@ -153,11 +153,11 @@ const NO_BODY: SpotBody = [0, 0];
 
 /** Returns the thing nearest to the camera whose body, an upright cylinder, is under a window pixel. */
 export function findThingUnderPointer<T extends Pos>(
-  { x, y }: Pixel,
+  { x, y }: PointerPosition,
   things: readonly T[],
   bodyOf: (thing: T) => SpotBody | undefined,
 ): T | null {
-  const { origin, direction } = rayAt(x, y).ray;
+  const { origin, direction } = rayThroughPixel(x, y).ray;
   const flatLengthSquared = direction.x * direction.x + direction.z * direction.z;
   return nearest(things, (thing) => {
     const [radius, bodyHeight, { x, z } = thing] = bodyOf(thing) ?? NO_BODY;
@@ -175,7 +175,10 @@ export function findThingUnderPointer<T extends Pos>(
 }
 
 /** Returns the spot whose body, an upright cylinder, is under a window pixel. */
-export const findSpotUnderPointer = (pointer: Pixel, candidates: readonly Spot[]): Spot | null =>
+export const findSpotUnderPointer = (
+  pointer: PointerPosition,
+  candidates: readonly Spot[],
+): Spot | null =>
   findThingUnderPointer(pointer, candidates, ({ id, body }) => body ?? parseSpotId(id).kind?.body);
 
 export function spotTarget({ id, x, z, radius, rect, label, hint }: Spot): Target {
@@ -293,7 +296,7 @@ export const distanceToRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
  */
 export function distTo(target: Target): number {
   const mark = target.kind === 'spot' && findSpot(target.id)?.usePoint;
-  if (mark && isOnMark(mark)) return 0;
+  if (mark && isPlayerOnMark(mark)) return 0;
   return target.rect
     ? distanceToRect(player.pos, target.rect)
     : distanceToPlayerInScene(target) - (target.extraReach ?? 0);
@@ -320,4 +323,4 @@ const groundPlane = new Plane(new Vector3(0, 1, 0));
 
 /** Returns the point of the ground under a window pixel, or null above the horizon. */
 export const groundPoint = (x: number, y: number): Vector3 | null =>
-  rayAt(x, y).ray.intersectPlane(groundPlane, new Vector3());
+  rayThroughPixel(x, y).ray.intersectPlane(groundPlane, new Vector3());

@@ -19,7 +19,7 @@ const DRAG_DISTANCE = 16;
 const SELECT_DISTANCE = 44;
 
 /** State of the tool wheel, which opens when the Use button is held. */
-const wheel = {
+const toolWheel = {
   /** id of the pointer that holds the button */
   pointerId: null as number | null,
   button: null as HTMLElement | null,
@@ -37,10 +37,10 @@ const wheel = {
   slotCentres: [] as { x: number; y: number }[],
 };
 
-const overlay = document.createElement('div');
-overlay.id = 'toolWheel';
-overlay.hidden = true;
-document.body.append(overlay);
+const wheelElement = document.createElement('div');
+wheelElement.id = 'toolWheel';
+wheelElement.hidden = true;
+document.body.append(wheelElement);
 
 /** Returns the distance of the tools from the button's centre, in pixels; less near the screen's edge. */
 const wheelRadiusAt = (centreX: number, centreY: number) =>
@@ -65,17 +65,17 @@ export function slotPositions(
 }
 
 function openWheel() {
-  if (wheel.isOpen || wheel.pointerId === null) return;
-  clearTimeout(wheel.openTimer);
-  wheel.isOpen = true;
-  wheel.slotCentres = slotPositions(wheel.centreX, wheel.centreY, SLOTS.length);
-  overlay.hidden = false;
+  if (toolWheel.isOpen || toolWheel.pointerId === null) return;
+  clearTimeout(toolWheel.openTimer);
+  toolWheel.isOpen = true;
+  toolWheel.slotCentres = slotPositions(toolWheel.centreX, toolWheel.centreY, SLOTS.length);
+  wheelElement.hidden = false;
   drawWheel();
   sfx.pickup();
 }
 
 function drawWheel() {
-  const { slotCentres, aimedSlot, centreX, centreY } = wheel;
+  const { slotCentres, aimedSlot, centreX, centreY } = toolWheel;
   const aimedTool = SLOTS[aimedSlot];
   const wheelRadius = wheelRadiusAt(centreX, centreY);
   render(
@@ -103,7 +103,7 @@ function drawWheel() {
           : nothing
       }
     `,
-    overlay,
+    wheelElement,
   );
 }
 
@@ -126,16 +126,16 @@ function findAimedSlot(
 
 /** Closes the wheel, or stops waiting for it to open. */
 export function closeWheel(): void {
-  if (wheel.pointerId === null) return;
-  clearTimeout(wheel.openTimer);
-  wheel.button?.removeAttribute('data-held');
-  overlay.hidden = true;
-  setFields(wheel, { pointerId: null, isOpen: false, aimedSlot: -1 });
+  if (toolWheel.pointerId === null) return;
+  clearTimeout(toolWheel.openTimer);
+  toolWheel.button?.removeAttribute('data-held');
+  wheelElement.hidden = true;
+  setFields(toolWheel, { pointerId: null, isOpen: false, aimedSlot: -1 });
 }
 
 const isOnButton = ({ clientX, clientY }: PointerEvent) =>
-  Math.hypot(clientX - wheel.centreX, clientY - wheel.centreY) <=
-  wheel.buttonRadius + DRAG_DISTANCE;
+  Math.hypot(clientX - toolWheel.centreX, clientY - toolWheel.centreY) <=
+  toolWheel.buttonRadius + DRAG_DISTANCE;
 
 /**
  * True if the button acts as soon as it is pressed, as the sword and the fishing rod must. The wheel then opens only by
@@ -148,11 +148,11 @@ const actsImmediately = () =>
 export function addToolWheel(container: HTMLElement, id: string, onPress: () => void): void {
   const handlePointerDown = (e: PointerEvent) => {
     const button = e.target instanceof Element ? e.target.closest<HTMLElement>(`#${id}`) : null;
-    if (!button || !h2Toque() || game.state !== 'playing' || wheel.pointerId !== null) return;
+    if (!button || !h2Toque() || game.state !== 'playing' || toolWheel.pointerId !== null) return;
     const { left, top, width } = button.getBoundingClientRect();
     const buttonRadius = width / 2;
     const actsOnRelease = !actsImmediately();
-    setFields(wheel, {
+    setFields(toolWheel, {
       pointerId: e.pointerId,
       button,
       actsOnRelease,
@@ -165,21 +165,21 @@ export function addToolWheel(container: HTMLElement, id: string, onPress: () => 
     e.preventDefault();
     initAudio();
     button.setAttribute('data-held', '');
-    wheel.openTimer = window.setTimeout(openWheel, HOLD_TIME);
+    toolWheel.openTimer = window.setTimeout(openWheel, HOLD_TIME);
   };
   const handlePointerMove = (e: PointerEvent) => {
-    if (e.pointerId !== wheel.pointerId) return;
+    if (e.pointerId !== toolWheel.pointerId) return;
     const { clientX: x, clientY: y } = e;
-    if (!wheel.isOpen && !isOnButton(e)) openWheel();
-    if (!wheel.isOpen) return;
-    const aimedSlot = findAimedSlot(x, y, wheel.slotCentres);
-    if (aimedSlot === wheel.aimedSlot) return;
-    wheel.aimedSlot = aimedSlot;
+    if (!toolWheel.isOpen && !isOnButton(e)) openWheel();
+    if (!toolWheel.isOpen) return;
+    const aimedSlot = findAimedSlot(x, y, toolWheel.slotCentres);
+    if (aimedSlot === toolWheel.aimedSlot) return;
+    toolWheel.aimedSlot = aimedSlot;
     drawWheel();
   };
   const handlePointerUp = (e: PointerEvent) => {
-    if (e.pointerId !== wheel.pointerId) return;
-    const { isOpen: wasOpen, actsOnRelease, aimedSlot } = wheel;
+    if (e.pointerId !== toolWheel.pointerId) return;
+    const { isOpen: wasOpen, actsOnRelease, aimedSlot } = toolWheel;
     // on a slow page a tap may last long enough to open the wheel: a thumb still on the button means a press
     const isPress = !wasOpen || isOnButton(e);
     closeWheel();
@@ -194,7 +194,7 @@ export function addToolWheel(container: HTMLElement, id: string, onPress: () => 
   window.addEventListener('pointerup', handlePointerUp, true);
   window.addEventListener(
     'pointercancel',
-    (e) => e.pointerId === wheel.pointerId && closeWheel(),
+    (e) => e.pointerId === toolWheel.pointerId && closeWheel(),
     true,
   );
 }

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 
 /** Icon of the button that changes the camera's distance. */
-export const cameraArt = html`
+export const cameraIcon = html`
   <svg viewBox="0 0 32 32" aria-hidden="true">
     <path d="M11 8.5 12.8 6h6.4L21 8.5h4.5A3.5 3.5 0 0 1 29 12v10.5a3.5 3.5 0 0 1-3.5 3.5h-19A3.5 3.5 0 0 1 3 22.5V12a3.5 3.5 0 0 1 3.5-3.5Z" fill="#8a5a33" stroke="#4a2f1b" stroke-width="1.8" />
     <circle cx="16" cy="17" r="6.2" fill="#fff6df" stroke="#4a2f1b" stroke-width="1.8" />
@@ -12,7 +12,7 @@ export const cameraArt = html`
 `;
 
 /** Icon of the button for running. */
-export const bootArt = html`
+export const bootIcon = html`
   <svg viewBox="0 0 40 40" aria-hidden="true">
     <g stroke-linecap="round" stroke-linejoin="round">
       <path class="dash" d="M3 13h7M1.5 20h7M4 27h5" fill="none" stroke="#c98311" stroke-width="2.8" />
@@ -25,7 +25,7 @@ export const bootArt = html`
 `;
 
 /** An upright phone, with an arrow that asks to turn it. */
-export const turnPhoneArt = html`
+export const turnPhoneIcon = html`
   <svg viewBox="0 0 120 120" aria-hidden="true">
     <path d="M17 52a46 46 0 0 1 32-34m-5-9 8 8-7 9" fill="none" stroke="#ffc23d" stroke-width="6" stroke-linecap="round" stroke-linejoin="round" />
     <g class="phone">

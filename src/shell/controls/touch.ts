@@ -18,17 +18,17 @@ export const isTouchOnly = () => view.isPhoneOrTablet && !finePointer.matches;
 const uprightPhone = window.matchMedia('(orientation: portrait) and (pointer: coarse)');
 
 /** Updates `touch.isUpright` after the phone was turned or the layout has changed. */
-export const updateUpright = hook((): void => {
+export const updatePhoneOrientation = hook((): void => {
   touch.isUpright = touch.on && uprightPhone.matches;
   document.body.classList.toggle('upright', touch.isUpright);
 });
-uprightPhone.addEventListener('change', () => updateUpright());
+uprightPhone.addEventListener('change', () => updatePhoneOrientation());
 
 /** Switches between the touch layout and the one for mouse and keyboard. */
 export function setTouchMode(isOn: boolean): void {
   touch.on = isOn;
   document.body.classList.toggle('touch', isOn);
-  updateUpright();
+  updatePhoneOrientation();
   if (isOn) return;
   setFields(controls.stick, { isActive: false, x: 0, y: 0 });
   controls.isRunLocked = false;

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { arrange } from '../../farm/building/arrange';
-import { placement } from '../../farm/building/placing';
+import { placingMode } from '../../farm/building/placing';
 import { player } from '../../farm/player';
 import { isBarTool, SLOTS, selectTool, slotOf } from '../hotbar';
 
@@ -11,18 +11,19 @@ const FIRST_STEP_PIXELS = 4;
 /** Milliseconds without scrolling after which a new scroll begins. */
 const SCROLL_PAUSE = 200;
 /** Pixels scrolled since the last step, and time of the last event. */
-const scrolled = { pixels: 0, time: 0 };
+const scrollState = { pixels: 0, time: 0 };
 
 /** Returns 1 or -1 if this event completes a step along the hotbar, otherwise 0. */
 function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent): number {
   // with Shift held, as for running, some browsers scroll sideways
   const eventPixels = shiftKey ? deltaX + deltaY : deltaY;
   if (!eventPixels || ctrlKey) return 0; // pinching on a trackpad zooms the page
-  const isNewScroll = timeStamp - scrolled.time > SCROLL_PAUSE || eventPixels * scrolled.pixels < 0;
-  scrolled.time = timeStamp;
-  scrolled.pixels = isNewScroll ? eventPixels : scrolled.pixels + eventPixels;
-  if (Math.abs(scrolled.pixels) < (isNewScroll ? FIRST_STEP_PIXELS : STEP_PIXELS)) return 0;
-  scrolled.pixels = 0;
+  const isNewScroll =
+    timeStamp - scrollState.time > SCROLL_PAUSE || eventPixels * scrollState.pixels < 0;
+  scrollState.time = timeStamp;
+  scrollState.pixels = isNewScroll ? eventPixels : scrollState.pixels + eventPixels;
+  if (Math.abs(scrollState.pixels) < (isNewScroll ? FIRST_STEP_PIXELS : STEP_PIXELS)) return 0;
+  scrollState.pixels = 0;
   return Math.sign(eventPixels);
 }
 
@@ -31,7 +32,7 @@ function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent)
  * or moves a building.
  */
 export function selectToolByWheel(e: WheelEvent): void {
-  if (placement.current || arrange.current) return;
+  if (placingMode.current || arrange.current) return;
   const direction = game.state === 'playing' && wheelStep(e);
   if (!direction) return;
   const slotTotal = SLOTS.length;

@@ -5,7 +5,7 @@ import { setFields } from '../../engine/core/set';
 import { LOOK0 } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { closeAllPanels, saveGame } from '../../farm/page';
-import { pressKey } from '../controls/keys';
+import { passKeyToListeners } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { gameStarted, openCharacterCreatorIfNeeded, startGame } from '../home/begin';
 import { freshProfile, profile } from '../profile/profile';
@@ -48,10 +48,10 @@ test('a new game opens the creator once, and stores the farmer in the profile', 
   Object.defineProperty(enterKey, 'target', { value: nameField });
   touch.on = true;
   nameField.focus();
-  pressKey(enterKey); // only closes the phone's on-screen keyboard
+  passKeyToListeners(enterKey); // only closes the phone's on-screen keyboard
   expect([isOpen(), document.activeElement === nameField]).toEqual([true, false]);
   touch.on = false;
-  pressKey(enterKey);
+  passKeyToListeners(enterKey);
   expect(startGameMock).toHaveBeenCalledExactlyOnceWith(true);
   expect([isOpen(), openCharacterCreatorIfNeeded()]).toEqual([false, false]);
   gameStarted(true);
@@ -69,7 +69,7 @@ test('the creator for an account can only be closed with "Pronto!"', () => {
   const saveLookMock = vi.fn();
   const restoreSaveLook = saveAccountLook.replace(saveLookMock);
   openAccountCreator(afterCreation);
-  pressKey(new KeyboardEvent('keydown', { key: 'Escape' }));
+  passKeyToListeners(new KeyboardEvent('keydown', { key: 'Escape' }));
   expect([isOpen(), afterCreation.mock.calls.length]).toEqual([true, 0]);
   $('crOk')?.click();
   restoreSaveLook();

@@ -23,7 +23,7 @@ import {
   type PreviewTab,
   showLook,
   showTab,
-  startTurning,
+  startTurningFarmer,
 } from './preview';
 
 /**
@@ -230,7 +230,7 @@ function drawCreator() {
             <canvas
               id="crCanvas"
               aria-label="Prévia do fazendeiro (arraste para girar)"
-              @pointerdown=${startTurning}
+              @pointerdown=${startTurningFarmer}
             ></canvas>
             <label>
               Nome

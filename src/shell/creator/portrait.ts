@@ -1,6 +1,10 @@
 import { DirectionalLight, HemisphereLight, PerspectiveCamera, Scene } from 'three';
 import { lightIntensity } from '../../engine/core/colours';
-import { borrowRenderer, returnRenderer, sizeRenderer } from '../../engine/core/side-renderer';
+import {
+  borrowRenderer,
+  resizeBorrowedRenderer,
+  returnRenderer,
+} from '../../engine/core/side-renderer';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 
@@ -31,7 +35,7 @@ export function drawPortrait(look?: Partial<Look>, type = 'image/png'): string |
   const renderer = borrowRenderer();
   if (!renderer) return null;
   try {
-    sizeRenderer(PORTRAIT_SIZE, PORTRAIT_SIZE);
+    resizeBorrowedRenderer(PORTRAIT_SIZE, PORTRAIT_SIZE);
     const scene = new Scene();
     const mainLight = new DirectionalLight(0xffffff, lightIntensity(0.5));
     mainLight.position.set(2, 3, 4);

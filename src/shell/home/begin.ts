@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 export const startGame = hook((_isNewFarm: boolean): void => {});
 
 /** If the farm is still being downloaded, returns true and calls `_callback` later. Implemented in an upper layer. */
-export const waitForFarm = hook((_callback: () => void, _isNewFarm = false): boolean => false);
+export const mustWaitForFarm = hook((_callback: () => void, _isNewFarm = false): boolean => false);
 
 /** Opens the character creator if the player needs one. Returns true in that case: the creator then starts the game. */
 export const openCharacterCreatorIfNeeded = hook((): boolean => false);

@@ -6,7 +6,7 @@ import { hook } from '../../engine/core/hook';
 import { $, view } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { audio } from '../../engine/sound/audio';
-import { isTyping, listenKeys } from '../controls/keys';
+import { addKeyListener, isTyping } from '../controls/keys';
 import { hasRoomForFarm, isStorageForbidden, isStorageTemporary } from '../device';
 import { gearArt } from '../hud-art';
 import { restoreMuted, toggleSound } from '../mute';
@@ -16,7 +16,7 @@ import { findDesktopExit } from './app-shell';
 import { startGame } from './begin';
 import { renderLogo, speakerIcon } from './home-art';
 import { renderInstructions } from './how-to';
-import { newGameQuestion } from './new-game';
+import { newGameQuestionHtml } from './new-game';
 import { forgetPendingGame, rememberPendingGame } from './pending-start';
 import {
   farmsToChooseFrom,
@@ -60,7 +60,7 @@ const renderExtraContent = (place: keyof typeof EXTRA_HOME_CONTENT) =>
   EXTRA_HOME_CONTENT[place].map((draw) => draw());
 
 /** Returns the name of the view that the page opens with. */
-export const firstViewName = hook((): string => 'welcome');
+export const firstHomeViewName = hook((): string => 'welcome');
 
 /** State of the start screen. */
 export const home = {
@@ -76,24 +76,24 @@ export const home = {
 };
 
 /** Delays what the player has clicked on the start screen until the whole game is loaded. */
-export const loadingGate = {
-  isClosed: false,
+export const gameLoading = {
+  isInProgress: false,
   /** the player's latest click, which is carried out after loading */
   pendingAction: null as (() => void) | null,
 };
 
 /** Calls a function once the whole game is loaded. If several wait for that, only the latest one is called. */
 export function runWhenGameLoaded(action: () => void): void {
-  if (loadingGate.isClosed) {
-    loadingGate.pendingAction = action;
+  if (gameLoading.isInProgress) {
+    gameLoading.pendingAction = action;
     drawStartScreen();
   } else action();
 }
 
 /** Called when the whole game is loaded. */
 export function finishLoading(): void {
-  const { pendingAction } = loadingGate;
-  setFields(loadingGate, { isClosed: false, pendingAction: null });
+  const { pendingAction } = gameLoading;
+  setFields(gameLoading, { isInProgress: false, pendingAction: null });
   drawStartScreen();
   pendingAction?.();
 }
@@ -114,12 +114,12 @@ export function homeMsg(text: string): void {
 /** Reads the saved farm again and redraws the start screen. */
 export function renderHome(): void {
   if (game.state !== 'menu') return; // during a game, reading would allow this tab to overwrite another tab's save
-  const { summary, unreadableStatus } = readCurrentFarm();
+  const { summary, unreadableFarmStatus } = readCurrentFarm();
   const textBefore = savedFarmText();
   home.farmSummary = summary;
   if (savedFarmText() !== textBefore) home.isNewGameQuestionOpen = false; // the question was about another farm
-  if (unreadableStatus)
-    homeMsg(`A fazenda salva não pôde ser lida. ${UNREADABLE_FARM_TEXTS[unreadableStatus]}`);
+  if (unreadableFarmStatus)
+    homeMsg(`A fazenda salva não pôde ser lida. ${UNREADABLE_FARM_TEXTS[unreadableFarmStatus]}`);
   drawStartScreen();
 }
 
@@ -139,7 +139,7 @@ function focusElement(selector: string) {
 
 /** Cancels the player's previous click if it still waits for the game to load. */
 function cancelPendingClick() {
-  loadingGate.pendingAction = null;
+  gameLoading.pendingAction = null;
   forgetPendingGame();
 }
 
@@ -149,7 +149,7 @@ export function homeView(name: string, movesFocus = true): void {
   cancelPendingClick();
   drawStartScreen();
   if (movesFocus) focusElement(HOME_VIEWS[name]?.focusSelector ?? '.btn');
-  fitTitles();
+  fitButtonTitles();
   HOME_VIEWS[name]?.onOpen?.();
 }
 
@@ -184,7 +184,7 @@ export const savedFarmKey = () => (home.farmSummary ? currentFarm.key : '');
 /**
  * Starts a game on a farm that isn't shared, once everything is loaded. `isNewFarm`: false continues the saved farm.
  */
-export function startAlone(isNewFarm: boolean): void {
+export function startGameWhenLoaded(isNewFarm: boolean): void {
   if (isNewFarm) rememberPendingGame('nova');
   else rememberPendingGame('fazenda', savedFarmKey());
   runWhenGameLoaded(() => startGame(isNewFarm));
@@ -206,11 +206,12 @@ function handleMenuKey(e: KeyboardEvent): boolean {
   if (e.key !== 'Enter') return false;
   // holding the key down must not click through several views
   if (e.repeat) e.preventDefault();
-  else if (!(e.target instanceof HTMLButtonElement) && canStart()) $('play')?.click();
+  else if (!(e.target instanceof HTMLButtonElement) && canStartWithEnter()) $('play')?.click();
   return true;
 }
 
-const canStart = () => home.view === 'offline' && !home.isHelpOpen && !home.isNewGameQuestionOpen;
+const canStartWithEnter = () =>
+  home.view === 'offline' && !home.isHelpOpen && !home.isNewGameQuestionOpen;
 
 // --- drawing the views ---
 
@@ -228,14 +229,14 @@ const playButton = () =>
       setCurrentFarm(key);
       renderHome();
     }
-    startAlone(false);
+    startGameWhenLoaded(false);
   });
 
 const newGameButton = () =>
   html`<button id="newGame" class="btn plain" @click=${() => setNewGameQuestionOpen(true)}>Novo jogo</button>`;
 
 /** Returns a short text that warns how easily a farm without an account can be lost. */
-function storageHint() {
+function farmLossHint() {
   if (isStorageForbidden()) return 'some ao fechar a página';
   return isStorageTemporary() ? 'só uma conta guarda a fazenda' : 'só neste aparelho';
 }
@@ -257,7 +258,7 @@ const renderWelcome = () => html`
               <button id="hwMore" class="btn plain" @click=${() => homeView('modes')}>Amigos e ajuda</button>
             `
           : html`<button id="hwOff" class="btn plain row" @click=${openOfflineView}>
-              <b>Jogar sem conta</b><small>· ${storageHint()}</small>
+              <b>Jogar sem conta</b><small>· ${farmLossHint()}</small>
             </button>`
       }
       ${renderExtraContent('beside')}
@@ -293,8 +294,8 @@ const renderOffline = () => html`
 `;
 
 const renderNewGameQuestion = () =>
-  newGameQuestion(home.farmSummary, home.isStorageFull, {
-    startNewGame: () => startAlone(true),
+  newGameQuestionHtml(home.farmSummary, home.isStorageFull, {
+    startNewGame: () => startGameWhenLoaded(true),
     goBack: () => setNewGameQuestionOpen(false),
   });
 
@@ -348,7 +349,7 @@ export function drawStartScreen(): void {
   const { isCentred, draw } = HOME_VIEWS[home.view] ?? {};
   menuElement.className = isCentred ? 'centered' : '';
   const soundLabel = audio.muted ? 'Ligar som' : 'Desligar som';
-  const message = home.message || (loadingGate.pendingAction ? 'Abrindo a porteira…' : '');
+  const message = home.message || (gameLoading.pendingAction ? 'Abrindo a porteira…' : '');
   render(
     html`
       <div class="home-views" ?inert=${home.isHelpOpen}>
@@ -393,11 +394,11 @@ function storageText() {
     return isFarmInCloud() ? 'salvo na nuvem' : 'este navegador não deixa guardar o jogo';
   }
   if (isFarmInCloud()) return 'salvo neste aparelho e na nuvem';
-  return isStorageTemporary() ? storageHint() : 'o jogo fica salvo neste aparelho';
+  return isStorageTemporary() ? farmLossHint() : 'o jogo fica salvo neste aparelho';
 }
 
 /** Reduces the font size of the buttons' titles until each fits on one line. All get the same size. */
-function fitTitles() {
+function fitButtonTitles() {
   const titles = [...document.querySelectorAll<HTMLElement>('#menu .fit')];
   for (const title of titles) title.style.fontSize = '';
   const [firstTitle] = titles;
@@ -412,8 +413,8 @@ function fitTitles() {
 /** Adds the start screen's event listeners and opens its first view. */
 export function bindHome(): void {
   restoreMuted();
-  listenKeys('menu', handleMenuKey);
-  window.addEventListener('resize', fitTitles);
-  document.fonts.ready.then(fitTitles);
-  homeView(firstViewName(), false);
+  addKeyListener('menu', handleMenuKey);
+  window.addEventListener('resize', fitButtonTitles);
+  document.fonts.ready.then(fitButtonTitles);
+  homeView(firstHomeViewName(), false);
 }

@@ -38,7 +38,7 @@ function existingFarmsText(farm: FarmSummary | null, isStorageFull: boolean) {
  * Draws the question before a new game. Its button "Voltar" appears where the player has clicked "Novo jogo": the
  * second click of a double click only goes back.
  */
-export const newGameQuestion = (
+export const newGameQuestionHtml = (
   farm: FarmSummary | null,
   isStorageFull: boolean,
   actions: { startNewGame(): void; goBack(): void },

@@ -3,9 +3,9 @@ import { toast } from '../../farm/page';
 import { setCurrentFarm, storedFarmAt } from '../save-file';
 import { startGame } from './begin';
 import { homeMsg, renderHome, runWhenGameLoaded, savedFarmKey } from './home';
-import { START_HANDLERS, takeOverPendingGame } from './pending-start';
+import { PENDING_GAME_STARTERS, takeOverPendingGame } from './pending-start';
 
-START_HANDLERS.fazenda = (key) => {
+PENDING_GAME_STARTERS.fazenda = (key) => {
   if (storedFarmAt(key)) {
     setCurrentFarm(key);
     renderHome();
@@ -13,7 +13,7 @@ START_HANDLERS.fazenda = (key) => {
   // if the chosen farm can't be read any more, no other farm is started in its place
   if (savedFarmKey() === key) startGame(false);
 };
-START_HANDLERS.nova = () => startGame(true); // "nova": a new farm
+PENDING_GAME_STARTERS.nova = () => startGame(true); // "nova": a new farm
 
 /** After the game has reloaded the page, starts the game that the player had asked for on the previous page. */
 export function resumePendingGame(): void {

@@ -3,7 +3,7 @@ import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
 import { currentFarm, setCurrentFarm, signedInAccountId } from '../save-file';
 import { startGame } from './begin';
-import { bindHome, homeView, renderHome, startAlone } from './home';
+import { bindHome, homeView, renderHome, startGameWhenLoaded } from './home';
 import { resumePendingGame } from './next-page';
 import { passPendingGameToNextPage } from './pending-start';
 
@@ -32,7 +32,7 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
   'after a reload, the new page does what the player had asked for: %s',
   (_case, isNewFarm, changeMeanwhile, expectedCalls) => {
     vi.useFakeTimers({ toFake: ['Date'] });
-    startAlone(isNewFarm);
+    startGameWhenLoaded(isNewFarm);
     const restore = changeMeanwhile();
     passPendingGameToNextPage();
     startGameMock.mockClear();

@@ -8,7 +8,7 @@ import { signedInAccountId } from '../save-file';
 // it must reload first, and the new page then starts that game, once.
 
 const pendingGameSchema = v.object({
-  /** key in `START_HANDLERS` */
+  /** key in `PENDING_GAME_STARTERS` */
   what: text(20),
   /** key or code of the farm or room that the player has chosen */
   to: text(60),
@@ -21,7 +21,7 @@ const pendingGameSchema = v.object({
 const handoverSchema = v.object({ build: integer(), wish: optionalField(pendingGameSchema) });
 
 /** Functions that start the pending game after a reload; the key is its `what`. `target`: the farm or room. */
-export const START_HANDLERS: Record<string, (target: string) => void> = {};
+export const PENDING_GAME_STARTERS: Record<string, (target: string) => void> = {};
 
 /** Time in ms after which a pending game is dropped, because the player no longer expects it. */
 const MAX_PENDING_TIME = 60_000;
@@ -59,7 +59,7 @@ export function takeOverPendingGame(): { isGameUpdated: boolean; startPendingGam
   return {
     isGameUpdated: build < GAME_BUILD,
     ...(isStillWanted && {
-      startPendingGame: () => START_HANDLERS[passedGame.what]?.(passedGame.to),
+      startPendingGame: () => PENDING_GAME_STARTERS[passedGame.what]?.(passedGame.to),
     }),
   };
 }

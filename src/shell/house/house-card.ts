@@ -23,7 +23,7 @@ houseCard.answer((): BuildCard => {
     return {
       look: 'off',
       icon: `b_casa${house.lvl}`,
-      tag: `Nv ${house.lvl}`,
+      tagText: `Nv ${house.lvl}`,
       isTagGolden: true,
       name: houseL().name,
       description: 'Casa no nível máximo',
@@ -38,17 +38,17 @@ houseCard.answer((): BuildCard => {
   return {
     look: isLocked ? 'lock' : missingRequirement || site ? undefined : 'ready',
     icon: `b_casa${house.lvl + 1}`,
-    tag: `Nv ${house.lvl}→${house.lvl + 1}`,
+    tagText: `Nv ${house.lvl}→${house.lvl + 1}`,
     isTagGolden: isLocked,
     name: `Reformar: ${nextLevel.name}`,
     description: houseGains(house.lvl + 1).join(' · '),
     // without the required level, which the button shows
     costs: site ? costProgressChips(cost, site.delivered) : costChips(cost, coins),
-    ...buttonAndStatus(missingRequirement),
+    ...renovationButtonAndStatus(missingRequirement),
   };
 });
 
-function buttonAndStatus(
+function renovationButtonAndStatus(
   missingRequirement: ReturnType<typeof missingForRenovation>,
 ): Pick<BuildCard, 'statusText' | 'status' | 'button'> {
   const button = {

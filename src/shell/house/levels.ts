@@ -11,7 +11,7 @@ houseUnlocks.answer((lvl) => nextHouseLevel()?.requiredLevel === lvl);
 const houseLevelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
 
 const cakeTime = ({ cookingSpeed }: HouseLevelDef) =>
-  Math.max(1, Math.round((RECIPES.bolo?.time ?? 0) / cookingSpeed));
+  Math.max(1, Math.round((RECIPES.bolo?.cookingTime ?? 0) / cookingSpeed));
 
 /** Returns what the house offers at this level, for its panel: [icon, label, value]. */
 export function houseRows(lvl: number): [icon: string, label: string, value: string][] {

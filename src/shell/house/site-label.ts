@@ -10,12 +10,12 @@ import { nextHouseLevel } from '../../farm/house';
 import { reformaSite, renovationProgress } from '../../farm/interior/renovation';
 import { inside } from '../../farm/player';
 import { costProgressChips } from '../building/costs';
-import { customSiteText } from '../building/site-labels';
-import { floatLabel } from '../label-placement';
+import { customSiteLabelText } from '../building/site-labels';
+import { placeLabelNear } from '../label-placement';
 import { adaptTextToControls } from '../words';
 
 // The renovation has its own label in front of the house: the usual one would be inside the roof.
-customSiteText.wrap((inner) => (site) => (site.type === 'reforma' ? null : inner(site)));
+customSiteLabelText.wrap((inner) => (site) => (site.type === 'reforma' ? null : inner(site)));
 
 const renovationLabel = document.createElement('div');
 renovationLabel.className = 'build-label';
@@ -34,7 +34,7 @@ export function updateRenovationLabel(): void {
   }
   const { x, z } = l2w(site, 0, nextLevel.depth / 2 + 0.4);
   setHidden(renovationLabel, false);
-  floatLabel('reforma', renovationLabel, toScreen(x, 3.2, z));
+  placeLabelNear('reforma', renovationLabel, toScreen(x, 3.2, z));
   drawLabel(site, nextLevel.cost ?? {});
 }
 

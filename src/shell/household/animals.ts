@@ -11,13 +11,13 @@ import { distanceToPlayer, REACH } from '../../farm/player';
 import { act, PRESS_ACTIONS } from '../controls/act';
 import {
   findThingUnderPointer,
-  type Pixel,
+  type PointerPosition,
   TARGET_FINDERS,
   type Target,
   USE_DISTANCE,
 } from '../controls/targets';
 import { findReadyAnimal } from '../controls/use/nearest';
-import { isPlayerAt } from '../controls/use/player-position';
+import { isPlayerAtBuilding } from '../controls/use/player-position';
 import { runWhenPlayerIsFree } from '../controls/waiting-actions';
 
 declare module '../controls/targets' {
@@ -42,7 +42,7 @@ const OVER_FENCE_REACH = 2.4;
 /** True if the animal has a product, and the player stands next to its pen. */
 function canCollectOverFence(animal: Animal): boolean {
   const pen = homeOf(animal);
-  return animal.ready && !!pen && isPlayerAt(pen);
+  return animal.ready && !!pen && isPlayerAtBuilding(pen);
 }
 
 function animalTarget(animal: Animal): Target {
@@ -63,7 +63,7 @@ function animalTarget(animal: Animal): Target {
 
 /** Radius, in metres, of the product that floats above an animal. Pointing at it selects the animal, too. */
 const PRODUCT_RADIUS = 0.35;
-const findAnimalByProduct = (pointer: Pixel) =>
+const findAnimalByProduct = (pointer: PointerPosition) =>
   findThingUnderPointer(
     pointer,
     animals.filter((a) => a.ready).map((animal) => ({ animal, ...animal.pos })),
@@ -94,7 +94,7 @@ PRESS_ACTIONS.animal = {
  * reach, so the player can collect the product, but nearer things are used first.
  */
 const BEHIND_FENCE_DISTANCE = USE_DISTANCE - 0.01;
-function distanceIfReady(animal: Animal): number {
+function distanceToReadyAnimal(animal: Animal): number {
   if (!animal.ready) return Infinity;
   const distance = distanceToPlayer(animal.pos);
   return canCollectOverFence(animal) && distance < REACH + OVER_FENCE_REACH
@@ -103,10 +103,10 @@ function distanceIfReady(animal: Animal): number {
 }
 
 findReadyAnimal.answer(() => {
-  const animal = nearest(animals, distanceIfReady, USE_DISTANCE);
+  const animal = nearest(animals, distanceToReadyAnimal, USE_DISTANCE);
   return (
     animal && {
-      distance: distanceIfReady(animal),
+      distance: distanceToReadyAnimal(animal),
       collect: () => runWhenPlayerIsFree(() => act(animalTarget(animal)), animal.pos),
     }
   );

@@ -17,7 +17,7 @@ const PULSE_TIME = 10;
 /** Buffs and their remaining seconds, as they were last drawn. */
 let lastContent = '';
 
-function buffPill(id: BuffKey, dish: string, secondsLeft: number) {
+function buffLabel(id: BuffKey, dish: string, secondsLeft: number) {
   const [name, effect] = BUFFS[id];
   return html`
     <span class="buff b-${id} ${secondsLeft <= PULSE_TIME ? 'ending' : ''}" title="${name}: ${effect}">
@@ -35,7 +35,7 @@ export function renderBuffs(): void {
   buffBar.hidden = !buffs.size;
   buffBar.parentElement?.classList.toggle('has-dishes', !buffBar.hidden);
   render(
-    [...buffs].map(([id, { timeLeft, dish }]) => buffPill(id, dish, Math.ceil(timeLeft))),
+    [...buffs].map(([id, { timeLeft, dish }]) => buffLabel(id, dish, Math.ceil(timeLeft))),
     buffBar,
   );
 }

@@ -11,8 +11,13 @@ import { parseSpotId } from '../../farm/use';
 import { snapCamera } from '../camera';
 import { act } from '../controls/act';
 import { showAim, showRing } from '../controls/aim';
-import { findSpotUnderPointer, type Pixel, TARGET_FINDERS, type Target } from '../controls/targets';
-import { ACTION_FINDERS } from '../controls/use/action-finders';
+import {
+  findSpotUnderPointer,
+  type PointerPosition,
+  TARGET_FINDERS,
+  type Target,
+} from '../controls/targets';
+import { USE_ACTION_FINDERS } from '../controls/use/action-finders';
 import { createSpotAction } from '../controls/use/spot-use';
 import { runWhenPlayerIsFree } from '../controls/waiting-actions';
 import { gameStarted } from '../home/begin';
@@ -23,8 +28,8 @@ moveCameraToPlayer.answer(snapCamera);
  * Seconds after the start of a game at which the house is furnished, so that the player can enter it without waiting.
  * Doing this earlier would slow down the first frames.
  */
-const PREPARE_DELAY = 4;
-gameStarted.after(() => void runLater(PREPARE_DELAY, prepareHouse));
+const PREPARE_HOUSE_DELAY = 4;
+gameStarted.after(() => void runLater(PREPARE_HOUSE_DELAY, prepareHouse));
 
 /** Distance in metres from a spot's edge within which the Use action reaches it indoors. */
 const INDOOR_REACH = 1.6;
@@ -50,7 +55,7 @@ function indoorSpotTarget({ id, x, z, radius, label, hint }: Spot): Target {
  * Returns what the player aims at indoors. Modules wrap it to add the targets of their places. `point` is on the floor;
  * `pointer` is on the screen, to find tall things by what is visible of them.
  */
-export const roomTarget = hook((point: Pos, pointer?: Pixel): Target | null => {
+export const roomTarget = hook((point: Pos, pointer?: PointerPosition): Target | null => {
   const spotUnderPointer = pointer && findSpotUnderPointer(pointer, indoorSpots());
   const spot =
     spotUnderPointer ??
@@ -76,7 +81,7 @@ const nearestUsableSpot = () =>
     INDOOR_REACH,
   );
 
-ACTION_FINDERS.inside = () => {
+USE_ACTION_FINDERS.inside = () => {
   const spot = nearestUsableSpot();
   if (!spot) return null;
   const { buttonLabel = null } = parseSpotId(spot.id).kind ?? {};
@@ -85,7 +90,7 @@ ACTION_FINDERS.inside = () => {
     buttonLabel,
   };
 };
-ACTION_FINDERS.hint = () => {
+USE_ACTION_FINDERS.hint = () => {
   const { place } = inside;
   return place && { buttonLabel: null, use: () => toast(place.nothingNearbyText) };
 };

@@ -8,14 +8,14 @@ import { askSleep, goToBed, isBedtime } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
 /** What threatens the farm while the player sleeps. */
-const tonight = {
+const nightThreat = {
   /** number of haunts (creatures of the night) that can still attack; strong ones count as several */
   raidStrength: 0,
   /** number of plants that nothing protects from them */
   exposedPlantCount: 0,
 };
 
-const questionPanel = makePanel({
+const sleepQuestionPanel = makePanel({
   id: 'askPanel',
   title: 'Dormir agora?',
   focusId: 'askNo',
@@ -24,9 +24,9 @@ const questionPanel = makePanel({
       <p class="card">
         ${ico('assombracao')}
         <span>
-          <b>${plural(tonight.exposedPlantCount, 'planta está', 'plantas estão')} sem proteção.</b> A noite continua
+          <b>${plural(nightThreat.exposedPlantCount, 'planta está', 'plantas estão')} sem proteção.</b> A noite continua
           enquanto você dorme: as assombrações podem estragar até
-          <b>${Math.min(tonight.raidStrength, tonight.exposedPlantCount)}</b>.
+          <b>${Math.min(nightThreat.raidStrength, nightThreat.exposedPlantCount)}</b>.
         </span>
       </p>
       <p class="tip">
@@ -52,6 +52,6 @@ function sleepAnyway() {
 }
 
 askSleep.answer((raidStrength, exposedPlantCount) => {
-  setFields(tonight, { raidStrength, exposedPlantCount });
-  questionPanel.open();
+  setFields(nightThreat, { raidStrength, exposedPlantCount });
+  sleepQuestionPanel.open();
 });

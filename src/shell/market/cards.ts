@@ -16,8 +16,8 @@ import {
   itemDetails,
   labelWithCoins,
 } from '../board';
-import { stepperWithJumpsHtml } from '../stepper';
-import { BUY, type BuyRow, marketRows, textOf } from './goods';
+import { stepperWithLargeStepsHtml } from '../stepper';
+import { BUY, type BuyRow, marketRows, resolveText } from './goods';
 import {
   buyShown,
   canBuy,
@@ -53,7 +53,7 @@ export const buyQty: Record<number, number> = {};
 export interface MarketBoardOptions {
   category: string;
   /** the drawn column of categories */
-  categories: unknown;
+  categoryColumn: unknown;
   redraw(): void;
 }
 
@@ -72,7 +72,7 @@ const sumLine = (label: string, subtitle: string, sum: string) => html`
  */
 const isBlockedDespiteLevel = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
 /** True if the player already has as many as possible. The price is hidden then. */
-const hasMaximum = (row: BuyRow) => isBlockedDespiteLevel(row) && !row.missingRequirement;
+const isMaximumReached = (row: BuyRow) => isBlockedDespiteLevel(row) && !row.missingRequirement;
 
 /** Draws the large Buy button. Modules wrap it to show another one, as for an animal whose house is missing. */
 export const buyButton = hook((rowIndex: number, amount: number, redraw: () => void): unknown => {
@@ -128,7 +128,7 @@ function renderPurchase(rowIndex: number, redraw: () => void) {
     buyQty[rowIndex] = amount + change;
     redraw();
   };
-  const stepButtons = stepperWithJumpsHtml(amount, [
+  const stepButtons = stepperWithLargeStepsHtml(amount, [
     { symbol: '−', label: 'Menos um', isDisabled: amount <= 1, onPress: step(-1) },
     { symbol: '+', label: 'Mais um', isDisabled: amount >= maxAmount, onPress: step(1) },
     { symbol: '+10', label: 'Mais dez', isDisabled: amount >= maxAmount, onPress: step(10) },
@@ -143,12 +143,12 @@ function renderPurchase(rowIndex: number, redraw: () => void) {
     {
       label: 'Sua compra',
       icon: row.icon,
-      name: textOf(row.name),
+      name: resolveText(row.name),
       subtitle:
-        row.openPanel || hasMaximum(row)
+        row.openPanel || isMaximumReached(row)
           ? ''
           : `${coinsText(price)}${row.canBuySeveral ? ' cada' : ''}`,
-      description: lockLvl(row) ? row.lockedText?.() : textOf(row.description),
+      description: lockLvl(row) ? row.lockedText?.() : resolveText(row.description),
     },
     html`
       ${row.canBuySeveral ? stepButtons : nothing}
@@ -158,7 +158,7 @@ function renderPurchase(rowIndex: number, redraw: () => void) {
   );
 }
 
-function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
+function buyBoard({ category, categoryColumn, redraw }: MarketBoardOptions) {
   const rows = marketRows().flatMap((row, i) =>
     row.category === category && buyShown(row) ? [i] : [],
   );
@@ -167,7 +167,7 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
   return cardBoard({
     id: `shop:buy:${category}`,
     listId: 'buyList',
-    categories,
+    categoryColumn,
     gridSize: goodsGridSize(),
     emptyText: 'Nada à venda nesta parte agora.',
     cards: rows.map((rowIndex) => {
@@ -175,7 +175,7 @@ function buyBoard({ category, categories, redraw }: MarketBoardOptions) {
       return card({
         key: rowIndex,
         icon: row.icon,
-        name: row.shortName ?? textOf(row.name),
+        name: row.shortName ?? resolveText(row.name),
         subtitle: row.openPanel
           ? 'Abrir'
           : isBlockedDespiteLevel(row)
@@ -208,7 +208,7 @@ function renderSale(item: string, redraw: () => void) {
     H2L.saleAmounts[item] = clamp(newAmount, 1, Math.max(1, ownedCount));
     redraw();
   };
-  const stepButtons = stepperWithJumpsHtml(saleAmount, [
+  const stepButtons = stepperWithLargeStepsHtml(saleAmount, [
     {
       symbol: '−',
       label: 'Menos um',
@@ -279,13 +279,16 @@ function renderSellAllButton(redraw: () => void) {
   `;
 }
 
-function sellBoard({ category, categories, redraw }: MarketBoardOptions, items: readonly string[]) {
+function sellBoard(
+  { category, categoryColumn, redraw }: MarketBoardOptions,
+  items: readonly string[],
+) {
   const chosenItem = items.find((item) => item === H2L.sell) ?? items[0] ?? null;
   H2L.sell = chosenItem;
   return cardBoard({
     id: `shop:sell:${category}`,
     listId: 'sellList',
-    categories,
+    categoryColumn,
     gridSize: goodsGridSize(),
     emptyText: 'Nada para vender nesta parte.',
     cards: items.map((item) =>

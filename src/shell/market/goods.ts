@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { effectForActingPlayer } from '../../engine/core/player-effects';
 import { articleOf, fmtTime, indefiniteArticleOf, nameForCount } from '../../engine/core/texts';
 import { CROPS, type CropKey, cropKeys } from '../../engine/world/crop-kinds';
-import { countFreePlaces, housing, waitingAnimals } from '../../farm/animals/homes';
+import { countFreeAnimalPlaces, housing, waitingAnimalCounts } from '../../farm/animals/homes';
 import { animalOf, prodName } from '../../farm/animals/kinds';
 import { bag, give } from '../../farm/bag';
 import { soilCount } from '../../farm/beds';
@@ -48,7 +48,8 @@ export interface BuyRow {
   lockedText?: () => string;
 }
 
-export const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
+export const resolveText = (text: string | (() => string)) =>
+  typeof text === 'string' ? text : text();
 
 const MAX_SWORD_LEVEL = 3;
 
@@ -78,7 +79,8 @@ const createSeedRow = (crop: CropKey): BuyRow => ({
 /** Returns the market's row for a kind of animal. If no house has room for a bought animal, it waits until one has. */
 export function createAnimalRow(animalType: string): BuyRow {
   const animalDef = animalOf(animalType);
-  const houseType = () => Object.keys(BUILDS).find((k) => BUILDS[k]?.animal === animalType) ?? '';
+  const houseType = () =>
+    Object.keys(BUILDS).find((k) => BUILDS[k]?.animalKind === animalType) ?? '';
   const houseName = () => (BUILDS[houseType()]?.name ?? '').toLowerCase();
   const houseNames = () => nameForCount(2, houseName());
   return {
@@ -86,12 +88,12 @@ export function createAnimalRow(animalType: string): BuyRow {
     icon: animalType,
     category: 'animais',
     description: () =>
-      `Dá ${prodName(animalDef.product)} depois da ração · vaga em ${houseNames()}: ${countFreePlaces(animalType)}`,
+      `Dá ${prodName(animalDef.product)} depois da ração · vaga em ${houseNames()}: ${countFreeAnimalPlaces(animalType)}`,
     price: () => animalDef.price,
     buy: () => {
-      waitingAnimals[animalType] = (waitingAnimals[animalType] ?? 0) + 1;
+      waitingAnimalCounts[animalType] = (waitingAnimalCounts[animalType] ?? 0) + 1;
       housing();
-      if (!waitingAnimals[animalType]) return;
+      if (!waitingAnimalCounts[animalType]) return;
       toast(
         `${articleOf(animalDef.name).toUpperCase()} ${animalDef.name.toLowerCase()} espera até ter vaga n${indefiniteArticleOf(houseName())} ${houseName()}.`,
       );
@@ -177,9 +179,9 @@ export const BUY: BuyRow[] = [
  * none. Modules in upper layers add further rows with `after`.
  */
 export const marketRows = hook((): readonly BuyRow[] => {
-  for (const crop of cropKeys()) if (!isInMarket(`sem_${crop}`)) BUY.push(createSeedRow(crop));
+  for (const crop of cropKeys()) if (!hasMarketRow(`sem_${crop}`)) BUY.push(createSeedRow(crop));
   return BUY;
 });
 
 /** True if the market has a row with that icon. */
-export const isInMarket = (icon: string) => BUY.some((row) => row.icon === icon);
+export const hasMarketRow = (icon: string) => BUY.some((row) => row.icon === icon);

@@ -5,12 +5,12 @@ import { setFields } from '../../engine/core/set';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { updateAct } from '../../farm/actions';
-import { waitingAnimals } from '../../farm/animals/homes';
+import { waitingAnimalCounts } from '../../farm/animals/homes';
 import { bag, have, newBag } from '../../farm/bag';
 import { createTilledBed, updateCrops } from '../../farm/beds';
 import { coopSend, type GuestRequest, multiplayerRole, runGuestRequest } from '../../farm/deed';
 import { useOnTile } from '../../farm/field-work';
-import { itemsInCategory } from '../../farm/items';
+import { itemsInBackpackTab } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { openShop } from '../../farm/use';
@@ -38,7 +38,7 @@ const clickElement = (selector: string) => $('shop')?.querySelector<HTMLElement>
 beforeEach(() => {
   messages.length = 0;
   setFields(bag, newBag());
-  setFields(waitingAnimals, { galinha: 0, vaca: 0 });
+  setFields(waitingAnimalCounts, { galinha: 0, vaca: 0 });
   setFields(game, { state: 'playing', coins: 1000, day: 1, maxBeds: 6 });
 });
 
@@ -81,7 +81,7 @@ test('a new crop needs only its row to be bought, sown, harvested, stored and so
     updateAct(9);
     updateCrops(seconds);
   }
-  expect([have(`sem_${crop}`), have(crop), itemsInCategory('colheita').includes(crop)]).toEqual([
+  expect([have(`sem_${crop}`), have(crop), itemsInBackpackTab('colheita').includes(crop)]).toEqual([
     1,
     1,
     true,

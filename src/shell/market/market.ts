@@ -15,7 +15,7 @@ import { h2Painel } from '../layout';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
 import { buyQty, h2Shop } from './cards';
-import { type BuyCategory, type BuyRow, marketRows, textOf } from './goods';
+import { type BuyCategory, type BuyRow, marketRows, resolveText } from './goods';
 import {
   buyShown,
   canBuy,
@@ -34,19 +34,19 @@ import {
   whyNotBuy,
 } from './trade';
 
-type Mode = 'sell' | 'buy' | 'orders';
+type MarketMode = 'sell' | 'buy' | 'orders';
 type SellCategory = 'colheita' | 'animais' | 'pratos' | 'materiais';
 
 /** State of the market's panel. */
 export const shopView = {
   /** null: the first view, where the player chooses a mode */
-  mode: null as Mode | null,
+  mode: null as MarketMode | null,
   /** the open category of each mode */
   categoryByMode: { buy: 'sementes' as BuyCategory, sell: 'colheita' as SellCategory },
 };
 
-const MODES: Record<
-  Mode,
+const MARKET_MODES: Record<
+  MarketMode,
   { name: string; subtitle: () => string; instruction: string; icons: string[] }
 > = {
   sell: {
@@ -94,14 +94,14 @@ export const renderOrders = hook((): unknown => nothing);
 /** Returns the line about the orders in the first view. */
 export const ordersSummary = hook((): string => 'Pedidos dos vizinhos');
 
-const allModes = () => Object.keys(MODES) as Mode[];
+const allMarketModes = () => Object.keys(MARKET_MODES) as MarketMode[];
 
 export function sellCatOf(item: string): SellCategory {
   const categories = ['colheita', 'animais', 'pratos'] as const;
   return categories.find((category) => category === backpackTabOf(item)) ?? 'materiais';
 }
 
-const panel = makePanel({
+const marketPanel = makePanel({
   id: 'shop',
   title: 'Mercado',
   icon: 'barraca',
@@ -113,14 +113,14 @@ const panel = makePanel({
 openShop.answer((mode) => {
   // whenever the market is opened, the amounts to buy start at 1 again
   for (const i of Object.keys(buyQty)) delete buyQty[Number(i)];
-  if (panel.open()) showShop(mode && allModes().includes(mode) ? mode : null);
+  if (marketPanel.open()) showShop(mode && allMarketModes().includes(mode) ? mode : null);
 });
 
 /** Items in the Sell mode: first those that the player has. Sorted only when a tab opens, so that no card moves. */
 let sellModeItems: string[] = [];
 
 /** Shows a mode of the market, optionally with a category. */
-export function showShop(mode: Mode | null, category?: BuyCategory | SellCategory) {
+export function showShop(mode: MarketMode | null, category?: BuyCategory | SellCategory) {
   shopView.mode = mode;
   if (category && (mode === 'buy' || mode === 'sell'))
     Object.assign(shopView.categoryByMode, { [mode]: category });
@@ -128,13 +128,13 @@ export function showShop(mode: Mode | null, category?: BuyCategory | SellCategor
   sellModeItems = marketItems()
     .filter((item) => sellCatOf(item) === shopView.categoryByMode.sell)
     .sort((a, b) => rankByOwned(a) - rankByOwned(b));
-  panel.refresh();
+  marketPanel.refresh();
 }
 
 /** Returns a click handler that calls `action` and then redraws the panel. */
 const redrawAfter = (action: () => unknown) => () => {
   action();
-  panel.refresh();
+  marketPanel.refresh();
 };
 
 // --- drawing ---
@@ -142,9 +142,9 @@ const redrawAfter = (action: () => unknown) => () => {
 function renderHeader() {
   const { mode } = shopView;
   return html`
-    <p id="shopSay">${mode ? MODES[mode].instruction : 'O que você quer fazer hoje?'}</p>
+    <p id="shopSay">${mode ? MARKET_MODES[mode].instruction : 'O que você quer fazer hoje?'}</p>
     <div id="shopTabs" ?hidden=${!mode}>
-      ${allModes().map(
+      ${allMarketModes().map(
         (tabMode) => html`
           <button
             class="tab ${tabMode === mode ? 'on' : ''}"
@@ -152,7 +152,7 @@ function renderHeader() {
             aria-pressed=${tabMode === mode}
             @click=${() => showShop(tabMode)}
           >
-            ${MODES[tabMode].name}
+            ${MARKET_MODES[tabMode].name}
           </button>
         `,
       )}
@@ -168,8 +168,8 @@ function renderContent() {
   if (h2Painel()) {
     const boardOptions = {
       category: shopView.categoryByMode[mode],
-      categories: renderCategories(mode),
-      redraw: () => panel.refresh(),
+      categoryColumn: renderCategories(mode),
+      redraw: () => marketPanel.refresh(),
     };
     return h2Shop(mode, boardOptions, sellModeItems);
   }
@@ -183,12 +183,12 @@ function renderContent() {
 
 const renderModeChoice = () => html`
   <div id="shopChoose">
-    ${allModes().map(
+    ${allMarketModes().map(
       (mode) => html`
         <button class="choice ${mode}" data-shopmode=${mode} @click=${() => showShop(mode)}>
-          <span class="heap">${MODES[mode].icons.map((item) => ico(item))}</span>
-          <b>${MODES[mode].name}</b>
-          <small>${MODES[mode].subtitle()}</small>
+          <span class="heap">${MARKET_MODES[mode].icons.map((item) => ico(item))}</span>
+          <b>${MARKET_MODES[mode].name}</b>
+          <small>${MARKET_MODES[mode].subtitle()}</small>
         </button>
       `,
     )}
@@ -279,7 +279,7 @@ function buyCard(row: BuyRow, i: number) {
   buyQty[i] = amount;
   const step = (change: number) => {
     buyQty[i] = amount + change;
-    panel.refresh();
+    marketPanel.refresh();
   };
   const label = row.openPanel
     ? 'Abrir'
@@ -292,9 +292,9 @@ function buyCard(row: BuyRow, i: number) {
     <article class="card good ${isBuyable ? '' : 'dim'}">
       <span class="pic">${ico(row.icon)}</span>
       <h3 class=${row.shortName ? 'long' : ''} data-short=${row.shortName ?? nothing}>
-        <span>${textOf(row.name)}</span>
+        <span>${resolveText(row.name)}</span>
       </h3>
-      <p class="sub">${level ? row.lockedText?.() : textOf(row.description)}</p>
+      <p class="sub">${level ? row.lockedText?.() : resolveText(row.description)}</p>
       <p class="price">
         ${row.openPanel ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.canBuySeveral ? ' cada' : ''}`}
       </p>

@@ -6,16 +6,16 @@ import { plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, have } from '../../farm/bag';
 import { deed, keySchema, positiveCountSchema } from '../../farm/deed';
-import { isFood, itemName, itemOf, marketItems } from '../../farm/items';
+import { isFood, itemDefOf, itemName, marketItems } from '../../farm/items';
 import { earn, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
-import { type BuyRow, marketRows, textOf } from './goods';
+import { type BuyRow, marketRows, resolveText } from './goods';
 
 /** How many pieces of an item can be bought at once. */
 export const MAX_PURCHASE_COUNT = 99;
 
 /** Returns the coins that the market pays today for one piece of an item; 0 if it doesn't buy that item. */
-export const sellPrice = hook((item: string): number => itemOf(item)?.sell ?? 0);
+export const sellPrice = hook((item: string): number => itemDefOf(item)?.sell ?? 0);
 
 /** Returns the item that has a higher price today, or null. Implemented in an upper layer. */
 export const hotItem = hook((): string | null => null);
@@ -58,7 +58,7 @@ export const shopBuy = deed(
     const cost = row.price() * boughtCount;
     if (game.coins < cost || !canBuy(row)) return;
     const amountText = boughtCount > 1 ? `${boughtCount}× ` : '';
-    spend(cost, 'mercado', amountText + textOf(row.name).toLowerCase());
+    spend(cost, 'mercado', amountText + resolveText(row.name).toLowerCase());
     row.buy(boughtCount);
     sfx.coin();
   },

@@ -5,7 +5,7 @@ import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
 import { findThingUnderPointer, TARGET_FINDERS } from '../controls/targets';
 import { touch } from '../controls/touch';
-import { hasJustFought, recordStroke } from '../controls/use/fighting';
+import { hasJustFought, recordSwordStroke } from '../controls/use/fighting';
 
 declare module '../controls/targets' {
   interface TargetKinds {
@@ -24,17 +24,17 @@ const TOUCH_MARGIN = 0.3;
  * The haunt that was struck last. It stays a target for a moment after its defeat, so that the next press doesn't use
  * something behind it.
  */
-let lastStruck: Slime | null = null;
+let lastStruckHaunt: Slime | null = null;
 
 /** Finds the haunt under the pointer, if the player holds the sword. Other tools are used on what stands behind it. */
 TARGET_FINDERS.haunt = (_point, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
   const candidates = slimes.filter(isAlive);
-  if (lastStruck && !candidates.includes(lastStruck) && hasJustFought())
-    candidates.push(lastStruck);
-  const bodies = candidates.map((haunt) => ({ haunt, ...haunt.pos }));
+  if (lastStruckHaunt && !candidates.includes(lastStruckHaunt) && hasJustFought())
+    candidates.push(lastStruckHaunt);
+  const hauntPositions = candidates.map((haunt) => ({ haunt, ...haunt.pos }));
   const margin = touch.on ? TOUCH_MARGIN : 0;
-  const target = findThingUnderPointer(pointer, bodies, ({ haunt: { def } }) => [
+  const target = findThingUnderPointer(pointer, hauntPositions, ({ haunt: { def } }) => [
     HAUNT_RADIUS * def.scale + margin,
     HAUNT_HEIGHT * def.scale + margin,
   ]);
@@ -44,8 +44,8 @@ TARGET_FINDERS.haunt = (_point, pointer) => {
 PRESS_ACTIONS.haunt = {
   worksFromAfar: true,
   run: ({ haunt }) => {
-    lastStruck = haunt;
-    recordStroke();
+    lastStruckHaunt = haunt;
+    recordSwordStroke();
     turnPlayerTo(haunt.pos.x, haunt.pos.z);
     if (isAlive(haunt)) aimSwordAt(haunt);
     attack();

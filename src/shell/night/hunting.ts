@@ -7,7 +7,7 @@ import { keyOf, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS } from '../controls/act';
 import { TARGET_FINDERS } from '../controls/targets';
-import { ACTION_FINDERS } from '../controls/use/action-finders';
+import { USE_ACTION_FINDERS } from '../controls/use/action-finders';
 import { runWhenPlayerIsFree } from '../controls/waiting-actions';
 
 declare module '../controls/targets' {
@@ -42,7 +42,7 @@ TARGET_FINDERS.deer = (_point, pointer) => {
 };
 
 /** Tools that can hurt a deer. */
-const WEAPONS: ReadonlySet<string> = new Set(['espada', 'machado', 'picareta']);
+const HUNTING_TOOLS: ReadonlySet<string> = new Set(['espada', 'machado', 'picareta']);
 
 PRESS_ACTIONS.deer = {
   run: ({ deer }) => {
@@ -51,7 +51,7 @@ PRESS_ACTIONS.deer = {
       return;
     }
     const { tool } = player;
-    if (!WEAPONS.has(tool)) {
+    if (!HUNTING_TOOLS.has(tool)) {
       toast(`Pegue a espada${keyOf('espada')}, o machado ou a picareta para abater.`);
     } else if (tool === 'espada') attack(deer.pos);
     else {
@@ -64,7 +64,7 @@ PRESS_ACTIONS.deer = {
 /** Distance in metres within which the Use action reaches a carcass. */
 const CARCASS_REACH = 2.6;
 
-ACTION_FINDERS.carcass = () => {
+USE_ACTION_FINDERS.carcass = () => {
   const deer = carcassNear(CARCASS_REACH);
   const usesHeldItem = player.tool === 'machado' || player.tool === 'espada';
   return (

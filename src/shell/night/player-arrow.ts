@@ -26,9 +26,13 @@ function hidesPlayer({ pos, def }: Slime): boolean {
   const cameraDistance = Math.hypot(toCameraX, toCameraZ) || 1;
   const toHauntX = pos.x - player.pos.x;
   const toHauntZ = pos.z - player.pos.z;
-  const towardsCamera = (toHauntX * toCameraX + toHauntZ * toCameraZ) / cameraDistance;
-  const sideways = Math.abs(toHauntX * toCameraZ - toHauntZ * toCameraX) / cameraDistance;
-  return towardsCamera > 0 && towardsCamera < 1.7 * def.scale && sideways < 0.6 * def.scale;
+  const distanceTowardsCamera = (toHauntX * toCameraX + toHauntZ * toCameraZ) / cameraDistance;
+  const distanceToSide = Math.abs(toHauntX * toCameraZ - toHauntZ * toCameraX) / cameraDistance;
+  return (
+    distanceTowardsCamera > 0 &&
+    distanceTowardsCamera < 1.7 * def.scale &&
+    distanceToSide < 0.6 * def.scale
+  );
 }
 
 /** True if the arrow was shown in the last frame, so that this frame may have to hide it. */

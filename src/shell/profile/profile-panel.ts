@@ -6,7 +6,7 @@ import { countWithName, falta, fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { LAND_NAMES, owned } from '../../engine/world/land';
 import { animals } from '../../farm/animals/animals';
-import { waitingAnimals } from '../../farm/animals/homes';
+import { waitingAnimalCounts } from '../../farm/animals/homes';
 import { ANIMALS } from '../../farm/animals/kinds';
 import { multiplayerRole } from '../../farm/deed';
 import { isServerReachable } from '../../farm/load-module';
@@ -82,13 +82,13 @@ export const PROFILE_TILES: ProfileTile[] = [
   {
     icon: 'galinha',
     label: 'Animais',
-    count: () => animals.length + sumOf(waitingAnimals),
+    count: () => animals.length + sumOf(waitingAnimalCounts),
     detail: () => {
       const kinds = Object.entries(ANIMALS).flatMap(([kind, { name }]) => {
         const animalCount = animals.filter((a) => a.type === kind).length;
         return animalCount ? countWithName(animalCount, name) : [];
       });
-      if (sumOf(waitingAnimals)) kinds.push(`${sumOf(waitingAnimals)} sem abrigo`);
+      if (sumOf(waitingAnimalCounts)) kinds.push(`${sumOf(waitingAnimalCounts)} sem abrigo`);
       return kinds.join(' · ') || 'Nenhum ainda';
     },
   },
@@ -118,7 +118,7 @@ export const leaveSharedFarm = hook((): boolean => false);
 export const saveElsewhere = hook(async (): Promise<boolean> => false);
 
 /** Reloads the page, which then shows the start screen. */
-export const reload = hook((): void => {
+export const reloadGame = hook((): void => {
   passMemoryStorageToNextPage();
   location.reload();
 });
@@ -133,8 +133,8 @@ async function leaveGame() {
   if (canReload) saveAndReload();
   else {
     const isSaved = saveGame() && !isStorageForbidden();
-    const savedText = isSaved ? ' Sua fazenda está salva: pode fechar o jogo.' : '';
-    cancelLeaving(`Sem conexão, a tela inicial não abre agora.${savedText}`);
+    const farmIsSavedText = isSaved ? ' Sua fazenda está salva: pode fechar o jogo.' : '';
+    cancelLeaving(`Sem conexão, a tela inicial não abre agora.${farmIsSavedText}`);
   }
 }
 
@@ -158,12 +158,12 @@ function cancelLeaving(reason: string) {
 export function saveAndReload(): boolean {
   if (leaveSharedFarm()) return true;
   if (saveGame()) {
-    reload();
+    reloadGame();
     return true;
   }
   void saveElsewhere().then((isSavedElsewhere) => {
     if (cancelLeavingIfClosed()) return;
-    if (isSavedElsewhere) reload();
+    if (isSavedElsewhere) reloadGame();
     else cancelLeaving('A fazenda não pôde ser salva: fique aqui e tente de novo.');
   });
   return false;

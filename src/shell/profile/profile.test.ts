@@ -10,7 +10,7 @@ import { isServerReachable } from '../../farm/load-module';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { freshProfile, houseUnlocks, profile } from './profile';
-import { openProfile, reload } from './profile-panel';
+import { openProfile, reloadGame } from './profile-panel';
 
 const banners: string[] = [];
 bannerWhenFree.replace((title, sub) => void banners.push(`${title}: ${sub}`));
@@ -104,7 +104,7 @@ test('leaving needs two presses, a saved farm and a server that responds', async
   serverSends('<canvas id="game">');
   const reloadMock = vi.fn();
   const toastMock = vi.fn();
-  reload.replace(reloadMock);
+  reloadGame.replace(reloadMock);
   toast.replace(toastMock);
   let canSave = false;
   saveGame.replace(() => canSave);

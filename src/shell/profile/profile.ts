@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { $, restartAnim } from '../../engine/core/page';
 import { pointAbove } from '../../engine/core/points';
-import { counts, integer, isWithinLimits, orDefault, text } from '../../engine/core/schemas';
+import { counts, integer, isWithinSizeLimits, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { listPt } from '../../engine/core/texts';
@@ -11,7 +11,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
 import { BUILDS, buildLvl, isInBuildMenu } from '../../farm/catalogue';
-import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
+import { addXp, type CounterKey, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { adaptTextToControls } from '../words';
@@ -27,7 +27,7 @@ export interface Profile {
   /** coins spent, by reason */
   gasto: Record<string, number>;
   /** counters of what the player has done, such as harvests */
-  stats: { [K in Counter]?: number };
+  stats: { [K in CounterKey]?: number };
 }
 
 export const freshProfile = (): Profile => ({
@@ -50,7 +50,7 @@ const profileSchema = v.pipe(
   v.record(v.string(), v.unknown()),
   // drops fields that are nested more than 12 levels deep or have too many entries
   v.transform((saved) =>
-    Object.fromEntries(Object.entries(saved).filter(([, field]) => isWithinLimits(field, 12))),
+    Object.fromEntries(Object.entries(saved).filter(([, field]) => isWithinSizeLimits(field, 12))),
   ),
   v.looseObject({
     name: orDefault(v.pipe(text(NAME_MAX), v.trim(), v.minLength(1)), 'Fazendeiro'),
@@ -149,19 +149,21 @@ addXp.answer((addedXp) => {
 
 /** Returns the text under the banner of a new level, which tells what the level unlocks. */
 function describeUnlocks(lvl: number): string {
-  const hasRenovation = houseUnlocks(lvl);
-  const hasLand = owned.size <= LAND_TIERS.length && landLvl() === lvl;
+  const unlocksRenovation = houseUnlocks(lvl);
+  const unlocksLand = owned.size <= LAND_TIERS.length && landLvl() === lvl;
   const names = Object.entries(BUILDS)
-    .filter(([key, row]) => buildLvl(key) === lvl && isInBuildMenu(row))
+    .filter(([key, building]) => buildLvl(key) === lvl && isInBuildMenu(building))
     .map(([, { name }]) => name);
   if (names.length) {
-    if (hasRenovation) names.push('reforma da casa');
-    if (hasLand) names.push('terreno novo');
+    if (unlocksRenovation) names.push('reforma da casa');
+    if (unlocksLand) names.push('terreno novo');
     return `Liberou: ${listPt(names)}`;
   }
-  if (hasRenovation && hasLand) return 'Já dá para reformar a casa e comprar um terreno novo!';
-  if (hasRenovation) return adaptTextToControls('Já dá para reformar a casa! Veja no Construir');
-  if (hasLand) return 'Já dá para comprar um terreno novo! Veja nas placas da cerca';
+  if (unlocksRenovation && unlocksLand)
+    return 'Já dá para reformar a casa e comprar um terreno novo!';
+  if (unlocksRenovation)
+    return adaptTextToControls('Já dá para reformar a casa! Veja no Construir');
+  if (unlocksLand) return 'Já dá para comprar um terreno novo! Veja nas placas da cerca';
   return `${levelTitle()} · você está cada vez melhor na roça`;
 }
 

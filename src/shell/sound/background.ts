@@ -1,6 +1,6 @@
 import { audio, resumeAudio } from '../../engine/sound/audio';
 import { multiplayerRole } from '../../farm/deed';
-import { touch, updateUpright } from '../controls/touch';
+import { touch, updatePhoneOrientation } from '../controls/touch';
 import { settings } from '../settings';
 import { music, playMusic } from './music';
 
@@ -29,5 +29,5 @@ const updateSoundPause = () => bgAudio(document.hidden || (touch.isUpright && !m
 document.addEventListener('visibilitychange', updateSoundPause);
 window.addEventListener('pagehide', () => bgAudio(true));
 window.addEventListener('pageshow', updateSoundPause);
-updateUpright.after(updateSoundPause);
+updatePhoneOrientation.after(updateSoundPause);
 updateSoundPause();

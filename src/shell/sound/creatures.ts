@@ -10,7 +10,7 @@ import { soundOutputAt } from '../../farm/spatial-sound';
 declare module '../../farm/animals/animals' {
   interface Animal {
     /** seconds until its next call */
-    callDelay?: number;
+    soundDelay?: number;
   }
 }
 declare module '../../farm/haunts/haunt' {
@@ -24,12 +24,12 @@ declare module '../../farm/haunts/haunt' {
 export function updateCreatureSounds(dt: number): void {
   const isNightNow = isNight();
   for (const animal of animals) {
-    animal.callDelay = (animal.callDelay ?? rnd(1, 6)) - dt;
-    if (animal.callDelay > 0) continue;
-    const { call: callInterval, hearingDistance, sfx: sound } = animalOf(animal.type);
-    animal.callDelay = rnd(...callInterval) * (isNightNow ? 2.2 : 1);
+    animal.soundDelay = (animal.soundDelay ?? rnd(1, 6)) - dt;
+    if (animal.soundDelay > 0) continue;
+    const { call: soundInterval, audibleDistance, sfx: sound } = animalOf(animal.type);
+    animal.soundDelay = rnd(...soundInterval) * (isNightNow ? 2.2 : 1);
     if (isNightNow && animal.type === 'galinha') continue;
-    const output = soundOutputAt(animal.pos.x, animal.pos.z, hearingDistance, audio.amb);
+    const output = soundOutputAt(animal.pos.x, animal.pos.z, audibleDistance, audio.amb);
     if (output) (sfx[sound] as (output: AudioNode) => void)(output);
   }
   for (const haunt of slimes) {

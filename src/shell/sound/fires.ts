@@ -17,7 +17,7 @@ interface FireSound {
   /** the panning that was last set on `panNode` */
   appliedPan: number;
   /** seconds since the fire went out; 0 while it burns */
-  idleTime: number;
+  timeSinceBurning: number;
 }
 
 /** Sounds of all fires, by "fogao" (the stove) or "cozinha:" and the kitchen's id. */
@@ -34,7 +34,7 @@ function createFireSound(ctx: AudioContext, output: AudioNode): FireSound {
   const panNode = panTo(0, output);
   source.connect(lowpass).connect(noiseVolume).connect(volumeNode).connect(panNode);
   source.start();
-  return { source, volumeNode, panNode, appliedVolume: 0, appliedPan: 0, idleTime: 0 };
+  return { source, volumeNode, panNode, appliedVolume: 0, appliedPan: 0, timeSinceBurning: 0 };
 }
 
 function setVolumeAndPan(fire: FireSound, volume: number, pan: number, now: number) {
@@ -47,18 +47,18 @@ function setVolumeAndPan(fire: FireSound, volume: number, pan: number, now: numb
   (fire.panNode as StereoPannerNode).pan.setTargetAtTime(pan, now, 0.2);
 }
 
-/** Updates the sound of a fire. It is heard within `range` metres, or at full volume in the same room. */
+/** Updates the sound of a fire. It is heard within `audibleDistance` metres, or at full volume in the same room. */
 function updateFireSound(
   key: string,
   { x, z }: { x: number; z: number },
-  range: number,
+  audibleDistance: number,
   maxVolume: number,
   isInSameRoom: boolean,
   dt: number,
 ) {
   const { ctx, amb, muted } = audio;
   if (!ctx || !amb) return;
-  const volumeAndPan = isInSameRoom ? SAME_ROOM_SOUND : spatial(x, z, range);
+  const volumeAndPan = isInSameRoom ? SAME_ROOM_SOUND : spatial(x, z, audibleDistance);
   const volume = muted ? 0 : volumeAndPan.volume * maxVolume;
   let fire = fires.get(key);
   if (!fire) {
@@ -66,7 +66,7 @@ function updateFireSound(
     fire = createFireSound(ctx, amb);
     fires.set(key, fire);
   }
-  fire.idleTime = 0;
+  fire.timeSinceBurning = 0;
   setVolumeAndPan(fire, volume, volumeAndPan.pan, ctx.currentTime);
   if (volume < 0.02) return;
   if (Math.random() < 14 * dt) {
@@ -92,16 +92,16 @@ const SAME_ROOM_SOUND = { volume: 1, pan: 0 };
 
 /** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {
-  for (const fire of fires.values()) fire.idleTime += dt;
+  for (const fire of fires.values()) fire.timeSinceBurning += dt;
   if (isStoveOn())
     updateFireSound('fogao', HOUSE, 13, 0.55, inside.isAwayFromFarm && !inside.inMine, dt);
   for (const building of buildings)
     if (building.fire) updateFireSound(`cozinha:${building.id}`, building, 11, 0.8, false, dt);
   for (const [key, fire] of fires) {
     // the sound of a fire that has gone out fades before it is removed
-    if (fire.idleTime > 0 && audio.ctx)
+    if (fire.timeSinceBurning > 0 && audio.ctx)
       setVolumeAndPan(fire, 0, fire.appliedPan, audio.ctx.currentTime);
-    if (fire.idleTime < REMOVE_DELAY) continue;
+    if (fire.timeSinceBurning < REMOVE_DELAY) continue;
     fire.source.stop();
     fire.source.disconnect();
     fire.panNode.disconnect();

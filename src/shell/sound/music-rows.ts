@@ -2,7 +2,7 @@ import './music-rows.css';
 import { view } from '../../engine/core/page';
 import { audio } from '../../engine/sound/audio';
 import { settings } from '../settings';
-import { drawSettings, SETTING_ROWS, settingsReset } from '../settings-panel';
+import { drawSettings, SETTING_ROWS, settingsWereReset } from '../settings-panel';
 import { adaptTextToControls } from '../words';
 import { MUSIC, music, musicChanged, musicTrack, setTrack } from './music';
 
@@ -28,4 +28,4 @@ SETTING_ROWS['Música de fundo'].push({
 
 musicChanged.answer(drawSettings);
 
-settingsReset.after(() => setTrack('todas'));
+settingsWereReset.after(() => setTrack('todas'));

@@ -72,7 +72,7 @@ export function playMusic(): void {
   if (!audioElement || isPlayPending || hasFailed) return;
   music.pending = true;
   const { trackId: requestedTrackId } = music;
-  const handleAnswer = (wasRefused: boolean) => {
+  const handlePlayResult = (wasRefused: boolean) => {
     // another track was loaded in the meantime, with a request of its own
     if (requestedTrackId !== music.trackId) return;
     music.pending = false;
@@ -82,8 +82,8 @@ export function playMusic(): void {
     musicChanged();
   };
   audioElement.play().then(
-    () => handleAnswer(false),
-    (error: DOMException) => handleAnswer(error.name === 'NotAllowedError'),
+    () => handlePlayResult(false),
+    (error: DOMException) => handlePlayResult(error.name === 'NotAllowedError'),
   );
 }
 
@@ -155,7 +155,7 @@ export function updateMusic(dt: number): void {
 }
 
 /** Events after which browsers allow sound. A touch counts only when it ends. */
-const UNLOCK_EVENTS = ['mousedown', 'touchend', 'click', 'keydown'];
+const SOUND_UNLOCK_EVENTS = ['mousedown', 'touchend', 'click', 'keydown'];
 
 /** Starts sound and music at the player's first click, tap or key, before other listeners handle it. */
 export function armMusic(): void {
@@ -163,7 +163,8 @@ export function armMusic(): void {
     initAudio();
     if (!music.isStarted && !audio.muted) startMusic();
   };
-  for (const eventName of UNLOCK_EVENTS) window.addEventListener(eventName, unlockSound, true);
+  for (const eventName of SOUND_UNLOCK_EVENTS)
+    window.addEventListener(eventName, unlockSound, true);
   // the player may have clicked already, while the game was loading
   if (navigator.userActivation?.hasBeenActive) unlockSound();
 }

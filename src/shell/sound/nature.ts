@@ -6,7 +6,7 @@ import { inside } from '../../farm/player';
 import { rainStrength } from '../../farm/weather';
 
 /** Seconds until the next call of a bird or cricket. */
-const callDelays = { birdDelay: 2, cricketDelay: 1 };
+const soundDelays = { birdDelay: 2, cricketDelay: 1 };
 
 /** Plays birds by day, unless it rains hard, and crickets at night. They are equally loud everywhere outdoors. */
 export function updateNature(dt: number): void {
@@ -14,16 +14,16 @@ export function updateNature(dt: number): void {
   if (!amb) return;
   const volume = inside.isAwayFromFarm ? 0.3 : 1;
   if (game.state !== 'menu' && isNight()) {
-    callDelays.cricketDelay -= dt;
-    if (callDelays.cricketDelay > 0) return;
-    callDelays.cricketDelay = rnd(0.5, 1.4);
+    soundDelays.cricketDelay -= dt;
+    if (soundDelays.cricketDelay > 0) return;
+    soundDelays.cricketDelay = rnd(0.5, 1.4);
     playCricket(panTo(rnd(-0.9, 0.9), amb), volume);
     return;
   }
   if (rainStrength() > 0.5) return;
-  callDelays.birdDelay -= dt;
-  if (callDelays.birdDelay > 0) return;
-  callDelays.birdDelay = rnd(1.5, 5);
+  soundDelays.birdDelay -= dt;
+  if (soundDelays.birdDelay > 0) return;
+  soundDelays.birdDelay = rnd(1.5, 5);
   playBird(panTo(rnd(-0.8, 0.8), amb), volume);
 }
 

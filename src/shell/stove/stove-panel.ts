@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { clamp } from '../../engine/core/maths';
 import { capitalize, falta, fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { dishBuff } from '../../farm/buffs';
+import { describeDishBuff } from '../../farm/buffs';
 import { cookTime, houseL } from '../../farm/house';
 import { countCookablePortions, findRecipe, ingHave, RECIPES } from '../../farm/interior/recipes';
 import {
@@ -15,7 +15,7 @@ import {
   stoveTotal,
   takeDish,
 } from '../../farm/interior/stove';
-import { healOf, itemName } from '../../farm/items';
+import { healAmountOf, itemName } from '../../farm/items';
 import { card, cardBoard, itemDetails } from '../board';
 import { hotItem, sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
@@ -25,7 +25,7 @@ import { stepperHtml } from '../stepper';
 const cookQty: Record<string, number> = {};
 
 /** Recipes in the order of their cards. Sorted only when the panel opens, so that no card moves. */
-let cardOrder: string[] = [];
+let shownRecipes: string[] = [];
 let chosenRecipe = '';
 
 /** Returns how many ingredients are missing for one portion. */
@@ -52,16 +52,16 @@ const stovePanel = makePanel({
     cardBoard({
       id: 'cook',
       listId: 'cookList',
-      cards: cardOrder.map(recipeCard),
+      cards: shownRecipes.map(recipeCard),
       footer: renderStoveStatus(),
       details: renderRecipeDetails(chosenRecipe),
     }),
 });
 
 openCook.answer(() => {
-  cardOrder = recipeOrder();
-  if (!cardOrder.includes(chosenRecipe) || !cookMax(chosenRecipe))
-    chosenRecipe = cardOrder[0] ?? '';
+  shownRecipes = recipeOrder();
+  if (!shownRecipes.includes(chosenRecipe) || !cookMax(chosenRecipe))
+    chosenRecipe = shownRecipes[0] ?? '';
   stovePanel.open();
 });
 
@@ -125,7 +125,7 @@ function renderRecipeDetails(recipeKey: string) {
     cookQty[recipeKey] = portions + change;
     stovePanel.refresh();
   };
-  const buff = dishBuff(recipeKey);
+  const buff = describeDishBuff(recipeKey);
   const needs = html`
     <div class="cook-needs">
       ${Object.entries(recipe.ingredients).map(([item, perPortion]) => {
@@ -161,7 +161,7 @@ function renderRecipeDetails(recipeKey: string) {
       icon: recipeKey,
       name: itemName(recipeKey),
       subtitle: `Até ${houseL().cook} por vez · vende por ${fmtN(sellPrice(recipeKey))} cada${hotItemText}`,
-      description: html`Comer cura ${healOf(recipeKey)}${buff ? html` · bônus: <b title=${buff.effect}>${buff.name.toLowerCase()}</b>` : nothing}`,
+      description: html`Comer cura ${healAmountOf(recipeKey)}${buff ? html` · bônus: <b title=${buff.effect}>${buff.name.toLowerCase()}</b>` : nothing}`,
     },
     needs,
     button,

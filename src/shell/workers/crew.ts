@@ -13,13 +13,13 @@ export const workerFace = ({ shirt }: Worker) => html`<i class="wk-face">${ico(`
 
 /** Returns a worker's state, for the light beside their name. */
 export function wkSt({
-  isWarning,
+  needsAttention,
   isAtHome,
   status,
   task,
   action,
 }: Worker): 'bad' | 'sleep' | 'work' | 'wait' {
-  if (isWarning) return 'bad';
+  if (needsAttention) return 'bad';
   if (isAtHome || /^(Dormindo|Voltando para casa)/.test(status)) return 'sleep';
   return task || action ? 'work' : 'wait';
 }

@@ -24,7 +24,7 @@ export function renderJobPick(redraw: () => void) {
     <section class="wk-jobs">
       <header>
         <h3 id="jobPickTitle">${worker ? html`Função de <b>${worker.name}</b>` : 'Funções'}</h3>
-        ${worker ? html`<p class="wk-status ${worker.isWarning ? 'warn' : ''}">${renderStatusLight(worker)}${adaptTextToControls(worker.status)}</p>` : nothing}
+        ${worker ? html`<p class="wk-status ${worker.needsAttention ? 'warn' : ''}">${renderStatusLight(worker)}${adaptTextToControls(worker.status)}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${worker ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
         ${availableJobs().map((job) => jobCard(job, redraw))}
@@ -43,7 +43,7 @@ function jobCard(job: JobKey, redraw: () => void) {
   const isLocked = jobLocked(job);
   const noWorkReason = isLocked ? '' : (whyNoWork?.() ?? '');
   const isChosen = worker?.job === job;
-  const tag = isLocked ? `Nv ${lvl}` : isChosen ? '✓' : noWorkReason ? '!' : '';
+  const badge = isLocked ? `Nv ${lvl}` : isChosen ? '✓' : noWorkReason ? '!' : '';
   const classes = [
     isChosen ? 'on' : '',
     isLocked ? 'locked' : '',
@@ -68,7 +68,7 @@ function jobCard(job: JobKey, redraw: () => void) {
       title="${name}: ${isLocked ? `libera no nível ${lvl}` : noWorkReason || fullDescription}"
       @click=${chooseJob}
     >
-      ${ico(icon)}<b>${name}</b>${tag ? html`<em>${tag}</em>` : nothing}
+      ${ico(icon)}<b>${name}</b>${badge ? html`<em>${badge}</em>` : nothing}
       <span class="wk-others">
         ${faces.map((workerWithJob) => html`<i title=${workerWithJob.name}>${workerFace(workerWithJob)}</i>`)}${hiddenFaceCount ? html`<small>+${hiddenFaceCount}</small>` : nothing}
       </span>

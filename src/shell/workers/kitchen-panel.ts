@@ -7,8 +7,8 @@ import { itemName } from '../../farm/items';
 import { SPOT_KINDS } from '../../farm/use';
 import {
   depositFood,
-  foodPoints,
   kitchenFoods,
+  kitchenPointsOf,
   MEAL_POINTS,
   meals,
 } from '../../farm/workers/kitchen';
@@ -54,7 +54,7 @@ const MEAL_FRACTION_TEXTS: Record<number, string> = {
 function foodCard(food: string) {
   const name = itemName(food);
   const ownedCount = have(food);
-  const mealCount = foodPoints(food) / MEAL_POINTS;
+  const mealCount = kitchenPointsOf(food) / MEAL_POINTS;
   const mealText = MEAL_FRACTION_TEXTS[mealCount] ?? plural(mealCount, 'refeição', 'refeições');
   const deposit = (maxCount: number) => () => {
     depositFood({ k: food, n: maxCount });

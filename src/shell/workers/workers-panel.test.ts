@@ -5,11 +5,11 @@ import '../../farm/building/fixtures';
 import { addBuilding } from '../../farm/building/building';
 import { coopSend, type GuestRequest, runGuestRequest } from '../../farm/deed';
 import { makeWorker, workers } from '../../farm/workers/worker';
-import { guardDoublePresses } from '../controls/double-press';
+import { ignoreDoublePresses } from '../controls/double-press';
 import { openWorkers } from './workers-panel';
 
 test('a guest who presses twice before the host answers hires only one worker, at the price shown', () => {
-  guardDoublePresses();
+  ignoreDoublePresses();
   addBuilding('casa_trab', 0, 0, 0, { lvl: 6 });
   for (const name of ['Zé', 'Dita']) makeWorker(name, 'folga', true);
   setFields(game, { state: 'playing', coins: 5000 });

@@ -84,7 +84,7 @@ function renderTakenSlot(worker: Worker, index: number) {
   };
   return html`
     <button
-      class="card wk-seat ${isChosen ? 'on' : ''} ${worker.isWarning ? 'warn' : ''}"
+      class="card wk-seat ${isChosen ? 'on' : ''} ${worker.needsAttention ? 'warn' : ''}"
       role="radio"
       aria-checked=${isChosen}
       title="${worker.name}: ${name}"

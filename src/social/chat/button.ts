@@ -1,6 +1,6 @@
 import './preview.css';
 import * as v from 'valibot';
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { integer, orDefault, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { hideMessage, placeBox, showMessage } from '../../engine/page/messages';
@@ -12,12 +12,12 @@ import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { badgeText } from '../people/news';
-import { CHAT, type ChatTab, chVisto, isDoubleClick, type Partner } from './channel';
+import { CHAT, type ChatPartner, type ChatTab, chVisto, isChatDoubleClick } from './channel';
 
 const SIGN_IN_HINT = `Entre numa conta para usar o chat: ${HOW_TO_SIGN_IN}`;
 
 /** Opens the chat, optionally on a tab or in the conversation with a friend. Loads its panel the first time. */
-export async function chatAbre(tab?: ChatTab, partner?: Partner): Promise<void> {
+export async function chatAbre(tab?: ChatTab, partner?: ChatPartner): Promise<void> {
   if (!acct.user) toast(SIGN_IN_HINT);
   else if (game.state === 'playing' && !CHAT.isOpen) {
     hideMessage(previewBox);
@@ -30,7 +30,7 @@ export async function chatAbre(tab?: ChatTab, partner?: Partner): Promise<void> 
 }
 
 /** Opens the private conversation with a friend. */
-export const chatConversa = (friend: Partner) => chatAbre('priv', friend);
+export const chatConversa = (friend: ChatPartner) => chatAbre('priv', friend);
 
 const unreadBadge = () =>
   badgeText(acct.user && !CHAT.isOpen ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0);
@@ -39,7 +39,7 @@ HUD_BUTTONS.push({
   id: 'chBtn',
   label: 'Chat',
   icon: 'fala',
-  onPress: () => !isDoubleClick() && chatAbre(),
+  onPress: () => !isChatDoubleClick() && chatAbre(),
   isShown: () => H2.on && !isTutorialOn(),
   badge: unreadBadge,
 });
@@ -75,10 +75,11 @@ const MAX_PREVIEW_AGE = 600_000;
 /** Seconds for which the preview of a message is shown. */
 const PREVIEW_SECONDS = 5;
 /** Id of the newest message that was previewed. */
-const lastPreview = { id: 0 };
+const lastPreviewedMessage = { id: 0 };
 
 async function checkNewMessages() {
-  if (!acct.user || CHAT.isOpen || document.hidden || !inPlay() || isTutorialOn()) return;
+  if (!acct.user || CHAT.isOpen || document.hidden || !isPlayingOrInPanel() || isTutorialOn())
+    return;
   if (performance.now() - CHAT.lastCheckAt < POLL_INTERVAL) return;
   CHAT.lastCheckAt = performance.now();
   const { mundo: lastReadWorldMessageId, amigos: lastReadFriendsMessageId } = chVisto();
@@ -90,13 +91,14 @@ async function checkNewMessages() {
   setFields(CHAT.nov, { mundo: response.mundo, amigos: response.amigos, priv: response.priv });
   const { ultima: newestMessage, ultimaPriv: newestPrivateMessage } = response;
   const newMessage =
-    newestPrivateMessage && newestPrivateMessage.id > lastPreview.id
+    newestPrivateMessage && newestPrivateMessage.id > lastPreviewedMessage.id
       ? newestPrivateMessage
-      : newestMessage && newestMessage.id > Math.max(lastPreview.id, lastReadFriendsMessageId)
+      : newestMessage &&
+          newestMessage.id > Math.max(lastPreviewedMessage.id, lastReadFriendsMessageId)
         ? newestMessage
         : null;
   if (!newMessage) return;
-  lastPreview.id = newMessage.id;
+  lastPreviewedMessage.id = newMessage.id;
   if (!newMessage.em || (response.agora || Date.now()) - newMessage.em < MAX_PREVIEW_AGE)
     showPreview(newMessage);
 }
@@ -107,7 +109,7 @@ previewBox.id = 'chPrev';
 previewBox.hidden = true;
 previewBox.setAttribute('role', 'status');
 placeBox(previewBox, 'saysTop', 'chPrev');
-let previewFriend: Partner | null = null;
+let previewFriend: ChatPartner | null = null;
 previewBox.addEventListener(
   'click',
   () => void (previewFriend ? chatConversa(previewFriend) : chatAbre('amigos')),

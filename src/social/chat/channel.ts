@@ -8,7 +8,7 @@ import {
   text,
 } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
-import { type ApiReply, api, messageOf, readReply } from '../../online/account/api';
+import { type ApiReply, api, errorMessageOf, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { storedValue } from '../../shell/device';
 import { type CHAT_CHANNELS, personSchema } from '../wire';
@@ -42,10 +42,10 @@ const channelSchema = v.object({
   /** number of unread private messages */
   priv: v.optional(integer()),
 });
-export type Channel = v.InferOutput<typeof channelSchema>;
+export type ChannelContent = v.InferOutput<typeof channelSchema>;
 
 /** The friend in a private conversation. */
-export interface Partner {
+export interface ChatPartner {
   id: number;
   nick: string;
   look?: unknown;
@@ -80,9 +80,9 @@ export const CHAT = {
   toggledAt: Number.NEGATIVE_INFINITY,
   tab: 'mundo' as ChatTab,
   /** what the server sent for each tab; for "priv", the open conversation */
-  channels: {} as Partial<Record<ChatTab, Channel | undefined>>,
+  channels: {} as Partial<Record<ChatTab, ChannelContent | undefined>>,
   /** the friend in the open conversation; null while the list of conversations is shown */
-  partner: null as Partner | null,
+  partner: null as ChatPartner | null,
   conversations: null as Conversation[] | null,
   /** true while the card of a message's author is open */
   isAuthorCardOpen: false,
@@ -98,10 +98,10 @@ export const CHAT = {
 
 /** Time within which a second click on the chat's button counts as a double click and is ignored, in ms. */
 const DOUBLE_CLICK_TIME = 500;
-export const isDoubleClick = () => performance.now() - CHAT.toggledAt < DOUBLE_CLICK_TIME;
+export const isChatDoubleClick = () => performance.now() - CHAT.toggledAt < DOUBLE_CLICK_TIME;
 
 /** Opens the conversation with a friend, or the list of conversations. */
-export const openConversation = hook((_partner: Partner | null): void => {});
+export const openConversation = hook((_partner: ChatPartner | null): void => {});
 
 /** Draws the chat again after a change. */
 export const chDesenha = hook((): void => {});
@@ -113,7 +113,7 @@ let isLoading = false;
 const MAX_MESSAGES = 60;
 
 /** Appends the messages of a response to those of a tab. If the response includes old ones, it replaces them all. */
-function mergeMessages(oldChannel: Channel, newChannel: Channel): Channel {
+function mergeMessages(oldChannel: ChannelContent, newChannel: ChannelContent): ChannelContent {
   const lastId = oldChannel.msgs.at(-1)?.id ?? 0;
   const [firstNewMessage] = newChannel.msgs;
   if (firstNewMessage && firstNewMessage.id <= lastId) return newChannel;
@@ -129,13 +129,13 @@ function mergeMessages(oldChannel: Channel, newChannel: Channel): Channel {
  * Handles a failed request: leaves the conversation if the other player is no longer a friend. Otherwise shows an
  * error, unless the tab has older messages to show.
  */
-function handleFailure(reply: ApiReply, partner: Partner | null): void {
+function handleLoadFailure(reply: ApiReply, partner: ChatPartner | null): void {
   if (partner && (reply.data.error === 'amigos' || reply.data.error === 'apelido')) {
-    toast(messageOf(reply, 'Vocês não são mais amigos.'));
+    toast(errorMessageOf(reply, 'Vocês não são mais amigos.'));
     selectPartner(null);
     void chCarrega(true);
   } else if (CHAT.tab === 'priv' && !partner ? !CHAT.conversations : !CHAT.channels[CHAT.tab]) {
-    CHAT.errorText = messageOf(reply, 'Não deu para abrir o chat. Tente de novo.');
+    CHAT.errorText = errorMessageOf(reply, 'Não deu para abrir o chat. Tente de novo.');
   }
   chDesenha();
 }
@@ -161,7 +161,7 @@ export async function chCarrega(loadsAll = false): Promise<void> {
   isLoading = false;
   if (!CHAT.isOpen || tab !== CHAT.tab || partner?.id !== CHAT.partner?.id) return;
   if (!reply.ok) {
-    handleFailure(reply, partner);
+    handleLoadFailure(reply, partner);
     return;
   }
   CHAT.errorText = '';
@@ -176,10 +176,10 @@ export async function chCarrega(loadsAll = false): Promise<void> {
 }
 
 /** Ignores the responses to all requests that are still running. */
-export const ignoreResponses = () => void latestRequestNumber++;
+export const ignorePendingResponses = () => void latestRequestNumber++;
 
 /** Selects the conversation with a friend, or the list of conversations. */
-export function selectPartner(partner: Partner | null): void {
+export function selectPartner(partner: ChatPartner | null): void {
   if (partner?.id !== CHAT.partner?.id) CHAT.channels.priv = undefined;
   CHAT.partner = partner;
   CHAT.errorText = '';
@@ -200,7 +200,7 @@ export async function chEnvia(messageText: string): Promise<boolean> {
     CHAT.pendingMessages = CHAT.pendingMessages.filter((message) => message !== sentMessage);
     chDesenha();
   };
-  if (!reply.ok) toast(messageOf(reply, 'Não deu para mandar. Tente de novo.'));
+  if (!reply.ok) toast(errorMessageOf(reply, 'Não deu para mandar. Tente de novo.'));
   if (reply.data.error === 'amigos' && partner && CHAT.partner?.id === partner.id) {
     CHAT.conversations = null;
     selectPartner(null);
@@ -219,15 +219,15 @@ const lastReadSchema = v.object({
   mundo: orDefault(integer(), 0),
   amigos: orDefault(integer(), 0),
 });
-const savedReadIds = () =>
+const storedLastReadIds = () =>
   storedValue(`trv-chat-visto-${acct.user?.id ?? 0}`, lastReadSchema, { mundo: 0, amigos: 0 });
 
 /** Returns the id of the last message read in each tab. */
-export const chVisto = () => savedReadIds().read();
+export const chVisto = () => storedLastReadIds().read();
 
 /** Marks a tab's messages as read, up to the one with this id. */
 export function chVistoPoe(tab: 'mundo' | 'amigos', id: number): void {
   const lastReadIds = chVisto();
-  if (id > lastReadIds[tab]) savedReadIds().write({ ...lastReadIds, [tab]: id });
+  if (id > lastReadIds[tab]) storedLastReadIds().write({ ...lastReadIds, [tab]: id });
   CHAT.nov[tab] = 0;
 }

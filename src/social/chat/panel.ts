@@ -13,17 +13,17 @@ import { chAte, chQuando } from '../people/times';
 import { MAX_MESSAGE_LENGTH } from '../wire';
 import {
   CHAT,
+  type ChatPartner,
   type ChatTab,
   type Conversation,
   chCarrega,
   chDesenha,
   chEnvia,
   chVistoPoe,
-  ignoreResponses,
-  isDoubleClick,
+  ignorePendingResponses,
+  isChatDoubleClick,
   type Message,
   openConversation,
-  type Partner,
   selectPartner,
 } from './channel';
 import { chBloqueados, chCartao, chPop, chPopFecha, shownPopupKey } from './popups';
@@ -65,7 +65,7 @@ const draftKey = () => `${acct.user?.id}:${CHAT.tab}:${CHAT.partner?.id ?? 0}`;
 // --- opening and closing ---
 
 /** Shows the chat, on a tab or in the conversation with `partner`. */
-export function chatMostra(tab?: ChatTab, partner?: Partner): void {
+export function chatMostra(tab?: ChatTab, partner?: ChatPartner): void {
   if (CHAT.isOpen || game.state !== 'playing') return;
   if (!panel.isConnected) $('hud')?.append(panel);
   cancelPlacing();
@@ -93,7 +93,7 @@ export function chatFecha(): void {
   if (!CHAT.isOpen) return;
   CHAT.isOpen = false;
   window.clearInterval(panelState.pollTimer);
-  ignoreResponses();
+  ignorePendingResponses();
   chPopFecha();
   panel.hidden = true;
   document.body.classList.remove('ch-aberto');
@@ -116,7 +116,7 @@ function selectTab(tab: ChatTab) {
   showConversation(null);
 }
 
-function showConversation(partner: Partner | null) {
+function showConversation(partner: ChatPartner | null) {
   chPopFecha();
   panelState.shouldFocusInput = !!partner;
   if (partner) CHAT.tab = 'priv';
@@ -133,7 +133,7 @@ document.addEventListener(
     const clickedElement = e.target instanceof Element ? e.target : null;
     if (!CHAT.isOpen || !clickedElement || clickedElement.closest('#chat')) return;
     const isChatButton = clickedElement.closest('#chBtn');
-    if (isChatButton && isDoubleClick()) return;
+    if (isChatButton && isChatDoubleClick()) return;
     if (clickedElement.closest('#hud button') || clickedElement.id === 'game') chatFecha();
     if (isChatButton) CHAT.toggledAt = performance.now(); // otherwise this click would open it again
   },
@@ -344,7 +344,7 @@ function conversationList() {
   `;
 }
 
-const partnerBar = ({ nick, look }: Partner) => html`
+const partnerBar = ({ nick, look }: ChatPartner) => html`
   <div class="ch-com">
     <button class="ch-icon" aria-label="Voltar para as conversas" @click=${() => showConversation(null)}>‹</button>
     ${mwImg(nick, look)}<span><b>${nick}</b><small>Conversa só entre vocês dois</small></span>

@@ -3,13 +3,18 @@ import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { integer, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
 import { reconnectVoice, voiceDrop } from '../../online/voice/links';
 import { createPressConfirmation } from '../../shell/press-confirmation';
 import { adaptTextToControls } from '../../shell/words';
 import { mwImg } from '../people/faces';
-import { friendButtonLabel, hasRequestRunning, mwAmizade, mwAtualiza } from '../people/friendship';
+import {
+  friendButtonLabel,
+  isFriendshipChanging,
+  mwAmizade,
+  mwAtualiza,
+} from '../people/friendship';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
 import { canVisit, visitaAbrir } from '../visit/hooks';
 import { MAX_REPORT_LENGTH, type Person, type REPORT_REASONS } from '../wire';
@@ -72,7 +77,7 @@ async function sendRequest(
   chDesenha();
   const reply = await api(method, path, body);
   isRequestRunning = false;
-  if (!reply.ok) toast(messageOf(reply, fallbackError));
+  if (!reply.ok) toast(errorMessageOf(reply, fallbackError));
   chDesenha();
   return reply;
 }
@@ -146,7 +151,7 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
           ? nothing
           : html`<button class="btn sun" @click=${() => openConversation(author)}>Mandar mensagem</button>`
         : html`
-            <button class="btn sun" ?disabled=${hasRequestRunning(author) || friendState === 'pedi'} @click=${() => befriendPlayer(author)}>
+            <button class="btn sun" ?disabled=${isFriendshipChanging(author) || friendState === 'pedi'} @click=${() => befriendPlayer(author)}>
               ${friendButtonLabel(author)}
             </button>
             <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>
@@ -224,7 +229,7 @@ export async function chBloqueados(): Promise<void> {
   const reply = await api('GET', '/chat/bloqueados');
   const response = readReply(reply, blockedListSchema);
   if (response) popup.blockedPlayers = response.gente;
-  else popup.errorText = messageOf(reply, 'Não deu para carregar.');
+  else popup.errorText = errorMessageOf(reply, 'Não deu para carregar.');
   chDesenha();
 }
 

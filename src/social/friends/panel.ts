@@ -2,7 +2,7 @@ import './panel.css';
 import { html } from 'lit-html';
 import { setFields } from '../../engine/core/set';
 import { closePanels, isTutorialOn, toast } from '../../farm/page';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { HOW_TO_SIGN_IN } from '../../online/home/home-buttons';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
@@ -46,7 +46,7 @@ async function amgCarrega() {
       alwaysConfirm: false,
       onRemoved: removeRow,
     });
-  } else AMG.errorText = messageOf(response, 'Não deu para abrir. Tente de novo.');
+  } else AMG.errorText = errorMessageOf(response, 'Não deu para abrir. Tente de novo.');
   panel.refresh();
 }
 

@@ -1,9 +1,9 @@
 import { give } from '../../farm/bag';
-import { findHelp } from '../../farm/help';
+import { findVisitorHelp } from '../../farm/help';
 import { decodeHelp, type HelpItem } from '../wire';
 
 /** Gained amounts by item key. */
-export type Gains = Record<string, number>;
+export type GainedGoods = Record<string, number>;
 
 /**
  * Repeats on this farm what a visitor has done for its owner, such as harvesting a bed. Returns the amount, such as the
@@ -11,7 +11,7 @@ export type Gains = Record<string, number>;
  *
  * The owner's device passes `gains`: the goods then go to the owner's backpack, and are added up in `gains`.
  */
-export function ajAplica(help: HelpItem, gains?: Gains): number {
+export function ajAplica(help: HelpItem, gains?: GainedGoods): number {
   const [helpKind = '', targetKey = ''] = decodeHelp(help) ?? [];
   const gain = (itemKey: string, amount: number) => {
     if (!gains) return;
@@ -19,7 +19,7 @@ export function ajAplica(help: HelpItem, gains?: Gains): number {
     gains[itemKey] = (gains[itemKey] ?? 0) + amount;
   };
   try {
-    return findHelp(helpKind)?.apply(targetKey, gain, help.d ?? {}) ?? 0;
+    return findVisitorHelp(helpKind)?.apply(targetKey, gain, help.d ?? {}) ?? 0;
   } catch (error) {
     console.error(`Ajuda que não coube na fazenda: ${helpKind}`, error);
     return 0;

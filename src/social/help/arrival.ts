@@ -9,17 +9,17 @@ import { AJUDA, ajNick } from './help';
 import { ajTemVideo } from './offers';
 
 /** Whether the visitor has already seen the message about what they can do on this farm. */
-const explanation = { wasShown: false };
+const helpExplanation = { wasShown: false };
 
 /** Tells the visitor what they can do on this farm, once per visit. */
 export function ajSoPode(): void {
-  if (!explanation.wasShown) explainHelp();
+  if (!helpExplanation.wasShown) explainHelp();
 }
 
 /** Tells the visitor what they can do on this farm, even if they know: the Use action must always show something. */
 export function explainHelp(): void {
   if (!visita.on) return;
-  explanation.wasShown = true;
+  helpExplanation.wasShown = true;
   const [videoHelpText, lastHelpText] = ajTemVideo()
     ? [', plantar, dar ração', ', pescar e ajudar nas obras']
     : ['', ' e pescar'];
@@ -41,7 +41,7 @@ export function ajudaEntrou(pendingHelp: readonly PendingHelp[]): void {
   ])
     collection.clear();
   setFields(AJUDA, { seeds: null, videoSeedCrop: '' });
-  explanation.wasShown = false;
+  helpExplanation.wasShown = false;
   runLater(3.5, ajSoPode);
   const animalsWithProduct = new Set(animals.filter((a) => a.ready));
   for (const help of pendingHelp) {

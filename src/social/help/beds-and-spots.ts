@@ -11,8 +11,8 @@ import '../../farm/building/sites';
 import { works } from '../../farm/building/works';
 import { findBuilding } from '../../farm/buildings';
 import { harvest, useToolOnBed } from '../../farm/field-work';
-import { type Help, reportHelp } from '../../farm/help';
-import { goodsText, itemOf } from '../../farm/items';
+import { reportVisitorHelp, type VisitorHelp } from '../../farm/help';
+import { goodsText, itemDefOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
@@ -36,7 +36,7 @@ export const canPlantIn = (tile?: Tile): boolean =>
 /** Harvests a bed of the visited farm, plants there, or uses the tool in hand; otherwise calls `onNothingToDo`. */
 export function ajTile(i: number, j: number, onNothingToDo = ajSoPode): void {
   const tile = getTile(i, j);
-  const { tileWork } = itemOf(player.tool) ?? {};
+  const { tileWork } = itemDefOf(player.tool) ?? {};
   if (tile && isRipe(tile)) {
     if (AJUDA.plant.has(tileKey(i, j))) {
       toast(`Essa foi plantada pela ajuda: fica para ${ajNick()} colher.`);
@@ -90,7 +90,7 @@ if (buildingSiteSpotKind)
   };
 
 /** Does a visitor's work at a spot, and reports it to the farm's owner, who gets the goods. */
-function helpAtSpot(help: Help, idSuffix: string, position: Pos) {
+function helpAtSpot(help: VisitorHelp, idSuffix: string, position: Pos) {
   const goods: Record<string, number> = {};
   const yieldCount = help.apply(
     idSuffix,
@@ -108,7 +108,7 @@ function helpAtSpot(help: Help, idSuffix: string, position: Pos) {
       ? `+${goodsText(Object.entries(goods))}`
       : help.ownerMessage(yieldCount);
   floatText(pointAbove(position, 1.6), `${resultText} para ${ajNick()}`, 'info', 1.4);
-  reportHelp(help, idSuffix);
+  reportVisitorHelp(help, idSuffix);
 }
 
 /** True if visitors can't use this spot. */
@@ -126,7 +126,7 @@ export function ajSpot(id: string): void {
 }
 
 /** True if the Use action may choose this spot during a visit. */
-export function isSpotOffered(id: string): boolean {
+export function isSpotOfferedToVisitors(id: string): boolean {
   const { kind, idSuffix } = parseSpotId(id);
   const visitorAccess = kind?.visitorAccess;
   return typeof visitorAccess === 'object' && 'isOffered' in visitorAccess
@@ -137,9 +137,9 @@ export function isSpotOffered(id: string): boolean {
 /** True if this spot has a ring on the ground, because a visitor can do something there. */
 export function hasGroundRing(id: string): boolean {
   const visitorAccess = parseSpotId(id).kind?.visitorAccess;
-  const customHasRing =
+  const ringCondition =
     typeof visitorAccess === 'object' &&
     'isOffered' in visitorAccess &&
     visitorAccess.hasGroundRing;
-  return customHasRing ? customHasRing() : isSpotOffered(id);
+  return ringCondition ? ringCondition() : isSpotOfferedToVisitors(id);
 }

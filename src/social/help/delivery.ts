@@ -1,12 +1,12 @@
 import * as v from 'valibot';
-import { game, inPlay } from '../../engine/core/game';
+import { game, isPlayingOrInPanel } from '../../engine/core/game';
 import { integer, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { multiplayerRole } from '../../farm/deed';
-import { findHelp } from '../../farm/help';
+import { findVisitorHelp } from '../../farm/help';
 import { itemCountText } from '../../farm/items';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
@@ -14,10 +14,10 @@ import { uploadSoloFarm } from '../../online/account/cloud';
 import { acct, cloud } from '../../online/account/state';
 import { isFarmUpToDate } from '../../online/account/sync';
 import { profile } from '../../shell/profile/profile';
-import { isPlayerActive, markPlayed, peekCurrentFarm } from '../../shell/save-file';
+import { isPlayerActive, markFarmAsPlayed, peekCurrentFarm } from '../../shell/save-file';
 import { visita } from '../visit/state';
 import { decodeHelp, HELP_KEY_PATTERNS, helpItemSchema } from '../wire';
-import { ajAplica, type Gains } from './apply';
+import { ajAplica, type GainedGoods } from './apply';
 
 declare module '../../shell/profile/profile' {
   interface Profile {
@@ -43,14 +43,14 @@ const replySchema = v.object({ itens: listSkippingInvalid(receivedHelpSchema) })
  * Reads only the ids from the response, even those of entries that `replySchema` skips as invalid. The game confirms
  * these, too; otherwise the server would send them again and again.
  */
-const idsSchema = v.object({ itens: listSkippingInvalid(v.object({ id: integer(1) })) });
+const replyIdsSchema = v.object({ itens: listSkippingInvalid(v.object({ id: integer(1) })) });
 const knownIdsSchema = listSkippingInvalid(integer(1));
 
 const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 
 /** True if visitors' help can be applied now: the player is on their own farm, and there to read who has helped. */
 const ajudaPode = () =>
-  inPlay() &&
+  isPlayingOrInPanel() &&
   !!acct.user &&
   !multiplayerRole() &&
   !visita.on &&
@@ -70,7 +70,7 @@ export async function ajudaBusca(ignoresInterval = false): Promise<void> {
   try {
     const response = await api('GET', '/ajuda/pendentes');
     const newHelp = readReply(response, replySchema)?.itens ?? [];
-    const ids = readReply(response, idsSchema)?.itens.map(({ id }) => id) ?? [];
+    const ids = readReply(response, replyIdsSchema)?.itens.map(({ id }) => id) ?? [];
     if (!ids.length || !(await isFarmUpToDate()) || !ajudaPode()) return;
     const summary = applyNewHelp(newHelp);
     const isSaved = saveGame() || willBeUploaded(newHelp);
@@ -102,7 +102,7 @@ interface HelpSummary {
   /** how much was done, by kind of help, such as the number of watered beds; without the help counted in `gains` */
   yieldsByKind: Map<string, number>;
   /** goods from help that the banner lists by item, such as wood from felled trees */
-  gains: Gains;
+  gains: GainedGoods;
   /** true if the help has put goods into the backpack */
   hasNewGoods: boolean;
 }
@@ -121,7 +121,7 @@ function applyNewHelp(helpList: readonly v.InferOutput<typeof receivedHelpSchema
     if (knownIds.has(help.id)) continue;
     knownIds.add(help.id);
     const [helpKind = ''] = decodeHelp(help) ?? [];
-    const isListedByItem = findHelp(helpKind)?.ownerMessage === 'goods';
+    const isListedByItem = findVisitorHelp(helpKind)?.ownerMessage === 'goods';
     const gains = isListedByItem ? summary.gains : {};
     const yieldCount = ajAplica(help, gains);
     if (!yieldCount) continue;
@@ -131,13 +131,13 @@ function applyNewHelp(helpList: readonly v.InferOutput<typeof receivedHelpSchema
     if (!summary.helperNames.has(help.de)) summary.helperNames.set(help.de, help.nick);
   }
   profile.ajudaIds = [...knownIds].slice(-MAX_REMEMBERED_IDS);
-  markPlayed();
+  markFarmAsPlayed();
   return summary;
 }
 
 // --- telling the player ---
 
-function bannerTitle([firstName = '', secondName = '', ...otherNames]: readonly string[]) {
+function helpBannerTitle([firstName = '', secondName = '', ...otherNames]: readonly string[]) {
   const helpersText = otherNames.length
     ? `${firstName} e mais ${otherNames.length + 1} ajudaram`
     : secondName
@@ -155,12 +155,12 @@ function ajudaAviso({ helperNames, yieldsByKind, gains, hasNewGoods }: HelpSumma
   }
   for (const helpKind of new Set([...Object.keys(HELP_KEY_PATTERNS), ...yieldsByKind.keys()])) {
     const yieldCount = yieldsByKind.get(helpKind);
-    const ownerMessage = findHelp(helpKind)?.ownerMessage;
+    const ownerMessage = findVisitorHelp(helpKind)?.ownerMessage;
     if (yieldCount && ownerMessage && ownerMessage !== 'goods')
       textParts.push(ownerMessage(yieldCount));
   }
   if (!textParts.length || !helperNames.size) return;
-  bannerWhenFree(bannerTitle([...helperNames.values()]), textParts.join(' · '));
+  bannerWhenFree(helpBannerTitle([...helperNames.values()]), textParts.join(' · '));
   sfx.level();
   if (!hasNewGoods) return;
   runLater(2.6, () => {

@@ -29,7 +29,7 @@ import { profile } from '../../shell/profile/profile';
 import { currentFarm, setCurrentFarm, storeFarm } from '../../shell/save-file';
 import { visita } from '../visit/state';
 import { type HelpItem, personSchema } from '../wire';
-import { ajAplica, type Gains } from './apply';
+import { ajAplica, type GainedGoods } from './apply';
 import { ajudaBusca } from './delivery';
 import { ajConta, ajManda, ajPonto, ajudaSaindo } from './help';
 
@@ -105,7 +105,7 @@ afterEach(() => {
   visita.owner = null;
 });
 
-const everyKindOfHelp = (): [HelpItem, n: number, gains: Gains][] => [
+const everyKindOfHelp = (): [HelpItem, n: number, gains: GainedGoods][] => [
   [{ t: 'arvore', k: `${treeIndex}`, d: { m: 99 } }, 4, { madeira: 4 }],
   [{ t: 'arvore', k: `${treeIndex}:toco`, d: null }, 1, { madeira: 1 }],
   [{ t: 'pedra', k: `${rockIndex}`, d: null }, 3, { pedra: 3 }],
@@ -125,7 +125,7 @@ const everyKindOfHelp = (): [HelpItem, n: number, gains: Gains][] => [
 test("each kind of help has its effect once, with the yield that the farm's own rules allow", () => {
   const goodsBefore = { wood: bag.wood };
   for (const [help, yieldCount, gains] of everyKindOfHelp()) {
-    const received: Gains = {};
+    const received: GainedGoods = {};
     expect([help.t, ajAplica(help, received), received]).toEqual([help.t, yieldCount, gains]);
     for (const [itemKey, amount] of Object.entries(gains))
       expect(have(itemKey)).toBeGreaterThanOrEqual(amount);

@@ -13,7 +13,7 @@ import { sfx } from '../../engine/sound/sfx';
 import type { Animal } from '../../farm/animals/animals';
 import { saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { type ApiReply, api, messageOf } from '../../online/account/api';
+import { type ApiReply, api, errorMessageOf } from '../../online/account/api';
 import { cloud } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
 import { CARGA } from '../loading/loading';
@@ -76,7 +76,7 @@ async function ajEnvia() {
     // the visit ended while the request was running
     if (visita.owner !== owner) reportLostHelp(owner.nick);
     else if (!status || status >= 500) outbox.queue.unshift(...batch);
-    else showRefusal(messageOf(response, `A sua ajuda não chegou até ${owner.nick}.`));
+    else showRefusal(errorMessageOf(response, `A sua ajuda não chegou até ${owner.nick}.`));
   }
   if (outbox.queue.length) scheduleSending(ok ? SEND_DELAYS.next : SEND_DELAYS.failed);
 }
@@ -136,8 +136,8 @@ declare module '../../shell/profile/profile' {
 export function ajConta(): NonNullable<typeof profile.ajuda> {
   const parsed = v.safeParse(savedPointsSchema, profile.ajuda);
   const today = dateText();
-  const todaysPoints = parsed.success && parsed.output.dia === today ? parsed.output : null;
-  profile.ajuda = todaysPoints ?? { dia: today, pts: 0, premios: 0 };
+  const todaysHelp = parsed.success && parsed.output.dia === today ? parsed.output : null;
+  profile.ajuda = todaysHelp ?? { dia: today, pts: 0, premios: 0 };
   return profile.ajuda;
 }
 

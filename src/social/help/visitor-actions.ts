@@ -11,7 +11,7 @@ import { collectAnimalAt } from '../../farm/animals/collecting';
 import { getTile, isRipe, tileKey } from '../../farm/beds';
 import { obraChave, obraFalta } from '../../farm/building/speed-up';
 import { works } from '../../farm/building/works';
-import { itemOf } from '../../farm/items';
+import { itemDefOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { CLICK_REACH, distanceToPlayer, player, REACH } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
@@ -26,9 +26,9 @@ import {
   USE_DISTANCE,
 } from '../../shell/controls/targets';
 import {
-  ACTION_FINDERS,
   findFirstAction,
   findUseAction,
+  USE_ACTION_FINDERS,
 } from '../../shell/controls/use/action-finders';
 import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
 import { findAttackAction } from '../../shell/controls/use/fighting';
@@ -47,7 +47,7 @@ import {
   canPlantIn,
   hasGroundRing,
   isClosedToVisitors,
-  isSpotOffered,
+  isSpotOfferedToVisitors,
 } from './beds-and-spots';
 import { AJUDA } from './help';
 import { ajConsertoJan, ajTemVideo, offerBuildingWorkHelp } from './offers';
@@ -105,14 +105,14 @@ function ajudaAct(target: Target) {
 // --- the Use action ---
 
 /**
- * Finds the nearest animal or spot where a visitor can do something now. With `onlyWithNothingToDo`, finds the nearest
- * spot where nothing needs to be done now: if the visitor uses it, a message says so.
+ * Finds the nearest animal or spot where a visitor can do something now. With `onlySpotsWithNothingToDo`, finds the
+ * nearest spot where nothing needs to be done now: if the visitor uses it, a message says so.
  */
-function findAnimalOrSpotAction(onlyWithNothingToDo: boolean): UseAction | null {
+function findAnimalOrSpotAction(onlySpotsWithNothingToDo: boolean): UseAction | null {
   const animal = nearest(
     animals,
     (candidate) =>
-      !onlyWithNothingToDo && candidate.ready && ajPodePegar(candidate)
+      !onlySpotsWithNothingToDo && candidate.ready && ajPodePegar(candidate)
         ? distanceToPlayer(candidate.pos)
         : Infinity,
     USE_DISTANCE,
@@ -120,11 +120,13 @@ function findAnimalOrSpotAction(onlyWithNothingToDo: boolean): UseAction | null 
   const spot = nearest(
     spots,
     (s) =>
-      isSpotOffered(s.id) && hasNothingToDo(s) === onlyWithNothingToDo ? spotDist(s) : Infinity,
+      isSpotOfferedToVisitors(s.id) && hasNothingToDo(s) === onlySpotsWithNothingToDo
+        ? spotDist(s)
+        : Infinity,
     animal ? distanceToPlayer(animal.pos) : USE_DISTANCE,
   );
   if (spot) {
-    const buttonLabel = onlyWithNothingToDo
+    const buttonLabel = onlySpotsWithNothingToDo
       ? null
       : (parseSpotId(spot.id).kind?.buttonLabel ?? 'Usar');
     return { ...createTurnAndUseAction(spot, ajSpot), buttonLabel };
@@ -155,7 +157,7 @@ function findBedAction(): UseAction | null {
   const canPlant = canPlantIn(tile);
   const toolButtonLabel = canPlant
     ? 'Plantar'
-    : (itemOf(player.tool)?.tileWork?.buttonLabel ?? null);
+    : (itemDefOf(player.tool)?.tileWork?.buttonLabel ?? null);
   const buttonLabel = isRipe(tile) ? 'Colher' : toolButtonLabel;
   const usesHeldItem = canPlant ? !!cropOfSeeds(player.tool) : !isRipe(tile);
   const use = () => runWhenPlayerIsFree(() => ajTile(i, j), { x: i * TILE, z: j * TILE }, true);
@@ -181,7 +183,7 @@ function findBuildingWorkAction(): UseAction | null {
 
 /** Finds the action in the mine. Spots that visitors can't use get no label. */
 function findMineAction(): UseAction | null {
-  const action = ACTION_FINDERS.inside();
+  const action = USE_ACTION_FINDERS.inside();
   return action?.spotId && isClosedToVisitors(action.spotId)
     ? { buttonLabel: null, use: explainHelp }
     : action;
@@ -189,14 +191,14 @@ function findMineAction(): UseAction | null {
 
 /** Functions that find the Use action during a visit: the first that returns one is used. */
 const VISIT_ACTION_FINDERS: readonly (() => UseAction | null)[] = [
-  () => ACTION_FINDERS.vein(),
+  () => USE_ACTION_FINDERS.vein(),
   findMineAction,
-  () => ACTION_FINDERS.hint(),
-  () => ACTION_FINDERS.fishing(),
+  () => USE_ACTION_FINDERS.hint(),
+  () => USE_ACTION_FINDERS.fishing(),
   () => findAnimalOrSpotAction(false),
   findGate,
-  () => ACTION_FINDERS.tree(),
-  () => ACTION_FINDERS.rock(),
+  () => USE_ACTION_FINDERS.tree(),
+  () => USE_ACTION_FINDERS.rock(),
   findBedAction,
   () => (ajTemVideo() ? findBuildingWorkAction() : null),
   () => (ajSemTem() ? null : findAnimalOrSpotAction(true)),
@@ -209,7 +211,7 @@ function explainNothingToDo() {
   if (player.act) return;
   const { i, j } = aimTile();
   const tile = getTile(i, j);
-  const { tool, tileWork } = itemOf(player.tool) ?? {};
+  const { tool, tileWork } = itemDefOf(player.tool) ?? {};
   // at an empty bed, a tool that isn't meant for beds gets its own hint, instead of an offer to plant
   if (!tile?.isTilled || tile.crop || !tool || tileWork) ajTile(i, j, explainHelp);
   else if (tool.hintForVisitors) toast(tool.hintForVisitors);
@@ -227,9 +229,9 @@ aimValue.wrap((inner) => (i, j, item) => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
   if (canPlantIn(tile)) return 1;
-  const tileWork = itemOf(item)?.tileWork;
+  const tileWork = itemDefOf(item)?.tileWork;
   return tileWork?.whyVisitorCannotUse && !tileWork.whyVisitorCannotUse(tile)
-    ? (tileWork.preference?.(tile) ?? 1)
+    ? (tileWork.aimPriority?.(tile) ?? 1)
     : 0;
 });
 

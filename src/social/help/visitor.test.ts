@@ -12,7 +12,7 @@ import { findSpot, type Spot, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { updateAct } from '../../farm/actions';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
-import { waitingAnimals } from '../../farm/animals/homes';
+import { waitingAnimalCounts } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, createTilledBed, getTile, tileIJ } from '../../farm/beds';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
@@ -70,7 +70,7 @@ beforeEach(() => {
   clearTiles();
   for (const a of [...animals]) removeAnimal(a);
   clearBuildings();
-  waitingAnimals.galinha = 0;
+  waitingAnimalCounts.galinha = 0;
   setFields(bag, newBag());
   setFields(profile, { stats: { arvores: 5 }, xp: 0, ajuda: undefined });
   setFields(game, { state: 'playing', coins: 9 });
@@ -214,7 +214,7 @@ test('a visitor can open gates and fill the watering can, but not use the other 
   expect(nearVerb()).toBe('Encher');
   useNearest();
   expect([bag.water, nearVerb()]).not.toContain('Encher');
-  expect(bag.water).toBe(game.waterMax);
+  expect(bag.water).toBe(game.wateringCanCapacity);
   const { i, j } = tileIJ(player.pos.x, player.pos.z);
   createTilledBed(i, j + 1, { crop: 'cenoura', grownTime: 9999 }); // with a full can, the well has nothing to offer, so the bed is used
   expect(nearVerb()).toBe('Colher');

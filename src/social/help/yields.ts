@@ -5,7 +5,7 @@ import { type Animal, homeOf } from '../../farm/animals/animals';
 import { collectAnimal } from '../../farm/animals/collecting';
 import { bag } from '../../farm/bag';
 import { runDeed } from '../../farm/deed';
-import { reportHelp } from '../../farm/help';
+import { reportVisitorHelp } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { fish, fishPull } from '../../production/fishing/fishing';
 import { profile } from '../../shell/profile/profile';
@@ -62,7 +62,7 @@ const wrapForOwner = (work: () => void) => (isHelping() ? () => runForOwner(work
 runDeed.wrap((inner) => (run) => inner(wrapForOwner(run)));
 onImpact.wrap((inner) => (onHit) => inner(wrapForOwner(onHit)));
 
-reportHelp.answer(({ kind: helpKind }, key, detail) => {
+reportVisitorHelp.answer(({ kind: helpKind }, key, detail) => {
   if (!isHelping()) return;
   const report = () => {
     ajManda(helpKind, `${key}`, detail);

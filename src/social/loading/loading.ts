@@ -28,7 +28,7 @@ export const CARGA = {
 };
 
 /** Interval between two steps of the bar while the duration is unknown, in ms. */
-const BAR_INTERVAL = 120;
+const BAR_STEP_INTERVAL = 120;
 /** Minimum time for which "Pronto!" is shown, in ms. */
 const MIN_DONE_TIME = 220;
 /** Duration of the fade, in ms. */
@@ -36,7 +36,7 @@ const FADE_TIME = 260;
 
 const ICONS = { casa: 'lar', mundo: 'mundo' };
 
-const heading = { icon: 'mundo' as keyof typeof ICONS, title: '' };
+const screenHeading = { icon: 'mundo' as keyof typeof ICONS, title: '' };
 
 function createScreen() {
   const element = document.createElement('div');
@@ -59,8 +59,8 @@ function cargaPinta() {
   render(
     html`
       <div>
-        ${ico(ICONS[heading.icon])}
-        <h2>${heading.title}</h2>
+        ${ico(ICONS[screenHeading.icon])}
+        <h2>${screenHeading.title}</h2>
         <i><b style="width:${percent}%"></b></i>
         <p>${progressText}</p>
       </div>
@@ -70,7 +70,7 @@ function cargaPinta() {
 }
 
 /** Stops all timers, and resolves the promise of `cargaFim`. */
-function stopTimers() {
+function stopLoadingTimers() {
   window.clearInterval(CARGA.barTimer);
   window.clearTimeout(CARGA.closeTimer);
   CARGA.resolveEnd?.();
@@ -90,8 +90,8 @@ export function holdPlayerWhileLoading(cancel = () => {}): void {
 /** Shows the loading screen; returns its number. The back key calls `cancel`. */
 export function cargaMostra(title: string, icon: 'casa' | 'mundo', cancel?: () => void): number {
   CARGA.element ??= createScreen();
-  stopTimers();
-  setFields(heading, { icon, title });
+  stopLoadingTimers();
+  setFields(screenHeading, { icon, title });
   setFields(CARGA, { isShown: true, progress: 0, stepText: '', shownAt: performance.now() });
   CARGA.element.classList.remove('sai', 'corre');
   CARGA.element.hidden = false;
@@ -119,7 +119,7 @@ export function cargaCorre(targetPercent: number, text: string): void {
   CARGA.barTimer = window.setInterval(() => {
     CARGA.progress += Math.max(0, targetPercent - CARGA.progress) * 0.07;
     cargaPinta();
-  }, BAR_INTERVAL);
+  }, BAR_STEP_INTERVAL);
 }
 
 /** Resolves when the last changes are on the screen, so that heavy work can begin. */
@@ -128,8 +128,8 @@ export const cargaQuadro = () =>
     requestAnimationFrame(() => requestAnimationFrame(() => resolve())),
   );
 
-function fadeOut() {
-  stopTimers();
+function fadeOutScreen() {
+  stopLoadingTimers();
   CARGA.isShown = false;
   CARGA.releasePlayer();
   CARGA.element?.classList.add('sai');
@@ -142,15 +142,15 @@ function fadeOut() {
 export async function cargaFim(minDuration = 700): Promise<void> {
   if (!CARGA.isShown) return;
   cargaPasso(100);
-  stopTimers();
+  stopLoadingTimers();
   await new Promise<void>((resolve) => {
     CARGA.resolveEnd = resolve;
     const delay = Math.max(MIN_DONE_TIME, minDuration - (performance.now() - CARGA.shownAt));
-    CARGA.closeTimer = window.setTimeout(fadeOut, delay);
+    CARGA.closeTimer = window.setTimeout(fadeOutScreen, delay);
   });
 }
 
 /** Hides the loading screen at once, because a step has failed or was cancelled. */
 export function cargaSai(): void {
-  if (CARGA.isShown) fadeOut();
+  if (CARGA.isShown) fadeOutScreen();
 }

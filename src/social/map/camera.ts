@@ -26,7 +26,7 @@ export const mapCamera = {
 };
 
 /** Points the camera at a ground point. */
-export function lookAt({ x, z }: Pos, distance = mapCamera.distance): void {
+export function pointCameraAt({ x, z }: Pos, distance = mapCamera.distance): void {
   const { camera } = mapCamera;
   camera.position.set(x, HEIGHT_PER_DISTANCE * distance, z + OFFSET_PER_DISTANCE * distance);
   camera.lookAt(x, 0, z);
@@ -49,7 +49,7 @@ const projectedPoint = new Vector3();
  * Returns how much of the screen a village covers when the camera is this far away, in screen coordinates from -1 to 1.
  */
 function villageExtentOnScreen(distance: number) {
-  lookAt({ x: 0, z: 0 }, distance);
+  pointCameraAt({ x: 0, z: 0 }, distance);
   const halfWidth = ((touch.on ? 3 : 4) - 1) * 9 + 9;
   let maxX = 0;
   let maxY = -Infinity;

@@ -1,10 +1,10 @@
 import { Box3, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, torusGeometry } from '../../engine/core/shapes';
-import { palette } from '../../engine/models/palette';
+import { sharedMaterials } from '../../engine/models/palette';
 import { type FarmModel, mergeGeometry, prepareForMap } from './shape';
 
-const materials = palette({
+const materials = sharedMaterials({
   wall: [0xf4ecd8],
   stone: [0xcfc6b4],
   roof: [0x3f6fc4],

@@ -1,12 +1,12 @@
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { MUNDO, mwCartao, mwDicaSome } from '../world/state';
-import { clampToLimits, groundAtPixel, lookAt, mapCamera } from './camera';
-import { motion, requestFrame, startGlide, stopMotion } from './motion';
+import { clampToLimits, groundAtPixel, mapCamera, pointCameraAt } from './camera';
+import { mapMotion, requestFrame, startGlide, stopMotion } from './motion';
 import { mapa } from './state';
 
 /** Movement in pixels up to which a touch still counts as a tap. */
-const TAP_TOLERANCE = 9;
+const MAX_TAP_MOVEMENT = 9;
 /** Distance from a farm's middle within which a tap selects it, in metres. */
 const TAP_RADIUS = 7.5;
 /** Duration of the last part of a drag over which its speed is measured, in ms. */
@@ -25,7 +25,7 @@ let drag: {
   element: Element;
   hasMoved: boolean;
   /** where the camera looked in the last moments, to measure how fast the map is being dragged */
-  recentTargets: { time: number; x: number; z: number }[];
+  recentCameraTargets: { time: number; x: number; z: number }[];
 } | null = null;
 
 export function startDrag(e: PointerEvent): void {
@@ -49,7 +49,7 @@ export function startDrag(e: PointerEvent): void {
     startGroundPoint: groundPoint,
     element: pressedElement,
     hasMoved: false,
-    recentTargets: [],
+    recentCameraTargets: [],
   };
   try {
     mapLayer.setPointerCapture(e.pointerId);
@@ -61,30 +61,30 @@ export function startDrag(e: PointerEvent): void {
 export function continueDrag(e: PointerEvent): void {
   if (e.pointerId !== drag?.id) return;
   if (!drag.hasMoved) {
-    if (Math.hypot(e.clientX - drag.startX, e.clientY - drag.startY) <= TAP_TOLERANCE) return;
-    drag.hasMoved = motion.isDragged = true;
+    if (Math.hypot(e.clientX - drag.startX, e.clientY - drag.startY) <= MAX_TAP_MOVEMENT) return;
+    drag.hasMoved = mapMotion.isDragged = true;
     MUNDO.mapLayer?.classList.add('held');
     mwDicaSome();
   }
-  lookAt(mapCamera.target);
+  pointCameraAt(mapCamera.target);
   const groundUnderPointer = groundAtPixel(e.clientX, e.clientY);
   if (!groundUnderPointer) return;
   mapCamera.target.x += drag.startGroundPoint.x - groundUnderPointer.x;
   mapCamera.target.z += drag.startGroundPoint.z - groundUnderPointer.z;
   clampToLimits();
   const time = e.timeStamp;
-  drag.recentTargets.push({ time, ...mapCamera.target });
+  drag.recentCameraTargets.push({ time, ...mapCamera.target });
   while (
-    drag.recentTargets.length > 2 &&
-    time - (drag.recentTargets[0]?.time ?? time) > SPEED_MEASURING_TIME
+    drag.recentCameraTargets.length > 2 &&
+    time - (drag.recentCameraTargets[0]?.time ?? time) > SPEED_MEASURING_TIME
   )
-    drag.recentTargets.shift();
+    drag.recentCameraTargets.shift();
   requestFrame();
 }
 
 export function endDrag(e: PointerEvent): void {
   if (e.pointerId !== drag?.id) return;
-  const { hasMoved, recentTargets: path, element: pressedElement } = drag;
+  const { hasMoved, recentCameraTargets: path, element: pressedElement } = drag;
   cancelDrag();
   if (!hasMoved) {
     if (e.type === 'pointerup') openTappedFarm(e, pressedElement);
@@ -108,7 +108,7 @@ export function endDrag(e: PointerEvent): void {
 
 export function cancelDrag(): void {
   drag = null;
-  motion.isDragged = false;
+  mapMotion.isDragged = false;
   MUNDO.mapLayer?.classList.remove('held');
 }
 

@@ -118,7 +118,7 @@ export function addShade(
  * Returns how far a point lies inside a trail, brook or yard, in metres; negative outside. At most
  * `MAX_BORDER_DISTANCE` either way.
  */
-export function depthInside(
+export function borderDistanceAt(
   { pixels, width, height, x0, z0 }: GroundImage,
   channel: number,
   { x, z }: Pos,

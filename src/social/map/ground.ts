@@ -105,7 +105,7 @@ export function createGround(
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     vertexCode: 'vSpot = (modelMatrix * vec4(position, 1.0)).xz;',
-    functions: GROUND_SHADER,
+    fragmentFunctions: GROUND_SHADER,
     colorCode: 'diffuseColor.rgb = mapPaint();',
   });
   const plane = new PlaneGeometry(width + 2 * GROUND_MARGIN, depth + 2 * GROUND_MARGIN).rotateX(

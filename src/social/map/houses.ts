@@ -3,7 +3,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { buildFarmHousePieces } from '../../engine/models/farm-house';
-import { mats, palette } from '../../engine/models/palette';
+import { mats, sharedMaterials } from '../../engine/models/palette';
 import { buildCastle } from './castle';
 import { type FarmModel, mergeGeometry, prepareForMap } from './shape';
 
@@ -13,7 +13,7 @@ import { type FarmModel, mergeGeometry, prepareForMap } from './shape';
 /** Index of the developer's castle in `farmModels`. */
 export const CASTLE_LEVEL = 5;
 
-const materials = palette({
+const materials = sharedMaterials({
   soil: [0x7a5434],
   rim: [0x9a6a3a],
   fence: [0xa8744a],

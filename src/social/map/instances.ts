@@ -10,7 +10,7 @@ import {
   type Matrix4,
 } from 'three';
 import type { Pos } from '../../engine/core/points';
-import { farGeometry } from './shape';
+import { farViewGeometry } from './shape';
 
 // Draws what the map has many of, such as trees and houses, as instanced meshes: one draw call for each geometry. The
 // map is divided into squares, and only the instances in visible squares are drawn.
@@ -158,15 +158,15 @@ export function showVisibleInstances(
 }
 
 /** Switches to simpler geometries for the far view, or back. */
-export function chooseGeometries(instancedObjects: InstancedObjects, isFarView: boolean): void {
+export function setGeometriesForView(instancedObjects: InstancedObjects, isFarView: boolean): void {
   for (const { mesh, geometry } of instancedObjects.instancedGeometries)
-    mesh.geometry = isFarView ? farGeometry(geometry) : geometry;
+    mesh.geometry = isFarView ? farViewGeometry(geometry) : geometry;
 }
 
 /** Frees the meshes, and the GPU memory of their geometries. The geometries themselves are kept for the next map. */
 export function disposeInstancedObjects({ instancedGeometries }: InstancedObjects): void {
   for (const { mesh, geometry: nearGeometry } of instancedGeometries) {
-    for (const geometry of [nearGeometry, farGeometry(nearGeometry)]) geometry.dispose();
+    for (const geometry of [nearGeometry, farViewGeometry(nearGeometry)]) geometry.dispose();
     mesh.dispose();
   }
 }

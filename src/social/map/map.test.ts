@@ -3,9 +3,9 @@ import { setFields } from '../../engine/core/set';
 import { setTouchMode } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { MUNDO, mwCartao } from '../world/state';
-import { fitCamera, groundAtPixel, lookAt, mapCamera, projectToScreen } from './camera';
+import { fitCamera, groundAtPixel, mapCamera, pointCameraAt, projectToScreen } from './camera';
 import { cancelDrag, continueDrag, endDrag, startDrag } from './dragging';
-import { flyTo, isMoving, motion, resetMotion } from './motion';
+import { flyCameraTo, isMapMoving, mapMotion, resetMotion } from './motion';
 import { planMap } from './plan';
 import { moveDeveloperToBackRow } from './scene';
 import { mapa } from './state';
@@ -169,11 +169,11 @@ test('the ground stays under the finger while dragging, within the limits of the
   const pressedGround = groundAtPixel(600, 400);
   sendPointerEvent('pointerdown', 600, 400);
   sendPointerEvent('pointermove', 700, 420);
-  expect(isMoving()).toBe(true);
+  expect(isMapMoving()).toBe(true);
   const before = { ...mapCamera.target };
   sendPointerEvent('pointermove', 700, 420);
   expect(mapCamera.target.x).toBeCloseTo(before.x);
-  lookAt(mapCamera.target);
+  pointCameraAt(mapCamera.target);
   const groundUnderPointer = groundAtPixel(700, 420);
   expect([groundUnderPointer?.x, groundUnderPointer?.z].map((n) => round(n ?? 0))).toEqual(
     [pressedGround?.x, pressedGround?.z].map((n) => round(n ?? 0)),
@@ -190,18 +190,18 @@ test('the map glides on after a flick, stops after a pause, and flies to a farm'
     sendPointerEvent('pointermove', 700, 400);
     if (releaseDelay) await waitFor(releaseDelay);
     sendPointerEvent('pointerup', 700, 400);
-    return isMoving();
+    return isMapMoving();
   };
   expect(await dragAndRelease(150)).toBe(false);
   expect(await dragAndRelease(0)).toBe(true);
-  expect(Math.abs(motion.glideSpeed.x)).toBeLessThanOrEqual(0.25);
+  expect(Math.abs(mapMotion.glideSpeed.x)).toBeLessThanOrEqual(0.25);
   sendPointerEvent('pointerdown', 600, 400);
-  expect(isMoving()).toBe(false);
+  expect(isMapMoving()).toBe(false);
   sendPointerEvent('pointerup', 600, 400);
 
   mapCamera.target = { x: 0, z: 0 };
-  flyTo({ x: 50, z: 0 });
-  expect(motion.flight?.duration).toBe(450);
-  await expect.poll(() => isMoving(), { timeout: 5000 }).toBe(false);
+  flyCameraTo({ x: 50, z: 0 });
+  expect(mapMotion.flight?.duration).toBe(450);
+  await expect.poll(() => isMapMoving(), { timeout: 5000 }).toBe(false);
   expect(mapCamera.target).toEqual({ x: 50, z: 0 });
 });

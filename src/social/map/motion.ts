@@ -15,7 +15,7 @@ const MAX_GLIDE_SPEED = 0.25;
 const MIN_GLIDE_SPEED = 0.002;
 
 /** How the map is moving now. */
-export const motion = {
+export const mapMotion = {
   /** true while the map is being dragged */
   isDragged: false,
   /** speed at which the map glides after a flick, in metres per ms */
@@ -29,19 +29,19 @@ export const motion = {
 };
 
 export function stopMotion(): void {
-  motion.glideSpeed = { x: 0, z: 0 };
-  motion.flight = null;
+  mapMotion.glideSpeed = { x: 0, z: 0 };
+  mapMotion.flight = null;
 }
 
 /** True while the map is dragged, glides or flies to a farm. */
-export const isMoving = () =>
-  motion.isDragged || !!motion.flight || !!(motion.glideSpeed.x || motion.glideSpeed.z);
+export const isMapMoving = () =>
+  mapMotion.isDragged || !!mapMotion.flight || !!(mapMotion.glideSpeed.x || mapMotion.glideSpeed.z);
 
-export function flyTo(to: Pos): void {
+export function flyCameraTo(to: Pos): void {
   stopMotion();
   const from = { ...mapCamera.target };
   const distance = Math.hypot(to.x - from.x, to.z - from.z);
-  motion.flight = {
+  mapMotion.flight = {
     from,
     to,
     startTime: performance.now(),
@@ -52,7 +52,7 @@ export function flyTo(to: Pos): void {
 
 /** Lets the map glide on after the player has let go of it, at this speed in metres per ms. */
 export function startGlide({ x, z }: Pos): void {
-  motion.glideSpeed = {
+  mapMotion.glideSpeed = {
     x: clamp(x, -MAX_GLIDE_SPEED, MAX_GLIDE_SPEED),
     z: clamp(z, -MAX_GLIDE_SPEED, MAX_GLIDE_SPEED),
   };
@@ -60,27 +60,29 @@ export function startGlide({ x, z }: Pos): void {
 }
 
 export function requestFrame(): void {
-  motion.requestedFrame ||= requestAnimationFrame(continueMotion);
+  mapMotion.requestedFrame ||= requestAnimationFrame(continueMotion);
 }
 
 export function resetMotion(): void {
-  cancelAnimationFrame(motion.requestedFrame);
-  setFields(motion, { requestedFrame: 0, lastFrameTime: 0, isDragged: false });
+  cancelAnimationFrame(mapMotion.requestedFrame);
+  setFields(mapMotion, { requestedFrame: 0, lastFrameTime: 0, isDragged: false });
   stopMotion();
 }
 
 /** Moves the map by one frame, draws it, and requests the next frame if the map is still moving. */
 function continueMotion(now: number) {
-  const elapsed = motion.lastFrameTime ? clamp(now - motion.lastFrameTime, 0, 50) : 16;
-  motion.requestedFrame = 0;
-  motion.lastFrameTime = now;
-  const isStillMoving = motion.flight ? continueFlight(motion.flight) : continueGlide(elapsed);
-  const isAtLimit = clampToLimits();
-  if (isAtLimit.x) motion.glideSpeed.x = 0;
-  if (isAtLimit.z) motion.glideSpeed.z = 0;
+  const elapsed = mapMotion.lastFrameTime ? clamp(now - mapMotion.lastFrameTime, 0, 50) : 16;
+  mapMotion.requestedFrame = 0;
+  mapMotion.lastFrameTime = now;
+  const isStillMoving = mapMotion.flight
+    ? continueFlight(mapMotion.flight)
+    : continueGlide(elapsed);
+  const wasBeyondLimits = clampToLimits();
+  if (wasBeyondLimits.x) mapMotion.glideSpeed.x = 0;
+  if (wasBeyondLimits.z) mapMotion.glideSpeed.z = 0;
   drawMap();
   if (isStillMoving) requestFrame();
-  else if (!motion.requestedFrame) motion.lastFrameTime = 0;
+  else if (!mapMotion.requestedFrame) mapMotion.lastFrameTime = 0;
 }
 
 function continueFlight({
@@ -88,17 +90,17 @@ function continueFlight({
   to,
   startTime,
   duration,
-}: NonNullable<typeof motion.flight>): boolean {
+}: NonNullable<typeof mapMotion.flight>): boolean {
   const progress = clamp((performance.now() - startTime) / duration, 0, 1);
   mapCamera.target.x = lerp(from.x, to.x, easeOut(progress));
   mapCamera.target.z = lerp(from.z, to.z, easeOut(progress));
-  if (progress === 1) motion.flight = null;
+  if (progress === 1) mapMotion.flight = null;
   return progress < 1;
 }
 
 function continueGlide(elapsed: number): boolean {
-  const { glideSpeed } = motion;
-  if (motion.isDragged || !(glideSpeed.x || glideSpeed.z)) return false;
+  const { glideSpeed } = mapMotion;
+  if (mapMotion.isDragged || !(glideSpeed.x || glideSpeed.z)) return false;
   mapCamera.target.x += glideSpeed.x * elapsed;
   mapCamera.target.z += glideSpeed.z * elapsed;
   const slowdown = 0.004 ** (elapsed / 1000);

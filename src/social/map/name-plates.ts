@@ -4,7 +4,7 @@ import { setFields } from '../../engine/core/set';
 import { mwImg, portraitsDrawn } from '../people/faces';
 import { mwHoje } from '../people/times';
 import type { Person } from '../wire';
-import { controlAreas, MUNDO } from '../world/state';
+import { MUNDO, mapControlAreas } from '../world/state';
 import { mapCamera, projectToScreen } from './camera';
 import { requestFrame } from './motion';
 import { type MapHouse, mapa } from './state';
@@ -23,7 +23,7 @@ const namePlateState = {
   layer: null as HTMLElement | null,
   namePlates: null as NamePlate[] | null,
   /** areas of the buttons over the map, which name plates must not cover */
-  controlAreas: null as DOMRect[] | null,
+  mapControlAreas: null as DOMRect[] | null,
 };
 
 export function openNamePlates(): void {
@@ -34,12 +34,12 @@ export function openNamePlates(): void {
 
 export function closeNamePlates(): void {
   namePlateState.layer?.remove();
-  setFields(namePlateState, { layer: null, namePlates: null, controlAreas: null });
+  setFields(namePlateState, { layer: null, namePlates: null, mapControlAreas: null });
 }
 
 /** Creates the name plates again in the next frame. */
 export function resetNamePlates(): void {
-  setFields(namePlateState, { namePlates: null, controlAreas: null });
+  setFields(namePlateState, { namePlates: null, mapControlAreas: null });
   requestFrame();
 }
 portraitsDrawn.after(() => {
@@ -112,7 +112,7 @@ export function positionNamePlates(): void {
   const { layer } = namePlateState;
   if (!layer) return;
   namePlateState.namePlates ??= createNamePlates(layer);
-  namePlateState.controlAreas ??= controlAreas();
+  namePlateState.mapControlAreas ??= mapControlAreas();
   const { left, top, width, height } = layer.getBoundingClientRect();
   for (const {
     house,
@@ -136,7 +136,7 @@ export function positionNamePlates(): void {
       y - namePlateHeight < area.bottom - top;
     const isOffScreen = !screenPoint || x < -90 || x > width + 90 || y < -10 || y > height + 80;
     element.style.visibility =
-      isOffScreen || y < namePlateHeight || namePlateState.controlAreas.some(isCovered)
+      isOffScreen || y < namePlateHeight || namePlateState.mapControlAreas.some(isCovered)
         ? 'hidden'
         : '';
     element.style.translate = `calc(${x.toFixed(1)}px - 50%) calc(${(y - 10).toFixed(1)}px - 100%)`;

@@ -11,9 +11,9 @@ import {
 import { setFields } from '../../engine/core/set';
 import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
-import { FAR_VIEW_FACTOR, fitCamera, lookAt, mapCamera } from './camera';
+import { FAR_VIEW_FACTOR, fitCamera, mapCamera, pointCameraAt } from './camera';
 import { cancelDrag } from './dragging';
-import { chooseGeometries, type InstancedObjects, showVisibleInstances } from './instances';
+import { type InstancedObjects, setGeometriesForView, showVisibleInstances } from './instances';
 import { drawMap, resetMotion, stopMotion } from './motion';
 import {
   closeNamePlates,
@@ -21,7 +21,7 @@ import {
   positionNamePlates,
   resetNamePlates,
 } from './name-plates';
-import { fitShadow, isShadowOld, moveSun } from './shadow';
+import { fitShadow, moveSun, shouldRedrawShadows } from './shadow';
 
 /** A map that is ready to be drawn. */
 export interface BuiltMap {
@@ -92,13 +92,13 @@ export function fitMapToScreen(): void {
   fitCamera(width, height);
   const distanceFactor = mapCamera.isFar ? FAR_VIEW_FACTOR : 1;
   setFields(map.fog, { near: 120 * distanceFactor, far: 230 * distanceFactor });
-  chooseGeometries(map.instancedObjects, mapCamera.isFar);
+  setGeometriesForView(map.instancedObjects, mapCamera.isFar);
   fitShadow(map.sun);
   resetNamePlates();
 }
 
 /** Switches between the near and the far view. */
-export function toggleZoom(): void {
+export function toggleFarView(): void {
   if (!mapRendering.map) return;
   mapCamera.isFar = !mapCamera.isFar;
   stopMotion();
@@ -113,8 +113,8 @@ drawMap.answer(() => {
   const { renderer, map } = mapRendering;
   if (!renderer || !map) return;
   const { camera } = mapCamera;
-  lookAt(mapCamera.target);
-  const shadowBox = isShadowOld() ? moveSun(map.sun) : null;
+  pointCameraAt(mapCamera.target);
+  const shadowBox = shouldRedrawShadows() ? moveSun(map.sun) : null;
   if (shadowBox) renderer.shadowMap.needsUpdate = true;
   frustum.setFromProjectionMatrix(
     viewProjection.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),

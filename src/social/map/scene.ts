@@ -26,7 +26,7 @@ import { type Lot, type MapPlan, planMap, TRAIL_DISTANCE } from './plan';
 import { createRenderer, disposeMap, disposeRenderer, showMap } from './renderer';
 import { makeSun } from './shadow';
 import { type MapHouse, mapa } from './state';
-import { groundMatrix, plantGeometries, plantWoods } from './woods';
+import { matrixOnGround, plantGeometries, plantWoods } from './woods';
 import './hook-answers';
 
 export { disposeRenderer };
@@ -46,7 +46,7 @@ export function buildMap(people: readonly Person[]): boolean {
   );
   mapa.isLargerThanScreen = plan.villageCount > 1 || plan.columnCount > (touch.on ? 3 : 4);
   for (const { x, z } of plan.bridges)
-    addInstance(instancedObjects, bridgeGeometry(), groundMatrix(x, z, 1, 0.08));
+    addInstance(instancedObjects, bridgeGeometry(), matrixOnGround(x, z, 1, 0.08));
   plantWoods(instancedObjects, groundImage, plan, mulberry32(7));
 
   const scene = new Scene();
@@ -77,7 +77,7 @@ export function buildMap(people: readonly Person[]): boolean {
     instancedObjects.group,
   );
 
-  setStartView(plan);
+  initializeMapCamera(plan);
   showMap({
     scene,
     fog,
@@ -136,14 +136,14 @@ function addFarm(
   const level = owner.dev ? CASTLE_LEVEL : Math.min(4, Math.max(1, owner.casa));
   const model = farmModels()[level];
   if (!model) throw new Error(`Não há fazenda de nível ${level}`);
-  addInstance(instancedObjects, model.geometry, groundMatrix(x, z));
+  addInstance(instancedObjects, model.geometry, matrixOnGround(x, z));
   markCircle(groundImage, YARD_CHANNEL, x, z + 1, 7);
   for (let distance = 2; distance < TRAIL_DISTANCE; distance += 0.5)
     markCircle(groundImage, TRAIL_CHANNEL, x, z + distance, 0.65);
 
   const { trees, pines, flowers } = plantGeometries();
   const addPlantAt = (geometry = trees[0], dx = 0, dz = 0, size = 1) => {
-    if (geometry) addInstance(instancedObjects, geometry, groundMatrix(x + dx, z + dz, size, dx));
+    if (geometry) addInstance(instancedObjects, geometry, matrixOnGround(x + dx, z + dz, size, dx));
   };
   if (level === CASTLE_LEVEL) {
     addPlantAt(pines[0], 4.9, -2.4, 0.9);
@@ -172,7 +172,7 @@ function addFarm(
  * Points the camera at the first farm, which is the player's own. If a castle is near, the target is chosen so that its
  * name plate is visible, too.
  */
-function setStartView({ lots, cameraTargetZ }: MapPlan) {
+function initializeMapCamera({ lots, cameraTargetZ }: MapPlan) {
   const [firstFarm] = mapa.farms;
   const nearbyHouses = mapa.farms.filter(
     (house) => firstFarm && Math.abs(house.cameraTargetZ - firstFarm.cameraTargetZ) <= 3,

@@ -4,7 +4,7 @@ import { view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { sun as farmSun } from '../../engine/core/stage';
-import { FAR_VIEW_FACTOR, groundAtScreen, lookAt, mapCamera } from './camera';
+import { FAR_VIEW_FACTOR, groundAtScreen, mapCamera, pointCameraAt } from './camera';
 
 // Shadows of the map. They are only drawn again when the camera has moved by some metres, so they cover an area that is
 // larger than the screen by that distance.
@@ -13,18 +13,18 @@ import { FAR_VIEW_FACTOR, groundAtScreen, lookAt, mapCamera } from './camera';
  * How far the camera may move before the shadows are drawn again, in metres. Farther in the far view, where dragging
  * moves the map faster.
  */
-const redrawDistance = () => 24 * (mapCamera.isFar ? FAR_VIEW_FACTOR : 1);
+const shadowRedrawDistance = () => 24 * (mapCamera.isFar ? FAR_VIEW_FACTOR : 1);
 /** How far beyond the screen's edge things still throw shadows into view, in metres. */
 const SHADOW_MARGIN = 8;
 /** Distance of the sun, in metres. */
 const SUN_DISTANCE = 250;
 
 /** Direction from the ground to the sun. */
-const TO_SUN = new Vector3(-40, 70, 30).normalize();
+const SUN_DIRECTION = new Vector3(-40, 70, 30).normalize();
 /** Horizontal axis of the sun's view. */
-const SUN_X_AXIS = new Vector3(0, 1, 0).cross(TO_SUN).normalize();
+const SUN_X_AXIS = new Vector3(0, 1, 0).cross(SUN_DIRECTION).normalize();
 /** Vertical axis of the sun's view. */
-const SUN_Y_AXIS = TO_SUN.clone().cross(SUN_X_AXIS);
+const SUN_Y_AXIS = SUN_DIRECTION.clone().cross(SUN_X_AXIS);
 
 const shadowState = {
   /** the camera's target when the shadows were drawn */
@@ -47,7 +47,7 @@ export function makeSun(): DirectionalLight {
 
 /** Returns the visible area of the ground relative to the camera's target, with a margin for the camera's movement. */
 function visibleArea() {
-  lookAt({ x: 0, z: 0 });
+  pointCameraAt({ x: 0, z: 0 });
   const corners = [
     [-1, -1],
     [1, -1],
@@ -58,7 +58,7 @@ function visibleArea() {
   const groundCorners = corners.map(([x, y]) => groundAtScreen(x, y) ?? { x: 90 * x, z: -95 });
   const cornerXs = groundCorners.map(({ x }) => x);
   const cornerZs = groundCorners.map(({ z }) => z);
-  const margin = redrawDistance() + SHADOW_MARGIN;
+  const margin = shadowRedrawDistance() + SHADOW_MARGIN;
   const minZ = -95 * (mapCamera.isFar ? FAR_VIEW_FACTOR : 1);
   return {
     x0: Math.min(0, ...cornerXs) - margin,
@@ -95,12 +95,12 @@ export function fitShadow(sun: DirectionalLight): void {
 }
 
 /** True if the camera has moved too far since the shadows were drawn. */
-export function isShadowOld(): boolean {
+export function shouldRedrawShadows(): boolean {
   const { target } = shadowState;
   return (
     !target ||
     Math.max(Math.abs(target.x - mapCamera.target.x), Math.abs(target.z - mapCamera.target.z)) >
-      redrawDistance()
+      shadowRedrawDistance()
   );
 }
 
@@ -124,7 +124,7 @@ export function moveSun(sun: DirectionalLight): Box3 | null {
     );
   }
   sun.target.position.copy(shadowCentre);
-  sun.position.copy(shadowCentre).addScaledVector(TO_SUN, SUN_DISTANCE);
+  sun.position.copy(shadowCentre).addScaledVector(SUN_DIRECTION, SUN_DISTANCE);
   const { x0, x1, z0, z1 } = shadowState.area;
   return new Box3(new Vector3(x + x0, -1, z + z0), new Vector3(x + x1, 14, z + z1));
 }

@@ -30,13 +30,14 @@ function isTooSmall({ geometry, matrixWorld }: Mesh, minSize: number): boolean {
 }
 
 /** Simpler geometries for the far view. The key is the detailed one. */
-const farGeometries = new WeakMap<BufferGeometry, BufferGeometry>();
-export const farGeometry = (geometry: BufferGeometry) => farGeometries.get(geometry) ?? geometry;
+const farViewGeometries = new WeakMap<BufferGeometry, BufferGeometry>();
+export const farViewGeometry = (geometry: BufferGeometry) =>
+  farViewGeometries.get(geometry) ?? geometry;
 
 /** Merges the pieces of a model into one geometry with its daytime colours, without those too small to be seen. */
 export function mergeGeometry(model: Group, farModel?: Group): BufferGeometry {
   const geometry = mergePieces(model, MIN_PIECE_SIZE);
-  farGeometries.set(geometry, mergePieces(farModel ?? model, MIN_PIECE_SIZE_IN_FAR_VIEW));
+  farViewGeometries.set(geometry, mergePieces(farModel ?? model, MIN_PIECE_SIZE_IN_FAR_VIEW));
   return geometry;
 }
 
@@ -69,7 +70,7 @@ const VIEW_DIRECTIONS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vec
  * the fronts lighter: under such a high sun they would look grey.
  */
 export function prepareForMap(house: BufferGeometry): BufferGeometry {
-  for (const geometry of [house, farGeometry(house)]) {
+  for (const geometry of [house, farViewGeometry(house)]) {
     const { color, normal } = geometry.attributes as Record<string, BufferAttribute>;
     const index = geometry.index?.array;
     if (!color || !normal || !index) continue;

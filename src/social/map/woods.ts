@@ -5,14 +5,14 @@ import type { Pos } from '../../engine/core/points';
 import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
 import {
-  crownGeometry,
+  foliageGeometry,
   pineTierGeometry,
   rockGeometry,
   trunkGeometry,
 } from '../../engine/world/wild-shapes';
 import {
   addShade,
-  depthInside,
+  borderDistanceAt,
   type GroundImage,
   TRAIL_CHANNEL,
   WATER_CHANNEL,
@@ -31,11 +31,11 @@ export const plantGeometries = once(() => {
   const buildTree = (color: number, angle: number) => {
     const group = new Group();
     add(group, trunkGeometry(), barkMaterial, 0, -0.1).scale.set(1.3, 2.4, 1.3);
-    const crown = add(group, crownGeometry(), vertexColouredMaterial(color), 0, 3.3);
+    const crown = add(group, foliageGeometry(), vertexColouredMaterial(color), 0, 3.3);
     crown.scale.set(1.85, 1.6, 1.85);
     const sideCrown = add(
       group,
-      crownGeometry(),
+      foliageGeometry(),
       vertexColouredMaterial(color),
       0.95 * Math.cos(angle),
       2.8,
@@ -47,7 +47,7 @@ export const plantGeometries = once(() => {
     add(farGroup, gCyl(0.3, 0.45, 2.2, 5), barkMaterial, 0, 1.1);
     add(
       farGroup,
-      crownGeometry(),
+      foliageGeometry(),
       vertexColouredMaterial(color),
       0.15 * Math.cos(angle),
       3.2,
@@ -83,8 +83,8 @@ export const plantGeometries = once(() => {
   const buildBush = () => {
     const group = new Group();
     const leafMaterial = vertexColouredMaterial(0x5b9638);
-    add(group, crownGeometry(), leafMaterial, 0, 0.4).scale.set(0.9, 0.75, 0.9);
-    add(group, crownGeometry(), leafMaterial, 0.7, 0.28, 0.25).scale.setScalar(0.55);
+    add(group, foliageGeometry(), leafMaterial, 0, 0.4).scale.set(0.9, 0.75, 0.9);
+    add(group, foliageGeometry(), leafMaterial, 0.7, 0.28, 0.25).scale.setScalar(0.55);
     return mergeGeometry(group);
   };
   const buildRock = () => {
@@ -127,7 +127,7 @@ export const plantGeometries = once(() => {
 const Y_AXIS = new Vector3(0, 1, 0);
 
 /** Returns the matrix of something on the ground, scaled by `size` and turned by `angle` around its vertical axis. */
-export const groundMatrix = (x: number, z: number, size = 1, angle = 0) =>
+export const matrixOnGround = (x: number, z: number, size = 1, angle = 0) =>
   new Matrix4().compose(
     new Vector3(x, 0, z),
     new Quaternion().setFromAxisAngle(Y_AXIS, angle),
@@ -147,7 +147,7 @@ function addPlant(
   addInstance(
     instancedObjects,
     geometry,
-    groundMatrix(x, z, size, 6 * random()),
+    matrixOnGround(x, z, size, 6 * random()),
     pick(PLANT_TINTS, random),
   );
 }
@@ -193,8 +193,8 @@ export function plantWoods(
     for (let x = x0; x < x1; x += PLANT_SPACING) {
       const position = { x: x + PLANT_SPACING * random(), z: z + PLANT_SPACING * random() };
       if (
-        depthInside(groundImage, TRAIL_CHANNEL, position) > -1.9 ||
-        depthInside(groundImage, WATER_CHANNEL, position) > -2
+        borderDistanceAt(groundImage, TRAIL_CHANNEL, position) > -1.9 ||
+        borderDistanceAt(groundImage, WATER_CHANNEL, position) > -2
       )
         continue;
       if (isNear(position, CLEAR_RADIUS, takenLots)) continue;

@@ -23,11 +23,11 @@ const RETRY_DELAY = 10_000;
 let drawTimer = 0;
 
 function scheduleDrawing(delay = DRAW_PAUSE) {
-  if (!drawTimer && waitingLooks.size) drawTimer = window.setTimeout(drawNext, delay);
+  if (!drawTimer && waitingLooks.size) drawTimer = window.setTimeout(drawNextPortrait, delay);
 }
 
 /** Returns the key of the first waiting look whose portrait belongs in the container. */
-function findWaitingKey(container: Element) {
+function findWaitingLookKey(container: Element) {
   const portraitElements = [...container.querySelectorAll<HTMLElement>('[data-rosto]')];
   const keys = new Set(portraitElements.map(({ dataset }) => dataset.rosto));
   return [...waitingLooks.keys()].find((key) => keys.has(key));
@@ -45,14 +45,14 @@ function drawWaitingPortrait(key: string) {
   }
 }
 
-function drawNext() {
+function drawNextPortrait() {
   drawTimer = 0;
   if (isMapMoving()) {
     scheduleDrawing(MAP_MOVING_PAUSE);
     return;
   }
   const [oldestKey] = waitingLooks.keys();
-  const key = findWaitingKey(document.body) ?? oldestKey;
+  const key = findWaitingLookKey(document.body) ?? oldestKey;
   if (key === undefined) return;
   drawWaitingPortrait(key);
   scheduleDrawing();
@@ -71,7 +71,7 @@ export async function mwRostosJa(
   const deadline = performance.now() + timeBudget;
   const initialCount = waitingLooks.size;
   for (;;) {
-    const key = performance.now() < deadline ? findWaitingKey(container) : undefined;
+    const key = performance.now() < deadline ? findWaitingLookKey(container) : undefined;
     if (key === undefined) break;
     drawWaitingPortrait(key);
     onProgress(1 - waitingLooks.size / initialCount);

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { listSkippingInvalid } from '../../engine/core/schemas';
 import { type Person, personSchema } from '../wire';
-import { hasRequestRunning, labelOrQuestion, mwAmizade, mwDesfaz } from './friendship';
+import { isFriendshipChanging, mwAmizade, mwDesfaz, removeButtonLabel } from './friendship';
 import type { PeopleRow } from './list';
 import { levelAndHouse, nov } from './news';
 import { mwBtVisitar, mwLinha } from './row';
@@ -42,8 +42,8 @@ export function friendRows(
         options.onRemoved(person);
     };
     return html`
-      <button class="btn plain" aria-label=${tooltip ?? nothing} title=${tooltip ?? nothing} ?disabled=${hasRequestRunning(person)} @click=${remove}>
-        ${labelOrQuestion(person, buttonText)}
+      <button class="btn plain" aria-label=${tooltip ?? nothing} title=${tooltip ?? nothing} ?disabled=${isFriendshipChanging(person)} @click=${remove}>
+        ${removeButtonLabel(person, buttonText)}
       </button>
     `;
   };
@@ -55,7 +55,7 @@ export function friendRows(
           person,
           `${levelAndHouse(person)} · quer fazer amizade`,
           html`
-            <button class="btn" ?disabled=${hasRequestRunning(person)} @click=${() => mwAmizade(person)}>Aceitar</button>
+            <button class="btn" ?disabled=${isFriendshipChanging(person)} @click=${() => mwAmizade(person)}>Aceitar</button>
             ${removeButton(person, 'Recusar')}
           `,
           true,

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
-import { api, messageOf } from '../../online/account/api';
+import { api, errorMessageOf } from '../../online/account/api';
 import { createPressConfirmation } from '../../shell/press-confirmation';
 import type { Person } from '../wire';
 import { nov } from './news';
@@ -15,12 +15,12 @@ const idsWithRequest = new Set<number>();
 /** Remembers which button waits for its second press. */
 const removalConfirmation = createPressConfirmation();
 
-async function sendRequest(method: 'POST' | 'DELETE', { id }: Person) {
+async function sendFriendshipChange(method: 'POST' | 'DELETE', { id }: Person) {
   idsWithRequest.add(id);
   mwAtualiza(id, {});
   const response = await api(method, `/amigos/${id}`);
   idsWithRequest.delete(id);
-  if (!response.ok) toast(messageOf(response));
+  if (!response.ok) toast(errorMessageOf(response));
   return response;
 }
 
@@ -33,7 +33,7 @@ export async function mwAmizade(
   person: Person,
   successText = `Agora você e ${person.nick} são amigos!`,
 ): Promise<void> {
-  const { ok, data } = await sendRequest('POST', person);
+  const { ok, data } = await sendFriendshipChange('POST', person);
   if (ok && data.amigo === 'sim') {
     decreaseRequestCount();
     toast(successText);
@@ -48,16 +48,16 @@ export async function mwAmizade(
 export async function mwDesfaz(person: Person, needsConfirmation: boolean): Promise<boolean> {
   if (needsConfirmation && !removalConfirmation.press(() => mwAtualiza(person.id, {}), person.id))
     return false;
-  const { ok } = await sendRequest('DELETE', person);
+  const { ok } = await sendFriendshipChange('DELETE', person);
   if (ok && person.amigo === 'pediu') decreaseRequestCount();
   mwAtualiza(person.id, ok ? { amigo: null } : {});
   return ok;
 }
 
 /** True while a friend request to this person, or its removal, is being sent. */
-export const hasRequestRunning = ({ id }: Person) => idsWithRequest.has(id);
+export const isFriendshipChanging = ({ id }: Person) => idsWithRequest.has(id);
 /** Returns the button's label, or a question while the button waits for the second press. */
-export const labelOrQuestion = ({ id }: Person, label: string) =>
+export const removeButtonLabel = ({ id }: Person, label: string) =>
   removalConfirmation.isPending(id) ? 'Certeza?' : label;
 
 /** Labels by the state of a friendship: `pedi` if the player has sent a request, `pediu` if the other person has. */
@@ -73,7 +73,7 @@ export function mwBtAmigo(person: Person) {
   const label = friendButtonLabel(person);
   return html`
     <button class="btn ${person.amigo === 'pediu' ? '' : 'sun'}" title=${label}
-      ?disabled=${person.amigo === 'pedi' || hasRequestRunning(person)} @click=${() => mwAmizade(person)}>
+      ?disabled=${person.amigo === 'pedi' || isFriendshipChanging(person)} @click=${() => mwAmizade(person)}>
       ${ico('amigo', 's')}<span>${label}</span>
     </button>
   `;

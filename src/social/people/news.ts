@@ -15,13 +15,16 @@ const newsSchema = v.object({
 
 /** Minimum interval between two requests, in ms. */
 const MIN_POLL_INTERVAL = 180_000;
-let lastRequestTime = Number.NEGATIVE_INFINITY;
+let lastNewsRequestTime = Number.NEGATIVE_INFINITY;
 
 /** Asks the server for new visits and friend requests, at most every three minutes unless `ignoresInterval` is set. */
 export async function mwNovidades(ignoresInterval = false): Promise<void> {
-  if (!acct.user || (!ignoresInterval && performance.now() - lastRequestTime < MIN_POLL_INTERVAL))
+  if (
+    !acct.user ||
+    (!ignoresInterval && performance.now() - lastNewsRequestTime < MIN_POLL_INTERVAL)
+  )
     return;
-  lastRequestTime = performance.now();
+  lastNewsRequestTime = performance.now();
   const response = readReply(await api('GET', '/mundo/novidades'), newsSchema);
   if (response) setFields(nov, response);
 }

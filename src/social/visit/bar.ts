@@ -9,7 +9,7 @@ import { placeBox } from '../../engine/page/messages';
 import { sfx } from '../../engine/sound/sfx';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { topButtonsHeight } from '../../shell/building/site-labels';
 import { ajChipPinta } from '../help/help';
 import { mwImg, portraitsDrawn } from '../people/faces';
@@ -82,11 +82,11 @@ export function visitaBarraDesenha(): void {
 portraitsDrawn.after(visitaBarraDesenha);
 
 /** Distance in pixels from the window's top to just below the bar. On a visit, labels with buttons stay below it. */
-const spaceBelowBar = { top: 0 };
-topButtonsHeight.wrap((inner) => () => (visita.on ? spaceBelowBar.top : inner()));
+const areaBelowBar = { top: 0 };
+topButtonsHeight.wrap((inner) => () => (visita.on ? areaBelowBar.top : inner()));
 
 new ResizeObserver(() => {
-  spaceBelowBar.top = Math.round(bar.getBoundingClientRect().bottom + 10);
+  areaBelowBar.top = Math.round(bar.getBoundingClientRect().bottom + 10);
 }).observe(bar);
 
 /** Shows or hides the bar; its button "Voltar" calls `onReturn`. */
@@ -100,7 +100,7 @@ export function visitaBarra(isShown: boolean, onReturn = goHome): void {
 }
 
 /** Sends a like or a friend request to the farm's owner; null if it failed or the visit has ended meanwhile. */
-async function sendRequest(
+async function sendToOwner(
   request: keyof typeof runningRequests,
   path: string,
   fallbackError: string,
@@ -112,7 +112,7 @@ async function sendRequest(
   const response = await api('POST', `${path}/${owner.id}`);
   if (visita.owner !== owner) return null;
   runningRequests[request] = false;
-  if (!response.ok) toast(messageOf(response, fallbackError));
+  if (!response.ok) toast(errorMessageOf(response, fallbackError));
   visitaBarraDesenha();
   return response.ok ? { owner, response } : null;
 }
@@ -121,7 +121,7 @@ const likeReplySchema = v.object({ curtidas: integer() });
 
 /** Likes the visited farm. */
 async function visitaCurtir() {
-  const result = await sendRequest(
+  const result = await sendToOwner(
     'like',
     '/mundo/curtir',
     'Não deu para curtir agora. Tente de novo.',
@@ -138,7 +138,7 @@ async function visitaCurtir() {
 
 /** Sends the owner a friend request, or accepts theirs. */
 async function visitaAmigo() {
-  const result = await sendRequest('friend', '/amigos', 'Não deu certo. Tente de novo.');
+  const result = await sendToOwner('friend', '/amigos', 'Não deu certo. Tente de novo.');
   if (!result) return;
   const { owner, response } = result;
   owner.amigo = response.data.amigo === 'sim' ? 'sim' : 'pedi';

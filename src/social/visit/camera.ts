@@ -12,11 +12,11 @@ const CLOSE_VIEW_RADIUS = 8;
 /** Distance in metres over which the camera changes gradually. */
 const BLEND_LENGTH = 6;
 /** How much closer the camera is, as a share of its usual distance from the player. */
-const CLOSER_SHARE = 0.2;
+const CAMERA_APPROACH_SHARE = 0.2;
 /** How much lower the camera is, in metres. */
-const LOWERING = 0.7;
+const CAMERA_LOWERING = 0.7;
 /** How far the picture is moved down, as a share of the window's height. */
-const DOWN_SHARE = 0.19;
+const VIEW_SHIFT_DOWN = 0.19;
 
 /**
  * Returns how much the camera changes for the view of the house, from 0 (far away) to 1 (in front of it). Always 0 on
@@ -30,12 +30,12 @@ function nearnessToHouse(): number {
 camGoal.wrap((inner) => (cameraPosition, lookTarget) => {
   inner(cameraPosition, lookTarget);
   const nearness = nearnessToHouse();
-  cameraPosition.lerp(lookTarget, CLOSER_SHARE * nearness);
-  cameraPosition.y -= LOWERING * nearness;
+  cameraPosition.lerp(lookTarget, CAMERA_APPROACH_SHARE * nearness);
+  cameraPosition.y -= CAMERA_LOWERING * nearness;
 });
 
 viewShiftInPlay.wrap((inner) => () => {
   const shift = inner(); // during a conversation, the picture is already moved to keep both speakers in view
   const nearness = shift.right || shift.up ? 0 : nearnessToHouse();
-  return nearness ? { right: 0, up: -DOWN_SHARE * nearness } : shift;
+  return nearness ? { right: 0, up: -VIEW_SHIFT_DOWN * nearness } : shift;
 });

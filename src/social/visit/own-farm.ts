@@ -8,10 +8,10 @@ import { fieldsKeptOnVisits, serializeGame } from '../../farm/saved';
 // --- goods ---
 //
 // The workers and mills of a farm take goods from `bag`. So while the visited farm is simulated, `bag` holds the
-// owner's goods, and `storedGoods` the visitor's.
+// owner's goods, and `swappedOutGoods` the visitor's.
 
 /** The goods that aren't in `bag`: the owner's while the visitor acts, the visitor's while the farm is simulated. */
-const storedGoods = { bag: newBag(), coins: 0, waterMax: 10 };
+const swappedOutGoods = { bag: newBag(), coins: 0, wateringCanCapacity: 10 };
 /** Whose goods are in `bag`. */
 const bagState = { holdsOwnersGoods: false };
 
@@ -20,15 +20,15 @@ export const isRunningAsOwner = () => bagState.holdsOwnersGoods;
 
 function swapGoods() {
   const currentBag = { ...bag };
-  setFields(bag, storedGoods.bag);
-  storedGoods.bag = currentBag;
-  const { waterMax } = game;
-  game.waterMax = storedGoods.waterMax;
-  storedGoods.waterMax = waterMax;
+  setFields(bag, swappedOutGoods.bag);
+  swappedOutGoods.bag = currentBag;
+  const { wateringCanCapacity } = game;
+  game.wateringCanCapacity = swappedOutGoods.wateringCanCapacity;
+  swappedOutGoods.wateringCanCapacity = wateringCanCapacity;
   // `game.coins` always holds the visitor's coins, because the screen shows them. They are remembered before the farm
   // is simulated for its owner, and restored afterwards.
-  if (bagState.holdsOwnersGoods) game.coins = storedGoods.coins;
-  else storedGoods.coins = game.coins;
+  if (bagState.holdsOwnersGoods) game.coins = swappedOutGoods.coins;
+  else swappedOutGoods.coins = game.coins;
   bagState.holdsOwnersGoods = !bagState.holdsOwnersGoods;
 }
 
@@ -51,7 +51,7 @@ const runAsVisitor = withGoodsOf(false);
 
 /** Loads the owner's goods from their saved game. */
 export function loadOwnersGoods(farm: Readonly<Record<string, unknown>>): void {
-  storedGoods.bag = readBag(farm);
+  swappedOutGoods.bag = readBag(farm);
 }
 
 // --- the farm at home ---

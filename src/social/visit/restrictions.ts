@@ -1,17 +1,17 @@
-import { runStep } from '../../engine/core/steps';
+import { runFrameStep } from '../../engine/core/steps';
 import { attack } from '../../farm/actions';
 import { startArrange } from '../../farm/building/arrange';
 import { dawn } from '../../farm/dawn';
 import { canVisitorDo, coopSend, type GuestRequest } from '../../farm/deed';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { hurtPlayer } from '../../farm/haunts/hurt';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { showNewsBanner } from '../../farm/news';
 import { toast } from '../../farm/page';
 import { parseSpotId } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { type AbsenceReport, simulateAbsence } from '../../production/away';
-import { pressSword } from '../../shell/controls/act';
+import { type AbsenceReport, advanceProduction } from '../../production/away';
+import { pressSwordButton } from '../../shell/controls/act';
 import { canOpenOnVisit, openPanel } from '../../shell/panels';
 import { isRunningAsOwner, runAsOwner } from './own-farm';
 import { visita } from './state';
@@ -32,13 +32,13 @@ coopSend.wrap((inner) => (action) => (visita.on && !isAllowed(action) ? true : i
 openPanel.wrap((inner) => (id) => (visita.on && !canOpenOnVisit(id) ? false : inner(id)));
 
 // the mine (place type 2) is the only other place that can be entered during a visit
-moveTo.wrap((inner) => (destination, ...args) => {
+movePlayerTo.wrap((inner) => (destination, ...args) => {
   if (!visita.on || !destination || (destination.placeType === 2 && !destination.isOutdoors))
     inner(destination, ...args);
 });
 
 // On a visit, some steps pause, and some run with the goods of the farm's owner: see `VisitMode` in `steps.ts`.
-runStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
+runFrameStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
   const { visitMode } = stepOptions;
   if (!visita.on || (changesFarm ? visitMode === 'his' : visitMode !== 'home'))
     inner(step, dt, changesFarm, stepOptions);
@@ -58,7 +58,7 @@ const blockWhile = <A extends unknown[]>(isBlocked: () => boolean, action: VoidH
   });
 /** True during a visit, also while the farm is simulated for its owner. */
 const isVisiting = () => visita.on || isRunningAsOwner();
-for (const action of [attack, pressSword, startArrange]) blockWhile(isVisiting, action);
+for (const action of [attack, pressSwordButton, startArrange]) blockWhile(isVisiting, action);
 blockWhile(isVisiting, dawn);
 blockWhile(isVisiting, hurtPlayer);
 // the visitor gets no experience or rewards for what happens on the farm
@@ -77,7 +77,7 @@ const EMPTY_REPORT: AbsenceReport = {
 };
 // When a visit begins or ends, another farm is loaded. The time since it was saved is simulated, but the player gets no
 // report. During the visit, time that the page spends in the background isn't simulated.
-simulateAbsence.wrap((inner) => (seconds) => {
+advanceProduction.wrap((inner) => (seconds) => {
   if (!visita.on && !visita.isLoadingFarm) return inner(seconds);
   if (visita.isLoadingFarm) inner(seconds);
   return EMPTY_REPORT;

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { inPlay } from '../../engine/core/game';
+import { isPlayingOrInPanel } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { listSkippingInvalid } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
@@ -12,10 +12,10 @@ import { isFarmThreatened } from '../../farm/haunts/spawning';
 import { closeAllPanels, isTutorialOn, saveGame, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { applyState, serializeGame } from '../../farm/saved';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { cloudPush } from '../../online/account/cloud';
 import { acct } from '../../online/account/state';
-import { reload } from '../../shell/profile/profile-panel';
+import { reloadGame } from '../../shell/profile/profile-panel';
 import { readCurrentFarm } from '../../shell/save-file';
 import { ajudaEntrou, type PendingHelp } from '../help/arrival';
 import { ajudaBusca } from '../help/delivery';
@@ -105,7 +105,7 @@ async function beginVisit(id: number, nick: string, cancel: () => void): Promise
   const farmReply = readReply(response, farmReplySchema);
   if (!farmReply) {
     cargaSai();
-    toast(messageOf(response, `${LOAD_ERROR} Tente de novo.`));
+    toast(errorMessageOf(response, `${LOAD_ERROR} Tente de novo.`));
     return false;
   }
   cargaPasso(60, 'Montando a fazenda');
@@ -134,7 +134,7 @@ export function visitaEntra(
   if (visita.on) return false;
   if (MUNDO.isOpen) mundoFecha(true);
   closeAllPanels();
-  if (!inPlay() || inside.isAwayFromFarm) {
+  if (!isPlayingOrInPanel() || inside.isAwayFromFarm) {
     toast(GO_OUTSIDE_HINT);
     return false;
   }
@@ -180,7 +180,7 @@ function loadOwnFarm(farm: unknown): boolean {
     return true;
   } catch (error) {
     console.error('A fazenda não voltou: a página abre de novo', error);
-    reload();
+    reloadGame();
     return false;
   }
 }
@@ -202,7 +202,7 @@ applyState.wrap((inner) => (...args) => {
 export async function visitaSai(): Promise<void> {
   if (!visita.on || farmLoading.isRunning) return;
   // an earlier attempt to load the player's farm failed halfway: reload the page, which loads it from storage
-  if (visita.isLoadingFarm) return reload();
+  if (visita.isLoadingFarm) return reloadGame();
   farmLoading.isRunning = true;
   closeAllPanels();
   saveGame();

@@ -10,7 +10,7 @@ import type { Person } from '../wire';
 import { MUNDO, mwCartao, redrawWorldScreen } from './state';
 
 mwCartao.answer((owner) => {
-  setFields(MUNDO, { openCard: owner, openList: null });
+  setFields(MUNDO, { shownCard: owner, shownList: null });
   redrawWorldScreen();
 });
 

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import type * as v from 'valibot';
 import { setFields } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { pager } from '../../shell/pages';
 import { mwAtualiza } from '../people/friendship';
 import { peopleList, removePerson } from '../people/list';
@@ -13,7 +13,7 @@ import { MUNDO, type PeopleList, redrawWorldScreen } from './state';
 export function mwListaAbre(title: string, icon: string, renderTop?: () => unknown): PeopleList {
   const list: PeopleList = { title, icon, renderTop, rows: null, emptyContent: '', errorText: '' };
   pager.mwLista = 0;
-  setFields(MUNDO, { openList: list, openCard: null });
+  setFields(MUNDO, { shownList: list, shownCard: null });
   redrawWorldScreen();
   return list;
 }
@@ -25,10 +25,10 @@ export async function loadList<S extends v.GenericSchema>(
   schema: S,
 ) {
   const reply = await api('GET', path);
-  if (MUNDO.openList !== list) return undefined;
+  if (MUNDO.shownList !== list) return undefined;
   const data = readReply(reply, schema);
   if (!data) {
-    list.errorText = messageOf(reply, 'Não deu para abrir. Tente de novo.');
+    list.errorText = errorMessageOf(reply, 'Não deu para abrir. Tente de novo.');
     redrawWorldScreen();
   }
   return data;
@@ -36,15 +36,20 @@ export async function loadList<S extends v.GenericSchema>(
 
 /** Removes a person from the open list. */
 export function removeFromList(person: Person): void {
-  const { openList } = MUNDO;
-  if (openList?.rows) openList.rows = removePerson(openList.rows, person);
+  const { shownList } = MUNDO;
+  if (shownList?.rows) shownList.rows = removePerson(shownList.rows, person);
   redrawWorldScreen();
 }
 
 mwAtualiza.after((_result, id, changes) => {
-  const { worldData, openList, openCard } = MUNDO;
-  const listedPeople = openList?.rows?.flatMap((item) => ('p' in item ? [item.p] : [])) ?? [];
-  for (const person of [...(worldData?.gente ?? []), worldData?.minha, openCard, ...listedPeople]) {
+  const { worldData, shownList, shownCard } = MUNDO;
+  const listedPeople = shownList?.rows?.flatMap((item) => ('p' in item ? [item.p] : [])) ?? [];
+  for (const person of [
+    ...(worldData?.gente ?? []),
+    worldData?.minha,
+    shownCard,
+    ...listedPeople,
+  ]) {
     if (person?.id === id) Object.assign(person, changes);
   }
 });

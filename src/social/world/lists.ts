@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schemas';
 import { toast } from '../../farm/page';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { adaptTextToControls } from '../../shell/words';
 import { FRIENDS_POLL_INTERVAL, friendListsSchema, friendRows } from '../people/friends';
 import { mwBtAmigo } from '../people/friendship';
@@ -13,7 +13,7 @@ import { type Person, personSchema } from '../wire';
 import { loadList, mwListaAbre, removeFromList } from './list';
 import { MUNDO, redrawWorldScreen } from './state';
 
-const countText = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
+const countWithNoun = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 // --- visits to the player's farm ---
 
@@ -23,16 +23,16 @@ const visitsSchema = v.object({
 });
 
 /** New state of the switch "Aberta para visitas" while its request is running; otherwise null. */
-let requestedOpenState: boolean | null = null;
+let requestedFarmOpenState: boolean | null = null;
 
 /** Opens or closes the player's farm for visitors. */
 async function mwChave(isOpen: boolean) {
-  requestedOpenState = isOpen;
+  requestedFarmOpenState = isOpen;
   redrawWorldScreen();
   const reply = await api('PUT', '/mundo/privacidade', { aberta: isOpen });
-  requestedOpenState = null;
+  requestedFarmOpenState = null;
   const isOpenNow = readReply(reply, v.object({ aberta: v.boolean() }))?.aberta;
-  if (isOpenNow === undefined) toast(messageOf(reply));
+  if (isOpenNow === undefined) toast(errorMessageOf(reply));
   else {
     if (MUNDO.worldData) MUNDO.worldData.eu.aberta = isOpenNow;
     toast(
@@ -46,10 +46,10 @@ async function mwChave(isOpen: boolean) {
 
 function visitsHeader() {
   const ownStats = MUNDO.worldData?.eu;
-  const isOpen = requestedOpenState ?? ownStats?.aberta !== false;
+  const isOpen = requestedFarmOpenState ?? ownStats?.aberta !== false;
   return html`
-    <p id="mwCurT">♥ ${countText(ownStats?.curtidas ?? 0, 'curtida')}</p>
-    <button class="mw-switch" role="switch" aria-checked=${isOpen} ?disabled=${requestedOpenState !== null} @click=${() => mwChave(!isOpen)}>
+    <p id="mwCurT">♥ ${countWithNoun(ownStats?.curtidas ?? 0, 'curtida')}</p>
+    <button class="mw-switch" role="switch" aria-checked=${isOpen} ?disabled=${requestedFarmOpenState !== null} @click=${() => mwChave(!isOpen)}>
       Aberta para visitas<i></i>
     </button>
   `;
@@ -94,7 +94,7 @@ export async function mwAmigos(): Promise<void> {
     redrawWorldScreen();
   };
   const timer = window.setInterval(() => {
-    if (MUNDO.openList !== list) window.clearInterval(timer);
+    if (MUNDO.shownList !== list) window.clearInterval(timer);
     else if (!document.hidden) void loadFriends();
   }, FRIENDS_POLL_INTERVAL);
   await loadFriends();
@@ -126,13 +126,13 @@ const MW_RANK = {
   },
   curtidas: {
     tabLabel: 'Curtidas',
-    describe: ({ valor: value }) => `♥ ${countText(value, 'curtida')}`,
+    describe: ({ valor: value }) => `♥ ${countWithNoun(value, 'curtida')}`,
     unrankedText: 'Você ainda não tem curtidas',
     emptyContent: 'Ninguém recebeu curtida ainda.',
   },
   ajudas: {
     tabLabel: 'Ajuda',
-    describe: ({ valor: value }) => `${countText(value, 'ajuda')} nesta semana`,
+    describe: ({ valor: value }) => `${countWithNoun(value, 'ajuda')} nesta semana`,
     unrankedText: 'Ajude numa fazenda para entrar',
     emptyContent: html`
       <p>Ninguém ajudou nesta semana ainda.</p>
@@ -172,7 +172,7 @@ export async function mwRanking(rankingKind: RankingKind = 'nivel'): Promise<voi
   if (ownRank) ownRankText = `Você: ${ownRank}º lugar`;
   // the server ranks only the first 1000 players: in the ranking by likes, anybody else sees their number of likes
   else if (rankingKind === 'curtidas' && likeCount)
-    ownRankText = `Você: ${countText(likeCount, 'curtida')}`;
+    ownRankText = `Você: ${countWithNoun(likeCount, 'curtida')}`;
   else ownRankText = MW_RANK[rankingKind].unrankedText;
   list.rows = data.top.map((person, i) => ({
     p: person,

@@ -1,6 +1,6 @@
 import { setFields } from '../../engine/core/set';
-import { offerReload, PageTooOld } from '../../farm/load-module';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { offerReload, PageTooOldError } from '../../farm/load-module';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import {
   cargaCorre,
   cargaFim,
@@ -36,10 +36,10 @@ export function mwMeio(
 }
 
 /** Builds the map; null if its code couldn't be loaded. */
-const buildMap = (people: readonly Person[]) =>
+const tryToBuildMap = (people: readonly Person[]) =>
   mwMonta(people).catch((error) => {
     console.error(error);
-    if (error instanceof PageTooOld) offerReload();
+    if (error instanceof PageTooOldError) offerReload();
     return null;
   });
 
@@ -58,11 +58,11 @@ export async function mwCarrega(): Promise<void> {
   const worldData = readReply(reply, worldReplySchema);
   const showError = () => {
     cargaSai();
-    mwMeio('Não deu para abrir o Mundo', messageOf(reply, 'Tente de novo.'), 'Tentar de novo');
+    mwMeio('Não deu para abrir o Mundo', errorMessageOf(reply, 'Tente de novo.'), 'Tentar de novo');
   };
   if (!worldData) {
     showError();
-    if (!mapa.farms.length) await buildMap([]);
+    if (!mapa.farms.length) await tryToBuildMap([]);
     return;
   }
   MUNDO.worldData = worldData;
@@ -71,7 +71,7 @@ export async function mwCarrega(): Promise<void> {
   cargaPasso(50, 'Montando o mapa');
   await cargaQuadro();
   if (isOutdated()) return;
-  const isDrawn = await buildMap(ownFarm ? [ownFarm, ...otherFarms] : otherFarms);
+  const isDrawn = await tryToBuildMap(ownFarm ? [ownFarm, ...otherFarms] : otherFarms);
   if (isOutdated()) return;
   if (isDrawn === null) {
     showError();

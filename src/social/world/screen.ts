@@ -32,7 +32,7 @@ import { listPanel } from './list';
 import { mwAmigos, mwRanking, mwVisitas } from './lists';
 import { mapMessage, mwCarrega, mwMeio } from './load';
 import { handleEnter, handleTyping, mwBusca, resetSearch, search, showNextMatch } from './search';
-import { controlAreas, MUNDO, mundoFecha, mwDicaSome, redrawWorldScreen } from './state';
+import { MUNDO, mapControlAreas, mundoFecha, mwDicaSome, redrawWorldScreen } from './state';
 import { mwNoiteAvisa } from './waiting';
 
 const worldElement = document.createElement('div');
@@ -58,9 +58,9 @@ export function mundoMostra(): boolean {
   if (MUNDO.isOpen || game.state !== 'playing') return false;
   if (!worldElement.isConnected) $('panels')?.append(worldElement);
   cancelPlacing();
-  unregisterWindow = registerWindow({ element: worldElement, close: closeTopmost });
+  unregisterWindow = registerWindow({ element: worldElement, close: closeOverlayOrMap });
   resetSearch();
-  setFields(MUNDO, { isOpen: true, openList: null, openCard: null });
+  setFields(MUNDO, { isOpen: true, shownList: null, shownCard: null });
   moveHint.isShown = false;
   worldElement.hidden = false;
   drawScreen();
@@ -82,7 +82,7 @@ mundoFecha.answer((isVisitStarting = false) => {
   const screenNumber = isVisitStarting ? 0 : cargaMostra('Voltando para a sua fazenda', 'casa');
   if (screenNumber) cargaPasso(40, 'Arrumando a fazenda');
   MUNDO.latestRequestNumber++;
-  setFields(MUNDO, { isOpen: false, openList: null, openCard: null });
+  setFields(MUNDO, { isOpen: false, shownList: null, shownCard: null });
   redrawWorldScreen();
   worldElement.hidden = true;
   mwLimpa();
@@ -101,12 +101,12 @@ async function returnToFarm(screenNumber: number) {
 }
 
 /** Closes the card or list over the World map; if there is none, closes the map. */
-function closeTopmost() {
-  if (!MUNDO.openList && !MUNDO.openCard) {
+function closeOverlayOrMap() {
+  if (!MUNDO.shownList && !MUNDO.shownCard) {
     mundoFecha();
     return;
   }
-  setFields(MUNDO, { openList: null, openCard: null });
+  setFields(MUNDO, { shownList: null, shownCard: null });
   redrawWorldScreen();
 }
 
@@ -193,15 +193,15 @@ const messageBox = ({ title, text, buttonLabel: button }: typeof mapMessage) => 
 `;
 
 function listOrCard() {
-  const { openList, openCard } = MUNDO;
-  if (!openList && !openCard) return nothing;
+  const { shownList, shownCard } = MUNDO;
+  if (!shownList && !shownCard) return nothing;
   const handleClick = (e: Event) => {
     if (e.target === e.currentTarget) closePanels();
   };
   return html`
     <div class="overlay" @click=${handleClick}>
-      <section class="panel ${openList ? 'wide mw-list' : 'mw-card'}" role="dialog" aria-modal="true">
-        ${openList ? listPanel(openList) : openCard && farmCard(openCard)}
+      <section class="panel ${shownList ? 'wide mw-list' : 'mw-card'}" role="dialog" aria-modal="true">
+        ${shownList ? listPanel(shownList) : shownCard && farmCard(shownCard)}
         <button class="cross" aria-label="Fechar" @click=${() => closePanels()}>✕</button>
       </section>
     </div>
@@ -224,7 +224,7 @@ mwAtualiza.after((_result, _id, changes) => {
   if (MUNDO.isOpen && 'amigo' in changes) mwPlacasRefaz();
 });
 
-controlAreas.answer(() =>
+mapControlAreas.answer(() =>
   [...controlsLayer.querySelectorAll('[data-lid]')]
     .map((element) => element.getBoundingClientRect())
     .filter(({ width }) => width > 0),

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { listSkippingInvalid } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { toast } from '../../farm/page';
-import { api, messageOf, readReply } from '../../online/account/api';
+import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { mapa } from '../map/map';
 import { mwPlacasRefaz, mwVai } from '../map/view';
 import { mwBtAmigo } from '../people/friendship';
@@ -95,16 +95,16 @@ const searchReplySchema = v.object({ gente: listSkippingInvalid(personSchema) })
 /** Searches the server for a name that isn't on the map, and opens a list of the people found. */
 async function mwBuscaFora(query: string) {
   const searchNumber = MUNDO.latestSearchNumber;
-  const overlayBefore = MUNDO.openList ?? MUNDO.openCard;
+  const overlayBefore = MUNDO.shownList ?? MUNDO.shownCard;
   const reply = await api('GET', `/mundo?n=8&q=${encodeURIComponent(query)}`);
   if (!MUNDO.isOpen || searchNumber !== MUNDO.latestSearchNumber) return;
   search.searchedText = null;
-  const overlayNow = MUNDO.openList ?? MUNDO.openCard;
+  const overlayNow = MUNDO.shownList ?? MUNDO.shownCard;
   if (overlayNow && overlayNow !== overlayBefore) return; // the player has opened something else meanwhile
   const { gente: people } = readReply(reply, searchReplySchema) ?? { gente: [] };
   if (!people.length) {
     const noMatchText = `Ninguém com "${query}" no Mundo.`;
-    toast(reply.ok ? noMatchText : messageOf(reply, 'Não deu para buscar. Tente de novo.'));
+    toast(reply.ok ? noMatchText : errorMessageOf(reply, 'Não deu para buscar. Tente de novo.'));
     return;
   }
   const list = mwListaAbre(`Busca: ${query}`, 'lupa');

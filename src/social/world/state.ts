@@ -58,8 +58,8 @@ export const MUNDO = {
     return this.matches[this.matchIndex] ?? -1;
   },
   /** the list or the card that is open over the map */
-  openList: null as PeopleList | null,
-  openCard: null as Person | null,
+  shownList: null as PeopleList | null,
+  shownCard: null as Person | null,
 };
 
 /** Opens the World map. */
@@ -75,4 +75,4 @@ export const mwCartao = hook((_owner: Person): void => {});
 /** Hides the hint on how to move the map, because the player has moved it. */
 export const mwDicaSome = hook((): void => {});
 /** Areas of the screen with bars and buttons, which the farms' name plates must not cover. */
-export const controlAreas = hook((): DOMRect[] => []);
+export const mapControlAreas = hook((): DOMRect[] => []);

@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { runStep } from '../../engine/core/steps';
+import { runFrameStep } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import { multiplayerRole } from '../../farm/deed';
 import { isFarmThreatened } from '../../farm/haunts/spawning';
@@ -7,7 +7,7 @@ import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
 // while the World map is open, the farm's clock and its fights pause, but crops and building jobs go on
-runStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
+runFrameStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
   if (!MUNDO.isOpen || !stepOptions.pausesWhileMapIsOpen) inner(step, dt, changesFarm, stepOptions);
 });
 

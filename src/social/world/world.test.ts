@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { runAll } from '../../engine/core/steps';
+import { runFrameSteps } from '../../engine/core/steps';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { acctSet } from '../../online/account/state';
 import '../../shell/panels';
@@ -91,7 +91,7 @@ test('the farm pauses while the World is open, and closing goes back one layer a
   const executedSteps: string[] = [];
   const crops = () => void executedSteps.push('canteiros');
   const clock = () => void executedSteps.push('relógio');
-  runAll(
+  runFrameSteps(
     [
       ['canteiros', crops],
       ['relógio', clock, { pausesWhileMapIsOpen: true }],
@@ -102,7 +102,7 @@ test('the farm pauses while the World is open, and closing goes back one layer a
   mwCartao(v.parse(personSchema, person(2, 'Zé José')));
   expect(worldText()).toContain('Fazenda de Zé José');
   closePanels();
-  expect([MUNDO.openCard, MUNDO.isOpen]).toEqual([null, true]);
+  expect([MUNDO.shownCard, MUNDO.isOpen]).toEqual([null, true]);
   closePanels();
   expect([MUNDO.isOpen, game.state]).toEqual([false, 'panel']); // the loading screen still covers the farm
   await waitUntil(() => !CARGA.isShown);
@@ -179,7 +179,7 @@ test("a late search result doesn't replace a card that the player has opened mea
   mwCartao(v.parse(personSchema, person(2, 'Zé José')));
   sendLateReply({ gente: [person(9, 'Téo')] });
   await new Promise((go) => setTimeout(go, 50));
-  expect([MUNDO.openCard?.id, MUNDO.openList]).toEqual([2, null]);
+  expect([MUNDO.shownCard?.id, MUNDO.shownList]).toEqual([2, null]);
 });
 
 test('a card accepts a friend request, and refusing one in the list needs a second click', async () => {

@@ -4,12 +4,12 @@ import { isNight } from '../../farm/clock';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { AREA, originOf } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { addFish } from '../../production/fishing/fish';
 import { openFishing } from '../../production/fishing/fishing';
 import { hasRod } from '../../production/fishing/rod';
 import { findWater, type Water } from '../../production/fishing/water';
-import { ACTION_FINDERS } from '../../shell/controls/use/action-finders';
+import { USE_ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
@@ -28,7 +28,7 @@ interface FishKind {
   /** Where this kind bites: in streams and the pool, in the lagoon, or in both. */
   habitat: 'rio' | 'lago' | 'todos';
   /** Weight in the random choice of the fish that bites. */
-  weight: number;
+  biteWeight: number;
   /** True if it bites mostly at night. */
   isNocturnal?: boolean;
 }
@@ -48,7 +48,7 @@ const addFishKind = (
     name,
     sell: price,
     experience: xp,
-    biteWeight: kind.weight,
+    biteWeight: kind.biteWeight,
     color,
     finColor: finColour,
     ...(marks && { marks }),
@@ -56,13 +56,13 @@ const addFishKind = (
     livesOutsidePond: true,
   });
 };
-addFishKind('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { habitat: 'rio', weight: 34 });
+addFishKind('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { habitat: 'rio', biteWeight: 34 });
 addFishKind(
   'truta',
   'Truta',
   [64, 6],
   [0xc89aa4, 0x6a7a8a],
-  { habitat: 'rio', weight: 26 },
+  { habitat: 'rio', biteWeight: 26 },
   'spots',
 );
 addFishKind(
@@ -70,7 +70,7 @@ addFishKind(
   'Pintado',
   [96, 8],
   [0x9a9a88, 0x3a3a2a],
-  { habitat: 'todos', weight: 16 },
+  { habitat: 'todos', biteWeight: 16 },
   'spots',
 );
 addFishKind(
@@ -78,26 +78,26 @@ addFishKind(
   'Pirarucu',
   [180, 14],
   [0x6a5a48, 0xc0392b],
-  { habitat: 'lago', weight: 14 },
+  { habitat: 'lago', biteWeight: 14 },
   'bands',
 );
 addFishKind('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
   habitat: 'todos',
-  weight: 1.6,
+  biteWeight: 1.6,
   isNocturnal: true,
 });
 
 /** Returns the kinds that bite in the lagoon or in other waters, each with its weight in the random choice. */
-export function fishWeights(isLagoon: boolean): [item: string, weight: number][] {
-  return Object.entries(FISH_KINDS).flatMap(([item, { habitat, weight, isNocturnal }]) => {
+export function fishBiteWeights(isLagoon: boolean): [item: string, weight: number][] {
+  return Object.entries(FISH_KINDS).flatMap(([item, { habitat, biteWeight, isNocturnal }]) => {
     if (habitat === (isLagoon ? 'rio' : 'lago')) return [];
     const hourFactor = isNocturnal ? (isNight() ? 3 : 0.6) : 1;
-    return [[item, weight * hourFactor * (item === 'pintado' && isLagoon ? 1.4 : 1)]];
+    return [[item, biteWeight * hourFactor * (item === 'pintado' && isLagoon ? 1.4 : 1)]];
   });
 }
 
 function chooseFish(isLagoon: boolean): string {
-  const candidates = fishWeights(isLagoon);
+  const candidates = fishBiteWeights(isLagoon);
   let remainingWeight =
     randomSource.next() * candidates.reduce((sum, [, weight]) => sum + weight, 0);
   const chosenCandidate = candidates.find(([, weight]) => {
@@ -155,22 +155,23 @@ const toValleyPosition = (position: { x: number; z: number }) => {
 
 findWater.wrap(
   (inner) => () =>
-    currentArea() === AREA.vale ? findValleyWater(...toValleyPosition(player.pos)) : inner(),
+    currentAreaIndex() === AREA.vale ? findValleyWater(...toValleyPosition(player.pos)) : inner(),
 );
 
 /** Result of the last search for water, and where the player stood. It is valid until the player moves. */
-const lastSearch = { x: 0, z: 0, isNearWater: false };
+const lastWaterSearch = { x: 0, z: 0, isNearWater: false };
 
 /** True if the player stands near water in the valley. Searches again only after the player has moved. */
 function isNearWater(): boolean {
   const { x, z } = player.pos;
-  if (currentArea() !== AREA.vale) return false;
-  if (x !== lastSearch.x || z !== lastSearch.z)
-    setFields(lastSearch, { x, z, isNearWater: findWater() !== null });
-  return lastSearch.isNearWater;
+  if (currentAreaIndex() !== AREA.vale) return false;
+  if (x !== lastWaterSearch.x || z !== lastWaterSearch.z)
+    setFields(lastWaterSearch, { x, z, isNearWater: findWater() !== null });
+  return lastWaterSearch.isNearWater;
 }
 
-ACTION_FINDERS.shore = () => (isNearWater() ? { buttonLabel: 'Pescar', use: openFishing } : null);
+USE_ACTION_FINDERS.shore = () =>
+  isNearWater() ? { buttonLabel: 'Pescar', use: openFishing } : null;
 
 // --- selecting water ---
 
@@ -178,7 +179,7 @@ SPOT_KINDS.vpesca = { use: openFishing, buttonLabel: 'Pescar' };
 
 roomTarget.wrap((inner) => (point, pointer) => {
   const foundTarget = inner(point, pointer);
-  if (foundTarget || currentArea() !== AREA.vale) return foundTarget;
+  if (foundTarget || currentAreaIndex() !== AREA.vale) return foundTarget;
   const [x, z] = toValleyPosition(point);
   const isLagoon = valeEll(x, z, VALE_LAGOA) < 1.08;
   const isStream = VALE_RIOS.some(

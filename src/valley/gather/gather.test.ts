@@ -7,7 +7,7 @@ import { POND } from '../../engine/world/pond';
 import { bag, have } from '../../farm/bag';
 import { inside, player } from '../../farm/player';
 import { AREA, areaToWorld } from '../../places/inner/areas';
-import { placeOf } from '../../places/inner/walk';
+import { placeOfArea } from '../../places/inner/walk';
 import { contentsOfArea, preloadArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
 import { fish, fishStop, fishWorld } from '../../production/fishing/fishing';
@@ -20,10 +20,10 @@ import { SAVED_SECTIONS } from '../../engine/core/section';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { VALE } from '../area';
 import { useOnValleyTree } from './felling';
-import { findValleyWater, fishWeights } from './fish';
+import { findValleyWater, fishBiteWeights } from './fish';
 
 const fishShares = (isLagoon: boolean) => {
-  const weights = fishWeights(isLagoon);
+  const weights = fishBiteWeights(isLagoon);
   const totalWeight = weights.reduce((n, [, w]) => n + w, 0);
   return Object.fromEntries(
     weights.map(([k, w]) => [k, Math.round((1000 * w) / totalWeight) / 10]),
@@ -72,7 +72,7 @@ test('the player fishes in the nearest water of the valley, and the farm’s pon
   const pondBefore = { ...POND };
   giveRod();
   setFields(game, { state: 'playing', timeOfDay: 100 });
-  inside.place = placeOf(AREA.vale);
+  inside.place = placeOfArea(AREA.vale);
   const bankPos = areaToWorld(AREA.vale, -28, -15.4);
   player.pos.set(bankPos.x, 0, bankPos.z);
   player.tool = 'espada'; // the rod is selected automatically

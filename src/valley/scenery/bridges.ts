@@ -9,7 +9,7 @@ const RAIL_COLOUR = 0x8a5a33;
 const POST_COLOUR = 0x6b4426;
 
 /** Height of the arched deck, by the distance from its middle in metres. */
-const deckHeight = (distanceFromMiddle: number) =>
+const bridgeDeckHeight = (distanceFromMiddle: number) =>
   0.08 + 0.25 * Math.cos((distanceFromMiddle / 2.7) * (Math.PI / 2)) ** 2;
 
 /** Builds the three arched footbridges, with rails and stones at their ends. */
@@ -20,8 +20,8 @@ export function addBridges({ pieces, random }: Site): void {
     const bridgeTransform = ilhaMat(bridge.x, 0, bridge.z, 1, 1, 1, 0, Math.atan2(flowX, flowZ));
     for (let i = 0; i < 9; i++) {
       const x = 0.58 * (i - 4);
-      const slope = Math.atan((deckHeight(x + 0.1) - deckHeight(x - 0.1)) / 0.2);
-      const plankTransform = ilhaMat(x, deckHeight(x), 0, 1, 1, 1, 0, 0, slope);
+      const slope = Math.atan((bridgeDeckHeight(x + 0.1) - bridgeDeckHeight(x - 0.1)) / 0.2);
+      const plankTransform = ilhaMat(x, bridgeDeckHeight(x), 0, 1, 1, 1, 0, 0, slope);
       ilhaPut(
         pieces,
         gBox(0.53, 0.1, 3),
@@ -38,10 +38,10 @@ export function addBridges({ pieces, random }: Site): void {
         for (const railHeight of [0.95, 0.55]) {
           const railEnds = [
             startX,
-            deckHeight(startX) + railHeight,
+            bridgeDeckHeight(startX) + railHeight,
             z,
             endX,
-            deckHeight(endX) + railHeight,
+            bridgeDeckHeight(endX) + railHeight,
             z,
           ] as const;
           ilhaBeam(
@@ -55,10 +55,10 @@ export function addBridges({ pieces, random }: Site): void {
         }
         const beamEnds = [
           startX,
-          deckHeight(startX) - 0.12,
+          bridgeDeckHeight(startX) - 0.12,
           z,
           endX,
-          deckHeight(endX) - 0.12,
+          bridgeDeckHeight(endX) - 0.12,
           z,
         ] as const;
         ilhaBeam(pieces, gBox(1, 1, 1), POST_COLOUR, ...beamEnds, 0.16, bridgeTransform);
@@ -68,14 +68,14 @@ export function addBridges({ pieces, random }: Site): void {
           pieces,
           gBox(0.16, 1.25, 0.16),
           POST_COLOUR,
-          ilhaMat(x, deckHeight(x) + 0.45, z),
+          ilhaMat(x, bridgeDeckHeight(x) + 0.45, z),
           bridgeTransform,
         );
         ilhaPut(
           pieces,
           gCyl(0.04, 0.13, 0.14, 6),
           RAIL_COLOUR,
-          ilhaMat(x, deckHeight(x) + 1.13, z),
+          ilhaMat(x, bridgeDeckHeight(x) + 1.13, z),
           bridgeTransform,
         );
       }

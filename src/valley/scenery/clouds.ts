@@ -9,10 +9,10 @@ import {
 } from 'three';
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
-import type { Point } from '../../engine/core/points';
+import type { Point3D } from '../../engine/core/points';
 
 /** A point from which puffs of smoke or mist rise. */
-export interface CloudSource extends Point {
+export interface PuffSource extends Point3D {
   /** How wide the puffs grow, in metres. */
   puffWidth: number;
   /** How high the puffs rise, in metres. */
@@ -55,28 +55,28 @@ void main() {
 }`;
 
 /** Colours and speed of smoke or mist. */
-interface CloudStyle {
+interface PuffStyle {
   dayColour: Color;
   nightColour: Color;
   /** How many times per second a puff rises. */
   risesPerSecond: number;
 }
-export const SMOKE_STYLE: CloudStyle = {
+export const SMOKE_STYLE: PuffStyle = {
   dayColour: new Color(0xf2efe9),
   nightColour: new Color(0x4a5470),
   risesPerSecond: 0.13,
 };
-export const MIST_STYLE: CloudStyle = {
+export const MIST_STYLE: PuffStyle = {
   dayColour: new Color(0xf2fbff),
   nightColour: new Color(0x8f9cb4),
   risesPerSecond: 0.3,
 };
 
 /** Creates soft smoke or mist. All puffs are instances in one draw call, and the vertex shader moves them. */
-export function createClouds(
+export function createPuffs(
   parent: Group,
-  sources: readonly CloudSource[],
-  { dayColour, nightColour, risesPerSecond }: CloudStyle,
+  sources: readonly PuffSource[],
+  { dayColour, nightColour, risesPerSecond }: PuffStyle,
 ) {
   const geometry = new InstancedBufferGeometry();
   const { index, attributes } = new PlaneGeometry(1, 1);

@@ -10,7 +10,7 @@ import {
   addWindowWithShutters,
   workerHouseMaterials,
 } from '../../engine/models/worker-house-parts';
-import { crownGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry } from '../../engine/world/wild-shapes';
 import { mixColours } from '../../places/scenery/site';
 
 /** Width of the cottage from wall to wall, in metres. */
@@ -127,7 +127,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
   const materials = {
     ...workerHouseMaterials(1),
     roof: stdMat(weatheredRoofColour),
-    accent: stdMat(darker(weatheredRoofColour, 0.86)),
+    paintedWood: stdMat(darker(weatheredRoofColour, 0.86)),
     ridge: stdMat(darker(weatheredRoofColour, 0.7)),
     tiles: roofTileMaterials(weatheredRoofColour),
   };
@@ -227,7 +227,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
 
   // the door under its own small roof
   add(group, gBox(1.14, 2.06, 0.1), materials.beam, 0, 1.1, FRONT_Z + 0.03);
-  add(group, gBox(0.92, 1.9, 0.14), materials.accent, 0, 1.05, FRONT_Z + 0.04, false);
+  add(group, gBox(0.92, 1.9, 0.14), materials.paintedWood, 0, 1.05, FRONT_Z + 0.04, false);
   for (const x of [-0.23, 0, 0.23])
     add(group, gBox(0.02, 1.86, 0.155), materials.ridge, x, 1.05, FRONT_Z + 0.04, false);
   add(group, gBox(0.34, 0.34, 0.17), houseGlow, 0, 1.62, FRONT_Z + 0.04, false);
@@ -265,7 +265,7 @@ export function buildCottage(roofColour: number, plasterColour: number, houseInd
     const size = 0.34 - 0.012 * i;
     add(
       group,
-      crownGeometry(),
+      foliageGeometry(),
       i % 2 ? leafMaterial : stdMat(0x6fae3e),
       x,
       y,
@@ -308,7 +308,7 @@ function addGarden(
       );
       add(bed, gIco(0.085, 0), petalMaterial, x, flowerHeight + 0.05, z + 0.03, false);
     }
-    const shrub = add(group, crownGeometry(), leafMaterial, 1.05 * side, 0.36, FRONT_Z + 1.15);
+    const shrub = add(group, foliageGeometry(), leafMaterial, 1.05 * side, 0.36, FRONT_Z + 1.15);
     shrub.scale.set(0.42, 0.5, 0.42);
   }
 }

@@ -27,7 +27,7 @@ export function createFireflies({ addObjects, random }: Site) {
         y: 0.7 + 1.3 * random(),
         z: z + distance * Math.sin(angle),
       };
-      return { ...position, color: 0xe4ff7a, haloSize: 0.42, phase: 20 * random() };
+      return { ...position, colour: 0xe4ff7a, haloSize: 0.42, phase: 20 * random() };
     }),
   );
   const glows = makeGlows(swarm, fireflies);
@@ -40,7 +40,7 @@ export function createFireflies({ addObjects, random }: Site) {
       const { time } = game;
       fireflies.forEach(({ x, y, z, phase }, i) => {
         const flightPhase = 0.45 * time + phase;
-        glows.move(
+        glows.moveHalo(
           i,
           x + 1.2 * Math.sin(flightPhase),
           y + 0.4 * Math.sin(1.7 * flightPhase),

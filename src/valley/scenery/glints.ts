@@ -1,16 +1,16 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
-import type { Point } from '../../engine/core/points';
+import type { Point3D } from '../../engine/core/points';
 import { makeGlows } from '../../places/forest/glows';
 
 /** Adds glints to cut gems. Returns a function to call in each frame: it lets the gems sparkle one after the other. */
-export function createGlints(parent: Group, gems: readonly (Point & { colour: number })[]) {
+export function createGlints(parent: Group, gems: readonly (Point3D & { colour: number })[]) {
   const glows = makeGlows(
     parent,
     gems.flatMap(({ x, y, z, colour }) => [
-      { x, y: y + 0.05, z, color: 0xffffff, haloSize: 0.2 },
-      { x, y: y + 0.05, z, color: colour, haloSize: 0.5 },
+      { x, y: y + 0.05, z, colour: 0xffffff, haloSize: 0.2 },
+      { x, y: y + 0.05, z, colour, haloSize: 0.5 },
     ]),
   );
   return () => {

@@ -45,7 +45,7 @@ function buildPaperKite(): Group {
 }
 
 const handPos = new Vector3();
-const stringVector = new Vector3();
+const handToKite = new Vector3();
 const UP_DIRECTION = new Vector3(0, 1, 0);
 
 /**
@@ -65,9 +65,9 @@ export function flyKite(parent: Group, holder: Group) {
       handPos.z - 3.4 + 0.3 * Math.cos(0.7 * time),
     );
     kite.rotation.set(0.35, 0.25 * sway, -0.3 - 0.22 * Math.cos(0.6 * time));
-    stringVector.copy(kite.position).sub(handPos);
-    stringMesh.position.copy(handPos).addScaledVector(stringVector, 0.5);
-    stringMesh.scale.y = stringVector.length();
-    stringMesh.quaternion.setFromUnitVectors(UP_DIRECTION, stringVector.normalize());
+    handToKite.copy(kite.position).sub(handPos);
+    stringMesh.position.copy(handPos).addScaledVector(handToKite, 0.5);
+    stringMesh.scale.y = handToKite.length();
+    stringMesh.quaternion.setFromUnitVectors(UP_DIRECTION, handToKite.normalize());
   };
 }

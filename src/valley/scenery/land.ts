@@ -46,7 +46,7 @@ const distanceIntoGrass = (x: number, z: number) =>
 
 /** Builds the ground with its paths, and the sea around it. */
 export function addLand(site: Site, trees: readonly ValleyTree[]) {
-  const shadeAt = (x: number, z: number) => {
+  const darknessAt = (x: number, z: number) => {
     let darkness = 0.7 * clamp(1.6 - valeEll(x, z, VALE_SERRA), 0, 0.3);
     for (const tree of trees) {
       const squaredDistance = (x - tree.x) ** 2 + (z - tree.z) ** 2;
@@ -63,7 +63,7 @@ export function addLand(site: Site, trees: readonly ValleyTree[]) {
       offshoreDistance,
       distanceIntoGrass,
       pathDistance,
-      treeShade: shadeAt,
+      treeShade: darknessAt,
       distanceIntoRiver: (x, z) => Math.min(bankDistance(x, z), 60 * (1.01 - valeE(x, z))),
       colours: {
         grass: 0x74b84c,

@@ -85,6 +85,6 @@ export function valeMapa(): AreaPicture | undefined {
     z0: northZ,
     pixelsPerMetre: VALE_MPM,
     viewRadius: 30,
-    outerColour: cssColour(SEA_COLOUR),
+    backgroundColour: cssColour(SEA_COLOUR),
   };
 }

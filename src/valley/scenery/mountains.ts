@@ -1,6 +1,6 @@
 import {
   cragGeometry,
-  crownGeometry,
+  foliageGeometry,
   pineTierGeometry,
   rockGeometry,
 } from '../../engine/world/wild-shapes';
@@ -34,7 +34,7 @@ export function addCrag(
   const grassColour = ilhaTint(MEADOW_COLOURS[Math.floor(3 * random())] as number, random, 0.05);
   ilhaPut(
     pieces,
-    crownGeometry(),
+    foliageGeometry(),
     grassColour,
     ilhaMat(x, 0.97 * height, z, 0.34 * width, 0.07 * height + 0.3, 0.34 * width, 0, yaw),
   );
@@ -90,17 +90,17 @@ function addPeak(
 export function addRidge(site: Site): void {
   const { random, randomBetween } = site;
   for (let i = 0; i < 26; i++) {
-    const ridgeShare = i / 25;
-    const x = -41.8 + 83.6 * ridgeShare + randomBetween(-2, 2);
-    const height = 6 + 9 * Math.sin(Math.PI * ridgeShare) + 4 * random();
+    const ridgePosition = i / 25;
+    const x = -41.8 + 83.6 * ridgePosition + randomBetween(-2, 2);
+    const height = 6 + 9 * Math.sin(Math.PI * ridgePosition) + 4 * random();
     const z = randomBetween(-59, -53);
     const width = randomBetween(5, 9);
     if (height > 13) addPeak(site, x, z, 1.5 * width, 0.9 * height);
     else addCrag(site, x, z, 1.5 * width, 0.9 * height);
   }
   for (let i = 0; i < 17; i++) {
-    const ridgeShare = i / 16;
-    const x = -37 + 74 * ridgeShare + randomBetween(-1, 1);
+    const ridgePosition = i / 16;
+    const x = -37 + 74 * ridgePosition + randomBetween(-1, 1);
     if (Math.abs(x) < 7) continue;
     const depth = VALE_SERRA.radiusZ * Math.sqrt(1 - (x / VALE_SERRA.radiusX) ** 2);
     addCrag(
@@ -108,7 +108,7 @@ export function addRidge(site: Site): void {
       x,
       VALE_SERRA.z + 0.5 * depth,
       randomBetween(5, 7.5),
-      2.5 + 5 * Math.sin(Math.PI * ridgeShare) * random() + 1,
+      2.5 + 5 * Math.sin(Math.PI * ridgePosition) * random() + 1,
     );
   }
   // the rocks from which the waterfall falls
@@ -150,7 +150,7 @@ export function addBoulder({ pieces, random }: Site, x: number, z: number, size:
 }
 
 /** True if a rock would block neither the tunnel's exit nor the gorge through which the stream flows out. */
-const leavesWayFree = (x: number, z: number, width: number, row: number) =>
+const keepsExitsFree = (x: number, z: number, width: number, row: number) =>
   (row < 2
     ? Math.abs(x - VALE_T.x) > 4.2 + width / 2
     : Math.abs(x - VALE_T.x) > 2 + width / 2 || z > 62) && valeRioD(x, z) > VALE_RIO_W + width / 2;
@@ -173,7 +173,7 @@ export function addMountainWall(site: Site): void {
       const width = minWidth + 2.5 * random();
       const height = 0.8 * (minHeight + 5 * random());
       const hasBush = random() < 0.5;
-      if (!leavesWayFree(rockX, rockZ, width, row)) continue;
+      if (!keepsExitsFree(rockX, rockZ, width, row)) continue;
       addCrag(site, rockX, rockZ, width, height);
       if (row || !hasBush) continue;
       const bushPos = outlinePoint(angle, outlineScale - 0.05);

@@ -1,6 +1,6 @@
 import { CylinderGeometry } from 'three';
 import { gCone, gIco, sharedGeometry } from '../../engine/core/shapes';
-import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import {
@@ -112,7 +112,7 @@ function addLowBush({ pieces, random }: Site, x: number, z: number, size: number
     );
     ilhaPut(
       pieces,
-      crownGeometry(),
+      foliageGeometry(),
       ilhaTint(scale === 1 ? 0x5a9c3a : 0x70b048, random),
       transform,
     );

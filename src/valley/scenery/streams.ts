@@ -197,7 +197,7 @@ export function createStreams() {
     varyings: 'varying vec2 vSpot, vEye; varying float vDeep; varying vec3 vFlow;',
     vertexCode: `vSpot = position.xz; vDeep = deep; vFlow = flow;
 vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
-    functions: STREAM_SHADER,
+    fragmentFunctions: STREAM_SHADER,
     colorCode: 'diffuseColor = streamPaint();',
   });
   const mesh = new Mesh(geometry, material);

@@ -2,7 +2,7 @@ import { type Group, MeshLambertMaterial } from 'three';
 import { damp } from '../../engine/core/maths';
 import { setFields } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
-import { cragGeometry, crownGeometry } from '../../engine/world/wild-shapes';
+import { cragGeometry, foliageGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
 import { ilhaHalo } from '../../places/scenery/halos';
 import {
@@ -94,7 +94,7 @@ export function addTunnelFrame(parent: Group): (dt: number) => void {
       0,
       i,
     );
-    ilhaPut(pieces, crownGeometry(), i % 2 ? 0x5f9a3c : 0x74b048, leafTransform);
+    ilhaPut(pieces, foliageGeometry(), i % 2 ? 0x5f9a3c : 0x74b048, leafTransform);
   }
   const mesh = ilhaMesh(pieces);
   const material = new MeshLambertMaterial({ vertexColors: true, transparent: true, opacity: 0 });

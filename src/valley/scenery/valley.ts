@@ -4,7 +4,7 @@ import { player } from '../../farm/player';
 import type { AreaContents, AreaDef } from '../../places/inner/areas';
 import { addVeinModels } from '../../places/mine/vein-models';
 import type { AreaAnimation } from '../../places/scenery/area-animation';
-import { addLampLight } from '../../places/scenery/pools';
+import { addLampLightDiscs } from '../../places/scenery/pools';
 import { startSite } from '../../places/scenery/site';
 import { updateSky } from '../../places/scenery/sky';
 import { addSun } from '../../places/scenery/sun';
@@ -14,7 +14,7 @@ import type { createPlantsAndColliders } from '../trees';
 import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { addBridges } from './bridges';
-import { createClouds, SMOKE_STYLE } from './clouds';
+import { createPuffs, SMOKE_STYLE } from './clouds';
 import { createFireflies } from './fireflies';
 import { createGlints } from './glints';
 import { flyKite } from './kite';
@@ -24,7 +24,7 @@ import { addMountainWall, addRidge } from './mountains';
 import { addLilies, addPebbles, addPlants } from './plants';
 import { createStreams } from './streams';
 import { addTunnel, addTunnelFrame } from './tunnel';
-import { addVillage, DOORSTEPS, LANTERN_POSITIONS, SMOKE_SOURCES } from './village';
+import { addVillage, DOORSTEP_POSITIONS, LANTERN_POSITIONS, SMOKE_SOURCES } from './village';
 import { addSplashRocks, createWaterfall } from './waterfall';
 import { addWoods } from './woods';
 import { addWorkplaces, SPARKLING_GEMS } from './workplaces';
@@ -64,12 +64,15 @@ export async function valeMonta(
   addVeinModels(areaContents, areaIndex);
 
   const waterfall = createWaterfall(areaContents.group);
-  const smoke = createClouds(areaContents.group, SMOKE_SOURCES, SMOKE_STYLE);
+  const smoke = createPuffs(areaContents.group, SMOKE_SOURCES, SMOKE_STYLE);
   const sparkleGems = createGlints(areaContents.group, SPARKLING_GEMS);
   const lino = VV.residents[LINO];
   const updateKite = lino && flyKite(areaContents.group, lino.hand);
   const updateSun = addSun(areaContents.group, { shadowReach: 34, day: 0.5, followsPlayer: true });
-  const updateLampLight = addLampLight(areaContents.group, [...LANTERN_POSITIONS, ...DOORSTEPS]);
+  const updateLampLight = addLampLightDiscs(areaContents.group, [
+    ...LANTERN_POSITIONS,
+    ...DOORSTEP_POSITIONS,
+  ]);
   let darkness = 0;
   const chirpSometimes = atRandomIntervals(3, 9, () => {
     const { x, z } = areaContents.group.position;

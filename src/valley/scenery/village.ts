@@ -5,14 +5,14 @@ import { mergeModel } from '../../engine/models/merge';
 import { buildMuralModel } from '../../engine/models/order-board';
 import { roofTileMaterials } from '../../engine/models/roofs';
 import { buildWell } from '../../engine/models/well';
-import { crownGeometry, rockGeometry } from '../../engine/world/wild-shapes';
+import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { ilhaHalo } from '../../places/scenery/halos';
 import { ilhaLampPost } from '../../places/scenery/lamp-post';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import { mixColours, type Site } from '../../places/scenery/site';
 import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
 import { VILLAGE_WELL } from '../trees';
-import type { CloudSource } from './clouds';
+import type { PuffSource } from './clouds';
 import { buildCottage, CHIMNEY_TOP, tileSmallRoof, weatheredColour } from './cottage';
 import { STOVE_SMOKE_POSITIONS } from './workplaces';
 
@@ -34,12 +34,12 @@ export const LANTERN_POSITIONS: readonly (readonly [x: number, z: number])[] = [
 ];
 
 /** Points in front of the houses. At night, light from the windows and lanterns falls on the ground there. */
-export const DOORSTEPS = VALE_CASAS.map(
+export const DOORSTEP_POSITIONS = VALE_CASAS.map(
   ({ x, z, yaw }) => [x + 3.1 * Math.sin(yaw), z + 3.1 * Math.cos(yaw)] as const,
 );
 
 /** Sources of smoke: a little from every chimney, more from the cook's stove and pot. */
-export const SMOKE_SOURCES: readonly CloudSource[] = [
+export const SMOKE_SOURCES: readonly PuffSource[] = [
   ...VALE_CASAS.map((house) => {
     const [x, y, z] = CHIMNEY_TOP;
     return {
@@ -134,8 +134,8 @@ function addFlowerBeds({ pieces, random }: Site) {
     const ringAngle = (2 * Math.PI * bedIndex) / 26;
     const x = VALE_PRACA.x + 13 * Math.cos(ringAngle);
     const z = VALE_PRACA.z + 10 * Math.sin(ringAngle);
-    const isTaken = VALE_CASAS.some((house) => Math.hypot(x - house.x, z - house.z) < 3.6);
-    if (isTaken || valeTrilhaD(x, z) < 2.2) continue;
+    const isNearHouse = VALE_CASAS.some((house) => Math.hypot(x - house.x, z - house.z) < 3.6);
+    if (isNearHouse || valeTrilhaD(x, z) < 2.2) continue;
     for (let i = 0; i < 9; i++) {
       const angle = (2 * Math.PI * i) / 9;
       const stoneTransform = ilhaMat(
@@ -160,7 +160,7 @@ function addFlowerBeds({ pieces, random }: Site) {
       const flowerHeight = 0.42 - 0.2 * distance + 0.08 * random();
       if (flower % 2 === 0) {
         const leafTransform = ilhaMat(flowerX, 0.66 * flowerHeight, flowerZ, 0.25, 0.22, 0.23);
-        ilhaPut(pieces, crownGeometry(), flower % 4 ? 0x5c9c3a : 0x70b044, leafTransform);
+        ilhaPut(pieces, foliageGeometry(), flower % 4 ? 0x5c9c3a : 0x70b044, leafTransform);
       }
       const flowerColour = mixColours(petalColour, 0xffffff, 0.3 * random()).getHex();
       ilhaPut(

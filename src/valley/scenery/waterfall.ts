@@ -9,14 +9,14 @@ import { rockGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
 import type { Site } from '../../places/scenery/site';
 import { atRandomIntervals } from '../../places/scenery/water';
-import { createClouds, MIST_STYLE } from './clouds';
+import { createPuffs, MIST_STYLE } from './clouds';
 
 /** Width of the waterfall, in metres. */
-const FALL_WIDTH = 4.6;
+const WATERFALL_WIDTH = 4.6;
 /** Height of the waterfall, in metres. */
-const FALL_HEIGHT = 13;
+const WATERFALL_HEIGHT = 13;
 /** Position of the waterfall's foot in the valley. */
-const FALL_FOOT = { x: 0, z: -39.6 };
+const WATERFALL_FOOT = { x: 0, z: -39.6 };
 /** Sources of mist at the foot of the waterfall. */
 const MIST_SOURCES = Array.from({ length: 7 }, (_, i) => ({
   x: -2.4 + 0.8 * i,
@@ -81,15 +81,20 @@ export function addSplashRocks({ addPiece }: Site): void {
 
 /** Creates the waterfall, from the ridge's edge into the pool, with its mist and sound. */
 export function createWaterfall(parent: Group) {
-  const geometry = moveVertices(new PlaneGeometry(FALL_WIDTH, FALL_HEIGHT, 8, 16), (vertex) => {
-    const heightShare = vertex.y / FALL_HEIGHT + 0.5;
-    // the water flows over the rock's edge in a curve, then falls steeply; it is wider at the foot
-    const edgeShare = Math.max(0, heightShare - 0.86) / 0.14;
-    vertex.x *= 1.1 - 0.28 * heightShare;
-    vertex.z =
-      -0.12 * vertex.y - 2.2 * edgeShare ** 2 + 0.25 * Math.cos((3 * vertex.x) / FALL_WIDTH);
-    vertex.y = FALL_HEIGHT * (heightShare - 0.09 * edgeShare ** 2) - 0.3;
-  });
+  const geometry = moveVertices(
+    new PlaneGeometry(WATERFALL_WIDTH, WATERFALL_HEIGHT, 8, 16),
+    (vertex) => {
+      const heightShare = vertex.y / WATERFALL_HEIGHT + 0.5;
+      // the water flows over the rock's edge in a curve, then falls steeply; it is wider at the foot
+      const edgeNearness = Math.max(0, heightShare - 0.86) / 0.14;
+      vertex.x *= 1.1 - 0.28 * heightShare;
+      vertex.z =
+        -0.12 * vertex.y -
+        2.2 * edgeNearness ** 2 +
+        0.25 * Math.cos((3 * vertex.x) / WATERFALL_WIDTH);
+      vertex.y = WATERFALL_HEIGHT * (heightShare - 0.09 * edgeNearness ** 2) - 0.3;
+    },
+  );
   const uv = geometry.getAttribute('uv');
   const fallCoordinates = new Float32Array(2 * uv.count);
   for (let i = 0; i < uv.count; i++) fallCoordinates.set([uv.getX(i), 1 - uv.getY(i)], 2 * i);
@@ -109,15 +114,15 @@ export function createWaterfall(parent: Group) {
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',
     vertexCode: 'vFall = fall;',
-    functions: FALL_SHADER,
+    fragmentFunctions: FALL_SHADER,
     colorCode: 'diffuseColor = fallPaint();',
   });
   const mesh = new Mesh(geometry, material);
-  mesh.position.set(FALL_FOOT.x, 0, FALL_FOOT.z);
+  mesh.position.set(WATERFALL_FOOT.x, 0, WATERFALL_FOOT.z);
   mesh.renderOrder = 2;
   parent.add(mesh);
 
-  const mist = createClouds(parent, MIST_SOURCES, MIST_STYLE);
+  const mist = createPuffs(parent, MIST_SOURCES, MIST_STYLE);
 
   const playRoar = atRandomIntervals(0.9, 0.9, () => {
     const dx = player.pos.x - parent.position.x;

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { gIco } from '../../engine/core/shapes';
 import { drawingMaterials } from '../../engine/models/vertex-material';
 import {
-  crownGeometry,
+  foliageGeometry,
   pineTierGeometry,
   stumpGeometry,
   trunkGeometry,
@@ -26,7 +26,7 @@ function buildLeafyTree(
   leafBalls.forEach(([radius, y, x, z, colour], i) => {
     ilhaPut(
       pieces,
-      crownGeometry(),
+      foliageGeometry(),
       colour,
       ilhaMat(x, y, z, radius, 0.88 * radius, radius, 0, 1.7 * i),
     );

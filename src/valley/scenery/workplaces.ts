@@ -358,7 +358,7 @@ function addFruitStall(site: Site): void {
 }
 
 /** Top of the cook's stove pipe, in metres from where she stands. */
-const PIPE_TOP = [0.56, 2.05, 0.86] as const;
+const STOVE_PIPE_TOP = [0.56, 2.05, 0.86] as const;
 /** Top of the cook's pot, in metres from where she stands. */
 const POT_TOP = [-0.12, 1.3, 0.74] as const;
 
@@ -385,7 +385,7 @@ function addStove(site: Site): void {
   }
   for (const side of [-1, 1]) addBox(0.09, 0.46, 0.07, 0xb9775a, -0.2 + 0.33 * side, 0.4, 1.1);
   addBox(0.75, 0.09, 0.07, 0xb9775a, -0.2, 0.65, 1.1);
-  const [pipeX, pipeTopY, pipeZ] = PIPE_TOP;
+  const [pipeX, pipeTopY, pipeZ] = STOVE_PIPE_TOP;
   addPiece(gCyl(0.085, 0.095, 1.25, 10), IRON_COLOUR, ilhaMat(pipeX, 1.42, pipeZ));
   addPiece(gCone(0.17, 0.12, 10), IRON_COLOUR, ilhaMat(pipeX, pipeTopY + 0.12, pipeZ));
   // the big pot and a pan
@@ -587,7 +587,7 @@ const toValleyPosition = (houseIndex: number, [x, y, z]: readonly [number, numbe
 
 /** Where smoke and steam rise at the cook's stove. */
 export const STOVE_SMOKE_POSITIONS = [
-  toValleyPosition(0, PIPE_TOP),
+  toValleyPosition(0, STOVE_PIPE_TOP),
   toValleyPosition(0, POT_TOP),
 ] as const;
 /** Positions and colours of the jeweller's gems, which sparkle. */

@@ -15,11 +15,11 @@ import {
 import { campPasso } from '../../missions/chain/progress';
 import { campOferta } from '../../missions/chain/talk';
 import { AREA } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { findNeighbour, vizAsleep } from '../../places/neighbours/neighbours';
 import { openViz } from '../../places/neighbours/panel';
 import { falaGuest, hasTonicoNews, talkWithTonico } from '../../places/neighbours/tonico';
-import { falaSay, falaSeq, refuseNewTalk } from '../../places/speech/say';
+import { falaSay, falaSeq, refuseTalkIfBusy } from '../../places/speech/say';
 import { hasHeardStory, markStoryHeard } from '../../places/story/heard-stories';
 import { missionChanged } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
@@ -62,7 +62,7 @@ STEP_KINDS.tunel_abrir = {
 };
 STEP_KINDS.tunel_lino = {
   createSign: ({ text }) =>
-    currentArea() === AREA.vale
+    currentAreaIndex() === AREA.vale
       ? { text: `${text} · procure o ! em cima dele` }
       : { text, destination: vvTunFrente, label: 'Túnel do vale' },
 };
@@ -107,14 +107,14 @@ talkWithTonico.wrap((inner) => (speaker) => {
  */
 let legendEndTime = 0;
 /** Duration of the legend, in seconds. */
-const LEGEND_TIME = 45;
+const LEGEND_DURATION = 45;
 
 openViz.wrap((inner) => (id) => {
   const speaker = id === 'ze' && !falaGuest() && !vizAsleep() ? findNeighbour('ze') : null;
-  if (speaker && nowSeconds() < legendEndTime && refuseNewTalk(speaker)) return;
+  if (speaker && nowSeconds() < legendEndTime && refuseTalkIfBusy(speaker)) return;
   const offer = speaker && hasHeardStory('tunelTonico') ? campOfertaDe('ze') : null;
   if (speaker && offer) {
-    legendEndTime = nowSeconds() + LEGEND_TIME;
+    legendEndTime = nowSeconds() + LEGEND_DURATION;
     campOferta(speaker, offer);
     return;
   }

@@ -3,9 +3,9 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
-import { PLANT_MATERIAL_SETTINGS, palette, smooth } from '../../engine/models/palette';
+import { PLANT_MATERIAL_SETTINGS, sharedMaterials, smooth } from '../../engine/models/palette';
 
-const mountainMaterials = palette({
+const mountainMaterials = sharedMaterials({
   midGrey: [0x8d877c],
   darkGrey: [0x7a756c],
   lightGrey: [0x9c968a],

@@ -7,7 +7,7 @@ import { buildWorld } from '../../engine/world/build';
 import { findSpot } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
 import { clearWorks, skipWorkTime, updateWorks, worksSection } from '../../farm/building/works';
-import { moveTo } from '../../farm/doors';
+import { movePlayerTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
@@ -79,7 +79,7 @@ test('the tunnel can be opened only during its mission, is paid once, and opens 
   expect([playerMissions.missao?.step, missaoPlaca()?.label]).toEqual([2, 'Túnel do vale']);
 
   const visitedAreas: unknown[] = [];
-  const restoreMoveTo = moveTo.replace((to) => void visitedAreas.push(to?.areaIndex));
+  const restoreMoveTo = movePlayerTo.replace((to) => void visitedAreas.push(to?.areaIndex));
   for (const z of [-50, -51.7, -51.8]) {
     player.pos.z = z;
     FRAME_STEPS.tunel?.(0.1);

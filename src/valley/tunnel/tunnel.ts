@@ -9,7 +9,7 @@ import { falta, fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { queueBuild } from '../../engine/world/build';
+import { queueWorldBuild } from '../../engine/world/build';
 import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { findSpot, spots } from '../../engine/world/spots';
@@ -50,7 +50,7 @@ const mountainParts = {
   closingStones: null as ReturnType<typeof valeMontanha>['closingStones'] | null,
 };
 
-queueBuild(() => {
+queueWorldBuild(() => {
   const { group, closingStones } = valeMontanha();
   group.position.set(tunnelX, 0, tunnelZ);
   scene.add(group);

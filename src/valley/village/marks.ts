@@ -3,7 +3,7 @@ import { MARKED_HEAD_GETTERS, type Mark } from '../../missions/marks/heads';
 import { RING_CONDITIONS } from '../../missions/marks/rings';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA } from '../../places/inner/areas';
-import { currentArea } from '../../places/inner/walk';
+import { currentAreaIndex } from '../../places/inner/walk';
 import { VALE_MORADORES, VV } from './residents';
 import { vvLojaItens } from './shops';
 import { requestOf, vvAlvo } from './story';
@@ -34,7 +34,7 @@ function residentMark(residentIndex: number): Mark | null {
 
 VALE_MORADORES.forEach((_, i) => {
   MARKED_HEAD_GETTERS[`vila:${i}`] = () => {
-    const resident = currentArea() === AREA.vale ? VV.residents[i] : undefined;
+    const resident = currentAreaIndex() === AREA.vale ? VV.residents[i] : undefined;
     return resident
       ? { position: resident, speaker: resident.speaker, mark: residentMark(i) }
       : null;
@@ -42,7 +42,7 @@ VALE_MORADORES.forEach((_, i) => {
 });
 
 campAreaAlvos.wrap((inner) => () => {
-  const resident = currentArea() === AREA.vale ? VV.residents[vvAlvo() ?? -1] : undefined;
+  const resident = currentAreaIndex() === AREA.vale ? VV.residents[vvAlvo() ?? -1] : undefined;
   return resident
     ? [...inner(), { x: resident.x, z: resident.z, name: resident.speaker.name }]
     : inner();

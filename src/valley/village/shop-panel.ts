@@ -4,7 +4,7 @@ import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
 import { shopItemCard, shopItemDetails } from '../../places/port/shops/counter-view';
-import { traderHead } from '../../places/trade/trader-head';
+import { renderTraderHeader } from '../../places/trade/trader-head';
 import { cardBoard, isFooterNarrow, keepPreviousOrder, labelWithCoins } from '../../shell/board';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
@@ -84,7 +84,7 @@ const panel = makePanel({
   isWide: true,
   headerContent: () => {
     const itemsLeft = plural(remainingDemand(panelState.residentIndex), 'item', 'itens');
-    return traderHead({
+    return renderTraderHeader({
       look: VALE_MORADORES[panelState.residentIndex]?.look ?? {},
       greeting: `Paga ${PRICE_BONUS_PERCENT}% a mais que a fazenda`,
       demandText: compactUI() ? itemsLeft : `hoje ainda compra ${itemsLeft}`,

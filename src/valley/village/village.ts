@@ -5,9 +5,9 @@ import { bag } from '../../farm/bag';
 import { distanceToPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { AREA, type AreaContents, areaToWorld } from '../../places/inner/areas';
-import { currentArea, exitMine } from '../../places/inner/walk';
+import { currentAreaIndex, exitMine } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { addCharacter, updateCharacter } from '../../places/scenery/tonico';
+import { addWaitingCharacter, updateWaitingCharacter } from '../../places/scenery/tonico';
 import { makeAwayVisibilityCheck } from '../../places/speech/lines';
 import { falaSay, isAnybodyTalking } from '../../places/speech/say';
 import { residentPosition, VALE_PRACA, VALE_T } from '../shape';
@@ -19,7 +19,7 @@ export function valeVilaMonta({ group, obs, spots }: AreaContents, areaIndex: nu
   VV.residents = VALE_MORADORES.map(
     ({ name, occupation, voice, houseIndex, shopKey, look }, residentIndex) => {
       const { x: localX, z: localZ, yaw } = residentPosition(houseIndex);
-      const character = addCharacter(group, look, localX, localZ, yaw);
+      const character = addWaitingCharacter(group, look, localX, localZ, yaw);
       const position = areaToWorld(areaIndex, localX, localZ);
       obs.push({ ...position, radius: 0.5 });
       const hint = `${occupation} · ${shopKey ? 'vender e conversar' : 'conversar'}`;
@@ -65,9 +65,9 @@ onLeaveFarm(() => {
 });
 
 FRAME_STEPS.vila = (dt) => {
-  if (currentArea() !== AREA.vale) return;
+  if (currentAreaIndex() !== AREA.vale) return;
   VV.residents.forEach((resident, residentIndex) => {
-    updateCharacter(resident, dt);
+    updateWaitingCharacter(resident, dt);
     animateWork(resident, residentIndex, dt);
   });
   const lino = VV.residents[LINO];

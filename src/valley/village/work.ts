@@ -149,13 +149,15 @@ export function giveTool(resident: ValleyResident, residentIndex: number): void 
 }
 
 /** A resident works only if they are turned away from their bench by less than this angle, in radians. */
-const MAX_BENCH_ANGLE = 0.9;
+const MAX_ANGLE_FROM_BENCH = 0.9;
 
-/** Animates a resident at work. Call it after `updateCharacter`, which also moves the arms of residents at work. */
+/**
+ * Animates a resident at work. Call it after `updateWaitingCharacter`, which also moves the arms of residents at work.
+ */
 export function animateWork(resident: ValleyResident, residentIndex: number, dt: number): void {
   const { root, body, armR, armL, hand, head, waitingYaw: benchYaw, speaker } = resident;
   const angleFromBench = Math.abs(angDiff(benchYaw, root.rotation.y));
-  const isWorking = !isTalking(speaker) && angleFromBench < MAX_BENCH_ANGLE;
+  const isWorking = !isTalking(speaker) && angleFromBench < MAX_ANGLE_FROM_BENCH;
   resident.workPoseWeight = lerp(
     resident.workPoseWeight,
     isWorking ? 1 : 0,

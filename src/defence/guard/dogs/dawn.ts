@@ -4,7 +4,7 @@ import { multiplayerRole } from '../../../farm/deed';
 import { type Cao, caes, caoFase, phaseIndex, phaseName } from './dogs';
 
 /** Tells the player that a dog has grown, and what it can do now. */
-export function announceGrowth(dog: Cao): void {
+export function announceDogGrowth(dog: Cao): void {
   const { vida: maxHealth, biteDamage } = caoFase(dog);
   bannerWhenFree(
     `${dog.name} cresceu!`,
@@ -12,16 +12,16 @@ export function announceGrowth(dog: Cao): void {
   );
 }
 
-// Every morning: heals the dogs and makes them hungry. Counts the days on which a dog ate meat (`meal` 2), because
+// Every morning: heals the dogs and makes them hungry. Counts the days on which a dog ate meat (`mealKind` 2), because
 // these days make it grow.
 dawn.after(() => {
   if (multiplayerRole() === 'guest') return;
   for (const dog of caes) {
     if (dog.isWounded) continue;
     const previousPhase = phaseIndex(dog);
-    if (dog.meal === 2) dog.meatDays++;
-    dog.meal = 0;
+    if (dog.mealKind === 2) dog.meatDays++;
+    dog.mealKind = 0;
     dog.hp = caoFase(dog).vida;
-    if (phaseIndex(dog) > previousPhase) announceGrowth(dog);
+    if (phaseIndex(dog) > previousPhase) announceDogGrowth(dog);
   }
 });

@@ -21,7 +21,7 @@ import { useSpot } from '../../../farm/use';
 import { handleRelayedMessage, net, netSend, newPeer } from '../../../online/net';
 import { BUY } from '../../../shell/market/goods';
 import { canBuy } from '../../../shell/market/trade';
-import { type Cao, caes, caoCria, caoFase, dogPlace } from './dogs';
+import { type Cao, caes, caoCria, caoFase, dogHomePlace } from './dogs';
 import './frame-step';
 import './kennel';
 import './saved';
@@ -52,8 +52,8 @@ afterEach(() => {
   clearHaunts();
 });
 
-const createDog = (meatDays: number, meal = 2): Cao =>
-  caoCria({ home: kennel.id, name: 'Luna', coat: 1, meatDays, meal });
+const createDog = (meatDays: number, mealKind = 2): Cao =>
+  caoCria({ home: kennel.id, name: 'Luna', coat: 1, meatDays, mealKind });
 
 function addHaunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
@@ -79,19 +79,23 @@ test('each free kennel allows one puppy, and a puppy grows only on days with mea
 
   const useKennel = () => useSpot(`cao:${kennel.id}`);
   useKennel();
-  expect([dog.meal, messages.at(-1)]).toEqual([0, expect.stringContaining('está com fome')]);
+  expect([dog.mealKind, messages.at(-1)]).toEqual([0, expect.stringContaining('está com fome')]);
   bag.racao = 5;
   useKennel();
   useKennel();
-  expect([dog.meal, bag.racao, messages.at(-1)]).toEqual([1, 3, expect.stringContaining('abanou')]);
+  expect([dog.mealKind, bag.racao, messages.at(-1)]).toEqual([
+    1,
+    3,
+    expect.stringContaining('abanou'),
+  ]);
   dawn();
-  expect([dog.meatDays, dog.meal]).toEqual([0, 0]);
+  expect([dog.meatDays, dog.mealKind]).toEqual([0, 0]);
   for (let day = 0; day < 3; day++) {
     bag.racao = 2;
     useKennel();
     bag.inv.carne = 1;
     useKennel();
-    expect([dog.meal, bag.inv.carne, bag.racao]).toEqual([2, 0, 0]);
+    expect([dog.mealKind, bag.inv.carne, bag.racao]).toEqual([2, 0, 0]);
     dawn();
   }
   expect([caoFase(dog).name, dog.hp]).toEqual(['Jovem', 100]);
@@ -101,9 +105,9 @@ test.each([
   ['a grown dog bites a haunt', 7, 2, 30 - 12, true],
   ['a hungry dog bites half as hard', 7, 0, 30 - 6, true],
   ['a puppy only barks', 0, 2, 30, false],
-])('%s', (_, meatDays, meal, expectedHealth, isHurt) => {
-  const dog = createDog(meatDays, meal);
-  const { x, z } = dogPlace(dog);
+])('%s', (_, meatDays, mealKind, expectedHealth, isHurt) => {
+  const dog = createDog(meatDays, mealKind);
+  const { x, z } = dogHomePlace(dog);
   setFields(dog.pos, { x, z });
   const haunt = addHaunt('comum', x + 1, z);
   run(0.5);
@@ -112,7 +116,7 @@ test.each([
 
 test('a dog chases haunts near its kennel, and gives up those that leave the area', () => {
   const dog = createDog(7);
-  const { x, z } = dogPlace(dog);
+  const { x, z } = dogHomePlace(dog);
   const distantHaunt = addHaunt('comum', x + 16, z);
   run(1);
   expect(dog.target).toBeNull();
@@ -130,7 +134,7 @@ test('a dog chases haunts near its kennel, and gives up those that leave the are
 test('a wounded dog dies after three seconds; if the farm is loaded from before that, the dog is well', () => {
   const dog = createDog(3);
   dog.hp = 5;
-  setFields(dog.pos, dogPlace(dog));
+  setFields(dog.pos, dogHomePlace(dog));
   addHaunt('grande', dog.pos.x + 1, dog.pos.z).hp = 999;
   run(0.2);
   expect([dog.isWounded, messages.at(-1)]).toEqual([true, 'Luna caiu ferida!']);
@@ -143,11 +147,11 @@ test('a wounded dog dies after three seconds; if the farm is loaded from before 
 
 test('a dog waits at the farmhouse while its kennel is being moved, and then returns', () => {
   const dog = createDog(7);
-  const previousPlace = dogPlace(dog);
+  const previousPlace = dogHomePlace(dog);
   removeBuilding(kennel);
-  expect(dogPlace(dog)).not.toEqual(previousPlace);
+  expect(dogHomePlace(dog)).not.toEqual(previousPlace);
   addBuilding('casinha_cao', 0, 0, 0, { id: kennel.id });
-  expect(dogPlace(dog)).toEqual(previousPlace);
+  expect(dogHomePlace(dog)).toEqual(previousPlace);
 });
 
 test('guests see the host’s dogs, and feed them with the host’s feed', () => {
@@ -163,7 +167,7 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
   bag.inv.carne = 3;
   const guestState = { x: 0, z: 2, y: 0, tool: 'machado' };
   handleRelayedMessage(7, { k: 'do', d: { a: 'spot', id: `cao:${kennel.id}`, c: guestState } });
-  expect([dog.meal, bag.racao, bag.inv.carne]).toEqual([1, 0, 3]);
+  expect([dog.mealKind, bag.racao, bag.inv.carne]).toEqual([1, 0, 3]);
   game.timeOfDay = 100;
   run(0.1);
   const dogMessage = JSON.parse(JSON.stringify(sentMessages.find(({ k }) => k === 'cao')));
@@ -172,7 +176,7 @@ test('guests see the host’s dogs, and feed them with the host’s feed', () =>
   setFields(net, { role: 'guest' });
   handleRelayedMessage(1, dogMessage);
   run(1);
-  expect(caes).toMatchObject([{ name: 'Luna', home: kennel.id, meatDays: 7, meal: 1 }]);
+  expect(caes).toMatchObject([{ name: 'Luna', home: kennel.id, meatDays: 7, mealKind: 1 }]);
   handleRelayedMessage(1, { k: 'cao', c: [] });
   run(0.1);
   expect(caes).toEqual([]);

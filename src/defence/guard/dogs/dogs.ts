@@ -59,18 +59,18 @@ export interface Cao extends Walker {
   /** number of days on which the dog ate meat */
   meatDays: number;
   /** today's meal: 0 none, 1 feed, 2 meat */
-  meal: number;
+  mealKind: number;
   hp: number;
   /** phase of the walking animation, in radians */
   walk: number;
   /** the haunt (night creature) that the dog is chasing */
   target: Slime | null;
   /** haunts that the dog ignores, with the `game.time` until which it does */
-  avoidedUntil: WeakMap<object, number>;
+  ignoredTargets: WeakMap<object, number>;
   /** seconds until the dog can bite again */
   biteDelay: number;
   /** seconds until the dog can be hit again */
-  hurtDelay: number;
+  invulnerableTime: number;
   /** seconds until the dog can bark again */
   barkDelay: number;
   /** point to which the dog strolls */
@@ -118,7 +118,7 @@ export const casinhaLivre = () =>
   buildings.find((building) => building.type === KENNEL_BUILDING_TYPE && !caoDa(building));
 
 /** Returns the dog's place in front of its kennel, or near the farmhouse while the kennel is being moved. */
-export function dogPlace(dog: Cao): Pos {
+export function dogHomePlace(dog: Cao): Pos {
   const kennel = casinhaDe(dog);
   return kennel ? l2w(kennel, 0, 1.4) : { x: HOUSE.x + 2, z: HOUSE.z + 3 };
 }
@@ -143,24 +143,25 @@ declare module '../../../farm/buildings' {
 }
 
 /** Data of a new or loaded dog. */
-type NewDog = Pick<Cao, 'home' | 'name' | 'coat'> & Partial<Pick<Cao, 'meatDays' | 'meal' | 'hp'>>;
+type DogData = Pick<Cao, 'home' | 'name' | 'coat'> &
+  Partial<Pick<Cao, 'meatDays' | 'mealKind' | 'hp'>>;
 
 /** Adds a dog to the farm, in front of its kennel unless a position is given. */
-export function caoCria(newDog: NewDog, position?: Pos): Cao {
+export function caoCria(dogData: DogData, position?: Pos): Cao {
   const dog: Cao = {
     meatDays: 0,
-    meal: 0,
+    mealKind: 0,
     hp: 0,
-    ...newDog,
+    ...dogData,
     pos: { x: 0, z: 0 },
     yaw: 0,
     walkAnimationStrength: 0,
     plannedPath: null,
     walk: 0,
     target: null,
-    avoidedUntil: new WeakMap(),
+    ignoredTargets: new WeakMap(),
     biteDelay: 0,
-    hurtDelay: 0,
+    invulnerableTime: 0,
     barkDelay: 0,
     strollPoint: null,
     strollDelay: 0,
@@ -168,11 +169,11 @@ export function caoCria(newDog: NewDog, position?: Pos): Cao {
     rescueTimeLeft: 0,
     stillTime: 0,
     headThrust: 0,
-    rig: caoModelo(newDog.coat),
+    rig: caoModelo(dogData.coat),
   };
-  dog.hp = newDog.hp ?? caoFase(dog).vida;
+  dog.hp = dogData.hp ?? caoFase(dog).vida;
   const kennel = casinhaDe(dog);
-  setFields(dog.pos, position ?? (kennel ? l2w(kennel, 0.2, 1.4) : dogPlace(dog)));
+  setFields(dog.pos, position ?? (kennel ? l2w(kennel, 0.2, 1.4) : dogHomePlace(dog)));
   dog.rig.root.position.set(dog.pos.x, 0, dog.pos.z);
   scene.add(dog.rig.root);
   caes.push(dog);
@@ -188,6 +189,6 @@ export function caoTira(dog: Cao): void {
 
 /** Makes the dog ignore its current target for some seconds. */
 export function ignoreTarget(dog: Cao, seconds: number): void {
-  if (dog.target) dog.avoidedUntil.set(dog.target, game.time + seconds);
+  if (dog.target) dog.ignoredTargets.set(dog.target, game.time + seconds);
   dog.target = dog.plannedPath = null;
 }

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three';
 import { game } from '../../../engine/core/game';
 import { angDiff, clamp, damp, lerp } from '../../../engine/core/maths';
-import { showFarmText } from '../../../farm/news';
+import { floatTextOnFarm } from '../../../farm/news';
 import { distanceToPlayer, inside, player } from '../../../farm/player';
 import { type Cao, caoFase } from './dogs';
 import { HEAD_OFFSET_Y, HEAD_OFFSET_Z, TAIL_ANGLE } from './model';
@@ -70,7 +70,7 @@ const THOUGHT_DISTANCE = 12;
 function restingPose(dog: Cao): Pose {
   if (dog.isWounded || dog.stillTime < POSE_DELAY) return STANDING_POSE;
   if (dog.stillTime > SLEEP_DELAY) return SLEEPING_POSE;
-  if (!dog.meal) return SITTING_POSE;
+  if (!dog.mealKind) return SITTING_POSE;
   return (
     [SNIFFING_POSE, SITTING_POSE, SNIFFING_POSE, STANDING_POSE][
       Math.abs(Math.round(7 * (dog.pos.x + dog.pos.z))) % 4
@@ -168,11 +168,11 @@ function showThought(dog: Cao, isAsleep: boolean) {
   if (
     dog.isWounded ||
     dog.target ||
-    (!isAsleep && dog.meal) ||
+    (!isAsleep && dog.mealKind) ||
     game.time < (dog.nextThoughtTime ?? 0)
   )
     return;
   dog.nextThoughtTime = game.time + (isAsleep ? 3.2 : 7);
   if (distanceToPlayer(dog.pos) < THOUGHT_DISTANCE)
-    showFarmText(dog.pos, isAsleep ? 0.7 : 1.25, isAsleep ? 'z' : '🍖', 'info', 1.6);
+    floatTextOnFarm(dog.pos, isAsleep ? 0.7 : 1.25, isAsleep ? 'z' : '🍖', 'info', 1.6);
 }

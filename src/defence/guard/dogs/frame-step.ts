@@ -13,7 +13,7 @@ FRAME_STEPS.cachorros = (dt) => {
   for (const dog of caes) caoPose(dog, dt);
   // a dog's bowl is full if the dog has eaten today
   for (const building of buildings)
-    if (building.bowlFood) building.bowlFood.visible = !!caoDa(building)?.meal;
+    if (building.bowlFood) building.bowlFood.visible = !!caoDa(building)?.mealKind;
   caesEnvia();
 };
 // `visitMode`: on a visit, this step updates the dogs of the visited farm

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { damp, lerp, lerpAngle, round2 } from '../../../engine/core/maths';
+import { damp, lerp, lerpAngle, roundTo2Decimals } from '../../../engine/core/maths';
 import {
   booleanSchema,
   finiteNumber,
@@ -10,11 +10,11 @@ import {
 import { setFields } from '../../../engine/core/set';
 import { realDt } from '../../../online/coop/sync';
 import { net, netRelay, onRelay } from '../../../online/net';
-import { announceGrowth } from './dawn';
-import { type Cao, caes, caoCria, caoTira, dogPlace, phaseIndex } from './dogs';
+import { announceDogGrowth } from './dawn';
+import { type Cao, caes, caoCria, caoTira, dogHomePlace, phaseIndex } from './dogs';
 import { areDogsOnGuard, barkSometimes, caoAlvo } from './life';
 import { MAX_DOGS } from './saved';
-import { announceDeath, announceFall } from './wounded';
+import { announceDogDeath, announceWoundedDog } from './wounded';
 
 // --- on the host's device ---
 
@@ -38,15 +38,15 @@ export function caesEnvia(): void {
   sendingState.timeLeft = SEND_INTERVAL;
   const dogRows = caes.map((dog) => [
     dog.home,
-    round2(dog.pos.x),
-    round2(dog.pos.z),
-    round2(dog.yaw),
+    roundTo2Decimals(dog.pos.x),
+    roundTo2Decimals(dog.pos.z),
+    roundTo2Decimals(dog.yaw),
     dog.walkAnimationStrength > 0.1 ? 1 : 0,
     dog.isWounded ? 1 : 0,
     phaseIndex(dog),
     dog.name,
     dog.coat,
-    dog.meal,
+    dog.mealKind,
     Math.round(dog.hp),
     dog.meatDays,
   ]);
@@ -82,7 +82,7 @@ onRelay('cao', 'host', { c: listSkippingInvalid(dogSchema, MAX_DOGS) }, ({ c: do
 });
 
 /** If a dog is farther than this (in metres) from where the host says it is, it jumps there instead of running. */
-const JUMP_DISTANCE = 6;
+const TELEPORT_DISTANCE = 6;
 
 /** Updates a guest's dogs to the state sent by the host. */
 export function caesVisita(dt: number): void {
@@ -98,35 +98,36 @@ export function caesVisita(dt: number): void {
     ,
     name,
     coat,
-    meal,
+    mealKind,
     hp,
     meatDays,
   ] of receivedDogs) {
     receivedKennelIds.add(kennelId);
     const dog =
       caes.find((candidate) => candidate.home === kennelId) ??
-      caoCria({ home: kennelId, name, coat, meatDays, meal, hp }, { x, z });
-    const moveShare = Math.hypot(x - dog.pos.x, z - dog.pos.z) > JUMP_DISTANCE ? 1 : damp(8, dt);
+      caoCria({ home: kennelId, name, coat, meatDays, mealKind, hp }, { x, z });
+    const moveShare =
+      Math.hypot(x - dog.pos.x, z - dog.pos.z) > TELEPORT_DISTANCE ? 1 : damp(8, dt);
     dog.pos.x = lerp(dog.pos.x, x, moveShare);
     dog.pos.z = lerp(dog.pos.z, z, moveShare);
     dog.yaw = lerpAngle(dog.yaw, yaw, damp(8, dt));
-    if (isWounded && !dog.isWounded) announceFall(dog);
+    if (isWounded && !dog.isWounded) announceWoundedDog(dog);
     const previousPhase = phaseIndex(dog);
     // The host counts the rescue time. The value set here is used only if this guest becomes the host meanwhile.
     setFields(dog, {
       walkAnimationStrength: isMoving ? 1 : 0,
       isWounded,
       rescueTimeLeft: 3,
-      meal,
+      mealKind,
       hp,
       meatDays,
     });
-    if (phaseIndex(dog) > previousPhase) announceGrowth(dog);
-    updateGuard(dog, dt);
+    if (phaseIndex(dog) > previousPhase) announceDogGrowth(dog);
+    barkAtHaunts(dog, dt);
   }
   for (const dog of [...caes]) {
     if (receivedKennelIds.has(dog.home)) continue;
-    if (dog.isWounded) announceDeath(dog);
+    if (dog.isWounded) announceDogDeath(dog);
     caoTira(dog);
   }
 }
@@ -135,8 +136,8 @@ export function caesVisita(dt: number): void {
  * Makes a dog bark at the haunt that it attacks. The host doesn't send this haunt, so a guest's device chooses it by
  * the same rule.
  */
-function updateGuard(dog: Cao, dt: number) {
+function barkAtHaunts(dog: Cao, dt: number) {
   dog.barkDelay -= dt;
-  dog.target = areDogsOnGuard() && !dog.isWounded ? caoAlvo(dog, dogPlace(dog)) : null;
+  dog.target = areDogsOnGuard() && !dog.isWounded ? caoAlvo(dog, dogHomePlace(dog)) : null;
   if (dog.target) barkSometimes(dog);
 }

@@ -96,8 +96,8 @@ function nextPhaseText(dog: Cao): string {
 
 /** Returns what the dog has eaten today; for a young one also what makes it grow. */
 function mealText(dog: Cao): string {
-  if (dog.meal === 2) return 'comeu carne hoje';
-  if (dog.meal === 1)
+  if (dog.mealKind === 2) return 'comeu carne hoje';
+  if (dog.mealKind === 1)
     return canGrow(dog) ? 'comeu ração (para crescer precisa de carne)' : 'comeu ração hoje';
   return `com fome: carne${canGrow(dog) ? ' (faz crescer)' : ''} ou 2 rações`;
 }
@@ -147,13 +147,13 @@ function caoUsar(kennel: Building): void {
   }
   const hasMeat = !guestAction.guest && have('carne') > 0;
   const feedBag = guestAction.hostBag ?? bag;
-  if (dog.meal === 2 || (dog.meal === 1 && !hasMeat)) {
+  if (dog.mealKind === 2 || (dog.mealKind === 1 && !hasMeat)) {
     petDog(dog);
     return;
   }
   if (hasMeat) {
     take('carne', 1);
-    dog.meal = 2;
+    dog.mealKind = 2;
     floatText(pointAbove(dog.pos, 1.3), `${dog.name} comeu carne!`, 'gold');
     const pronoun = dogPronoun(dog) === 'ela' ? 'Ela' : 'Ele';
     const growthText = nextPhaseText(dog);
@@ -162,7 +162,7 @@ function caoUsar(kennel: Building): void {
     );
   } else if (feedBag.racao >= FEED_PER_DAY) {
     feedBag.racao -= FEED_PER_DAY;
-    dog.meal = 1;
+    dog.mealKind = 1;
     floatText(pointAbove(dog.pos, 1.3), `${dog.name} comeu ração`, 'info');
     const growthNote = canGrow(dog) ? ', mas só cresce comendo carne' : '';
     toast(`${dog.name} comeu ração: matou a fome de hoje${growthNote}.`);
@@ -178,7 +178,7 @@ function petDog(dog: Cao) {
   burst(pointAbove(dog.pos, 1), 0xff7aa8, 8, 1.2, 2, 0.5);
   caoLatido(dog);
   const hint = canGrow(dog) ? ': para crescer, precisa de carne (caça de cervo)' : '';
-  const lastMeal = dog.meal === 2 ? 'carne hoje' : `ração hoje${hint}`;
+  const lastMeal = dog.mealKind === 2 ? 'carne hoje' : `ração hoje${hint}`;
   toast(`${dog.name} abanou o rabo! Já comeu ${lastMeal}.`);
 }
 

@@ -5,10 +5,10 @@ import { isNight } from '../../../farm/clock';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { navFree } from '../../../farm/nav/grid';
 import { navGo } from '../../../farm/nav/walk';
-import { showFarmText } from '../../../farm/news';
+import { floatTextOnFarm } from '../../../farm/news';
 import { calmMode } from '../../../farm/night';
 import { caoVivo, findHauntToFight, hitHaunt } from '../fighting-haunts';
-import { CAO, type Cao, caoFase, casinhaDe, dogPlace, ignoreTarget } from './dogs';
+import { CAO, type Cao, caoFase, casinhaDe, dogHomePlace, ignoreTarget } from './dogs';
 import { caoLatido } from './voice';
 import { caoCai, caoMorre } from './wounded';
 
@@ -45,7 +45,7 @@ export const caoAlvo = (dog: Cao, homePlace: Pos): Slime | null =>
  * wounded dog dies when its rescue time is over.
  */
 export function caoTick(dog: Cao, dt: number): void {
-  const homePlace = dogPlace(dog);
+  const homePlace = dogHomePlace(dog);
   dog.walkAnimationStrength = 0;
   if (dog.isWounded) {
     dog.rescueTimeLeft -= dt;
@@ -54,7 +54,7 @@ export function caoTick(dog: Cao, dt: number): void {
   }
   dog.barkDelay -= dt;
   dog.biteDelay -= dt;
-  dog.hurtDelay -= dt;
+  dog.invulnerableTime -= dt;
   if (!areDogsOnGuard()) {
     dog.target = null;
     dog.hp = Math.min(caoFase(dog).vida, dog.hp + HEALING_PER_SECOND * dt);
@@ -94,7 +94,7 @@ function fight(dog: Cao, haunt: Slime, dt: number) {
   const { pos, def } = haunt;
   const reach = 0.85 + 0.35 * def.scale;
   const distance = distanceBetween(pos, dog.pos);
-  const isFed = dog.meal > 0;
+  const isFed = dog.mealKind > 0;
   if (distance > reach + 0.5) {
     const speed = CAO.chaseSpeed * (isFed ? 1 : HUNGRY_FACTORS.speed);
     if (navGo(dog, pos.x, pos.z, reach, dt, speed) === 'fail') ignoreTarget(dog, IGNORE_TIME);
@@ -110,11 +110,11 @@ function fight(dog: Cao, haunt: Slime, dt: number) {
       return;
     }
   }
-  if (dog.hurtDelay > 0 || distance >= reach + 0.9) return;
-  dog.hurtDelay = CAO.invulnerableTime;
+  if (dog.invulnerableTime > 0 || distance >= reach + 0.9) return;
+  dog.invulnerableTime = CAO.invulnerableTime;
   const lostHealth = Math.round(0.7 * def.damage);
   dog.hp -= lostHealth;
-  showFarmText(dog.pos, 1.2, `-${lostHealth}`, 'hurt');
+  floatTextOnFarm(dog.pos, 1.2, `-${lostHealth}`, 'hurt');
   if (dog.hp <= 0) caoCai(dog);
 }
 
@@ -134,8 +134,8 @@ function caoPasseia(dog: Cao, homePlace: Pos, { radius, speed }: typeof DAY_STRO
 /** Returns the place in front of the empty bowl, where a hungry dog often waits, or null. */
 function findBowlPlace(dog: Cao): Pos | null {
   const kennel = casinhaDe(dog);
-  if (dog.meal || !kennel || areDogsOnGuard() || randomSource.next() < 0.5) return null;
-  const { x, z } = dogPlace(dog);
+  if (dog.mealKind || !kennel || areDogsOnGuard() || randomSource.next() < 0.5) return null;
+  const { x, z } = dogHomePlace(dog);
   const place = { x: x + 0.2 * (kennel.x - x), z: z + 0.2 * (kennel.z - z) };
   return navFree(place.x, place.z) ? place : null;
 }

@@ -41,9 +41,9 @@ export const TAIL_ANGLE = 0.7;
 
 /** Builds a dog. `coatNumber` is an index in `CAO_CORES`. Any other integer, as in a saved game, also gives a coat. */
 export function caoModelo(coatNumber = 0): DogRig {
-  const coatIndex = Math.abs(Math.trunc(coatNumber)) % CAO_CORES.length;
-  const [furColour, paleColour] = CAO_CORES[coatIndex] ?? CAO_CORES[0];
-  return blRig(`cachorro ${coatIndex}`, (): DogRig => {
+  const validCoatIndex = Math.abs(Math.trunc(coatNumber)) % CAO_CORES.length;
+  const [furColour, paleColour] = CAO_CORES[validCoatIndex] ?? CAO_CORES[0];
+  return blRig(`cachorro ${validCoatIndex}`, (): DogRig => {
     const materials = animalMats();
     const fur = smooth(furColour);
     const lightFur = smooth(paleColour);

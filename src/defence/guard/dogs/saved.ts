@@ -33,12 +33,12 @@ SAVED_SECTIONS.caes = section({
   write: () =>
     caes
       .filter((dog) => !dog.isWounded || dog.rescueTimeLeft > 0)
-      .map(({ home: kennelId, name, coat, meatDays, meal, hp, pos }) => [
+      .map(({ home: kennelId, name, coat, meatDays, mealKind, hp, pos }) => [
         kennelId,
         name,
         coat,
         meatDays,
-        meal,
+        mealKind,
         Math.max(1, Math.round(hp)),
         roundToTenth(pos.x),
         roundToTenth(pos.z),
@@ -47,8 +47,8 @@ SAVED_SECTIONS.caes = section({
     for (const dog of [...caes]) caoTira(dog);
   },
   load: (saved = []) => {
-    for (const [kennelId, name, coat, meatDays, meal, hp, x, z] of saved) {
-      caoCria({ home: kennelId, name: name || 'Rex', coat, meatDays, meal, hp }, { x, z });
+    for (const [kennelId, name, coat, meatDays, mealKind, hp, x, z] of saved) {
+      caoCria({ home: kennelId, name: name || 'Rex', coat, meatDays, mealKind, hp }, { x, z });
     }
   },
 });

@@ -1,7 +1,7 @@
 import { sfx } from '../../../engine/sound/sfx';
 import { osc, rnd } from '../../../engine/sound/synth';
-import { showFarmText } from '../../../farm/news';
-import { playFrom } from '../../../farm/spatial-sound';
+import { floatTextOnFarm } from '../../../farm/news';
+import { playSoundsAt } from '../../../farm/spatial-sound';
 import type { Cao } from './dogs';
 
 declare module '../../../engine/sound/sfx' {
@@ -25,11 +25,11 @@ sfx.latido = (output) => {
 };
 
 /** Distance in metres within which a bark can be heard. */
-const HEARING_DISTANCE = 34;
+const BARK_HEARING_DISTANCE = 34;
 
 /** Makes a dog bark. */
 export function caoLatido(dog: Cao): void {
-  playFrom(dog.pos, HEARING_DISTANCE, () => sfx.latido());
-  showFarmText(dog.pos, 1.3, 'Au au!', 'info', 0.9);
+  playSoundsAt(dog.pos, BARK_HEARING_DISTANCE, () => sfx.latido());
+  floatTextOnFarm(dog.pos, 1.3, 'Au au!', 'info', 0.9);
   dog.headThrust = 0.7;
 }

@@ -11,7 +11,7 @@ import { ringFx } from '../../../engine/effects/rings';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
 import { animalName, animals } from '../../../farm/animals/animals';
-import { placement } from '../../../farm/building/placing';
+import { placingMode } from '../../../farm/building/placing';
 import { type Building, buildings } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
 import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
@@ -31,9 +31,9 @@ const MESSAGE_TIME = 6;
 /** Seconds for which an alarm matters: maps show its place, and its message can still appear when a panel closes. */
 const ALARM_RELEVANT_TIME = 8;
 /** Seconds between two searches for haunts (night creatures) near the towers. */
-const CHECK_INTERVAL = 0.4;
+const HAUNT_SEARCH_INTERVAL = 0.4;
 /** Seconds for which a tower's bell swings after an alarm. */
-const BELL_TIME = 3;
+const BELL_SWING_TIME = 3;
 
 const createAlarmState = () => ({
   /** `game.time` of the last alarm */
@@ -43,7 +43,7 @@ const createAlarmState = () => ({
   /** place of the last alarm */
   place: { x: 0, z: 0 },
   /** `game.time` until which maps show that place */
-  placeEndTime: 0,
+  mapMarkEndTime: 0,
   /** alarm that rang while a panel was open, and the `game.time` until which it is worth showing */
   pendingAlarm: null as (Alarm & { endTime: number }) | null,
   /** `game.time` of each tower's last alarm, by the tower's id and the kind of alarm */
@@ -60,7 +60,7 @@ onLeaveFarm(() => {
 
 /** Returns the place of the last alarm while maps should show it, or null. */
 export const currentAlarmPlace = (): Pos | null =>
-  game.time < alerta.placeEndTime ? alerta.place : null;
+  game.time < alerta.mapMarkEndTime ? alerta.place : null;
 
 /** Highlights the ring around a tower for a few seconds. */
 export function highlightRing(tower: Building): void {
@@ -130,7 +130,7 @@ export const alertaDir = (dx: number, dz: number) =>
 
 /** Raises a tower's alarm about a haunt at this position. */
 function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
-  setFields(alerta, { place: { x, z }, placeEndTime: game.time + ALARM_RELEVANT_TIME });
+  setFields(alerta, { place: { x, z }, mapMarkEndTime: game.time + ALARM_RELEVANT_TIME });
   const playerPlace = playerPosOnFarm();
   const dx = x - playerPlace.x;
   const dz = z - playerPlace.z;
@@ -145,7 +145,7 @@ function alertaMostra(tower: Building, { x, z }: Pos, text: string) {
   if (game.state === 'playing') showAlarm(alarm);
   else alerta.pendingAlarm = { ...alarm, endTime: game.time + ALARM_RELEVANT_TIME };
   sfx.sino();
-  tower.bellEndTime = game.time + BELL_TIME;
+  tower.bellEndTime = game.time + BELL_SWING_TIME;
   if (!inside.isAwayFromFarm) ringFx({ x, y: 0, z }, 0xe5473a, 0.4, 3.5, 1.4);
 }
 
@@ -156,7 +156,7 @@ function showAlarm(alarm: Alarm) {
 
 const rangePreview = once(() => torreAnel(TORRE.ranges[0] ?? 25, 0.5));
 
-const findHauntsRegularly = everySeconds(CHECK_INTERVAL, () => {
+const findHauntsRegularly = everySeconds(HAUNT_SEARCH_INTERVAL, () => {
   if (!isTutorialOn()) alertaCheca();
 });
 
@@ -211,7 +211,7 @@ function animateTower(tower: Building, dt: number) {
 
 /** Shows the range of a new tower while the player chooses its place. */
 function showRangePreview() {
-  const { current } = placement;
+  const { current } = placingMode;
   const isShown = current?.type === TOWER_BUILDING_TYPE && current.ghost.group.visible;
   if (!isShown && !rangePreview().parent) return;
   const ring = rangePreview();

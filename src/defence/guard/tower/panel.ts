@@ -47,7 +47,7 @@ SPOT_KINDS.torre = {
 };
 
 /** Returns what the player lacks to upgrade a tower, like "20 madeiras e 50 moedas", or '' if nothing is missing. */
-function missingForUpgrade({ lvl }: Building): string {
+function missingForUpgradeText({ lvl }: Building): string {
   const upgradePrice = TORRE.upgradePrices[lvl + 1];
   return upgradePrice ? missingGoodsText(upgradePrice.cost, upgradePrice.coins) : '';
 }
@@ -65,7 +65,7 @@ const priceChips = ({ cost, coins }: UpgradePrice) => [
 function draw(tower: Building) {
   const upgradePrice = TORRE.upgradePrices[tower.lvl + 1];
   const isGuest = multiplayerRole() === 'guest';
-  const lacksMaterials = !isGuest && missingForUpgrade(tower) !== '';
+  const lacksMaterials = !isGuest && missingForUpgradeText(tower) !== '';
   return html`
     <p class="tower-line">
       Toca o sino quando vem assombração a até <b>${torreR(tower)} m</b> daqui.
@@ -109,7 +109,7 @@ function draw(tower: Building) {
 export function torreMelhora(tower: Building): void {
   const upgradePrice = TORRE.upgradePrices[tower.lvl + 1];
   if (!upgradePrice || multiplayerRole() === 'guest') return;
-  const missing = missingForUpgrade(tower);
+  const missing = missingForUpgradeText(tower);
   if (missing) {
     toast(`${capitalize(falta(missing))} para melhorar a torre.`);
     return;

@@ -77,12 +77,12 @@ test('a watchman who faints goes home, stays there until morning, and is well th
   watchman.hasFainted = false; // loading the farm again must restore this
   SAVED_SECTIONS.vigias?.load(savedSection as never, { isNew: false, savedData: {} });
   run(1);
-  expect([watchman.isAtHome, watchman.isHidden, watchman.isWarning, watchman.shortStatus]).toEqual([
-    true,
-    true,
-    true,
-    'Desmaiou',
-  ]);
+  expect([
+    watchman.isAtHome,
+    watchman.isHidden,
+    watchman.needsAttention,
+    watchman.shortStatus,
+  ]).toEqual([true, true, true, 'Desmaiou']);
   dawn();
   setFields(game, { timeOfDay: DAY_LEN + 10 });
   watchman.fedToday = true;

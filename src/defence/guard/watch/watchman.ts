@@ -14,9 +14,9 @@ import { workersDawn } from '../../../farm/dawn';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { navGo } from '../../../farm/nav/walk';
-import { showFarmText, showNews } from '../../../farm/news';
+import { floatTextOnFarm, showNews } from '../../../farm/news';
 import { STATES_BY_MESSAGE_KEY, syncedSection } from '../../../farm/shared';
-import { playFrom } from '../../../farm/spatial-sound';
+import { playSoundsAt } from '../../../farm/spatial-sound';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { distanceTo, TASKS } from '../../../farm/workers/tasks';
 import { doorSpot, workers } from '../../../farm/workers/worker';
@@ -43,7 +43,7 @@ const VIGIA = {
   /** speed on the way home after fainting, in m/s */
   returnSpeed: 1.4,
   /** distance in metres from the farm's land up to which watchmen attack haunts */
-  landMargin: 8,
+  maxDistanceFromLand: 8,
   /** seconds between two shouts */
   shoutInterval: 25,
 };
@@ -62,13 +62,13 @@ declare module '../../../farm/workers/worker-types' {
     /** seconds until the watchman can strike again */
     blowDelay?: number;
     /** seconds until the watchman can be hit again */
-    hurtDelay?: number;
+    invulnerableTime?: number;
     /** `game.time` of the next shout */
     nextShoutTime?: number;
     /** next point of the watchman's patrol */
     patrolPoint?: Pos | null;
     /** seconds until the watchman chooses another point for the patrol */
-    patrolPointDelay?: number;
+    nextPatrolPointDelay?: number;
   }
 }
 
@@ -76,7 +76,7 @@ declare module '../../../farm/workers/worker-types' {
 export const vigiaMul = hook((): number => 1);
 
 /** Called when a watchman has something to say: on seeing a haunt ("vigia_ve"), or after fainting ("vigia_caiu"). */
-export const watchmanSpeaks = hook(
+export const sayWatchmanLine = hook(
   (_worker: Worker, _textKey: 'vigia_ve' | 'vigia_caiu'): void => {},
 );
 
@@ -90,18 +90,18 @@ TASKS.lutar = {
 
 /** True if the haunt is on the farm's land or close to it. */
 function vigiaPerto({ pos: { x, z } }: Slime): boolean {
-  const landMargin = VIGIA.landMargin;
+  const maxDistanceFromLand = VIGIA.maxDistanceFromLand;
   return (
     isOwned(x, z) ||
-    isOwned(x + landMargin, z) ||
-    isOwned(x - landMargin, z) ||
-    isOwned(x, z + landMargin) ||
-    isOwned(x, z - landMargin)
+    isOwned(x + maxDistanceFromLand, z) ||
+    isOwned(x - maxDistanceFromLand, z) ||
+    isOwned(x, z + maxDistanceFromLand) ||
+    isOwned(x, z - maxDistanceFromLand)
   );
 }
 
 /** Metres by which a haunt counts as nearer if another watchman already fights it, so that watchmen help each other. */
-const HELP_BONUS = 6;
+const HELP_DISTANCE_BONUS = 6;
 
 /** True if another watchman already fights the haunt. */
 const claimedVigia = (haunt: Slime, worker: Worker) =>
@@ -111,22 +111,22 @@ const claimedVigia = (haunt: Slime, worker: Worker) =>
 const vigiaAlvo = (worker: Worker): Slime | null =>
   findHauntToFight(worker, (haunt) =>
     vigiaPerto(haunt)
-      ? distanceTo(worker, haunt.pos) - (claimedVigia(haunt, worker) ? HELP_BONUS : 0)
+      ? distanceTo(worker, haunt.pos) - (claimedVigia(haunt, worker) ? HELP_DISTANCE_BONUS : 0)
       : Infinity,
   );
 
 /** Returns a random point for the patrol: in front of a pen, the farmhouse or the workers' house. */
 function vigiaRonda(workersHouse: Building): Pos {
   const penFronts = buildings.flatMap(({ type, x, z, quarterTurns }) => {
-    const { animal, depth = 0 } = BUILDS[type] ?? {};
-    return animal ? [frontPt(x, z, quarterTurns, depth / 2 + 1.4)] : [];
+    const { animalKind, depth = 0 } = BUILDS[type] ?? {};
+    return animalKind ? [frontPt(x, z, quarterTurns, depth / 2 + 1.4)] : [];
   });
   const points = [...penFronts, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(workersHouse)];
   return points[Math.floor(randomSource.next() * points.length)] ?? HOUSE;
 }
 
-function setStatus(worker: Worker, status: string, shortStatus: string, isWarning = false) {
-  setFields(worker, { status, shortStatus, isWarning });
+function setStatus(worker: Worker, status: string, shortStatus: string, needsAttention = false) {
+  setFields(worker, { status, shortStatus, needsAttention });
 }
 
 /** Simulates a watchman on duty, in every frame: they fight haunts or patrol the farm, and go home after fainting. */
@@ -139,7 +139,7 @@ function vigiaTick(worker: Worker, dt: number, workersHouse: Building): void {
     return;
   }
   worker.blowDelay = (worker.blowDelay ?? 0) - dt;
-  worker.hurtDelay = (worker.hurtDelay ?? 0) - dt;
+  worker.invulnerableTime = (worker.invulnerableTime ?? 0) - dt;
   const haunt =
     worker.fightTarget && caoVivo(worker.fightTarget) && vigiaPerto(worker.fightTarget)
       ? worker.fightTarget
@@ -164,14 +164,14 @@ const PATROL_POINT_TIME = 25;
 
 function patrol(worker: Worker, dt: number, workersHouse: Building) {
   worker.action = null;
-  worker.patrolPointDelay = (worker.patrolPointDelay ?? 0) - dt;
+  worker.nextPatrolPointDelay = (worker.nextPatrolPointDelay ?? 0) - dt;
   if (
     !worker.patrolPoint ||
-    worker.patrolPointDelay <= 0 ||
+    worker.nextPatrolPointDelay <= 0 ||
     isNear(worker.pos, worker.patrolPoint.x, worker.patrolPoint.z, 1)
   ) {
     worker.patrolPoint = vigiaRonda(workersHouse);
-    worker.patrolPointDelay = PATROL_POINT_TIME;
+    worker.nextPatrolPointDelay = PATROL_POINT_TIME;
     worker.plannedPath = null;
   }
   setStatus(worker, 'Fazendo a ronda com o lampião', 'Ronda');
@@ -186,7 +186,7 @@ const IGNORE_TIME = 6;
 function fight(worker: Worker, haunt: Slime, dt: number) {
   const { pos, def } = haunt;
   if (game.time >= (worker.nextShoutTime ?? 0)) {
-    watchmanSpeaks(worker, 'vigia_ve');
+    sayWatchmanLine(worker, 'vigia_ve');
     worker.nextShoutTime = game.time + VIGIA.shoutInterval;
   }
   worker.task = { kind: 'lutar', target: haunt, x: pos.x, z: pos.z, arrivalDistance: 1 };
@@ -199,7 +199,7 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
   const distance = distanceTo(worker, pos);
   if (distance > reach + 0.5) {
     if (navGo(worker, pos.x, pos.z, reach, dt, VIGIA.chaseSpeed) !== 'fail') return;
-    worker.avoidedUntil.set(haunt, game.time + IGNORE_TIME);
+    worker.ignoredTargets.set(haunt, game.time + IGNORE_TIME);
     worker.fightTarget = worker.plannedPath = null;
     return;
   }
@@ -207,17 +207,17 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
   if ((worker.blowDelay ?? 0) <= 0) {
     worker.blowDelay = VIGIA.blowInterval;
     worker.action = { elapsed: 0, duration: VIGIA.blowDuration };
-    playFrom(pos, 20, () => sfx.chop());
+    playSoundsAt(pos, 20, () => sfx.chop());
     if (hitHaunt(haunt, worker.pos, Math.round(VIGIA.blowDamage * vigiaMul()), 2.5)) {
       worker.fightTarget = null;
       return;
     }
   }
-  if ((worker.hurtDelay ?? 0) > 0 || distance >= reach + 0.9) return;
-  worker.hurtDelay = VIGIA.invulnerableTime;
+  if ((worker.invulnerableTime ?? 0) > 0 || distance >= reach + 0.9) return;
+  worker.invulnerableTime = VIGIA.invulnerableTime;
   const lostHealth = Math.round(0.8 * def.damage);
   worker.watchmanHealth = (worker.watchmanHealth ?? 0) - lostHealth;
-  showFarmText(worker.pos, 2.2, `-${lostHealth}`, 'hurt');
+  floatTextOnFarm(worker.pos, 2.2, `-${lostHealth}`, 'hurt');
   if (worker.watchmanHealth <= 0) faint(worker);
 }
 
@@ -231,7 +231,7 @@ function faint(worker: Worker) {
     action: null,
     plannedPath: null,
   });
-  watchmanSpeaks(worker, 'vigia_caiu');
+  sayWatchmanLine(worker, 'vigia_caiu');
   showNews(`${worker.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }
 

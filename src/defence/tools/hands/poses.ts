@@ -8,7 +8,7 @@ const HIP_HEIGHT = 0.74;
 const LEG_LENGTH = 0.72;
 
 /** Makes a person sit. `sittingShare` goes from 0 (standing) to 1 (sitting). Heights are in metres. */
-export function sitPose(
+export function poseSitting(
   { rig, sack, animationTimeOffset }: Attendant,
   sittingShare: number,
   seatHeight: number,
@@ -40,7 +40,11 @@ export function waveArm({ rig: { armR } }: Attendant, dt: number): void {
  * Makes a person walk. `walkPhase` is the phase of the steps in radians; `movingShare` goes from 0 (standing) to 1
  * (full speed).
  */
-export function walkPose({ rig, sack }: Attendant, walkPhase: number, movingShare: number): void {
+export function poseWalking(
+  { rig, sack }: Attendant,
+  walkPhase: number,
+  movingShare: number,
+): void {
   const swing = Math.sin(walkPhase) * movingShare;
   rig.legs[0].rotation.set(0.7 * swing, 0, 0);
   rig.legs[1].rotation.set(-0.7 * swing, 0, 0);

@@ -8,9 +8,12 @@ import { player } from '../../../farm/player';
 import { workHours } from '../../../farm/workers/day';
 import { doorSpot, workHouse } from '../../../farm/workers/worker';
 import type { Attendant } from '../../../production/stations/attendant';
-import { defaultWorkPlaceOf, isAnimatedElsewhere } from '../../../production/stations/attendants';
+import {
+  defaultWorkPlaceOf,
+  isAnimatedByOtherModule,
+} from '../../../production/stations/attendants';
 import { stationDefOf } from '../../../production/stations/station';
-import { sitPose, walkPose, waveArm } from './poses';
+import { poseSitting, poseWalking, waveArm } from './poses';
 import { findStationPath, floorHeight, placeStool, SEATS, type Seat } from './seats';
 
 // The people who work at the farm's buildings. Without work they sit on a stool beside the building; in the evening
@@ -20,7 +23,7 @@ import { findStationPath, floorHeight, placeStool, SEATS, type Seat } from './se
 type WalkGoal = 'post' | 'seat' | 'house';
 
 /** What the worker of a building is doing. */
-interface WorkerState {
+interface AttendantState {
   /**
    * post: at work; seat: sitting down, sitting or standing up; inside: walking at the building; road: walking between
    * the building and the workers' house; house: asleep
@@ -41,7 +44,7 @@ interface WorkerState {
   hasGreeted: boolean;
 }
 
-const workerStates = new WeakMap<Attendant, WorkerState>();
+const attendantStates = new WeakMap<Attendant, AttendantState>();
 
 /** Speed in m/s at which a worker walks to work, at the building. */
 const SPEED_TO_WORK = 1.9;
@@ -62,10 +65,14 @@ function currentWorkPlace(building: Building, seat: Seat): Pos {
   return waitPlace ?? seat.getMovingWorkPlace?.(building) ?? defaultWorkPlaceOf(building) ?? seat;
 }
 
-function createWorkerState(building: Building, attendant: Attendant, seat: Seat): WorkerState {
+function createAttendantState(
+  building: Building,
+  attendant: Attendant,
+  seat: Seat,
+): AttendantState {
   if (building.model) placeStool(building.model, seat);
   const isAsleep = !workHours() && !!workHouse();
-  const state: WorkerState = {
+  const state: AttendantState = {
     place: isAsleep ? 'house' : 'seat',
     goal: 'seat',
     route: [],
@@ -76,7 +83,7 @@ function createWorkerState(building: Building, attendant: Attendant, seat: Seat)
     hasGreeted: false,
   };
   placeAt(attendant, seat, seat, seat.yaw);
-  workerStates.set(attendant, state);
+  attendantStates.set(attendant, state);
   return state;
 }
 
@@ -90,16 +97,21 @@ function placeAt({ rig: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = 
  * Puts a worker who is away from the building at the place of work, without the walk. Used when an order begins, when
  * the player has slept through the night, and when there is no workers' house any more.
  */
-function moveToPost(building: Building, attendant: Attendant, state: WorkerState, seat: Seat) {
+function moveToWorkPlace(
+  building: Building,
+  attendant: Attendant,
+  state: AttendantState,
+  seat: Seat,
+) {
   placeAt(attendant, seat, currentWorkPlace(building, seat), defaultWorkPlaceOf(building)?.yaw);
-  walkPose(attendant, 0, 0);
+  poseWalking(attendant, 0, 0);
   setFields(state, { place: 'post', sittingShare: 0 });
 }
 
-isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
+isAnimatedByOtherModule.answer((building, attendant, hasWork, dt) => {
   const seat = Object.hasOwn(SEATS, building.type) ? SEATS[building.type] : undefined;
   if (!seat) return false;
-  const state = workerStates.get(attendant) ?? createWorkerState(building, attendant, seat);
+  const state = attendantStates.get(attendant) ?? createAttendantState(building, attendant, seat);
   const wantedGoal: WalkGoal = hasWork ? 'post' : workHours() ? 'seat' : 'house';
   const { root } = attendant.rig;
 
@@ -108,7 +120,7 @@ isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
       wantedGoal === 'post' ||
       (state.goal === 'house' && state.place === 'road' && wantedGoal === 'seat')
     ) {
-      moveToPost(building, attendant, state, seat);
+      moveToWorkPlace(building, attendant, state, seat);
     } else {
       walkOnFarm(building, attendant, state, seat, wantedGoal, dt);
       return true;
@@ -135,7 +147,7 @@ isAnimatedElsewhere.answer((building, attendant, hasWork, dt) => {
 function startWalking(
   building: Building,
   attendant: Attendant,
-  state: WorkerState,
+  state: AttendantState,
   seat: Seat,
   goal: WalkGoal,
 ) {
@@ -153,14 +165,14 @@ function turnTo({ rig: { root } }: Attendant, yaw: number, turnShare: number) {
 function sitOnStool(
   building: Building,
   attendant: Attendant,
-  state: WorkerState,
+  state: AttendantState,
   seat: Seat,
   wantedGoal: WalkGoal,
   dt: number,
 ) {
   const wantsSeat = wantedGoal === 'seat';
   state.sittingShare = Math.min(1, Math.max(0, state.sittingShare + dt * (wantsSeat ? 2.5 : -3.5)));
-  sitPose(attendant, 1 - (1 - state.sittingShare) ** 3, seat.height, floorHeight(seat, seat.z));
+  poseSitting(attendant, 1 - (1 - state.sittingShare) ** 3, seat.height, floorHeight(seat, seat.z));
   if (!wantsSeat) {
     if (!state.sittingShare) startWalking(building, attendant, state, seat, wantedGoal);
     return;
@@ -183,7 +195,7 @@ function sitOnStool(
 function walkInside(
   building: Building,
   attendant: Attendant,
-  state: WorkerState,
+  state: AttendantState,
   seat: Seat,
   dt: number,
 ) {
@@ -193,7 +205,7 @@ function walkInside(
   while (route[0] && distanceTo(route[0]) < 0.08) route.shift();
   const nextPoint = route[0];
   if (!nextPoint) {
-    walkPose(attendant, 0, 0);
+    poseWalking(attendant, 0, 0);
     state.place = goal === 'house' ? (workHouse() ? 'road' : 'house') : goal;
     if (state.place === 'road') startFarmWalk(building, attendant, state);
     return;
@@ -209,7 +221,7 @@ function walkInside(
   position.y = floorHeight(seat, position.z);
   turnTo(attendant, Math.atan2(dx, dz), 10 * dt);
   state.walkPhase += 9 * dt;
-  walkPose(attendant, state.walkPhase, 1);
+  poseWalking(attendant, state.walkPhase, 1);
 }
 
 // --- on the farm ---
@@ -218,13 +230,17 @@ function walkInside(
  * Places the model of a worker who walks on the farm. It is a child of the building's model, so the worker's position
  * is converted to the building's coordinates.
  */
-function placeModel(building: Building, { rig: { root } }: Attendant, { pos, yaw }: Walker) {
+function placeOnFarm(building: Building, { rig: { root } }: Attendant, { pos, yaw }: Walker) {
   const { x, z } = worldToLocal(building, pos.x, pos.z);
   root.position.set(x, 0, z);
   root.rotation.y = yaw - (building.quarterTurns * Math.PI) / 2;
 }
 
-function startFarmWalk(building: Building, { rig: { root } }: Attendant, { walker }: WorkerState) {
+function startFarmWalk(
+  building: Building,
+  { rig: { root } }: Attendant,
+  { walker }: AttendantState,
+) {
   const { x, z } = l2w(building, root.position.x, root.position.z);
   const yaw = root.rotation.y + (building.quarterTurns * Math.PI) / 2;
   setFields(walker, { pos: { x, z }, yaw, plannedPath: null });
@@ -234,7 +250,7 @@ function startFarmWalk(building: Building, { rig: { root } }: Attendant, { walke
 function walkOnFarm(
   building: Building,
   attendant: Attendant,
-  state: WorkerState,
+  state: AttendantState,
   seat: Seat,
   wantedGoal: WalkGoal,
   dt: number,
@@ -246,7 +262,7 @@ function walkOnFarm(
     root.visible = false;
     if (wantedGoal === 'house') return;
     if (!house) {
-      moveToPost(building, attendant, state, seat);
+      moveToWorkPlace(building, attendant, state, seat);
       return;
     }
     const { x, z } = doorSpot(house);
@@ -271,8 +287,8 @@ function walkOnFarm(
   );
   root.visible = true;
   state.walkPhase += 9 * dt * walker.walkAnimationStrength;
-  placeModel(building, attendant, walker);
-  walkPose(attendant, state.walkPhase, walker.walkAnimationStrength);
+  placeOnFarm(building, attendant, walker);
+  poseWalking(attendant, state.walkPhase, walker.walkAnimationStrength);
   if (walkResult === 'walk') return;
   // if there is no path, the worker appears at the destination
   if (isGoingHome) {

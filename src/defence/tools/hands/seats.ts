@@ -41,8 +41,8 @@ export const SEATS: Record<string, Seat> = {
     entrance: { x: -0.8, z: 2.3 },
     obstacle: { x: MILLSTONE.centerX, z: MILLSTONE.centerZ, radius: 1.2 },
     // the worker stands behind the bar that turns the millstone, wherever the bar has stopped
-    getMovingWorkPlace: ({ mill }) => {
-      const angle = mill?.angle ?? 0;
+    getMovingWorkPlace: ({ millstone }) => {
+      const angle = millstone?.angle ?? 0;
       return {
         x: MILLSTONE.centerX + MILLSTONE.pathRadius * Math.cos(angle),
         z: MILLSTONE.centerZ - MILLSTONE.pathRadius * Math.sin(angle),

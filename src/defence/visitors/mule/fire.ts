@@ -7,7 +7,7 @@ import { burst } from '../../../engine/effects/particles';
 import { sfx } from '../../../engine/sound/sfx';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
 import { addPuff } from '../../../farm/smoke';
-import { playFrom } from '../../../farm/spatial-sound';
+import { playSoundsAt } from '../../../farm/spatial-sound';
 import { isRaining } from '../../../farm/weather';
 import { type Culprit, damagePiece } from '../../fence/damage';
 import { fence, findPiece } from '../../fence/fence';
@@ -39,7 +39,7 @@ const SPREAD_DISTANCE = 3.2;
 /** Seconds after a fire for which the same piece of fence can't catch fire again. */
 const FIREPROOF_TIME = 12;
 /** Factor by which fires burn down faster in rain. */
-const RAIN_FACTOR = 4;
+const BURN_SPEED_IN_RAIN = 4;
 
 /** The fire's article and name, for the message "O fogo quebrou um pedaço da cerca". */
 const FOGO_K: Culprit = { um: 'O', name: 'Fogo' };
@@ -69,7 +69,7 @@ export function fogoAcende(piece: FencePiece, generation: number): boolean {
   if (!fogoPega(piece)) return false;
   setFields(piece, { fireTimeLeft: FOGO_T, fireGeneration: generation, hasFireSpread: false });
   fogo.pieces.push(piece);
-  playFrom(piece, 30, () => sfx.fwoosh());
+  playSoundsAt(piece, 30, () => sfx.fwoosh());
   burst(pointAbove(piece, 0.8), 0xff8a1e, 10, 2.2, 3.4, 0.7);
   return true;
 }
@@ -85,7 +85,7 @@ export function fogoApaga(piece: FencePiece, isPutOutByPlayer = false): void {
     addPuff(piece.x + randomOffset(), 0.6 + 0.2 * i, piece.z + randomOffset(), 1.2);
   if (!isPutOutByPlayer) return;
   burst(pointAbove(piece, 0.7), 0x9fd4ff, 12, 2, 2.6, 0.5);
-  playFrom(piece, 26, () => sfx.chiado());
+  playSoundsAt(piece, 26, () => sfx.chiado());
 }
 
 /** Ends all fires. */
@@ -116,7 +116,7 @@ export function fogoTick(dt: number): void {
     const isRainingNow = isRaining();
     // Guests don't know how long a piece still burns, and store 99. So a guest who becomes the host needs this limit.
     piece.fireTimeLeft =
-      Math.min(piece.fireTimeLeft ?? 0, FOGO_T) - dt * (isRainingNow ? RAIN_FACTOR : 1);
+      Math.min(piece.fireTimeLeft ?? 0, FOGO_T) - dt * (isRainingNow ? BURN_SPEED_IN_RAIN : 1);
     if (!piece.hasFireSpread && piece.fireTimeLeft < SPREAD_TIME_LEFT) {
       piece.hasFireSpread = true;
       if (!isRainingNow) spreadFire(piece);

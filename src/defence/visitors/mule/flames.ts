@@ -16,11 +16,11 @@ import { pick } from '../../../engine/core/random';
 import { gCone } from '../../../engine/core/shapes';
 import { scene } from '../../../engine/core/stage';
 import { burst } from '../../../engine/effects/particles';
-import { glowTexture, SHINES_ON_SOIL } from '../../../engine/models/lamp';
+import { GROUND_GLOW_SETTINGS, glowTexture } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
 import { distanceToPlayer, distanceToPlayerOnFarm, inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
-import { playFrom } from '../../../farm/spatial-sound';
+import { playSoundsAt } from '../../../farm/spatial-sound';
 import type { FencePiece } from '../../fence/piece';
 import { fogo } from './fire';
 import { findMule } from './kind';
@@ -33,7 +33,7 @@ const FLAME_POSITIONS = [0.2, 0.5, 0.8];
 const FADE_TIME = 1.2;
 
 /** Creates an instanced mesh, so that all flames of one shape need only one draw call. */
-function createInstances(
+function createFlameMesh(
   count: number,
   geometry: BufferGeometry,
   materialOptions: MeshBasicMaterialParameters,
@@ -51,11 +51,11 @@ function createInstances(
 
 const getFlameMeshes = once(() => {
   const count = MAX_PIECES_WITH_FLAMES * FLAME_POSITIONS.length;
-  const glow = createInstances(
+  const glow = createFlameMesh(
     MAX_PIECES_WITH_FLAMES + 1,
     new PlaneGeometry(2, 2).rotateX(-Math.PI / 2),
     {
-      ...SHINES_ON_SOIL,
+      ...GROUND_GLOW_SETTINGS,
       map: glowTexture(),
       color: 0xff8a2a,
       opacity: 0.5,
@@ -65,8 +65,8 @@ const getFlameMeshes = once(() => {
   glow.renderOrder = 2;
   return {
     glow,
-    outer: createInstances(count, gCone(0.5, 1, 7), { color: 0xff7a14, opacity: 0.92 }),
-    inner: createInstances(count, gCone(0.28, 0.7, 6), { color: 0xffd23a, opacity: 0.97 }),
+    outer: createFlameMesh(count, gCone(0.5, 1, 7), { color: 0xff7a14, opacity: 0.92 }),
+    inner: createFlameMesh(count, gCone(0.28, 0.7, 6), { color: 0xffd23a, opacity: 0.97 }),
   };
 });
 
@@ -169,5 +169,5 @@ function updateSmoke(dt: number, burningPieces: readonly FencePiece[]) {
   if (timers.crackleDelay > 0) return;
   timers.crackleDelay = 0.5 + 0.5 * Math.random();
   const nearestPiece = nearest([...burningPieces], distanceToPlayerOnFarm, 26);
-  if (nearestPiece) playFrom(nearestPiece, 26, () => sfx.crackle());
+  if (nearestPiece) playSoundsAt(nearestPiece, 26, () => sfx.crackle());
 }

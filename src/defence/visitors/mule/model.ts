@@ -4,7 +4,7 @@ import { ball, gCone, gCyl } from '../../../engine/core/shapes';
 import { roundedBox } from '../../../engine/models/animal-parts';
 import { createHauntMaterial } from '../../../engine/models/haunts/parts';
 import { blRig } from '../../../engine/models/merge';
-import { palette } from '../../../engine/models/palette';
+import { sharedMaterials } from '../../../engine/models/palette';
 import type { AnimalRig } from '../../../engine/models/rigs';
 
 /** Model of the mule, with its flickering flames. A flame's `scale.y` is its height; its base stays in place. */
@@ -13,7 +13,7 @@ export type MuleRig = AnimalRig & { flames: Group[] };
 const glowingColour = (emissive: number, emissiveIntensity = 1) =>
   [0x000000, { emissive, emissiveIntensity }] as [number, object];
 
-const fireMaterials = palette({
+const fireMaterials = sharedMaterials({
   orange: glowingColour(0xff7a14),
   red: glowingColour(0xe8380c),
   yellow: glowingColour(0xffd23a),

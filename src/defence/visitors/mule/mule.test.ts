@@ -14,7 +14,7 @@ import { calmMode, clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { isRaining } from '../../../farm/weather';
-import { ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
+import { USE_ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
 import { fence, fenceLoad, setHp } from '../../fence/fence';
 import type { FencePiece } from '../../fence/piece';
 import { fogo, fogoAcende, fogoPega, isBurning } from './fire';
@@ -55,7 +55,7 @@ function findAdjacentPieces(): FencePiece[] {
   const firstIndex = fence.boundaryPieces.findIndex(
     (p, i) =>
       [1, 2, 3, 4].every((offset) => fence.boundaryPieces[i + offset]?.isAlongX === p.isAlongX) &&
-      !p.openingSide,
+      !p.endAtOpening,
   );
   return fence.boundaryPieces.slice(firstIndex, firstIndex + 5);
 }
@@ -160,17 +160,17 @@ test('the player can put out a fire nearby with the watering can if there is wat
   const standAt = (distance: number) =>
     player.pos.set(piece.x - piece.outwardsX * distance, 0, piece.z - piece.outwardsZ * distance);
   standAt(2.7);
-  expect(ACTION_FINDERS.fire()).toBeNull();
+  expect(USE_ACTION_FINDERS.fire()).toBeNull();
   standAt(2.2);
   bag.water = 0;
-  ACTION_FINDERS.fire()?.use();
+  USE_ACTION_FINDERS.fire()?.use();
   expect([isBurning(piece), messages.at(-1)]).toEqual([
     true,
     'O regador está vazio: encha no poço para apagar o fogo.',
   ]);
   bag.water = 3;
   player.act = null;
-  ACTION_FINDERS.fire()?.use();
+  USE_ACTION_FINDERS.fire()?.use();
   expect([isBurning(piece), bag.water, fogoPega(piece)]).toEqual([false, 2, false]);
-  expect(ACTION_FINDERS.fire()).toBeNull();
+  expect(USE_ACTION_FINDERS.fire()).toBeNull();
 });

@@ -42,9 +42,9 @@ declare module '../../../farm/money' {
 const MULA_DIA = 5;
 
 /** Seconds from nightfall until the mule appears. */
-const DELAY_AFTER_DUSK = 9;
+const ARRIVAL_DELAY_AFTER_DUSK = 9;
 /** Seconds until the mule appears if the farm is loaded during the night of its visit. */
-const DELAY_AFTER_LOADING = 6;
+const ARRIVAL_DELAY_AFTER_LOADING = 6;
 
 /** True if the mule comes on the night of that day. */
 export const mulaNoite = (day = game.day) => seasonDay(day) === MULA_DIA && !calmMode();
@@ -60,7 +60,7 @@ updateClock.wrap((inner) => (dt) => {
     'Noite da Mula sem cabeça!',
     'Ela vem em chamas e põe fogo na cerca: deixe o regador cheio',
   );
-  if (multiplayerRole() !== 'guest') scheduleMule(DELAY_AFTER_DUSK);
+  if (multiplayerRole() !== 'guest') scheduleMule(ARRIVAL_DELAY_AFTER_DUSK);
 });
 
 /** Creates the mule. Its health and damage grow with every season. */
@@ -84,14 +84,14 @@ hauntReported.after((_, haunt) => {
 });
 
 /** Minimum interval between two messages about the mule's fires, in seconds. */
-const MESSAGE_INTERVAL = 20;
-const lastMessage = { time: -99 };
+const FIRE_MESSAGE_INTERVAL = 20;
+const lastFireMessage = { time: -99 };
 
 /** Sets the piece that the mule attacks on fire, if it is made of wood. */
 function setFenceOnFire({ bite: attackedFence }: Slime) {
   if (!attackedFence || !fogoAcende(attackedFence as FencePiece, 0)) return;
-  if (Math.abs(game.time - lastMessage.time) <= MESSAGE_INTERVAL) return;
-  lastMessage.time = game.time;
+  if (Math.abs(game.time - lastFireMessage.time) <= FIRE_MESSAGE_INTERVAL) return;
+  lastFireMessage.time = game.time;
   showNews('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
 }
 
@@ -104,7 +104,7 @@ function runVisit(dt: number) {
     return;
   }
   if (!mula.arrivalDelay && !mule && mula.lastVisitDay !== game.day && mulaNoite())
-    scheduleMule(DELAY_AFTER_LOADING);
+    scheduleMule(ARRIVAL_DELAY_AFTER_LOADING);
   if (mula.arrivalDelay) {
     mula.arrivalDelay = Math.max(0, mula.arrivalDelay - dt);
     if (!mula.arrivalDelay) mulaNasce();

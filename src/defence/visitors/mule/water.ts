@@ -11,7 +11,7 @@ import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { PRESS_ACTIONS } from '../../../shell/controls/act';
 import { TARGET_FINDERS } from '../../../shell/controls/targets';
-import { ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
+import { USE_ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
 import { findPiece } from '../../fence/fence';
 import { distanceToBox, type FencePiece, pieceName } from '../../fence/piece';
 import { fogo, fogoApaga, isBurning } from './fire';
@@ -23,7 +23,7 @@ declare module '../../../shell/controls/targets' {
 }
 
 /** Distance in metres within which the player can put out a burning piece of fence. */
-const FIRE_REACH = 2.4;
+const POUR_DISTANCE = 2.4;
 
 /** Puts out a burning piece of fence with water from the player's watering can. Runs on the host's device. */
 const pourWater = deed('apaga', { id: keySchema }, ({ id }) => {
@@ -58,9 +58,9 @@ const distanceToPlayer = ({ obs: collider }: FencePiece) =>
 
 /** Returns the nearest burning piece within reach, or null. */
 const findFireInReach = () =>
-  canPour() ? nearest([...fogo.pieces], distanceToPlayer, FIRE_REACH) : null;
+  canPour() ? nearest([...fogo.pieces], distanceToPlayer, POUR_DISTANCE) : null;
 
-ACTION_FINDERS.fire = () => {
+USE_ACTION_FINDERS.fire = () => {
   const piece = findFireInReach();
   return piece && { buttonLabel: 'Apagar', usesHeldItem: true, use: () => mulaApagar(piece) };
 };

@@ -5,7 +5,7 @@ import { yourAnimalText } from '../../../farm/haunts/bites';
 import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { setEdgeArrow } from '../../../shell/edge-arrow';
 import { bossBar } from '../../../shell/night/boss-bar';
-import { SACI, saciE, secondsUntilEscape } from './kind';
+import { SACI, saciE, secondsUntilSaciEscapes } from './kind';
 
 const healthBar = bossBar('saci');
 
@@ -13,7 +13,7 @@ const healthBar = bossBar('saci');
 function statusText({ fase: saciPhase }: Slime): string {
   if (!SACI.caughtAnimal) return 'Vem pegar um bicho!';
   if (multiplayerRole() === 'guest') return '';
-  return saciPhase === 'sai' ? 'Fugindo!' : `Some em ${fmtCountdown(secondsUntilEscape())}`;
+  return saciPhase === 'sai' ? 'Fugindo!' : `Some em ${fmtCountdown(secondsUntilSaciEscapes())}`;
 }
 
 /** Updates the Saci's health bar, and the arrow that points to him. */

@@ -16,7 +16,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import { reward } from '../../../farm/money';
 import { inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
-import { playFrom } from '../../../farm/spatial-sound';
+import { playSoundsAt } from '../../../farm/spatial-sound';
 import { touch } from '../../../shell/controls/touch';
 import { SACI, saciE } from './kind';
 import { hideRope } from './rope';
@@ -44,10 +44,10 @@ export function saciPega(animal: Animal): void {
   SACI.isAnimalLost = false;
   SACI.escapeTime = game.time + randomBetween(60, 120);
   animal.floatingProduct.visible = false;
-  announceCatch(animal);
+  announceSaciCatch(animal);
 }
 
-export function announceCatch(animal: Animal): void {
+export function announceSaciCatch(animal: Animal): void {
   sfx.risada();
   shake(0.2);
   const runButton = touch.on ? 'Correr' : 'Shift';
@@ -55,7 +55,7 @@ export function announceCatch(animal: Animal): void {
     `O Saci pegou ${yourAnimalText(animal)}!`,
     `Corra atrás dele (segure ${runButton}) e bata com a espada`,
   );
-  playFrom(animal.pos, 30, () => sfx[animalOf(animal.type).sfx]());
+  playSoundsAt(animal.pos, 30, () => sfx[animalOf(animal.type).sfx]());
 }
 
 /** Releases the animal from the rope. Returns it if it is still on the farm. */
@@ -84,10 +84,10 @@ export function saciLeva(saci: Slime): void {
     reward('levados', 0); // counts the animals lost to any haunt
     reward('saciLevou', 0); // counts those lost to a Saci
   }
-  announceEscape(saci, animal);
+  announceSaciEscape(saci, animal);
 }
 
-export function announceEscape(saci: Slime, animal: Animal | null): void {
+export function announceSaciEscape(saci: Slime, animal: Animal | null): void {
   if (!inside.isAwayFromFarm) {
     ringFx(pointAbove(saci.pos, 0), 0xe9d7b0, 0.3, 3, 0.9, 0.7);
     burst(pointAbove(saci.pos, 0.4), 0xd9c49a, 26, 3, 6, 1, 1.2);

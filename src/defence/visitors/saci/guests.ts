@@ -5,12 +5,18 @@ import { yourAnimalText } from '../../../farm/haunts/bites';
 import { isAlive, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
-import { announceCatch, announceEscape, announceSaci, saciDevolve, saciSolta } from './ending';
+import {
+  announceSaci,
+  announceSaciCatch,
+  announceSaciEscape,
+  saciDevolve,
+  saciSolta,
+} from './ending';
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
 /** What the player has already been told, so that nothing is announced twice if the host sends the whole farm again. */
-const announced = {
+const announcedSacis = {
   /** id of the last Saci whose arrival was announced */
   arrivalSaciId: 0,
   /** id of the last Saci whose catch of an animal was announced */
@@ -36,11 +42,11 @@ STATES_BY_MESSAGE_KEY.saci = defineSyncedState({
     const saci = findSaci();
     if (animal) {
       SACI.caughtAnimal = animal;
-      if (announced.catchSaciId !== saci?.id) announceCatch(animal);
-      announced.catchSaciId = saci?.id ?? 0;
+      if (announcedSacis.catchSaciId !== saci?.id) announceSaciCatch(animal);
+      announcedSacis.catchSaciId = saci?.id ?? 0;
       return;
     }
-    if (isAnimalLost && previousAnimal && saci) announceEscape(saci, previousAnimal);
+    if (isAnimalLost && previousAnimal && saci) announceSaciEscape(saci, previousAnimal);
     else if (previousAnimal) {
       saciDevolve(previousAnimal);
       const animalText = yourAnimalText(previousAnimal);
@@ -52,8 +58,8 @@ STATES_BY_MESSAGE_KEY.saci = defineSyncedState({
 /** Announces the Saci on a guest's device, and drags the caught animal behind him. */
 export function updateSaciForGuest(dt: number): void {
   const saci = findSaci();
-  if (saci && saci.id !== announced.arrivalSaciId) {
-    announced.arrivalSaciId = saci.id;
+  if (saci && saci.id !== announcedSacis.arrivalSaciId) {
+    announcedSacis.arrivalSaciId = saci.id;
     announceSaci();
   }
   if (saci && isAlive(saci) && SACI.caughtAnimal)

@@ -96,4 +96,4 @@ export const SACI = {
 };
 
 /** Returns the seconds until the Saci disappears with the animal. */
-export const secondsUntilEscape = () => Math.max(0, Math.ceil(SACI.escapeTime - game.time));
+export const secondsUntilSaciEscapes = () => Math.max(0, Math.ceil(SACI.escapeTime - game.time));

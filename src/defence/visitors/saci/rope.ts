@@ -37,12 +37,12 @@ export function saciPuxa(saci: Slime, animal: Animal, dt: number, isMoving: bool
   if (distance > 0.01) animal.yaw = lerpAngle(animal.yaw, Math.atan2(dx, dz), damp(8, dt));
   animal.moving = lerp(animal.moving, isMoving ? 1 : 0, damp(8, dt));
   animal.walk += dt * (hasFourLegs ? 9 : 18) * animal.moving;
-  poseAnimal(animal, !!hasFourLegs);
+  poseDraggedAnimal(animal, !!hasFourLegs);
   drawRope(saci, animal, !!hasFourLegs);
 }
 
 /** Animates the dragged animal. */
-function poseAnimal(
+function poseDraggedAnimal(
   { rig, floatingProduct, pos, yaw, walk: walkPhase, moving: walkAnimationStrength }: Animal,
   hasFourLegs: boolean,
 ) {

@@ -11,7 +11,7 @@ import { type Animal, animals } from '../../../farm/animals/animals';
 import { animalOf } from '../../../farm/animals/kinds';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { coopNearest } from '../../../farm/haunts/target-player';
-import { playFrom } from '../../../farm/spatial-sound';
+import { playSoundsAt } from '../../../farm/spatial-sound';
 import { saciLeva, saciPega } from './ending';
 import { SACI } from './kind';
 import { saciPuxa } from './rope';
@@ -41,7 +41,7 @@ const REST_END_DISTANCE = 1.6;
 type Destination = Pos & { reason: 'foge' | 'passeia' | 'sai' };
 
 /** Where the Saci is heading, and his next rest. */
-const movement = {
+const saciMovement = {
   destination: null as Destination | null,
   /** seconds until the Saci chooses another point */
   destinationTimeLeft: 0,
@@ -54,7 +54,7 @@ const movement = {
 };
 
 export const resetSaciMovement = () =>
-  setFields(movement, {
+  setFields(saciMovement, {
     destination: null,
     destinationTimeLeft: 0,
     restDelay: randomBetween(7, 10),
@@ -144,16 +144,18 @@ export function saciUpdate(saci: Slime, dt: number): void {
   }
 
   const { x, z } = saci.pos;
-  saci.isMoving = saci.stunTime <= 0 && actOnPhase(saci, dt);
+  saci.isMoving = saci.stunTime <= 0 && continueVisit(saci, dt);
   if (saci.fadeTime) return;
   const wantedDistance = Math.hypot(saci.pos.x - x, saci.pos.z - z);
   saciColide(saci.pos);
   const actualDistance = Math.hypot(saci.pos.x - x, saci.pos.z - z);
-  movement.stuckTime =
-    saci.isMoving && actualDistance < 0.3 * wantedDistance + 0.002 ? movement.stuckTime + dt : 0;
-  if (movement.stuckTime > 0.5) {
-    movement.destination = null;
-    movement.stuckTime = 0;
+  saciMovement.stuckTime =
+    saci.isMoving && actualDistance < 0.3 * wantedDistance + 0.002
+      ? saciMovement.stuckTime + dt
+      : 0;
+  if (saciMovement.stuckTime > 0.5) {
+    saciMovement.destination = null;
+    saciMovement.stuckTime = 0;
   }
   if (SACI.caughtAnimal) saciPuxa(saci, SACI.caughtAnimal, dt, saci.isMoving);
 }
@@ -161,11 +163,11 @@ export function saciUpdate(saci: Slime, dt: number): void {
 function startLeaving(saci: Slime, seconds: number) {
   saci.fase = 'sai';
   saci.leaveTimeLeft = seconds;
-  movement.destination = null;
+  saciMovement.destination = null;
 }
 
 /** Makes the Saci act according to the phase of his visit. Returns true if he moved. */
-function actOnPhase(saci: Slime, dt: number): boolean {
+function continueVisit(saci: Slime, dt: number): boolean {
   if (saci.fase === 'foge') return flee(saci, dt);
   if (saci.fase === 'sai') return leaveFarm(saci, dt);
   return approachAnimal(saci, dt);
@@ -200,37 +202,38 @@ function approachAnimal(saci: Slime, dt: number): boolean {
 function flee(saci: Slime, dt: number): boolean {
   if (game.time > SACI.escapeTime) startLeaving(saci, 3.5);
   const { x, z, distance } = coopNearest(saci.pos);
-  if (movement.restTimeLeft > 0) {
-    movement.restTimeLeft -= dt;
-    if (distance < REST_END_DISTANCE) movement.restTimeLeft = Math.min(movement.restTimeLeft, 0.6);
+  if (saciMovement.restTimeLeft > 0) {
+    saciMovement.restTimeLeft -= dt;
+    if (distance < REST_END_DISTANCE)
+      saciMovement.restTimeLeft = Math.min(saciMovement.restTimeLeft, 0.6);
     saci.yaw = lerpAngle(saci.yaw, Math.atan2(x - saci.pos.x, z - saci.pos.z), damp(5, dt));
     return false;
   }
-  movement.restDelay -= dt;
-  if (movement.restDelay <= 0) {
-    movement.restDelay = randomBetween(8, 13);
-    movement.restTimeLeft = randomBetween(1.6, 2.5);
-    playFrom(saci.pos, 30, () => sfx.risada());
+  saciMovement.restDelay -= dt;
+  if (saciMovement.restDelay <= 0) {
+    saciMovement.restDelay = randomBetween(8, 13);
+    saciMovement.restTimeLeft = randomBetween(1.6, 2.5);
+    playSoundsAt(saci.pos, 30, () => sfx.risada());
   }
   const reason = distance < FLEE_DISTANCE ? 'foge' : 'passeia';
-  movement.destinationTimeLeft -= dt;
-  const { destination } = movement;
+  saciMovement.destinationTimeLeft -= dt;
+  const { destination } = saciMovement;
   const hasArrived =
     reason === 'passeia' && destination && isNear(saci.pos, destination.x, destination.z, 1);
   if (
     !destination ||
     destination.reason !== reason ||
-    movement.destinationTimeLeft <= 0 ||
+    saciMovement.destinationTimeLeft <= 0 ||
     hasArrived
   ) {
     const awayAngle = Math.atan2(saci.pos.x - x, saci.pos.z - z) + randomBetween(-0.5, 0.5);
     const point = reason === 'foge' ? saciRumo(saci.pos, awayAngle, 9) : saciPasseio();
-    movement.destination = { ...point, reason };
-    movement.destinationTimeLeft = reason === 'foge' ? 0.7 : 6;
+    saciMovement.destination = { ...point, reason };
+    saciMovement.destinationTimeLeft = reason === 'foge' ? 0.7 : 6;
   }
   return saciAnda(
     saci,
-    movement.destination ?? HOUSE,
+    saciMovement.destination ?? HOUSE,
     SACI_SPEEDS[reason] * saci.trapSpeedFactor,
     dt,
   );
@@ -242,10 +245,10 @@ function leaveFarm(saci: Slime, dt: number): boolean {
     saciLeva(saci);
     return false;
   }
-  if (movement.destination?.reason !== 'sai') {
+  if (saciMovement.destination?.reason !== 'sai') {
     const { x, z } = coopNearest(saci.pos);
     const point = saciRumo(saci.pos, Math.atan2(saci.pos.x - x, saci.pos.z - z), 30);
-    movement.destination = { ...point, reason: 'sai' };
+    saciMovement.destination = { ...point, reason: 'sai' };
   }
-  return saciAnda(saci, movement.destination, SACI_SPEEDS.sai, dt);
+  return saciAnda(saci, saciMovement.destination, SACI_SPEEDS.sai, dt);
 }

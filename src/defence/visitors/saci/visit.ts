@@ -12,7 +12,7 @@ import { clampWorld } from '../../../engine/world/sea';
 import { animals } from '../../../farm/animals/animals';
 import { updateAnimals } from '../../../farm/animals/walking';
 import { arrange } from '../../../farm/building/arrange';
-import { placement } from '../../../farm/building/placing';
+import { placingMode } from '../../../farm/building/placing';
 import { hourNow, isNight } from '../../../farm/clock';
 import { multiplayerRole } from '../../../farm/deed';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
@@ -34,11 +34,11 @@ import { SACI, saciE } from './kind';
 import { resetSaciMovement, saciAlvos, saciUpdate } from './running';
 
 /** Player level from which the Saci visits the farm. */
-const MIN_LEVEL = 35;
+const MIN_PLAYER_LEVEL = 35;
 /** Earliest hour for a visit. */
-const FIRST_HOUR = 13;
+const EARLIEST_VISIT_HOUR = 13;
 /** Latest hour for which a visit is scheduled. */
-const LAST_HOUR = 16.1;
+const LATEST_VISIT_HOUR = 16.1;
 /** Hour after which a visit that hasn't begun is cancelled. */
 const CANCEL_HOUR = 17.1;
 
@@ -48,20 +48,21 @@ const forcedVisit = { isRequested: /[?&]saci=agora\b/.test(location.search) };
 /** Returns the probability of a visit today. */
 export function saciChance(): number {
   const lvl = playerLevel();
-  if (lvl < MIN_LEVEL) return 0;
-  return 0.35 + 0.1 * Math.min(3, Math.floor((lvl - MIN_LEVEL) / 5));
+  if (lvl < MIN_PLAYER_LEVEL) return 0;
+  return 0.35 + 0.1 * Math.min(3, Math.floor((lvl - MIN_PLAYER_LEVEL) / 5));
 }
 
 /** Decides once a day, from 12:30 on, whether the Saci comes and at what hour. */
 export function saciAgendar(): void {
   const currentHour = hourNow();
-  if (SACI.lastDecisionDay === game.day || isNight() || currentHour < FIRST_HOUR - 0.5) return;
+  if (SACI.lastDecisionDay === game.day || isNight() || currentHour < EARLIEST_VISIT_HOUR - 0.5)
+    return;
   SACI.lastDecisionDay = game.day;
   SACI.visitHour = 0;
   if (!forcedVisit.isRequested && randomSource.next() >= saciChance()) return;
   forcedVisit.isRequested = false;
-  const earliestHour = Math.max(currentHour, FIRST_HOUR);
-  SACI.visitHour = earliestHour + randomBetween(0, Math.max(0.2, LAST_HOUR - earliestHour));
+  const earliestHour = Math.max(currentHour, EARLIEST_VISIT_HOUR);
+  SACI.visitHour = earliestHour + randomBetween(0, Math.max(0.2, LATEST_VISIT_HOUR - earliestHour));
 }
 
 /** For testing: makes the Saci come at once if it is afternoon, otherwise in the next afternoon. */
@@ -74,8 +75,8 @@ export function saciAgora(): string {
 }
 
 /** True if the player is on the farm and isn't placing or moving anything. */
-const isPlayerFree = () =>
-  game.state === 'playing' && !inside.isAwayFromFarm && !arrange.current && !placement.current;
+const isPlayerReadyForSaci = () =>
+  game.state === 'playing' && !inside.isAwayFromFarm && !arrange.current && !placingMode.current;
 
 /**
  * Creates the Saci 20 metres behind one of the animals, as seen by the player. Returns false if the farm has no animal
@@ -111,7 +112,7 @@ function waitForVisit(dt: number) {
     SACI.visitHour = SACI.arrivalDelay = 0;
     return;
   }
-  if (!isPlayerFree() || !saciAlvos().length) return;
+  if (!isPlayerReadyForSaci() || !saciAlvos().length) return;
   if (!SACI.arrivalDelay) {
     SACI.arrivalDelay = 4;
     sfx.assobio();

@@ -6,7 +6,7 @@ import type {
 } from 'three';
 import { add, addGroup, type Vec3 } from '../../core/meshes';
 import { gCone } from '../../core/shapes';
-import { palette, smooth } from '../palette';
+import { sharedMaterials, smooth } from '../palette';
 
 /**
  * Creates a material for haunts, the creatures that attack the farm at night. Other tall models become see-through
@@ -14,11 +14,11 @@ import { palette, smooth } from '../palette';
  */
 export const createHauntMaterial = (
   color: ColorRepresentation,
-  extra?: MeshStandardMaterialParameters,
-) => smooth(color, { userData: { neverSeeThrough: true }, ...extra });
+  settings?: MeshStandardMaterialParameters,
+) => smooth(color, { userData: { neverSeeThrough: true }, ...settings });
 
 /** Materials that several haunts share. */
-export const hauntMaterials = palette(
+export const hauntMaterials = sharedMaterials(
   {
     dark: [0x17131a],
     straw: [0xe0bc62],

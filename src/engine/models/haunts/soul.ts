@@ -8,7 +8,7 @@ import { createHauntMaterial, hauntMaterials } from './parts';
 /** Number of folds around the ghost's sheet. */
 const FOLD_COUNT = 7;
 
-const sheetGeometry = () =>
+const ghostSheetGeometry = () =>
   sharedGeometry('lençol', () => {
     const outline = [
       [0.46, 0.24],
@@ -34,7 +34,7 @@ const sheetGeometry = () =>
   });
 
 /** Returns the `alma penada`, a lost soul: it looks like a ghost under a white sheet. */
-export const buildSoul = (): AnimalRig =>
+export const buildLostSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMaterials();
     const sheetMaterial = createHauntMaterial(0xf4f6ff, {
@@ -46,7 +46,7 @@ export const buildSoul = (): AnimalRig =>
     const root = new Group();
     const body = addGroup(root);
     const floatingPart = addGroup(body, [0, 0.35, 0]);
-    add(floatingPart, sheetGeometry(), sheetMaterial);
+    add(floatingPart, ghostSheetGeometry(), sheetMaterial);
     for (const side of [1, -1]) {
       const arm = add(floatingPart, ball(0.13, 12, 10), sheetMaterial, 0.42 * side, 0.78, 0.08);
       arm.scale.set(1, 1.25, 1.1);

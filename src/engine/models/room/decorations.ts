@@ -4,14 +4,14 @@ import { ball, gBox, gCone, gCyl, torusGeometry } from '../../core/shapes';
 import type { RoomMaterials } from './room-mats';
 
 /** Adds a piece of decoration around the group's origin. Its look depends on `level`, the level of the house. */
-type PieceBuilder = (group: Group, materials: RoomMaterials, level: number) => void;
+type DecorationBuilder = (group: Group, materials: RoomMaterials, level: number) => void;
 
 /** Adds a flat disc at height y. Discs that overlap need different heights, or they flicker. */
 const addDisc = (group: Group, radius: number, mat: Material, y: number) => {
   add(group, gCyl(radius, radius, 0.02, 40), mat, 0, y, 0, false).receiveShadow = true;
 };
 
-export const rug: PieceBuilder = (group, materials, level) => {
+export const rug: DecorationBuilder = (group, materials, level) => {
   const radius = level > 2 ? 2.1 : 1.4;
   addDisc(group, radius, materials.darkRug, 0.012);
   addDisc(group, radius - 0.1, materials.rug, 0.02);
@@ -33,13 +33,13 @@ export const rug: PieceBuilder = (group, materials, level) => {
   }
 };
 
-export const mat: PieceBuilder = (group, materials) => {
+export const mat: DecorationBuilder = (group, materials) => {
   add(group, gBox(1.4, 0.05, 0.6), materials.mat, 0, 0.04, 0, false).receiveShadow = true;
   for (const x of [-0.58, 0.58])
     add(group, gBox(0.05, 0.034, 0.56), materials.linen, x, 0.052, 0, false);
 };
 
-export const runner: PieceBuilder = (group, materials) => {
+export const runner: DecorationBuilder = (group, materials) => {
   add(group, gBox(1.4, 0.016, 3.6), materials.darkRug, 0, 0.01, 0, false).receiveShadow = true;
   add(group, gBox(1.16, 0.02, 3.4), materials.rug, 0, 0.011, 0, false).receiveShadow = true;
 };
@@ -65,10 +65,11 @@ function addPot(group: Group, materials: RoomMaterials, size: number, height: nu
   }
 }
 
-export const plant: PieceBuilder = (group, materials) => addPot(group, materials, 1, 0.75);
-export const bigPlant: PieceBuilder = (group, materials) => addPot(group, materials, 1.3, 1.05);
+export const plant: DecorationBuilder = (group, materials) => addPot(group, materials, 1, 0.75);
+export const bigPlant: DecorationBuilder = (group, materials) =>
+  addPot(group, materials, 1.3, 1.05);
 
-export const books: PieceBuilder = (group, materials, level) => {
+export const books: DecorationBuilder = (group, materials, level) => {
   const shelf = addGroup(group, undefined, [0, Math.PI / 2, 0]);
   const { red, blue, green, yellow, purple, cream } = materials;
   const covers = [red, blue, green, yellow, purple, cream];
@@ -110,7 +111,7 @@ function addTrophy(group: Group, materials: RoomMaterials, x: number) {
     add(trophy, torusGeometry(0.045, 0.013, 10), materials.gold, 0.11 * side, 0.25, 0, false);
 }
 
-export const picture: PieceBuilder = (group, materials) => {
+export const picture: DecorationBuilder = (group, materials) => {
   add(group, gBox(0.92, 0.7, 0.06), materials.darkWood, 0, 0, 0.03);
   add(group, gBox(0.78, 0.31, 0.01), materials.sky, 0, 0.125, 0.065, false);
   add(group, gBox(0.78, 0.25, 0.012), materials.meadow, 0, -0.155, 0.065, false);
@@ -121,7 +122,7 @@ export const picture: PieceBuilder = (group, materials) => {
   hill.scale.z = 0.6;
 };
 
-export const chandelier: PieceBuilder = (group, materials) => {
+export const chandelier: DecorationBuilder = (group, materials) => {
   add(group, gCyl(0.02, 0.02, 0.9, 6), materials.darkWood, 0, 0.5, 0, false);
   add(group, torusGeometry(0.8, 0.035, 32), materials.darkWood, 0, 0, 0, false).rotation.x =
     Math.PI / 2;

@@ -5,9 +5,9 @@ import { roundedBox } from '../animal-parts';
 import type { RoomMaterials } from './room-mats';
 
 /** Adds a piece of furniture that faces +z. Its look depends on `level`, the level of the house. */
-type PieceBuilder = (group: Group, materials: RoomMaterials, level: number) => void;
+type FurnitureBuilder = (group: Group, materials: RoomMaterials, level: number) => void;
 
-export const bed: PieceBuilder = (group, materials, level) => {
+export const bed: FurnitureBuilder = (group, materials, level) => {
   const [blanket, blanketFold] =
     level > 2 ? [materials.blue, materials.darkBlue] : [materials.red, materials.darkRed];
   add(group, gBox(1.7, 0.22, 2.6), materials.wood, 0, 0.28, 0);
@@ -92,7 +92,7 @@ function addPumpkin(group: Group, materials: RoomMaterials, x: number, z: number
   add(group, gCyl(0.018, 0.026, 0.09, 6), materials.brown, x, 1.05, z, false).rotation.z = 0.2;
 }
 
-export const table: PieceBuilder = (group, materials) => {
+export const table: FurnitureBuilder = (group, materials) => {
   addTableTop(group, materials, 1.2, 0.8);
   addBowl(group, materials, -0.24, 0.05);
   addPumpkin(group, materials, 0.28, -0.05);
@@ -100,7 +100,7 @@ export const table: PieceBuilder = (group, materials) => {
   addStool(group, materials, 0.9, -0.05);
 };
 
-export const longTable: PieceBuilder = (group, materials, level) => {
+export const longTable: FurnitureBuilder = (group, materials, level) => {
   const length = level > 3 ? 2.8 : 2.2;
   addTableTop(group, materials, length, 1.05);
   add(group, gBox(length * 0.82, 0.012, 0.4), materials.cream, 0, 0.852, 0, false);
@@ -116,7 +116,7 @@ export const longTable: PieceBuilder = (group, materials, level) => {
   for (const x of seats) for (const z of [-0.86, 0.86]) addStool(group, materials, x, z);
 };
 
-export const jars: PieceBuilder = (group, materials) => {
+export const jars: FurnitureBuilder = (group, materials) => {
   add(group, gBox(1.3, 0.06, 0.3), materials.lightWood, 0, 0, 0);
   for (const x of [-0.5, 0.5])
     add(group, gBox(0.05, 0.2, 0.22), materials.darkWood, x, -0.12, -0.02);
@@ -132,7 +132,7 @@ export const jars: PieceBuilder = (group, materials) => {
   }
 };
 
-export const chest: PieceBuilder = (group, materials) => {
+export const chest: FurnitureBuilder = (group, materials) => {
   const box = addGroup(group, undefined, [0, Math.PI / 2, 0]);
   add(box, gBox(1.2, 0.4, 0.7), materials.wood, 0, 0.22, 0);
   const lid = add(box, gCyl(0.35, 0.35, 1.2, 18), materials.wood, 0, 0.42, 0);
@@ -148,7 +148,7 @@ export const chest: PieceBuilder = (group, materials) => {
   add(box, ball(0.03, 8, 6), materials.darkWood, 0, 0.37, 0.39, false);
 };
 
-export const sofa: PieceBuilder = (group, materials, level) => {
+export const sofa: FurnitureBuilder = (group, materials, level) => {
   const cloth = level > 3 ? materials.wine : materials.teal;
   const sofaGroup = addGroup(group, undefined, [0, -Math.PI / 2, 0]);
   add(sofaGroup, roundedBox(2.2, 0.32, 0.9, 0.1), cloth, 0, 0.3, 0);
@@ -170,7 +170,7 @@ export const sofa: PieceBuilder = (group, materials, level) => {
   }
 };
 
-export const lamp: PieceBuilder = (group, materials) => {
+export const lamp: FurnitureBuilder = (group, materials) => {
   add(group, gCyl(0.2, 0.23, 0.05, 18), materials.darkWood, 0, 0.03, 0);
   add(group, gCyl(0.028, 0.028, 1.5, 8), materials.gold, 0, 0.78, 0);
   add(group, gCyl(0.17, 0.29, 0.36, 20), materials.lampShade, 0, 1.62, 0, false);
@@ -178,7 +178,7 @@ export const lamp: PieceBuilder = (group, materials) => {
     Math.PI / 2;
 };
 
-export const clock: PieceBuilder = (group, materials) => {
+export const clock: FurnitureBuilder = (group, materials) => {
   add(group, roundedBox(0.72, 0.24, 0.42, 0.04), materials.darkWood, 0, 0.12, 0);
   add(group, gBox(0.56, 1.4, 0.34), materials.wood, 0, 0.92, 0);
   add(group, gBox(0.36, 1.06, 0.02), materials.darkIron, 0, 0.92, 0.175, false);

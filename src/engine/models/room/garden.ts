@@ -13,7 +13,7 @@ import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import { clamp, lerp, smoothstep } from '../../core/maths';
 import { mulberry32, noise2, pick } from '../../core/random';
 import { ball, gCone, gCyl } from '../../core/shapes';
-import { crownGeometry, rockGeometry, trunkGeometry } from '../../world/wild-shapes';
+import { foliageGeometry, rockGeometry, trunkGeometry } from '../../world/wild-shapes';
 
 // The garden around the room of the farm house. It is in view because the room is open at the front, like a doll's
 // house. Sunlight is baked into the garden's vertex colours, so that drawing it needs no lights. The colour of the
@@ -104,7 +104,7 @@ function bakeLight(
   return plainGeometry;
 }
 
-const placement = (
+const placementMatrix = (
   x: number,
   y: number,
   z: number,
@@ -138,10 +138,10 @@ function lawnGeometry(
   const bright = new Color(pale);
   const distantColour = new Color(distantLawn);
   // vertices are closer together near the house
-  const spread = (v: number) => LAWN_REACH * (0.28 * v + 0.72 * v ** 3);
+  const lawnCoordinate = (v: number) => LAWN_REACH * (0.28 * v + 0.72 * v ** 3);
   for (let i = 0; i < position.count; i++) {
-    const x = spread(position.getX(i));
-    const z = spread(position.getZ(i));
+    const x = lawnCoordinate(position.getX(i));
+    const z = lawnCoordinate(position.getZ(i));
     position.setXYZ(i, x, LAWN_Y, z);
     const patchiness = 0.65 * noise2(0.16 * x + 9, 0.16 * z) + 0.35 * noise2(0.5 * x, 0.5 * z + 4);
     colour.copy(dark).lerp(bright, smoothstep(clamp(1.6 * patchiness - 0.3, 0, 1)));
@@ -167,16 +167,16 @@ function gardenGeometry(
   const random = mulberry32(11);
   const parts = [lawnGeometry(season, halfWidth, halfDepth)];
   const addGeometry = (geometry: BufferGeometry, color: number, transform: Matrix4) =>
-    parts.push(bakeLight(geometry, color, transform, geometry === crownGeometry()));
+    parts.push(bakeLight(geometry, color, transform, geometry === foliageGeometry()));
   const pickFrom = (list: readonly number[]) => pick(list, random);
   const { leaves, blossoms } = season;
 
   const addBush = (x: number, z: number, size: number) => {
     const leafColour = pickFrom(leaves);
     addGeometry(
-      crownGeometry(),
+      foliageGeometry(),
       leafColour,
-      placement(x, LAWN_Y + 0.36 * size, z, size, 0.82 * size, size, 6 * random()),
+      placementMatrix(x, LAWN_Y + 0.36 * size, z, size, 0.82 * size, size, 6 * random()),
     );
     for (let i = 0; i < 7; i++) {
       const angle = 6.28 * random();
@@ -185,7 +185,7 @@ function gardenGeometry(
       addGeometry(
         ball(0.07, 5, 3),
         pickFrom(blossoms),
-        placement(x + distance * Math.cos(angle), flowerY, z + distance * Math.sin(angle), 1),
+        placementMatrix(x + distance * Math.cos(angle), flowerY, z + distance * Math.sin(angle), 1),
       );
     }
   };
@@ -193,11 +193,11 @@ function gardenGeometry(
     const leafColour = pickFrom(leaves);
     const addCrown = (dx: number, y: number, radius: number) =>
       addGeometry(
-        crownGeometry(),
+        foliageGeometry(),
         leafColour,
-        placement(x + dx * size, LAWN_Y + y * size, z, radius * size, 0.88 * radius * size),
+        placementMatrix(x + dx * size, LAWN_Y + y * size, z, radius * size, 0.88 * radius * size),
       );
-    addGeometry(trunkGeometry(), 0x8a6040, placement(x, LAWN_Y, z, size, 1.8 * size, size));
+    addGeometry(trunkGeometry(), 0x8a6040, placementMatrix(x, LAWN_Y, z, size, 1.8 * size, size));
     addCrown(0, 2.6, 1.4);
     addCrown(0.85, 2.15, 0.95);
   };
@@ -208,9 +208,9 @@ function gardenGeometry(
       const z = halfDepth + 1.02 + 0.1 * random();
       const size = 0.3 + 0.08 * random();
       addGeometry(
-        crownGeometry(),
+        foliageGeometry(),
         pickFrom(leaves),
-        placement(side * x, LAWN_Y + 0.1, z, size, 0.8 * size),
+        placementMatrix(side * x, LAWN_Y + 0.1, z, size, 0.8 * size),
       );
       for (let i = 0; i < 4; i++) {
         const dx = 0.44 * (random() - 0.5);
@@ -219,7 +219,7 @@ function gardenGeometry(
         addGeometry(
           ball(0.05, 5, 3),
           pickFrom(blossoms),
-          placement(side * x + dx, flowerY, z + dz, 1),
+          placementMatrix(side * x + dx, flowerY, z + dz, 1),
         );
       }
     }
@@ -233,7 +233,7 @@ function gardenGeometry(
     addGeometry(
       gCyl(1, 1.06, 0.08, 9),
       0xc9bda6,
-      placement(x, LAWN_Y + 0.03, z, size * 1.25, 1, size * 0.8, i),
+      placementMatrix(x, LAWN_Y + 0.03, z, size * 1.25, 1, size * 0.8, i),
     );
   }
 
@@ -263,12 +263,12 @@ function gardenGeometry(
   addGeometry(
     rockGeometry(),
     0xb7ada0,
-    placement(-halfWidth - 2.2, LAWN_Y + 0.1, halfDepth + 4.3, 0.5, 0.42),
+    placementMatrix(-halfWidth - 2.2, LAWN_Y + 0.1, halfDepth + 4.3, 0.5, 0.42),
   );
   addGeometry(
     rockGeometry(),
     0xb7ada0,
-    placement(halfWidth + 5.6, LAWN_Y + 0.1, halfDepth * 0.35 + 1.1, 0.42, 0.4),
+    placementMatrix(halfWidth + 5.6, LAWN_Y + 0.1, halfDepth * 0.35 + 1.1, 0.42, 0.4),
   );
 
   // blades of grass, and daisies
@@ -278,7 +278,11 @@ function gardenGeometry(
     if (distanceToHouse(x, z, halfWidth + 0.3, halfDepth + 0.8) === 0 || (Math.abs(x) < 1 && z > 0))
       continue;
     if (i % 3 === 0) {
-      addGeometry(ball(0.055, 5, 3), pickFrom(blossoms), placement(x, LAWN_Y + 0.06, z, 1.2, 0.8));
+      addGeometry(
+        ball(0.055, 5, 3),
+        pickFrom(blossoms),
+        placementMatrix(x, LAWN_Y + 0.06, z, 1.2, 0.8),
+      );
       continue;
     }
     for (const lean of [-0.07, 0, 0.07]) {
@@ -286,7 +290,7 @@ function gardenGeometry(
       addGeometry(
         gCone(0.03, 1, 3),
         season.distantLawn,
-        placement(x + lean, LAWN_Y + height / 2, z, 1, height),
+        placementMatrix(x + lean, LAWN_Y + height / 2, z, 1, height),
       );
     }
   }

@@ -124,7 +124,7 @@ export function positionInRoom(
 }
 
 /** Returns the furnishings of the room at a house level, with their positions and colliders. */
-export const roomPlan = (
+export const roomFurnishings = (
   level: number,
   halfSize: readonly [halfWidth: number, halfDepth: number],
 ): Furnishing[] =>

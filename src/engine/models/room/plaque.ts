@@ -9,13 +9,13 @@ import { texMat } from '../signs';
 import type { RoomMaterials } from './room-mats';
 
 /** Size of the plaque that shows the house's level: in metres, and in pixels of its texture. */
-const FACE_WIDTH = 1.5;
-const FACE_HEIGHT = 1.24;
+const PLAQUE_WIDTH = 1.5;
+const PLAQUE_HEIGHT = 1.24;
 const CANVAS_WIDTH = 600;
 const CANVAS_HEIGHT = 496;
 
 /** Height in metres at which the arrow over the plaque rests. */
-export const ARROW_Y = 0.2 + FACE_HEIGHT + 0.5;
+export const ARROW_Y = 0.2 + PLAQUE_HEIGHT + 0.5;
 
 const FONT = '"Lilita One", Fredoka, "Trebuchet MS", sans-serif';
 
@@ -23,37 +23,44 @@ const FONT = '"Lilita One", Fredoka, "Trebuchet MS", sans-serif';
 const plaqueFace = once(() => {
   const texture = paintTexture(CANVAS_WIDTH, CANVAS_HEIGHT, () => {});
   const context = (texture.image as HTMLCanvasElement).getContext('2d');
-  const faceMaterial = texMat(texture, {
+  const plaqueMaterial = texMat(texture, {
     emissive: 0xffffff,
     emissiveMap: texture,
     emissiveIntensity: 0.55,
     roughness: 0.9,
   });
-  faceMaterial.color.setScalar(0.38); // under the lamp it would be too bright to read
-  return { texture, context, faceMaterial };
+  plaqueMaterial.color.setScalar(0.38); // under the lamp it would be too bright to read
+  return { texture, context, plaqueMaterial };
 });
 
 /** Adds the lit plaque that shows the house's level, leaning against the wall behind it, and the arrow over it. */
 export function addPlaque(group: Group, materials: RoomMaterials) {
-  const panel = addGroup(group, [0, FACE_HEIGHT / 2 + 0.28, 0.3], [-0.2, 0, 0]);
-  add(panel, roundedBox(FACE_WIDTH + 0.14, FACE_HEIGHT + 0.14, 0.08, 0.03), materials.darkWood);
+  const panel = addGroup(group, [0, PLAQUE_HEIGHT / 2 + 0.28, 0.3], [-0.2, 0, 0]);
+  add(panel, roundedBox(PLAQUE_WIDTH + 0.14, PLAQUE_HEIGHT + 0.14, 0.08, 0.03), materials.darkWood);
   add(
     panel,
-    sharedGeometry('plaque', () => new PlaneGeometry(FACE_WIDTH, FACE_HEIGHT)),
-    plaqueFace().faceMaterial,
+    sharedGeometry('plaque', () => new PlaneGeometry(PLAQUE_WIDTH, PLAQUE_HEIGHT)),
+    plaqueFace().plaqueMaterial,
     0,
     0,
     0.045,
     false,
   );
   for (const side of [1, -1]) {
-    add(group, gBox(0.12, 0.3, 0.14), materials.brown, (FACE_WIDTH / 2 - 0.12) * side, 0.15, 0.42);
+    add(
+      group,
+      gBox(0.12, 0.3, 0.14),
+      materials.brown,
+      (PLAQUE_WIDTH / 2 - 0.12) * side,
+      0.15,
+      0.42,
+    );
   }
   const arrow = addGroup(group, [0, ARROW_Y, 0.3]);
   const green = smooth(0x5cc43a, { emissive: 0x2f7a22, emissiveIntensity: 0.6 });
   add(arrow, gCone(0.24, 0.28, 4), green, 0, 0.14, 0, false).rotation.y = Math.PI / 4;
   add(arrow, gBox(0.13, 0.22, 0.13), green, 0, -0.1, 0, false);
-  return { arrow, faceMaterial: plaqueFace().faceMaterial };
+  return { arrow, plaqueMaterial: plaqueFace().plaqueMaterial };
 }
 
 /** Draws the house's level on the plaque, and draws it again once the page's font is loaded. */
@@ -129,11 +136,11 @@ function drawTitle(context: Context2D, text: string, ink: string) {
   context.textAlign = 'center';
   context.textBaseline = 'middle';
   let fontSize = 88;
-  const measure = () => {
+  const measureTitleWidth = () => {
     context.font = `${fontSize}px ${FONT}`;
     return context.measureText(text).width;
   };
-  while (measure() > 490 && fontSize > 22) fontSize -= 2;
+  while (measureTitleWidth() > 490 && fontSize > 22) fontSize -= 2;
   context.lineJoin = 'round';
   context.lineWidth = 12;
   context.strokeStyle = ink;

@@ -1,7 +1,7 @@
-import { palette, smooth } from '../palette';
+import { sharedMaterials, smooth } from '../palette';
 
 /** The materials of everything in the room of the farm house. */
-export const roomMaterials = palette(
+export const roomMaterials = sharedMaterials(
   {
     lightFloor: [0xb5824e, { roughness: 0.7 }],
     floor: [0xa8754a, { roughness: 0.7 }],

@@ -5,7 +5,7 @@ import { blRig } from '../merge';
 import { smooth } from '../palette';
 import * as decorations from './decorations';
 import * as furniture from './furniture';
-import { type FurnishingKind, PANE_SIZE, roomPlan, WINDOW_Y } from './plan';
+import { type FurnishingKind, PANE_SIZE, roomFurnishings, WINDOW_Y } from './plan';
 import { addPlaque } from './plaque';
 import { type RoomMaterials, roomMaterials } from './room-mats';
 import { addStove } from './stove';
@@ -46,7 +46,7 @@ export const buildRoomModel = (level: number, halfSize: RoomHalfSize) =>
     addWalls(group, materials, halfSize);
     addFront(group, materials, halfSize);
     let stove: ReturnType<typeof addStove> | undefined;
-    for (const { kind, x, z } of roomPlan(level, halfSize)) {
+    for (const { kind, x, z } of roomFurnishings(level, halfSize)) {
       const furnishingGroup = addGroup(group, [x, HANGING_HEIGHTS[kind] ?? 0, z]);
       if (kind === 'stove') stove = addStove(furnishingGroup, materials);
       else if (kind === 'window') addWindow(furnishingGroup, materials, glass, level > 3);
@@ -83,11 +83,11 @@ function addFloor(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]
     const z = -halfDepth + (i + 0.5) * boardWidth;
     // in each row the boards meet at a different place
     const jointX = halfWidth * (0.5 * Math.sin(i * 2.4));
-    for (const [left, right, half] of [
+    for (const [left, right, boardInRow] of [
       [-halfWidth, jointX, 0],
       [jointX, halfWidth, 1],
     ] as const) {
-      const boardMaterial = boardMaterials[(i * 3 + half) % 4] ?? materials.lightFloor;
+      const boardMaterial = boardMaterials[(i * 3 + boardInRow) % 4] ?? materials.lightFloor;
       addBox(
         group,
         boardMaterial,
@@ -99,8 +99,8 @@ function addFloor(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]
 }
 
 function addWalls(group: Group, materials: RoomMaterials, [halfWidth, halfDepth]: RoomHalfSize) {
-  const addWall = (length: number, x: number, z: number, turn: number) => {
-    const wall = addGroup(group, [x, 0, z], [0, turn, 0]);
+  const addWall = (length: number, x: number, z: number, angle: number) => {
+    const wall = addGroup(group, [x, 0, z], [0, angle, 0]);
     addBox(wall, materials.wall, [length + 0.4, WALL_HEIGHT, 0.2], [0, WALL_HEIGHT / 2, -0.1]);
     const stripeCount = Math.round(length / 0.8);
     for (let i = 0; i < stripeCount; i++) {

@@ -11,7 +11,7 @@ import { PANE_SIZE, WINDOW_Y } from './plan';
 /** Steepness of the sunlight: metres down for each metre into the room. */
 const LIGHT_SLOPE = 0.62;
 /** Height in metres of the bright patches on the floor, just above every rug. */
-const PATCH_Y = 0.058;
+const LIGHT_PATCH_Y = 0.058;
 /** Half the thickness of a window's bars, in metres. */
 const HALF_BAR_THICKNESS = 0.05;
 /** Width in metres of the strip in which the light fades at the edge of a patch. */
@@ -62,7 +62,11 @@ export function buildSunlight(windows: readonly { x: number; z: number }[]) {
 
   for (const { x, z } of windows) {
     const [width, height] = PANE_SIZE;
-    const toFloorPoint = (u: number, v: number): Point => [x + u, PATCH_Y, z + v / LIGHT_SLOPE];
+    const toFloorPoint = (u: number, v: number): Point => [
+      x + u,
+      LIGHT_PATCH_Y,
+      z + v / LIGHT_SLOPE,
+    ];
     const bottom = WINDOW_Y - height / 2;
     const top = WINDOW_Y + height / 2;
     const barY = WINDOW_Y + 0.08;

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
-import { extraLoadingRow, panelRow } from '../../../defence/traps/turret-panel';
+import { extraTurretPanelRows, turretPanelRow } from '../../../defence/traps/turret-panel';
 import { bestaCap, bestaOf, bestaWork } from '../../../defence/traps/turrets';
 import { pointAbove } from '../../../engine/core/points';
 import { countWithName } from '../../../engine/core/texts';
@@ -46,7 +46,7 @@ export function offerArrows(): void {
   });
 }
 
-extraLoadingRow.wrap((inner) => (crossbow) => {
+extraTurretPanelRows.wrap((inner) => (crossbow) => {
   if (!adExiste() || multiplayerRole() === 'guest') return inner(crossbow);
   const isFull = missingArrowCount(crossbow) <= 0;
   const canWatch = !isFull && !bestaWork(crossbow);
@@ -65,5 +65,5 @@ extraLoadingRow.wrap((inner) => (crossbow) => {
       Ver anúncio
     </button>
   `;
-  return html`${panelRow('flecha', 'Recarregar com anúncio', description, button)}${inner(crossbow) ?? nothing}`;
+  return html`${turretPanelRow('flecha', 'Recarregar com anúncio', description, button)}${inner(crossbow) ?? nothing}`;
 });

@@ -6,7 +6,7 @@ import { onLeaveFarm } from '../../../engine/core/timers';
 import { ico } from '../../../engine/icons/icons';
 import { obraRelogio } from '../../../farm/building/speed-up';
 import { multiplayerRole } from '../../../farm/deed';
-import { showFarmText } from '../../../farm/news';
+import { floatTextOnFarm } from '../../../farm/news';
 import { toast } from '../../../farm/page';
 import { updateWorkers, workHours } from '../../../farm/workers/day';
 import { JOB_INFO } from '../../../farm/workers/jobs';
@@ -18,14 +18,14 @@ import { adPorque, adPronto } from '../video';
 
 /** Seconds for which the workers are twice as fast after a video. */
 const AD_TRAB_S = 60;
-/** Seconds between two "×2" signs over the workers. */
-const SIGN_INTERVAL = 1.6;
+/** Seconds between two "×2" texts over the workers. */
+const FLOATING_TEXT_INTERVAL = 1.6;
 
 const doubleWork = {
   /** seconds of double speed left; they pass only during play */
   timeLeft: 0,
-  /** seconds until the next "×2" signs */
-  signDelay: 0,
+  /** seconds until the next "×2" texts */
+  floatingTextDelay: 0,
 };
 onLeaveFarm(() => {
   doubleWork.timeLeft = 0;
@@ -34,7 +34,7 @@ onLeaveFarm(() => {
 updateWorkers.wrap((inner) => (dt) => inner(doubleWork.timeLeft > 0 ? 2 * dt : dt));
 
 function startDoubleWork() {
-  setFields(doubleWork, { timeLeft: AD_TRAB_S, signDelay: 0 });
+  setFields(doubleWork, { timeLeft: AD_TRAB_S, floatingTextDelay: 0 });
   toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
 }
 
@@ -42,11 +42,11 @@ function startDoubleWork() {
 export function updateDoubleWork(dt: number): void {
   if (!doubleWork.timeLeft) return;
   doubleWork.timeLeft = Math.max(0, doubleWork.timeLeft - dt);
-  doubleWork.signDelay -= dt;
-  if (doubleWork.signDelay <= 0) {
-    doubleWork.signDelay = SIGN_INTERVAL;
+  doubleWork.floatingTextDelay -= dt;
+  if (doubleWork.floatingTextDelay <= 0) {
+    doubleWork.floatingTextDelay = FLOATING_TEXT_INTERVAL;
     for (const worker of workers)
-      if (!worker.isHidden) showFarmText(worker.pos, 2.5, '×2', 'gold', 0.9);
+      if (!worker.isHidden) floatTextOnFarm(worker.pos, 2.5, '×2', 'gold', 0.9);
   }
   if (!doubleWork.timeLeft) toast('Os trabalhadores voltaram ao ritmo normal.');
 }

@@ -8,10 +8,10 @@ import { nowSeconds, onLeaveFarm } from '../../../engine/core/timers';
 import { START } from '../../../engine/world/landmarks';
 import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
-import { moveTo } from '../../../farm/doors';
+import { movePlayerTo } from '../../../farm/doors';
 import { isTutorialOn, toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
-import { faint, faintCost, payFaint } from '../../../farm/sleep';
+import { faint, faintCost, payFaintCost } from '../../../farm/sleep';
 import { snapCamera } from '../../../shell/camera';
 import { gameStarted } from '../../../shell/home/begin';
 import { updateSlots } from '../../../shell/hotbar';
@@ -41,7 +41,7 @@ const faintState = {
   /** why the last video gave no reward */
   failureMessage: '',
   /** what happens without a video: the player sleeps until the morning, and loses coins */
-  passNight: () => {},
+  loseNight: () => {},
 };
 
 const faintWindow = makeWindow({
@@ -68,7 +68,7 @@ const faintWindow = makeWindow({
 });
 
 /** Lays the player's model on its back, or lets it stand again. */
-function setLying(isLying: boolean) {
+function setLyingDown(isLying: boolean) {
   player.pos.y = isLying ? 0.28 : 0; // half the thickness of the body
   if (player.rig) player.rig.root.rotation.x = isLying ? -Math.PI / 2 : 0;
 }
@@ -78,7 +78,7 @@ const isInputIgnored = () => nowSeconds() - faintState.faintedAt < IGNORE_INPUT_
 function endFaint() {
   ANUNCIO.isFaintWindowOpen = false;
   delete profile.desmaiado;
-  setLying(false);
+  setLyingDown(false);
   faintWindow.close();
 }
 
@@ -86,7 +86,7 @@ function acceptNight() {
   if (!ANUNCIO.isFaintWindowOpen || isInputIgnored()) return;
   cancelLoadingVideo('reviver');
   endFaint();
-  faintState.passNight();
+  faintState.loseNight();
 }
 
 function watchVideo() {
@@ -105,7 +105,7 @@ function wakeUpAtHome() {
 
 function standUpAtHome() {
   endFaint();
-  if (inside.place) moveTo(null);
+  if (inside.place) movePlayerTo(null);
   player.pos.set(START.x, 0, START.z);
   player.pushVelocity.set(0, 0, 0);
   setFields(player, {
@@ -126,7 +126,7 @@ dawn.after(() => {
   if (!ANUNCIO.isFaintWindowOpen) return;
   cancelLoadingVideo('reviver');
   standUpAtHome();
-  payFaint(faintCost());
+  payFaintCost(faintCost());
 });
 
 /** Flashes the screen as the player wakes up. */
@@ -148,8 +148,8 @@ faint.wrap((inner) => () => {
   profile.desmaiado = true;
   // invulnerable time would make the model flicker, and isn't needed: no creature attacks a fainted player
   setFields(player, { act: null, invulnerableTime: 0 });
-  setLying(true);
-  setFields(faintState, { faintedAt: nowSeconds(), failureMessage: '', passNight: inner });
+  setLyingDown(true);
+  setFields(faintState, { faintedAt: nowSeconds(), failureMessage: '', loseNight: inner });
   faintWindow.refresh();
 });
 
@@ -165,5 +165,5 @@ gameStarted.after(() => {
 onLeaveFarm(() => {
   if (!ANUNCIO.isFaintWindowOpen) return;
   ANUNCIO.isFaintWindowOpen = false;
-  setLying(false);
+  setLyingDown(false);
 });

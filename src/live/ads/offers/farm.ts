@@ -28,7 +28,7 @@ const findDryBeds = () =>
   [...tiles.values()].filter((tile) => tile.crop && !tile.wet && !isRipe(tile));
 
 /** Offers to water all beds if the player holds an empty watering can. */
-export function offerWater(): void {
+export function offerWatering(): void {
   if (player.tool !== 'regador' || bag.water >= 1 || inside.isAwayFromFarm) return;
   const dryBedCount = findDryBeds().length;
   if (dryBedCount < MIN_DRY_BEDS) return;

@@ -1,9 +1,9 @@
 import {
   breakableToolSchema,
   genderEnding,
-  restoreTool,
+  resetToolWear,
   toolArt,
-  toolBroke,
+  toolJustBroke,
   toolMax,
 } from '../../../defence/tools/wear';
 import { pointAbove } from '../../../engine/core/points';
@@ -30,12 +30,12 @@ const repairTool = deed('ad-tool', { t: breakableToolSchema }, ({ t: tool }) => 
     toast(`${toolArt(tool)} já está na oficina.`);
     return;
   }
-  restoreTool(tool);
+  resetToolWear(tool);
   toast(`${toolArt(tool)} está consertad${genderEnding(tool)}: ${toolMax(tool)} usos.`);
   floatText(pointAbove(player.pos, 2.4), `${itemName(tool)} nov${genderEnding(tool)}!`, 'info');
 });
 
-toolBroke.after((_, tool) => {
+toolJustBroke.after((_, tool) => {
   if (toolAway(tool)) return;
   adOferta({
     kind: 'ferramenta',

@@ -11,9 +11,9 @@ import {
   addRepairObstacle,
   buildRepairGroup,
   FISHING_HUT_TRANSFORM,
-  type GroupBuilder,
   pickNewWoodColour,
   pickStrawColour,
+  type RepairGroup,
   type RepairSite,
 } from './stage';
 
@@ -24,11 +24,11 @@ const BUOY_COLOUR = 0xf07a2a;
 
 /** Builds the fishing hut, which appears with the fifth repair. */
 export const buildFishingHut = (site: RepairSite) =>
-  buildRepairGroup(site, 5, 99, (groupBuilder) => {
-    const { pieces, glowingPieces, group, areaIndex, random } = groupBuilder;
+  buildRepairGroup(site, 5, 99, (repairGroup) => {
+    const { pieces, glowingPieces, group, areaIndex, random } = repairGroup;
     const netPieces: NetPiece[] = [];
-    buildShed(groupBuilder);
-    addFurnishings(groupBuilder);
+    buildShed(repairGroup);
+    addFurnishings(repairGroup);
     for (const [position, angle] of [
       [[0.62, 0.76, 0.38], 0.1],
       [[0.82, 1.07, 0.42], -0.5],
@@ -36,7 +36,7 @@ export const buildFishingHut = (site: RepairSite) =>
     ] as const) {
       covo(pieces, netPieces, position, angle);
     }
-    addSign(groupBuilder);
+    addSign(repairGroup);
 
     // one fishing net hangs up to dry, another over the half-height wall
     const addHangingNet = (x: number, y: number, z: number, angle: number, tilt = 0, size = 1) =>
@@ -124,7 +124,7 @@ export const buildFishingHut = (site: RepairSite) =>
     }
   });
 
-function buildShed({ pieces, doubleSidedPieces, random }: GroupBuilder) {
+function buildShed({ pieces, doubleSidedPieces, random }: RepairGroup) {
   for (const z of [-0.7, 0.7])
     addBeam(
       pieces,
@@ -240,7 +240,7 @@ function buildShed({ pieces, doubleSidedPieces, random }: GroupBuilder) {
   }
 }
 
-function addFurnishings({ pieces, random }: GroupBuilder) {
+function addFurnishings({ pieces, random }: RepairGroup) {
   ilhaPut(
     pieces,
     gCyl(0.3, 0.27, 0.7, 12),
@@ -329,7 +329,7 @@ function covo(
   }
 }
 
-function addSign({ pieces, random }: GroupBuilder) {
+function addSign({ pieces, random }: RepairGroup) {
   for (const x of [-0.3, 0.3])
     addBeam(pieces, FISHING_HUT_TRANSFORM, 0x8a6a3a, [x, 2.62, 1.62], [x, 2.42, 1.66], 0.02);
   addBox(

@@ -7,21 +7,21 @@ import {
   addBox,
   addPole,
   buildRepairGroup,
-  type GroupBuilder,
   HUT_TRANSFORM,
   pickNewWoodColour,
   pickRottenWoodColour,
   pickStrawColour,
   pickWornWoodColour,
+  type RepairGroup,
   type RepairSite,
 } from './stage';
 
 // Builds grandfather's hut. Points are in the hut's own coordinates: its door faces +z.
 
 /** Half the width of the hut, in metres. */
-const HALF_WIDTH = 1.9;
+const HUT_HALF_WIDTH = 1.9;
 /** Half the depth of the hut, in metres. */
-const HALF_DEPTH = 1.5;
+const HUT_HALF_DEPTH = 1.5;
 /** Height of the hut's floor above the ground, in metres. */
 const FLOOR_HEIGHT = 0.72;
 /** Height of the walls' upper edge, in metres. */
@@ -34,24 +34,24 @@ export const buildFallenRoof = (site: RepairSite) =>
       pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
-      [HALF_WIDTH, FLOOR_HEIGHT, -HALF_DEPTH],
-      [HALF_WIDTH + 0.05, 1.75, -HALF_DEPTH],
+      [HUT_HALF_WIDTH, FLOOR_HEIGHT, -HUT_HALF_DEPTH],
+      [HUT_HALF_WIDTH + 0.05, 1.75, -HUT_HALF_DEPTH],
       0.15,
     );
     addBeam(
       pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
-      [HALF_WIDTH + 0.05, 1.72, -HALF_DEPTH],
-      [HALF_WIDTH + 0.85, 1.15, -HALF_DEPTH + 0.2],
+      [HUT_HALF_WIDTH + 0.05, 1.72, -HUT_HALF_DEPTH],
+      [HUT_HALF_WIDTH + 0.85, 1.15, -HUT_HALF_DEPTH + 0.2],
       0.14,
     );
     addBeam(
       pieces,
       HUT_TRANSFORM,
       pickRottenWoodColour(random),
-      [HALF_WIDTH, FLOOR_HEIGHT, HALF_DEPTH],
-      [HALF_WIDTH + 0.16, 1.2, HALF_DEPTH + 0.08],
+      [HUT_HALF_WIDTH, FLOOR_HEIGHT, HUT_HALF_DEPTH],
+      [HUT_HALF_WIDTH + 0.16, 1.2, HUT_HALF_DEPTH + 0.08],
       0.15,
     );
     addBeam(
@@ -113,7 +113,7 @@ function addStraw(
   x: number,
   y: number,
   z: number,
-  random: GroupBuilder['random'],
+  random: RepairGroup['random'],
 ) {
   addBox(
     pieces,
@@ -135,7 +135,7 @@ export const buildFallenWalls = (site: RepairSite) =>
         pieces,
         HUT_TRANSFORM,
         pickWornWoodColour(random),
-        [-HALF_WIDTH + rowLength / 2, y, -HALF_DEPTH],
+        [-HUT_HALF_WIDTH + rowLength / 2, y, -HUT_HALF_DEPTH],
         [rowLength, 0.24, 0.08],
         [0, 0, 0.02 * (random() - 0.5)],
       );
@@ -145,7 +145,7 @@ export const buildFallenWalls = (site: RepairSite) =>
           pieces,
           HUT_TRANSFORM,
           pickWornWoodColour(random),
-          [-HALF_WIDTH, y, -HALF_DEPTH + sideLength / 2],
+          [-HUT_HALF_WIDTH, y, -HUT_HALF_DEPTH + sideLength / 2],
           [0.08, 0.24, sideLength],
         );
       }
@@ -154,7 +154,7 @@ export const buildFallenWalls = (site: RepairSite) =>
       pieces,
       HUT_TRANSFORM,
       pickWornWoodColour(random),
-      [0.4, 1.55, -HALF_DEPTH + 0.06],
+      [0.4, 1.55, -HUT_HALF_DEPTH + 0.06],
       [1.7, 0.22, 0.07],
       [0, 0, -0.5],
     );
@@ -259,21 +259,21 @@ const RIDGE_HEIGHT = 3.36;
 /** Builds the new roof, which appears with the first repair. */
 export const buildNewRoof = (site: RepairSite) =>
   buildRepairGroup(site, 1, 99, ({ pieces, doubleSidedPieces, random }) => {
-    for (const z of [-HALF_DEPTH, HALF_DEPTH]) {
+    for (const z of [-HUT_HALF_DEPTH, HUT_HALF_DEPTH]) {
       addBeam(
         pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
-        [HALF_WIDTH, FLOOR_HEIGHT, z],
-        [HALF_WIDTH, WALL_TOP, z],
+        [HUT_HALF_WIDTH, FLOOR_HEIGHT, z],
+        [HUT_HALF_WIDTH, WALL_TOP, z],
         0.15,
       );
       addBeam(
         pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
-        [-HALF_WIDTH - 0.2, WALL_TOP, z],
-        [HALF_WIDTH + 0.2, WALL_TOP, z],
+        [-HUT_HALF_WIDTH - 0.2, WALL_TOP, z],
+        [HUT_HALF_WIDTH + 0.2, WALL_TOP, z],
         0.13,
       );
       addBeam(
@@ -285,13 +285,13 @@ export const buildNewRoof = (site: RepairSite) =>
         0.12,
       );
     }
-    for (const x of [-HALF_WIDTH, HALF_WIDTH]) {
+    for (const x of [-HUT_HALF_WIDTH, HUT_HALF_WIDTH]) {
       addBeam(
         pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
-        [x, WALL_TOP, -HALF_DEPTH - 0.2],
-        [x, WALL_TOP, HALF_DEPTH + 0.2],
+        [x, WALL_TOP, -HUT_HALF_DEPTH - 0.2],
+        [x, WALL_TOP, HUT_HALF_DEPTH + 0.2],
         0.13,
       );
       addBeam(
@@ -307,8 +307,8 @@ export const buildNewRoof = (site: RepairSite) =>
       pieces,
       HUT_TRANSFORM,
       pickNewWoodColour(random),
-      [-HALF_WIDTH - 0.35, RIDGE_HEIGHT, 0],
-      [HALF_WIDTH + 0.35, RIDGE_HEIGHT, 0],
+      [-HUT_HALF_WIDTH - 0.35, RIDGE_HEIGHT, 0],
+      [HUT_HALF_WIDTH + 0.35, RIDGE_HEIGHT, 0],
       0.14,
     );
     for (const side of [-1, 1]) {
@@ -318,7 +318,7 @@ export const buildNewRoof = (site: RepairSite) =>
           side * Math.cos(ROOF_SLOPE) * distance,
         ] as const;
       for (let i = 0; i < 5; i++) {
-        const x = -HALF_WIDTH + (i * HALF_WIDTH) / 2;
+        const x = -HUT_HALF_WIDTH + (i * HUT_HALF_WIDTH) / 2;
         const [y, z] = roofPoint(2.15);
         addBeam(
           pieces,
@@ -386,12 +386,12 @@ export const buildNewRoof = (site: RepairSite) =>
 
 /**
  * Adds a row of planks along a wall, with gaps for the door and the window. `start`, `end` and the gaps' ends are
- * positions along the wall, in metres. `wallPoint` converts such a position to x and z.
+ * positions along the wall, in metres. `wallPointAt` converts such a position to x and z.
  */
 function addWallPlanks(
-  { pieces, random }: GroupBuilder,
+  { pieces, random }: RepairGroup,
   row: number,
-  wallPoint: (distance: number) => readonly [x: number, z: number],
+  wallPointAt: (distance: number) => readonly [x: number, z: number],
   isSideWall: boolean,
   start: number,
   end: number,
@@ -402,7 +402,7 @@ function addWallPlanks(
   for (const [gapStart, gapEnd] of [...gaps, [end, end] as const]) {
     const length = gapStart - plankStart;
     if (length >= 0.04) {
-      const [x, z] = wallPoint(plankStart + length / 2);
+      const [x, z] = wallPointAt(plankStart + length / 2);
       addBox(
         pieces,
         HUT_TRANSFORM,
@@ -435,31 +435,38 @@ const gableGeometry = () =>
 
 /** Builds the new walls and the door, which appear with the second repair. */
 export const buildWallsAndDoor = (site: RepairSite) =>
-  buildRepairGroup(site, 2, 99, (groupBuilder) => {
-    const { pieces, glowingPieces, group, areaIndex, random } = groupBuilder;
+  buildRepairGroup(site, 2, 99, (repairGroup) => {
+    const { pieces, glowingPieces, group, areaIndex, random } = repairGroup;
     for (let i = 0; i < 7; i++) {
       addWallPlanks(
-        groupBuilder,
+        repairGroup,
         i,
-        (distance) => [distance, -HALF_DEPTH],
+        (distance) => [distance, -HUT_HALF_DEPTH],
         false,
-        -HALF_WIDTH,
-        HALF_WIDTH,
+        -HUT_HALF_WIDTH,
+        HUT_HALF_WIDTH,
       );
-      for (const x of [-HALF_WIDTH, HALF_WIDTH])
-        addWallPlanks(groupBuilder, i, (distance) => [x, distance], true, -HALF_DEPTH, HALF_DEPTH);
+      for (const x of [-HUT_HALF_WIDTH, HUT_HALF_WIDTH])
+        addWallPlanks(
+          repairGroup,
+          i,
+          (distance) => [x, distance],
+          true,
+          -HUT_HALF_DEPTH,
+          HUT_HALF_DEPTH,
+        );
       const gaps = [...(i === 3 || i === 4 ? [WINDOW_EDGES] : []), ...(i < 6 ? [DOOR_EDGES] : [])];
       addWallPlanks(
-        groupBuilder,
+        repairGroup,
         i,
-        (distance) => [distance, HALF_DEPTH],
+        (distance) => [distance, HUT_HALF_DEPTH],
         false,
-        -HALF_WIDTH,
-        HALF_WIDTH,
+        -HUT_HALF_WIDTH,
+        HUT_HALF_WIDTH,
         gaps,
       );
     }
-    for (const x of [-HALF_WIDTH, HALF_WIDTH]) {
+    for (const x of [-HUT_HALF_WIDTH, HUT_HALF_WIDTH]) {
       ilhaPut(
         pieces,
         gableGeometry(),
@@ -473,16 +480,16 @@ export const buildWallsAndDoor = (site: RepairSite) =>
 
     // the door frame, the dark inside, and the half open door
     for (const x of DOOR_EDGES)
-      addBox(pieces, HUT_TRANSFORM, 0x7a5230, [x, 1.53, HALF_DEPTH + 0.03], [0.09, 1.6, 0.14]);
-    addBox(pieces, HUT_TRANSFORM, 0x7a5230, [0.7, 2.36, HALF_DEPTH + 0.03], [1, 0.1, 0.14]);
-    addBox(pieces, HUT_TRANSFORM, 0x2a1f18, [0.7, 1.54, HALF_DEPTH - 0.1], [0.9, 1.58, 0.04]);
+      addBox(pieces, HUT_TRANSFORM, 0x7a5230, [x, 1.53, HUT_HALF_DEPTH + 0.03], [0.09, 1.6, 0.14]);
+    addBox(pieces, HUT_TRANSFORM, 0x7a5230, [0.7, 2.36, HUT_HALF_DEPTH + 0.03], [1, 0.1, 0.14]);
+    addBox(pieces, HUT_TRANSFORM, 0x2a1f18, [0.7, 1.54, HUT_HALF_DEPTH - 0.1], [0.9, 1.58, 0.04]);
     const doorCos = Math.cos(1.05);
     const doorSin = Math.sin(1.05);
     addBox(
       pieces,
       HUT_TRANSFORM,
       0x4f8f9a,
-      [1.13 - 0.42 * doorCos, 1.53, HALF_DEPTH + 0.06 + 0.42 * doorSin],
+      [1.13 - 0.42 * doorCos, 1.53, HUT_HALF_DEPTH + 0.06 + 0.42 * doorSin],
       [0.84, 1.5, 0.06],
       [0, 1.05, 0],
     );
@@ -490,16 +497,16 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       pieces,
       HUT_TRANSFORM,
       0xe2b13c,
-      [1.13 - 0.74 * doorCos, 1.5, HALF_DEPTH + 0.12 + 0.74 * doorSin],
+      [1.13 - 0.74 * doorCos, 1.5, HUT_HALF_DEPTH + 0.12 + 0.74 * doorSin],
       [0.07, 0.07, 0.07],
     );
 
     // the window, its shutters and its flowers
-    addBox(pieces, HUT_TRANSFORM, 0x35506a, [-0.8, 1.86, HALF_DEPTH], [0.9, 0.5, 0.05]);
+    addBox(pieces, HUT_TRANSFORM, 0x35506a, [-0.8, 1.86, HUT_HALF_DEPTH], [0.9, 0.5, 0.05]);
     for (const x of [-1.27, -0.8, -0.33])
-      addBox(pieces, HUT_TRANSFORM, 0xf3e6c8, [x, 1.86, HALF_DEPTH + 0.05], [0.05, 0.58, 0.06]);
+      addBox(pieces, HUT_TRANSFORM, 0xf3e6c8, [x, 1.86, HUT_HALF_DEPTH + 0.05], [0.05, 0.58, 0.06]);
     for (const y of [1.58, 1.86, 2.14])
-      addBox(pieces, HUT_TRANSFORM, 0xf3e6c8, [-0.8, y, HALF_DEPTH + 0.05], [0.98, 0.05, 0.06]);
+      addBox(pieces, HUT_TRANSFORM, 0xf3e6c8, [-0.8, y, HUT_HALF_DEPTH + 0.05], [0.98, 0.05, 0.06]);
     for (const [x, angle] of [
       [-1.5, 0.35],
       [-0.1, -0.35],
@@ -508,7 +515,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
         pieces,
         HUT_TRANSFORM,
         0x4f8f9a,
-        [x, 1.86, HALF_DEPTH + 0.12],
+        [x, 1.86, HUT_HALF_DEPTH + 0.12],
         [0.42, 0.6, 0.05],
         [0, angle, 0],
       );
@@ -517,17 +524,17 @@ export const buildWallsAndDoor = (site: RepairSite) =>
           pieces,
           HUT_TRANSFORM,
           0x3f7680,
-          [x, y, HALF_DEPTH + 0.15],
+          [x, y, HUT_HALF_DEPTH + 0.15],
           [0.34, 0.04, 0.05],
           [0, angle, 0],
         );
       }
     }
-    addBox(pieces, HUT_TRANSFORM, 0x8a5a34, [-0.8, 1.44, HALF_DEPTH + 0.2], [0.96, 0.18, 0.24]);
+    addBox(pieces, HUT_TRANSFORM, 0x8a5a34, [-0.8, 1.44, HUT_HALF_DEPTH + 0.2], [0.96, 0.18, 0.24]);
     for (let i = 0; i < 7; i++) {
       const x = -1.2 + 0.133 * i;
       const y = 1.62 + 0.05 * random();
-      const z = HALF_DEPTH + 0.18 + 0.06 * random();
+      const z = HUT_HALF_DEPTH + 0.18 + 0.06 * random();
       ilhaPut(pieces, gIco(0.07, 0), 0x4c9a44, ilhaMat(x, y - 0.06, z), HUT_TRANSFORM);
       const flowerColour = [0xff7a9a, 0xffd24a, 0xffffff][i % 3] as number;
       ilhaPut(pieces, gIco(0.055, 0), flowerColour, ilhaMat(x, y + 0.03, z), HUT_TRANSFORM);
@@ -538,7 +545,7 @@ export const buildWallsAndDoor = (site: RepairSite) =>
         pieces,
         HUT_TRANSFORM,
         pickNewWoodColour(random),
-        [0.7, y, HALF_DEPTH + 0.35 + 0.32 * i],
+        [0.7, y, HUT_HALF_DEPTH + 0.35 + 0.32 * i],
         [1.15, 0.09, 0.34],
       );
     }
@@ -546,25 +553,25 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       pieces,
       gCyl(0.2, 0.14, 0.3, 10),
       0xb8643c,
-      ilhaMat(-0.05, 0.16, HALF_DEPTH + 0.7),
+      ilhaMat(-0.05, 0.16, HUT_HALF_DEPTH + 0.7),
       HUT_TRANSFORM,
     );
     ilhaPut(
       pieces,
       gIco(0.24, 1),
       0x4c9a44,
-      ilhaMat(-0.05, 0.48, HALF_DEPTH + 0.7, 1, 1.15, 1),
+      ilhaMat(-0.05, 0.48, HUT_HALF_DEPTH + 0.7, 1, 1.15, 1),
       HUT_TRANSFORM,
     );
 
     // the lamp beside the door
-    const lampPosition = [1.42, 2.02, HALF_DEPTH + 0.26] as const;
+    const lampPosition = [1.42, 2.02, HUT_HALF_DEPTH + 0.26] as const;
     addBeam(
       pieces,
       HUT_TRANSFORM,
       0x2b2724,
-      [1.42, 2.22, HALF_DEPTH],
-      [1.42, 2.22, HALF_DEPTH + 0.3],
+      [1.42, 2.22, HUT_HALF_DEPTH],
+      [1.42, 2.22, HUT_HALF_DEPTH + 0.3],
       0.04,
     );
     ilhaPut(

@@ -24,7 +24,7 @@ export interface RepairSite {
 }
 
 /** A group that is being built, with lists to which its pieces are added. */
-export interface GroupBuilder extends RepairSite {
+export interface RepairGroup extends RepairSite {
   group: Group;
   /** ordinary pieces, lit and visible from the front only */
   pieces: ScenePiece[];
@@ -41,17 +41,17 @@ export function buildRepairGroup(
   site: RepairSite,
   shownFromRepair: number,
   hiddenFromRepair: number,
-  addPieces: (groupBuilder: GroupBuilder) => void,
+  addPieces: (repairGroup: RepairGroup) => void,
 ): void {
-  const groupBuilder: GroupBuilder = {
+  const repairGroup: RepairGroup = {
     ...site,
     group: new Group(),
     pieces: [],
     doubleSidedPieces: [],
     glowingPieces: [],
   };
-  const { group, pieces, doubleSidedPieces, glowingPieces } = groupBuilder;
-  addPieces(groupBuilder);
+  const { group, pieces, doubleSidedPieces, glowingPieces } = repairGroup;
+  addPieces(repairGroup);
   for (const [list, kind] of [
     [pieces, 'solid'],
     [doubleSidedPieces, 'leaf'],
@@ -73,11 +73,11 @@ export const addRepairObstacle = (
   radius: number,
 ) => obra.obs.push({ shownFromRepair, obstacle: { ...areaToWorld(areaIndex, x, z), radius } });
 
-const transformOf = ({ x, z, yaw }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, yaw);
+const hutTransform = ({ x, z, yaw }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, yaw);
 /** Transform from the hut's coordinates to the island's. */
-export const HUT_TRANSFORM = transformOf(ILHA_HUT);
+export const HUT_TRANSFORM = hutTransform(ILHA_HUT);
 /** Transform from the fishing hut's coordinates to the island's. */
-export const FISHING_HUT_TRANSFORM = transformOf(ILHA_RANCHO);
+export const FISHING_HUT_TRANSFORM = hutTransform(ILHA_RANCHO);
 
 /** Returns a function that picks one of these colours at random, slightly varied. */
 const colourPicker = (...colours: number[]) => {

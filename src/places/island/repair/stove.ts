@@ -10,10 +10,10 @@ import {
   addPole,
   addRepairObstacle,
   buildRepairGroup,
-  type GroupBuilder,
   HUT_TRANSFORM,
   pickNewWoodColour,
   pickStoneColour,
+  type RepairGroup,
   type RepairSite,
 } from './stage';
 
@@ -32,9 +32,9 @@ const hutToIsland = (x: number, y: number, z: number) => {
 
 /** Builds the stove and the cistern, which appear with the fourth repair. */
 export const buildStoveAndCistern = (site: RepairSite) =>
-  buildRepairGroup(site, 4, 99, (groupBuilder) => {
-    buildStove(groupBuilder);
-    buildCistern(groupBuilder);
+  buildRepairGroup(site, 4, 99, (repairGroup) => {
+    buildStove(repairGroup);
+    buildCistern(repairGroup);
     for (const [x, z, radius] of [
       [STOVE_X, STOVE_Z, 0.8],
       [CISTERN_X, CISTERN_Z, 0.62],
@@ -44,7 +44,7 @@ export const buildStoveAndCistern = (site: RepairSite) =>
     }
   });
 
-function buildStove({ pieces, group, areaIndex, random }: GroupBuilder) {
+function buildStove({ pieces, group, areaIndex, random }: RepairGroup) {
   const stoveToHut = (x: number, y: number, z: number) => [STOVE_X + x, y, STOVE_Z + z] as const;
   for (const side of [-1, 1])
     addBox(
@@ -157,7 +157,7 @@ function buildStove({ pieces, group, areaIndex, random }: GroupBuilder) {
   group.add(smokePuffs);
 }
 
-function buildCistern({ pieces, random }: GroupBuilder) {
+function buildCistern({ pieces, random }: RepairGroup) {
   const cisternToHut = (x: number, y: number, z: number) =>
     [CISTERN_X + x, y, CISTERN_Z + z] as const;
   ilhaPut(

@@ -9,11 +9,13 @@ import { sellPrice } from '../../../shell/market/trade';
 
 // Cards and details of the items in a shop away from the farm.
 
-/** Renders an item's card in a shop. `extraPercent`: by how many percent the shop pays more than the farm's market. */
+/**
+ * Renders an item's card in a shop. `extraPricePercent`: by how many percent the shop pays more than the farm's market.
+ */
 export const shopItemCard = (
   item: string,
   price: number,
-  extraPercent: number,
+  extraPricePercent: number,
   { isSelected, onPress }: { isSelected: boolean; onPress(): void },
 ) =>
   card({
@@ -24,7 +26,7 @@ export const shopItemCard = (
     isSelected,
     isDimmed: !have(item),
     subtitle: html`
-      <span class="shop-line"><span>${ico('moeda', 's')}${fmtN(price)}</span><em>+${extraPercent}%</em></span>
+      <span class="shop-line"><span>${ico('moeda', 's')}${fmtN(price)}</span><em>+${extraPricePercent}%</em></span>
     `,
     onPress,
   });

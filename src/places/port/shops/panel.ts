@@ -12,13 +12,14 @@ import {
 } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
-import { traderHead } from '../../trade/trader-head';
+import { renderTraderHeader } from '../../trade/trader-head';
 import { openPortoFeira } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
 import { shopItemCard, shopItemDetails } from './counter-view';
 import { saleValue } from './sale';
 import {
-  extraPercent,
+  extraPricePercent,
+  itemsForSellAll,
   PORTO_CATS,
   portoLeft,
   portoLista,
@@ -27,7 +28,6 @@ import {
   portoTarde,
   portoVende,
   portoVendeTudo,
-  sellAllItems,
 } from './selling';
 
 /** The open shop, and the selected category and item of each shop. */
@@ -47,7 +47,7 @@ const redrawAfter = (action: () => unknown) => () => {
 function renderHead() {
   const { look, greet } = currentVendor();
   const halfDayText = portoTarde() ? 'nesta tarde' : 'nesta manhã';
-  return traderHead({
+  return renderTraderHeader({
     look,
     greeting: `“${greet}”`,
     demandText: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${halfDayText}`}`,
@@ -84,7 +84,7 @@ function sellAllButton() {
   const buttonContent = isFooterNarrow()
     ? labelWithCoins(buttonText, totalValue)
     : html`${buttonText} · ${ico('moeda', 's')}\u00a0${fmtN(totalValue)}`;
-  const emptyText = sellAllItems(panelState.shopIndex).length
+  const emptyText = itemsForSellAll(panelState.shopIndex).length
     ? 'Guardado para os pedidos'
     : isCompact
       ? 'Nada a vender'
@@ -109,13 +109,13 @@ function renderContent() {
   return cardBoard({
     id: `porto:${shopKind}:${selectedCategory}`,
     listId: 'portoList',
-    categories: categoryTabs<string>(categories, selectedCategory, (category) =>
+    categoryColumn: categoryTabs<string>(categories, selectedCategory, (category) =>
       redrawAfter(() => (panelState.selectedCategories[shopKind] = category))(),
     ),
     gridSize: goodsGridSize(),
     emptyText: 'Nada para vender nesta parte.',
     cards: items.map((key) =>
-      shopItemCard(key, portoPreco(key), extraPercent(key), {
+      shopItemCard(key, portoPreco(key), extraPricePercent(key), {
         isSelected: key === item,
         onPress: redrawAfter(() => (panelState.selectedItems[shopKind] = key)),
       }),

@@ -41,12 +41,12 @@ export const portoLeft = () => {
   return Math.max(0, PORTO_CAP - sold);
 };
 
-const priceFactor = (item: string) =>
+const portPriceFactor = (item: string) =>
   backpackTabOf(item) === 'materiais' ? PORTO_MAT : PORTO_MULT;
 export const portoPreco = (item: string) =>
-  Math.max(1, Math.round(sellPrice(item) * priceFactor(item)));
+  Math.max(1, Math.round(sellPrice(item) * portPriceFactor(item)));
 /** Returns by how many percent the port's price exceeds the farm's. */
-export const extraPercent = (item: string) => Math.round(100 * (priceFactor(item) - 1));
+export const extraPricePercent = (item: string) => Math.round(100 * (portPriceFactor(item) - 1));
 
 type ShopKind = Vendor['shopKind'];
 
@@ -93,13 +93,13 @@ export function portoItens(shopIndex?: number): string[] {
 }
 
 /** Items that "sell all" includes at a shop: the market leaves materials out. */
-export function sellAllItems(shopIndex: number): string[] {
+export function itemsForSellAll(shopIndex: number): string[] {
   const isMarket = PORTO_VENDORS[shopIndex]?.shopKind === 'mercado';
   return portoItens(shopIndex).filter((item) => !isMarket || sellCatOf(item) !== 'materiais');
 }
 
 /** Items and numbers that "sell all" would sell now. */
-export const portoPlano = (shopIndex: number) => planSale(sellAllItems(shopIndex), portoLeft());
+export const portoPlano = (shopIndex: number) => planSale(itemsForSellAll(shopIndex), portoLeft());
 
 /** Takes the sold items from the player and counts them towards the port's limit. Returns their number. */
 function recordSale(sale: Sale): number {

@@ -6,15 +6,15 @@ import type { UseAction } from './spot-use';
 import { findRockAction, findTreeAction } from './tool-actions';
 
 // The Use action is what the E key and the phone's Use button do. For a spot, `SPOT_KINDS` (`farm/use.ts`) says what
-// happens. Everything else that can be used has an entry in `ACTION_FINDERS`.
+// happens. Everything else that can be used has an entry in `USE_ACTION_FINDERS`.
 
 const findNothingYet = (): UseAction | null => null;
 
 /**
  * Functions that look for something to use, in order of priority. Each returns what it would do here, or null. The
- * module that knows the thing fills in its entry: `ACTION_FINDERS.fishing = () => …`.
+ * module that knows the thing fills in its entry: `USE_ACTION_FINDERS.fishing = () => …`.
  */
-export const ACTION_FINDERS = {
+export const USE_ACTION_FINDERS = {
   fishing: findNothingYet,
   /** a vein in the mine or the valley, for the pickaxe */
   vein: findNothingYet,
@@ -54,7 +54,7 @@ export function findFirstAction(
 
 /** Returns what the Use action would do here. */
 export const findUseAction = hook((): UseAction | null =>
-  findFirstAction(Object.values(ACTION_FINDERS)),
+  findFirstAction(Object.values(USE_ACTION_FINDERS)),
 );
 
 /** Runs the Use action. */

@@ -3,7 +3,7 @@ import { foeNear } from '../../../farm/actions';
 import { getTile, isRipe } from '../../../farm/beds';
 import { tileLook } from '../../../farm/field-work';
 import { wouldStrokeHit } from '../../../farm/haunts/sword';
-import { itemOf } from '../../../farm/items';
+import { itemDefOf } from '../../../farm/items';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
@@ -11,7 +11,7 @@ import { useHeldItem } from '../act';
 import { runWhenPlayerIsFree } from '../waiting-actions';
 import { aimTile, aimValue } from './field-aim';
 import { useLikelyTarget } from './likely-target';
-import { isAtDoor, spotAtMark } from './player-position';
+import { isAtHouseDoor, spotAtMark } from './player-position';
 import { createSpotAction, type UseAction } from './spot-use';
 
 /** Distance in metres to an enemy or deer within which the Use action with the sword only attacks. */
@@ -23,7 +23,7 @@ const FIGHT_DISTANCE = 12;
  */
 function isHeldItemUseless(): boolean {
   const { tool } = player;
-  if (tool === 'espada' && !isAtDoor() && foeNear(FIGHT_DISTANCE)) return false;
+  if (tool === 'espada' && !isAtHouseDoor() && foeNear(FIGHT_DISTANCE)) return false;
   const { i, j } = aimTile();
   return !aimValue(i, j, tool);
 }
@@ -38,7 +38,7 @@ function tileButtonLabel(i: number, j: number): string | null {
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
-  return aimValue(i, j, tool) ? (itemOf(tool)?.tileWork?.buttonLabel ?? 'Plantar') : null;
+  return aimValue(i, j, tool) ? (itemDefOf(tool)?.tileWork?.buttonLabel ?? 'Plantar') : null;
 }
 
 /**
@@ -49,11 +49,11 @@ export function createTileAction(): UseAction {
   const aimedTile = aimTile();
   const { i, j } = aimedTile;
   const buttonLabel = tileButtonLabel(i, j);
-  const hasNothingToDo = buttonLabel === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
+  const wouldHitNothing = buttonLabel === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
   return {
     buttonLabel,
     usesHeldItem: buttonLabel !== 'Colher',
-    isDimmed: hasNothingToDo,
+    isDimmed: wouldHitNothing,
     aimedTile,
     use: () => useHeldItemOnTile(i, j),
   };

@@ -2,7 +2,7 @@ import { hook } from '../../../engine/core/hook';
 import { TILE } from '../../../engine/world/landmarks';
 import { getTile, isRipe, tileIJ } from '../../../farm/beds';
 import { whyNotUse } from '../../../farm/field-work';
-import { itemOf } from '../../../farm/items';
+import { itemDefOf } from '../../../farm/items';
 import { player } from '../../../farm/player';
 import { isTileTool } from '../../hotbar';
 
@@ -10,7 +10,7 @@ import { isTileTool } from '../../hotbar';
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return RIPE_VALUE;
-  const value = itemOf(item)?.tileWork?.preference?.(tile) ?? 1;
+  const value = itemDefOf(item)?.tileWork?.aimPriority?.(tile) ?? 1;
   return value && isTileTool(item) && !whyNotUse(item, i, j) ? value : 0;
 });
 

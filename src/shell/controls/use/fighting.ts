@@ -3,8 +3,8 @@ import { nowSeconds as clock } from '../../../engine/core/timers';
 import { foeNear, MAX_LEAP_DISTANCE } from '../../../farm/actions';
 import { wouldStrokeHit } from '../../../farm/haunts/sword';
 import { inside, player } from '../../../farm/player';
-import { pressSword } from '../act';
-import { isAtDoor } from './player-position';
+import { pressSwordButton } from '../act';
+import { isAtHouseDoor } from './player-position';
 import type { UseAction } from './spot-use';
 
 // During a fight, the phone's Use button attacks.
@@ -15,7 +15,7 @@ const FIGHT_TIME = 0.8;
 let lastStrokeAt = Number.NEGATIVE_INFINITY;
 
 export const hasJustFought = () => clock() - lastStrokeAt < FIGHT_TIME;
-export const recordStroke = () => {
+export const recordSwordStroke = () => {
   lastStrokeAt = clock();
 };
 
@@ -29,11 +29,11 @@ const isFoeInReach = () => !!foeNear(MAX_LEAP_DISTANCE);
 const doesButtonAttack = () =>
   player.tool === 'espada' &&
   !inside.isAwayFromFarm &&
-  (hasJustFought() || (isAtDoor() ? wouldStrokeHit() : isFoeInReach()));
+  (hasJustFought() || (isAtHouseDoor() ? wouldStrokeHit() : isFoeInReach()));
 
 function fight() {
-  recordStroke();
-  pressSword();
+  recordSwordStroke();
+  pressSwordButton();
 }
 
 /** Returns the attack that the phone's button does during a fight; otherwise null. */

@@ -8,7 +8,7 @@ import { distanceToMark, parseSpotId, useSpot } from '../../../farm/use';
 import { act } from '../act';
 import { distTo, mustStepOnGroundMark, spotDist, spotTarget, USE_DISTANCE } from '../targets';
 import { touch } from '../touch';
-import { findToolTargetName, isPlayerAt, STANDING_DISTANCE } from './player-position';
+import { findToolTargetName, isPlayerAtBuilding, STANDING_DISTANCE } from './player-position';
 
 /**
  * If Use is pressed with nothing in reach, the player probably meant a thing whose mark on the ground is at most this
@@ -24,7 +24,7 @@ const isUsableFromAllSides = ({ id, usePoint, semPerto }: Spot) =>
 /** True if the player stands at the building that a spot belongs to. */
 function isAtItsBuilding({ id }: Spot): boolean {
   const building = findBuilding(Number(id.split(':')[1]));
-  return !!building && isPlayerAt(building);
+  return !!building && isPlayerAtBuilding(building);
 }
 
 /**
@@ -47,17 +47,17 @@ export function useLikelyTarget(isTilledAhead: boolean): boolean {
   const markedSpots = spots.filter((s) => s.usePoint && !s.semPerto);
   const nearestMarkedSpot = (maxDistance: number) =>
     nearest(markedSpots, ({ usePoint }) => (usePoint ? distanceToMark(usePoint) : 99), maxDistance);
-  const meantSpot =
+  const likelySpot =
     nearestMarkedSpot(STANDING_DISTANCE) ??
     markedSpots.find(isAtItsBuilding) ??
     nearestMarkedSpot(MAX_MARK_DISTANCE) ??
     (isTilledAhead
       ? null
       : nearest(spots.filter(isUsableFromAllSides), spotDist, USE_DISTANCE + EXTRA_REACH));
-  const label = meantSpot?.id.startsWith('terreno:') ? 'placa' : (meantSpot?.label ?? '');
+  const label = likelySpot?.id.startsWith('terreno:') ? 'placa' : (likelySpot?.label ?? '');
   const toolTargetName = findToolTargetName(REACH + EXTRA_REACH);
   const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();
-  const target = meantSpot && !toolTargetName ? spotTarget(meantSpot) : null;
+  const target = likelySpot && !toolTargetName ? spotTarget(likelySpot) : null;
   // does what a click would do, if the thing is near enough for that and isn't used from a mark on the ground
   if (target && distTo(target) <= CLICK_REACH && !mustStepOnGroundMark(target)) act(target);
   else if (name) toast(`Chegue mais perto d${articleOf(name)} ${name}.`);

@@ -5,7 +5,7 @@ import { treeAt } from '../../../engine/world/trees';
 import type { Building } from '../../../farm/buildings';
 import { footprint } from '../../../farm/catalogue';
 import { player } from '../../../farm/player';
-import { isOnMark, parseSpotId } from '../../../farm/use';
+import { isPlayerOnMark, parseSpotId } from '../../../farm/use';
 import { distanceToRect, spotDist } from '../targets';
 
 // Where the player stands, and what can be done there.
@@ -14,7 +14,7 @@ import { distanceToRect, spotDist } from '../targets';
 export const STANDING_DISTANCE = 1;
 
 /** True if the player stands at a building, on any side of it. */
-export const isPlayerAt = (building: Building) =>
+export const isPlayerAtBuilding = (building: Building) =>
   distanceToRect(
     player.pos,
     footprint(building.type, building.x, building.z, building.quarterTurns),
@@ -29,7 +29,7 @@ export function hasNothingToDo({ id }: Spot): boolean {
 /** Returns the spot on whose mark the player stands, preferably one where there is something to do. */
 export function spotAtMark() {
   const distanceOf = (s: Spot) =>
-    s.usePoint && !s.semPerto && isOnMark(s.usePoint) ? spotDist(s) : Infinity;
+    s.usePoint && !s.semPerto && isPlayerOnMark(s.usePoint) ? spotDist(s) : Infinity;
   return (
     nearest(spots, (s) => (hasNothingToDo(s) ? Infinity : distanceOf(s))) ??
     nearest(spots, distanceOf)
@@ -37,7 +37,7 @@ export function spotAtMark() {
 }
 
 /** True if the player stands at the house's door. */
-export const isAtDoor = () => spotAtMark()?.id === 'casa';
+export const isAtHouseDoor = () => spotAtMark()?.id === 'casa';
 
 /**
  * Returns what the player could strike with the held tool within this distance: 'árvore' (tree) for the axe, 'pedra'

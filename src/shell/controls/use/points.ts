@@ -168,15 +168,15 @@ function placeUsePoint(spot: Spot) {
  * Index of the spot whose use point was updated last, and how many updates are due. The fraction of an update that
  * remains is kept for the next frame.
  */
-const pointUpdates = { lastIndex: 0, dueCount: 0 };
+const usePointUpdates = { lastIndex: 0, dueCount: 0 };
 
 /** Updates the use points near the player: each once a second, a few every frame. */
-function updateNearPoints(dt: number) {
+function updateNearbyUsePoints(dt: number) {
   const { x, z } = player.pos;
-  pointUpdates.dueCount = Math.min(spots.length, pointUpdates.dueCount + spots.length * dt);
-  for (; pointUpdates.dueCount >= 1; pointUpdates.dueCount--) {
-    pointUpdates.lastIndex = (pointUpdates.lastIndex + 1) % spots.length;
-    const spot = spots[pointUpdates.lastIndex];
+  usePointUpdates.dueCount = Math.min(spots.length, usePointUpdates.dueCount + spots.length * dt);
+  for (; usePointUpdates.dueCount >= 1; usePointUpdates.dueCount--) {
+    usePointUpdates.lastIndex = (usePointUpdates.lastIndex + 1) % spots.length;
+    const spot = spots[usePointUpdates.lastIndex];
     if (
       spot?.usePoint &&
       Math.abs(spot.x - x) < UPDATE_DISTANCE &&
@@ -190,7 +190,7 @@ function updateNearPoints(dt: number) {
 export function usoFrame(dt: number): void {
   if (inside.isAwayFromFarm) return;
   for (const spot of spots) if (spot.usePoint === undefined) placeUsePoint(spot);
-  updateNearPoints(dt);
+  updateNearbyUsePoints(dt);
 }
 
 // the use points of house and well move with them

@@ -22,7 +22,7 @@ const FAR_OPACITY = 0.6;
 const MAX_RINGS = 4;
 
 const GREEN = 0x9dfa6e;
-const STRAW = 0xfff0b8;
+const PALE_YELLOW = 0xfff0b8;
 
 /**
  * True if a ring on the ground marks this place when the player is near. Use points, which have the field `uso`, have a
@@ -58,7 +58,7 @@ const rings: Ring[] = Array.from({ length: MAX_RINGS }, () => {
 });
 
 /** Marks a place with a ring on the ground if it is among the `MAX_RINGS` nearest. `rings` is sorted by distance. */
-function offerRing(place: Spot | UsePoint, distance: number) {
+function addRingIfAmongNearest(place: Spot | UsePoint, distance: number) {
   for (let index = 0; index < MAX_RINGS; index++) {
     const ring = rings[index] as Ring;
     if (ring.place && ring.distance <= distance) continue;
@@ -87,7 +87,7 @@ export function anelFrame(dt: number): void {
         isNear(place, x, z, place.radius + VISIBLE_DISTANCE) ||
         (currentPlace && parseSpotId(place.id).kind?.isRingVisibleFromAfar);
       if (!isVisible || spot.semPerto || !anelOk(place)) continue;
-      offerRing(place, distanceToPlayerInScene(place));
+      addRingIfAmongNearest(place, distanceToPlayerInScene(place));
     }
   }
   for (const ring of rings) drawRing(ring);
@@ -113,7 +113,7 @@ function drawRing({ group, outline, disc, hiddenPart, place, distance }: Ring) {
   );
   const setLook = (part: Mesh, opacity: number) => {
     const material = part.material as MeshBasicMaterial;
-    material.color.setHex(isPlayerInside ? GREEN : markColour(STRAW));
+    material.color.setHex(isPlayerInside ? GREEN : markColour(PALE_YELLOW));
     material.opacity = fade * opacity;
   };
   setLook(outline, (isPlayerInside ? 0.95 : 0.5) + 0.05 * pulse);
