@@ -42,18 +42,13 @@ AREAS[AREA.cais] = {
     );
   },
   onExit: ilhaSairCais,
-  // While the player is at the door, the camera is closer and looks further ahead. The lintel then appears below the
-  // player on the screen, and doesn't hide them. As the player walks away, the camera moves down to show the sky.
+  // At the door the camera stands higher and looks further ahead, so that the lintel stays below the player. As the
+  // player walks away, it moves down to show the sky.
   placeCamera: (cameraPos, lookTarget, zoom) => {
     const { z } = areaToWorld(AREA.cais, 0, 4.8);
     const doorCloseness = 1 - smoothstep(clamp((z - player.pos.z) / 4, 0, 1));
-    placeCamera(
-      cameraPos,
-      lookTarget,
-      lerp(1, 0.85, doorCloseness) * zoom,
-      lerp(1, 0.5, doorCloseness),
-    );
-    lookTarget.z -= 3 * doorCloseness;
+    placeCamera(cameraPos, lookTarget, zoom, lerp(1, 0.5, doorCloseness));
+    lookTarget.z -= 3 * doorCloseness * Math.min(zoom, 1); // further ahead, the toolbar would cover the player
   },
   updateLight: (night, evening) => coveAnimation?.updateLight(night, evening),
   animate: (dt) => coveAnimation?.animate(dt),
