@@ -75,7 +75,10 @@ export function placeValleyCamera(
   );
   rotateAround(cameraPos, player.pos, turn);
   rotateAround(lookAt, player.pos, turn);
-  if (tunnelExitNearness) cameraPos.z = Math.min(cameraPos.z, origin.z + CAMERA_MAX_Z);
+  if (tunnelExitNearness) {
+    const maxZ = lerp(CAMERA_MAX_Z, ARRIVAL_CAMERA_MAX_Z, tunnelExitProgress * tunnelExitNearness);
+    cameraPos.z = Math.min(cameraPos.z, origin.z + maxZ);
+  }
 }
 
 /** The player's position and the camera's height in the last frame, which `smoothHeight` compares with the new ones. */
@@ -110,6 +113,8 @@ function smoothHeight(cameraLowness: number): number {
 
 /** The camera stays north of this z: behind it, the rock over the tunnel would fill the picture. */
 const CAMERA_MAX_Z = 53.5;
+/** The same once the player has left the tunnel: behind it, the hill beside the tunnel would be in the picture. */
+const ARRIVAL_CAMERA_MAX_Z = 45.5;
 
 /** Step of the search for the best camera height, as a share of the whole range. */
 const LOWNESS_STEP = 0.04;
