@@ -32,11 +32,8 @@ export const glowMaterialSettings = () => ({
   depthWrite: false,
 });
 
-/**
- * Material settings for light on the ground. With them, it also shines on the soil of beds, which is a little higher
- * than the ground.
- */
-export const GROUND_GLOW_SETTINGS = { polygonOffset: true, polygonOffsetUnits: -2500 };
+/** Height in metres of the discs that imitate light on the ground: just above the soil of beds. */
+export const GROUND_GLOW_Y = 0.17;
 
 /** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `groundGlow`. */
 export const buildLamp = () =>
@@ -56,12 +53,8 @@ export const buildLamp = () =>
     }
 
     const glowOptions = { ...glowMaterialSettings(), opacity: 0 };
-    const groundMaterial = new MeshBasicMaterial({
-      color: 0xffa050,
-      ...glowOptions,
-      ...GROUND_GLOW_SETTINGS,
-    });
-    const groundGlow = add(group, discGeo(), groundMaterial, 0.2, 0.07, 0, false);
+    const groundMaterial = new MeshBasicMaterial({ color: 0xffa050, ...glowOptions });
+    const groundGlow = add(group, discGeo(), groundMaterial, 0.2, GROUND_GLOW_Y, 0, false);
     groundGlow.scale.setScalar(8.5);
     const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...glowOptions }));
     halo.position.set(0.4, 1.66, 0);

@@ -15,7 +15,7 @@ import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
 import { houseGlow } from '../../engine/models/glow';
-import { GROUND_GLOW_SETTINGS, glowMaterialSettings } from '../../engine/models/lamp';
+import { GROUND_GLOW_Y, glowMaterialSettings } from '../../engine/models/lamp';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
@@ -34,7 +34,7 @@ const MAX_GLOWS = 40;
 
 const glowMeshes = once(() => {
   const warmColourSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
-  const warmGlow = { ...glowMaterialSettings(), ...GROUND_GLOW_SETTINGS, ...warmColourSettings };
+  const warmGlow = { ...glowMaterialSettings(), ...warmColourSettings };
   const lightDiscs = new InstancedMesh(discGeo(), new MeshBasicMaterial(warmGlow), MAX_GLOWS);
   const haloGeometry = new BufferGeometry();
   const halos = new Points(haloGeometry, new PointsMaterial({ ...warmGlow, size: 4.2 }));
@@ -54,7 +54,7 @@ function addGlow(x: number, z: number, size: number, haloHeight = 0) {
   const glows = glowMeshes();
   const { lightDiscs, halos } = glows;
   if (lightDiscs.count === MAX_GLOWS) return;
-  discTransform.position.set(x, 0.075, z);
+  discTransform.position.set(x, GROUND_GLOW_Y, z);
   discTransform.scale.setScalar(size);
   discTransform.updateMatrix();
   lightDiscs.setMatrixAt(lightDiscs.count++, discTransform.matrix);

@@ -16,7 +16,7 @@ import { pick } from '../../../engine/core/random';
 import { gCone } from '../../../engine/core/shapes';
 import { scene } from '../../../engine/core/stage';
 import { burst } from '../../../engine/effects/particles';
-import { GROUND_GLOW_SETTINGS, glowTexture } from '../../../engine/models/lamp';
+import { GROUND_GLOW_Y, glowTexture } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
 import { distanceToPlayer, distanceToPlayerOnFarm, inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
@@ -55,7 +55,6 @@ const getFlameMeshes = once(() => {
     MAX_PIECES_WITH_FLAMES + 1,
     new PlaneGeometry(2, 2).rotateX(-Math.PI / 2),
     {
-      ...GROUND_GLOW_SETTINGS,
       map: glowTexture(),
       color: 0xff8a2a,
       opacity: 0.5,
@@ -100,7 +99,14 @@ function drawFire(piece: FencePiece, pieceIndex: number) {
   const { glow, outer, inner } = getFlameMeshes();
   const { time } = game;
   rotation.identity();
-  addInstance(glow, 0.08, 2.1 + 0.18 * Math.sin(9 * time + pieceIndex), 1, piece.x, piece.z);
+  addInstance(
+    glow,
+    GROUND_GLOW_Y,
+    2.1 + 0.18 * Math.sin(9 * time + pieceIndex),
+    1,
+    piece.x,
+    piece.z,
+  );
   const averageHeight = flameHeight(piece);
   // no flames on a gate's posts
   const edgeShare =
@@ -137,7 +143,7 @@ export function fogoDraw(dt: number): void {
   if (mule)
     addInstance(
       meshes.glow,
-      0.07,
+      GROUND_GLOW_Y,
       1.5 + 0.15 * Math.sin(10 * game.time),
       1,
       mule.pos.x,
