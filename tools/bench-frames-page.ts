@@ -12,7 +12,7 @@ import { game } from '../src/engine/core/game';
 import { camera, frame, scene, stage } from '../src/engine/core/stage';
 import { isQuietMoment } from '../src/engine/icons/factory';
 import { ICONS, requestIcon } from '../src/engine/icons/icons';
-import { drawingMaterials } from '../src/engine/models/vertex-material';
+import { drawingMaterialsOf } from '../src/engine/models/vertex-material';
 import {
   boundingSphereOf,
   isSphereInView,
@@ -51,7 +51,7 @@ function showBareScene(): () => void {
   for (const [mesh] of mergedMeshes) {
     const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
     if (!isSphereInView(visibleArea, boundingSphereOf(geometry, matrixWorld), castShadow)) continue;
-    const material = drawingMaterials(mesh.material as Material).meshMaterial;
+    const material = drawingMaterialsOf(mesh.material as Material).meshMaterial;
     const key = [material.uuid, castShadow, receiveShadow].join();
     const meshGroup = meshGroups.get(key) ?? { firstMesh: mesh, material, geometries: [] };
     meshGroup.geometries.push(geometry.clone().applyMatrix4(matrixWorld));
@@ -92,7 +92,7 @@ const NIGHT_TIME = 620;
 const HAUNT_COUNT = 20;
 
 let removeBareScene = () => {};
-/** The player's position in all scenes, restored each time because the haunts at night push the player. */
+/** The player's position in all measured scenes, restored each time because the night creatures push the player. */
 let startPosition: Vector3 | undefined;
 
 /** Shows the farm by day or by night, or the bare scene, each time in the same state. */

@@ -4,9 +4,9 @@ import { build } from 'vite';
 import { root } from './setup.mjs';
 
 /**
- * Returns the script. `replacements` maps modules to others that replace them. Modules that match `leftOutPattern` are
- * left out. The script needs two global variables: `LIBRARIES` with the packages, and `ABSENT`, which it uses in place
- * of the modules that were left out.
+ * Returns the script. The test runner passes its context as the first argument, which isn't used. `replacements` maps
+ * modules to others that replace them. Modules that match `leftOutPattern` are left out. The script needs two global
+ * variables: `LIBRARIES` with the packages, and `ABSENT`, which it uses in place of the modules that were left out.
  */
 export async function bundlePage(_, entry, replacements, leftOutPattern) {
   const leftOutRegExp = new RegExp(leftOutPattern);

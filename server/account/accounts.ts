@@ -115,7 +115,7 @@ export const deleteAccount = hook(
   (accountId: number): void => void deleteAccountRow.run(accountId),
 );
 
-/** Returns the SHA-256 hash of a text. Of tokens and addresses, the database stores only this hash. */
+/** Returns the SHA-256 hash of a text. Of tokens and IP addresses, the database stores only this hash. */
 export const sha256 = (text: string) => createHash('sha256').update(text).digest('base64');
 
 /** Creates a session and returns its token. */

@@ -32,7 +32,7 @@ defineTables(
     sender TEXT PRIMARY KEY REFERENCES sessions ON DELETE CASCADE,
     rev TEXT NOT NULL
   )`,
-  // these columns are no longer needed, because each farm contains the list of its play sessions
+  // the history of uploads is no longer needed, because each farm's data contains the list of its play sessions
   `DROP TABLE solo_uploads;
   ALTER TABLE solo_farms DROP COLUMN base;
   ALTER TABLE solo_farms DROP COLUMN sender;

@@ -113,11 +113,12 @@ interface RankingEntry {
   value: number;
 }
 const UPLOADED_FARMS_SQL = '(SELECT * FROM people WHERE house > 0) f';
-const createRankingQuery = (rankingSql: string) =>
+/** Creates a ranking's query. `valueAndTablesSql` is its part from the column `value` to the end of `GROUP BY`. */
+const createRankingQuery = (valueAndTablesSql: string) =>
   sql<
     [number],
     RankingEntry
-  >(`WITH week (since) AS (VALUES (?)) SELECT f.account AS id, ${rankingSql}
+  >(`WITH week (since) AS (VALUES (?)) SELECT f.account AS id, ${valueAndTablesSql}
     ORDER BY value DESC, f.played DESC LIMIT 1000`);
 /**
  * Queries of the rankings: by player level (`nivel`), by likes (`curtidas`), and by how often a player has helped on

@@ -1,6 +1,6 @@
-// Game rules of the farm: time, beds, the player, buildings, animals, haunts, workers. No panels.
+// Game rules of the farm: time, beds, the player, buildings, animals, haunts (night creatures), workers. No panels.
 //
-// These imports run modules that register things, such as kinds of spots, even if nothing else imports the module.
+// These modules register things when they are loaded, such as what the player can use. Some are imported only here.
 import './building/works';
 import './building/upgrades';
 import './building/fixtures';

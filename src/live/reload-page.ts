@@ -35,8 +35,8 @@ const saveFarm = () => {
   lastSaveResult.isFarmSaved = saveGame() || multiplayerRole() === 'guest';
 };
 /**
- * Returns the sentence that tells the player that the farm is saved; empty if that isn't certain. If the browser
- * forbids storage, only the reload button hands the farm over to the new page.
+ * Returns the sentence that tells the player that the farm is saved; empty if that isn't certain. It isn't if the
+ * browser forbids storage: the farm then survives a reload with the game's own button, but not with the browser's.
  */
 const farmSavedText = () =>
   lastSaveResult.isFarmSaved && (multiplayerRole() || !isStorageForbidden())

@@ -20,8 +20,8 @@ import { parseSavedFarm } from './saved/load';
 
 startGame.answer((isNewFarm) => {
   const farmTextBefore = savedFarmText();
-  // Tries again once the player's farms are downloaded. No new farm begins if the download has brought one: the start
-  // screen then offers that.
+  // Tries again once the player's farms are downloaded. If the download has brought a farm, no new farm begins: the
+  // start screen then offers the downloaded farm.
   const retryStart = () =>
     (!isNewFarm || savedFarmText() === farmTextBefore) && startGame(isNewFarm);
   if (game.state !== 'menu' || mustWaitForFarm(retryStart, isNewFarm)) return;

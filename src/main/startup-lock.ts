@@ -2,7 +2,7 @@ import { applyState, serializeGame } from '../farm/saved';
 
 // Blocks loading and saving a farm until all layers of the game have loaded. Without a layer, its data would be lost.
 
-/** Functions that end the blocking. */
+/** Functions that allow loading and saving again, one for each. `allowLoadAndSave` calls them. */
 const unlockFunctions: (() => void)[] = [];
 
 function throwNotLoadedYet(): never {

@@ -123,7 +123,7 @@ export function updateCamera(dt: number): void {
 function shiftForMenuCard(): ViewShift {
   const { width, height } = view;
   if (width <= 640) return { right: 0, up: 0.2 };
-  return { right: height < 560 ? 0.24 : 0.19, up: 0 }; // the card is wider on a phone
+  return { right: height < 560 ? 0.24 : 0.19, up: 0 }; // the card is wider on a phone held sideways
 }
 
 /** Distance to the goal, as a share of the window, at which the picture's shift counts as finished. */

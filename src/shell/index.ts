@@ -1,6 +1,7 @@
 // The player's interface: controls, camera, HUD, panels, market, profile and start screen.
 //
-// Loads the modules that no other module imports, and those that must run before the higher layers.
+// Loads the modules that no other module imports, and those that must run before the layers above this one
+// (`production` to `main`, in the order of `tools/layers.mjs`).
 import './stored-farm';
 import './home/updates';
 import './market/market';

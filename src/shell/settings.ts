@@ -66,7 +66,10 @@ cameraShake.isEnabled = settings.shake;
 
 export const saveSettings = () => void storedSettings.write(settings);
 
-/** Opens the settings over the start screen or, while a panel is open, in place of the profile. */
+/**
+ * Opens the settings, over the start screen ('menu') or in place of the open profile. Closing them then shows the
+ * profile again ('profile') or returns to the game ('hud').
+ */
 export const openSettings = hook((_from: 'menu' | 'profile' | 'hud'): void => {});
 
 /** Converts a volume of 0 to 100 to a gain. Half the volume needs a quarter of the gain. */

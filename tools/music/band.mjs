@@ -22,7 +22,10 @@ export function createMixer({ bpm, beatsInBar, bars, tailSeconds }) {
     }
   }
 
-  /** Adds notes, starting at a bar. The first note of each bar, and high notes, are a little louder. */
+  /**
+   * Adds notes, starting at a bar. The first note of each bar, and high notes, are a little louder. `force`: how hard
+   * they are struck or blown, from 0 to 1. `holdFactor`: how long they sound, relative to their written length.
+   */
   function playNotes(instrument, notes, { bar = 0, force = 0.5, holdFactor = 1, ...mixSettings }) {
     const highestNote = Math.max(...notes.map((note) => note.midi));
     for (const { beat: atBeat, beats, midi, force: relativeForce = 1 } of notes) {

@@ -148,7 +148,7 @@ function renderCrowdedButtons(building: Building, wordForAnother: string) {
   `;
 }
 
-// --- the animals in the house ---
+// --- the animals that live in the building ---
 
 const renderSex = (animal: Animal) =>
   html`<i class="cria-chip ${isMale(animal) ? 'm' : 'f'}">${isMale(animal) ? '♂' : '♀'}</i>`;

@@ -137,8 +137,8 @@ function upgradeCard(piece: FencePiece) {
 }
 
 /**
- * Renders the repair section if the piece was damaged while the panel was open. A click on a piece that is already
- * damaged repairs it without opening the panel.
+ * Renders the repair section if the piece is damaged. That happens only while the panel is open, because a click on a
+ * piece that is already damaged repairs it without opening the panel.
  */
 function repairSection(piece: FencePiece) {
   if (!isDamaged(piece)) return nothing;

@@ -19,11 +19,11 @@ interface Hook<F extends AnyFunction> {
 export function hook<F extends AnyFunction>(defaultFunction: F): Hook<F> {
   let implementation = defaultFunction;
   let isImplemented = false;
-  let wrapped = ((...args: Parameters<F>) => implementation(...args)) as F;
+  let wrappedImplementation = ((...args: Parameters<F>) => implementation(...args)) as F;
   const replacements: { next: F }[] = [];
-  let current = wrapped;
+  let current = wrappedImplementation;
   const updateCurrent = () => {
-    current = replacements.at(-1)?.next ?? wrapped;
+    current = replacements.at(-1)?.next ?? wrappedImplementation;
   };
 
   const hooked = ((...args: Parameters<F>) => current(...args)) as Hook<F>;
@@ -33,7 +33,7 @@ export function hook<F extends AnyFunction>(defaultFunction: F): Hook<F> {
     implementation = newImplementation;
   };
   hooked.wrap = (makeWrap) => {
-    wrapped = makeWrap(wrapped);
+    wrappedImplementation = makeWrap(wrappedImplementation);
     updateCurrent();
   };
   hooked.after = (listener) =>

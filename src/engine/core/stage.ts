@@ -49,7 +49,7 @@ export const sun = new DirectionalLight(0xffe0b0, lightIntensity(0.72));
 scene.add(hemi, sun, sun.target);
 
 /** The suns of places beyond the farm, such as the port. They are listed here so that their shadows can be adjusted. */
-export const sunLightsBeyondFarm: DirectionalLight[] = [];
+export const sunsBeyondFarm: DirectionalLight[] = [];
 
 /** Position of the sun relative to the point that it shines on, in metres. It changes with the time of day. */
 export const SUN_OFF = { x: -20, y: 30, z: 12 };

@@ -38,10 +38,10 @@ export type Steps = readonly (
 export const FRAME_STEPS: Record<string, Step> = {};
 
 /**
- * Returns a step that calls `run` in the first frame, and then at this interval, at most once in a frame. `run` gets
- * the number of seconds since its last call.
+ * Returns a step that calls `run` in the first frame, and then at this interval in seconds, at most once in a frame.
+ * `run` gets the number of seconds since its last call.
  */
-export function everySeconds(seconds: number, run: Step): Step {
+export function everySeconds(interval: number, run: Step): Step {
   let timeLeft = 0;
   let sinceLastRun = 0;
   return (dt) => {
@@ -49,7 +49,7 @@ export function everySeconds(seconds: number, run: Step): Step {
     sinceLastRun += dt;
     if (timeLeft > 0) return;
     // a late frame doesn't delay the next run
-    timeLeft = timeLeft > -seconds ? timeLeft + seconds : seconds;
+    timeLeft = timeLeft > -interval ? timeLeft + interval : interval;
     const elapsed = sinceLastRun;
     sinceLastRun = 0;
     run(elapsed);

@@ -122,7 +122,10 @@ const visorGeometry = () =>
     return visor;
   });
 
-/** Adds a look's hat to a head whose centre is at height `headY`. Returns its group, which is empty without a hat. */
+/**
+ * Adds the hat that a character wears to their head, whose centre is at height `headY`. Returns the hat's group, which
+ * is empty if they wear none.
+ */
 export function addHat(head: Group, look: Look, headY: number): Group {
   const hat = addGroup(head);
   // `chapeu` marks the group as a hat; `H` is the height of the head's centre, which the red Christmas hat needs

@@ -19,7 +19,7 @@ import { frostAmount, leafHoles } from '../world/leaves';
 import { blRig, mergeModel } from './merge';
 import { blCanon, blJunta } from './merge-geometry';
 import { PLANT_MATERIAL_SETTINGS, smooth } from './palette';
-import { drawingMaterials, repaintModel } from './vertex-material';
+import { drawingMaterialsOf, repaintModel } from './vertex-material';
 
 const meshesOf = (node: Group) => {
   const found: Mesh[] = [];
@@ -76,18 +76,18 @@ test('copies of a model share geometries, but have their own objects and materia
 test('a repainted material is drawn with the shared ones again, and its original colour restores the geometry', () => {
   const { group, lamp } = blRig('test hut', buildHut);
   const bulb = meshesOf(group).find(({ material }) => material === lamp) as Mesh;
-  const [originalGeometry, originalMaterials] = [bulb.geometry, drawingMaterials(lamp)];
+  const [originalGeometry, originalMaterials] = [bulb.geometry, drawingMaterialsOf(lamp)];
   const red = () => bulb.geometry.attributes.blEmi?.getX(0);
   for (const light of [0.5, 1]) {
     lamp.emissive.setRGB(light, 0, 0);
-    expect(drawingMaterials(lamp)).not.toBe(originalMaterials);
+    expect(drawingMaterialsOf(lamp)).not.toBe(originalMaterials);
     repaintModel(group, lamp);
-    expect([drawingMaterials(lamp) === originalMaterials, red()]).toEqual([true, light]);
+    expect([drawingMaterialsOf(lamp) === originalMaterials, red()]).toEqual([true, light]);
   }
   lamp.emissive.setHex(0);
   repaintModel(group, lamp);
   expect([
-    drawingMaterials(lamp) === originalMaterials,
+    drawingMaterialsOf(lamp) === originalMaterials,
     bulb.geometry === originalGeometry,
   ]).toEqual([true, true]);
 });

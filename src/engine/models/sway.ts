@@ -12,7 +12,7 @@ export const breeze = { value: new Vector2() };
  */
 export const MOTION_CODES = { sways: 4, hops: 8 };
 
-/** Height in metres of a ripe plant's hops. */
+/** Height in metres to which ripe plants hop. */
 const HOP_HEIGHT = 0.04;
 
 /**

@@ -186,7 +186,7 @@ export function registerChangeableMaterial(material: Material, originalMaterial?
  * Returns the materials for drawing a merged mesh that has the given material: the shared ones, unless the material has
  * changed since its colours were baked into the vertices.
  */
-export function drawingMaterials(material: Material): MergedMaterials {
+export function drawingMaterialsOf(material: Material): MergedMaterials {
   const knownState = materialStates.get(material);
   if (knownState && isUnchanged(material as MeshStandardMaterial, knownState.bakedMaterial))
     return knownState.materials;
@@ -199,8 +199,8 @@ export function drawingMaterials(material: Material): MergedMaterials {
 }
 
 /**
- * True if this material can change its colour after its model was merged. After a change, `drawingMaterials` may return
- * other materials for its mesh.
+ * True if this material can change its colour after its model was merged. After a change, `drawingMaterialsOf` may
+ * return other materials for its mesh.
  */
 export const canChangeColour = (material: Material): boolean => materialStates.has(material);
 

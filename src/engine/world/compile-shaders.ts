@@ -8,7 +8,7 @@ import {
 } from 'three';
 import { camera, scene, stage } from '../core/stage';
 import { runLater } from '../core/timers';
-import { drawingMaterials } from '../models/vertex-material';
+import { drawingMaterialsOf } from '../models/vertex-material';
 import { browserSupport } from './geometry-sets';
 
 /**
@@ -16,7 +16,7 @@ import { browserSupport } from './geometry-sets';
  * groups.ts): in a BatchedMesh or, in browsers without multi-draw, also in an InstancedMesh.
  */
 function drawingMeshesFor({ geometry, material }: Mesh): Mesh[] {
-  const { batchedMaterial, instancedMaterial } = drawingMaterials(material as Material);
+  const { batchedMaterial, instancedMaterial } = drawingMaterialsOf(material as Material);
   const batch = new BatchedMesh(1, 1, 1, batchedMaterial);
   batch.geometry = geometry;
   return browserSupport.multiDraw

@@ -25,7 +25,10 @@ const HALF_GATE_WIDTH = 1.3;
 /** Builds a fence that can be damaged, and returns true. If no module implements it, a plain fence is built. */
 export const fenceBuild = hook((_parts: FencePart[], _openings: Gate[]): boolean => false);
 
-/** Builds the fence around all land that the farm owns, with a gate in the middle of each outer side. */
+/**
+ * Builds the fence around all land that the farm owns. Each square of land gets a gate in the middle of every side that
+ * borders on land outside the farm.
+ */
 export function buildFence(): void {
   removePlainFence();
   fenceObs.length = 0;

@@ -104,6 +104,7 @@ function triangleIndices(): Uint16Array {
 /**
  * Shader code that paints the meadow, the dirt road and the beach, in more detail than the ground's cells have.
  * - `vSpot`: position on the ground, in metres
+ * - `near`, `cloud`: fine and coarse noise; `c`: the colour so far
  * - `vShore.x`: distance from the waterline out to sea, in metres
  * - `vShore.y`: 1 in the directions in which the sea lies, 0 in all others, and a value in between near the border
  */
@@ -119,7 +120,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   vec4 fine = texture2D(grain, vSpot / 5.0);
   vec3 near = fine.rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
-  // makes borders irregular, with blades of grass in them
+  // makes the borders between grass, earth and sand irregular, with blades of grass in them
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
   // broad patches of dry grass, which the season's colour (turned) changes more than lush grass
   float patches = texture2D(grain, vSpot / 53.0 + 0.3).b - 0.5 + cloud * 0.35;

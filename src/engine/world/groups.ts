@@ -10,7 +10,11 @@ import {
 } from 'three';
 import { clamp } from '../core/maths';
 import { stage } from '../core/stage';
-import { canChangeColour, drawingMaterials, type MergedMaterials } from '../models/vertex-material';
+import {
+  canChangeColour,
+  drawingMaterialsOf,
+  type MergedMaterials,
+} from '../models/vertex-material';
 import {
   boundingSphereOf,
   isSphereFullyInView,
@@ -331,7 +335,7 @@ const hasNewLook = ({
   mesh.receiveShadow !== receivesShadow ||
   (hasOwnMaterial &&
     geometrySet !== null &&
-    drawingMaterials(material) !== geometrySet.group.materials);
+    drawingMaterialsOf(material) !== geometrySet.group.materials);
 
 /** Puts the merged meshes of a model that are in view into their groups, and takes the others out. */
 function groupMeshes(groupedScene: GroupedScene, model: Model, shouldRegroup: boolean): void {
@@ -402,7 +406,7 @@ function groupOf(
   { groups, groupParent }: GroupedScene,
   { material, castShadow, receiveShadow }: Mesh,
 ) {
-  const materials = drawingMaterials(material as Material);
+  const materials = drawingMaterialsOf(material as Material);
   let groupList = groups.get(materials);
   if (!groupList) {
     groupList = [];

@@ -10,9 +10,9 @@ export const PATHS: readonly Segment[] = [
 ];
 
 /**
- * Circles where no grass grows, in addition to the road. Each vector contains x, z, and the radius minus one metre,
- * because the ground's shader adds half the road's width. The modules of house, well and fish stall set theirs when
- * they place the building.
+ * Circles where no grass grows, in addition to the road. Each vector contains x, z, and the radius minus one metre: the
+ * ground's shader adds that metre, which is half the road's width. The modules of house, well and fish stall set their
+ * circles when they place the building.
  */
 export const doorCircle = new Vector3();
 export const wellCircle = new Vector3();

@@ -24,7 +24,7 @@ export interface Rock {
   isBig: boolean;
   /** index of its instance in the instanced mesh */
   instanceIndex: number;
-  /** removed for good, see `clearGround` */
+  /** true if something else stands here, such as the mine: the rock never comes back */
   isRemovedForGood?: true;
 }
 

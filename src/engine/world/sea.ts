@@ -33,7 +33,7 @@ export const SEA = {
   /** position and rotation of the boat, beside the end of the pier */
   boat: { ...pierPoint(68.3, 2.3), yaw: Math.atan2(PIER_DIRECTION.cos, PIER_DIRECTION.sin) },
   /** where a player stands to use the boat */
-  boatSpot: pierPoint(68.3, 0.2),
+  boardingSpot: pierPoint(68.3, 0.2),
 };
 
 /** Angle, seen from the origin, between a point and the middle of the sea, in (-π, π]. */

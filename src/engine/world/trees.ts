@@ -33,7 +33,7 @@ export interface Tree {
   trunkIndex: number;
   /** index of its first cone or crown in the instanced mesh of all cones or crowns */
   crownIndex: number;
-  /** removed for good, see `clearGround` */
+  /** true if something else stands here, such as the mine: the tree never grows back */
   isRemovedForGood?: true;
 }
 

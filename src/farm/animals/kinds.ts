@@ -27,9 +27,9 @@ export interface AnimalDef {
   productHeight: number;
   /** the sound it makes */
   sfx: keyof Sfx;
-  /** range of seconds between two calls */
+  /** range of seconds between two sounds of the animal */
   call: readonly [min: number, max: number];
-  /** distance at which the call can be heard, in metres */
+  /** distance at which these sounds can be heard, in metres */
   audibleDistance: number;
   /** price at the market, in coins */
   price: number;

@@ -44,7 +44,7 @@ export interface HeldThing extends Movable {
   problem: string;
 }
 
-/** Positions on the farm when the first thing was picked up. */
+/** Where everything stood on the farm before the player began to move things. */
 export interface LayoutSnapshot {
   house: Placement;
   well: Placement;
@@ -56,7 +56,7 @@ export interface LayoutSnapshot {
 
 /** State while the player moves things on the farm. */
 export interface ArrangeState {
-  /** positions when the first thing was picked up; null before */
+  /** positions before the player moved the first thing; null until then */
   layoutSnapshot: LayoutSnapshot | null;
   heldThing: HeldThing | null;
   /** things that the player has put into storage since `startArrange`: type, old id and old position */

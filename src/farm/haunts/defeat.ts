@@ -12,12 +12,10 @@ import { isAlive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
 
-/**
- * Value of `fadeTime` for a haunt that has just been defeated. It can't be 0, which means that the haunt isn't fading.
- */
+/** Value of `fadeTime` for a haunt that has just been defeated. It isn't 0, because 0 stands for "not fading". */
 const INITIAL_FADE_TIME = 0.001;
 
-/** Plays the typical sound of a kind of haunt. */
+/** Plays the typical sound of a kind of haunt (night creature). */
 export function beastVoice({ isWolf, isGhost }: SlimeKindDef, output?: AudioNode | null): void {
   if (isWolf) sfx.howl(output);
   else if (isGhost) sfx.boo(output);

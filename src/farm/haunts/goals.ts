@@ -67,6 +67,6 @@ export function goalOk(goal: SlimeGoal): boolean {
   return animals.includes(goal.animal);
 }
 
-/** Returns the bed or the animal of a goal. */
+/** Returns the bed or the animal that a haunt with this goal wants to attack. */
 export const preyOfGoal = (goal: SlimeGoal): Tile | Animal =>
   goal.kind === 'crop' ? goal.bed : goal.animal;

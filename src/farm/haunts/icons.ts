@@ -2,7 +2,7 @@ import { addIcons } from '../../engine/icons/factory';
 import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildBeast } from './kinds';
 
-/** Each row: [key of the icon, kind of night creature that it shows]. The last two icons look like the first two. */
+/** Each row: [key of the icon, kind of haunt that it shows]. The last two icons look like the first two. */
 const HAUNT_ICONS = [
   ['assombracao', 'comum'],
   ['alma', 'rapida'],

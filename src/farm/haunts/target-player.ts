@@ -3,7 +3,7 @@ import type { Pos } from '../../engine/core/points';
 import { inside, playerPosOnFarm } from '../player';
 
 /** The player whom a haunt (night creature) attacks. */
-export interface TargetPlayer extends Pos {
+export interface NearestPlayer extends Pos {
   /** distance from the haunt in metres; 99 if no player is outdoors */
   distance: number;
   /** id of another player; null for the player on this device */
@@ -11,20 +11,20 @@ export interface TargetPlayer extends Pos {
 }
 
 /** The nearest player. `coopNearest` reuses this object, so that frames allocate no memory. */
-const targetPlayer: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
+const nearestPlayer: NearestPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 /**
  * Returns the player outdoors who is nearest to a point. If all are indoors, `distance` is 99. The next call reuses the
  * returned object. The multiplayer module adds the other players; without it, only this device's player counts.
  */
-export const coopNearest = hook(({ x, z }: Pos): Readonly<TargetPlayer> => {
+export const coopNearest = hook(({ x, z }: Pos): Readonly<NearestPlayer> => {
   const outdoorPosition = playerPosOnFarm();
-  targetPlayer.x = outdoorPosition.x;
-  targetPlayer.z = outdoorPosition.z;
-  targetPlayer.distance = inside.isAwayFromFarm
+  nearestPlayer.x = outdoorPosition.x;
+  nearestPlayer.z = outdoorPosition.z;
+  nearestPlayer.distance = inside.isAwayFromFarm
     ? 99
     : Math.hypot(outdoorPosition.x - x, outdoorPosition.z - z);
-  return targetPlayer;
+  return nearestPlayer;
 });
 
 /** Returns the position of the player near whom the next haunt appears. */

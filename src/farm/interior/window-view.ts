@@ -45,7 +45,7 @@ const HOURLY_COLOURS = [
 /** Colour that rain mixes into the garden. */
 const RAIN_TINT = new Color(0x8fa3ad);
 
-/** Adds the garden and the sunlight for a level of the house. */
+/** Adds the garden and the sunlight that belong to the house's upgrade level. */
 export function addOutsideView(
   scene: Scene,
   level: number,

@@ -24,7 +24,7 @@ export const houseUpLvl = (lvl: number) => (lvl >= HOUSE_GRANDE ? HOUSE_GRANDE_L
 /** True if the player's level is too low for that level of the workers' house. */
 export const houseUpLocked = (lvl: number) => playerLevel() < houseUpLvl(lvl);
 
-/** Returns the materials of a row of `HOUSE_UP`, without the coins. */
+/** Returns the materials of an upgrade's price (a row of `HOUSE_UP`), without the coins. */
 export function houseUpCost({
   coins,
   ...materials
@@ -32,7 +32,7 @@ export function houseUpCost({
   return materials;
 }
 
-/** True if the player has the coins and materials of a row of `HOUSE_UP`. */
+/** True if the player can pay for an upgrade of the workers' house; `price` is a row of `HOUSE_UP`. */
 export const houseUpOk = (price: Record<string, number>) =>
   game.coins >= (price.coins ?? 0) &&
   Object.entries(houseUpCost(price)).every(([item, count]) => have(item) >= count);

@@ -44,11 +44,11 @@ function setTargetPose(rightArm: number, leftArm: number, tool = 0, body = 0) {
 /** Tools that are swung from above: axe, pickaxe, sword. */
 const SWUNG_TOOLS = new Set(['machado', 'picareta', 'espada']);
 
-/** Sets `targetPose` for what the worker is doing. */
-function chooseTargetPose({ action, heldTool, carriedGoods, task }: Worker, swing: number) {
+/** Chooses how the worker holds arms, tool and body. `walkSwing`: how far the arms swing in walking, from -1 to 1. */
+function chooseTargetPose({ action, heldTool, carriedGoods, task }: Worker, walkSwing: number) {
   if (!action) {
     if (carriedGoods) setTargetPose(-0.75, -0.75);
-    else setTargetPose(-0.5 * swing, 0.5 * swing, toolDefOf(heldTool)?.carryAngle);
+    else setTargetPose(-0.5 * walkSwing, 0.5 * walkSwing, toolDefOf(heldTool)?.carryAngle);
     return;
   }
   const progress = Math.min(1, action.elapsed / action.duration);
@@ -78,20 +78,20 @@ export const poseWorker = hook((worker: Worker, dt: number): void => {
   if (!rig) return;
   const { root, body, legs, armR, armL, wateringCan, tools, carriedLoad } = rig;
   worker.walkPhase += dt * 10 * worker.walkAnimationStrength;
-  const swing = Math.sin(worker.walkPhase) * worker.walkAnimationStrength;
+  const walkSwing = Math.sin(worker.walkPhase) * worker.walkAnimationStrength;
   root.position.copy(worker.pos);
   setRotation(root, 'y', worker.yaw);
   if (!isInSight(worker.pos, MAX_WORKER_HEIGHT)) return;
-  legs[0].rotation.x = 0.7 * swing;
-  legs[1].rotation.x = -0.7 * swing;
-  body.position.y = 0.05 * Math.abs(swing);
+  legs[0].rotation.x = 0.7 * walkSwing;
+  legs[1].rotation.x = -0.7 * walkSwing;
+  body.position.y = 0.05 * Math.abs(walkSwing);
 
   wateringCan.visible = worker.heldTool === 'regador';
   showOnly(tools, worker.heldTool);
   showOnly(carriedLoad.items, worker.carriedGoods);
 
   const blend = damp(14, dt);
-  chooseTargetPose(worker, swing);
+  chooseTargetPose(worker, walkSwing);
   armR.rotation.x = lerp(armR.rotation.x, targetPose.rightArm, blend);
   armL.rotation.x = lerp(armL.rotation.x, targetPose.leftArm, blend);
   const heldModel = worker.heldTool === 'regador' ? wateringCan : tools[worker.heldTool];

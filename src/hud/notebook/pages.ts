@@ -23,7 +23,10 @@ export interface NotebookPage {
   items(): string[];
 }
 
-/** Returns the given items without those that don't exist yet: some modules that declare items are loaded later. */
+/**
+ * Returns the given items without those that don't exist yet, for which `isGoods` is false: some modules that declare
+ * items are loaded later.
+ */
 const declaredItems = (...items: string[]) => items.filter(isGoods);
 
 export const CD_PAGS: readonly NotebookPage[] = [

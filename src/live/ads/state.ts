@@ -30,7 +30,7 @@ export interface AdVideo {
   giveUpTimer: number;
 }
 
-/** State of the offers and videos. */
+/** State of the advertisements: offers of a reward for watching a video, and the video itself. */
 export const ANUNCIO = {
   /** offer on the card */
   offer: null as AdOffer | null,

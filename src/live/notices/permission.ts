@@ -4,10 +4,16 @@ import { toast } from '../../farm/page';
 import { saveSettings, settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
 import { AUTO_OPENING_WINDOWS, makeWindow } from '../windows';
-import { areNotificationsAllowed, callApp, notificationApp, showTestNotification } from './phone';
+import {
+  areNotificationsAllowed,
+  callApp,
+  findNotificationApp,
+  showTestNotification,
+} from './phone';
 
 // Asks the player for permission to show notifications. The phone's system asks when the game starts, twice at most. If
-// the system has never asked, the game itself asks after a harvest or some minutes of play.
+// it didn't, for example because notifications were switched off in the settings, the game itself asks after a harvest
+// or some minutes of play.
 
 /** Maximum number of starts of the game at which the phone's system asks for permission. */
 const MAX_SYSTEM_REQUESTS = 2;
@@ -25,7 +31,7 @@ function requestPermission() {
 /** Lets the phone's system ask for permission when the game starts. */
 function avisosPedeJa() {
   if (
-    !notificationApp() ||
+    !findNotificationApp() ||
     !settings.avisos ||
     settings.avisosSistema >= MAX_SYSTEM_REQUESTS ||
     !needsPermission()
@@ -45,7 +51,7 @@ harvest.after((_, __, byWorker) => {
 AUTO_OPENING_WINDOWS.avisos = {
   isDue: (secondsPlayed) =>
     (hasHarvested || secondsPlayed >= PERMISSION_REQUEST_DELAY) &&
-    !!notificationApp() &&
+    !!findNotificationApp() &&
     !settings.avisosPerguntou &&
     settings.avisos &&
     needsPermission(),
@@ -98,7 +104,7 @@ SETTING_ROWS.Jogo.push({
   get hint() {
     return areNotificationsBlocked() ? 'bloqueadas no celular' : 'colheita, bichos e obras';
   },
-  isShown: () => !!notificationApp(),
+  isShown: () => !!findNotificationApp(),
   options: () =>
     areNotificationsBlocked()
       ? [['pedir', 'Permitir']]

@@ -41,7 +41,7 @@ const settingsSchema = v.object({
 setFields(settings, v.parse(settingsSchema, settings));
 
 /** Returns the native app if it can show notifications. For tests on a computer, set `__avTeste`. */
-export function notificationApp(): NotificationApp | null {
+export function findNotificationApp(): NotificationApp | null {
   const { TralvinaApp: app, __avTeste: isTest } = window as {
     TralvinaApp?: Partial<NotificationApp>;
     __avTeste?: unknown;
@@ -54,7 +54,7 @@ export function notificationApp(): NotificationApp | null {
 /** Calls the native app; undefined if it can't answer. */
 export function callApp<T>(ask: (app: NotificationApp) => T): T | undefined {
   try {
-    const app = notificationApp();
+    const app = findNotificationApp();
     return app ? ask(app) : undefined;
   } catch {
     return undefined;
@@ -71,7 +71,7 @@ const scheduleNotifications = (notifications: readonly Aviso[]) =>
 
 /** Schedules notifications for the time without the player. The native app calls this when the player leaves. */
 function avisosSair() {
-  if (!notificationApp() || visita.on) return;
+  if (!findNotificationApp() || visita.on) return;
   if (!settings.avisos || game.state === 'menu' || isTutorialOn() || !areNotificationsAllowed()) {
     scheduleNotifications([]);
     return;
@@ -113,7 +113,7 @@ function trvAvisosPerm(isGranted: unknown) {
 
 Object.assign(window, { avisosSair, trvAvisosPerm });
 
-if (notificationApp()) avisosVoltar();
+if (findNotificationApp()) avisosVoltar();
 document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && notificationApp()) avisosVoltar();
+  if (!document.hidden && findNotificationApp()) avisosVoltar();
 });

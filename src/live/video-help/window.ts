@@ -20,7 +20,7 @@ export interface HelpOffer {
   onDecline?(): void;
 }
 
-/** The offer that the window shows. */
+/** What `helpWindow` offers the visitor at present. */
 const currentHelp = { offer: null as HelpOffer | null };
 
 const helpWindow = makeWindow({
@@ -28,7 +28,7 @@ const helpWindow = makeWindow({
   icon: () => currentHelp.offer?.icon ?? 'racao',
   title: () => currentHelp.offer?.title,
   pausesGame: true,
-  focusId: 'ajVer',
+  focusId: 'ajVer', // the button that plays the video
   onDismiss: () => closeThen(currentHelp.offer?.onDecline),
   draw: () =>
     currentHelp.offer

@@ -17,7 +17,7 @@ SEM_EV.encomenda = {
   createRecordFields: (_monday, difficulty) => ({ enc: semEncomenda(difficulty) }),
 };
 
-/** Returns three orders of the city, for large amounts of items that the farm produces without a recipe. */
+/** Returns three orders that the city places: large amounts of items that the farm produces without a recipe. */
 function semEncomenda(difficulty: number): NonNullable<WeekRecord['enc']> {
   const possibleItems = marketUnlocked(true)
     .filter((item) => itemDefOf(item)?.orderAmountRange && !RECIPES[item])

@@ -15,7 +15,7 @@ import { offerNewerFarm } from './newer-farm';
 type SaveProblem = 'full' | 'fault' | 'newer';
 
 const saveStatus = {
-  /** why the last save failed; null if it succeeded */
+  /** why the last save failed (`newer`: another tab has saved a newer state); null if it succeeded */
   problem: null as SaveProblem | null,
   /** true while the page is hidden or closed; the farm was saved when that began */
   hasPlayerLeft: false,

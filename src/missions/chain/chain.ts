@@ -60,7 +60,7 @@ export interface StepMissionDef extends MissionDef {
   acceptLine?: string;
   declineLine?: string;
   /** Text on the offer's card. */
-  cardText: TemplateResult | string;
+  offerText: TemplateResult | string;
   steps: readonly MissionStep[];
 }
 

@@ -13,7 +13,7 @@ addMission('ilha', {
   offer: ['ilha_of1', 'ilha_of2'],
   acceptLine: 'ilha_segue',
   declineLine: 'sem_pressa',
-  cardText: html`Siga o Tonico até o cais escondido e navegue com ele até a <b>ilha do vovô</b>.`,
+  offerText: html`Siga o Tonico até o cais escondido e navegue com ele até a <b>ilha do vovô</b>.`,
   steps: [
     { kind: 'seguir', text: 'Siga o Tonico: ele mostra o caminho' },
     { kind: 'barco', text: 'Suba no barco do vovô com o Tonico' },
@@ -27,7 +27,8 @@ interface Repair {
   workDuration: number;
   coins: number;
   xp: number;
-  cardText: ReturnType<typeof html>;
+  /** Text on the card with which Tonico offers the repair. */
+  offerText: ReturnType<typeof html>;
   /** Text on the mission sign while Tonico is building. */
   workText: string;
 }
@@ -41,7 +42,7 @@ const REPARO: readonly Repair[] = [
     coins: 150,
     xp: 100,
     workText: 'O Tonico está fazendo o telhado',
-    cardText: html`Leve <b>20 madeiras</b> e <b>10 palhas</b> para o Tonico fazer o telhado da cabana do
+    offerText: html`Leve <b>20 madeiras</b> e <b>10 palhas</b> para o Tonico fazer o telhado da cabana do
       vovô.`,
   },
   {
@@ -51,7 +52,7 @@ const REPARO: readonly Repair[] = [
     coins: 200,
     xp: 120,
     workText: 'O Tonico está levantando as paredes',
-    cardText: html`Leve <b>30 madeiras</b> e <b>6 ferros</b> para levantar as paredes e pôr a porta.`,
+    offerText: html`Leve <b>30 madeiras</b> e <b>6 ferros</b> para levantar as paredes e pôr a porta.`,
   },
   {
     title: 'O cais da ilha',
@@ -60,7 +61,7 @@ const REPARO: readonly Repair[] = [
     coins: 220,
     xp: 130,
     workText: 'O Tonico está consertando o cais',
-    cardText: html`Leve <b>25 madeiras</b> e <b>4 cobres</b> para deixar o cais da ilha firme.`,
+    offerText: html`Leve <b>25 madeiras</b> e <b>4 cobres</b> para deixar o cais da ilha firme.`,
   },
   {
     title: 'Fogão e cisterna',
@@ -69,7 +70,7 @@ const REPARO: readonly Repair[] = [
     coins: 220,
     xp: 140,
     workText: 'O Tonico está fazendo o fogão e a cisterna',
-    cardText: html`Leve <b>15 pedras</b> e <b>3 cobres</b> para o fogão de pedra e a cisterna.`,
+    offerText: html`Leve <b>15 pedras</b> e <b>3 cobres</b> para o fogão de pedra e a cisterna.`,
   },
   {
     title: 'Ranchinho de pesca',
@@ -78,16 +79,16 @@ const REPARO: readonly Repair[] = [
     coins: 300,
     xp: 200,
     workText: 'O Tonico está fazendo o ranchinho de pesca',
-    cardText: html`Leve <b>20 madeiras</b> e <b>2 ouros</b> para o ranchinho de pesca. Com ele dá para
+    offerText: html`Leve <b>20 madeiras</b> e <b>2 ouros</b> para o ranchinho de pesca. Com ele dá para
       pegar caranguejo com rede!`,
   },
 ];
 
-REPARO.forEach(({ title, items, workDuration, coins, xp, cardText, workText }, i) => {
+REPARO.forEach(({ title, items, workDuration, coins, xp, offerText, workText }, i) => {
   const stage = i + 1;
   addMission(`reparo${stage}`, {
     title,
-    cardText,
+    offerText: offerText,
     giver: 'tonico_ilha',
     after: i ? `reparo${i}` : 'ilha',
     reward: { coins, xp },

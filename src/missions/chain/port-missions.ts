@@ -24,7 +24,7 @@ addMission('rede', {
   reward: { coins: 180, xp: 90, items: { adubo: 3 } },
   offer: ['rede_of1', 'rede_of2'],
   declineLine: 'sem_pressa',
-  cardText: html`Leve ${NET_GOODS.boldText} para o Tonico fazer uma rede nova.`,
+  offerText: html`Leve ${NET_GOODS.boldText} para o Tonico fazer uma rede nova.`,
   steps: [
     {
       kind: 'entregar',
@@ -44,7 +44,7 @@ addMission('encomenda', {
   reward: { coins: 250, xp: 120 },
   offer: ['enc_of1', 'enc_of2'],
   declineLine: 'sem_pressa',
-  cardText: html`Leve ${PARCEL_GOODS.boldText} para a <b>Dona Lourdes</b>, no porto. O Tonico
+  offerText: html`Leve ${PARCEL_GOODS.boldText} para a <b>Dona Lourdes</b>, no porto. O Tonico
     leva você de barco: o píer fica na praia, atrás do sítio dele.`,
   steps: [
     {
@@ -69,7 +69,7 @@ addMission('capitao', {
   repeatLine: 'cap_volta',
   acceptLine: 'cap_aceita',
   declineLine: 'cap_recusa',
-  cardText: html`Traga ${NAIL_GOODS.boldText} da mina para o Capitão Bento forjar pregos novos
+  offerText: html`Traga ${NAIL_GOODS.boldText} da mina para o Capitão Bento forjar pregos novos
     para o barco do vovô.`,
   steps: [
     {

@@ -64,7 +64,7 @@ function showOffer(speaker: Speaker, mission: Offer, isRepeat: boolean) {
 function showOfferCard(speaker: Speaker, mission: Offer, isRepeat: boolean) {
   falaCard(speaker, {
     title: mission.title,
-    text: mission.cardText,
+    text: mission.offerText,
     reward: mission.reward,
     onAccept: () => {
       campInicia({ id: mission.id });

@@ -108,8 +108,8 @@ function campIlhaTalk(): void {
 }
 
 /**
- * Returns a function that lets Tonico tell his news on the island: the next repair, or, once, how the net is used.
- * Returns null if he has none, or while a mission is running.
+ * Returns a function that lets Tonico tell his news on the island. He offers the next repair. After the last one, he
+ * explains once how the fishing net is used. Returns null if he has no news, or while a mission is running.
  */
 export function findIslandNews(): ((speaker: Speaker) => void) | null {
   if (campDef()) return null;

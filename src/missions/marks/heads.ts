@@ -93,13 +93,13 @@ export function portMark(personIndex: number): Mark | null {
 }
 
 /** A person's position, and the mark over their head. The functions below return null if the person can't be seen. */
-interface MarkedHead {
+interface MarkedPerson {
   position: Pos;
   speaker?: Speaker | null;
   mark: Mark | null;
 }
 
-export function neighbourHead(id: string): MarkedHead | null {
+export function findMarkedNeighbour(id: string): MarkedPerson | null {
   const neighbour = findNeighbour(id);
   if (!neighbour || inside.isAwayFromFarm || !neighbour.isVisible()) return null;
   return {
@@ -109,7 +109,7 @@ export function neighbourHead(id: string): MarkedHead | null {
   };
 }
 
-function islandHead(): MarkedHead | null {
+function findMarkedIslander(): MarkedPerson | null {
   const { islandTonico } = ilha;
   if (currentAreaIndex() !== AREA.ilha || !islandTonico) return null;
   const { x, z } = islandTonico.root.position;
@@ -117,23 +117,23 @@ function islandHead(): MarkedHead | null {
   return { position: areaToWorld(AREA.ilha, x, z), mark };
 }
 
-function portHead(personIndex: number): MarkedHead | null {
+function findMarkedPortPerson(personIndex: number): MarkedPerson | null {
   const person = currentAreaIndex() === AREA.porto ? porto.people[personIndex] : undefined;
   if (!person || isTalkingInPort(personIndex)) return null;
   return { position: areaToWorld(AREA.porto, person.x, person.z), mark: portMark(personIndex) };
 }
 
 /** For everybody who can have a mark over their head: a function that returns their position and current mark. */
-export const MARKED_HEAD_GETTERS: Record<string, () => MarkedHead | null> = {
-  tonico: () => neighbourHead('tonico'),
-  ilha: islandHead,
+export const MARKED_PERSON_FINDERS: Record<string, () => MarkedPerson | null> = {
+  tonico: () => findMarkedNeighbour('tonico'),
+  ilha: findMarkedIslander,
 };
 for (const personIndex of PORTO_LOOKS.keys())
-  MARKED_HEAD_GETTERS[`porto:${personIndex}`] = () => portHead(personIndex);
+  MARKED_PERSON_FINDERS[`porto:${personIndex}`] = () => findMarkedPortPerson(personIndex);
 
 interface MarkLabel {
   box: HTMLElement;
-  head: MarkedHead | null;
+  person: MarkedPerson | null;
   renderedMarkKey: string;
 }
 const markLabels = new Map<string, MarkLabel>();
@@ -143,7 +143,7 @@ function getMarkLabel(id: string): MarkLabel {
   if (!label) {
     const box = document.createElement('div');
     box.hidden = true;
-    label = { box, head: null, renderedMarkKey: '' };
+    label = { box, person: null, renderedMarkKey: '' };
     markLabels.set(id, label);
     $('floaters')?.append(box);
   }
@@ -152,9 +152,9 @@ function getMarkLabel(id: string): MarkLabel {
 
 /** Updates the mark over a person's head, such as "!" for news. Its HTML is rendered only if the mark has changed. */
 function updateMark(id: string, label: MarkLabel) {
-  const head = falaGuest() ? null : (MARKED_HEAD_GETTERS[id]?.() ?? null);
-  label.head = head?.mark && !(head.speaker && isTalking(head.speaker)) ? head : null;
-  const mark = label.head?.mark;
+  const person = falaGuest() ? null : (MARKED_PERSON_FINDERS[id]?.() ?? null);
+  label.person = person?.mark && !(person.speaker && isTalking(person.speaker)) ? person : null;
+  const mark = label.person?.mark;
   const markKey = JSON.stringify(mark ?? null);
   if (!mark || markKey === label.renderedMarkKey) return;
   label.renderedMarkKey = markKey;
@@ -171,15 +171,15 @@ const MARK_HEIGHT = 3.05;
 /** Seconds between two updates of the marks. */
 const UPDATE_INTERVAL = 0.2;
 const updateMarks = everySeconds(UPDATE_INTERVAL, () => {
-  for (const id of Object.keys(MARKED_HEAD_GETTERS)) updateMark(id, getMarkLabel(id));
+  for (const id of Object.keys(MARKED_PERSON_FINDERS)) updateMark(id, getMarkLabel(id));
 });
 
 FRAME_STEPS.marcas = (dt) => {
   updateMarks(dt);
-  for (const { head, box } of markLabels.values()) {
+  for (const { person, box } of markLabels.values()) {
     const screenPos =
-      head && game.state === 'playing'
-        ? toScreen(head.position.x, MARK_HEIGHT, head.position.z)
+      person && game.state === 'playing'
+        ? toScreen(person.position.x, MARK_HEIGHT, person.position.z)
         : null;
     const isShown = screenPos !== null && isInView(screenPos); // off screen, the mark's animation would still cost time
     setHidden(box, !isShown);

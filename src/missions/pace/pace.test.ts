@@ -105,7 +105,7 @@ test('a mission isn’t offered while the crops that it needs can’t be grown',
     after: 'bosque',
     reward: {},
     offer: [],
-    cardText: '',
+    offerText: '',
     steps: [{ kind: 'entregar', recipient: 'tonico', text: '', items: { morango: 2, madeira: 9 } }],
   });
   playerMissions.missoesFeitas = ['bosque', ...CAMP.slice(0, -1)];

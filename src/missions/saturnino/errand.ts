@@ -28,7 +28,7 @@ addMission(
     reward: { coins: 180, xp: 100, items: { peixefrito: 1 } },
     offer: ['px_of1', 'px_of2'],
     repeatLine: 'px_volta',
-    cardText: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
+    offerText: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
       ao lado da mina. Os dois dão no píer do lago.`,
     steps: [
       {

@@ -1,6 +1,6 @@
 import { type NeighbourDef, VIZ } from '../../places/neighbours/neighbours';
 import { pondFishKeys } from '../../production/fishing/fish';
-import { MARKED_HEAD_GETTERS, neighbourHead } from '../marks/heads';
+import { findMarkedNeighbour, MARKED_PERSON_FINDERS } from '../marks/heads';
 import { satBanca } from './stall';
 
 // Saturnino, a neighbour who sells roast fish to the miners and buys fish from the player.
@@ -37,4 +37,4 @@ const SAT: NeighbourDef = {
 };
 VIZ.push(SAT);
 
-MARKED_HEAD_GETTERS.saturnino = () => neighbourHead('saturnino');
+MARKED_PERSON_FINDERS.saturnino = () => findMarkedNeighbour('saturnino');

@@ -64,7 +64,7 @@ const prizeHtml = ({ reward: { coins = 0, xp = 0, items = {} } }: TrackerCard) =
   </span>
 `;
 
-/** Renders a card. A new one slides in, and `isPulsing` makes it pulse. */
+/** Renders the card of a mission or an order. A new card slides in. */
 export function rtCartao(
   card: TrackerCard,
   isNew: boolean,

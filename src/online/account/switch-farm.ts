@@ -41,7 +41,7 @@ export const cloudErrorText = () =>
     : 'A nuvem não respondeu. Confira a internet e tente de novo.';
 
 /** Saves the current farm before another one replaces it on the screen. If that fails, says so and returns false. */
-export function saveBeforeSwitching(): boolean {
+export function saveBeforeFarmSwitch(): boolean {
   if (isPlayingAlone() ? saveGame() : ensureFarmStored()) return true;
   showMessage('Não deu para salvar a fazenda de agora. Nada mudou.');
   return false;
@@ -83,7 +83,7 @@ function sortForNewAccount(otherKeys: string[]): string[] {
 export async function switchFarm(introText?: string) {
   // if the player has opened this from the start screen, the account's own farm may still be loading
   if (!introText && game.state === 'menu' && mustWaitForFarm(() => void switchFarm(), true)) return;
-  if (!saveBeforeSwitching()) return;
+  if (!saveBeforeFarmSwitch()) return;
   const { user } = acct;
   const otherKeys = farmKeysWithoutButton();
   if (!otherKeys.length) return;

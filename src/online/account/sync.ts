@@ -34,7 +34,7 @@ import {
   isPlayingAlone,
   NO_SPACE_FOR_OTHER_FARM_TEXT,
   NO_SPACE_FOR_OWN_FARM_TEXT,
-  saveBeforeSwitching,
+  saveBeforeFarmSwitch,
   showMessage,
   startChosenFarm,
   switchFarm,
@@ -262,7 +262,7 @@ export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boole
   cloud.busy = false;
   if (serverCopy === undefined) return false;
   // a player who has gone to sleep or to friends meanwhile is asked later
-  if (acct.user !== user || !isPlayingAlone() || !(farmBeforeSync || saveBeforeSwitching()))
+  if (acct.user !== user || !isPlayingAlone() || !(farmBeforeSync || saveBeforeFarmSwitch()))
     return true;
   if (serverCopy) await syncWithCopy(serverCopy, farmBeforeSync);
   else await syncFirstTime();

@@ -8,7 +8,8 @@ import { healAmountOf, itemDefOf } from '../../farm/items';
 // from the guest's backpack. It also remembers the effect, and applies it whenever it carries out that guest's actions.
 
 /**
- * Food effects of one player. `until`: when the effect ends, in seconds since the page was opened. `dish`: its item.
+ * Food effects of one player. `until`: when the effect ends, in seconds since the page was opened. `dish`: the item
+ * that the player ate.
  */
 type FoodEffects = Map<BuffKey, { until: number; dish: string }>;
 

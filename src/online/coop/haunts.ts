@@ -26,7 +26,7 @@ import {
   coopNearest,
   coopSlimes,
   coopSpawnAround,
-  type TargetPlayer,
+  type NearestPlayer,
 } from '../../farm/haunts/target-player';
 import { inside } from '../../farm/player';
 import { showAttackArrow } from '../../shell/night/attacked';
@@ -81,24 +81,20 @@ coopSendAll.after(() => {
 
 const isOutdoors = (guest: Peer) => guest.seen && !guest.isInside;
 /** The nearest guest. `coopNearest` reuses this object, so that frames allocate no memory. */
-const targetGuest: TargetPlayer = { x: 0, z: 0, distance: 99, playerId: null };
+const nearestGuest: NearestPlayer = { x: 0, z: 0, distance: 99, playerId: null };
 
 // haunts attack the nearest player outdoors, who may be a guest
 coopNearest.wrap((inner) => (hauntPosition) => {
-  const ownTarget = inner(hauntPosition);
-  if (net.role !== 'host') return ownTarget;
+  const ownPlayer = inner(hauntPosition);
+  if (net.role !== 'host') return ownPlayer;
   const distanceTo = (p: Pos) => Math.hypot(p.x - hauntPosition.x, p.z - hauntPosition.z);
-  const nearestGuest = nearest(
-    [...net.peers.values()].filter(isOutdoors),
-    distanceTo,
-    ownTarget.distance,
-  );
-  if (!nearestGuest) return ownTarget;
-  return setFields(targetGuest, {
-    x: nearestGuest.x,
-    z: nearestGuest.z,
-    distance: distanceTo(nearestGuest),
-    playerId: String(nearestGuest.id),
+  const guest = nearest([...net.peers.values()].filter(isOutdoors), distanceTo, ownPlayer.distance);
+  if (!guest) return ownPlayer;
+  return setFields(nearestGuest, {
+    x: guest.x,
+    z: guest.z,
+    distance: distanceTo(guest),
+    playerId: String(guest.id),
   });
 });
 

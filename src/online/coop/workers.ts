@@ -17,11 +17,12 @@ const workerRowSchema = v.tuple([
   booleanSchema,
   booleanSchema,
   booleanSchema,
-  // tool in hand, item carried, short status, full status, needs the player's help
+  // tool in hand, item carried, short status, full status
   text(40),
   text(40),
   text(80),
   text(200),
+  // true if the worker needs the player's help
   booleanSchema,
   // task, and duration of the current action in seconds; 0 if there is none
   text(20),

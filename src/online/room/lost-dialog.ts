@@ -66,6 +66,7 @@ export function showDisconnectDialog(
   $('panels')?.append(overlay);
   unregisterDialog();
   unregisterDialog = registerWindow({ element: overlay, close: () => {} });
+  // focuses the button to enter the room again, or else the one to return to the start screen
   $(reconnect ? 'netLostBack' : 'netLostGo')?.focus({ preventScroll: true });
 }
 

@@ -20,8 +20,10 @@ export function netReload(farm: unknown): void {
   if (building) updatePlacing(building.fixedPosition ?? building);
 }
 
+// receives the whole farm from the host
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {
   if (deliverAwaitedFarm(farm) || net.role !== 'guest') return;
-  // not while the player is moving a building: if the farm still differs afterwards, this device requests it again
+  // The farm isn't replaced while the player is moving a building. If it still differs from the host's afterwards, this
+  // device requests it again.
   if (!arrange.current?.heldThing) netReload(farm);
 });

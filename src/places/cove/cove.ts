@@ -42,13 +42,14 @@ AREAS[AREA.cais] = {
     );
   },
   onExit: ilhaSairCais,
-  // At the door the camera stands higher and looks further ahead, so that the lintel stays below the player. As the
-  // player walks away, it moves down to show the sky.
+  // At the door the camera stands higher and looks further ahead, so that the lintel doesn't hide the player. As the
+  // player walks away, the camera moves down to show the sky.
   placeCamera: (cameraPos, lookTarget, zoom) => {
     const { z } = areaToWorld(AREA.cais, 0, 4.8);
     const doorCloseness = 1 - smoothstep(clamp((z - player.pos.z) / 4, 0, 1));
     placeCamera(cameraPos, lookTarget, zoom, lerp(1, 0.5, doorCloseness));
-    lookTarget.z -= 3 * doorCloseness * Math.min(zoom, 1); // further ahead, the toolbar would cover the player
+    // if the camera looked further ahead, the toolbar would cover the player
+    lookTarget.z -= 3 * doorCloseness * Math.min(zoom, 1);
   },
   updateLight: (night, evening) => coveAnimation?.updateLight(night, evening),
   animate: (dt) => coveAnimation?.animate(dt),

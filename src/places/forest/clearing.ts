@@ -10,11 +10,11 @@ import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { type AreaContents, type AreaDef, areaToWorld } from '../inner/areas';
 import {
   ilhaBeam,
-  ilhaBlocks,
   ilhaMat,
   ilhaMesh,
   ilhaPut,
   ilhaTint,
+  mergePiecesByBlock,
   type ScenePiece,
 } from '../scenery/pieces';
 import { addForestChest } from './chest';
@@ -84,8 +84,8 @@ export function buildBosqueScene(
   plantMeadow(forestSite);
   buildArch(forestSite);
   group.add(
-    ...ilhaBlocks(forestSite.pieces),
-    ...ilhaBlocks(forestSite.doubleSidedPieces, 'leaf'),
+    ...mergePiecesByBlock(forestSite.pieces),
+    ...mergePiecesByBlock(forestSite.doubleSidedPieces, 'leaf'),
     ilhaMesh(forestSite.glowingPieces, 'glow'),
   );
 

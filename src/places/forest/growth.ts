@@ -7,7 +7,7 @@ import { ilhaFrondGeo } from '../scenery/plants';
 
 // Plants and stones of the hidden forest. `random` is a seeded generator, so that every device shows the same forest.
 
-type Pieces = ScenePiece[];
+type ScenePieces = ScenePiece[];
 type RandomGenerator = () => number;
 
 /** Colours of the giant trees' leaves. */
@@ -50,7 +50,7 @@ export const CROWN_CLUMPS = [
 
 /** Adds an old trunk with spreading roots. It is 4 m high if `scale` is 1, plus `extraHeight`. */
 export function addGiantTrunk(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -90,7 +90,7 @@ export function addGiantTrunk(
 
 /** Adds a giant tree. It is 6.5 m high if `scale` is 1, plus `extraHeight`. */
 export function bosqueTree(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -122,7 +122,7 @@ export function bosqueTree(
 
 /** Adds a bush made of low clumps of leaves. */
 export function addBush(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -145,7 +145,7 @@ export function addBush(
 
 /** Adds a fern. Its fronds are visible from both sides. */
 export function addFern(
-  doubleSidedPieces: Pieces,
+  doubleSidedPieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -168,7 +168,7 @@ export function addFern(
 
 /** Adds a tuft of grass. */
 export function addGrassTuft(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -197,8 +197,8 @@ export function addGrassTuft(
 
 /** Adds a flower. Its glowing centre goes to `glowingPieces`. */
 export function addFlower(
-  pieces: Pieces,
-  glowingPieces: Pieces,
+  pieces: ScenePieces,
+  glowingPieces: ScenePieces,
   x: number,
   z: number,
   colour: number,
@@ -226,7 +226,7 @@ export function addFlower(
 
 /** Adds a mossy stone. */
 export function addMossyStone(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,

@@ -51,8 +51,9 @@ export interface AreaContents {
 /** Picture of a place from above, for the small map. */
 export interface AreaPicture {
   image: HTMLCanvasElement;
-  /** north-west corner of the image, in the place's coordinates */
+  /** x of the image's north-west corner, in the place's coordinates */
   x0: number;
+  /** z of the image's north-west corner, in the place's coordinates */
   z0: number;
   /** pixels per metre */
   pixelsPerMetre: number;

@@ -12,7 +12,7 @@ const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText' | 'placeCamera'
   // exit's frame doesn't cover the player on arrival.
   placeCamera: (cameraPos, lookTarget, zoom) => {
     placeCamera(cameraPos, lookTarget, 0.85 * zoom, 0);
-    lookTarget.z -= 3.5 * Math.min(zoom, 1); // further ahead, the toolbar would cover the player
+    lookTarget.z -= 3.5 * Math.min(zoom, 1); // if the camera looked further ahead, the toolbar would cover the player
   },
   build: async (areaContents, areaIndex) =>
     (await loadModule(() => import('./cave'))).buildCave(areaContents, areaIndex),

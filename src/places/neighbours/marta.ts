@@ -1,5 +1,5 @@
 import { have } from '../../farm/bag';
-import { falaChama, letOtherCharactersCallOut } from '../speech/staff';
+import { falaChama, letCharactersCallOut } from '../speech/staff';
 import { findNeighbour } from './neighbours';
 import { firstMissionState } from './tonico';
 
@@ -7,7 +7,7 @@ import { firstMissionState } from './tonico';
 const WANTED_CARROT_COUNT = 5;
 
 // While the mission waits for the carrots (`s1`), Dona Marta calls to a player who walks by, as a reminder.
-letOtherCharactersCallOut.wrap((inner) => () => {
+letCharactersCallOut.wrap((inner) => () => {
   if (inner()) return true;
   const marta = findNeighbour('marta');
   if (!marta?.isVisible() || firstMissionState() !== 's1' || have('cenoura') >= WANTED_CARROT_COUNT)

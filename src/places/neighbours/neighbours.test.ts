@@ -9,7 +9,7 @@ import { profile } from '../../shell/profile/profile';
 import { isAwaitingAnswer, removeAnswers } from '../speech/answers';
 import { FALAS, lineText } from '../speech/lines';
 import { fala, falaFrame, falaSay } from '../speech/say';
-import { letOtherCharactersCallOut } from '../speech/staff';
+import { letCharactersCallOut } from '../speech/staff';
 import { FALA_BRAIN, falaTap } from '../speech/talking';
 import '../port/shops/panel';
 import { openPortoFeira } from '../port/port';
@@ -149,9 +149,9 @@ test('Dona Marta reminds the player of the carrots until they have enough', () =
   const restoreState = firstMissionState.replace(() => 's1');
   marta.rig.root.visible = true;
   bag.inv.cenoura = 5;
-  expect(letOtherCharactersCallOut()).toBe(false);
+  expect(letCharactersCallOut()).toBe(false);
   bag.inv.cenoura = 4;
-  expect([letOtherCharactersCallOut(), fala.currentLine?.id]).toEqual([true, 'sem_cenoura']);
+  expect([letCharactersCallOut(), fala.currentLine?.id]).toEqual([true, 'sem_cenoura']);
   restoreState();
 });
 

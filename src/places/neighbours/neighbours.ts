@@ -20,7 +20,12 @@ import { hourNow } from '../../farm/clock';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { lineText } from '../speech/lines';
 import { fala, falaFrame, falaSay } from '../speech/say';
-import { type ConversationPartner, falaNpc, findBrain, randomGreeting } from '../speech/talking';
+import {
+  type ConversationPartner,
+  falaNpc,
+  findConversation,
+  randomGreeting,
+} from '../speech/talking';
 import './people.words';
 import { buildHomestead } from './homestead';
 import { trailTowards } from './trail';
@@ -313,7 +318,7 @@ function updateNeighbour(character: NeighbourSite, dt: number) {
   armRotation.x = character.wave
     ? -2.7 + 0.35 * Math.sin(11 * game.time)
     : lerp(armRotation.x, 0.08, damp(8, dt));
-  if (neighbour.hasConversations && findBrain(character)) falaNpc(character, distance, dt);
+  if (neighbour.hasConversations && findConversation(character)) falaNpc(character, distance, dt);
   setHidden(
     label,
     distance >= NAME_DISTANCE ||

@@ -92,7 +92,7 @@ const TALK_BY_STATE: Partial<Record<FirstMissionState, (speaker: Speaker) => voi
   },
   s1: (speaker) => falaSay(speaker, 's1'),
   s2: (speaker) => falaSay(speaker, 's2'),
-  // the reward is paid when Tonico's last line ends or is interrupted
+  // the player gets the reward for the letter when Tonico's last line ends or is interrupted
   s5: (speaker) =>
     falaSay(speaker, 's5a', () => falaSay(speaker, 's5b', undefined, handOverLetter)),
 };

@@ -114,6 +114,7 @@ float toStreet(vec2 p) {
   return min(row + 9.0 * step(25.0, abs(p.x)), lane + 9.0 * (step(p.y, -26.5) + step(-2.5, p.y)));
 }
 
+// 'inRows', 'inFans' and 'small' are the colours of three patterns of stones: rows, fans, and rows of smaller stones.
 vec3 paving() {
   vec2 p = vSpot; // point on the pavement, in metres
   float cloud = texture2D(grain, p / 27.0).b - 0.5; // large light and dark patches
@@ -122,7 +123,7 @@ vec3 paving() {
   vec3 inFans = texture2D(fans, p / 5.0).rgb;
   vec3 small = texture2D(rows, p / 1.7).rgb; // rows of smaller stones
 
-  float street = toStreet(p);
+  float street = toStreet(p); // distance in metres
   float way = 1.0 - step(1.6, street); // 1 on a street, else 0
   vec3 c = inRows * mix(vec3(0.84, 0.83, 0.84), vec3(1.08, 1.05, 1.0), way); // the pavement's colour so far
   float worn = way; // 1 where many people walk, so that no moss grows

@@ -42,7 +42,7 @@ beforeEach(() => {
   setFields(game, { state: 'playing', timeOfDay: 100 });
   setFields(playerMissions, { missao: null, missoesFeitas: ['bosque'] });
   profile.stats = {};
-  player.pos.set(SEA.boatSpot.x, 0, SEA.boatSpot.z);
+  player.pos.set(SEA.boardingSpot.x, 0, SEA.boardingSpot.z);
   toastTexts.length = 0;
 });
 afterEach(() => {
@@ -87,8 +87,8 @@ test('the player sails to the port, and back to the farm by the boat or any othe
     await waitForCrossing();
     expect([inside.place, player.pos.x, player.pos.z]).toEqual([
       null,
-      SEA.boatSpot.x,
-      SEA.boatSpot.z,
+      SEA.boardingSpot.x,
+      SEA.boardingSpot.z,
     ]);
   }
   expect([bag.porto.visitas, profile.stats.portoVisita, game.state]).toEqual([2, 2, 'playing']);

@@ -46,7 +46,7 @@ queueWorldBuild(() => {
   porto.boatPos = { x, z };
   spots.push({
     id: 'barco',
-    ...SEA.boatSpot,
+    ...SEA.boardingSpot,
     radius: 2.4,
     label: 'Barco do Tonico',
     hint: () =>
@@ -84,7 +84,7 @@ function arriveInPort() {
       banner('Porto', 'Venda no mercado e na peixaria (pagam mais) e converse com o povo');
     });
   };
-  enterArea(AREA.porto, SEA.boatSpot, announceArrival, ARRIVAL_POINT);
+  enterArea(AREA.porto, SEA.boardingSpot, announceArrival, ARRIVAL_POINT);
 }
 
 portoVoltar.answer(() => {

@@ -63,27 +63,27 @@ const jibGeometry = () => triangleGeometry('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1
 
 function buildBoat(colours: typeof NEW_BOAT_COLOURS, isOld: boolean): Group {
   const group = new Group();
-  const materialFor = (name: keyof typeof NEW_BOAT_COLOURS) => stdMat(colours[name]);
+  const materialInColourOf = (name: keyof typeof NEW_BOAT_COLOURS) => stdMat(colours[name]);
   // makes the sails look as if the sun shone through them
   const sailGlow = { emissive: colours.sail, emissiveIntensity: 0.2 };
   const sailMaterial = stdMat(colours.sail, { side: DoubleSide, ...sailGlow });
-  const trimMaterial = materialFor('trim');
-  const deckMaterial = materialFor('deck');
-  const mastMaterial = materialFor('mast');
-  add(group, hullStripGeometry('hull', -0.25, 0.42, 0.86), materialFor('hull'));
+  const trimMaterial = materialInColourOf('trim');
+  const deckMaterial = materialInColourOf('deck');
+  const mastMaterial = materialInColourOf('mast');
+  add(group, hullStripGeometry('hull', -0.25, 0.42, 0.86), materialInColourOf('hull'));
   add(group, hullStripGeometry('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
   add(group, hullStripGeometry('rim', 0.42, 0.54, 0.93), trimMaterial);
   add(group, hullStripGeometry('deck', 0.5, 0.56, 0.78), deckMaterial);
-  // the seats, and the cockpit in front of the tiller
+  // the seats, and the cockpit in front of the tiller, which has the same colour as the mast
   for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trimMaterial, 0, 0.72, z);
-  add(group, gBox(0.9, 0.04, 1.5), materialFor('mast'), 0, 0.565, -0.4, false);
+  add(group, gBox(0.9, 0.04, 1.5), materialInColourOf('mast'), 0, 0.565, -0.4, false);
 
   add(group, gCyl(0.05, 0.08, 4.4, 8), mastMaterial, 0, 2.7, 0.3);
   const boom = add(group, gCyl(0.04, 0.04, 2.4, 6), mastMaterial, 0, 1.2, -0.95);
   boom.rotation.x = Math.PI / 2;
   add(group, mainsailGeometry(), sailMaterial);
   add(group, jibGeometry(), sailMaterial);
-  add(group, gBox(0.02, 0.26, 0.5), materialFor('flag'), 0, 4.72, 0.02, false);
+  add(group, gBox(0.02, 0.26, 0.5), materialInColourOf('flag'), 0, 4.72, 0.02, false);
   // rudder and tiller
   add(group, gBox(0.08, 0.95, 0.4), trimMaterial, 0, 0.2, -2.7);
   add(group, gBox(0.06, 0.06, 0.9), mastMaterial, 0, 0.86, -2.35).rotation.x = 0.2;

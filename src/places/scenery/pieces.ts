@@ -123,7 +123,10 @@ function materialOfColour(colour: number, isLeaf: boolean, vertexColors: boolean
 const BLOCK_SIZE = 12;
 
 /** Merges the pieces of a large place into one mesh for each block, so that only blocks in view are drawn. */
-export function ilhaBlocks(pieces: readonly ScenePiece[], meshKind: 'solid' | 'leaf' = 'solid') {
+export function mergePiecesByBlock(
+  pieces: readonly ScenePiece[],
+  meshKind: 'solid' | 'leaf' = 'solid',
+) {
   const blocks = new Map<string, ScenePiece[]>();
   for (const piece of pieces) {
     const { geometry, transform } = piece;

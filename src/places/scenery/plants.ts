@@ -6,7 +6,7 @@ import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces'
 // Builds trees, bushes and rocks for open places. Callers pass a random generator with a fixed seed, so that every
 // device builds the same plants.
 
-type Pieces = ScenePiece[];
+type ScenePieces = ScenePiece[];
 type RandomGenerator = () => number;
 
 const randomYaw = (random: RandomGenerator) => 6 * random();
@@ -21,7 +21,7 @@ const CROWN_SPHERES = [
 ] as const;
 
 export function ilhaTree(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -58,7 +58,7 @@ export function ilhaTree(
 const PINE_COLOURS = [0x2a6a48, 0x2f7a50, 0x245e40];
 
 export function ilhaPine(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -82,7 +82,7 @@ export function ilhaPine(
 export const rockGeometry = () => sharedGeometry('boulder', () => new DodecahedronGeometry(1));
 
 export function ilhaRock(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -126,7 +126,7 @@ export function ilhaRock(
 
 /** Adds a bush made of three spheres. */
 export function addBush(
-  pieces: Pieces,
+  pieces: ScenePieces,
   x: number,
   z: number,
   scale: number,
@@ -197,8 +197,8 @@ const FROND_COLOURS = [0x3f9a3a, 0x5ab04a, 0x2f8a3a, 0x4aa040];
  * from both sides.
  */
 export function ilhaPalm(
-  pieces: Pieces,
-  leaves: Pieces,
+  pieces: ScenePieces,
+  leaves: ScenePieces,
   ...[x, z, height, curve, direction, random]: [
     x: number,
     z: number,

@@ -1,7 +1,7 @@
 import { type BufferGeometry, Color, type Object3D } from 'three';
 import { mulberry32 } from '../../engine/core/random';
 import { type AreaContents, areaToWorld } from '../inner/areas';
-import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
+import { ilhaMat, ilhaMesh, ilhaPut, mergePiecesByBlock, type ScenePiece } from './pieces';
 
 /** A place while it is being built. All points are in the place's coordinates. */
 export interface Site {
@@ -48,7 +48,10 @@ export function startSite(areaContents: AreaContents, areaIndex: number, seed: n
       void areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius }),
     addObjects: (...objects) => void areaContents.group.add(...objects),
     finish: () => {
-      for (const mesh of [...ilhaBlocks(pieces), ...ilhaBlocks(doubleSidedPieces, 'leaf')]) {
+      for (const mesh of [
+        ...mergePiecesByBlock(pieces),
+        ...mergePiecesByBlock(doubleSidedPieces, 'leaf'),
+      ]) {
         mesh.castShadow = mesh.receiveShadow = true;
         areaContents.group.add(mesh);
       }

@@ -72,7 +72,7 @@ export const makeVisibilityCheck = (root: Object3D) => (): boolean => {
 
 /**
  * Returns a visibility check for characters beyond the farm. It also checks that the player isn't on the farm, because
- * these figures stay visible after the player has gone home.
+ * these characters' models aren't hidden when the player goes home.
  */
 export const makeAwayVisibilityCheck = (root: Object3D) => {
   const isFigureVisible = makeVisibilityCheck(root);

@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import { multiplayerRole } from '../../farm/deed';
 import { falaSay } from './say';
-import { falaChama, falaNpcSpk, letOtherCharactersCallOut, readyLineId } from './staff';
+import { falaChama, falaNpcSpk, itemReadyLineId, letCharactersCallOut } from './staff';
 
 // Gives the smith at the market stall a voice, like that of the farm's workers.
 
@@ -23,10 +23,10 @@ smithOrderStarted.after(() => {
   falaSay(smithSpeaker, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble: hasBubble });
 });
 
-letOtherCharactersCallOut.wrap((inner) => () => {
+letCharactersCallOut.wrap((inner) => () => {
   if (inner()) return true;
   const { person } = smith;
   if (!person?.rig.root.visible) return false;
   const finishedJob = toolJobsAt(MARKET_WORKSHOP).find(({ done }) => done);
-  return falaChama(person, createSmithSpeaker(), readyLineId(finishedJob?.tool), 10);
+  return falaChama(person, createSmithSpeaker(), itemReadyLineId(finishedJob?.tool), 10);
 });

@@ -183,7 +183,7 @@ export function falaChama(
 }
 
 /** Returns the line that announces a finished item, or undefined. */
-export const readyLineId = (item = '') =>
+export const itemReadyLineId = (item = '') =>
   isBreakableTool(item)
     ? toolReadyLineId(item)
     : Object.hasOwn(READY_LINE, item)
@@ -192,14 +192,14 @@ export const readyLineId = (item = '') =>
 
 /** Returns the line for goods that are ready to be collected at a building, or undefined. */
 const stationReadyLineId = (building: Building) =>
-  readyLineId(
+  itemReadyLineId(
     building.job?.done
       ? building.job.goods.item
       : toolJobsOf(building).find(({ done }) => done)?.goods.item,
   );
 
 /** Lets characters of other modules call the player. Returns true if one of them spoke. */
-export const letOtherCharactersCallOut = hook((): boolean => false);
+export const letCharactersCallOut = hook((): boolean => false);
 
 function letStationStaffCallOut(): boolean {
   return buildings.some(
@@ -220,6 +220,6 @@ function letWorkersCallOut(): boolean {
 
 FRAME_STEPS.falas = everySeconds(0.25, () => {
   if (game.state !== 'playing' || inside.isAwayFromFarm || multiplayerRole() === 'guest') return;
-  if (!letStationStaffCallOut() && !letOtherCharactersCallOut()) letWorkersCallOut();
+  if (!letStationStaffCallOut() && !letCharactersCallOut()) letWorkersCallOut();
 });
 FRAME_STEPS.falas.visitMode = 'home'; // staff don't call out while the player visits another farm

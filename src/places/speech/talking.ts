@@ -54,7 +54,7 @@ export interface ConversationPartner extends Speaker {
   isPreloaded?: boolean;
 }
 
-export const findBrain = (character: Speaker): FalaBrain | undefined =>
+export const findConversation = (character: Speaker): FalaBrain | undefined =>
   Object.hasOwn(FALA_BRAIN, character.voice) ? FALA_BRAIN[character.voice] : undefined;
 
 const GREETINGS = ['oi1', 'oi2'] as const;
@@ -62,8 +62,8 @@ export const randomGreeting = () => pick(GREETINGS);
 
 /** Runs in every frame. Lets a character call the player from afar, and start to talk when the player is close. */
 export function falaNpc(character: ConversationPartner, distance: number, dt: number): void {
-  const brain = findBrain(character);
-  if (!brain) return;
+  const conversation = findConversation(character);
+  if (!conversation) return;
   if (distance < PRELOAD_DISTANCE && !character.isPreloaded && audio.ctx) {
     character.isPreloaded = true;
     falaPreload(character.voice);
@@ -80,7 +80,7 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
     character.hasSeenPlayer = true;
     if (distance > FALA_NEAR && !character.shoutDelay && !lineSpokenBy(character) && canTalk) {
       character.shoutDelay = FALA_CALL_CD;
-      falaSay(character, brain.hasNews() ? 'chama' : randomGreeting());
+      falaSay(character, conversation.hasNews() ? 'chama' : randomGreeting());
     }
   } else if (character.hasSeenPlayer && distance > FALA_SEE + 4) character.hasSeenPlayer = false;
 
@@ -88,7 +88,7 @@ export function falaNpc(character: ConversationPartner, distance: number, dt: nu
     character.isPlayerNear = true;
     if (!character.talkDelay && isInterruptible(character) && canTalk) {
       character.talkDelay = FALA_NEAR_CD;
-      brain.startConversation(character);
+      conversation.startConversation(character);
     }
   } else if (character.isPlayerNear && distance > FALA_LEAVE) {
     character.isPlayerNear = false;
@@ -105,13 +105,13 @@ findUseAction.wrap((inner) => () => {
 
 /** Called when the player taps a character, or presses the use key near one. */
 export function falaTap(character: ConversationPartner): void {
-  const brain = findBrain(character);
-  if (!brain) return;
+  const conversation = findConversation(character);
+  if (!conversation) return;
   initAudio();
   if (refuseTalkIfBusy(character)) return;
   character.talkDelay = FALA_NEAR_CD;
   character.isPlayerNear = true;
-  brain.startConversation(character);
+  conversation.startConversation(character);
 }
 
 /** Moves arms and body while a character speaks. */

@@ -111,7 +111,10 @@ function updateStationAttendant(
   }
 }
 
-/** The job that the mark over a building shows: the order if there is one, else another job, unfinished ones first. */
+/**
+ * The job that the mark over a building shows: the goods that are made there (`building.job`), or else the repair or
+ * upgrade of a tool, unfinished ones first.
+ */
 const currentJobOf = (building: Building, toolJobs = toolJobsOf(building)) =>
   building.job ?? toolJobs.find((job) => !job.done) ?? toolJobs[0];
 

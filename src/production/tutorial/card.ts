@@ -154,18 +154,19 @@ type CardPosition = { x: number; y: number } | null;
 
 /** Sets the card's width and returns a position where it doesn't cover `areaToKeepVisible`; null if there is none. */
 function tutPlaceCard(areaToKeepVisible: ScreenArea | null, isDialog: boolean): CardPosition {
-  const resizeCard = (width: number) => {
+  /** Sets the card's width, reduced if the window is narrower, and returns it. */
+  const fitCardWidth = (width: number) => {
     const cardWidth = Math.min(width, view.width - 24);
     tutorialCard.style.width = `${cardWidth}px`;
     return cardWidth;
   };
   if (!isDialog)
     return CARD_WIDTHS.reduce<CardPosition>(
-      (position, width) => position ?? findCardPosition(areaToKeepVisible, resizeCard(width)),
+      (position, width) => position ?? findCardPosition(areaToKeepVisible, fitCardWidth(width)),
       null,
     );
   // a dialog is centred at the bottom, over the hidden hotbar, so that it doesn't cover the player
-  const dialogWidth = resizeCard(DIALOG_WIDTH);
+  const dialogWidth = fitCardWidth(DIALOG_WIDTH);
   return {
     x: (view.width - dialogWidth) / 2,
     y: view.height - tutorialCard.offsetHeight - EDGE_MARGIN,

@@ -21,7 +21,7 @@ const OUTLINE_COLOUR = 0x4a2a12;
 /** Maximum number of marks at a time. */
 const MAX_MARKS = 3;
 
-/** Creates a flat geometry around the origin, from corners in the units of the SVG arrow that points at buttons. */
+/** Creates a flat geometry around the origin. The corners use the coordinates of the SVG arrows in `layers.ts`. */
 const makeFlatGeometry = (...corners: [x: number, y: number][]) =>
   new ShapeGeometry(new Shape(corners.map(([x, y]) => new Vector2((x - 16) / 26, (16 - y) / 26))));
 

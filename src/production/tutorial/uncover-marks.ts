@@ -44,7 +44,10 @@ const CAMERA_TARGET_SHARES = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
 const MIN_ARROW_HEIGHT = 0.9;
 /** Length of the arrow that must be visible, in metres. */
 const VISIBLE_ARROW_LENGTH = 0.4;
-/** Height of the player's waist, in metres. Either waist or hat must stay visible: small phones can't show both. */
+/**
+ * Height of the player's waist, in metres. When the camera moves to a mark, the player's waist or hat must stay
+ * visible. On small phones, there isn't always room for both.
+ */
 const WAIST_HEIGHT = 1;
 /** Height of the player's hat, in metres. */
 const HAT_HEIGHT = 2;

@@ -5,7 +5,7 @@ import {
   renderPixelRatio,
   stage,
   sun,
-  sunLightsBeyondFarm,
+  sunsBeyondFarm,
   webglContextChanged,
 } from '../../engine/core/stage';
 import { crownDetail } from '../../engine/world/trees';
@@ -71,7 +71,7 @@ function updateShadows() {
   lastFrame.frameCount++;
   // shadows are fainter in the rain
   const shadowStrength = frameInterval ? 1 - 0.85 * rainStrength() : 0;
-  for (const lights of [findShadowLights(scene), sunLightsBeyondFarm]) {
+  for (const lights of [findShadowLights(scene), sunsBeyondFarm]) {
     for (const { shadow: lightShadow } of lights) {
       lightShadow.autoUpdate = frameInterval === 1;
       lightShadow.intensity = shadowStrength;

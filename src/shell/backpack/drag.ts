@@ -30,8 +30,8 @@ interface Drag {
   startX: number;
   startY: number;
   isFinger: boolean;
-  /** the item can be dragged: with a mouse at once, with a finger after a long press */
-  canDrag: boolean;
+  /** true once the item follows the pointer: with a mouse at once, with a finger after a long press */
+  isItemPickedUp: boolean;
   longPressTimer: number;
   /** the item's picture, which follows the pointer as soon as it moves */
   draggedPicture: HTMLElement | null;
@@ -61,7 +61,7 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
 
   const pickUp = (slotElement: Element, pointerId: number) => {
     if (!drag) return;
-    drag.canDrag = true;
+    drag.isItemPickedUp = true;
     capturePointer(container, pointerId);
     if (drag.isFinger && drag.item) {
       slotElement.classList.add('lifted');
@@ -83,7 +83,7 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
       startX: e.clientX,
       startY: e.clientY,
       isFinger,
-      canDrag: false,
+      isItemPickedUp: false,
       longPressTimer: 0,
       draggedPicture: null,
       hoveredSlot: null,
@@ -102,7 +102,7 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
   container.addEventListener('pointermove', (e) => {
     if (drag?.pointerId !== e.pointerId) return;
     const distance = Math.hypot(e.clientX - drag.startX, e.clientY - drag.startY);
-    if (!drag.canDrag) {
+    if (!drag.isItemPickedUp) {
       if (distance > LONG_PRESS_TOLERANCE) endDrag();
       return;
     }
@@ -141,7 +141,7 @@ export function enableDragging(container: HTMLElement, handlers: DragHandlers): 
   // keeps the browser's menu from opening on a long press
   container.addEventListener('contextmenu', (e) => e.preventDefault());
   // keeps the page from scrolling while an item is dragged
-  container.addEventListener('touchmove', (e) => drag?.canDrag && e.preventDefault(), {
+  container.addEventListener('touchmove', (e) => drag?.isItemPickedUp && e.preventDefault(), {
     passive: false,
   });
 }

@@ -49,7 +49,7 @@ function recordHeldKey(e: KeyboardEvent) {
   controls.heldKeys.add(name);
 }
 
-/** Records the keys that are held down, for walking. The event still reaches the other listeners. */
+/** Records the keys that are held down, for walking. Returns undefined, so that other listeners get the event, too. */
 function handleHeldKey(e: KeyboardEvent): undefined {
   if (game.state === 'menu' || game.state === 'panel') return;
   recordHeldKey(e);

@@ -9,7 +9,7 @@ import { soundOutputAt } from '../../farm/spatial-sound';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    /** seconds until its next call */
+    /** seconds until the animal's next sound, such as a moo */
     soundDelay?: number;
   }
 }
@@ -20,7 +20,7 @@ declare module '../../farm/haunts/haunt' {
   }
 }
 
-/** Plays the calls of the animals, which are rarer at night, and the hopping of the haunts (creatures of the night). */
+/** Plays the sounds of the animals, which are rarer at night, and the hopping of the haunts (night creatures). */
 export function updateCreatureSounds(dt: number): void {
   const isNightNow = isNight();
   for (const animal of animals) {

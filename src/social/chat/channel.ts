@@ -27,7 +27,7 @@ const messageSchema = v.object({
 });
 export type Message = v.InferOutput<typeof messageSchema>;
 
-const channelSchema = v.object({
+const tabContentSchema = v.object({
   /** the player's own account; `ate`: until when the player is muted, in ms since the epoch */
   eu: v.object({
     id: integer(1),
@@ -42,7 +42,7 @@ const channelSchema = v.object({
   /** number of unread private messages */
   priv: v.optional(integer()),
 });
-export type ChannelContent = v.InferOutput<typeof channelSchema>;
+export type TabContent = v.InferOutput<typeof tabContentSchema>;
 
 /** The friend in a private conversation. */
 export interface ChatPartner {
@@ -80,7 +80,7 @@ export const CHAT = {
   toggledAt: Number.NEGATIVE_INFINITY,
   tab: 'mundo' as ChatTab,
   /** what the server sent for each tab; for "priv", the open conversation */
-  channels: {} as Partial<Record<ChatTab, ChannelContent | undefined>>,
+  tabContents: {} as Partial<Record<ChatTab, TabContent | undefined>>,
   /** the friend in the open conversation; null while the list of conversations is shown */
   partner: null as ChatPartner | null,
   conversations: null as Conversation[] | null,
@@ -113,15 +113,15 @@ let isLoading = false;
 const MAX_MESSAGES = 60;
 
 /** Appends the messages of a response to those of a tab. If the response includes old ones, it replaces them all. */
-function mergeMessages(oldChannel: ChannelContent, newChannel: ChannelContent): ChannelContent {
-  const lastId = oldChannel.msgs.at(-1)?.id ?? 0;
-  const [firstNewMessage] = newChannel.msgs;
-  if (firstNewMessage && firstNewMessage.id <= lastId) return newChannel;
-  const newMessages = newChannel.msgs.filter(({ id }) => id > lastId);
+function mergeMessages(oldContent: TabContent, newContent: TabContent): TabContent {
+  const lastId = oldContent.msgs.at(-1)?.id ?? 0;
+  const [firstNewMessage] = newContent.msgs;
+  if (firstNewMessage && firstNewMessage.id <= lastId) return newContent;
+  const newMessages = newContent.msgs.filter(({ id }) => id > lastId);
   return {
-    ...newChannel,
-    msgs: [...oldChannel.msgs, ...newMessages].slice(-MAX_MESSAGES),
-    gente: { ...oldChannel.gente, ...newChannel.gente },
+    ...newContent,
+    msgs: [...oldContent.msgs, ...newMessages].slice(-MAX_MESSAGES),
+    gente: { ...oldContent.gente, ...newContent.gente },
   };
 }
 
@@ -134,7 +134,7 @@ function handleLoadFailure(reply: ApiReply, partner: ChatPartner | null): void {
     toast(errorMessageOf(reply, 'Vocês não são mais amigos.'));
     selectPartner(null);
     void chCarrega(true);
-  } else if (CHAT.tab === 'priv' && !partner ? !CHAT.conversations : !CHAT.channels[CHAT.tab]) {
+  } else if (CHAT.tab === 'priv' && !partner ? !CHAT.conversations : !CHAT.tabContents[CHAT.tab]) {
     CHAT.errorText = errorMessageOf(reply, 'Não deu para abrir o chat. Tente de novo.');
   }
   chDesenha();
@@ -151,8 +151,8 @@ export async function chCarrega(loadsAll = false): Promise<void> {
   isLoading = true;
   const { tab, partner } = CHAT;
   const isConversationList = tab === 'priv' && !partner;
-  const loadedChannel = loadsAll || CHAT.isAuthorCardOpen ? undefined : CHAT.channels[tab];
-  const lastMessageId = loadedChannel?.msgs.at(-1)?.id;
+  const loadedContent = loadsAll || CHAT.isAuthorCardOpen ? undefined : CHAT.tabContents[tab];
+  const lastMessageId = loadedContent?.msgs.at(-1)?.id;
   const path = isConversationList
     ? '/chat/conversas'
     : `/chat?canal=${tab}${partner ? `&com=${partner.id}` : ''}${lastMessageId ? `&apos=${lastMessageId}` : ''}`;
@@ -167,9 +167,9 @@ export async function chCarrega(loadsAll = false): Promise<void> {
   CHAT.errorText = '';
   const response = isConversationList
     ? readReply(reply, conversationsSchema)
-    : readReply(reply, channelSchema);
+    : readReply(reply, tabContentSchema);
   if (response && 'msgs' in response)
-    CHAT.channels[tab] = loadedChannel ? mergeMessages(loadedChannel, response) : response;
+    CHAT.tabContents[tab] = loadedContent ? mergeMessages(loadedContent, response) : response;
   else if (response) CHAT.conversations = response.gente;
   if (response?.priv !== undefined) CHAT.nov.priv = response.priv;
   chDesenha();
@@ -180,7 +180,7 @@ export const ignorePendingResponses = () => void latestRequestNumber++;
 
 /** Selects the conversation with a friend, or the list of conversations. */
 export function selectPartner(partner: ChatPartner | null): void {
-  if (partner?.id !== CHAT.partner?.id) CHAT.channels.priv = undefined;
+  if (partner?.id !== CHAT.partner?.id) CHAT.tabContents.priv = undefined;
   CHAT.partner = partner;
   CHAT.errorText = '';
 }

@@ -92,15 +92,15 @@ test('an open chat requests only the messages since its last one', async () => {
   });
   game.state = 'playing';
   await chatAbre('mundo');
-  await vi.waitFor(() => expect(CHAT.channels.mundo?.msgs).toHaveLength(2));
+  await vi.waitFor(() => expect(CHAT.tabContents.mundo?.msgs).toHaveLength(2));
   messageIds = [3];
   await chCarrega();
   expect(queries.at(-1)).toBe('?canal=mundo&apos=2');
-  expect(CHAT.channels.mundo?.msgs.map(({ id }) => id)).toEqual([1, 2, 3]);
-  expect(Object.keys(CHAT.channels.mundo?.gente ?? {})).toEqual(['1', '2', '3']);
+  expect(CHAT.tabContents.mundo?.msgs.map(({ id }) => id)).toEqual([1, 2, 3]);
+  expect(Object.keys(CHAT.tabContents.mundo?.gente ?? {})).toEqual(['1', '2', '3']);
   messageIds = [1, 3, 4]; // the server has more new messages than it sends, so its list replaces the old one
   await chCarrega();
-  expect(CHAT.channels.mundo?.msgs.map(({ id }) => id)).toEqual([1, 3, 4]);
+  expect(CHAT.tabContents.mundo?.msgs.map(({ id }) => id)).toEqual([1, 3, 4]);
 });
 
 test('an open card shows that the other player has accepted the friend request', async () => {

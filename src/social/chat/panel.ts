@@ -155,7 +155,7 @@ function tabButton(tab: ChatTab, label: string, extraContent: unknown) {
 
 const tabBar = () => html`
   <header>
-    ${tabButton('mundo', 'Mundo', CHAT.channels.mundo?.online ? html`<small>${CHAT.channels.mundo.online}</small>` : nothing)}
+    ${tabButton('mundo', 'Mundo', CHAT.tabContents.mundo?.online ? html`<small>${CHAT.tabContents.mundo.online}</small>` : nothing)}
     ${tabButton('amigos', 'Amigos', unreadBadge(CHAT.tab === 'amigos' ? 0 : CHAT.nov.amigos))}
     ${tabButton('priv', 'Conversas', unreadBadge(CHAT.nov.priv))}
     <button class="ch-icon" title="Pessoas bloqueadas" aria-label="Pessoas bloqueadas" @click=${chBloqueados}>
@@ -166,7 +166,7 @@ const tabBar = () => html`
 `;
 
 function messageRow({ id, de: authorId, texto: messageText, em: sentAt }: Message) {
-  const { eu: ownAccount, gente: people } = CHAT.channels[CHAT.tab] ?? {};
+  const { eu: ownAccount, gente: people } = CHAT.tabContents[CHAT.tab] ?? {};
   if (authorId === ownAccount?.id)
     return html`<li class="mine"><small>${chQuando(sentAt)}</small><p>${messageText}</p></li>`;
   const author = people?.[authorId];
@@ -204,18 +204,18 @@ const EMPTY_TEXTS: Record<ChatTab, (nick: string) => string> = {
 };
 
 function messageList() {
-  const { tab, partner, channels, errorText, pendingMessages } = CHAT;
-  const channel = channels[tab];
-  if (!channel) return html`<p class="ch-note">${errorText || 'Carregando…'}</p>`;
+  const { tab, partner, tabContents, errorText, pendingMessages } = CHAT;
+  const tabContent = tabContents[tab];
+  if (!tabContent) return html`<p class="ch-note">${errorText || 'Carregando…'}</p>`;
   const nick = partner?.nick ?? '';
   const pendingInTab = pendingMessages.filter(
     (message) => message.tab === tab && message.partnerId === (partner?.id ?? 0),
   );
   return html`
     <p class="ch-note">${TAB_HINTS[tab](nick)}</p>
-    ${channel.msgs.length + pendingInTab.length ? nothing : html`<p class="ch-note">${EMPTY_TEXTS[tab](nick)}</p>`}
+    ${tabContent.msgs.length + pendingInTab.length ? nothing : html`<p class="ch-note">${EMPTY_TEXTS[tab](nick)}</p>`}
     <ol>
-      ${repeat(channel.msgs, ({ id }) => id, messageRow)}
+      ${repeat(tabContent.msgs, ({ id }) => id, messageRow)}
       ${pendingInTab.map(({ text }) => html`<li class="mine going"><small>enviando…</small><p>${text}</p></li>`)}
     </ol>
   `;
@@ -223,7 +223,12 @@ function messageList() {
 
 async function sendText(text: string) {
   const trimmedText = text.trim();
-  if (!trimmedText || panelState.isSending || !CHAT.channels[CHAT.tab] || inputState().isDisabled)
+  if (
+    !trimmedText ||
+    panelState.isSending ||
+    !CHAT.tabContents[CHAT.tab] ||
+    inputState().isDisabled
+  )
     return;
   panelState.isSending = true;
   panelState.scrollsToEnd = true;
@@ -237,8 +242,8 @@ async function sendText(text: string) {
 }
 
 function inputState(): { isDisabled: boolean; placeholder: string } {
-  const { tab, partner, channels } = CHAT;
-  const ownAccount = channels[tab]?.eu;
+  const { tab, partner, tabContents } = CHAT;
+  const ownAccount = tabContents[tab]?.eu;
   if (ownAccount?.ban) return { isDisabled: true, placeholder: 'Você não pode mais usar o chat.' };
   if (ownAccount && ownAccount.ate > Date.now()) {
     return { isDisabled: true, placeholder: `Sem poder escrever até ${chAte(ownAccount.ate)}` };
@@ -384,7 +389,7 @@ function drawPanel() {
   else if (messagesElement && scrollShift) messagesElement.scrollTop += scrollShift;
   panelState.scrollsToEnd = false;
   if (tab === 'priv') return;
-  const newestMessage = CHAT.channels[tab]?.msgs.at(-1);
+  const newestMessage = CHAT.tabContents[tab]?.msgs.at(-1);
   if (newestMessage) chVistoPoe(tab, newestMessage.id);
 }
 openConversation.answer(showConversation);

@@ -84,10 +84,10 @@ async function sendRequest(
 
 /** Opens the card of a message's author. */
 export function chCartao(id: number): void {
-  const channel = CHAT.channels[CHAT.tab];
-  const message = channel?.msgs.find((candidate) => candidate.id === id);
-  const author = message && channel?.gente[message.de];
-  if (!message || !author || message.de === channel.eu.id) return;
+  const tabContent = CHAT.tabContents[CHAT.tab];
+  const message = tabContent?.msgs.find((candidate) => candidate.id === id);
+  const author = message && tabContent?.gente[message.de];
+  if (!message || !author || message.de === tabContent.eu.id) return;
   shownPopup = { kind: 'card', message, author, reason: '', text: '' };
   CHAT.isAuthorCardOpen = true;
   chDesenha();
@@ -95,7 +95,7 @@ export function chCartao(id: number): void {
 }
 
 mwAtualiza.after((_result, id, changes) => {
-  const { mundo, amigos } = CHAT.channels;
+  const { mundo, amigos } = CHAT.tabContents;
   const shownAuthor = shownPopup && shownPopup.kind !== 'blocked' ? shownPopup.author : undefined;
   for (const person of [mundo?.gente[id], amigos?.gente[id], shownAuthor]) {
     if (person?.id === id) Object.assign(person, changes);
@@ -107,7 +107,7 @@ mwAtualiza.after((_result, id, changes) => {
 /** Drops the loaded messages of the tabs that aren't shown, so that opening those tabs loads them again. */
 function dropMessages() {
   for (const tab of ['mundo', 'amigos'] as const)
-    if (tab !== CHAT.tab) CHAT.channels[tab] = undefined;
+    if (tab !== CHAT.tab) CHAT.tabContents[tab] = undefined;
   CHAT.conversations = null;
 }
 
@@ -132,7 +132,7 @@ async function befriendPlayer(person: Person) {
 }
 
 function authorCard({ message, author: savedAuthor }: { message: Message; author: Person }) {
-  const author = CHAT.channels[CHAT.tab]?.gente[message.de] ?? savedAuthor;
+  const author = CHAT.tabContents[CHAT.tab]?.gente[message.de] ?? savedAuthor;
   const { nick, look, lvl: level, casa: houseLevel, amigo: friendState } = author;
   const areFriends = friendState === 'sim';
   return html`

@@ -1,7 +1,8 @@
 import { hook } from '../../engine/core/hook';
 import type { Building } from '../../farm/buildings';
 
-// Help that a visitor gives by watching a video. The module that shows videos implements these hooks.
+// A visitor who watches an advertisement gets seeds or feed to help the farm's owner with. The module that shows the
+// videos implements these hooks.
 
 /** True if this device can show videos. */
 export const ajTemVideo = hook((): boolean => false);

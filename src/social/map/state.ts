@@ -13,7 +13,7 @@ export interface MapHouse {
   owner: Person;
 }
 
-/** State of the map that is shown. */
+/** The map of all players' farms, as it is shown now. */
 export const mapa = {
   farms: [] as MapHouse[],
   /** true if the map is larger than the screen */

@@ -99,7 +99,10 @@ export function visitaBarra(isShown: boolean, onReturn = goHome): void {
   visitaBarraDesenha();
 }
 
-/** Sends a like or a friend request to the farm's owner; null if it failed or the visit has ended meanwhile. */
+/**
+ * Sends a like or a friend request to the farm's owner. Returns the owner and the server's response; null if the
+ * request failed or is already running, or if the visit has ended meanwhile.
+ */
 async function sendToOwner(
   request: keyof typeof runningRequests,
   path: string,

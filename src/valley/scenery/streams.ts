@@ -91,7 +91,7 @@ float drawn(float off, float wide) {
 }
 
 // vSpot is the position in metres, vDeep the distance from the bank, vFlow the result of flowAt,
-// and vEye the position relative to the camera.
+// and vEye the position relative to the camera. 'c' is the water's colour so far.
 vec4 streamPaint() {
   // two layers of noise that drift in opposite directions
   float slow = texture2D(grain, vSpot / 13.0 + clock * vec2(0.008, 0.011)).b;
@@ -102,7 +102,7 @@ vec4 streamPaint() {
   c = mix(c, vec3(0.13, 0.47, 0.74), smoothstep(2.2, 6.0, into));
 
   // long bright streaks that move with the current. They lie where two layers of noise, 'thread' and 'other', have the
-  // same value.
+  // same value. 'run' is the position in the moving water.
   vec2 run = vec2(vFlow.x - clock * 1.5, vFlow.y);
   float thread = texture2D(grain, run * vec2(0.035, 0.3)).b;
   float other = texture2D(grain, vec2(run.x - clock * 0.7, run.y) * vec2(0.05, 0.42) + 0.4).b;

@@ -11,7 +11,7 @@ import { addSun } from '../../places/scenery/sun';
 import { atRandomIntervals } from '../../places/scenery/water';
 import { valeNoTunel } from '../shape';
 import type { createPlantsAndColliders } from '../trees';
-import { LINO, VV } from '../village/residents';
+import { LINO_INDEX, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { addBridges } from './bridges';
 import { createPuffs, SMOKE_STYLE } from './clouds';
@@ -66,7 +66,7 @@ export async function valeMonta(
   const waterfall = createWaterfall(areaContents.group);
   const smoke = createPuffs(areaContents.group, SMOKE_SOURCES, SMOKE_STYLE);
   const sparkleGems = createGlints(areaContents.group, SPARKLING_GEMS);
-  const lino = VV.residents[LINO];
+  const lino = VV.residents[LINO_INDEX];
   const updateKite = lino && flyKite(areaContents.group, lino.hand);
   const updateSun = addSun(areaContents.group, { shadowReach: 34, day: 0.5, followsPlayer: true });
   const updateLampLight = addLampLightDiscs(areaContents.group, [

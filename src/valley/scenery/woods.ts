@@ -1,7 +1,7 @@
 import { Color, InstancedMesh, Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { gIco } from '../../engine/core/shapes';
-import { drawingMaterials } from '../../engine/models/vertex-material';
+import { drawingMaterialsOf } from '../../engine/models/vertex-material';
 import {
   foliageGeometry,
   pineTierGeometry,
@@ -105,7 +105,7 @@ function createInstances(pieces: ScenePiece[], count: number): InstancedMesh {
   const { geometry, material } = ilhaMesh(pieces);
   const instances = new InstancedMesh(
     geometry,
-    drawingMaterials(material).instancedMaterial,
+    drawingMaterialsOf(material).instancedMaterial,
     Math.max(1, count),
   );
   instances.castShadow = instances.receiveShadow = true;

@@ -40,7 +40,7 @@ addMission('tunel', {
   repeatLine: 'tun_volta',
   acceptLine: 'tun_aceita',
   declineLine: 'tchau',
-  cardText: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
+  offerText: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
     túnel. <b>Abra o túnel</b> e descubra o vale do outro lado!`,
   steps: [
     { kind: 'tunel_ir', text: 'Vá até a pedra grande depois da mina, no fim do mapa' },

@@ -184,7 +184,7 @@ export const VALLEY_SECTIONS: Record<string, Section> = {
   t: section({
     read: integer(0, 1),
     write: () => (tunel.isOpen ? 1 : 0),
-    // building jobs load before this section: if the previous farm's tunnel were still open, this farm's job to open it
+    // closes the previous farm's tunnel before this farm's building jobs load: while a tunnel is open, a job to open it
     // would be dropped
     clear: () => {
       tunel.isOpen = false;

@@ -1,5 +1,5 @@
 import { have } from '../../farm/bag';
-import { MARKED_HEAD_GETTERS, type Mark } from '../../missions/marks/heads';
+import { MARKED_PERSON_FINDERS, type Mark } from '../../missions/marks/heads';
 import { RING_CONDITIONS } from '../../missions/marks/rings';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA } from '../../places/inner/areas';
@@ -33,7 +33,7 @@ function residentMark(residentIndex: number): Mark | null {
 }
 
 VALE_MORADORES.forEach((_, i) => {
-  MARKED_HEAD_GETTERS[`vila:${i}`] = () => {
+  MARKED_PERSON_FINDERS[`vila:${i}`] = () => {
     const resident = currentAreaIndex() === AREA.vale ? VV.residents[i] : undefined;
     return resident
       ? { position: resident, speaker: resident.speaker, mark: residentMark(i) }

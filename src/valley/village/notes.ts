@@ -29,7 +29,7 @@ export const noteHtml = ({ title, lines = [], isReady = false }: Note) => html`
 const rewardText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${countWithName(coins, 'moeda')} + ${xp} XP`;
 
-/** Renders what a person asks for, in a conversation with them. */
+/** Renders the note that a conversation shows: what the resident asks for. Null if they ask for nothing. */
 export function conversationNote({ mission, order, items, canFinish }: ResidentRequest) {
   const deliveryText = `Traga: ${deliveryProgress(items)}`;
   if (order) {

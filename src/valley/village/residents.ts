@@ -107,7 +107,7 @@ export const VALE_MORADORES: readonly ValleyResidentDef[] = [
   },
 ];
 /** Lino's index in VALE_MORADORES. */
-export const LINO = 4;
+export const LINO_INDEX = 4;
 
 /** A resident's figure in front of their house. */
 export interface ValleyResident extends WaitingCharacter {

@@ -22,7 +22,7 @@ import { missaoConcluida } from '../../places/story/finished';
 import type { Reward } from '../../places/story/mission';
 import { RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
-import { LINO, VALE_MORADORES } from './residents';
+import { LINO_INDEX, VALE_MORADORES } from './residents';
 
 declare module '../../farm/money' {
   interface Counters {
@@ -52,14 +52,14 @@ const makeMission = (
 
 /** The village's missions, in order. */
 export const VALE_MISSOES: readonly ValleyMissionDef[] = [
-  makeMission(LINO, 'Bem-vindo ao Vale', undefined, 300, 45),
+  makeMission(LINO_INDEX, 'Bem-vindo ao Vale', undefined, 300, 45),
   makeMission(0, 'Trutas para o Seu Juca', { truta: 3 }, 525, 60),
   makeMission(3, 'A primeira ametista', { ametista: 2 }, 750, 75),
   makeMission(1, 'Feira da Dona Cida', { cenoura: 15, ovo: 6 }, 825, 90),
   makeMission(2, 'A moqueca da Tia Rosa', { moqueca: 2 }, 1200, 120),
   makeMission(0, 'O pintado do riacho', { pintado: 2 }, 1050, 120),
   makeMission(3, 'A coroa da festa', { esmeralda: 1, ouro: 2 }, 1500, 180),
-  makeMission(LINO, 'O tesouro do Vale', { pirarucu: 1, safira: 1 }, 3750, 375),
+  makeMission(LINO_INDEX, 'O tesouro do Vale', { pirarucu: 1, safira: 1 }, 3750, 375),
 ];
 const MISSION_COUNT = VALE_MISSOES.length;
 
@@ -148,7 +148,7 @@ export const currentMission = () => (falaGuest() ? undefined : VALE_MISSOES[bag.
 /** Number of residents that Lino wants the player to meet. */
 const RESIDENTS_TO_MEET = VALE_MORADORES.length - 1;
 /** Number of residents other than Lino that the player has met. */
-export const residentsMet = () => new Set(bag.vila.fala.filter((i) => i !== LINO)).size;
+export const residentsMet = () => new Set(bag.vila.fala.filter((i) => i !== LINO_INDEX)).size;
 
 export const canFinishMission = ({ items }: ValleyMissionDef) =>
   items
@@ -272,7 +272,7 @@ export function vvAlvo(): number | null {
   const mission = currentMission();
   if (!mission) return undeliveredOrder(vvPedHoje())?.quem ?? null;
   const isMeetingOthers =
-    !mission.items && bag.vila.fala.includes(LINO) && !canFinishMission(mission);
+    !mission.items && bag.vila.fala.includes(LINO_INDEX) && !canFinishMission(mission);
   return isMeetingOthers ? null : mission.giver;
 }
 

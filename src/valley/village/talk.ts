@@ -12,7 +12,7 @@ import {
 import { falaSay, falaStop } from '../../places/speech/say';
 import './residents.words';
 import { conversationNote, noteHtml } from './notes';
-import { LINO, VALE_MORADORES, VV } from './residents';
+import { LINO_INDEX, VALE_MORADORES, VV } from './residents';
 import { vvLoja } from './shop-panel';
 import { currentMission, requestOf, residentsMet, saveMeeting, vvEntrega } from './story';
 
@@ -54,11 +54,11 @@ export function vvConversa(residentIndex: number, thanksLine?: string): void {
   replies.push({ label: 'Tchau!', buttonClass: 'plain', onChoose: () => falaStop(speaker) });
 
   // the last step of the tunnel's mission is done when Lino has welcomed the player
-  const isWelcome = residentIndex === LINO && campStep()?.kind === 'tunel_lino';
+  const isWelcome = residentIndex === LINO_INDEX && campStep()?.kind === 'tunel_lino';
   const line = thanksLine ?? request?.line ?? pick(['oi1', 'oi2', 'oi3']);
   falaSay(speaker, line, undefined, isWelcome ? campPasso : undefined);
   const mission = currentMission();
-  const isMeetingVillagers = mission && !mission.items && residentIndex !== LINO;
+  const isMeetingVillagers = mission && !mission.items && residentIndex !== LINO_INDEX;
   const meetingTitle = `Missão do Lino: conhecer os moradores · ${residentsMet()}/4`;
   falaOpts(
     speaker,

@@ -11,7 +11,7 @@ import { addWaitingCharacter, updateWaitingCharacter } from '../../places/scener
 import { makeAwayVisibilityCheck } from '../../places/speech/lines';
 import { falaSay, isAnybodyTalking } from '../../places/speech/say';
 import { residentPosition, VALE_PRACA, VALE_T } from '../shape';
-import { LINO, VALE_MORADORES, VV } from './residents';
+import { LINO_INDEX, VALE_MORADORES, VV } from './residents';
 import { animateWork, giveTool } from './work';
 
 /** Adds the residents, and the spots where the player can read the notice board and leave the valley. */
@@ -70,7 +70,7 @@ FRAME_STEPS.vila = (dt) => {
     updateWaitingCharacter(resident, dt);
     animateWork(resident, residentIndex, dt);
   });
-  const lino = VV.residents[LINO];
+  const lino = VV.residents[LINO_INDEX];
   if (
     !lino ||
     hasLinoCalled ||

@@ -12,8 +12,8 @@ export function announceDogGrowth(dog: Cao): void {
   );
 }
 
-// Every morning: heals the dogs and makes them hungry. Counts the days on which a dog ate meat (`mealKind` 2), because
-// these days make it grow.
+// Every morning, all dogs that aren't wounded get their full health back and are hungry again. Days on which a dog ate
+// meat (`mealKind` 2) are counted, because they make it grow.
 dawn.after(() => {
   if (multiplayerRole() === 'guest') return;
   for (const dog of caes) {

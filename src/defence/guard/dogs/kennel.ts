@@ -131,8 +131,8 @@ function caoNovo(kennel: Building | undefined): void {
 }
 
 /**
- * Gives the dog of a kennel meat, or feed if the player has no meat. Pets the dog if it needs nothing more today. A
- * guest can only give feed, which comes from the host's goods.
+ * Feeds the dog that lives in a kennel: with meat, or with feed if the player has no meat. Pets the dog if it needs
+ * nothing more today. A guest can only give feed, which comes from the host's goods.
  */
 function caoUsar(kennel: Building): void {
   const dog = caoDa(kennel);

@@ -34,7 +34,7 @@ declare module '../../../farm/haunts/haunt' {
 const SACI_SPEEDS = { chega: 6.2, foge: 8.2, passeia: 5.6, sai: 8.5 };
 /** Distance in metres within which a player makes the Saci run away. */
 const FLEE_DISTANCE = 9;
-/** Distance in metres within which a player ends the Saci's rest. */
+/** While the Saci rests, he doesn't run away until a player is nearer than this, in metres. */
 const REST_END_DISTANCE = 1.6;
 
 /** A point to which the Saci runs, and why: to flee (`foge`), wander about (`passeia`) or leave the farm (`sai`). */

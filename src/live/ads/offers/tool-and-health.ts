@@ -17,7 +17,8 @@ import { toolAway, updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { adOferta } from '../card';
 
-// Offers to repair a broken tool or to heal the player. Guests get these offers, too.
+// Offers to repair a broken tool or to heal the player, in return for watching an advertisement. Guests get these
+// offers, too.
 
 /** Seconds for which the player can't be hurt after the healing. */
 const INVULNERABLE_TIME = 1.5;

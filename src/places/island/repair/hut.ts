@@ -437,10 +437,10 @@ const gableGeometry = () =>
 export const buildWallsAndDoor = (site: RepairSite) =>
   buildRepairGroup(site, 2, 99, (repairGroup) => {
     const { pieces, glowingPieces, group, areaIndex, random } = repairGroup;
-    for (let i = 0; i < 7; i++) {
+    for (let row = 0; row < 7; row++) {
       addWallPlanks(
         repairGroup,
-        i,
+        row,
         (distance) => [distance, -HUT_HALF_DEPTH],
         false,
         -HUT_HALF_WIDTH,
@@ -449,16 +449,19 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       for (const x of [-HUT_HALF_WIDTH, HUT_HALF_WIDTH])
         addWallPlanks(
           repairGroup,
-          i,
+          row,
           (distance) => [x, distance],
           true,
           -HUT_HALF_DEPTH,
           HUT_HALF_DEPTH,
         );
-      const gaps = [...(i === 3 || i === 4 ? [WINDOW_EDGES] : []), ...(i < 6 ? [DOOR_EDGES] : [])];
+      const gaps = [
+        ...(row === 3 || row === 4 ? [WINDOW_EDGES] : []),
+        ...(row < 6 ? [DOOR_EDGES] : []),
+      ];
       addWallPlanks(
         repairGroup,
-        i,
+        row,
         (distance) => [distance, HUT_HALF_DEPTH],
         false,
         -HUT_HALF_WIDTH,

@@ -26,6 +26,7 @@ export const USE_ACTION_FINDERS = {
   shore: findNothingYet,
   /** away from the farm: a message that nothing is near. The search ends here and skips the farm's things below. */
   hint: findNothingYet,
+  /** a burning piece of fence, for the watering can */
   fire: findNothingYet,
   /** a damaged piece of fence beside the player */
   mending: findNothingYet,

@@ -49,7 +49,7 @@ export function createTileAction(): UseAction {
   const aimedTile = aimTile();
   const { i, j } = aimedTile;
   const buttonLabel = tileButtonLabel(i, j);
-  const wouldHitNothing = buttonLabel === 'Atacar' && !wouldStrokeHit(); // the sword would hit nothing
+  const wouldHitNothing = buttonLabel === 'Atacar' && !wouldStrokeHit();
   return {
     buttonLabel,
     usesHeldItem: buttonLabel !== 'Colher',

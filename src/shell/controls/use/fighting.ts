@@ -23,8 +23,8 @@ export const recordSwordStroke = () => {
 const isFoeInReach = () => !!foeNear(MAX_LEAP_DISTANCE);
 
 /**
- * True if the button attacks instead of using what is near, such as the coop beside a fight. At the house's door, it
- * attacks only if the stroke would hit: a player who has fled there wants to go in.
+ * True if the phone's Use button attacks, even if the player is also near something to use, such as a coop. At the
+ * house's door, it attacks only if the stroke would hit: a player who has fled there wants to go in.
  */
 const doesButtonAttack = () =>
   player.tool === 'espada' &&
@@ -36,7 +36,7 @@ function fight() {
   pressSwordButton();
 }
 
-/** Returns the attack that the phone's button does during a fight; otherwise null. */
+/** Returns the attack that the phone's Use button does during a fight; otherwise null. */
 export const findAttackAction = hook((): UseAction | null =>
   doesButtonAttack()
     ? { buttonLabel: 'Atacar', usesHeldItem: true, isDimmed: !wouldStrokeHit(), use: fight }

@@ -13,7 +13,7 @@ export interface UseAction {
   isDimmed?: boolean;
   /** id of the spot that is used */
   spotId?: string;
-  /** the square of the field that is worked on, which is highlighted */
+  /** position in the crop grid of the square that the action works on; this square is highlighted */
   aimedTile?: { i: number; j: number };
   use(): void;
 }
