@@ -61,7 +61,7 @@ export const runFrameStep = hook(
   (run: Step, dt: number, _changesFarm: boolean, _options: StepOptions): void => run(dt),
 );
 
-const loggedLabels = new Set<string>();
+const failedSteps = new Set<Step | undefined>();
 
 /** Runs the steps in order. If one throws an error, the others still run. Only each step's first error is logged. */
 export function runFrameSteps(steps: Steps, dt: number, changesFarm = false): void {
@@ -73,8 +73,8 @@ export function runFrameSteps(steps: Steps, dt: number, changesFarm = false): vo
     try {
       if (run) runFrameStep(run, dt, changesFarm, options ?? run);
     } catch (error) {
-      if (!loggedLabels.has(label)) console.error(`Falhou: ${label}`, error);
-      loggedLabels.add(label);
+      if (!failedSteps.has(run)) console.error(`Falhou: ${label}`, error);
+      failedSteps.add(run);
     }
   }
 }
