@@ -114,6 +114,7 @@ test('the first mission can be finished, even if the page is reloaded after ever
     460, 5, 0, 0,
   ]);
   reload();
+  acceptFirstMission();
   expect([firstMissionState(), playerMissions.missoesFeitas, wayName]).toEqual([
     'feito',
     ['bosque'],

@@ -221,9 +221,9 @@ export const campEvento = hook((_event: string): boolean => false);
 /** Called when the player's task has changed, to update the mission box and the map. */
 export const missionChanged = hook((): void => {});
 
-/** Starts a mission. Returns false if another is running. */
+/** Starts a mission. Returns false if one is running, or if this one is already finished. */
 export function startMission(id: string, step = 0): boolean {
-  if (playerMissions.missao || !Object.hasOwn(MISSOES, id)) return false;
+  if (playerMissions.missao || isMissionDone(id) || !Object.hasOwn(MISSOES, id)) return false;
   playerMissions.missao = { id, step, n: 0, flags: {}, since: 0 };
   missaoSet(step);
   return true;
