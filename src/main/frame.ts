@@ -75,13 +75,13 @@ import { brightenStartScreen } from './showcase';
  * Steps that run only while the game is played and not paused: name, function and options. A step that is only a name
  * has its function in `FRAME_STEPS`, where another module has defined it.
  *
- * While the player visits another farm, these steps pause, except those with `visitMode: 'his'`, which run for the
+ * While the player visits another farm, these steps pause, except those with `visitMode: 'visitor'`, which run for the
  * visitor, and those with `visitMode: 'owner'`, which run for the farm's owner.
  */
 const PLAYING_STEPS: Steps = [
   ['relógio', updateClock, { pausesWhileMapIsOpen: true, followsFarmClock: true }],
-  ['fazendeiro', updatePlayer, { visitMode: 'his' }],
-  ['o que ele faz a seguir', runNextAction, { visitMode: 'his' }],
+  ['fazendeiro', updatePlayer, { visitMode: 'visitor' }],
+  ['o que ele faz a seguir', runNextAction, { visitMode: 'visitor' }],
   ['o que ele faz sozinho', autoWork],
   ['canteiros', updateCrops, { visitMode: 'owner', followsFarmClock: true }],
   ['assombrações', updateSlimes, { pausesWhileMapIsOpen: true }],
@@ -94,7 +94,7 @@ const PLAYING_STEPS: Steps = [
   ['cervos', updateDeer, { visitMode: 'owner' }],
   'torre',
   'cachorros',
-  ['pratos comidos', updateBuffs, { visitMode: 'his' }],
+  ['pratos comidos', updateBuffs, { visitMode: 'visitor' }],
   ['obras', updateWorks, { visitMode: 'owner', followsFarmClock: true }],
   ['cochos', updateFeeding, { visitMode: 'owner', followsFarmClock: true }],
   ['reforma', updateReforma, { visitMode: 'owner', followsFarmClock: true }],

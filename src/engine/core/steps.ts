@@ -2,13 +2,13 @@ import { hook } from './hook';
 
 /**
  * What a step of the frame does while the player visits another player's farm:
- * - `his`: runs as usual, with the visitor's own goods
+ * - `visitor`: runs as usual, with the visitor's own goods
  * - `owner`: runs with the goods of the farm's owner, who pays the costs and gets the profits
  * - `home`: pauses until the visitor is back home, because it concerns their own farm or missions
  *
  * By default, steps that change the farm pause during a visit, and steps that only draw go on.
  */
-type VisitMode = 'his' | 'owner' | 'home';
+type VisitMode = 'visitor' | 'owner' | 'home';
 
 /** Options of a step. */
 interface StepOptions {

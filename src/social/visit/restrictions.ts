@@ -40,7 +40,7 @@ movePlayerTo.wrap((inner) => (destination, ...args) => {
 // On a visit, some steps pause, and some run with the goods of the farm's owner: see `VisitMode` in `steps.ts`.
 runFrameStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
   const { visitMode } = stepOptions;
-  if (!visita.on || (changesFarm ? visitMode === 'his' : visitMode !== 'home'))
+  if (!visita.on || (changesFarm ? visitMode === 'visitor' : visitMode !== 'home'))
     inner(step, dt, changesFarm, stepOptions);
   else if (changesFarm && visitMode === 'owner') runAsOwner(step, dt);
 });
