@@ -149,7 +149,7 @@ test('an open panel shows current values, and closes when its subject no longer 
   expect($('purse')?.textContent).toBe('999');
   coins = 0;
   const closeMessage = vi.fn();
-  const unregisterMessage = registerWindow({ close: closeMessage });
+  const unregisterMessage = registerWindow({ close: closeMessage, leavesHudUsable: true });
   refreshPanels();
   expect([pursePanel.isOpen(), closeMessage.mock.calls.length]).toEqual([true, 0]);
   unregisterMessage();

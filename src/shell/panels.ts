@@ -264,7 +264,7 @@ export function makePanel(options: PanelOptions): Panel {
     refresh: () => {
       if (!isOpen()) return;
       if (!isObsolete?.()) drawPanel();
-      else if (!isGameCoveredByWindow()) closePanels(); // otherwise this would close the window in front
+      else if (!frontWindow()) closePanels(); // otherwise this would close the window in front
     },
     open: () => {
       if (!openPanel(id)) return false;

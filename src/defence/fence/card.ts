@@ -6,7 +6,6 @@ import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { have } from '../../farm/bag';
 import { shortItemName } from '../../farm/items';
-import { closePanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import { adaptTextToControls } from '../../shell/words';
@@ -55,17 +54,13 @@ const fencePanel = makePanel({
     if (!piece) return nothing;
     return html`<div id="fcBody" class="fence-card">${piece.built ? upgradeCard(piece) : newGateCard(piece)}</div>`;
   },
+  isObsolete: () => !findPiece(shownPiece.id),
 });
 
 /** Opens the panel for upgrading a piece of fence or for building a gate. */
 export function openFence(piece: FencePiece): void {
   shownPiece.id = piece.id;
   fencePanel.open();
-}
-
-/** Closes the panel when its piece no longer exists. */
-export function closePanelOfMissingPiece(): void {
-  if (fencePanel.isOpen() && !findPiece(shownPiece.id)) closePanels();
 }
 
 /** Renders one tier of the piece: its picture, its name and its hit points. */

@@ -1,7 +1,6 @@
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
-import { closePanelOfMissingPiece } from './card';
 import { shakingPieces } from './fence';
 import { swingGates } from './gates';
 import { fenceOn } from './hammer';
@@ -47,7 +46,6 @@ FRAME_STEPS.cerca = (dt) => {
   shakePieces(dt);
   explainHammer();
   fenceWorkFrame(dt);
-  closePanelOfMissingPiece();
 };
 FRAME_STEPS.cerca.visitMode = 'owner'; // on a visit, repairs use up the goods of the farm's owner
 
