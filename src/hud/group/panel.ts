@@ -90,8 +90,8 @@ function playerRow(player: Peer) {
         @click=${refreshAfter(() => voiceMutePeer(id))}>${speakerIcon(isMuted)}</button>
       ${
         isOwner()
-          ? html`<button class="btn tm-block ${blockConfirmation.isPending(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
-              @click=${refreshAfter(() => blockPlayer(player))}>${blockConfirmation.isPending(id) ? 'Certeza?' : 'Tirar'}</button>`
+          ? html`<button class="btn tm-block ${blockConfirmation.isPending(id) ? 'berry' : 'plain'}" aria-label=${`Bloquear ${nick}`}
+              @click=${refreshAfter(() => blockPlayer(player))}>${blockConfirmation.isPending(id) ? 'Certeza?' : 'Bloquear'}</button>`
           : nothing
       }
     </li>
