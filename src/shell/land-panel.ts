@@ -20,7 +20,7 @@ import { clearNewOpenings } from '../farm/building/clear-openings';
 import { deed, keySchema } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
-import { closePanels } from '../farm/page';
+import { closePanels, toast } from '../farm/page';
 import { RELOAD_GUESTS_WHEN_CHANGED } from '../farm/shared';
 import { openLand } from '../farm/use';
 import { makePanel } from './panels';
@@ -93,7 +93,8 @@ export const beforeLandIsAdded = hook((_cell: string): void => {});
 
 /** Buys a land cell, if it is for sale and the player can pay for it. */
 export const buyLand = deed('land', { k: keySchema }, ({ k: cell }) => {
-  if (!buyable(cell) || landLocked() || game.coins < landPrice()) return;
+  if (!buyable(cell) || landLocked()) return;
+  if (game.coins < landPrice()) return toast('Faltam moedas.');
   spend(landPrice(), 'terrenos');
   addXp(XP.terreno);
   beforeLandIsAdded(cell);
