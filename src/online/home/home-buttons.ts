@@ -64,8 +64,7 @@ EXTRA_HOME_CONTENT.welcome.push(
 EXTRA_HOME_CONTENT.beside.push(otherFarmsButton);
 
 /** Text that tells a player who isn't signed in where to find the buttons for signing in. */
-export const HOW_TO_SIGN_IN =
-  'toque no seu retrato, depois em Sair. Na tela inicial, toque em Criar minha conta ou Já tenho conta.';
+export const HOW_TO_SIGN_IN = 'seu retrato › Sair › Criar minha conta ou Já tenho conta.';
 
 EXTRA_HOME_CONTENT.modes.push(
   () => html`

@@ -70,7 +70,7 @@ export function mundoMostra(): boolean {
     mwMonta([]).catch(console.error);
     mwMeio(
       'Entre numa conta para usar o Mundo',
-      `Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. ${adaptTextToControls(`Para entrar: ${HOW_TO_SIGN_IN}`)}`,
+      `Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. Para entrar: ${HOW_TO_SIGN_IN}`,
       'Entendi',
     );
   }
