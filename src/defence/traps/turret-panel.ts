@@ -252,6 +252,7 @@ const panel = makePanel({
   title: () => `${turretLevel(shownLevel()).name} · nível ${shownLevel()}`,
   icon: () => (shownLevel() > 1 ? `b_besta${shownLevel()}` : 'b_besta'),
   draw,
+  isObsolete: () => !bestaOf(shownTurret.id),
 });
 
 function runAndRefresh(action: () => void) {

@@ -33,6 +33,7 @@ const panel = makePanel({
     const tower = findShownTower();
     return tower ? draw(tower) : nothing;
   },
+  isObsolete: () => !findShownTower(),
 });
 
 SPOT_KINDS.torre = {
