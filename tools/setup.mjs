@@ -150,7 +150,7 @@ function findBrowserOnPath() {
 }
 
 /** Returns the path of an installed Chromium, if there is one. */
-export const findInstalledBrowser = () => process.env.BROWSER_PATH || findBrowserOnPath();
+const findInstalledBrowser = () => process.env.BROWSER_PATH || findBrowserOnPath();
 
 function installBrowser() {
   const environment = { DEBIAN_FRONTEND: 'noninteractive' };

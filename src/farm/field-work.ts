@@ -298,13 +298,13 @@ ITEMS.adubo.tileWork = {
 };
 
 /** Removes a ripe crop from its bed. Returns how many items the harvest gives. */
-export const removeRipeCrop = hook((tile: Tile): number => {
+function removeRipeCrop(tile: Tile): number {
   const harvestedCount = tile.isFertilised ? 2 : 1;
   removeCrop(tile);
   setWet(tile, false);
   setFert(tile, false);
   return harvestedCount;
-});
+}
 
 /** Harvests the ripe crop of a bed. The player gets no experience if a worker harvests it. */
 export const harvest = hook((tile: Tile, isByWorker = false): void => {

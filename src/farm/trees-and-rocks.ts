@@ -54,7 +54,7 @@ export function damageRock(rock: Rock, power: number): number {
   return stoneYield(rock);
 }
 
-export function removeRock(rock: Rock): void {
+function removeRock(rock: Rock): void {
   setFields(rock, { stage: 'gone', timer: 0, shake: 0 });
   setRockVisual(rock);
   flushRocks();
@@ -132,7 +132,7 @@ function pullStump(tree: Tree) {
 }
 
 /** Sets a tree's stage, e.g. to a stump. */
-export function setTreeStage(tree: Tree, stage: Tree['stage']): void {
+function setTreeStage(tree: Tree, stage: Tree['stage']): void {
   setFields(tree, { stage, timer: 0, shake: 0 });
   setTreeVisual(tree);
   flushTrees();

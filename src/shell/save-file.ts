@@ -179,7 +179,7 @@ export function holdDownloadInMemory(farm: SavedFarm, ownerId: number): string |
 export const signedInAccountId = hook((): number => 0);
 
 /** Parses a stored text. Returns null if there is none, or if it isn't a farm. */
-export function parseFarm(text: string | null): Record<string, unknown> | null {
+function parseFarm(text: string | null): Record<string, unknown> | null {
   try {
     const farm = v.parse(v.record(v.string(), v.unknown()), JSON.parse(text ?? ''));
     return FARM_FIELDS.some((field) => Object.hasOwn(farm, field)) ? farm : null;
@@ -239,7 +239,7 @@ export function readCurrentFarm(): StoredFarm {
 }
 
 /** Copies a text to a backup key before it's overwritten. Returns false if there is no room. */
-export function backUpText(text: string): boolean {
+function backUpText(text: string): boolean {
   if (BACKUP_KEYS.some((key) => readText(key) === text)) return true;
   const backupKey = BACKUP_KEYS.find((key) => readText(key) === null) ?? BACKUP_KEYS.at(-1);
   return backupKey !== undefined && writeText(backupKey, text);

@@ -108,7 +108,7 @@ function wearLevelOf(building: Building): WearLevel {
 }
 
 /** Updates a trap's model when its wear has become visible. */
-export function updateTrapModel(building: Building): void {
+function updateTrapModel(building: Building): void {
   const wearLevel = wearLevelOf(building);
   // while the player moves the trap, its model stays: a new one would appear at the old place
   if (wearLevel === building.wearLevel || building === beingMoved.building) return;

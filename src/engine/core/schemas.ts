@@ -42,7 +42,7 @@ export const optionalField = <S extends v.GenericSchema>(schema: S) =>
  * Maximum number of entries in a list or record. Real farms stay far below it: all their land has 1,200 tiles, and
  * the world 540 trees. Lists whose entries are expensive pass a lower limit.
  */
-export const MAX_ENTRIES = 3000;
+const MAX_ENTRIES = 3000;
 /** Maximum length of a record's key. */
 const MAX_KEY_LENGTH = 60;
 

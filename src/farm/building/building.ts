@@ -155,7 +155,7 @@ export const buildingsSection = section({
 });
 
 /** Returns a building's row for the saved game. A building that the player is moving is saved at its old position. */
-export const savedBuildingRow = (building: Building) => [
+const savedBuildingRow = (building: Building) => [
   building.id,
   building.type,
   building.x,

@@ -140,7 +140,7 @@ function updateCardStates(cards: TrackerCard[]): Map<string, CardState> {
 }
 
 /** False in the menu, while the HUD is hidden, and for a guest whose missions haven't arrived from the host yet. */
-export const canShowTracker = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
+const canShowTracker = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
 
 /** The tracker's header. When folded, it shows the first card's title and the progress of the card's first item. */
 function headerHtml(cards: TrackerCard[]) {

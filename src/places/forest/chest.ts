@@ -10,7 +10,7 @@ import { firstMissionStep } from '../story/old-door';
 /** Position of the chest in the forest, in metres. */
 export const FOREST_CHEST_POSITION = { x: 0, z: -21 };
 
-export function buildChest(): Group {
+function buildChest(): Group {
   const group = new Group();
   const wood = smooth(0x8a5a33);
   const darkWood = smooth(0x6b4426);

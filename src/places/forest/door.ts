@@ -52,7 +52,7 @@ const ROCKS = [
 ] as const;
 
 /** Builds an old door in a mound of mossy rocks. */
-export function buildOldDoor(): Group {
+function buildOldDoor(): Group {
   const group = new Group();
   const materials = doorMaterials();
   ROCKS.forEach(([radius, x, y, z, colour], i) => {

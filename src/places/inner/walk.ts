@@ -169,7 +169,7 @@ SPOT_KINDS.descer = { use: mineDescend, buttonLabel: 'Descer', visitorAccess: tr
 // --- collisions ---
 
 /** Keeps the player in the rooms of a place: moves `pos` into the nearest room if it is outside all of them. */
-export function keepInRooms(areaIndex: number, { rooms }: AreaDef, pos: Pos, radius: number): void {
+function keepInRooms(areaIndex: number, { rooms }: AreaDef, pos: Pos, radius: number): void {
   const origin = originOf(areaIndex);
   const x = pos.x - origin.x;
   const z = pos.z - origin.z;

@@ -52,7 +52,7 @@ export const innerWorld = once(() => {
 });
 
 /** Points with a greater x are in the inner world, all others on the farm. */
-export const INNER_WORLD_MIN_X = 250;
+const INNER_WORLD_MIN_X = 250;
 sceneAt.wrap((farmSceneAt) => (x) => (x > INNER_WORLD_MIN_X ? innerWorld().scene : farmSceneAt(x)));
 
 /** Contents of a place, with the progress of their construction. */
@@ -144,7 +144,7 @@ async function build(areaIndex: number, areaContents: AreaBuildState) {
  * Number of the visible place. `shouldSnapLights`: true if the point lights should jump to their new positions in the
  * next frame, instead of gliding there.
  */
-export const shownArea = { areaIndex: 0, shouldSnapLights: false };
+const shownArea = { areaIndex: 0, shouldSnapLights: false };
 
 /** Returns the colour of a place's point lights. */
 export const pointLightColour = (areaIndex: number) =>

@@ -115,7 +115,7 @@ export const mineOre = hook((vein: Ore): void => {
 });
 
 /** Strikes the vein with that index, if the player reaches it. */
-export const strikeVein = deed('ore', { n: wholeNumberSchema }, ({ n: index }) => {
+const strikeVein = deed('ore', { n: wholeNumberSchema }, ({ n: index }) => {
   const vein = ores[index];
   if (vein?.stage === 'ore') strikeAt('picareta', vein, VEIN_REACH, () => mineOre(vein));
 });

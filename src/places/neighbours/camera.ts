@@ -25,7 +25,7 @@ const closeness = (distance: number, nearDistance: number, farDistance: number) 
   smoothstep(clamp((farDistance - distance) / (farDistance - nearDistance), 0, 1));
 
 /** Returns how far the camera may move down at the player's position, 0 to `MAX_LOWERING`. */
-export function cameraLowering(): number {
+function cameraLowering(): number {
   let lowering = 0;
   for (const { neighbour } of vizWorld) {
     if (neighbour.build) continue; // this neighbour has no homestead that the camera could show

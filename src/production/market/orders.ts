@@ -235,7 +235,7 @@ const orderSchema = v.object({
   left: orDefault(integer(1, 9), 2),
 });
 
-export const marketSchema = v.object({
+const marketSchema = v.object({
   hot: orDefault(v.nullable(text(40)), null),
   orders: optionalField(strictList(orDefault(v.nullable(orderSchema), null))),
   done: orDefault(integer(), 0),

@@ -97,7 +97,7 @@ function addGarden(
 
 type Corner = readonly [x: number, z: number];
 
-export function addFence(lot: Group, [startX, startZ]: Corner, [endX, endZ]: Corner) {
+function addFence(lot: Group, [startX, startZ]: Corner, [endX, endZ]: Corner) {
   const length = Math.hypot(endX - startX, endZ - startZ);
   const fenceGroup = addGroup(
     lot,

@@ -135,7 +135,7 @@ export function addRidge(site: Site): void {
 const hidesVein = (x: number, z: number, boulderSize: number) =>
   valleyVeins.some(([, veinX, veinZ]) => Math.hypot(x - veinX, z - veinZ) < boulderSize + 1.6);
 
-export function addBoulder({ pieces, random }: Site, x: number, z: number, size: number): void {
+function addBoulder({ pieces, random }: Site, x: number, z: number, size: number): void {
   const transform = ilhaMat(
     x,
     0.3 * size,

@@ -64,7 +64,7 @@ export const vvLojaItens = (residentIndex: number) =>
     .sort((a, b) => vvPreco(b) - vvPreco(a));
 
 /** Items that the player can sell to a resident now, with their amounts. */
-export const sellableItems = (residentIndex: number) =>
+const sellableItems = (residentIndex: number) =>
   planSale(vvLojaItens(residentIndex), remainingDemand(residentIndex));
 /** Coins that the player gets for all items that a resident would buy now. */
 export const saleCoins = (residentIndex: number) =>

@@ -150,7 +150,7 @@ const RESIDENTS_TO_MEET = VALE_MORADORES.length - 1;
 /** Number of residents other than Lino that the player has met. */
 export const residentsMet = () => new Set(bag.vila.fala.filter((i) => i !== LINO_INDEX)).size;
 
-export const canFinishMission = ({ items }: ValleyMissionDef) =>
+const canFinishMission = ({ items }: ValleyMissionDef) =>
   items
     ? Object.entries(items).every(([item, itemCount]) => have(item) >= itemCount)
     : residentsMet() >= RESIDENTS_TO_MEET;

@@ -20,7 +20,7 @@ import { foliageGeometry, rockGeometry, trunkGeometry } from '../../world/wild-s
 // garden's material tints all of it, to follow the time of day.
 
 /** Height of the lawn in metres; the room's floor is at 0. */
-export const LAWN_Y = -0.34;
+const LAWN_Y = -0.34;
 
 /** Distance in metres from the room's middle to the lawn's edge, which the camera never sees. */
 const LAWN_REACH = 64;

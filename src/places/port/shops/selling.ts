@@ -27,7 +27,7 @@ const PORTO_MAT = 1.2;
 const PORTO_CAP = 40;
 
 /** Sea animals, which the net and the traps catch. */
-export const SEA_ANIMALS = ['caranguejo', 'robalo', 'garoupa'];
+const SEA_ANIMALS = ['caranguejo', 'robalo', 'garoupa'];
 
 /** True in the second half of the trading day, from 13:00 until the next morning (`hourNow` counts on to 30). */
 export const portoTarde = () => hourNow() >= 13;
