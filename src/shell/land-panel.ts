@@ -94,7 +94,10 @@ export const beforeLandIsAdded = hook((_cell: string): void => {});
 /** Buys a land cell, if it is for sale and the player can pay for it. */
 export const buyLand = deed('land', { k: keySchema }, ({ k: cell }) => {
   if (!buyable(cell) || landLocked()) return;
-  if (game.coins < landPrice()) return toast('Faltam moedas.');
+  if (game.coins < landPrice()) {
+    toast('Faltam moedas.');
+    return;
+  }
   spend(landPrice(), 'terrenos');
   addXp(XP.terreno);
   beforeLandIsAdded(cell);

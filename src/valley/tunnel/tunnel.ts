@@ -135,7 +135,11 @@ export const valePode = () =>
 
 /** Starts the work. The player who starts it gives the materials; the coins are the farm's. */
 const startTunnelWork = deed('tunel', {}, () => {
-  if (tunel.isOpen || workOn('tunel') || !vvTunLiberado() || !valePode()) return;
+  if (tunel.isOpen || workOn('tunel') || !vvTunLiberado()) return;
+  if (!valePode()) {
+    toast('Ainda faltam materiais para abrir o túnel.');
+    return;
+  }
   for (const [item, count] of Object.entries(VALE_CUSTO)) take(item, count);
   spend(VALE_MOEDAS, 'Abrir o túnel');
   startWork('tunel', 0);
@@ -145,12 +149,9 @@ const startTunnelWork = deed('tunel', {}, () => {
 /** Starts the work, unless that has already happened. Returns false if materials or coins are missing. */
 export function valeObraComeca(): boolean {
   if (tunel.isOpen || workOn('tunel')) return true;
-  if (!valePode()) {
-    toast('Ainda faltam materiais para abrir o túnel.');
-    return false;
-  }
+  const canPay = valePode();
   startTunnelWork({});
-  return true;
+  return canPay;
 }
 
 WORK_KINDS.tunel = {
