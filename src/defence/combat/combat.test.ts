@@ -4,7 +4,7 @@ import { setFields } from '../../engine/core/set';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { updateAct } from '../../farm/actions';
 import { bag, newBag } from '../../farm/bag';
-import { slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { player } from '../../farm/player';
 import { PRESS_ACTIONS, pressSwordButton, releaseSwordButton } from '../../shell/controls/act';
@@ -25,10 +25,7 @@ beforeEach(() => {
 afterEach(clearHaunts);
 
 function addHaunt(x: number, z: number) {
-  spawnSlime('comum', { x, z });
-  const haunt = slimes.at(-1);
-  if (!haunt) throw new Error('no haunt');
-  return setFields(haunt, { pos: { x, z }, spawnProgress: 1, hp: 1000 });
+  return setFields(spawnSlime('comum', { x, z }), { pos: { x, z }, spawnProgress: 1, hp: 1000 });
 }
 
 test.each([
@@ -41,8 +38,7 @@ test.each([
   profile.lvl = lvl;
   expect(forcaMul()).toBeCloseTo(factor);
   expect(forcaExtra()).toBe(extraHaunts);
-  spawnSlime('comum', { x: 5, z: 5 });
-  expect(slimes[0]?.hp).toBe(Math.round(30 * factor + 1e-9));
+  expect(spawnSlime('comum', { x: 5, z: 5 }).hp).toBe(Math.round(30 * factor + 1e-9));
 });
 
 test('the sword aims at the haunt straight ahead, and keeps that target', () => {

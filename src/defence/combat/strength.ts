@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { randomSource } from '../../engine/core/random';
 import { playerLevel } from '../../engine/world/land';
-import { type Slime, slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { type Slime, spawnSlime } from '../../farm/haunts/haunt';
 import { slimeKind } from '../../farm/haunts/kinds';
 import { forcaMinis } from '../../farm/haunts/queen';
 import { nightCap } from '../../farm/haunts/spawning';
@@ -51,12 +51,6 @@ slimeKind.wrap((inner) => () => {
   return game.day >= 4 && randomValue < largeChance + 0.27 ? 'rapida' : 'comum';
 });
 
-declare module '../../farm/haunts/haunt' {
-  interface Slime {
-    /** factor by which the player's level has made the haunt stronger */
-    forca?: number;
-  }
-}
 declare module '../../farm/haunts/kinds' {
   interface SlimeKindDef {
     /** true if the strength of this kind already depends on the player's level, so that it isn't raised twice */
@@ -68,7 +62,6 @@ declare module '../../farm/haunts/kinds' {
 function strengthen(haunt: Slime, factor: number) {
   const { def } = haunt;
   const multiply = (value: number) => Math.round(value * factor + 1e-9);
-  haunt.forca = factor;
   haunt.def = {
     ...def,
     hp: multiply(def.hp),
@@ -78,11 +71,7 @@ function strengthen(haunt: Slime, factor: number) {
   haunt.hp = haunt.maxHp = haunt.def.hp;
 }
 
-spawnSlime.wrap((inner) => (kind, position) => {
-  const previousCount = slimes.length;
-  inner(kind, position);
+spawnSlime.after((haunt) => {
   const factor = forcaMul();
-  if (factor <= 1) return;
-  for (const haunt of slimes.slice(previousCount))
-    if (!haunt.forca && !haunt.def.scalesWithLevel) strengthen(haunt, factor);
+  if (factor > 1 && !haunt.def.scalesWithLevel) strengthen(haunt, factor);
 });

@@ -13,7 +13,7 @@ import { clearTiles, createTilledBed, getTile } from '../../farm/beds';
 import { addBuilding, clearBuildings, relocateBuilding } from '../../farm/building/building';
 import { DAY_LEN } from '../../farm/clock';
 import { updateSlimes } from '../../farm/haunts/behaviour';
-import { type Slime, slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { type Slime, spawnSlime } from '../../farm/haunts/haunt';
 import { fenceSleep } from '../../farm/haunts/spawning';
 import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
@@ -77,8 +77,7 @@ function runUntil(done: () => boolean, maxSeconds = 60, dt = 1 / 60): number {
 }
 
 function addHaunt(kind: string, x: number, z: number): Slime {
-  spawnSlime(kind, { x, z });
-  return setFields(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
+  return setFields(spawnSlime(kind, { x, z }), { pos: { x, z }, spawnProgress: 1 });
 }
 
 test('the fence on each side of the farm is cut into pieces whose ids contain their positions', () => {

@@ -26,7 +26,7 @@ import { type Building, buildings, sites } from '../../farm/buildings';
 import { footprint, overlap } from '../../farm/catalogue';
 import { multiplayerRole } from '../../farm/deed';
 import { updateHauntModels } from '../../farm/haunts/animation';
-import { slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { spawnSlime } from '../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -55,10 +55,7 @@ afterEach(() => {
 });
 
 function addHaunt(kind: string, x: number, z: number, hp = 100) {
-  spawnSlime(kind, { x, z });
-  const haunt = slimes.at(-1);
-  if (!haunt) throw new Error('no haunt');
-  return setFields(haunt, { pos: { x, z }, spawnProgress: 1, hp });
+  return setFields(spawnSlime(kind, { x, z }), { pos: { x, z }, spawnProgress: 1, hp });
 }
 const runStep = (step: string, seconds: number) => {
   for (let t = 0; t < seconds; t += 0.05) FRAME_STEPS[step]?.(0.05);

@@ -153,8 +153,8 @@ function woodsSpawnPoint(): Pos {
   return spawnPoint;
 }
 
-/** Adds a haunt in the woods, or near a given point. It becomes the last one in `slimes`. */
-export const spawnSlime = hook((kind: string = slimeKind(), nearPoint?: Pos): void => {
+/** Adds a haunt in the woods, or near a given point. */
+export const spawnSlime = hook((kind: string = slimeKind(), nearPoint?: Pos): Slime => {
   const pos = nearPoint
     ? {
         x: nearPoint.x + randomBetween(-MAX_SPAWN_OFFSET, MAX_SPAWN_OFFSET),
@@ -164,6 +164,7 @@ export const spawnSlime = hook((kind: string = slimeKind(), nearPoint?: Pos): vo
   const haunt = createHaunt(++hauntIds.lastId, kind, pos);
   haunt.spawnProgress = nearPoint ? 0.4 : 0;
   slimes.push(haunt);
+  return haunt;
 });
 
 /** Called on a guest's device when the host reports a new haunt. */

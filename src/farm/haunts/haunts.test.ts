@@ -56,9 +56,7 @@ afterEach(() => {
 });
 
 function addHaunt(kind: string, x: number, z: number): Slime {
-  spawnSlime(kind, { x, z });
-  const haunt = slimes.at(-1) as Slime;
-  return setFields(haunt, { pos: { x, z }, spawnProgress: 1 });
+  return setFields(spawnSlime(kind, { x, z }), { pos: { x, z }, spawnProgress: 1 });
 }
 
 /** Simulates the night until `isDone` returns true, at most for `maxSeconds`. Returns how many seconds passed. */

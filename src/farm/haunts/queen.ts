@@ -56,8 +56,7 @@ export function updateQueen(dt: number): void {
     queen.spawnDelay -= dt;
     if (queen.spawnDelay > 0) return;
     queen.pending = false;
-    spawnSlime('rainha');
-    queen.haunt = slimes.at(-1) ?? null;
+    queen.haunt = spawnSlime('rainha');
     sfx.howl();
     shake(0.35);
     showNews('O Lobisomem apareceu! Faça ele sumir e os fogos-fátuos se apagam.');

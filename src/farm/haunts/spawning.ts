@@ -39,9 +39,7 @@ export const isFarmThreatened = () => isNight() && slimesAhead() > 0;
 export function spawnHaunts(dt: number): void {
   game.hauntDelay -= dt;
   if (game.hauntDelay > 0 || game.hauntsSpawned >= nightCap()) return;
-  spawnSlime();
-  const haunt = slimes.at(-1);
-  if (haunt) haunt.countsTowardsNightCap = true;
+  spawnSlime().countsTowardsNightCap = true;
   game.hauntsSpawned++;
   game.hauntDelay = randomBetween(3, 6);
 }

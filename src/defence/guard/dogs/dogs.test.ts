@@ -13,7 +13,7 @@ import { addBuilding, clearBuildings, removeBuilding } from '../../../farm/build
 import type { Building } from '../../../farm/buildings';
 import { DAY_LEN } from '../../../farm/clock';
 import { dawn } from '../../../farm/dawn';
-import { type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { type Slime, spawnSlime } from '../../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
@@ -56,8 +56,7 @@ const createDog = (meatDays: number, mealKind = 2): Cao =>
   caoCria({ home: kennel.id, name: 'Luna', coat: 1, meatDays, mealKind });
 
 function addHaunt(kind: string, x: number, z: number): Slime {
-  spawnSlime(kind, { x, z });
-  return setFields(slimes.at(-1) as Slime, { pos: { x, z }, spawnProgress: 1 });
+  return setFields(spawnSlime(kind, { x, z }), { pos: { x, z }, spawnProgress: 1 });
 }
 
 /** Updates the dogs for some seconds. Haunts don't move. */

@@ -7,7 +7,7 @@ import { addAnimal, animals, removeAnimal } from '../../../farm/animals/animals'
 import { bag, newBag } from '../../../farm/bag';
 import { addBuilding, clearBuildings } from '../../../farm/building/building';
 import { type Building, buildings } from '../../../farm/buildings';
-import { slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { spawnSlime } from '../../../farm/haunts/haunt';
 import { clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
@@ -33,8 +33,7 @@ afterEach(() => {
 });
 
 function addHaunt(kind: string, x: number, z: number) {
-  spawnSlime(kind, { x, z });
-  setFields(slimes.at(-1)?.pos ?? {}, { x, z });
+  setFields(spawnSlime(kind, { x, z }).pos, { x, z });
 }
 
 /** Runs the tower for some seconds. Returns the titles of the alarms shown. */

@@ -10,7 +10,7 @@ import { addBuilding, clearBuildings } from '../../../farm/building/building';
 import '../../../farm/building/fixtures';
 import { DAY_LEN } from '../../../farm/clock';
 import { dawn } from '../../../farm/dawn';
-import { type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { type Slime, spawnSlime } from '../../../farm/haunts/haunt';
 import { clearHaunts } from '../../../farm/night';
 import { player } from '../../../farm/player';
 import { updateWorkers } from '../../../farm/workers/day';
@@ -35,8 +35,7 @@ afterEach(() => {
 });
 
 function addHaunt(x: number, z: number, hp = 70): Slime {
-  spawnSlime('grande', { x, z });
-  return setFields(slimes.at(-1) as Slime, { pos: { x, z }, hp });
+  return setFields(spawnSlime('grande', { x, z }), { pos: { x, z }, hp });
 }
 
 function run(seconds: number) {

@@ -15,7 +15,7 @@ import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
 import { beastPose } from '../../../farm/haunts/animation';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
-import { hauntReported, isAlive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { hauntReported, isAlive, type Slime, spawnSlime } from '../../../farm/haunts/haunt';
 import { slimesAhead } from '../../../farm/haunts/spawning';
 import { reward } from '../../../farm/money';
 import { showNews, showNewsBanner } from '../../../farm/news';
@@ -67,9 +67,7 @@ updateClock.wrap((inner) => (dt) => {
 function mulaNasce(): void {
   const { hp, kickDamagePerSecond, damage, coins } = mulaForca();
   FENCE_DPS.mula = kickDamagePerSecond;
-  spawnSlime('mula');
-  const haunt = slimes.at(-1);
-  if (!haunt?.def.isMule) return;
+  const haunt = spawnSlime('mula');
   haunt.def = { ...haunt.def, hp, damage, coins };
   haunt.hp = haunt.maxHp = hp;
   sfx.neigh();

@@ -171,8 +171,7 @@ test('guests see which animal the Saci drags, and whether it returns or is lost'
   STATES_BY_MESSAGE_KEY.saci?.applyState([-1, true] as never);
   expect([SACI.caughtAnimal, animals.length]).toEqual([null, 2]);
   // the health bar shows the Saci's health on a guest's device, too
-  spawnSlime('saci');
-  setFields(slimes.at(-1) as Slime, { hp: 30, maxHp: 120 });
+  setFields(spawnSlime('saci'), { hp: 30, maxHp: 120 });
   FRAME_STEPS.saci?.(0);
   const healthBar = document.querySelector<HTMLElement>('.bossbar.saci:not([hidden]) i');
   expect(healthBar?.style.width).toBe('25%');

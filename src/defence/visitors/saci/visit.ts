@@ -94,9 +94,7 @@ function saciNasce(): boolean {
     z: z + (z - player.pos.z) * offsetFactor,
   };
   clampWorld(startPos);
-  spawnSlime('saci', startPos);
-  const saci = slimes.at(-1);
-  if (!saci || !saciE(saci)) return false;
+  const saci = spawnSlime('saci', startPos);
   setFields(saci, { targetAnimal, fase: 'chega', yaw: Math.atan2(x - saci.pos.x, z - saci.pos.z) });
   setFields(SACI, { saci, caughtAnimal: null, isAnimalLost: false });
   resetSaciMovement();
