@@ -129,4 +129,3 @@ FRAME_STEPS.combate = (dt) => {
   updateCharge(dt);
   updateTrails(dt);
 };
-FRAME_STEPS.combate.pausesWhileMapIsOpen = true;

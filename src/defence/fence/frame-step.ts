@@ -47,7 +47,6 @@ FRAME_STEPS.cerca = (dt) => {
   explainHammer();
   fenceWorkFrame(dt);
 };
-FRAME_STEPS.cerca.visitMode = 'owner'; // on a visit, repairs use up the goods of the farm's owner
 
 // runs after the camera has moved, otherwise the labels would lag one frame behind
 FRAME_STEPS['placas da cerca'] = () => {

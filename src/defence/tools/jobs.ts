@@ -244,7 +244,6 @@ FRAME_STEPS.ferramentas = (dt) => {
     if (advanceJobs(toolDur.jobs, dt, true) && net.peers.has(id)) sendBag(id);
   }
 };
-FRAME_STEPS.ferramentas.followsFarmClock = true;
 
 const NO_JOBS: readonly ToolJob[] = [];
 

@@ -100,4 +100,3 @@ FRAME_STEPS['gente das oficinas'] = (dt) => {
   root.rotation.y += angDiff(root.rotation.y, 0) * Math.min(1, 6 * dt);
   npcWork(person, dt, distanceToPlayer(SMITH_PLACE) < 16);
 };
-FRAME_STEPS['gente das oficinas'].visitMode = 'owner';

@@ -40,7 +40,6 @@ function runTrap(building: Building, { affectHaunt }: TrapKind, dt: number) {
   }
 }
 FRAME_STEPS.armadilhas = trapsFrame;
-FRAME_STEPS.armadilhas.pausesWhileMapIsOpen = true;
 
 /** Depth in metres to which a haunt (night creature) sinks into the ground while a trap holds it. */
 const SINK_DEPTH = 0.5;

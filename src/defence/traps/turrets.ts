@@ -333,7 +333,6 @@ FRAME_STEPS.bestas = (dt) => {
     if (moveArrow(bolts[index] as Bolt, dt)) bolts.splice(index, 1);
   }
 };
-FRAME_STEPS.bestas.pausesWhileMapIsOpen = true;
 
 defineBuildingFields(
   'bestas',

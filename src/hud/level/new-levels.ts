@@ -31,7 +31,6 @@ function nivelFrame() {
   nivelMostra(nivelUp.lastCelebrated);
 }
 FRAME_STEPS['nível novo'] = nivelFrame;
-FRAME_STEPS['nível novo'].visitMode = 'home'; // pauses while the player visits another farm
 
 // When another farm is loaded, its level isn't a new one. An update of the same farm can bring a new level.
 applyState.after((_, __, isSameFarm) => {

@@ -141,4 +141,3 @@ FRAME_STEPS.mover = () => {
   updateMarkers(hasFreeHands() && game.state === 'playing');
   mvLiga();
 };
-FRAME_STEPS.mover.visitMode = 'home'; // pauses while the player visits another farm

@@ -73,4 +73,3 @@ FRAME_STEPS.caderno = (dt) => {
   updateNotice(dt);
   checkBackpack(dt);
 };
-FRAME_STEPS.caderno.visitMode = 'home'; // pauses while the player visits another farm

@@ -123,7 +123,6 @@ FRAME_STEPS.semana = () => {
   nextPrizeCheckAt = nowSeconds() + PRIZE_CHECK_INTERVAL;
   semPaga();
 };
-FRAME_STEPS.semana.visitMode = 'home'; // pauses while the player visits another farm
 
 HUD_BUTTONS.push({
   id: 'semBtn',

@@ -120,4 +120,3 @@ FRAME_STEPS.campanha = everySeconds(UNFINISHED_STEP_CHECK_INTERVAL, () => {
   if (playerMissions.missao?.flags.pago && game.state === 'playing' && !isAnybodyTalking())
     campPasso();
 });
-FRAME_STEPS.campanha.visitMode = 'home'; // pauses while the player visits another farm

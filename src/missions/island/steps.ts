@@ -12,7 +12,6 @@ FRAME_STEPS.ilha = (dt) => {
   campObraFrame(dt);
   campRedeFrame(dt);
 };
-FRAME_STEPS.ilha.visitMode = 'home'; // pauses while the player visits another farm
 
 /**
  * Positions the labels ("placas") on the screen: the badge over the boat, and the progress bars over Tonico's repair
@@ -23,4 +22,3 @@ FRAME_STEPS['placas da ilha'] = () => {
   updateRepairProgressBar();
   updateNetProgressBar();
 };
-FRAME_STEPS['placas da ilha'].visitMode = 'home'; // pauses while the player visits another farm

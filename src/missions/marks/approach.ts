@@ -90,4 +90,3 @@ FRAME_STEPS.aproxima = everySeconds(TALK_CHECK_INTERVAL, (dt) => {
     return;
   }
 });
-FRAME_STEPS.aproxima.visitMode = 'home'; // pauses while the player visits another farm

@@ -136,4 +136,3 @@ FRAME_STEPS.alvos = everySeconds(UPDATE_INTERVAL, () => {
     arrowTarget ? `${arrowTarget.name} · ${Math.round(distanceTo(arrowTarget))} m` : '',
   );
 });
-FRAME_STEPS.alvos.visitMode = 'home'; // pauses while the player visits another farm

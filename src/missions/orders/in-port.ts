@@ -39,7 +39,6 @@ FRAME_STEPS.pedidos = (dt) => {
   if (isInPort() && isAnybodyTalking()) keepTalkingPeopleStanding();
   checkOrders(dt);
 };
-FRAME_STEPS.pedidos.visitMode = 'home'; // pauses while the player visits another farm
 
 /** Keeps the people who are talking with the player from walking away. */
 function keepTalkingPeopleStanding() {

@@ -59,4 +59,3 @@ FRAME_STEPS.ritmo = everySeconds(CHECK_INTERVAL, () => {
   if (offer.destination && !offer.isDestinationSecret && !currentDestination())
     showWay(offer.destination, offer.label ?? 'Missão');
 });
-FRAME_STEPS.ritmo.visitMode = 'home'; // pauses while the player visits another farm

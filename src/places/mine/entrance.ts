@@ -146,7 +146,6 @@ FRAME_STEPS.mina = () => {
     return;
   preloadAndAnnounceMine();
 };
-FRAME_STEPS.mina.visitMode = 'visitor'; // also runs on visits: the player can enter the other farm's mine
 
 addIcons(() => [['mina', () => mineEntrance().group, [0.35, 0.25, 1]]]);
 

@@ -60,7 +60,6 @@ pushOutOfObstacles.after((_, areaIndex, pos, radius) => {
 });
 
 FRAME_STEPS.minérios = updateOres;
-FRAME_STEPS.minérios.visitMode = 'owner'; // on a visit, it updates the veins of the visited farm
 
 /** Breaks a vein and passes its items to `giveItem`. */
 function breakVein(vein: Ore, itemCount: number, giveItem: typeof give) {

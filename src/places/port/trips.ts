@@ -62,7 +62,6 @@ FRAME_STEPS.porto = () => {
   tonicosBoat.position.y = BOAT_Y + 0.04 * Math.sin(1.4 * game.time);
   tonicosBoat.rotation.z = 0.03 * Math.sin(1.1 * game.time);
 };
-FRAME_STEPS.porto.visitMode = 'home'; // this step pauses while the player visits another farm
 
 /** Sails from the farm to the port, or shows why the player can't. */
 export function viajarPorto(): void {

@@ -222,4 +222,3 @@ FRAME_STEPS.falas = everySeconds(0.25, () => {
   if (game.state !== 'playing' || inside.isAwayFromFarm || multiplayerRole() === 'guest') return;
   if (!letStationStaffCallOut() && !letCharactersCallOut()) letWorkersCallOut();
 });
-FRAME_STEPS.falas.visitMode = 'home'; // staff don't call out while the player visits another farm

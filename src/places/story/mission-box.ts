@@ -256,4 +256,3 @@ FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   lastPlacardText = text;
   setHidden(missaoBox, !isShown(placard));
 });
-FRAME_STEPS.missões.visitMode = 'home'; // the mission box isn't updated while the player visits another farm

@@ -208,7 +208,6 @@ FRAME_STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
     return;
   missaoAct({ act: 'chave' });
 });
-FRAME_STEPS.bosque.visitMode = 'home'; // this check pauses while the player visits another farm
 
 // in older saved games, key and letter weren't items yet: give them to players who have got that far
 missionsLoaded.after(() => {

@@ -38,11 +38,11 @@ movePlayerTo.wrap((inner) => (destination, ...args) => {
 });
 
 // On a visit, some steps pause, and some run with the goods of the farm's owner: see `VisitMode` in `steps.ts`.
-runFrameStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
-  const { visitMode } = stepOptions;
+runFrameStep.wrap((inner) => (run, dt, changesFarm, step) => {
+  const { visitMode } = step;
   if (!visita.on || (changesFarm ? visitMode === 'visitor' : visitMode !== 'home'))
-    inner(step, dt, changesFarm, stepOptions);
-  else if (changesFarm && visitMode === 'owner') runAsOwner(step, dt);
+    inner(run, dt, changesFarm, step);
+  else if (changesFarm && visitMode === 'owner') runAsOwner(run, dt);
 });
 
 // Turns missions off during a visit. This hook also turns them off for a guest whose missions haven't arrived yet.

@@ -7,8 +7,8 @@ import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
 // while the World map is open, the farm's clock and its fights pause, but crops and building jobs go on
-runFrameStep.wrap((inner) => (step, dt, changesFarm, stepOptions) => {
-  if (!MUNDO.isOpen || !stepOptions.pausesWhileMapIsOpen) inner(step, dt, changesFarm, stepOptions);
+runFrameStep.wrap((inner) => (run, dt, changesFarm, step) => {
+  if (!MUNDO.isOpen || !step.pausesWhileMapIsOpen) inner(run, dt, changesFarm, step);
 });
 
 /** Delay before a player who returns to the farm is warned that it is still night, in ms. */

@@ -145,4 +145,3 @@ FRAME_STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
     campPasso();
   }
 });
-FRAME_STEPS.vale.visitMode = 'home';

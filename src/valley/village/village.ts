@@ -84,4 +84,3 @@ FRAME_STEPS.vila = (dt) => {
   hasLinoCalled = true;
   falaSay(lino.speaker, 'chama');
 };
-FRAME_STEPS.vila.visitMode = 'home';

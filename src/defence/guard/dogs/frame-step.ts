@@ -1,4 +1,3 @@
-import { setFields } from '../../../engine/core/set';
 import { FRAME_STEPS } from '../../../engine/core/steps';
 import { buildings } from '../../../farm/buildings';
 import { multiplayerRole } from '../../../farm/deed';
@@ -16,5 +15,3 @@ FRAME_STEPS.cachorros = (dt) => {
     if (building.bowlFood) building.bowlFood.visible = !!caoDa(building)?.mealKind;
   caesEnvia();
 };
-// `visitMode`: on a visit, this step updates the dogs of the visited farm
-setFields(FRAME_STEPS.cachorros, { visitMode: 'owner', pausesWhileMapIsOpen: true });

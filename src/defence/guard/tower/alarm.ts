@@ -178,7 +178,6 @@ FRAME_STEPS.torre = (dt) => {
   for (const tower of buildings) if (tower.rangeRing) animateTower(tower, dt);
   showRangePreview();
 };
-FRAME_STEPS.torre.pausesWhileMapIsOpen = true;
 
 /**
  * Animates a tower's bell and the circle on the ground that shows its range. While the bell swings, the circle grows

@@ -119,7 +119,6 @@ FRAME_STEPS.mula = (dt) => {
   const { seasonCount } = mulaForca();
   healthBar(findMule(), `Mula sem cabeça${seasonCount ? ` · força ${seasonCount + 1}` : ''}`);
 };
-FRAME_STEPS.mula.pausesWhileMapIsOpen = true;
 
 // --- animation ---
 

@@ -141,7 +141,6 @@ FRAME_STEPS.saci = (dt) => {
   }
   saciHud();
 };
-FRAME_STEPS.saci.pausesWhileMapIsOpen = true;
 
 // Hides the Saci from the update of the other haunts, because he has his own (`saciUpdate`). The others' update would
 // stop him at fences, and remove him in calm mode.
