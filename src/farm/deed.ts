@@ -63,14 +63,14 @@ export function onGuestRequest<F extends FieldSchemas>(
 
 type DeedFunction<F extends FieldSchemas> = (values: FieldValues<F>) => boolean;
 type Deed<F extends FieldSchemas> = ReturnType<typeof hook<DeedFunction<F>>> & {
-  /** true if visitors of the farm may do it. The farm's owner gets the items that it yields. */
-  isAllowedOnVisits?: boolean;
+  /** true if visitors of the farm can do it as on their own farm. The farm's owner gets the items that it yields. */
+  visitorAccess?: boolean;
 };
 
 /** All deeds (actions that change the farm) by name. */
-const deeds = new Map<string, { isAllowedOnVisits?: boolean }>();
+const deeds = new Map<string, { visitorAccess?: boolean }>();
 /** True if visitors of the farm may do this deed. */
-export const canVisitorDo = (name: string): boolean => deeds.get(name)?.isAllowedOnVisits ?? false;
+export const canVisitorDo = (name: string): boolean => deeds.get(name)?.visitorAccess ?? false;
 
 /**
  * Runs the function of a deed on this device. The farm is saved only after the function has ended. On a visit,

@@ -178,11 +178,11 @@ export const useAxe = deed('tree', { n: wholeNumberSchema }, ({ n: index }) => {
   const tree = trees[index];
   strikeAt('machado', tree, tree ? treeRadius(tree) : 0, () => tree && chopTree(tree));
 });
-useAxe.isAllowedOnVisits = true;
+useAxe.visitorAccess = true;
 
 /** Uses the pickaxe on the rock with this index. */
 export const usePickaxe = deed('rock', { n: wholeNumberSchema }, ({ n: index }) => {
   const rock = rocks[index];
   strikeAt('picareta', rock, rock ? rockRadius(rock) : 0, () => rock && mineRock(rock));
 });
-usePickaxe.isAllowedOnVisits = true;
+usePickaxe.visitorAccess = true;

@@ -185,7 +185,7 @@ export interface PanelOptions {
   /** true if the panel fills most of the screen, as needed for pages of cards made with `cardBoard` */
   isWide?: boolean;
   /** true if the panel can also be opened on a visit to another player's farm */
-  isAllowedOnVisits?: true;
+  visitorAccess?: true;
   /** true if the panel opens by itself: the game pauses, and a press outside the panel doesn't close it */
   opensByItself?: boolean;
 }
@@ -203,7 +203,7 @@ const panels: (PanelOptions & Panel & { overlay: HTMLElement })[] = [];
 
 /** True if the panel with this id can also be opened on a visit. */
 export const canOpenOnVisit = (id: string) =>
-  panels.some((panel) => panel.id === id && panel.isAllowedOnVisits);
+  panels.some((panel) => panel.id === id && panel.visitorAccess);
 
 /** Seconds between two redraws of an open panel. */
 const PANEL_REFRESH_INTERVAL = 0.25;

@@ -78,7 +78,7 @@ const setGateOpen = deed(
     if (piece?.kind === 'gate' && hasUsableGate(piece)) updateOpenGates(piece, shouldBeOpen);
   },
 );
-setGateOpen.isAllowedOnVisits = true;
+setGateOpen.visitorAccess = true;
 
 function updateOpenGates({ key }: FencePiece, shouldBeOpen: boolean) {
   if (shouldBeOpen) fence.open.add(key);

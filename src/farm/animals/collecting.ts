@@ -72,4 +72,4 @@ export const collectAnimalAt = deed('animal', { n: wholeNumberSchema }, ({ n: in
   const animal = animals[index];
   if (animal && distanceToPlayer(animal.pos) < GUEST_REACH) collectAnimal(animal);
 });
-collectAnimalAt.isAllowedOnVisits = true;
+collectAnimalAt.visitorAccess = true;

@@ -89,7 +89,7 @@ const shopPanel = makePanel({
   id: 'lojaPanel',
   title: 'Loja',
   icon: 'loja',
-  isAllowedOnVisits: true,
+  visitorAccess: true,
   // the warning about real money is in the header, where no message ever covers it
   headerContent: () => html`
     <p class="lj-adult">É dinheiro de verdade: peça a um adulto.</p>

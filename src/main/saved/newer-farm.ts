@@ -9,7 +9,7 @@ const newerFarmPanel = makePanel({
   title: 'Sua fazenda continuou em outra aba',
   focusId: 'newerGo',
   opensByItself: true,
-  isAllowedOnVisits: true,
+  visitorAccess: true,
   draw: () => html`
     <p>
       Para não apagar o que você fez lá, esta aba parou de salvar. Continue aqui com a fazenda mais

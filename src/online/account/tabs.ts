@@ -22,7 +22,7 @@ const panel = makePanel({
   title: 'A conta mudou em outra aba',
   focusId: 'oaGo',
   opensByItself: true,
-  isAllowedOnVisits: true,
+  visitorAccess: true,
   draw: () => html`
     <p>
       ${gameInThisTab.isFarmSaved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não

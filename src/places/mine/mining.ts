@@ -118,7 +118,7 @@ const strikeVein = deed('ore', { n: wholeNumberSchema }, ({ n: index }) => {
   const vein = ores[index];
   if (vein?.stage === 'ore') strikeAt('picareta', vein, VEIN_REACH, () => mineOre(vein));
 });
-strikeVein.isAllowedOnVisits = true;
+strikeVein.visitorAccess = true;
 
 function veinTarget(vein: Ore): Target {
   const { name = '' } = ORE[vein.kind] ?? {};
@@ -142,7 +142,7 @@ function veinTarget(vein: Ore): Target {
 PRESS_ACTIONS.ore = {
   requiredTool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
   hostChecksDistance: true,
-  worksOnVisits: true,
+  visitorAccess: true,
   run: ({ vein }) => void strikeVein({ n: ores.indexOf(vein) }),
 };
 

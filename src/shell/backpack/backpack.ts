@@ -48,7 +48,7 @@ const itemsOf = (category: BackpackTab | 'tudo') =>
 const panel = makePanel({
   id: 'bag',
   title: 'Mochila',
-  isAllowedOnVisits: true,
+  visitorAccess: true,
   icon: 'mochila',
   headerContent: h2Painel() ? renderTitleBadges : renderHeader,
   draw: h2Painel() ? renderPages : draw,

@@ -20,8 +20,8 @@ interface PressAction<T> {
   worksFromAfar?: boolean;
   /** in multiplayer, the host checks whether a guest is near enough, so the guest's own device doesn't */
   hostChecksDistance?: boolean;
-  /** works the same on a visit to another player's farm */
-  worksOnVisits?: true;
+  /** true if visitors of the farm can do it as on their own farm */
+  visitorAccess?: true;
   /** the tool it needs, and the message that asks for it */
   requiredTool?: [item: string, message: (key: string) => string];
 }
@@ -46,19 +46,19 @@ export const PRESS_ACTIONS: { [K in keyof TargetKinds]?: PressAction<Target<K>> 
   tree: {
     requiredTool: ['machado', (key) => `Pegue o machado${key} para cortar.`],
     hostChecksDistance: true,
-    worksOnVisits: true,
+    visitorAccess: true,
     run: ({ tree }) => void useAxe({ n: trees.indexOf(tree) }),
   },
   rock: {
     requiredTool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
     hostChecksDistance: true,
-    worksOnVisits: true,
+    visitorAccess: true,
     run: ({ rock }) => void usePickaxe({ n: rocks.indexOf(rock) }),
   },
   tile: { run: ({ i, j, s }) => useHeldItem({ i, j, s }) },
   ground: {
     worksFromAfar: true,
-    worksOnVisits: true,
+    visitorAccess: true,
     run: () => {
       if (player.tool === 'espada') attack();
     },

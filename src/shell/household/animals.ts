@@ -82,7 +82,7 @@ TARGET_FINDERS.animal = ({ x, z }, pointer) => {
 
 PRESS_ACTIONS.animal = {
   hostChecksDistance: true,
-  worksOnVisits: true,
+  visitorAccess: true,
   run: ({ animal }) => {
     if (animal.ready) startAct('semente', animal.pos.x, animal.pos.z);
     collectAnimalAt({ n: animals.indexOf(animal) });

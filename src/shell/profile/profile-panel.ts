@@ -227,7 +227,7 @@ const headerButtons = () => html`
 const profilePanel = makePanel({
   id: 'profile',
   title: 'Perfil',
-  isAllowedOnVisits: true,
+  visitorAccess: true,
   headerContent: headerButtons,
   draw: renderProfile,
 });

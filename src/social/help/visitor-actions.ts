@@ -66,8 +66,8 @@ declare module '../../farm/items' {
 const KINDS_CLOSED_TO_VISITORS: ReadonlySet<Target['kind']> = new Set(['worker', 'varv', 'fire']);
 
 act.wrap((inner) => (target) => {
-  // targets with `worksOnVisits` work as on the player's own farm, but their yield goes to the owner
-  const worksNormally = !visita.on || PRESS_ACTIONS[target.kind]?.worksOnVisits;
+  // targets with `visitorAccess` work as on the player's own farm, but their yield goes to the owner
+  const worksNormally = !visita.on || PRESS_ACTIONS[target.kind]?.visitorAccess;
   if (worksNormally || (target.kind === 'tile' && player.tool === 'vara')) inner(target);
   else if (!KINDS_CLOSED_TO_VISITORS.has(target.kind) && game.state === 'playing' && !player.act)
     ajudaAct(target);
