@@ -1,8 +1,7 @@
 import { CAO, caoArt, dogPronoun } from '../../defence/guard/dogs/dogs';
 import { caoAnuncioOk, caoMorre, offerDogRescue } from '../../defence/guard/dogs/wounded';
 import { adExiste } from '../../defence/tools/ad-fix';
-import { multiplayerRole } from '../../farm/deed';
-import { visita } from '../../social/visit/state';
+import { isGuestOrVisitor } from '../../social/visit/state';
 import { adOferta } from './card';
 import { AD_CD, ANUNCIO } from './state';
 
@@ -10,7 +9,7 @@ import { AD_CD, ANUNCIO } from './state';
 
 AD_CD.cao = 1;
 
-caoAnuncioOk.answer(() => adExiste() && multiplayerRole() !== 'guest' && !visita.on);
+caoAnuncioOk.answer(() => adExiste() && !isGuestOrVisitor());
 
 offerDogRescue.answer((dog, giveReward) =>
   adOferta({

@@ -1,9 +1,8 @@
 import { game } from '../../engine/core/game';
 import { randomBetween, randomSource } from '../../engine/core/random';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
-import { multiplayerRole } from '../../farm/deed';
 import { isTutorialOn } from '../../farm/page';
-import { visita } from '../../social/visit/state';
+import { isGuestOrVisitor } from '../../social/visit/state';
 import { secondsOnFarm } from '../windows';
 import { updateOfferCard } from './card';
 import { offerCalmNight } from './offers/calm-night';
@@ -38,7 +37,7 @@ const offerUsefulVideos = everySeconds(CHECK_INTERVAL, () => {
 
 FRAME_STEPS.anúncios = (dt) => {
   updateOfferCard();
-  if (game.state !== 'playing' || visita.on || multiplayerRole() === 'guest') return;
+  if (game.state !== 'playing' || isGuestOrVisitor()) return;
   updateDoubleWork(dt);
   offerUsefulVideos(dt);
   if (isTutorialOn()) return;

@@ -5,7 +5,6 @@ import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
-import { multiplayerRole } from '../../farm/deed';
 import { findVisitorHelp } from '../../farm/help';
 import { itemCountText } from '../../farm/items';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
@@ -15,7 +14,7 @@ import { acct, cloud } from '../../online/account/state';
 import { isFarmUpToDate } from '../../online/account/sync';
 import { profile } from '../../shell/profile/profile';
 import { isPlayerActive, markFarmAsPlayed, peekCurrentFarm } from '../../shell/save-file';
-import { visita } from '../visit/state';
+import { isAloneOnOwnFarm } from '../visit/state';
 import { decodeHelp, HELP_KEY_PATTERNS, helpItemSchema } from '../wire';
 import { ajAplica, type GainedGoods } from './apply';
 
@@ -52,8 +51,7 @@ const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 const ajudaPode = () =>
   isPlayingOrInPanel() &&
   !!acct.user &&
-  !multiplayerRole() &&
-  !visita.on &&
+  isAloneOnOwnFarm() &&
   !isTutorialOn() &&
   isPlayerActive() &&
   !cloud.busy; // the farm may be about to be replaced by the one from another device

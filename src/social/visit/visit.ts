@@ -36,7 +36,7 @@ import { MUNDO, mundoFecha } from '../world/state';
 import { visitaBarra } from './bar';
 import { canVisit, visitaAbrir } from './hooks';
 import { clearRememberedFarm, loadOwnersGoods, rememberOwnFarm, runAsOwner } from './own-farm';
-import { visita } from './state';
+import { isAloneOnOwnFarm, visita } from './state';
 import './camera';
 import './restrictions';
 
@@ -63,8 +63,7 @@ function refusalReason(): string | null {
 }
 
 canVisit.answer(
-  () =>
-    !!acct.user && !multiplayerRole() && !visita.on && !farmLoading.isRunning && !isTutorialOn(),
+  () => !!acct.user && isAloneOnOwnFarm() && !farmLoading.isRunning && !isTutorialOn(),
 );
 
 visitaAbrir.answer(async (id, nick) => {

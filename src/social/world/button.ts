@@ -9,7 +9,7 @@ import { storedValue } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { badgeText, nov } from '../people/news';
-import { visita } from '../visit/state';
+import { isAloneOnOwnFarm } from '../visit/state';
 import { MUNDO, mundoAbre } from './state';
 
 /** True if the player has ever opened the World map on this device. */
@@ -37,8 +37,7 @@ HUD_BUTTONS.push({
   icon: 'mundo',
   title: 'Mundo: visitar outras fazendas',
   onPress: mundoAbre,
-  isShown: () =>
-    H2.on && !multiplayerRole() && !inside.isAwayFromFarm && !visita.on && !isTutorialOn(),
+  isShown: () => H2.on && isAloneOnOwnFarm() && !inside.isAwayFromFarm && !isTutorialOn(),
   // no badge without an account, because the map can't be used then
   badge: () => (acct.user ? badgeText(nov.visitasNovas) || (wasWorldOpened ? 0 : 'novo') : 0),
 });

@@ -1,9 +1,8 @@
 import { game } from '../../engine/core/game';
 import { runFrameStep } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
-import { multiplayerRole } from '../../farm/deed';
 import { isFarmThreatened } from '../../farm/haunts/spawning';
-import { visita } from '../visit/state';
+import { isAloneOnOwnFarm } from '../visit/state';
 import { MUNDO } from './state';
 
 // while the World map is open, the farm's clock and its fights pause, but crops and building jobs go on
@@ -16,7 +15,7 @@ const WARNING_DELAY = 1400;
 
 /** Warns a player who returns from the World map if creatures still attack the farm at night. */
 export function mwNoiteAvisa(): void {
-  const isDangerous = () => isFarmThreatened() && !multiplayerRole() && !visita.on;
+  const isDangerous = () => isFarmThreatened() && isAloneOnOwnFarm();
   if (!isDangerous()) return;
   window.setTimeout(() => {
     if (game.state !== 'playing' || !isDangerous()) return;
