@@ -435,7 +435,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         : 'A ração das galinhas fica em <b>Fazenda</b>. Toque lá',
     onStart: () => {
       storeAmountAtStart(bag.racao);
-      H2L.buy = tutRacaoIdx();
+      H2L.buy = BUY[tutRacaoIdx()] ?? null;
     },
     requiredControl: {
       control: () =>
