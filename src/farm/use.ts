@@ -82,14 +82,14 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
     hasNothingToDo: isCanFull,
     changesFarm: true,
     visitorAccess: true,
-    body: [1.1, 2.6],
+    body: { radius: 1.1, height: 2.6 },
     halfWidth: 1.05,
   },
   barraca: {
     use: () => openShop(),
     buttonLabel: 'Mercado',
     hasGroundRing: true,
-    body: [1.6, 2.9, MARKET],
+    body: { radius: 1.6, height: 2.9, position: MARKET },
   },
   mural: { use: () => openShop('orders') },
   terreno: {
@@ -99,7 +99,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
     },
     buttonLabel: 'Terreno',
     mustStepOnGroundMark: (cell) => !usoNaMarca(`terreno:${cell}`),
-    body: [0.7, 1.9],
+    body: { radius: 0.7, height: 1.9 },
   },
 };
 

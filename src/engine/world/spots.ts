@@ -14,10 +14,13 @@ export interface UsePoint {
   faceZ: number;
 }
 
-/**
- * A cylinder that the player can point at: its radius and height in metres, and its position if not that of the spot.
- */
-export type SpotBody = readonly [radius: number, height: number, position?: Pos];
+/** An upright cylinder that the player can point at; sizes in metres. */
+export interface SpotBody {
+  radius: number;
+  height: number;
+  /** its centre, if that isn't where the spot is */
+  position?: Pos;
+}
 
 /** A point in the world where the player can use something. */
 export interface Spot {

@@ -104,7 +104,7 @@ export function furnishHouse(): void {
       radius: 1,
       label: 'Subir de nível',
       hint: 'Ver o nível da casa e fazer a reforma',
-      body: [0.9, 2.6, { x: PLAQUE_X, z: 0.2 - halfDepth }],
+      body: { radius: 0.9, height: 2.6, position: { x: PLAQUE_X, z: 0.2 - halfDepth } },
     },
     {
       id: 'fogao',
@@ -112,7 +112,7 @@ export function furnishHouse(): void {
       radius: 1,
       label: 'Fogão',
       hint: stoveText,
-      body: [0.9, 1.6, stovePos],
+      body: { radius: 0.9, height: 1.6, position: stovePos },
     },
     {
       id: 'cama',
@@ -120,7 +120,7 @@ export function furnishHouse(): void {
       radius: 1.5,
       label: 'Cama',
       hint: bedHint,
-      ...(bed && { body: [1, 1.9, { x: bed.x, z: bed.z }] }),
+      ...(bed && { body: { radius: 1, height: 1.9, position: { x: bed.x, z: bed.z } } }),
     },
     {
       id: 'porta',

@@ -28,7 +28,7 @@ const BOAT_CAPTIONS: Record<string, string> = {
 };
 
 /** Position of the boat itself, which lies beside the spot from which it is used. */
-const boatPosition = (spot: Spot): Pos => spot.body?.[2] ?? spot;
+const boatPosition = (spot: Spot): Pos => spot.body?.position ?? spot;
 
 /** Returns the boat of the place where the player is, and the badge's caption. */
 export function barcoAqui(): { position: Pos; caption: string } | null {

@@ -176,7 +176,7 @@ function caisPorta(): void {
     toast('Uma porta coberta de musgo, trancada por dentro. O que será que tem atrás dela?');
   }
 }
-SPOT_KINDS.cais_porta = { use: caisPorta, buttonLabel: 'Abrir', body: [1, 2.2] };
+SPOT_KINDS.cais_porta = { use: caisPorta, buttonLabel: 'Abrir', body: { radius: 1, height: 2.2 } };
 
 /** Distance in metres from the door at which the cove is loaded. */
 const PRELOAD_DISTANCE = 16;

@@ -125,7 +125,7 @@ houseFurnished.after((_, furniture, roomSize, obstacles, spots) => {
     radius: 1.1,
     label: 'Baú da fazenda',
     hint: 'Guardar e pegar itens (é de todo mundo)',
-    body: [0.7, 1.1, { x: 0.5 - halfWidth, z: halfDepth - 0.75 }],
+    body: { radius: 0.7, height: 1.1, position: { x: 0.5 - halfWidth, z: halfDepth - 0.75 } },
   });
 });
 

@@ -89,12 +89,12 @@ SPOT_KINDS.ilha_volta = { use: ilhaVoltar, buttonLabel: 'Voltar' };
 SPOT_KINDS.ilha_bau = {
   use: () => void campEvento('bau_ilha'),
   buttonLabel: 'Abrir',
-  body: [0.7, 1],
+  body: { radius: 0.7, height: 1 },
 };
 SPOT_KINDS.ilha_tonico = {
   use: () => void campEvento('tonico_ilha'),
   buttonLabel: 'Conversar',
-  body: [0.5, 2],
+  body: { radius: 0.5, height: 2 },
 };
 SPOT_KINDS.ilha_rede = {
   use: () => void campEvento('rede_ilha'),

@@ -281,7 +281,7 @@ SPOT_KINDS.viz = {
   use: (id) => openViz(id),
   buttonLabel: 'Conversar',
   isPerson: true,
-  body: [0.5, 2.1],
+  body: { radius: 0.5, height: 2.1 },
 };
 
 // the neighbour says goodbye when the player closes the panel by its cross or the backdrop

@@ -268,6 +268,10 @@ SPOT_KINDS.barco_volta = { use: () => portoVoltar(), buttonLabel: 'Barco', ringH
 SPOT_KINDS.porto_feira = {
   use: (i) => openPortoFeira(Number(i)),
   buttonLabel: 'Vender',
-  body: [1.7, 3.4],
+  body: { radius: 1.7, height: 3.4 },
 };
-SPOT_KINDS.aldeao = { use: (i) => portoFala(Number(i)), buttonLabel: 'Conversar', body: [0.5, 2] };
+SPOT_KINDS.aldeao = {
+  use: (i) => portoFala(Number(i)),
+  buttonLabel: 'Conversar',
+  body: { radius: 0.5, height: 2 },
+};

@@ -113,7 +113,11 @@ function addOldBoatDetails(group: Group, woodMaterial: MeshStandardMaterial) {
 }
 
 /** Returns the cylinder in which a click or tap hits the boat: radius and height in metres, and centre. */
-export const boatClickArea = (centre: Pos): SpotBody => [1.7, 4, centre];
+export const boatClickArea = (centre: Pos): SpotBody => ({
+  radius: 1.7,
+  height: 4,
+  position: centre,
+});
 
 /** Builds a boat like Tonico's; `size` is a factor. */
 export function portoBoat(size = 1): Group {

@@ -240,7 +240,11 @@ export function portaVelha(): void {
   } else if (mission) toast('Trancada. Falta pegar a chave com a Dona Marta.');
   else toast('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
 }
-SPOT_KINDS.porta_velha = { use: portaVelha, buttonLabel: 'Porta', body: [1.1, 2.4, PORTA] };
+SPOT_KINDS.porta_velha = {
+  use: portaVelha,
+  buttonLabel: 'Porta',
+  body: { radius: 1.1, height: 2.4, position: PORTA },
+};
 
 /** Counts a blue mushroom that the player has picked. */
 export function missaoColetou(): void {

@@ -34,10 +34,10 @@ TARGET_FINDERS.haunt = (_point, pointer) => {
     candidates.push(lastStruckHaunt);
   const hauntPositions = candidates.map((haunt) => ({ haunt, ...haunt.pos }));
   const margin = touch.on ? TOUCH_MARGIN : 0;
-  const target = findThingUnderPointer(pointer, hauntPositions, ({ haunt: { def } }) => [
-    HAUNT_RADIUS * def.scale + margin,
-    HAUNT_HEIGHT * def.scale + margin,
-  ]);
+  const target = findThingUnderPointer(pointer, hauntPositions, ({ haunt: { def } }) => ({
+    radius: HAUNT_RADIUS * def.scale + margin,
+    height: HAUNT_HEIGHT * def.scale + margin,
+  }));
   return target && { kind: 'haunt', haunt: target.haunt, x: target.x, z: target.z };
 };
 

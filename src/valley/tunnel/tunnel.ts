@@ -119,7 +119,12 @@ function useEntrance() {
     );
   }
 }
-SPOT_KINDS.tunel = { use: useEntrance, buttonLabel: 'Túnel', halfWidth: 1.6, body: [3.4, 5] };
+SPOT_KINDS.tunel = {
+  use: useEntrance,
+  buttonLabel: 'Túnel',
+  halfWidth: 1.6,
+  body: { radius: 3.4, height: 5 },
+};
 
 /** True if the player has the mission to open the tunnel, or if the work has already begun. */
 const vvTunLiberado = () =>

@@ -35,4 +35,9 @@ const panel = makePanel({
 /** Opens the village's notice board ("quadro"). */
 const vvQuadro = () => void panel.open();
 // like the ids of the valley's other spots, this one begins with "v"
-SPOT_KINDS.vquadro = { use: vvQuadro, buttonLabel: 'Ler', hasGroundRing: true, body: [1.3, 3] };
+SPOT_KINDS.vquadro = {
+  use: vvQuadro,
+  buttonLabel: 'Ler',
+  hasGroundRing: true,
+  body: { radius: 1.3, height: 3 },
+};

@@ -80,5 +80,5 @@ SPOT_KINDS.vnpc = {
   use: (i) => vvConversa(Number(i)),
   buttonLabel: 'Conversar',
   isPerson: true,
-  body: [0.5, 2],
+  body: { radius: 0.5, height: 2 },
 };
