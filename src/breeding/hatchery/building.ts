@@ -20,7 +20,7 @@ BUILDS.chocadeira = {
     'Choca até 6 ovos (galinha, codorna, pato, peru). Precisa do macho; nem todo ovo choca',
   requiredLevel: CRIA_NIVEL,
   category: 'animais',
-  maxPerLand: [1, 0.5],
+  maxPerLand: { onFirstLand: 1, perFurtherLand: 0.5 },
   buildTime: 12,
   preview: () => chocModel().group,
   setup: (building) => {

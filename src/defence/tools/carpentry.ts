@@ -137,7 +137,7 @@ BUILDS.carpintaria = {
     'Oficina do carpinteiro: faz flechas para a besta, conserta e melhora as ferramentas (mais itens no futuro)',
   ready: ['Carpintaria pronta', 'Toque nela: flechas, conserto e melhoria de ferramentas'],
   requiredLevel: 11,
-  maxPerLand: [1, 0.5],
+  maxPerLand: { onFirstLand: 1, perFurtherLand: 0.5 },
   buildTime: 20,
   preview: () => buildCarpModel().group,
   setup: (building) => {

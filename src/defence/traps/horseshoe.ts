@@ -51,7 +51,7 @@ addTrap('arm_ferradura', {
   cost: { madeira: 30, ferro: 4 },
   coins: 400,
   requiredLevel: 10,
-  maxPerLand: [4, 1],
+  maxPerLand: { onFirstLand: 4, perFurtherLand: 1 },
   buildTime: 14,
   description:
     'A 5 m as assombrações ficam lentas e as que flutuam não chegam ao poste. Não se gasta',

@@ -62,7 +62,7 @@ addTrap('arm_rede', {
   cost: { madeira: 20, gosma: 8 },
   coins: 80,
   requiredLevel: 5,
-  maxPerLand: [8, 2],
+  maxPerLand: { onFirstLand: 8, perFurtherLand: 2 },
   buildTime: 8,
   description: 'Prende por uns segundos quem pisar (2 usos). Não pega o que flutua',
   ready: ['Rede armada', 'Prende quem pisar'],

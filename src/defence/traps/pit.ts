@@ -68,7 +68,7 @@ addTrap('arm_buraco', {
   cost: { madeira: 60, pedra: 10 },
   coins: 120,
   requiredLevel: 6,
-  maxPerLand: [8, 2],
+  maxPerLand: { onFirstLand: 8, perFurtherLand: 2 },
   buildTime: 12,
   description: 'Quem cair leva 30 de dano e fica preso (3 usos). Não pega o que flutua',
   ready: ['Buraco pronto', 'Quem cair fica preso e se fura'],

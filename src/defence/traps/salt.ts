@@ -69,7 +69,7 @@ addTrap('arm_sal', {
   cost: { pedra: 20 },
   coins: 200,
   requiredLevel: 8,
-  maxPerLand: [8, 2],
+  maxPerLand: { onFirstLand: 8, perFurtherLand: 2 },
   buildTime: 8,
   description: 'Alma penada e fogo-fátuo não passam: são empurrados e queimam. Vai se gastando',
   ready: ['Linha de sal pronta', 'Os espíritos não passam daqui'],

@@ -65,7 +65,7 @@ addTrap('arm_estacas', {
   cost: { madeira: 40 },
   coins: 60,
   requiredLevel: 4,
-  maxPerLand: [12, 4],
+  maxPerLand: { onFirstLand: 12, perFurtherLand: 4 },
   buildTime: 8,
   description:
     'Fileira de estacas pontudas: quem encosta se fura. Barreira sólida; vai se gastando',

@@ -67,7 +67,7 @@ BUILDS.besta = {
   depth: 1.6,
   category: 'defesa',
   requiredLevel: 12,
-  maxPerLand: [4, 2],
+  maxPerLand: { onFirstLand: 4, perFurtherLand: 2 },
   buildTime: 18,
   outside: true,
   canStandCloseToOthers: true,

@@ -140,7 +140,7 @@ function veinTarget(vein: Ore): Target {
 }
 
 PRESS_ACTIONS.ore = {
-  requiredTool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
+  requiredTool: { item: 'picareta', message: (key) => `Pegue a picareta${key} para quebrar.` },
   hostChecksDistance: true,
   visitorAccess: true,
   run: ({ vein }) => void strikeVein({ n: ores.indexOf(vein) }),

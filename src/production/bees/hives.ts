@@ -78,7 +78,7 @@ BUILDS.colmeia = {
   storageListPosition: 5,
   requiredLevel: 6,
   category: 'animais',
-  maxPerLand: [6, 2],
+  maxPerLand: { onFirstLand: 6, perFurtherLand: 2 },
   buildTime: 10,
   preview: buildEmptyHive,
   setup: (building) => {

@@ -47,7 +47,7 @@ BUILDS.composteira = {
   description: 'Colheita ou palha vira adubo: a planta cresce mais rápido e rende o dobro',
   storageListPosition: 4,
   requiredLevel: 3,
-  maxPerLand: [2, 1],
+  maxPerLand: { onFirstLand: 2, perFurtherLand: 1 },
   buildTime: 12,
   preview: () => buildCompostModel().group,
   setup: (building) => {
@@ -67,7 +67,7 @@ BUILDS.celeiro = {
   depth: 4.2,
   description: 'Com catavento: transforma milho, girassol e outros grãos em ração para os bichos',
   requiredLevel: 7,
-  maxPerLand: [1, 0.5],
+  maxPerLand: { onFirstLand: 1, perFurtherLand: 0.5 },
   buildTime: 40,
   preview: () => buildBarnModel().group,
   setup: (building) => {

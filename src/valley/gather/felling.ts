@@ -121,7 +121,7 @@ function treeTarget(index: number): Target {
 }
 
 PRESS_ACTIONS.varv = {
-  requiredTool: ['machado', (key) => `Pegue o machado${key} para cortar.`],
+  requiredTool: { item: 'machado', message: (key) => `Pegue o machado${key} para cortar.` },
   hostChecksDistance: true,
   run: ({ treeIndex: n }) => void useOnValleyTree({ n }),
 };

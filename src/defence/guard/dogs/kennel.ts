@@ -63,7 +63,7 @@ BUILDS[KENNEL_BUILDING_TYPE] = {
   depth: 1.6,
   requiredLevel: CAO.requiredLevel,
   category: 'animais',
-  maxPerLand: [1, 0.5],
+  maxPerLand: { onFirstLand: 1, perFurtherLand: 0.5 },
   description: 'Casa do cão de guarda: depois compre o filhote no mercado',
   finishedSubtitle: 'Agora compre um filhote no Mercado > Animais',
   preview: () => casinhaModelo().group,

@@ -79,7 +79,7 @@ BUILDS[TOWER_BUILDING_TYPE] = {
   depth: 1.8,
   requiredLevel: 8,
   category: 'defesa',
-  maxPerLand: [1, 0.5],
+  maxPerLand: { onFirstLand: 1, perFurtherLand: 0.5 },
   description: 'Toca o sino quando vem assombração no raio dela e avisa onde está',
   preview: () => torreModelo(1).group,
   setup: (building) => {
