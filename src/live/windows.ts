@@ -1,11 +1,10 @@
 import './windows.css';
-import { html, nothing, render } from 'lit-html';
+import { render } from 'lit-html';
 import { game, isPlayingOrInPanel } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { setFields } from '../engine/core/set';
 import { FRAME_STEPS } from '../engine/core/steps';
 import { nowSeconds, onLeaveFarm } from '../engine/core/timers';
-import { ico } from '../engine/icons/icons';
 import { isMessageAreaFree } from '../engine/page/messages';
 import { arrange } from '../farm/building/arrange';
 import { cancelPlacing, placingMode } from '../farm/building/placing';
@@ -19,24 +18,22 @@ import { isHauntNear } from '../hud/level/new-levels';
 import { boatTrip } from '../places/crossing/crossing';
 import { isAnybodyTalking } from '../places/speech/say';
 import { fish } from '../production/fishing/fishing';
-import { isWorldUncovered, registerWindow } from '../shell/panels';
+import {
+  focusTitledCard,
+  isWorldUncovered,
+  registerWindow,
+  type TitledCard,
+  titledCardHtml,
+} from '../shell/panels';
 import { CARGA } from '../social/loading/loading';
 import { visita } from '../social/visit/state';
 
 // --- windows ---
 
 /** What `makeWindow` needs to create a window. */
-export interface WindowOptions {
-  id: string;
-  title: string | (() => unknown);
-  /** key of the icon beside the title */
-  icon?: string | (() => string);
+export interface WindowOptions extends TitledCard {
   /** content of the ribbon on the upper edge */
   ribbon?: () => unknown;
-  /** renders the body from the game's current state */
-  draw: () => unknown;
-  /** id of the element to focus when the window opens; if it is missing or disabled, the close button gets the focus */
-  focusId?: string;
   /** pauses a single-player game while the window is open */
   pausesGame?: boolean;
   /** keeps the window in front of those that open later, because the game can't go on without it */
@@ -48,8 +45,6 @@ export interface WindowOptions {
   isUnrequested?: true;
   /** the player must answer: no close button, and clicks beside the window do nothing */
   requiresAnswer?: boolean;
-  /** true if nothing is left to show: the window then closes automatically */
-  isObsolete?: () => boolean;
   /** handles the back key, Escape, the close button and clicks beside the window; closes the window by default */
   onDismiss?: () => void;
 }
@@ -78,8 +73,7 @@ const IGNORE_CLICKS_TIME = 0.6;
 
 /** Creates a window for a question, a gift or a message. Unlike a panel, it can open over an open panel. */
 export function makeWindow(options: WindowOptions): DialogWindow {
-  const { id, title, icon, ribbon, draw, focusId, requiresAnswer, pausesGame, staysInFront } =
-    options;
+  const { id, ribbon, requiresAnswer, pausesGame, staysInFront } = options;
   const overlay = document.createElement('div');
   overlay.id = id;
   overlay.className = 'overlay live';
@@ -109,27 +103,8 @@ export function makeWindow(options: WindowOptions): DialogWindow {
   let unregisterWindow = () => {};
 
   const isOpen = () => !overlay.hidden;
-  const callIfFunction = <T>(valueOrFunction: T | (() => T)) =>
-    valueOrFunction instanceof Function ? valueOrFunction() : valueOrFunction;
   const renderWindow = () =>
-    render(
-      html`
-        <section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
-          ${ribbon ? html`<em class="live-ribbon">${ribbon()}</em>` : nothing}
-          <header>
-            ${icon ? ico(callIfFunction(icon)) : nothing}
-            <h2 id=${`${id}Title`}>${callIfFunction<unknown>(title)}</h2>
-            ${
-              requiresAnswer
-                ? nothing
-                : html`<button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${dismiss}>✕</button>`
-            }
-          </header>
-          <div class="panel-body">${draw()}</div>
-        </section>
-      `,
-      overlay,
-    );
+    render(titledCardHtml(options, requiresAnswer ? null : dismiss, ribbon), overlay);
   function close() {
     if (!isOpen()) return;
     overlay.hidden = true;
@@ -159,9 +134,7 @@ export function makeWindow(options: WindowOptions): DialogWindow {
       });
       overlay.hidden = false;
       renderWindow();
-      $(focusId ?? '')?.focus({ preventScroll: true });
-      if (!overlay.contains(document.activeElement))
-        $(`${id}Close`)?.focus({ preventScroll: true });
+      focusTitledCard(overlay, options);
       return true;
     },
   };
