@@ -216,13 +216,13 @@ export const BUILDS: Record<string, BuildDef> & Record<keyof typeof buildDefs, B
   buildDefs;
 
 /** Tabs of the build menu, in order. */
-export const BUILD_CATS: [id: BuildCategory | 'todos', label: string, icon: string][] = [
-  ['todos', 'Todos', 'martelo'],
-  ['fazenda', 'Fazenda', 'b_celeiro'],
-  ['animais', 'Animais', 'b_galinheiro'],
-  ['casa', 'Casa', 'b_casa_trab'],
-  ['defesa', 'Defesa', 'b_espantalho'],
-  ['decor', 'Decoração', 'b_caminho'],
+export const BUILD_CATS: { key: BuildCategory | 'todos'; label: string; icon: string }[] = [
+  { key: 'todos', label: 'Todos', icon: 'martelo' },
+  { key: 'fazenda', label: 'Fazenda', icon: 'b_celeiro' },
+  { key: 'animais', label: 'Animais', icon: 'b_galinheiro' },
+  { key: 'casa', label: 'Casa', icon: 'b_casa_trab' },
+  { key: 'defesa', label: 'Defesa', icon: 'b_espantalho' },
+  { key: 'decor', label: 'Decoração', icon: 'b_caminho' },
 ];
 
 export const buildCatOf = (type: string) => BUILDS[type]?.category ?? 'fazenda';

@@ -64,7 +64,7 @@ declare module '../../farm/haunts/haunt' {
   }
 }
 
-BUILD_CATS.splice(5, 0, ['armadilhas', 'Armadilhas', 'b_arm_buraco']);
+BUILD_CATS.splice(5, 0, { key: 'armadilhas', label: 'Armadilhas', icon: 'b_arm_buraco' });
 
 export const trapOf = ({ type }: Building) => BUILDS[type]?.trap;
 defineBuildingFields(

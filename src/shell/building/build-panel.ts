@@ -8,7 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { startArrange } from '../../farm/building/arrange';
 import { cancelPlacing, placingMode } from '../../farm/building/placing';
-import { buildCatOf } from '../../farm/catalogue';
+import { BUILD_CATS, buildCatOf } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { cardBoard, categoryTabs } from '../board';
@@ -19,7 +19,7 @@ import { compactUI } from '../layout';
 import { pager } from '../pages';
 import { makePanel } from '../panels';
 import { adaptTextToControls } from '../words';
-import { type BuildTab, buildTiles, categoryRowsOf, highlightedCard } from './cards';
+import { type BuildTab, buildTiles, highlightedCard } from './cards';
 
 /** The current tab; kept until the browser page is closed. */
 let currentTab: BuildTab = 'todos';
@@ -44,7 +44,7 @@ const panel = makePanel({
   `,
   draw: () => {
     const { cards, categories } = buildTiles(currentTab);
-    const tabs = categoryRowsOf(categories).map(([key, label, icon]) => ({ key, label, icon }));
+    const tabs = BUILD_CATS.filter(({ key }) => categories.has(key));
     return cardBoard({
       id: `build:${currentTab}`,
       listId: 'buildList',

@@ -12,7 +12,6 @@ import { upgradeWell, WELL_UP } from '../../farm/building/upgrades';
 import { workOn, workPct } from '../../farm/building/works';
 import { countBuildings, type Site, sites } from '../../farm/buildings';
 import {
-  BUILD_CATS,
   BUILDS,
   type BuildCategory,
   type BuildDef,
@@ -148,10 +147,6 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; categories
   const categories = new Set(['todos', 'casa', ...menuEntries.map(([type]) => buildCatOf(type))]);
   return { cards: cards.map(btile), categories };
 }
-
-/** Returns the rows of `BUILD_CATS` (id, label and icon) for these categories. */
-export const categoryRowsOf = (categories: Set<string>) =>
-  BUILD_CATS.filter(([id]) => categories.has(id));
 
 /**
  * Returns the card for building one more of a type. It shows the first obstacle: the level, the limit, missing coins or
