@@ -8,6 +8,7 @@ import {
   MeshStandardMaterial,
   type MeshStandardMaterialParameters,
   type Object3D,
+  ReplaceStencilOp,
 } from 'three';
 
 /** A position, rotation or size. */
@@ -43,3 +44,14 @@ export function addGroup(parent: Object3D, position?: Vec3, rotation?: Vec3, sca
   parent.add(group);
   return group;
 }
+
+/** Material settings of the ground. They mark its pixels in the stencil buffer, so that lamps can light only these. */
+export const GROUND_STENCIL = {
+  stencilWrite: true,
+  stencilRef: 1,
+  stencilZPass: ReplaceStencilOp,
+};
+
+/** True for things that lie on the ground, such as soil and paths: they receive shadows, but cast none. */
+export const liesOnGround = ({ castShadow, receiveShadow }: Object3D) =>
+  receiveShadow && !castShadow;

@@ -92,6 +92,7 @@ export function createRenderer(): boolean {
     const renderer = new WebGLRenderer({
       canvas: $<HTMLCanvasElement>('game') ?? undefined,
       antialias: true,
+      stencil: true,
       powerPreference: 'high-performance',
     });
     renderer.debug.checkShaderErrors = import.meta.env.DEV; // the check blocks the game while shaders compile

@@ -141,7 +141,6 @@ export function addFoundationAndPosts(
         materials.darkStone,
         [0.3 + 0.06 * (i % 3), 0.11, 0.06],
         [x, stoneY, distanceToOppositeWall / 2 + 0.06],
-        'flat',
       );
     }
   }
@@ -469,7 +468,7 @@ export function addDoorStep(
   z: number,
   { depth = 0.36, height = 0.15 } = {},
 ): void {
-  addBox(group, mat, [width, height, depth], [0, height / 2, z + depth / 2]);
+  addBox(group, mat, [width, height, depth], [0, height / 2, z + depth / 2], 'flat');
 }
 
 /** Adds a pot with a round shrub, standing on (x, y, z). */

@@ -1,5 +1,12 @@
-import { AdditiveBlending, Group, MeshBasicMaterial, Sprite, SpriteMaterial } from 'three';
-import { add, stdMat } from '../core/meshes';
+import {
+  AdditiveBlending,
+  EqualStencilFunc,
+  Group,
+  MeshBasicMaterial,
+  Sprite,
+  SpriteMaterial,
+} from 'three';
+import { add, GROUND_STENCIL, stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { discGeo, gBox } from '../core/shapes';
 import { paintTexture } from '../core/textures';
@@ -35,6 +42,12 @@ export const glowMaterialSettings = () => ({
 /** Height in metres of the discs that imitate light on the ground: just above the soil of beds. */
 export const GROUND_GLOW_Y = 0.17;
 
+/**
+ * Material settings of these discs: they brighten only the ground (`GROUND_STENCIL`), not the boots of a player who
+ * stands in the light.
+ */
+export const GROUND_GLOW_SETTINGS = { ...GROUND_STENCIL, stencilFunc: EqualStencilFunc };
+
 /** Returns an unlit lamp post. At night the caller brightens `bulb`, `halo` and `groundGlow`. */
 export const buildLamp = () =>
   blRig('luminaria', () => {
@@ -53,7 +66,11 @@ export const buildLamp = () =>
     }
 
     const glowOptions = { ...glowMaterialSettings(), opacity: 0 };
-    const groundMaterial = new MeshBasicMaterial({ color: 0xffa050, ...glowOptions });
+    const groundMaterial = new MeshBasicMaterial({
+      color: 0xffa050,
+      ...glowOptions,
+      ...GROUND_GLOW_SETTINGS,
+    });
     const groundGlow = add(group, discGeo(), groundMaterial, 0.2, GROUND_GLOW_Y, 0, false);
     groundGlow.scale.setScalar(8.5);
     const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...glowOptions }));

@@ -238,7 +238,8 @@ function addDoor(group: Group, materials: WorkerHouseMaterials): void {
     add(group, gBox(0.025, 1.34, 0.02), materials.beam, x, 0.82, HOUSE_FRONT_Z + 0.12, false);
   }
   add(group, gIco(0.045, 1), brass, 0.28, 0.8, HOUSE_FRONT_Z + 0.15, false);
-  add(group, gBox(1.3, 0.12, 0.55), materials.stone, 0, 0.06, HOUSE_FRONT_Z + 0.36);
+  const doorStep = gBox(1.3, 0.12, 0.55);
+  add(group, doorStep, materials.stone, 0, 0.06, HOUSE_FRONT_Z + 0.36, false).receiveShadow = true;
 
   const awning = add(
     group,

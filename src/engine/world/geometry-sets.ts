@@ -9,6 +9,7 @@ import {
   type Object3D,
   Vector4,
 } from 'three';
+import { liesOnGround } from '../core/meshes';
 import { canChangeColour, type MergedMaterials } from '../models/vertex-material';
 import { shadowMaterials } from './shadows';
 
@@ -267,12 +268,14 @@ function uploadMatrices({ instanceMatrix, count }: InstancedMesh): void {
 /** Adds an InstancedMesh or BatchedMesh to the scene, without frustum culling: a group holds only what is in view. */
 function addToScene(
   mesh: Mesh,
-  { parent, castsShadow, receivesShadow }: DrawGroup,
+  { parent, materials, castsShadow, receivesShadow }: DrawGroup,
   shadowMaterial: Material,
 ): void {
   mesh.name = 'bl-grupo';
   mesh.castShadow = castsShadow;
   mesh.receiveShadow = receivesShadow;
+  // soil and paths are drawn after all that stands on them, so that they mark only the pixels where they are seen
+  if (liesOnGround(mesh) && !materials.meshMaterial.transparent) mesh.renderOrder = 0.5;
   mesh.frustumCulled = false;
   mesh.matrixAutoUpdate = false;
   mesh.customDepthMaterial = shadowMaterial;

@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry, Color, Mesh, MeshLambertMaterial, Vector4 } from 'three';
 import { lerp } from '../core/maths';
+import { GROUND_STENCIL } from '../core/meshes';
 import { noise2 } from '../core/random';
 import { setFields } from '../core/set';
 import { fog, scene } from '../core/stage';
@@ -173,7 +174,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
 /** Builds meadow, dirt road and beach. The season sets the material's colour, which tints the grass. */
 export function buildGround(): MeshLambertMaterial {
   // the ground fills most of the view, and soil doesn't shine: the cheapest lighting is enough
-  const material = new MeshLambertMaterial({ vertexColors: true });
+  const material = new MeshLambertMaterial({ vertexColors: true, ...GROUND_STENCIL });
   setSurfaceShader(material, {
     uniforms: {
       grain: { value: grainTexture() },

@@ -72,9 +72,10 @@ export const mineEntrance = () => {
   add(lamp, gCyl(0.03, 0.03, 0.3, 6), darkWood, 0, 0.2, 0, false);
   const glowMaterial = smooth(0xffd27a, { emissive: 0xffb84a, emissiveIntensity: 1 });
   add(lamp, gCyl(0.12, 0.14, 0.26, 10), glowMaterial, 0, -0.05, 0, false);
-  for (const side of [-1, 1]) add(group, gBox(0.08, 0.07, 3.2), metal, 0.45 * side, 0.1, 1, false);
+  for (const side of [-1, 1])
+    add(group, gBox(0.08, 0.07, 3.2), metal, 0.45 * side, 0.1, 1, false).receiveShadow = true;
   for (let i = 0; i < 4; i++)
-    add(group, gBox(1.3, 0.07, 0.22), wood, 0, 0.04, 0.2 + 0.7 * i, false);
+    add(group, gBox(1.3, 0.07, 0.22), wood, 0, 0.04, 0.2 + 0.7 * i, false).receiveShadow = true;
   mineCart(group, -2.3, 1.5, 0.5, [0xb5652e, 0xf2c230, 0x3fb59a]);
   const sign = addGroup(group, [2.2, 0, 1.2], [0, -0.25, 0]);
   add(sign, gCyl(0.06, 0.07, 1.2, 8), wood, 0, 0.6, 0);

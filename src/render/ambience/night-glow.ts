@@ -15,7 +15,11 @@ import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
 import { houseGlow } from '../../engine/models/glow';
-import { GROUND_GLOW_Y, glowMaterialSettings } from '../../engine/models/lamp';
+import {
+  GROUND_GLOW_SETTINGS,
+  GROUND_GLOW_Y,
+  glowMaterialSettings,
+} from '../../engine/models/lamp';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
@@ -35,7 +39,11 @@ const MAX_GLOWS = 40;
 const glowMeshes = once(() => {
   const warmColourSettings = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
   const warmGlow = { ...glowMaterialSettings(), ...warmColourSettings };
-  const lightDiscs = new InstancedMesh(discGeo(), new MeshBasicMaterial(warmGlow), MAX_GLOWS);
+  const lightDiscs = new InstancedMesh(
+    discGeo(),
+    new MeshBasicMaterial({ ...warmGlow, ...GROUND_GLOW_SETTINGS }),
+    MAX_GLOWS,
+  );
   const haloGeometry = new BufferGeometry();
   const halos = new Points(haloGeometry, new PointsMaterial({ ...warmGlow, size: 4.2 }));
   haloGeometry.setAttribute('position', new BufferAttribute(new Float32Array(MAX_GLOWS * 3), 3));

@@ -16,7 +16,7 @@ import { pick } from '../../../engine/core/random';
 import { gCone } from '../../../engine/core/shapes';
 import { scene } from '../../../engine/core/stage';
 import { burst } from '../../../engine/effects/particles';
-import { GROUND_GLOW_Y, glowTexture } from '../../../engine/models/lamp';
+import { GROUND_GLOW_SETTINGS, GROUND_GLOW_Y, glowTexture } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
 import { distanceToPlayer, distanceToPlayerOnFarm, inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
@@ -55,6 +55,7 @@ const getFlameMeshes = once(() => {
     MAX_PIECES_WITH_FLAMES + 1,
     new PlaneGeometry(2, 2).rotateX(-Math.PI / 2),
     {
+      ...GROUND_GLOW_SETTINGS,
       map: glowTexture(),
       color: 0xff8a2a,
       opacity: 0.5,
