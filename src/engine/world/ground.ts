@@ -4,6 +4,7 @@ import { GROUND_STENCIL } from '../core/meshes';
 import { noise2 } from '../core/random';
 import { setFields } from '../core/set';
 import { fog, scene } from '../core/stage';
+import { GROUND_MOONLIGHT_SHADER, moonlitShare } from './moonlight';
 import { grainTexture } from './noise-texture';
 import { GRASSLESS_CIRCLES, PATHS } from './roads';
 import { distanceOffshore, heightAt, seaK } from './sea';
@@ -113,7 +114,7 @@ const GROUND_SHADER = `
 uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
 uniform vec3 dirt, sand, wetSand, frost, sky;
-uniform float wet, bloom, open;
+uniform float wet, bloom, open, moonlit;
 uniform vec3 trodden[${GRASSLESS_CIRCLES.length}];
 
 vec3 groundPaint(vec3 grass, vec3 season) {
@@ -138,6 +139,8 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   float places = texture2D(grain, vSpot / 31.0 + 0.6).b + 0.5 * cloud;
   float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.96 - 0.4 * bloom, places);
   c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
+
+  ${GROUND_MOONLIGHT_SHADER}
 
   float road = 99.0;
   for (int i = 0; i < ${PATHS.length}; i++) {
@@ -185,6 +188,7 @@ export function buildGround(): MeshLambertMaterial {
       sand: { value: SAND },
       wetSand: { value: WET_SAND },
       sky: { value: fog.color },
+      moonlit: moonlitShare,
       ...groundUniforms,
     },
     attributes: 'attribute vec2 shore;',

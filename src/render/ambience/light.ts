@@ -1,10 +1,12 @@
 import { Color } from 'three';
+import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
 import { groundUniforms } from '../../engine/world/ground';
 import { leafTranslucency } from '../../engine/world/leaves';
-import { player } from '../../farm/player';
+import { moonlitShare } from '../../engine/world/moonlight';
+import { inside, player } from '../../farm/player';
 import { seasonIdx } from '../../farm/seasons';
 import { rainStrength } from '../../farm/weather';
 
@@ -26,12 +28,14 @@ const AFTERGLOW_COLOURS = {
   shade: new Color(0x8ca6e0),
   sky: new Color(0xb58ad0),
 };
-/** Night: blue moonlight, so that lamps look warm. */
+/** Night: blue moonlight, so that lamps look warm. `ground` is the light that comes back from the meadow. */
 const NIGHT_COLOURS = {
-  sun: new Color(0x8fa8ff),
-  shade: new Color(0x4664e2),
-  sky: new Color(0x2c4290),
+  sun: new Color(0xa8beff),
+  shade: new Color(0x6488e0),
+  ground: new Color(0x4058b0),
+  sky: new Color(0x0d1a54),
 };
+const DAY_GROUND_COLOUR = hemi.groundColor.clone();
 /** Rain: pale blue light from all sides, and a grey-blue sky. */
 const RAIN_COLOURS = {
   sun: new Color(0xd5e2ee),
@@ -61,6 +65,10 @@ export function adjustLight(hour: number, night: number): void {
   groundUniforms.wet.value = rain;
   // the daisies on the ground close at night and in the rain
   groundUniforms.open.value = isInMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
+  // the moonlight comes only after the evening's colours, and goes before those of the morning
+  const moonlight = night ** 3 * clamp((hour - 19.5) / 1.5, 0, 1);
+  moonlitShare.value = isInMenu || inside.place ? 0 : 0.25 * moonlight;
+  hemi.groundColor.copy(DAY_GROUND_COLOUR);
   if (isInMenu) return; // the start screen has its own light
   if (rain < 0.5) {
     addMorningLight(hour < 8.2 ? 1 - (hour - 6) / 2.2 : 0);
@@ -70,10 +78,14 @@ export function adjustLight(hour: number, night: number): void {
   if (night > 0) {
     sun.color.lerp(NIGHT_COLOURS.sun, night);
     sun.intensity *= 1 + 0.35 * night;
-    hemi.color.lerp(NIGHT_COLOURS.shade, 0.5 * night);
+    hemi.color.lerp(NIGHT_COLOURS.shade, 0.5 * night + 0.3 * moonlight);
     hemi.intensity *= 1 + 0.12 * night;
-    tintSky(NIGHT_COLOURS.sky, 0.6 * night);
+    tintSky(NIGHT_COLOURS.sky, 0.6 * night + 0.2 * moonlight);
     addHaze(0.7 * night);
+    // strong light from the moon and little from the sky: that makes the shadows clear
+    sun.intensity = lerp(sun.intensity, lightIntensity(1.15), (0.5 - 0.22 * rain) * moonlight);
+    hemi.intensity *= 1 - 0.15 * moonlight;
+    hemi.groundColor.lerp(NIGHT_COLOURS.ground, moonlight);
   }
   addAfterglow(clamp((hour - 17.8) / 1.4, 0, 1) * clamp(21 - hour, 0, 1) * (1 - rain));
   addRainLight(rain * (1 - night));
