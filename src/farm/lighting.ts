@@ -99,7 +99,7 @@ export const updateLighting = hook((): void => {
     .multiplyScalar(1 - 0.35 * rainShare);
 
   houseGlow.emissiveIntensity = 1.2 * night;
-  rimLightColour.value.copy(MOONLIGHT_COLOUR).multiplyScalar(1.5 * night + moonlight);
+  rimLightColour.value.copy(MOONLIGHT_COLOUR).multiplyScalar(1.5 * night + 0.4 * moonlight);
   updateLamps(night);
   inside.place?.updateLight?.(night, evening);
 });
