@@ -108,7 +108,7 @@ export function buildCave(areaContents: AreaContents, areaIndex: number): void {
   if (areaIndex === AREA.nivel4) addTreasure(cave);
   buildWalls(cave);
   addGravel(cave);
-  const lightSources = findLanterns(group, areaIndex);
+  const lightSources = findLanterns(group);
   const crystalMaterials = addCrystals(cave, lightSources);
   furnishWalls(group, def, areaIndex, cave.random, lightSources);
   areaContents.group.add(mergeModel({ group, glow: crystalMaterials }).group);

@@ -32,30 +32,27 @@ export interface LightSource {
   lightPoolRadius: number;
 }
 
-/** Colours of a level's lanterns and of the light around the player. */
-const LEVEL_LIGHT_COLOURS: Partial<Record<number, readonly [lanterns: number, player: number]>> = {
-  [AREA.nivel1]: [0xff9a48, 0xffb060],
-  [AREA.nivel2]: [0xf07a50, 0x93b0c4],
-  [AREA.nivel3]: [0xffb41e, 0xffc22e],
-  [AREA.nivel4]: [0xff7a9a, 0xb084ff],
+const LANTERN_LIGHT_COLOUR = 0xff9a48;
+/** Colour of the light around the player, where it differs from that of the level's point lights. */
+const PLAYER_LIGHT_COLOURS: Partial<Record<number, number>> = {
+  [AREA.nivel1]: 0xffb060,
+  [AREA.nivel2]: 0x93b0c4,
+  [AREA.nivel3]: 0xffc22e,
+  [AREA.nivel4]: 0xb084ff,
 };
-const levelLightColours = (areaIndex: number) =>
-  LEVEL_LIGHT_COLOURS[areaIndex] ??
-  ([0xff9a48, AREAS[areaIndex]?.lightColour ?? 0xffffff] as const);
 
 /**
  * Returns the lanterns of a level as sources of light. Must run before the level's meshes are merged, because then the
  * single lanterns can't be found any more.
  */
-export function findLanterns(group: Group, areaIndex: number): LightSource[] {
-  const [colour] = levelLightColours(areaIndex);
+export function findLanterns(group: Group): LightSource[] {
   group.updateMatrixWorld(true);
   const lanterns: LightSource[] = [];
   group.traverse((part) => {
     if (!(part instanceof Mesh && isLanternGlass(part.material))) return;
     lanterns.push({
-      colour,
-      lightPoolRadius: 4.4,
+      colour: LANTERN_LIGHT_COLOUR,
+      lightPoolRadius: 5,
       position: part.getWorldPosition(new Vector3()),
     });
   });
@@ -109,8 +106,8 @@ export function addLightPools(
   group.add(pools, halos.points);
   return (time) => {
     const flicker = 1 + 0.04 * Math.sin(2.7 * time) + 0.03 * Math.sin(7.9 * time);
-    pools.material.opacity = 0.42 * flicker;
-    (halos.points.material as PointsMaterial).opacity = 0.4 * flicker;
+    pools.material.opacity = 0.54 * flicker;
+    (halos.points.material as PointsMaterial).opacity = 0.5 * flicker;
   };
 }
 
@@ -124,12 +121,12 @@ const FULL_LIGHT_DISTANCE = 6;
  * they would overexpose the player's hat.
  */
 export function addPlayerLight(group: Group, areaIndex: number): () => void {
-  const [, colour] = levelLightColours(areaIndex);
+  const color = PLAYER_LIGHT_COLOURS[areaIndex] ?? AREAS[areaIndex]?.lightColour ?? 0xffffff;
   const pool = new Mesh(
     discGeo(),
-    new MeshBasicMaterial({ ...glowMaterialSettings(), color: colour, opacity: 0.2 }),
+    new MeshBasicMaterial({ ...glowMaterialSettings(), color, opacity: 0.3 }),
   );
-  pool.scale.setScalar(6.5);
+  pool.scale.setScalar(8);
   pool.raycast = () => {}; // light can't be clicked
   group.add(pool);
   return () => {
