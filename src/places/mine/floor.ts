@@ -17,8 +17,8 @@ vec3 cavePaint() {
   float other = texture2D(grain, vSpot / 10.0 + 0.37).b - 0.5; // a second pattern of patches, for cracks and puddles
   // the colour of the bare rock, to which the next lines add cracks and puddles
   vec3 c = rock * (1.15 + 1.3 * lee + 0.5 * cloud + 0.5 * near.g + 0.35 * near.b);
-  float crack = 1.0 - smoothstep(0.002, 0.014, abs(other - cloud * 0.8 + 0.08 * near.b));
-  c *= 1.0 - 0.5 * crack * smoothstep(-0.05, 0.12, near.b + cloud);
+  float crack = 1.0 - smoothstep(0.002, 0.012, abs(other - cloud * 0.8 + 0.08 * near.b));
+  c *= 1.0 - 0.35 * crack * smoothstep(0.02, 0.2, near.b + cloud);
   float low = other + cloud + 0.12 * near.b; // how high the floor seems to be; puddles lie in the lowest parts
   float pool = smoothstep(-0.4, -0.43, low);
   c *= 1.0 - 0.35 * smoothstep(-0.3, -0.4, low);
