@@ -1,8 +1,8 @@
-import { BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments } from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, MeshBasicMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
-import { scene } from '../../engine/core/stage';
+import { camera, scene } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
 import { weather } from './showers';
 
@@ -14,12 +14,17 @@ const RAIN_R = 22;
 const RAIN_H = 15;
 /** Length of the streak that shows a drop, in metres. */
 const RAIN_LEN = 0.55;
+/**
+ * Width of a streak's lower end, in metres for each metre of distance from the camera, so that all streaks look equally
+ * wide. The upper end is a point.
+ */
+const STREAK_WIDTH = 0.003;
 /** Metres that a drop drifts sideways for each metre that it falls. */
 const RAIN_WIND = 0.22;
 
 const randomOffset = (range: number) => (Math.random() * 2 - 1) * range;
 
-/** Returns the drops, with x, y, z and speed in m/s of each, and the line segments that draw them. */
+/** Returns the drops, with x, y, z and speed in m/s of each, and the triangles that draw them. */
 const getRaindrops = once(() => {
   const drops = new Float32Array(RAIN_N * 4);
   for (let i = 0; i < drops.length; i += 4) {
@@ -28,15 +33,16 @@ const getRaindrops = once(() => {
       i,
     );
   }
-  const linePoints = new BufferAttribute(new Float32Array(RAIN_N * 6), 3);
-  const lines = new LineSegments(
-    new BufferGeometry().setAttribute('position', linePoints),
-    new LineBasicMaterial({ color: 0xcfe3f2, transparent: true, opacity: 0, depthWrite: false }),
+  // lines are always one pixel wide, so players with a high-resolution screen would hardly see them
+  const corners = new BufferAttribute(new Float32Array(RAIN_N * 9), 3);
+  const streaks = new Mesh(
+    new BufferGeometry().setAttribute('position', corners),
+    new MeshBasicMaterial({ color: 0xcfe3f2, transparent: true, opacity: 0, depthWrite: false }),
   );
   // the rain moves with the player, but three.js computes its bounding sphere only once: culling could hide the rain
-  lines.frustumCulled = false;
-  scene.add(lines);
-  return { drops, linePoints, lines };
+  streaks.frustumCulled = false;
+  scene.add(streaks);
+  return { drops, corners, streaks };
 });
 
 /** Wraps a coordinate: a drop that leaves the square on one side comes back on the opposite side. */
@@ -47,13 +53,13 @@ function wrapAround(coordinate: number, center: number): number {
 
 /** Moves the drops down. They keep their place in the world while the player walks through them. */
 export function updateRaindrops(dt: number): void {
-  const { drops, linePoints, lines } = getRaindrops();
-  lines.visible = weather.rainStrength > 0.02 && !inside.isAwayFromFarm && game.state !== 'menu';
-  if (!lines.visible) return;
-  lines.material.opacity = 0.5 * weather.rainStrength;
+  const { drops, corners, streaks } = getRaindrops();
+  streaks.visible = weather.rainStrength > 0.02 && !inside.isAwayFromFarm && game.state !== 'menu';
+  if (!streaks.visible) return;
+  streaks.material.opacity = 0.5 * weather.rainStrength;
   const { x: playerX, z: playerZ } = player.pos;
-  const pointArray = linePoints.array;
-  for (let i = 0, offset = 0; i < drops.length; i += 4, offset += 6) {
+  const { x: cameraX, y: cameraY, z: cameraZ } = camera.position;
+  for (let i = 0, corner = 0; i < drops.length; i += 4, corner += 3) {
     const fallDistance = (drops[i + 3] as number) * dt;
     let x = (drops[i] as number) + fallDistance * RAIN_WIND;
     let y = (drops[i + 1] as number) - fallDistance;
@@ -63,11 +69,13 @@ export function updateRaindrops(dt: number): void {
       x = playerX + randomOffset(RAIN_R);
       z = playerZ + randomOffset(RAIN_R);
     }
-    drops[i] = pointArray[offset] = x = wrapAround(x, playerX);
-    drops[i + 1] = pointArray[offset + 1] = y;
-    drops[i + 2] = pointArray[offset + 2] = pointArray[offset + 5] = wrapAround(z, playerZ);
-    pointArray[offset + 3] = x - RAIN_LEN * RAIN_WIND;
-    pointArray[offset + 4] = y + RAIN_LEN;
+    drops[i] = x = wrapAround(x, playerX);
+    drops[i + 1] = y;
+    drops[i + 2] = z = wrapAround(z, playerZ);
+    const width = STREAK_WIDTH * Math.hypot(x - cameraX, y - cameraY, z - cameraZ);
+    corners.setXYZ(corner, x, y, z);
+    corners.setXYZ(corner + 1, x + width, y, z);
+    corners.setXYZ(corner + 2, x - RAIN_LEN * RAIN_WIND, y + RAIN_LEN, z);
   }
-  linePoints.needsUpdate = true;
+  corners.needsUpdate = true;
 }
