@@ -22,6 +22,12 @@ const createFlagMaterial = (color: number) =>
 export const addPole = (parent: Group, x: number, z: number, height: number, radius: number) =>
   add(parent, gCyl(radius - 0.01, radius, height, 6), woodMaterial(), x, height / 2, z);
 
+/** Adds ribbons around a pole, one in each colour. */
+export function addRibbons(parent: Group, x: number, z: number, colours: readonly number[]): void {
+  for (const [i, colour] of colours.entries())
+    add(parent, gCyl(0.1, 0.1, 0.2, 6), createFlagMaterial(colour), x, 0.7 + 0.5 * i, z, false);
+}
+
 /** Creates a string of flags along the x axis. It is `length` metres long and sags by `sag` metres in its middle. */
 export function flagString(
   length: number,
