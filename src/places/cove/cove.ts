@@ -49,7 +49,7 @@ AREAS[AREA.cais] = {
     const doorCloseness = 1 - smoothstep(clamp((z - player.pos.z) / 4, 0, 1));
     placeCamera(cameraPos, lookTarget, zoom, lerp(1, 0.5, doorCloseness));
     // if the camera looked further ahead, the toolbar would cover the player
-    lookTarget.z -= 3 * doorCloseness * Math.min(zoom, 1);
+    lookTarget.z -= (zoom < 1 ? 1 : 3) * doorCloseness;
   },
   updateLight: (night, evening) => coveAnimation?.updateLight(night, evening),
   animate: (dt) => coveAnimation?.animate(dt),

@@ -23,5 +23,10 @@ export function placeCamera(
   const blendDistance = (key: keyof typeof USUAL_CAMERA) =>
     lerp(USUAL_CAMERA[key], LOWEST_CAMERA[key], cameraLowness);
   position.set(x, blendDistance('up') * distance, z + blendDistance('back') * distance);
-  target.set(x, 1 + cameraLowness, z - blendDistance('ahead'));
+  const targetDistanceFactor = Math.min(zoom, 1); // further ahead, the toolbar would cover the player
+  target.set(
+    x,
+    1 + cameraLowness * targetDistanceFactor,
+    z - blendDistance('ahead') * targetDistanceFactor,
+  );
 }
