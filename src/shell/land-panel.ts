@@ -93,7 +93,11 @@ export const beforeLandIsAdded = hook((_cell: string): void => {});
 
 /** Buys a land cell, if it is for sale and the player can pay for it. */
 export const buyLand = deed('land', { k: keySchema }, ({ k: cell }) => {
-  if (!buyable(cell) || landLocked()) return;
+  if (!buyable(cell)) return;
+  if (landLocked()) {
+    toast(`Este terreno agora libera no nível ${fmtN(landLvl())}.`);
+    return;
+  }
   if (game.coins < landPrice()) {
     toast('Faltam moedas.');
     return;
