@@ -139,7 +139,9 @@ function addWorkbench(group: Group) {
 function addSawhorse(group: Group) {
   const { darkWood, wood, sack } = mats();
   const sawhorse = addGroup(group, [-0.85, 0, 1.05], [0, 0.12, 0]);
-  add(sawhorse, gCyl(0.55, 0.58, 0.02, 18), stdMat(0xe0bd84), 0, 0.012, 0, false);
+  // sawdust; it receives shadows, so that lamps light it like the grass around it
+  add(sawhorse, gCyl(0.55, 0.58, 0.02, 18), stdMat(0xe0bd84), 0, 0.012, 0, false).receiveShadow =
+    true;
   for (const x of [-0.27, 0.27]) {
     for (const lean of [-1, 1]) {
       add(sawhorse, gBox(0.07, 0.78, 0.07), darkWood, x, 0.33, 0).rotation.x = 0.62 * lean;
