@@ -1,6 +1,7 @@
 import '../engine/page/fonts';
 import '../engine/page/tokens.css';
 import '../engine/page/base.css';
+import '../engine/effects/fade.css'; // with the first styles: if they came later, the screen would fade in from black
 import '../engine/page/translated';
 import { showError } from '../engine/core/page';
 import { ignoreDoublePresses } from '../shell/controls/double-press';
