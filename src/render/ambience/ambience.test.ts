@@ -69,8 +69,8 @@ test.each([0, 1])(
     ];
     let previousLight: number[] = [];
     let largestChange = 0;
-    for (let minute = 0; minute < 24 * 60; minute++) {
-      setHour(6 + minute / 60);
+    for (let minute = 0; minute <= 24 * 60; minute++) {
+      setHour(6 + (minute % (24 * 60)) / 60);
       updateLighting();
       const currentLight = readLight();
       largestChange = Math.max(

@@ -70,11 +70,11 @@ export function adjustLight(hour: number, night: number): void {
   moonlitShare.value = isInMenu || inside.place ? 0 : 0.25 * moonlight;
   hemi.groundColor.copy(DAY_GROUND_COLOUR);
   if (isInMenu) return; // the start screen has its own light
-  if (rain < 0.5) {
-    addMorningLight(hour < 8.2 ? 1 - (hour - 6) / 2.2 : 0);
-    sun.color.lerp(NOON_COLOUR, 0.7 * clamp(1 - Math.abs(hour - 12.5) / 4, 0, 1));
-    addEveningLight(clamp((hour - 16.6) / 1.6, 0, 1) * (1 - night));
-  }
+  const clearness = 1 - rain;
+  // the morning's colours come in the last hour before 6:00
+  addMorningLight(clamp(hour > 24 ? hour - 29 : 1 - (hour - 6) / 2.2, 0, 1) * clearness);
+  sun.color.lerp(NOON_COLOUR, 0.7 * clamp(1 - Math.abs(hour - 12.5) / 4, 0, 1) * clearness);
+  if (hour < 24) addEveningLight(clamp((hour - 16.6) / 1.6, 0, 1) * (1 - night) * clearness);
   if (night > 0) {
     sun.color.lerp(NIGHT_COLOURS.sun, night);
     sun.intensity *= 1 + 0.35 * night;
@@ -93,7 +93,7 @@ export function adjustLight(hour: number, night: number): void {
   // less light is added in winter, because the frost already brightens the ground
   addDaylight(daylight * (1 - rain) * (seasonIdx() === WINTER_INDEX ? 0.3 : 1));
   leafTranslucency.value = daylight * lerp(0.2, 0.08, rain);
-  if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloudCover();
+  sun.intensity *= 1 - 0.13 * cloudCover() * (1 - night) * clearness;
 }
 
 function addMorningLight(strength: number) {
