@@ -87,11 +87,11 @@ export function adjustLight(hour: number, night: number): void {
     hemi.intensity *= 1 - 0.15 * moonlight;
     hemi.groundColor.lerp(NIGHT_COLOURS.ground, moonlight);
   }
-  addAfterglow(clamp((hour - 17.8) / 1.4, 0, 1) * clamp(21 - hour, 0, 1) * (1 - rain));
+  addAfterglow(clamp((hour - 17.8) / 1.4, 0, 1) * clamp(21 - hour, 0, 1) * clearness);
   addRainLight(rain * (1 - night));
   const daylight = clamp(Math.min(hour - 6.5, 17.5 - hour), 0, 1);
   // less light is added in winter, because the frost already brightens the ground
-  addDaylight(daylight * (1 - rain) * (seasonIdx() === WINTER_INDEX ? 0.3 : 1));
+  addDaylight(daylight * clearness * (seasonIdx() === WINTER_INDEX ? 0.3 : 1));
   leafTranslucency.value = daylight * lerp(0.2, 0.08, rain);
   sun.intensity *= 1 - 0.13 * cloudCover() * (1 - night) * clearness;
 }
