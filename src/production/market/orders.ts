@@ -164,7 +164,7 @@ export const anyPlayerHas = hook(
 const isImpossible = (order: MarketOrder) =>
   !anyPlayerHas(order.k, order.n) && !marketUnlocked(true).includes(order.k);
 
-/** Called when the orders have changed, to redraw the board. */
+/** Called when there are new orders, to redraw the board. After a delivery, it redraws itself within half a second. */
 export const ordersChanged = hook((): void => {});
 
 marketDawn.answer(() => {
@@ -214,7 +214,6 @@ export const deliverOrder = deed('order', { i: wholeNumberSchema }, ({ i }) => {
   toast(
     `${order.who} recebeu o pedido! +${countWithName(order.coins, 'moeda')}${order.gift ? ' e um presente' : ''}`,
   );
-  ordersChanged();
   saveGame();
 });
 

@@ -144,7 +144,6 @@ function renderOption(building: Building, def: StationDef, option: StationOption
     1,
     Math.max(1, maxCount),
   );
-  panelChoices.countByItem[key] = count;
   const goods = def.producedGoods(building, option, count);
   const cost = def.cost(building, option, count);
   const canStart =

@@ -121,9 +121,8 @@ function renderPurchase(row: BuyRow, redraw: () => void) {
     ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE_COUNT)
     : 1;
   const amount = clamp(buyQty.get(row) ?? 1, 1, maxAmount);
-  if (row.canBuySeveral) buyQty.set(row, amount);
   const step = (change: number) => () => {
-    buyQty.set(row, amount + change);
+    buyQty.set(row, clamp(amount + change, 1, maxAmount));
     redraw();
   };
   const stepButtons = stepperWithLargeStepsHtml(amount, [

@@ -268,7 +268,6 @@ function buyCard(row: BuyRow) {
     ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE_COUNT)
     : 1;
   const amount = clamp(buyQty.get(row) ?? 1, 1, maxAmount);
-  buyQty.set(row, amount);
   const step = (change: number) => {
     buyQty.set(row, amount + change);
     marketPanel.refresh();

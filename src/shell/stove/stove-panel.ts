@@ -119,7 +119,6 @@ function renderRecipeDetails(recipeKey: string) {
   if (!recipe) return nothing;
   const maxPortions = cookMax(recipeKey);
   const portions = clamp(cookQty[recipeKey] ?? 1, 1, Math.max(1, maxPortions));
-  cookQty[recipeKey] = portions;
   const portionTime = cookTime(recipe);
   const changePortions = (change: number) => {
     cookQty[recipeKey] = portions + change;
