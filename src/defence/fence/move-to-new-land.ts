@@ -1,6 +1,6 @@
 import { runLater } from '../../engine/core/timers';
 import { CELL, cellOf, owned } from '../../engine/world/land';
-import { toast } from '../../farm/page';
+import { showNews } from '../../farm/news';
 import { beforeLandIsAdded } from '../../shell/land-panel';
 import { fence } from './fence';
 import { fenceKey } from './piece';
@@ -39,5 +39,5 @@ export function fenceLandMove(cell: string): number {
 
 beforeLandIsAdded.after((_, cell) => {
   if (!fenceLandMove(cell)) return;
-  runLater(1.8, () => toast('A cerca melhorada foi junto para o lado de fora do terreno novo.'));
+  runLater(1.8, () => showNews('A cerca melhorada foi junto para o lado de fora do terreno novo.'));
 });
