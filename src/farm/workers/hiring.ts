@@ -10,6 +10,7 @@ import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
 import { isJob, JOB_INFO, jobLocked } from './jobs';
+import { leaveMine } from './mining';
 import { makeWorker, workerSlots, workers, workHouse } from './worker';
 import type { JobKey, Worker } from './worker-types';
 
@@ -61,6 +62,7 @@ export function setJob(worker: Worker, job: JobKey): boolean {
     toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
     return false;
   }
+  leaveMine(worker);
   setFields(worker, {
     job,
     task: null,
