@@ -13,7 +13,7 @@ export const game = {
   timeOfDay: 0,
   /** game time in seconds since the page was opened, for animations and timestamps */
   time: 0,
-  /** the farm's money, changed only through earn, spend and refund */
+  /** the farm's money; change it with earn, spend and refund, which also record the reason */
   coins: 50,
   /** level of the well, 1 or 2 */
   wellLevel: 1,
