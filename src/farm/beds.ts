@@ -27,7 +27,7 @@ import { boundsOf } from './building/geometry';
 import { buildings, paths, sites } from './buildings';
 import { footprint, overlap } from './catalogue';
 import { houseL } from './house';
-import { RELOAD_GUESTS_WHEN_CHANGED } from './shared';
+import { STATES_BY_MESSAGE_KEY, syncedSection } from './shared';
 
 /**
  * Returns the factor by which bees speed up the growth of crops at a point; 1 without bees. Implemented by the beehive
@@ -335,4 +335,4 @@ export const bedLimitSection = section({
     game.maxBeds = saved;
   },
 });
-RELOAD_GUESTS_WHEN_CHANGED.plots = () => game.maxBeds;
+STATES_BY_MESSAGE_KEY.plots = syncedSection(bedLimitSection);

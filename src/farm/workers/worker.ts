@@ -104,4 +104,4 @@ export const workersSection = section({
     for (const [name, job, fed, bag] of saved) makeWorker(name, job, fed, bag);
   },
 });
-RELOAD_GUESTS_WHEN_CHANGED.workers = () => workers.map(({ name, job }) => name + job);
+RELOAD_GUESTS_WHEN_CHANGED.workers = () => workers.map(({ name }) => name);

@@ -249,23 +249,25 @@ test('guests receive what changes on the farm, and nothing else', () => {
   advance(300);
   expect(sent).toEqual([]);
   createTilledBed(2, 0, { crop: 'milho' });
-  game.coins = 55;
+  setFields(game, { coins: 55, maxBeds: 7 });
   advance(300);
-  expect(Object.keys(sentMessage('w')?.w as object)).toEqual(['tl', '$']);
+  expect(Object.keys(sentMessage('w')?.w as object)).toEqual(['tl', 'plots', '$']);
 
   // the full update on a guest's device, whose farm differs
   for (let ms = 0; ms < 5000; ms += 300) advance(300);
   const fullUpdate = sent.findLast(({ d }) => (d.w as { full?: number })?.full)?.d;
   clearTiles();
   createTilledBed(5, 5);
+  game.maxBeds = 6;
   setFields(net, { role: 'guest', hostId: 7 });
   handleRelayedMessage(9, fullUpdate);
   expect(getTile(5, 5)?.isTilled).toBe(true); // the message doesn't come from the host
   handleRelayedMessage(7, fullUpdate);
-  expect([getTile(5, 5), getTile(0, 0)?.crop?.type, game.coins]).toEqual([
+  expect([getTile(5, 5), getTile(0, 0)?.crop?.type, game.coins, game.maxBeds]).toEqual([
     undefined,
     'cenoura',
     55,
+    7,
   ]);
   const bed = getTile(0, 0);
   handleRelayedMessage(7, fullUpdate);

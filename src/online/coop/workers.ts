@@ -3,6 +3,7 @@ import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { booleanSchema, finiteNumber, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { STATES_BY_MESSAGE_KEY } from '../../farm/shared';
+import { jobFix } from '../../farm/workers/jobs';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 
@@ -24,6 +25,8 @@ const workerRowSchema = v.tuple([
   text(200),
   // true if the worker needs the player's help
   booleanSchema,
+  // job
+  text(20),
   // task, and duration of the current action in seconds; 0 if there is none
   text(20),
   finiteNumber(0),
@@ -51,6 +54,7 @@ STATES_BY_MESSAGE_KEY.wk = {
       worker.shortStatus,
       worker.status,
       toFlag(worker.needsAttention),
+      worker.job,
       worker.task?.kind ?? '',
       roundToTenth(worker.action?.duration ?? 0),
     ]),
@@ -81,9 +85,10 @@ export function coopWorkers(dt: number): void {
       shortStatus,
       status,
       needsAttention,
+      job,
+      taskKind,
+      duration,
     ] = row;
-    const taskKind = row[12];
-    const duration = row[13];
     const step =
       Math.hypot(x - worker.pos.x, z - worker.pos.z) > TELEPORT_DISTANCE ? 1 : damp(8, dt);
     worker.pos.x = lerp(worker.pos.x, x, step);
@@ -98,6 +103,7 @@ export function coopWorkers(dt: number): void {
       shortStatus,
       status,
       needsAttention,
+      job: jobFix(job),
     });
     worker.walkAnimationStrength = isWalking ? 1 : 0;
     worker.task = taskKind ? ({ kind: taskKind } as Worker['task']) : null; // animations only need the kind
