@@ -164,7 +164,7 @@ export const anyPlayerHas = hook(
 const isImpossible = (order: MarketOrder) =>
   !anyPlayerHas(order.k, order.n) && !marketUnlocked(true).includes(order.k);
 
-/** Called when there are new orders, to redraw the board. After a delivery, it redraws itself within half a second. */
+/** Called when there are new orders, to redraw the board at once. The board also redraws itself twice a second. */
 export const ordersChanged = hook((): void => {});
 
 marketDawn.answer(() => {
