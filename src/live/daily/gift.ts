@@ -130,7 +130,7 @@ const giftWindow = makeWindow({
 });
 
 AUTO_OPENING_WINDOWS['presente do dia'] = {
-  // guests get the gift later, on their own farm: what they get here stays on the host's
+  // The gift belongs to the farm, like its streak. So the host takes it, even if a friend hosts the owner's farm.
   isDue: (secondsPlayed) =>
     secondsPlayed >= WINDOW_OPEN_DELAY && multiplayerRole() !== 'guest' && diaProximo().canTakeGift,
   open: diaMostra,

@@ -43,8 +43,8 @@ export const semPremios = (): readonly Prize[] => [
 ];
 
 /**
- * True if prizes can be given and orders delivered now. Both are saved with the player's own farm, so guests have to
- * wait until they are back there.
+ * True if prizes can be given and orders delivered now. On a shared farm, only the host can do that, even if the farm
+ * belongs to another player.
  */
 const semPodeDar = () =>
   (game.state === 'playing' || game.state === 'panel') &&
