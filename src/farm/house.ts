@@ -213,7 +213,7 @@ export const houseWallsAction = hook(() => ({
 const mustStepOnGroundMark = () => !usoNaMarca('casa');
 SPOT_KINDS.casa = { use: casaEntra, buttonLabel: 'Entrar', mustStepOnGroundMark };
 SPOT_KINDS.casainfo = {
-  mustStepOnGroundMark: () => houseWallsAction().buttonLabel === 'Entrar' && mustStepOnGroundMark(),
+  mustStepOnGroundMark: () => houseWallsAction().use === casaEntra && mustStepOnGroundMark(),
   use: () => houseWallsAction().use(),
   get buttonLabel() {
     return houseWallsAction().buttonLabel;

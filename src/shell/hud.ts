@@ -301,7 +301,7 @@ function drawClock() {
   setAttribute(hudParts.skyIcon, 'transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
 }
 
-function partOfDay(): string {
+function partOfDay() {
   const hour = hourNow();
   return hour < 12 ? 'Manhã' : hour < 18 ? 'Tarde' : 'Fim de tarde';
 }

@@ -92,7 +92,7 @@ export const fenceUse = hook((piece: FencePiece): void => {
 
 interface FenceAction {
   piece: FencePiece;
-  buttonLabel: string;
+  buttonLabel: 'Abrir' | 'Fechar' | 'Portão' | 'Consertar' | 'Melhorar';
   /** distance from the player, in metres */
   distance: number;
 }

@@ -102,6 +102,7 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | NoTaskReason => {
     return {
       status: 'Sem canteiros: are a terra com a enxada',
       shortStatus: 'Sem canteiros',
+      idleLine: 'p_sem_canteiros',
       needsAttention: true,
     };
   }
@@ -110,10 +111,15 @@ JOB_INFO.agricultura.findTask = (worker): WorkerTask | NoTaskReason => {
     return {
       status: `Sem sementes${hasOtherSeeds ? ' da estação' : ''}: compre no mercado`,
       shortStatus: 'Sem sementes',
+      idleLine: 'p_sem_sementes',
       needsAttention: true,
     };
   }
-  return { status: 'Tudo em dia na horta', shortStatus: 'Esperando crescer' };
+  return {
+    status: 'Tudo em dia na horta',
+    shortStatus: 'Esperando crescer',
+    idleLine: 'p_horta_ok',
+  };
 };
 JOB_INFO.agricultura.whyNoWork = () => {
   for (const tile of tiles.values()) if (tile.isTilled) return '';

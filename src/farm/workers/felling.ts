@@ -79,6 +79,7 @@ JOB_INFO.madeira.findTask = (worker): WorkerTask | NoTaskReason => {
   return {
     status: 'Sem árvore grande por perto: esperando crescer',
     shortStatus: 'Sem árvores',
+    idleLine: 'p_sem_arvores',
     needsAttention: true,
   };
 };
@@ -117,6 +118,7 @@ JOB_INFO.pedra.findTask = (worker): WorkerTask | NoTaskReason => {
   return {
     status: 'Sem pedra por perto: esperando voltar',
     shortStatus: 'Sem pedras',
+    idleLine: 'p_sem_pedras',
     needsAttention: true,
   };
 };

@@ -53,7 +53,12 @@ JOB_INFO.pesca.findTask = (worker): WorkerTask | NoTaskReason => {
     if (isTargetFree(worker, place))
       return { kind: 'pescar', target: place, x: pier.x, z: pier.z + dz, arrivalDistance: 0.45 };
   }
-  return { status: 'O píer está cheio', shortStatus: 'Píer cheio', needsAttention: true };
+  return {
+    status: 'O píer está cheio',
+    shortStatus: 'Píer cheio',
+    needsAttention: true,
+    idleLine: 'p_pier_cheio',
+  };
 };
 
 /** Draws ripples around the float: now and then, and more often just before a fish bites. */

@@ -85,6 +85,7 @@ JOB_INFO.animais.findTask = (worker): WorkerTask | NoTaskReason => {
     return {
       status: 'Sem ração: compre no mercado ou faça no celeiro',
       shortStatus: 'Sem ração',
+      idleLine: 'p_sem_racao',
       needsAttention: true,
     };
   }

@@ -65,7 +65,11 @@ JOB_INFO.caca.findTask = (worker): WorkerTask | NoTaskReason => {
       : Infinity,
   );
   if (!prey) {
-    return { status: 'Procurando cervos: não tem nenhum por perto', shortStatus: 'Sem cervos' };
+    return {
+      status: 'Procurando cervos: não tem nenhum por perto',
+      shortStatus: 'Sem cervos',
+      idleLine: 'p_sem_cervos',
+    };
   }
   const { x, z } = prey.pos;
   return { kind: prey.isDead ? 'carnear' : 'cacar', target: prey, x, z, arrivalDistance: 1.6 };

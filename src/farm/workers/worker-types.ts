@@ -56,6 +56,8 @@ export interface NoTaskReason {
   shortStatus: string;
   /** true if the player has to do something about it */
   needsAttention?: boolean;
+  /** id of the line with which the worker tells the reason to a player who walks by */
+  idleLine?: string;
   /** the pen where the worker waits; at the workers' house if absent */
   waitingPen?: Building;
 }
@@ -88,6 +90,8 @@ export interface Worker extends Walker {
   shortStatus: string;
   /** true if the player has to do something about it */
   needsAttention: boolean;
+  /** id of the line with which the worker says why they are idle; '' if none */
+  idleLine: string;
   /** true while the worker is in the workers' house */
   isAtHome: boolean;
   /** true if the worker can't be seen, because they are in the house or in the mine */

@@ -62,6 +62,7 @@ export function makeWorker(
     status: 'Em casa',
     shortStatus: '',
     needsAttention: false,
+    idleLine: '',
     isAtHome: true,
     isHidden: true,
     heldTool: '',

@@ -29,11 +29,9 @@ onLeaveFarm(() => finishCurrentTrip());
 export const ROUGH_SEA_MESSAGE = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
 
 /**
- * Shows a trip by boat as a short film with this text. The text decides which shore the film shows at the end: the
- * island if it contains "ilha", the port if it contains "porto", otherwise the farm.
- *
- * Meanwhile, loads the place `destination`, then calls `movePlayer`. If the place can't be loaded, the player stays
- * where they are. The player can't do anything else until the end of the trip.
+ * Shows a trip by boat, to `destination` or back to the farm, as a short film with this text. Meanwhile, loads that
+ * place, then calls `movePlayer`. If the place can't be loaded, the player stays where they are. The player can't do
+ * anything else until the end of the trip.
  */
 export async function portoFade(
   text: string,
@@ -47,7 +45,7 @@ export async function portoFade(
   const unregisterWindow = registerWindow({ element: filmElement, close: () => {} });
   // the film's code is loaded with the first trip; if that fails, the screen turns black instead
   const filmPromise = import('./film')
-    .then(({ viagemMostra }) => viagemMostra(filmElement, text))
+    .then(({ viagemMostra }) => viagemMostra(filmElement, text, destination))
     .catch(showDarkness);
   let isTripRunning = true;
   /** False once the trip has ended, or if the game was left meanwhile, for example because the connection was lost. */

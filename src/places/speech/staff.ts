@@ -145,21 +145,6 @@ function toolReadyLineId(tool: BreakableTool): string {
   return lineText('ferreiro_m', toolLine) ? toolLine : 'ferramenta_pronta';
 }
 
-/** Lines with which workers explain why they are idle, by their short status. */
-const WHY_LINE: Record<string, string> = {
-  'Sem canteiros': 'p_sem_canteiros',
-  'Sem sementes': 'p_sem_sementes',
-  'Esperando crescer': 'p_horta_ok',
-  'Sem ração': 'p_sem_racao',
-  'Sem árvores': 'p_sem_arvores',
-  'Sem pedras': 'p_sem_pedras',
-  'Sem cervos': 'p_sem_cervos',
-  'Píer cheio': 'p_pier_cheio',
-  'Com fome!': 'p_fome',
-  'De folga': 'p_folga',
-  'À toa': 'p_parado',
-};
-
 /**
  * Makes a character say a line when the player comes close. The same line can be repeated after `repeatDelay` seconds.
  * Returns true if the character spoke.
@@ -211,8 +196,7 @@ function letStationStaffCallOut(): boolean {
 
 function letWorkersCallOut(): boolean {
   return workers.some((worker) => {
-    if (!worker.isHidden)
-      return falaChama(worker, falaWorkerSpk(worker), WHY_LINE[worker.shortStatus], 60);
+    if (!worker.isHidden) return falaChama(worker, falaWorkerSpk(worker), worker.idleLine, 60);
     findMemory(worker).isPlayerNear = false;
     return false;
   });

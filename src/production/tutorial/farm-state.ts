@@ -26,7 +26,7 @@ const CROPS_TO_SELL = ['cenoura', 'milho', 'abobora'] as const;
 /** Key of the crop that the player should sell; undefined if they have none. */
 export const tutCropKey = () => CROPS_TO_SELL.find((item) => have(item) > 0);
 /** Index of the feed among the goods that the market sells. */
-export const tutRacaoIdx = () => BUY.findIndex((offer) => offer.name === 'Ração');
+export const tutRacaoIdx = () => BUY.findIndex(({ icon }) => icon === 'racao');
 
 const isHenhouse = ({ type }: { type: string }) => type === 'galinheiro';
 export const findHenhouseSite = () => sites.find(isHenhouse);

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
+import { wOnDuty } from '../../farm/workers/day';
 import { workers } from '../../farm/workers/worker';
 import type { Worker } from '../../farm/workers/worker-types';
 
@@ -12,16 +13,10 @@ export const chosenWorker = (): Worker | undefined => workers[workerSelection.ch
 export const workerFace = ({ shirt }: Worker) => html`<i class="wk-face">${ico(`w${shirt}`)}</i>`;
 
 /** Returns a worker's state, for the light beside their name. */
-export function wkSt({
-  needsAttention,
-  isAtHome,
-  status,
-  task,
-  action,
-}: Worker): 'bad' | 'sleep' | 'work' | 'wait' {
-  if (needsAttention) return 'bad';
-  if (isAtHome || /^(Dormindo|Voltando para casa)/.test(status)) return 'sleep';
-  return task || action ? 'work' : 'wait';
+export function wkSt(worker: Worker): 'bad' | 'sleep' | 'work' | 'wait' {
+  if (worker.needsAttention) return 'bad';
+  if (worker.isAtHome || !wOnDuty(worker)) return 'sleep';
+  return worker.task || worker.action ? 'work' : 'wait';
 }
 
 export const renderStatusLight = (worker: Worker) => html`<i class="wk-light ${wkSt(worker)}"></i>`;

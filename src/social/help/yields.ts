@@ -25,6 +25,7 @@ const yieldState = {
   /** reports to the owner that wait until the visitor's own goods are back in `bag` */
   pendingReports: [] as (() => void)[],
 };
+// Texts about gains begin with "+". For the owner's, "+2 milhos (adubo)" becomes "+2 milhos para Ana".
 floatText.wrap((inner) => (position, text, cssClass, duration) => {
   const isOwnersGain = yieldState.isForOwner && text.startsWith('+');
   inner(

@@ -17,6 +17,7 @@ import { navGo } from '../../../farm/nav/walk';
 import { floatTextOnFarm, showNews } from '../../../farm/news';
 import { STATES_BY_MESSAGE_KEY, syncedSection } from '../../../farm/shared';
 import { playSoundsAt } from '../../../farm/spatial-sound';
+import { setStatus } from '../../../farm/workers/day';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { distanceTo, TASKS } from '../../../farm/workers/tasks';
 import { doorSpot, workers } from '../../../farm/workers/worker';
@@ -123,10 +124,6 @@ function vigiaRonda(workersHouse: Building): Pos {
   });
   const points = [...penFronts, { x: HOUSE.x, z: HOUSE.z + 4 }, doorSpot(workersHouse)];
   return points[Math.floor(randomSource.next() * points.length)] ?? HOUSE;
-}
-
-function setStatus(worker: Worker, status: string, shortStatus: string, needsAttention = false) {
-  setFields(worker, { status, shortStatus, needsAttention });
 }
 
 /** Simulates a watchman on duty, in every frame: they fight haunts or patrol the farm, and go home after fainting. */
