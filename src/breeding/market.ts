@@ -193,12 +193,12 @@ const lastOffer = {
  */
 const MISCLICK_SECONDS = 0.6;
 
-buyButton.wrap((inner) => (row, amount, redraw) => {
+buyButton.wrap((inner) => (row, amount) => {
   const houseType = missingHouseType(row);
   if (lastOffer.row !== row) lastOffer.changedToBuildAt = Number.NEGATIVE_INFINITY;
   else if (houseType && !lastOffer.houseType) lastOffer.changedToBuildAt = nowSeconds();
   setFields(lastOffer, { row, houseType });
-  if (!houseType) return inner(row, amount, redraw);
+  if (!houseType) return inner(row, amount);
   const buildHouse = () => {
     if (nowSeconds() - lastOffer.changedToBuildAt > MISCLICK_SECONDS) showInBuildPanel(houseType);
   };
@@ -209,23 +209,21 @@ buyButton.wrap((inner) => (row, amount, redraw) => {
   `;
 });
 
-drawPurchaseTotal.wrap((inner) => (row, amount, redraw) => {
+drawPurchaseTotal.wrap((inner) => (row, amount) => {
   const houseType = missingHouseType(row);
   const animalType = houseType && BUILDS[houseType]?.animalKind;
-  const button =
-    animalType && criaLares(animalType).length ? breedingButton(animalType, redraw) : nothing;
-  return button === nothing ? inner(row, amount, redraw) : button;
+  const button = animalType && criaLares(animalType).length ? breedingButton(animalType) : nothing;
+  return button === nothing ? inner(row, amount) : button;
 });
 
 /** Returns a button for getting what the player needs to breed these animals: mineral salt, or for birds a hatchery. */
-function breedingButton(animalType: string, redraw: () => void) {
+function breedingButton(animalType: string) {
   const { needsSalt, eggItem } = CRIA[animalType] ?? {};
   if (!canBreed(animalType)) return nothing;
   if (needsSalt) {
     const buySalt = () => {
       H2L.buy = BUY.find(({ icon }) => icon === 'sal_mineral') ?? null;
       showShop('buy', 'fazenda');
-      redraw();
     };
     return html`
       <button class="btn plain other-way" data-mbsal @click=${buySalt}>

@@ -11,7 +11,8 @@
 //     }),
 //   });
 //
-// `panel.refresh()` draws everything again. A card may also be any template with a single root element.
+// Every press draws the panel again, so `choose` only has to remember what was chosen. A card may also be any template
+// with a single root element.
 import './items.css';
 import './board.css';
 import { html, nothing, type TemplateResult } from 'lit-html';

@@ -85,7 +85,6 @@ openLand.answer((cell) => {
 function buyOfferedCell() {
   // `buyLand` returns true on a guest's device, which has asked the host and doesn't wait for the answer
   if (offeredCell && buyLand({ k: offeredCell })) closePanels();
-  landPanel.refresh(); // if still open, the purchase failed: shows the current price and coins
 }
 
 /** Called before new land joins the farm. Modules move what stands on the fence that will disappear. */

@@ -48,12 +48,6 @@ export function chocOpen(id: number): void {
   hatcheryPanel.open();
 }
 
-/** Returns a handler that calls `action` and redraws the panel. */
-const redrawAfter = (action: () => unknown) => () => {
-  action();
-  hatcheryPanel.refresh();
-};
-
 const padlockIcon = () => html`
   <svg class="choc-lock" viewBox="0 0 16 18" role="img" aria-label="Trancado">
     <path d="M4.5 8V5.5a3.5 3.5 0 0 1 7 0V8" fill="none" stroke="currentColor" stroke-width="2" />
@@ -71,7 +65,7 @@ function renderSlot(slot: HatchSlot | undefined, index: number) {
       ? ['Não chocou', adaptTextToControls('toque para limpar')]
       : [eggName.charAt(0).toUpperCase() + eggName.slice(1), falta(chocFalta(slot))];
   return html`
-    <button class="choc-slot ${hasHatched ? 'born' : hasFailed ? 'lost' : ''}" data-slot=${index} @click=${redrawAfter(() => chocTira(openHatcheryId, index))}>
+    <button class="choc-slot ${hasHatched ? 'born' : hasFailed ? 'lost' : ''}" data-slot=${index} @click=${() => chocTira(openHatcheryId, index)}>
       ${ico(hasHatched ? animalIconKey({ type: animalType, daysUntilGrown: 1 }) : item)}${isHatching(slot) ? padlockIcon() : nothing}
       <b>${name}</b><small>${subtitle}</small>
     </button>
@@ -96,14 +90,14 @@ function renderEggCard(type: string) {
       <h3>${itemName(eggItem)}</h3>
       <p>Você tem ${fmtN(eggCount)} · ${statusText}</p>
       <div>
-        <button class="btn" data-egg=${eggItem} ?disabled=${!canAdd} @click=${redrawAfter(() => chocPoe(openHatcheryId, eggItem))}>
+        <button class="btn" data-egg=${eggItem} ?disabled=${!canAdd} @click=${() => chocPoe(openHatcheryId, eggItem)}>
           Colocar
         </button>
         <button
           class="btn plain"
           data-fill=${eggItem}
           ?disabled=${!canAdd || eggCount < 2 || freePlaces < 2}
-          @click=${redrawAfter(() => chocPoe(openHatcheryId, eggItem, true))}
+          @click=${() => chocPoe(openHatcheryId, eggItem, true)}
         >
           Encher
         </button>

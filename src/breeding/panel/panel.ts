@@ -50,12 +50,6 @@ export const abateOpen = hook((_houseId?: number): void => {});
 
 const shownHouse = () => findBuilding(panelState.houseId);
 
-/** Returns a handler that calls `action` and redraws the panel. */
-const redrawAfter = (action: () => unknown) => () => {
-  action();
-  animalHousePanel.refresh();
-};
-
 const placesText = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b)} lugares`;
 
 // --- top of the panel: the state of the house, and its buttons ---
@@ -117,7 +111,7 @@ function renderHouseActions(building: Building) {
       }
       ${
         breeding?.needsSalt
-          ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(building)} @click=${redrawAfter(() => criaSal(id))}>
+          ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(building)} @click=${() => criaSal(id)}>
               ${ico('sal_mineral')}Dar sal mineral · tem ${fmtN(have('sal_mineral'))}
             </button>`
           : nothing
@@ -171,21 +165,19 @@ function renderAnimal(animal: Animal) {
         <span class="cria-price">${ico('moeda', 's')}${criaValor(animal)}</span>
         ${
           criaLares(animal.type).length > 1
-            ? html`<button class="btn plain" data-move @click=${redrawAfter(() => {
+            ? html`<button class="btn plain" data-move @click=${() => {
                 setFields(panelState, { idToMove: idNumber, idToSell: 0 });
                 pager[`criam:${panelState.houseId}`] = 0;
-              })}>Mover</button>`
+              }}>Mover</button>`
             : nothing
         }
         ${
           isTutorialOn() // the tutorial still needs these hens
             ? nothing
-            : html`<button class="btn ${isConfirmingSale ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirmingSale} @click=${redrawAfter(
-                () => {
-                  panelState.idToSell = isConfirmingSale ? 0 : idNumber;
-                  if (isConfirmingSale) criaVende(animal);
-                },
-              )}>${isConfirmingSale ? 'Confirmar' : 'Vender'}</button>`
+            : html`<button class="btn ${isConfirmingSale ? 'berry' : 'plain'}" data-sell ?data-quick=${!isConfirmingSale} @click=${() => {
+                panelState.idToSell = isConfirmingSale ? 0 : idNumber;
+                if (isConfirmingSale) criaVende(animal);
+              }}>${isConfirmingSale ? 'Confirmar' : 'Vender'}</button>`
         }
       </div>
     </article>
@@ -198,7 +190,7 @@ function renderHousesToMoveTo(building: Building, animal: Animal) {
   const otherHouses = criaLares(animal.type).filter(({ id }) => id !== building.id);
   return html`
     <div class="cria-bar">
-      <button class="btn plain" id="criaVolta" @click=${redrawAfter(() => (panelState.idToMove = 0))}>Voltar</button>
+      <button class="btn plain" id="criaVolta" @click=${() => (panelState.idToMove = 0)}>Voltar</button>
       <p>Para onde vai <b>${criaNome(animal)}</b>? O 1º macho e os filhotes não ocupam vaga.</p>
     </div>
     ${cardBoard({
@@ -215,10 +207,10 @@ function renderHousesToMoveTo(building: Building, animal: Animal) {
               </small>
             </div>
             <div class="cria-do">
-              <button class="btn" ?disabled=${!!reason} @click=${redrawAfter(() => {
+              <button class="btn" ?disabled=${!!reason} @click=${() => {
                 panelState.idToMove = 0;
                 criaMove(animal, house.id);
-              })}>Mover para cá</button>
+              }}>Mover para cá</button>
             </div>
           </article>
         `;

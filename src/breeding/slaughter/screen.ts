@@ -58,12 +58,6 @@ function findShownHouse(houses: Building[]): Building | undefined {
   return building;
 }
 
-/** Returns a handler that calls `action` and redraws the panel. */
-const redrawAfter = (action: () => unknown) => () => {
-  action();
-  slaughterPanel.refresh();
-};
-
 function renderHouseTab(building: Building) {
   const residents = criaDoLar(building.id);
   const surplusCount = residents.filter(isSurplus).length;
@@ -73,7 +67,7 @@ function renderHouseTab(building: Building) {
       class="tab ${building.id === AB.houseId ? 'on' : ''}"
       data-house=${building.id}
       aria-pressed=${building.id === AB.houseId}
-      @click=${redrawAfter(() => setFields(AB, { houseId: building.id, lastRevealedHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false }))}
+      @click=${() => setFields(AB, { houseId: building.id, lastRevealedHouseId: building.id, idToSlaughter: 0, isConfirmingAll: false })}
     >
       ${ico(BUILDS[building.type]?.animalKind ?? '')}
       <span>
@@ -139,15 +133,13 @@ function renderAnimalCard(animal: Animal) {
           ? html`<p>${reason}</p>`
           : html`<div class="ab-do">
               <span>${ico('carne', 's')}+${abateCarnes(animal)}</span>
-              <button class="btn ${isConfirmingSlaughter ? 'berry' : ''}" ?data-quick=${!isConfirmingSlaughter} @click=${redrawAfter(
-                () => {
-                  setFields(AB, {
-                    idToSlaughter: isConfirmingSlaughter ? 0 : idNumber,
-                    isConfirmingAll: false,
-                  });
-                  if (isConfirmingSlaughter) abate(animal);
-                },
-              )}>${isConfirmingSlaughter ? 'Confirmar' : 'Abater'}</button>
+              <button class="btn ${isConfirmingSlaughter ? 'berry' : ''}" ?data-quick=${!isConfirmingSlaughter} @click=${() => {
+                setFields(AB, {
+                  idToSlaughter: isConfirmingSlaughter ? 0 : idNumber,
+                  isConfirmingAll: false,
+                });
+                if (isConfirmingSlaughter) abate(animal);
+              }}>${isConfirmingSlaughter ? 'Confirmar' : 'Abater'}</button>
             </div>`
       }
     </article>
@@ -164,12 +156,10 @@ function renderSlaughterAll(surplus: Animal[]) {
   const meatCount = surplus.reduce((sum, a) => sum + abateCarnes(a), 0);
   const surplusText = surplus.length > 1 ? `os ${surplus.length} que sobram` : 'o que sobra';
   return html`
-    <button class="btn ${isConfirmingAll ? 'berry' : 'sun'}" id="abTodos" @click=${redrawAfter(
-      () => {
-        setFields(AB, { isConfirmingAll: !isConfirmingAll, idToSlaughter: 0 });
-        if (isConfirmingAll) surplus.forEach(abate);
-      },
-    )}>
+    <button class="btn ${isConfirmingAll ? 'berry' : 'sun'}" id="abTodos" @click=${() => {
+      setFields(AB, { isConfirmingAll: !isConfirmingAll, idToSlaughter: 0 });
+      if (isConfirmingAll) surplus.forEach(abate);
+    }}>
       ${isConfirmingAll ? `Confirmar: abater ${surplus.length}?` : html`Abater ${surplusText} ${ico('carne', 's')}+${meatCount}`}
     </button>
   `;

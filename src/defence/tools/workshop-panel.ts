@@ -86,12 +86,6 @@ export function openTools(workshop: Workshop): void {
   panel.open();
 }
 
-/** Returns a click handler that runs an action and refreshes the panel. */
-const runAndRefresh = (action: () => unknown) => () => {
-  action();
-  panel.refresh();
-};
-
 /** Returns the remaining uses in percent, rounded. */
 export const remainingUsesPercent = (tool: BreakableTool) =>
   Math.round((100 * toolDurOf(tool)) / toolMax(tool));
@@ -130,7 +124,7 @@ function renderToolAtWorkshop(tool: BreakableTool, job: ToolJob, workshop: Works
     : isThisWorkshop
       ? [
           `Ficou ${toolPronto(tool)}! Pegue de volta.`,
-          html`<button class="btn sun" data-take=${tool} @click=${runAndRefresh(takeTools)}>Pegar</button>`,
+          html`<button class="btn sun" data-take=${tool} @click=${takeTools}>Pegar</button>`,
         ]
       : [
           `Ficou ${toolPronto(tool)}! Vá buscar ${placeText}.`,
@@ -181,7 +175,7 @@ function repairButtons(tool: BreakableTool, workshop: Workshop) {
   const isTooExpensive = toolMiss(price) !== '';
   const missing = toolMiss(toolFixCost(tool, workshop.where));
   const repairButton = html`
-    <button class="btn ${isTooExpensive ? 'plain' : ''}" data-fix=${tool} @click=${runAndRefresh(() => toolDoFix({ t: tool, ...workshop }))}>
+    <button class="btn ${isTooExpensive ? 'plain' : ''}" data-fix=${tool} @click=${() => toolDoFix({ t: tool, ...workshop })}>
       <b>${buttonLabel}</b>
       <span>${costChips(price.cost, price.coins)}${durationHtml}</span>
     </button>
@@ -192,7 +186,7 @@ function repairButtons(tool: BreakableTool, workshop: Workshop) {
       class="btn sun"
       title="O anúncio dá o que falta: ${missing}"
       data-ad=${tool}
-      @click=${runAndRefresh(() => toolFixAd(tool, workshop))}
+      @click=${() => toolFixAd(tool, workshop)}
     >
       <b>▶ ${buttonLabel} com anúncio</b>${durationHtml}
     </button>
@@ -217,7 +211,7 @@ function upgradeButton(tool: BreakableTool, workshop: Workshop) {
       class="btn plain"
       data-up=${tool}
       ?disabled=${isLocked}
-      @click=${runAndRefresh(() => toolDoUp({ t: tool, ...workshop }))}
+      @click=${() => toolDoUp({ t: tool, ...workshop })}
     >
       <b>${isLocked ? `Nível ${upgrade.requiredLevel}` : 'Melhorar'}</b>
       <span>${costChips(upgrade.cost, upgrade.coins)}${isLocked ? nothing : html`<small>${fmtTime(upgrade.duration)}</small>`}</span>

@@ -181,7 +181,7 @@ function draw() {
   const work = bestaWork(turret);
   const freeSpace = capacity - ammo;
   const loadButton = (source: 'bag' | 'buy', label: string, isPossible: boolean) => html`
-    <button class="btn plain" ?disabled=${!isPossible || !!work} @click=${() => runAndRefresh(() => bestaLoad({ id, src: source }))}>${label}</button>
+    <button class="btn plain" ?disabled=${!isPossible || !!work} @click=${() => bestaLoad({ id, src: source })}>${label}</button>
   `;
   return html`
     <div class="besta">
@@ -236,7 +236,7 @@ function draw() {
                     ${costChip('moeda', upgrade.coins, game.coins)}
                     ${playerLevel() < upgrade.requiredLevel ? html`<span class="cost lacks" title="Nível do jogador">Nv ${upgrade.requiredLevel}</span>` : nothing}
                   `,
-                  html`<button class="btn" ?disabled=${whyNotUpgrade(turret) !== ''} @click=${() => runAndRefresh(() => bestaUpgrade({ id }))}>Melhorar</button>`,
+                  html`<button class="btn" ?disabled=${whyNotUpgrade(turret) !== ''} @click=${() => bestaUpgrade({ id })}>Melhorar</button>`,
                 )
               : nothing
         }
@@ -254,11 +254,6 @@ const panel = makePanel({
   draw,
   isObsolete: () => !bestaOf(shownTurret.id),
 });
-
-function runAndRefresh(action: () => void) {
-  action();
-  panel.refresh();
-}
 
 SPOT_KINDS.besta = {
   use: (buildingId) => {

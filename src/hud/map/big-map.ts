@@ -65,7 +65,6 @@ function handleMapClick(e: MouseEvent) {
   );
   if (place) selectPlace(place);
   else mapSetWay(x, z);
-  panel.refresh();
 }
 
 /**
@@ -158,7 +157,6 @@ function placePin(place: MapPlace) {
 
 const setZoom = (isCloseView: boolean) => () => {
   mapState.isCloseView = isCloseView;
-  panel.refresh();
 };
 
 const LEGEND = [
@@ -207,10 +205,7 @@ const panel = makePanel({
         <aside>
           <h3>Ir para</h3>
           <div id="mapGo">${placeList()}</div>
-          <button class="btn plain" id="mapClear" ?disabled=${!way.destination} @click=${() => {
-            mapClearWay();
-            panel.refresh();
-          }}>Tirar o destino</button>
+          <button class="btn plain" id="mapClear" ?disabled=${!way.destination} @click=${() => mapClearWay()}>Tirar o destino</button>
           <ul>${LEGEND.map(([colour, name]) => html`<li><i style="background:${colour}"></i>${name}</li>`)}</ul>
         </aside>
       </div>

@@ -56,7 +56,6 @@ export function cdPremio(id: string): void {
   reward('caderno', xp);
   sfx.level();
   banner('Página completa!', `${page.name}: +${coins} moedas e +${xp} XP`);
-  panel.refresh();
   saveGame();
 }
 
@@ -155,7 +154,6 @@ const panel = makePanel({
           id: `caderno:${shownPageId}`,
           categoryColumn: categoryTabs(tabs, shownPageId, (id) => {
             shownPageId = id;
-            panel.refresh();
           }),
           cards,
         })}
@@ -172,8 +170,8 @@ export function abrirCaderno(): void {
 
 bindPanelKey('k', panel.isOpen, abrirCaderno);
 
-renderBagDetail.wrap((inner) => (redraw) => {
-  const detail = inner(redraw);
+renderBagDetail.wrap((inner) => () => {
+  const detail = inner();
   if (bagView.selectedItem !== 'caderno' || have('caderno') < 1) return detail;
   return html`
     ${detail}

@@ -102,7 +102,6 @@ const shopPanel = makePanel({
       categoryColumn: categoryTabs(LOJA_TABS, selectedTab, (newTab) => {
         selectedTab = newTab;
         shopState.productToConfirm = '';
-        shopPanel.refresh();
       }),
       cards: Object.entries(LOJA_PROD).flatMap(([productId, product]) =>
         product.tab === selectedTab ? renderProductCard(productId, product) : [],

@@ -72,10 +72,8 @@ function chestColumn(direction: 'put' | 'take', title: string, emptyText: string
     direction,
     items.filter((item) => countOf(item) > 0),
   );
-  const move = (item: string, amount: number | 'all') => () => {
+  const move = (item: string, amount: number | 'all') => () =>
     chestMove({ dir: direction, k: item, n: amount });
-    panel.refresh();
-  };
   return html`
     <section class="card">
       <h3>${title}</h3>

@@ -83,7 +83,6 @@ export function vizVoz(id: string, event: string): void {
 
 const makeTabAction = (tab: PanelTab) => () => {
   panelState.tab = tab;
-  panel.refresh();
 };
 
 function renderBuyTab(neighbour: NeighbourDef) {
@@ -94,7 +93,6 @@ function renderBuyTab(neighbour: NeighbourDef) {
     const canPay = selected !== undefined && game.coins >= selected.price * quantity;
     vizBuy({ id: neighbour.id, i: shownStockIndex, n: quantity });
     if (canPay) vizVoz(neighbour.id, 'compra');
-    panel.refresh();
   };
   const button = (quantity: number) => html`
     <button class="btn ${quantity === 1 ? 'go' : 'plain'}" ?disabled=${!selected || game.coins < selected.price * quantity} @click=${makeBuyAction(quantity)}>
@@ -110,10 +108,7 @@ function renderBuyTab(neighbour: NeighbourDef) {
         isSelected: index === shownStockIndex,
         isDimmed: game.coins < price,
         subtitle: html`${ico('moeda', 's')}${price}`,
-        onPress: () => {
-          panelState.selectedStockIndex = index;
-          panel.refresh();
-        },
+        onPress: () => (panelState.selectedStockIndex = index),
       }),
     ),
     details: selected
@@ -145,7 +140,6 @@ function renderSellTab(neighbour: NeighbourDef) {
   const makeSellAction = (quantity: number) => () => {
     if (quantity > 0) vizSell({ id: neighbour.id, k: selected, n: quantity });
     vizVoz(neighbour.id, vizLeft(neighbour.id) > 0 ? 'vende' : 'cheia');
-    panel.refresh();
   };
   const extraPricePercent = Math.round(100 * (vizMult(neighbour) - 1));
   return {
@@ -158,10 +152,7 @@ function renderSellTab(neighbour: NeighbourDef) {
         isDimmed: !have(item),
         subtitle: html`${ico('moeda', 's')}${vizPrice(item, neighbour)}`,
         count: have(item) ? fmtN(have(item)) : undefined,
-        onPress: () => {
-          panelState.selectedItem = item;
-          panel.refresh();
-        },
+        onPress: () => (panelState.selectedItem = item),
       }),
     ),
     details: selected

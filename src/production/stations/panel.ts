@@ -116,7 +116,6 @@ function renderOrder(building: Building, def: StationDef) {
   if (!option) return html`<p class="station-empty">${def.noItemsText}</p>`;
   const chooseOption = (item: string) => () => {
     panelChoices.itemByStation[building.type] = item;
-    panel.refresh();
   };
   return html`
     ${
@@ -152,7 +151,6 @@ function renderOption(building: Building, def: StationDef, option: StationOption
     Object.entries(cost).every(([item, quantity]) => have(item) >= quantity);
   const setQuantity = (newCount: number) => {
     panelChoices.countByItem[key] = clamp(newCount, 1, Math.max(1, maxCount));
-    panel.refresh();
   };
   const levelLimit = stationCap(def);
   return html`

@@ -89,7 +89,7 @@ function draw() {
         </h3>
         <div id="bagGrid" class=${slotToMove < 0 ? '' : 'moving'}>${renderSlots(category)}</div>
       </div>
-      <aside id="bagItem" class="card">${renderBagDetail(redraw)}</aside>
+      <aside id="bagItem" class="card">${renderBagDetail()}</aside>
     </div>
     ${renderTotals()}
   `;
@@ -127,7 +127,7 @@ function renderPages() {
           ...Array.from({ length: blankSlotCount }, () => html`<i class="slot void"></i>`),
         ],
         footer: renderHotbarFooter(),
-        details: html`<div id="bagItem">${renderBagDetail(redraw)}</div>`,
+        details: html`<div id="bagItem">${renderBagDetail()}</div>`,
       })}
     </div>
   `;
@@ -198,7 +198,6 @@ function renderTabs(drawBadge?: (category: typeof bagView.category) => unknown) 
   }));
   return categoryTabs(categories, bagView.category, (category) => {
     bagView.category = category;
-    redraw();
   });
 }
 

@@ -28,8 +28,8 @@ export const bagView = {
   slotToMove: -1,
 };
 
-/** Draws the details of the selected item, beside the slots. `redraw` draws the whole backpack again. */
-export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
+/** Draws the details of the selected item, beside the slots. */
+export const renderBagDetail = hook((): TemplateResult => {
   const item = bagView.selectedItem;
   if (!item || !owns(item)) {
     return html`
@@ -38,7 +38,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
         <p>${touch.on ? 'Toque' : 'Clique'} num item para ver os detalhes.</p>
         <small>Segure e arraste (ou use Mover) para mudar de lugar.</small>
       </div>
-      ${bagTools('', redraw)}
+      ${bagTools('')}
     `;
   }
   const price = sellPrice(item);
@@ -58,9 +58,9 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
         : nothing
     }
     <div class="item-buttons">
-      ${canBar(item) ? barButtons(item, redraw) : nothing} ${healAmountOf(item) ? renderEatButton(item, redraw) : nothing}
+      ${canBar(item) ? barButtons(item) : nothing} ${healAmountOf(item) ? renderEatButton(item) : nothing}
     </div>
-    ${bagTools(item, redraw)}
+    ${bagTools(item)}
   `;
 });
 
@@ -89,7 +89,7 @@ function describeItemUse(item: string) {
 }
 
 /** Draws the buttons that equip the item or take it off the hotbar. */
-function barButtons(item: string, redraw: () => void) {
+function barButtons(item: string) {
   const barSlot = slotOf(item);
   const closePanelsAfter = (equip: () => void) => () => {
     equip();
@@ -112,7 +112,6 @@ function barButtons(item: string, redraw: () => void) {
   const takeOff = () => {
     barToBag(barSlot);
     bagView.itemToPlace = '';
-    redraw();
   };
   return html`
     ${
@@ -124,33 +123,28 @@ function barButtons(item: string, redraw: () => void) {
   `;
 }
 
-function renderEatButton(item: string, redraw: () => void) {
+function renderEatButton(item: string) {
   const heal = Math.round(Math.min(healAmountOf(item), player.maxHp - player.hp));
   const hasEffect = heal > 0 || !!describeDishBuff(item);
-  const eat = () => {
-    if (eatFood(item)) redraw();
-  };
   return html`
-    <button class="btn" ?disabled=${!hasEffect || have(item) < 1} @click=${eat}>
+    <button class="btn" ?disabled=${!hasEffect || have(item) < 1} @click=${() => eatFood(item)}>
       ${heartArt} ${hasEffect ? `Comer · ${heal > 0 ? `+${heal}` : 'bônus'}` : 'Vida cheia'}
     </button>
   `;
 }
 
 /** Draws the buttons that move the item to another slot and sort the backpack. */
-function bagTools(item: string, redraw: () => void) {
+function bagTools(item: string) {
   const bagSlot = item ? bagOrder.indexOf(item) : -1;
   const isMoving = bagSlot >= 0 && bagView.slotToMove === bagSlot;
   const toggleMoving = () => {
     bagView.slotToMove = isMoving ? -1 : bagSlot;
     bagView.itemToPlace = '';
-    redraw();
     if (!isMoving) toast('Toque no espaço para onde o item vai.');
   };
   const sort = () => {
     bagView.slotToMove = -1;
     bagSort();
-    redraw();
   };
   return html`
     <div class="bag-tools">

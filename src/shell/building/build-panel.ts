@@ -50,7 +50,6 @@ const panel = makePanel({
       listId: 'buildList',
       categoryColumn: categoryTabs(tabs, currentTab, (key) => {
         currentTab = key;
-        panel.refresh();
       }),
       cards,
       isScrollable: compactUI(),

@@ -131,12 +131,6 @@ export function showShop(mode: MarketMode | null, category?: BuyCategory | SellC
   marketPanel.refresh();
 }
 
-/** Returns a click handler that calls `action` and then redraws the panel. */
-const redrawAfter = (action: () => unknown) => () => {
-  action();
-  marketPanel.refresh();
-};
-
 // --- drawing ---
 
 function renderHeader() {
@@ -169,7 +163,6 @@ function renderContent() {
     const boardOptions = {
       category: shopView.categoryByMode[mode],
       categoryColumn: renderCategories(mode),
-      redraw: () => marketPanel.refresh(),
     };
     return h2Shop(mode, boardOptions, sellModeItems);
   }
@@ -218,7 +211,7 @@ function renderSell() {
   return html`
     <div class="counter">
       <div id="sellList" class="goods">${repeat(sellModeItems, (item) => item, sellCard)}</div>
-      <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${redrawAfter(() => shopSellAll({}))}>
+      <button id="sellAll" class="btn sun" ?disabled=${revenue < 1} @click=${() => shopSellAll({})}>
         ${
           revenue > 0
             ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(revenue)}`
@@ -238,10 +231,10 @@ function sellCard(item: string) {
       <h3>${itemName(item)}</h3>
       <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(item)}</p>
       <div class="do">
-        <button class="btn plain" data-sell1=${item} ?disabled=${!ownedCount} @click=${redrawAfter(() => shopSell1({ k: item }))}>
+        <button class="btn plain" data-sell1=${item} ?disabled=${!ownedCount} @click=${() => shopSell1({ k: item })}>
           Vender 1
         </button>
-        <button class="btn" data-sell=${item} ?disabled=${!ownedCount} @click=${redrawAfter(() => shopSell({ k: item }))}>
+        <button class="btn" data-sell=${item} ?disabled=${!ownedCount} @click=${() => shopSell({ k: item })}>
           Tudo · ${fmtN(ownedCount * price)}
         </button>
       </div>
@@ -268,10 +261,7 @@ function buyCard(row: BuyRow) {
     ? clamp(Math.floor(game.coins / price), 1, MAX_PURCHASE_COUNT)
     : 1;
   const amount = clamp(buyQty.get(row) ?? 1, 1, maxAmount);
-  const step = (change: number) => {
-    buyQty.set(row, amount + change);
-    marketPanel.refresh();
-  };
+  const step = (change: number) => buyQty.set(row, amount + change);
   const label = row.openPanel
     ? 'Abrir'
     : level
@@ -296,7 +286,7 @@ function buyCard(row: BuyRow) {
           data-buy=${rowIndex}
           data-n=${amount}
           ?disabled=${!isBuyable || game.coins < price * amount}
-          @click=${row.openPanel ?? redrawAfter(() => shopBuy({ k: purchaseKeyOf(row), n: amount }))}
+          @click=${row.openPanel ?? (() => shopBuy({ k: purchaseKeyOf(row), n: amount }))}
         >
           ${label}${row.canBuySeveral && isBuyable ? ` · ${fmtN(price * amount)}` : ''}
         </button>

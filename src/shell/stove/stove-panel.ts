@@ -78,10 +78,7 @@ function recipeCard(recipeKey: string) {
     subtitle: html`${ico('moeda', 's')}${fmtN(sellPrice(recipeKey))}`,
     badge: recipeKey === hotItem() ? 'em alta' : undefined,
     count: maxPortions ? `×${maxPortions}` : undefined,
-    onPress: () => {
-      chosenRecipe = recipeKey;
-      stovePanel.refresh();
-    },
+    onPress: () => (chosenRecipe = recipeKey),
   });
 }
 
@@ -122,7 +119,6 @@ function renderRecipeDetails(recipeKey: string) {
   const portionTime = cookTime(recipe);
   const changePortions = (change: number) => {
     cookQty[recipeKey] = portions + change;
-    stovePanel.refresh();
   };
   const buff = describeDishBuff(recipeKey);
   const needs = html`

@@ -15,8 +15,8 @@ const hireAdvice = () =>
     ? 'Contrate alguém para escolher o que cada um faz.'
     : 'Construa a casa dos trabalhadores primeiro.';
 
-/** Draws the jobs for the chosen worker. `redraw` draws the whole panel again. */
-export function renderJobPick(redraw: () => void) {
+/** Draws the jobs for the chosen worker. */
+export function renderJobPick() {
   const worker = chosenWorker();
   const jobTip =
     worker && html`<b>${JOB_INFO[worker.job].name}</b>: ${JOB_INFO[worker.job].fullDescription}`;
@@ -27,7 +27,7 @@ export function renderJobPick(redraw: () => void) {
         ${worker ? html`<p class="wk-status ${worker.needsAttention ? 'warn' : ''}">${renderStatusLight(worker)}${adaptTextToControls(worker.status)}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${worker ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
-        ${availableJobs().map((job) => jobCard(job, redraw))}
+        ${availableJobs().map(jobCard)}
       </div>
       <p id="wkTip">${jobTip ?? hireAdvice()}</p>
     </section>
@@ -37,7 +37,7 @@ export function renderJobPick(redraw: () => void) {
 /** Maximum number of faces on a job's card. If more workers have the job, a number takes the place of the last face. */
 const MAX_FACES = 3;
 
-function jobCard(job: JobKey, redraw: () => void) {
+function jobCard(job: JobKey) {
   const { name, icon, lvl, fullDescription, caresForAnimals, whyNoWork } = JOB_INFO[job];
   const worker = chosenWorker();
   const isLocked = jobLocked(job);
@@ -55,10 +55,6 @@ function jobCard(job: JobKey, redraw: () => void) {
   );
   const faces = otherWorkers.slice(0, otherWorkers.length > MAX_FACES ? MAX_FACES - 1 : MAX_FACES);
   const hiddenFaceCount = otherWorkers.length - faces.length;
-  const chooseJob = () => {
-    assignJob(job);
-    redraw();
-  };
   return html`
     <button
       class="card wk-job ${classes.join(' ')}"
@@ -66,7 +62,7 @@ function jobCard(job: JobKey, redraw: () => void) {
       role="radio"
       aria-checked=${isChosen}
       title="${name}: ${isLocked ? `libera no nível ${lvl}` : noWorkReason || fullDescription}"
-      @click=${chooseJob}
+      @click=${() => assignJob(job)}
     >
       ${ico(icon)}<b>${name}</b>${badge ? html`<em>${badge}</em>` : nothing}
       <span class="wk-others">

@@ -56,10 +56,7 @@ function foodCard(food: string) {
   const ownedCount = have(food);
   const mealCount = kitchenPointsOf(food) / MEAL_POINTS;
   const mealText = MEAL_FRACTION_TEXTS[mealCount] ?? plural(mealCount, 'refeição', 'refeições');
-  const deposit = (maxCount: number) => () => {
-    depositFood({ k: food, n: maxCount });
-    panel.refresh();
-  };
+  const deposit = (maxCount: number) => () => depositFood({ k: food, n: maxCount });
   return html`
     <article class="card wk-food ${ownedCount ? '' : 'dim'}">
       <span class="pic">${ico(food)}<i class="count">${fmtN(ownedCount)}</i></span>

@@ -27,7 +27,7 @@ export const padlock = html`
 `;
 
 /** Returns the card that offers the next level of the workers' house, with its cost. */
-export function renderHouseUpgrade(redraw: () => void) {
+export function renderHouseUpgrade() {
   const house = workHouse();
   if (!house) return nothing;
   const { id, lvl: level } = house;
@@ -53,10 +53,6 @@ export function renderHouseUpgrade(redraw: () => void) {
   }
   const currentWork = workOn('trab', id);
   const seconds = planWork('trab', id)?.duration ?? 0;
-  const upgrade = () => {
-    upgradeWorkerHouse({});
-    redraw();
-  };
   return html`
     <section id="houseUp" class="card ${!currentWork && houseUpOk(levelDef) ? 'ready' : ''}">
       ${ico(houseIcon(nextLevel))}
@@ -69,7 +65,7 @@ export function renderHouseUpgrade(redraw: () => void) {
         }
       </span>
       ${currentWork ? nothing : html`<p class="costs">${costChips(houseUpCost(levelDef), levelDef.coins)}</p>`}
-      <button id="houseUpBtn" class="btn sun go" ?disabled=${currentWork !== undefined} @click=${upgrade}>
+      <button id="houseUpBtn" class="btn sun go" ?disabled=${currentWork !== undefined} @click=${() => upgradeWorkerHouse({})}>
         ${currentWork ? 'Em obra' : 'Melhorar'}
       </button>
     </section>

@@ -27,7 +27,7 @@ export const renderWorkers = hook((): unknown => {
     <div id="workerList" role="radiogroup" aria-label="Trabalhadores">
       ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, index) => renderWorkerSlot(index))}
     </div>
-    <div class="wk-below">${renderJobPick(redraw)}${renderHouseUpgrade(redraw)}</div>
+    <div class="wk-below">${renderJobPick()}${renderHouseUpgrade()}</div>
   `;
 });
 
@@ -38,7 +38,6 @@ const panel = makePanel({
   headerContent: renderWorkerAndMealCounts,
   draw: () => renderWorkers(),
 });
-const redraw = () => panel.refresh();
 
 /** Opens the workers' panel, optionally with one of them chosen. */
 export function openWorkers(worker?: Worker): void {
@@ -78,17 +77,13 @@ function renderWorkerSlot(index: number) {
 function renderTakenSlot(worker: Worker, index: number) {
   const { name, icon, caresForAnimals } = JOB_INFO[worker.job];
   const isChosen = index === workerSelection.chosenIndex;
-  const choose = () => {
-    workerSelection.chosenIndex = index;
-    redraw();
-  };
   return html`
     <button
       class="card wk-seat ${isChosen ? 'on' : ''} ${worker.needsAttention ? 'warn' : ''}"
       role="radio"
       aria-checked=${isChosen}
       title="${worker.name}: ${name}"
-      @click=${choose}
+      @click=${() => (workerSelection.chosenIndex = index)}
     >
       <span class="wk-bust">
         ${workerFace(worker)}${renderStatusLight(worker)}<i class="wk-badge ${caresForAnimals ? 'beast' : ''}">${ico(icon)}</i>
@@ -100,12 +95,8 @@ function renderTakenSlot(worker: Worker, index: number) {
 
 function renderFreeSlot() {
   const fee = hireFee();
-  const hire = () => {
-    hireWorker({ n: workers.length });
-    redraw();
-  };
   return html`
-    <button class="card wk-seat free" title="Contratar" @click=${hire}>
+    <button class="card wk-seat free" title="Contratar" @click=${() => hireWorker({ n: workers.length })}>
       <span class="wk-bust">+</span>
       <b>Contratar</b>
       <small class=${game.coins < fee ? 'price short' : 'price'}>${ico('moeda', 's')}${fmtN(fee)}</small>

@@ -15,7 +15,6 @@ import {
 
 const beginWork = () => {
   if (valeObraComeca()) closePanels();
-  else panel.refresh();
 };
 
 const panel = makePanel({

@@ -32,12 +32,6 @@ const panelState = {
   goBack: () => {},
 };
 
-/** Returns a click handler that runs the action and redraws the panel. */
-const redrawAfter = (action: () => unknown) => () => {
-  action();
-  panel.refresh();
-};
-
 function returnFromShop() {
   closePanels();
   panelState.goBack();
@@ -55,14 +49,14 @@ function draw() {
     cards: items.map((item) =>
       shopItemCard(item, vvPreco(item), PRICE_BONUS_PERCENT, {
         isSelected: item === selectedItem,
-        onPress: redrawAfter(() => (panelState.item = item)),
+        onPress: () => (panelState.item = item),
       }),
     ),
     footer: html`
       <button class="btn plain" @click=${returnFromShop}>Voltar</button>
       ${
         totalCoins
-          ? html`<button id="valeTudo" class="btn sun" @click=${redrawAfter(() => vvVendeTudo({ i: residentIndex }))}>
+          ? html`<button id="valeTudo" class="btn sun" @click=${() => vvVendeTudo({ i: residentIndex })}>
               ${isFooterNarrow() ? labelWithCoins('Vender tudo', totalCoins) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(totalCoins)}`}
             </button>`
           : items.length && remainingDemand(residentIndex)
@@ -72,7 +66,7 @@ function draw() {
     `,
     details: selectedItem
       ? shopItemDetails(selectedItem, vvPreco(selectedItem), remainingDemand(residentIndex), (n) =>
-          redrawAfter(() => vvVende({ i: residentIndex, k: selectedItem, n })),
+          vvVende({ i: residentIndex, k: selectedItem, n }),
         )
       : nothing,
   });

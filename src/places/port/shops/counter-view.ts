@@ -36,7 +36,7 @@ export function shopItemDetails(
   item: string,
   price: number,
   remainingDemand: number,
-  makeSellAction: (count: number) => () => void,
+  sell: (count: number) => void,
 ) {
   const ownedCount = have(item);
   const maxCount = Math.min(ownedCount, remainingDemand);
@@ -49,10 +49,10 @@ export function shopItemDetails(
       description: html`Aqui <b>${fmtN(price)}</b> cada. Na fazenda: ${fmtN(sellPrice(item))}`,
     },
     html`
-      <button class="btn plain" data-n="all" ?disabled=${maxCount < 1} @click=${makeSellAction(Math.max(1, maxCount))}>
+      <button class="btn plain" data-n="all" ?disabled=${maxCount < 1} @click=${() => sell(Math.max(1, maxCount))}>
         Tudo · ${fmtN(maxCount * price)}
       </button>
     `,
-    html`<button class="btn go" data-n="1" ?disabled=${maxCount < 1} @click=${makeSellAction(1)}>Vender 1</button>`,
+    html`<button class="btn go" data-n="1" ?disabled=${maxCount < 1} @click=${() => sell(1)}>Vender 1</button>`,
   );
 }
