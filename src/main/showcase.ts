@@ -2,6 +2,7 @@ import { Color, type MeshBasicMaterial } from 'three';
 import { game } from '../engine/core/game';
 import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
 import type { CropKey } from '../engine/world/crop-kinds';
+import { containsPoint } from '../engine/world/land';
 import { flushRocks, rocks, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, trees } from '../engine/world/trees';
 import { addAnimal } from '../farm/animals/animals';
@@ -25,8 +26,7 @@ interface TreeOrRock {
   z: number;
   stage: string;
 }
-const isInClearedArea = ({ x, z }: TreeOrRock) =>
-  x > CLEARED_AREA.x0 && x < CLEARED_AREA.x1 && z > CLEARED_AREA.z0 && z < CLEARED_AREA.z1;
+const isInClearedArea = (treeOrRock: TreeOrRock) => containsPoint(CLEARED_AREA, treeOrRock);
 
 function removeTreesAndRocks() {
   for (const tree of trees.filter(isInClearedArea)) {

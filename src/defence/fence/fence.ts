@@ -14,11 +14,11 @@ import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { fenceObs } from '../../engine/world/colliders';
 import { type FencePart, fenceBuild } from '../../engine/world/fence';
 import type { Gate } from '../../engine/world/gates';
+import { distanceToRect } from '../../engine/world/land';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { drawPiece, removeModel } from './look';
 import {
   boxAround,
-  distanceToBox,
   FENCE_SEC,
   FENCE_TOP,
   type FencePiece,
@@ -204,7 +204,7 @@ const OPENING_SELECT_DISTANCE = 1.5;
 
 /** Returns the piece that a point selects: an opening nearby, otherwise the nearest piece within `radius` metres. */
 export function fenceNear(point: Pos, radius: number): FencePiece | null {
-  const distanceTo = ({ obs: collider }: FencePiece) => distanceToBox(point.x, point.z, collider);
+  const distanceTo = ({ obs: collider }: FencePiece) => distanceToRect(point, collider);
   const opening = nearest(
     fence.openings,
     (piece) => Math.hypot(piece.x - point.x, piece.z - point.z),

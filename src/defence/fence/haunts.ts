@@ -5,7 +5,7 @@ import { pick } from '../../engine/core/random';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { fenceWays } from '../../engine/world/gates';
-import { CELL, isOwned } from '../../engine/world/land';
+import { CELL, distanceToRect, isOwned } from '../../engine/world/land';
 import { fenceBeast } from '../../farm/haunts/behaviour';
 import type { Slime } from '../../farm/haunts/haunt';
 import { kindName } from '../../farm/haunts/kinds';
@@ -17,7 +17,7 @@ import { playSoundsAt } from '../../farm/spatial-sound';
 import { damagePiece, throwChips } from './damage';
 import { fence, setHp } from './fence';
 import { penBiteTarget } from './pens';
-import { distanceToBox, type FencePiece, isBlocking } from './piece';
+import { type FencePiece, isBlocking } from './piece';
 import { BLOW_HEARING_DISTANCE, fenceThock } from './sounds';
 
 /** Damage that each kind of haunt (creature of the night) does to a fence per second. Kinds that aren't listed do 1. */
@@ -49,13 +49,14 @@ const distanceToCellBorder = (coordinate: number) => {
 };
 
 /** Returns the nearest piece of fence that the haunt can hit from where it stands. */
-function findPieceInReach({ x, z }: Pos, reach: number): FencePiece | null {
+function findPieceInReach(pos: Pos, reach: number): FencePiece | null {
   let nearestPiece: FencePiece | null = null;
   let nearestDistance = reach;
   for (const pieces of [fence.boundaryPieces, fence.openings]) {
     for (const piece of pieces) {
-      if (Math.abs(piece.x - x) > 4 || Math.abs(piece.z - z) > 4 || !isBlocking(piece)) continue;
-      const distance = distanceToBox(x, z, piece.obs);
+      if (Math.abs(piece.x - pos.x) > 4 || Math.abs(piece.z - pos.z) > 4 || !isBlocking(piece))
+        continue;
+      const distance = distanceToRect(pos, piece.obs);
       if (distance >= nearestDistance) continue;
       nearestDistance = distance;
       nearestPiece = piece;
@@ -76,7 +77,7 @@ function findBlockingPiece({ pos, def, bite: attackedFence }: Slime, goal: Pos):
   const previousPiece = attackedFence as FencePiece | null;
   const canKeepPiece = previousPiece && previousPiece.kind !== 'pen' && isBlocking(previousPiece);
   const piece =
-    canKeepPiece && distanceToBox(pos.x, pos.z, previousPiece.obs) < reach
+    canKeepPiece && distanceToRect(pos, previousPiece.obs) < reach
       ? previousPiece
       : findPieceInReach(pos, reach);
   return piece && isOwned(pos.x, pos.z) !== isOwned(goal.x, goal.z) ? piece : null;

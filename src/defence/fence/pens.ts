@@ -1,7 +1,7 @@
 import type { Pos } from '../../engine/core/points';
-import type { Rect } from '../../engine/world/land';
+import { containsPoint, distanceToRect, type Rect } from '../../engine/world/land';
 import { removeBuilding } from '../../farm/building/building';
-import { containsPoint, l2w, rectL2W, worldToLocal } from '../../farm/building/geometry';
+import { l2w, rectL2W, worldToLocal } from '../../farm/building/geometry';
 import { canPenFencesBreak, penAdd } from '../../farm/building/pen';
 import { beingMoved } from '../../farm/building/placement-rules';
 import type { Building } from '../../farm/buildings';
@@ -11,7 +11,7 @@ import type { Slime } from '../../farm/haunts/haunt';
 import { DETOURS_BEFORE_PATH_SEARCH } from '../../farm/haunts/obstacle-path';
 import { addPenPiece, removePenPieces } from './fence';
 import { linkPenModel } from './pen-look';
-import { boxAround, distanceToBox, type FencePiece, newFencePiece } from './piece';
+import { boxAround, type FencePiece, newFencePiece } from './piece';
 
 declare module '../../farm/haunts/haunt' {
   interface Slime {
@@ -132,7 +132,7 @@ export function penBiteTarget(haunt: Slime, dt: number, target: Pos): FencePiece
   let nearestPiece: FencePiece | null = null;
   let nearestDistance = 0.5 * haunt.def.scale + 0.3;
   for (const piece of fencedPen?.pieces ?? []) {
-    const distance = distanceToBox(haunt.pos.x, haunt.pos.z, piece.obs);
+    const distance = distanceToRect(haunt.pos, piece.obs);
     if (distance >= nearestDistance) continue;
     nearestDistance = distance;
     nearestPiece = piece;

@@ -1,7 +1,6 @@
 import { clamp } from '../../engine/core/maths';
 import type { BoxCollider } from '../../engine/world/colliders';
 import type { Opening } from '../../engine/world/gates';
-import type { Rect } from '../../engine/world/land';
 
 /** Number of each material, by its key. */
 export type MaterialCounts = Record<string, number>;
@@ -213,7 +212,3 @@ export function hpPct({ hp, maxHp }: FencePiece): number {
 /** True if nobody can pass. A gate blocks the way until it is 60 % open. */
 export const isBlocking = ({ built: isBuilt, broken: isBroken, open: openShare }: FencePiece) =>
   isBuilt && !isBroken && openShare < 0.6;
-
-/** Returns the distance in metres from a point to a rectangle. */
-export const distanceToBox = (x: number, z: number, { x0, x1, z0, z1 }: Rect) =>
-  Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));

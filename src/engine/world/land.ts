@@ -1,4 +1,5 @@
 import { hook } from '../core/hook';
+import type { Pos } from '../core/points';
 import { fmtN } from '../core/texts';
 
 /** Side length of a cell of land, in metres. The first farm is the cell "0,0", around the origin. */
@@ -10,6 +11,14 @@ export interface Rect {
   z0: number;
   z1: number;
 }
+
+/** True if a point is inside a rectangle, or less than `margin` metres outside it. */
+export const containsPoint = ({ x0, x1, z0, z1 }: Rect, { x, z }: Pos, margin = 0) =>
+  x > x0 - margin && x < x1 + margin && z > z0 - margin && z < z1 + margin;
+
+/** Returns the distance from a point to a rectangle, in metres; 0 inside it. */
+export const distanceToRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
+  Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
 
 /** The cells that belong to the farm, in the order in which they were bought. */
 export const owned = new Set(['0,0']);

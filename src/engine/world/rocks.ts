@@ -3,6 +3,7 @@ import { isNear } from '../core/points';
 import { noise2 } from '../core/random';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
+import { containsPoint } from './land';
 import { keepClear } from './landmarks';
 import { onBeach } from './sea';
 import { trees } from './trees';
@@ -38,10 +39,7 @@ export const ROCK_RESPAWN = 240;
 /** Adds a rock if there is room for it. */
 function tryAddRock(random: () => number, x: number, z: number, size: number): void {
   if (inClearing(x, z, 1.8)) return;
-  const isBlocked = keepClear().some(
-    (area) => x > area.x0 - 1 && x < area.x1 + 1 && z > area.z0 - 1 && z < area.z1 + 1,
-  );
-  if (isBlocked) return;
+  if (keepClear().some((area) => containsPoint(area, { x, z }, 1))) return;
   if (trees.some((tree) => isNear(tree, x, z, tree.size + size + 0.6))) return;
   if (rocks.some((rock) => isNear(rock, x, z, rock.size + size + 0.4))) return;
   rocks.push({

@@ -11,10 +11,6 @@ export const squareAround = (x: number, z: number, halfSide: number): Rect => ({
   z1: z + halfSide,
 });
 
-/** True if a point is inside a rectangle, or less than `margin` metres outside it. */
-export const containsPoint = ({ x0, x1, z0, z1 }: Rect, { x, z }: Pos, margin: number) =>
-  x > x0 - margin && x < x1 + margin && z > z0 - margin && z < z1 + margin;
-
 /** Returns the smallest rectangle around an obstacle. */
 export const boundsOf = (obstacle: Obstacle): Rect =>
   'rect' in obstacle ? obstacle : squareAround(obstacle.x, obstacle.z, obstacle.radius);

@@ -2,7 +2,15 @@ import type { Pos } from '../../engine/core/points';
 import { fenceObs, obstacles } from '../../engine/world/colliders';
 import { gates } from '../../engine/world/gates';
 import { farmHouse, well } from '../../engine/world/house-and-well';
-import { cellRect, owned, type Rect, rectOwned, SIDES } from '../../engine/world/land';
+import {
+  cellRect,
+  containsPoint,
+  distanceToRect,
+  owned,
+  type Rect,
+  rectOwned,
+  SIDES,
+} from '../../engine/world/land';
 import {
   frontPt,
   HOUSE,
@@ -20,7 +28,7 @@ import { type Building, buildings, countBuildings, paths, sites } from '../build
 import { BUILDS, buildMaxOf, buildMaxTxt, footprint, isSmallBuilding, overlap } from '../catalogue';
 import { HOUSE_MAX, houseLevelDef, houseRect } from '../house';
 import { createBlockedWayCheck } from '../nav/way-check';
-import { boundsOf, containsPoint } from './geometry';
+import { boundsOf } from './geometry';
 import { tileKeyAt } from './path';
 
 /** Maximum distance from the farm's land, in metres, for things that can stand outside it. */
@@ -29,16 +37,8 @@ const TRAP_REACH = 14;
 const isOnOwnedLand = (rect: Rect) => rectOwned(rect.x0, rect.x1, rect.z0, rect.z1);
 
 /** Returns the distance from a point to the farm's land, in metres. */
-const distanceToLand = ({ x, z }: Pos) => {
-  let distance = Number.POSITIVE_INFINITY;
-  for (const key of owned) {
-    const cell = cellRect(key);
-    const dx = Math.max(cell.x0 - x, 0, x - cell.x1);
-    const dz = Math.max(cell.z0 - z, 0, z - cell.z1);
-    distance = Math.min(distance, Math.hypot(dx, dz));
-  }
-  return distance;
-};
+const distanceToLand = (pos: Pos) =>
+  Math.min(...Array.from(owned, (key) => distanceToRect(pos, cellRect(key))));
 
 /** The building that the player is moving. Until it is put down, the farm's lists have it at its old position. */
 export const beingMoved = { building: null as Building | null };

@@ -10,7 +10,7 @@ import { buildScaffold } from '../../engine/models/scaffold';
 import { sfx } from '../../engine/sound/sfx';
 import { gates } from '../../engine/world/gates';
 import { farmHouse } from '../../engine/world/house-and-well';
-import { playerLevel, type Rect, rectOwned } from '../../engine/world/land';
+import { containsPoint, playerLevel, type Rect, rectOwned } from '../../engine/world/land';
 import { HOUSE, START, TILE, WELL } from '../../engine/world/landmarks';
 import { rockRadius, rocks } from '../../engine/world/rocks';
 import { findSpot, spots } from '../../engine/world/spots';
@@ -318,8 +318,6 @@ function removePathsUnder(ground: Rect): number {
 
 /** Moves the player out if the new house was built around them. */
 function movePlayerOut() {
-  const { x0, x1, z0, z1 } = farmHouse.obs;
-  const { x, z } = player.pos;
-  const isWalledIn = x > x0 && x < x1 && z > z0 && z < z1;
-  if (isWalledIn && !inside.isAwayFromFarm) player.pos.set(START.x, 0, START.z);
+  if (containsPoint(farmHouse.obs, player.pos) && !inside.isAwayFromFarm)
+    player.pos.set(START.x, 0, START.z);
 }

@@ -1,7 +1,7 @@
 import type { Group } from 'three';
 import type { Pos } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/colliders';
-import type { Rect } from '../../engine/world/land';
+import { containsPoint, type Rect } from '../../engine/world/land';
 import type { Spot } from '../../engine/world/spots';
 import type { Place, PosAndYaw } from '../../farm/place';
 
@@ -182,10 +182,6 @@ export const mineFundo = (areaIndex: number) => AREAS[areaIndex]?.depth ?? areaI
 export const areaIndexAt = ({ x }: Pos) =>
   x < MIN.x - AREA_DX / 2 ? -1 : Math.min(AREAS.length - 1, Math.round((x - MIN.x) / AREA_DX));
 
-/** True if the point is inside the rectangle, enlarged by `margin` metres on each side. */
-export const inRect = (x: number, z: number, { x0, x1, z0, z1 }: Rect, margin = 0) =>
-  x > x0 - margin && x < x1 + margin && z > z0 - margin && z < z1 + margin;
-
 /** True if the point is inside a room of the place, enlarged by `margin` metres on each side. */
 export const mineIn = (x: number, z: number, margin: number, areaIndex: number) =>
-  AREAS[areaIndex]?.rooms.some((room) => inRect(x, z, room, margin)) ?? false;
+  AREAS[areaIndex]?.rooms.some((room) => containsPoint(room, { x, z }, margin)) ?? false;

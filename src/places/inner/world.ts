@@ -3,14 +3,14 @@ import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { clamp, damp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
-import type { Pos } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { camera, stage } from '../../engine/core/stage';
 import { nowSeconds } from '../../engine/core/timers';
 import { sceneAt, scenes } from '../../engine/effects/scenes';
 import { drawInGroups } from '../../engine/world/groups';
+import { distanceToRect } from '../../engine/world/land';
 import { player } from '../../farm/player';
-import { AREAS, type AreaContents, type AreaRoom, originOf } from './areas';
+import { AREAS, type AreaContents, originOf } from './areas';
 
 /**
  * Intensities of the three point lights, which move to the rooms nearest to the player. Outdoors, these values are
@@ -173,10 +173,6 @@ export function mineSetArea(areaIndex: number): void {
   });
 }
 
-/** Returns the distance from a point to a room, in metres; 0 inside it. */
-const distanceToRoom = ({ x0, x1, z0, z1 }: AreaRoom, { x, z }: Pos) =>
-  Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
-
 /** Minimum distance between a point light and the walls, in metres. In narrower rooms it hangs in the middle. */
 const LIGHT_WALL_DISTANCE = 8;
 
@@ -195,7 +191,7 @@ export function moveLights(dt: number): void {
   const origin = originOf(shownArea.areaIndex);
   const playerPos = { x: x - origin.x, z: z - origin.z };
   const nearestRooms = [...def.rooms].sort(
-    (a, b) => distanceToRoom(a, playerPos) - distanceToRoom(b, playerPos),
+    (a, b) => distanceToRect(playerPos, a) - distanceToRect(playerPos, b),
   );
   pointLights.forEach((light, i) => {
     const room = nearestRooms[i] ?? nearestRooms[0];

@@ -22,6 +22,7 @@ import { mergeModel } from '../../engine/models/merge';
 import { sharedMaterials, smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
 import { pushCircle } from '../../engine/world/colliders';
+import { containsPoint } from '../../engine/world/land';
 import { isNight } from '../../farm/clock';
 import {
   AREA,
@@ -30,7 +31,6 @@ import {
   type AreaDef,
   type AreaRoom,
   areaToWorld,
-  inRect,
   mineDown,
   mineIn,
   mineUp,
@@ -285,7 +285,7 @@ function addLanterns(cave: Cave, room: AreaRoom) {
     for (const side of [-1, 1]) {
       const x = side < 0 ? x0 + 0.6 : x1 - 0.6;
       const z = z0 + (z1 - z0) * share;
-      if (def.rooms.some((other) => other !== room && inRect(x, z, other, 1))) continue;
+      if (def.rooms.some((other) => other !== room && containsPoint(other, { x, z }, 1))) continue;
       addLanternPost(group, x, z, side);
       keepRocksAway(cave, [{ x, z }]);
     }
@@ -345,7 +345,8 @@ function addCrystals(
       const hall = pick(listHalls(def).slice(1), random);
       if (!hall) break;
       const { x, z } = perim(hall, 0.9, random() * 1000);
-      if (def.rooms.some((other) => other !== hall && inRect(x, z, other, 1.8))) continue;
+      if (def.rooms.some((other) => other !== hall && containsPoint(other, { x, z }, 1.8)))
+        continue;
       addCluster(x, z, clustersLeft--);
     }
   }

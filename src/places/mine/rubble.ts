@@ -3,7 +3,8 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { sharedMaterials } from '../../engine/models/palette';
-import { type AreaDef, areaToWorld, inRect } from '../inner/areas';
+import { containsPoint } from '../../engine/world/land';
+import { type AreaDef, areaToWorld } from '../inner/areas';
 import type { LightSource } from './light-effects';
 import { ores, perim } from './veins';
 
@@ -35,7 +36,11 @@ export function furnishWalls(
       const pos = areaToWorld(areaIndex, x, z);
       if (veins.some((vein) => Math.hypot(vein.x - pos.x, vein.z - pos.z) < MIN_VEIN_DISTANCE))
         continue;
-      if (def.rooms.some((other) => other !== hall && inRect(x, z, other, MIN_PASSAGE_DISTANCE)))
+      if (
+        def.rooms.some(
+          (other) => other !== hall && containsPoint(other, { x, z }, MIN_PASSAGE_DISTANCE),
+        )
+      )
         continue;
       const heap = addGroup(group, [x, 0, z], [0, 6 * random(), 0]);
       const material = pick(rockMaterials, random);

@@ -5,10 +5,10 @@ import { nearest } from '../../engine/core/maths';
 import { finiteNumber, strictList } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
-import type { Rect } from '../../engine/world/land';
+import { containsPoint, type Rect } from '../../engine/world/land';
 import { ITEMS, itemCountText } from '../../farm/items';
 import { distanceToPlayer } from '../../farm/player';
-import { AREAS, type AreaDef, areaToWorld, inRect, mineFundo } from '../inner/areas';
+import { AREAS, type AreaDef, areaToWorld, mineFundo } from '../inner/areas';
 
 /** A kind of ore vein. */
 export interface OreDef {
@@ -137,7 +137,11 @@ function* listVeins(def: AreaDef): Generator<readonly [kind: string, x: number, 
     let veinCount = 0;
     for (let distance = start; distance < start + perimeter - spacing / 2; distance += spacing) {
       const { x, z } = perim(room, VEIN_WALL_DISTANCE, distance);
-      if (def.rooms.some((other) => other !== room && inRect(x, z, other, MIN_PASSAGE_DISTANCE)))
+      if (
+        def.rooms.some(
+          (other) => other !== room && containsPoint(other, { x, z }, MIN_PASSAGE_DISTANCE),
+        )
+      )
         continue;
       const kind = ORE_BY_LETTER[kinds[veinCount++ % kinds.length] ?? ''] ?? 'pedra';
       yield [kind, Math.round(10 * x) / 10, Math.round(10 * z) / 10];

@@ -1,7 +1,7 @@
 import { game, PLOTS0 } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { effectForActingPlayer } from '../../engine/core/player-effects';
-import { articleOf, fmtTime, indefiniteArticleOf, nameForCount } from '../../engine/core/texts';
+import { articleOf, fmtTime, nameForCount } from '../../engine/core/texts';
 import { CROPS, type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { countFreeAnimalPlaces, housing, waitingAnimalCounts } from '../../farm/animals/homes';
 import { animalOf, prodName } from '../../farm/animals/kinds';
@@ -76,7 +76,7 @@ const createSeedRow = (crop: CropKey): BuyRow => ({
   canBuySeveral: true,
 });
 
-/** Returns the market's row for a kind of animal. If no house has room for a bought animal, it waits until one has. */
+/** Returns the market's row for a kind of animal. `breeding/market.ts` sells it only while a house has room. */
 export function createAnimalRow(animalType: string): BuyRow {
   const animalDef = animalOf(animalType);
   const houseType = () =>
@@ -93,10 +93,6 @@ export function createAnimalRow(animalType: string): BuyRow {
     buy: () => {
       waitingAnimalCounts[animalType] = (waitingAnimalCounts[animalType] ?? 0) + 1;
       housing();
-      if (!waitingAnimalCounts[animalType]) return;
-      toast(
-        `${articleOf(animalDef.name).toUpperCase()} ${animalDef.name.toLowerCase()} espera até ter vaga n${indefiniteArticleOf(houseName())} ${houseName()}.`,
-      );
     },
     lockLvl: () => (buildLocked(houseType()) ? buildLvl(houseType()) : 0),
     lockedText: () =>

@@ -3,6 +3,7 @@ import { nearest } from '../../../engine/core/maths';
 import { pointAbove } from '../../../engine/core/points';
 import { floatText } from '../../../engine/effects/floaters';
 import { sfx } from '../../../engine/sound/sfx';
+import { distanceToRect } from '../../../engine/world/land';
 import { startAct, turnPlayerTo } from '../../../farm/actions';
 import { bag } from '../../../farm/bag';
 import { arrange } from '../../../farm/building/arrange';
@@ -13,7 +14,7 @@ import { PRESS_ACTIONS } from '../../../shell/controls/act';
 import { TARGET_FINDERS } from '../../../shell/controls/targets';
 import { USE_ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
 import { findPiece } from '../../fence/fence';
-import { distanceToBox, type FencePiece, pieceName } from '../../fence/piece';
+import { type FencePiece, pieceName } from '../../fence/piece';
 import { fogo, fogoApaga, isBurning } from './fire';
 
 declare module '../../../shell/controls/targets' {
@@ -53,8 +54,7 @@ const canPour = () =>
   !arrange.current &&
   game.state === 'playing';
 
-const distanceToPlayer = ({ obs: collider }: FencePiece) =>
-  distanceToBox(player.pos.x, player.pos.z, collider);
+const distanceToPlayer = ({ obs: collider }: FencePiece) => distanceToRect(player.pos, collider);
 
 /** Returns the nearest burning piece within reach, or null. */
 const findFireInReach = () =>
@@ -67,7 +67,7 @@ USE_ACTION_FINDERS.fire = () => {
 
 TARGET_FINDERS.fire = ({ x, z }) => {
   const piece = canPour()
-    ? nearest([...fogo.pieces], ({ obs: collider }) => distanceToBox(x, z, collider), 1)
+    ? nearest([...fogo.pieces], ({ obs: collider }) => distanceToRect({ x, z }, collider), 1)
     : null;
   const label = piece ? `${pieceName(piece)} em chamas` : '';
   return (

@@ -1,4 +1,5 @@
 import { nearest } from '../../../engine/core/maths';
+import { distanceToRect } from '../../../engine/world/land';
 import { rockAt } from '../../../engine/world/rocks';
 import { type Spot, spots } from '../../../engine/world/spots';
 import { treeAt } from '../../../engine/world/trees';
@@ -6,7 +7,7 @@ import type { Building } from '../../../farm/buildings';
 import { footprint } from '../../../farm/catalogue';
 import { player } from '../../../farm/player';
 import { isPlayerOnMark, parseSpotId } from '../../../farm/use';
-import { distanceToRect, spotDist } from '../targets';
+import { spotDist } from '../targets';
 
 // Where the player stands, and what can be done there.
 
