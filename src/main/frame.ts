@@ -148,7 +148,7 @@ const EVERY_FRAME_STEPS: readonly Step[] = [
   { name: 'fogo e fumaça', run: updateFires },
   { name: 'festa' },
   { name: 'anéis', run: updateFx },
-  { name: 'marcas', run: anelFrame },
+  { name: 'marcas no chão', run: anelFrame },
   { name: 'árvores que caem', run: updateFelled },
   { name: 'mural', run: animateMural, visitMode: 'home' },
   { name: 'pesca', run: updateFishing },

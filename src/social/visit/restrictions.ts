@@ -48,25 +48,30 @@ runFrameStep.wrap((inner) => (run, dt, changesFarm, step) => {
 // Turns missions off during a visit. This hook also turns them off for a guest whose missions haven't arrived yet.
 falaGuest.wrap((inner) => () => visita.on || inner());
 
-interface VoidHook<A extends unknown[]> {
-  wrap(around: (inner: (...args: A) => void) => (...args: A) => void): void;
-}
-/** Makes an action do nothing while `isBlocked` returns true. */
-const blockWhile = <A extends unknown[]>(isBlocked: () => boolean, action: VoidHook<A>) =>
-  action.wrap((inner) => (...args) => {
+/** Returns a wrap that makes an action do nothing while `isBlocked` returns true. */
+const blockWhile =
+  (isBlocked: () => boolean) =>
+  <A extends unknown[]>(inner: (...args: A) => void) =>
+  (...args: A) => {
     if (!isBlocked()) inner(...args);
-  });
-/** True during a visit, also while the farm is simulated for its owner. */
-const isVisiting = () => visita.on || isRunningAsOwner();
-for (const action of [attack, pressSwordButton, startArrange]) blockWhile(isVisiting, action);
-blockWhile(isVisiting, dawn);
-blockWhile(isVisiting, hurtPlayer);
+  };
+/** Blocks an action during a visit, also while the farm is simulated for its owner. */
+const blockOnVisit = blockWhile(() => visita.on || isRunningAsOwner());
+attack.wrap(blockOnVisit);
+pressSwordButton.wrap(blockOnVisit);
+startArrange.wrap(blockOnVisit);
+dawn.wrap(blockOnVisit);
+hurtPlayer.wrap(blockOnVisit);
 // the visitor gets no experience or rewards for what happens on the farm
-blockWhile(isVisiting, reward);
-blockWhile(isVisiting, addXp);
-for (const action of [earn, spend]) blockWhile(isRunningAsOwner, action);
-blockWhile(isRunningAsOwner, refund);
-for (const action of [toast, showNewsBanner]) blockWhile(isRunningAsOwner, action);
+reward.wrap(blockOnVisit);
+addXp.wrap(blockOnVisit);
+
+const blockForOwner = blockWhile(isRunningAsOwner);
+earn.wrap(blockForOwner);
+spend.wrap(blockForOwner);
+refund.wrap(blockForOwner);
+toast.wrap(blockForOwner);
+showNewsBanner.wrap(blockForOwner);
 
 const EMPTY_REPORT: AbsenceReport = {
   ripeCropCount: 0,

@@ -193,13 +193,9 @@ export function usoFrame(dt: number): void {
   updateNearbyUsePoints(dt);
 }
 
-// the use points of house and well move with them
-for (const [move, id] of [
-  [moveHouse, 'casa'],
-  [moveWell, 'poco'],
-] as const) {
-  move.after(() => {
-    const spot = findSpot(id);
-    if (spot) placeUsePoint(spot);
-  });
+function updateUsePoint(id: string) {
+  const spot = findSpot(id);
+  if (spot) placeUsePoint(spot);
 }
+moveHouse.after(() => updateUsePoint('casa'));
+moveWell.after(() => updateUsePoint('poco'));
