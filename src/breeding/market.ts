@@ -22,7 +22,6 @@ import { buyButton, drawPurchaseTotal, H2L } from '../shell/market/cards';
 import { BUY, type BuyRow, createAnimalRow, hasMarketRow, marketRows } from '../shell/market/goods';
 import { showShop } from '../shell/market/market';
 import { lockLvl } from '../shell/market/trade';
-import { MONEY_IN } from '../shell/profile/profile';
 import { criaChega } from './arriving';
 import { CRIA, CRIA_NIVEL, type CriaDef, criaCasa, criaLiberada } from './kinds';
 import './mating';
@@ -38,8 +37,6 @@ declare module '../shell/market/goods' {
 /** Price of mineral salt, in coins. */
 const SAL_PRECO = 60;
 const BREEDING_LOCKED_TEXT = `A criação (ter filhotes) libera no nível ${CRIA_NIVEL}`;
-
-MONEY_IN.criacao = 'Venda de animais';
 
 const buildingTypeName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCase();
 

@@ -4,21 +4,60 @@ import { integer } from '../engine/core/schemas';
 import { fieldSection } from '../engine/core/section';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from './shared';
 
-/** Gives the player coins. `_reason` and `_item`, which was sold, are for the cash book. */
-export const earn = hook((coins: number, _reason: string, _item?: string): void => {
+/** Texts for a reason for which players earn or spend coins. */
+interface MoneyReasonTexts {
+  /** text in a shared farm's ledger; the key itself if absent */
+  ledger?: string;
+  /** label of the reason's row in the profile, which adds up reasons without a label as "Outros" */
+  profile?: string;
+}
+/** All reasons. Saved games contain the keys. */
+const REASONS = {
+  vendas: { ledger: 'Vendeu', profile: 'Vendas no mercado' },
+  gosmas: { ledger: 'Espantou assombração', profile: 'Assombrações espantadas' },
+  tarefas: { ledger: 'Tarefa', profile: 'Tarefas concluídas' },
+  pedidos: { ledger: 'Pedido do mural', profile: 'Pedidos entregues' },
+  criacao: { ledger: 'Vendeu animal', profile: 'Venda de animais' },
+  presente: { ledger: 'Presente', profile: 'Presentes' },
+  'Presente do dia': { profile: 'Presente do dia' },
+  'Evento da semana': { profile: 'Evento da semana' },
+  missões: { ledger: 'Missão' },
+  porto: { ledger: 'Vendeu no porto' },
+  vale: { ledger: 'Vendeu no vale' },
+  vizinhos: { ledger: 'Vizinhos' },
+  caderno: { ledger: 'Caderno' },
+  Loja: {},
+  mercado: { ledger: 'Comprou no mercado', profile: 'Compras no mercado' },
+  obras: { ledger: 'Obra', profile: 'Construções' },
+  melhorias: { ledger: 'Melhoria', profile: 'Melhorias' },
+  terrenos: { ledger: 'Comprou terreno', profile: 'Terrenos' },
+  trabalhadores: { ledger: 'Trabalhadores', profile: 'Contratar trabalhadores' },
+  perdas: { ledger: 'Perdeu', profile: 'Perdido ao desmaiar' },
+  flechas: { ledger: 'Comprou', profile: 'Flechas' },
+  ferramentas: { ledger: 'Ferramentas' },
+  construir: { ledger: 'Obra' },
+  'Acelerar obra': {},
+  'Abrir o túnel': {},
+} satisfies Record<string, MoneyReasonTexts>;
+export type MoneyReason = keyof typeof REASONS;
+/** The same table for keys from saved games, which it may lack. */
+export const MONEY_REASONS: Record<string, MoneyReasonTexts> = REASONS;
+
+/** Gives the player coins. `_reason` and `_item`, which was sold, are for the ledger. */
+export const earn = hook((coins: number, _reason: MoneyReason, _item?: string): void => {
   if (coins > 0) game.coins += coins;
 });
 
 /**
  * Takes coins from the player. Callers first check that there are enough. `_reason` and `_item`, which was bought, are
- * for the cash book.
+ * for the ledger.
  */
-export const spend = hook((coins: number, _reason: string, _item?: string): void => {
+export const spend = hook((coins: number, _reason: MoneyReason, _item?: string): void => {
   if (coins > 0) game.coins -= coins;
 });
 
 /** Gives back coins that the player spent for the given reason. */
-export const refund = hook((coins: number, _reason: string): void => {
+export const refund = hook((coins: number, _reason: MoneyReason): void => {
   if (coins > 0) game.coins += coins;
 });
 

@@ -1,7 +1,7 @@
 import { playerLevel } from '../engine/world/land';
 import { give } from '../farm/bag';
 import { goodsText } from '../farm/items';
-import { earn } from '../farm/money';
+import { earn, type MoneyReason } from '../farm/money';
 
 // Prizes: their contents, how they are given to the player, and their texts.
 
@@ -12,10 +12,10 @@ export type Prize = readonly (readonly [item: string, count: number])[];
 export const prizeCoins = (baseCoins: number) =>
   10 * Math.round((baseCoins * (1 + Math.min(2, (playerLevel() - 1) / 15))) / 10);
 
-/** Gives a prize to the player. Its coins are counted as income of the kind `incomeKind`. */
-export function givePrize(prize: Prize, incomeKind: string): void {
+/** Gives a prize to the player. `reason` is for its coins. */
+export function givePrize(prize: Prize, reason: MoneyReason): void {
   for (const [item, count] of prize) {
-    if (item === 'moedas') earn(count, incomeKind);
+    if (item === 'moedas') earn(count, reason);
     else give(item, count);
   }
 }

@@ -25,7 +25,6 @@ import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
 import { BUY } from '../../shell/market/goods';
 import { makePanel } from '../../shell/panels';
-import { MONEY_OUT } from '../../shell/profile/profile';
 import { BESTA, turretLevel } from './turret-model';
 import { bestaCap, bestaOf, bestaRebuild, bestaWork } from './turrets';
 
@@ -48,7 +47,6 @@ ITEMS.flecha = {
   backpackTab: 'materiais',
   description: 'Munição da besta: toque nela para carregar',
 };
-MONEY_OUT.flechas = 'Flechas';
 BUY.push({
   name: 'Flechas de besta',
   shortName: 'Flechas',

@@ -8,7 +8,6 @@ import { sfx } from '../../engine/sound/sfx';
 import { multiplayerRole } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
-import { MONEY_IN } from '../../shell/profile/profile';
 import { givePrize, prizeText } from '../prizes';
 import { AUTO_OPENING_WINDOWS, makeWindow } from '../windows';
 import {
@@ -19,9 +18,6 @@ import {
   diaProximo,
   type StreakStatus,
 } from './streak';
-
-const INCOME_REASON = 'Presente do dia';
-MONEY_IN[INCOME_REASON] = INCOME_REASON;
 
 /** Seconds of play before the gift window opens. */
 const WINDOW_OPEN_DELAY = 3;
@@ -55,7 +51,7 @@ function diaPega() {
   if (!streak || !diaProximo().canTakeGift) return giftWindow.close();
   const { prize } = gifts[streak.giftIndex] as DailyGift;
   DIA.isTaken = true;
-  givePrize(prize, INCOME_REASON);
+  givePrize(prize, 'Presente do dia');
   const previousStreak = currentStreak();
   const giftRecord = diaEstado();
   const { dayCount } = streak;

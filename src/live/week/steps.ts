@@ -9,15 +9,12 @@ import { reward } from '../../farm/money';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
 import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
-import { MONEY_IN, profile } from '../../shell/profile/profile';
+import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
 import { givePrize, type Prize, prizeCoins, prizeText } from '../prizes';
 import { semDegraus, semEstado } from './record';
 import { themeOf } from './themes';
-
-const INCOME_REASON = 'Evento da semana';
-MONEY_IN[INCOME_REASON] = INCOME_REASON;
 
 /** Medals for the week's three goals. */
 export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
@@ -59,7 +56,7 @@ export function semPaga(): void {
   for (const [i, prize] of semPremios().entries()) {
     if (i < week.pg || i >= reachedGoalCount) continue;
     week.pg = i + 1;
-    givePrize(prize, INCOME_REASON);
+    givePrize(prize, 'Evento da semana');
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
     bannerWhenFree(
       `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${themeOf(week.ev).name}!`,

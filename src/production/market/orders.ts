@@ -18,7 +18,6 @@ import { saveGame, toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { hotItem, RESERVED_AMOUNT_GETTERS, sellPrice } from '../../shell/market/trade';
-import { MONEY_IN } from '../../shell/profile/profile';
 import { customersFor } from './neighbours';
 import { marketUnlocked } from './producible-items';
 
@@ -60,8 +59,6 @@ export const market = {
   /** number of orders delivered so far */
   done: 0,
 };
-
-MONEY_IN.pedidos = 'Pedidos entregues';
 
 // --- the item of the day ---
 

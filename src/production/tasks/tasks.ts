@@ -7,7 +7,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { deed, wholeNumberSchema } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
 import { saveGame } from '../../farm/page';
-import { keepOwnProfileFields, MONEY_IN, profile } from '../../shell/profile/profile';
+import { keepOwnProfileFields, profile } from '../../shell/profile/profile';
 import { TAREFAS, TAREFAS_EXTRA, type TaskDef } from './task-list';
 
 declare module '../../shell/profile/profile' {
@@ -48,8 +48,6 @@ const tasksSchema = v.object({
   n: orDefault(integer(), 0),
 });
 export type TaskState = v.InferOutput<typeof tasksSchema>;
-
-MONEY_IN.tarefas = 'Tarefas concluídas';
 
 /** Returns a task by its number; undefined if there is no such task. */
 export function tarefaDef(taskNumber: number): TaskDef | undefined {

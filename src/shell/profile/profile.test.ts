@@ -82,18 +82,18 @@ describe('levels', () => {
 
 test('the profile lists income and expenses by reason', () => {
   earn(100, 'vendas');
-  earn(50, 'presente');
+  earn(50, 'caderno');
   spend(20, 'obras');
   refund(30, 'obras');
   for (const coins of [0, -3, Number.NaN]) earn(coins, 'vendas');
   expect(game.coins).toBe(260);
-  expect(profile).toMatchObject({ ganho: { vendas: 100, presente: 50 }, gasto: { obras: 0 } });
+  expect(profile).toMatchObject({ ganho: { vendas: 100, caderno: 50 }, gasto: { obras: 0 } });
 
   openProfile();
   const [earnedCard, spentCard] = $('pfFlow')?.children ?? [];
   expect(earnedCard?.querySelector('strong')?.textContent?.trim()).toBe('+150');
   expect(earnedCard?.querySelectorAll('p')).toHaveLength(2);
-  expect(earnedCard?.lastElementChild?.textContent).toContain('Outros'); // "presente" has no label of its own
+  expect(earnedCard?.lastElementChild?.textContent).toContain('Outros'); // "caderno" has no row of its own
   expect(earnedCard?.querySelector('i')?.style.width).toBe('66.7%');
   expect(spentCard?.textContent).toContain('Nada ainda');
 });

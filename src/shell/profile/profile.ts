@@ -75,21 +75,6 @@ const LEVEL_TITLES: [minLevel: number, masculine: string, feminine: string][] = 
   [0, 'Novato', 'Novata'],
 ];
 
-/** Labels of the reasons for income that the profile lists. The other reasons are added up as "Outros". */
-export const MONEY_IN: Record<string, string> = {
-  vendas: 'Vendas no mercado',
-  gosmas: 'Assombrações espantadas',
-};
-/** Labels of the reasons for expenses that the profile lists. The other reasons are added up as "Outros". */
-export const MONEY_OUT: Record<string, string> = {
-  mercado: 'Compras no mercado',
-  obras: 'Construções',
-  melhorias: 'Melhorias',
-  terrenos: 'Terrenos',
-  trabalhadores: 'Contratar trabalhadores',
-  perdas: 'Perdido ao desmaiar',
-};
-
 /** Returns the experience needed to reach the next level. */
 export const xpNeed = (lvl: number) => 50 + 35 * (lvl - 1);
 

@@ -14,10 +14,7 @@ import { inSeason } from '../../../farm/seasons';
 import { storedValue } from '../../../shell/device';
 import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
-import { MONEY_IN } from '../../../shell/profile/profile';
 import { adOferta } from '../card';
-
-MONEY_IN.presente = 'Presentes';
 
 /** Maximum number of surprise gifts in a day. */
 const AD_PRES_DIA = 6;
