@@ -5,6 +5,7 @@ import {
   articleOf,
   capitalize,
   indefiniteArticleOf,
+  lowerFirst,
   plural,
   withArticle,
 } from '../engine/core/texts';
@@ -89,7 +90,7 @@ function giveBirth(animal: Animal, breeding: CriaDef, building: Building): strin
   const houseName = (BUILDS[building.type]?.name ?? '').toLowerCase();
   if (!bornCount) {
     const fullHouseText = criaCheioTxt(building);
-    return `A ${breeding.femaleName.toLowerCase()} não deu cria: ${fullHouseText.charAt(0).toLowerCase()}${fullHouseText.slice(1)}.`;
+    return `A ${breeding.femaleName.toLowerCase()} não deu cria: ${lowerFirst(fullHouseText)}.`;
   }
   reward('crias', 10, bornCount);
   return bornCount > 1

@@ -25,6 +25,7 @@ export function fmtCountdown(seconds: number): string {
 }
 
 export const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+export const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 /** Returns a number with the matching form of a word: "1 planta", "2.000 plantas" */
 export const plural = (number: number, singular: string, pluralForm: string) =>

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
-import { capitalize, falta, fmtN, plural } from '../../engine/core/texts';
+import { capitalize, falta, fmtN, lowerFirst, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
@@ -22,8 +22,6 @@ ordersSummary.answer(() => {
 
 const deadlineText = ({ left }: MarketOrder) =>
   left <= 1 ? 'Só hoje' : left === 2 ? 'Até amanhã' : `Mais ${left - 1} dias`;
-
-const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 const emptyRow = html`
   <article class="card goal none">

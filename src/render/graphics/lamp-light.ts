@@ -2,14 +2,13 @@ import { PointLight } from 'three';
 import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
-import type { Pos } from '../../engine/core/points';
 import { scene } from '../../engine/core/stage';
 import { onLeaveFarm } from '../../engine/core/timers';
 import { compileShadersFor } from '../../engine/world/compile-shaders';
 import { l2w } from '../../farm/building/geometry';
 import { flickerFactor, lampLight } from '../../farm/building/lamps';
 import { type Building, buildings } from '../../farm/buildings';
-import { player } from '../../farm/player';
+import { distanceToPlayerInScene, player } from '../../farm/player';
 import { currentZoom } from '../../shell/camera';
 import { gfx } from './options';
 
@@ -44,8 +43,6 @@ const FOLLOWING_LIGHT = {
 /** Position of the light that follows the player, and its brightness, 0 to 1. */
 const followingLightState = { x: 0, z: 0, brightness: 0 };
 
-const distanceToPlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
-
 /** Returns the current brightness of a lamp, which flickers a little. */
 const lampBrightness = ({ id }: Building) => 0.3 * lampLight.brightness * flickerFactor(id);
 
@@ -53,7 +50,8 @@ const lampBrightness = ({ id }: Building) => 0.3 * lampLight.brightness * flicke
 function moveSingleLight(light: PointLight, lamps: Building[], dt: number) {
   let lamp: Building | undefined;
   for (const candidate of lamps)
-    if (!lamp || distanceToPlayer(candidate) < distanceToPlayer(lamp)) lamp = candidate;
+    if (!lamp || distanceToPlayerInScene(candidate) < distanceToPlayerInScene(lamp))
+      lamp = candidate;
   if (!lamp || lampLight.brightness <= 0.01) {
     followingLightState.brightness = light.intensity = 0;
     return;
@@ -61,7 +59,7 @@ function moveSingleLight(light: PointLight, lamps: Building[], dt: number) {
   const { fullLightDistance, noLightDistance, height, range, strength, lampShare } =
     FOLLOWING_LIGHT;
   const closeness = clamp(
-    1 - (distanceToPlayer(lamp) - fullLightDistance) / (noLightDistance - fullLightDistance),
+    1 - (distanceToPlayerInScene(lamp) - fullLightDistance) / (noLightDistance - fullLightDistance),
     0,
     1,
   );
@@ -86,7 +84,8 @@ function moveSingleLight(light: PointLight, lamps: Building[], dt: number) {
 
 /** Gives each lamp its own light. If there are too few lights, the lamps nearest to the player get them. */
 function lightEachLamp(lamps: Building[]) {
-  if (lamps.length > lights.length) lamps.sort((a, b) => distanceToPlayer(a) - distanceToPlayer(b));
+  if (lamps.length > lights.length)
+    lamps.sort((a, b) => distanceToPlayerInScene(a) - distanceToPlayerInScene(b));
   lights.forEach((light, i) => {
     const lamp = lamps[i];
     light.intensity = lamp ? lightIntensity(lampBrightness(lamp)) : 0;

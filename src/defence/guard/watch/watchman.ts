@@ -5,6 +5,7 @@ import { randomSource } from '../../../engine/core/random';
 import { integer, listSkippingInvalid } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
 import { setFields } from '../../../engine/core/set';
+import { lowerFirst } from '../../../engine/core/texts';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
 import { frontPt, HOUSE } from '../../../engine/world/landmarks';
@@ -217,8 +218,6 @@ function fight(worker: Worker, haunt: Slime, dt: number) {
   floatTextOnFarm(worker.pos, 2.2, `-${lostHealth}`, 'hurt');
   if (worker.watchmanHealth <= 0) faint(worker);
 }
-
-const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 function faint(worker: Worker) {
   setFields(worker, {
