@@ -11,11 +11,8 @@ import { spend } from '../money';
 import { toast } from '../page';
 import { isJob, JOB_INFO, jobLocked } from './jobs';
 import { leaveMine } from './mining';
-import { makeWorker, workerSlots, workers, workHouse } from './worker';
+import { findFreeName, makeWorker, workerSlots, workers, workHouse } from './worker';
 import type { JobKey, Worker } from './worker-types';
-
-/** Names of the workers, in the order of hiring. */
-const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
 
 /** Returns the price of one more worker on a farm that has `workerCount`. */
 export const hireFee = (workerCount = workers.length) =>
@@ -41,8 +38,7 @@ export const hireWorker = deed('hire', { n: v.optional(wholeNumberSchema) }, ({ 
     return;
   }
   if (fee > 0) spend(fee, 'trabalhadores');
-  const name =
-    NAMES.find((candidate) => !workers.some((worker) => worker.name === candidate)) ?? 'Ajudante';
+  const name = findFreeName();
   const { isWoman } = makeWorker(name, 'agricultura', true); // the first day's meal is free
   sfx.level();
   toast(

@@ -18,6 +18,17 @@ import type { Worker } from './worker-types';
 /** All hired workers, in the order of hiring. Messages between host and guests contain a worker's index in it. */
 export const workers: Worker[] = [];
 
+/** Names of the workers, in the order of hiring. */
+const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
+/**
+ * Returns `wantedName` if it is one of the workers' names and still free, or else the first free name. Visitors read the
+ * names, so a saved game can't bring others.
+ */
+export function findFreeName(wantedName = ''): string {
+  const freeNames = NAMES.filter((name) => !workers.some((worker) => worker.name === name));
+  return freeNames.includes(wantedName) ? wantedName : (freeNames[0] ?? 'Ajudante');
+}
+
 /** Number of beds that a worker can water with a full watering can. */
 export const BEDS_PER_WATERING_CAN = 10;
 
@@ -102,7 +113,7 @@ export const workersSection = section({
     workers.map((worker) => [worker.name, worker.job, worker.fedToday ? 1 : 0, { ...worker.bag }]),
   clear: clearWorkers,
   load: (saved = []) => {
-    for (const [name, job, fed, bag] of saved) makeWorker(name, job, fed, bag);
+    for (const [name, job, fed, bag] of saved) makeWorker(findFreeName(name), job, fed, bag);
   },
 });
 RELOAD_GUESTS_WHEN_CHANGED.workers = () => workers.map(({ name }) => name);

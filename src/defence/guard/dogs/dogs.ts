@@ -91,6 +91,22 @@ export interface Cao extends Walker {
 /** All dogs of the farm, in the order of their arrival. */
 export const caes: Cao[] = [];
 
+/** Names of the dogs. */
+export const CAO_NOMES = [
+  'Rex',
+  'Totó',
+  'Pipoca',
+  'Bidu',
+  'Pretinha',
+  'Caramelo',
+  'Thor',
+  'Mel',
+  'Paçoca',
+  'Zeus',
+  'Luna',
+  'Farofa',
+];
+
 /** Key of the kennel in `BUILDS`. */
 export const KENNEL_BUILDING_TYPE = 'casinha_cao';
 

@@ -5,7 +5,6 @@ import {
   finiteNumber,
   integer,
   listSkippingInvalid,
-  text,
 } from '../../../engine/core/schemas';
 import { setFields } from '../../../engine/core/set';
 import { realDt } from '../../../online/coop/sync';
@@ -13,7 +12,7 @@ import { net, netRelay, onRelay } from '../../../online/net';
 import { announceDogGrowth } from './dawn';
 import { type Cao, caes, caoCria, caoTira, dogHomePlace, phaseIndex } from './dogs';
 import { areDogsOnGuard, barkSometimes, caoAlvo } from './life';
-import { MAX_DOGS } from './saved';
+import { dogNameSchema, MAX_DOGS } from './saved';
 import { announceDogDeath, announceWoundedDog } from './wounded';
 
 // --- on the host's device ---
@@ -68,7 +67,7 @@ const dogSchema = v.tuple([
   booleanSchema,
   booleanSchema,
   integer(0, 2),
-  text(20),
+  dogNameSchema,
   integer(),
   integer(0, 2),
   finiteNumber(),

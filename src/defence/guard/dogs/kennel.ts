@@ -20,6 +20,7 @@ import { adaptTextToControls } from '../../../shell/words';
 import {
   CAO,
   CAO_FASES,
+  CAO_NOMES,
   type Cao,
   caes,
   caoCria,
@@ -35,22 +36,6 @@ import { casinhaModelo } from './kennel-model';
 import { CAO_CORES, caoModelo } from './model';
 import { caoLatido } from './voice';
 import { caoAnuncioOk, woundedWord } from './wounded';
-
-/** Names for new puppies. */
-const CAO_NOMES = [
-  'Rex',
-  'Totó',
-  'Pipoca',
-  'Bidu',
-  'Pretinha',
-  'Caramelo',
-  'Thor',
-  'Mel',
-  'Paçoca',
-  'Zeus',
-  'Luna',
-  'Farofa',
-];
 
 /** Portions of feed that a dog eats in a day. */
 const FEED_PER_DAY = 2;

@@ -4,10 +4,9 @@ import {
   integer,
   listSkippingInvalid,
   orDefault,
-  text,
 } from '../../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../../engine/core/section';
-import { caes, caoCria, caoTira } from './dogs';
+import { CAO_NOMES, caes, caoCria, caoTira } from './dogs';
 
 const coordinateSchema = finiteNumber(-200, 200);
 const roundToTenth = (length: number) => Math.round(10 * length) / 10;
@@ -15,12 +14,15 @@ const roundToTenth = (length: number) => Math.round(10 * length) / 10;
 /** Maximum number of dogs read from a save or a message. A farm with all its land has room for only three. */
 export const MAX_DOGS = 20;
 
+/** Visitors and guests read a dog's name, so saves and messages can't bring others than the game's. */
+export const dogNameSchema = v.fallback(v.picklist(CAO_NOMES), 'Rex');
+
 /** The saved dogs, each with: id of its kennel, name, coat, days with meat, today's meal, health, x, z. */
 SAVED_SECTIONS.caes = section({
   read: listSkippingInvalid(
     v.tuple([
       integer(),
-      orDefault(text(20), 'Rex'),
+      dogNameSchema,
       orDefault(integer(), 0),
       orDefault(integer(), 0),
       orDefault(integer(0, 2), 0),
@@ -48,7 +50,7 @@ SAVED_SECTIONS.caes = section({
   },
   load: (saved = []) => {
     for (const [kennelId, name, coat, meatDays, mealKind, hp, x, z] of saved) {
-      caoCria({ home: kennelId, name: name || 'Rex', coat, meatDays, mealKind, hp }, { x, z });
+      caoCria({ home: kennelId, name, coat, meatDays, mealKind, hp }, { x, z });
     }
   },
 });
