@@ -28,14 +28,15 @@ import {
   serverUrlWithoutScheme,
 } from './test-players';
 
+/** Registers an account, and connects a page for it. */
+async function connectAccount(nick: string) {
+  const { token, user } = await registerAccount(nick);
+  return { ...(await connectToRelay(token)), token, id: user.id, nick };
+}
+type ConnectedAccount = Awaited<ReturnType<typeof connectAccount>>;
 /** Registers accounts, and connects a page for each. */
-const connectAccounts = (...nicks: string[]) =>
-  Promise.all(
-    nicks.map(async (nick) => {
-      const { token, user } = await registerAccount(nick);
-      return { ...(await connectToRelay(token)), token, id: user.id, nick };
-    }),
-  );
+const connectAccounts = <Nicks extends string[]>(...nicks: Nicks) =>
+  Promise.all(nicks.map(connectAccount)) as Promise<{ [K in keyof Nicks]: ConnectedAccount }>;
 
 /** Makes two accounts friends. */
 const befriend = (accountId: number, friendId: number) =>
@@ -87,7 +88,6 @@ test('an uploaded farm replaces the stored one only if it is a later version of 
 
 test('only players in the same room receive each other’s messages', async () => {
   const [ana, beto, caio] = await connectAccounts('Ana', 'Beto', 'Caio');
-  if (!ana || !beto || !caio) return;
   ana.send(hostFrame);
   const { room, farm } = await ana.receive('hosted');
   expect([room.owner, room.ownerId, farm]).toEqual(['Ana', ana.id, null]);
@@ -132,7 +132,6 @@ test('only players in the same room receive each other’s messages', async () =
 
 test('players enter a private room with its password, a code or an invitation', async () => {
   const [owner, friend, stranger] = await connectAccounts('Dona', 'Amigo', 'Chato');
-  if (!owner || !friend || !stranger) return;
   owner.send({ ...hostFrame, private: true, password: 'abc' });
   await owner.receive('error');
   owner.send({ ...hostFrame, private: true, password: 'abcd' });
@@ -183,7 +182,6 @@ test('players enter a private room with its password, a code or an invitation', 
 
 test('an invitation is valid for three days, but only for twelve hours after it was first used', async () => {
   const [owner, friend] = await connectAccounts('Espera', 'Atrasado');
-  if (!owner || !friend) return;
   owner.send(hostFrame);
   await owner.receive('hosted');
   await sendRequest('POST', '/invite', { nick: 'Atrasado' }, owner.token);
@@ -214,7 +212,6 @@ test('invitations and codes from a blocked player end, and other guests can stil
     'Expulso',
     'Primo',
   );
-  if (!owner || !friend || !blockedPlayer || !invitedPlayer) return;
   const privateHostFrame = { ...hostFrame, private: true, password: 'abcd' };
   const openRoom = async (frame: object) => {
     owner.send(frame);
@@ -264,7 +261,6 @@ test('invitations and codes from a blocked player end, and other guests can stil
 
 test('if the host of an always open room leaves, another player becomes the host and gets the farm', async () => {
   const [eva, fred, gil, hugo, ines] = await connectAccounts('Eva', 'Fred', 'Gil', 'Hugo', 'Ines');
-  if (!eva || !fred || !gil || !hugo || !ines) return;
   eva.send(hostFrame);
   eva.send({ t: 'leave' });
   const { room } = await eva.receive('hosted');
@@ -326,7 +322,6 @@ test('friends can host an always open farm without its owner, and it is saved wh
     'Zeladora',
     'Estranho',
   );
-  if (!owner || !firstFriend || !secondFriend || !stranger) return;
   owner.send(hostFrame);
   owner.send({ t: 'save', data: { day: 60 } });
   owner.send({ t: 'leave' });
@@ -391,7 +386,6 @@ test('friends can host an always open farm without its owner, and it is saved wh
 
 test('if the host’s page was closed with unsaved changes, friends read that the connection was lost', async () => {
   const [owner, friend] = await connectAccounts('Apressada', 'Herdeira');
-  if (!owner || !friend) return;
   befriend(owner.id, friend.id);
   owner.send(hostFrame);
   const { room } = await owner.receive('hosted');
@@ -407,7 +401,6 @@ test('if the host’s page was closed with unsaved changes, friends read that th
 
 test('a farm that a guest has ruined while its owner was playing can be restored', async () => {
   const [owner, stranger] = await connectAccounts('Sitiante', 'Vândalo');
-  if (!owner || !stranger) return;
   owner.send(hostFrame);
   const { room } = await owner.receive('hosted');
   stranger.send({ t: 'join', room: room.id, password: '' }); // when there is no farm to back up yet
@@ -456,7 +449,6 @@ test('many backups in a short time don’t displace those of earlier days', asyn
 
 test('a player can sign in on another device even if the previous one doesn’t respond', async () => {
   const [lia, noa] = await connectAccounts('Lia', 'Noa');
-  if (!lia || !noa) return;
   lia.send(hostFrame);
   const { room } = await lia.receive('hosted');
   noa.send({ t: 'join', room: room.id, password: '' });
@@ -540,7 +532,6 @@ test('an owner can enter their own room even if it is full', async () => {
 
 test('a player who reloads the page while the password is checked can still join', async () => {
   const [owner, friend] = await connectAccounts('Firme', 'Afoito');
-  if (!owner || !friend) return;
   owner.send({ ...hostFrame, private: true, password: 'certa' });
   const { room } = await owner.receive('hosted');
   const joinFrame = { t: 'join', room: room.id, password: 'certa' };
@@ -554,7 +545,6 @@ test('a player who reloads the page while the password is checked can still join
 test('a room password that changes while it is checked lets nobody in', async () => {
   const owner = await registerAccount('Troca');
   const [guest] = await connectAccounts('Lento');
-  if (!guest) return;
   const oldHash = await hashPassword('velha');
   const newHash = await hashPassword('novinha');
   addRoom(owner.user.id, 'Sítio', oldHash);
@@ -586,7 +576,6 @@ test('a device isn’t connected if its player signs out while the previous devi
 
 test('wrong room passwords of strangers don’t prevent a friend from joining', async () => {
   const [owner, friend] = await connectAccounts('Sitiada', 'Fiel');
-  if (!owner || !friend) return;
   owner.send({ ...hostFrame, private: true, password: 'certa' });
   const { room } = await owner.receive('hosted');
   // store a hash that is quick to check, because hundreds of guesses follow
@@ -645,7 +634,6 @@ test('wrong room passwords of strangers don’t prevent a friend from joining', 
 
 test('while a private room isn’t open, join attempts don’t count as password attempts', async () => {
   const [owner, friend] = await connectAccounts('Ausente', 'Paciente');
-  if (!owner || !friend) return;
   const privateHostFrame = { ...hostFrame, private: true, password: 'certa' };
   owner.send(privateHostFrame);
   const { room } = await owner.receive('hosted');
@@ -700,7 +688,6 @@ test('outdated pages and unknown tokens are refused', async () => {
 
 test('invalid frames don’t crash the server, and clients that flood it are disconnected', async () => {
   const [ana, beto] = await connectAccounts('Forja', 'Calma');
-  if (!ana || !beto) return;
   for (const frame of [
     { t: { toString: 1, valueOf: 1 } },
     { t: 'relay', d: { k: { toString: 1 } }, to: { valueOf: 1 } },
@@ -720,7 +707,6 @@ test('invalid frames don’t crash the server, and clients that flood it are dis
 
 test('guests who flood a host with a slow connection are disconnected, and the host isn’t', async () => {
   const [owner, beto, ...flooders] = await connectAccounts('Lenta', 'Beto2', 'Cheia', 'Cheio');
-  if (!owner || !beto) return;
   owner.send(hostFrame);
   const { room } = await owner.receive('hosted');
   for (const guest of [beto, ...flooders]) {
@@ -763,7 +749,6 @@ test('on a full disk, players stay connected and are told that nothing is saved'
 
 test('attempts at a room’s password are limited, and signing out disconnects the player', async () => {
   const [owner, attacker, accomplice] = await connectAccounts('Cofre', 'Ladra', 'Comparsa');
-  if (!owner || !attacker || !accomplice) return;
   owner.send({ ...hostFrame, private: true, password: 'certa' });
   const { room } = await owner.receive('hosted');
   accomplice.send({ ...hostFrame, private: true, password: 'nossa' });

@@ -4,7 +4,7 @@ import { setFields } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
-import { trees } from '../../engine/world/trees';
+import { type Tree, trees } from '../../engine/world/trees';
 import { bag, newBag, writeBag } from '../../farm/bag';
 import { clearTiles, createTilledBed, getTile, tiles } from '../../farm/beds';
 import { buffOn } from '../../farm/buffs';
@@ -209,8 +209,7 @@ test('the host’s open panel shows what a guest has changed, and keeps the numb
 });
 
 test('a flood of requests from one guest causes few messages, and doesn’t block the other guest', () => {
-  const tree = trees[3];
-  if (!tree) return;
+  const tree = trees[3] as Tree;
   setFields(tree, { stage: 'tree', hp: 500 });
   const contextAtTree = { ...guestContext, x: tree.x + 1.5, z: tree.z, tool: 'machado' };
   for (let n = 0; n < 2500; n++) {
@@ -359,8 +358,7 @@ test('delayed actions of guests are all carried out, but on average no guest act
   }
   expect(beds.map(({ i, j }) => getTile(i, j)).filter((t) => t?.crop && t.wet)).toHaveLength(9);
 
-  const tree = trees[3];
-  if (!tree) return;
+  const tree = trees[3] as Tree;
   setFields(tree, { stage: 'tree', hp: 500 });
   const chopRepeatedly = () => {
     const hpBefore = tree.hp;
