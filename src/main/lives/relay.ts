@@ -2,7 +2,7 @@ import { ACCESS_DENIED, OUTDATED_PAGE, SIGNED_IN_ELSEWHERE } from '../../online/
 import type { Server } from './server';
 
 // A simplified copy of the server's multiplayer rooms: only what decides who plays in which room, and on which farm.
-// `server/rooms.test.ts` compares it with the real server.
+// `server.test.ts` compares it with the real server.
 
 type Message = Record<string, unknown>;
 

@@ -3,7 +3,7 @@ import type { AccountUser } from '../../online/wire';
 import { canReplace } from '../../shell/play-sessions';
 
 // A fast, simplified copy of the game's server for thousands of simulated players: accounts, saved farms and purchases.
-// `server/rooms.test.ts` compares it with the real server.
+// `server.test.ts` compares it with the real server.
 
 interface Upload {
   data: Record<string, unknown>;
