@@ -132,10 +132,9 @@ function addAfterglow(strength: number) {
 
 function addRainLight(strength: number) {
   if (strength <= 0) return;
-  sun.intensity *= 1 - 0.25 * strength;
   sun.color.lerp(RAIN_COLOURS.sun, 0.8 * strength);
   hemi.color.lerp(RAIN_COLOURS.shade, 0.85 * strength);
-  hemi.intensity *= 1 + 0.3 * strength;
+  hemi.intensity *= 1 + 0.7 * strength;
   tintSky(RAIN_COLOURS.sky, 0.7 * strength);
   addHaze(0.5 * strength);
 }
