@@ -40,7 +40,7 @@ describe('trees and rocks, which are the same on every device', () => {
     expect(trees.length).toBe(539);
     expect(trees.filter((t) => t.reach).length).toBe(302);
     expect(trees.filter((t) => t.pine).length).toBe(243);
-    expect(trees.flatMap((t, i) => (t.isRemovedForGood ? [i] : []))).toEqual([1]);
+    expect(trees.flatMap((t, i) => (t.isRemovedForGood ? [i] : []))).toEqual([1, 86, 158, 285]);
     expect(trees[0]).toMatchObject({ pine: true, hp: 5, stage: 'tree' });
     expect(trees[0]?.x).toBeCloseTo(0.144, 3);
     expect(trees[0]?.z).toBeCloseTo(3.376, 3);
