@@ -139,69 +139,23 @@ export function buildTrees(): void {
   flushTrees();
 }
 
-/** 1 if crowns near the camera are shaded as round clumps of leaves, which costs the GPU some work; otherwise 0. */
-export const crownDetail = { value: 1 };
-
-/**
- * Shader code that computes the clumps of leaves on a crown. `vLeaf` is the position within the crown. `vTurned`
- * depends on where the tree stands, and varies the clumps and the colour from crown to crown.
- */
-const CLUMPS_SHADER = `
-uniform float fineCrowns;
-uniform mat4 modelViewMatrix; // not viewMatrix: the crown of a falling tree turns
-varying vec3 vLeaf;
-varying float vTurned;
-
-/** Returns how far the leaves stand out at a point; 0 between two clumps. Sets outwards to the gradient there. */
-float clumpAt(vec3 leaf, out vec3 outwards) {
-  vec3 at = leaf * 4.2 + 7.0 * vTurned;
-  vec3 bend = at.yzx * 1.3;
-  vec3 bent = at + 0.8 * sin(bend);
-  vec3 wave = sin(bent);
-  vec3 high = wave * wave + 0.04;
-  float clump = pow(high.x * high.y * high.z, 0.25);
-  vec3 steep = 0.5 * clump * wave * cos(bent) / high;
-  outwards = 4.2 * (steep + 1.04 * (steep * cos(bend)).zxy);
-  return clump;
-}`;
-
-/** Shader code that shades the clumps, unless the crown is far from the camera. */
-const CROWN_SHADER = `
-if (fineCrowns > 0.0) {
-  float near = smoothstep(36.0, 22.0, length(vViewPosition));
-  vec3 round = normalize(vLeaf);
-  vec3 outwards;
-  float clump = clumpAt(round, outwards);
-  vec3 clumped = round - 0.12 * (outwards - round * dot(outwards, round));
-  normal = normalize(mix(normal, normalize(mat3(modelViewMatrix) * clumped), 0.92 * near));
-  diffuseColor.rgb *= mix(1.0, (0.7 + 0.5 * clump) * (1.0 + 0.22 * round.y), near);
-}
-`;
-
-/**
- * Varies the season's colour from crown to crown, so that in autumn some are yellow and some red. Also shades the
- * clumps of leaves.
- */
+/** Varies the season's colour from crown to crown, so that in autumn some are yellow and some red. */
 function setCrownShader(material: MeshStandardMaterial) {
   material.onBeforeCompile = (shader) => {
     revealPlayersBehindLeaves(shader);
-    shader.uniforms.fineCrowns = crownDetail;
-    const varyings = 'varying vec3 vLeaf;\nvarying float vTurned;\n';
     const vertexCode = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>
-vLeaf = mat3(instanceMatrix) * position / length(instanceMatrix[0].xyz);
 vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].z);`,
     );
-    shader.vertexShader = varyings + vertexCode;
-    for (const [oldCode, newCode] of [
-      ['void main() {', `${CLUMPS_SHADER}\nvoid main() {`],
-      ['vec4( diffuse, opacity )', 'vec4( pow(diffuse, vec3(vTurned)), opacity )'],
-      ['if (frosted', `${CROWN_SHADER}if (frosted`],
-    ] as const) {
-      shader.fragmentShader = patchShader(shader.fragmentShader, oldCode, newCode);
-    }
+    const fragmentCode = patchShader(
+      shader.fragmentShader,
+      'vec4( diffuse, opacity )',
+      'vec4( pow(diffuse, vec3(vTurned)), opacity )',
+    );
+    shader.vertexShader = `varying float vTurned;\n${vertexCode}`;
+    shader.fragmentShader = `varying float vTurned;\n${fragmentCode}`;
   };
 }
 

@@ -8,7 +8,6 @@ import {
   sunsBeyondFarm,
   webglContextChanged,
 } from '../../engine/core/stage';
-import { crownDetail } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
 import { GFX_SOMBRAS, gfx } from './options';
 
@@ -85,6 +84,5 @@ function updateShadows() {
 export function gfxAplica(): void {
   setResolution();
   updateShadows();
-  crownDetail.value = gfx.preset === 'economico' ? 0 : 1;
   document.body.classList.toggle('gfx-sem-vidro', !gfx.vidro);
 }
