@@ -4,6 +4,7 @@ import { player } from '../farm/player';
 import { AREA, originOf } from '../places/inner/areas';
 import { falaOpts } from '../places/speech/answers';
 import type { ConversationPartner } from '../places/speech/talking';
+import { ZOOMS } from '../shell/camera';
 import { VALE } from './area';
 import { residentPosition, VALE_CASAS, VALE_TRILHAS } from './shape';
 import { placeValleyCamera } from './view';
@@ -14,15 +15,19 @@ const cameraPos = new Vector3();
 const lookAt = new Vector3();
 const linePoint = new Vector3();
 
-/** Moves the player there, and returns the houses and trees between the camera and the player's shoulders. */
-function findThingsInTheWay(x: number, z: number): string[] {
+/** The hill west of the tunnel. */
+const HILL = { x: -49.5, z: 44 };
+
+/** Moves the player there, and returns what is between the camera and the player's shoulders. */
+function findThingsInTheWay(x: number, z: number, zoom = 1): string[] {
   player.pos.set(origin.x + x, 0, origin.z + z);
-  placeValleyCamera(VALE.trees, cameraPos, lookAt, 1);
+  placeValleyCamera(VALE.trees, cameraPos, lookAt, zoom);
   const foundThings = new Set<string>();
   for (let step = 0; step <= 60; step++) {
     linePoint.set(origin.x + x, 1.3, origin.z + z).lerp(cameraPos, step / 60);
     const distanceTo = (thing: { x: number; z: number }) =>
       Math.hypot(thing.x + origin.x - linePoint.x, thing.z + origin.z - linePoint.z);
+    if (distanceTo(HILL) < 5 && linePoint.y < 8) foundThings.add('hill');
     VALE_CASAS.forEach((house, index) => {
       if (distanceTo(house) < 2.6 && linePoint.y < 5 - 0.9 * distanceTo(house))
         foundThings.add(`house ${index}`);
@@ -48,12 +53,23 @@ const DOOR_POINTS = VALE_CASAS.map((_, index) => {
   return [x + 1.4 * Math.sin(yaw), z + 1.4 * Math.cos(yaw)] as const;
 });
 
-test('nothing hides the player on the way from the tunnel to the waterfall, or in front of a door', () => {
-  const hiddenPoints = [...TRAIL_POINTS, ...DOOR_POINTS].flatMap(([x, z]) =>
-    findThingsInTheWay(x, z).map((what) => `${what} at ${x.toFixed(1)}, ${z.toFixed(1)}`),
-  );
-  expect(hiddenPoints).toEqual([]);
-});
+const POINTS_BESIDE_TUNNEL = [30, 32, 34].flatMap((z) =>
+  [-43, -42, -41, -39, -38, -37].map((x) => [x, z] as const),
+);
+const POINT_IN_WOODS = [24, -30] as const;
+
+test.each(ZOOMS)(
+  'at the camera distance $name, nothing hides the player on the way to the waterfall, at a door or among trees',
+  ({ distanceFactor }) => {
+    const points = [...TRAIL_POINTS, ...DOOR_POINTS, ...POINTS_BESIDE_TUNNEL, POINT_IN_WOODS];
+    const hiddenPoints = points.flatMap(([x, z]) =>
+      findThingsInTheWay(x, z, distanceFactor).map(
+        (what) => `${what} at ${x.toFixed(1)}, ${z.toFixed(1)}`,
+      ),
+    );
+    expect(hiddenPoints).toEqual([]);
+  },
+);
 
 test('the horizon is in the picture while the player is on the square', () => {
   for (const [x, z] of [

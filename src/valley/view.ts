@@ -11,12 +11,16 @@ import { VALE_CASAS, VALE_T, valeE } from './shape';
 import type { ValleyTree } from './trees';
 import { VV } from './village/residents';
 
+/** Returns a value that rises softly from 0 to 1 while `distance` grows from 0 to `width`. */
+const rampUp = (distance: number, width: number) => smoothstep(clamp(distance / width, 0, 1));
+
 /** The camera stands low only if the valley continues for this many metres behind the player. */
 const SPACE_BEHIND_PLAYER = 11;
 
 /**
  * Places the camera in the valley. It stands low, so that people, house fronts and the waterfall are in the picture. It
- * rises if a roof or a tree would cover the lower part of the picture, and near the mountain's wall.
+ * rises if a roof or a tree would cover the lower part of the picture, and near the mountain's wall. The higher it must
+ * stand, the less `zoom` changes its distance: nearer, a tree would fill the picture, and further away the mountain.
  */
 export function placeValleyCamera(
   trees: readonly ValleyTree[],
@@ -29,10 +33,9 @@ export function placeValleyCamera(
   const z = player.pos.z - origin.z;
   // how low the camera may stand: 0 is the usual height, 1 the lowest except at the tunnel's exit
   const maxCameraLowness = smoothstep(clamp((1 - valeE(x, z + SPACE_BEHIND_PLAYER)) / 0.16, 0, 1));
-  const distanceToTunnelAxis = Math.abs(x - VALE_T.x);
-  // at the tunnel, the camera stands in the gap between the hills
+  // at the tunnel, the camera stands in the gap between the hills; the one in the west is higher
   const tunnelExitNearness =
-    clamp((7 - distanceToTunnelAxis) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
+    rampUp(x - VALE_T.x + 3.5, 3) * rampUp(VALE_T.x + 7 - x, 4) * rampUp(z - 22, 8);
   // 0 in the tunnel, 1 once the player has left it
   const tunnelExitProgress = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
   const baseTurn =
@@ -40,7 +43,7 @@ export function placeValleyCamera(
     TURN_PAST_ROOF * jewellerHouseNearness(x, z);
   const talkTurn = speakerTurn(baseTurn);
   let turn = baseTurn + talkTurn;
-  let cameraLowness = maxCameraLowness;
+  let cameraLowness = 0;
   let minCoveredHeight = 1;
   // during a conversation, the camera can look from the left or the right: if too much is covered on the first side,
   // tries the other one
@@ -55,7 +58,7 @@ export function placeValleyCamera(
       minCoveredHeight > MAX_COVERED_HEIGHT && triedLowness >= 0;
       triedLowness -= LOWNESS_STEP
     ) {
-      placeCamera(cameraPos, lookAt, zoom, triedLowness);
+      placeCamera(cameraPos, lookAt, lerp(1, zoom, triedLowness), triedLowness);
       const coveredHeight = measureCoveredHeight(cameraPos, lookAt);
       if (coveredHeight >= minCoveredHeight) continue;
       minCoveredHeight = coveredHeight;
@@ -63,21 +66,22 @@ export function placeValleyCamera(
       turn = baseTurn + extraTurn;
     }
   }
+  cameraLowness = smoothHeight(cameraLowness);
   placeCamera(
     cameraPos,
     lookAt,
-    zoom,
-    lerp(
-      smoothHeight(cameraLowness),
-      ARRIVAL_CAMERA_LOWNESS * tunnelExitProgress,
-      tunnelExitNearness,
-    ),
+    lerp(1, zoom, cameraLowness * (1 - tunnelExitNearness)),
+    lerp(cameraLowness, ARRIVAL_CAMERA_LOWNESS * tunnelExitProgress, tunnelExitNearness),
   );
   rotateAround(cameraPos, player.pos, turn);
   rotateAround(lookAt, player.pos, turn);
   if (tunnelExitNearness) {
     const maxZ = lerp(CAMERA_MAX_Z, ARRIVAL_CAMERA_MAX_Z, tunnelExitProgress * tunnelExitNearness);
-    cameraPos.z = Math.min(cameraPos.z, origin.z + maxZ);
+    const distance = cameraPos.z - player.pos.z;
+    const freeDistance = Math.min(distance, maxZ - z);
+    cameraPos.z = player.pos.z + freeDistance;
+    // the nearer the camera is, the less it looks ahead, because the toolbar would cover the player
+    lookAt.lerpVectors(player.pos, lookAt, freeDistance / distance);
   }
 }
 
@@ -223,7 +227,6 @@ function speakerTurn(turn: number): number {
  * there, with a soft change between.
  */
 function jewellerHouseNearness(x: number, z: number): number {
-  const rampUp = (distance: number, width: number) => smoothstep(clamp(distance / width, 0, 1));
   return rampUp(x + 4.5, 2.5) * rampUp(4.5 - x, 3.5) * rampUp(z - 23, 5) * rampUp(38 - z, 3);
 }
 
