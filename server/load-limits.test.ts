@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { expect, test, vi } from 'vitest';
 import { addAccount, createSession } from './account/accounts';
 import { sql } from './core/database';
@@ -111,6 +112,35 @@ test('a player who sends too many requests is refused with a delay, and others a
   }
   expect(statuses.filter((status) => status === 409).length).toBeGreaterThanOrEqual(600);
   expect(await tryToRegister('10.0.0.21')).toBe(409);
+});
+
+test('a household that sends many requests delays mostly its own', async () => {
+  const createToken = (nick: string) => createSession(addAccount(nick, '')?.id ?? 0);
+  const pupilTokens = Array.from({ length: 10 }, (_, i) => createToken(`Aluno${i}`));
+  const otherToken = createToken('Vizinho');
+  let finishedCount = 0;
+  const pupilRequests = Array.from({ length: 400 }, async (_, i) => {
+    const { status } = await sendRequest('GET', '/me', undefined, pupilTokens[i % 10], '10.0.0.90');
+    finishedCount++;
+    return status;
+  });
+  expect((await sendRequest('GET', '/me', undefined, otherToken, '10.0.0.91')).status).toBe(200);
+  expect(finishedCount).toBeLessThan(200);
+  expect(new Set(await Promise.all(pupilRequests))).toEqual(new Set([200]));
+});
+
+test('an upload is saved even if the page closes right after sending it, while other requests wait', async () => {
+  const { token } = await registerAccount('Fechada');
+  const { port } = new URL(`http:${serverUrlWithoutScheme()}`);
+  const body = JSON.stringify({ data: { day: 7, savedAt: 5 }, nth: 1 });
+  const otherRequests = 'GET /api/version HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(50);
+  connect(Number(port)).end(
+    `${otherRequests}PUT /api/save/solo HTTP/1.1\r\nHost: localhost\r\nAuthorization: Bearer ${token}\r\n` +
+      `Content-Type: application/json\r\nContent-Length: ${body.length}\r\n\r\n${body}`,
+  );
+  await vi.waitFor(async () =>
+    expect((await sendRequest('GET', '/save/solo', undefined, token)).data.data?.day).toBe(7),
+  );
 });
 
 test('an account’s limit for sent data counts all of its connections together', async () => {

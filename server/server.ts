@@ -14,6 +14,7 @@ import {
 } from './core/database';
 import { toErrorResponse } from './core/http';
 import { disconnectAllPlayers, upgradeToSocket } from './core/players';
+import { takeTurns } from './core/request-turns';
 import { settings } from './core/settings';
 import { eventRoutes } from './events/routes';
 import { friendRoutes } from './friends/routes';
@@ -38,6 +39,8 @@ const app = new Hono()
     context.header('Cache-Control', 'no-store');
     return next();
   })
+  // Only GET requests: those that change data are sent rarely, and must arrive even if the page closes at once.
+  .get('/api/*', takeTurns)
   .use('/api/*', identifyAccount)
   .get('/health', (context) => context.text('ok'))
   .route('/api', versionRoutes)
