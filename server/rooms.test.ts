@@ -527,6 +527,16 @@ test('an owner can enter their own room even if it is full', async () => {
   owner.send(hostFrame);
   expect((await owner.receive('joined', 'error')).members).toHaveLength(4);
   expect((await strangers[3]?.receive('kicked'))?.message).toContain('cheio');
+  // no guest has to leave for an owner who has entered too often and must wait
+  for (let i = 0; i < 20; i++) owner.send(hostFrame);
+  await owner.receive('error');
+  strangers[3]?.send({ t: 'join', room: room.id, password: '' });
+  await strangers[3]?.receive('joined');
+  owner.send(hostFrame);
+  owner.send({ t: 'ping' });
+  await owner.receive('pong');
+  strangers[3]?.send({ t: 'ping' });
+  expect((await strangers[3]?.receive('kicked', 'pong'))?.t).toBe('pong');
   for (const { close } of [owner, ...strangers]) close();
 });
 

@@ -111,11 +111,11 @@ export function refuseIfCannotEnter(
 /** Puts a player into a room. The password, code or invitation must have been checked before. */
 export function enterRoom(player: Player, room: Room, entryKind: EntryKind): void {
   refuseIfCannotEnter(player, room, entryKind);
+  if (!entryLimit.take(player.id)) throw new FrameRefused('Espere um pouco antes de voltar.');
   const openRoom = openRoomsById.get(room.id);
   // if the room is full, the owner replaces the guest who entered last, but never the host
   const lastGuest = openRoom && otherMembersOf(openRoom, openRoom.host)[PLAYERS_MAX - 2];
   if (lastGuest) removeFromRoom(lastGuest, 'O dono chegou, e o servidor estava cheio.');
-  if (!entryLimit.take(player.id)) throw new FrameRefused('Espere um pouco antes de voltar.');
   if (openRoom) {
     openRoom.members.add(player);
     player.room = openRoom;
