@@ -5,6 +5,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   realpathSync,
   renameSync,
   rmSync,
@@ -266,6 +267,33 @@ function runInTerminal(folder: string, TRALVINA_DATA: string, ...args: string[])
   });
   return { status, output: stdout.trim(), stderr };
 }
+
+test('after players have deleted their account, nothing of it is left in the data file', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tralvina-deleted-'));
+  const dataFile = join(folder, 'players.sqlite');
+  const server = await startServer({ TRALVINA_DATA: dataFile });
+  const send = async (method: string, path: string, body: object, token = '') => {
+    const response = await fetch(`http://127.0.0.1:${server.port}/api${path}`, {
+      method,
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      body: JSON.stringify(body),
+    });
+    return response.status === 204 ? {} : response.json();
+  };
+  const { token } = await send('POST', '/register', { nick: 'Discreta', password });
+  for (const day of [1, 2]) {
+    // the second farm is shorter, so the first one's last pages are free afterwards
+    const data = { day, places: Array(6000 / day).fill('RuaDasFlores') };
+    await send('PUT', '/save/solo', { data }, token);
+  }
+  await send('DELETE', '/account', { password }, token);
+  const filesWithFarm = readdirSync(folder).filter((name) =>
+    readFileSync(join(folder, name)).includes('RuaDasFlores'),
+  );
+  await server.stop();
+  expect(filesWithFarm).toEqual([]);
+  rmSync(folder, { recursive: true });
+});
 
 test('if there is no data file, commands say so and create no files', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tralvina-new-'));

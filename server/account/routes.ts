@@ -4,7 +4,7 @@ import { isWithinSizeLimits, text } from '../../src/engine/core/schemas';
 import { type AccountUser, NICK_MAX_LENGTH } from '../../src/online/wire';
 import { isSilenced } from '../chat/messages';
 import { hasSwearWord } from '../chat/text-filter';
-import { writeDurably } from '../core/database';
+import { deleteSecurely } from '../core/database';
 import {
   type Client,
   clientOf,
@@ -201,7 +201,7 @@ export const accountRoutes = new Hono()
       const client = limitAttempts(context, [[accountAndHouseholdGuessLimit, `${id} delete`]]);
       const isCorrect = await isCorrectTypedPassword(password, passwordHashOf(id), client);
       if (!isCorrect) refuse(403, 'Senha errada.');
-      writeDurably(() => deleteAccount(id));
+      deleteSecurely(() => deleteAccount(id));
       return context.body(null, 204);
     },
   )

@@ -4,7 +4,7 @@ import { LOJA_PROD } from '../../src/live/shop/products';
 import { deleteAccount, findAccount } from '../account/accounts';
 import { deleteGroupMessages, endSilence, silenceNick } from '../chat/messages';
 import { toOneLine } from '../chat/text-filter';
-import { inTransaction, sql } from '../core/database';
+import { deleteSecurely, sql } from '../core/database';
 import { readFarmSummary } from '../core/farm';
 import { formatTime } from '../core/format-time';
 import { settings } from '../core/settings';
@@ -64,8 +64,6 @@ const selectPhoto = sql<[number], { photo: string | null }>(
   'SELECT photo FROM suggestions WHERE id = ?',
 );
 const deleteLetter = sql<[number]>('DELETE FROM suggestions WHERE id = ?');
-const turnOverwritingOn = sql('PRAGMA secure_delete = ON');
-const emptyWriteAheadLog = sql('PRAGMA wal_checkpoint(TRUNCATE)');
 const copyDatabase = sql<[string]>('VACUUM INTO ?');
 
 /** Replaces control characters in players' texts, which could manipulate the terminal. */
@@ -131,13 +129,6 @@ function formatLetter({
   const sender = `${nick ?? 'without an account'} (${toOneLine(platformAndBuild)})`;
   const firstLine = `${id}  ${formatTime(at)}  ${sender}  ${kind}: ${toOneLine(title)}${hasPhoto ? '  [photo]' : ''}`;
   return `${firstLine}\n${text.replace(/^/gm, '    ')}`;
-}
-
-/** Deletes rows, and overwrites them in the data file. By default, SQLite leaves deleted data there for a long time. */
-function deleteSecurely(deleteRows: () => void) {
-  turnOverwritingOn.get();
-  inTransaction(deleteRows);
-  emptyWriteAheadLog.get();
 }
 
 interface Command {
