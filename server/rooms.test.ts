@@ -447,6 +447,26 @@ test('many backups in a short time don’t displace those of earlier days', asyn
   expect(backupDates.length).toBeLessThanOrEqual(30);
 });
 
+test('the owner’s last farm can still be restored after strangers have played on it for hours', async () => {
+  const { user: owner } = await registerAccount('Distante');
+  const { user: stranger } = await registerAccount('Intrusa');
+  addRoom(owner.id, 'Sítio', null);
+  const room = findRoomOfOwner(owner.id) as Room;
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 1, 20) });
+  for (const day of [1, 2]) {
+    saveFarm(room, { day }, owner.id);
+    backUpFarm(room);
+    vi.advanceTimersByTime(11 * 60_000);
+  }
+  vi.setSystemTime(new Date(2026, 5, 5, 17));
+  for (let day = 3; day < 20; day++) {
+    saveFarm(room, { day }, stranger.id);
+    vi.advanceTimersByTime(11 * 60_000);
+  }
+  vi.useRealTimers();
+  expect(findFarmBackups(room.id).map(({ farm }) => JSON.parse(farm).day)).toContain(2);
+});
+
 test('a player can sign in on another device even if the previous one doesn’t respond', async () => {
   const [lia, noa] = await connectAccounts('Lia', 'Noa');
   lia.send(hostFrame);
