@@ -29,8 +29,9 @@ export const buildFruitTree = (look: FruitLook) =>
 
 function buildFruitTreePieces(look: FruitLook) {
   const group = new Group();
-  const leaf = smooth(look.leafColor, { roughness: 0.85 });
-  const lightLeaf = smooth(lighter(look.leafColor, 0.12), { roughness: 0.85 });
+  const leafSettings = { roughness: 0.85, userData: { isTreetop: true } };
+  const leaf = smooth(look.leafColor, leafSettings);
+  const lightLeaf = smooth(lighter(look.leafColor, 0.12), leafSettings);
   add(group, gCyl(0.11, 0.17, 1.3, 8), stdMat(0x7a5232), 0, 0.65);
   add(group, gIco(0.78, 2), leaf, 0, 1.75).scale.set(1, 0.85, 1);
   add(group, gIco(0.52, 2), lightLeaf, 0.45, 1.55, 0.25);

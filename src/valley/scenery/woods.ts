@@ -1,7 +1,9 @@
-import { Color, InstancedMesh, Object3D } from 'three';
+import { Color, InstancedMesh, type Material, Object3D } from 'three';
 import { game } from '../../engine/core/game';
+import { stdMat } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
 import { gIco } from '../../engine/core/shapes';
-import { drawingMaterialsOf } from '../../engine/models/vertex-material';
+import { blMaterial, drawingMaterialsOf } from '../../engine/models/vertex-material';
 import {
   foliageGeometry,
   pineTierGeometry,
@@ -100,12 +102,16 @@ const buildStump = (): ScenePiece[] => {
   return pieces;
 };
 
+const treetopMaterial = once(
+  () => blMaterial(stdMat(0xffffff, { userData: { isTreetop: true } })) as Material,
+);
+
 /** Creates an instanced mesh, which draws `count` copies of a model in one draw call. */
-function createInstances(pieces: ScenePiece[], count: number): InstancedMesh {
+function createInstances(pieces: ScenePiece[], count: number, isTreetop = false): InstancedMesh {
   const { geometry, material } = ilhaMesh(pieces);
   const instances = new InstancedMesh(
     geometry,
-    drawingMaterialsOf(material).instancedMaterial,
+    drawingMaterialsOf(isTreetop ? treetopMaterial() : material).instancedMaterial,
     Math.max(1, count),
   );
   instances.castShadow = instances.receiveShadow = true;
@@ -121,8 +127,13 @@ const SWAY_TIME = 0.25;
 /** Adds the trees, each with a stump that is hidden until the tree is felled, and the palms of the beaches. */
 export function addWoods(site: Site, trees: readonly ValleyTree[], palms: readonly ValleyPalm[]) {
   const instancesByKind = [buildBroadleafTree(), buildPineTree(), buildBlossomingTree()].map(
-    (model, treeKind) =>
-      createInstances(model, trees.filter((tree) => tree.treeKind === treeKind).length),
+    ([trunk, ...leaves], treeKind) => {
+      const count = trees.filter((tree) => tree.treeKind === treeKind).length;
+      const treetops = createInstances(leaves, count, true);
+      const trunks = createInstances(trunk ? [trunk] : [], count);
+      trunks.instanceMatrix = treetops.instanceMatrix; // they stand at the same positions
+      return treetops.add(trunks);
+    },
   );
   const stumps = createInstances(buildStump(), trees.length);
   site.addObjects(...instancesByKind, stumps);
