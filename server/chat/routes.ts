@@ -10,7 +10,13 @@ import {
 import { type AccountEnv, requireAccount } from '../account/account-middleware';
 import type { Account } from '../account/accounts';
 import { sql } from '../core/database';
-import { jsonBody, queryNumber, refuse, requestHousehold } from '../core/http';
+import {
+  jsonBody,
+  limitFactorForNetwork,
+  queryNumber,
+  refuse,
+  requestHousehold,
+} from '../core/http';
 import { rateLimit } from '../core/limits';
 import { removeRoomAccess } from '../invitations/invitations';
 import {
@@ -56,7 +62,7 @@ const reservedMessageLimit = rateLimit(5, 30);
  * Messages that all players of one household together may send within their own allowances (`reservedMessageLimit`), in
  * half a minute. The limit is high, because a school class may share an address.
  */
-const householdReservedMessageLimit = rateLimit(150, 30);
+const householdReservedMessageLimit = rateLimit(150, 30, limitFactorForNetwork);
 /**
  * All other messages to all players from one household, in half a minute. The limit is low, because anybody can have
  * many accounts.
