@@ -32,12 +32,13 @@ const nearestButtonInDirection = (
     return distanceAhead < 4 ? Infinity : distanceAhead + 2.5 * distanceToSide;
   });
 
-/** In an open panel, the arrow keys move the focus between buttons. */
+/** In an open panel, the arrow keys move the focus between buttons, except the two that move a focused slider. */
 addKeyListener('game', (e) => {
   const direction = ARROW_KEY_DIRECTIONS[e.key];
   const openPanels = document.querySelectorAll('.overlay:not([hidden], [inert], [inert] *)');
   const topPanel = openPanels[openPanels.length - 1];
   if (!direction || !topPanel || isTyping(e)) return false;
+  if (direction[0] && document.activeElement?.matches('input[type=range]')) return false;
   e.preventDefault();
   const buttons = [
     ...topPanel.querySelectorAll<HTMLElement>('button:enabled:not([tabindex="-1"])'),
