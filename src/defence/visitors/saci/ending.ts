@@ -1,4 +1,3 @@
-import { game } from '../../../engine/core/game';
 import { pointAbove } from '../../../engine/core/points';
 import { randomBetween } from '../../../engine/core/random';
 import { capitalize } from '../../../engine/core/texts';
@@ -42,7 +41,7 @@ export const announceSaci = () =>
 export function saciPega(animal: Animal): void {
   SACI.caughtAnimal = animal;
   SACI.isAnimalLost = false;
-  SACI.escapeTime = game.time + randomBetween(60, 120);
+  SACI.escapeTimeLeft = randomBetween(60, 120);
   animal.floatingProduct.visible = false;
   announceSaciCatch(animal);
 }

@@ -1,4 +1,3 @@
-import { game } from '../../../engine/core/game';
 import { sfx } from '../../../engine/sound/sfx';
 import { nz, osc, rnd } from '../../../engine/sound/synth';
 import type { Animal } from '../../../farm/animals/animals';
@@ -91,9 +90,9 @@ export const SACI = {
   visitHour: 0,
   /** seconds left between the warning and the Saci's arrival; 0 before the warning */
   arrivalDelay: 0,
-  /** `game.time` at which the Saci disappears with the animal */
-  escapeTime: 0,
+  /** seconds until the Saci disappears with the animal; stands still while the game is paused */
+  escapeTimeLeft: 0,
 };
 
 /** Returns the seconds until the Saci disappears with the animal. */
-export const secondsUntilSaciEscapes = () => Math.max(0, Math.ceil(SACI.escapeTime - game.time));
+export const secondsUntilSaciEscapes = () => Math.max(0, Math.ceil(SACI.escapeTimeLeft));

@@ -1,4 +1,3 @@
-import { game } from '../../../engine/core/game';
 import { damp, lerpAngle, nearest } from '../../../engine/core/maths';
 import { isNear, type Pos } from '../../../engine/core/points';
 import { randomBetween } from '../../../engine/core/random';
@@ -130,6 +129,7 @@ const PUSH_DAMPING = 9;
 export function saciUpdate(saci: Slime, dt: number): void {
   saci.flash -= dt;
   saci.cooldown -= dt;
+  SACI.escapeTimeLeft -= dt;
   saci.stunTime = Math.max(0, saci.stunTime - dt);
   saci.spawnProgress = Math.min(1, saci.spawnProgress + 2 * dt);
   // a bit less than `dt`, because the push weakens during the frame
@@ -200,7 +200,7 @@ function approachAnimal(saci: Slime, dt: number): boolean {
 }
 
 function flee(saci: Slime, dt: number): boolean {
-  if (game.time > SACI.escapeTime) startLeaving(saci, 3.5);
+  if (SACI.escapeTimeLeft < 0) startLeaving(saci, 3.5);
   const { x, z, distance } = coopNearest(saci.pos);
   if (saciMovement.restTimeLeft > 0) {
     saciMovement.restTimeLeft -= dt;

@@ -132,8 +132,11 @@ test('the Saci drags an animal over fences, and it returns to its pen when he is
 });
 
 test('the Saci disappears with the animal when his time is up; if he is removed before, it returns to its pen', () => {
-  letSaciCatchAnimal();
-  SACI.escapeTime = game.time;
+  const saci = letSaciCatchAnimal();
+  game.time += 300; // `game.time` also advances while a window pauses the game; the Saci's time doesn't
+  runUntil(() => false, 0.5);
+  expect(saci.fase).toBe('foge');
+  SACI.escapeTimeLeft = 0;
   expect(runUntil(() => !SACI.saci, 5)).toBe(true);
   expect([animals.length, messages.at(-1)?.startsWith('O Saci fugiu com')]).toEqual([2, true]);
 
