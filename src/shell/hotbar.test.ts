@@ -73,11 +73,12 @@ test("selecting a slot takes its tool, puts it away, eats its food, or tells the
   expect([bag.inv.ovo, player.hp, player.tool]).toEqual([1, 26, 'machado']);
 });
 
-test('after loading, the player holds the same tool as before if it is still in the hotbar', () => {
+test('after loading, the player holds the same tool as before if it is still in the hotbar, or none', () => {
   const farm = { isNew: false, savedData: {} };
   for (const [savedTool, expectedTool] of [
     ['regador', 'regador'],
     ['vara', 'machado'],
+    ['', ''],
     [undefined, 'machado'],
   ] as const) {
     heldToolSection.load(savedTool, farm);

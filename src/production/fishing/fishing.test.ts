@@ -12,6 +12,7 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { pickFish } from '../../farm/workers/fishing';
 import { addKeyListener, passKeyToListeners } from '../../shell/controls/keys';
+import { heldToolSection } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import './fish';
 import { fish, fishPull, fishStop, fishWorld, openFishing } from './fishing';
@@ -58,6 +59,7 @@ test('the player can fish from the farthest point at which the pier can be used'
 test('after a bite and a pull, the player has the fish, and the line is cast again automatically', () => {
   openFishing();
   expect([fish.state, player.tool]).toEqual(['cast', 'vara']);
+  expect(heldToolSection.write()).toBe('enxada');
   fishPull(); // too early
   runFishing(0.7);
   expect([fish.state, fish.biteDelay >= 12 && fish.biteDelay <= 25]).toEqual(['wait', true]);

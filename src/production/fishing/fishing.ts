@@ -24,6 +24,7 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inputDir } from '../../farm/walking';
 import { pickFish } from '../../farm/workers/fishing';
+import { heldToolToSave } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { FISH, pondFishKeys } from './fish';
 import { hasRod, reportCatch } from './rod';
@@ -118,6 +119,7 @@ export function fishStop(message = ''): void {
   if (message) toast(message);
 }
 onLeaveFarm(() => fishStop());
+heldToolToSave.wrap((inner) => () => fish.previousTool ?? inner());
 
 function removeFlyingFish() {
   fish.flyingFish?.removeFromParent();
