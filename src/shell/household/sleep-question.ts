@@ -4,7 +4,7 @@ import { setFields } from '../../engine/core/set';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
-import { askSleep, goToBed, isBedtime } from '../../farm/sleep';
+import { askSleep, coopBed, goToBed, isBedtime } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
 /** What threatens the farm while the player sleeps. */
@@ -47,8 +47,8 @@ const sleepQuestionPanel = makePanel({
 function sleepAnyway() {
   closePanels();
   // the game went on behind the question, so the night may be over
-  if (isBedtime()) goToBed();
-  else toast('Já amanheceu! Bom dia.');
+  if (!isBedtime()) toast('Já amanheceu! Bom dia.');
+  else if (!coopBed()) goToBed(); // a friend may have arrived: then the night waits for them
 }
 
 askSleep.answer((raidStrength, exposedPlantCount) => {
