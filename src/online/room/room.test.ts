@@ -633,6 +633,17 @@ test('a player who is made host while entering the room starts the game as the h
   expect(netSaved(true)).toBe(false); // the farm behind the start screen doesn't belong to this room
 });
 
+test.each([
+  ['another player’s', 2, 100, 'machado'],
+  ['their own', 1, 4, 'regador'],
+])('a host who opens a shared farm after %s session has health %i', (_, bagOwner, hp, tool) => {
+  setFields(net, { room, hostId: 1, me: ana });
+  const restore = applyState.replace(() => void setFields(player, { hp: 4, tool: 'regador' }));
+  startOnline({ farm: { ...farm, bagOwner }, catchUp: false });
+  restore();
+  expect([player.hp, player.tool]).toEqual([hp, tool]);
+});
+
 test('a refused attempt to enter a room doesn’t affect the next one', async () => {
   const refusedEntry = netHost('Sítio', true, 'abcd');
   await waitForRequest('host');
