@@ -1,6 +1,7 @@
 import { nowSeconds } from '../../engine/core/timers';
 import { bag, have, take } from '../../farm/bag';
 import { type BuffKey, buffs } from '../../farm/buffs';
+import { dawn } from '../../farm/dawn';
 import { keySchema, onGuestRequest } from '../../farm/deed';
 import { healAmountOf, itemDefOf } from '../../farm/items';
 
@@ -14,7 +15,12 @@ import { healAmountOf, itemDefOf } from '../../farm/items';
 type FoodEffects = Map<BuffKey, { until: number; dish: string }>;
 
 /** Food effects of each guest. The key is the guest's `inv` object, which stays the same while its contents change. */
-const foodEffects = new WeakMap<object, FoodEffects>();
+let foodEffects = new WeakMap<object, FoodEffects>();
+
+// all players' food effects end with the night
+dawn.after(() => {
+  foodEffects = new WeakMap();
+});
 
 onGuestRequest('eat', { k: keySchema }, ({ k: item }) => {
   if (!healAmountOf(item) || have(item) < 1) return;

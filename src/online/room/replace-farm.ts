@@ -7,14 +7,14 @@ import { keepOwnProfileFields } from '../../shell/profile/profile';
 import { forgetHostUpdates } from '../coop/sync';
 import { net, onRelay } from '../net';
 import { deliverAwaitedFarm } from './entering';
-import { announceDay } from './presence';
+import { beginGuestDay } from './presence';
 
 /** Replaces the whole farm during play. The player keeps their belongings, and goes on with what they are doing. */
 export function netReload(farm: unknown): void {
   forgetHostUpdates();
   const { day: previousDay } = game;
   keepOwnProfileFields(() => applyState(farm, true));
-  if (game.day > previousDay) announceDay();
+  if (game.day > previousDay) beginGuestDay();
   const { current: building } = placingMode;
   // the spot where the player wants to build may be occupied now
   if (building) updatePlacing(building.fixedPosition ?? building);
