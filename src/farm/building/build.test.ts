@@ -18,6 +18,7 @@ import { updateGrid } from '../nav/grid';
 import { navFind } from '../nav/search';
 import { toast } from '../page';
 import { player } from '../player';
+import { STATES_BY_MESSAGE_KEY } from '../shared';
 import { useSpot } from '../use';
 import {
   addBuilding,
@@ -40,7 +41,7 @@ import {
 } from './placing';
 import { cancelSite, sitesSection } from './sites';
 import { upgradeWell } from './upgrades';
-import { skipWorkTime, updateWorks, works, worksSection } from './works';
+import { skipWorkTime, updateWorks, type Work, works, worksSection } from './works';
 
 const messages: string[] = [];
 toast.replace((text) => void messages.push(text));
@@ -167,6 +168,17 @@ test('sites, works and buildings continue after the farm has been loaded', () =>
   expect(skipWorkTime(3600)).toBe(2);
   updateWorks(0.1);
   expect([game.wellLevel, buildings.map((b) => b.type)]).toEqual([2, ['luminaria', 'galinheiro']]);
+});
+
+test('guests see the remaining time of a building job that the host has sped up', () => {
+  setFields(bag.inv, { pedra: 30 });
+  upgradeWell({});
+  const work = works[0] as Work;
+  work.elapsed = 3700;
+  const hostState = STATES_BY_MESSAGE_KEY.wo?.getState();
+  work.elapsed = 5;
+  STATES_BY_MESSAGE_KEY.wo?.applyState(hostState);
+  expect(work.elapsed).toBe(3660);
 });
 
 test('a moved building keeps its id and its feed, and leaves no spots or colliders behind', () => {
