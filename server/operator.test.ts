@@ -177,6 +177,13 @@ test('the operator can send messages and gifts, silence players and start events
   const [secondCount, oldestText, lastId] = await readNoticesOfDevice(`?apos=${startId}`);
   expect([firstCount, secondCount, oldestText]).toEqual([0, 20, 'Aviso 1']);
   expect((await readNoticesOfDevice(`?apos=${lastId}`)).slice(0, 2)).toEqual([10, 'Aviso 21']);
+  // players with an account get the newest ones: their device may hide older ones that another player has closed there
+  const unseenTexts = await readNoticeTexts(gil.request);
+  expect([unseenTexts.length, unseenTexts[0], unseenTexts.at(-1)]).toEqual([
+    20,
+    'Aviso 11',
+    'Aviso 30',
+  ]);
 
   const [gift] = (await gil.request('GET', '/presentes')).presentes;
   expect(gift).toMatchObject({ produto: 'moedas_1', motivo: 'Obrigado' });
