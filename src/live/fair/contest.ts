@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { booleanSchema, integer, optionalField, orDefault, text } from '../../engine/core/schemas';
 import { SAVED_SECTIONS, section } from '../../engine/core/section';
+import { articleOf } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { isCrop } from '../../engine/world/crop-kinds';
@@ -84,7 +85,7 @@ export const festaDeliver = deed('festa', {}, () => {
   contest.done = true;
   contest.by = actingGuest();
   const { name } = festaNow();
-  earn(coins, 'pedidos', `concurso da ${name.toLowerCase()}`);
+  earn(coins, 'pedidos', `concurso d${articleOf(name)} ${name.toLowerCase()}`);
   addXp(CONTEST_XP);
   sfx.level();
   banner('Você ganhou o concurso!', `${name}: +${coins} moedas`);
