@@ -177,11 +177,13 @@ test('the operator can send messages and gifts, silence players and start events
   const [secondCount, oldestText, lastId] = await readNoticesOfDevice(`?apos=${startId}`);
   expect([firstCount, secondCount, oldestText]).toEqual([0, 20, 'Aviso 1']);
   expect((await readNoticesOfDevice(`?apos=${lastId}`)).slice(0, 2)).toEqual([10, 'Aviso 21']);
-  // players with an account get the newest ones: their device may hide older ones that another player has closed there
+  // players with an account get those to them and the newest, as another player may have closed older ones on their device
   const unseenTexts = await readNoticeTexts(gil.request);
-  expect([unseenTexts.length, unseenTexts[0], unseenTexts.at(-1)]).toEqual([
+  expect([unseenTexts.length, ...unseenTexts.slice(0, 3), unseenTexts.at(-1)]).toEqual([
     20,
-    'Aviso 11',
+    'Só para você',
+    'Servidor fecha',
+    'Aviso 13',
     'Aviso 30',
   ]);
 

@@ -50,13 +50,14 @@ interface Notice {
 /** Days for which a notice to everybody is shown. */
 const NOTICE_DAYS = 30;
 /**
- * Selects the newest notices that an account hasn't seen yet, the newest first. Those to everybody must be newer than
- * the account.
+ * Selects notices that an account hasn't seen yet: first those to this player, then the newest to everybody, as far as
+ * they are newer than the account. The page may hide older ones, which another player has closed on the same device.
  */
 const selectUnseenNotices = sql<[number, number], Notice>(
   `SELECT n.id, title, text FROM accounts me, notices n
   WHERE me.id = ? AND (account = me.id OR (account IS NULL AND at > max(?, since)))
-  AND n.id NOT IN (SELECT notice FROM notices_seen WHERE account = me.id) ORDER BY n.id DESC LIMIT 20`,
+  AND n.id NOT IN (SELECT notice FROM notices_seen WHERE account = me.id) ORDER BY account IS NULL, n.id DESC
+  LIMIT 20`,
 );
 const selectNoticesToEverybody = sql<[number, number], Notice>(
   `SELECT id, title, text FROM notices WHERE account IS NULL AND id > ? AND at > ?
@@ -134,7 +135,7 @@ export const letterRoutes = new Hono<OptionalAccountEnv>()
     // parameter, the device is new, and shows only later notices.
     const newestNoticeId = selectNewestNotice.get()?.id ?? 0;
     const notices = account
-      ? selectUnseenNotices.all(account.id, earliestTime).reverse()
+      ? selectUnseenNotices.all(account.id, earliestTime).sort((a, b) => a.id - b.id)
       : selectNoticesToEverybody.all(queryNumber(context, 'apos', newestNoticeId), earliestTime);
     return context.json({
       mensagens: notices.map(({ id, title, text }) => ({ id, titulo: title, texto: text })),
