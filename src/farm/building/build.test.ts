@@ -178,7 +178,7 @@ test('guests see the remaining time of a building job that the host has sped up'
   const hostState = STATES_BY_MESSAGE_KEY.wo?.getState();
   work.elapsed = 5;
   STATES_BY_MESSAGE_KEY.wo?.applyState(hostState);
-  expect(work.elapsed).toBe(3660);
+  expect(work.elapsed).toBe(3700);
 });
 
 test('a moved building keeps its id and its feed, and leaves no spots or colliders behind', () => {
