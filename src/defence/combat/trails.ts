@@ -112,10 +112,11 @@ export function showTrail(trailKind: TrailKind): void {
   trails.push({ mesh, age: 0, duration, isSpin: trailKind === 'spin' });
 }
 
-function removeTrail({ mesh }: Trail) {
-  mesh.removeFromParent();
-  mesh.material.dispose();
-}
+/**
+ * Removes a trail. Doesn't dispose of its material: nothing else uses its shaders, so the next stroke would have to
+ * compile them again.
+ */
+const removeTrail = ({ mesh }: Trail) => void mesh.removeFromParent();
 
 export function updateTrails(dt: number): void {
   for (let i = trails.length - 1; i >= 0; i--) {
