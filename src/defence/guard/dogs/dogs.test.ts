@@ -9,7 +9,8 @@ import { buildWorld } from '../../../engine/world/build';
 import { rocks } from '../../../engine/world/rocks';
 import { trees } from '../../../engine/world/trees';
 import { bag, newBag } from '../../../farm/bag';
-import { addBuilding, clearBuildings, removeBuilding } from '../../../farm/building/building';
+import { addBuilding, clearBuildings } from '../../../farm/building/building';
+import { beingMoved } from '../../../farm/building/placement-rules';
 import type { Building } from '../../../farm/buildings';
 import { DAY_LEN } from '../../../farm/clock';
 import { dawn } from '../../../farm/dawn';
@@ -147,9 +148,9 @@ test('a wounded dog dies after three seconds; if the farm is loaded from before 
 test('a dog waits at the farmhouse while its kennel is being moved, and then returns', () => {
   const dog = createDog(7);
   const previousPlace = dogHomePlace(dog);
-  removeBuilding(kennel);
+  beingMoved.building = kennel;
   expect(dogHomePlace(dog)).not.toEqual(previousPlace);
-  addBuilding('casinha_cao', 0, 0, 0, { id: kennel.id });
+  beingMoved.building = null;
   expect(dogHomePlace(dog)).toEqual(previousPlace);
 });
 

@@ -4,6 +4,7 @@ import { setFields } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
 import { HOUSE } from '../../../engine/world/landmarks';
 import { l2w } from '../../../farm/building/geometry';
+import { beingMoved } from '../../../farm/building/placement-rules';
 import { type Building, buildings } from '../../../farm/buildings';
 import type { Slime } from '../../../farm/haunts/haunt';
 import type { Walker } from '../../../farm/nav/walk';
@@ -123,7 +124,12 @@ export const caoFase = (dog: Pick<Cao, 'meatDays'>): DogPhase =>
 /** Returns a dog's kennel, or undefined while it is being moved. */
 export function casinhaDe({ home: kennelId }: Cao): Building | undefined {
   for (const building of buildings)
-    if (building.id === kennelId && building.type === KENNEL_BUILDING_TYPE) return building;
+    if (
+      building.id === kennelId &&
+      building.type === KENNEL_BUILDING_TYPE &&
+      building !== beingMoved.building
+    )
+      return building;
   return undefined;
 }
 /** Returns the dog of a kennel. */
