@@ -46,6 +46,9 @@ type FieldValues<F extends FieldSchemas> = v.InferOutput<v.ObjectSchema<F, undef
 /** Handlers of guests' requests, by name. They return false if the fields are invalid. */
 const requestHandlers = new Map<string, (fieldValues: unknown) => boolean>();
 
+/** Maximum length of a request's name. */
+export const MAX_REQUEST_NAME_LENGTH = 20;
+
 /** Registers how the host handles a guest's request. The fields are validated before `run` gets them. */
 export function onGuestRequest<F extends FieldSchemas>(
   name: string,
@@ -53,6 +56,10 @@ export function onGuestRequest<F extends FieldSchemas>(
   run: (values: FieldValues<F>) => void,
 ) {
   if (requestHandlers.has(name)) throw new Error(`Two deeds are called ${name}.`);
+  if (name.length > MAX_REQUEST_NAME_LENGTH || 'a' in fields || 'c' in fields)
+    throw new Error(
+      `Guests can't send ${name}: its name is too long, or a field is called a or c.`,
+    );
   const schema = v.object(fields);
   requestHandlers.set(name, (fieldValues) => {
     const parsed = v.safeParse(schema, fieldValues);

@@ -16,7 +16,7 @@ import { nowSeconds } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
 import { actTime, canStartAct } from '../../farm/actions';
 import { type Bag, bag } from '../../farm/bag';
-import { actingGuest, coopSend, runGuestRequest } from '../../farm/deed';
+import { actingGuest, coopSend, MAX_REQUEST_NAME_LENGTH, runGuestRequest } from '../../farm/deed';
 import { closePanels, keyOf, saveGame } from '../../farm/page';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { createRateLimit, net, netRelay, onRelay, type Peer } from '../net';
@@ -261,7 +261,7 @@ beforeGuestUpdate.after(() => {
 onRelay(
   'do',
   'peer',
-  { d: v.looseObject({ a: text(20), c: guestStateSchema }) },
+  { d: v.looseObject({ a: text(MAX_REQUEST_NAME_LENGTH), c: guestStateSchema }) },
   ({ d: { c: guestState, ...request } }, guestId) => {
     const guest = net.peers.get(guestId);
     if (net.role !== 'host' || net.gone) return;
