@@ -40,6 +40,7 @@ import {
   startPlacing,
 } from './placing';
 import { cancelSite, sitesSection } from './sites';
+import './stash';
 import { upgradeWell } from './upgrades';
 import { skipWorkTime, updateWorks, type Work, works, worksSection } from './works';
 
@@ -285,11 +286,14 @@ test.each<
   },
 );
 
-test('a guest who lays path by dragging requests each square only once', () => {
+test.each([
+  ['new', false],
+  ['stored', true],
+])('a guest who lays %s path by dragging requests each square only once', (_, isFromStorage) => {
   const requestedPositions: unknown[] = [];
   const restoreSend = coopSend.replace(({ x }) => requestedPositions.push(x) > 0);
   setFields(bag.inv, { pedra: 9 });
-  startPlacing('caminho');
+  startPlacing('caminho', isFromStorage);
   grabPlacing({ x: 0, z: 0 }, true);
   for (let x = 0; x < 3; x += 0.1) dragPlacing({ x, z: 0 });
   restoreSend();

@@ -253,13 +253,13 @@ export function confirmPlacing(): void {
     toast(placing.problem ? `${placing.problem}.` : 'Escolha um lugar dentro do seu terreno.');
     return;
   }
+  placing.lastPathPosition = `${x},${z}`;
   const canRepeat = BUILDS[type]?.isBuiltInstantly;
   if (placing.isFromStorage) {
     if (placeFromStorage(type, x, z, quarterTurns)) updatePlacing(placingSpot());
     else cancelPlacing();
     return;
   }
-  placing.lastPathPosition = `${x},${z}`;
   const { nextId: nextIdBefore } = buildingIdCounter;
   const wasSentToHost = placeAt({ t: type, x, z, r: quarterTurns });
   const wasPlaced = buildingIdCounter.nextId > nextIdBefore; // a new building or site has taken an id
