@@ -3,6 +3,7 @@ import { game } from '../engine/core/game';
 import { setFields } from '../engine/core/set';
 import { banner } from '../engine/effects/banner';
 import { START } from '../engine/world/landmarks';
+import { startAct } from './actions';
 import { bag } from './bag';
 import {
   clearTiles,
@@ -282,8 +283,11 @@ test.each([
   [3, 3, 'Dia 2 | A terra secou: hora de regar'],
 ])('a player who faints with %d coins has %d left', (coinsBefore, coinsAfter, lastMessage) => {
   game.coins = coinsBefore;
+  startAct('machado');
+  player.pushVelocity.set(0, 0, 8);
   faint();
   vi.advanceTimersByTime(900 + 900);
+  expect([player.act, player.pushVelocity.z]).toEqual([null, 0]);
   expect(messages[0]).toBe('Você desmaiou...');
   expect([game.coins, messages.at(-1)]).toEqual([coinsAfter, lastMessage]);
 });

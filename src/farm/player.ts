@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
+import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { finiteNumber } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
@@ -53,6 +54,12 @@ export const player = {
   /** true while the player runs */
   running: false,
 };
+
+/** Ends what the player is doing, and stops a push. Called when the player wakes up after sleeping or fainting. */
+export const stopPlayer = hook((): void => {
+  player.act = null;
+  player.pushVelocity.set(0, 0, 0);
+});
 
 /** Rate at which the speed of a push decays, per second. */
 export const PUSH_DAMPING = 10;

@@ -13,7 +13,7 @@ import { bedsidePoint } from './house';
 import { spend } from './money';
 import { nightRaid } from './night';
 import { closeAllPanels, deferSaving, saveGame, toast } from './page';
-import { inside, isInHouse, player } from './player';
+import { inside, isInHouse, player, stopPlayer } from './player';
 import { SPOT_KINDS } from './use';
 
 /**
@@ -66,6 +66,7 @@ onLeaveFarm(() => {
 function wakeUp() {
   if (inside.inMine) movePlayerTo(null);
   const { x, z } = isInHouse() ? bedsidePoint() : START;
+  stopPlayer();
   player.pos.set(x, 0, z);
   player.yaw = player.targetYaw = isInHouse() ? Math.PI / 2 : 0;
   player.hp = player.maxHp;

@@ -7,7 +7,7 @@ import { mvSai } from '../../farm/building/arrange';
 import { cancelPlacing } from '../../farm/building/placing';
 import { movePlayerTo } from '../../farm/doors';
 import { closeAllPanels, toast } from '../../farm/page';
-import { inside, player } from '../../farm/player';
+import { inside, player, stopPlayer } from '../../farm/player';
 import { coopFaint } from '../../farm/sleep';
 import { createRateLimit, net, netAvisoTurma, netRelay, onRelay } from '../net';
 
@@ -22,8 +22,8 @@ let hasFainted = false;
 function wakeUpAtHome() {
   hasFainted = false;
   if (inside.place) movePlayerTo(null);
+  stopPlayer();
   player.pos.set(START.x, 0, START.z);
-  player.pushVelocity.set(0, 0, 0);
   setFields(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
 }
 // loading another farm cancels the timers below, so a player who has just fainted is moved home at once

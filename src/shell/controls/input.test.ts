@@ -7,7 +7,7 @@ import { controls } from '../../farm/controls';
 import { multiplayerRole } from '../../farm/deed';
 import { housePlace } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
-import { inside, player } from '../../farm/player';
+import { inside, player, stopPlayer } from '../../farm/player';
 import { buildHotbar, hotbar, loadHotbar } from '../hotbar';
 import { bindInput } from './input';
 import { addKeyListener, bindPanelKey, type KeyGroup } from './keys';
@@ -309,11 +309,14 @@ test('quick clicks along a row of beds work on each bed, until the player does s
   restore();
 });
 
-test('an action that waits on the farm is dropped when the player enters the house', () => {
+test.each<[string, () => void]>([
+  ['enters the house', () => void setFields(inside, { place: housePlace })],
+  ['wakes up after fainting', stopPlayer],
+])('an action that waits on the farm is dropped when the player %s', (_, leaveWork) => {
   startAct('semente');
   runWhenPlayerIsFree(() => void runActions.push('poço'), { x: 2, z: 0 });
   const farmPlace = inside.place;
-  inside.place = housePlace;
+  leaveWork();
   updateAct(1);
   runNextAction();
   inside.place = farmPlace;

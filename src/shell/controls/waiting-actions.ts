@@ -1,7 +1,13 @@
 import { nowSeconds as clock, onLeaveFarm } from '../../engine/core/timers';
 import { IMPACT } from '../../farm/actions';
 import { multiplayerRole } from '../../farm/deed';
-import { CLICK_REACH, distanceToPlayerInScene, inside, player } from '../../farm/player';
+import {
+  CLICK_REACH,
+  distanceToPlayerInScene,
+  inside,
+  player,
+  stopPlayer,
+} from '../../farm/player';
 
 type TargetPoint = { x: number; z: number } | undefined;
 
@@ -78,6 +84,9 @@ export function runWhenPlayerIsFree(
 
 onLeaveFarm(() => {
   lastAction = null;
+  waitingActions.length = 0;
+});
+stopPlayer.after(() => {
   waitingActions.length = 0;
 });
 

@@ -10,7 +10,7 @@ import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
 import { movePlayerTo } from '../../../farm/doors';
 import { isTutorialOn, toast } from '../../../farm/page';
-import { inside, player } from '../../../farm/player';
+import { inside, player, stopPlayer } from '../../../farm/player';
 import { faint, faintCost, payFaintCost } from '../../../farm/sleep';
 import { snapCamera } from '../../../shell/camera';
 import { gameStarted } from '../../../shell/home/begin';
@@ -106,12 +106,11 @@ function wakeUpAtHome() {
 function standUpAtHome() {
   endFaint();
   if (inside.place) movePlayerTo(null);
+  stopPlayer();
   player.pos.set(START.x, 0, START.z);
-  player.pushVelocity.set(0, 0, 0);
   setFields(player, {
     yaw: 0,
     targetYaw: 0,
-    act: null,
     hp: player.maxHp,
     invulnerableTime: INVULNERABLE_TIME,
   });
