@@ -31,6 +31,7 @@ import { actingGuest, deed, gridIndexSchema } from './deed';
 import { defineVisitorHelp, reportVisitorHelp } from './help';
 import { ITEMS, itemDefOf } from './items';
 import { reward } from './money';
+import { floatTextOnFarm } from './news';
 import { isTutorialOn, keyOf, toast } from './page';
 import { player } from './player';
 import { inSeason, seasonWhen } from './seasons';
@@ -316,8 +317,9 @@ export const harvest = hook((tile: Tile, isByWorker = false): void => {
   if (!isByWorker) reward('colheitas', experience);
   burst(pointAbove(tile, 0.5), Number(`0x${color.slice(1)}`), 10, 2, 4, 0.5);
   const isDoubled = harvestedCount > 1;
-  floatText(
-    pointAbove(tile, 1.4),
+  floatTextOnFarm(
+    tile,
+    1.4,
     `+${countWithName(harvestedCount, name)}${isDoubled ? ' (adubo)' : ''}`,
     isDoubled ? 'gold' : 'info',
   );

@@ -1,7 +1,6 @@
-import { pointAbove } from '../../engine/core/points';
 import { articleOf, capitalize, falta, fmtCountdown, fmtTime } from '../../engine/core/texts';
-import { floatText } from '../../engine/effects/floaters';
 import { defineVisitorHelp } from '../help';
+import { floatTextOnFarm } from '../news';
 import { type Work, works } from './works';
 
 /** Building jobs (`obras`) that take longer than this, in seconds, are sped up in steps. */
@@ -37,7 +36,7 @@ export function obraAvanca(work: Work): boolean {
   const text = isOneStep
     ? `−1 hora! ${capitalize(falta(fmtTime(obraFalta(work))))}`
     : `${work.name} pront${articleOf(work.name)}!`;
-  floatText(pointAbove(work, Math.max(work.width, work.depth) >= 3.5 ? 3.4 : 2), text, 'gold', 1.6);
+  floatTextOnFarm(work, Math.max(work.width, work.depth) >= 3.5 ? 3.4 : 2, text, 'gold', 1.6);
   return true;
 }
 

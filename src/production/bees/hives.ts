@@ -19,7 +19,7 @@ import { XP } from '../../farm/experience';
 import { feedTimeLeft, feedTimeOf, hiveProduce } from '../../farm/feeding';
 import { ITEMS, itemName } from '../../farm/items';
 import { reward } from '../../farm/money';
-import { showNews } from '../../farm/news';
+import { floatTextOnFarm, showNews } from '../../farm/news';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { BUY } from '../../shell/market/goods';
@@ -203,7 +203,7 @@ hiveProduce.answer((building) => {
   const newPots = hiveYield(building);
   setFields(building, { honey: (building.honey ?? 0) + newPots, fed: false, fedT: 0 });
   showHiveFood(building);
-  floatText(pointAbove(building, 2.2), countWithName(newPots, 'mel'), 'gold');
+  floatTextOnFarm(building, 2.2, countWithName(newPots, 'mel'), 'gold');
   // A single player gets this message only on the farm and far from the hive: near it, the floating text is enough.
   // In a multiplayer room, all players get it.
   const isOnFarmButFar =

@@ -2,11 +2,10 @@ import { html, nothing } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { extraTurretPanelRows, turretPanelRow } from '../../../defence/traps/turret-panel';
 import { bestaCap, bestaOf, bestaWork } from '../../../defence/traps/turrets';
-import { pointAbove } from '../../../engine/core/points';
 import { countWithName } from '../../../engine/core/texts';
-import { floatText } from '../../../engine/effects/floaters';
 import { type Building, buildings } from '../../../farm/buildings';
 import { multiplayerRole } from '../../../farm/deed';
+import { floatTextOnFarm } from '../../../farm/news';
 import { toast } from '../../../farm/page';
 import { adOferta } from '../card';
 import { adPorque, adPronto } from '../video';
@@ -25,7 +24,7 @@ function loadCrossbow(crossbow: Building) {
     return;
   }
   currentCrossbow.ammo = (currentCrossbow.ammo ?? 0) + arrowCount;
-  floatText(pointAbove(currentCrossbow, 2.2), `+${countWithName(arrowCount, 'flecha')}`, 'info');
+  floatTextOnFarm(currentCrossbow, 2.2, `+${countWithName(arrowCount, 'flecha')}`, 'info');
   toast(
     `Besta: +${countWithName(arrowCount, 'flecha')} (${currentCrossbow.ammo}/${bestaCap(currentCrossbow)}).`,
   );
