@@ -5,7 +5,9 @@ import { integer } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { removeCrop } from '../beds';
 import { isNight } from '../clock';
+import { multiplayerRole } from '../deed';
 import { calmMode, nightRaid } from '../night';
+import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../shared';
 import { nightThreat } from '../sleep';
 import { exposedCrops } from './goals';
 import { isAlive, slimes, spawnSlime } from './haunt';
@@ -21,15 +23,27 @@ declare module './haunt' {
 /** Returns how many haunts (night creatures) come out of the woods tonight. */
 export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.day, 12)));
 
+/** On a guest's device: the host's result of `slimesAhead`, because only the host counts the haunts. */
+const hostNight = { threat: 0 };
+
 /**
  * Returns how many haunts threaten the farm tonight: those that have come and those that will. Strong ones count as
  * several.
  */
 export const slimesAhead = hook((): number => {
+  if (multiplayerRole() === 'guest') return hostNight.threat;
   if (calmMode()) return 0;
   let count = Math.max(0, nightCap() - game.hauntsSpawned) + queenAhead();
   for (const haunt of slimes) if (isAlive(haunt)) count += haunt.def.threatValue ?? 1;
   return count;
+});
+
+STATES_BY_MESSAGE_KEY.ameaca = defineSyncedState({
+  getState: slimesAhead,
+  schema: integer(),
+  applyState: (threat) => {
+    hostNight.threat = threat;
+  },
 });
 
 /** True if haunts threaten the farm tonight. The game then pauses while nobody uses the page. */
