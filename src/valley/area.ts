@@ -1,3 +1,4 @@
+import { clamp, lerp } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
 import { setFields } from '../engine/core/set';
 import { nowSeconds } from '../engine/core/timers';
@@ -12,6 +13,7 @@ import {
   pointOnPolyline,
   segmentDirection,
   VALE_LAGOA,
+  VALE_MURO_Z,
   VALE_POCO,
   VALE_PONTES,
   VALE_RIO_W,
@@ -41,6 +43,8 @@ const TUNNEL_EXIT = { x: VALE_TUNEL.x, z: VALE_TUNEL.z + 3.6 };
 const PLAYER_RADIUS = 0.42;
 /** The player can walk up to this share of the way from the valley's middle to its outline. */
 const WALKABLE_SHARE = 0.965;
+/** The same at the mountain's wall, whose rocks reach into the valley. */
+const WALKABLE_SHARE_AT_WALL = 0.92;
 
 /** Pushes a point out of an ellipse that is enlarged by `margin` metres. */
 export function valePushEll(point: Pos, ellipse: Ellipse, margin: number): void {
@@ -117,9 +121,11 @@ export function valeCollide(pos: Pos): void {
     localPos.z = Math.min(localPos.z, VALE_T.z1 + 0.4);
   } else {
     const relativeDistance = valeE(localPos.x, localPos.z);
-    if (relativeDistance > WALKABLE_SHARE) {
-      localPos.x *= WALKABLE_SHARE / relativeDistance;
-      localPos.z *= WALKABLE_SHARE / relativeDistance;
+    const wallNearness = clamp((localPos.z + 8 - VALE_MURO_Z) / 8, 0, 1);
+    const walkableShare = lerp(WALKABLE_SHARE, WALKABLE_SHARE_AT_WALL, wallNearness);
+    if (relativeDistance > walkableShare) {
+      localPos.x *= walkableShare / relativeDistance;
+      localPos.z *= walkableShare / relativeDistance;
     }
     for (const ellipse of [VALE_SERRA, VALE_POCO, VALE_LAGOA])
       valePushEll(localPos, ellipse, PLAYER_RADIUS);

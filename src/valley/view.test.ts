@@ -1,11 +1,13 @@
-import { Vector3 } from 'three';
+import { Group, Raycaster, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { player } from '../farm/player';
 import { AREA, originOf } from '../places/inner/areas';
+import { startSite } from '../places/scenery/site';
 import { falaOpts } from '../places/speech/answers';
 import type { ConversationPartner } from '../places/speech/talking';
 import { ZOOMS } from '../shell/camera';
-import { VALE } from './area';
+import { VALE, valeCollide } from './area';
+import { addMountainWall } from './scenery/mountains';
 import { residentPosition, VALE_CASAS, VALE_TRILHAS } from './shape';
 import { placeValleyCamera } from './view';
 import { type ValleyResident, VV } from './village/residents';
@@ -70,6 +72,26 @@ test.each(ZOOMS)(
     expect(hiddenPoints).toEqual([]);
   },
 );
+
+test('the mountain’s rocks don’t hide a player who walks along them', () => {
+  const group = new Group();
+  group.position.set(origin.x, 0, origin.z);
+  const site = startSite({ group, obs: [], spots: [] }, AREA.vale, 2026);
+  addMountainWall(site);
+  site.finish();
+  group.updateMatrixWorld();
+  const hiddenPoints: number[] = [];
+  for (let x = -30; x <= 60; x += 2) {
+    player.pos.set(origin.x + x, 0, origin.z + 60);
+    valeCollide(player.pos);
+    placeValleyCamera(VALE.trees, cameraPos, lookAt, 1);
+    const toShoulders = player.pos.clone().setY(1.3).sub(cameraPos);
+    const distance = toShoulders.length();
+    const raycaster = new Raycaster(cameraPos, toShoulders.normalize(), 0, distance);
+    if (raycaster.intersectObject(group).length) hiddenPoints.push(x);
+  }
+  expect(hiddenPoints).toEqual([]);
+});
 
 test('the horizon is in the picture while the player is on the square', () => {
   for (const [x, z] of [

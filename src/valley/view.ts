@@ -33,7 +33,7 @@ export function placeValleyCamera(
   const z = player.pos.z - origin.z;
   // how low the camera may stand: 0 is the usual height, 1 the lowest except at the tunnel's exit
   const maxCameraLowness = smoothstep(clamp((1 - valeE(x, z + SPACE_BEHIND_PLAYER)) / 0.16, 0, 1));
-  // at the tunnel, the camera stands in the gap between the hills; the one in the west is higher
+  // at the tunnel, the camera stands in the gap between the hills, further west than the player
   const tunnelExitNearness =
     rampUp(x - VALE_T.x + 3.5, 3) * rampUp(VALE_T.x + 7 - x, 4) * rampUp(z - 22, 8);
   // 0 in the tunnel, 1 once the player has left it
@@ -73,6 +73,7 @@ export function placeValleyCamera(
     lerp(1, zoom, cameraLowness * (1 - tunnelExitNearness)),
     lerp(cameraLowness, ARRIVAL_CAMERA_LOWNESS * tunnelExitProgress, tunnelExitNearness),
   );
+  lookAt.z -= LOOK_AHEAD_AT_WALL * (1 - maxCameraLowness) * (1 - tunnelExitNearness);
   rotateAround(cameraPos, player.pos, turn);
   rotateAround(lookAt, player.pos, turn);
   if (tunnelExitNearness) {
@@ -120,6 +121,9 @@ const CAMERA_MAX_Z = 53.5;
 /** The same once the player has left the tunnel: behind it, the hill beside the tunnel would be in the picture. */
 const ARRIVAL_CAMERA_MAX_Z = 45.5;
 
+/** Metres by which the camera looks ahead at the mountain's wall, so that fewer rocks are in the picture. */
+const LOOK_AHEAD_AT_WALL = 2.5;
+
 /** Step of the search for the best camera height, as a share of the whole range. */
 const LOWNESS_STEP = 0.04;
 /** How far up a roof or a tree may reach in the picture: -1 is the lower edge, 0 the middle. */
@@ -129,7 +133,8 @@ const HALF_VIEW_TANGENT = Math.tan((camera.fov * Math.PI) / 360);
 
 /** The hills on both sides of the tunnel, from north to south: position, half width and height in metres. */
 const HILLS = [
-  [{ x: -49.5, z: 40 }, 8, 9],
+  [{ x: -49.5, z: 41 }, 7, 4.8],
+  [{ x: -49.5, z: 45 }, 7, 4.8],
   [{ x: -30.5, z: 41 }, 7, 4.8],
   [{ x: -30.5, z: 45 }, 7, 4.8],
   [{ x: -29.5, z: 48 }, 6, 11],

@@ -1,3 +1,4 @@
+import { lerp } from '../../engine/core/maths';
 import {
   cragGeometry,
   foliageGeometry,
@@ -12,6 +13,9 @@ import { valleyVeins } from '../veins';
 
 const ROCK_COLOURS = [0x9c958a, 0x8d877c, 0xa59c8c, 0x857f78];
 const MEADOW_COLOURS = [0x7ab04a, 0x6aa144, 0x88bc56];
+
+/** Height in metres from which a rock can have a pine. On a lower one, the pine would hide a player in front of it. */
+const MIN_HEIGHT_WITH_PINE = 3;
 
 /** Adds a rock; width and height are in metres. With `hasGrass`, it has grass on top, and sometimes a pine. */
 export function addCrag(
@@ -42,6 +46,7 @@ export function addCrag(
   const size = 0.8 + 0.5 * random();
   const pineX = x + width * 0.12 * (random() - 0.5);
   const pineZ = z + width * 0.12 * (random() - 0.5);
+  if (height < MIN_HEIGHT_WITH_PINE) return;
   for (let tier = 0; tier < 3; tier++) {
     const tierWidth = (1.3 - 0.36 * tier) * size;
     const transform = ilhaMat(
@@ -155,23 +160,26 @@ const keepsExitsFree = (x: number, z: number, width: number, row: number) =>
     ? Math.abs(x - VALE_T.x) > 4.2 + width / 2
     : Math.abs(x - VALE_T.x) > 2 + width / 2 || z > 62) && valeRioD(x, z) > VALE_RIO_W + width / 2;
 
-/** Builds the mountain between the valley and the farm: three rows of rocks, each higher than the one in front. */
+/**
+ * Builds the mountain between the valley and the farm: three rows of rocks, each higher than the one in front. The first
+ * two are so low that the camera, which stands south of the player, can see a player in front of them.
+ */
 export function addMountainWall(site: Site): void {
   const { pieces, random, randomBetween } = site;
   for (let angle = 0; angle < Math.PI; angle += 0.045) {
     if (outlinePoint(angle).z < 10) continue;
-    for (const [row, [outlineScale, minWidth, minHeight]] of (
+    for (const [row, [outlineScale, minWidth, minHeight, maxHeight]] of (
       [
-        [1, 4.5, 7],
-        [1.13, 6.5, 11],
-        [1.28, 8, 14],
+        [1, 4.5, 1.6, 2.5],
+        [1.13, 6.5, 4, 6],
+        [1.28, 8, 11.2, 15.2],
       ] as const
     ).entries()) {
       const { x, z } = outlinePoint(angle, outlineScale);
       const rockX = x + randomBetween(-1, 1);
       const rockZ = z + randomBetween(-1, 1);
       const width = minWidth + 2.5 * random();
-      const height = 0.8 * (minHeight + 5 * random());
+      const height = lerp(minHeight, maxHeight, random());
       const hasBush = random() < 0.5;
       if (!keepsExitsFree(rockX, rockZ, width, row)) continue;
       addCrag(site, rockX, rockZ, width, height);

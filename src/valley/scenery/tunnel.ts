@@ -28,8 +28,9 @@ const LAMP_COLOUR = 0xffe2a0;
 export function addTunnel(site: Site): void {
   const { pieces, glowingPieces, random, randomBetween, addPiece, areaContents, areaIndex } = site;
   for (const [x, z, width, height] of [
-    [-49.5, 44, 12.5, 9],
-    [-30.5, 44, 12.5, 3.8], // low, so that the camera can see the player over it
+    // low, so that the camera can see the player over them
+    [-49.5, 44, 12.5, 3.8],
+    [-30.5, 44, 12.5, 3.8],
     [-40, 60, 13, 12],
     [-50.5, 52, 13, 12],
     [-29.5, 52, 13, 11],
