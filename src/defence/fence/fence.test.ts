@@ -17,7 +17,7 @@ import { type Slime, spawnSlime } from '../../farm/haunts/haunt';
 import { fenceSleep } from '../../farm/haunts/spawning';
 import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
-import { player } from '../../farm/player';
+import { player, stopPlayer } from '../../farm/player';
 import { toolWear } from '../../farm/tools';
 import { coopBagOf } from '../../online/coop/bags';
 import '../../online/coop/acting';
@@ -268,6 +268,13 @@ test('the player repairs pieces and builds gates with the hammer, and pays when 
   player.tool = 'enxada';
   runUntil(() => !hammering.currentWork);
   expect([gate.built, bag.wood, player.tool]).toEqual([false, 8, 'enxada']);
+
+  // so does waking up after fainting, even right beside the fence
+  fenceUse(gate);
+  document.getElementById('fcGo')?.click();
+  const wasWorking = hammering.currentWork !== null;
+  stopPlayer();
+  expect([wasWorking, hammering.currentWork]).toEqual([true, null]);
 });
 
 test("a haunt breaks a pen's fence, which keeps its damage when the pen is moved", () => {

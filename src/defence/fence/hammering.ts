@@ -10,7 +10,7 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { onImpact, startAct, turnPlayerTo } from '../../farm/actions';
 import { closePanels, toast } from '../../farm/page';
-import { distanceToPlayer, player } from '../../farm/player';
+import { distanceToPlayer, player, stopPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { isHeldInPlace } from '../../farm/walking';
 import { act } from '../../shell/controls/act';
@@ -26,7 +26,7 @@ const FENCE_WORK: Record<FenceWorkKind, number> = { up: 3, gate: 2.5, fix: 1.5 }
 
 /**
  * Distance in metres from the piece of fence beyond which the work is cancelled. The player can't walk meanwhile, but
- * may have fainted and been carried home.
+ * haunts may push them away.
  */
 const MAX_WORK_DISTANCE = 4;
 
@@ -109,6 +109,7 @@ export function fenceWorkStop(): void {
   workProgressLabel().hidden = true;
 }
 onLeaveFarm(fenceWorkStop);
+stopPlayer.after(fenceWorkStop);
 
 // while hammering, the player can't walk or do anything else
 isHeldInPlace.wrap((inner) => () => hammering.currentWork !== null || inner());
