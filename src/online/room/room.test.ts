@@ -33,6 +33,7 @@ import './messages';
 import { findSpotForNewPlayer, rememberPosition } from './player-positions';
 import { netLeave, netSaved, startOnline, uploadSharedFarm } from './playing';
 import { netUpdate } from './presence';
+import { netBarSave } from './quick-bar';
 
 /** The server's side of the page's newest connection. */
 let server: FakeServer;
@@ -263,6 +264,19 @@ test('a guest plays on the host’s farm, and never saves it', async () => {
   server.relayFrom(2, { k: 'time', day: 4, t: 0 });
   expect([game.day, buffs.size]).toEqual([4, 0]);
 });
+
+test.each(['', 'regador'])(
+  'a guest who returns to a room holds the same tool: “%s”',
+  async (tool) => {
+    await playAsGuest();
+    player.tool = tool;
+    netBarSave();
+    netClose();
+    game.state = 'menu';
+    await playAsGuest();
+    expect(player.tool).toBe(tool);
+  },
+);
 
 test('a guest sees the new season as soon as the host’s first day of it begins', async () => {
   await playAsGuest();

@@ -19,6 +19,7 @@ import { orderReserve } from '../../shell/market/trade';
 import { coopBagOf } from '../coop/bags';
 import '../coop/fainting';
 import { handleRelayedMessage, net, netSend, newPeer } from '../net';
+import '../room/presence';
 import { chest, chestSection } from './chest';
 import { cashLog, cashSection } from './ledger';
 import { missionSection, missionTick } from './mission';
@@ -86,7 +87,7 @@ test('the host waits for a friend who arrived while they were asked whether to s
   expect([sleepState.inBed, sleepTexts]).toEqual([true, []]);
 });
 
-test('players in bed get up at dawn, and nobody can skip the day', () => {
+test('at dawn, players in bed get up and guests learn of the new day, which nobody can skip', () => {
   useBed();
   requestAction({ a: 'bed', on: true });
   dawn();
@@ -94,7 +95,8 @@ test('players in bed get up at dawn, and nobody can skip the day', () => {
     sleepState.inBed,
     sleepState.playersInBed.size,
     sent.some(({ d }) => d.k === 'up'),
-  ]).toEqual([false, 0, true]);
+    sent.find(({ d }) => d.k === 'time')?.d.day,
+  ]).toEqual([false, 0, true, 4]);
   game.timeOfDay = 0;
   for (const id of [7, 8]) requestAction({ a: 'bed', on: true }, id);
   net.peers.clear();
