@@ -9,9 +9,6 @@ import { readText } from './device';
 export const H2 = { on: readText('trv-hud2') !== '0' };
 document.body.classList.toggle('hud2', H2.on);
 
-/** True if backpack and market are divided into pages, with one large button for the selected item. */
-export const h2Painel = () => H2.on;
-
 /** True if the player can choose tools from the wheel for touch screens. */
 export const h2Toque = () => H2.on && touch.on;
 
@@ -26,6 +23,12 @@ const MIN_FULL_LAYOUT_WIDTH = 920;
  */
 export const compactUI = () =>
   touch.on || view.height < MIN_FULL_LAYOUT_HEIGHT || view.width < MIN_FULL_LAYOUT_WIDTH;
+
+/**
+ * True if backpack and market are divided into pages, with one large button for the selected item: always in the newer
+ * look, and in the older one if panels use the compact layout.
+ */
+export const h2Painel = () => H2.on || compactUI();
 
 /** Updates the styles' `compact` class. Called whenever a panel is drawn. */
 export const updateLayoutClass = () => void document.body.classList.toggle('compact', compactUI());

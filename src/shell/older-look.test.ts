@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { game } from '../engine/core/game';
-import { $ } from '../engine/core/page';
+import { $, view } from '../engine/core/page';
 import { setFields } from '../engine/core/set';
 import { bag } from '../farm/bag';
 import { closePanels } from '../farm/page';
@@ -40,4 +40,12 @@ test('in the older look, the player sells, buys and moves items', async () => {
   await dragInBackpack(`[data-slot="${bagOrder.indexOf('pedra')}"]`, '[data-slot="9"]');
   await dragInBackpack('[data-bar="6"]', '[data-slot="12"]');
   expect([bagOrder[9], bagOrder[12], hotbar[6]]).toEqual(['pedra', 'espada', null]);
+  closePanels();
+});
+
+test('in narrow windows of the older look, the slots of the backpack are large enough to press', async () => {
+  await page.viewport(683, 630);
+  setFields(view, { width: 683, height: 630 });
+  openBag();
+  expect(find('#bagGrid .slot').clientWidth).toBeGreaterThan(36);
 });

@@ -50,9 +50,9 @@ const panel = makePanel({
   title: 'Mochila',
   visitorAccess: true,
   icon: 'mochila',
-  headerContent: h2Painel() ? renderTitleBadges : renderHeader,
-  draw: h2Painel() ? renderPages : draw,
-  isWide: h2Painel(),
+  headerContent: () => (h2Painel() ? renderTitleBadges() : renderHeader()),
+  draw: () => (h2Painel() ? renderPages() : draw()),
+  isWide: h2Painel,
 });
 const redraw = () => panel.refresh();
 
