@@ -69,7 +69,7 @@ export function openBag(item?: string, category?: BackpackTab): void {
 function renderHeader() {
   return html`
     <p class="bag-hint">
-      Arraste os itens para organizar do seu jeito. ${touch.on ? 'Toque' : 'Clique'} num item para ver os detalhes.
+      Arraste os itens para organizar do seu jeito. Clique num item para ver os detalhes.
       <span><kbd>Tab</kbd> fecha.</span>
     </p>
   `;
@@ -165,7 +165,6 @@ function renderHotbar() {
       <small>
         ${itemToPlace ? renderPlacingHint(itemToPlace) : hotbar.includes(null) ? 'Arraste itens para cá' : nothing}
       </small>
-      <span class="room">${itemsOf('tudo').length}/${bagOrder.length}</span>
     </div>
   `;
 }

@@ -272,9 +272,7 @@ function buyCard(row: BuyRow) {
   return html`
     <article class="card good ${isBuyable ? '' : 'dim'}">
       <span class="pic">${ico(row.icon)}</span>
-      <h3 class=${row.shortName ? 'long' : ''} data-short=${row.shortName ?? nothing}>
-        <span>${resolveText(row.name)}</span>
-      </h3>
+      <h3>${resolveText(row.name)}</h3>
       <p class="sub">${level ? row.lockedText?.() : resolveText(row.description)}</p>
       <p class="price">
         ${row.openPanel ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.canBuySeveral ? ' cada' : ''}`}
