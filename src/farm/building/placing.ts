@@ -56,6 +56,8 @@ export interface PlacingState {
   lastPathPosition: string;
   /** true if the map shows the player the way to the ghost */
   isWayShown: boolean;
+  /** destination that the way to the ghost replaces for a while */
+  previousDestination: Pos | null;
   /** true if the thing comes from storage, and is therefore free */
   isFromStorage: boolean;
 }
@@ -63,7 +65,10 @@ export interface PlacingState {
 /** What the player is placing now, if anything. */
 export const placingMode = { current: null as PlacingState | null };
 
-/** Shows the player the way to a position; null hides it. Implemented by the map. */
+/**
+ * Shows the player the way to a position; null hides it. An object from `currentDestination` is shown again with its
+ * name. Implemented by the map.
+ */
 export const showWay = hook((_target: Pos | null, _name = ''): void => {});
 
 /**
@@ -95,6 +100,7 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
     drag: null,
     lastPathPosition: '',
     isWayShown: false,
+    previousDestination: currentDestination(),
     isFromStorage,
   };
   placingMode.current = placing;
@@ -116,12 +122,17 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
   updatePlacing(placingSpot());
 });
 
+function hideWayToGhost(placing: PlacingState) {
+  if (placing.isWayShown) showWay(placing.previousDestination);
+  placing.isWayShown = false;
+}
+
 /** Ends the choice of a place, and removes the preview. */
 export const cancelPlacing = hook((): void => {
   const { current: placing } = placingMode;
   if (!placing) return;
   placingMode.current = null;
-  if (placing.isWayShown) showWay(null);
+  hideWayToGhost(placing);
   dropGhost(placing.ghost);
 });
 
@@ -217,8 +228,7 @@ export function dragPlacing({ x, z }: Pos): void {
   const { current: placing } = placingMode;
   if (!placing?.drag) return;
   placing.fixedPosition = { x: x + placing.drag.dx, z: z + placing.drag.dz };
-  if (placing.isWayShown) showWay(null); // the way led to the ghost's old position
-  placing.isWayShown = false;
+  hideWayToGhost(placing); // it led to the ghost's old position
   updatePlacing(placing.fixedPosition);
   if (
     placing.drag.isPaintingPath &&

@@ -4,7 +4,7 @@ import { $ } from '../../engine/core/page';
 import { camera, scene } from '../../engine/core/stage';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
-import { showWay } from '../../farm/building/placing';
+import { cancelPlacing, showWay, startPlacing } from '../../farm/building/placing';
 import { spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { closePanels, toast } from '../../farm/page';
@@ -39,6 +39,16 @@ test('a destination is moved into the world, the minimap shows the way, and arri
   showWay({ x: 6, z: 0 }, 'Poço'); // the player is already there
   FRAME_STEPS.mapa?.(0.1);
   expect([way.destination, toasts.length]).toEqual([null, 1]);
+});
+
+test('after choosing the place for a building, the player is shown the way to the earlier destination again', () => {
+  player.pos.set(0, 0, 60);
+  mapSetWay(10, 60, 'Casa');
+  const { destination } = way;
+  startPlacing('galinheiro');
+  expect(way.destination?.name).toBe('Galinheiro');
+  cancelPlacing();
+  expect(way.destination).toBe(destination);
 });
 
 test('the map shows the buildings, and a click on one makes it the destination', async () => {
