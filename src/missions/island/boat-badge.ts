@@ -5,7 +5,7 @@ import type { Pos } from '../../engine/core/points';
 import { edgeArrowPosition, toScreen } from '../../engine/core/stage';
 import { findSpot, type Spot } from '../../engine/world/spots';
 import { distanceToPlayer, inside } from '../../farm/player';
-import { canSailToPort } from '../../places/port/trips';
+import { canSailToPort } from '../../places/neighbours/tonico';
 import { offsetToAvoidOverlap } from '../../shell/label-placement';
 
 // A badge over the boat of the current place says where that boat goes. If the boat is off screen, the badge stays at

@@ -1,8 +1,7 @@
 import { inside } from '../../farm/player';
 import { parseSpotId } from '../../farm/use';
-import { falaGuest } from '../../places/neighbours/tonico';
+import { canSailToPort, falaGuest } from '../../places/neighbours/tonico';
 import { portoItens } from '../../places/port/shops/selling';
-import { canSailToPort } from '../../places/port/trips';
 import { FALA_BRAIN } from '../../places/speech/talking';
 import { isMissionDone } from '../../places/story/mission';
 import { anelOk } from '../../shell/controls/use/rings';

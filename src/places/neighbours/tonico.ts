@@ -8,6 +8,7 @@ import type { Speaker } from '../speech/lines';
 import { falaSay, falaSeq } from '../speech/say';
 import { FALA_BRAIN, randomGreeting } from '../speech/talking';
 import { hasHeardStory, markStoryHeard } from '../story/heard-stories';
+import { isMissionDone } from '../story/mission';
 
 /**
  * Progress of the first mission, which Tonico gives:
@@ -37,6 +38,12 @@ export const handOverLetter = hook((): void => {});
  * greets the guest.
  */
 export const falaGuest = hook(isBagAwaited);
+
+/**
+ * True if Tonico takes the player to the port: after the first mission, "bosque". Older saved games had another first
+ * mission, "rede", which counts, too.
+ */
+export const canSailToPort = () => isMissionDone('bosque') || isMissionDone('rede');
 
 /** Shows what the player can ask about Tonico's offer. `hasAskedFirst`: they have already asked the first question. */
 function showOfferQuestions(speaker: Speaker, hasAskedFirst: boolean) {
@@ -69,8 +76,8 @@ function showOfferCard(speaker: Speaker, canRepeatStory: boolean) {
 }
 
 /**
- * Ends a conversation with Tonico: the player can ask about the port or say goodbye. While Tonico has another mission
- * to offer, `missions/chain/talk.ts` adds a question about it.
+ * Ends a conversation with Tonico: the player can say goodbye and, if Tonico takes them to the port, ask about it.
+ * While Tonico has another mission to offer, `missions/chain/talk.ts` adds a question about it.
  */
 export const tonicoDepois = hook((speaker: Speaker): void => {
   const sayGoodbye = { label: 'Até mais!', onChoose: () => falaSay(speaker, 'tchau') };
@@ -78,7 +85,7 @@ export const tonicoDepois = hook((speaker: Speaker): void => {
     label: 'O que tem no porto?',
     onChoose: () => falaSay(speaker, 'porto', () => falaOpts(speaker, [sayGoodbye])),
   };
-  falaOpts(speaker, [askAboutPort, sayGoodbye]);
+  falaOpts(speaker, canSailToPort() ? [askAboutPort, sayGoodbye] : [sayGoodbye]);
 });
 
 const TALK_BY_STATE: Partial<Record<FirstMissionState, (speaker: Speaker) => void>> = {

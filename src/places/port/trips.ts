@@ -17,9 +17,8 @@ import { boatTrip, portoFade } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA } from '../inner/areas';
 import { currentAreaIndex, enterArea, placeOfArea } from '../inner/walk';
-import { falaGuest } from '../neighbours/tonico';
+import { canSailToPort, falaGuest } from '../neighbours/tonico';
 import { boatClickArea, portoBoat } from '../scenery/boats';
-import { isMissionDone } from '../story/mission';
 import { porto, portoVoltar } from './port';
 
 // Tonico's boat is moored at the farm's pier, and sails to the port and back.
@@ -28,12 +27,6 @@ import { porto, portoVoltar } from './port';
 const BOAT_Y = -0.12;
 /** Position of the player on arrival, on the port's pier and facing the village. */
 const ARRIVAL_POINT = { x: 0, z: 19, yaw: Math.PI };
-
-/**
- * True if Tonico takes the player to the port: after the first mission, "bosque". Older saved games had another first
- * mission, "rede", which counts, too.
- */
-export const canSailToPort = () => isMissionDone('bosque') || isMissionDone('rede');
 
 let tonicosBoat: Group | null = null;
 
