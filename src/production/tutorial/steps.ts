@@ -63,6 +63,8 @@ const LESSON_BED_COUNT = 2;
 const countHarvestedCrops = () => profile.stats.colheitas ?? 0;
 const countSownCrops = () => plantedBeds().length + countHarvestedCrops();
 const countWateredBeds = () => plantedBeds().filter((bed) => bed.wet || isRipe(bed)).length;
+/** Returns how many plants the lesson asks to water. The player may already have harvested one. */
+const countPlantsToWater = () => Math.min(LESSON_BED_COUNT, plantedBeds().length);
 /** True if the player has no seeds left: no step may wait until they sow something. */
 const hasNoSeeds = () => !findSeed();
 const emptyBedMarks = () =>
@@ -147,8 +149,8 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Chegue perto e aperte <b>Regar</b>. As plantas só crescem na terra <b>molhada</b> (escura)',
           )()
         : 'O regador secou. Vá até o <b>poço</b> para encher.',
-    progress: () => [countWateredBeds(), LESSON_BED_COUNT],
-    isDone: () => countWateredBeds() >= Math.min(LESSON_BED_COUNT, plantedBeds().length),
+    progress: () => [countWateredBeds(), countPlantsToWater()],
+    isDone: () => countWateredBeds() >= countPlantsToWater(),
     marks: () =>
       bag.water
         ? nearestPlaces(plantedBeds().filter((bed) => !bed.wet && !isRipe(bed))).map(bedMark)
