@@ -217,12 +217,16 @@ test('players can read and report only messages to all players, to friends and t
     ['só para amigos'],
     [],
   ]);
+  const countOnlinePlayers = async () =>
+    (await stranger.request('GET', '/chat?canal=mundo')).online;
+  const onlineCountBefore = await countOnlinePlayers();
   expect(await eva.request('GET', '/chat/novidades?vm=0&va=0')).toMatchObject({
     mundo: 1,
     amigos: 1,
     priv: 1,
     ultimaPriv: { nick: 'Rui', texto: 'só para você' },
   });
+  expect(await countOnlinePlayers()).toBe(onlineCountBefore + 1); // also counts players who haven't opened the chat
   expect(await sendMessage(stranger, 'priv', 'oi', eva.id)).toMatchObject({
     status: 403,
     error: 'amigos',

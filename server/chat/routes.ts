@@ -72,9 +72,9 @@ const canWriteToWorld = (accountId: number, household: string) =>
   (reservedMessageLimit.take(accountId) && householdReservedMessageLimit.take(household)) ||
   householdMessageLimit.take(household);
 
-/** Time in ms after which a player counts as offline, unless the player's open chat asks for messages again. */
+/** Time in ms after which a player counts as offline, unless the player's page asks for chat messages again. */
 const ONLINE_TIMEOUT = 45_000;
-/** When each account's chat last asked for messages, in ms, by account id. */
+/** When each account's page last asked for chat messages, in ms, by account id. */
 const lastSeenTimes = new Map<number, number>();
 function updateOnlineCount(accountId: number): number {
   const now = performance.now(); // unlike `Date.now()`, this never goes back when somebody sets the machine's clock
@@ -172,6 +172,7 @@ export const chatRoutes = new Hono<AccountEnv>()
   // of the last messages that it has shown: `vm` in the chat with all players, `va` in the one with friends.
   .get('/chat/novidades', (context) => {
     const { id: accountId } = context.var.account;
+    updateOnlineCount(accountId); // pages of players who haven't opened the chat send only this request
     const newFriendMessageCount = countNewMessages('amigos', accountId, queryNumber(context, 'va'));
     return context.json({
       mundo: countNewMessages('mundo', accountId, queryNumber(context, 'vm')),
