@@ -175,6 +175,7 @@ function updateCharacter(peer: Peer, character: Character, dt: number) {
   setHidden(nameTag, !isShown || !screenPosition.isInFront);
   if (nameTag.hidden) return;
   nameTag.style.transform = `translate(${screenPosition.x}px, ${screenPosition.y}px) translate(-50%, -100%)`;
+  nameTag.classList.toggle('mic', !!peer.isMicOn);
   nameTag.classList.toggle('talk', !!voiceLinks.get(peer.id)?.talk);
   nameTag.classList.toggle('muted', voice.mutedIds.has(peer.id));
 }
