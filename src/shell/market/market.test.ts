@@ -226,6 +226,8 @@ test('amounts are limited by the player’s coins, and locked goods can’t be b
   expect([buyButton(0)?.dataset.n, buttonText()]).toEqual(['2', 'Comprar 2']);
   buyButton(0)?.click();
   expect([game.coins, bag.seeds.cenoura, buttonText()]).toEqual([2, 8, 'Faltam moedas']);
+  shopBuy({ k: BUY[0]?.icon ?? '', n: 1 }); // as a guest whose friend has just spent the coins
+  expect([bag.seeds.cenoura, messages]).toEqual([8, ['Faltam moedas.']]);
 
   game.coins = 1000;
   clickElement('[data-cat=animais]');

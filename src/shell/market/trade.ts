@@ -56,7 +56,11 @@ export const shopBuy = deed(
     if (!row || row.openPanel || count > MAX_PURCHASE_COUNT) return;
     const boughtCount = row.canBuySeveral ? count : 1;
     const cost = row.price() * boughtCount;
-    if (game.coins < cost || !canBuy(row)) return;
+    if (!canBuy(row)) return;
+    if (game.coins < cost) {
+      toast('Faltam moedas.'); // the button allowed it, but a friend has just spent them
+      return;
+    }
     const amountText = boughtCount > 1 ? `${boughtCount}× ` : '';
     spend(cost, 'mercado', amountText + resolveText(row.name).toLowerCase());
     row.buy(boughtCount);
