@@ -1,5 +1,5 @@
 import { nearest } from '../../../engine/core/maths';
-import { articleOf } from '../../../engine/core/texts';
+import { articleOf, lowerFirst } from '../../../engine/core/texts';
 import { type Spot, spots } from '../../../engine/world/spots';
 import { findBuilding } from '../../../farm/buildings';
 import { toast } from '../../../farm/page';
@@ -56,7 +56,7 @@ export function useLikelyTarget(isTilledAhead: boolean): boolean {
       : nearest(spots.filter(isUsableFromAllSides), spotDist, USE_DISTANCE + EXTRA_REACH));
   const label = likelySpot?.id.startsWith('terreno:') ? 'placa' : (likelySpot?.label ?? '');
   const toolTargetName = findToolTargetName(REACH + EXTRA_REACH);
-  const name = toolTargetName || label.replace(/ · .*|: .*/, '').toLowerCase();
+  const name = toolTargetName || lowerFirst(label.replace(/ · .*|: .*/, ''));
   const target = likelySpot && !toolTargetName ? spotTarget(likelySpot) : null;
   // does what a click would do, if the thing is near enough for that and isn't used from a mark on the ground
   if (target && distTo(target) <= CLICK_REACH && !mustStepOnGroundMark(target)) act(target);
