@@ -54,8 +54,8 @@ export interface PlacingState {
   drag: { dx: number; dz: number; isPaintingPath: boolean; startedOnGhost: boolean } | null;
   /** position where stone path was laid last, so that a guest doesn't lay it twice before the host answers */
   lastPathPosition: string;
-  /** true if the map shows the player the way to the ghost */
-  isWayShown: boolean;
+  /** destination by which the map shows the player the way to the ghost; null if it doesn't */
+  wayToGhost: Pos | null;
   /** destination that the way to the ghost replaces for a while */
   previousDestination: Pos | null;
   /** true if the thing comes from storage, and is therefore free */
@@ -99,7 +99,7 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
     fixedPosition: null,
     drag: null,
     lastPathPosition: '',
-    isWayShown: false,
+    wayToGhost: null,
     previousDestination: currentDestination(),
     isFromStorage,
   };
@@ -111,8 +111,8 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
     const distance = distanceToPlayer(freeSpot);
     // the tutorial has its own marks that lead new players
     if (distance > 9 && !def.isBuiltInstantly && !isTutorialOn()) {
-      placing.isWayShown = true;
       showWay(placing.fixedPosition, def.name);
+      placing.wayToGhost = currentDestination();
       toast(`Achei um lugar livre a ${Math.round(distance)} m: siga a luz ou arraste para outro.`);
     }
   } else if (!def.isBuiltInstantly) {
@@ -123,8 +123,10 @@ export const startPlacing = hook((type: string, isFromStorage = false): void => 
 });
 
 function hideWayToGhost(placing: PlacingState) {
-  if (placing.isWayShown) showWay(placing.previousDestination);
-  placing.isWayShown = false;
+  const { wayToGhost, previousDestination } = placing;
+  placing.wayToGhost = null;
+  // a destination that was chosen meanwhile stays; there is none if the player has reached the ghost
+  if (wayToGhost && [wayToGhost, null].includes(currentDestination())) showWay(previousDestination);
 }
 
 /** Ends the choice of a place, and removes the preview. */

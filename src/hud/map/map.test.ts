@@ -49,6 +49,10 @@ test('after choosing the place for a building, the player is shown the way to th
   expect(way.destination?.name).toBe('Galinheiro');
   cancelPlacing();
   expect(way.destination).toBe(destination);
+  startPlacing('galinheiro');
+  mapSetWay(20, 60, 'Tonico'); // the player chooses another destination meanwhile
+  cancelPlacing();
+  expect(way.destination?.name).toBe('Tonico');
 });
 
 test('the map shows the buildings, and a click on one makes it the destination', async () => {

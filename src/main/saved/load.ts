@@ -109,8 +109,8 @@ applyState.answer((savedFarm, keptPlayerData = false) => {
     keptPlayerData || multiplayerRole() ? {} : pickUnknownFields(farm.savedData);
   if (keptPlayerData === true) cleanUpFarm();
   else {
+    cancelPlacing(); // first, because it shows the way to the earlier destination again
     leaveFarm();
-    cancelPlacing();
   }
   for (const { field, clear } of fieldLoaders.toReversed()) runLoadStep(field, clear);
   for (const { field, load } of fieldLoaders) runLoadStep(field, load);

@@ -13,6 +13,7 @@ import { HOUSE, START } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { bag } from '../../farm/bag';
 import { soilCount, tiles } from '../../farm/beds';
+import { startPlacing } from '../../farm/building/placing';
 import '../../farm/building/upgrades';
 import { multiplayerRole } from '../../farm/deed';
 import { house } from '../../farm/house';
@@ -20,6 +21,7 @@ import { closePanels, saveGame } from '../../farm/page';
 import { player } from '../../farm/player';
 import { applyState, catchUp, SAVE_KEY, serializeGame } from '../../farm/saved';
 import { faint, sleep, useBed } from '../../farm/sleep';
+import { mapSetWay, way } from '../../hud/map/way';
 import { cloudPush } from '../../online/account/cloud';
 import { acctSet } from '../../online/account/state';
 import { catchUpAfterPause } from '../../production/away';
@@ -274,6 +276,9 @@ describe('loading another farm', () => {
     storeAndLoad(farm);
     game.timeOfDay = 600;
     sleep('Boa noite...');
+    mapSetWay(30, 60);
+    player.pos.set(0, 0, 60);
+    startPlacing('galinheiro'); // shows the way to a free place, and later to the earlier destination again
     runWhenPlayerIsFree(() => {});
     player.act = { toolKey: 'enxada', elapsedTime: 0, duration: 1, hit: false };
     runWhenPlayerIsFree(() => setFields(game, { coins: 0 }), { x: 1, z: 1 });
@@ -281,7 +286,7 @@ describe('loading another farm', () => {
     vi.advanceTimersByTime(60_000);
     runNextAction();
     vi.useRealTimers();
-    expect([game.day, game.coins, game.state]).toEqual([3, 7, 'playing']);
+    expect([game.day, game.coins, game.state, way.destination]).toEqual([3, 7, 'playing', null]);
     storeAndLoad(farm);
     expect(savedFarmNow()).toMatchObject({ day: 23, coins: 18450 });
   });

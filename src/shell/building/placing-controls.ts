@@ -192,7 +192,7 @@ export function updateGhostControls(): void {
     (!isPlacing || distanceToPlayer(playerPosAtCameraTurn) > RETURN_DISTANCE)
   )
     cameraOverride.target = null;
-  const target = isPlacing && !placing.isWayShown ? placing : null; // no arrow while the map shows the way there
+  const target = isPlacing && !placing.wayToGhost ? placing : null; // no arrow while the map shows the way there
   setEdgeArrow('placing', target, 'place', BUILDS[placing?.type ?? '']?.name);
   setHidden(buttonBar, !isPlacing);
   document.body.classList.toggle('placing', isPlacing);
