@@ -133,12 +133,14 @@ function updatePin() {
     point.y < viewHeight - marginY &&
     !isUnderMinimap(point);
   const distance = distanceToPlayer(destination);
+  const { current: placing } = placingMode;
   // No pin during a fight, or when the destination is near and in view: the box beside the minimap is enough then. While
-  // the player chooses a place for a building, the pin would cover the building.
+  // the player chooses a place for a building, the pin would cover the building, so it only leads to one out of view.
   setHidden(
     box,
     isHauntNear() ||
-      ((distance < MIN_MARKER_DISTANCE || placingMode.current !== null) &&
+      (placing !== null && destination !== placing.wayToGhost) ||
+      ((distance < MIN_MARKER_DISTANCE || placing !== null) &&
         isVisible(toScreen(destination.x, 1, destination.z), VISIBLE_MARGIN, 2 * VISIBLE_MARGIN)),
   );
   if (box.hidden) return;
