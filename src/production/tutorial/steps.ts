@@ -141,7 +141,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'water',
     icon: () => (bag.water ? 'regador' : 'poco'),
     tool: requiredItem('regador', 'Pegue o regador', 'no <b>regador</b>'),
-    title: () => (bag.water ? 'Regue as 2 plantas' : 'Encha o regador'),
+    title: () => {
+      if (!bag.water) return 'Encha o regador';
+      return countPlantsToWater() === 1 ? 'Regue a planta' : 'Regue as 2 plantas';
+    },
     text: () =>
       bag.water
         ? mouseOrTouchText(
