@@ -53,7 +53,8 @@ function shouldShowLabel(piece: FencePiece, hasHammer: boolean): boolean {
 }
 
 /** Returns the height of the label above the ground, in metres. */
-function labelHeight({ kind, tier }: FencePiece): number {
+function labelHeight({ kind, tier, built: isBuilt }: FencePiece): number {
+  if (!isBuilt) return 0.5; // players click the "+" of an opening, so it hangs where the click reaches the opening
   if (kind === 'pen') return 1.1;
   if (kind === 'gate') return tier > 2 ? 2.3 : 1.9;
   return tier === 4 ? 2 : tier === 3 ? 1.5 : 1.55;
