@@ -95,16 +95,17 @@ findArrivalPoint.wrap((inner) => (place, arrivalPoint) => {
     (peer) =>
       peer.seen &&
       peer.id < (net.me?.id ?? 0) &&
-      !playersThere.includes(peer) &&
+      (peer.mine || !playersThere.includes(peer)) && // those in another area of the inner world also count as there
       distanceToPlayer(peer) < COMPANION_DISTANCE,
   );
-  for (let attempt = companionCount; attempt < companionCount + PLAYERS_MAX; attempt++) {
-    const x = arrival.x + attempt * PLAYER_SPACING * Math.sin(arrival.yaw);
-    const z = arrival.z + attempt * PLAYER_SPACING * Math.cos(arrival.yaw);
-    if (playersThere.every((peer) => Math.hypot(peer.x - x, peer.z - z) >= 0.8 * PLAYER_SPACING))
-      return { ...arrival, x, z };
-  }
-  return arrival;
+  const freeSpots = Array.from({ length: PLAYERS_MAX }, (_, i) => ({
+    ...arrival,
+    x: arrival.x + i * PLAYER_SPACING * Math.sin(arrival.yaw),
+    z: arrival.z + i * PLAYER_SPACING * Math.cos(arrival.yaw),
+  })).filter(({ x, z }) =>
+    playersThere.every((peer) => Math.hypot(peer.x - x, peer.z - z) >= 0.8 * PLAYER_SPACING),
+  );
+  return freeSpots[companionCount] ?? arrival;
 });
 
 /**

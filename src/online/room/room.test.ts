@@ -755,17 +755,23 @@ test('a new player doesn’t appear where another one was last seen, even before
 
 test('friends who enter a place at the same time don’t arrive at the same point', () => {
   const door = { x: 5, z: 5, yaw: 0 };
-  const arrivalOf = (me: typeof ana, friend: typeof ana) => {
+  const arrivedFriend = { ...newPeer(3, 'Caio'), ...door, seen: true, isInside: true, mine: true };
+  const arrivalOf = (me: typeof ana, friend: typeof ana, isFriendInMine: boolean) => {
     const peer = {
       ...newPeer(friend.id, friend.nick),
       x: player.pos.x,
       z: player.pos.z,
       seen: true,
+      isInside: isFriendInMine,
+      mine: isFriendInMine,
     };
-    setFields(net, { me, peers: new Map([[friend.id, peer]]) });
-    return findArrivalPoint({ placeType: 1 } as Place, door);
+    setFields(net, { me, peers: new Map([peer, arrivedFriend].map((there) => [there.id, there])) });
+    return findArrivalPoint({ placeType: 2 } as Place, door);
   };
-  expect(arrivalOf(ana, beto)).not.toEqual(arrivalOf(beto, ana));
+  player.pos.set(300, 0, 300);
+  // from the farm, and from one level of the mine to the next
+  for (const isInMine of [false, true])
+    expect(arrivalOf(ana, beto, isInMine)).not.toEqual(arrivalOf(beto, ana, isInMine));
 });
 
 test('starting a single-player game while entering a room leaves that room, and two clicks send one request', async () => {
