@@ -10,7 +10,7 @@ import { placeLabelNear } from '../../shell/label-placement';
 import { fence } from './fence';
 import { fenceOn } from './hammer';
 import { hammering } from './hammering';
-import { type FencePiece, hpPct, isDamaged } from './piece';
+import { FENCE_CLICK_HEIGHT, type FencePiece, hpPct, isDamaged } from './piece';
 
 interface Label {
   element: HTMLElement;
@@ -54,7 +54,7 @@ function shouldShowLabel(piece: FencePiece, hasHammer: boolean): boolean {
 
 /** Returns the height of the label above the ground, in metres. */
 function labelHeight({ kind, tier, built: isBuilt }: FencePiece): number {
-  if (!isBuilt) return 0.5; // players click the "+" of an opening, so it hangs where the click reaches the opening
+  if (!isBuilt) return FENCE_CLICK_HEIGHT; // players click the "+" of an opening
   if (kind === 'pen') return 1.1;
   if (kind === 'gate') return tier > 2 ? 2.3 : 1.9;
   return tier === 4 ? 2 : tier === 3 ? 1.5 : 1.55;

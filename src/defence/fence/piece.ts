@@ -79,6 +79,8 @@ export const FENCE_TIERS: FenceTierDef[] = [
 ];
 /** The fence's highest tier. */
 export const FENCE_TOP = FENCE_TIERS.length - 1;
+/** Height in metres at which the pointer meets a piece of fence: about half the height of a fence. */
+export const FENCE_CLICK_HEIGHT = 0.5;
 
 export const fenceTier = (tier: number) => FENCE_TIERS[tier] as FenceTierDef;
 
