@@ -1,9 +1,8 @@
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { runLater } from '../engine/core/timers';
 import { banner } from '../engine/effects/banner';
 import { initDeer } from '../farm/deer/deer';
-import { saveGame, toast } from '../farm/page';
+import { saveGame } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { requestPersistentStorage } from '../shell/device';
 import {
@@ -15,8 +14,7 @@ import {
 import { homeMsg, renderHome, savedFarmText } from '../shell/home/home';
 import { isPageOutdated, updateGameIfOnline } from '../shell/outdated-page';
 import { restoreIndoors } from '../shell/position';
-import { backUpCurrentFarm, prepareNewFarm, readCurrentFarm } from '../shell/save-file';
-import { parseSavedFarm } from './saved/load';
+import { prepareNewFarm, readCurrentFarm } from '../shell/save-file';
 
 startGame.answer((isNewFarm) => {
   const farmTextBefore = savedFarmText();
@@ -29,11 +27,7 @@ startGame.answer((isNewFarm) => {
   const farm = isNewFarm ? null : readCurrentFarm().farm;
   if (!farm && openCharacterCreatorIfNeeded()) return;
   try {
-    // a damaged farm is copied before the first save overwrites it
-    const showDamageMessage =
-      farm && parseSavedFarm(farm).isDamaged ? prepareDamageMessage(backUpCurrentFarm()) : null;
     applyState(farm);
-    if (showDamageMessage) runLater(4, showDamageMessage);
   } catch (error) {
     console.error(error);
     homeMsg(
@@ -59,8 +53,3 @@ startGame.answer((isNewFarm) => {
   requestPersistentStorage();
   $('game')?.focus({ preventScroll: true });
 });
-
-const prepareDamageMessage = (wasCopied: boolean) => () =>
-  toast(
-    `Uma parte da fazenda não abriu. ${wasCopied ? 'Uma cópia dela ficou guardada' : 'Não havia espaço para uma cópia'}. Se faltar alguma coisa, escreva para nós em Suporte.`,
-  );

@@ -1,14 +1,17 @@
 import { game } from '../engine/core/game';
+import { runLater } from '../engine/core/timers';
 import { banner } from '../engine/effects/banner';
 import { multiplayerRole } from '../farm/deed';
 import { closeAllPanels, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
+import { gameStarted } from './home/begin';
 import { rememberPendingGame } from './home/pending-start';
 import { isPageOutdated, updateGameIfOnline } from './outdated-page';
 import { restoreIndoors } from './position';
 import {
   currentFarm,
   hasNewerSave,
+  isPlayerActive,
   markPlayerIdle,
   readCurrentFarm,
   setCurrentFarm,
@@ -32,7 +35,14 @@ export function loadStoredFarm(): void {
   }
   closeAllPanels();
   restoreIndoors();
+  startWhenPlayerIsBack();
+}
+
+/** Starts the game on the loaded farm. A page that was left open may have loaded it by itself, with nobody watching. */
+function startWhenPlayerIsBack(): void {
+  if (!isPlayerActive()) return void runLater(1, startWhenPlayerIsBack);
   banner(`Dia ${game.day}`, 'Que bom te ver de novo');
+  gameStarted(false);
 }
 
 applyState.after(markPlayerIdle);
