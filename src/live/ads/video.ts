@@ -2,6 +2,7 @@ import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
 import { nowSeconds, onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
+import { hurtPlayer } from '../../farm/haunts/hurt';
 import { saveGame, toast } from '../../farm/page';
 import { cloud } from '../../online/account/state';
 import { markFarmAsPlayed } from '../../shell/save-file';
@@ -164,6 +165,11 @@ adVer.answer((kind, giveReward, onFailure) => {
     toast('Carregando o anúncio…');
     playWhenReady(video, nowSeconds() + AD_ESPERA);
   }
+});
+
+// the world goes on behind a video, but the player can't defend themselves meanwhile
+hurtPlayer.wrap((inner) => (...hit) => {
+  if (!ANUNCIO.video || ANUNCIO.video.isLoading) inner(...hit);
 });
 
 // the reward of a running video belongs to the farm that the player is leaving, so the next farm must not get it
