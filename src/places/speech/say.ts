@@ -40,8 +40,8 @@ export const lineSpokenBy = (speaker: Speaker) =>
 export const isTalking = (speaker: Speaker) =>
   lineSpokenBy(speaker) !== null || isAwaitingAnswer(speaker);
 
-/** Short calls and greetings. A conversation may interrupt them. */
-export const CALL_LINES = ['chama', 'oi1', 'oi2', 'tchau'];
+/** Greetings, and calls to a player who walks by. A conversation may interrupt them. */
+export const CALL_LINES = ['chama', 'oi1', 'oi2', 'tchau', 'sem_cenoura'];
 
 /**
  * True if a conversation may start now: the character is silent, says one of `CALL_LINES`, or says a line without a

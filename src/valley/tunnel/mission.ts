@@ -111,15 +111,17 @@ const LEGEND_DURATION = 45;
 
 openViz.wrap((inner) => (id) => {
   const speaker = id === 'ze' && !falaGuest() && !vizAsleep() ? findNeighbour('ze') : null;
-  if (speaker && nowSeconds() < legendEndTime && refuseTalkIfBusy(speaker)) return;
+  if (speaker && refuseTalkIfBusy(speaker)) return;
   const offer = speaker && hasHeardStory('tunelTonico') ? campOfertaDe('ze') : null;
   if (speaker && offer) {
     legendEndTime = nowSeconds() + LEGEND_DURATION;
     campOferta(speaker, offer);
     return;
   }
-  if (speaker && campStep()?.kind === 'tunel_ir') falaSay(speaker, 'tun_lembra');
   inner(id);
+  // only now: his panel doesn't open while he speaks, and its greeting would interrupt him
+  if (speaker && campStep()?.kind === 'tunel_ir')
+    falaSay(speaker, 'tun_lembra', undefined, undefined, { bubble: false });
 });
 
 falaSay.wrap((inner) => (speaker, id, ...rest) => {
