@@ -140,7 +140,8 @@ export function placeCheck(
 
 const groundOf = (b: BuildingPlacement) => footprint(b.type, b.x, b.z, b.quarterTurns);
 
-function whyOverLimit(type: string): string | null {
+/** Returns why the farm can't have another building of a type, as a text for the player; null if it can. */
+export function whyOverLimit(type: string): string | null {
   const maxCount = buildMaxOf(type);
   if (maxCount === undefined || countBuildings(type) < maxCount) return null;
   const hint = buildMaxTxt(type);
