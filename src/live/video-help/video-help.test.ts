@@ -13,6 +13,7 @@ import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { acctSet } from '../../online/account/state';
 import { nearVerb } from '../../shell/controls/use/action-finders';
+import { heldToolToSave } from '../../shell/hotbar';
 import { isPaused } from '../../shell/panels';
 import '../../social/help/visitor-actions';
 import { ajudaEntrou } from '../../social/help/arrival';
@@ -64,6 +65,7 @@ test('the visitor plants seeds from a video for the owner, and then holds the sa
   createTilledBed(4, 0); // the empty beds are counted again when the video ends
   video.giveReward();
   expect([AJUDA.seeds?.count, player.tool]).toEqual([4, `sem_${AJUDA.videoSeedCrop}`]);
+  expect(heldToolToSave()).toBe('machado'); // for a visitor who goes home with seeds left
   for (const i of [1, 2, 3, 4]) ajTile(i, 0);
   expect([getTile(4, 0)?.crop?.type, player.tool, AJUDA.plant.size]).toEqual([
     AJUDA.videoSeedCrop,
