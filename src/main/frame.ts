@@ -105,7 +105,7 @@ const PLAYING_STEPS: readonly Step[] = [
   { name: 'lotado' },
   { name: 'cerca', visitMode: 'owner' },
   { name: 'dica do martelo' },
-  { name: 'combate', pausesWhileMapIsOpen: true },
+  { name: 'combate', visitMode: 'visitor', pausesWhileMapIsOpen: true },
   { name: 'mina', visitMode: 'visitor' }, // visitors can enter the mine
   { name: 'tunel' },
   { name: 'porta velha' },
@@ -210,7 +210,7 @@ const EVERY_FRAME_STEPS: readonly Step[] = [
   { name: 'rastreador' },
   { name: 'caderno', visitMode: 'home' },
   { name: 'nível novo', visitMode: 'home' },
-  { name: 'mover', visitMode: 'home' },
+  { name: 'mover' },
   { name: 'anúncios' },
   { name: 'loja' },
   { name: 'semana', visitMode: 'home' },

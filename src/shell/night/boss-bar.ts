@@ -2,6 +2,7 @@ import './boss-bar.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { setHidden } from '../../engine/core/page';
+import { onLeaveFarm } from '../../engine/core/timers';
 import { placeBox } from '../../engine/page/messages';
 import type { Slime } from '../../farm/haunts/haunt';
 import { livingQueen } from '../../farm/haunts/queen';
@@ -16,6 +17,7 @@ export function bossBar(className: string) {
   barElement.className = `bossbar ${className}`;
   barElement.hidden = true;
   placeBox(barElement, 'saysTop', 'bossbar'); // `saysTop`: the messages at the top of the screen
+  onLeaveFarm(() => setHidden(barElement, true)); // on a visit, the steps that update some bars pause
   return (boss: Slime | null | undefined, name: string, stateText = ''): void => {
     setHidden(barElement, !boss || inside.isAwayFromFarm || game.state === 'menu');
     if (!boss || barElement.hidden) return;
