@@ -18,25 +18,23 @@ import '../voice/turn-servers';
 import { ensureCharacter, isCharacterCreatorOpen } from './character';
 import './login';
 import { openFarmChoice } from './home-buttons';
-import { loadMyServer, openCreate } from './own-server';
+import { knownOwnServer, loadMyServer, openCreate } from './own-server';
 import { openServers } from './servers';
 
 openFarmChoice.answer(() => void switchFarm());
 
-const CREATE_SERVER_TEXT = 'Crie o seu, grátis';
-/** Second line of the button that opens the player's own server. */
-let ownServerText = CREATE_SERVER_TEXT;
+/** Returns the second line of the button that opens the player's own server. */
+function ownServerText(): string {
+  const server = knownOwnServer();
+  if (server === undefined) return 'Sua fazenda com os amigos';
+  if (!server) return 'Crie o seu, grátis';
+  if (server.players) return 'Tem gente jogando · entrar';
+  return server.hasData ? `Continuar · Dia ${server.day}` : 'Continuar';
+}
 
-async function loadOwnServerText() {
-  const server = await loadMyServer();
-  if (home.view !== 'online') return;
-  const dayText = server?.hasData ? ` · Dia ${server.day}` : '';
-  ownServerText = server
-    ? server.players
-      ? 'Tem gente jogando · entrar'
-      : `Continuar${dayText}`
-    : CREATE_SERVER_TEXT;
-  drawStartScreen();
+async function updateOwnServerText() {
+  await loadMyServer();
+  if (home.view === 'online') drawStartScreen();
 }
 
 const goBack = () => homeView('modes');
@@ -45,7 +43,7 @@ HOME_VIEWS.online = {
   focusSelector: '#onJoin',
   isCentred: true,
   goBack,
-  onOpen: () => void loadOwnServerText(),
+  onOpen: () => void updateOwnServerText(),
   draw: () => html`
     <div id="homeOnline" class="home-view home-card">
       <h2>Com Amigos</h2>
@@ -54,7 +52,7 @@ HOME_VIEWS.online = {
         <b>Entrar num servidor</b><small>Veja quem está online</small>
       </button>
       <button id="onMake" class="btn big sun" @click=${openCreate}>
-        <b>Meu servidor</b><small>${ownServerText}</small>
+        <b>Meu servidor</b><small>${ownServerText()}</small>
       </button>
       <button id="onBack" class="btn plain" @click=${goBack}>Voltar</button>
     </div>
