@@ -102,7 +102,7 @@ interface StepState {
   index: number;
   /** true once its dialog was answered */
   isDialogAnswered: boolean;
-  /** what the player had when the step began: water, coins, feed, or the number of creatures driven away */
+  /** what the player had when the step began: water, coins or feed */
   amountAtStart: number;
   /** seconds of the day that pass in one second, once the player is ready for the night */
   clockSpeed: number;
