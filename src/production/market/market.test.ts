@@ -71,9 +71,9 @@ test('each day another item sells for more, and new orders replace the expired o
   expect(market.orders[1]).toMatchObject({ k: 'milho', left: 2 });
 });
 
-test('a delivered order gives its coins and its gift, and its place on the board stays free until the next day', () => {
+test('a delivered order gives its gift and at least what the counter pays, and its place on the board stays free until the next day', () => {
   loadMarket({
-    hot: 'milho',
+    hot: 'cenoura', // 4 for 92 coins at the counter, 90 for the order
     orders: [createOrder({ gift: ['sem_milho', 4] }), null, null],
     done: 2,
   });
@@ -87,8 +87,8 @@ test('a delivered order gives its coins and its gift, and its place on the board
   expect([game.coins, sentActions]).toEqual([0, [{ a: 'order', i: 0 }]]);
   deliverOrder({ i: 0 });
   deliverOrder({ i: 0 });
-  expect([game.coins, bag.inv.cenoura, bag.seeds.milho, market.done]).toEqual([90, 1, 6, 3]);
-  expect(toasts).toEqual(['Seu Chico recebeu o pedido! +90 moedas e um presente']);
+  expect([game.coins, bag.inv.cenoura, bag.seeds.milho, market.done]).toEqual([92, 1, 6, 3]);
+  expect(toasts).toEqual(['Seu Chico recebeu o pedido! +92 moedas e um presente']);
   marketSection.load(JSON.parse(JSON.stringify(marketSection.write())), {
     isNew: false,
     savedData: {},

@@ -6,7 +6,14 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { ordersSummary, renderOrders } from '../../shell/market/market';
 import { renderGoal } from '../goal-row';
-import { deliverOrder, type MarketOrder, market, orderReady, readyOrders } from './orders';
+import {
+  deliverOrder,
+  type MarketOrder,
+  market,
+  orderCoins,
+  orderReady,
+  readyOrders,
+} from './orders';
 
 /** Cards that other modules add above the orders: the fair's contest, the friends' mission. */
 export const extraOrderCards = hook((): unknown => nothing);
@@ -32,7 +39,7 @@ const emptyRow = html`
 
 function renderOrder(order: MarketOrder | null, i: number) {
   if (!order) return emptyRow;
-  const { k: item, n: wantedCount, who, why, coins, xp, gift, left } = order;
+  const { k: item, n: wantedCount, who, why, xp, gift, left } = order;
   const availableCount = Math.min(have(item), wantedCount);
   const buttonOrNote = orderReady(order)
     ? html`<button class="btn" data-order=${i} @click=${() => deliverOrder({ i })}>Entregar</button>`
@@ -45,7 +52,7 @@ function renderOrder(order: MarketOrder | null, i: number) {
     text: `${who}: ${lowerFirst(why)}`,
     progress: availableCount,
     goal: wantedCount,
-    coins,
+    coins: orderCoins(order),
     xp,
     gift,
     buttonOrNote,
