@@ -157,7 +157,7 @@ BUILDS.coelheira = {
   requiredLevel: 3,
   category: 'animais',
   buildTime: 15,
-  description: 'Abriga 6 coelhos: dão pelo e têm filhotes sozinhos',
+  description: 'Abriga 6 coelhos: dão pelo e, com um macho (nível 15), têm filhotes',
 };
 BUILDS.peruzeiro = {
   name: 'Terreiro dos perus',
