@@ -16,7 +16,7 @@ import { BREEDING_ACTIONS, runBreedingAction } from './requests';
 
 ITEMS.sal_mineral = {
   name: 'Sal mineral',
-  sell: 20,
+  sell: 0, // nobody buys it
   backpackTab: 'materiais',
   description: 'No abrigo dos bichos: a fêmea dá cria',
 };

@@ -61,7 +61,7 @@ declare module '../../farm/buildings' {
 ITEMS.mel = { name: 'Mel', sell: 35, isFood: true, backpackTab: 'animais', healAmount: 12 };
 ITEMS.xarope = {
   name: 'Xarope',
-  sell: 5,
+  sell: 0, // nobody buys it
   backpackTab: 'materiais',
   description: 'Comida das abelhas',
 };
