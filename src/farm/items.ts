@@ -131,7 +131,7 @@ const itemDefs = {
       carryAngle: -1.9,
       pose: swordPose,
       duration: 0.32,
-      wear: { maxUses: 200, price: 90, advantages: 'Golpes mais fortes: suba o nível no mercado' },
+      wear: { maxUses: 200, price: 90, advantages: 'Golpes mais fortes a cada nível' },
     },
   },
   ovo: {

@@ -51,7 +51,7 @@ export interface BuyRow {
 export const resolveText = (text: string | (() => string)) =>
   typeof text === 'string' ? text : text();
 
-const MAX_SWORD_LEVEL = 3;
+export const MAX_SWORD_LEVEL = 3;
 
 /**
  * Tells the player that new seeds are in the backpack, unless they are on the hotbar. Runs on the buyer's device, the
