@@ -168,7 +168,7 @@ export const FENCE_DEEDS = {
     sfx.level();
     reward('cerca', 8);
     profile.stats.portoes = (profile.stats.portoes ?? 0) + 1;
-    toast('Portão colocado! Toque nele para abrir e fechar.');
+    toast('Portão colocado! Guarde o martelo e toque nele para abrir e fechar.');
   }),
 
   up: fenceWorkDeed('up', (piece) => {
