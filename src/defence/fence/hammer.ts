@@ -48,7 +48,7 @@ ITEMS.martelo = {
     carryAngle: -1.9,
     pose: chopPose,
     duration: 0.32,
-    wear: { maxUses: 80, price: 50, advantages: 'Conserta e melhora a cerca mais rápido' },
+    wear: { maxUses: 80, price: 50, advantages: 'Aguenta mais consertos a cada nível' },
   },
 };
 
