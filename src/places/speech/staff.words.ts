@@ -23,7 +23,7 @@ const EQUIPE = {
   job_vigia: 'Pode deixar, de noite eu vigio a fazenda!',
   job_folga: 'Oba, folga! Vou descansar um pouco.',
   p_sem_canteiros: 'Não tem canteiro pra plantar! Ara a terra com a enxada.',
-  p_sem_sementes: 'Acabaram as sementes! Compra mais no mercado.',
+  p_sem_sementes: 'Acabaram as sementes da estação! Compra mais no mercado.',
   p_horta_ok: 'A horta tá em dia. Agora é esperar crescer.',
   p_sem_racao: 'Acabou a ração! Compra no mercado ou faz no celeiro.',
   p_sem_arvores: 'Não achei árvore grande por perto. Vou esperar crescer.',
