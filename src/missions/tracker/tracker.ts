@@ -91,7 +91,9 @@ function rtMarca({ kind, recipient }: TrackerCard) {
   if (kind === 'missao' && !inside.inMine) markMissionDestination();
   else if (kind === 'missao') {
     if (recipient)
-      toast(`Procure ${recipient.article} ${recipient.name} ${recipient.location || 'por aqui'}.`);
+      toast(
+        `Procure ${recipient.article} ${recipient.name} ${recipient.location || 'perto da fazenda'}.`,
+      );
   } else if (!inside.inMine && porto.boatPos) {
     showWay(porto.boatPos, 'Barco para o porto');
     toast('Marquei no mapa: o barco para o porto.');
