@@ -75,7 +75,7 @@ reward.after((_, counter, _xp, count = 1) => {
 });
 
 // When the player sells everything, this keeps the items that the city's orders still need. It keeps none for guests,
-// who deliver from their own farm. `actingGuest` returns an id while the host's device runs a guest's action.
+// who can't deliver. `actingGuest` returns an id while the host's device runs a guest's action.
 RESERVED_AMOUNT_GETTERS.semana = (item) => {
   const canDeliverHere = multiplayerRole() !== 'guest' && actingGuest() === undefined;
   const orders = (canDeliverHere && semEstado().enc) || [];
@@ -88,7 +88,7 @@ export function semEntrega(orderIndex: number): void {
   const order = week.enc?.[orderIndex];
   if (!order || order.ok) return;
   const missingCount = order.n - have(order.k);
-  if (!semPodeDar()) toast('Entregue quando estiver na sua fazenda.');
+  if (!semPodeDar()) toast('Só quem cuida da fazenda entrega para a cidade.');
   else if (missingCount > 0) toast(`Ainda ${falta(itemCountText(missingCount, order.k))}.`);
   else {
     take(order.k, order.n);
