@@ -38,7 +38,9 @@ export const NO_SPACE_FOR_OWN_FARM_TEXT =
 export const cloudErrorText = () =>
   cloud.status === 'velho'
     ? 'Para buscar sua fazenda na nuvem, atualize o jogo primeiro.'
-    : 'A nuvem não respondeu. Confira a internet e tente de novo.';
+    : cloud.status === 'erro'
+      ? 'A nuvem está com problema. Tente de novo daqui a pouco.'
+      : 'A nuvem não respondeu. Confira a internet e tente de novo.';
 
 /** Saves the current farm before another one replaces it on the screen. If that fails, says so and returns false. */
 export function saveBeforeFarmSwitch(): boolean {
