@@ -10,15 +10,17 @@ import { toast } from '../../../farm/page';
 import { adOferta } from '../card';
 import { adPorque, adPronto } from '../video';
 
-/** Number of arrows that a video gives. */
+/** Maximum number of arrows that a video gives. */
 const AD_FLECHAS = 10;
 
-const missingArrowCount = (crossbow: Building) => bestaCap(crossbow) - (crossbow.ammo ?? 0);
+/** Returns how many arrows a video gives for this crossbow: no more than still fit. */
+const rewardArrowCount = (crossbow: Building) =>
+  Math.min(AD_FLECHAS, bestaCap(crossbow) - (crossbow.ammo ?? 0));
 
 /** Adds the arrows from a video to a crossbow. */
 function loadCrossbow(crossbow: Building) {
   const currentCrossbow = bestaOf(crossbow.id) ?? crossbow;
-  const arrowCount = Math.min(AD_FLECHAS, missingArrowCount(currentCrossbow));
+  const arrowCount = rewardArrowCount(currentCrossbow);
   if (arrowCount <= 0) {
     toast('A besta já está cheia de flechas.');
     return;
@@ -47,13 +49,15 @@ export function offerArrows(): void {
 
 extraTurretPanelRows.wrap((inner) => (crossbow) => {
   if (!adExiste() || multiplayerRole() === 'guest') return inner(crossbow);
-  const isFull = missingArrowCount(crossbow) <= 0;
+  const arrowCount = rewardArrowCount(crossbow);
+  const isFull = arrowCount <= 0;
   const canWatch = !isFull && !bestaWork(crossbow);
   const description = isFull
     ? 'A besta já está cheia'
     : bestaWork(crossbow)
       ? 'Espere a obra terminar'
-      : (!adPronto() && adPorque()) || `+${AD_FLECHAS} flechas grátis, direto na besta`;
+      : (!adPronto() && adPorque()) ||
+        `+${countWithName(arrowCount, 'flecha')} grátis, direto na besta`;
   const button = html`
     <button
       id="bsAd"
