@@ -25,10 +25,7 @@ const SHORE_TEXTS: Record<Shore, { name: string; title: string; tips: readonly s
   farm: {
     name: 'Fazenda',
     title: 'De volta à fazenda',
-    tips: [
-      'Antes de dormir, confira se os cochos estão cheios.',
-      'O que sobrou da viagem pode ir para o baú.',
-    ],
+    tips: ['Antes de dormir, confira se os cochos estão cheios.', 'Nada como voltar para casa!'],
   },
   port: {
     name: 'Porto',
