@@ -25,7 +25,7 @@ ITEMS.cogumelo = {
   sell: 14,
   backpackTab: 'materiais',
   isMarketMaterial: true,
-  description: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
+  description: 'Brilha no escuro. Cresce só no bosque escondido; o porto paga mais',
 };
 
 declare module '../story/mission' {
