@@ -169,5 +169,5 @@ TAREFAS[21] = {
   xp: 30,
   coins: 40,
   currentAmount: () => profile.stats.vizVendas ?? 0,
-  hint: () => 'Há sítios no mato (veja no mapa, "Ir para"). Cada um paga mais pelo que adora',
+  hint: () => 'Seu Zé e Dona Marta moram no mato (no mapa, "Ir para") e pagam mais pelo que adoram',
 };
