@@ -39,7 +39,7 @@ const VALE_LOJAS: Record<string, ValleyShopDef> = {
   },
   joias: {
     name: 'Joalheria do Otávio',
-    hint: 'Traga pedras e minérios!',
+    hint: 'Traga minérios e pedras preciosas!',
     buys: (item) => JEWELLER_GOODS.includes(item),
   },
 };
