@@ -99,7 +99,7 @@ const OFFLINE_TEXT =
   'O pagamento foi feito, mas sem internet para confirmar. Os itens chegam quando a conexão voltar.';
 const UNCONFIRMED_TEXT = 'Não deu para confirmar a compra. Os itens chegam assim que der.';
 const DELIVERED_LATER_TEXT =
-  'Pagamento confirmado! As moedas entram assim que você estiver de novo na sua fazenda.';
+  'Pagamento confirmado! Os itens chegam assim que você estiver de novo na sua fazenda.';
 
 /** Handles a paid purchase that the store reports: has the server check it, then delivers it. */
 async function lojaCompra(reportedProduct: unknown, reportedToken: unknown) {
