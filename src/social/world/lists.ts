@@ -133,10 +133,10 @@ const MW_RANK = {
   ajudas: {
     tabLabel: 'Ajuda',
     describe: ({ valor: value }) => `${countWithNoun(value, 'ajuda')} nesta semana`,
-    unrankedText: 'Ajude numa fazenda para entrar',
+    unrankedText: 'Ajude numa fazenda: conta quando o dono receber',
     emptyContent: html`
       <p>Ninguém ajudou nesta semana ainda.</p>
-      <p>Visite uma fazenda e ajude a colher: você aparece aqui.</p>
+      <p>Visite uma fazenda e ajude a colher: você aparece aqui quando o dono receber.</p>
     `,
   },
 } satisfies Record<string, Ranking>;
