@@ -9,9 +9,9 @@ export const toast = effectForActingPlayer('toast', (_text: string): void => {})
 export const closePanels = hook((): void => {});
 
 /** Closes all panels, the topmost first. */
-export function closeAllPanels(): void {
+export const closeAllPanels = hook((): void => {
   for (let i = 0; game.state === 'panel' && i < 9; i++) closePanels();
-}
+});
 
 /**
  * Stops the player from moving and using things. Returns a function that lets the player go again; that function

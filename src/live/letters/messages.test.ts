@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { FRAME_STEPS } from '../../engine/core/steps';
-import { closePanels } from '../../farm/page';
+import { closeAllPanels, closePanels } from '../../farm/page';
 import { makePanel } from '../../shell/panels';
 import './messages';
 
@@ -57,5 +57,21 @@ test('each message is shown once, in order, with its exact text', async () => {
   expect(shownTitle()).toBe('nothing');
   // without an account, the request contains the newest known id
   expect([queries[0], queries.at(-1)]).toEqual(['', '?apos=2']);
+  closePanels();
+  game.state = 'menu';
+});
+
+test('a message that a lost connection has closed is shown again', async () => {
+  letters = [{ id: 7, titulo: 'Sua vaca', texto: 'Achamos!' }];
+  readReports.length = 0;
+  game.state = 'playing';
+  await play(130);
+  expect(shownTitle()).toBe('Sua vaca');
+  closeAllPanels();
+  expect([shownTitle(), readReports]).toEqual(['nothing', []]);
+  await play(130);
+  expect(shownTitle()).toBe('Sua vaca');
+  closePanels();
+  expect(readReports).toEqual(['{"id":7}']);
   game.state = 'menu';
 });
