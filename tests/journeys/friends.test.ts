@@ -43,6 +43,26 @@ async function playAlone(player: Device) {
   await player.page.locator('#coins').waitFor();
 }
 
+/**
+ * Leaves the shared farm. Presses the button until the start screen appears, because on a busy machine its second press
+ * may come too late to confirm the first one.
+ */
+async function leaveSharedFarm(player: Device) {
+  const { page } = player;
+  await press(player, '#tmRostos');
+  const hasLeft = page
+    .locator('#modeOn')
+    .waitFor()
+    .then(() => true);
+  while (!(await Promise.race([hasLeft, page.waitForTimeout(800)]))) {
+    // `force` skips waiting until the button stands still; once the player has left, there is no button any more
+    await page
+      .locator('#netLeave:enabled')
+      .click({ force: true, timeout: 5000 })
+      .catch(() => {});
+  }
+}
+
 /** Selector of the hoe's number, which shows how many beds are tilled. */
 const BED_COUNT = '#slot0 .count';
 /** Start of that number's text when there is one bed. */
@@ -102,7 +122,7 @@ test('two friends play on a shared farm, which is still there the next time', as
   const hostsBedCount = lia.page.locator(BED_COUNT, { hasText: ONE_BED });
   await hostsBedCount.waitFor();
 
-  await press(lia, '#tmRostos', '#netLeave', '#netLeave');
+  await leaveSharedFarm(lia);
   await press(davi, '#netLostGo');
   await davi.page.locator('#modeOn').waitFor();
   await openRoom();
