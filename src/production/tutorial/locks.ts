@@ -20,7 +20,7 @@ export function lockControls({ tool, allowedButton }: TutStep): void {
   for (const [i, item] of hotbar.entries())
     setLocked(`slot${i}`, !!tool && !tool.accepts(item ?? ''));
   for (const id of ['buildHud', 'bagHud']) setLocked(id, allowedButton !== id);
-  for (const id of ['profileBtn', 'lojaBtn']) setLocked(id, true);
+  for (const id of ['profileBtn', 'lojaBtn', 'mMove']) setLocked(id, true);
 }
 
 export function unlockControls(): void {
