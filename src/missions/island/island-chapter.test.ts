@@ -89,6 +89,9 @@ test('Tonico leads the player to the moss door, waits if they fall behind, and i
   removeAnswers();
   passTime(14);
   expect([distanceTo(stopPos), saidLines]).toEqual([0, ['ilha_segue', 'ilha_segue']]);
+  standAt({ x: home.x + 40, z: home.z }); // back on the farm
+  passTime(14);
+  expect(saidLines.length).toBe(2);
   passTime(15, () => standAt({ x: tonico.getPosition().x + 2, z: tonico.getPosition().z }));
   expect(distanceTo(door)).toBeLessThan(0.5);
   expect(saidLines.slice(2)).toEqual(['ilha_porta']);
