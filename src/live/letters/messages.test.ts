@@ -50,7 +50,9 @@ test('each message is shown once, in order, with its exact text', async () => {
   expect(shownTitle()).toBe('nothing');
   makePanel({ id: 'tstBag', title: 'x', draw: () => html`x` }).open(); // the next message opens over this panel
   await play(1.5);
+  document.querySelector<HTMLElement>('#msgJan')?.click(); // was meant for the panel
   expect(shownTitle()).toBe('Festa');
+  await play(1);
   closePanels();
   expect([game.state, readReports]).toEqual(['panel', ['{"id":1}', '{"id":2}']]);
   await play(130); // the server sends the same messages again

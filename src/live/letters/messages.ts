@@ -95,6 +95,7 @@ const messageWindow = makeWindow({
   `,
   focusId: 'msgOk',
   pausesGame: true,
+  isUnrequested: true, // it may open over a panel in which the player is clicking
   onDismiss: msgFecha,
 });
 
