@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { game, isPlayingOrInPanel } from '../../engine/core/game';
+import { game } from '../../engine/core/game';
 import { integer, listSkippingInvalid, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { runLater } from '../../engine/core/timers';
@@ -49,7 +49,7 @@ const lastRequest = { isRunning: false, startedAt: Number.NEGATIVE_INFINITY };
 
 /** True if visitors' help can be applied now: the player is on their own farm, and there to read who has helped. */
 const ajudaPode = () =>
-  isPlayingOrInPanel() &&
+  game.state === 'playing' && // from a panel or the World map, they may visit another farm before they have read it
   !!acct.user &&
   isAloneOnOwnFarm() &&
   !isTutorialOn() &&
