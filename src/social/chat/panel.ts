@@ -82,6 +82,7 @@ export function chatMostra(tab?: ChatTab, partner?: ChatPartner): void {
   selectPartner(partner ?? null);
   panel.hidden = false;
   panelState.scrollsToEnd = true;
+  panelState.shouldFocusInput = !!partner;
   CHAT.toggledAt = performance.now();
   chDesenha();
   void chCarrega(true);
