@@ -225,6 +225,9 @@ test('help that arrives twice is applied once, and is confirmed only when the se
   requests.length = 0;
   await ajudaBusca(true);
   setFields(visita, { on: false });
+  game.state = 'panel'; // the player could begin a visit from there, and never read who has helped
+  await ajudaBusca(true);
+  game.state = 'playing';
   expect(requests).toEqual([]);
 });
 
