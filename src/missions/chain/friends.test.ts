@@ -7,6 +7,7 @@ import { bag, newBag } from '../../farm/bag';
 import '../../online/coop/acting';
 import { bags, coopBagOf, takeTemporaryBag } from '../../online/coop/bags';
 import { handleRelayedMessage, net, netSend, newPeer } from '../../online/net';
+import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { hasHeardStory } from '../../places/story/heard-stories';
 import { profile } from '../../shell/profile/profile';
@@ -73,19 +74,20 @@ test('an item from a mission can’t be put into the chest, and a lost one still
   expect([friendBag.inv.pregos, friendBag.missao.f.at(-1)]).toEqual([0, 'capitao']);
 });
 
-test('a guest has missions as soon as their own have arrived from the host', () => {
+test('a guest has missions, and sees their repairs on the island, as soon as their own have arrived from the host', () => {
   setFields(net, { role: 'guest', hostId: 7 });
   takeTemporaryBag();
   expect(falaGuest()).toBe(true);
   handleRelayedMessage(7, {
     k: 'bag',
-    b: { missao: { v: 2, f: ['bosque'], fs: { tonicoFim: 1 } } },
+    b: { missao: { v: 2, f: ['bosque', 'reparo1'], fs: { tonicoFim: 1 } } },
   });
   expect([falaGuest(), hasHeardStory('tonicoFim'), hasHeardStory('of_rede')]).toEqual([
     false,
     true,
     false,
   ]);
+  expect(ilha.stage).toBe(1);
 });
 
 test('stories that older saved games kept among the counters still count as heard', () => {

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { integer, optionalField } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import {
@@ -60,10 +61,15 @@ export function takeTemporaryBag(): void {
   hasTemporaryBag = true;
 }
 
+/** Called on a guest's device when the guest's own backpack has replaced the beginner's. */
+export const ownBagArrived = hook((): void => {});
+
 onRelay('bag', 'host', { b: bagSchema }, ({ b: receivedBag }) => {
   if (net.role !== 'guest') return;
   bagSet(receivedBag);
+  if (!hasTemporaryBag) return;
   hasTemporaryBag = false;
+  ownBagArrived();
 });
 
 fillAllWateringCans.after(() => {

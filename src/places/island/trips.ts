@@ -6,6 +6,7 @@ import { loadModule } from '../../farm/load-module';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
+import { ownBagArrived } from '../../online/coop/bags';
 import { boatTrip, portoFade, ROUGH_SEA_MESSAGE } from '../crossing/crossing';
 import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, rr } from '../inner/areas';
@@ -45,16 +46,21 @@ AREAS[AREA.ilha] = {
     ilhaObra(ilha.stage);
     ilhaBauAberto(isMissionDone('ilha'));
   },
-  // The island is built only once, but the player's missions go on: shows their repairs and the chest as they are now.
-  onEnter: () => {
-    ilhaObra(campIlhaStage());
-    ilhaBauAberto(isMissionDone('ilha'));
-  },
+  // the island is built only once, but the player's missions go on
+  onEnter: showMissionProgress,
   onExit: ilhaVoltar,
   placeCamera: (cameraPos, lookTarget, zoom) => placeCamera(cameraPos, lookTarget, zoom, 0.8),
   updateLight: (night, evening) => islandAnimation?.updateLight(night, evening),
   animate: (dt) => islandAnimation?.animate(dt),
 };
+
+/** Shows the repairs and the chest as they are now in the player's missions. */
+function showMissionProgress(): void {
+  ilhaObra(campIlhaStage());
+  ilhaBauAberto(isMissionDone('ilha'));
+}
+// a player who reconnects as a guest may be on the island before their missions have arrived from the host
+ownBagArrived.after(showMissionProgress);
 
 /** Sails to the island, from the cove or the farm. */
 export function viajarIlha(): void {
