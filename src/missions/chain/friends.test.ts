@@ -77,7 +77,7 @@ test('an item from a mission can’t be put into the chest, and a lost one still
 test('a guest has missions, and sees their repairs on the island, as soon as their own have arrived from the host', () => {
   setFields(net, { role: 'guest', hostId: 7 });
   takeTemporaryBag();
-  expect(falaGuest()).toBe(true);
+  expect([falaGuest(), hasHeardStory('of_rede')]).toEqual([true, true]); // nothing is told before that
   handleRelayedMessage(7, {
     k: 'bag',
     b: { missao: { v: 2, f: ['bosque', 'reparo1'], fs: { tonicoFim: 1 } } },

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { bag } from '../../farm/bag';
 import { deed, keySchema } from '../../farm/deed';
+import { isBagAwaited } from '../../online/coop/bags';
 import { profile } from '../../shell/profile/profile';
 import { MISSOES, missionsLoaded } from './mission';
 
@@ -34,7 +35,12 @@ const saveHeardStory = deed('ouviu', { k: storyKeySchema }, ({ k: storyKey }) =>
   bag.missao.fs[storyKey] = 1;
 });
 
-export const hasHeardStory = (storyKey: StoryKey) => Object.hasOwn(bag.missao.fs, storyKey);
+/**
+ * True if the player has heard a story. For a guest whose missions haven't arrived from the host yet, all stories count
+ * as heard: otherwise, a guest who comes back would be told some of them again.
+ */
+export const hasHeardStory = (storyKey: StoryKey) =>
+  isBagAwaited() || Object.hasOwn(bag.missao.fs, storyKey);
 
 /** Saves that the player has heard a story, so that they aren't told it again. */
 export function markStoryHeard(storyKey: StoryKey): void {
