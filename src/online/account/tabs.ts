@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
+import { mvSai } from '../../farm/building/arrange';
 import { closeAllPanels, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
@@ -47,6 +48,7 @@ window.addEventListener('storage', ({ key }) => {
   gameInThisTab.isFarmSaved = isFarmStored && (game.state === 'sleeping' || saveGame());
   gameInThisTab.hasEnded = true;
   closeAllPanels();
+  mvSai(); // no panel can open while the player moves buildings
   panel.open();
   // the panel can't open while the player sleeps or has to accept a gift
   setInterval(panel.open, REOPEN_INTERVAL);
