@@ -5,7 +5,9 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { cancelPlacing } from '../../farm/building/placing';
+import { controls } from '../../farm/controls';
 import { acct } from '../../online/account/state';
+import { keyName } from '../../shell/controls/keys';
 import { registerWindow } from '../../shell/panels';
 import { adaptTextToControls } from '../../shell/words';
 import { mwImg, portraitsDrawn } from '../people/faces';
@@ -266,6 +268,8 @@ function inputBar() {
     drafts.set(draftKey(), (e.target as HTMLInputElement).value);
   };
   const handleKey = (e: KeyboardEvent) => {
+    // if the player clicked a new message while walking, the key that they still hold must not write "wwww"
+    if (e.repeat && controls.heldKeys.has(keyName(e))) e.preventDefault();
     if (e.key !== 'Escape') return;
     e.stopPropagation();
     (e.target as HTMLElement).blur();
