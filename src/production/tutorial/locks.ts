@@ -14,7 +14,9 @@ import { type TutStep, tut } from './state';
  * the dark layer or a panel can't be pressed anyway.
  */
 export function lockControls({ tool, allowedButton }: TutStep): void {
-  const isUncovered = tut.phase === 'world' || tut.phase === 'indoors';
+  const isUncovered =
+    ['world', 'indoors'].includes(tut.phase) ||
+    (tut.phase === 'hidden' && game.state === 'playing'); // a dialog waits until a title has disappeared
   const setLocked = (id: string, isLocked: boolean) =>
     $(id)?.toggleAttribute('data-tut-lock', isLocked && isUncovered);
   for (const [i, item] of hotbar.entries())
