@@ -5,13 +5,13 @@ import { pointAbove } from '../../engine/core/points';
 import { randomSource } from '../../engine/core/random';
 import { integer, orDefault } from '../../engine/core/schemas';
 import { plural } from '../../engine/core/texts';
-import { nowSeconds, onLeaveFarm, runLater } from '../../engine/core/timers';
+import { onLeaveFarm, runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
-import { actingGuest, deed } from '../../farm/deed';
+import { deed } from '../../farm/deed';
 import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -47,10 +47,8 @@ interface DailyCasts {
   day: number;
   /** Number of casts on that day. The saved game contains this short name. */
   n: number;
-  /**
-   * Time at which the net was cast, in seconds of `nowSeconds`. It isn't saved: after a reload no net is in the water.
-   */
-  castTime?: number;
+  /** True until the catch is collected. It isn't saved: after a reload no net is in the water. */
+  hasCatch?: boolean;
 }
 
 declare module '../../places/story/mission' {
@@ -68,20 +66,20 @@ MISSION_PROGRESS_FIELDS.rd = orDefault(v.object({ day: integer(), n: integer() }
 /** Number of casts made today. `rd` has those of the last day on which the net was used. */
 const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
 
-/** Counts a cast of the net in `rd`, and stores when it began. */
+/** Counts a cast of the net in `rd`. */
 const recordCast = deed('rede_joga', {}, () => {
   const castCount = castsToday();
   if (!isMissionDone('reparo5') || castCount >= REDE_MAX) return;
-  bag.missao.rd = { day: game.day, n: castCount + 1, castTime: nowSeconds() };
+  bag.missao.rd = { day: game.day, n: castCount + 1, hasCatch: true };
 });
 
-/** Gives the player the crabs and fish that the net has caught, once for each cast. */
+/**
+ * Gives the player the crabs and fish that the net has caught, once for each cast. A guest's device measures how long the
+ * net is in the water. The host can't check it: if its page was suspended, it receives the cast and this together.
+ */
 const collectCatch = deed('rede_puxa', {}, () => {
-  const { castTime, ...dailyCasts } = bag.missao.rd;
-  if (castTime === undefined) return;
-  // A guest's device measures how long the net is in the water, and the host checks it. On a slow connection, the host
-  // learns of the cast late and measures less, so it accepts half the time.
-  if (actingGuest() !== undefined && nowSeconds() - castTime < REDE_SEC / 2) return;
+  const { hasCatch, ...dailyCasts } = bag.missao.rd;
+  if (!hasCatch) return;
   bag.missao.rd = dailyCasts;
   const randomZeroOrOne = (probability: number) => (randomSource.next() < probability ? 1 : 0);
   const crabs = 1 + randomZeroOrOne(0.55) + randomZeroOrOne(0.25);
