@@ -134,7 +134,7 @@ test('any fish can be the ingredient "peixe", and the cheapest are used first', 
   expect([bag.inv.lambari, bag.inv.tilapia]).toEqual([0, 2]);
 });
 
-test('a guest reports each catch to the host, who accepts only one fish in a few seconds', () => {
+test('a guest reports each catch to the host, who accepts those of half a minute at once, but no more', () => {
   const sendToHost = vi.fn(() => true);
   const restoreCoopSend = coopSend.replace(sendToHost);
   openFishing();
@@ -145,7 +145,7 @@ test('a guest reports each catch to the host, who accepts only one fish in a few
   expect(sendToHost).toHaveBeenCalledExactlyOnceWith({ a: 'fish', k: fish.fishKind });
   setFields(bag, newBag());
   game.time += 100;
-  for (const item of ['dourado', 'dourado', 'constructor', 'leite'])
+  for (const item of ['leite', 'constructor', ...Array<string>(9).fill('dourado')])
     runGuestRequest({ a: 'fish', k: item });
-  expect([bag.inv.dourado, bag.inv.leite]).toEqual([1, 0]);
+  expect([bag.inv.dourado, bag.inv.leite]).toEqual([6, 0]);
 });

@@ -50,10 +50,10 @@ if (rodOffer) {
 /** Minimum interval between two catches of a guest, in seconds: casting and waiting for a bite takes longer. */
 const MIN_CATCH_INTERVAL = 6;
 /**
- * Seconds by which a catch may arrive before `MIN_CATCH_INTERVAL` is over. If a slow connection delays one catch, the
- * next one can arrive right after it.
+ * Seconds by which a catch may arrive before `MIN_CATCH_INTERVAL` is over. While the host's page or a connection is
+ * suspended, the guest goes on fishing, and all catches arrive together afterwards.
  */
-const MAX_EARLY_SECONDS = 4;
+const MAX_EARLY_SECONDS = 30;
 /** Distance from the water, in metres, up to which a guest's catch counts. The end of the pier is nearer than that. */
 const MAX_WATER_DISTANCE = 5;
 /** Earliest time of each guest's next catch, in seconds. The keys are the guests' backpacks. */
