@@ -247,6 +247,10 @@ test('invitations and codes from a blocked player end, and other guests can stil
   ]);
   await blockPlayer(invitedPlayer); // this player doesn't know the code, so it stays
   expect(await fetchCode(owner)).toBe(code);
+  // another guest's invitation isn't shown to a player who can't enter
+  await sendRequest('POST', '/invite', { nick: invitedPlayer.nick }, friend.token);
+  const { data } = await sendRequest('GET', '/invites', undefined, invitedPlayer.token);
+  expect(data.invites).toEqual([]);
   await sendRequest('DELETE', `/chat/bloquear/${invitedPlayer.id}`, undefined, owner.token);
   const blockedPlayersInvitation = await invitePlayer(blockedPlayer, invitedPlayer);
   await blockPlayer(blockedPlayer);

@@ -42,6 +42,7 @@ const selectInvitations = sql<
   JOIN rooms ON rooms.id = room JOIN accounts ON accounts.id = sender
   WHERE receiver = ? AND until > ?
     AND NOT EXISTS (SELECT 1 FROM blocks WHERE account = receiver AND other = sender)
+    AND NOT EXISTS (SELECT 1 FROM blocks WHERE account = rooms.owner AND other = receiver)
   ORDER BY EXISTS (SELECT 1 FROM friends WHERE agreed
     AND ((asker = sender AND asked = receiver) OR (asker = receiver AND asked = sender))) DESC,
     until DESC LIMIT 20`,
