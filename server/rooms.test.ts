@@ -247,10 +247,6 @@ test('invitations and codes from a blocked player end, and other guests can stil
   ]);
   await blockPlayer(invitedPlayer); // this player doesn't know the code, so it stays
   expect(await fetchCode(owner)).toBe(code);
-  // another guest's invitation isn't shown to a player who can't enter
-  await sendRequest('POST', '/invite', { nick: invitedPlayer.nick }, friend.token);
-  const { data } = await sendRequest('GET', '/invites', undefined, invitedPlayer.token);
-  expect(data.invites).toEqual([]);
   await sendRequest('DELETE', `/chat/bloquear/${invitedPlayer.id}`, undefined, owner.token);
   const blockedPlayersInvitation = await invitePlayer(blockedPlayer, invitedPlayer);
   await blockPlayer(blockedPlayer);
@@ -260,6 +256,15 @@ test('invitations and codes from a blocked player end, and other guests can stil
   expect(await tryToJoin(invitedPlayer, { code: await fetchCode(friend) })).toBe('joined');
   await openRoom({ ...privateHostFrame, password: 'outra' });
   expect(await tryToJoin(friend, { code })).toContain('Código');
+
+  // a player whom the owner blocks no longer sees other guests' invitations, and guests can't send new ones
+  expect(await tryToJoin(friend, { code: await fetchCode(owner) })).toBe('joined');
+  await invitePlayer(friend, invitedPlayer);
+  await blockPlayer(invitedPlayer);
+  const { data } = await sendRequest('GET', '/invites', undefined, invitedPlayer.token);
+  expect(data.invites).toEqual([]);
+  const reply = await sendRequest('POST', '/invite', { nick: invitedPlayer.nick }, friend.token);
+  expect(reply.data.message).toBe('Primo não pode entrar neste servidor.');
   for (const { close } of [owner, friend, blockedPlayer, invitedPlayer]) close();
 });
 

@@ -5,7 +5,7 @@ import { findAccount } from '../account/accounts';
 import { jsonBody, refuse } from '../core/http';
 import { rateLimit } from '../core/limits';
 import { players, sendFrame } from '../core/players';
-import { isBlockedEitherWay } from '../people/people';
+import { hasBlocked, isBlockedEitherWay } from '../people/people';
 import { findCurrentRoomOf } from '../rooms/open-rooms';
 import { addInvitation, declineInvitation, invitationsFor } from './invitations';
 
@@ -33,6 +33,8 @@ export const invitationRoutes = new Hono()
       if (!invitedAccount || isBlockedEitherWay(accountId, invitedAccount.id))
         refuse(404, 'Não achei ninguém com esse apelido.');
       if (invitedAccount.id === accountId) refuse(409, 'Esse é o seu apelido.');
+      if (hasBlocked(room.owner, invitedAccount.id))
+        refuse(409, `${invitedAccount.nick} não pode entrar neste servidor.`);
       if (findCurrentRoomOf(invitedAccount.id)?.id === room.id)
         refuse(409, `${invitedAccount.nick} já está aqui.`);
       addInvitation(room.id, accountId, invitedAccount.id);
