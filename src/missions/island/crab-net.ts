@@ -47,7 +47,7 @@ interface DailyCasts {
   day: number;
   /** Number of casts on that day. The saved game contains this short name. */
   n: number;
-  /** True until the catch is collected. It isn't saved: after a reload no net is in the water. */
+  /** True until the catch is collected. Loading a farm drops it: after a reload no net is in the water. */
   hasCatch?: boolean;
 }
 
@@ -75,7 +75,7 @@ const recordCast = deed('rede_joga', {}, () => {
 
 /**
  * Gives the player the crabs and fish that the net has caught, once for each cast. A guest's device measures how long the
- * net is in the water. The host can't check it: if its page was suspended, it receives the cast and this together.
+ * net is in the water. The host can't check it: if its page was suspended, the cast and this request arrive together.
  */
 const collectCatch = deed('rede_puxa', {}, () => {
   const { hasCatch, ...dailyCasts } = bag.missao.rd;
