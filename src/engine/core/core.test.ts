@@ -102,6 +102,7 @@ test.each([
   ['Pregos do capitão', 'os', '2 pregos do capitão'],
   ['Ração', 'a', '2 rações'],
   ['Leitão', 'o', '2 leitões'],
+  ['Missão da cooperativa', 'a', '2 missões da cooperativa'],
   ['Mula sem cabeça', 'a', '2 mulas sem cabeça'],
   ['Corpo-seco', 'o', '2 corpos-secos'],
   ['Cogumelo azul', 'o', '2 cogumelos azuis'],

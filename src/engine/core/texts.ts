@@ -32,7 +32,7 @@ export const plural = (number: number, singular: string, pluralForm: string) =>
   `${fmtN(number)} ${number === 1 ? singular : pluralForm}`;
 
 /** Matches feminine words: by their endings, and the few whose ending doesn't show it. */
-const FEMININE_WORD = /(as?|ã|ção)$|^(árvore|carne|chave|rede|sementes?|torre)$/;
+const FEMININE_WORD = /(as?|ã|[çs]ão)$|^(árvore|carne|chave|rede|sementes?|torre)$/;
 const firstWord = (name: string) => /^[^\s:-]*/.exec(name.toLowerCase())?.[0] ?? '';
 
 /** Returns a name's article ("o", "a", "os", "as"), which is also the ending of "pront_", "d_", "n_" and "outr_". */
