@@ -7,6 +7,7 @@ import {
   fmtN,
   indefiniteArticleOf,
   nameForCount,
+  withArticle,
 } from '../engine/core/texts';
 import { nowSeconds } from '../engine/core/timers';
 import { ico } from '../engine/icons/icons';
@@ -113,7 +114,7 @@ function makeMaleRow(
     buy: () => {
       if (criaChega(animalType, 'm')) return;
       refund(malePrice, 'mercado');
-      toast(`Sem vaga para o ${maleName.toLowerCase()}.`);
+      toast(`Sem vaga para ${withArticle(maleName)}.`);
     },
     lockLvl: () => {
       if (buildLocked(houseType)) return Math.max(buildLvl(houseType), CRIA_NIVEL);
