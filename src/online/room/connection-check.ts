@@ -68,7 +68,7 @@ export const isHostSilent = () => nowSeconds() - connectionTimes.lastHostMessage
 HUD_LINES.push(() => {
   if (!isPlayingOnline()) return '';
   if (secondsUnanswered() > SILENCE_WARNING_DELAY)
-    return 'O servidor não responde. Tentando de novo...';
+    return 'O servidor não responde. Tentando de novo…';
   const host = net.role === 'guest' && net.peers.get(net.hostId);
   return host && nowSeconds() - connectionTimes.lastHostMessage > SILENCE_WARNING_DELAY
     ? `A fazenda está parada: ${host.nick} não responde`
