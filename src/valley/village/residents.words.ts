@@ -12,7 +12,7 @@ const order = (thanks: 'obrigado' | 'obrigada') => ({
 // Seu Juca, the fisherman: calm and experienced
 addLines('vale_juca', {
   oi1: 'Tá vendo a truta pulando no riacho? Hoje ela morde, pode apostar.',
-  oi2: 'De noite aparece uma carpa dourada por aqui. Eu vi! Duas vezes, e nem tinha tomado café.',
+  oi2: 'De noite aparece uma carpa-dourada por aqui. Eu vi! Duas vezes, e nem tinha tomado café.',
   oi3: 'Peixe aqui do vale eu compro tudinho, e pago bem. Pode trazer.',
   m2: 'Olha que azar: minha vara quebrou logo em dia de truta! Você pesca umas três pra mim?',
   m2_fim: 'Que trutas mais bonitas! Hoje a janta lá em casa é de gente importante. Obrigado!',
