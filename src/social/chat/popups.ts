@@ -139,7 +139,7 @@ function authorCard({ message, author: savedAuthor }: { message: Message; author
     <div class="ch-who">
       ${mwImg(nick, look)}
       <span>
-        <b>${nick}</b>
+        <b id="chPopTitle">${nick}</b>
         <small>${[level && `Nível ${level}`, MW_CASA_NOME[houseLevel]].filter(Boolean).join(' · ')}</small>
       </span>
       ${areFriends ? html`<em>Amigos</em>` : nothing}
@@ -193,7 +193,7 @@ async function sendReport(report: Popup & { kind: 'card' | 'report' }) {
 }
 
 const reportForm = (report: Popup & { kind: 'card' | 'report' }) => html`
-  <div class="ch-who">${mwImg(report.author.nick, report.author.look)}<b>Denunciar ${report.author.nick}</b></div>
+  <div class="ch-who">${mwImg(report.author.nick, report.author.look)}<b id="chPopTitle">Denunciar ${report.author.nick}</b></div>
   <div class="ch-why">
     ${Object.entries(CH_MOTIVOS).map(
       ([key, label]) => html`
@@ -251,7 +251,7 @@ function renderBlockedPlayers({ blockedPlayers: players, errorText }: Popup & { 
     'Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.',
   );
   return html`
-    <h3>Pessoas bloqueadas</h3>
+    <h3 id="chPopTitle">Pessoas bloqueadas</h3>
     ${
       players?.length
         ? html`<ul>
@@ -277,7 +277,7 @@ export function chPop() {
   };
   return html`
     <div class="ch-shade" @click=${handleShadeClick}>
-      <section class="ch-pop" role="dialog">
+      <section class="ch-pop" role="dialog" aria-labelledby="chPopTitle">
         <button class="cross" aria-label="Fechar" @click=${closePopup}>✕</button>
         ${shownPopup.kind === 'blocked' ? renderBlockedPlayers(shownPopup) : shownPopup.kind === 'report' ? reportForm(shownPopup) : authorCard(shownPopup)}
       </section>

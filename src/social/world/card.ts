@@ -32,7 +32,7 @@ export function farmCard(owner: Person) {
     <div class="mw-card-top ${isDeveloper ? 'dev' : ''}">
       ${mwImg(nick, look)}
       <div>
-        <h2>${isOwn ? 'Sua fazenda' : `Fazenda de ${nick}`}</h2>
+        <h2 id="mwTitle">${isOwn ? 'Sua fazenda' : `Fazenda de ${nick}`}</h2>
         <p>${[`Nível ${level}`, mwQuando(lastPlayedAt, 'jogou')].filter(Boolean).join(' · ')}</p>
       </div>
     </div>

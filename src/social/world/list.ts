@@ -62,7 +62,7 @@ export const listPanel = ({
   emptyContent,
   errorText,
 }: PeopleList) => html`
-  <header>${ico(icon)}<h2>${title}</h2></header>
+  <header>${ico(icon)}<h2 id="mwTitle">${title}</h2></header>
   ${renderTop ? html`<div class="mw-list-top">${renderTop()}</div>` : nothing}
   ${rows ? peopleList('mwLista', rows, emptyContent) : html`<p class="none-here">${errorText || 'Carregando…'}</p>`}
 `;

@@ -200,7 +200,7 @@ function listOrCard() {
   };
   return html`
     <div class="overlay" @click=${handleClick}>
-      <section class="panel ${shownList ? 'wide mw-list' : 'mw-card'}" role="dialog" aria-modal="true">
+      <section class="panel ${shownList ? 'wide mw-list' : 'mw-card'}" role="dialog" aria-modal="true" aria-labelledby="mwTitle">
         ${shownList ? listPanel(shownList) : shownCard && farmCard(shownCard)}
         <button class="cross" aria-label="Fechar" @click=${() => closePanels()}>✕</button>
       </section>
