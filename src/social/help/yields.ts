@@ -25,12 +25,13 @@ const yieldState = {
   /** reports to the owner that wait until the visitor's own goods are back in `bag` */
   pendingReports: [] as (() => void)[],
 };
-// Texts about gains begin with "+". For the owner's, "+2 milhos (adubo)" becomes "+2 milhos para Ana".
+// Texts about gains begin with "+". For the owner's, "+2 milhos (adubo)" becomes "+2 milhos para Ana", and
+// "+1 Lambari · Novo!" becomes "+1 lambari para Ana".
 floatText.wrap((inner) => (position, text, cssClass, duration) => {
   const isOwnersGain = yieldState.isForOwner && text.startsWith('+');
   inner(
     position,
-    isOwnersGain ? `${text.replace(/ [·(].*/, '')} para ${ajNick()}` : text,
+    isOwnersGain ? `${text.replace(/ [·(].*/, '').toLowerCase()} para ${ajNick()}` : text,
     cssClass,
     duration,
   );
