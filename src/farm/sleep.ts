@@ -4,15 +4,14 @@ import { countWithName, plural } from '../engine/core/texts';
 import { onLeaveFarm, runLater } from '../engine/core/timers';
 import { fade } from '../engine/effects/fade';
 import { START } from '../engine/world/landmarks';
-import { mvSai } from './building/arrange';
-import { cancelPlacing } from './building/placing';
+import { interruptPlayer } from './building/arrange';
 import { hourNow } from './clock';
 import { dawn } from './dawn';
 import { movePlayerTo } from './doors';
 import { bedsidePoint } from './house';
 import { spend } from './money';
 import { nightRaid } from './night';
-import { closeAllPanels, deferSaving, saveGame, toast } from './page';
+import { deferSaving, saveGame, toast } from './page';
 import { inside, isInHouse, player, stopPlayer } from './player';
 import { SPOT_KINDS } from './use';
 
@@ -33,10 +32,8 @@ export const isBedtime = () => hourNow() >= 18;
 /** Skips the rest of the night, then runs `onMorning`. */
 export const sleep = hook((message: string, onMorning?: () => void): void => {
   if (game.state === 'sleeping') return;
-  closeAllPanels(); // panels can't be closed during sleep
+  interruptPlayer(); // panels can't be closed during sleep
   game.state = 'sleeping';
-  cancelPlacing();
-  mvSai();
   fade(true);
   toast(message);
   runLater(SLEEP_DURATION, () => {

@@ -1,7 +1,6 @@
 import { html } from 'lit-html';
 import { runLater } from '../../engine/core/timers';
-import { mvSai } from '../../farm/building/arrange';
-import { closeAllPanels } from '../../farm/page';
+import { interruptPlayer } from '../../farm/building/arrange';
 import { makePanel } from '../../shell/panels';
 import { loadStoredFarm } from '../../shell/stored-farm';
 
@@ -27,7 +26,6 @@ function openNewerFarmPanel() {
 
 /** Tells the player that this farm was continued in another tab, and offers to load the newer state. */
 export function offerNewerFarm(): void {
-  closeAllPanels();
-  mvSai(); // no panel can open while the player moves buildings
+  interruptPlayer();
   openNewerFarmPanel();
 }

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { mvSai } from '../../farm/building/arrange';
-import { closeAllPanels, saveGame } from '../../farm/page';
+import { interruptPlayer } from '../../farm/building/arrange';
+import { saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
@@ -47,8 +47,7 @@ window.addEventListener('storage', ({ key }) => {
   // don't save in the middle of the night: a sleeping player's farm was saved when they went to bed
   gameInThisTab.isFarmSaved = isFarmStored && (game.state === 'sleeping' || saveGame());
   gameInThisTab.hasEnded = true;
-  closeAllPanels();
-  mvSai(); // no panel can open while the player moves buildings
+  interruptPlayer();
   panel.open();
   // the panel can't open while the player sleeps or has to accept a gift
   setInterval(panel.open, REOPEN_INTERVAL);

@@ -3,10 +3,9 @@ import { setFields } from '../../engine/core/set';
 import { onLeaveFarm, runLater } from '../../engine/core/timers';
 import { fade } from '../../engine/effects/fade';
 import { START } from '../../engine/world/landmarks';
-import { mvSai } from '../../farm/building/arrange';
-import { cancelPlacing } from '../../farm/building/placing';
+import { interruptPlayer } from '../../farm/building/arrange';
 import { movePlayerTo } from '../../farm/doors';
-import { closeAllPanels, toast } from '../../farm/page';
+import { toast } from '../../farm/page';
 import { inside, player, stopPlayer } from '../../farm/player';
 import { coopFaint } from '../../farm/sleep';
 import { createRateLimit, net, netAvisoTurma, netRelay, onRelay } from '../net';
@@ -35,10 +34,8 @@ onLeaveFarm(() => {
 coopFaint.answer(() => {
   if (!net.role) return false;
   if (game.state === 'sleeping') return true;
-  closeAllPanels();
+  interruptPlayer();
   game.state = 'sleeping';
-  cancelPlacing();
-  mvSai();
   fade(true);
   toast('Você desmaiou...');
   netRelay({ k: 'avt' });
