@@ -5,13 +5,11 @@ import { $ } from '../../../engine/core/page';
 import { setFields } from '../../../engine/core/set';
 import { countWithName } from '../../../engine/core/texts';
 import { nowSeconds, onLeaveFarm } from '../../../engine/core/timers';
-import { START } from '../../../engine/world/landmarks';
 import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
-import { movePlayerTo } from '../../../farm/doors';
 import { isTutorialOn, toast } from '../../../farm/page';
-import { inside, player, stopPlayer } from '../../../farm/player';
-import { faint, faintCost, payFaintCost } from '../../../farm/sleep';
+import { player } from '../../../farm/player';
+import { faint, faintCost, payFaintCost, wakeUp } from '../../../farm/sleep';
 import { snapCamera } from '../../../shell/camera';
 import { gameStarted } from '../../../shell/home/begin';
 import { updateSlots } from '../../../shell/hotbar';
@@ -107,15 +105,8 @@ function wakeUpAtHome() {
 
 function standUpAtHome() {
   endFaint();
-  if (inside.place) movePlayerTo(null);
-  stopPlayer();
-  player.pos.set(START.x, 0, START.z);
-  setFields(player, {
-    yaw: 0,
-    targetYaw: 0,
-    hp: player.maxHp,
-    invulnerableTime: INVULNERABLE_TIME,
-  });
+  wakeUp();
+  player.invulnerableTime = INVULNERABLE_TIME;
   snapCamera();
   flashScreen();
   updateSlots();
