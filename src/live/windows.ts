@@ -6,8 +6,8 @@ import { setFields } from '../engine/core/set';
 import { FRAME_STEPS } from '../engine/core/steps';
 import { nowSeconds, onLeaveFarm } from '../engine/core/timers';
 import { isMessageAreaFree } from '../engine/page/messages';
-import { arrange } from '../farm/building/arrange';
-import { cancelPlacing, placingMode } from '../farm/building/placing';
+import { isChoosingPlace } from '../farm/building/arrange';
+import { cancelPlacing } from '../farm/building/placing';
 import { DAY_LEN, isNight } from '../farm/clock';
 import { multiplayerRole } from '../farm/deed';
 import { slimesAhead } from '../farm/haunts/spawning';
@@ -156,8 +156,7 @@ const isPlayerFree = () =>
   isWorldUncovered() &&
   !isTutorialOn() &&
   !isAnybodyTalking() &&
-  !placingMode.current &&
-  !arrange.current &&
+  !isChoosingPlace() &&
   fish.state === 'idle' &&
   !boatTrip.travel &&
   !CARGA.isShown &&

@@ -11,8 +11,7 @@ import { fmtN } from '../engine/core/texts';
 import { BLANK_ICON, ico } from '../engine/icons/icons';
 import { withBoldWords } from '../engine/page/bold';
 import { placeBox } from '../engine/page/messages';
-import { arrange } from '../farm/building/arrange';
-import { placingMode } from '../farm/building/placing';
+import { isChoosingPlace } from '../farm/building/arrange';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
 import { bestFood } from '../farm/eating';
 import { backpackTabOf } from '../farm/items';
@@ -255,7 +254,7 @@ export function updateHudEveryFrame(dt: number): void {
 
 /** Shows a tip while a building is placed or moved. */
 function drawPlacingTip() {
-  const tip = placingMode.current || arrange.current ? adaptTextToControls(nextTip()) : '';
+  const tip = isChoosingPlace() ? adaptTextToControls(nextTip()) : '';
   if (!hasValueChanged(hudParts.placingTipLabel, tip)) return;
   placingTipBox.hidden = !tip;
   render(withBoldWords(tip), hudParts.placingTipLabel as HTMLElement);

@@ -2,7 +2,6 @@ import { game } from '../../engine/core/game';
 import { noise } from '../../engine/sound/audio';
 import { resolveObstacles } from '../../engine/world/colliders';
 import { frontPt, HOUSE } from '../../engine/world/landmarks';
-import { cancelPlacing } from '../building/placing';
 import { movePlayerTo } from '../doors';
 import { enterHouse } from '../house';
 import { inside, isInHouse } from '../player';
@@ -11,7 +10,6 @@ import { housePlace, playerWalkedOut } from './room';
 
 enterHouse.answer(() => {
   if (inside.isAwayFromFarm || game.state !== 'playing') return;
-  cancelPlacing();
   movePlayerTo(housePlace);
   noise(0.2, 0.12, 600, 1, 300); // the sound of the door
 });

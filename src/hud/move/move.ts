@@ -55,7 +55,7 @@ storeArrange.wrap((inner) => () => {
 });
 
 nextTip.wrap((inner) => () => {
-  if (!arrange.current || inside.isAwayFromFarm) return inner();
+  if (!arrange.current) return inner();
   const { heldThing } = arrange.current;
   if (!heldThing) return 'Toque no que quer <b>mudar de lugar</b>';
   if (!heldThing.isValid && heldThing.problem) return heldThing.problem;
@@ -101,7 +101,7 @@ let drawnState = '';
 function mvLiga() {
   const { heldThing } = arrange.current ?? {};
   const isModeOn = arrange.current !== null;
-  const isButtonHidden = inside.isAwayFromFarm || (placingMode.current !== null && !isModeOn);
+  const isButtonHidden = inside.isAwayFromFarm || placingMode.current !== null;
   const newState = [isModeOn, isButtonHidden, heldThing?.type, heldThing?.isValid, touch.on].join();
   if (newState === drawnState) return;
   drawnState = newState;
@@ -136,8 +136,6 @@ function mvLiga() {
 }
 
 FRAME_STEPS.mover = () => {
-  // things can only be moved on the farm, so the mode ends when the player leaves it or enters the house
-  if (arrange.current && inside.isAwayFromFarm) mvSai();
   updateMarkers(hasFreeHands() && game.state === 'playing');
   mvLiga();
 };

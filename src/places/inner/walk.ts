@@ -6,7 +6,6 @@ import { nowSeconds, runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { pushCircle, pushRect } from '../../engine/world/colliders';
-import { cancelPlacing } from '../../farm/building/placing';
 import { actingGuest } from '../../farm/deed';
 import { movePlayerTo } from '../../farm/doors';
 import { PLACE_GETTERS, type Place, type PosAndYaw } from '../../farm/place';
@@ -101,7 +100,6 @@ export function enterArea(
 ): void {
   const place = placeOfArea(areaIndex);
   if (!place || inside.isAwayFromFarm || game.state !== 'playing') return;
-  cancelPlacing();
   movePlayerTo(place, arrivalPos && arrivalToInnerWorld(areaIndex, arrivalPos), () => {
     player.lastFarmPos.set(x, 0, z);
     afterArrival();

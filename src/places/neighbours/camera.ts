@@ -1,6 +1,5 @@
 import { clamp, smoothstep } from '../../engine/core/maths';
-import { arrange } from '../../farm/building/arrange';
-import { placingMode } from '../../farm/building/placing';
+import { isChoosingPlace } from '../../farm/building/arrange';
 import { hauntPositions } from '../../farm/night';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { cameraOverride, camGoal, currentZoom } from '../../shell/camera';
@@ -46,12 +45,7 @@ function cameraLowering(): number {
 }
 
 camGoal.wrap((inner) => (cameraPos, lookTarget) => {
-  const canMoveDown = !(
-    inside.place ||
-    cameraOverride.target ||
-    placingMode.current ||
-    arrange.current
-  );
+  const canMoveDown = !(inside.place || cameraOverride.target || isChoosingPlace());
   const lowering = canMoveDown ? cameraLowering() : 0;
   if (!lowering) {
     inner(cameraPos, lookTarget);

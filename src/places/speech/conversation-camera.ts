@@ -4,8 +4,7 @@ import { view } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { foeNear } from '../../farm/actions';
-import { arrange } from '../../farm/building/arrange';
-import { placingMode } from '../../farm/building/placing';
+import { isChoosingPlace } from '../../farm/building/arrange';
 import { distanceToPlayer, player } from '../../farm/player';
 import { cameraOverride, viewShiftInPlay } from '../../shell/camera';
 import { interfaceRects, personRect } from '../../shell/label-placement';
@@ -36,8 +35,7 @@ const conversation = {
 
 const isPlayerBusy = () =>
   game.state !== 'playing' ||
-  placingMode.current !== null ||
-  arrange.current !== null ||
+  isChoosingPlace() ||
   cameraOverride.target !== null ||
   foeNear(FIGHT_DISTANCE) !== null;
 

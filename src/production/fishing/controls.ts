@@ -3,8 +3,7 @@ import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { ico } from '../../engine/icons/icons';
 import { placeBox } from '../../engine/page/messages';
-import { arrange } from '../../farm/building/arrange';
-import { placingMode } from '../../farm/building/placing';
+import { isChoosingPlace } from '../../farm/building/arrange';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -57,8 +56,7 @@ isAutoWorkBlocked.wrap((inner) => () => fish.state !== 'idle' || inner());
  * building.
  */
 addKeyListener('fishing', (e) => {
-  const isPlacing = placingMode.current !== null || arrange.current !== null;
-  const isPullKey = e.key === ' ' || (e.key === 'Enter' && !isPlacing);
+  const isPullKey = e.key === ' ' || (e.key === 'Enter' && !isChoosingPlace());
   if (!isPullKey || fish.state === 'idle' || game.state !== 'playing') return false;
   e.preventDefault();
   if (!e.repeat) fishPull();

@@ -23,8 +23,7 @@ import { stash, stashableTypes, storeArrange } from '../../farm/building/stash';
 import { buildings } from '../../farm/buildings';
 import { BUILDS, buildCatOf, dims } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
-import { inside } from '../../farm/player';
-import { mouse, showAim } from '../controls/aim';
+import { mouse } from '../controls/aim';
 import { capturePointer } from '../controls/fingers';
 import { addKeyListener, keyName } from '../controls/keys';
 import { addPressListener } from '../controls/presses';
@@ -35,7 +34,7 @@ import { openPanel } from '../panels';
 import { stashCards } from './cards';
 import { findThingByModel, type ThingWithModel } from './pointed-building';
 
-const isArranging = () => arrange.current !== null && !inside.isAwayFromFarm;
+const isArranging = () => arrange.current !== null;
 
 const refuse = () => toast('Termine a arrumação primeiro.');
 
@@ -44,9 +43,6 @@ openPanel.wrap((inner) => (id) => {
   if (!isArranging()) return inner(id);
   refuse();
   return false;
-});
-showAim.wrap((inner) => () => {
-  if (!isArranging()) inner();
 });
 
 /**
@@ -154,7 +150,7 @@ findTarget.wrap(
 
 /** Lets the thing that was picked up follow the pointer. Runs every frame. */
 export function updateHeldThing(): void {
-  if (!arrange.current?.heldThing || !isArranging() || game.state !== 'playing') return;
+  if (!arrange.current?.heldThing || game.state !== 'playing') return;
   if (!mouse.isOverWorld && !touch.on) return;
   const point = groundPoint(mouse.x, mouse.y);
   updateArrange(point && addGripOffset(point));

@@ -19,7 +19,7 @@ import {
   updatePlacing,
 } from '../../farm/building/placing';
 import { BUILDS, footprint } from '../../farm/catalogue';
-import { distanceToPlayer, inside, player } from '../../farm/player';
+import { distanceToPlayer, player } from '../../farm/player';
 import { cameraOverride } from '../camera';
 import { mouse } from '../controls/aim';
 import { capturePointer } from '../controls/fingers';
@@ -46,7 +46,7 @@ const isBuiltInstantly = (placing: PlacingState) => !!BUILDS[placing.type]?.isBu
 
 addPressListener('placing', (point, e) => {
   const { current: placing } = placingMode;
-  if (!placing || inside.isAwayFromFarm) return false;
+  if (!placing) return false;
   if (e.button === 2) {
     cancelPlacing();
     return true;
@@ -187,7 +187,7 @@ function isOnScreen({ x, z }: PlacingState): boolean {
 /** Updates ghost, buttons and label. Runs every frame. */
 export function updateGhostControls(): void {
   const { current: placing } = placingMode;
-  const isPlacing = placing !== null && game.state === 'playing' && !inside.isAwayFromFarm;
+  const isPlacing = placing !== null && game.state === 'playing';
   if (
     cameraOverride.target === shownPlace &&
     (!isPlacing || distanceToPlayer(playerPosAtCameraTurn) > RETURN_DISTANCE)

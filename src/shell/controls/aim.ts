@@ -11,6 +11,7 @@ import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { TILE } from '../../engine/world/landmarks';
 import { frostAmount } from '../../engine/world/leaves';
 import { getTile } from '../../farm/beds';
+import { isChoosingPlace } from '../../farm/building/arrange';
 import { placingMode } from '../../farm/building/placing';
 import { CLICK_REACH, inside, player } from '../../farm/player';
 import { isTileTool } from '../hotbar';
@@ -57,7 +58,7 @@ hiRing.visible = hiTile.visible = false;
 /** Highlights what the pointer or the phone's Use button aims at. Runs every frame. */
 export function updateTarget(): void {
   hiRing.visible = hiTile.visible = false;
-  if (game.state === 'playing' && touch.on && !placingMode.current) showAim();
+  if (game.state === 'playing' && touch.on && !isChoosingPlace()) showAim();
   const isPointing =
     game.state === 'playing' && !touch.on && mouse.isOverWorld && !placingMode.current;
   const point = isPointing && groundPoint(mouse.x, mouse.y);

@@ -8,8 +8,7 @@ import { turnPlayerTo } from '../../farm/actions';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { collectAnimalAt } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
-import { arrange } from '../../farm/building/arrange';
-import { placingMode } from '../../farm/building/placing';
+import { isChoosingPlace } from '../../farm/building/arrange';
 import { multiplayerRole } from '../../farm/deed';
 import { distanceToPlayer, inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
@@ -67,9 +66,7 @@ export const AUTO_TARGET_KINDS: AutoTargetKind[] = [
 ];
 
 /** True while the player does something that automatic work must not interrupt. */
-export const isAutoWorkBlocked = hook(
-  (): boolean => placingMode.current !== null || arrange.current !== null,
-);
+export const isAutoWorkBlocked = hook(isChoosingPlace);
 
 /**
  * Whether the player has walked or chosen a tool since entering the farm. Until then, automatic work strikes nothing:

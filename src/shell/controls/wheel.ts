@@ -1,6 +1,5 @@
 import { game } from '../../engine/core/game';
-import { arrange } from '../../farm/building/arrange';
-import { placingMode } from '../../farm/building/placing';
+import { isChoosingPlace } from '../../farm/building/arrange';
 import { player } from '../../farm/player';
 import { isBarTool, SLOTS, selectTool, slotOf } from '../hotbar';
 
@@ -32,7 +31,7 @@ function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent)
  * or moves a building.
  */
 export function selectToolByWheel(e: WheelEvent): void {
-  if (placingMode.current || arrange.current) return;
+  if (isChoosingPlace()) return;
   const direction = game.state === 'playing' && wheelStep(e);
   if (!direction) return;
   const slotTotal = SLOTS.length;

@@ -11,8 +11,7 @@ import { playerLevel } from '../../../engine/world/land';
 import { clampWorld } from '../../../engine/world/sea';
 import { animals } from '../../../farm/animals/animals';
 import { updateAnimals } from '../../../farm/animals/walking';
-import { arrange } from '../../../farm/building/arrange';
-import { placingMode } from '../../../farm/building/placing';
+import { isChoosingPlace } from '../../../farm/building/arrange';
 import { hourNow, isNight } from '../../../farm/clock';
 import { multiplayerRole } from '../../../farm/deed';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
@@ -76,7 +75,7 @@ export function saciAgora(): string {
 
 /** True if the player is on the farm and isn't placing or moving anything. */
 const isPlayerReadyForSaci = () =>
-  game.state === 'playing' && !inside.isAwayFromFarm && !arrange.current && !placingMode.current;
+  game.state === 'playing' && !inside.isAwayFromFarm && !isChoosingPlace();
 
 /**
  * Creates the Saci 20 metres behind one of the animals, as seen by the player. Returns false if the farm has no animal
