@@ -2,7 +2,6 @@ import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
-import { nowSeconds } from '../../engine/core/timers';
 import { workOn } from '../../farm/building/works';
 import { distanceToPlayer, inside } from '../../farm/player';
 import {
@@ -101,20 +100,11 @@ talkWithTonico.wrap((inner) => (speaker) => {
 
 // --- Seu Zé tells the legend ---
 
-/**
- * Time when Seu Zé finishes the legend, on the clock of `nowSeconds`. Until then he gives no greetings, because they
- * would interrupt it.
- */
-let legendEndTime = 0;
-/** Duration of the legend, in seconds. */
-const LEGEND_DURATION = 45;
-
 openViz.wrap((inner) => (id) => {
   const speaker = id === 'ze' && !falaGuest() && !vizAsleep() ? findNeighbour('ze') : null;
   if (speaker && refuseTalkIfBusy(speaker)) return;
   const offer = speaker && hasHeardStory('tunelTonico') ? campOfertaDe('ze') : null;
   if (speaker && offer) {
-    legendEndTime = nowSeconds() + LEGEND_DURATION;
     campOferta(speaker, offer);
     return;
   }
@@ -122,11 +112,6 @@ openViz.wrap((inner) => (id) => {
   // only now: his panel doesn't open while he speaks, and its greeting would interrupt him
   if (speaker && campStep()?.kind === 'tunel_ir')
     falaSay(speaker, 'tun_lembra', undefined, undefined, { bubble: false });
-});
-
-falaSay.wrap((inner) => (speaker, id, ...rest) => {
-  const isGreeting = speaker.voice === 'ze' && (id === 'oi1' || id === 'oi2');
-  if (!isGreeting || nowSeconds() > legendEndTime) inner(speaker, id, ...rest);
 });
 
 /** Distance in metres at which the tunnel counts as found. */
