@@ -4,6 +4,7 @@ import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { finiteNumber } from '../engine/core/schemas';
 import { section } from '../engine/core/section';
+import { onLeaveFarm } from '../engine/core/timers';
 import type { FarmerRig } from '../engine/models/rigs';
 import type { Place } from './place';
 
@@ -55,11 +56,12 @@ export const player = {
   running: false,
 };
 
-/** Ends what the player is doing, and stops a push. Called when the player wakes up after sleeping or fainting. */
+/** Ends what the player is doing, and stops a push. Called when the player wakes up or leaves the farm. */
 export const stopPlayer = hook((): void => {
   player.act = null;
   player.pushVelocity.set(0, 0, 0);
 });
+onLeaveFarm(stopPlayer);
 
 /** Rate at which the speed of a push decays, per second. */
 export const PUSH_DAMPING = 10;

@@ -96,8 +96,7 @@ function pushOutOfFarmObstacles(pos: Pos) {
 /** Places the player at the saved position, or at the start of a new game. */
 function restorePosition(saved: unknown) {
   savedIndoorPosition = null;
-  setFields(player, { yaw: 0, targetYaw: 0, act: null, invulnerableTime: 0 });
-  player.pushVelocity.set(0, 0, 0);
+  setFields(player, { yaw: 0, targetYaw: 0, invulnerableTime: 0 });
   player.pos.set(START.x, 0, START.z);
   const parsed = v.safeParse(positionSchema, saved);
   if (parsed.success) {

@@ -5,7 +5,6 @@ import { once } from '../../engine/core/once';
 import { $, setHidden } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
-import { onLeaveFarm } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { onImpact, startAct, turnPlayerTo } from '../../farm/actions';
@@ -108,7 +107,6 @@ export function fenceWorkStop(): void {
   hammering.currentWork = null;
   workProgressLabel().hidden = true;
 }
-onLeaveFarm(fenceWorkStop);
 stopPlayer.after(fenceWorkStop);
 
 // while hammering, the player can't walk or do anything else

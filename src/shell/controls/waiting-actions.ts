@@ -1,4 +1,4 @@
-import { nowSeconds as clock, onLeaveFarm } from '../../engine/core/timers';
+import { nowSeconds as clock } from '../../engine/core/timers';
 import { IMPACT } from '../../farm/actions';
 import { multiplayerRole } from '../../farm/deed';
 import {
@@ -82,11 +82,8 @@ export function runWhenPlayerIsFree(
   runNextAction();
 }
 
-onLeaveFarm(() => {
-  lastAction = null;
-  waitingActions.length = 0;
-});
 stopPlayer.after(() => {
+  lastAction = null;
   waitingActions.length = 0;
 });
 

@@ -10,7 +10,7 @@ import { multiplayerRole } from '../../farm/deed';
 import { placePlayer } from '../../farm/doors';
 import { isFarmThreatened } from '../../farm/haunts/spawning';
 import { closeAllPanels, isTutorialOn, saveGame, toast } from '../../farm/page';
-import { inside, player } from '../../farm/player';
+import { inside } from '../../farm/player';
 import { applyState, serializeGame } from '../../farm/saved';
 import { api, errorMessageOf, readReply } from '../../online/account/api';
 import { cloudPush } from '../../online/account/cloud';
@@ -155,7 +155,6 @@ export function visitaEntra(
   }
   setFields(visita, { on: true, isLoadingFarm: false, owner, hasLiked: owner.curti });
   ajudaEntrou(pendingHelp);
-  player.act = null;
   placePlayer({ ...START, yaw: 0 });
   visitaBarra(true, () => void visitaSai());
   return true;
