@@ -60,7 +60,7 @@ function handleKeyRelease(e: KeyboardEvent) {
   const name = pressedKeyNames.get(physicalKey(e)) ?? keyName(e);
   pressedKeyNames.delete(physicalKey(e));
   controls.heldKeys.delete(name);
-  if (name === ' ' && !isTyping(e)) releaseSwordButton();
+  if (name === ' ') releaseSwordButton();
   if (name === 'meta') releaseAllKeys(); // while Meta is held, macOS doesn't report the release of other keys
 }
 
