@@ -113,10 +113,13 @@ export function runAfterStep(
 
 /**
  * If the page is closed while a receiver says thanks, the step stays open although its goods were handed over (`pago`).
- * The game looks for such a step at this interval, in seconds, and ends it.
+ * If a guest's connection is lost on arrival in a place, the host doesn't hear of it, and the step stays open, too. The
+ * game looks for such a step at this interval, in seconds, and ends it.
  */
 const UNFINISHED_STEP_CHECK_INTERVAL = 1;
 FRAME_STEPS.campanha = everySeconds(UNFINISHED_STEP_CHECK_INTERVAL, () => {
-  if (playerMissions.missao?.flags.pago && game.state === 'playing' && !isAnybodyTalking())
-    campPasso();
+  const step = campStep();
+  if (!step || game.state !== 'playing' || isAnybodyTalking()) return;
+  const { endsOnArrival, isDone } = STEP_KINDS[step.kind] ?? {};
+  if (playerMissions.missao?.flags.pago || (endsOnArrival && isDone?.(step))) campPasso();
 });

@@ -25,6 +25,7 @@ import { campIlhaSpk, coveTonicoSpeaker, sayLater } from './tonico-away';
 STEP_KINDS.seguir = {
   createSign: ({ text }) => signToCove(text),
   isDone: () => areaIndexAt(player.pos) === AREA.cais,
+  endsOnArrival: true,
 };
 STEP_KINDS.barco = {
   createSign: ({ text }) =>
@@ -32,6 +33,7 @@ STEP_KINDS.barco = {
       ? { text }
       : signToCove('Volte ao cais escondido: a porta de musgo atrás do sítio do Tonico'),
   isDone: () => areaIndexAt(player.pos) === AREA.ilha,
+  endsOnArrival: true,
 };
 STEP_KINDS.bau = {
   createSign: ({ text }) =>
