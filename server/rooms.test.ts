@@ -408,6 +408,20 @@ test('if the host’s page was closed with unsaved changes, friends read that th
   expect((await friend.receive('peer_leave')).dropped).toBe(true);
 });
 
+test('if the host signs out in another tab, friends continue with the farm as it is', async () => {
+  const [owner, friend] = await connectAccounts('Distraída', 'Paciente');
+  befriend(owner.id, friend.id);
+  owner.send(hostFrame);
+  const { room } = await owner.receive('hosted');
+  setAlwaysOpen(owner.id, true);
+  friend.send({ t: 'join', room: room.id });
+  await friend.receive('joined');
+  await sendRequest('POST', '/logout', undefined, owner.token);
+  await owner.receive('last');
+  owner.send({ t: 'save', data: { day: 9 } });
+  expect((await friend.receive('promote')).farm).toEqual({ day: 9 });
+});
+
 test('a farm that a guest has ruined while its owner was playing can be restored', async () => {
   const [owner, stranger] = await connectAccounts('Sitiante', 'Vândalo');
   owner.send(hostFrame);
