@@ -45,6 +45,7 @@ test('land that is not for sale, too expensive or locked is not bought', () => {
   buyLand({ k: '1,-1' }); // touches the farm only at a corner
   buyLand({ k: '0,0' });
   buyLand({ k: 'constructor' });
+  buyLand({ k: '1,0', n: 0 }); // a friend has bought land since the panel showed the price
   game.coins = firstTier.price - 1;
   buyLand({ k: '1,0' });
   game.coins = firstTier.price;
@@ -79,6 +80,6 @@ test('a guest sends the purchase to the host and changes nothing locally', () =>
   openLand('1,0');
   buyButton()?.click();
   restoreSend();
-  expect(sentDeeds).toEqual([{ a: 'land', k: '1,0' }]);
+  expect(sentDeeds).toEqual([{ a: 'land', k: '1,0', n: 1 }]);
   expect([owned.size, game.coins, game.state]).toEqual([1, firstTier.price, 'playing']);
 });
