@@ -31,31 +31,18 @@ import {
 import { inside } from '../../farm/player';
 import { showAttackArrow } from '../../shell/night/attacked';
 import { net, netRelay, onRelay, type Peer } from '../net';
-import { coopSendAll, realDt } from './sync';
+import { sendRegularly } from './sync';
 
 // Shows guests the haunts, the creatures that attack the farm at night. Only the host simulates them.
 
 // --- on the host's device ---
 
-/** State of the messages to the guests. */
-const hauntMessages = {
-  /** when `sendHaunts` was last called; `realDt` measures the time since then */
-  clock: { lastCallTime: 0 },
-  /** seconds until the next message */
-  sendDelay: 0,
-  /** the last message, as JSON */
-  lastSent: '',
-};
-
 /** Seconds between two messages about the haunts. */
 const HAUNT_MESSAGE_INTERVAL = 0.1;
 
 /** Sends the guests the positions and states of all haunts. Called each frame. */
-export function sendHaunts(): void {
-  hauntMessages.sendDelay -= realDt(hauntMessages.clock);
-  if (net.role !== 'host' || !net.peers.size || hauntMessages.sendDelay > 0) return;
-  hauntMessages.sendDelay = HAUNT_MESSAGE_INTERVAL;
-  const hauntRows = slimes.map((haunt) => [
+export const sendHaunts = sendRegularly('sl', HAUNT_MESSAGE_INTERVAL, () => ({
+  sl: slimes.map((haunt) => [
     haunt.id,
     haunt.kind,
     roundTo2Decimals(haunt.pos.x),
@@ -67,17 +54,8 @@ export function sendHaunts(): void {
     haunt.windupTime > 0 ? 1 : 0,
     haunt.bite ? 1 : 0,
     roundTo2Decimals(Math.max(0, haunt.hp) / haunt.maxHp),
-  ]);
-  const json = JSON.stringify(hauntRows);
-  if (json === hauntMessages.lastSent) return;
-  hauntMessages.lastSent = json;
-  netRelay({ k: 'sl', sl: hauntRows });
-}
-
-// a guest who reconnects may still show old haunts: send the list even if it hasn't changed
-coopSendAll.after(() => {
-  hauntMessages.lastSent = '';
-});
+  ]),
+}));
 
 const isOutdoors = (guest: Peer) => guest.seen && !guest.isInside;
 /** The nearest guest. `coopNearest` reuses this object, so that frames allocate no memory. */

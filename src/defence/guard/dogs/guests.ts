@@ -7,8 +7,8 @@ import {
   listSkippingInvalid,
 } from '../../../engine/core/schemas';
 import { setFields } from '../../../engine/core/set';
-import { realDt } from '../../../online/coop/sync';
-import { net, netRelay, onRelay } from '../../../online/net';
+import { sendRegularly } from '../../../online/coop/sync';
+import { onRelay } from '../../../online/net';
 import { announceDogGrowth } from './dawn';
 import { type Cao, caes, caoCria, caoTira, dogHomePlace, phaseIndex } from './dogs';
 import { areDogsOnGuard, barkSometimes, caoAlvo } from './life';
@@ -17,25 +17,12 @@ import { announceDogDeath, announceWoundedDog } from './wounded';
 
 // --- on the host's device ---
 
-/** State of the messages about dogs that the host sends to the guests. */
-const sendingState = {
-  /** measures the time between two calls of `caesEnvia` */
-  clock: { lastCallTime: 0 },
-  /** seconds until the next message */
-  timeLeft: 0,
-  /** the last message sent */
-  lastMessage: '',
-};
 /** Interval between two messages, in seconds. */
 const SEND_INTERVAL = 0.2;
 
 /** Sends the state of the dogs to the guests. */
-export function caesEnvia(): void {
-  if (net.role !== 'host' || !net.peers.size) return;
-  sendingState.timeLeft -= realDt(sendingState.clock);
-  if (sendingState.timeLeft > 0) return;
-  sendingState.timeLeft = SEND_INTERVAL;
-  const dogRows = caes.map((dog) => [
+export const caesEnvia = sendRegularly('cao', SEND_INTERVAL, () => ({
+  c: caes.map((dog) => [
     dog.home,
     roundTo2Decimals(dog.pos.x),
     roundTo2Decimals(dog.pos.z),
@@ -48,13 +35,8 @@ export function caesEnvia(): void {
     dog.mealKind,
     Math.round(dog.hp),
     dog.meatDays,
-  ]);
-  // includes the number of guests, so that the state is sent again when somebody joins
-  const message = JSON.stringify([net.peers.size, dogRows]);
-  if (message === sendingState.lastMessage) return;
-  sendingState.lastMessage = message;
-  netRelay({ k: 'cao', c: dogRows });
-}
+  ]),
+}));
 
 // --- on a guest's device ---
 
