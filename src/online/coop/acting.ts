@@ -293,7 +293,6 @@ const effectsSchema = strictList(
 );
 
 onRelay('did', 'host', { fx: effectsSchema }, ({ fx: effects }) => {
-  if (net.role !== 'guest') return;
   for (const [name, args] of effects) {
     try {
       showEffect([name, args.map((arg) => arg ?? undefined)]); // JSON has turned omitted arguments into null

@@ -65,7 +65,6 @@ export function takeTemporaryBag(): void {
 export const ownBagArrived = hook((): void => {});
 
 onRelay('bag', 'host', { b: bagSchema }, ({ b: receivedBag }) => {
-  if (net.role !== 'guest') return;
   bagSet(receivedBag);
   if (!hasTemporaryBag) return;
   hasTemporaryBag = false;

@@ -100,18 +100,14 @@ onRelay(
   'bicho',
   'host',
   { h: integer(), x: finiteNumber(), z: finiteNumber() },
-  ({ h: homeId, x, z }) => {
-    if (net.role === 'guest') showAttackArrow(homeId, { x, z });
-  },
+  ({ h: homeId, x, z }) => showAttackArrow(homeId, { x, z }),
 );
 
 onRelay(
   'hurt',
   'host',
   { dmg: integer(0, 1000), x: finiteNumber(), z: finiteNumber() },
-  ({ dmg: damage, x, z }) => {
-    if (net.role === 'guest') hurtPlayer(damage, { x, z });
-  },
+  ({ dmg: damage, x, z }) => hurtPlayer(damage, { x, z }),
 );
 
 /**

@@ -51,18 +51,12 @@ showNewsAt.wrap(
 );
 
 const newsTextSchema = text(200);
-onRelay(
-  'nova',
-  'host',
-  { t: newsTextSchema },
-  ({ t: message }) => net.role === 'guest' && showNews(message),
-);
+onRelay('nova', 'host', { t: newsTextSchema }, ({ t: message }) => showNews(message));
 onRelay(
   'titulo',
   'host',
   { t: newsTextSchema, s: orDefault(newsTextSchema, '') },
   ({ t: title, s: subtitle }) => {
-    if (net.role !== 'guest') return;
     hostNews.lastBannerTime = nowSeconds();
     showNewsBanner(title, subtitle);
   },
@@ -77,5 +71,5 @@ onRelay(
     t: newsTextSchema,
     c: orDefault(v.picklist(FLOAT_STYLES), ''),
   },
-  ({ t: message, c: style, ...at }) => net.role === 'guest' && showNewsAt(at, message, style),
+  ({ t: message, c: style, ...at }) => showNewsAt(at, message, style),
 );

@@ -20,9 +20,10 @@ export function netReload(farm: unknown): void {
   if (building) updatePlacing(building.fixedPosition ?? building);
 }
 
-// receives the whole farm from the host
-onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }) => {
-  if (deliverAwaitedFarm(farm) || net.role !== 'guest') return;
+// Receives the whole farm from the host. The first one makes this device a guest, so the message can't be one that only
+// guests accept.
+onRelay('snap', 'peer', { s: v.record(v.string(), v.unknown()) }, ({ s: farm }, from) => {
+  if (from !== net.hostId || deliverAwaitedFarm(farm) || net.role !== 'guest') return;
   // The farm isn't replaced while the player is moving a building. If it still differs from the host's afterwards, this
   // device requests it again.
   if (!arrange.current?.heldThing) netReload(farm);
