@@ -169,7 +169,6 @@ const EVERY_FRAME_STEPS: readonly Step[] = [
   { name: 'pedidos', visitMode: 'home' },
   { name: 'aproxima', visitMode: 'home' },
   { name: 'alvos', visitMode: 'home' },
-  { name: 'vale', visitMode: 'home' },
   { name: 'vila', visitMode: 'home' },
   { name: 'falas', visitMode: 'home' },
   { name: 'missões', visitMode: 'home' },

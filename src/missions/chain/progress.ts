@@ -91,9 +91,9 @@ const finishStep = deed('campPasso', { id: keySchema, step: stepIndexSchema }, (
 export function campPasso(stepRef = currentStepRef()): void {
   const step = campStep();
   const isLastStep = step === campDef()?.steps.at(-1);
-  // The message about a finished mission appears only when no panel is open, so panels are closed here. Not after a
-  // repair: it ends by its timer, and the player may be using a panel at that moment.
-  if (isLastStep && step?.kind !== 'obra') closeAllPanels();
+  // The message about a finished mission appears only when no panel is open, so panels are closed here. Not if the step
+  // has ended by itself, like a repair: the player may be using a panel at that moment.
+  if (isLastStep && !STEP_KINDS[step?.kind ?? '']?.endsByItself) closeAllPanels();
   finishStep(stepRef);
 }
 
@@ -112,14 +112,16 @@ export function runAfterStep(
 }
 
 /**
- * If the page is closed while a receiver says thanks, the step stays open although its goods were handed over (`pago`).
- * If a guest's connection is lost on arrival in a place, the host doesn't hear of it, and the step stays open, too. The
- * game looks for such a step at this interval, in seconds, and ends it.
+ * Seconds between two checks whether the current step should end. A guest's device asks the host again until the host
+ * has ended it.
  */
-const UNFINISHED_STEP_CHECK_INTERVAL = 1;
-FRAME_STEPS.campanha = everySeconds(UNFINISHED_STEP_CHECK_INTERVAL, () => {
+const STEP_CHECK_INTERVAL = 0.5;
+FRAME_STEPS.campanha = everySeconds(STEP_CHECK_INTERVAL, () => {
   const step = campStep();
-  if (!step || game.state !== 'playing' || isAnybodyTalking()) return;
-  const { endsOnArrival, isDone } = STEP_KINDS[step.kind] ?? {};
-  if (playerMissions.missao?.flags.pago || (endsOnArrival && isDone?.(step))) campPasso();
+  if (!step || game.state === 'menu') return;
+  const { endsByItself, isDone } = STEP_KINDS[step.kind] ?? {};
+  // if the page is closed while a receiver says thanks, the step stays open although its goods were handed over (`pago`)
+  const wasThanksCutOff =
+    playerMissions.missao?.flags.pago && game.state === 'playing' && !isAnybodyTalking();
+  if (wasThanksCutOff || (endsByItself && isDone?.(step))) campPasso();
 });

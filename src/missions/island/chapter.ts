@@ -25,7 +25,7 @@ import { campIlhaSpk, coveTonicoSpeaker, sayLater } from './tonico-away';
 STEP_KINDS.seguir = {
   createSign: ({ text }) => signToCove(text),
   isDone: () => areaIndexAt(player.pos) === AREA.cais,
-  endsOnArrival: true,
+  endsByItself: true,
 };
 STEP_KINDS.barco = {
   createSign: ({ text }) =>
@@ -33,7 +33,7 @@ STEP_KINDS.barco = {
       ? { text }
       : signToCove('Volte ao cais escondido: a porta de musgo atrás do sítio do Tonico'),
   isDone: () => areaIndexAt(player.pos) === AREA.ilha,
-  endsOnArrival: true,
+  endsByItself: true,
 };
 STEP_KINDS.bau = {
   createSign: ({ text }) =>
@@ -61,9 +61,7 @@ const STORY_EVENT_HANDLERS: Record<string, () => boolean> = {
     return true;
   },
   chegou_cais: () => {
-    const step = journeyStepIndex();
-    if (step === 0) campPasso();
-    if (step === 0 || step === 1) sayLater(0.7, coveTonicoSpeaker, 'ilha_barco');
+    if ([0, 1].includes(journeyStepIndex())) sayLater(0.7, coveTonicoSpeaker, 'ilha_barco');
     return false;
   },
   barco_cais: () => {
@@ -72,9 +70,7 @@ const STORY_EVENT_HANDLERS: Record<string, () => boolean> = {
     return true;
   },
   chegou_ilha: () => {
-    if (journeyStepIndex() !== 1) return false;
-    campPasso();
-    sayLater(0.9, campIlhaSpk, 'ilha_chegou');
+    if (journeyStepIndex() === 1) sayLater(0.9, campIlhaSpk, 'ilha_chegou');
     return false;
   },
   bau_ilha: () => {

@@ -1,9 +1,7 @@
 import { html } from 'lit-html';
-import { game } from '../../engine/core/game';
-import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { workOn } from '../../farm/building/works';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import {
   addMission,
   campOfertaDe,
@@ -11,7 +9,6 @@ import {
   OFFER_SIGNS,
   STEP_KINDS,
 } from '../../missions/chain/chain';
-import { campPasso } from '../../missions/chain/progress';
 import { campOferta } from '../../missions/chain/talk';
 import { AREA } from '../../places/inner/areas';
 import { currentAreaIndex } from '../../places/inner/walk';
@@ -49,7 +46,13 @@ addMission('tunel', {
 });
 
 const signDestination = { destination: vvTunFrente, label: 'Pedra do túnel' };
-STEP_KINDS.tunel_ir = { createSign: ({ text }) => ({ text, ...signDestination }) };
+/** Distance in metres at which the tunnel counts as found. */
+const TUNNEL_FOUND_DISTANCE = 10;
+STEP_KINDS.tunel_ir = {
+  createSign: ({ text }) => ({ text, ...signDestination }),
+  isDone: () => tunel.isOpen || distanceToPlayer(VALE_TUNEL) < TUNNEL_FOUND_DISTANCE,
+  endsByItself: true,
+};
 STEP_KINDS.tunel_abrir = {
   createSign: ({ text }) => ({
     text: workOn('tunel')
@@ -58,6 +61,7 @@ STEP_KINDS.tunel_abrir = {
     ...signDestination,
   }),
   isDone: () => tunel.isOpen,
+  endsByItself: true,
 };
 STEP_KINDS.tunel_lino = {
   createSign: ({ text }) =>
@@ -112,23 +116,4 @@ openViz.wrap((inner) => (id) => {
   // only now: his panel doesn't open while he speaks, and its greeting would interrupt him
   if (speaker && campStep()?.kind === 'tunel_ir')
     falaSay(speaker, 'tun_lembra', undefined, undefined, { bubble: false });
-});
-
-/** Distance in metres at which the tunnel counts as found. */
-const TUNNEL_FOUND_DISTANCE = 10;
-/** Seconds between two checks whether the player has done the mission's current step. */
-const CHECK_INTERVAL = 0.7;
-
-FRAME_STEPS.vale = everySeconds(CHECK_INTERVAL, () => {
-  if (game.state === 'menu') return;
-  const stepKind = campStep()?.kind;
-  const isNearTunnel =
-    !inside.isAwayFromFarm && distanceToPlayer(VALE_TUNEL) < TUNNEL_FOUND_DISTANCE;
-  if (
-    stepKind === 'tunel_ir'
-      ? tunel.isOpen || isNearTunnel
-      : stepKind === 'tunel_abrir' && tunel.isOpen
-  ) {
-    campPasso();
-  }
 });
