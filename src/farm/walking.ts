@@ -11,7 +11,7 @@ import { tileIJ, tileKey } from './beds';
 import { buffOn } from './buffs';
 import { paths } from './buildings';
 import { controls } from './controls';
-import { inside, PUSH_DAMPING, player } from './player';
+import { inside, isInHouse, PUSH_DAMPING, player } from './player';
 import { poseFarmer } from './poses';
 
 /** True while the player can't walk, such as in bed on a shared farm, or while working on the fence. */
@@ -63,11 +63,10 @@ export function updatePlayer(dt: number): void {
   player.invulnerableTime = Math.max(0, player.invulnerableTime - dt);
   inputDir(walkDirection);
   const isMoving = game.state === 'playing' && walkDirection.lengthSq() > 0.01;
-  const isInHouse = inside.isAwayFromFarm && !inside.inMine;
   player.running =
-    isMoving && !isInHouse && (controls.heldKeys.has('shift') || controls.isRunLocked);
+    isMoving && !isInHouse() && (controls.heldKeys.has('shift') || controls.isRunLocked);
 
-  const distance = isMoving ? walkingSpeed(isInHouse) * dt : 0;
+  const distance = isMoving ? walkingSpeed() * dt : 0;
   // The push weakens during the frame, so `pushTime` is a little shorter than `dt`. The player is thus pushed equally
   // far at any frame rate.
   const pushTime = damp(PUSH_DAMPING, dt) / PUSH_DAMPING;
@@ -90,9 +89,9 @@ export function updatePlayer(dt: number): void {
 }
 
 /** Returns the current walking speed, in metres per second. */
-function walkingSpeed(isInHouse: boolean): number {
+function walkingSpeed(): number {
   let speed = player.speed;
-  if (isInHouse) speed *= 0.7;
+  if (isInHouse()) speed *= 0.7;
   if (!inside.isAwayFromFarm && onPath(player.pos.x, player.pos.z)) speed *= 1.35;
   if (player.running) speed *= 1.7;
   if (buffOn('rapido')) speed *= 1.25;

@@ -5,7 +5,7 @@ import type { Pos } from '../engine/core/points';
 import { setFields } from '../engine/core/set';
 import { edgeArrowPosition, toScreen } from '../engine/core/stage';
 import { onLeaveFarm } from '../engine/core/timers';
-import { inside } from '../farm/player';
+import { inside, isInHouse } from '../farm/player';
 import { offsetToAvoidOverlap } from './label-placement';
 import { settings } from './settings';
 
@@ -138,7 +138,7 @@ const FARM_EAST_EDGE = 250;
 /** Moves each arrow to its current position, or hides it while its place is visible. Runs every frame. */
 export function updateEdgeArrows(): void {
   if (!arrows.size) return;
-  const canShowArrows = game.state !== 'menu' && (!inside.isAwayFromFarm || inside.inMine);
+  const canShowArrows = game.state !== 'menu' && !isInHouse();
   const { width, height } = view;
   const { sideMargin, topBottomMargin } = edgeMargins(view);
   for (const [id, arrow] of arrows) {

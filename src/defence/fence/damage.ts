@@ -5,7 +5,7 @@ import { shake } from '../../engine/effects/shake';
 import { noise } from '../../engine/sound/audio';
 import { kindName, type SlimeKindDef } from '../../farm/haunts/kinds';
 import { showNews } from '../../farm/news';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import { playSoundsAt } from '../../farm/spatial-sound';
 import { markHit, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
@@ -67,7 +67,7 @@ const PIECE_TEXTS = {
 export function fenceBreak(piece: FencePiece, culprit?: Culprit): void {
   setHp(piece, 0);
   throwChips(piece, 22);
-  if (!inside.isAwayFromFarm && distanceToPlayer(piece) < NOTICE_DISTANCE) {
+  if (distanceToPlayer(piece) < NOTICE_DISTANCE) {
     shake(0.2);
     playSoundsAt(piece, NOTICE_DISTANCE, () => noise(0.4, 0.3, 900, 1, 250));
   }

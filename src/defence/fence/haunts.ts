@@ -11,7 +11,7 @@ import type { Slime } from '../../farm/haunts/haunt';
 import { kindName } from '../../farm/haunts/kinds';
 import { fenceSleep } from '../../farm/haunts/spawning';
 import { showNews } from '../../farm/news';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 import { playSoundsAt } from '../../farm/spatial-sound';
 import { damagePiece, throwChips } from './damage';
@@ -117,7 +117,7 @@ function hitFence({ kind, def }: Slime, piece: FencePiece, hitPos: Pos) {
   addPuff(hitPos.x, 0.3, hitPos.z, 0.7);
   fenceThock(piece);
   playSoundsAt(hitPos, BLOW_HEARING_DISTANCE, () => sfx.ugh(def.isGhost));
-  if (!inside.isAwayFromFarm && distanceToPlayer(hitPos) < 10) shake(0.05);
+  if (distanceToPlayer(hitPos) < 10) shake(0.05);
   damagePiece(piece, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, def);
 }
 

@@ -2,7 +2,7 @@ import { Group, type Mesh } from 'three';
 import { game } from '../../engine/core/game';
 import { easeOut, lerp } from '../../engine/core/maths';
 import { add, addGroup } from '../../engine/core/meshes';
-import { isNear, type Pos } from '../../engine/core/points';
+import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { setFields } from '../../engine/core/set';
 import { gBox, gCyl } from '../../engine/core/shapes';
@@ -13,7 +13,7 @@ import { buildScaffold } from '../../engine/models/scaffold';
 import { toolMaterials } from '../../engine/models/tools';
 import { buildWorker, SHIRTS, type WorkerRig } from '../../engine/models/worker';
 import { sfx } from '../../engine/sound/sfx';
-import { inside, player } from '../player';
+import { distanceToPlayer } from '../player';
 import { addPuff } from '../smoke';
 import { l2w } from './geometry';
 
@@ -135,8 +135,7 @@ function hitWithHammer(work: AnimatedWork, { hammerHead }: Builder) {
   setFields(hammerPosition, { x: elements[12], y: elements[13], z: elements[14] });
   burst(hammerPosition, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
   addPuff(hammerPosition.x, hammerPosition.y - 0.15, hammerPosition.z, 0.55);
-  const isAudible = !inside.isAwayFromFarm && isNear(player.pos, work.x, work.z, 18);
-  if (!isAudible || game.time < hammersQuietUntil) return;
+  if (distanceToPlayer(work) > 18 || game.time < hammersQuietUntil) return;
   hammersQuietUntil = game.time + 0.2;
   sfx.chop();
 }

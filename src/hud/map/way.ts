@@ -46,10 +46,9 @@ export function mapClearWay(): void {
   way.destination = null;
 }
 
-/** True if the player has reached the destination. Always false away from the farm, in another scene. */
+/** True if the player has reached the destination. */
 const hasArrived = () =>
   way.destination !== null &&
-  !inside.isAwayFromFarm &&
   game.state !== 'menu' &&
   distanceToPlayer(way.destination) < way.destination.arrivalDistance;
 

@@ -12,7 +12,7 @@ import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
 import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { toast } from '../../farm/page';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { entrarCais } from '../../places/cove/cove';
 import { AREA } from '../../places/inner/areas';
@@ -183,7 +183,7 @@ const PRELOAD_DISTANCE = 16;
 
 /** Loads the cove when the player comes near, so that the door opens without a delay. */
 export function preloadCove(): void {
-  if (game.state !== 'playing' || inside.isAwayFromFarm || !campPortaAberta()) return;
+  if (game.state !== 'playing' || !campPortaAberta()) return;
   if (distanceToPlayer(toFarmPosition(DOOR_USE_POINT)) < PRELOAD_DISTANCE)
     void preloadArea(AREA.cais);
 }

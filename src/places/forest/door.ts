@@ -12,7 +12,7 @@ import { clearGround } from '../../engine/world/clear-ground';
 import { obstacles } from '../../engine/world/colliders';
 import { spots } from '../../engine/world/spots';
 import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import { AREA } from '../inner/areas';
 import { preloadArea } from '../inner/world';
 import { PORTA, portaSub } from '../story/old-door';
@@ -142,11 +142,6 @@ queueWorldBuild(() => {
 const PRELOAD_DISTANCE = 16;
 
 FRAME_STEPS['porta velha'] = () => {
-  if (
-    game.state !== 'playing' ||
-    inside.isAwayFromFarm ||
-    distanceToPlayer(PORTA) > PRELOAD_DISTANCE
-  )
-    return;
+  if (game.state !== 'playing' || distanceToPlayer(PORTA) > PRELOAD_DISTANCE) return;
   void preloadArea(AREA.bosque);
 };

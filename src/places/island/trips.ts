@@ -4,7 +4,7 @@ import { banner } from '../../engine/effects/banner';
 import { movePlayerTo } from '../../farm/doors';
 import { loadModule } from '../../farm/load-module';
 import { toast } from '../../farm/page';
-import { inside } from '../../farm/player';
+import { isInHouse } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { ownBagArrived } from '../../online/coop/bags';
 import { boatTrip, portoFade, ROUGH_SEA_MESSAGE } from '../crossing/crossing';
@@ -70,8 +70,7 @@ export function viajarIlha(): void {
     return;
   }
   const place = placeOfArea(AREA.ilha);
-  const isInsideHouse = inside.isAwayFromFarm && !inside.inMine;
-  if (!place || isInsideHouse || currentAreaIndex() === AREA.ilha) return;
+  if (!place || isInHouse() || currentAreaIndex() === AREA.ilha) return;
   if (game.state !== 'playing' || boatTrip.travel) return;
   const arrive = () => {
     movePlayerTo(place);

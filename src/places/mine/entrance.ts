@@ -139,12 +139,7 @@ function preloadAndAnnounceMine() {
 }
 
 FRAME_STEPS.mina = () => {
-  if (
-    game.state !== 'playing' ||
-    inside.isAwayFromFarm ||
-    distanceToPlayer(MINE) > MINE.r + DISCOVERY_DISTANCE
-  )
-    return;
+  if (game.state !== 'playing' || distanceToPlayer(MINE) > MINE.r + DISCOVERY_DISTANCE) return;
   preloadAndAnnounceMine();
 };
 

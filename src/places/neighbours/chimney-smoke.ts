@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 import { chimneyTop } from './homestead';
 import { vizAsleep, vizFrame, vizL2W, vizWorld } from './neighbours';
@@ -19,8 +19,7 @@ vizFrame.after((_, dt) => {
   nextPuff.timeLeft -= dt;
   if (nextPuff.timeLeft > 0) return;
   nextPuff.timeLeft = PUFF_INTERVAL;
-  if (game.state === 'menu' || inside.isAwayFromFarm || view.prefersReducedMotion || vizAsleep())
-    return;
+  if (game.state === 'menu' || view.prefersReducedMotion || vizAsleep()) return;
   for (const { neighbour } of vizWorld) {
     if (neighbour.build || distanceToPlayer(neighbour) > SMOKE_DISTANCE) continue;
     const chimney = chimneyTop(neighbour.roof ?? 1);

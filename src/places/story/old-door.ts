@@ -14,7 +14,7 @@ import { bag, give, have, take } from '../../farm/bag';
 import { deed, keySchema } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { closeAllPanels, toast } from '../../farm/page';
-import { distanceToPlayer, inside, player } from '../../farm/player';
+import { distanceToPlayer, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { portraitURL } from '../../shell/creator/portrait';
 import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
@@ -197,7 +197,7 @@ const HANDOVER_DISTANCE = 3.4;
 const CHECK_INTERVAL = 0.4;
 
 FRAME_STEPS.bosque = everySeconds(CHECK_INTERVAL, () => {
-  if (firstMissionStep() !== 1 || game.state !== 'playing' || inside.isAwayFromFarm) return;
+  if (firstMissionStep() !== 1 || game.state !== 'playing') return;
   const marta = npcPos('marta');
   if (
     !marta ||

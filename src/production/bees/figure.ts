@@ -5,7 +5,7 @@ import { buildBee, hiveModel, honeyJar } from '../../engine/models/hive';
 import { audio, tone } from '../../engine/sound/audio';
 import { type Building, buildings } from '../../farm/buildings';
 import { isNight } from '../../farm/clock';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import { isRaining } from '../../farm/weather';
 
 interface Bee {
@@ -88,7 +88,7 @@ export function updateBees(dt: number): void {
     honeyJarModel.visible = (building.honey ?? 0) > 0;
     honeyJarModel.position.y = 2.1 + 0.1 * Math.sin(3 * game.time);
     honeyJarModel.rotation.y = 2 * game.time;
-    isPlayerNearHive ||= isFlying && !inside.isAwayFromFarm && distanceToPlayer(building) < 4.5;
+    isPlayerNearHive ||= isFlying && distanceToPlayer(building) < 4.5;
   }
   if (!isPlayerNearHive || game.state !== 'playing') return;
   buzzDelay -= dt;

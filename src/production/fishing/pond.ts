@@ -81,8 +81,6 @@ export function updatePond(dt: number): void {
   burst(pointAbove(jumpPosition, 0.1), 0xcfefff, 8, 1.4, 3, 0.5);
   ringFx(pointAbove(jumpPosition, 0.06), 0xe6f6ff, 0.1, 0.9, 0.9, 0.5);
   const loudness = 1 - distanceToPlayer(jumpPosition) / 14;
-  if (loudness > 0 && !inside.isAwayFromFarm) {
-    noise(0.12, 0.12 * loudness, 1800, 1, 600, audio.amb);
-  }
+  if (loudness > 0) noise(0.12, 0.12 * loudness, 1800, 1, 600, audio.amb);
 }
 queueWorldBuild(buildPond);

@@ -10,7 +10,7 @@ import { collectAnimalAt } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { isChoosingPlace } from '../../farm/building/arrange';
 import { multiplayerRole } from '../../farm/deed';
-import { distanceToPlayer, inside, player } from '../../farm/player';
+import { distanceToPlayer, isInHouse, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe, usePickaxe } from '../../farm/trees-and-rocks';
 import { selectTool } from '../hotbar';
@@ -134,7 +134,7 @@ function collectFromAnimal(isGuest: boolean): boolean {
 export function autoWork(dt: number): void {
   secondsLeft.untilAction -= dt;
   secondsLeft.untilAnimalSearch -= dt;
-  if (game.state !== 'playing' || (inside.isAwayFromFarm && !inside.inMine)) return;
+  if (game.state !== 'playing' || isInHouse()) return;
   sinceEnteringFarm.hasActed ||= player.walkAnimationStrength > 0.15;
   if (player.act || secondsLeft.untilAction > 0 || isAutoWorkBlocked()) return;
   const isGuest = multiplayerRole() === 'guest';

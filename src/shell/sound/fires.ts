@@ -3,7 +3,7 @@ import { nz, osc, panTo, rnd } from '../../engine/sound/synth';
 import { HOUSE } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
 import { isStoveOn } from '../../farm/house';
-import { inside } from '../../farm/player';
+import { isInHouse } from '../../farm/player';
 import { spatial } from '../../farm/spatial-sound';
 
 /** The sound of a fire: looped noise whose volume and panning follow the player's position. */
@@ -93,8 +93,7 @@ const SAME_ROOM_SOUND = { volume: 1, pan: 0 };
 /** Updates the sounds of the stove in the house and of the workers' kitchens. */
 export function updateFireSounds(dt: number): void {
   for (const fire of fires.values()) fire.timeSinceBurning += dt;
-  if (isStoveOn())
-    updateFireSound('fogao', HOUSE, 13, 0.55, inside.isAwayFromFarm && !inside.inMine, dt);
+  if (isStoveOn()) updateFireSound('fogao', HOUSE, 13, 0.55, isInHouse(), dt);
   for (const building of buildings)
     if (building.fire) updateFireSound(`cozinha:${building.id}`, building, 11, 0.8, false, dt);
   for (const [key, fire] of fires) {

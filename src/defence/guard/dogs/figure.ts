@@ -2,7 +2,7 @@ import type { Object3D } from 'three';
 import { game } from '../../../engine/core/game';
 import { angDiff, clamp, damp, lerp } from '../../../engine/core/maths';
 import { floatTextOnFarm } from '../../../farm/news';
-import { distanceToPlayer, inside, player } from '../../../farm/player';
+import { distanceToPlayer, player } from '../../../farm/player';
 import { type Cao, caoFase } from './dogs';
 import { HEAD_OFFSET_Y, HEAD_OFFSET_Z, TAIL_ANGLE } from './model';
 
@@ -128,11 +128,7 @@ export function caoPose(dog: Cao, dt: number): void {
 
   dog.headThrust = lerp(dog.headThrust, 0, damp(10, dt));
   const isPlayerNear =
-    !inside.isAwayFromFarm &&
-    distanceToPlayer(dog.pos) < LOOK_DISTANCE &&
-    !isAsleep &&
-    !dog.isWounded &&
-    !dog.target;
+    distanceToPlayer(dog.pos) < LOOK_DISTANCE && !isAsleep && !dog.isWounded && !dog.target;
   const headTurn = isPlayerNear
     ? clamp(
         angDiff(dog.yaw, Math.atan2(player.pos.x - dog.pos.x, player.pos.z - dog.pos.z)),
