@@ -1,5 +1,4 @@
 import { AREA, areaToWorld } from '../../places/inner/areas';
-import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
 import { shakeAnswerButtons } from '../../places/speech/answers';
 import { makeAwayVisibilityCheck, type Speaker } from '../../places/speech/lines';
@@ -51,10 +50,9 @@ export const campPortoTem = (personIndex: number) =>
 
 /** Lets the person talk about the chain of missions. Returns false if they have nothing to say about it. */
 export function campPortoFala(personIndex: number): boolean {
-  const speaker =
-    CAMP_PORTO[personIndex] && !falaGuest()
-      ? portSpeaker(personIndex, CAMP_PORTO[personIndex])
-      : null;
+  const speaker = CAMP_PORTO[personIndex]
+    ? portSpeaker(personIndex, CAMP_PORTO[personIndex])
+    : null;
   const person = porto.people[personIndex];
   if (!speaker || !person || !campPortoTem(personIndex)) return false;
   person.talk = LISTENING_TIME;

@@ -7,7 +7,6 @@ import {
   moveNeighbour,
   type NeighbourSite,
 } from '../../places/neighbours/neighbours';
-import { falaGuest } from '../../places/neighbours/tonico';
 import { falaSay, isAnybodyTalking, lineSpokenBy } from '../../places/speech/say';
 import { playerMissions } from '../../places/story/mission';
 import { wayToDoor } from './moss-door';
@@ -47,7 +46,7 @@ interface WalkToDoor {
 let walkToDoor: WalkToDoor | null = null;
 
 const shouldTonicoLead = () =>
-  playerMissions.missao?.id === 'ilha' && playerMissions.missao.step === 0 && !falaGuest();
+  playerMissions.missao?.id === 'ilha' && playerMissions.missao.step === 0;
 
 /** Puts Tonico back where he usually stands. */
 function putTonicoBack() {

@@ -14,7 +14,6 @@ import { playSoundsAt } from '../../farm/spatial-sound';
 import { AREA, originOf } from '../../places/inner/areas';
 import { currentAreaIndex } from '../../places/inner/walk';
 import { ILHA_HUT, ILHA_PX, ILHA_RANCHO, ilha, ilhaObra } from '../../places/island/island';
-import { falaGuest } from '../../places/neighbours/tonico';
 import type { WaitingCharacter } from '../../places/scenery/tonico';
 import { falaSay } from '../../places/speech/say';
 import { isMissionDone, MISSOES, playerMissions, secondsInStep } from '../../places/story/mission';
@@ -59,7 +58,7 @@ const lastCountedRepair = { since: 0, secondsWorked: 0 };
 function advanceRepair(dt: number) {
   const { missao } = playerMissions;
   const step = campStep();
-  if (!missao || step?.kind !== 'obra' || falaGuest()) return;
+  if (!missao || step?.kind !== 'obra') return;
   const { id, since } = missao;
   if (currentRepair?.since !== since) {
     currentRepair = {

@@ -65,7 +65,6 @@ const NEWS_MARK: Mark = { kind: '!' };
 
 /** True if Tonico has something to say to the player on the island. */
 export function aproxIlhaTem(): boolean {
-  if (falaGuest()) return false;
   const step = campStep();
   return step?.recipient === 'tonico_ilha' ? campHas(step.items) : findIslandNews() !== null;
 }

@@ -28,7 +28,7 @@ export const RING_CONDITIONS: Record<string, (idSuffix: string) => boolean> = {
   quadro: always,
   barco: canSailToPort,
   cais_porta: campPortaAberta,
-  viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.hasNews(),
+  viz: (id) => !!FALA_BRAIN[id]?.hasNews(),
   ilha_tonico: aproxIlhaTem,
   ilha_bau: () => campStep()?.kind === 'bau',
   ilha_rede: () => isMissionDone('reparo5') && !isNetInWater(),

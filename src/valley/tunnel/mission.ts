@@ -70,8 +70,8 @@ STEP_KINDS.tunel_lino = {
       : { text, destination: vvTunFrente, label: 'Túnel do vale' },
 };
 
-/** True if the tunnel's mission may be offered to the player now. A guest's own missions must have arrived first. */
-const isTunnelMissionNext = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
+/** True if the tunnel's mission may be offered to the player now. */
+const isTunnelMissionNext = () => campOfertaDe()?.id === 'tunel';
 
 // the mission sign first leads to Tonico, who sends the player to Seu Zé
 OFFER_SIGNS.ze = () =>
