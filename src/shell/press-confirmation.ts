@@ -1,10 +1,10 @@
 import { setFields } from '../engine/core/set';
 
-/** Time in ms within which the second press must follow the first one. */
-const CONFIRM_TIME = 3000;
-
-/** Creates a confirmation for buttons whose action can't be undone: the player must press them twice. */
-export function createPressConfirmation() {
+/**
+ * Creates a confirmation for buttons whose action can't be undone: the player must press them twice, within
+ * `confirmTime` ms.
+ */
+export function createPressConfirmation(confirmTime = 3000) {
   const firstPress = { action: undefined as unknown, timer: 0, redraw: () => {} };
   const cancel = () => {
     window.clearTimeout(firstPress.timer);
@@ -23,7 +23,7 @@ export function createPressConfirmation() {
       const isSecondPress = firstPress.action === action;
       cancel();
       if (isSecondPress) return true;
-      setFields(firstPress, { action, redraw, timer: window.setTimeout(cancel, CONFIRM_TIME) });
+      setFields(firstPress, { action, redraw, timer: window.setTimeout(cancel, confirmTime) });
       redraw();
       return false;
     },

@@ -14,7 +14,7 @@ import { profile, profileForGuests } from '../../shell/profile/profile';
 import { currentFarm, setCurrentFarm, storeFarm } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { AUTO_OPENING_WINDOWS } from '../windows';
-import { lojaComprar, shopState } from './buying';
+import { buyConfirmation, lojaComprar, shopState } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { LOJA_PROD } from './products';
 import './shop';
@@ -93,7 +93,7 @@ beforeEach(() => {
   setFields(profile, { loja: undefined, lojaTok: undefined });
   setFields(game, { state: 'playing', coins: 0 });
   setFields(statusCodes, { check: 200, upload: 200, report: 200 });
-  setFields(shopState, { productInPayment: '', productToConfirm: '', hasWaitingPurchases: false });
+  setFields(shopState, { productInPayment: '', hasWaitingPurchases: false });
   localStorage.removeItem('trv-loja-tok');
   [paidPurchases, canSaveFarm, toasts.length] = [[], true, 0];
 });
@@ -210,7 +210,7 @@ test('a purchase on a shared farm is consumed once the server has saved the farm
 
 test('the first tap asks, the second one buys, and some products can be bought only once', async () => {
   lojaComprar('pacote_inicio');
-  expect([shopState.productToConfirm, paidPurchases.length]).toEqual(['pacote_inicio', 0]);
+  expect([buyConfirmation.isPending('pacote_inicio'), paidPurchases.length]).toEqual([true, 0]);
   const { feed: feedBefore, wood: woodBefore } = { feed: bag.racao, wood: bag.wood };
   lojaComprar('pacote_inicio');
   await waitForPendingWork();

@@ -14,7 +14,15 @@ import { storedValue } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { isPlayerBusyInWindow, makePanel } from '../../shell/panels';
 import { lojaEmblema } from './badge';
-import { lojaComprar, lojaFesta, lojaJa, lojaPendentes, shopChanged, shopState } from './buying';
+import {
+  buyConfirmation,
+  lojaComprar,
+  lojaFesta,
+  lojaJa,
+  lojaPendentes,
+  shopChanged,
+  shopState,
+} from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { isFarmOwner } from './delivery';
 import { LOJA_PROD, type ShopProductDef } from './products';
@@ -39,7 +47,7 @@ const lojaPrecoTxt = (productId: string, { priceCents }: ShopProductDef) =>
 function buyButtonText(productId: string, product: ShopProductDef) {
   if (lojaJa(productId)) return 'Já comprado';
   if (shopState.productInPayment === productId) return 'Processando…';
-  return shopState.productToConfirm === productId
+  return buyConfirmation.isPending(productId)
     ? `Confirmar ${lojaPrecoTxt(productId, product)}`
     : lojaPrecoTxt(productId, product);
 }
@@ -66,7 +74,7 @@ function renderProductCard(productId: string, product: ShopProductDef) {
               </ul>
             `
       }
-      <button class="btn ${shopState.productToConfirm === productId ? '' : whyPlayerCannotBuy() ? 'plain' : 'sun'}" ?disabled=${isOwned || shopState.productInPayment === productId}
+      <button class="btn ${buyConfirmation.isPending(productId) ? '' : whyPlayerCannotBuy() ? 'plain' : 'sun'}" ?disabled=${isOwned || shopState.productInPayment === productId}
         @click=${() => lojaComprar(productId)}>${buyButtonText(productId, product)}</button>
     </article>
   `;
@@ -101,7 +109,7 @@ const shopPanel = makePanel({
       id: `loja:${selectedTab}`,
       categoryColumn: categoryTabs(LOJA_TABS, selectedTab, (newTab) => {
         selectedTab = newTab;
-        shopState.productToConfirm = '';
+        buyConfirmation.cancel();
       }),
       cards: Object.entries(LOJA_PROD).flatMap(([productId, product]) =>
         product.tab === selectedTab ? renderProductCard(productId, product) : [],
@@ -121,7 +129,7 @@ function lojaOpen() {
   if (!shopPanel.open()) return;
   wasShopOpened = true;
   storedWasShopOpened.write(true);
-  shopState.productToConfirm = '';
+  buyConfirmation.cancel();
   lojaPendentes();
   if (lojaPlay() && !Object.keys(shopState.prices).length) requestPrices(Object.keys(LOJA_PROD));
 }

@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { setFields } from '../../engine/core/set';
 import { capitalize, falta } from '../../engine/core/texts';
 import { nowSeconds } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
@@ -25,6 +24,7 @@ import {
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
 import { refreshPanels } from '../panels';
+import { createPressConfirmation } from '../press-confirmation';
 import { adaptTextToControls } from '../words';
 import { costChips, costProgressChips } from './costs';
 
@@ -240,12 +240,7 @@ function wellCard(): BuildCard | null {
   };
 }
 
-/** Seconds within which a second press cancels a site. */
-const CONFIRM_TIME = 4;
-/** The site whose cancel button was pressed once, and until when a second press counts. */
-const pendingCancel = { id: 0, endTime: 0 };
-const isConfirmingCancel = ({ id }: Site) =>
-  pendingCancel.id === id && nowSeconds() < pendingCancel.endTime;
+const cancelConfirmation = createPressConfirmation(4000);
 
 function siteCard(site: Site): BuildCard {
   const def = BUILDS[site.type];
@@ -270,13 +265,9 @@ function siteCard(site: Site): BuildCard {
     statusText,
     status: missingMaterials && !isUnderConstruction ? 'miss' : 'ok',
     button: {
-      label: isConfirmingCancel(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
+      label: cancelConfirmation.isPending(site.id) ? 'Cancelar mesmo?' : 'Cancelar obra',
       press: () => {
-        if (isConfirmingCancel(site)) cancelSite({ id: site.id });
-        else {
-          setFields(pendingCancel, { id: site.id, endTime: nowSeconds() + CONFIRM_TIME });
-          refreshPanels(); // the button now asks the player to confirm
-        }
+        if (cancelConfirmation.press(refreshPanels, site.id)) cancelSite({ id: site.id });
       },
       isSecondary: true,
       siteToCancel: site.id,
