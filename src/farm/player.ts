@@ -96,7 +96,8 @@ export const distanceToPlayerInScene = ({ x, z }: Pos) =>
 
 /**
  * Returns the distance in metres from the player to a point outside the house. It is infinite for a player in
- * the house, because the room has the same coordinates as a part of the farm.
+ * the house, because the room has the same coordinates as a part of the farm. All other places are far away from the
+ * farm.
  */
 export const distanceToPlayer = (point: Pos) =>
   isInHouse() ? Number.POSITIVE_INFINITY : distanceToPlayerInScene(point);

@@ -9,7 +9,7 @@ import { buildFish } from '../../engine/models/fish';
 import { nz } from '../../engine/sound/synth';
 import { POND } from '../../engine/world/pond';
 import { isNight } from '../../farm/clock';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import { soundOutputAt } from '../../farm/spatial-sound';
 
 /** Duration of a fish's leap, in seconds. */
@@ -49,13 +49,7 @@ function startLeap() {
 export function updateJumpingFish(dt: number): void {
   const { fish } = leapState;
   if (!fish) {
-    if (
-      inside.isAwayFromFarm ||
-      view.prefersReducedMotion ||
-      isNight() ||
-      distanceToPlayer(POND) >= 36
-    )
-      return;
+    if (view.prefersReducedMotion || isNight() || distanceToPlayer(POND) >= 36) return;
     leapState.leapDelay -= dt;
     if (leapState.leapDelay > 0) return;
     leapState.leapDelay = 9 + 14 * Math.random();

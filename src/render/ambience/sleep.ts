@@ -5,7 +5,7 @@ import { type AnimalRig, setRotation } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { hourNow, isNight } from '../../farm/clock';
-import { distanceToPlayer, inside } from '../../farm/player';
+import { distanceToPlayer } from '../../farm/player';
 import '../../farm/haunts/bites';
 
 declare module '../../farm/animals/animals' {
@@ -52,7 +52,7 @@ function lieDown({ head, body }: AnimalRig, hasFourLegs: boolean) {
 
 function vidaSleepPose(animal: Animal, hasFourLegs: boolean) {
   if (animal.isInView) lieDown(animal.rig, hasFourLegs);
-  if (inside.isAwayFromFarm || distanceToPlayer(animal.pos) > 12) return;
+  if (distanceToPlayer(animal.pos) > 12) return;
   if (game.time - (animal.lastSleepTextTime ?? 0) < 3 + (animal.walk % 1.7)) return;
   animal.lastSleepTextTime = game.time;
   floatText(pointAbove(animal.pos, hasFourLegs ? 1.5 : 0.9), 'z', 'info', 1.6);

@@ -6,7 +6,7 @@ import { curScene, hemi, stage, sun } from '../../engine/core/stage';
 import { audio, tone } from '../../engine/sound/audio';
 import { nz, rnd } from '../../engine/sound/synth';
 import { calmMode } from '../../farm/night';
-import { inside } from '../../farm/player';
+import { isInHouse } from '../../farm/player';
 import { isRaining, rainStrength } from '../../farm/weather';
 
 /** State of the thunderstorm: when its lightning and thunder come. */
@@ -63,7 +63,7 @@ function drawLightningFlash() {
   hemi.intensity += lightIntensity(1.1 * brightness);
   sun.intensity += lightIntensity(0.9 * brightness);
   (stage.sky?.material as MeshBasicMaterial | undefined)?.color.lerp(WHITE, 0.55 * brightness);
-  if (!inside.isAwayFromFarm || inside.inMine) return;
+  if (!isInHouse()) return;
   const lamp = curScene().children.find((node) => node instanceof PointLight);
   if (lamp) (lamp as PointLight).intensity += lightIntensity(2.2 * brightness);
 }
@@ -82,7 +82,7 @@ function playThunder() {
 /** Plays drops on the roof while the player is in the house and it rains. */
 export function playDrips(dt: number): void {
   const rain = rainStrength();
-  if (!inside.isAwayFromFarm || inside.inMine || rain <= 0.05) return;
+  if (!isInHouse() || rain <= 0.05) return;
   if (Math.random() >= 16 * dt * rain) return;
   const dropSound = {
     frequency: rnd(700, 1500),
