@@ -10,7 +10,6 @@ import { earn, reward } from '../money';
 import { floatTextOnFarm, showNewsBanner } from '../news';
 import { isAlive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
-import { queen } from './queen';
 
 /** Value of `fadeTime` for a haunt that has just been defeated. It isn't 0, because 0 stands for "not fading". */
 const INITIAL_FADE_TIME = 0.001;
@@ -44,7 +43,6 @@ export const slimeDefeated = hook((haunt: Slime): void => {
 
 function defeatQueen(haunt: Slime) {
   reward('rainhas', 60);
-  queen.haunt = null;
   for (const wisp of slimes) if (wisp.kind === 'mini' && isAlive(wisp)) startFading(wisp);
   showNewsBanner(
     'O Lobisomem sumiu na névoa!',

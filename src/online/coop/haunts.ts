@@ -14,7 +14,7 @@ import { warnOfAttack } from '../../farm/haunts/bites';
 import {
   beastFlee,
   createHaunt,
-  hauntReported,
+  hauntAppeared,
   isAlive,
   removeHaunt,
   type Slime,
@@ -164,7 +164,7 @@ coopSlimes.answer((dt) => {
       if (isDefeated) continue;
       haunt = createHaunt(id, kind, { x, z });
       slimes.push(haunt);
-      hauntReported(haunt);
+      hauntAppeared(haunt);
     }
     haunt.hp = healthShare * haunt.maxHp;
     if (isAlive(haunt)) moveTowards(haunt, x, z, yaw, dt);

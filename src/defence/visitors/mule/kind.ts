@@ -1,7 +1,7 @@
 import { game } from '../../../engine/core/game';
 import { sfx } from '../../../engine/sound/sfx';
 import { nz, osc, rnd } from '../../../engine/sound/synth';
-import { isAlive, slimes } from '../../../farm/haunts/haunt';
+import { livingBoss } from '../../../farm/haunts/haunt';
 import { SLIME_KINDS } from '../../../farm/haunts/kinds';
 import { SEASON_LEN } from '../../../farm/seasons';
 import { forcaMul } from '../../combat/strength';
@@ -16,12 +16,6 @@ declare module '../../../engine/sound/sfx' {
     fwoosh(output?: SoundOutput): void;
     /** hiss of water on a fire */
     chiado(output?: SoundOutput): void;
-  }
-}
-declare module '../../../farm/haunts/kinds' {
-  interface SlimeKindDef {
-    /** set for the headless mule, which sets fences on fire */
-    isMule?: boolean;
   }
 }
 
@@ -87,7 +81,6 @@ SLIME_KINDS.mula = {
   prey: ['crop', 'animal'],
   windupTime: 0.6,
   voices: ['neigh', 'neigh', 'crackle'],
-  isMule: true,
   threatValue: MULE_THREAT_VALUE,
   scalesWithLevel: true,
   buildModel: buildMula,
@@ -104,7 +97,7 @@ export const mula = {
 };
 
 /** Returns the mule while it is on the farm. */
-export const findMule = () => slimes.find((haunt) => haunt.def.isMule && isAlive(haunt));
+export const findMule = () => livingBoss('mula');
 
 /** Returns the mule's current strength, which grows with every season. */
 export function mulaForca() {

@@ -15,7 +15,7 @@ import { dawn } from '../../../farm/dawn';
 import { multiplayerRole } from '../../../farm/deed';
 import { beastPose } from '../../../farm/haunts/animation';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
-import { hauntReported, isAlive, type Slime, spawnSlime } from '../../../farm/haunts/haunt';
+import { hauntAppeared, isAlive, type Slime, spawnSlime } from '../../../farm/haunts/haunt';
 import { slimesAhead } from '../../../farm/haunts/spawning';
 import { reward } from '../../../farm/money';
 import { showNews, showNewsBanner } from '../../../farm/news';
@@ -70,13 +70,11 @@ function mulaNasce(): void {
   const haunt = spawnSlime('mula');
   haunt.def = { ...haunt.def, hp, damage, coins };
   haunt.hp = haunt.maxHp = hp;
-  sfx.neigh();
-  shake(0.35);
   showNews('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
 }
 
-hauntReported.after((_, haunt) => {
-  if (!haunt.def.isMule) return;
+hauntAppeared.after((_, haunt) => {
+  if (haunt.kind !== 'mula') return;
   sfx.neigh();
   shake(0.35);
 });
@@ -123,7 +121,7 @@ FRAME_STEPS.mula = (dt) => {
 // --- animation ---
 
 beastPose.after((_result, haunt, rig, dt) => {
-  if (!haunt.def.isMule || !('flames' in rig)) return;
+  if (haunt.kind !== 'mula' || !('flames' in rig)) return;
   const { time } = game;
   (rig as MuleRig).flames.forEach((flame, i) => {
     flame.userData.height ??= flame.scale.y;
@@ -148,7 +146,7 @@ beastPose.after((_result, haunt, rig, dt) => {
 // --- defeat, and the next morning ---
 
 slimeDefeated.after((_result, haunt) => {
-  if (!haunt.def.isMule) return;
+  if (haunt.kind !== 'mula') return;
   reward('mulas', 40);
   fogoApagaTudo();
   showNewsBanner('A Mula sem cabeça sumiu!', `+${haunt.def.coins} moedas · o fogo se apagou`);

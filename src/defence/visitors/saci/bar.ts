@@ -2,10 +2,10 @@ import './bar.css';
 import { fmtCountdown } from '../../../engine/core/texts';
 import { multiplayerRole } from '../../../farm/deed';
 import { yourAnimalText } from '../../../farm/haunts/bites';
-import { isAlive, type Slime, slimes } from '../../../farm/haunts/haunt';
+import type { Slime } from '../../../farm/haunts/haunt';
 import { setEdgeArrow } from '../../../shell/edge-arrow';
 import { bossBar } from '../../../shell/night/boss-bar';
-import { SACI, saciE, secondsUntilSaciEscapes } from './kind';
+import { findSaci, SACI, secondsUntilSaciEscapes } from './kind';
 
 const healthBar = bossBar('saci');
 
@@ -18,7 +18,7 @@ function statusText({ fase: saciPhase }: Slime): string {
 
 /** Updates the Saci's health bar, and the arrow that points to him. */
 export function saciHud(): void {
-  const saci = slimes.find((haunt) => saciE(haunt) && isAlive(haunt));
+  const saci = findSaci();
   setEdgeArrow('saci', saci?.pos ?? null, 'danger', 'Saci');
   healthBar(
     saci,

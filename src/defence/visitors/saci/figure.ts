@@ -40,9 +40,8 @@ function saciPose(saci: Slime, rig: SaciRig, dt: number) {
     leg.rotation.x = isMoving ? -0.35 * Math.cos(hopPhase) : lerp(leg.rotation.x, 0, damp(14, dt));
 
   const [left, right] = arms;
-  const isDragging = SACI.caughtAnimal !== null && (SACI.saci === null || SACI.saci === saci);
   if (left) left.rotation.x = isMoving ? -0.6 * Math.sin(hopPhase) : 0.15 * Math.sin(6 * time);
-  if (right) right.rotation.x = isDragging ? 0.9 : isMoving ? 0.5 * Math.sin(hopPhase) : 0;
+  if (right) right.rotation.x = SACI.caughtAnimal ? 0.9 : isMoving ? 0.5 * Math.sin(hopPhase) : 0;
   head.rotation.z = isMoving ? 0 : 0.12 * Math.sin(5 * time);
   head.rotation.x = isMoving ? -0.1 : -0.16 + 0.08 * Math.abs(Math.sin(10 * time));
 

@@ -2,28 +2,15 @@ import * as v from 'valibot';
 import { booleanSchema, integer } from '../../../engine/core/schemas';
 import { type Animal, animals } from '../../../farm/animals/animals';
 import { yourAnimalText } from '../../../farm/haunts/bites';
-import { isAlive, slimes } from '../../../farm/haunts/haunt';
+import { slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
-import {
-  announceSaci,
-  announceSaciCatch,
-  announceSaciEscape,
-  saciDevolve,
-  saciSolta,
-} from './ending';
-import { SACI, saciE } from './kind';
+import { announceSaciCatch, announceSaciEscape, saciDevolve, saciSolta } from './ending';
+import { findSaci, SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
-/** What the player has already been told, so that nothing is announced twice if the host sends the whole farm again. */
-const announcedSacis = {
-  /** id of the last Saci whose arrival was announced */
-  arrivalSaciId: 0,
-  /** id of the last Saci whose catch of an animal was announced */
-  catchSaciId: 0,
-};
-
-const findSaci = () => slimes.find((saci) => saciE(saci));
+/** Id of the last Saci whose catch was announced. If the host sends the whole farm again, it isn't announced twice. */
+let announcedSaciId = 0;
 
 /**
  * What guests receive about the Saci: which animal is on his rope (its index in `animals`, or -1 for none), and whether
@@ -39,11 +26,11 @@ STATES_BY_MESSAGE_KEY.saci = defineSyncedState({
     const animal: Animal | undefined = animals[animalIndex];
     if (animal === (SACI.caughtAnimal ?? undefined)) return;
     const previousAnimal = saciSolta();
-    const saci = findSaci();
+    const saci = slimes.find(saciE); // if he has escaped, he is already fading away
     if (animal) {
       SACI.caughtAnimal = animal;
-      if (announcedSacis.catchSaciId !== saci?.id) announceSaciCatch(animal);
-      announcedSacis.catchSaciId = saci?.id ?? 0;
+      if (saci?.id !== announcedSaciId) announceSaciCatch(animal);
+      announcedSaciId = saci?.id ?? 0;
       return;
     }
     if (isAnimalLost && previousAnimal && saci) announceSaciEscape(saci, previousAnimal);
@@ -55,14 +42,9 @@ STATES_BY_MESSAGE_KEY.saci = defineSyncedState({
   },
 });
 
-/** Announces the Saci on a guest's device, and drags the caught animal behind him. */
+/** Drags the caught animal behind the Saci on a guest's device. */
 export function updateSaciForGuest(dt: number): void {
   const saci = findSaci();
-  if (saci && saci.id !== announcedSacis.arrivalSaciId) {
-    announcedSacis.arrivalSaciId = saci.id;
-    announceSaci();
-  }
-  if (saci && isAlive(saci) && SACI.caughtAnimal)
-    saciPuxa(saci, SACI.caughtAnimal, dt, saci.isMoving);
+  if (saci && SACI.caughtAnimal) saciPuxa(saci, SACI.caughtAnimal, dt, saci.isMoving);
   else hideRope();
 }

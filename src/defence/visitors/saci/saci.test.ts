@@ -23,7 +23,7 @@ import { calmMode, clearHaunts } from '../../../farm/night';
 import { player } from '../../../farm/player';
 import { STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
 import { net, netSend, newPeer } from '../../../online/net';
-import { SACI } from './kind';
+import { findSaci, SACI } from './kind';
 import { saciAgendar, saciAgora, saciChance } from './visit';
 
 const messages: string[] = [];
@@ -71,7 +71,7 @@ function runUntil(done: () => boolean, maxSeconds = 30): boolean {
 function letSaciCatchAnimal(): Slime {
   saciAgora();
   expect(runUntil(() => SACI.caughtAnimal !== null)).toBe(true);
-  return SACI.saci as Slime;
+  return findSaci() as Slime;
 }
 
 const isInYard = ({ x, z }: { x: number; z: number }) => {
@@ -119,9 +119,9 @@ test('the Saci drags an animal over fences, and it returns to its pen when he is
   expect([
     animals,
     SACI.caughtAnimal,
-    SACI.saci,
+    findSaci(),
     caughtAnimal && isInYard(caughtAnimal.pos),
-  ]).toEqual([previousAnimals, null, null, true]);
+  ]).toEqual([previousAnimals, null, undefined, true]);
   expect(messages.at(-1)).toBe('Você pegou o Saci!');
   expect(runUntil(() => !slimes.length, 2)).toBe(true);
 
@@ -137,7 +137,7 @@ test('the Saci disappears with the animal when his time is up; if he is removed 
   runUntil(() => false, 0.5);
   expect(saci.fase).toBe('foge');
   SACI.escapeTimeLeft = 0;
-  expect(runUntil(() => !SACI.saci, 5)).toBe(true);
+  expect(runUntil(() => !findSaci(), 5)).toBe(true);
   expect([animals.length, messages.at(-1)?.startsWith('O Saci fugiu com')]).toEqual([2, true]);
 
   letSaciCatchAnimal();
