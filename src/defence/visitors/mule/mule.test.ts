@@ -13,6 +13,7 @@ import { slimes } from '../../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
+import { STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
 import { isRaining } from '../../../farm/weather';
 import { USE_ACTION_FINDERS } from '../../../shell/controls/use/action-finders';
 import { fence, fenceLoad, setHp } from '../../fence/fence';
@@ -89,7 +90,7 @@ test('the mule comes once, on the fifth night of each season, but never on a cal
   fogoAcende(findAdjacentPieces()[0] as FencePiece, 0);
   isCalm = true;
   run(0.1);
-  expect([slimes[0]?.fadeTime, fogo.pieces.length]).toEqual([0.001, 0]);
+  expect([slimes[0]?.fadeTime, fogo.size]).toEqual([0.001, 0]);
 });
 
 test('a fire spreads twice and damages wood, but not stone', () => {
@@ -107,7 +108,7 @@ test('a fire spreads twice and damages wood, but not stone', () => {
   run(0.3);
   expect([secondPiece, thirdPiece].map(isBurning)).toEqual([true, false]);
   run(20);
-  expect(fogo.pieces).toEqual([]);
+  expect(fogo.size).toBe(0);
   expect(
     [firstPiece, secondPiece, thirdPiece, fourthPiece].map(({ hp, maxHp }) =>
       Math.round(maxHp - hp),
@@ -137,8 +138,7 @@ test('a fire spreads twice and damages wood, but not stone', () => {
   isRainy = false;
   setHp(fourthPiece, fourthPiece.maxHp);
   fourthPiece.tier = 1;
-  fourthPiece.fireTimeLeft = 99;
-  fogo.pieces = [fourthPiece];
+  STATES_BY_MESSAGE_KEY.fogo?.applyState([fourthPiece.id]);
   run(8.2);
   expect([isBurning(fourthPiece), fourthPiece.broken]).toEqual([false, false]);
 });

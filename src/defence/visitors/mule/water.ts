@@ -58,7 +58,7 @@ const distanceToPlayer = ({ obs: collider }: FencePiece) => distanceToRect(playe
 
 /** Returns the nearest burning piece within reach, or null. */
 const findFireInReach = () =>
-  canPour() ? nearest([...fogo.pieces], distanceToPlayer, POUR_DISTANCE) : null;
+  canPour() ? nearest([...fogo.keys()], distanceToPlayer, POUR_DISTANCE) : null;
 
 USE_ACTION_FINDERS.fire = () => {
   const piece = findFireInReach();
@@ -67,7 +67,7 @@ USE_ACTION_FINDERS.fire = () => {
 
 TARGET_FINDERS.fire = ({ x, z }) => {
   const piece = canPour()
-    ? nearest([...fogo.pieces], ({ obs: collider }) => distanceToRect({ x, z }, collider), 1)
+    ? nearest([...fogo.keys()], ({ obs: collider }) => distanceToRect({ x, z }, collider), 1)
     : null;
   const label = piece ? `${pieceName(piece)} em chamas` : '';
   return (
