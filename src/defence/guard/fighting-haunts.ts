@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
-import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isAlive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { damageHaunt } from '../../farm/haunts/defeat';
+import { isAlive, pushHaunt, type Slime, slimes } from '../../farm/haunts/haunt';
 import { floatTextOnFarm } from '../../farm/news';
 
 /** A guard dog or a watchman: both fight the haunts that attack the farm at night. */
@@ -36,16 +36,9 @@ export function findHauntToFight(
 
 /** Hits a haunt from a point: reduces its health and pushes it away. Returns true if that defeated the haunt. */
 export function hitHaunt(haunt: Slime, from: Pos, damage: number, pushSpeed: number): boolean {
-  const { pos, pushVelocity, def } = haunt;
-  const distance = Math.hypot(pos.x - from.x, pos.z - from.z) || 1;
-  const pushSpeedPerMetre = pushSpeed / Math.max(1, def.scale) / distance;
-  haunt.hp -= damage;
-  haunt.flash = 0.12;
+  const { scale } = haunt.def;
   haunt.windupTime = 0;
-  pushVelocity.x = (pos.x - from.x) * pushSpeedPerMetre;
-  pushVelocity.z = (pos.z - from.z) * pushSpeedPerMetre;
-  floatTextOnFarm(pos, 1.5 * def.scale, `-${damage}`, 'hurt', 0.9);
-  if (haunt.hp > 0 || !isAlive(haunt)) return false;
-  slimeDefeated(haunt);
-  return true;
+  pushHaunt(haunt, from, pushSpeed / Math.max(1, scale));
+  floatTextOnFarm(haunt.pos, 1.5 * scale, `-${damage}`, 'hurt', 0.9);
+  return damageHaunt(haunt, damage);
 }

@@ -3,7 +3,7 @@
 import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl, torusGeometry } from '../../engine/core/shapes';
 import { worldToLocal } from '../../farm/building/geometry';
-import { slimeDefeated } from '../../farm/haunts/defeat';
+import { damageHaunt } from '../../farm/haunts/defeat';
 import { addStake, trapMaterials } from './parts';
 import { addTrap, isBoss, showTrapText, type TrapKind, wearDown } from './trap';
 
@@ -51,10 +51,8 @@ const affectHaunt: TrapKind['affectHaunt'] = (trap, haunt, _distance, dt) => {
   const distance = Math.hypot(Math.max(Math.abs(x) - 1.6, 0), Math.max(Math.abs(z) - 0.45, 0));
   if (distance > 0.55 * haunt.def.scale + 0.2) return false;
   const damage = (isBoss(haunt) ? 5 : 9) * dt;
-  haunt.hp -= damage;
-  haunt.flash = 0.06;
   showTrapText(haunt, 'Furou!', 1.3 * haunt.def.scale, 0xa9773f, 0.9);
-  if (haunt.hp <= 0) slimeDefeated(haunt);
+  damageHaunt(haunt, damage, 0.06);
   return wearDown(trap, damage);
 };
 

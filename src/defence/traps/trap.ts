@@ -15,8 +15,8 @@ import { rectL2W } from '../../farm/building/geometry';
 import { beingMoved } from '../../farm/building/placement-rules';
 import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
-import { slimeDefeated } from '../../farm/haunts/defeat';
-import { isAlive, type Slime } from '../../farm/haunts/haunt';
+import { damageHaunt } from '../../farm/haunts/defeat';
+import type { Slime } from '../../farm/haunts/haunt';
 import { showNews, showNewsAt } from '../../farm/news';
 
 // What all traps have in common, and behaviour that several kinds share. Each kind has its own module, which this
@@ -146,10 +146,8 @@ export const isBoss = ({ def }: Slime) => def.isWolf === true || def.scale >= 1.
 
 /** Damages a haunt, and shows the damage or another text above it. */
 export function trapHurt(haunt: Slime, damage: number, text = `${Math.round(damage)}`): void {
-  haunt.hp -= damage;
-  haunt.flash = 0.12;
   showNewsAt(pointAbove(haunt.pos, 1.3 * haunt.def.scale), text);
-  if (haunt.hp <= 0 && isAlive(haunt)) slimeDefeated(haunt);
+  damageHaunt(haunt, damage);
 }
 
 /**
