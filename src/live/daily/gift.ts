@@ -7,7 +7,6 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { multiplayerRole } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
-import { updateHUD } from '../../shell/hud';
 import { givePrize, prizeText } from '../prizes';
 import { AUTO_OPENING_WINDOWS, makeWindow } from '../windows';
 import {
@@ -63,7 +62,6 @@ function diaPega() {
     t: giftRecord.t + 1,
   });
   sfx.coin();
-  updateHUD();
   saveGame();
   giftWindow.refresh();
   window.setTimeout(() => {

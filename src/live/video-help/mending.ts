@@ -12,8 +12,7 @@ import { capitalize, possessiveOf } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
-import { toolAway, updateSlots } from '../../shell/hotbar';
-import { updateHUD } from '../../shell/hud';
+import { toolAway } from '../../shell/hotbar';
 import { AJUDA } from '../../social/help/help';
 import { ajConsertoJan, ajTemVideo } from '../../social/help/offers';
 import { ajJanAbre } from './window';
@@ -42,6 +41,4 @@ function mendTool(tool: BreakableTool) {
   resetToolWear(tool);
   toast(`${toolArt(tool)} ficou nov${genderEnding(tool)}!`);
   sfx.level();
-  updateSlots();
-  updateHUD();
 }

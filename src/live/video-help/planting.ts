@@ -14,7 +14,6 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason, SEASONS } from '../../farm/seasons';
 import { heldToolToSave } from '../../shell/hotbar';
-import { updateHUD } from '../../shell/hud';
 import { AJUDA, ajChipPinta, ajNick } from '../../social/help/help';
 import { ajPlanta, ajPlantarJan } from '../../social/help/offers';
 import { visita } from '../../social/visit/state';
@@ -75,7 +74,6 @@ function giveSeeds(crop: CropKey) {
     `Toque nos canteiros vazios para plantar para ${ajNick()}`,
   );
   ajChipPinta(true);
-  updateHUD();
 }
 
 ajPlanta.answer((i, j) => {
@@ -98,7 +96,6 @@ function endPlanting({ crop, toolBefore }: NonNullable<typeof AJUDA.seeds>) {
   AJUDA.seeds = null;
   if (player.tool === `sem_${crop}`)
     player.tool = toolBefore && !cropOfSeeds(toolBefore) ? toolBefore : '';
-  updateHUD();
   const moreBedsText = ajLivres()
     ? ' Ainda tem canteiro vazio: dá para plantar mais com outro vídeo.'
     : '';

@@ -7,7 +7,6 @@ import { actingGuest, multiplayerRole } from '../../farm/deed';
 import { itemCountText } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { isTutorialOn, saveGame, toast } from '../../farm/page';
-import { updateHUD } from '../../shell/hud';
 import { RESERVED_AMOUNT_GETTERS } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
@@ -64,7 +63,6 @@ export function semPaga(): void {
     );
     sfx.level();
   }
-  updateHUD();
   saveGame();
 }
 

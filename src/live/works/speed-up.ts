@@ -17,7 +17,6 @@ import { type Work, workOn, works } from '../../farm/building/works';
 import { multiplayerRole } from '../../farm/deed';
 import { spend } from '../../farm/money';
 import { saveGame } from '../../farm/page';
-import { updateHUD } from '../../shell/hud';
 import { OBRA_ICO_PLAY } from '../ads/art';
 import { makeWindow } from '../windows';
 import { obraMarcaEspera, secondsUntilNextVideo } from './video-waits';
@@ -153,7 +152,6 @@ function payWithCoins(work: Work) {
     speedUpWindow.close();
     obraAvanca(work);
     sfx.coin();
-    updateHUD();
     saveGame();
   }
 }

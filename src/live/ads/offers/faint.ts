@@ -12,8 +12,6 @@ import { player } from '../../../farm/player';
 import { faint, faintCost, payFaintCost, wakeUp } from '../../../farm/sleep';
 import { snapCamera } from '../../../shell/camera';
 import { gameStarted } from '../../../shell/home/begin';
-import { updateSlots } from '../../../shell/hotbar';
-import { updateHUD } from '../../../shell/hud';
 import { profile } from '../../../shell/profile/profile';
 import { makeWindow } from '../../windows';
 import { OBRA_ICO_PLAY } from '../art';
@@ -103,8 +101,6 @@ function standUpAtHome() {
   player.invulnerableTime = INVULNERABLE_TIME;
   snapCamera();
   flashScreen();
-  updateSlots();
-  updateHUD();
 }
 
 // at dawn, a player who hasn't chosen yet between the video and losing the night wakes up at home and pays

@@ -13,8 +13,6 @@ import { buildings } from '../../../farm/buildings';
 import { multiplayerRole } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
-import { updateSlots } from '../../../shell/hotbar';
-import { updateHUD } from '../../../shell/hud';
 import { adOferta } from '../card';
 
 // Offers to water the beds, to give feed and to repair the fence.
@@ -58,8 +56,6 @@ export function offerFeed(): void {
     text: `Veja um anúncio e ganhe +${AD_RACAO} rações para os bichos`,
     giveReward: () => {
       bag.racao += AD_RACAO;
-      updateSlots();
-      updateHUD();
       toast(`+${AD_RACAO} rações na mochila.`);
       floatText(pointAbove(player.pos, 2.4), `+${AD_RACAO} rações`, 'info');
     },

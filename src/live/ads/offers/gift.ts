@@ -12,8 +12,6 @@ import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { inSeason } from '../../../farm/seasons';
 import { storedValue } from '../../../shell/device';
-import { updateSlots } from '../../../shell/hotbar';
-import { updateHUD } from '../../../shell/hud';
 import { adOferta } from '../card';
 
 /** Maximum number of surprise gifts in a day. */
@@ -80,8 +78,6 @@ function receiveGift({ item, amount }: Gift) {
   if (item === 'moeda') earn(amount, 'presente');
   else give(item, amount);
   dailyGiftCount.write({ d: todayText(), n: countGiftsToday() + 1 });
-  updateSlots();
-  updateHUD();
   toast(`Presente recebido: +${itemCountText(amount, item)}.`);
   floatText(pointAbove(player.pos, 2.4), `+${itemCountText(amount, item)}`, 'info');
 }

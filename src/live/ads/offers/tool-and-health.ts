@@ -13,8 +13,7 @@ import { hurtPlayer } from '../../../farm/haunts/hurt';
 import { itemName } from '../../../farm/items';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
-import { toolAway, updateSlots } from '../../../shell/hotbar';
-import { updateHUD } from '../../../shell/hud';
+import { toolAway } from '../../../shell/hotbar';
 import { adOferta } from '../card';
 
 // Offers to repair a broken tool or to heal the player, in return for watching an advertisement. Guests get these
@@ -43,11 +42,7 @@ toolJustBroke.after((_, tool) => {
     icon: tool,
     title: `${toolArt(tool)} quebrou!`,
     text: `Veja um anúncio e ${genderEnding(tool) === 'a' ? 'ela' : 'ele'} volta novinh${genderEnding(tool)}, aqui mesmo`,
-    giveReward: () => {
-      repairTool({ t: tool });
-      updateSlots();
-      updateHUD();
-    },
+    giveReward: () => void repairTool({ t: tool }),
   });
 });
 
@@ -62,8 +57,6 @@ hurtPlayer.after(() => {
       if (player.hp <= 0) return;
       player.hp = player.maxHp;
       player.invulnerableTime = Math.max(player.invulnerableTime, INVULNERABLE_TIME);
-      updateSlots();
-      updateHUD();
       floatText(pointAbove(player.pos, 2.4), 'Vida cheia!', 'info');
     },
   });
