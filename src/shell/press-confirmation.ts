@@ -17,9 +17,9 @@ export function createPressConfirmation(confirmTime = 3000) {
     cancel,
     /**
      * Handles a press. Returns true if it's the second one, which confirms the action. `redraw` updates the button's
-     * text: it's called whenever `isPending` changes.
+     * text whenever `isPending` changes; a panel does that by itself.
      */
-    press(redraw: () => void, action: unknown = true): boolean {
+    press(action: unknown = true, redraw = () => {}): boolean {
       const isSecondPress = firstPress.action === action;
       cancel();
       if (isSecondPress) return true;

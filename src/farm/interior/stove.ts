@@ -35,9 +35,6 @@ export const stove = {
 /** Values of `stove` while no dish is on it. */
 const EMPTY_STOVE = { recipe: null, t: 0, qty: 1, told: false };
 
-/** Called when a dish is put on the stove, gets ready or is taken. */
-export const stoveChanged = hook((): void => {});
-
 /** Opens the panel with the recipes. Implemented by the panel's module. */
 export const openCook = hook((): void => {});
 
@@ -79,7 +76,6 @@ export const startCooking = deed(
     Object.assign(stove, EMPTY_STOVE, { recipe: dish, qty: portions });
     sfx.plant();
     noise(0.4, 0.08, 3000, 0.5, 1500); // a sizzling sound
-    stoveChanged();
   },
 );
 
@@ -96,7 +92,6 @@ export const takeDish = deed('stove', {}, () => {
   const { x, z } = stovePos;
   floatText({ x, y: 2, z: z + 0.5 }, `+${itemCountText(portions, recipe)}`, 'gold');
   sfx.pickup();
-  stoveChanged();
 });
 
 /** Uses the stove: takes the finished dish, or opens the recipes. */
@@ -114,7 +109,6 @@ export function updateCooking(dt: number): void {
   stove.told = true;
   showNews(`${dishReadyText()} no fogão!`);
   sfx.pickup();
-  stoveChanged();
 }
 
 /** Returns the hint shown at the stove, which tells what is cooking and for how long. */
@@ -141,7 +135,6 @@ export const stoveSection = section({
       Object.assign(stove, saved, { t: clamp(saved.t, 0, 1e6) });
       stove.told = stoveDone(); // the player already knows about a dish that was ready when the game was saved
     }
-    stoveChanged();
   },
 });
 /** Sends the stove's state from the host to the guests. */

@@ -31,12 +31,6 @@ function statusText({ id, isMicOn }: Peer) {
   return isMicOn === false ? 'microfone desligado' : presenceText(id);
 }
 
-/** Makes a click handler that runs an action, then updates the panel. */
-const refreshAfter = (action: () => unknown) => async () => {
-  await action();
-  panel.refresh();
-};
-
 function myRow() {
   const { isMicOn, isDeafened } = voice;
   const nick = net.me?.nick ?? 'Você';
@@ -46,11 +40,11 @@ function myRow() {
       <p><b>${nick} (você)</b><small>${presenceText(net.me?.id ?? 0)}</small></p>
       <div class="tm-mine">
         <button class="btn ${isMicOn ? '' : 'plain'}" aria-pressed=${isMicOn}
-          @click=${refreshAfter(() => voiceMic(!voice.isMicOn))}>
+          @click=${() => voiceMic(!voice.isMicOn)}>
           ${micIcon(!isMicOn)}${isMicOn ? 'Falando' : 'Microfone desligado'}
         </button>
         <button class="btn ${isDeafened ? 'berry' : 'plain'}" aria-pressed=${!isDeafened}
-          @click=${refreshAfter(() => voiceDeaf(!voice.isDeafened))}>
+          @click=${() => voiceDeaf(!voice.isDeafened)}>
           ${speakerIcon(isDeafened)}${isDeafened ? 'Sem som' : 'Ouvindo'}
         </button>
       </div>
@@ -62,7 +56,7 @@ const blockConfirmation = createPressConfirmation();
 
 /** Removes a player from the room and blocks them, at the second press of the button. Only the room's owner can. */
 async function blockPlayer({ id, nick }: Peer) {
-  if (!blockConfirmation.press(panel.refresh, id)) return;
+  if (!blockConfirmation.press(id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);
   toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : errorMessageOf(reply));
 }
@@ -87,11 +81,11 @@ function playerRow(player: Peer) {
       </label>
       <button class="btn ${isMuted ? 'berry' : 'plain'}" ?disabled=${!link}
         aria-label=${`${isMuted ? 'Voltar a ouvir' : 'Parar de ouvir'} ${nick}`}
-        @click=${refreshAfter(() => voiceMutePeer(id))}>${speakerIcon(isMuted)}</button>
+        @click=${() => voiceMutePeer(id)}>${speakerIcon(isMuted)}</button>
       ${
         isOwner()
           ? html`<button class="btn tm-block ${blockConfirmation.isPending(id) ? 'berry' : 'plain'}" aria-label=${`Bloquear ${nick}`}
-              @click=${refreshAfter(() => blockPlayer(player))}>${blockConfirmation.isPending(id) ? 'Certeza?' : 'Bloquear'}</button>`
+              @click=${() => blockPlayer(player)}>${blockConfirmation.isPending(id) ? 'Certeza?' : 'Bloquear'}</button>`
           : nothing
       }
     </li>
@@ -125,7 +119,7 @@ const panel = makePanel({
         <button class="btn plain" @click=${fetchAndCopyInvite}>Copiar convite</button>
         <button id="netLeave" class="btn ${leaveButtonState() === 'rest' ? 'plain' : 'berry'}"
           ?disabled=${leaveButtonState() === 'going'}
-          @click=${() => pressLeaveButton(panel.refresh)}>${LEAVE_LABELS[leaveButtonState()]}</button>
+          @click=${() => pressLeaveButton()}>${LEAVE_LABELS[leaveButtonState()]}</button>
       </div>
     `;
   },

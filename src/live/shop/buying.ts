@@ -34,8 +34,6 @@ const handledPurchaseTokens = new Set<string>();
 /** Tokens of purchases that the server couldn't check at once. The player has been told, and isn't told again. */
 const delayedPurchaseTokens = new Set<string>();
 
-/** Called when anything in the shop has changed. */
-export const shopChanged = hook((): void => {});
 /**
  * Celebrates a product that the player has just been given. `_coinsBefore`: the player's coins before that; `_title`:
  * heading of the celebration; `_message`: message from the game's team, which only gifts have.
@@ -59,11 +57,10 @@ export function lojaComprar(productId: string): void {
   } else if (!lojaPlay()) toast('As compras funcionam no app da Google Play.');
   else if (!acct.user) {
     toast('Entre na sua conta para comprar: assim a compra fica guardada e protegida.');
-  } else if (buyConfirmation.press(shopChanged, productId)) {
+  } else if (buyConfirmation.press(productId)) {
     shopState.productInPayment = productId;
     clearTimeout(paymentTimer);
     paymentTimer = window.setTimeout(endPayment, PAYMENT_TIMEOUT * 1000, productId, NO_ANSWER_TEXT);
-    shopChanged();
     if (!buyInStore(productId)) endPayment(productId, 'A compra não foi concluída.');
   }
 }
@@ -75,7 +72,6 @@ function endPayment(productId: string, message = '') {
     clearTimeout(paymentTimer);
   }
   if (message) toast(message);
-  shopChanged();
 }
 
 /** Seconds after which the shop can be used again if the store doesn't answer. Players need less time to pay. */
@@ -180,6 +176,5 @@ Object.assign(window, {
     shopState.prices = Object.fromEntries(
       priceEntries.map(([productId, price]) => [productId, String(price)]),
     );
-    shopChanged();
   },
 });

@@ -20,7 +20,6 @@ import {
   lojaFesta,
   lojaJa,
   lojaPendentes,
-  shopChanged,
   shopState,
 } from './buying';
 import { lojaBonus, lojaChips } from './contents';
@@ -117,7 +116,6 @@ const shopPanel = makePanel({
       footer: html`<p class="lj-note">${whyPlayerCannotBuy() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
     }),
 });
-shopChanged.after(() => shopPanel.refresh());
 // closes the shop before a celebration, because its panel would cover the coin display, to which icons of coins fly
 lojaFesta.wrap((inner) => (...details) => {
   if (shopPanel.isOpen() && !isPlayerBusyInWindow()) closePanels();

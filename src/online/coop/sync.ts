@@ -5,6 +5,7 @@ import { nowSeconds } from '../../engine/core/timers';
 import { arrange } from '../../farm/building/arrange';
 import { serializeGame } from '../../farm/saved';
 import { RELOAD_GUESTS_WHEN_CHANGED, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
+import { refreshPanels } from '../../shell/panels';
 import { profileForGuests } from '../../shell/profile/profile';
 import { createRateLimit, net, netRelay, onRelay, type Peer } from '../net';
 import { sendBag } from './bags';
@@ -271,5 +272,6 @@ export function coopApply(changes: v.InferOutput<typeof updateSchema>): void {
     const parsed = v.safeParse(part.schema, changes[key]);
     if (parsed.success) part.applyState(parsed.output);
   }
+  refreshPanels();
   if (changes.bh !== undefined && changes.bh !== coopHash(structureText())) coopNeed();
 }

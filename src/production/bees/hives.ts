@@ -1,5 +1,4 @@
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { isNear, pointAbove } from '../../engine/core/points';
 import { finiteNumber, integer, orDefault, text } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
@@ -170,9 +169,6 @@ export const hiveYield = (building: Building, foodItem = building.lastFood ?? 'x
 export const hiveYieldText = (building: Building, foodItem?: string) =>
   plural(hiveYield(building, foodItem), 'pote', 'potes');
 
-/** Called when a hive has changed, to update its panel. */
-export const hiveChanged = hook((_building: Building): void => {});
-
 /** Puts food from the backpack into a hive, so that the bees start to make honey. */
 export const hiveFeed = deed(
   'hv-feed',
@@ -194,7 +190,6 @@ export const hiveFeed = deed(
       toast(
         `${itemName(foodItem)} na colmeia: ${hiveYieldText(building)} de mel em ${readyTime} (ou ao amanhecer).`,
       );
-      hiveChanged(building);
     }
   },
 );
@@ -211,7 +206,6 @@ hiveProduce.answer((building) => {
   if (isOnFarmButFar || (multiplayerRole() && game.state !== 'sleeping')) {
     showNews(`A colmeia tem mel pronto: ${countWithName(building.honey ?? 0, 'mel')}.`);
   }
-  hiveChanged(building);
 });
 
 /** Moves a hive's honey to the player's backpack. */
@@ -225,7 +219,6 @@ export const hiveTake = deed('hv-take', { id: wholeNumberSchema }, ({ id }) => {
   floatText(pointAbove(building, 2), `+${countWithName(pots, 'mel')}`, 'info');
   sfx.pickup();
   toast(`Você pegou ${countWithName(pots, 'mel')}.`);
-  hiveChanged(building);
 });
 
 defineBuildingFields(
@@ -246,7 +239,6 @@ defineBuildingFields(
       if (!isFromHost || Math.abs(building.fedT - exactFedTime) <= 6) building.fedT = exactFedTime;
       if (!Object.hasOwn(HIVE_FOODS, building.lastFood ?? '')) building.lastFood = 'xarope';
       showHiveFood(building);
-      hiveChanged(building);
     },
   },
 );

@@ -15,7 +15,6 @@ import {
   findHive,
   flowersNear,
   HIVE_FOODS,
-  hiveChanged,
   hiveFeed,
   hiveTake,
   hiveYield,
@@ -34,10 +33,6 @@ const panel = makePanel({
     return building && draw(building);
   },
   isObsolete: () => !findHive(openHiveId),
-});
-
-hiveChanged.after((_, building) => {
-  if (building.id === openHiveId) panel.refresh();
 });
 
 SPOT_KINDS.colmeia = {

@@ -16,7 +16,6 @@ import {
   type StationJob,
   type StationOption,
   stationCap,
-  stationChanged,
   stationDefOf,
   stationMax,
   stationStart,
@@ -52,10 +51,6 @@ const panel = makePanel({
     return station && draw(station.building, station.def);
   },
   isObsolete: () => !findOpenStation(),
-});
-
-stationChanged.after((_, building) => {
-  if (building.id === panelChoices.buildingId) panel.refresh();
 });
 
 /** Gives the player back their tools that have been repaired or upgraded at a building. True if there were any. */

@@ -144,14 +144,6 @@ export function stationOf(id: number): { building: Building; def: StationDef } |
   return def ? { building, def } : null;
 }
 
-/** Called when a station has changed, to update its panel. */
-export const stationChanged = hook((_building: Building): void => {});
-
-function refreshStation(building: Building) {
-  stationDefOf(building)?.updateModel?.(building);
-  stationChanged(building);
-}
-
 /** Largest order that the player's level allows. */
 export const stationCap = (def: StationDef) => Math.max(1, Math.floor(def.maxCountByLevel()));
 /** Largest order that is possible now. */
@@ -215,7 +207,7 @@ function startOrder(
   toast(
     `${def.title}: ${def.progressText(building.job).toLowerCase()} · pronto em ${fmtTime(totalTime)}.`,
   );
-  refreshStation(building);
+  def.updateModel?.(building);
   return undefined;
 }
 
@@ -226,7 +218,7 @@ function advanceOrder(building: Building, def: StationDef, seconds: number): boo
   job.workedTime = Math.min(job.total, job.workedTime + seconds * (def.workSpeed?.() ?? 1));
   if (job.workedTime < job.total) return false;
   job.done = true;
-  refreshStation(building);
+  def.updateModel?.(building);
   return true;
 }
 
@@ -258,7 +250,7 @@ export const stationTake = deed('st-take', { id: wholeNumberSchema }, ({ id }) =
     'gold',
   );
   if (message) toast(message);
-  refreshStation(building);
+  def.updateModel?.(building);
 });
 
 /** Second line of a station's label. */
@@ -428,7 +420,7 @@ defineBuildingFields(
         Math.abs(previousJob.workedTime - newJob.workedTime) <= 1.5
       )
         building.job = previousJob;
-      refreshStation(building);
+      stationDefOf(building)?.updateModel?.(building);
     },
     readOldSave: convertOldStations,
   },

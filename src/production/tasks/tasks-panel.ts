@@ -34,7 +34,6 @@ const REWARD_SHOWN_MS = 1600;
 
 rewardClaimed.answer(({ xp, coins }) => {
   setFields(lastReward, { xp, coins, claimedAt: performance.now() });
-  panel.refresh();
 });
 
 /** Tasks that are marked as new while the panel is open, by their number. */

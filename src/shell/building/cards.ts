@@ -23,7 +23,6 @@ import {
   lvlChip,
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
-import { refreshPanels } from '../panels';
 import { createPressConfirmation } from '../press-confirmation';
 import { adaptTextToControls } from '../words';
 import { costChips, costProgressChips } from './costs';
@@ -267,7 +266,7 @@ function siteCard(site: Site): BuildCard {
     button: {
       label: cancelConfirmation.isPending(site.id) ? 'Cancelar mesmo?' : 'Cancelar obra',
       press: () => {
-        if (cancelConfirmation.press(refreshPanels, site.id)) cancelSite({ id: site.id });
+        if (cancelConfirmation.press(site.id)) cancelSite({ id: site.id });
       },
       isSecondary: true,
       siteToCancel: site.id,

@@ -120,9 +120,8 @@ export const reloadGame = hook((): void => {
 });
 
 async function leaveGame() {
-  if (isLeaving || !leaveConfirmation.press(profilePanel.refresh)) return;
+  if (isLeaving || !leaveConfirmation.press()) return;
   isLeaving = true;
-  profilePanel.refresh();
   // without a server, a reload would show the browser's error page, with no way back to the farm
   const canReload = !!multiplayerRole() || (await isServerReachable());
   if (cancelLeavingIfClosed()) return;

@@ -10,7 +10,6 @@ import {
   openCook,
   startCooking,
   stove,
-  stoveChanged,
   stoveDone,
   stoveTotal,
   takeDish,
@@ -64,8 +63,6 @@ openCook.answer(() => {
     chosenRecipe = shownRecipes[0] ?? '';
   stovePanel.open();
 });
-
-stoveChanged.after(() => stovePanel.refresh());
 
 function recipeCard(recipeKey: string) {
   const maxPortions = cookMax(recipeKey);

@@ -112,7 +112,7 @@ function dropMessages() {
 }
 
 async function blockPlayer(person: Person) {
-  if (!blockPlayerConfirmation.press(chDesenha, shownPopup)) return;
+  if (!blockPlayerConfirmation.press(shownPopup, chDesenha)) return;
   const popupBefore = shownPopup;
   const { ok } = await sendRequest('POST', `/chat/bloquear/${person.id}`);
   if (!ok) return;

@@ -46,7 +46,7 @@ export async function mwAmizade(
  * asks for a second one. Returns true if the request or friendship is gone.
  */
 export async function mwDesfaz(person: Person, needsConfirmation: boolean): Promise<boolean> {
-  if (needsConfirmation && !removalConfirmation.press(() => mwAtualiza(person.id, {}), person.id))
+  if (needsConfirmation && !removalConfirmation.press(person.id, () => mwAtualiza(person.id, {})))
     return false;
   const { ok } = await sendFriendshipChange('DELETE', person);
   if (ok && person.amigo === 'pediu') decreaseRequestCount();
