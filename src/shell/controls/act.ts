@@ -27,7 +27,7 @@ interface PressAction<T> {
 }
 
 /** True if the player holds the sword and there is nothing to harvest on the square. */
-const isSwordStroke = (look: TileLook) => player.tool === 'espada' && look !== 'ripe';
+export const isSwordStroke = (look: TileLook) => player.tool === 'espada' && look !== 'ripe';
 
 /** Uses the held item on a square of the field. `s` says what grew there when the player aimed at it. */
 export function useHeldItem(square: { i: number; j: number; s: TileLook }): void {

@@ -7,11 +7,11 @@ import { audio, initAudio } from '../../engine/sound/audio';
 import { attack, turnPlayerTo } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { closePanels, toast } from '../../farm/page';
-import { inside, player } from '../../farm/player';
+import { inside } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { selectTool } from '../hotbar';
 import { settings } from '../settings';
-import { act, pressSwordButton, releaseSwordButton } from './act';
+import { act, isSwordStroke, pressSwordButton, releaseSwordButton } from './act';
 import { mouse } from './aim';
 import { enableMultiTouchClicks } from './fingers';
 import { addKeyListener, isTyping, keyName, onKey, passKeyToListeners } from './keys';
@@ -108,7 +108,7 @@ function handleWorldPress(e: PointerEvent): void {
     return;
   }
   const target = findTarget(point, e.clientX, e.clientY);
-  const isTileAction = target.kind === 'tile' && (target.s === 'ripe' || player.tool !== 'espada');
+  const isTileAction = target.kind === 'tile' && !isSwordStroke(target.s);
   runWhenPlayerIsFree(() => act(target), target, isTileAction);
 }
 

@@ -7,7 +7,7 @@ import { itemDefOf } from '../../../farm/items';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
-import { useHeldItem } from '../act';
+import { isSwordStroke, useHeldItem } from '../act';
 import { runWhenPlayerIsFree } from '../waiting-actions';
 import { aimTile, aimValue } from './field-aim';
 import { useLikelyTarget } from './likely-target';
@@ -59,11 +59,10 @@ function useHeldItemOnTile(i: number, j: number) {
     toast('Já está arado: plante uma semente, ou are mais adiante.');
     return;
   }
-  const isTileAction = tool !== 'espada' || isRipe(tile);
-  const currentLook = tileLook(tile);
+  const square = { i, j, s: tileLook(tile) };
   runWhenPlayerIsFree(
-    () => useHeldItem({ i, j, s: currentLook }),
+    () => useHeldItem(square),
     { x: i * TILE, z: j * TILE },
-    isTileAction,
+    !isSwordStroke(square.s),
   );
 }
