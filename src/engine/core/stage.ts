@@ -142,16 +142,19 @@ export function toScreen(x: number, y: number, z: number) {
   return screenPoint;
 }
 
+/** True if a point returned by `toScreen` is in the window, more than `marginX` and `marginY` pixels from its edges. */
+export const isOnScreen = (
+  { x, y, isInFront }: typeof screenPoint,
+  marginX = 0,
+  marginY = marginX,
+) =>
+  isInFront && x > marginX && x < view.width - marginX && y > marginY && y < view.height - marginY;
+
 /** Distance in pixels up to which a point outside the window counts as in view: its label may reach into the window. */
 const LABEL_MARGIN = 160;
 
 /** True if a point returned by `toScreen` is in view, or so close to the window that its label may be. */
-export const isInView = ({ x, y, isInFront }: typeof screenPoint) =>
-  isInFront &&
-  x > -LABEL_MARGIN &&
-  x < view.width + LABEL_MARGIN &&
-  y > -LABEL_MARGIN &&
-  y < view.height + LABEL_MARGIN;
+export const isInView = (point: typeof screenPoint) => isOnScreen(point, -LABEL_MARGIN);
 
 /**
  * Returns the position and angle of an arrow at the screen's edge that points to something out of view. At angle 0 it

@@ -16,7 +16,7 @@ import { spots } from '../../engine/world/spots';
 import { currentDestination, placingMode, showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { distanceToPlayer, distanceToPlayerOnFarm, inside } from '../../farm/player';
-import { edgeMargins, isUnderMinimap, positionArrow, VISIBLE_MARGIN } from '../../shell/edge-arrow';
+import { edgeMargins, isPointVisible, positionArrow, VISIBLE_MARGIN } from '../../shell/edge-arrow';
 import { isHauntNear } from '../level/new-levels';
 
 /** A destination of the player. It counts as reached within `arrivalDistance` metres. */
@@ -122,15 +122,7 @@ function updatePin() {
     setHidden(box, true);
     return;
   }
-  const { width: viewWidth, height: viewHeight } = view;
   const { sideMargin, topBottomMargin } = edgeMargins(view);
-  const isVisible = (point: ReturnType<typeof toScreen>, marginX: number, marginY: number) =>
-    point.isInFront &&
-    point.x > marginX &&
-    point.x < viewWidth - marginX &&
-    point.y > marginY &&
-    point.y < viewHeight - marginY &&
-    !isUnderMinimap(point);
   const distance = distanceToPlayer(destination);
   const { current: placing } = placingMode;
   // No pin during a fight, or when the destination is near and in view: the box beside the minimap is enough then. While
@@ -140,11 +132,15 @@ function updatePin() {
     isHauntNear() ||
       (placing !== null && destination !== placing.wayToGhost) ||
       ((distance < MIN_MARKER_DISTANCE || placing !== null) &&
-        isVisible(toScreen(destination.x, 1, destination.z), VISIBLE_MARGIN, 2 * VISIBLE_MARGIN)),
+        isPointVisible(
+          toScreen(destination.x, 1, destination.z),
+          VISIBLE_MARGIN,
+          2 * VISIBLE_MARGIN,
+        )),
   );
   if (box.hidden) return;
   const pinPoint = toScreen(destination.x, PIN_HEIGHT, destination.z);
-  const isInView = isVisible(pinPoint, sideMargin, topBottomMargin);
+  const isInView = isPointVisible(pinPoint, sideMargin, topBottomMargin);
   const text = `${destination.name} · ${Math.round(distance)} m`;
   if (text !== pinText) {
     render(html`<i></i><b>${text}</b>`, box);

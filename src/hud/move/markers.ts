@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { once } from '../../engine/core/once';
-import { $, isVisible, view } from '../../engine/core/page';
-import { toScreen } from '../../engine/core/stage';
+import { $, isVisible } from '../../engine/core/page';
+import { isOnScreen, toScreen } from '../../engine/core/stage';
 import { initAudio } from '../../engine/sound/audio';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
 import { arrange, movableAt } from '../../farm/building/arrange';
@@ -126,14 +126,9 @@ export function updateMarkers(shouldShow: boolean): void {
   const unusedKeys = new Set(markers.keys());
   for (const { key, x, y, z } of shouldShow ? mvLista() : []) {
     const point = toScreen(x, y, z);
-    const isInView =
-      point.isInFront &&
-      point.x > EDGE_MARGIN &&
-      point.x < view.width - EDGE_MARGIN &&
-      point.y > EDGE_MARGIN &&
-      point.y < view.height - EDGE_MARGIN;
     const offset =
-      isInView && MARKER_OFFSETS.find(([dx, dy]) => !mvCobre(point.x + dx, point.y + dy));
+      isOnScreen(point, EDGE_MARGIN) &&
+      MARKER_OFFSETS.find(([dx, dy]) => !mvCobre(point.x + dx, point.y + dy));
     if (!offset) continue;
     unusedKeys.delete(key);
     const [dx, dy] = offset;

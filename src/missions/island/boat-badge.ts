@@ -2,7 +2,7 @@ import './boat-badge.css';
 import { game } from '../../engine/core/game';
 import { $, setHidden, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { edgeArrowPosition, toScreen } from '../../engine/core/stage';
+import { edgeArrowPosition, isOnScreen, toScreen } from '../../engine/core/stage';
 import { findSpot, type Spot } from '../../engine/world/spots';
 import { distanceToPlayer, inside } from '../../farm/player';
 import { canSailToPort } from '../../places/neighbours/tonico';
@@ -96,17 +96,11 @@ export function barcoMkFrame(): void {
   }
 
   const screenPos = toScreen(boat.position.x, BADGE_HEIGHT, boat.position.z);
-  const { width: screenWidth, height: screenHeight } = view;
-  const isOffScreen =
-    !screenPos.isInFront ||
-    screenPos.x < 0 ||
-    screenPos.x > screenWidth ||
-    screenPos.y < badgeSize.height ||
-    screenPos.y > screenHeight;
+  const isOffScreen = !isOnScreen(screenPos) || screenPos.y < badgeSize.height;
   const { x, y, angle } = isOffScreen
     ? edgeArrowPosition(screenPos, SIDE_MARGIN, TOP_BOTTOM_MARGIN)
     : { ...screenPos, angle: 0 };
-  const isIconOnly = isOffScreen && screenHeight < LOW_SCREEN_HEIGHT;
+  const isIconOnly = isOffScreen && view.height < LOW_SCREEN_HEIGHT;
   boatBadge.classList.toggle('bare', isIconOnly);
   // The area that must not overlap other labels. It includes the arrow if the boat is off screen, else the badge's
   // tail.

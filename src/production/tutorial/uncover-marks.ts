@@ -1,7 +1,7 @@
 import { view } from '../../engine/core/page';
 import { distanceBetween, type Pos } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
-import { toScreen } from '../../engine/core/stage';
+import { isOnScreen, toScreen } from '../../engine/core/stage';
 import { placingMode } from '../../farm/building/placing';
 import { player } from '../../farm/player';
 import { cameraOverride } from '../../shell/camera';
@@ -14,14 +14,6 @@ import type { TutMark } from './state';
 /** Margin around a point that must be visible, in pixels. */
 const POINT_MARGIN = 10;
 
-/** True if a point is inside the window. */
-const isInWindow = ({ x, y, isInFront }: ReturnType<typeof toScreen>) =>
-  isInFront &&
-  x >= POINT_MARGIN &&
-  y >= POINT_MARGIN &&
-  x <= view.width - POINT_MARGIN &&
-  y <= view.height - POINT_MARGIN;
-
 /**
  * True if a point is inside the window and not covered by controls or texts. The gap above a card at the top counts as
  * covered, too, because players overlook what is visible there.
@@ -33,7 +25,7 @@ export function isScreenPointVisible(point: ReturnType<typeof toScreen>): boolea
     x + POINT_MARGIN > left &&
     y - POINT_MARGIN < bottom &&
     (y + POINT_MARGIN > top || top < view.height / 3);
-  return isInWindow(point) && !interfaceRects().some(covers);
+  return isOnScreen(point, POINT_MARGIN) && !interfaceRects().some(covers);
 }
 
 /** Seconds for which the player must do nothing before the camera moves. By then, view and texts stand still. */
@@ -118,7 +110,7 @@ function findCameraTarget(marks: readonly TutMark[]): Pos | null {
   const isMarkVisible = (cameraTarget: Pos, mark: TutMark) =>
     isPointVisible(cameraTarget, mark, 0) &&
     isPointVisible(cameraTarget, mark, mark.arrowHeight && MIN_ARROW_HEIGHT + VISIBLE_ARROW_LENGTH);
-  const marksInWindow = marks.filter(({ x, z }) => isInWindow(toScreen(x, 0, z)));
+  const marksInWindow = marks.filter(({ x, z }) => isOnScreen(toScreen(x, 0, z), POINT_MARGIN));
   const coveredMark = marksInWindow.find((mark) => !isMarkVisible(currentTarget, mark));
   if (!coveredMark) return null;
   const playerPos = player.pos;

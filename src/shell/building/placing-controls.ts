@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { $, setHidden, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
-import { toScreen } from '../../engine/core/stage';
+import { isOnScreen, toScreen } from '../../engine/core/stage';
 import { have } from '../../farm/bag';
 import {
   cancelPlacing,
@@ -148,7 +148,7 @@ function pointCameraAt(place: Pos | null) {
 startPlacing.after(() => {
   const { current: placing } = placingMode;
   pointCameraAt(
-    placing?.fixedPosition && !(isOnScreen(placing) && isUncovered(ghostBox(placing)))
+    placing?.fixedPosition && !(isGhostOnScreen(placing) && isUncovered(ghostBox(placing)))
       ? placing.fixedPosition
       : null,
   );
@@ -168,21 +168,12 @@ function isUncovered({ left, right, top, bottom }: ScreenRect): boolean {
 /** Confirms the place if it is visible. Otherwise, the first press only shows it. */
 function confirmPlacingIfVisible() {
   const { current: placing } = placingMode;
-  if (!placing?.fixedPosition || isOnScreen(placing)) confirmPlacing();
+  if (!placing?.fixedPosition || isGhostOnScreen(placing)) confirmPlacing();
   else pointCameraAt(placing.fixedPosition);
 }
 
 /** True if the ghost's centre is on the screen. */
-function isOnScreen({ x, z }: PlacingState): boolean {
-  const screenPoint = toScreen(x, 0, z);
-  return (
-    screenPoint.isInFront &&
-    screenPoint.x > 0 &&
-    screenPoint.x < view.width &&
-    screenPoint.y > 0 &&
-    screenPoint.y < view.height
-  );
-}
+const isGhostOnScreen = ({ x, z }: PlacingState) => isOnScreen(toScreen(x, 0, z));
 
 /** Updates ghost, buttons and label. Runs every frame. */
 export function updateGhostControls(): void {
