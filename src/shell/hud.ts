@@ -4,7 +4,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { $, restartAnim, setHidden } from '../engine/core/page';
+import { $, hasValueChanged, restartAnim, setHidden } from '../engine/core/page';
 import { setFields } from '../engine/core/set';
 import { everySeconds } from '../engine/core/steps';
 import { fmtN } from '../engine/core/texts';
@@ -185,19 +185,6 @@ function updateButtons() {
     ),
     hudLines,
   );
-}
-
-/** The value last written to each element: the page is only touched when a value changes. */
-const lastValues = new Map<Element, string | number | boolean>();
-
-/** Records the value of an element. Returns true if it has changed. */
-function hasValueChanged(
-  element: Element | null,
-  value: string | number | boolean,
-): element is Element {
-  if (!element || lastValues.get(element) === value) return false;
-  lastValues.set(element, value);
-  return true;
 }
 
 /** Writes a text only when it differs from the last one written there. */

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, setHidden } from '../../engine/core/page';
+import { $, hasValueChanged, setHidden } from '../../engine/core/page';
 import type { Point3D } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
@@ -15,7 +15,6 @@ export function createProgressBar(
 ): (position: Point3D | null, progress?: number) => void {
   const box = document.createElement('div');
   box.className = 'build-label work';
-  let shownPercent = -1;
   return (position, progress = 0) => {
     const screenPos =
       position && game.state === 'playing' ? toScreen(position.x, position.y, position.z) : null;
@@ -24,8 +23,7 @@ export function createProgressBar(
     if (!box.isConnected) $('floaters')?.append(box);
     placeLabelNear(`andamento ${icon}`, box, screenPos);
     const percent = Math.round(100 * Math.min(1, progress));
-    if (percent === shownPercent) return;
-    shownPercent = percent;
+    if (!hasValueChanged(box, percent)) return;
     render(
       html`${ico(icon, 's')}<span class="bar"><i style="width:${percent}%"></i></span><b>${percent}%</b>`,
       box,

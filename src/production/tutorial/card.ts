@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { clamp } from '../../engine/core/maths';
-import { $, restartAnim, setHidden, view } from '../../engine/core/page';
+import { $, hasValueChanged, restartAnim, setHidden, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { withBoldWords } from '../../engine/page/bold';
@@ -58,9 +58,6 @@ function stepContent(step: TutStep): CardContent {
   return tut.phase === 'modal' ? { ...content, dialog } : { ...content, progress: progress?.() };
 }
 
-/** What the card showed last, to redraw it only when that changes. */
-let drawnContentKey = '';
-
 /** Called each frame. Shows the card where it doesn't cover `areaToKeepVisible`, the area that its text is about. */
 export function showTutorialCard(
   step: TutStep,
@@ -72,9 +69,7 @@ export function showTutorialCard(
   const shownContent = { ...content, text: adaptTextToControls(content.text) };
   setHidden(tutorialCard, !shownContent.title || phase === 'hidden');
   if (tutorialCard.hidden) return;
-  const contentKey = JSON.stringify(shownContent);
-  if (contentKey !== drawnContentKey) {
-    drawnContentKey = contentKey;
+  if (hasValueChanged(tutorialCard, JSON.stringify(shownContent))) {
     tutorialCard.classList.toggle('modal', !!shownContent.dialog);
     render(shownContent.dialog ? dialogHtml(shownContent) : stepHtml(shownContent), tutorialCard);
   }

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, setHidden, view } from '../../engine/core/page';
+import { $, hasValueChanged, setHidden, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { isOnScreen, toScreen } from '../../engine/core/stage';
@@ -128,9 +128,6 @@ ghostLabel.className = 'build-label ghost';
 ghostLabel.hidden = true;
 $('floaters')?.append(ghostLabel);
 
-/** The state for which the button bar and the label were last drawn: they are drawn again only when it changes. */
-let drawnState = '';
-
 /** The place that the camera shows instead of the player, or null. */
 let shownPlace: Pos | null = null;
 /** Where the player was when the camera turned to that place. */
@@ -255,7 +252,7 @@ function drawLabelAndBar(placing: PlacingState) {
   const def = BUILDS[placing.type];
   if (!def) return;
   const costs = placing.isFromStorage ? [] : costProgressChips(def.cost);
-  const newState = [
+  const state = [
     placing.type,
     placing.isValid,
     placing.problem,
@@ -264,8 +261,7 @@ function drawLabelAndBar(placing: PlacingState) {
     touch.on,
     ...Object.keys(def.cost).map(have),
   ].join();
-  if (newState === drawnState) return;
-  drawnState = newState;
+  if (!hasValueChanged(buttonBar, state)) return;
   labelSize.halfWidth = labelSize.height = 0;
   // "done", not "cancel", for a stone path: the stones that have been laid stay
   const cancelText = def.isBuiltInstantly ? 'Pronto (Esc)' : 'Cancelar (Esc)';

@@ -2,7 +2,7 @@ import './touch-controls.css';
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { game } from '../../engine/core/game';
-import { $, setHidden } from '../../engine/core/page';
+import { $, hasValueChanged, setHidden } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { iconUrl } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
@@ -224,9 +224,6 @@ const drawControls = (
 
 if (H2.on) addToolWheel(controlsLayer, 'mUse', mobileUse);
 
-/** The state for which the buttons were last drawn: they are drawn again only when it changes. */
-let drawnState = '';
-
 /** Shows, hides and redraws the touch controls. Runs every frame. */
 export function updateTouch(): void {
   const isShown = touch.on && game.state === 'playing' && !touch.isUpright;
@@ -240,10 +237,8 @@ export function updateTouch(): void {
   const buttonLabel = currentAction?.buttonLabel ?? null;
   const isUseDimmed = !buttonLabel || !!currentAction?.isDimmed;
   const icon = ((!buttonLabel || currentAction?.usesHeldItem) && player.tool) || 'maos';
-  const newState = `${buttonLabel}/${isUseDimmed}/${icon}/${controls.isRunLocked}`;
-  if (newState === drawnState) return;
-  drawnState = newState;
-  drawControls(buttonLabel, isUseDimmed, icon, controls.isRunLocked);
+  if (hasValueChanged(controlsLayer, [buttonLabel, isUseDimmed, icon, controls.isRunLocked].join()))
+    drawControls(buttonLabel, isUseDimmed, icon, controls.isRunLocked);
 }
 
 const turnNotice = document.createElement('div');

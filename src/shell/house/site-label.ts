@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, setHidden } from '../../engine/core/page';
+import { $, hasValueChanged, setHidden } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { l2w } from '../../farm/building/geometry';
@@ -22,8 +22,6 @@ renovationLabel.className = 'build-label';
 renovationLabel.hidden = true;
 $('floaters')?.append(renovationLabel);
 
-let lastDrawnContent = '';
-
 /** Updates the label of the renovation. Runs every frame. */
 export function updateRenovationLabel(): void {
   const site = game.state === 'playing' && !inside.isAwayFromFarm ? reformaSite() : undefined;
@@ -41,17 +39,14 @@ export function updateRenovationLabel(): void {
 function drawLabel(site: Site, cost: Record<string, number>) {
   if (site.workedTime !== undefined) {
     const percent = Math.round(100 * renovationProgress(site));
-    if (lastDrawnContent === `${percent}`) return;
-    lastDrawnContent = `${percent}`;
+    if (!hasValueChanged(renovationLabel, percent)) return;
     renovationLabel.classList.add('work');
     const bar = html`<span class="bar"><i style="width:${percent}%"></i></span>`;
     render(html`${ico('martelo', 's')}${bar}<b>${percent}%</b>`, renovationLabel);
     return;
   }
   const message = canDeliver(site) ? 'Toque na casa para entregar' : 'Falta material';
-  const content = JSON.stringify(site.delivered) + message;
-  if (lastDrawnContent === content) return;
-  lastDrawnContent = content;
+  if (!hasValueChanged(renovationLabel, JSON.stringify(site.delivered) + message)) return;
   renovationLabel.classList.remove('work');
   const chips = html`<span>${costProgressChips(cost, site.delivered)}</span>`;
   render(

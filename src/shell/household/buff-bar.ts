@@ -1,5 +1,6 @@
 import './buff-bar.css';
 import { html, render } from 'lit-html';
+import { hasValueChanged } from '../../engine/core/page';
 import { fmtCountdown } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { BUFFS, type BuffKey, buffs } from '../../farm/buffs';
@@ -14,9 +15,6 @@ document.querySelector('.hud-left')?.append(buffBar);
 /** Remaining seconds below which the label of a buff pulses. */
 const PULSE_TIME = 10;
 
-/** Buffs and their remaining seconds, as they were last drawn. */
-let lastContent = '';
-
 function buffLabel(id: BuffKey, dish: string, secondsLeft: number) {
   const [name, effect] = BUFFS[id];
   return html`
@@ -30,8 +28,7 @@ function buffLabel(id: BuffKey, dish: string, secondsLeft: number) {
 export function renderBuffs(): void {
   let content = '';
   for (const [id, { timeLeft, dish }] of buffs) content += `${id}${dish}${Math.ceil(timeLeft)}|`;
-  if (content === lastContent) return;
-  lastContent = content;
+  if (!hasValueChanged(buffBar, content)) return;
   buffBar.hidden = !buffs.size;
   buffBar.parentElement?.classList.toggle('has-dishes', !buffBar.hidden);
   render(
