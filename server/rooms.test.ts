@@ -324,6 +324,32 @@ test('if the host of an always open room leaves, another player becomes the host
   });
 });
 
+test('if the host’s page is suspended but its browser still answers pings, a friend takes over', async () => {
+  const [host, friend] = await connectAccounts('Bolso', 'Acordada');
+  befriend(host.id, friend.id);
+  host.send(hostFrame);
+  const { room } = await host.receive('hosted');
+  friend.send({ t: 'join', room: room.id, password: '' });
+  await friend.receive('joined');
+  const clock = vi.mocked(performance.now);
+  const sendTwice = async (player: typeof host, secondsBetween: number) => {
+    for (const seconds of [0, secondsBetween]) {
+      clock.mockReturnValue(performance.now() + seconds * 1000);
+      player.send({ t: 'ping' });
+      await player.receive('pong');
+    }
+  };
+  await sendTwice(friend, 61); // nobody else may host this room, so the friend waits
+  setAlwaysOpen(host.id, true);
+  await sendTwice(friend, 59);
+  await sendTwice(host, 99);
+  await sendTwice(friend, 59);
+  expect(host.socket.readyState).toBe(WebSocket.OPEN);
+  await sendTwice(friend, 2);
+  expect(await friend.receive('promote')).toEqual({ t: 'promote', farm: null });
+  friend.close();
+});
+
 test('friends can host an always open farm without its owner, and it is saved when a host is removed', async () => {
   const [owner, firstFriend, secondFriend, stranger] = await connectAccounts(
     'Aberta',

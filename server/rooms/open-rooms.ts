@@ -32,7 +32,15 @@ export interface OpenRoom {
   host: Player;
   /** all players in the room, including the host, in the order in which they entered */
   members: Set<Player>;
+  /** when another player sent something for the first time since the host's last message, in ms; undefined: not yet */
+  hostSilentSince?: number | undefined;
 }
+
+/**
+ * Seconds for which a host may send nothing while others play: enough for a video, or for an invitation in another app.
+ * A page that isn't suspended sends the farm's time every two seconds.
+ */
+const HOST_TIMEOUT = 60;
 
 /** How often an account may enter rooms, in a minute. Limited because the whole farm is sent each time. */
 const entryLimit = rateLimit(20, 60);
@@ -146,6 +154,32 @@ export function enterRoom(player: Player, room: Room, entryKind: EntryKind): voi
   else sendFrame(player, { t: 'joined', host: player.id, role: 'host', ...roomFields });
 }
 
+/** Returns the player who becomes the host once the present one is gone; undefined if nobody may. */
+function findNextHost({ id: roomId, host, members }: OpenRoom): Player | undefined {
+  const room = findRoomById(roomId);
+  return (
+    room &&
+    [...members].find(
+      (member) => member !== host && canHost(member.id, room, member.enteredPasswordHash),
+    )
+  );
+}
+
+/**
+ * Notes that a player has sent something. If the host hasn't for `HOST_TIMEOUT`, disconnects it so that another player
+ * can take over. Pings don't reveal a suspended page, because its browser still answers them.
+ */
+export function noteMessageFrom(player: Player): void {
+  const { room } = player;
+  if (!room) return;
+  const now = performance.now();
+  if (player === room.host) room.hostSilentSince = undefined;
+  else room.hostSilentSince ??= now;
+  if (now - (room.hostSilentSince ?? now) < HOST_TIMEOUT * 1000) return;
+  room.hostSilentSince = undefined;
+  if (findNextHost(room)) room.host.socket.terminate();
+}
+
 /**
  * Takes a player out of their room. If the player was the host, another one becomes the host, or the room closes. The
  * reason is 'closed' if the player has closed the page, and 'cut' if the connection was lost: they may return soon.
@@ -165,13 +199,9 @@ export function leaveRoom(player: Player, reason: 'left' | 'closed' | 'cut' = 'l
     sendFrameToAll(room.members, { t: 'peer_leave', id, dropped: isConnectionLost });
     return;
   }
-  const storedRoom = findRoomById(room.id);
-  const nextHost =
-    storedRoom &&
-    [...room.members].find(({ id, enteredPasswordHash }) =>
-      canHost(id, storedRoom, enteredPasswordHash),
-    );
+  const nextHost = findNextHost(room);
   if (!nextHost) {
+    const storedRoom = findRoomById(room.id);
     const messages = {
       left: storedRoom?.always_on
         ? `${nick} saiu da fazenda. ${describeWhoCanOpen(storedRoom)}`
@@ -183,6 +213,7 @@ export function leaveRoom(player: Player, reason: 'left' | 'closed' | 'cut' = 'l
     return;
   }
   room.host = nextHost;
+  room.hostSilentSince = undefined;
   sendFrame(nextHost, { t: 'promote', farm: loadFarmForHost(nextHost.id, room) });
   const { id: newHost, nick: newHostNick } = nextHost;
   sendFrameToAll(room.members, {
