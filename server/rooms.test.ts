@@ -435,7 +435,7 @@ test('if the host’s page was closed with unsaved changes, friends read that th
 });
 
 test('if the host signs out in another tab, friends continue with the farm as it is', async () => {
-  const [owner, friend] = await connectAccounts('Distraída', 'Paciente');
+  const [owner, friend] = await connectAccounts('Distraída', 'Atenta');
   befriend(owner.id, friend.id);
   owner.send(hostFrame);
   const { room } = await owner.receive('hosted');
