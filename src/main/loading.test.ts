@@ -381,7 +381,7 @@ test.each(Object.entries(ACTIVITIES))(
       const isStillActive = startActivity();
       runFrames(5);
       const animalCount = animals.length;
-      receiveHostsFarm({ waiting: { galinha: 1 } });
+      receiveHostsFarm({ animals: [...savedFarmNow().animals, ['galinha', 1, 8, 10, 0]] });
       receiveHostsFarm({ sites: [], buildings: [HEN_HOUSE, [...SCARECROW, 0, 0, 0]] });
       expect([animals.length, buildings.length, sites.length]).toEqual([animalCount + 1, 2, 0]);
       expect(await isStillActive()).toBeTruthy();
