@@ -8,7 +8,7 @@ import { clearHaunts, queenNight } from '../night';
 import { hauntAppeared, isAlive, livingBoss, slimes, spawnSlime } from './haunt';
 
 /** State of the queen of the haunts (night creatures), a werewolf that comes at full moon. */
-export const queen = {
+const queen = {
   /** true if the queen is still to come tonight */
   pending: false,
   /** seconds until the queen comes */
