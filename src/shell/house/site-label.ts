@@ -46,7 +46,7 @@ function drawLabel(site: Site, cost: Record<string, number>) {
     return;
   }
   const message = canDeliver(site) ? 'Toque na casa para entregar' : 'Falta material';
-  if (!hasValueChanged(renovationLabel, JSON.stringify(site.delivered) + message)) return;
+  if (!hasValueChanged(renovationLabel, JSON.stringify([cost, site.delivered, message]))) return;
   renovationLabel.classList.remove('work');
   const chips = html`<span>${costProgressChips(cost, site.delivered)}</span>`;
   render(
