@@ -272,6 +272,6 @@ export function coopApply(changes: v.InferOutput<typeof updateSchema>): void {
     const parsed = v.safeParse(part.schema, changes[key]);
     if (parsed.success) part.applyState(parsed.output);
   }
-  refreshPanels();
+  refreshPanels(); // the update may be the host's answer to a click in the open panel
   if (changes.bh !== undefined && changes.bh !== coopHash(structureText())) coopNeed();
 }
