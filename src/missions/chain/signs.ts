@@ -94,6 +94,5 @@ OFFER_SIGNS['porto:0'] = () => signToPort('O Capitão Bento quer falar com você
 
 campPendente.wrap((inner) => () => {
   const nextOffer = campOfertaDe();
-  const placard = nextOffer && OFFER_SIGNS[nextOffer.giver]?.();
-  return placard ? { title: 'Nova missão', ...placard } : inner();
+  return (nextOffer && OFFER_SIGNS[nextOffer.giver]?.()) ?? inner();
 });

@@ -87,7 +87,6 @@ campPendente.wrap((inner) => () => {
   const firstOffer = isMissionDone('bosque')
     ? null
     : {
-        title: 'Nova missão',
         text: 'O Tonico tem um serviço para você',
         destination: npcPos('tonico'),
         label: 'Tonico',

@@ -165,8 +165,6 @@ function headerHtml(cards: TrackerCard[]) {
 function rtFrame(): void {
   const canShow = canShowTracker();
   const cards = canShow ? [rtMissao() ?? [], rtPedidos()].flat() : [];
-  // the card shows everything about a mission, so the mission sign is needed only for offers
-  document.body.classList.toggle('rt-missao', cards[0]?.kind === 'missao');
   const isAppearing = trackerBox.hidden && cards.length > 0;
   setHidden(trackerBox, !cards.length);
   if (!canShow) return;

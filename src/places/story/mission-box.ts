@@ -18,10 +18,9 @@ import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { storedValue } from '../../shell/device';
 import '../../shell/hud'; // the mission box hangs in the HUD's upper left corner
-import { adaptTextToControls } from '../../shell/words';
 import {
+  campPendente,
   dicaFalta,
-  MISSOES,
   type MissionPlacard,
   missaoPasso,
   missaoPlaca,
@@ -37,41 +36,28 @@ missionColumn.addEventListener('click', ({ target }) => {
 });
 $('hud')?.append(missionColumn);
 
-/** The mission box: shows the running mission's step, or a mission that a neighbour offers. */
+/** The mission box: shows a mission that somebody offers. The running one has a card in the mission tracker. */
 export const missaoBox = document.createElement('div');
 missaoBox.id = 'missaoBox';
-missaoBox.className = 'at-home';
+missaoBox.className = 'at-home nova';
 missaoBox.hidden = true;
 missionColumn.append(missaoBox);
 
-/** Whether the player keeps the running mission's box collapsed, saved on this device. */
-const savedCollapse = storedValue('trv-mbox-min', booleanSchema, false);
+/** Whether the player has folded the box, not opened it, when they last used it. Saved on this device. */
+const savedIsFolded = storedValue('trv-mbox-min', booleanSchema, false);
 const boxState = {
-  prefersCollapsed: savedCollapse.read(),
-  /** title and text that the box shows */
-  shownText: '',
-  /** title and text that the player has last seen in the expanded box */
-  lastReadText: '',
-  /** the player has expanded the offer that the box shows */
-  isOfferExpanded: false,
+  hasFolded: savedIsFolded.read(),
+  /** text of the offer that the box shows */
+  text: '',
+  /** new offers start folded */
+  isExpanded: false,
+  /** text of the offer that the player has last read */
+  readText: '',
 };
 
-/**
- * Remembers the text that the box now shows, and returns whether the box is collapsed. New offers start collapsed,
- * otherwise the player's choice counts.
- */
-function updateCollapsed(text: string): boolean {
-  if (text !== boxState.shownText) setFields(boxState, { shownText: text, isOfferExpanded: false });
-  const collapsed =
-    playerMissions.missao || boxState.isOfferExpanded ? boxState.prefersCollapsed : true;
-  if (!collapsed) boxState.lastReadText = text;
-  return collapsed;
-}
-
-function setCollapsed(shouldCollapse: boolean) {
-  boxState.prefersCollapsed = shouldCollapse;
-  boxState.isOfferExpanded ||= !shouldCollapse;
-  savedCollapse.write(shouldCollapse);
+function setExpanded(isExpanded: boolean) {
+  setFields(boxState, { isExpanded, hasFolded: !isExpanded });
+  savedIsFolded.write(!isExpanded);
   sfx.pickup();
   missaoRender();
 }
@@ -119,65 +105,37 @@ export function markMissionDestination(): void {
   toast('Dica: é por perto dessa marca. Procure em volta!');
 }
 
-function footText({ destination, isDestinationSecret }: MissionPlacard): string {
-  if (!destination || !playerMissions.missao) return '';
-  if (!isDestinationSecret) return adaptTextToControls('toque: marcar no mapa');
-  return dicaFalta() > 0
-    ? 'procure: a dica libera em 1 minuto'
-    : adaptTextToControls('toque: pedir uma dica');
-}
-
-const isShown = (placard: MissionPlacard | null) => placard !== null && game.state === 'playing';
-
-const FLAG_ICON = html`
-  <svg viewBox="0 0 24 24" aria-hidden="true">
-    <path d="M6 21V4" stroke="currentColor" stroke-width="2.6" stroke-linecap="round" />
-    <path d="M7.5 4.5c4-2 6 2 10.5 0v8.5c-4.5 2-6.5-2-10.5 0Z" fill="currentColor" />
-  </svg>
-`;
-
-const collapsedBox = (title: string, isUnread: boolean) => html`
-  <button class="mb-ico" aria-expanded="false" aria-label=${title} title=${title} @click=${() => setCollapsed(false)}>
-    ${playerMissions.missao ? FLAG_ICON : html`<b>!</b>`}${isUnread ? html`<i class="news">1</i>` : nothing}
+const foldedBox = () => html`
+  <button class="mb-ico" aria-expanded="false" aria-label="Nova missão" title="Nova missão" @click=${() => setExpanded(true)}>
+    <b>!</b>${boxState.text === boxState.readText ? nothing : html`<i class="news">1</i>`}
   </button>
 `;
 
-const expandedBox = (title: string, placard: MissionPlacard) => {
-  const footer = footText(placard);
-  return html`
-    <button class="mb-text" @click=${markMissionDestination}>
-      <small>Missão</small><b>${title}</b><span>${placard.text}</span>${footer ? html`<i>${footer}</i>` : nothing}
-    </button>
-    <button class="mb-min" aria-expanded="true" aria-label="Recolher" title="Recolher" @click=${() => setCollapsed(true)}>
-      –
-    </button>
-  `;
-};
+const expandedBox = () => html`
+  <button class="mb-text" @click=${markMissionDestination}><b>Nova missão</b><span>${boxState.text}</span></button>
+  <button class="mb-min" aria-expanded="true" aria-label="Recolher" title="Recolher" @click=${() => setExpanded(false)}>
+    –
+  </button>
+`;
+
+const findOffer = () => (playerMissions.missao ? null : campPendente());
 
 /** Redraws the mission box. */
 export const missaoRender = hook((): void => {
-  const placard = missaoPlaca();
-  setHidden(missaoBox, !isShown(placard));
-  if (!placard) return;
-  const {
-    destination,
-    isDestinationSecret,
-    text,
-    title = MISSOES[playerMissions.missao?.id ?? '']?.title ?? '',
-  } = placard;
-  const hasDestination = !!destination;
-  const fullText = `${title}|${text}`;
-  const collapsed = updateCollapsed(fullText);
-  missaoBox.classList.toggle('nova', !playerMissions.missao);
-  missaoBox.classList.toggle('go', hasDestination && !isDestinationSecret);
-  missaoBox.classList.toggle('dica', hasDestination && !!isDestinationSecret);
-  missaoBox.classList.toggle('pronta', !!isDestinationSecret && !dicaFalta());
-  render(
-    collapsed
-      ? collapsedBox(title, fullText !== boxState.lastReadText)
-      : expandedBox(title, placard),
-    missaoBox,
-  );
+  const offer = findOffer();
+  setHidden(missaoBox, !offer || game.state !== 'playing');
+  if (playerMissions.missao) {
+    // The next offer starts folded, even if its text is the same. It is also marked as unread then, except for players
+    // who fold the box.
+    boxState.text = '';
+    if (!boxState.hasFolded) boxState.readText = '';
+  }
+  if (!offer) return;
+  const { text, destination } = offer;
+  if (text !== boxState.text) setFields(boxState, { text, isExpanded: false });
+  if (boxState.isExpanded) boxState.readText = text;
+  missaoBox.classList.toggle('go', !!destination);
+  render(boxState.isExpanded ? expandedBox() : foldedBox(), missaoBox);
 });
 
 // --- the way on the map ---
@@ -230,9 +188,6 @@ movePlayerTo.wrap((inner) => (place, ...options) => {
 
 /** Seconds between two updates of the mission box. */
 const UPDATE_INTERVAL = 0.5;
-/** Text of the mission's current step at the last update. */
-let lastPlacardText = '';
-
 FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   const newStep = currentStep();
   if (!stepShownOnMap && game.state === 'playing') {
@@ -246,13 +201,5 @@ FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
       stepShownOnMap.destinationName !== newStep.destinationName)
   )
     missionChanged();
-  const placard = missaoPlaca();
-  const text = placard?.text ?? '';
-  if (
-    placard &&
-    (!playerMissions.missao || placard.isDestinationSecret || text !== lastPlacardText)
-  )
-    missaoRender();
-  lastPlacardText = text;
-  setHidden(missaoBox, !isShown(placard));
+  if (findOffer() || !missaoBox.hidden) missaoRender();
 });

@@ -75,7 +75,7 @@ test('the first mission can be finished, even if the page is reloaded after ever
   reload();
   expect([firstMissionState(), playerMissions.missao?.step, wayName]).toEqual(['s1', 1, null]); // no way is shown, because the player has no carrots yet
   simulate(0.6);
-  expect(signText()).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
+  expect(missaoPlaca()?.text).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
 
   const marta = findNeighbour('marta');
   player.pos.set((marta?.collider.x ?? 0) + 3, 0, marta?.collider.z ?? 0);
@@ -238,10 +238,7 @@ test('invalid fields of saved missions are repaired', () => {
 });
 
 test('the mission box shows an offer while no mission runs, and is hidden in panels', () => {
-  const restoreOffer = campPendente.replace(() => ({
-    title: 'Nova missão',
-    text: 'Fale com o Tonico',
-  }));
+  const restoreOffer = campPendente.replace(() => ({ text: 'Fale com o Tonico' }));
   simulate(0.6);
   const box = document.getElementById('missaoBox');
   const newsBadge = () => box?.querySelector('.news')?.textContent;

@@ -168,31 +168,26 @@ export const isMissionDone = (id: string) => playerMissions.missoesFeitas.includ
 
 // --- the current step ---
 
-/** What the mission box says, and the destination on the map. */
+/** What an offer or the running mission tells the player to do, and the destination on the map. */
 export interface MissionPlacard {
   text: string;
   /** a point on the farm; absent if there is nothing to point at */
   destination?: Pos | null;
   /** name of the destination */
   label?: string;
-  /** title of the box; by default that of the running mission */
-  title?: string;
   /** the player has to find the destination, or ask for a hint */
   isDestinationSecret?: boolean;
   /** the player still lacks items that they have to bring; then the map shows the way only if they ask for it */
   areItemsMissing?: boolean;
 }
 
-/**
- * Returns what the mission box says about the running mission's current step, or null. Each mission's module adds its
- * steps with `answer` or `wrap`.
- */
+/** Returns what the running mission's current step asks for, or null. Each mission's module adds its steps. */
 export const missaoPasso = hook((): MissionPlacard | null => null);
 
 /** Returns what the mission box says about a mission on offer, or null. Called only while no mission is running. */
 export const campPendente = hook((): MissionPlacard | null => null);
 
-/** Returns what the mission box says: about the running mission, or else about the one on offer. */
+/** Returns what the running mission asks for, or else what the mission box says about the one on offer. */
 export const missaoPlaca = (): MissionPlacard | null =>
   missaoPasso() ?? (playerMissions.missao ? null : campPendente());
 
