@@ -53,6 +53,8 @@ export interface MissionStep {
 export interface StepMissionDef extends MissionDef {
   /** Mission that must be done before this one is offered; empty for missions outside the chain. */
   after: string;
+  /** Only for missions outside the chain: returns true if the mission can start now. */
+  canStart?(): boolean;
   /** Voice lines of the first offer. */
   offer: readonly string[];
   /** Voice line when the offer is repeated. */
@@ -69,11 +71,11 @@ const STEP_MISSIONS: Record<string, StepMissionDef> = {};
 /** Ids of the missions in the order in which they are offered. Only ever append to it. */
 export const CAMP: string[] = [];
 
-/** Adds a mission to the game. If `isInChain` is false, the module that adds the mission must offer it, too. */
-export function addMission(id: string, def: StepMissionDef, isInChain = true): void {
+/** Adds a mission to the game. If it is outside the chain, the module that adds it must offer it, too. */
+export function addMission(id: string, def: StepMissionDef): void {
   const mission = { ...def, stepRange: [0, def.steps.length - 1] as const };
   MISSOES[id] = STEP_MISSIONS[id] = mission;
-  if (isInChain) CAMP.push(id);
+  if (def.after) CAMP.push(id);
 }
 
 /** The running mission, if it is one of those with steps. */
@@ -128,17 +130,17 @@ export const findStepMission = (id: string): Offer | null => {
   return def ? { ...def, id } : null;
 };
 
-/** Id of the first mission of the chain that isn't done. */
-export const nextMissionId = () => CAMP.find((id) => !isMissionDone(id));
+/**
+ * Returns the id of the next mission: the first one, "bosque", or else the first of the chain that isn't done. Older
+ * saved games began with another mission, so their players must still do "bosque" before all others.
+ */
+export const nextMissionId = () => ['bosque', ...CAMP].find((id) => !isMissionDone(id));
 
 /** Returns the next mission of the chain, or null while one is running. With `giver`, only if it is that person's. */
 export function nextMission(giver?: string): Offer | null {
-  const id = playerMissions.missao ? undefined : nextMissionId();
-  const nextOffer = id === undefined ? null : findStepMission(id);
-  // Older saved games began with another mission. Their players must still do today's first one, "bosque", before all
-  // others.
-  if (!nextOffer || !isMissionDone('bosque') || !isMissionDone(nextOffer.after)) return null;
-  return !giver || nextOffer.giver === giver ? nextOffer : null;
+  const offer = playerMissions.missao ? null : findStepMission(nextMissionId() ?? '');
+  if (!offer || !isMissionDone(offer.after)) return null;
+  return !giver || offer.giver === giver ? offer : null;
 }
 
 /** Returns the next mission if it may be offered now. `pace.ts` adds a few days of waiting between missions. */

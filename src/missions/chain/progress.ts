@@ -38,21 +38,12 @@ export const currentStepRef = (): StepRef => ({
   step: playerMissions.missao?.step ?? 0,
 });
 
-/** Starts the mission, if it is the next one or a side mission that is on offer. */
+/** Starts the mission, if it is the next one, or one outside the chain that can start now. */
 export const campInicia = deed('campInicia', { id: keySchema }, ({ id }) => {
   const def = findStepMission(id);
-  if (!def || playerMissions.missao) return;
-  if (nextMission()?.id !== id && !isSideMissionOffered(id)) return;
+  if (!def || !(def.canStart?.() ?? nextMission()?.id === id)) return;
   if (startMission(id, 0)) showMissionBanner('Nova missão', def.title);
 });
-
-/** Missions outside the chain, each with a function that tells whether it can start now. */
-const SIDE_MISSIONS: Record<string, () => boolean> = {};
-export const addSideMission = (id: string, canStart: () => boolean) => {
-  SIDE_MISSIONS[id] = canStart;
-};
-const isSideMissionOffered = (id: string) =>
-  Object.hasOwn(SIDE_MISSIONS, id) ? (SIDE_MISSIONS[id]?.() ?? false) : false;
 
 /**
  * Takes the goods that the step asks for, and marks them as handed over (`pago`). The step ends later, when the

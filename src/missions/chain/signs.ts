@@ -5,6 +5,7 @@ import { inside } from '../../farm/player';
 import { AREA } from '../../places/inner/areas';
 import { currentAreaIndex } from '../../places/inner/walk';
 import { MINE } from '../../places/mine/entrance';
+import { firstMissionState } from '../../places/neighbours/tonico';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
 import {
   campPendente,
@@ -92,7 +93,7 @@ OFFER_SIGNS.tonico = () => signToTonico('O Tonico tem um serviço para você');
 OFFER_SIGNS.tonico_ilha = () => signToIsland('O Tonico tem um serviço na ilha');
 OFFER_SIGNS['porto:0'] = () => signToPort('O Capitão Bento quer falar com você, no porto');
 
-campPendente.wrap((inner) => () => {
-  const nextOffer = campOfertaDe();
-  return (nextOffer && OFFER_SIGNS[nextOffer.giver]?.()) ?? inner();
+campPendente.answer(() => {
+  const giver = firstMissionState() === 'oferta' ? 'tonico' : campOfertaDe()?.giver;
+  return OFFER_SIGNS[giver ?? '']?.() ?? null;
 });

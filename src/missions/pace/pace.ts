@@ -6,13 +6,8 @@ import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
 import { falaGuest, firstMissionState } from '../../places/neighbours/tonico';
 import { hasHeardStory } from '../../places/story/heard-stories';
-import {
-  campPendente,
-  isMissionDone,
-  MISSION_PROGRESS_FIELDS,
-  missionEnded,
-} from '../../places/story/mission';
-import { FIRST_MISSION_DELIVERIES, npcPos } from '../../places/story/old-door';
+import { MISSION_PROGRESS_FIELDS, missionEnded } from '../../places/story/mission';
+import { FIRST_MISSION_DELIVERIES } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/producible-items';
 import { campOfertaDe, findStepMission, type Items, nextMissionId } from '../chain/chain';
 
@@ -50,15 +45,17 @@ missionEnded.after((_, id) => {
 
 /** True if the player has heard the next mission's offer. If they refused it, they can accept it on any later day. */
 export function hasHeardOffer(): boolean {
-  const nextId = isMissionDone('bosque') ? nextMissionId() : 'bosque';
+  const nextId = nextMissionId();
   return hasHeardStory(nextId === 'bosque' ? 'tonicoOferta' : `of_${nextId}`);
 }
 
 /** Items that the next mission asks for. */
 function nextMissionItems(): Items {
-  const steps = isMissionDone('bosque')
-    ? (findStepMission(nextMissionId() ?? '')?.steps ?? [])
-    : Object.values(FIRST_MISSION_DELIVERIES);
+  const nextId = nextMissionId() ?? '';
+  const steps =
+    nextId === 'bosque'
+      ? Object.values(FIRST_MISSION_DELIVERIES)
+      : (findStepMission(nextId)?.steps ?? []);
   return Object.assign({}, ...steps.map(({ items }) => items));
 }
 
@@ -80,16 +77,4 @@ campOfertaDe.wrap((inner) => (giver) => {
 firstMissionState.wrap((inner) => () => {
   const state = inner();
   return state === 'oferta' && !ritmoLiberada() ? 'ocioso' : state;
-});
-
-campPendente.wrap((inner) => () => {
-  if (!ritmoLiberada()) return null;
-  const firstOffer = isMissionDone('bosque')
-    ? null
-    : {
-        text: 'O Tonico tem um serviço para você',
-        destination: npcPos('tonico'),
-        label: 'Tonico',
-      };
-  return inner() ?? firstOffer;
 });

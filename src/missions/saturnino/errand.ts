@@ -11,7 +11,6 @@ import { isMissionDone, playerMissions } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
 import { addMission, campHas, campStep, findStepMission, RECEIVER_SIGNS } from '../chain/chain';
-import { addSideMission } from '../chain/progress';
 import { campOferta, receiveGoods } from '../chain/talk';
 
 // Conversations with Saturnino, and his only mission. It doesn't belong to the chain, in which each mission follows
@@ -19,30 +18,27 @@ import { campOferta, receiveGoods } from '../chain/talk';
 
 const SATURNINO_MISSION_ID = 'peixaria';
 
-addMission(
-  SATURNINO_MISSION_ID,
-  {
-    title: 'Peixe para os mineiros',
-    giver: 'saturnino',
-    after: '',
-    reward: { coins: 180, xp: 100, items: { peixefrito: 1 } },
-    offer: ['px_of1', 'px_of2'],
-    repeatLine: 'px_volta',
-    offerText: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
+addMission(SATURNINO_MISSION_ID, {
+  title: 'Peixe para os mineiros',
+  giver: 'saturnino',
+  after: '',
+  canStart: hasRod,
+  reward: { coins: 180, xp: 100, items: { peixefrito: 1 } },
+  offer: ['px_of1', 'px_of2'],
+  repeatLine: 'px_volta',
+  offerText: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
       ao lado da mina. Os dois dão no píer do lago.`,
-    steps: [
-      {
-        kind: 'entregar',
-        recipient: 'saturnino',
-        items: { lambari: 5, tilapia: 3 },
-        text: 'Leve 5 lambaris e 3 tilápias para o Saturnino, ao lado da mina',
-        reminderLine: 'px_lembra',
-        thanksLine: 'px_fim',
-      },
-    ],
-  },
-  false,
-);
+  steps: [
+    {
+      kind: 'entregar',
+      recipient: 'saturnino',
+      items: { lambari: 5, tilapia: 3 },
+      text: 'Leve 5 lambaris e 3 tilápias para o Saturnino, ao lado da mina',
+      reminderLine: 'px_lembra',
+      thanksLine: 'px_fim',
+    },
+  ],
+});
 
 RECEIVER_SIGNS.saturnino = (text) => ({
   text,
@@ -55,7 +51,6 @@ const satOferta = () =>
   !playerMissions.missao && !isMissionDone(SATURNINO_MISSION_ID) && hasRod()
     ? findStepMission(SATURNINO_MISSION_ID)
     : null;
-addSideMission(SATURNINO_MISSION_ID, () => satOferta() !== null);
 
 /** Lets the player choose what to say to Saturnino: sell fish, ask for a job, or say goodbye. */
 function satOpts(speaker: Speaker): void {
