@@ -51,8 +51,6 @@ test('two levels at once are celebrated one after the other, and then a single b
   expect(shownTitles.map(([, text]) => text)).toEqual(['selo 5', 'selo 6', 'Nível 6']);
   const [[firstSeal = 0] = [], [secondSeal = 0] = [], [title = 0] = []] = shownTitles;
   expect([secondSeal - firstSeal >= 29, title - secondSeal >= 29]).toEqual([true, true]);
-  sfx.level();
-  expect(levelSound).toHaveBeenCalledOnce();
 });
 
 test.each<[obstacle: string, startObstacle: () => () => void]>([

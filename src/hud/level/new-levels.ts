@@ -2,11 +2,8 @@ import { game } from '../../engine/core/game';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { runLater } from '../../engine/core/timers';
 import { bannerWhenFree } from '../../engine/effects/banner';
-import { floatText } from '../../engine/effects/floaters';
 import { isMessageAreaFree } from '../../engine/page/messages';
-import { sfx } from '../../engine/sound/sfx';
 import { isAlive, slimes } from '../../farm/haunts/haunt';
-import { addXp } from '../../farm/money';
 import { distanceToPlayer } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile } from '../../shell/profile/profile';
@@ -35,19 +32,6 @@ FRAME_STEPS['nível novo'] = nivelFrame;
 // When another farm is loaded, its level isn't a new one. An update of the same farm can bring a new level.
 applyState.after((_, __, isSameFarm) => {
   if (isSameFarm !== true) nivelUp.lastCelebrated = profile.lvl;
-});
-
-/** Suppresses the sound and the text for a new level: the celebration has its own. */
-addXp.wrap((inner) => (amount) => {
-  const { level: levelSound } = sfx;
-  sfx.level = () => {};
-  const restoreText = floatText.replace(() => {});
-  try {
-    inner(amount);
-  } finally {
-    restoreText();
-    sfx.level = levelSound;
-  }
 });
 
 /** Seconds after which a banner that waits for the celebration tries again. */

@@ -3,7 +3,6 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { bannerWhenFree } from '../../engine/effects/banner';
-import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, owned } from '../../engine/world/land';
 import { BUILDS, buildLvl } from '../../farm/catalogue';
 import { isServerReachable } from '../../farm/load-module';
@@ -14,7 +13,6 @@ import { openProfile, reloadGame } from './profile-panel';
 
 const banners: string[] = [];
 bannerWhenFree.replace((title, sub) => void banners.push(`${title}: ${sub}`));
-const levelSound = vi.spyOn(sfx, 'level').mockReturnValue();
 
 beforeEach(() => {
   closePanels();
@@ -22,7 +20,6 @@ beforeEach(() => {
   game.state = 'playing';
   game.coins = 100;
   banners.length = 0;
-  levelSound.mockClear();
 });
 
 describe('levels', () => {
@@ -35,7 +32,6 @@ describe('levels', () => {
     reward('colheitas', 3, 2);
     reward('colheitas', 3);
     expect(profile).toMatchObject({ lvl: 3, xp: 11, stats: { colheitas: 3 } });
-    expect(levelSound).toHaveBeenCalledOnce();
   });
 
   const landLevel = LAND_TIERS[0]?.level ?? 0;

@@ -1,18 +1,14 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { $, restartAnim } from '../../engine/core/page';
-import { pointAbove } from '../../engine/core/points';
 import { counts, integer, isWithinSizeLimits, orDefault, text } from '../../engine/core/schemas';
 import { section } from '../../engine/core/section';
 import { setFields } from '../../engine/core/set';
 import { listPt } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
-import { floatText } from '../../engine/effects/floaters';
-import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
 import { BUILDS, buildLvl, isInBuildMenu } from '../../farm/catalogue';
 import { addXp, type CounterKey, earn, refund, reward, spend } from '../../farm/money';
-import { player } from '../../farm/player';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../farm/shared';
 import { adaptTextToControls } from '../words';
 
@@ -126,9 +122,6 @@ addXp.answer((addedXp) => {
     return;
   }
   restartAnim($('profileBtn'), 'up');
-  sfx.level();
-  // starts at the player's feet: from higher up, the text would rise into the banner
-  floatText(pointAbove(player.pos, 0.2), `Nível ${profile.lvl}!`, 'gold', 1.6);
   bannerWhenFree(`Nível ${profile.lvl}`, describeUnlocks(profile.lvl));
 });
 
