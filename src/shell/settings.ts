@@ -34,8 +34,6 @@ const settingFields = {
   touch: orDefault(v.picklist(['auto', 'on', 'off']), 'auto'),
   /** camera distance: 0 normal, 1 far, 2 near */
   zoom: orDefault(v.picklist([0, 1, 2]), 0),
-  /** true if no haunts come at night */
-  calm: orDefault(v.boolean(), false),
   /** size of the minimap, in per cent */
   mapSize: v.optional(
     v.pipe(

@@ -12,6 +12,7 @@ test.each([
   ['Na composteira (Construir).', 'Na composteira (Obras).', 'Na composteira (Construir).'],
   ['Livre (Construir > Animais)', 'Livre (Obras > Animais)', 'Livre (Construir > Animais)'],
   ['Construir galinheiro (B)', 'Construir galinheiro', 'Construir galinheiro (B)'],
+  ['Clique nele (ou Tab) agora', 'Toque nele agora', 'Clique nele (ou Tab) agora'],
   ['Clique aqui, ou toque ali', 'Toque aqui, ou toque ali', 'Clique aqui, ou clique ali'],
   ['Você abre tocando nele', 'Você abre tocando nele', 'Você abre clicando nele'],
 ])('%s', (text, touchText, mouseText) => {

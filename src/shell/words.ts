@@ -3,7 +3,7 @@ import { touch } from './controls/touch';
 /** Replacements for touch screens, where there are no keys to press. */
 const TOUCH_WORDS: [RegExp, string][] = [
   [/Aperte <b>B<\/b>/g, 'Toque em <b>Obras</b>'],
-  [/ \((?:B|R|G|Esc)\)/g, ''],
+  [/ \((?:B|R|G|Esc|ou Tab)\)/g, ''],
   [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
   [/\b([Nn])o Construir\b/g, '$1as Obras'],
   [/\bConstruir(?= >|, no topo|\))|(?<=\b[Ee]m )Construir\b/g, 'Obras'],

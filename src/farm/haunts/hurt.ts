@@ -21,11 +21,6 @@ const LOW_HEALTH = 50;
 /** The hint to eat is shown once, and not again until the page is reloaded. */
 const eatHintState = { hasShownEatHint: false };
 
-/** Returns the text that tells the player how to eat. On touch screens, another text replaces this one. */
-export const eatHint = hook(
-  (): string => 'Pouca vida! Clique no coração (ou Tab) e coma algo da mochila.',
-);
-
 /** Damages the player on this device, and pushes them away from the attacker. */
 export const hurtPlayer = hook((damage: number, attackerPos: Pos): void => {
   if (player.invulnerableTime > 0 || game.state !== 'playing' || inside.isAwayFromFarm) return;
@@ -47,6 +42,7 @@ export const hurtPlayer = hook((damage: number, attackerPos: Pos): void => {
   if (eatHintState.hasShownEatHint || player.hp > LOW_HEALTH || !bestFood()) return;
   eatHintState.hasShownEatHint = true;
   runLater(0.7, () => {
-    if (game.state === 'playing') toast(eatHint());
+    if (game.state === 'playing')
+      toast('Pouca vida! Clique no coração (ou Tab) e coma algo da mochila.');
   });
 });

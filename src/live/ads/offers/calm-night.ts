@@ -12,7 +12,6 @@ import { calmMode } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { defineSyncedState, STATES_BY_MESSAGE_KEY } from '../../../farm/shared';
 import { profile } from '../../../shell/profile/profile';
-import { settings } from '../../../shell/settings';
 import { SETTING_ROWS } from '../../../shell/settings-panel';
 import { padlock } from '../../../shell/workers/upgrade';
 import { adOferta } from '../card';
@@ -42,8 +41,8 @@ AD_CD.noite = 1; // practically no minimum interval: `CALMA_CADA` already limits
 /** On a guest's device: whether the host's night is calm. */
 const hostNight = { isCalm: false };
 
-calmMode.wrap(
-  () => () => (multiplayerRole() === 'guest' ? hostNight.isCalm : profile.calma === game.day),
+calmMode.answer(() =>
+  multiplayerRole() === 'guest' ? hostNight.isCalm : profile.calma === game.day,
 );
 STATES_BY_MESSAGE_KEY.nc = defineSyncedState({
   getState: () => (calmMode() ? 1 : 0),
@@ -86,17 +85,15 @@ export function offerCalmNight(): void {
   if (isOffered) setFields(profile, { calmaAviso: game.day, noitesN: 0 });
 }
 
-// --- the setting for calm nights: players can't change it, it only tells them that a video gives a calm night ---
-
-settings.calm = false;
-
-const calmSetting = SETTING_ROWS.Jogo.find(({ id }) => id === 'stCalm');
-if (calmSetting && 'choose' in calmSetting) {
-  setFields(calmSetting, {
-    hint: 'a cada 3 noites, vendo um anúncio',
-    contentInsteadOfOptions: html`<span class="st-lock">${padlock}Bloqueado</span>`,
-    choose: () => {},
-    // hidden where there are no videos
-    isShown: adExiste,
-  });
-}
+// The setting can't be changed: it only tells players that a video gives a calm night. In the list, it comes after the
+// touch controls.
+SETTING_ROWS.Jogo.splice(3, 0, {
+  id: 'stCalm',
+  label: 'Modo tranquilo',
+  hint: 'a cada 3 noites, vendo um anúncio',
+  contentInsteadOfOptions: html`<span class="st-lock">${padlock}Bloqueado</span>`,
+  options: () => [],
+  currentValue: () => '',
+  choose: () => {},
+  isShown: adExiste,
+});
