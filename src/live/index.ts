@@ -16,7 +16,6 @@ import './ads/dog';
 import './ads/offer-schedule';
 import './ads/offers/tool-and-health';
 import './ads/offers/faint';
-import './ads/test-screen';
 import './ads/video';
 import './video-help/building';
 import './video-help/feeding';

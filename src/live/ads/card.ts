@@ -9,7 +9,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { actingGuest } from '../../farm/deed';
 import { createHudCard } from '../../shell/hud-card';
 import { GIFT_ICON, OBRA_ICO_PLAY } from './art';
-import { AD_CD, type AdOffer, ANUNCIO, isAdActive } from './state';
+import { AD_CD, type AdOffer, ANUNCIO } from './state';
 
 /** Maximum number of offer cards in an hour. */
 const AD_HORA = 6;
@@ -21,7 +21,7 @@ const DEFAULT_OFFER_INTERVAL = 120;
 const offerCard = createHudCard('adCard');
 
 isMessageAreaFree.wrap(
-  (inner) => (messageArea, newMessageBox) => !isAdActive() && inner(messageArea, newMessageBox),
+  (inner) => (messageArea, newMessageBox) => !ANUNCIO.video && inner(messageArea, newMessageBox),
 );
 
 /**

@@ -1,4 +1,3 @@
-import { hook } from '../../engine/core/hook';
 import { readTestSwitch } from '../test-switch';
 
 /** A reward that is offered for watching a video. */
@@ -44,9 +43,6 @@ export const ANUNCIO = {
   recentOfferTimes: [] as number[],
   /** a test screen replaces videos: the page's address contained "?anuncio=teste" */
   isTestMode: readTestSwitch('anuncio', { teste: '1' }) !== null,
-  /** the player has fainted and must choose between a video and losing the night */
-  isFaintWindowOpen: false,
-  isTestScreenOpen: false,
 };
 
 /** Minimum time between two cards of a kind, in seconds. Other modules add theirs. */
@@ -59,12 +55,3 @@ export const AD_CD: Record<string, number> = {
   flechas: 300,
   racao: 600,
 };
-
-/** True while a video loads or plays, and while the window after fainting or the test screen is open. */
-export const isAdActive = () =>
-  !!ANUNCIO.video || ANUNCIO.isFaintWindowOpen || ANUNCIO.isTestScreenOpen;
-
-/** Opens the test screen, which replaces a video. Calls `_onEnd` with true if the player has waited until its end. */
-export const adTesteMostra = hook(
-  (_kind: string, _onEnd: (hasWatched: boolean) => void): void => {},
-);

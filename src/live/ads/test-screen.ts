@@ -2,7 +2,6 @@ import './test-screen.css';
 import { html } from 'lit-html';
 import { setFields } from '../../engine/core/set';
 import { makeWindow } from '../windows';
-import { ANUNCIO, adTesteMostra } from './state';
 
 /** Seconds for which the test screen is shown before the player can take the reward. */
 const REWARD_DELAY = 5;
@@ -28,8 +27,6 @@ const testWindow = makeWindow({
 });
 
 function closeTestScreen(hasWatched: boolean) {
-  if (!ANUNCIO.isTestScreenOpen) return;
-  ANUNCIO.isTestScreenOpen = false;
   clearInterval(testScreenState.timer);
   testWindow.close();
   testScreenState.onEnd(hasWatched);
@@ -41,13 +38,9 @@ function countDown() {
   testWindow.refresh();
 }
 
-/** Shows the test screen instead of a video. */
-adTesteMostra.answer((_kind, onEnd) => {
+/** Shows the test screen instead of a video. Calls `onEnd` with true if the player has waited until its end. */
+export function adTesteMostra(onEnd: (hasWatched: boolean) => void): void {
   setFields(testScreenState, { secondsLeft: REWARD_DELAY, onEnd });
-  if (!testWindow.open()) {
-    onEnd(false);
-    return;
-  }
-  ANUNCIO.isTestScreenOpen = true;
-  testScreenState.timer = window.setInterval(countDown, 1000);
-});
+  if (testWindow.open()) testScreenState.timer = window.setInterval(countDown, 1000);
+  else onEnd(false);
+}

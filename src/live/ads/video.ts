@@ -6,7 +6,8 @@ import { hurtPlayer } from '../../farm/haunts/hurt';
 import { saveGame, toast } from '../../farm/page';
 import { cloud } from '../../online/account/state';
 import { markFarmAsPlayed } from '../../shell/save-file';
-import { type AdVideo, ANUNCIO, adTesteMostra } from './state';
+import { type AdVideo, ANUNCIO } from './state';
+import { adTesteMostra } from './test-screen';
 
 /** The native app's functions for videos. Each of them may be missing, and may throw. */
 interface NativeApp {
@@ -156,7 +157,7 @@ adVer.answer((kind, giveReward, onFailure) => {
   ANUNCIO.video = video;
   const app = nativeApp();
   if (!app) {
-    if (ANUNCIO.isTestMode) adTesteMostra(kind, (hasWatched) => endVideo(hasWatched, 'fechou'));
+    if (ANUNCIO.isTestMode) adTesteMostra((hasWatched) => endVideo(hasWatched, 'fechou'));
     else endVideo(false, 'sem');
   } else if (adPronto()) playVideo(video);
   else {

@@ -70,6 +70,7 @@ afterEach(() => {
 });
 
 const passSeconds = (seconds = 1) => FRAME_STEPS.anúncios?.(seconds);
+const isFaintWindowOpen = () => $('adMorte')?.hidden === false;
 const acceptOffer = () => {
   $('adVerBtn')?.click();
   video.giveReward();
@@ -135,13 +136,13 @@ test('a player who faints can watch a video, or loses the night and a quarter of
     hurtPlayer(5, { x: 0, z: 0 });
   };
   faintPlayer();
-  expect([ANUNCIO.isFaintWindowOpen, game.state, sleepMock.mock.calls.length]).toEqual([
+  expect([isFaintWindowOpen(), game.state, sleepMock.mock.calls.length]).toEqual([
     true,
     'panel',
     0,
   ]);
   closePanels(); // this key was meant for the fight
-  expect(ANUNCIO.isFaintWindowOpen).toBe(true);
+  expect(isFaintWindowOpen()).toBe(true);
   clock += 1;
   $('adViver')?.click();
   video.onFailure('sem', 'Nenhum anúncio');
@@ -159,23 +160,15 @@ test('a player who faints can watch a video, or loses the night and a quarter of
   clock += 1;
   closePanels();
   video.giveReward(); // too late
-  expect([ANUNCIO.isFaintWindowOpen, sleepMock.mock.calls.length, game.coins]).toEqual([
-    false,
-    1,
-    750,
-  ]);
+  expect([isFaintWindowOpen(), sleepMock.mock.calls.length, game.coins]).toEqual([false, 1, 750]);
 
   faintPlayer();
   dawn(); // the player hasn't chosen before the morning
-  expect([ANUNCIO.isFaintWindowOpen, sleepMock.mock.calls.length, game.coins]).toEqual([
-    false,
-    1,
-    750,
-  ]);
+  expect([isFaintWindowOpen(), sleepMock.mock.calls.length, game.coins]).toEqual([false, 1, 750]);
 
   profile.desmaiado = true; // the page was closed before the player chose
   gameStarted(false);
-  expect(ANUNCIO.isFaintWindowOpen).toBe(true);
+  expect(isFaintWindowOpen()).toBe(true);
   clock += 1;
   closePanels();
   expect(game.coins).toBe(563);
@@ -186,7 +179,7 @@ test('a player who faints can watch a video, or loses the night and a quarter of
   ] as const) {
     hasVideos = situation !== 'no videos';
     faintPlayer();
-    expect([situation, ANUNCIO.isFaintWindowOpen, game.coins]).toEqual([situation, false, 750]);
+    expect([situation, isFaintWindowOpen(), game.coins]).toEqual([situation, false, 750]);
     restore();
   }
 });
