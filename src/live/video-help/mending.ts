@@ -29,7 +29,7 @@ ajConsertoJan.answer((tool) => {
     text: `${capitalize(possessiveOf(name))} ${name} quebrou. Assista a um vídeo e ${genderLetter === 'a' ? 'ela' : 'ele'} fica nov${genderLetter} aqui mesmo, na hora, sem gastar material.`,
     buttonText: 'Ver vídeo e consertar',
     buttonHint: `Fica nov${genderLetter}: ${toolMax(tool)} usos`,
-    // the tool is the player's own, so it is mended even if a visit to another farm ends during the video
+    // not `playHelpVideo`: the tool is the player's own, and mending it is no help for the visited farm
     onAccept: () => adVer('ferramenta', () => mendTool(tool)),
     onDecline: () => void AJUDA.refusedRepairs.add(tool),
   });
