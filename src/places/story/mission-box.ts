@@ -186,8 +186,11 @@ movePlayerTo.wrap((inner) => (place, ...options) => {
   missaoRender();
 });
 
-/** Seconds between two updates of the mission box. */
-const UPDATE_INTERVAL = 0.5;
+/**
+ * Seconds between two updates of the mission box. As many as for the mission tracker, so that its card replaces an offer
+ * at once.
+ */
+const UPDATE_INTERVAL = 0.25;
 FRAME_STEPS.missões = everySeconds(UPDATE_INTERVAL, () => {
   const newStep = currentStep();
   if (!stepShownOnMap && game.state === 'playing') {
