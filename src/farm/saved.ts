@@ -11,8 +11,8 @@ export const fieldsKeptOnVisits = hook((): string[] => []);
 
 /**
  * Loads a farm, also during play: this device's own, a copy from the cloud, the host's, or one to visit. The
- * data is validated, so it may be anything; null starts a new farm. With `_keptPlayerData`, the player stays the same
- * and keeps what they carry. Throws if the data is no farm, or if it couldn't be loaded completely.
+ * data is validated, so it may be anything; null starts a new farm. With `_keptPlayerData`, the player keeps what they
+ * carry. Throws if the data is no farm, or if it couldn't be loaded completely.
  */
 export const applyState = hook(
   (_farm: unknown, _keptPlayerData: KeptPlayerData = false): void => {},

@@ -26,9 +26,8 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
    * Set if this data belongs to the player, who keeps it on other players' farms:
    * - `true`: on visits and on shared farms
    * - 'purse': only on visits; on a shared farm it belongs to all players, like the money
-   * - a list: the whole section on visits, but only the fields with these names on a shared farm
    */
-  own?: boolean | 'purse' | readonly string[];
+  own?: boolean | 'purse';
   /** true if the player gets the value from before a visit back when they return home, such as their old position */
   leftAtHome?: boolean;
 }
