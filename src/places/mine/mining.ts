@@ -28,7 +28,6 @@ import {
 import { USE_ACTION_FINDERS } from '../../shell/controls/use/action-finders';
 import { createToolActionFinder } from '../../shell/controls/use/tool-actions';
 import { roomTarget } from '../../shell/household/indoors';
-import { profile } from '../../shell/profile/profile';
 import { AREAS } from '../inner/areas';
 import { currentAreaIndex, pushOutOfObstacles } from '../inner/walk';
 import { ORE, type Ore, oreAt, oreGives, ores, setOreVisual, updateOres } from './veins';
@@ -102,10 +101,7 @@ export const mineOre = hook((vein: Ore): void => {
   breakVein(vein, def.itemCount, give);
   const isStone = vein.kind === 'pedra';
   reward(isStone ? 'pedras' : 'minerios', def.xp);
-  if (!isStone) {
-    const counter = `min_${vein.kind}` as const;
-    profile.stats[counter] = (profile.stats[counter] ?? 0) + def.itemCount;
-  }
+  if (!isStone) reward(`min_${vein.kind}`, 0, def.itemCount);
   shake(0.12);
   sfx.fall();
   burst(pointAbove(vein, 0.6), def.colour, 18, 3.5, 4, 0.7, 1.2);

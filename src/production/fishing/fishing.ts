@@ -147,7 +147,7 @@ export const fishPull = hook((): void => {
   if (fish.state !== 'bite' || !fishKind || !def) return;
   const counter = `peixe_${fishKind}` as const;
   const isFirstCatch = !profile.stats[counter];
-  profile.stats[counter] = (profile.stats[counter] ?? 0) + 1;
+  profile.stats[counter] = (profile.stats[counter] ?? 0) + 1; // not by `reward`: it counts on visits, too
   give(fishKind, 1);
   reportCatch(fishKind);
   reward('peixes', def.experience);

@@ -21,6 +21,7 @@ import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import '../../places/mine/levels';
+import '../../places/mine/mining';
 import { ores } from '../../places/mine/veins';
 import { fish, fishPull } from '../../production/fishing/fishing';
 import { act } from '../../shell/controls/act';
@@ -90,7 +91,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a visitor cuts trees and breaks rocks with their own tools, and the owner gets the yield', () => {
+test('a visitor cuts trees, breaks rocks and mines with their own tools, and the owner gets the yield', () => {
   const tree = trees.find((t) => t.reach && t.pine && !t.isRemovedForGood);
   const rock = rocks.find((k) => k.isBig && !k.isRemovedForGood);
   const vein = ores.find((o) => o.kind === 'ferro');
@@ -101,14 +102,20 @@ test('a visitor cuts trees and breaks rocks with their own tools, and the owner 
   useNearest(9);
   placePlayerAt(rock.x + 1, rock.z, 'picareta');
   useNearest(9);
+  placePlayerAt(vein.x + 1, vein.z, 'picareta');
+  for (let blow = 0; blow < 20 && vein.stage === 'ore'; blow++) {
+    act({ kind: 'ore', vein, x: vein.x, z: vein.z });
+    finishAction();
+  }
   const treeIndex = trees.indexOf(tree);
   expect(takeSentHelp()).toEqual([
     ['arvore', `${treeIndex}`, { m: 3 }],
     ['arvore', `${treeIndex}:toco`, { m: 1 }],
     ['pedra', `${rocks.indexOf(rock)}`, { m: 3 }],
+    ['minerio', `${ores.indexOf(vein)}`, { m: 2 }],
   ]);
   expect([bag.wood, bag.inv, game.coins]).toEqual([goodsBefore.wood, goodsBefore.inv, 9]);
-  expect([profile.stats, profile.xp, profile.ajuda?.pts]).toEqual([{ arvores: 5 }, 0, 3]);
+  expect([profile.stats, profile.xp, profile.ajuda?.pts]).toEqual([{ arvores: 5 }, 0, 4]);
   expect(Object.keys(bag.toolDur.remainingUses).sort()).toEqual(['machado', 'picareta']);
 });
 

@@ -7,8 +7,7 @@ import { bag } from '../../farm/bag';
 import { runDeed } from '../../farm/deed';
 import { reportVisitorHelp } from '../../farm/help';
 import { toast } from '../../farm/page';
-import { fish, fishPull } from '../../production/fishing/fishing';
-import { profile } from '../../shell/profile/profile';
+import { fishPull } from '../../production/fishing/fishing';
 import { isRunningAsOwner } from '../visit/own-farm';
 import { visita } from '../visit/state';
 import { AJUDA, ajManda, ajNick, ajPonto } from './help';
@@ -37,23 +36,20 @@ floatText.wrap((inner) => (position, text, cssClass, duration) => {
   );
 });
 
-/** Runs an action whose yield goes to the owner: the visitor's backpack and statistics stay as they were. */
+/** Runs an action whose yield goes to the owner: the visitor's backpack stays as it was. */
 function runForOwner(work: () => void): void {
   if (yieldState.isForOwner) {
     work();
     return;
   }
   const { wood, racao, inv, seeds } = bag;
-  const { stats } = profile;
   setFields(bag, { inv: { ...inv }, seeds: { ...seeds } });
-  profile.stats = { ...stats };
   yieldState.isForOwner = true;
   try {
     work();
   } finally {
     yieldState.isForOwner = false;
     setFields(bag, { wood, racao, inv, seeds });
-    profile.stats = stats;
   }
   for (const report of yieldState.pendingReports.splice(0)) report();
 }
@@ -88,11 +84,4 @@ collectAnimal.wrap((inner) => (animal) => {
   else toast(`Esse produto veio da ração da ajuda: fica para ${ajNick()} pegar.`);
 });
 
-fishPull.wrap((inner) => () => {
-  const { fishKind, state } = fish;
-  if (!isHelping() || state !== 'bite' || !fishKind) return inner();
-  runForOwner(inner);
-  const statKey = `peixe_${fishKind}` as const;
-  // the fish goes to the owner, but the visitor's statistics count it, because the visitor has caught it
-  profile.stats[statKey] = (profile.stats[statKey] ?? 0) + 1;
-});
+fishPull.wrap((inner) => () => wrapForOwner(inner)());

@@ -11,7 +11,7 @@ import { fieldsKeptOnVisits, serializeGame } from '../../farm/saved';
 // owner's goods, and `swappedOutGoods` the visitor's.
 
 /** The goods that aren't in `bag`: the owner's while the visitor acts, the visitor's while the farm is simulated. */
-const swappedOutGoods = { bag: newBag(), coins: 0, wateringCanCapacity: 10 };
+const swappedOutGoods = { bag: newBag(), wateringCanCapacity: 10 };
 /** Whose goods are in `bag`. */
 const bagState = { holdsOwnersGoods: false };
 
@@ -25,10 +25,6 @@ function swapGoods() {
   const { wateringCanCapacity } = game;
   game.wateringCanCapacity = swappedOutGoods.wateringCanCapacity;
   swappedOutGoods.wateringCanCapacity = wateringCanCapacity;
-  // `game.coins` always holds the visitor's coins, because the screen shows them. They are remembered before the farm
-  // is simulated for its owner, and restored afterwards.
-  if (bagState.holdsOwnersGoods) game.coins = swappedOutGoods.coins;
-  else swappedOutGoods.coins = game.coins;
   bagState.holdsOwnersGoods = !bagState.holdsOwnersGoods;
 }
 
