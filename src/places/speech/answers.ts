@@ -1,6 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { restartAnim } from '../../engine/core/page';
-import { setFields } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { runLater } from '../../engine/core/timers';
 import { ico } from '../../engine/icons/icons';
@@ -32,15 +31,8 @@ export interface FalaCardDef {
   onRepeat?: (() => void) | undefined;
 }
 
-/** Questions that the player hasn't answered yet: a list of replies to choose from, and a card with a mission. */
-const openQuestions = {
-  replies: null as {
-    speaker: Speaker;
-    choices: readonly FalaReply[];
-    introduction: TemplateResult | null;
-  } | null,
-  card: null as { speaker: Speaker; def: FalaCardDef } | null,
-};
+/** The character who waits for the player's answer. There is never a second one: a new line removes all answers. */
+let waitingSpeaker: Speaker | null = null;
 
 const answersBox = document.createElement('div');
 answersBox.id = 'falaAnswers';
@@ -50,13 +42,25 @@ placeBox(answersBox, 'saysLow', 'falaAnswers'); // among the messages at the bot
 
 /** True if this character waits for an answer; without `speaker`, if any character does. */
 export const isAwaitingAnswer = (speaker?: Speaker) =>
-  [openQuestions.replies, openQuestions.card].some(
-    (question) => question !== null && (!speaker || question.speaker === speaker),
-  );
+  waitingSpeaker !== null && (!speaker || waitingSpeaker === speaker);
+
+/** Shows the answers to a character, or a mission's card. If `speaker` is null, removes them. */
+function showAnswers(
+  speaker: Speaker | null,
+  content: TemplateResult | typeof nothing = nothing,
+  isCard = false,
+) {
+  waitingSpeaker = speaker;
+  render(content, answersBox);
+  if (!speaker) hideMessage(answersBox);
+  else if (!isMessageShown(answersBox)) showMessage(answersBox);
+  // the style sheet moves hints and signs out of the way
+  document.body.classList.toggle('fala-on', speaker !== null);
+  document.body.classList.toggle('fala-card', isCard);
+}
 
 function chooseAnswer(action: () => void) {
-  setFields(openQuestions, { replies: null, card: null });
-  renderAnswers();
+  showAnswers(null);
   action();
 }
 
@@ -102,48 +106,32 @@ const renderMissionCard = (
   </section>
 `;
 
-function renderAnswers() {
-  const { replies, card } = openQuestions;
-  render(
-    html`
-      ${card ? renderMissionCard(card.speaker, card.def) : nothing}
-      ${replies?.introduction ?? nothing}
-      ${replies ? html`<div class="replies" role="group" aria-label="Responder">${replies.choices.map(renderAnswerButton)}</div>` : nothing}
-    `,
-    answersBox,
-  );
-  if (!isAwaitingAnswer()) hideMessage(answersBox);
-  else if (!isMessageShown(answersBox)) showMessage(answersBox);
-  // the style sheet moves hints and signs out of the way
-  document.body.classList.toggle('fala-on', isAwaitingAnswer());
-  document.body.classList.toggle('fala-card', card !== null);
-}
-
 /** Shows answers to choose from, with `introduction` above them. */
 export function falaOpts(
   speaker: Speaker,
   choices: readonly FalaReply[],
   introduction: TemplateResult | null = null,
 ): void {
-  openQuestions.replies = choices.length ? { speaker, choices, introduction } : null;
-  renderAnswers();
-  if (choices.length) tone(740, 0.07, 'triangle', 0.035, 990);
+  showAnswers(
+    speaker,
+    html`
+      ${introduction ?? nothing}
+      <div class="replies" role="group" aria-label="Responder">${choices.map(renderAnswerButton)}</div>
+    `,
+  );
+  tone(740, 0.07, 'triangle', 0.035, 990);
 }
 
 /** Shows a mission's card. */
 export function falaCard(speaker: Speaker, def: FalaCardDef): void {
-  openQuestions.card = { speaker, def };
-  renderAnswers();
+  showAnswers(speaker, renderMissionCard(speaker, def), true);
   tone(660, 0.08, 'triangle', 0.04, 880);
   runLater(0.09, () => tone(990, 0.1, 'triangle', 0.04, 1320));
 }
 
 /** Removes the answers to one character; without `speaker`, all. */
 export function removeAnswers(speaker?: Speaker): void {
-  if (!isAwaitingAnswer(speaker)) return;
-  if (!speaker || openQuestions.replies?.speaker === speaker) openQuestions.replies = null;
-  if (!speaker || openQuestions.card?.speaker === speaker) openQuestions.card = null;
-  renderAnswers();
+  if (isAwaitingAnswer(speaker)) showAnswers(null);
 }
 
 /** Shakes the answers to draw the player's attention. */
