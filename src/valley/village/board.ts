@@ -1,25 +1,22 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { closePanels } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { makePanel } from '../../shell/panels';
 import { boardNote, noteHtml } from './notes';
-import { VALE_MORADORES } from './residents';
-import { currentMission, requestOf, vvPedHoje } from './story';
+import { currentMission, villageRequest } from './story';
 
 // The board on the square lists what the villagers ask for. The goods are delivered to the person, not to the board.
 
-function dailyOrderHtml() {
-  const isTodaysOrderDelivered = vvPedHoje()?.feito;
+function contentHtml() {
+  if (falaGuest()) return 'Carregando…';
+  const request = villageRequest();
   const lines = ['Volte amanhã para o próximo.'];
   return html`
-    <p>Você completou todas as missões do vale! Todo dia tem um pedido novo aqui.</p>
-    ${isTodaysOrderDelivered ? noteHtml({ title: 'Pedido de hoje: entregue!', lines, isReady: true }) : requestNotes()}
+    ${currentMission() ? nothing : html`<p>Você completou todas as missões do vale! Todo dia tem um pedido novo aqui.</p>`}
+    ${request ? boardNote(request) : noteHtml({ title: 'Pedido de hoje: entregue!', lines, isReady: true })}
   `;
 }
-
-const requestNotes = () =>
-  VALE_MORADORES.map((_, i) => requestOf(i)).map((request) => request && boardNote(request));
 
 const panel = makePanel({
   id: 'vvQuadro',
@@ -27,7 +24,7 @@ const panel = makePanel({
   icon: 'mural',
   draw: () => html`
     <p>Missões e pedidos do Vale do Outro Lado</p>
-    ${falaGuest() ? 'Carregando…' : currentMission() ? requestNotes() : dailyOrderHtml()}
+    ${contentHtml()}
     <button class="btn go" @click=${() => closePanels()}>Fechar</button>
   `,
 });

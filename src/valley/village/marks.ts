@@ -6,13 +6,13 @@ import { AREA } from '../../places/inner/areas';
 import { currentAreaIndex } from '../../places/inner/walk';
 import { VALE_MORADORES, VV } from './residents';
 import { vvLojaItens } from './shops';
-import { requestOf, vvAlvo } from './story';
+import { villageRequest, vvAlvo } from './story';
 import { hasHeardLine } from './talk';
 
 // Marks for the villager who has something for the player: over their head, on the minimap and on the ground.
 
 function residentMark(residentIndex: number): Mark | null {
-  const request = vvAlvo() === residentIndex ? requestOf(residentIndex) : null;
+  const request = vvAlvo() === residentIndex ? villageRequest() : null;
   if (!request) return null;
   const items = Object.entries(request.items);
   const isOrder = !!request.order;

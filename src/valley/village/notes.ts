@@ -29,14 +29,13 @@ export const noteHtml = ({ title, lines = [], isReady = false }: Note) => html`
 const rewardText = ({ coins, xp }: { coins: number; xp: number }) =>
   `Prêmio: ${countWithName(coins, 'moeda')} + ${xp} XP`;
 
-/** Renders the note that a conversation shows: what the resident asks for. Null if they ask for nothing. */
+/** Renders the note that a conversation shows: what the resident asks for. */
 export function conversationNote({ mission, order, items, canFinish }: ResidentRequest) {
   const deliveryText = `Traga: ${deliveryProgress(items)}`;
   if (order) {
     const lines = [deliveryText, `Pago: ${countWithName(vvPedPreco(order), 'moeda')}`];
     return noteHtml({ title: 'Pedido de hoje', lines, isReady: canFinish });
   }
-  if (!mission) return null;
   const goalText = mission.items ? deliveryText : `Moradores: ${residentsMet()}/4`;
   return noteHtml({
     title: `Missão: ${mission.title}`,
@@ -45,7 +44,7 @@ export function conversationNote({ mission, order, items, canFinish }: ResidentR
   });
 }
 
-/** Renders a resident's order or mission as a note for the village's notice board; null if there is neither. */
+/** Renders a resident's order or mission as a note for the village's notice board. */
 export function boardNote({ mission, order, items, canFinish }: ResidentRequest) {
   if (order) {
     const title = `Pedido de ${VALE_MORADORES[order.quem]?.name}`;
@@ -55,7 +54,6 @@ export function boardNote({ mission, order, items, canFinish }: ResidentRequest)
     ];
     return noteHtml({ title, lines });
   }
-  if (!mission) return null;
   const goalText = mission.items
     ? `Leve para ${VALE_MORADORES[mission.giver]?.name}: ${deliveryProgress(items)}`
     : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${residentsMet()}/4)`;

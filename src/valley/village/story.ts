@@ -215,12 +215,9 @@ const ORDER_BONUS = 60;
 export const vvPedPreco = ({ k: item, n: itemCount }: ValleyOrder) =>
   Math.round((sellPrice(item) || 20) * itemCount * ORDER_PRICE_FACTOR) + ORDER_BONUS;
 
-const undeliveredOrder = (order: ValleyOrder | null) => (order && !order.feito ? order : null);
-const hasOrderedItems = ({ k: item, n: itemCount }: ValleyOrder) => have(item) >= itemCount;
-
 const deliverBoardOrder = deed('valePedido', { d: integer() }, ({ d: orderDay }) => {
-  const order = undeliveredOrder(vvPedHoje());
-  if (!order || order.d !== orderDay || !hasOrderedItems(order)) return;
+  const { order, canFinish } = villageRequest() ?? {};
+  if (!canFinish || order?.d !== orderDay) return;
   const coins = vvPedPreco(order);
   take(order.k, order.n);
   bag.vila.ped = { ...order, feito: true };
@@ -233,53 +230,49 @@ const deliverBoardOrder = deed('valePedido', { d: integer() }, ({ d: orderDay })
 
 // --- who has something for the player ---
 
-/** What a resident asks for now: a mission or an order. */
-export interface ResidentRequest {
+/** What the village asks for now: a mission or an order. There is never more than one. */
+export type ResidentRequest = {
+  /** Index of the resident who asks. */
+  giver: number;
   /** Voice line with which the resident asks. */
   line: string;
-  mission?: ValleyMissionDef;
-  order?: ValleyOrder;
   items: Readonly<Record<string, number>>;
   /** True if the player has the goods, or has met everybody. */
   canFinish: boolean;
-}
+} & ({ mission: ValleyMissionDef; order?: never } | { order: ValleyOrder; mission?: never });
 
-/** Returns what a resident asks for, or null if it is another resident's turn. */
-export function requestOf(residentIndex: number): ResidentRequest | null {
+/** Returns what the village asks for now. Null if today's order is delivered, or while missions are turned off. */
+export function villageRequest(): ResidentRequest | null {
   const mission = currentMission();
   if (mission) {
-    if (mission.giver !== residentIndex) return null;
-    const { items = {} } = mission;
+    const { giver, items = {} } = mission;
     const canFinish = canFinishMission(mission);
     const line = canFinish && !mission.items ? 'm1_ok' : `m${bag.vila.m + 1}`;
-    return { line, mission, items, canFinish };
+    return { giver, line, mission, items, canFinish };
   }
-  const order = undeliveredOrder(vvPedHoje());
-  if (order?.quem !== residentIndex) return null;
-  return { line: 'ped', order, items: { [order.k]: order.n }, canFinish: hasOrderedItems(order) };
+  const order = vvPedHoje();
+  if (!order || order.feito) return null;
+  const { quem: giver, k: item, n: itemCount } = order;
+  const canFinish = have(item) >= itemCount;
+  return { giver, line: 'ped', order, items: { [item]: itemCount }, canFinish };
 }
 
-RESERVED_AMOUNT_GETTERS.vila = (item) => {
-  const order = undeliveredOrder(vvPedHoje());
-  return currentMission()?.items?.[item] ?? (order?.k === item ? order.n : 0);
-};
+RESERVED_AMOUNT_GETTERS.vila = (item) => villageRequest()?.items[item] ?? 0;
 
 /**
  * Index of the resident who has something for the player, or null. It is null while the player is meeting the others
  * for Lino, who has nothing new to say then.
  */
 export function vvAlvo(): number | null {
-  const mission = currentMission();
-  if (!mission) return undeliveredOrder(vvPedHoje())?.quem ?? null;
-  const isMeetingOthers =
-    !mission.items && bag.vila.fala.includes(LINO_INDEX) && !canFinishMission(mission);
-  return isMeetingOthers ? null : mission.giver;
+  const { giver = null, line } = villageRequest() ?? {};
+  const isMeetingOthers = line === 'm1' && bag.vila.fala.includes(LINO_INDEX);
+  return isMeetingOthers ? null : giver;
 }
 
 /** Delivers what a resident asks for. Returns the voice line of the thanks, or null if something is missing. */
 export function vvEntrega(residentIndex: number): string | null {
-  const request = requestOf(residentIndex);
-  if (!request?.canFinish) return null;
+  const request = villageRequest();
+  if (request?.giver !== residentIndex || !request.canFinish) return null;
   const { order } = request;
   if (order) {
     deliverBoardOrder({ d: order.d });

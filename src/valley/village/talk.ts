@@ -14,7 +14,7 @@ import './residents.words';
 import { conversationNote, noteHtml } from './notes';
 import { LINO_INDEX, VALE_MORADORES, VV } from './residents';
 import { vvLoja } from './shop-panel';
-import { currentMission, requestOf, residentsMet, saveMeeting, vvEntrega } from './story';
+import { currentMission, residentsMet, saveMeeting, villageRequest, vvEntrega } from './story';
 
 /** Voice lines of missions and orders that the player has heard since the page was loaded. */
 const heardLines = new Set<string>();
@@ -36,7 +36,8 @@ export function vvConversa(residentIndex: number, thanksLine?: string): void {
     if (!bag.vila.fala.includes(residentIndex)) bag.vila.fala.push(residentIndex);
   }
 
-  const request = thanksLine ? null : requestOf(residentIndex);
+  const openRequest = villageRequest();
+  const request = !thanksLine && openRequest?.giver === residentIndex ? openRequest : null;
   const replies: FalaReply[] = [];
   if (request) heardLines.add(lineKey(request.line));
   if (request?.canFinish) {
