@@ -17,15 +17,10 @@ import { PORTO_LOOKS, porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { isTalking } from '../../places/speech/say';
 import { FALA_BRAIN } from '../../places/speech/talking';
-import { campHas, campStep, ownedCountForMission } from '../chain/chain';
+import { campHas, campStep, type Items, ownedCountForMission } from '../chain/chain';
 import { campPortoTem, isTalkingInPort } from '../chain/port-people';
 import { findIslandNews } from '../island/chapter';
-import {
-  isOrderReady,
-  messageOrderFor,
-  orderGivenBy,
-  shouldTalkAboutOrder,
-} from '../orders/current-orders';
+import { messageOrderFor, orderGivenBy, shouldTalkAboutOrder } from '../orders/current-orders';
 
 /**
  * Mark over a person's head:
@@ -48,17 +43,23 @@ const MARK_SYMBOLS = { '!': '!', ok: '✓', recado: '✉' };
 export function aproxEntrega(recipient: string): Mark | null {
   const step = campStep();
   if (step?.kind !== 'entregar' || step.recipient !== recipient || !step.items) return null;
-  if (campHas(step.items)) return { kind: 'ok' };
-  const items = Object.entries(step.items);
+  return deliveryMark(step.items, ownedCountForMission);
+}
+
+/**
+ * Returns the mark over a person who waits for goods. `countOwned` returns how many of the needed items the player has.
+ */
+export function deliveryMark(
+  goods: Items,
+  countOwned = (item: string, needed: number) => Math.min(needed, have(item)),
+): Mark {
+  const items = Object.entries(goods);
   const sumOf = (getCount: (item: string, count: number) => number) =>
     items.reduce((total, [item, count]) => total + getCount(item, count), 0);
-  const ownedCount = sumOf(ownedCountForMission);
-  return {
-    kind: 'espera',
-    item: items[0]?.[0] ?? '',
-    ownedCount,
-    neededCount: sumOf((_, count) => count),
-  };
+  const ownedCount = sumOf(countOwned);
+  const neededCount = sumOf((_, count) => count);
+  if (ownedCount === neededCount) return { kind: 'ok' };
+  return { kind: 'espera', item: items[0]?.[0] ?? '', ownedCount, neededCount };
 }
 
 const NEWS_MARK: Mark = { kind: '!' };
@@ -75,14 +76,7 @@ function orderMark(personIndex: number): Mark | null {
   const order = orderGivenBy(personIndex);
   if (order && !order.state) return { kind: '!', isOrder: true };
   if (order?.kind !== 'trazer') return null;
-  if (isOrderReady(order)) return { kind: 'ok', isOrder: true };
-  return {
-    kind: 'espera',
-    isOrder: true,
-    item: order.item,
-    ownedCount: have(order.item),
-    neededCount: order.count,
-  };
+  return { ...deliveryMark({ [order.item]: order.count }), isOrder: true };
 }
 
 /** Returns the mark over a person in the port. */

@@ -1,5 +1,4 @@
-import { have } from '../../farm/bag';
-import { MARKED_PERSON_FINDERS, type Mark } from '../../missions/marks/heads';
+import { deliveryMark, MARKED_PERSON_FINDERS, type Mark } from '../../missions/marks/heads';
 import { RING_CONDITIONS } from '../../missions/marks/rings';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA } from '../../places/inner/areas';
@@ -14,22 +13,9 @@ import { hasHeardLine } from './talk';
 function residentMark(residentIndex: number): Mark | null {
   const request = vvAlvo() === residentIndex ? villageRequest() : null;
   if (!request) return null;
-  const items = Object.entries(request.items);
-  const isOrder = !!request.order;
-  const [firstItem] = items;
-  if (!firstItem || (!request.canFinish && !hasHeardLine(request.line)))
-    return { kind: '!', isOrder };
-  if (request.canFinish) return { kind: 'ok', isOrder };
-  const sumOf = (getCount: (item: string, count: number) => number) =>
-    items.reduce((total, [item, count]) => total + getCount(item, count), 0);
-  const ownedCount = sumOf((item, count) => Math.min(count, have(item)));
-  return {
-    kind: 'espera',
-    item: firstItem[0],
-    ownedCount,
-    neededCount: sumOf((_, count) => count),
-    isOrder,
-  };
+  const { items, order, canFinish, line } = request;
+  const isDeliveryKnown = Object.keys(items).length > 0 && (canFinish || hasHeardLine(line));
+  return { ...(isDeliveryKnown ? deliveryMark(items) : { kind: '!' }), isOrder: !!order };
 }
 
 VALE_MORADORES.forEach((_, i) => {
