@@ -42,8 +42,10 @@ test.each([
 ])(
   'the journey by %s fails with a message if the place can’t be downloaded, and succeeds the next time',
   async (spotId, areaIndex, errorText) => {
-    const build = vi.spyOn(AREAS[areaIndex] as AreaDef, 'build');
-    build.mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue();
+    const loadBuilder = vi.spyOn(AREAS[areaIndex] as AreaDef, 'loadBuilder');
+    loadBuilder
+      .mockRejectedValueOnce(new TypeError('Failed to fetch'))
+      .mockResolvedValue(() => ({}));
     const results: unknown[] = [];
     for (let trip = 0; trip < 2; trip++) {
       useSpot(spotId);

@@ -1,11 +1,9 @@
 import { clamp, lerp } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
-import { setFields } from '../engine/core/set';
 import { nowSeconds } from '../engine/core/timers';
 import { banner } from '../engine/effects/banner';
 import { noise, tone } from '../engine/sound/audio';
-import { loadModule } from '../farm/load-module';
-import { AREA, AREAS, type AreaDef, originOf, rr } from '../places/inner/areas';
+import { AREA, AREAS, originOf, rr } from '../places/inner/areas';
 import { enterArea, exitBlock, exitMine, pushOutOfObstacles } from '../places/inner/walk';
 import { hasHeardStory, markStoryHeard } from '../places/story/heard-stories';
 import {
@@ -141,7 +139,7 @@ export function valeCollide(pos: Pos): void {
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
 }
 
-const valleyArea: AreaDef = {
+AREAS[AREA.vale] = {
   name: 'Vale do Outro Lado',
   tip: 'Riachos, cachoeira e uma vila do outro lado da montanha',
   oreHardness: 1.2,
@@ -159,12 +157,11 @@ const valleyArea: AreaDef = {
   nothingNearbyText: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
   keepInside: valeCollide,
   placeCamera: (cameraPos, lookAt, zoom) => placeValleyCamera(VALE.trees, cameraPos, lookAt, zoom),
-  build: async (areaContents, area) => {
-    const { valeMonta } = await loadModule(() => import('./scenery/valley'));
-    setFields(valleyArea, await valeMonta(areaContents, area, VALE));
+  loadBuilder: async () => {
+    const { valeMonta } = await import('./scenery/valley');
+    return (areaContents, areaIndex) => valeMonta(areaContents, areaIndex, VALE);
   },
 };
-AREAS[AREA.vale] = valleyArea;
 
 /** Takes the player through the tunnel into the valley. */
 export function valeEntra(): void {

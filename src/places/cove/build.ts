@@ -4,10 +4,8 @@ import { distanceToPath } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
 import { gCyl } from '../../engine/core/shapes';
 import { audio, tone } from '../../engine/sound/audio';
-import type { AreaContents } from '../inner/areas';
-import { areaToWorld } from '../inner/areas';
+import { type AreaContents, areaToWorld, type BuiltArea } from '../inner/areas';
 import { ilha } from '../island/island';
-import type { AreaAnimation } from '../scenery/area-animation';
 import { boatClickArea } from '../scenery/boats';
 import { ilhaTint } from '../scenery/pieces';
 import { addLampLightDiscs } from '../scenery/pools';
@@ -27,7 +25,7 @@ const ilhaShore = (x: number) =>
   -10.2 - 0.4 * Math.sin(0.45 * x + 1) - 0.35 * Math.max(0, Math.abs(x) - 11) ** 2;
 
 /** Builds the hidden cove: a bay surrounded by woods, an old pier, and grandfather's boat. */
-export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): AreaAnimation {
+export function ilhaBuildCais(areaContents: AreaContents, areaIndex: number): BuiltArea {
   const coveSite = startSite(areaContents, areaIndex, 5151);
   buildLand(coveSite);
   plantWoods(coveSite);

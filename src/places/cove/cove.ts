@@ -3,7 +3,6 @@ import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { movePlayerTo } from '../../farm/doors';
-import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { boatTrip } from '../crossing/crossing';
@@ -11,12 +10,8 @@ import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, areaToWorld, rr } from '../inner/areas';
 import { currentAreaIndex, enterArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
-import type { AreaAnimation } from '../scenery/area-animation';
 import { placeCamera } from '../scenery/view';
 import { campEvento } from '../story/mission';
-
-/** Light and animation of the cove, once it is built. */
-let coveAnimation: AreaAnimation | undefined;
 
 AREAS[AREA.cais] = {
   name: 'Cais escondido',
@@ -35,12 +30,7 @@ AREAS[AREA.cais] = {
   rooms: [rr(-11, 11, -8.6, 7.2), rr(-1.6, 1.6, 6, 9.6), rr(-1.25, 1.25, -25.2, -7)],
   arrivalPos: { x: 0, z: 4.8, yaw: Math.PI },
   nothingNearbyText: () => 'O barco do vovô está no fim do píer.',
-  build: async (areaContents, areaIndex) => {
-    coveAnimation = (await loadModule(() => import('./build'))).ilhaBuildCais(
-      areaContents,
-      areaIndex,
-    );
-  },
+  loadBuilder: async () => (await import('./build')).ilhaBuildCais,
   onExit: ilhaSairCais,
   // At the door the camera stands higher and looks further ahead, so that the lintel doesn't hide the player. As the
   // player walks away, the camera moves down to show the sky.
@@ -51,8 +41,6 @@ AREAS[AREA.cais] = {
     // if the camera looked further ahead, the toolbar would cover the player
     lookTarget.z -= (zoom < 1 ? 1 : 3) * doorCloseness;
   },
-  updateLight: (night, evening) => coveAnimation?.updateLight(night, evening),
-  animate: (dt) => coveAnimation?.animate(dt),
 };
 
 /** Takes the player from the farm to the cove, through the door in the scrub. Does nothing during a trip by boat. */

@@ -2,9 +2,8 @@ import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
-import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
-import { AREA, AREAS, type AreaDef, exitRoom, originOf, rr } from '../inner/areas';
+import { AREA, AREAS, exitRoom, originOf, rr } from '../inner/areas';
 import { currentAreaIndex, enterArea } from '../inner/walk';
 import { placeCamera } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
@@ -15,7 +14,7 @@ const CAMERA_RANGE = 7;
 /** How far south of the forest's centre the arch stands, in metres. */
 const ARCH_Z = 8.4;
 
-const forest: AreaDef = {
+AREAS[AREA.bosque] = {
   name: 'Bosque escondido',
   tip: 'Um lugar diferente: colete os cogumelos azuis que brilham',
   oreHardness: 1,
@@ -50,12 +49,8 @@ const forest: AreaDef = {
       0.2 * (offset - clamp(offset, -CAMERA_RANGE, CAMERA_RANGE));
   },
   nothingNearbyText: () => 'Os cogumelos azuis se colhem só de passar por eles.',
-  build: async (areaContents, areaIndex) => {
-    const { buildBosqueScene } = await loadModule(() => import('./clearing'));
-    buildBosqueScene(areaContents, forest, areaIndex);
-  },
+  loadBuilder: async () => (await import('./clearing')).buildBosqueScene,
 };
-AREAS[AREA.bosque] = forest;
 
 enterBosque.answer(() => enterArea(AREA.bosque, pointBeforeDoor(2.2), announceArrival));
 

@@ -7,7 +7,7 @@ import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
 import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
-import { type AreaContents, type AreaDef, areaToWorld } from '../inner/areas';
+import { type AreaContents, areaToWorld, type BuiltArea } from '../inner/areas';
 import {
   ilhaBeam,
   ilhaMat,
@@ -61,11 +61,7 @@ const addObstacle = (
 ) => areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius });
 
 /** Builds the hidden forest. */
-export function buildBosqueScene(
-  areaContents: AreaContents,
-  def: AreaDef,
-  areaIndex: number,
-): void {
+export function buildBosqueScene(areaContents: AreaContents, areaIndex: number): BuiltArea {
   const { group } = areaContents;
   const forestSite: ForestSite = {
     group,
@@ -99,16 +95,18 @@ export function buildBosqueScene(
   });
   const updateChestVisibility = addForestChest(areaContents, areaIndex);
   const light = createForestLight(group, areaIndex);
-  def.updateLight = light.setTimeOfDay;
-  def.animate = (dt) => {
-    pickNearbyMushrooms();
-    mushrooms.forEach((mushroom, i) => {
-      mushroom.visible = !isPicked(i);
-    });
-    light.animate(updateChestVisibility());
-    updateTwinkleSound(dt);
-  };
   updateChestVisibility();
+  return {
+    updateLight: light.setTimeOfDay,
+    animate: (dt) => {
+      pickNearbyMushrooms();
+      mushrooms.forEach((mushroom, i) => {
+        mushroom.visible = !isPicked(i);
+      });
+      light.animate(updateChestVisibility());
+      updateTwinkleSound(dt);
+    },
+  };
 }
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */

@@ -112,11 +112,8 @@ export interface AreaDef {
   arrivalPos?: PosAndYaw;
   /** message if the Use action finds nothing nearby */
   nothingNearbyText?: () => string;
-  /**
-   * Builds the place, once. Its code is loaded on demand:
-   * `async () => (await loadModule(() => import('./port'))).build(…)`.
-   */
-  build(areaContents: AreaContents, areaIndex: number): void | Promise<void>;
+  /** Loads the function that builds the place, when it is first needed. */
+  loadBuilder(): Promise<AreaBuilder>;
   /** message if the place can't be loaded; by default it says that mist blocks the way */
   loadErrorText?: string;
   /** Called when the player enters, also when they resume a game here. */
@@ -136,6 +133,14 @@ export interface AreaDef {
   /** Animates the place; called in every frame while it is visible. */
   animate?(dt: number): void;
 }
+
+/** The fields of a place's definition that are set once the place is built. */
+export type BuiltArea = Pick<AreaDef, 'updateLight' | 'animate' | 'picture'>;
+/** Adds a place's models, obstacles and spots to `areaContents`. */
+type AreaBuilder = (
+  areaContents: AreaContents,
+  areaIndex: number,
+) => BuiltArea | Promise<BuiltArea>;
 
 /** All places by number. A place is missing if its module isn't loaded. */
 export const AREAS: (AreaDef | undefined)[] = [];

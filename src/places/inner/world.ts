@@ -9,6 +9,7 @@ import { nowSeconds } from '../../engine/core/timers';
 import { sceneAt, scenes } from '../../engine/effects/scenes';
 import { drawInGroups } from '../../engine/world/groups';
 import { distanceToRect } from '../../engine/world/land';
+import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { AREAS, type AreaContents, originOf } from './areas';
 
@@ -120,7 +121,9 @@ export async function preloadArea(areaIndex: number): Promise<void> {
 
 async function build(areaIndex: number, areaContents: AreaBuildState) {
   const { scene } = innerWorld();
-  await AREAS[areaIndex]?.build(areaContents, areaIndex);
+  const def = AREAS[areaIndex];
+  const buildArea = def && (await loadModule(def.loadBuilder));
+  if (buildArea) setFields(def, await buildArea(areaContents, areaIndex));
   const { group } = areaContents;
   // Shaders depend on the number of visible lights, so the other places are hidden during the compilation. This place
   // joins the scene only afterwards. `compileAsync` adds the lights of `group` to those of `scene`: if the group were

@@ -3,8 +3,7 @@ import { clamp } from '../../engine/core/maths';
 import { distanceToPath } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
-import { type AreaContents, areaToWorld } from '../inner/areas';
-import type { AreaAnimation } from '../scenery/area-animation';
+import { type AreaContents, areaToWorld, type BuiltArea } from '../inner/areas';
 import { boatClickArea } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaTint } from '../scenery/pieces';
@@ -29,7 +28,7 @@ import {
   OLD_BOAT_POSITION,
   TORCH_POSITIONS,
 } from './homestead';
-import { ilha, LAST_REPAIR } from './island';
+import { ilha, ilhaObra, LAST_REPAIR } from './island';
 import { ilhaBuildObra } from './repair/works';
 import {
   addPalms,
@@ -41,7 +40,7 @@ import {
 } from './shore';
 
 /** Builds grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
-export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): AreaAnimation {
+export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): BuiltArea {
   const site = startSite(areaContents, areaIndex, 8080);
   buildLand(site);
   addPalms(site);
@@ -56,6 +55,7 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Ar
   site.addCollider(3.6, 3.3, 0.45);
   site.finish();
   ilhaBuildObra(areaContents, areaIndex);
+  ilhaObra(ilha.stage);
 
   const sea = makeWater({
     size: [420, 420],

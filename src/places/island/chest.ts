@@ -4,6 +4,7 @@ import { gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { glowMaterialSettings } from '../../engine/models/lamp';
 import { mergeModel } from '../../engine/models/merge';
 import type { Site } from '../scenery/site';
+import { isMissionDone } from '../story/mission';
 import { ilha, ilhaBauAberto } from './island';
 
 /** Builds grandfather's chest, with a hinged lid and gold inside. */
@@ -55,5 +56,5 @@ export function addChest({ addObjects, addCollider }: Site): void {
   addObjects(group);
   addCollider(-2.5, -9.5, 0.8);
   ilha.chest = { group, lid, gold: [treasure, glowSprite], isOpen: false };
-  ilhaBauAberto(false);
+  ilhaBauAberto(isMissionDone('ilha'));
 }

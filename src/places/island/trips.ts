@@ -2,7 +2,6 @@ import { game } from '../../engine/core/game';
 import { runLater } from '../../engine/core/timers';
 import { banner } from '../../engine/effects/banner';
 import { movePlayerTo } from '../../farm/doors';
-import { loadModule } from '../../farm/load-module';
 import { toast } from '../../farm/page';
 import { isInHouse } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -12,13 +11,9 @@ import { countVisit } from '../crossing/visits';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { currentAreaIndex, placeOfArea } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
-import type { AreaAnimation } from '../scenery/area-animation';
 import { placeCamera } from '../scenery/view';
 import { campEvento, isMissionDone } from '../story/mission';
-import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
-
-/** Light and animation of the island, once it is built. */
-let islandAnimation: AreaAnimation | undefined;
+import { campIlhaStage, ilhaBauAberto, ilhaObra } from './island';
 
 AREAS[AREA.ilha] = {
   name: 'Ilha do vovô',
@@ -38,20 +33,11 @@ AREAS[AREA.ilha] = {
   arrivalPos: { x: 1.6, z: 4.8, yaw: Math.PI },
   loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'O barco para voltar está na praia.',
-  build: async (areaContents, areaIndex) => {
-    islandAnimation = (await loadModule(() => import('./build'))).ilhaBuildIlha(
-      areaContents,
-      areaIndex,
-    );
-    ilhaObra(ilha.stage);
-    ilhaBauAberto(isMissionDone('ilha'));
-  },
+  loadBuilder: async () => (await import('./build')).ilhaBuildIlha,
   // the island is built only once, but the player's missions go on
   onEnter: showMissionProgress,
   onExit: ilhaVoltar,
   placeCamera: (cameraPos, lookTarget, zoom) => placeCamera(cameraPos, lookTarget, zoom, 0.8),
-  updateLight: (night, evening) => islandAnimation?.updateLight(night, evening),
-  animate: (dt) => islandAnimation?.animate(dt),
 };
 
 /** Shows the repairs and the chest as they are now in the player's missions. */

@@ -31,6 +31,7 @@ import {
   type AreaDef,
   type AreaRoom,
   areaToWorld,
+  type BuiltArea,
   mineDown,
   mineIn,
   mineUp,
@@ -83,9 +84,9 @@ const pebbleMaterials = sharedMaterials({
 });
 
 /** Builds the models, obstacles and spots of a level from its rooms. */
-export function buildCave(areaContents: AreaContents, areaIndex: number): void {
+export function buildCave(areaContents: AreaContents, areaIndex: number): BuiltArea {
   const def = AREAS[areaIndex];
-  if (!def) return;
+  if (!def) return {};
   const group = new Group();
   const cave: Cave = {
     group,
@@ -119,14 +120,16 @@ export function buildCave(areaContents: AreaContents, areaIndex: number): void {
     addPlayerLight(areaContents.group, areaIndex),
   ];
 
-  def.animate = (dt) => {
-    playDrips(dt);
-    flickerLanterns(game.time);
-    for (const animate of lightAnimations) animate(game.time);
-    crystalMaterials.forEach((material, i) => {
-      material.emissiveIntensity = 0.55 + 0.25 * Math.sin(1.6 * game.time + 1.3 * i);
-    });
-    if (daylight) daylight.opacity = isNight() ? 0.12 : 0.62;
+  return {
+    animate: (dt) => {
+      playDrips(dt);
+      flickerLanterns(game.time);
+      for (const animate of lightAnimations) animate(game.time);
+      crystalMaterials.forEach((material, i) => {
+        material.emissiveIntensity = 0.55 + 0.25 * Math.sin(1.6 * game.time + 1.3 * i);
+      });
+      if (daylight) daylight.opacity = isNight() ? 0.12 : 0.62;
+    },
   };
 }
 

@@ -1,4 +1,3 @@
-import { loadModule } from '../../farm/load-module';
 import { keyOf } from '../../farm/page';
 import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
@@ -7,15 +6,14 @@ import { mineOresDe } from './veins';
 
 // The seven levels of the mine. Their models are built from these definitions when they are first needed.
 
-const CAVE_DEFAULTS: Pick<AreaDef, 'build' | 'nothingNearbyText' | 'placeCamera'> = {
+const CAVE_DEFAULTS: Pick<AreaDef, 'loadBuilder' | 'nothingNearbyText' | 'placeCamera'> = {
   // The camera is near and looks ahead, to show the walls, the lanterns and the next tunnel. It stays so high that the
   // exit's frame doesn't cover the player on arrival.
   placeCamera: (cameraPos, lookTarget, zoom) => {
     placeCamera(cameraPos, lookTarget, 0.85 * zoom, 0);
     lookTarget.z -= 3.5 * Math.min(zoom, 1); // if the camera looked further ahead, the toolbar would cover the player
   },
-  build: async (areaContents, areaIndex) =>
-    (await loadModule(() => import('./cave'))).buildCave(areaContents, areaIndex),
+  loadBuilder: async () => (await import('./cave')).buildCave,
   nothingNearbyText: () =>
     player.tool === 'picareta'
       ? 'Chegue mais perto de uma pedra, ou vá até a saída.'

@@ -1,7 +1,5 @@
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { setFields } from '../../engine/core/set';
-import { loadModule } from '../../farm/load-module';
 import { player } from '../../farm/player';
 import { ROUGH_SEA_MESSAGE } from '../crossing/crossing';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../inner/areas';
@@ -41,7 +39,7 @@ const placePortCamera: AreaDef['placeCamera'] = (cameraPos, lookTarget, zoom) =>
   );
 };
 
-const portArea: AreaDef = {
+AREAS[AREA.porto] = {
   name: 'Porto',
   tip: 'Uma vila de pescadores do outro lado do mar: venda no mercado e na peixaria, converse com o povo',
   oreHardness: 1,
@@ -57,10 +55,6 @@ const portArea: AreaDef = {
   loadErrorText: ROUGH_SEA_MESSAGE,
   nothingNearbyText: () => 'Chegue perto de alguém, de uma loja ou do barco.',
   placeCamera: placePortCamera,
-  build: async (areaContents, areaIndex) => {
-    const { buildPorto } = await loadModule(() => import('./town'));
-    setFields(portArea, buildPorto(areaContents, areaIndex));
-  },
+  loadBuilder: async () => (await import('./town')).buildPorto,
   onExit: () => portoVoltar(),
 };
-AREAS[AREA.porto] = portArea;

@@ -7,7 +7,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { CircleCollider } from '../../engine/world/colliders';
 import { player } from '../../farm/player';
-import { type AreaContents, type AreaDef, areaToWorld, originOf } from '../inner/areas';
+import { type AreaContents, areaToWorld, type BuiltArea, originOf } from '../inner/areas';
 import { boatClickArea } from '../scenery/boats';
 import { addGulls, playGullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
@@ -98,10 +98,7 @@ const placeModel = (group: Group, x: number, z: number) => {
 };
 
 /** Builds the port. Returns the functions that set its light by the time of day, and animate it. */
-export function buildPorto(
-  areaContents: AreaContents,
-  areaIndex: number,
-): Required<Pick<AreaDef, 'updateLight' | 'animate'>> {
+export function buildPorto(areaContents: AreaContents, areaIndex: number): BuiltArea {
   const { group, obs, spots } = areaContents;
   const { sea, landMeshes } = buildPortGround();
   const { group: warehouse, wheel: windWheel } = buildWarehouse();

@@ -1,9 +1,8 @@
 import { randomBetween } from '../../engine/core/random';
 import { audio, tone } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
-import type { AreaContents, AreaDef } from '../../places/inner/areas';
+import type { AreaContents, BuiltArea } from '../../places/inner/areas';
 import { addVeinModels } from '../../places/mine/vein-models';
-import type { AreaAnimation } from '../../places/scenery/area-animation';
 import { addLampLightDiscs } from '../../places/scenery/pools';
 import { startSite } from '../../places/scenery/site';
 import { updateSky } from '../../places/scenery/sky';
@@ -37,7 +36,7 @@ export async function valeMonta(
   areaContents: AreaContents,
   areaIndex: number,
   { trees, palms }: ReturnType<typeof createPlantsAndColliders>,
-): Promise<AreaAnimation & Pick<AreaDef, 'picture'>> {
+): Promise<BuiltArea> {
   const site = startSite(areaContents, areaIndex, 2026);
   const sea = addLand(site, trees);
   await waitForFrame();
