@@ -1,22 +1,14 @@
 import { Color, Float32BufferAttribute, Group, Mesh, RingGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { add, stdMat } from '../../engine/core/meshes';
-import { mulberry32 } from '../../engine/core/random';
 import { gCyl, torusGeometry } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { audio, tone } from '../../engine/sound/audio';
 import { foliageGeometry, rockGeometry } from '../../engine/world/wild-shapes';
 import { type AreaContents, areaToWorld, type BuiltArea } from '../inner/areas';
-import {
-  ilhaBeam,
-  ilhaMat,
-  ilhaMesh,
-  ilhaPut,
-  ilhaTint,
-  mergePiecesByBlock,
-  type ScenePiece,
-} from '../scenery/pieces';
+import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
+import { type Site, startSite } from '../scenery/site';
 import { addForestChest } from './chest';
 import { createForestGround, distanceFromClearing, distanceToForestPath, OLD_TREE } from './ground';
 import {
@@ -40,50 +32,18 @@ import {
   pickNearbyMushrooms,
 } from './mushrooms';
 
-/** What the functions that build the hidden forest share: its scene, and lists to which they add pieces. */
-interface ForestSite {
-  group: Group;
-  areaContents: AreaContents;
-  areaIndex: number;
-  /** random generator with a fixed seed, so that the forest is the same on every device */
-  random: () => number;
-  /** ordinary pieces, lit and visible from the front only */
-  pieces: ScenePiece[];
-  doubleSidedPieces: ScenePiece[];
-  glowingPieces: ScenePiece[];
-}
-
-const addObstacle = (
-  { areaContents, areaIndex }: ForestSite,
-  x: number,
-  z: number,
-  radius: number,
-) => areaContents.obs.push({ ...areaToWorld(areaIndex, x, z), radius });
-
 /** Builds the hidden forest. */
 export function buildBosqueScene(areaContents: AreaContents, areaIndex: number): BuiltArea {
   const { group } = areaContents;
-  const forestSite: ForestSite = {
-    group,
-    areaContents,
-    areaIndex,
-    random: mulberry32(4243),
-    pieces: [],
-    doubleSidedPieces: [],
-    glowingPieces: [],
-  };
-  ilhaPut(forestSite.pieces, createForestGround(), 0xffffff, ilhaMat(0, 0, 0));
+  const forestSite = startSite(areaContents, areaIndex, 4243);
+  forestSite.addPiece(createForestGround(), 0xffffff, 0, 0, 0);
   plantGiantTrees(forestSite);
   plantUndergrowth(forestSite);
   buildOldTree(forestSite);
   addPond(forestSite);
   plantMeadow(forestSite);
   buildArch(forestSite);
-  group.add(
-    ...mergePiecesByBlock(forestSite.pieces),
-    ...mergePiecesByBlock(forestSite.doubleSidedPieces, 'leaf'),
-    ilhaMesh(forestSite.glowingPieces, 'glow'),
-  );
+  forestSite.finish();
 
   const mushrooms = MUSHROOMS.map(({ x, z, size }, i) => {
     const mushroom = buildMushroom();
@@ -110,7 +70,7 @@ export function buildBosqueScene(areaContents: AreaContents, areaIndex: number):
 }
 
 /** Plants giant trees behind the clearing and on both sides, and small ones in front, where the camera is. */
-function plantGiantTrees({ pieces, random }: ForestSite) {
+function plantGiantTrees({ pieces, random }: Site) {
   // each returns x, z and size of a random tree: behind the clearing, west, east, and in front of it
   const treePositionGenerators = [
     () => [30 * random() - 15, -28 - 4 * random(), 1.3 + 0.7 * random()],
@@ -140,7 +100,7 @@ function plantGiantTrees({ pieces, random }: ForestSite) {
   }
 }
 
-function plantUndergrowth({ pieces, doubleSidedPieces, random }: ForestSite) {
+function plantUndergrowth({ pieces, doubleSidedPieces, random }: Site) {
   for (let i = 0; i < 230; i++) {
     const x = 52 * random() - 26;
     const z = 50 * random() - 36;
@@ -151,8 +111,8 @@ function plantUndergrowth({ pieces, doubleSidedPieces, random }: ForestSite) {
   }
 }
 
-function buildOldTree(forestSite: ForestSite) {
-  const { group, random, pieces, glowingPieces } = forestSite;
+function buildOldTree(forestSite: Site) {
+  const { addObjects, addCollider, random, pieces, glowingPieces } = forestSite;
   const { x, z, size: treeSize } = OLD_TREE;
   addGiantTrunk(pieces, x, z, 1.15 * treeSize, random);
   const tree = new Group();
@@ -172,7 +132,7 @@ function buildOldTree(forestSite: ForestSite) {
     clump.rotation.y = 6 * random();
   });
   tree.position.set(x, 0, z);
-  group.add(mergeModel(tree));
+  addObjects(mergeModel(tree));
   // hanging strands with glowing drops
   for (let i = 0; i < 16; i++) {
     const angle = i * 0.393 + 0.2 * random();
@@ -200,7 +160,7 @@ function buildOldTree(forestSite: ForestSite) {
       ilhaMat(strandX, bottom - 0.08, strandZ),
     );
   }
-  addObstacle(forestSite, x, z, 1.1);
+  addCollider(x, z, 1.1);
 }
 
 /** Returns the geometry of the pond's surface, which is coloured: dark in the middle, pale at the edge. */
@@ -222,8 +182,8 @@ function pondGeometry() {
   return geometry.setAttribute('color', new Float32BufferAttribute(colours, 3));
 }
 
-function addPond(forestSite: ForestSite) {
-  const { group, pieces, glowingPieces, random } = forestSite;
+function addPond(forestSite: Site) {
+  const { addObjects, addCollider, pieces, glowingPieces, random } = forestSite;
   const { x, z, stretch } = POND;
   const waterMaterial = smooth(0xffffff, {
     vertexColors: true,
@@ -234,7 +194,7 @@ function addPond(forestSite: ForestSite) {
   const waterSurface = new Mesh(pondGeometry(), waterMaterial);
   waterSurface.position.set(x, 0.035, z);
   waterSurface.scale.set(POND.radius * stretch, 1, POND.radius);
-  group.add(waterSurface);
+  addObjects(waterSurface);
   const rimTransform = ilhaMat(x, 0.02, z, stretch * POND.radius, POND.radius, 1, Math.PI / 2);
   ilhaPut(pieces, torusGeometry(1, 0.05, 40), 0x5f5a40, rimTransform);
 
@@ -276,13 +236,13 @@ function addPond(forestSite: ForestSite) {
     }
     ilhaPut(glowingPieces, gCyl(0.05, 0.05, 0.06, 6), 0xfff0b8, ilhaMat(leafX, 0.2, leafZ));
   }
-  for (const obstacleX of [5.2, 7.4, 9.6, 11.8]) addObstacle(forestSite, obstacleX, z, 1.6);
+  for (const obstacleX of [5.2, 7.4, 9.6, 11.8]) addCollider(obstacleX, z, 1.6);
 }
 
 const PETAL_COLOURS = [0xff9bd4, 0xffffff, 0x9bc8ff, 0xffe27a];
 
-function plantMeadow(forestSite: ForestSite) {
-  const { pieces, doubleSidedPieces, glowingPieces, random } = forestSite;
+function plantMeadow(forestSite: Site) {
+  const { pieces, doubleSidedPieces, glowingPieces, random, addCollider } = forestSite;
   for (let i = 0; i < 90; i++) {
     const x = 27 * random() - 13.5;
     const z = 31 * random() - 23.5;
@@ -304,7 +264,7 @@ function plantMeadow(forestSite: ForestSite) {
     const z = 27 * random() - 21;
     if (distanceToPondCentre(x, z) < 4.5 || distanceToForestPath(x, z) < 1.5) continue;
     addMossyStone(pieces, x, z, 0.5 + 0.5 * random(), random);
-    addObstacle(forestSite, x, z, 0.6);
+    addCollider(x, z, 0.6);
   }
   // stepping stones along the path: for each `z`, the inner loop finds the `x` that is closest to the path
   for (let z = 6; z > -19; z -= 1.25) {
@@ -330,7 +290,7 @@ function plantMeadow(forestSite: ForestSite) {
  * hole in it, but only above the height of the player's head. So the third stone lies above that height, and nothing
  * hangs down in the middle.
  */
-function buildArch(forestSite: ForestSite) {
+function buildArch(forestSite: Site) {
   const { areaContents, areaIndex, pieces, random } = forestSite;
   const z = 8.4;
   for (const side of [-1, 1]) {
