@@ -3,7 +3,7 @@ import { lightIntensity } from '../engine/core/colours';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp, lerp } from '../engine/core/maths';
-import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
+import { fog, hemi, stage, sun } from '../engine/core/stage';
 import { houseGlow, rimLightColour } from '../engine/models/glow';
 import { hourNow } from './clock';
 import { fullMoon } from './night';
@@ -58,7 +58,6 @@ export function eveningAndNightAt(hour: number): typeof twilightShares {
  */
 export const lightingHour = () => Math.round(300 * hourNow()) / 300;
 
-const skyColour = new Color();
 const cloudColour = new Color();
 
 /** Sets the colours of sky, fog and lights for the current hour and weather. */
@@ -68,14 +67,12 @@ export const updateLighting = hook((): void => {
   const rainShare = isMenu ? 0 : rainStrength();
   const moonlight = !isMenu && night > 0 && fullMoon() ? night : 0;
 
-  skyColour.copy(DAY_COLOURS.sky).lerp(EVENING_COLOURS.sky, evening).lerp(NIGHT_COLOURS.sky, night);
+  fog.color.copy(DAY_COLOURS.sky).lerp(EVENING_COLOURS.sky, evening).lerp(NIGHT_COLOURS.sky, night);
   if (rainShare > 0)
-    skyColour.lerp(
+    fog.color.lerp(
       cloudColour.copy(RAIN_COLOURS.day).lerp(RAIN_COLOURS.night, night),
       0.7 * rainShare,
     );
-  if (scene.background instanceof Color) scene.background.copy(skyColour);
-  fog.color.copy(skyColour);
   fog.near = lerp(36, 20, rainShare);
   fog.far = lerp(90, 62, rainShare);
 

@@ -1,6 +1,6 @@
 import { Color, type MeshBasicMaterial } from 'three';
 import { game } from '../engine/core/game';
-import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
+import { fog, hemi, stage, sun } from '../engine/core/stage';
 import type { CropKey } from '../engine/world/crop-kinds';
 import { containsPoint } from '../engine/world/land';
 import { flushRocks, rocks, setRockVisual } from '../engine/world/rocks';
@@ -71,7 +71,6 @@ const SKY_COLOUR = new Color(0xb4e1f7);
 /** On the start screen, makes the light brighter and the sky clearer than the time of day would. */
 export function brightenStartScreen(): void {
   if (game.state !== 'menu') return;
-  if (scene.background instanceof Color) scene.background.copy(SKY_COLOUR);
   fog.color.copy(SKY_COLOUR);
   (stage.sky?.material as MeshBasicMaterial | undefined)?.color.copy(SKY_COLOUR);
   sun.intensity *= 1.3;

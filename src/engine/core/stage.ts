@@ -1,5 +1,4 @@
 import {
-  Color,
   DirectionalLight,
   Fog,
   HemisphereLight,
@@ -29,9 +28,9 @@ export const stage = {
 
 /** The farm's scene. */
 export const scene = new Scene();
-scene.background = new Color(0xf3dcb6);
 export const fog = new Fog(0xf3dcb6, 36, 90);
 scene.fog = fog;
+scene.background = fog.color; // the same object: distant things fade into the background
 
 /** Returns the scene that is shown: the farm's, or that of another place. */
 export const curScene = hook(() => scene);

@@ -135,8 +135,7 @@ export function createForestLight(group: Group, areaIndex: number) {
     setTimeOfDay: (night: number, evening: number) => {
       timeOfDay.night = night;
       const world = innerWorld();
-      world.background.copy(SKY_COLOURS.day).lerp(SKY_COLOURS.night, night);
-      world.fog.color.copy(world.background);
+      world.fog.color.copy(SKY_COLOURS.day).lerp(SKY_COLOURS.night, night);
       world.hemi.color
         .copy(SKY_LIGHT_COLOURS.day)
         .lerp(SKY_LIGHT_COLOURS.evening, 0.6 * evening)

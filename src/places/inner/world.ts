@@ -1,4 +1,4 @@
-import { Color, DirectionalLight, Fog, Group, HemisphereLight, PointLight, Scene } from 'three';
+import { DirectionalLight, Fog, Group, HemisphereLight, PointLight, Scene } from 'three';
 import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { clamp, damp } from '../../engine/core/maths';
@@ -31,10 +31,9 @@ const DEFAULT_POINT_LIGHT_COLOUR = 0xd8b4ff;
 /** Creates the scene that all places beyond the farm share, with its lights. Only one place is visible at a time. */
 export const innerWorld = once(() => {
   const scene = new Scene();
-  const background = new Color();
   const fog = new Fog(0, ...DEFAULT_LIGHT.fog);
-  scene.background = background;
   scene.fog = fog;
+  scene.background = fog.color;
   const hemi = new HemisphereLight();
   const skyLight = new DirectionalLight(0xffe9c8, lightIntensity(0.18));
   const { x, z } = originOf(0);
@@ -49,7 +48,7 @@ export const innerWorld = once(() => {
   scene.add(hemi, skyLight, skyLight.target, ...pointLights, playerLamp);
   drawInGroups(scene);
   scenes.push(scene);
-  return { scene, background, fog, hemi, skyLight, pointLights, playerLamp };
+  return { scene, fog, hemi, skyLight, pointLights, playerLamp };
 });
 
 /** Points with a greater x are in the inner world, all others on the farm. */
@@ -160,8 +159,7 @@ export function mineSetArea(areaIndex: number): void {
   for (const [otherArea, { group }] of contentsByArea) group.visible = otherArea === areaIndex;
   contentsOfArea(areaIndex).group.visible = true;
   setFields(shownArea, { areaIndex, shouldSnapLights: true });
-  const { background, fog, hemi, skyLight, pointLights } = innerWorld();
-  background.setHex(def.skyColour);
+  const { fog, hemi, skyLight, pointLights } = innerWorld();
   fog.color.setHex(def.skyColour);
   [fog.near, fog.far] = def.fog ?? DEFAULT_LIGHT.fog;
   const [skyColour, groundColour, strength] = def.hemi ?? DEFAULT_LIGHT.hemi;

@@ -50,13 +50,12 @@ export function updateSky(
   // dusk is strongest when the sun touches the horizon
   const dusk = Math.min(1, 2 * eveningAndNightAt(hourNow()).evening * (1 - night));
   const world = innerWorld(); // the scene that all places beyond the farm share
-  world.background
+  world.fog.color
     .setHex(def.skyColour)
     .lerp(DUSK_COLOUR, 0.88 * dusk)
     .lerp(NIGHT_COLOUR, night)
     .lerp(TWILIGHT_COLOUR, 2.4 * night * (1 - night));
-  world.fog.color.copy(world.background);
-  drawSky(areaIndex, world.background, night, dusk);
+  drawSky(areaIndex, world.fog.color, night, dusk);
   world.hemi.intensity = lightIntensity(
     lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk),
   );

@@ -2,7 +2,7 @@ import { Color } from 'three';
 import { lightIntensity } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
-import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
+import { camera, fog, hemi, sun } from '../../engine/core/stage';
 import { groundUniforms } from '../../engine/world/ground';
 import { leafTranslucency } from '../../engine/world/leaves';
 import { moonlitShare } from '../../engine/world/moonlight';
@@ -43,11 +43,6 @@ const RAIN_COLOURS = {
   sky: new Color(0x9fb4c8),
 };
 
-function tintSky(colour: Color, share: number) {
-  if (scene.background instanceof Color) scene.background.lerp(colour, share);
-  fog.color.lerp(colour, share);
-}
-
 /** Moves the fog nearer, so that things around the player look hazy, too. `thickness` is from 0 to 1. */
 function addHaze(thickness: number) {
   // measured from the player, not from the camera, so that zooming doesn't change the haze
@@ -80,7 +75,7 @@ export function adjustLight(hour: number, night: number): void {
     sun.intensity *= 1 + 0.35 * night;
     hemi.color.lerp(NIGHT_COLOURS.shade, 0.5 * night + 0.3 * moonlight);
     hemi.intensity *= 1 + 0.12 * night;
-    tintSky(NIGHT_COLOURS.sky, 0.6 * night + 0.2 * moonlight);
+    fog.color.lerp(NIGHT_COLOURS.sky, 0.6 * night + 0.2 * moonlight);
     addHaze(0.7 * night);
     // strong light from the moon and little from the sky: that makes the shadows clear
     sun.intensity = lerp(sun.intensity, lightIntensity(1.15), (0.5 - 0.22 * rain) * moonlight);
@@ -102,7 +97,7 @@ function addMorningLight(strength: number) {
   sun.intensity *= 1 + 0.75 * strength;
   hemi.color.lerp(DAWN_COLOURS.shade, strength);
   hemi.intensity *= 1 + 0.75 * strength; // long shadows cover half the farm, and the player must see in them
-  tintSky(GOLDEN_COLOURS.sky, 0.4 * strength);
+  fog.color.lerp(GOLDEN_COLOURS.sky, 0.4 * strength);
   addHaze(Math.min(0.8, 1.6 * strength));
 }
 
@@ -112,7 +107,7 @@ function addEveningLight(strength: number) {
   sun.intensity *= 1 + 0.6 * strength;
   hemi.color.lerp(SUNSET_COLOURS.shade, 0.8 * strength);
   hemi.intensity *= 1 + 0.15 * strength;
-  tintSky(SUNSET_COLOURS.sky, 0.7 * strength);
+  fog.color.lerp(SUNSET_COLOURS.sky, 0.7 * strength);
   addHaze(0.9 * strength);
 }
 
@@ -127,7 +122,7 @@ function addAfterglow(strength: number) {
   sun.color.lerp(AFTERGLOW_COLOURS.sun, 0.6 * strength);
   hemi.color.lerp(AFTERGLOW_COLOURS.shade, 0.5 * strength);
   hemi.intensity *= 1 + 0.35 * strength;
-  tintSky(AFTERGLOW_COLOURS.sky, 0.5 * strength);
+  fog.color.lerp(AFTERGLOW_COLOURS.sky, 0.5 * strength);
 }
 
 function addRainLight(strength: number) {
@@ -135,7 +130,7 @@ function addRainLight(strength: number) {
   sun.color.lerp(RAIN_COLOURS.sun, 0.8 * strength);
   hemi.color.lerp(RAIN_COLOURS.shade, 0.85 * strength);
   hemi.intensity *= 1 + 0.7 * strength;
-  tintSky(RAIN_COLOURS.sky, 0.7 * strength);
+  fog.color.lerp(RAIN_COLOURS.sky, 0.7 * strength);
   addHaze(0.5 * strength);
 }
 

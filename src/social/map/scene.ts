@@ -1,4 +1,4 @@
-import { Color, DoubleSide, Fog, HemisphereLight, MeshLambertMaterial, Scene } from 'three';
+import { DoubleSide, Fog, HemisphereLight, MeshLambertMaterial, Scene } from 'three';
 import { lightIntensity } from '../../engine/core/colours';
 import { mulberry32 } from '../../engine/core/random';
 import { touch } from '../../shell/controls/touch';
@@ -51,8 +51,8 @@ export function buildMap(people: readonly Person[]): boolean {
 
   const scene = new Scene();
   const fog = new Fog(HAZE_COLOUR);
-  scene.background = new Color(HAZE_COLOUR);
   scene.fog = fog;
+  scene.background = fog.color;
   const sun = makeSun();
   const { x0, x1, z0, z1 } = plan;
   const { mesh, textures } = createGround(
