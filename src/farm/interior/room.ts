@@ -6,7 +6,7 @@ import { clamp, lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
-import { camera, stage } from '../../engine/core/stage';
+import { camera, shadowLights, stage } from '../../engine/core/stage';
 import { runLater } from '../../engine/core/timers';
 import { scenes } from '../../engine/effects/scenes';
 import { positionInRoom, roomFurnishings } from '../../engine/models/room/plan';
@@ -66,6 +66,7 @@ const roomSceneWithLights = once(() => {
   setFields(sunlight.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
   const ambientLight = new HemisphereLight(0xfff0d8, 0x5a4430, lightIntensity(0.55));
   roomScene.add(ambientLight, lamp, sunlight);
+  shadowLights.push(sunlight);
   scenes.push(roomScene);
   return { roomScene, lamp, sunlight, ambientLight };
 });

@@ -3,7 +3,7 @@ import { lightIntensity } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
-import { SUN_OFF, sunsBeyondFarm } from '../../engine/core/stage';
+import { SUN_OFF, shadowLights } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 
 /** Colour of the light by day, in the evening and at night. */
@@ -49,7 +49,7 @@ export function addSun(
   const bottom = -shadowReach;
   setFields(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   areaGroup.add(sun, sun.target);
-  sunsBeyondFarm.push(sun);
+  shadowLights.push(sun);
   const roundToStep = (coordinate: number, origin: number) =>
     SUN_STEP * Math.round((coordinate - origin) / SUN_STEP);
   return (nightShare: number, evening: number): void => {

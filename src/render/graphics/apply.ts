@@ -1,11 +1,11 @@
-import { DirectionalLight, type Scene } from 'three';
+import type { Scene } from 'three';
 import { setFields } from '../../engine/core/set';
 import {
   curScene,
   renderPixelRatio,
+  shadowLights,
   stage,
   sun,
-  sunsBeyondFarm,
   webglContextChanged,
 } from '../../engine/core/stage';
 import { rainStrength } from '../../farm/weather';
@@ -17,20 +17,6 @@ import { GFX_SOMBRAS, gfx } from './options';
 function setResolution() {
   const ratio = Math.max(0.5, (renderPixelRatio() * gfx.res) / 100);
   if (stage.renderer?.getPixelRatio() !== ratio) stage.renderer?.setPixelRatio(ratio);
-}
-
-/** The lights that cast shadows, by scene: in the house, for example, the daylight from the windows. */
-const shadowLights = new WeakMap<Scene, DirectionalLight[]>();
-
-function findShadowLights(scene: Scene): DirectionalLight[] {
-  let lights = shadowLights.get(scene);
-  if (!lights) {
-    lights = scene.children.filter(
-      (light): light is DirectionalLight => light instanceof DirectionalLight && light.castShadow,
-    );
-    shadowLights.set(scene, lights);
-  }
-  return lights;
 }
 
 /** State of the last frame that was drawn, to notice when the scene or the shadow option changes. */
@@ -70,13 +56,11 @@ function updateShadows() {
   lastFrame.frameCount++;
   // shadows are fainter in the rain
   const shadowStrength = frameInterval ? 1 - 0.85 * rainStrength() : 0;
-  for (const lights of [findShadowLights(scene), sunsBeyondFarm]) {
-    for (const { shadow: lightShadow } of lights) {
-      lightShadow.autoUpdate = frameInterval === 1;
-      lightShadow.intensity = shadowStrength;
-      lightShadow.needsUpdate =
-        haveShadowsChanged || (frameInterval > 1 && lastFrame.frameCount % frameInterval === 0);
-    }
+  for (const { shadow: lightShadow } of shadowLights) {
+    lightShadow.autoUpdate = frameInterval === 1;
+    lightShadow.intensity = shadowStrength;
+    lightShadow.needsUpdate =
+      haveShadowsChanged || (frameInterval > 1 && lastFrame.frameCount % frameInterval === 0);
   }
 }
 
