@@ -5,7 +5,6 @@ import { noise2 } from '../core/random';
 import { setFields } from '../core/set';
 import { fog, scene } from '../core/stage';
 import { GROUND_MOONLIGHT_SHADER, moonlitShare } from './moonlight';
-import { grainTexture } from './noise-texture';
 import { GRASSLESS_CIRCLES, PATHS } from './roads';
 import { distanceOffshore, heightAt, seaK } from './sea';
 import { setSurfaceShader } from './surface-shader';
@@ -180,7 +179,6 @@ export function buildGround(): MeshLambertMaterial {
   const material = new MeshLambertMaterial({ vertexColors: true, ...GROUND_STENCIL });
   setSurfaceShader(material, {
     uniforms: {
-      grain: { value: grainTexture() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
       trodden: { value: GRASSLESS_CIRCLES },
       dirt: { value: DIRT },

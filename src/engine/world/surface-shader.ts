@@ -1,10 +1,24 @@
 import type { IUniform, Material } from 'three';
+import { game } from '../core/game';
+import { view } from '../core/page';
 import { setFields } from '../core/set';
 import { patchShader } from '../core/shaders';
+import { grainTexture } from './noise-texture';
+
+/** Shader uniform with the game's time in seconds. */
+export const clockUniform = {
+  get value() {
+    return game.time;
+  },
+};
+
+/** Like `clockUniform`, but stands still if the player has asked the system for less motion. */
+export const motionClockUniform = view.prefersReducedMotion ? { value: 0 } : clockUniform;
 
 /** Shader code (GLSL) that computes the colour of each pixel of a material. */
 interface SurfaceCode {
-  uniforms: Record<string, IUniform>;
+  /** uniforms of this surface; all surfaces also have `clock` (`clockUniform`) and `grain` (`grainTexture`) */
+  uniforms?: Record<string, IUniform>;
   /** declarations of the geometry's attributes */
   attributes: string;
   /** declarations of the varyings */
@@ -21,7 +35,8 @@ interface SurfaceCode {
 export function setSurfaceShader(material: Material, surfaceCode: SurfaceCode): void {
   const { attributes, varyings, vertexCode, fragmentFunctions, colorCode } = surfaceCode;
   material.onBeforeCompile = (shader) => {
-    setFields(shader.uniforms, surfaceCode.uniforms);
+    const grain = { value: grainTexture() };
+    setFields(shader.uniforms, { clock: clockUniform, grain, ...surfaceCode.uniforms });
     const vertexShader = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',

@@ -9,7 +9,6 @@ import { game } from '../core/game';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
 import { everySeconds } from '../core/steps';
-import { grainTexture } from './noise-texture';
 import { buildPier } from './pier';
 import { distanceOffshore, SEA } from './sea';
 import { setSurfaceShader } from './surface-shader';
@@ -18,8 +17,6 @@ import { setSurfaceShader } from './surface-shader';
 export const sea = {
   mesh: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
 };
-
-const clockUniform = { value: 0 };
 
 /** Height of calm water, in metres. */
 const WATER_LEVEL = -0.18;
@@ -116,7 +113,6 @@ export function buildSea(): void {
     forceSinglePass: true,
   });
   setSurfaceShader(material, {
-    uniforms: { grain: { value: grainTexture() }, clock: clockUniform },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',
     vertexCode: 'vSpot = position.xz; vOut = offshore;',
@@ -128,7 +124,8 @@ export function buildSea(): void {
   scene.add(sea.mesh, buildPier());
 }
 
-const moveWaves = everySeconds(0.1, () => {
+/** Moves the water's waves up and down. */
+export const seaFrame = everySeconds(0.1, () => {
   const position = sea.mesh?.geometry.getAttribute('position');
   if (!position) return;
   const time = game.time;
@@ -140,9 +137,3 @@ const moveWaves = everySeconds(0.1, () => {
   }
   position.needsUpdate = true;
 });
-
-/** Animates the water: ripples in every frame, waves ten times a second. */
-export function seaFrame(dt: number): void {
-  clockUniform.value = game.time;
-  moveWaves(dt);
-}

@@ -1,6 +1,5 @@
 import { Color, Mesh, MeshLambertMaterial, PlaneGeometry } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
-import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 import type { AreaDef } from '../inner/areas';
 
@@ -37,7 +36,7 @@ export function createCaveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
   );
   const material = new MeshLambertMaterial();
   setSurfaceShader(material, {
-    uniforms: { grain: { value: grainTexture() }, rock: { value: new Color(floor) } },
+    uniforms: { rock: { value: new Color(floor) } },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     vertexCode: 'vSpot = position.xz;',

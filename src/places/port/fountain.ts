@@ -11,7 +11,6 @@ import {
 } from '../../engine/core/shapes';
 import { mergeModel } from '../../engine/models/merge';
 import { sharedMaterials, smooth } from '../../engine/models/palette';
-import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 
 const fountainMaterials = sharedMaterials(
@@ -85,7 +84,7 @@ vec4 fountainPaint() {
   return mix(fall, pool, step(0.9, vUp));
 }`;
 
-/** Builds a fountain with two bowls; `updateWater` animates its water. */
+/** Builds a fountain with two bowls. */
 export function buildFountain(x: number, z: number) {
   const { stone, footStone, blueTile, whiteTile, bronze } = fountainMaterials();
   const stonework = new Group();
@@ -118,10 +117,8 @@ export function buildFountain(x: number, z: number) {
     ...STILL_WATER.map(([radius, y]) => gCyl(radius, radius, 0.01, 24).clone().translate(0, y, 0)),
     ...FALLING_WATER.map((profile) => latheGeometry(profile, 24)),
   ];
-  const waterTime = { value: 0 };
   const waterMaterial = new MeshLambertMaterial({ transparent: true, depthWrite: false });
   setSurfaceShader(waterMaterial, {
-    uniforms: { grain: { value: grainTexture() }, clock: waterTime },
     attributes: '',
     varyings: 'varying vec3 vSpot; varying float vUp;',
     vertexCode: 'vSpot = position; vUp = normal.y;',
@@ -131,10 +128,5 @@ export function buildFountain(x: number, z: number) {
   const waterMesh = new Mesh(mergeGeometries(waterGeometries), waterMaterial);
   waterMesh.position.set(x, 0, z);
   waterMesh.renderOrder = 2;
-  return {
-    parts: [mergeModel(stonework), waterMesh],
-    updateWater: (time: number) => {
-      waterTime.value = time;
-    },
-  };
+  return [mergeModel(stonework), waterMesh];
 }

@@ -7,7 +7,6 @@ import {
 } from 'three';
 import { mulberry32 } from '../../engine/core/random';
 import { paintTexture } from '../../engine/core/textures';
-import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 
 /** Z position of the quay's edge, where the square ends. */
@@ -159,11 +158,7 @@ export function buildPaving(): Mesh {
   plane.translate((x0 + x1) / 2, 0, (z0 + z1) / 2);
   const material = new MeshLambertMaterial();
   setSurfaceShader(material, {
-    uniforms: {
-      grain: { value: grainTexture() },
-      rows: { value: paintStoneRows() },
-      fans: { value: paintStoneFans() },
-    },
+    uniforms: { rows: { value: paintStoneRows() }, fans: { value: paintStoneFans() } },
     attributes: '',
     varyings: 'varying vec2 vSpot;',
     vertexCode: 'vSpot = position.xz;',

@@ -103,16 +103,12 @@ export function buildPorto(areaContents: AreaContents, areaIndex: number): Built
   const { sea, landMeshes } = buildPortGround();
   const { group: warehouse, wheel: windWheel } = buildWarehouse();
   const lighthouse = buildLighthouse();
-  const { parts: fountainParts, updateWater: updateFountain } = buildFountain(
-    COMPASS_ROSE_POSITION.x,
-    COMPASS_ROSE_POSITION.z,
-  );
   group.add(
     sea.mesh,
     ...landMeshes,
     buildQuay(),
     buildTownSquare(),
-    ...fountainParts,
+    ...buildFountain(COMPASS_ROSE_POSITION.x, COMPASS_ROSE_POSITION.z),
     warehouse,
     lighthouse.group,
   );
@@ -239,7 +235,6 @@ export function buildPorto(areaContents: AreaContents, areaIndex: number): Built
       windWheel.rotation.z -= 1.4 * dt;
       sea.moveWaves(dt);
       updateBoats(time);
-      updateFountain(time);
       updateGulls();
       for (const playSound of playSounds) playSound(dt);
       playerPos.x = player.pos.x - origin.x;

@@ -1,8 +1,8 @@
 import { BackSide, Color, Mesh, ShaderMaterial, SphereGeometry } from 'three';
-import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { camera } from '../../engine/core/stage';
 import { grainTexture } from '../../engine/world/noise-texture';
+import { clockUniform } from '../../engine/world/surface-shader';
 import { contentsOfArea } from '../inner/world';
 
 /** Direction of the moon, a little east of north: metres to the east for each metre to the north. */
@@ -61,7 +61,7 @@ const getSkyDome = once(() => {
       high: { value: new Color() },
       night: { value: 0 },
       dusk: { value: 0 },
-      clock: { value: 0 },
+      clock: clockUniform,
       grain: { value: grainTexture() },
     },
     vertexShader: `varying vec3 vWay;
@@ -100,7 +100,7 @@ export function drawSky(areaIndex: number, horizon: Color, night: number, dusk: 
     .copy(ZENITH_COLOURS.day)
     .lerp(ZENITH_COLOURS.dusk, dusk)
     .lerp(ZENITH_COLOURS.night, night);
-  for (const [name, value] of Object.entries({ night, dusk, clock: game.time })) {
+  for (const [name, value] of Object.entries({ night, dusk })) {
     if (shares[name]) shares[name].value = value;
   }
 }

@@ -7,7 +7,6 @@ import {
   MeshLambertMaterial,
 } from 'three';
 import { clamp } from '../../engine/core/maths';
-import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 
 /** The ground of an open place, in the place's coordinates. */
@@ -131,12 +130,9 @@ export function makeSoil({ colours, waterlineHeight, slope = 0.16, ...soil }: So
   const material = new MeshLambertMaterial();
   const colourUniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
   setSurfaceShader(material, {
-    uniforms: {
-      grain: { value: grainTexture() },
-      ...Object.fromEntries(
-        Object.entries(colours).map(([name, colour]) => [name, colourUniform(colour)]),
-      ),
-    },
+    uniforms: Object.fromEntries(
+      Object.entries(colours).map(([name, colour]) => [name, colourUniform(colour)]),
+    ),
     attributes: `attribute vec4 lie;${soil.distanceIntoRiver ? ' attribute float cut;' : ''}`,
     varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.distanceIntoRiver ? ' varying float vCut;' : ''}`,
     vertexCode: `vSpot = position.xz; vLie = lie;${soil.distanceIntoRiver ? ' vCut = cut;' : ''}`,

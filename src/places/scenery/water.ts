@@ -11,7 +11,6 @@ import { stdMat } from '../../engine/core/meshes';
 import { randomBetween } from '../../engine/core/random';
 import { everySeconds } from '../../engine/core/steps';
 import { audio, noise } from '../../engine/sound/audio';
-import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 import { WAVES_SHADER } from '../../engine/world/water';
 
@@ -88,7 +87,6 @@ export function makeWater({
     }
   }
   geometry.setAttribute('offshore', new Float32BufferAttribute(offshoreDistances, 1));
-  const clock = { value: 0 };
   const material = stdMat(colour ? 0xffffff : 0x2f8fc6, {
     vertexColors: !!colour,
     roughness: 0.22,
@@ -99,7 +97,7 @@ export function makeWater({
     opacity: 0.94,
   });
   setSurfaceShader(material, {
-    uniforms: { grain: { value: grainTexture() }, clock, glitter: { value: glitter } },
+    uniforms: { glitter: { value: glitter } },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot, vEye; varying float vOut;',
     vertexCode: `vSpot = position.xz;
@@ -111,7 +109,7 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
   const mesh = new Mesh(geometry, material);
   mesh.position.set(centreX, centreY, centreZ);
   mesh.renderOrder = 1;
-  const updateWaves = everySeconds(WAVE_UPDATE_INTERVAL, () => {
+  const moveWaves = everySeconds(WAVE_UPDATE_INTERVAL, () => {
     const time = game.time;
     for (let i = 0; i < points.count; i++) {
       const x = restPositions[3 * i] as number;
@@ -130,10 +128,7 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
     dimAtNight: (night: number) => {
       material.emissiveIntensity = 0.3 - 0.22 * night;
     },
-    moveWaves: (dt: number) => {
-      clock.value = game.time;
-      updateWaves(dt);
-    },
+    moveWaves,
   };
 }
 

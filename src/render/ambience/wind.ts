@@ -4,13 +4,11 @@ import { view } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { patchShader } from '../../engine/core/shaders';
 import { breeze } from '../../engine/models/sway';
-import { setSurfaceShader } from '../../engine/world/surface-shader';
+import { motionClockUniform, setSurfaceShader } from '../../engine/world/surface-shader';
 import { TI } from '../../engine/world/trees';
 import { rainStrength } from '../../farm/weather';
 import { pondWaterMaterial } from '../../production/fishing/pond';
 
-/** Shader value for everything that sways: the time, in seconds. */
-const windTime = { value: 0 };
 /** Shader value for everything that sways: the strength of the wind. */
 const windStrength = { value: 1 };
 
@@ -29,7 +27,7 @@ function ambVento(material: Material, swayAmount: number, isCentred: boolean): v
   const swayFactorCode = isCentred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
   material.onBeforeCompile = (shader, renderer) => {
     originalCallback.call(material, shader, renderer);
-    setFields(shader.uniforms, { vento: windTime, forca: windStrength });
+    setFields(shader.uniforms, { vento: motionClockUniform, forca: windStrength });
     const vertices = patchShader(
       shader.vertexShader,
       '#include <begin_vertex>',
@@ -56,7 +54,7 @@ const RIPPLE_SHADER = `#include <color_fragment>
 
 function ambAgua(water: Material): void {
   setSurfaceShader(water, {
-    uniforms: { vento: windTime },
+    uniforms: { vento: motionClockUniform },
     attributes: '',
     varyings: 'varying vec2 vWater;',
     vertexCode: 'vWater = (modelMatrix * vec4(transformed, 1.0)).xz;',
@@ -80,5 +78,4 @@ export function updateWind(): void {
   const isInGame = game.state !== 'menu';
   windStrength.value = view.prefersReducedMotion ? 0 : 1 + 1.4 * (isInGame ? rainStrength() : 0);
   if (isInGame) breeze.value.set(game.time, AMB_V.planta * windStrength.value);
-  if (!view.prefersReducedMotion) windTime.value = game.time;
 }

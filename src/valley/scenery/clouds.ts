@@ -7,9 +7,8 @@ import {
   PlaneGeometry,
   ShaderMaterial,
 } from 'three';
-import { game } from '../../engine/core/game';
-import { view } from '../../engine/core/page';
 import type { Point3D } from '../../engine/core/points';
+import { motionClockUniform } from '../../engine/world/surface-shader';
 
 /** A point from which puffs of smoke or mist rise. */
 export interface PuffSource extends Point3D {
@@ -92,10 +91,9 @@ export function createPuffs(
   });
   geometry.setAttribute('home', new InstancedBufferAttribute(new Float32Array(startPoints), 4));
   geometry.setAttribute('kind', new InstancedBufferAttribute(new Float32Array(puffSizes), 3));
-  const clockUniform = { value: 0 };
   const colourUniform = { value: dayColour.clone() };
   const material = new ShaderMaterial({
-    uniforms: { clock: clockUniform, tone: colourUniform, pace: { value: risesPerSecond } },
+    uniforms: { clock: motionClockUniform, tone: colourUniform, pace: { value: risesPerSecond } },
     vertexShader: VERTEX_SHADER,
     fragmentShader: FRAGMENT_SHADER,
     transparent: true,
@@ -107,9 +105,6 @@ export function createPuffs(
   mesh.renderOrder = 3;
   parent.add(mesh);
   return {
-    animate: () => {
-      if (!view.prefersReducedMotion) clockUniform.value = game.time;
-    },
     setDarkness: (darkness: number) =>
       void colourUniform.value.copy(dayColour).lerp(nightColour, darkness),
   };

@@ -1,8 +1,6 @@
 import { BufferAttribute, BufferGeometry, Mesh } from 'three';
-import { game } from '../../engine/core/game';
 import { clamp, smoothstep } from '../../engine/core/maths';
 import { stdMat } from '../../engine/core/meshes';
-import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 import { glitter } from '../../places/scenery/water';
 import {
@@ -178,7 +176,6 @@ export function createStreams() {
   setAttribute('flow', flowValues, 3);
   geometry.computeVertexNormals();
 
-  const clockUniform = { value: 0 };
   const nightUniform = { value: 0 };
   const material = stdMat(0xffffff, {
     roughness: 0.3,
@@ -187,12 +184,7 @@ export function createStreams() {
   });
   material.flatShading = false;
   setSurfaceShader(material, {
-    uniforms: {
-      grain: { value: grainTexture() },
-      clock: clockUniform,
-      night: nightUniform,
-      glitter: { value: glitter },
-    },
+    uniforms: { night: nightUniform, glitter: { value: glitter } },
     attributes: 'attribute float deep; attribute vec3 flow;',
     varyings: 'varying vec2 vSpot, vEye; varying float vDeep; varying vec3 vFlow;',
     vertexCode: `vSpot = position.xz; vDeep = deep; vFlow = flow;
@@ -204,9 +196,6 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
   mesh.receiveShadow = true;
   return {
     mesh,
-    animate: () => {
-      clockUniform.value = game.time;
-    },
     setNight: (night: number) => {
       material.emissiveIntensity = 0.12 * (1 - night);
       nightUniform.value = night;

@@ -94,9 +94,7 @@ export async function valeMonta(
     },
     animate: (dt) => {
       sea.moveWaves(dt);
-      streams.animate();
-      waterfall.animate(dt);
-      smoke.animate();
+      waterfall.playRoar(dt);
       sparkleGems();
       updateKite?.();
       fireflies.animate();

@@ -1,9 +1,7 @@
 import { BufferAttribute, DoubleSide, type Group, Mesh, PlaneGeometry } from 'three';
-import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
 import { moveVertices } from '../../engine/core/shapes';
 import { audio, noise } from '../../engine/sound/audio';
-import { grainTexture } from '../../engine/world/noise-texture';
 import { setSurfaceShader } from '../../engine/world/surface-shader';
 import { rockGeometry } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
@@ -100,7 +98,6 @@ export function createWaterfall(parent: Group) {
   for (let i = 0; i < uv.count; i++) fallCoordinates.set([uv.getX(i), 1 - uv.getY(i)], 2 * i);
   geometry.setAttribute('fall', new BufferAttribute(fallCoordinates, 2));
   geometry.computeVertexNormals();
-  const clockUniform = { value: 0 };
   const nightUniform = { value: 0 };
   const material = stdMat(0xffffff, {
     transparent: true,
@@ -110,7 +107,7 @@ export function createWaterfall(parent: Group) {
     emissiveIntensity: 0.22,
   });
   setSurfaceShader(material, {
-    uniforms: { grain: { value: grainTexture() }, clock: clockUniform, night: nightUniform },
+    uniforms: { night: nightUniform },
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',
     vertexCode: 'vFall = fall;',
@@ -132,12 +129,7 @@ export function createWaterfall(parent: Group) {
       noise(1.2, 0.05 * (1 - distance / HEARING_DISTANCE), 900, 0.4, 900, audio.amb);
   });
   return {
-    animate: (dt: number) => {
-      const { time } = game;
-      clockUniform.value = time;
-      mist.animate();
-      playRoar(dt);
-    },
+    playRoar,
     setNight: (night: number) => {
       material.emissiveIntensity = 0.22 - 0.16 * night;
       nightUniform.value = night;
