@@ -2,15 +2,14 @@ import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { type Pos, pointAbove } from '../engine/core/points';
-import { setFields } from '../engine/core/set';
 import { countWithName } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';
 import { sfx } from '../engine/sound/sfx';
 import { startTreeFall } from '../engine/world/falling-trees';
-import { flushRocks, type Rock, rockRadius, rocks, setRockVisual } from '../engine/world/rocks';
-import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engine/world/trees';
+import { flushRocks, type Rock, rockRadius, rocks, setRockStage } from '../engine/world/rocks';
+import { flushTrees, setTreeStage, type Tree, treeRadius, trees } from '../engine/world/trees';
 import { canStartAct, onImpact, startAct } from './actions';
 import { give } from './bag';
 import { buffOn } from './buffs';
@@ -39,6 +38,7 @@ export function damageTree(tree: Tree, power: number, from: Pos): number {
   if (tree.hp > 0) return 0;
   startTreeFall(tree, from);
   setTreeStage(tree, 'stump');
+  flushTrees();
   const leafColour = tree.pine ? 0x2f6b3a : 0x6aa140;
   burst(pointAbove(tree, 2.5 * tree.size), leafColour, 22, 3.5, 3, 0.9, 1.4);
   return woodYield(tree);
@@ -49,15 +49,10 @@ export function damageRock(rock: Rock, power: number): number {
   rock.hp -= power;
   rock.shake = SHAKE_TIME;
   if (rock.hp > 0) return 0;
-  removeRock(rock);
+  setRockStage(rock, 'gone');
+  flushRocks();
   burst(pointAbove(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
   return stoneYield(rock);
-}
-
-function removeRock(rock: Rock): void {
-  setFields(rock, { stage: 'gone', timer: 0, shake: 0 });
-  setRockVisual(rock);
-  flushRocks();
 }
 
 /**
@@ -71,6 +66,7 @@ const treeFellingHelp = defineVisitorHelp('arvore', {
     if (!tree?.reach || tree.stage !== (stumpSuffix ? 'stump' : 'tree')) return 0;
     const woodCount = stumpSuffix ? 1 : woodYield(tree);
     setTreeStage(tree, stumpSuffix ? 'gone' : 'stump');
+    flushTrees();
     giveToOwner('madeira', woodCount);
     return woodCount;
   },
@@ -81,7 +77,8 @@ const rockBreakingHelp = defineVisitorHelp('pedra', {
   apply: (index, giveToOwner) => {
     const rock = rocks[Number(index)];
     if (rock?.stage !== 'rock') return 0;
-    removeRock(rock);
+    setRockStage(rock, 'gone');
+    flushRocks();
     giveToOwner('pedra', stoneYield(rock));
     return stoneYield(rock);
   },
@@ -124,18 +121,12 @@ export const chopTree = hook((tree: Tree): void => {
 
 function pullStump(tree: Tree) {
   setTreeStage(tree, 'gone');
+  flushTrees();
   give('madeira', 1);
   sfx.chop();
   burst(pointAbove(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
   floatText(pointAbove(tree, 1.2), '+1 madeira · toco arrancado', 'info');
   reportVisitorHelp(treeFellingHelp, `${trees.indexOf(tree)}:toco`, { m: 1 });
-}
-
-/** Sets a tree's stage, e.g. to a stump. */
-function setTreeStage(tree: Tree, stage: Tree['stage']): void {
-  setFields(tree, { stage, timer: 0, shake: 0 });
-  setTreeVisual(tree);
-  flushTrees();
 }
 
 /** Hits a rock once with the pickaxe. */

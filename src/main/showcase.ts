@@ -3,8 +3,8 @@ import { game } from '../engine/core/game';
 import { fog, hemi, stage, sun } from '../engine/core/stage';
 import type { CropKey } from '../engine/world/crop-kinds';
 import { containsPoint } from '../engine/world/land';
-import { flushRocks, rocks, setRockVisual } from '../engine/world/rocks';
-import { flushTrees, setTreeVisual, trees } from '../engine/world/trees';
+import { flushRocks, rocks, setRockStage } from '../engine/world/rocks';
+import { flushTrees, setTreeStage, trees } from '../engine/world/trees';
 import { addAnimal } from '../farm/animals/animals';
 import { createTilledBed } from '../farm/beds';
 import { addBuilding } from '../farm/building/building';
@@ -29,14 +29,8 @@ interface TreeOrRock {
 const isInClearedArea = (treeOrRock: TreeOrRock) => containsPoint(CLEARED_AREA, treeOrRock);
 
 function removeTreesAndRocks() {
-  for (const tree of trees.filter(isInClearedArea)) {
-    tree.stage = 'gone';
-    setTreeVisual(tree);
-  }
-  for (const rock of rocks.filter(isInClearedArea)) {
-    rock.stage = 'gone';
-    setRockVisual(rock);
-  }
+  for (const tree of trees.filter(isInClearedArea)) setTreeStage(tree, 'gone');
+  for (const rock of rocks.filter(isInClearedArea)) setRockStage(rock, 'gone');
   flushTrees();
   flushRocks();
 }

@@ -1,6 +1,7 @@
 import { nearest } from '../core/maths';
 import { isNear } from '../core/points';
 import { noise2 } from '../core/random';
+import { setFields } from '../core/set';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { containsPoint } from './land';
@@ -111,6 +112,13 @@ export function setRockVisual(rock: Rock): void {
     ROCK_COLOURS[rock.instanceIndex % 3],
   );
   rockInstances.hasChanges = true;
+}
+
+/** Breaks a rock `timer` seconds ago, or brings it back. The change shows after `flushRocks`. */
+export function setRockStage(rock: Rock, stage: Rock['stage'], timer = 0): void {
+  setFields(rock, { stage, timer, shake: 0 });
+  if (stage === 'rock') rock.hp = ROCK_HP;
+  setRockVisual(rock);
 }
 
 /** Shows what `setRockVisual` has changed. */

@@ -2,6 +2,7 @@ import type { MeshStandardMaterial } from 'three';
 import { clamp, nearest } from '../core/maths';
 import { isNear } from '../core/points';
 import { noise2 } from '../core/random';
+import { setFields } from '../core/set';
 import { patchShader } from '../core/shaders';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
@@ -42,7 +43,7 @@ export const trees: Tree[] = [];
 
 export const TREE_HP = { pine: 5, oak: 6 };
 /** Number of blows that fell a full-grown tree. */
-export const treeHp = (isPine: boolean) => (isPine ? TREE_HP.pine : TREE_HP.oak);
+const treeHp = (isPine: boolean) => (isPine ? TREE_HP.pine : TREE_HP.oak);
 /** Seconds until a sapling grows where a tree was cut. */
 export const STUMP_TIME = 100;
 /** Seconds until a sapling is a full-grown tree. */
@@ -240,6 +241,13 @@ export function setTreeVisual(tree: Tree): void {
   const stumpSize = tree.stage === 'stump' ? tree.size : 0;
   setInst(TI.stumps, tree.trunkIndex, x, y, z, stumpSize, stumpSize && 0.35, stumpSize, yaw);
   TI.hasChanges = true;
+}
+
+/** Sets a tree's stage, which began `timer` seconds ago. The change shows after `flushTrees`. */
+export function setTreeStage(tree: Tree, stage: Tree['stage'], timer = 0): void {
+  setFields(tree, { stage, timer, shake: 0 });
+  if (stage === 'tree') tree.hp = treeHp(tree.pine);
+  setTreeVisual(tree);
 }
 
 /** Shows what `setTreeVisual` has changed. */
