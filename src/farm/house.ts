@@ -23,7 +23,7 @@ import { SPOT_KINDS, usoNaMarca } from './use';
 /** Moves the player into the house. Implemented by the module of its doorway. */
 export const enterHouse = hook((): void => {});
 
-/** Called after the house's level has been set. Other modules then update the room and the renovation's icon. */
+/** Called after the house's level has been set. Other modules then update the room. */
 export const houseChanged = hook((): void => {});
 
 /** True if something is cooking on the stove. Implemented by the stove's module. */

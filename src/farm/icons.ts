@@ -3,15 +3,13 @@ import { game } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
 import { addGroup } from '../engine/core/meshes';
 import { gBox } from '../engine/core/shapes';
-import { addIcons, isQuietMoment, rerenderIcon } from '../engine/icons/factory';
+import { addIcons, isQuietMoment } from '../engine/icons/factory';
 import type { IconRecipe } from '../engine/icons/recipe';
 import { addPart } from '../engine/icons/shaping';
-import { buildFarmHouse } from '../engine/models/farm-house';
 import { smooth } from '../engine/models/palette';
 import { buildAnimalHouse } from '../engine/models/pens';
 import { animalOf } from './animals/kinds';
 import { BUILDS } from './catalogue';
-import { HOUSE_MAX, house, houseChanged } from './house';
 import { ITEMS } from './items';
 import { player } from './player';
 
@@ -66,10 +64,6 @@ addIcons(() =>
     ];
   }),
 );
-
-/** The renovation's icon shows the next level of the house. */
-addIcons(() => [['b_reforma', () => buildFarmHouse(Math.min(house.lvl + 1, HOUSE_MAX))]]);
-houseChanged.after(() => rerenderIcon('b_reforma'));
 
 // don't render icons while the player walks or works
 isQuietMoment.answer(

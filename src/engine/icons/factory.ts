@@ -56,8 +56,6 @@ const DEFAULT_VIEW_DIRECTION: Vec3 = [1, 0.85, 1.3];
 const queuedIcons = new Map<string, IconRecipe[]>();
 /** Keys of the queued icons that the page wants to show now, so they are rendered first. */
 const requestedIconKeys = new Set<string>();
-/** True once all icons are rendered. If one is queued after that, `renderQueuedIcons` has to run again. */
-let isRenderingDone = false;
 
 /**
  * Icons that are rendered, but whose pixels are still on the graphics card. Maps each key to the function that shows
@@ -74,22 +72,12 @@ export const isQuietMoment = hook(() => true);
  */
 export function renderIcons(): void {
   setFields(ICONS, DRAWING_URLS);
-  queueIcons(getIconRecipes().filter(([key]) => !Object.hasOwn(DRAWING_URLS, key)));
+  for (const recipe of getIconRecipes()) {
+    const [key] = recipe;
+    if (!Object.hasOwn(DRAWING_URLS, key))
+      queuedIcons.set(key, [recipe, ...(queuedIcons.get(key) ?? [])]);
+  }
   renderQueuedIcons(openStudio()); // this blocks the page longest, so it happens now, before anybody plays
-}
-
-/** Queues an icon to be rendered again, because its model has changed. */
-export function rerenderIcon(key: string): void {
-  queueIcons(getIconRecipes().filter((recipe) => recipe[0] === key));
-  if (isRenderingDone) renderQueuedIcons();
-}
-
-/** Adds icons to the queue of those to render. */
-function queueIcons(recipesToQueue: IconRecipe[]) {
-  const recipesByKey = new Map<string, IconRecipe[]>();
-  for (const recipe of recipesToQueue)
-    recipesByKey.set(recipe[0], [recipe, ...(recipesByKey.get(recipe[0]) ?? [])]);
-  for (const [key, iconRecipes] of recipesByKey) queuedIcons.set(key, iconRecipes);
 }
 
 /** Builds the model of an icon, from its newest recipe that works. */
@@ -105,9 +93,8 @@ function buildIconModel(key: string) {
   return undefined;
 }
 
-/** Renders an icon. If that fails, the key keeps the icon that it had. */
+/** Renders an icon. If that fails, the key has none. */
 async function renderIcon(key: string, studio: Studio, renderedIcons: RenderedIcons) {
-  const recipes = queuedIcons.get(key);
   const iconModel = buildIconModel(key);
   try {
     if (iconModel) {
@@ -116,32 +103,28 @@ async function renderIcon(key: string, studio: Studio, renderedIcons: RenderedIc
       await studio.compileShaders(model);
       const shouldOutline = distanceFactor >= 1 && !KEYS_WITHOUT_OUTLINE.test(key);
       const getImageUrl = studio.renderModel(model, view, distanceFactor, shouldOutline);
-      renderedIcons.set(key, () => showIcon(key, getImageUrl, recipes));
+      renderedIcons.set(key, () => showIcon(key, getImageUrl));
       return;
     }
   } catch (error) {
     if (studio.isContextLost()) return;
     console.error(`icons: no picture of ${key}`, error);
   }
-  unqueueIcon(key, recipes);
+  unqueueIcon(key);
 }
 
 /** Shows a rendered icon on the page, after its pixels were read back from the graphics card. */
-function showIcon(key: string, getImageUrl: () => string, recipes?: IconRecipe[]) {
+function showIcon(key: string, getImageUrl: () => string) {
   try {
     ICONS[key] = getImageUrl();
   } catch (error) {
     console.error(`icons: no picture of ${key}`, error);
   }
-  unqueueIcon(key, recipes);
+  unqueueIcon(key);
 }
 
-/**
- * Takes an icon off the queue, and updates the images on the page that wait for it. Does nothing if the icon was queued
- * again meanwhile.
- */
-function unqueueIcon(key: string, recipes?: IconRecipe[]) {
-  if (queuedIcons.get(key) !== recipes) return;
+/** Takes an icon off the queue, and updates the images on the page that wait for it. */
+function unqueueIcon(key: string) {
   queuedIcons.delete(key);
   if (requestedIconKeys.delete(key)) applyIcons(document, key);
 }
@@ -182,14 +165,13 @@ const MAX_CONTEXT_LOSSES = 5;
 
 /** Renders all waiting icons, in steps so small that no frame of the game is delayed. */
 async function renderQueuedIcons(studio?: Studio | null) {
-  isRenderingDone = false;
   do await new Promise(requestAnimationFrame);
   while (stage.renderer?.info.render.frame === 0); // lets the farm's first frame come first
   let contextLossCount = 0;
   while (queuedIcons.size) {
     await waitForQuietMoment();
     studio ??= contextLossCount < MAX_CONTEXT_LOSSES ? openStudio() : null;
-    if (!studio) for (const [key, recipes] of queuedIcons) unqueueIcon(key, recipes);
+    if (!studio) for (const key of queuedIcons.keys()) unqueueIcon(key);
     else if (await renderBatch(studio)) contextLossCount = 0;
     else {
       contextLossCount++;
@@ -198,7 +180,6 @@ async function renderQueuedIcons(studio?: Studio | null) {
     }
   }
   studio?.close();
-  isRenderingDone = true;
 }
 
 /** Waits until nobody would notice that the page stops for a moment, or until the page asks for an icon. */

@@ -1,11 +1,9 @@
 import { Group } from 'three';
 import { gBox } from '../core/shapes';
 import { buildFarmHouse } from '../models/farm-house';
-import { buildKitchen } from '../models/kitchen';
 import { buildLamp } from '../models/lamp';
 import { buildMuralModel } from '../models/order-board';
 import { smooth } from '../models/palette';
-import { buildScarecrow } from '../models/scarecrow';
 import { buildPathTile } from '../models/stone-path';
 import { buildWell } from '../models/well';
 import { buildWorker, SHIRTS } from '../models/worker';
@@ -17,24 +15,14 @@ import { addPart } from './shaping';
 export const FARM_ICONS: readonly IconRecipe[] = [
   ['poco', () => buildWell(0x3f6fa8).group],
   ['mural', () => buildMuralModel().group, [0.35, 0.2, 1]],
-  ['b_espantalho', () => buildScarecrow().group],
   ['b_luminaria', buildLitLamp, [1, 0.5, 1.3]],
-  ['b_cozinha', buildKitchenIcon],
   ['b_caminho', buildPathSquare, [0.5, 1.6, 1]],
-  ['b_casa_trab', () => buildWorkerHouse(1).group],
   ...[2, 3, 4, 5, 6].map(
     (level): IconRecipe => [`b_casa_trab${level}`, () => buildWorkerHouse(level).group],
   ),
   ...[1, 2, 3, 4].map((level): IconRecipe => [`b_casa${level}`, () => buildFarmHouse(level)]),
   ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
 ];
-
-/** Builds the kitchen without the firelight on the ground, since an icon has no ground. */
-function buildKitchenIcon() {
-  const { group, fire } = buildKitchen();
-  fire.light.removeFromParent();
-  return group;
-}
 
 function buildLitLamp() {
   const { group, bulb, groundGlow, halo } = buildLamp();

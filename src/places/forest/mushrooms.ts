@@ -8,7 +8,6 @@ import { integer, listSkippingInvalid, orDefault } from '../../engine/core/schem
 import { ball, gCyl, latheGeometry, sharedGeometry } from '../../engine/core/shapes';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
-import { addIcons } from '../../engine/icons/factory';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
@@ -131,8 +130,6 @@ export const buildMushroom = (): Group =>
     }
     return group;
   });
-
-addIcons(() => [['cogumelo', buildMushroom, [0.6, 0.5, 1.3]]]);
 
 /** True if the player has picked the mushroom with this index today. It grows back the next day. */
 export const isPicked = (i: number) => {

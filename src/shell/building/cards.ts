@@ -22,6 +22,7 @@ import {
   isInBuildMenu,
   lvlChip,
 } from '../../farm/catalogue';
+import { HOUSE_MAX, house } from '../../farm/house';
 import { closePanels } from '../../farm/page';
 import { createPressConfirmation } from '../press-confirmation';
 import { adaptTextToControls } from '../words';
@@ -253,7 +254,9 @@ function siteCard(site: Site): BuildCard {
       : 'Material entregue';
   return {
     look: 'site',
-    icon: `b_${site.type}`,
+    // the renovation's icon shows the next level of the house
+    icon:
+      site.type === 'reforma' ? `b_casa${Math.min(house.lvl + 1, HOUSE_MAX)}` : `b_${site.type}`,
     tagText: 'Obra',
     isTagGolden: true,
     name: def?.name ?? '',
