@@ -123,11 +123,7 @@ export function ilhaBuildIlha(areaContents: AreaContents, areaIndex: number): Bu
   const playGullCries = atRandomIntervals(6, 15, playGullCry);
   return {
     updateLight: (night, evening) => {
-      updateSky(areaIndex, night, {
-        hemi: [0.48, 0.4],
-        pointLights: [0.06, 0.32],
-        repairCount: ilha.stage,
-      });
+      updateSky(areaIndex, night, { hemi: [0.48, 0.4], pointLights: [0.06, 0.32] });
       updateSun(night, evening);
       updateLampLight(night);
       sea.dimAtNight(night);

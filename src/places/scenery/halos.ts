@@ -9,17 +9,12 @@ interface Halo {
   areaIndex: number;
   /** phase of the flicker, in radians */
   phase: number;
-  /** number of repairs on grandfather's island that must be finished before the halo shines; 0 in other places */
-  minRepairs: number;
   isAlwaysLit: boolean;
 }
 
 const halos: Halo[] = [];
 
-/**
- * Adds a glow to a lamp at (x, y, z); `size` is its diameter in metres. It shines only at night, unless `isAlwaysLit`,
- * and only once `minRepairs` repairs on the island are finished.
- */
+/** Adds a glow to a lamp at (x, y, z); `size` is its diameter in metres. It shines only at night, unless `isAlwaysLit`. */
 export function ilhaHalo(
   group: Group,
   areaIndex: number,
@@ -28,7 +23,6 @@ export function ilhaHalo(
   z: number,
   size = 2.2,
   color = 0xffc870,
-  minRepairs = 0,
   isAlwaysLit = false,
 ): void {
   const sprite = new Sprite(new SpriteMaterial({ ...glowMaterialSettings(), color, opacity: 0 }));
@@ -36,18 +30,17 @@ export function ilhaHalo(
   sprite.scale.setScalar(size);
   sprite.visible = false;
   group.add(sprite);
-  halos.push({ sprite, areaIndex, phase: halos.length * 2.4, minRepairs, isAlwaysLit });
+  halos.push({ sprite, areaIndex, phase: halos.length * 2.4, isAlwaysLit });
 }
 
 /** Updates the glows of a place; `night` says how much it is night, 0 to 1. */
-export function updateHalos(areaIndex: number, night: number, repairCount = 0): void {
+export function updateHalos(areaIndex: number, night: number): void {
   const { time } = game;
   for (const halo of halos) {
     if (halo.areaIndex !== areaIndex) continue;
-    const { sprite, phase, minRepairs, isAlwaysLit } = halo;
+    const { sprite, phase, isAlwaysLit } = halo;
     const flicker = 0.06 * Math.sin(7 * time + phase) + 0.04 * Math.sin(13 * time + phase);
-    sprite.material.opacity =
-      minRepairs > repairCount ? 0 : (isAlwaysLit ? 1 : night) * (0.62 + flicker);
+    sprite.material.opacity = (isAlwaysLit ? 1 : night) * (0.62 + flicker);
     sprite.visible = sprite.material.opacity > 0.01;
   }
 }

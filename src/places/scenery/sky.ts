@@ -38,12 +38,11 @@ const MOON_REFLECTION_COLOUR = new Color(0xdfe6ff);
  * Sets light, sky and fog of an open place; `night` says how much it is night, 0 to 1.
  * `hemi`: intensity of the hemisphere light by day and at night.
  * `pointLights`: factor for the intensity of the point lights near the player, by day and at night.
- * `repairCount`: number of finished repairs on the island, which decides which lamps shine.
  */
 export function updateSky(
   areaIndex: number,
   night: number,
-  { hemi = [1, 0.42], pointLights: pointLightFactors = [0.06, 0.6], repairCount = 0 } = {},
+  { hemi = [1, 0.42], pointLights: pointLightFactors = [0.06, 0.6] } = {},
 ): void {
   const def = AREAS[areaIndex];
   if (!def) return;
@@ -86,5 +85,5 @@ export function updateSky(
     direction,
   );
   glowMat().color.setScalar(0.78 + 0.22 * night);
-  updateHalos(areaIndex, night, repairCount);
+  updateHalos(areaIndex, night);
 }

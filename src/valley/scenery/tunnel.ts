@@ -60,7 +60,7 @@ export function addTunnel(site: Site): void {
     ilhaBeam(pieces, gBox(1, 1, 1), POST_COLOUR, x + 1.9, 2.75, z, x + 1.45, 2.75, z, 0.1);
     ilhaPut(glowingPieces, gBox(0.24, 0.32, 0.24), LAMP_COLOUR, ilhaMat(x + 1.6, 2.5, z));
     addPiece(gBox(0.32, 0.06, 0.32), 0x2b2724, x + 1.6, 2.7, z);
-    ilhaHalo(areaContents.group, areaIndex, x + 1.6, 2.5, z, 2.6, 0xffc870, 0, true);
+    ilhaHalo(areaContents.group, areaIndex, x + 1.6, 2.5, z, 2.6, 0xffc870, true);
   }
   addPostsWithBeam(pieces, 51.1);
   ilhaPut(glowingPieces, gBox(4, 3.4, 0.1), 0xfff3cf, ilhaMat(x, 1.7, 51.4));

@@ -102,7 +102,7 @@ export const buildFishingHut = (site: RepairSite) =>
       FISHING_HUT_TRANSFORM,
     );
     const lampMatrix = ilhaMat(-1.2, 1.85, 1.2).premultiply(FISHING_HUT_TRANSFORM).elements;
-    ilhaHalo(group, areaIndex, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4, undefined, 5);
+    ilhaHalo(group, areaIndex, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4);
 
     const cat = buildSleepingCat();
     const catMatrix = ilhaMat(-0.05, 0.16, 1.48).premultiply(FISHING_HUT_TRANSFORM).elements;

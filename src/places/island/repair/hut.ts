@@ -599,5 +599,5 @@ export const buildWallsAndDoor = (site: RepairSite) =>
       HUT_TRANSFORM,
     );
     const lampMatrix = ilhaMat(...lampPosition).premultiply(HUT_TRANSFORM).elements;
-    ilhaHalo(group, areaIndex, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4, undefined, 2);
+    ilhaHalo(group, areaIndex, lampMatrix[12], lampMatrix[13], lampMatrix[14], 2.4);
   });

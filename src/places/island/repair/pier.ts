@@ -163,7 +163,7 @@ export const buildNewPier = (site: RepairSite) =>
     for (const y of [-0.55, -0.25, 0.05, 0.35]) {
       addBox(pieces, undefined, pickNewWoodColour(random), [PIER_X, y, 15.62], [0.44, 0.05, 0.06]);
     }
-    ilhaLampPost(pieces, glowingPieces, group, areaIndex, PIER_X - 0.85, 14.9, 2.1, undefined, 3);
+    ilhaLampPost(pieces, glowingPieces, group, areaIndex, PIER_X - 0.85, 14.9, 2.1);
 
     const boat = buildDinghy(random);
     boat.position.set(PIER_X + 1.95, 0.02, 13.6);

@@ -143,7 +143,7 @@ function buildStove({ pieces, group, areaIndex, random }: RepairGroup) {
   fire.position.set(...hutToIsland(...stoveToHut(0, 0.21, 0.14)));
   group.add(fire);
   obra.fire = fire;
-  ilhaHalo(group, areaIndex, ...hutToIsland(...stoveToHut(0, 0.5, 0.5)), 2.8, 0xffa850, 4);
+  ilhaHalo(group, areaIndex, ...hutToIsland(...stoveToHut(0, 0.5, 0.5)), 2.8, 0xffa850);
 
   const smokePuffs = new Group();
   const [x, y, z] = hutToIsland(...chimneyTop);
