@@ -419,14 +419,20 @@ test('friends can host an always open farm without its owner, and it is saved wh
   for (const { close } of [owner, firstFriend, secondFriend, stranger]) close();
 });
 
-test('if the host’s page was closed with unsaved changes, friends read that the connection was lost', async () => {
-  const [owner, friend] = await connectAccounts('Apressada', 'Herdeira');
+/** Connects two new accounts, which are friends, to an always open farm. The first owns and hosts it. */
+async function playOnAlwaysOpenFarm(ownerNick: string, friendNick: string) {
+  const [owner, friend] = await connectAccounts(ownerNick, friendNick);
   befriend(owner.id, friend.id);
   owner.send(hostFrame);
   const { room } = await owner.receive('hosted');
   setAlwaysOpen(owner.id, true);
   friend.send({ t: 'join', room: room.id });
   await friend.receive('joined');
+  return [owner, friend] as const;
+}
+
+test('if the host’s page was closed with unsaved changes, friends read that the connection was lost', async () => {
+  const [owner, friend] = await playOnAlwaysOpenFarm('Apressada', 'Herdeira');
   owner.send({ t: 'save', data: { day: 4 } });
   owner.send({ t: 'relay', d: { k: 'time' } });
   await friend.receive('relay');
@@ -435,13 +441,7 @@ test('if the host’s page was closed with unsaved changes, friends read that th
 });
 
 test('if the host signs out in another tab, friends continue with the farm as it is', async () => {
-  const [owner, friend] = await connectAccounts('Distraída', 'Atenta');
-  befriend(owner.id, friend.id);
-  owner.send(hostFrame);
-  const { room } = await owner.receive('hosted');
-  setAlwaysOpen(owner.id, true);
-  friend.send({ t: 'join', room: room.id });
-  await friend.receive('joined');
+  const [owner, friend] = await playOnAlwaysOpenFarm('Distraída', 'Atenta');
   await sendRequest('POST', '/logout', undefined, owner.token);
   await owner.receive('last');
   owner.send({ t: 'save', data: { day: 9 } });
