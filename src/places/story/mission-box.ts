@@ -5,7 +5,6 @@ import { hook } from '../../engine/core/hook';
 import { $, setHidden } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { randomBetween } from '../../engine/core/random';
-import { booleanSchema } from '../../engine/core/schemas';
 import { setFields } from '../../engine/core/set';
 import { everySeconds, FRAME_STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
@@ -16,7 +15,6 @@ import { actingGuest } from '../../farm/deed';
 import { movePlayerTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
-import { storedValue } from '../../shell/device';
 import '../../shell/hud'; // the mission box hangs in the HUD's upper left corner
 import {
   campPendente,
@@ -43,10 +41,7 @@ missaoBox.className = 'at-home nova';
 missaoBox.hidden = true;
 missionColumn.append(missaoBox);
 
-/** Whether the player has folded the box, not opened it, when they last used it. Saved on this device. */
-const savedIsFolded = storedValue('trv-mbox-min', booleanSchema, false);
 const boxState = {
-  hasFolded: savedIsFolded.read(),
   /** text of the offer that the box shows */
   text: '',
   /** new offers start folded */
@@ -56,8 +51,7 @@ const boxState = {
 };
 
 function setExpanded(isExpanded: boolean) {
-  setFields(boxState, { isExpanded, hasFolded: !isExpanded });
-  savedIsFolded.write(!isExpanded);
+  boxState.isExpanded = isExpanded;
   sfx.pickup();
   missaoRender();
 }
@@ -124,12 +118,8 @@ const findOffer = () => (playerMissions.missao ? null : campPendente());
 export const missaoRender = hook((): void => {
   const offer = findOffer();
   setHidden(missaoBox, !offer || game.state !== 'playing');
-  if (playerMissions.missao) {
-    // The next offer starts folded, even if its text is the same. It is also marked as unread then, except for players
-    // who fold the box.
-    boxState.text = '';
-    if (!boxState.hasFolded) boxState.readText = '';
-  }
+  // the next offer starts folded and unread, even if its text is the same
+  if (playerMissions.missao) setFields(boxState, { text: '', readText: '' });
   if (!offer) return;
   const { text, destination } = offer;
   if (text !== boxState.text) setFields(boxState, { text, isExpanded: false });
