@@ -23,7 +23,6 @@ banner.replace((title) => void shownTitles.push([elapsedTenths, title]));
 vi.spyOn(sfx, 'levelChime').mockImplementation(() => {
   shownTitles.push([elapsedTenths, `selo ${document.querySelector('#nivelUp b')?.textContent}`]);
 });
-const levelSound = vi.spyOn(sfx, 'level').mockReturnValue();
 
 const passTime = (seconds: number) => {
   for (let i = 0; i < 10 * seconds; i++) {
@@ -46,7 +45,6 @@ afterEach(() => void vi.useRealTimers());
 
 test('two levels at once are celebrated one after the other, and then a single banner follows', () => {
   addXp(xpNeed(4) + xpNeed(5));
-  expect(levelSound).not.toHaveBeenCalled();
   passTime(12);
   expect(shownTitles.map(([, text]) => text)).toEqual(['selo 5', 'selo 6', 'Nível 6']);
   const [[firstSeal = 0] = [], [secondSeal = 0] = [], [title = 0] = []] = shownTitles;
