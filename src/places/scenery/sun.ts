@@ -39,7 +39,6 @@ export function addSun(
     sun.target.position.set(targetX, 0, targetZ);
     sun.position.set(targetX + 2 * SUN_OFF.x, 2 * SUN_OFF.y, targetZ + 2 * SUN_OFF.z);
   };
-  aimAt(x, z);
   sun.castShadow = true;
   sun.shadow.mapSize.setScalar(view.isPhoneOrTablet ? 1024 : 2048);
   sun.shadow.bias = -0.0008;
@@ -58,6 +57,7 @@ export function addSun(
         roundToStep(player.pos.x, areaGroup.position.x),
         roundToStep(player.pos.z, areaGroup.position.z) - 8,
       );
+    else aimAt(x, z);
     sun.color
       .copy(SUN_COLOURS.day)
       .lerp(SUN_COLOURS.evening, evening)
