@@ -2,6 +2,16 @@
 export const moonlitShare = { value: 0 };
 
 /**
+ * Shader uniform with the brightness of the farm's water, without foam and glitter: 1 by day, less than half in the
+ * moonlight. Otherwise the water would shine brighter than the meadow around it.
+ */
+export const waterBrightness = {
+  get value() {
+    return 1 / (1 + 5 * moonlitShare.value);
+  },
+};
+
+/**
  * Returns shader code that turns the colour of grass and leaves bluish in the moonlight. It needs `moonlit` as a
  * uniform. Both arguments are GLSL: the colour's variable, and how strongly it changes, from 0 to 1.
  */

@@ -9,6 +9,7 @@ import { game } from '../core/game';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
 import { everySeconds } from '../core/steps';
+import { waterBrightness } from './moonlight';
 import { buildPier } from './pier';
 import { distanceOffshore, SEA } from './sea';
 import { setSurfaceShader } from './surface-shader';
@@ -62,10 +63,13 @@ vec4 waves(vec4 c, vec2 spot, float off, float swell) {
  * distance from the waterline in metres; `far` is 0 in shallow water and 1 in deep water.
  */
 const SEA_SHADER = `${WAVES_SHADER}
+uniform float brightness;
 vec4 waterPaint(vec4 deep) {
   float swell = swellAt(vSpot);
   float far = smoothstep(0.0, 7.0, vOut + swell * 2.0);
-  return waves(mix(vec4(0.36, 0.78, 0.76, 0.62), deep, far), vSpot, vOut, swell);
+  vec4 c = mix(vec4(0.36, 0.78, 0.76, 0.62), deep, far);
+  c.rgb *= brightness;
+  return waves(c, vSpot, vOut, swell);
 }`;
 
 export function buildSea(): void {
@@ -113,6 +117,7 @@ export function buildSea(): void {
     forceSinglePass: true,
   });
   setSurfaceShader(material, {
+    uniforms: { brightness: waterBrightness },
     attributes: 'attribute float offshore;',
     varyings: 'varying vec2 vSpot; varying float vOut;',
     vertexCode: 'vSpot = position.xz; vOut = offshore;',
