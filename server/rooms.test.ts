@@ -180,6 +180,16 @@ test('players enter a private room with its password, a code or an invitation', 
   expect(await tryToJoin(stranger, { room: room.id })).toBe('error');
 });
 
+test('the owner can open the room like a guest, as after moving to another device', async () => {
+  const [owner] = await connectAccounts('Muda');
+  owner.send(hostFrame);
+  const { room } = await owner.receive('hosted');
+  owner.send({ t: 'leave' });
+  owner.send({ t: 'join', room: room.id, password: '' });
+  expect((await owner.receive('joined', 'error')).role).toBe('host');
+  owner.close();
+});
+
 test('an invitation is valid for three days, but only for twelve hours after it was first used', async () => {
   const [owner, friend] = await connectAccounts('Espera', 'Atrasado');
   owner.send(hostFrame);

@@ -86,13 +86,11 @@ export const canEnterRoom = (
   accountId: number,
   room: Room,
   passwordHash?: string | null,
-): boolean => countPlayersIn(room.id) > 0 || canHost(accountId, room, passwordHash);
+): boolean =>
+  accountId === room.owner || countPlayersIn(room.id) > 0 || canHost(accountId, room, passwordHash);
 
 const describeWhoCanOpen = ({ password }: Room): string =>
   `Sem o dono, só ${password ? 'os amigos dele e quem tem a senha' : 'os amigos dele'} abrem este servidor.`;
-
-/** 'host': the player opens their own room. 'join': the player enters somebody else's. */
-type EntryKind = 'host' | 'join';
 
 /**
  * Refuses a player who can't enter a room now. `passwordHash` is the hash of the room password that the player has
@@ -101,7 +99,6 @@ type EntryKind = 'host' | 'join';
 export function refuseIfCannotEnter(
   player: Player,
   room: Room,
-  entryKind: EntryKind,
   passwordHash: string | null | undefined = player.enteredPasswordHash,
 ): void {
   if (hasBlocked(room.owner, player.id))
@@ -109,16 +106,19 @@ export function refuseIfCannotEnter(
   if (countPlayersIn(room.id) >= PLAYERS_MAX && player.id !== room.owner) {
     throw new FrameRefused('O servidor está cheio.');
   }
-  if (entryKind === 'join' && !canEnterRoom(player.id, room, passwordHash)) {
+  if (!canEnterRoom(player.id, room, passwordHash)) {
     throw new FrameRefused(
       room.always_on ? describeWhoCanOpen(room) : 'O dono ainda não abriu este servidor.',
     );
   }
 }
 
-/** Puts a player into a room. The password, code or invitation must have been checked before. */
-export function enterRoom(player: Player, room: Room, entryKind: EntryKind): void {
-  refuseIfCannotEnter(player, room, entryKind);
+/**
+ * Puts a player into a room. The password, code or invitation must have been checked before. `requestKind`: the kind of
+ * frame with which the player enters. Owners may 'join' their own room, too: from the list, or with its code.
+ */
+export function enterRoom(player: Player, room: Room, requestKind: 'host' | 'join'): void {
+  refuseIfCannotEnter(player, room);
   if (!entryLimit.take(player.id)) throw new FrameRefused('Espere um pouco antes de voltar.');
   const openRoom = openRoomsById.get(room.id);
   // if the room is full, the owner replaces the guest who entered last, but never the host
@@ -150,7 +150,7 @@ export function enterRoom(player: Player, room: Room, entryKind: EntryKind): voi
     farm,
     catchUp: room.always_on === 1 && farm !== null,
   };
-  if (entryKind === 'host') sendFrame(player, { t: 'hosted', ...roomFields });
+  if (requestKind === 'host') sendFrame(player, { t: 'hosted', ...roomFields });
   else sendFrame(player, { t: 'joined', host: player.id, role: 'host', ...roomFields });
 }
 

@@ -224,7 +224,7 @@ async function checkRoomPassword(
   player.enteredPasswordHash = storedHash;
 }
 
-/** Lets a player into another player's room. */
+/** Lets a player into a room from the list, or with a code or an invitation. */
 setFrameHandler(
   'join',
   joinFieldSchemas,
@@ -246,7 +246,7 @@ setFrameHandler(
     const requestedRoom = requireRoom(findRoomById(Number(roomId)));
     // Check this before the password: pages that wait for the room's owner keep retrying, and would use up the
     // attempts.
-    refuseIfCannotEnter(player, requestedRoom, 'join', requestedRoom.password);
+    refuseIfCannotEnter(player, requestedRoom, requestedRoom.password);
     if (requestedRoom.password && requestedRoom.owner !== player.id) {
       await checkRoomPassword(player, requestedRoom.id, requestedRoom.password, password);
     }
