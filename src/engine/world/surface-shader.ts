@@ -13,7 +13,11 @@ export const clockUniform = {
 };
 
 /** Like `clockUniform`, but stands still if the player has asked the system for less motion. */
-export const motionClockUniform = view.prefersReducedMotion ? { value: 0 } : clockUniform;
+export const motionClockUniform = {
+  get value() {
+    return view.prefersReducedMotion ? 0 : game.time;
+  },
+};
 
 /** Shader code (GLSL) that computes the colour of each pixel of a material. */
 interface SurfaceCode {
