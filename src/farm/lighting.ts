@@ -4,7 +4,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp, lerp } from '../engine/core/maths';
 import { fog, hemi, stage, sun } from '../engine/core/stage';
-import { houseGlow, rimLightColour } from '../engine/models/glow';
+import { DAY_GLASS_COLOUR, houseGlow, rimLightColour } from '../engine/models/glow';
 import { hourNow } from './clock';
 import { fullMoon } from './night';
 import { inside } from './player';
@@ -100,3 +100,10 @@ export const updateLighting = hook((): void => {
   updateLamps(night);
   inside.place?.updateLight?.(night, evening);
 });
+
+/** Ends the glow of the night until the next frame: icons that are rendered meanwhile look as by day. */
+export function endNightGlow(): void {
+  houseGlow.color.copy(DAY_GLASS_COLOUR);
+  houseGlow.emissiveIntensity = 0;
+  rimLightColour.value.setScalar(0);
+}

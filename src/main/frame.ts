@@ -27,7 +27,7 @@ import { playDistantHowls } from '../farm/haunts/howls';
 import { isFarmThreatened } from '../farm/haunts/spawning';
 import { updateReforma } from '../farm/interior/renovation';
 import { updateCooking } from '../farm/interior/stove';
-import { updateLighting } from '../farm/lighting';
+import { endNightGlow, updateLighting } from '../farm/lighting';
 import { inside, playerPosOnFarm } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
@@ -193,6 +193,7 @@ const EVERY_FRAME_STEPS: readonly Step[] = [
     pausesWhileMapIsOpen: true,
   },
   { name: 'folhas das outras imagens', run: closeLeafHoles },
+  { name: 'luz das outras imagens', run: endNightGlow },
   { name: 'textos', run: updateFloaters },
   { name: 'placas das obras', run: updateBuildLabels },
   { name: 'placa da reforma', run: updateRenovationLabel },

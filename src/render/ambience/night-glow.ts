@@ -15,7 +15,7 @@ import { distanceBetween } from '../../engine/core/points';
 import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { everySeconds } from '../../engine/core/steps';
-import { houseGlow } from '../../engine/models/glow';
+import { DAY_GLASS_COLOUR, houseGlow } from '../../engine/models/glow';
 import {
   GROUND_GLOW_SETTINGS,
   GROUND_GLOW_Y,
@@ -92,8 +92,8 @@ function addGlow(x: number, z: number, size: number, haloHeight = 0) {
     halos.geometry.getAttribute('position').setXYZ(glows.haloCount++, x, haloHeight, z);
 }
 
-/** Colours of the window panes: by day they reflect the sky, at night they show the room behind. */
-const WINDOW_PANE_COLOURS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
+/** Colour of window glass at night, when it shows the room behind. */
+const NIGHT_GLASS_COLOUR = new Color(0x4a2a10);
 
 /** Hour at which the device begins to prepare the shaders that are needed only at night. */
 const SHADER_PREPARATION_HOUR = 17;
@@ -102,7 +102,7 @@ const SAMPLE_HAUNTS = ['comum', 'rapida'];
 
 /** Updates the warm light of doors, windows, lamps and the market stall. */
 export function updateNightGlow(night: number, dt: number): void {
-  houseGlow.color.copy(WINDOW_PANE_COLOURS.day).lerp(WINDOW_PANE_COLOURS.night, night);
+  houseGlow.color.copy(DAY_GLASS_COLOUR).lerp(NIGHT_GLASS_COLOUR, night);
   const glows = glowMeshes();
   if (!glows.isPrepared && hourNow() > SHADER_PREPARATION_HOUR) {
     glows.isPrepared = true;
