@@ -33,6 +33,8 @@ function semFecha() {
   saveGame();
 }
 
+const isGuest = () => multiplayerRole() === 'guest';
+
 function renderOrder(
   { k: item, n: count, ok: isDelivered }: NonNullable<WeekRecord['enc']>[number],
   orderIndex: number,
@@ -46,7 +48,7 @@ function renderOrder(
           ? html`<span>Entregue ✓</span>`
           : html`
               <span>Você tem ${ownedCount}/${count}</span>
-              <button class="btn small" ?disabled=${ownedCount < count} @click=${() => {
+              <button class="btn small" ?hidden=${isGuest()} ?disabled=${ownedCount < count} @click=${() => {
                 semEntrega(orderIndex);
                 weekWindow.refresh();
               }}>Entregar</button>
@@ -72,7 +74,7 @@ function renderProgressBar(week: WeekRecord) {
 function renderGoal(prize: Prize, goalIndex: number, week: WeekRecord) {
   const reachedGoalCount = semDegraus(week);
   const [unitName, unitNamePlural] = themeOf(week.ev).unitNames;
-  const isPaid = goalIndex < reachedGoalCount && multiplayerRole() !== 'guest';
+  const isPaid = goalIndex < reachedGoalCount && !isGuest();
   return html`
     <li class="card ${goalIndex < reachedGoalCount ? 'reached' : ''} ${goalIndex === reachedGoalCount ? 'next' : ''}">
       <span class="medal">${SEM_MEDALHA[goalIndex]}${isPaid ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
@@ -89,7 +91,7 @@ function renderWeek() {
     <p>${taskText}</p>
     <p class="sem-bonus">✨ ${bonusText(week.planta ?? semPlanta())}</p>
     ${week.enc ? html`<ul class="sem-orders">${week.enc.map(renderOrder)}</ul>` : renderProgressBar(week)}
-    ${multiplayerRole() === 'guest' ? html`<p>Os prêmios desta semana são de quem cuida da fazenda.</p>` : nothing}
+    ${isGuest() ? html`<p>${week.enc ? 'Só quem cuida da fazenda entrega para a cidade e ganha os prêmios.' : 'Os prêmios desta semana são de quem cuida da fazenda.'}</p>` : nothing}
     <ol>${semPremios().map((prize, i) => renderGoal(prize, i, week))}</ol>
     <button id="semOk" class="btn go" @click=${semFecha}>${week.visto ? 'Fechar' : 'Bora!'}</button>
   `;
@@ -109,10 +111,7 @@ const weekWindow = makeWindow({
 AUTO_OPENING_WINDOWS.semana = {
   // on day 1 there is enough to do; guests see the window when they are on their own farm again
   isDue: (secondsPlayed) =>
-    secondsPlayed >= WINDOW_OPEN_DELAY &&
-    game.day > 1 &&
-    multiplayerRole() !== 'guest' &&
-    !semEstado().visto,
+    secondsPlayed >= WINDOW_OPEN_DELAY && game.day > 1 && !isGuest() && !semEstado().visto,
   open: () => weekWindow.open(),
 };
 
