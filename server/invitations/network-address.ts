@@ -10,7 +10,10 @@ export async function findNetworkAddress(): Promise<string | undefined> {
   if (settings.host !== '0.0.0.0') return undefined;
   const socket = createSocket('udp4');
   // connecting sends nothing: it only makes the system choose one of its addresses
-  await new Promise<void>((done) => socket.connect(9, '198.51.100.1', () => done()));
+  await new Promise<void>((done, fail) =>
+    // without a listener, an error such as too many open files would end the server
+    socket.once('error', fail).connect(9, '198.51.100.1', () => done()),
+  );
   const { address: chosenAddress } = socket.address();
   socket.close();
   const addresses = Object.values(networkInterfaces())
