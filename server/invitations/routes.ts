@@ -19,7 +19,9 @@ export const invitationRoutes = new Hono()
   .get('/code', requireAccount, async (context) => {
     const room = findCurrentRoomOf(context.var.account.id);
     if (!room) refuse(404, NOT_IN_ROOM_TEXT);
-    return context.json({ code: room.code, networkAddress: await findNetworkAddress() });
+    // the code also works without the address
+    const networkAddress = await findNetworkAddress().catch(() => undefined);
+    return context.json({ code: room.code, networkAddress });
   })
   .post(
     '/invite',
