@@ -1,6 +1,7 @@
 import { InstancedMesh, Matrix4, Vector3 } from 'three';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { setFields } from '../../engine/core/set';
 import { camera, fog, hemi, SUN_OFF, scene, sun } from '../../engine/core/stage';
@@ -159,6 +160,21 @@ test('animals sleep from 21:30 on, wake up when a haunt bites, and still walk if
   expect(cow.pos.x).toBeGreaterThan(asleepX);
   expect(consoleError).toHaveBeenCalledTimes(1);
   consoleError.mockRestore();
+});
+
+test('a hen returns to its resting pose when the player turns on less motion', () => {
+  setHour(10);
+  const { rig } = addAnimal('galinha', 0, 2);
+  const isPecking = () => rig.head.rotation.x > 0.9;
+  for (let i = 0; i < 5000 && !isPecking(); i++) updateAnimals(0.05);
+  expect(isPecking()).toBe(true);
+  view.prefersReducedMotion = true;
+  onTestFinished(() => {
+    view.prefersReducedMotion = false;
+  });
+  for (let i = 0; i < 40; i++) updateAnimals(0.05);
+  for (const angle of [rig.head.rotation.x, rig.body.rotation.x, rig.root.rotation.z])
+    expect(angle).toBeCloseTo(0, 2);
 });
 
 test('butterflies are shown by day and fireflies at night, but neither in the rain nor indoors', () => {

@@ -1,5 +1,4 @@
 import { game } from '../../engine/core/game';
-import { view } from '../../engine/core/page';
 import { FRAME_STEPS } from '../../engine/core/steps';
 import { queueWorldBuild } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
@@ -43,7 +42,7 @@ updateAnimals.wrap((inner) => (dt) => {
   updateDecoration('sono dos bichos', lullAnimals);
   inner(dt);
   updateDecoration('sono dos bichos', poseSleepers);
-  if (!view.prefersReducedMotion) updateDecoration('gestos dos bichos', () => ambBichos(dt));
+  updateDecoration('gestos dos bichos', () => ambBichos(dt));
 });
 
 /** Updates the small decorations around the player, such as butterflies, once per frame. */

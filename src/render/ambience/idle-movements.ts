@@ -1,5 +1,6 @@
 import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
 import { type AnimalRig, setRotation } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
@@ -40,7 +41,10 @@ const createIdleState = (): IdleState => ({
   fase: 6.283 * random(),
 });
 
-/** Animates animals near the player: they peck, graze, chew and look around, and breathe in their sleep. */
+/**
+ * Animates animals near the player: they peck, graze, chew and look around, and breathe in their sleep. If the player
+ * prefers less motion, the animals only return to their resting pose.
+ */
 export function ambBichos(dt: number): void {
   if (dt <= 0 || game.state === 'menu') return;
   const { x, z } = player.pos;
@@ -54,7 +58,8 @@ export function ambBichos(dt: number): void {
     animal.idle ??= createIdleState();
     const hasFourLegs = !!animalOf(animal.type).hasFourLegs;
     if (animal.isAsleep) animateSleep(animal.rig, animal.idle);
-    else if (animal.moving > 0.3) animateWalk(animal, animal.idle, hasFourLegs, dt);
+    else if (animal.moving > 0.3 || view.prefersReducedMotion)
+      animateWalk(animal, animal.idle, hasFourLegs, dt);
     else animateStanding(animal, animal.idle, hasFourLegs, dt);
   }
 }
@@ -72,7 +77,8 @@ function easeRotation(
 
 function animateSleep({ root, body, head }: AnimalRig, idle: IdleState) {
   setRotation(root, 'z', 0);
-  setRotation(body, 'z', 0.012 * Math.sin(1.1 * game.time + idle.fase));
+  const breath = view.prefersReducedMotion ? 0 : Math.sin(1.1 * game.time + idle.fase);
+  setRotation(body, 'z', 0.012 * breath);
   easeRotation(head, 'y', 0, 0.1);
   setRotation(head, 'z', 0);
   idle.movement = '';
@@ -80,8 +86,9 @@ function animateSleep({ root, body, head }: AnimalRig, idle: IdleState) {
 
 /** Rolls the animal from side to side as it walks. */
 function rollBody({ rig, walk: walkPhase, moving }: Animal, hasFourLegs: boolean) {
-  if (hasFourLegs) setRotation(rig.body, 'z', 0.035 * Math.sin(walkPhase) * moving);
-  else setRotation(rig.root, 'z', 0.09 * Math.sin(walkPhase) * moving);
+  const roll = view.prefersReducedMotion ? 0 : Math.sin(walkPhase) * moving;
+  if (hasFourLegs) setRotation(rig.body, 'z', 0.035 * roll);
+  else setRotation(rig.root, 'z', 0.09 * roll);
 }
 
 function animateWalk(animal: Animal, idle: IdleState, hasFourLegs: boolean, dt: number) {
