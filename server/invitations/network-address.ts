@@ -10,12 +10,11 @@ export async function findNetworkAddress(): Promise<string | undefined> {
   if (settings.host !== '0.0.0.0') return undefined;
   const socket = createSocket('udp4');
   // connecting sends nothing: it only makes the system choose one of its addresses
-  await new Promise<void>((done, fail) =>
+  const chosenAddress = await new Promise<string>((done, fail) => {
     // without a listener, an error such as too many open files would end the server
-    socket.once('error', fail).connect(9, '198.51.100.1', () => done()),
-  );
-  const { address: chosenAddress } = socket.address();
-  socket.close();
+    socket.once('error', fail);
+    socket.connect(9, '198.51.100.1', () => done(socket.address().address));
+  }).finally(() => socket.close());
   const addresses = Object.values(networkInterfaces())
     .flatMap((networkInterface) => networkInterface ?? [])
     .flatMap(({ family, internal, address }) => (family === 'IPv4' && !internal ? address : []));
