@@ -171,6 +171,14 @@ test('an account’s limit for sent data counts all of its connections together'
   expect(await Promise.race([host.closed, host.receive('pong')])).toEqual({ t: 'pong' });
 });
 
+test('a player who floods the server with pongs is disconnected', async () => {
+  const page = await connectToRelay((await registerAccount('Fabi')).token);
+  await page.receive('authed');
+  for (let i = 0; i < 2000; i++) page.socket.pong();
+  page.send({ t: 'ping' });
+  expect(await Promise.race([page.closed, page.receive('pong')])).toBe(1008);
+});
+
 test('unfinished uploads don’t prevent others from saving, and a school class can save at the same time', async () => {
   const pupilTokens = Array.from({ length: 420 }, (_, i) =>
     createSession(addAccount(`Caderno${i}`, '')?.id ?? 0),
