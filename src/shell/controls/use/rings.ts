@@ -9,7 +9,7 @@ import { curScene, scene } from '../../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../../engine/world/spots';
 import { distanceToPlayerInScene, inside, player } from '../../../farm/player';
 import { parseSpotId } from '../../../farm/use';
-import { markColour } from '../aim';
+import { markColour, markHeight } from '../aim';
 import { usoArado, usoFrame } from './points';
 
 /** Distance in metres from a usable place's edge at which the ring on the ground around it becomes visible. */
@@ -103,7 +103,7 @@ function drawRing({ group, outline, disc, hiddenPart, place, distance }: Ring) {
   const radius =
     'uso' in place ? place.radius : (kind?.ringRadius ?? clamp(0.6 * place.radius, 0.8, 1.5));
   const pulse = Math.sin(game.time * (isPlayerInside ? 6 : 3.2));
-  const y = kind?.ringHeight ?? (usoArado(place) ? 0.22 : 0.1);
+  const y = kind?.ringHeight ?? markHeight(usoArado(place));
   group.position.set(place.x, y, place.z);
   group.scale.setScalar(radius * (1 + 0.04 * pulse));
   const fade = clamp(
