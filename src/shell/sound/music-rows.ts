@@ -19,7 +19,7 @@ SETTING_ROWS['Música de fundo'].push({
     return musicStateText();
   },
   options: () => [
-    ['todas', 'Todas'],
+    ['todas', view.width < 900 ? 'Todas' : 'Todas, em sequência'],
     ...MUSIC.map(({ id, name, shortName }) => [id, view.width < 900 ? shortName : name] as const),
   ],
   currentValue: () => settings.track,
