@@ -45,7 +45,7 @@ const markMaterial = (opacity: number) =>
   });
 
 /** Ring around the thing under the pointer. */
-const hiRing = add(scene, ringGeo(), markMaterial(0.8), 0, 0.12, 0, false);
+const hiRing = add(scene, ringGeo(), markMaterial(0.8), 0, 0, 0, false);
 /** Marks the square that a click or the phone's Use button would work on. */
 const hiTile = add(
   scene,
@@ -88,7 +88,7 @@ export function showRing({ x, z }: Pos, radius: number, isInReach: boolean): voi
   const currentScene = curScene();
   if (hiRing.parent !== currentScene) currentScene.add(hiRing);
   hiRing.visible = true;
-  hiRing.position.set(x, 0.12, z);
+  hiRing.position.set(x, markHeight(!inside.place), z); // on the farm, it may reach over tilled soil
   hiRing.scale.setScalar(radius);
   hiRing.material.color.setHex(isInReach ? markColour(CREAM) : RED);
 }
