@@ -92,6 +92,7 @@ function puffMeshOf(scene: Scene): InstancedMesh {
   let mesh = puffMeshes.get(scene);
   if (!mesh) {
     mesh = new InstancedMesh(puffGeometry(), puffMaterial(), MAX_PUFFS);
+    mesh.count = 0;
     mesh.frustumCulled = false;
     mesh.raycast = () => {};
     scene.add(mesh);
