@@ -129,6 +129,13 @@ test('a household that sends many requests delays mostly its own', async () => {
   expect(new Set(await Promise.all(pupilRequests))).toEqual(new Set([200]));
 });
 
+test('long paths full of percent signs don’t keep the server busy', async () => {
+  const url = `http:${serverUrlWithoutScheme()}/${'%C3%'.repeat(3900)}`;
+  const startTime = Date.now();
+  await Promise.all(Array.from({ length: 100 }, () => fetch(url)));
+  expect(Date.now() - startTime).toBeLessThan(1000);
+});
+
 test('an upload is saved even if the page closes right after sending it, while other requests wait', async () => {
   const { token } = await registerAccount('Fechada');
   const { port } = new URL(`http:${serverUrlWithoutScheme()}`);
