@@ -46,7 +46,7 @@ const app = new Hono({
     return next();
   })
   // Only GET requests: those that change data are sent rarely, and must arrive even if the page closes at once.
-  .get('/api/*', takeTurns)
+  .get('*', takeTurns)
   .use('/api/*', identifyAccount)
   .get('/health', (context) => context.text('ok'))
   .route('/api', versionRoutes)

@@ -1,18 +1,21 @@
 import { createMiddleware } from 'hono/factory';
 import { limitFactorForNetwork, refuseWithDelay, requestHousehold } from './http';
 
-/** The waiting requests of each household, as functions that start them. The household whose turn is next comes first. */
+/**
+ * Waiting requests, as functions that start them. Each household has one queue for the API and one for the page's files.
+ * The queue whose turn is next comes first.
+ */
 const waitingRequests = new Map<string, (() => void)[]>();
 
-/** Maximum number of a household's waiting requests. With more, pages would give up before their turn. */
+/** Maximum number of a household's waiting API requests. With more, pages would give up before their turn. */
 const MAX_WAITING_REQUESTS = 1000;
 
-/** Starts the oldest request of the household whose turn it is. */
+/** Starts the oldest request of the queue whose turn it is. */
 function startNextRequest(): void {
-  for (const [household, requests] of waitingRequests) {
-    waitingRequests.delete(household);
+  for (const [queueName, requests] of waitingRequests) {
+    waitingRequests.delete(queueName);
     requests.shift()?.();
-    if (requests.length) waitingRequests.set(household, requests); // as the last one
+    if (requests.length) waitingRequests.set(queueName, requests); // as the last one
     break;
   }
   // not at once, so that messages between players, which have arrived meanwhile, don't wait for all requests
@@ -25,13 +28,16 @@ function startNextRequest(): void {
  */
 export const takeTurns = createMiddleware(async (context, next) => {
   const household = requestHousehold(context);
-  const requests = waitingRequests.get(household) ?? [];
-  if (requests.length >= MAX_WAITING_REQUESTS * limitFactorForNetwork(household))
+  const isForApi = context.req.path.startsWith('/api/');
+  // requests for files are never refused, because the page can't open without them
+  const queueName = isForApi ? household : `${household} files`;
+  const requests = waitingRequests.get(queueName) ?? [];
+  if (isForApi && requests.length >= MAX_WAITING_REQUESTS * limitFactorForNetwork(household))
     await refuseWithDelay('Calma! Espere um pouquinho.');
   await new Promise<void>((start) => {
     if (!waitingRequests.size) setImmediate(startNextRequest);
     requests.push(start);
-    waitingRequests.set(household, requests);
+    waitingRequests.set(queueName, requests);
   });
   await next();
 });
