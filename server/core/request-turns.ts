@@ -22,6 +22,15 @@ function startNextRequest(): void {
   if (waitingRequests.size) setImmediate(startNextRequest);
 }
 
+/** Waits until it is the turn of a household's queue. */
+export const waitForTurn = (queueName: string) =>
+  new Promise<void>((start) => {
+    const requests = waitingRequests.get(queueName) ?? [];
+    if (!waitingRequests.size) setImmediate(startNextRequest);
+    requests.push(start);
+    waitingRequests.set(queueName, requests);
+  });
+
 /**
  * Middleware that lets households take turns: one that sends many requests delays mostly its own. A school class that
  * opens the game at the same time isn't refused, but only waits a moment.
@@ -31,13 +40,9 @@ export const takeTurns = createMiddleware(async (context, next) => {
   const isForApi = context.req.path.startsWith('/api/');
   // requests for files are never refused, because the page can't open without them
   const queueName = isForApi ? household : `${household} files`;
-  const requests = waitingRequests.get(queueName) ?? [];
-  if (isForApi && requests.length >= MAX_WAITING_REQUESTS * limitFactorForNetwork(household))
+  const waitingCount = waitingRequests.get(queueName)?.length ?? 0;
+  if (isForApi && waitingCount >= MAX_WAITING_REQUESTS * limitFactorForNetwork(household))
     await refuseWithDelay('Calma! Espere um pouquinho.');
-  await new Promise<void>((start) => {
-    if (!waitingRequests.size) setImmediate(startNextRequest);
-    requests.push(start);
-    waitingRequests.set(queueName, requests);
-  });
+  await waitForTurn(queueName);
   await next();
 });
