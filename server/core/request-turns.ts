@@ -36,8 +36,10 @@ export const waitForTurn = (queueName: string) =>
  * opens the game at the same time isn't refused, but only waits a moment.
  */
 export const takeTurns = createMiddleware(async (context, next) => {
-  const household = requestHousehold(context);
   const isForApi = context.req.path.startsWith('/api/');
+  // requests that change data are sent rarely, and must arrive even if the page closes at once
+  if (isForApi && !['GET', 'HEAD', 'OPTIONS'].includes(context.req.method)) return next();
+  const household = requestHousehold(context);
   // requests for files are never refused, because the page can't open without them
   const queueName = isForApi ? household : `${household} files`;
   const waitingCount = waitingRequests.get(queueName)?.length ?? 0;
