@@ -135,8 +135,8 @@ const candidateSchema = v.object({
   usernameFragment: v.nullish(text(300)),
 });
 
-/** Limits how many offers are accepted from each player. */
-const canAcceptVoiceOffer = createRateLimit(0.2, 5);
+/** Limits how many session descriptions are accepted from each player, because handling one is slow. */
+const canAcceptDescription = createRateLimit(0.2, 5);
 /** Maximum number of ICE candidates that a player can send in one burst. Real connections send about twenty. */
 const MAX_ICE_CANDIDATES = 100;
 const canAcceptIceCandidate = createRateLimit(5, MAX_ICE_CANDIDATES);
@@ -149,7 +149,7 @@ const signalFields = {
 onRelay('rtc', 'peer', signalFields, (message, from) => {
   if (!('RTCPeerConnection' in window)) return;
   if (
-    ((message.anew || message.sdp?.type === 'offer') && !canAcceptVoiceOffer(from)) ||
+    ((message.anew || message.sdp) && !canAcceptDescription(from)) ||
     (message.ice && !canAcceptIceCandidate(from))
   )
     return;
