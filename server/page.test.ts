@@ -15,7 +15,7 @@ const files = {
   'dist/index.html': '<title>Tralvina</title>',
   'dist/index.html.gz': 'packed',
   'dist/assets/boot-1a2b.js': 'play()',
-  'dist/audio/song.mp3': '0123456789',
+  'dist/audio/canção.mp3': '0123456789',
   'dist-server/main.js': SECRET_TEXT,
   'data/players.sqlite': SECRET_TEXT,
 };
@@ -64,7 +64,7 @@ test('the page is compressed, and browsers may cache only its assets without ask
   expect([missingAsset.status, missingAsset.headers['cache-control']]).toEqual([404, undefined]);
 
   const requestRange = (range: string) =>
-    requestPath(server.port, '/audio/song.mp3', { range: `bytes=${range}` });
+    requestPath(server.port, encodeURI('/audio/canção.mp3'), { range: `bytes=${range}` });
   expect(await requestRange('2-4')).toMatchObject({ status: 206, text: '234' });
   expect((await requestRange('10-')).status).toBe(416);
 });
