@@ -15,7 +15,7 @@ import {
 } from './core/database';
 import { toErrorResponse } from './core/http';
 import { disconnectAllPlayers, upgradeToSocket } from './core/players';
-import { takeTurns } from './core/request-turns';
+import { allTurnsTaken, takeTurns } from './core/request-turns';
 import { settings } from './core/settings';
 import { eventRoutes } from './events/routes';
 import { friendRoutes } from './friends/routes';
@@ -95,6 +95,7 @@ export async function openServer(): Promise<{ port: number; close(): Promise<voi
         server.close(resolve);
         server.closeAllConnections();
       });
+      await allTurnsTaken(); // stores the uploads that have already arrived
       closeWithoutWriteAheadLog();
       unlockData();
     },

@@ -45,6 +45,11 @@ export const waitForTurn = (queueName: string, isObsolete = () => false) =>
     waitingRequests.set(queueName, requests);
   });
 
+/** Resolves when no request waits for its turn any more. */
+export async function allTurnsTaken(): Promise<void> {
+  while (waitingRequests.size) await new Promise(setImmediate);
+}
+
 /**
  * Middleware that lets households take turns: one that sends many requests delays mostly its own. A school class that
  * opens the game at the same time isn't refused, but only waits a moment.
