@@ -135,8 +135,15 @@ const candidateSchema = v.object({
   usernameFragment: v.nullish(text(300)),
 });
 
-/** Limits how many session descriptions are accepted from each player, because handling one is slow. */
-const canAcceptDescription = createRateLimit(0.2, 5);
+/**
+ * Limits how many requests for a new connection (`anew`), offers and answers are accepted from each player, because
+ * handling one is slow. Each kind has its own limit, because a new connection may take one of each.
+ */
+const canAcceptSignal = {
+  anew: createRateLimit(0.2, 5),
+  offer: createRateLimit(0.2, 5),
+  answer: createRateLimit(0.2, 5),
+};
 /** Maximum number of ICE candidates that a player can send in one burst. Real connections send about twenty. */
 const MAX_ICE_CANDIDATES = 100;
 const canAcceptIceCandidate = createRateLimit(5, MAX_ICE_CANDIDATES);
@@ -148,10 +155,8 @@ const signalFields = {
 };
 onRelay('rtc', 'peer', signalFields, (message, from) => {
   if (!('RTCPeerConnection' in window)) return;
-  if (
-    ((message.anew || message.sdp) && !canAcceptDescription(from)) ||
-    (message.ice && !canAcceptIceCandidate(from))
-  )
+  const kind = message.anew ? 'anew' : message.sdp?.type;
+  if ((kind && !canAcceptSignal[kind](from)) || (message.ice && !canAcceptIceCandidate(from)))
     return;
   if (message.anew) return replaceVoiceConnection(from);
   voiceSignal(from, message).catch((error) => console.warn('Sem voz com um dos amigos', error));

@@ -128,6 +128,36 @@ test('an unblocked player is connected again, whichever device sends the offer',
   restore();
 });
 
+test('a player who blocks and unblocks another one five times in a row is connected again', async () => {
+  const descriptions: RTCSessionDescriptionInit[] = [];
+  const restore = netSend.replace((frame) => {
+    const { sdp } = (frame as { d: { sdp?: RTCSessionDescriptionInit } }).d;
+    if (sdp) descriptions.push(sdp);
+    return true;
+  });
+  const ownId = 6;
+  net.me = { id: ownId, nick: 'Ana' };
+  for (const id of [5, 7]) {
+    netPeer(id, 'Eva');
+    for (let round = 1; round <= 5; round++) {
+      const remoteConnection = new RTCPeerConnection();
+      handleRelayedMessage(id, { k: 'rtc', anew: 1 });
+      // of the two devices, the one with the lower id sends the offer
+      if (ownId < id)
+        await remoteConnection.setRemoteDescription(await vi.waitUntil(() => descriptions.pop()));
+      else remoteConnection.addTransceiver('audio');
+      await remoteConnection.setLocalDescription();
+      handleRelayedMessage(id, { k: 'rtc', sdp: remoteConnection.localDescription?.toJSON() });
+      await vi.waitUntil(() => voiceLinks.get(id)?.connection.signalingState === 'stable');
+      if (ownId > id) await vi.waitUntil(() => descriptions.pop());
+      remoteConnection.close();
+    }
+    netDropPeer(id);
+  }
+  net.me = null;
+  restore();
+});
+
 test.each([2, 60])('an offer with %i audio streams is ignored', async (voiceCount) => {
   const sent = vi.fn(() => true);
   const restore = netSend.replace(sent);
