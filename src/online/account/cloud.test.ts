@@ -3,9 +3,10 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { setFields } from '../../engine/core/set';
 import { SAVE_KEY } from '../../farm/saved';
-import { home } from '../../shell/home/home';
+import { home, homeView } from '../../shell/home/home';
 import { registerWindow } from '../../shell/panels';
 import { currentFarm, peekCurrentFarm } from '../../shell/save-file';
+import '../home/account-card';
 import { acctDelete, acctRefresh, agoText } from './account';
 import { api } from './api';
 import { cloudPush, uploadSoloFarm } from './cloud';
@@ -211,6 +212,24 @@ test('an upload counts as failed if the page is hidden again and again without a
   }
   failRequests[2]?.();
   expect(await upload).toBe(false);
+});
+
+test('the account’s card says that the farm is on the server only after the server has confirmed it', async () => {
+  store(SAVE_KEY, createFarm(5));
+  store(SYNC_KEY, createSyncRecord(3));
+  chooseFarmOnOpen();
+  homeView('acct');
+  const cardTexts = [$('haCloud')?.textContent];
+  for (const response of [undefined, [200, { rev: 'new' }] as [number, unknown]]) {
+    responses = { [UPLOAD_REQUEST]: response };
+    await cloudPush();
+    cardTexts.push($('haCloud')?.textContent);
+  }
+  expect(cardTexts).toEqual([
+    expect.stringContaining('ainda não está'),
+    expect.stringContaining('talvez ainda não esteja'),
+    expect.stringContaining('está guardada'),
+  ]);
 });
 
 test('late responses for a previous account don’t change the account that is signed in now', async () => {
