@@ -96,7 +96,7 @@ test('a purchase or gift is delivered to only one farm, and again if a restored 
     expect(await readDeliveries()).toEqual([true, 2]);
   }
   // the restored farm counts as newer than the device's copy, and than the backup
-  const restoredFarm = loadFarmForHost(ana.id, room);
+  const restoredFarm = JSON.parse(`${loadFarmForHost(ana.id, room)}`);
   expect([
     isSameOrLaterFarm(playedFarm, restoredFarm),
     isSameOrLaterFarm(restoredFarm, { day: 1 }),

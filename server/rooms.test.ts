@@ -873,5 +873,8 @@ test('before the server shuts down, it waits for the hosts’ last saves while t
   }
   await shutdown;
   for (const { closed } of owners) await closed;
-  expect(rooms.map((room) => loadFarmForHost(room.owner, room))).toEqual([{ day: 8 }, { day: 8 }]);
+  expect(rooms.map((room) => `${loadFarmForHost(room.owner, room)}`)).toEqual([
+    '{"day":8}',
+    '{"day":8}',
+  ]);
 });

@@ -147,11 +147,10 @@ export function enterRoom(player: Player, room: Room, requestKind: 'host' | 'joi
   const roomFields = {
     room: toRoomInfo(room),
     members: membersOf(newRoom),
-    farm,
     catchUp: room.always_on === 1 && farm !== null,
   };
-  if (requestKind === 'host') sendFrame(player, { t: 'hosted', ...roomFields });
-  else sendFrame(player, { t: 'joined', host: player.id, role: 'host', ...roomFields });
+  if (requestKind === 'host') sendFrame(player, { t: 'hosted', ...roomFields }, farm);
+  else sendFrame(player, { t: 'joined', host: player.id, role: 'host', ...roomFields }, farm);
 }
 
 /** Returns the player who becomes the host once the present one is gone; undefined if nobody may. */
@@ -214,7 +213,7 @@ export function leaveRoom(player: Player, reason: 'left' | 'closed' | 'cut' = 'l
   }
   room.host = nextHost;
   room.hostSilentSince = undefined;
-  sendFrame(nextHost, { t: 'promote', farm: loadFarmForHost(nextHost.id, room) });
+  sendFrame(nextHost, { t: 'promote' }, loadFarmForHost(nextHost.id, room));
   const { id: newHost, nick: newHostNick } = nextHost;
   sendFrameToAll(room.members, {
     t: 'peer_leave',
