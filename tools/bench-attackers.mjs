@@ -1,9 +1,9 @@
-// Ten accounts that attack the server, for `bench-attacks.mjs`. They run in a process of their own, so that they don't
-// slow down the measurement. The process first sends the names of all attacks. Then it receives one name at a time,
+// Accounts that attack the server, for `bench-attacks.mjs`. They run in a process of their own, so that they don't slow
+// down the measurement. The process first sends the names of all attacks. Then it receives one name at a time,
 // runs that attack, and sends back its result.
 import { addressHeader, openSocket, pause } from './bench-players.mjs';
 
-const { port, seconds, players } = JSON.parse(process.argv[2]);
+const { port, seconds, players, home } = JSON.parse(process.argv[2]);
 /** The current attack: when it ends (in ms), how many requests were sent, and how many of them a rate limit refused. */
 let currentAttack = { endsAt: 0, sent: 0, refused: 0 };
 
@@ -66,6 +66,37 @@ const floodRoom = ({ token }) =>
     });
   });
 
+/** Returns an attack in which one home repeats a request without a pause, `parallelCount` times in parallel. */
+const attackFromHome = (parallelCount, path, method, body) => () => {
+  const attack = currentAttack;
+  const repeatRequest = async (_, i) => {
+    const headers = { ...addressHeader(home.playerIndex), 'content-type': 'application/json' };
+    headers.authorization = `Bearer ${home.tokens[i % home.tokens.length]}`;
+    while (Date.now() < attack.endsAt) {
+      attack.sent++;
+      await fetch(`http://127.0.0.1:${port}${path}`, { method, headers, body })
+        .then((response) => response.arrayBuffer())
+        .catch(() => pause(0.01));
+    }
+  };
+  return Promise.all(Array.from({ length: parallelCount }, repeatRequest));
+};
+
+/** Each account of the home opens its big farm as often as the server allows in a minute. */
+const reopenFarms = () => {
+  for (const token of home.tokens) {
+    const socket = openSocket(port, token, addressHeader(home.playerIndex));
+    const frame = JSON.stringify({ t: 'host', name: 'Sala', private: false, password: '' });
+    socket.on('open', () => {
+      for (let i = 0; i < 20; i++) socket.send(frame);
+    });
+    socket.on('message', () => currentAttack.sent++);
+    socket.on('error', () => {}); // the server may have refused the connection
+    setTimeout(() => socket.terminate(), 1000 * seconds);
+  }
+  return pause(seconds);
+};
+
 const password = 'segredo';
 const credentialsJson = (nick) => JSON.stringify({ nick, password });
 const randomNick = () => `N${Math.random().toString(36).slice(2, 12)}`;
@@ -89,6 +120,10 @@ const ATTACKS = {
   'save farms of 100 KB': repeatedAttack(4, (player) =>
     request(player, 'PUT', '/save/solo', FARM_UPLOAD),
   ),
+  'one home: long paths': attackFromHome(1, `/${'%C3%'.repeat(3900)}`),
+  'one home: the page': attackFromHome(5000, '/'),
+  'one home: open big farms': reopenFarms,
+  'one home: tiny uploads': attackFromHome(140, '/api/save/solo', 'PUT', '{"data":{"day":3}}'),
 };
 
 process.on('message', async (attackName) => {

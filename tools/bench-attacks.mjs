@@ -1,5 +1,5 @@
-// Part of `npm run bench`: while ten accounts attack the server, measures how long messages between two players
-// take to arrive, and how long the page takes to load. It never fails.
+// Part of `npm run bench`: while ten accounts or one home attack the server, measures how long messages between two
+// players take to arrive, and how long the page takes to load. It never fails.
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -20,6 +20,8 @@ import { root } from './setup.mjs';
 const ROOM_COUNT = 10;
 /** Number of other players in the ranking, on the map and in the chat. */
 const OTHER_PLAYER_COUNT = 1000;
+/** Number of accounts in the home that attacks alone. Each has a farm of almost the maximum size on the server. */
+const HOME_ACCOUNT_COUNT = 140;
 /** Duration of each measurement, in seconds. */
 const MEASUREMENT_SECONDS = 5;
 /**
@@ -34,10 +36,11 @@ const PAGE_LOAD_INTERVAL = 0.1;
 /** Acceptable ratio of the median latency during an attack to the median without one. */
 const MAX_LATENCY_RATIO = 3;
 
-/** Names of the test page's files, which have about the size of the real ones. */
-const PAGE_FILES = ['index.html', 'a.js', 'b.js', 'c.js'];
+/** The test page's files, with their sizes in bytes, which are about those of the real ones. */
+const PAGE_FILES = { 'index.html': 3000, 'a.js': 150_000, 'b.js': 150_000, 'c.js': 150_000 };
 const pageFolder = mkdtempSync(join(tmpdir(), 'tralvina-page-'));
-for (const file of PAGE_FILES) writeFileSync(join(pageFolder, file), 'x'.repeat(150_000));
+for (const [file, size] of Object.entries(PAGE_FILES))
+  writeFileSync(join(pageFolder, file), 'x'.repeat(size));
 const server = await startBenchServer({ TRALVINA_PAGE: pageFolder });
 const serverUrl = `http://127.0.0.1:${server.port}`;
 
@@ -62,6 +65,20 @@ async function startRooms(tokens) {
   }
 }
 
+/** Returns a farm of about `kilobytes` KB as JSON. Lists of numbers take longest to parse. */
+const farmJson = (kilobytes) =>
+  JSON.stringify({ day: 3, savedAt: 5, tiles: Array(3 * kilobytes).fill(Array(170).fill(1)) });
+
+/** Stores an account's farm for single-player and its farm for friends. */
+function addBigFarms(database, accountId) {
+  database
+    .prepare("INSERT INTO solo_farms (account, rev, saved_at, data) VALUES (?, 'x', 5, ?)")
+    .run(accountId, farmJson(150));
+  database
+    .prepare("INSERT INTO rooms (owner, name, code, code_at, farm) VALUES (?, 'Sala', ?, ?, ?)")
+    .run(accountId, `${accountId}`, Date.now(), farmJson(600));
+}
+
 async function registerAttacker(attackerIndex) {
   const nick = `Mau${attackerIndex}`;
   const playerIndex = OTHER_PLAYER_COUNT + attackerIndex;
@@ -80,7 +97,9 @@ const roundMs = (ms) => Number(ms.toFixed(1));
 async function loadPage() {
   const startedAt = performance.now();
   await Promise.all(
-    PAGE_FILES.map(async (file) => (await fetch(`${serverUrl}/${file}`)).arrayBuffer()),
+    Object.keys(PAGE_FILES).map(async (file) =>
+      (await fetch(`${serverUrl}/${file}`)).arrayBuffer(),
+    ),
   );
   return performance.now() - startedAt;
 }
@@ -112,7 +131,9 @@ async function measureAttack(attackerProcess, attackName) {
 }
 
 try {
-  const tokens = createAccounts(server.databaseFile, OTHER_PLAYER_COUNT, (database, id, i) => {
+  const accountCount = OTHER_PLAYER_COUNT + HOME_ACCOUNT_COUNT;
+  const tokens = createAccounts(server.databaseFile, accountCount, (database, id, i) => {
+    if (i >= OTHER_PLAYER_COUNT) return addBigFarms(database, id);
     database
       .prepare('INSERT INTO people (account, lvl, house, played) VALUES (?, ?, 1, ?)')
       .run(id, 1 + (i % 90), i);
@@ -128,6 +149,7 @@ try {
     port: server.port,
     seconds: WARM_UP_SECONDS + MEASUREMENT_SECONDS,
     players,
+    home: { playerIndex: accountCount, tokens: tokens.slice(OTHER_PLAYER_COUNT) },
   });
   const attackerProcess = fork(join(root, 'tools', 'bench-attackers.mjs'), [settings]);
   const [attackNames] = await once(attackerProcess, 'message');
@@ -141,7 +163,7 @@ try {
     const medians = [messageTimes, pageTimes].map((list) => percentileOf(list, 0.5));
     usualMedians ??= medians;
     rows.push({
-      'attack by ten accounts': attackName,
+      attack: attackName,
       'message (ms)': roundMs(medians[0]),
       'page (ms)': roundMs(medians[1]),
       'ratio to no attack': roundMs(Math.max(...medians.map((ms, i) => ms / usualMedians[i]))),
