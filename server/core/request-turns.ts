@@ -22,25 +22,27 @@ const MAX_WAITING_REQUESTS = 1000;
  */
 const MAX_WAITING_FILE_REQUESTS = 10_000;
 
-/** Starts the oldest request of the queue whose turn it is. */
-function startNextRequest(): void {
-  for (const [queueName, requests] of waitingRequests) {
+/** Maximum number of requests that start at once, each from another queue. */
+const MAX_STARTING_REQUESTS = 8;
+
+/** Starts the oldest request of each queue whose turn it is. */
+function startNextRequests(): void {
+  for (const [queueName, requests] of [...waitingRequests].slice(0, MAX_STARTING_REQUESTS)) {
     waitingRequests.delete(queueName);
     let request = requests.shift();
     while (request?.isObsolete()) request = requests.shift();
     request?.start();
     if (requests.length) waitingRequests.set(queueName, requests); // as the last one
-    break;
   }
-  // not at once, so that messages between players, which have arrived meanwhile, don't wait for all requests
-  if (waitingRequests.size) setImmediate(startNextRequest);
+  // not all at once, so that messages between players, which have arrived meanwhile, don't wait for all requests
+  if (waitingRequests.size) setImmediate(startNextRequests);
 }
 
 /** Waits until it is the turn of a household's queue. Never resolves if the request is obsolete by then. */
 export const waitForTurn = (queueName: string, isObsolete = () => false) =>
   new Promise<void>((start) => {
     const requests = waitingRequests.get(queueName) ?? [];
-    if (!waitingRequests.size) setImmediate(startNextRequest);
+    if (!waitingRequests.size) setImmediate(startNextRequests);
     requests.push({ start, isObsolete });
     waitingRequests.set(queueName, requests);
   });
