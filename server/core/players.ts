@@ -85,31 +85,19 @@ const MAX_GUEST_FRAME_BYTES = 32 * 1024;
 /** Maximum number of a player's frames that wait to be handled. */
 const MAX_WAITING_FRAMES = 300;
 
-/** Sends a frame to a player. If the frame contains a farm, `farmJson` is its stored JSON, or null without a farm. */
-export const sendFrame = (
-  player: Player | undefined,
-  frame: OutgoingServerFrame,
-  farmJson?: Buffer | null,
-) => sendFrameToAll(player ? [player] : [], frame, farmJson);
+/** Sends a frame to a player. */
+export const sendFrame = (player: Player | undefined, frame: OutgoingServerFrame | Buffer) =>
+  sendFrameToAll(player ? [player] : [], frame);
 
-/** Turns a frame into JSON. Doesn't parse the farm, because that would take ten times as long as reading it. */
-function frameToJson(frame: OutgoingServerFrame, farmJson?: Buffer | null): Buffer {
-  const json = Buffer.from(JSON.stringify(frame));
-  if (farmJson === undefined) return json;
-  const farmField = [Buffer.from(',"farm":'), farmJson ?? Buffer.from('null'), Buffer.from('}')];
-  return Buffer.concat([json.subarray(0, -1), ...farmField]);
-}
-
-/** Sends the same frame to several players; it is turned into JSON once. */
+/** Sends the same frame to several players; it is turned into JSON once, unless it already is JSON. */
 export function sendFrameToAll(
   receivers: Iterable<Player>,
-  frame: OutgoingServerFrame,
-  farmJson?: Buffer | null,
+  frame: OutgoingServerFrame | Buffer,
 ): void {
   let json: Buffer | undefined;
   for (const { id, socket } of receivers) {
     if (socket.readyState !== socket.OPEN) continue;
-    json ??= frameToJson(frame, farmJson);
+    json ??= Buffer.isBuffer(frame) ? frame : Buffer.from(JSON.stringify(frame));
     const size = json.length + FRAME_OVERHEAD;
     const releaseBytes = () => unsentBytesLimit.giveBack(`${id}`, size);
     if (unsentBytesLimit.take(`${id}`, size)) socket.send(json, { binary: false }, releaseBytes);

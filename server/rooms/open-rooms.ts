@@ -1,4 +1,4 @@
-import { PLAYERS_MAX, type RoomInfo } from '../../src/online/wire';
+import { type OutgoingServerFrame, PLAYERS_MAX, type RoomInfo } from '../../src/online/wire';
 import { deleteAccount } from '../account/accounts';
 import { rateLimit } from '../core/limits';
 import {
@@ -114,6 +114,17 @@ export function refuseIfCannotEnter(
 }
 
 /**
+ * Returns a frame with a room's stored farm, as JSON. Doesn't parse the farm, because that would take ten times as long
+ * as reading it.
+ */
+const addFarm = (frame: OutgoingServerFrame, farmJson: Buffer | null): Buffer =>
+  Buffer.concat([
+    Buffer.from('{"farm":'),
+    farmJson ?? Buffer.from('null'),
+    Buffer.from(`,${JSON.stringify(frame).slice(1)}`),
+  ]);
+
+/**
  * Puts a player into a room. The password, code or invitation must have been checked before. `requestKind`: the kind of
  * frame with which the player enters. Owners may 'join' their own room, too: from the list, or with its code.
  */
@@ -149,8 +160,11 @@ export function enterRoom(player: Player, room: Room, requestKind: 'host' | 'joi
     members: membersOf(newRoom),
     catchUp: room.always_on === 1 && farm !== null,
   };
-  if (requestKind === 'host') sendFrame(player, { t: 'hosted', ...roomFields }, farm);
-  else sendFrame(player, { t: 'joined', host: player.id, role: 'host', ...roomFields }, farm);
+  const frame: OutgoingServerFrame =
+    requestKind === 'host'
+      ? { t: 'hosted', ...roomFields }
+      : { t: 'joined', host: player.id, role: 'host', ...roomFields };
+  sendFrame(player, addFarm(frame, farm));
 }
 
 /** Returns the player who becomes the host once the present one is gone; undefined if nobody may. */
@@ -213,7 +227,7 @@ export function leaveRoom(player: Player, reason: 'left' | 'closed' | 'cut' = 'l
   }
   room.host = nextHost;
   room.hostSilentSince = undefined;
-  sendFrame(nextHost, { t: 'promote' }, loadFarmForHost(nextHost.id, room));
+  sendFrame(nextHost, addFarm({ t: 'promote' }, loadFarmForHost(nextHost.id, room)));
   const { id: newHost, nick: newHostNick } = nextHost;
   sendFrameToAll(room.members, {
     t: 'peer_leave',
