@@ -7,27 +7,31 @@ const { port, seconds, players, home } = JSON.parse(process.argv[2]);
 /** The current attack: when it ends (in ms), how many requests were sent, and how many of them a rate limit refused. */
 let currentAttack = { endsAt: 0, sent: 0, refused: 0 };
 
-async function request({ token, playerIndex }, method, path, body) {
+async function request({ token, playerIndex }, method, path, body, expectedError) {
   const headers = { ...addressHeader(playerIndex), authorization: `Bearer ${token}` };
   if (body) headers['content-type'] = 'application/json';
   const attack = currentAttack;
   attack.sent++;
-  const response = await fetch(`http://127.0.0.1:${port}/api${path}`, { method, headers, body });
+  const response = await fetch(`http://127.0.0.1:${port}${path}`, { method, headers, body });
   await response.arrayBuffer();
   if (response.status === 429) attack.refused++;
-  else if (!response.ok) attack.failedRequest = `${method} ${path}: ${response.status}`;
+  else if (!response.ok && response.status !== expectedError)
+    attack.failedRequest = `${method} ${path}: ${response.status}`;
 }
 
-/** Returns an attack in which each account repeats `action` without a pause, `parallelCount` times in parallel. */
-const repeatedAttack = (parallelCount, action) => () => {
+/**
+ * Returns an attack in which each account repeats `action` without a pause, `parallelCount` times in parallel. By
+ * default, the ten accounts attack.
+ */
+const repeatedAttack = (parallelCount, action, attackers) => () => {
   // kept here, because `currentAttack` may already be the next attack when a response arrives
   const { endsAt } = currentAttack;
   const repeatAction = async (player) => {
     while (Date.now() < endsAt) await action(player).catch(() => pause(0.01));
   };
-  return Promise.all(
-    players.flatMap((player) => Array.from({ length: parallelCount }, () => repeatAction(player))),
-  );
+  const repeatInParallel = (player) =>
+    Array.from({ length: parallelCount }, () => repeatAction(player));
+  return Promise.all((attackers ?? players).flatMap(repeatInParallel));
 };
 
 /** Content of a message of almost 1 MB, the maximum size. Lists of numbers take longest to parse. */
@@ -66,26 +70,10 @@ const floodRoom = ({ token }) =>
     });
   });
 
-/** Returns an attack in which one home repeats a request without a pause, `parallelCount` times in parallel. */
-const attackFromHome = (parallelCount, path, method, body) => () => {
-  const attack = currentAttack;
-  const repeatRequest = async (_, i) => {
-    const headers = { ...addressHeader(home.playerIndex), 'content-type': 'application/json' };
-    headers.authorization = `Bearer ${home.tokens[i % home.tokens.length]}`;
-    while (Date.now() < attack.endsAt) {
-      attack.sent++;
-      await fetch(`http://127.0.0.1:${port}${path}`, { method, headers, body })
-        .then((response) => response.arrayBuffer())
-        .catch(() => pause(0.01));
-    }
-  };
-  return Promise.all(Array.from({ length: parallelCount }, repeatRequest));
-};
-
 /** Each account of the home opens its big farm as often as the server allows in a minute. */
 const reopenFarms = () => {
-  for (const token of home.tokens) {
-    const socket = openSocket(port, token, addressHeader(home.playerIndex));
+  for (const { token, playerIndex } of home) {
+    const socket = openSocket(port, token, addressHeader(playerIndex));
     const frame = JSON.stringify({ t: 'host', name: 'Sala', private: false, password: '' });
     socket.on('open', () => {
       for (let i = 0; i < 20; i++) socket.send(frame);
@@ -104,26 +92,34 @@ const randomNick = () => `N${Math.random().toString(36).slice(2, 12)}`;
 const ATTACKS = {
   nothing: () => pause(seconds),
   'sign in': repeatedAttack(10, (player) =>
-    request(player, 'POST', '/login', credentialsJson(player.nick)),
+    request(player, 'POST', '/api/login', credentialsJson(player.nick)),
   ),
   'make accounts': repeatedAttack(5, (player) =>
-    request(player, 'POST', '/register', credentialsJson(randomNick())),
+    request(player, 'POST', '/api/register', credentialsJson(randomNick())),
   ),
   'read the ranking': repeatedAttack(10, (player) =>
-    request(player, 'GET', '/mundo/ranking?tipo=nivel'),
+    request(player, 'GET', '/api/mundo/ranking?tipo=nivel'),
   ),
   'read map and chat': repeatedAttack(5, async (player) => {
-    await request(player, 'GET', '/mundo?n=200');
-    await request(player, 'GET', '/chat?canal=mundo');
+    await request(player, 'GET', '/api/mundo?n=200');
+    await request(player, 'GET', '/api/chat?canal=mundo');
   }),
   'send 1 MB to their rooms': repeatedAttack(1, floodRoom),
   'save farms of 100 KB': repeatedAttack(4, (player) =>
-    request(player, 'PUT', '/save/solo', FARM_UPLOAD),
+    request(player, 'PUT', '/api/save/solo', FARM_UPLOAD),
   ),
-  'one home: long paths': attackFromHome(1, `/${'%C3%'.repeat(3900)}`),
-  'one home: the page': attackFromHome(5000, '/'),
+  'one home: long paths': repeatedAttack(
+    1,
+    (player) => request(player, 'GET', `/${'%C3%'.repeat(3900)}`, undefined, 404),
+    home.slice(0, 1),
+  ),
+  'one home: the page': repeatedAttack(36, (player) => request(player, 'GET', '/'), home),
   'one home: open big farms': reopenFarms,
-  'one home: tiny uploads': attackFromHome(140, '/api/save/solo', 'PUT', '{"data":{"day":3}}'),
+  'one home: tiny uploads': repeatedAttack(
+    1,
+    (player) => request(player, 'PUT', '/api/save/solo', '{"data":{"day":3}}', 409),
+    home,
+  ),
 };
 
 process.on('message', async (attackName) => {

@@ -149,7 +149,7 @@ try {
     port: server.port,
     seconds: WARM_UP_SECONDS + MEASUREMENT_SECONDS,
     players,
-    home: { playerIndex: accountCount, tokens: tokens.slice(OTHER_PLAYER_COUNT) },
+    home: tokens.slice(OTHER_PLAYER_COUNT).map((token) => ({ token, playerIndex: accountCount })),
   });
   const attackerProcess = fork(join(root, 'tools', 'bench-attackers.mjs'), [settings]);
   const [attackNames] = await once(attackerProcess, 'message');
