@@ -121,7 +121,8 @@ test('simulated multiplayer rooms admit players, save farms and close like the r
         server.rooms[room.owner] = room.id;
         return room.owner;
       };
-      recordMessage(JSON.stringify(frame, translateValue));
+      const sortedFields = Object.entries(frame).sort(); // each server writes them in its own order
+      recordMessage(JSON.stringify(Object.fromEntries(sortedFields), translateValue));
     };
     const handleClose = (code: number) => {
       if (hasEnded) return;
