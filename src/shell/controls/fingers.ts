@@ -16,7 +16,7 @@ export function capturePointer(element: Element, pointerId: number): void {
 /** Whether several fingers have touched the screen since no finger was on it. */
 let hadSeveralFingers = false;
 /** Where each finger touched the screen, by its identifier. */
-const touchStarts = new Map<number, Touch>();
+const touchStarts = new Map<number, Pick<Touch, 'clientX' | 'clientY'>>();
 
 /**
  * Makes taps work while another finger is down. Browsers send a click only for a single finger, so this sends clicks
@@ -29,7 +29,9 @@ export function enableMultiTouchClicks(): void {
   ) => window.addEventListener(type, listener, { capture: true, passive: type !== 'touchend' });
   listen('touchstart', (e) => {
     hadSeveralFingers ||= e.touches.length > 1;
-    for (const finger of e.changedTouches) touchStarts.set(finger.identifier, finger);
+    // keep copies: Safari moves a finger's `Touch` object instead of creating another
+    for (const { identifier, clientX, clientY } of e.changedTouches)
+      touchStarts.set(identifier, { clientX, clientY });
   });
   listen('touchend', (e) => {
     if (hadSeveralFingers) for (const finger of e.changedTouches) sendClick(e, finger);
