@@ -85,7 +85,8 @@ export const PROFILE_TILES: ProfileTile[] = [
         return animalCount ? countWithName(animalCount, name) : [];
       });
       if (sumOf(waitingAnimalCounts)) kinds.push(`${sumOf(waitingAnimalCounts)} sem abrigo`);
-      return kinds.join(' · ') || 'Nenhum ainda';
+      // lines break only between two kinds
+      return kinds.map((kind) => kind.replaceAll(' ', '\u00a0')).join('\u00a0· ') || 'Nenhum ainda';
     },
   },
 ];
