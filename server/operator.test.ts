@@ -22,6 +22,7 @@ import { startServer } from '../tools/game-server.mjs';
 import { isWindows, root } from '../tools/setup.mjs';
 import { runCommand } from './care/commands';
 import { sql } from './core/database';
+import { settings } from './core/settings';
 import {
   addRoom,
   backUpFarm,
@@ -46,6 +47,15 @@ test('a purchase is delivered once, to the account that made it, if the store co
   const sendPurchase = (player: typeof eva, token: string, product = 'kit_criador') =>
     player.request('POST', '/compra', { produto: product, token });
   expect((await sendPurchase(eva, 'good')).status).toBe(503); // no service checks purchases
+  for (const [serviceResponse, status] of [
+    [{ pago: false, conta: `u${eva.id}` }, 402],
+    [{ pago: true, conta: `u${rui.id}` }, 402],
+    [{ pago: true, conta: `u${eva.id}` }, 200],
+  ] as const) {
+    settings.purchaseCheckUrl = `data:application/json,${JSON.stringify(serviceResponse)}`;
+    expect((await sendPurchase(eva, 'mine')).status).toBe(status);
+  }
+  settings.purchaseCheckUrl = '';
   const statusByToken: Record<string, PurchaseStatus> = { good: 'paid', bad: 'refused' };
   const restoreCheck = checkPurchase.replace(async (_, token) => statusByToken[token] ?? 'unknown');
   expect((await sendPurchase(eva, 'good', 'toString')).status).toBe(400);
