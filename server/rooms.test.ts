@@ -776,7 +776,7 @@ test('outdated pages and unknown tokens are refused', async () => {
 });
 
 test('invalid frames don’t crash the server, and clients that flood it are disconnected', async () => {
-  const [ana, beto] = await connectAccounts('Forja', 'Calma');
+  const [ana, beto, carla] = await connectAccounts('Forja', 'Calma', 'Longa');
   for (const frame of [
     { t: { toString: 1, valueOf: 1 } },
     { t: 'relay', d: { k: { toString: 1 } }, to: { valueOf: 1 } },
@@ -790,6 +790,8 @@ test('invalid frames don’t crash the server, and clients that flood it are dis
   ana.send({ ...hostFrame, private: true, password: 'efgh' });
   for (let i = 0; i < 400; i++) ana.send({ t: 'leave' });
   expect(await ana.closed).toBe(1008);
+  carla.send({ t: 'relay', d: 'x'.repeat(1024 * 1024) }); // longer than any frame may be
+  expect(await carla.closed).toBe(1009);
   beto.send({ t: 'join', room: null, code: 'ZZZZZZZ' });
   expect((await beto.receive('error')).message).toContain('Código');
 });
