@@ -480,8 +480,14 @@ test('a farm that a guest has ruined while its owner was playing can be restored
   owner.send({ t: 'save', data: { day: 75, coins: 0 } });
   owner.send({ t: 'ping' });
   await owner.receive('pong');
+  const { output: backupList } = runCommand(['farm-before', 'Sitiante']);
+  expect(backupList).toContain('day 75, 4000 coins');
+  // the farm that a restored backup replaces can be restored, too
+  vi.advanceTimersByTime(1000);
+  const [, firstDate = ''] = backupList.split('"');
+  expect(runCommand(['farm-before', 'Sitiante', firstDate]).succeeded).toBe(true);
+  expect(runCommand(['farm-before', 'Sitiante']).output).toContain('day 75, 0 coins');
   vi.useRealTimers();
-  expect(runCommand(['farm-before', 'Sitiante']).output).toContain('day 75, 4000 coins');
   for (const { close } of [owner, stranger]) close();
 });
 
