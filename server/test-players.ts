@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { setFields } from '../src/engine/core/set';
@@ -99,6 +100,6 @@ export async function connectToRelay(
       });
     }
   };
-  send({ t: 'auth', token, v: protocolVersion });
+  send({ t: 'auth', token, v: protocolVersion, page: randomUUID() });
   return { send, receive, received, closed, socket, close: () => socket.close() };
 }
