@@ -104,10 +104,12 @@ test('only players in the same room receive each other’s messages', async () =
   caio.send({ t: 'join', room: null, code: 'ZZZZZZZ', password: '' });
   await caio.receive('error');
 
-  // only the host can save the farm
-  beto.send({ t: 'save', data: { day: 99 }, now: true });
   ana.send({ t: 'save', data: { day: 7, coins: 12.5, profile: { lvl: 3 } }, now: true, n: 1 });
   expect((await ana.receive('saved')).n).toBe(1);
+  // only the host can save the farm
+  beto.send({ t: 'save', data: { day: 99 }, now: true });
+  beto.send({ t: 'ping' });
+  await beto.receive('pong');
   for (const invalidFarm of ['nonsense', { day: 8, more: 'x'.repeat(700_000) }]) {
     ana.send({ t: 'save', data: invalidFarm, now: true, n: 2 });
     await ana.receive('error');
