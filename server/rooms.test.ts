@@ -519,19 +519,20 @@ test('the owner’s last farm can still be restored after strangers have played 
   const { user: stranger } = await registerAccount('Intrusa');
   addRoom(owner.id, 'Sítio', null);
   const room = findRoomOfOwner(owner.id) as Room;
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 1, 20) });
-  for (const day of [1, 2]) {
-    saveFarm(room, { day }, owner.id);
-    backUpFarm(room);
-    vi.advanceTimersByTime(11 * 60_000);
-  }
-  vi.setSystemTime(new Date(2026, 5, 5, 17));
-  for (let day = 3; day < 20; day++) {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 1, 17) });
+  saveFarm(room, { day: 1 }, owner.id);
+  saveFarm(room, { day: 2 }, stranger.id); // backs the farm up, so the next backup isn't the hour's first one
+  vi.advanceTimersByTime(5 * 60_000);
+  saveFarm(room, { day: 3 }, owner.id);
+  for (let day = 4; day < 20; day++) {
     saveFarm(room, { day }, stranger.id);
     vi.advanceTimersByTime(11 * 60_000);
   }
+  // the owner finds the farm ruined, and shows it to a friend
+  saveFarm(room, { day: 20 }, owner.id);
+  backUpFarm(room);
   vi.useRealTimers();
-  expect(findFarmBackups(room.id).map(({ farm }) => JSON.parse(farm).day)).toContain(2);
+  expect(findFarmBackups(room.id).map(({ farm }) => JSON.parse(farm).day)).toContain(3);
 });
 
 test('a player can sign in on another device even if the previous one doesn’t respond', async () => {
