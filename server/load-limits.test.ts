@@ -171,12 +171,22 @@ test('an account’s limit for sent data counts all of its connections together'
   expect(await Promise.all(reconnections)).toContain('error');
 
   // a host may send a large farm four times at once: to three friends and to the server
-  const host = await connectToRelay((await registerAccount('Elis')).token);
+  const { token: hostToken } = await registerAccount('Elis');
+  const host = await connectToRelay(hostToken);
   host.send({ t: 'host', name: 'Grande', private: false, password: '' });
   await host.receive('hosted');
   for (let i = 0; i < 4; i++) host.send({ t: 'relay', d: 'x'.repeat(300_000) });
   host.send({ t: 'ping' });
   expect(await Promise.race([host.closed, host.receive('pong')])).toEqual({ t: 'pong' });
+  // once a long frame has arrived, its memory is free again, so hosts can still upload their own farms hours later
+  for (let i = 0; i < 5; i++) {
+    vi.mocked(performance.now).mockReturnValue(performance.now() + 10_000);
+    host.send({ t: 'relay', d: 'x'.repeat(900_000) });
+    host.send({ t: 'ping' });
+    await host.receive('pong');
+  }
+  const upload = { data: { day: 1, text: 'x'.repeat(100_000) } };
+  expect((await sendRequest('PUT', '/save/solo', upload, hostToken)).status).toBe(200);
 });
 
 test('a player who floods the server with pongs is disconnected', async () => {
