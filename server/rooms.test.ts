@@ -847,7 +847,7 @@ test('on a full disk, players stay connected and are told that nothing is saved'
   expect((await sendRequest('PUT', '/save/solo', farm, token)).status).toBe(200);
 });
 
-test('attempts at a room’s password are limited, and signing out disconnects the player', async () => {
+test('attempts at a room’s password or code are limited, and signing out disconnects the player', async () => {
   const [owner, attacker, accomplice] = await connectAccounts('Cofre', 'Ladra', 'Comparsa');
   owner.send({ ...hostFrame, private: true, password: 'certa' });
   const { room } = await owner.receive('hosted');
@@ -866,6 +866,13 @@ test('attempts at a room’s password are limited, and signing out disconnects t
     'Senha errada.',
     'Muitas tentativas. Espere alguns minutos.',
   ]);
+  const guessCode = async (code: string) => {
+    attacker.send({ t: 'join', room: null, code });
+    return (await attacker.receive('error')).message;
+  };
+  expect(await guessCode('CHUTE')).toContain('Código');
+  for (let i = 0; i < 15; i++) await guessCode(`CHUTE${i}`);
+  expect(await guessCode('CHUTE')).toContain('Muitas tentativas');
   await sendRequest('POST', '/logout', undefined, owner.token);
   await owner.closed;
 });
