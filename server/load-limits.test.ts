@@ -118,6 +118,12 @@ test('a household that sends many requests delays mostly its own', async () => {
   const createToken = (nick: string) => createSession(addAccount(nick, '')?.id ?? 0);
   const pupilTokens = Array.from({ length: 10 }, (_, i) => createToken(`Aluno${i}`));
   const otherToken = createToken('Vizinho');
+  // opens the connections: otherwise the requests would arrive so slowly that none had to wait
+  await Promise.all(
+    Array.from({ length: 401 }, async () => {
+      await (await fetch(`http:${serverUrlWithoutScheme()}/health`)).text();
+    }),
+  );
   let finishedCount = 0;
   const pupilRequests = Array.from({ length: 400 }, async (_, i) => {
     const { status } = await sendRequest('GET', '/me', undefined, pupilTokens[i % 10], '10.0.0.90');
