@@ -242,8 +242,8 @@ test('invitations and codes from a blocked player end, and other guests can stil
       invite: (await sendRequest('GET', '/invites', undefined, receiver.token)).data.invites[0].id,
     };
   };
-  const blockPlayer = ({ id }: typeof owner) =>
-    sendRequest('POST', `/chat/bloquear/${id}`, undefined, owner.token);
+  const blockPlayer = ({ id }: typeof owner, blockingPlayer = owner) =>
+    sendRequest('POST', `/chat/bloquear/${id}`, undefined, blockingPlayer.token);
 
   await openRoom(privateHostFrame);
   const ownersInvitation = await invitePlayer(owner, friend);
@@ -269,14 +269,20 @@ test('invitations and codes from a blocked player end, and other guests can stil
   await openRoom({ ...privateHostFrame, password: 'outra' });
   expect(await tryToJoin(friend, { code })).toContain('Código');
 
-  // a player whom the owner blocks no longer sees other guests' invitations, and guests can't send new ones
+  // a player who has blocked a guest, or whom the owner blocks, no longer sees that guest's invitation, and the guest
+  // can't send a new one
   expect(await tryToJoin(friend, { code: await fetchCode(owner) })).toBe('joined');
   await invitePlayer(friend, invitedPlayer);
+  const inviteAgain = async () => {
+    const { data } = await sendRequest('GET', '/invites', undefined, invitedPlayer.token);
+    expect(data.invites).toEqual([]);
+    return (await sendRequest('POST', '/invite', { nick: invitedPlayer.nick }, friend.token)).data;
+  };
+  await blockPlayer(friend, invitedPlayer);
+  expect((await inviteAgain()).message).toBe('Não achei ninguém com esse apelido.');
+  await sendRequest('DELETE', `/chat/bloquear/${friend.id}`, undefined, invitedPlayer.token);
   await blockPlayer(invitedPlayer);
-  const { data } = await sendRequest('GET', '/invites', undefined, invitedPlayer.token);
-  expect(data.invites).toEqual([]);
-  const reply = await sendRequest('POST', '/invite', { nick: invitedPlayer.nick }, friend.token);
-  expect(reply.data.message).toBe('Primo não pode entrar neste servidor.');
+  expect((await inviteAgain()).message).toBe('Primo não pode entrar neste servidor.');
   for (const { close } of [owner, friend, blockedPlayer, invitedPlayer]) close();
 });
 
