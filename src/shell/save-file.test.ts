@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
-import { markFarmAsPlayed, markPlayerIdle, storedFarmAt, storeFarm } from './save-file';
+import { isSameOrLaterFarm } from './play-sessions';
+import {
+  createFarmCopyText,
+  markFarmAsPlayed,
+  markPlayerIdle,
+  storedFarmAt,
+  storeFarm,
+} from './save-file';
 
 test('a save counts as played if the player has pressed something since the last one, or still holds it down', () => {
   localStorage.clear();
@@ -26,4 +33,23 @@ test('a save counts as played if the player has pressed something since the last
     const sessions = storedFarmAt(SAVE_KEY)?.linha as { em: number } | undefined;
     expect([description, sessions?.em === savedAt]).toEqual([description, countsAsPlayed]);
   }
+  expect(storedFarmAt(SAVE_KEY)?.linha).toMatchObject({ antes: [] }); // all saves belong to one play session
+});
+
+test('if a farm and its copy are played on the same page, neither counts as a later version of the other', () => {
+  localStorage.clear();
+  const copyKey = `${SAVE_KEY}.2`;
+  const play = (key: string, savedAt: number) => {
+    markFarmAsPlayed();
+    storeFarm(key, { day: 1, savedAt });
+    return storedFarmAt(key);
+  };
+  play(SAVE_KEY, 2001);
+  localStorage.setItem(copyKey, createFarmCopyText(SAVE_KEY) ?? '');
+  const original = play(SAVE_KEY, 2002);
+  const copy = play(copyKey, 2003);
+  expect([isSameOrLaterFarm(copy, original), isSameOrLaterFarm(original, copy)]).toEqual([
+    false,
+    false,
+  ]);
 });
