@@ -87,7 +87,8 @@ const reopenFarms = () => {
 
 const password = 'segredo';
 const credentialsJson = (nick) => JSON.stringify({ nick, password });
-const randomNick = () => `N${Math.random().toString(36).slice(2, 12)}`;
+/** Only digits, because random letters may form a swear word, which the server refuses. */
+const randomNick = () => `N${Math.random().toString().slice(2, 12)}`;
 
 const ATTACKS = {
   nothing: () => pause(seconds),
