@@ -208,7 +208,10 @@ export async function cloudSync(): Promise<void> {
     await cloud.runningUpload;
     serverCopy = await downloadServerCopy();
   } finally {
-    setFields(cloud, { busy: false, lastComparisonTime: Date.now() });
+    setFields(cloud, {
+      busy: false,
+      lastComparisonTime: serverCopy === undefined ? 0 : Date.now(),
+    });
   }
   if (acct.user?.id !== userId) {
     redrawStartScreen();

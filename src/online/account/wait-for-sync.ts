@@ -22,6 +22,8 @@ const MAX_COMPARISON_AGE = 60_000;
 let overlay: HTMLElement | null = null;
 /** Starts the waiting game after the sync; null if the player has chosen something else. */
 let startAfterSync: (() => void) | null = null;
+/** True while a game that has waited starts: if the farms couldn't be compared, it doesn't try again. */
+let hasWaited = false;
 forgetPendingGame.after(() => {
   startAfterSync = null;
 });
@@ -35,12 +37,8 @@ mustWaitForFarm.answer((startAgain, isNewFarm) => {
   }
   const isSyncing = () => !!acct.user && (cloud.busy || !!cloud.runningUpload);
   const lacksFarm = () => !isNewFarm && mayFarmBeOnlyInCloud();
-  if (
-    lacksFarm() ||
-    (!cloud.hasConflict && Math.abs(Date.now() - cloud.lastComparisonTime) > MAX_COMPARISON_AGE)
-  ) {
-    void cloudSync();
-  }
+  const isComparisonOld = Math.abs(Date.now() - cloud.lastComparisonTime) > MAX_COMPARISON_AGE;
+  if (!hasWaited && (lacksFarm() || (!cloud.hasConflict && isComparisonOld))) void cloudSync();
   if (!isSyncing()) return false;
   startAfterSync = startAgain;
   if (overlay) return true;
@@ -63,8 +61,10 @@ mustWaitForFarm.answer((startAgain, isNewFarm) => {
     overlay?.remove();
     overlay = null;
     unregisterWindow();
-    if (startAfterSync && lacksFarm()) homeMsg(cloudErrorText());
-    else startAfterSync?.();
+    if (startAfterSync && lacksFarm()) return homeMsg(cloudErrorText());
+    hasWaited = true;
+    startAfterSync?.();
+    hasWaited = false;
   }, SYNC_CHECK_INTERVAL);
   return true;
 });
