@@ -184,7 +184,8 @@ test('the farm is uploaded right after a video: if the browser crashed, the rewa
     farm.coins = 50;
   });
   const fetchMock = vi.spyOn(window, 'fetch').mockImplementation(() => new Promise(() => {}));
-  cloud.lastUploadTime = Date.now();
+  const now = Date.now();
+  setFields(cloud, { lastUploadTime: now, lastComparisonTime: now });
   saveGame();
   expect(fetchMock).not.toHaveBeenCalled();
   adVer('presente', giveReward);

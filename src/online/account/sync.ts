@@ -2,6 +2,7 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { setFields } from '../../engine/core/set';
 import { offerReload } from '../../farm/load-module';
+import { gameSaved } from '../../farm/saved';
 import { playerReturned } from '../../production/away';
 import { renderHome } from '../../shell/home/home';
 import { isPageOutdated, recordVersion, reloadForUpdate } from '../../shell/outdated-page';
@@ -290,9 +291,14 @@ export async function checkCloudOnReturn(): Promise<void> {
   const farmBeforeSync = peekCurrentFarm();
   if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
   cloud.busy = true;
-  const serverRev = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema)?.rev ?? null;
-  cloud.busy = false;
+  const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema);
+  setFields(cloud, { busy: false, lastComparisonTime: serverCopy ? Date.now() : 0 });
+  const serverRev = serverCopy?.rev ?? null;
   if (serverRev !== null && serverRev !== syncGet().rev)
     await onDifferentServerCopy(farmBeforeSync);
 }
 playerReturned.answer(() => void checkCloudOnReturn());
+// if the last comparison has failed, tries it again after every save
+gameSaved.after(() => {
+  if (acct.user && !cloud.lastComparisonTime && !cloud.runningUpload) void checkCloudOnReturn();
+});
