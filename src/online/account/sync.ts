@@ -302,3 +302,8 @@ playerReturned.answer(() => void checkCloudOnReturn());
 gameSaved.after(() => {
   if (acct.user && !cloud.lastComparisonTime && !cloud.runningUpload) void checkCloudOnReturn();
 });
+// When the connection is back, the farm may have been played on another device meanwhile. So the next save compares the
+// farms again, or the next game does before it starts.
+window.addEventListener('online', () => {
+  cloud.lastComparisonTime = 0;
+});
