@@ -152,11 +152,13 @@ let hasShownOldAppWarning = false;
  * Downloads the server's copy. Resolves to null if there is none. Resolves to undefined if the server doesn't respond,
  * or if this page or app is outdated: it would drop the fields that a newer version has added to the farm.
  * `farmBeforeSync`: this device's farm before the sync; passed only if the sync started by itself during a game.
+ * `timeout`: in ms.
  */
 async function downloadServerCopy(
   farmBeforeSync?: SavedFarm,
+  timeout?: number,
 ): Promise<CloudCopy | null | undefined> {
-  const reply = await api('GET', '/save/solo');
+  const reply = await api('GET', '/save/solo', undefined, { timeout });
   const serverCopy = reply.status === 404 ? null : readReply(reply, cloudCopySchema);
   if (serverCopy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
   if (!serverCopy) return serverCopy;
@@ -198,8 +200,8 @@ export async function storeCloudFarm(): Promise<string | null> {
 
 // --- on the start screen ---
 
-/** Syncs this device's farm with its copy on the server. Does nothing during a game. */
-export async function cloudSync(): Promise<void> {
+/** Syncs this device's farm with its copy on the server. Does nothing during a game. `timeout`: in ms. */
+export async function cloudSync(timeout?: number): Promise<void> {
   const userId = acct.user?.id;
   if (!userId || cloud.busy || game.state !== 'menu') return;
   cloud.busy = true;
@@ -207,7 +209,7 @@ export async function cloudSync(): Promise<void> {
   let serverCopy: CloudCopy | null | undefined;
   try {
     await cloud.runningUpload;
-    serverCopy = await downloadServerCopy();
+    serverCopy = await downloadServerCopy(undefined, timeout);
   } finally {
     setFields(cloud, {
       busy: false,

@@ -17,6 +17,8 @@ const SYNC_CHECK_INTERVAL = 150;
 const MAX_SYNC_WAIT = 10_000;
 /** Time in ms after which the farm is compared with the server again: another device may have played it since. */
 const MAX_COMPARISON_AGE = 60_000;
+/** Timeout in ms of the sync before a game if the server didn't respond the last time. */
+const RETRY_TIMEOUT = 3000;
 
 /** Covers the page while a game waits. */
 let overlay: HTMLElement | null = null;
@@ -38,7 +40,8 @@ mustWaitForFarm.answer((startAgain, isNewFarm) => {
   const isSyncing = () => !!acct.user && (cloud.busy || !!cloud.runningUpload);
   const lacksFarm = () => !isNewFarm && mayFarmBeOnlyInCloud();
   const isComparisonOld = Math.abs(Date.now() - cloud.lastComparisonTime) > MAX_COMPARISON_AGE;
-  if (!hasWaited && (lacksFarm() || (!cloud.hasConflict && isComparisonOld))) void cloudSync();
+  if (!hasWaited && (lacksFarm() || (!cloud.hasConflict && isComparisonOld)))
+    void cloudSync(cloud.status === 'offline' && !lacksFarm() ? RETRY_TIMEOUT : undefined);
   if (!isSyncing()) return false;
   startAfterSync = startAgain;
   if (overlay) return true;
