@@ -266,7 +266,10 @@ export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boole
   cloud.busy = true; // no regular uploads meanwhile
   const serverCopy = await downloadServerCopy(farmBeforeSync);
   cloud.busy = false;
-  if (serverCopy === undefined) return false;
+  if (serverCopy === undefined) {
+    if (cloud.status === 'offline') cloud.lastComparisonTime = 0;
+    return false;
+  }
   // a player who has gone to sleep or to friends meanwhile is asked later
   if (acct.user !== user || !isPlayingAlone() || !(farmBeforeSync || saveBeforeFarmSwitch()))
     return true;
