@@ -160,6 +160,7 @@ async function downloadServerCopy(
 ): Promise<CloudCopy | null | undefined> {
   const reply = await api('GET', '/save/solo', undefined, { timeout });
   const serverCopy = reply.status === 404 ? null : readReply(reply, cloudCopySchema);
+  cloud.lastComparisonTime = serverCopy === undefined ? 0 : Date.now();
   if (serverCopy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
   if (!serverCopy) return serverCopy;
   if (IN_APP) {
@@ -211,10 +212,7 @@ export async function cloudSync(timeout?: number): Promise<void> {
     await cloud.runningUpload;
     serverCopy = await downloadServerCopy(undefined, timeout);
   } finally {
-    setFields(cloud, {
-      busy: false,
-      lastComparisonTime: serverCopy === undefined ? 0 : Date.now(),
-    });
+    cloud.busy = false;
   }
   if (acct.user?.id !== userId) {
     redrawStartScreen();
@@ -266,10 +264,7 @@ export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boole
   cloud.busy = true; // no regular uploads meanwhile
   const serverCopy = await downloadServerCopy(farmBeforeSync);
   cloud.busy = false;
-  if (serverCopy === undefined) {
-    if (cloud.status === 'offline') cloud.lastComparisonTime = 0;
-    return false;
-  }
+  if (serverCopy === undefined) return false;
   // a player who has gone to sleep or to friends meanwhile is asked later
   if (acct.user !== user || !isPlayingAlone() || !(farmBeforeSync || saveBeforeFarmSwitch()))
     return true;
@@ -311,4 +306,5 @@ gameSaved.after(() => {
 // farms again, or the next game does before it starts.
 window.addEventListener('online', () => {
   cloud.lastComparisonTime = 0;
+  if (cloud.status === 'offline') cloud.status = ''; // that was the old connection: the new one gets the full timeout
 });
