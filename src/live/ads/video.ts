@@ -5,6 +5,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { hurtPlayer } from '../../farm/haunts/hurt';
 import { saveGame, toast } from '../../farm/page';
 import { cloud } from '../../online/account/state';
+import { isWaitingForReward } from '../../online/account/switch-farm';
 import { markFarmAsPlayed } from '../../shell/save-file';
 import { type AdVideo, ANUNCIO } from './state';
 import { adTesteMostra } from './test-screen';
@@ -172,6 +173,8 @@ adVer.answer((kind, giveReward, onFailure) => {
 hurtPlayer.wrap((inner) => (...hit) => {
   if (!ANUNCIO.video || ANUNCIO.video.isLoading) inner(...hit);
 });
+
+isWaitingForReward.answer(() => !!ANUNCIO.video);
 
 // the reward of a running video belongs to the farm that the player is leaving, so the next farm must not get it
 onLeaveFarm(() => {

@@ -1,4 +1,5 @@
 import { game, isPlayingOrInPanel } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { mustWaitForFarm } from '../../shell/home/begin';
 import { home, homeMsg, renderHome, startGameWhenLoaded } from '../../shell/home/home';
@@ -25,6 +26,9 @@ import { askWhichFarm, type FarmOption } from './which-farm';
 
 /** True during a game on a farm that isn't shared with friends. */
 export const isPlayingAlone = () => !net.role && isPlayingOrInPanel();
+
+/** True while a video runs whose reward belongs to this farm: a newer farm must wait until it has ended. */
+export const isWaitingForReward = hook(() => false);
 
 /** Shows a message, on the start screen or in the game. */
 export const showMessage = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(text));

@@ -33,6 +33,7 @@ import { acct, cloud } from './state';
 import {
   cloudErrorText,
   isPlayingAlone,
+  isWaitingForReward,
   NO_SPACE_FOR_OTHER_FARM_TEXT,
   NO_SPACE_FOR_OWN_FARM_TEXT,
   saveBeforeFarmSwitch,
@@ -265,9 +266,12 @@ export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boole
   const serverCopy = await downloadServerCopy(farmBeforeSync);
   cloud.busy = false;
   if (serverCopy === undefined) return false;
-  // a player who has gone to sleep or to friends meanwhile is asked later
-  if (acct.user !== user || !isPlayingAlone() || !(farmBeforeSync || saveBeforeFarmSwitch()))
+  const canSwitchFarm = acct.user === user && isPlayingAlone() && !isWaitingForReward();
+  if (!canSwitchFarm || !(farmBeforeSync || saveBeforeFarmSwitch())) {
+    // the player has gone to sleep or to friends, or watches a video: a later save compares the farms again
+    cloud.lastComparisonTime = 0;
     return true;
+  }
   if (serverCopy) await syncWithCopy(serverCopy, farmBeforeSync);
   else await syncFirstTime();
   return true;
@@ -289,7 +293,8 @@ export async function isFarmUpToDate(): Promise<boolean> {
 /** Checks for a newer copy when the player returns to a page that was left open. */
 export async function checkCloudOnReturn(): Promise<void> {
   const farmBeforeSync = peekCurrentFarm();
-  if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
+  if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy) return;
+  if (!isPlayingAlone() || isWaitingForReward()) return;
   cloud.busy = true;
   const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema);
   setFields(cloud, { busy: false, lastComparisonTime: serverCopy ? Date.now() : 0 });
