@@ -1,5 +1,6 @@
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
+import { setFields } from '../../engine/core/set';
 import { nowSeconds, onLeaveFarm } from '../../engine/core/timers';
 import { sfx } from '../../engine/sound/sfx';
 import { hurtPlayer } from '../../farm/haunts/hurt';
@@ -95,7 +96,7 @@ function endVideo(hasWatched: boolean, reasonCode = ''): void {
   }
   sfx.coin();
   // upload the saved farm soon: a browser that crashes loses its last writes, and the video can't be repeated
-  cloud.lastUploadTime = 0;
+  setFields(cloud, { lastUploadTime: 0, hasNewReward: true });
   if (game.state !== 'menu') saveGame();
 }
 
@@ -174,7 +175,7 @@ hurtPlayer.wrap((inner) => (...hit) => {
   if (!ANUNCIO.video || ANUNCIO.video.isLoading) inner(...hit);
 });
 
-isWaitingForReward.answer(() => !!ANUNCIO.video);
+isWaitingForReward.answer(() => !!ANUNCIO.video || cloud.hasNewReward);
 
 // the reward of a running video belongs to the farm that the player is leaving, so the next farm must not get it
 onLeaveFarm(() => {

@@ -59,6 +59,7 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
   setFields(cloud, {
     saveTimeOfKeepaliveUpload: keepalive ? savedAt : 0,
     lastUploadTime: Date.now(),
+    hasNewReward: false,
   });
   markServerCopyUnknown();
   const upload = api('PUT', '/save/solo', { data: farm }, { keepalive }).then((reply) => {

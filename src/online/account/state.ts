@@ -31,6 +31,8 @@ export const cloud = {
   runningUpload: null as Promise<void> | null,
   /** when the last upload began, in ms since the epoch */
   lastUploadTime: 0,
+  /** a video has given its reward, whose upload hasn't begun yet */
+  hasNewReward: false,
   /** save time, in ms since the epoch, of the farm in the last upload; 0 if that upload can't outlive the page */
   saveTimeOfKeepaliveUpload: 0,
   /**

@@ -27,7 +27,10 @@ import { askWhichFarm, type FarmOption } from './which-farm';
 /** True during a game on a farm that isn't shared with friends. */
 export const isPlayingAlone = () => !net.role && isPlayingOrInPanel();
 
-/** True while a video runs whose reward belongs to this farm: a newer farm must wait until it has ended. */
+/**
+ * True while a video runs, and until the upload of its reward begins: a newer farm mustn't replace this one meanwhile,
+ * unless the player chooses it.
+ */
 export const isWaitingForReward = hook(() => false);
 
 /** Shows a message, on the start screen or in the game. */

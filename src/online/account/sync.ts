@@ -266,8 +266,8 @@ export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boole
   const serverCopy = await downloadServerCopy(farmBeforeSync);
   cloud.busy = false;
   if (serverCopy === undefined) return false;
-  const canSwitchFarm = acct.user === user && isPlayingAlone() && !isWaitingForReward();
-  if (!canSwitchFarm || !(farmBeforeSync || saveBeforeFarmSwitch())) {
+  const canSwitchFarm = acct.user === user && isPlayingAlone();
+  if (!canSwitchFarm || !(farmBeforeSync ? !isWaitingForReward() : saveBeforeFarmSwitch())) {
     // the player has gone to sleep or to friends, or watches a video: a later save compares the farms again
     cloud.lastComparisonTime = 0;
     return true;
@@ -293,8 +293,7 @@ export async function isFarmUpToDate(): Promise<boolean> {
 /** Checks for a newer copy when the player returns to a page that was left open. */
 export async function checkCloudOnReturn(): Promise<void> {
   const farmBeforeSync = peekCurrentFarm();
-  if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy) return;
-  if (!isPlayingAlone() || isWaitingForReward()) return;
+  if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
   cloud.busy = true;
   const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema);
   setFields(cloud, { busy: false, lastComparisonTime: serverCopy ? Date.now() : 0 });
