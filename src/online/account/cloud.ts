@@ -59,7 +59,6 @@ export function cloudPush(reason: UploadReason = 'new'): Promise<void> | null {
   setFields(cloud, {
     saveTimeOfKeepaliveUpload: keepalive ? savedAt : 0,
     lastUploadTime: Date.now(),
-    hasNewReward: false,
   });
   markServerCopyUnknown();
   const upload = api('PUT', '/save/solo', { data: farm }, { keepalive }).then((reply) => {
@@ -91,6 +90,8 @@ export async function uploadSoloFarm(): Promise<boolean> {
 
 /** Uploads the farm after a save, unless the last upload was too recent. */
 export function cloudSaved(): void {
+  // a running comparison or upload began before this save, and may not know the reward
+  if (!cloud.busy && !cloud.runningUpload) cloud.hasNewReward = false;
   const elapsed = Date.now() - cloud.lastUploadTime; // negative if the clock was set back
   const interval = isStorageForbidden() ? INTERVAL_WITHOUT_STORAGE : CLOUD_EVERY;
   if (net.role || cloud.isPlayerLeavingPage || cloud.busy || (elapsed >= 0 && elapsed < interval))

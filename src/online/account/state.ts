@@ -31,7 +31,7 @@ export const cloud = {
   runningUpload: null as Promise<void> | null,
   /** when the last upload began, in ms since the epoch */
   lastUploadTime: 0,
-  /** a video has given its reward, whose upload hasn't begun yet */
+  /** a video has given its reward, which a running upload or comparison may not know yet */
   hasNewReward: false,
   /** save time, in ms since the epoch, of the farm in the last upload; 0 if that upload can't outlive the page */
   saveTimeOfKeepaliveUpload: 0,

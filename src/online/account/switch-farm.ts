@@ -28,8 +28,8 @@ import { askWhichFarm, type FarmOption } from './which-farm';
 export const isPlayingAlone = () => !net.role && isPlayingOrInPanel();
 
 /**
- * True while a video runs, and until the upload of its reward begins: a newer farm mustn't replace this one meanwhile,
- * unless the player chooses it.
+ * True while a video runs, and as long as a comparison may not know its reward: a newer farm mustn't replace this one
+ * meanwhile, unless the player chooses it.
  */
 export const isWaitingForReward = hook(() => false);
 
