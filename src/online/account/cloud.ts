@@ -90,7 +90,7 @@ export async function uploadSoloFarm(): Promise<boolean> {
 
 /** Uploads the farm after a save, unless the last upload was too recent. */
 export function cloudSaved(): void {
-  // a running comparison or upload began before this save, and may not know the reward
+  // comparisons and uploads that begin from now on know the reward; one that is already running may not
   if (!cloud.busy && !cloud.runningUpload) cloud.hasNewReward = false;
   const elapsed = Date.now() - cloud.lastUploadTime; // negative if the clock was set back
   const interval = isStorageForbidden() ? INTERVAL_WITHOUT_STORAGE : CLOUD_EVERY;
