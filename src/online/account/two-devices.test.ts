@@ -131,8 +131,12 @@ const skipFlushDelay = () => void vi.spyOn(Date, 'now').mockReturnValue(Date.now
 async function openPage(device: Device) {
   await switchToDevice(device);
   game.state = 'menu';
-  const sync = cloudSync();
-  await Promise.race([sync, vi.waitUntil(isChoosingFarm)]);
+  let isSynced = false;
+  void cloudSync().finally(() => {
+    isSynced = true;
+  });
+  // also ends after the sync: vitest advances fake timers during a wait, even those of a later test
+  await vi.waitUntil(() => isSynced || isChoosingFarm());
   game.state = 'playing';
 }
 
