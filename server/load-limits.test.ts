@@ -137,10 +137,14 @@ test('a household that sends many requests delays mostly its own', async () => {
 
 test('long paths full of percent signs don’t keep the server busy', async () => {
   const url = `http:${serverUrlWithoutScheme()}/${'%C3%'.repeat(3900)}`;
-  const startTime = Date.now();
-  // one after another, because opening connections would take most of the time on a busy machine
-  for (let i = 0; i < 40; i++) await (await fetch(url)).text();
-  expect(Date.now() - startTime).toBeLessThan(1000);
+  const durations: number[] = [];
+  while (durations.length < 40) {
+    const startTime = Date.now();
+    await (await fetch(url)).text();
+    durations.push(Date.now() - startTime);
+  }
+  // only the fastest request counts: on a busy machine, the others also wait for the processor
+  expect(Math.min(...durations)).toBeLessThan(5);
 });
 
 test('an upload is saved even if the page closes right after sending it, while other requests wait', async () => {
