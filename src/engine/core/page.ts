@@ -63,12 +63,5 @@ export function restartAnim(element: HTMLElement | null, className: string): voi
 /** Called once, when the modules of all layers are loaded and the game can be played. */
 export const pageReady = hook((): void => {});
 
-/** Shows on the start screen why the game can't start, and hides the buttons that would start it. */
-export const showError = hook((message: string): void => {
-  const messageElement = $('menuLede');
-  if (messageElement) messageElement.textContent = message;
-  for (const buttonId of ['play', 'modeOff', 'modeOn']) {
-    const button = $(buttonId);
-    if (button) button.hidden = true;
-  }
-});
+/** Shows why the game can't start. Implemented by the start screen. */
+export const showError = hook((_message: string): void => {});
