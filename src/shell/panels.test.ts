@@ -166,7 +166,7 @@ test('a panel in which nothing had the focus gets it on its close button when th
   expect(document.activeElement?.id).toBe('testFocusClose');
 });
 
-test('the press that opens a panel does not press a button in it', () => {
+test('the press that opens a panel does not press a button in it, and a drag out of it does not close it', () => {
   const press = (element: Element | null) =>
     element?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   const click = (element: Element | null, detail = 1) =>
@@ -183,6 +183,9 @@ test('the press that opens a panel does not press a button in it', () => {
   press(button);
   click(button);
   expect(onButtonClick).toHaveBeenCalledTimes(2);
+  press(button);
+  click(overlay);
+  expect(bagPanel.isOpen()).toBe(true);
   press(overlay);
   click(overlay);
   expect(bagPanel.isOpen()).toBe(false);
