@@ -9,6 +9,7 @@ import { MUSIC, music, musicChanged, musicTrack, setTrack } from './music';
 /** Returns the name of the current track, or why there is no music. */
 function musicStateText(): string {
   if (audio.muted || settings.music <= 0) return 'Música desligada';
+  if (music.broken) return 'A música não carregou: escolha de novo';
   if (music.isStarted && music.trackId) return `Tocando agora: ${musicTrack().name}`;
   return adaptTextToControls('Toca quando você clicar ou apertar uma tecla');
 }

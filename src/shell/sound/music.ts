@@ -92,7 +92,7 @@ function loadTrack() {
   if (!audioElement) return;
   audioElement.loop = settings.track !== 'todas';
   const { id, file } = musicTrack();
-  if (music.trackId !== id) {
+  if (music.trackId !== id || audioElement.error) {
     music.trackId = id;
     audioElement.src = file;
     // the answer to the previous track's request will be ignored
