@@ -11,7 +11,7 @@ import { animalOf } from '../../../farm/animals/kinds';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { coopNearest } from '../../../farm/haunts/target-player';
 import { playSoundsAt } from '../../../farm/spatial-sound';
-import { saciLeva, saciPega } from './ending';
+import { saciLeva, saciPega, saciSolta } from './ending';
 import { SACI } from './kind';
 import { saciPuxa } from './rope';
 
@@ -139,7 +139,7 @@ export function saciUpdate(saci: Slime, dt: number): void {
   saci.pushVelocity.x *= 1 - PUSH_DAMPING * pushTime;
   saci.pushVelocity.z *= 1 - PUSH_DAMPING * pushTime;
   if (SACI.caughtAnimal && !animals.includes(SACI.caughtAnimal)) {
-    SACI.caughtAnimal = null; // the animal was sold meanwhile
+    saciSolta(); // the animal was sold meanwhile
     startLeaving(saci, 3);
   }
 
