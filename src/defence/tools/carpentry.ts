@@ -35,13 +35,13 @@ STATIONS.carpintaria = {
   icon: 'b_carpintaria',
   jobTitles: ['Carpinteiro', 'Carpinteira'],
   markHeight: 2.7,
-  intro: 'O carpinteiro faz flechas para a besta e conserta e melhora as suas ferramentas.',
+  intro: 'A Carpintaria faz flechas para a besta e conserta e melhora as suas ferramentas.',
   workPlace: { x: 0.7, z: 1.68, yaw: Math.PI, tool: 'hammer', workKind: 'hammer' },
   idleHint: 'Flechas de besta e conserto de ferramentas',
   orderVerb: 'Fazer',
   countedNoun: ['flecha', 'flechas'],
   noItemsText: '',
-  plannedText: 'Em breve o carpinteiro vai criar outras coisas',
+  plannedText: 'Em breve a Carpintaria vai criar outras coisas',
   maxCountByLevel: () => Math.min(100, 10 + 3 * playerLevel()),
   stockHtml: () => html`
     <span title="Madeira">${ico('madeira', 's')}<b>${fmtN(bag.wood)}</b></span>
