@@ -3,6 +3,6 @@
 import './tools';
 import './fence';
 import './combat';
-import './traps';
 import './visitors';
+import './traps'; // after the Saci, whose own pose would undo that haunts sink into a trap
 import './guard';

@@ -76,12 +76,12 @@ const HAND_POSITION = { x: -0.28, y: 0.76, z: -0.26 };
 function drawRope({ pos, yaw, rig }: Slime, animal: Animal, hasFourLegs: boolean) {
   const ropeMesh = getRope();
   ropeMesh.visible = true;
-  const hopHeight = rig?.body.position.y ?? 0;
+  const bodyHeight = rig ? rig.root.position.y + rig.body.position.y : 0; // he hops, and sinks into traps
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
   ropeStart.set(
     pos.x + HAND_POSITION.x * cos + HAND_POSITION.z * sin,
-    HAND_POSITION.y + hopHeight,
+    HAND_POSITION.y + bodyHeight,
     pos.z - HAND_POSITION.x * sin + HAND_POSITION.z * cos,
   );
   const neckOffset = hasFourLegs ? 0.7 : 0.2;
