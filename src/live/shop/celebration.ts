@@ -155,9 +155,9 @@ lojaFesta.answer((id, coinsBefore, heading = 'Compra concluída!', message = '')
 
   const closeAndFlyGoods = () => {
     if (message && nowSeconds() - openedAt < MIN_OPEN_TIME) return; // this tap was meant for the game
-    closeWindow();
     if (gainedCoins) coinDisplay.heldUntil = nowSeconds() + COINS_TIMEOUT;
     void flyGoods(celebrationNumber, chips, coinsBefore, gainedCoins);
+    closeWindow(); // last, because the goods fly from the badge, and a hidden badge has no position
   };
   const closeWindow = () => {
     clearTimeout(closeTimer);
