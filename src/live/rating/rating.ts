@@ -43,8 +43,12 @@ const ratingRecord = storedValue(
 const updateRatingRecord = (changes: Partial<v.InferOutput<typeof ratingRecordSchema>>) =>
   void ratingRecord.write({ ...ratingRecord.read(), ...changes });
 
-/** True in the app from the store. For tests on a computer, set `__avalTeste`. */
-const isStoreApp = () => fromPlay() || !!(window as { __avalTeste?: unknown }).__avalTeste;
+/**
+ * True in the app from the store, if this page was built with the address of the game's page there. For tests on a
+ * computer, set `__avalTeste`.
+ */
+const isStoreApp = () =>
+  (!!GOOGLE_PLAY_URL && fromPlay()) || !!(window as { __avalTeste?: unknown }).__avalTeste;
 
 const todayText = () => {
   const now = new Date();
