@@ -1,5 +1,6 @@
 import { addDays, dateText } from '../../engine/core/days';
 import { capitalize, falta, plural } from '../../engine/core/texts';
+import { multiplayerRole } from '../../farm/deed';
 import { profile } from '../../shell/profile/profile';
 import { diaEstado } from '../daily/streak';
 import '../week';
@@ -9,13 +10,16 @@ import { type Aviso, avisosLista } from './list';
 
 // Adds notifications about tomorrow's gift and the week's event.
 
+/** True if gifts and prizes aren't for this player: a guest's device has the host's profile. */
+const isGuest = () => multiplayerRole() === 'guest';
+
 /**
  * Returns a notification about tomorrow's gift if the player has taken today's. `em` is when it is shown,
  * `t` its title, and `x` its text.
  */
 function giftNotifications(now: Date): Aviso[] {
   const { u: lastGiftDay, s: dayCount } = diaEstado();
-  if (lastGiftDay !== dateText(now)) return [];
+  if (isGuest() || lastGiftDay !== dateText(now)) return [];
   const nextGiftNumber = (dayCount % 7) + 1;
   return [
     {
@@ -44,7 +48,7 @@ function weekNotifications(now: Date): Aviso[] {
     },
   ];
   const sunday = +addDays(monday, 6, 10);
-  if (!profile.semana || sunday <= +now) return notifications;
+  if (isGuest() || !profile.semana || sunday <= +now) return notifications;
   const week = semEstado();
   const reachedStepCount = semDegraus(week);
   if (reachedStepCount === 3) return notifications;
