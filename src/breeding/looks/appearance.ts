@@ -23,6 +23,8 @@ declare module '../../farm/animals/animals' {
 
 /** Width and height of a heart, in metres. */
 const HEART_SIZE = 0.62;
+/** Metres by which a heart hangs higher while the animal has a product, which it would cover otherwise. */
+const PRODUCT_CLEARANCE = 0.6;
 
 /** `modelVariant` of a grown female. Every new animal has her model until `criaVeste` replaces it. */
 const FEMALE_VARIANT = 0;
@@ -62,16 +64,16 @@ function updateHearts(animal: Animal) {
     criaCoracaoQuebrado,
   );
   const { x: scaleX, y: scaleY } = rig.root.scale;
-  const { productHeight } = animalOf(animal.type);
+  const height = animalOf(animal.type).productHeight + (animal.ready ? PRODUCT_CLEARANCE : 0);
   if (animal.pregnancyHeart) {
     animal.pregnancyHeart.position.y =
-      (productHeight + 0.2) / scaleY + 0.05 * Math.sin(3 * game.time + walkPhase);
+      (height + 0.2) / scaleY + 0.05 * Math.sin(3 * game.time + walkPhase);
     animal.pregnancyHeart.scale.set(HEART_SIZE / scaleX, HEART_SIZE / scaleY, 1);
     animal.pregnancyHeart.quaternion.copy(rig.root.quaternion).invert().multiply(camera.quaternion);
   }
   if (animal.brokenHeart) {
     animal.brokenHeart.position.y =
-      (productHeight - 0.15) / scaleY + 0.03 * Math.sin(1.5 * game.time + walkPhase);
+      (height - 0.15) / scaleY + 0.03 * Math.sin(1.5 * game.time + walkPhase);
     animal.brokenHeart.scale.set(HEART_SIZE / scaleX, HEART_SIZE / scaleY, 1);
   }
 }
