@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { fmtN } from '../../../engine/core/texts';
+import { fmtN, plural } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
 import {
@@ -41,10 +41,11 @@ const currentVendor = () => PORTO_VENDORS[panelState.shopIndex] as Vendor;
 function renderHead() {
   const { look, greet } = currentVendor();
   const halfDayText = portoTarde() ? 'nesta tarde' : 'nesta manhã';
+  const itemsLeft = plural(portoLeft(), 'item', 'itens');
   return renderTraderHeader({
     look,
     greeting: `“${greet}”`,
-    demandText: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${halfDayText}`}`,
+    demandText: compactUI() ? itemsLeft : `${itemsLeft} ${halfDayText}`,
     demandTooltip: 'Quanto as lojas do porto ainda compram hoje',
   });
 }
