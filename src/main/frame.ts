@@ -104,7 +104,6 @@ const PLAYING_STEPS: readonly Step[] = [
   { name: 'gente das oficinas', visitMode: 'owner' },
   { name: 'lotado' },
   { name: 'cerca', visitMode: 'owner' },
-  { name: 'dica do martelo' },
   { name: 'combate', visitMode: 'visitor', pausesWhileMapIsOpen: true },
   { name: 'mina', visitMode: 'visitor' }, // visitors can enter the mine
   { name: 'tunel' },

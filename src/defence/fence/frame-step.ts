@@ -44,11 +44,9 @@ function explainHammer() {
 FRAME_STEPS.cerca = (dt) => {
   swingGates(dt);
   shakePieces(dt);
+  explainHammer();
   fenceWorkFrame(dt);
 };
-
-// its own step, because it must pause on visits: the hammer does nothing there
-FRAME_STEPS['dica do martelo'] = explainHammer;
 
 // runs after the camera has moved, otherwise the labels would lag one frame behind
 FRAME_STEPS['placas da cerca'] = () => {

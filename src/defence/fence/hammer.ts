@@ -1,3 +1,4 @@
+import { hook } from '../../engine/core/hook';
 import { pointAbove } from '../../engine/core/points';
 import { falta } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
@@ -53,7 +54,7 @@ ITEMS.martelo = {
 };
 
 /** True if the player holds the hammer on the farm: then the fence shows its state and can be worked on. */
-export const fenceOn = () => player.tool === 'martelo' && !inside.isAwayFromFarm;
+export const fenceOn = hook(() => player.tool === 'martelo' && !inside.isAwayFromFarm);
 
 // --- prices ---
 

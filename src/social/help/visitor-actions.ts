@@ -6,7 +6,7 @@ import { cropOfSeeds } from '../../engine/world/crop-kinds';
 import { TILE } from '../../engine/world/landmarks';
 import { spots } from '../../engine/world/spots';
 import { startAct, turnPlayerTo } from '../../farm/actions';
-import { animals } from '../../farm/animals/animals';
+import { animals, canProduce, homeOf } from '../../farm/animals/animals';
 import { collectAnimalAt } from '../../farm/animals/collecting';
 import { getTile, isRipe, tileKey } from '../../farm/beds';
 import { obraChave, obraFalta } from '../../farm/building/speed-up';
@@ -76,15 +76,19 @@ act.wrap((inner) => (target) => {
 // visitors can click an empty bed with any item in hand: they get the seeds for it by watching a video
 canTargetEmptyTile.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.isTilled));
 
-// show no hint for what visitors can't use, nor for empty beds if this device can't show videos
+// show no hint for what visitors can't use, nor for planting and feeding if this device can't show videos
 findTarget.wrap((inner) => (...args) => {
   const target = inner(...args);
   if (!visita.on) return target;
   if (KINDS_CLOSED_TO_VISITORS.has(target.kind))
     return { ...target, detail: target.kind === 'worker' ? target.worker.status : '' };
-  if (target.kind === 'spot' && isClosedToVisitors(target.id)) return { ...target, detail: '' };
-  const hasNoCrop = target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
-  return hasNoCrop && !ajTemVideo() ? { ...target, detail: '' } : target;
+  if (target.kind === 'deer' || (target.kind === 'spot' && !isSpotOfferedToVisitors(target.id)))
+    return { ...target, detail: '' };
+  const needsVideo =
+    target.kind === 'animal'
+      ? !target.animal.ready && canProduce(target.animal) && !homeOf(target.animal)?.fed
+      : target.kind === 'tile' && !getTile(target.i, target.j)?.crop;
+  return needsVideo && !ajTemVideo() ? { ...target, detail: '' } : target;
 });
 
 /** Handles a visitor's click on a target that works differently during a visit. */
@@ -93,12 +97,11 @@ function ajudaAct(target: Target) {
     toast('Chegue mais perto.');
     return;
   }
-  const gate = target.kind === 'fence' && gateAt(target.piece, 0.1);
   if (target.kind === 'spot') {
     turnPlayerTo(target.x, target.z);
     ajSpot(target.id);
   } else if (target.kind === 'tile') ajTile(target.i, target.j);
-  else if (gate) fenceToggle(gate);
+  else if (target.kind === 'fence') fenceToggle(target.piece);
   else ajSoPode();
 }
 

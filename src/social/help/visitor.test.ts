@@ -229,7 +229,7 @@ test('a visitor can open gates and fill the watering can, but not use the other 
   expect(takeSentHelp()).toEqual([['colher', `${i},${j + 1}`, expect.anything()]]);
   setFields(gate, { built: true, broken: false });
   placePlayerAt(gate.x, gate.z + 1.2, 'martelo'); // a visitor can't repair the fence
-  expect(nearVerb()).toBe('Abrir');
+  expect([nearVerb(), findTarget(gate).detail]).toEqual(['Abrir', 'Clique para abrir']);
   useNearest();
   expect(fence.open.has(gate.key)).toBe(true);
 

@@ -1,3 +1,4 @@
+import { fenceOn } from '../../defence/fence/hammer';
 import { runFrameStep } from '../../engine/core/steps';
 import { attack } from '../../farm/actions';
 import { startArrange } from '../../farm/building/arrange';
@@ -30,6 +31,9 @@ function isAllowed({ a: actionName, id }: GuestRequest): boolean {
 coopSend.wrap((inner) => (action) => (visita.on && !isAllowed(action) ? true : inner(action)));
 
 openPanel.wrap((inner) => (id) => (visita.on && !canOpenOnVisit(id) ? false : inner(id)));
+
+// the hammer does nothing, so it doesn't show the fence's state either
+fenceOn.wrap((inner) => () => !visita.on && inner());
 
 // the mine (place type 2) is the only other place that can be entered during a visit
 movePlayerTo.wrap((inner) => (destination, ...args) => {
