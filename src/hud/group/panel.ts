@@ -65,6 +65,7 @@ function playerRow(player: Peer) {
   const { id, nick } = player;
   const link = voiceLinks.get(id);
   const isMuted = voice.mutedIds.has(id);
+  const asksAgain = blockConfirmation.isPending(id);
   const volumePercent = Math.round(100 * turmaVol(id));
   return html`
     <li class="card ${link?.talk ? 'talk' : ''}">
@@ -84,8 +85,8 @@ function playerRow(player: Peer) {
         @click=${() => voiceMutePeer(id)}>${speakerIcon(isMuted)}</button>
       ${
         isOwner()
-          ? html`<button class="btn tm-block ${blockConfirmation.isPending(id) ? 'berry' : 'plain'}" aria-label=${`Bloquear ${nick}`}
-              @click=${() => blockPlayer(player)}>${blockConfirmation.isPending(id) ? 'Certeza?' : 'Bloquear'}</button>`
+          ? html`<button class="btn tm-block ${asksAgain ? 'berry' : 'plain'}" aria-label=${asksAgain ? nothing : `Bloquear ${nick}`}
+              @click=${() => blockPlayer(player)}>${asksAgain ? 'Certeza?' : 'Bloquear'}</button>`
           : nothing
       }
     </li>

@@ -42,7 +42,7 @@ export function friendRows(
         options.onRemoved(person);
     };
     return html`
-      <button class="btn plain" aria-label=${tooltip ?? nothing} title=${tooltip ?? nothing} ?disabled=${isFriendshipChanging(person)} @click=${remove}>
+      <button class="btn plain" aria-label=${removeButtonLabel(person, tooltip ?? buttonText)} title=${tooltip ?? nothing} ?disabled=${isFriendshipChanging(person)} @click=${remove}>
         ${removeButtonLabel(person, buttonText)}
       </button>
     `;
