@@ -45,10 +45,8 @@ export interface VisitorHelp extends HelpEffect {
  */
 export interface VisitorUse {
   use(idSuffix: string): void;
-  /** true if the Use action should choose this spot now */
+  /** true if the Use action should choose this spot now, and a ring on the ground marks it */
   isOffered(idSuffix: string): boolean;
-  /** true if a ring on the ground marks the spot; if absent, `isOffered` decides */
-  hasGroundRing?(): boolean;
 }
 
 const helpKinds = new Map<string, VisitorHelp>();

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
 import { pointAbove } from '../../engine/core/points';
 import {
   counts,
@@ -73,7 +74,7 @@ export const siteMissing = (site: Site) =>
     .map(([item]) => item);
 
 /** True if the player carries something that a site still needs. */
-export const canDeliver = (site: Site) => siteMissing(site).some((item) => have(item) > 0);
+export const canDeliver = hook((site: Site) => siteMissing(site).some((item) => have(item) > 0));
 
 /** Returns what a site still needs: "3 madeiras e 2 pedras", or '' if nothing. */
 export const missingMaterialsText = (site: Site) =>

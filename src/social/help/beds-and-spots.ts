@@ -86,7 +86,6 @@ if (buildingSiteSpotKind)
   buildingSiteSpotKind.visitorAccess = {
     use: helpAtBuildingSite,
     isOffered: () => false,
-    hasGroundRing: () => ajTemVideo(),
   };
 
 /** Does a visitor's work at a spot, and reports it to the farm's owner, who gets the goods. */
@@ -125,21 +124,11 @@ export function ajSpot(id: string): void {
   else visitorAccess.use(idSuffix);
 }
 
-/** True if the Use action may choose this spot during a visit. */
+/** True if the Use action may choose this spot during a visit, and a ring on the ground marks it. */
 export function isSpotOfferedToVisitors(id: string): boolean {
   const { kind, idSuffix } = parseSpotId(id);
   const visitorAccess = kind?.visitorAccess;
   return typeof visitorAccess === 'object' && 'isOffered' in visitorAccess
     ? visitorAccess.isOffered(idSuffix)
     : !!visitorAccess;
-}
-
-/** True if this spot has a ring on the ground, because a visitor can do something there. */
-export function hasGroundRing(id: string): boolean {
-  const visitorAccess = parseSpotId(id).kind?.visitorAccess;
-  const ringCondition =
-    typeof visitorAccess === 'object' &&
-    'isOffered' in visitorAccess &&
-    visitorAccess.hasGroundRing;
-  return ringCondition ? ringCondition() : isSpotOfferedToVisitors(id);
 }

@@ -45,7 +45,6 @@ import {
   ajSpot,
   ajTile,
   canPlantIn,
-  hasGroundRing,
   isClosedToVisitors,
   isSpotOfferedToVisitors,
 } from './beds-and-spots';
@@ -238,7 +237,7 @@ aimValue.wrap((inner) => (i, j, item) => {
     : 0;
 });
 
-anelOk.wrap((inner) => (spot) => (visita.on ? hasGroundRing(spot.id) : inner(spot)));
+anelOk.wrap((inner) => (spot) => (visita.on ? isSpotOfferedToVisitors(spot.id) : inner(spot)));
 
 // --- offers to repair a broken tool, for watching a video ---
 

@@ -2,6 +2,7 @@ import { fenceOn } from '../../defence/fence/hammer';
 import { runFrameStep } from '../../engine/core/steps';
 import { attack } from '../../farm/actions';
 import { startArrange } from '../../farm/building/arrange';
+import { canDeliver } from '../../farm/building/sites';
 import { dawn } from '../../farm/dawn';
 import { canVisitorDo, coopSend, type GuestRequest } from '../../farm/deed';
 import { movePlayerTo } from '../../farm/doors';
@@ -34,6 +35,8 @@ openPanel.wrap((inner) => (id) => (visita.on && !canOpenOnVisit(id) ? false : in
 
 // the hammer does nothing, so it doesn't show the fence's state either
 fenceOn.wrap((inner) => () => !visita.on && inner());
+// visitors bring no materials, so building sites don't ask for them
+canDeliver.wrap((inner) => (site) => !visita.on && inner(site));
 
 // the mine (place type 2) is the only other place that can be entered during a visit
 movePlayerTo.wrap((inner) => (destination, ...args) => {
