@@ -67,7 +67,7 @@ const MENU_WINDOWS: Record<string, WindowCase> = {
   settings: { open: () => openSettings('menu') },
   cloudVeil: {
     open: () => {
-      cloud.busy = true;
+      cloud.busy = 1;
       mustWaitForFarm(() => {});
     },
   },

@@ -191,11 +191,11 @@ test('the farm is uploaded right after a video: if the browser crashed, the rewa
   saveGame();
   expect(fetchMock).not.toHaveBeenCalled();
   adVer('presente', giveReward);
-  cloud.busy = true; // the farms are being compared: a newer one mustn't replace the reward
+  cloud.busy = 1; // the farms are being compared: a newer one mustn't replace the reward
   pageWindow.trvAnuncioFim('presente', true);
   void cloudPush('hides');
   expect(isWaitingForReward()).toBe(true);
-  setFields(cloud, { busy: false, runningUpload: null });
+  setFields(cloud, { busy: 0, runningUpload: null });
   saveGame();
   expect(isWaitingForReward()).toBe(false);
   expect(fetchMock.mock.calls.map(([, init]) => JSON.parse(`${init?.body}`).data.coins)).toEqual([

@@ -31,7 +31,7 @@ const requests: string[] = [];
 beforeEach(() => {
   localStorage.clear();
   acctSet(ana);
-  setFields(cloud, { busy: false, runningUpload: null, lastUploadTime: 0 });
+  setFields(cloud, { busy: 0, runningUpload: null, lastUploadTime: 0 });
   setFields(game, { state: 'menu' });
   home.message = '';
   requests.length = 0;
@@ -137,7 +137,7 @@ test.each([
     $('wfClose')?.click();
     await running;
     expect(peekCurrentFarm()).toMatchObject({ day });
-    expect([cloud.status, cloud.busy]).toEqual([status, false]);
+    expect([cloud.status, cloud.busy]).toEqual([status, 0]);
     if (status === 'conflito') expect(cloudPush()).toBeNull(); // until the player has chosen
     if (expectedMessage) expect(home.message).toContain(expectedMessage);
     else expect(home.message).toBe('');

@@ -206,14 +206,14 @@ export async function storeCloudFarm(): Promise<string | null> {
 export async function cloudSync(timeout?: number): Promise<void> {
   const userId = acct.user?.id;
   if (!userId || cloud.busy || game.state !== 'menu') return;
-  cloud.busy = true;
+  cloud.busy++;
   redrawStartScreen();
   let serverCopy: CloudCopy | null | undefined;
   try {
     await cloud.runningUpload;
     serverCopy = await downloadServerCopy(undefined, timeout);
   } finally {
-    cloud.busy = false;
+    cloud.busy--;
   }
   if (acct.user?.id !== userId) {
     redrawStartScreen();
@@ -262,9 +262,9 @@ async function syncFirstTime() {
  */
 export async function cloudSyncInGame(farmBeforeSync?: SavedFarm): Promise<boolean> {
   const { user } = acct;
-  cloud.busy = true; // no regular uploads meanwhile
+  cloud.busy++; // no regular uploads meanwhile
   const serverCopy = await downloadServerCopy(farmBeforeSync);
-  cloud.busy = false;
+  cloud.busy--;
   if (serverCopy === undefined) return false;
   const canSwitchFarm = acct.user === user && isPlayingAlone();
   if (!canSwitchFarm || !(farmBeforeSync ? !isWaitingForReward() : saveBeforeFarmSwitch())) {
@@ -294,9 +294,10 @@ export async function isFarmUpToDate(): Promise<boolean> {
 export async function checkCloudOnReturn(): Promise<void> {
   const farmBeforeSync = peekCurrentFarm();
   if (!acct.user || !farmBeforeSync || cloud.hasConflict || cloud.busy || !isPlayingAlone()) return;
-  cloud.busy = true;
+  cloud.busy++;
   const serverCopy = readReply(await api('GET', '/save/solo/rev'), cloudRevSchema);
-  setFields(cloud, { busy: false, lastComparisonTime: serverCopy ? Date.now() : 0 });
+  cloud.busy--;
+  cloud.lastComparisonTime = serverCopy ? Date.now() : 0;
   const serverRev = serverCopy?.rev ?? null;
   if (serverRev !== null && serverRev !== syncGet().rev)
     await onDifferentServerCopy(farmBeforeSync);
