@@ -8,7 +8,7 @@ import { homeSaveLine } from '../../shell/home/saved-farms';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { storedFarmAt, summaryOf } from '../../shell/save-file';
-import { drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
+import { closeSettings, drawSettings, SETTING_ROWS } from '../../shell/settings-panel';
 import { adaptTextToControls } from '../../shell/words';
 import { net } from '../net';
 import { onDifferentServerCopy } from './cloud';
@@ -93,7 +93,11 @@ SETTING_ROWS.Jogo.push(
     id: 'stClash',
     label: 'Duas fazendas',
     isShown: hasOpenConflict,
-    ...buttonRow('Escolher', () => (game.state === 'menu' ? cloudSync() : showBothFarms())),
+    ...buttonRow('Escolher', () => {
+      if (game.state !== 'menu') return showBothFarms();
+      closeSettings(); // on a phone, it would cover an error message
+      return cloudSync();
+    }),
   },
   {
     id: 'stOther',

@@ -222,6 +222,7 @@ export async function cloudSync(timeout?: number): Promise<void> {
   }
   if (serverCopy) await syncWithCopy(serverCopy);
   else if (serverCopy === null) await syncFirstTime();
+  else if (cloud.hasConflict) showMessage(cloudErrorText()); // the player wanted to see both farms
   if (game.state === 'menu') renderHome();
 }
 
