@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ignoreDoublePresses } from './double-press';
-import { enableMultiTouchClicks } from './fingers';
+import { sendMissingClicks } from './fingers';
 
 ignoreDoublePresses();
-enableMultiTouchClicks();
+sendMissingClicks();
 
 /** Time stamp of the next press, in ms; negative, so that it is earlier than any real press. */
 let pressTime = -1e6;

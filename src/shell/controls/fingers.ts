@@ -1,5 +1,7 @@
 /** Distance in pixels that a finger may move in a tap; beyond it, it has scrolled or dragged. */
 const MAX_TAP_MOVE = 14;
+/** Milliseconds after a quick drag in which browsers may ignore the next tap. */
+const IGNORED_TAP_TIME = 2000;
 
 /**
  * Captures a pointer, so that the element receives its events outside, too. Pointers that don't exist, as in scripted
@@ -13,46 +15,54 @@ export function capturePointer(element: Element, pointerId: number): void {
   }
 }
 
-/** Whether several fingers have touched the screen since no finger was on it. */
-let hadSeveralFingers = false;
+/** Whether browsers may send no clicks for taps, until no finger is on the screen. */
+let needsClicks = false;
+/** Until when browsers may ignore the next tap, as the last touch was a drag; 0 if it wasn't, or if it scrolled. */
+let ignoredTapEnd = 0;
 /** Where each finger touched the screen, by its identifier. */
 const touchStarts = new Map<number, Pick<Touch, 'clientX' | 'clientY'>>();
 
 /**
- * Makes taps work while another finger is down. Browsers send a click only for a single finger, so this sends clicks
- * for the others, such as taps on the hotbar while a thumb holds the stick.
+ * Sends the clicks that browsers leave out:
+ * - for taps while another finger is down, such as on the hotbar while a thumb holds the stick;
+ * - for the tap after a quick drag, such as with the stick: browsers take the drag for scrolling that the tap stops.
  */
-export function enableMultiTouchClicks(): void {
+export function sendMissingClicks(): void {
   const listen = (
     type: 'touchstart' | 'touchend' | 'touchcancel',
     listener: (e: TouchEvent) => void,
   ) => window.addEventListener(type, listener, { capture: true, passive: type !== 'touchend' });
   listen('touchstart', (e) => {
-    hadSeveralFingers ||= e.touches.length > 1;
+    needsClicks ||= e.touches.length > 1 || e.timeStamp < ignoredTapEnd;
     // keep copies: Safari moves a finger's `Touch` object instead of creating another
     for (const { identifier, clientX, clientY } of e.changedTouches)
       touchStarts.set(identifier, { clientX, clientY });
   });
   listen('touchend', (e) => {
-    if (hadSeveralFingers) for (const finger of e.changedTouches) sendClick(e, finger);
+    ignoredTapEnd = 0;
+    for (const finger of e.changedTouches) {
+      const touchStart = touchStarts.get(finger.identifier);
+      if (!touchStart) continue;
+      const dx = finger.clientX - touchStart.clientX;
+      const dy = finger.clientY - touchStart.clientY;
+      if (Math.hypot(dx, dy) > MAX_TAP_MOVE) ignoredTapEnd = e.timeStamp + IGNORED_TAP_TIME;
+      else if (needsClicks) sendClick(e, finger);
+    }
     forgetFingers(e);
   });
   listen('touchcancel', forgetFingers);
+  // the browser scrolls: the next tap may really be meant to stop that
+  window.addEventListener('pointercancel', () => touchStarts.clear(), true);
 }
 
 function forgetFingers({ touches, changedTouches }: TouchEvent) {
   for (const { identifier } of changedTouches) touchStarts.delete(identifier);
-  hadSeveralFingers &&= touches.length > 0;
+  needsClicks &&= touches.length > 0;
 }
 
-function sendClick(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
-  const touchStart = touchStarts.get(identifier);
-  if (
-    !touchStart ||
-    Math.hypot(clientX - touchStart.clientX, clientY - touchStart.clientY) > MAX_TAP_MOVE
-  )
-    return;
-  if (!(target instanceof Element) || target.closest('#mobile')) return; // touch controls react when pressed
+function sendClick(e: TouchEvent, { target, clientX, clientY }: Touch) {
+  // touch controls react when pressed, and only the browser's own click moves the focus into a text field
+  if (!(target instanceof Element) || target.closest('#mobile, input, textarea')) return;
   const pressedElement = target.closest('button') ?? target;
   if (!pressedElement.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
