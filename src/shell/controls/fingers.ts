@@ -19,8 +19,8 @@ export function capturePointer(element: Element, pointerId: number): void {
 let needsClicks = false;
 /** Until when browsers may ignore the next tap, as the last touch was a drag; 0 if it wasn't, or if it scrolled. */
 let ignoredTapEnd = 0;
-/** Where each finger touched the screen, by its identifier. */
-const touchStarts = new Map<number, Pick<Touch, 'clientX' | 'clientY'>>();
+/** Where each finger touched the screen, by its identifier, and whether it may still be a tap. */
+const touchStarts = new Map<number, { x: number; y: number; mayBeTap: boolean }>();
 
 /**
  * Sends the clicks that browsers leave out:
@@ -29,30 +29,42 @@ const touchStarts = new Map<number, Pick<Touch, 'clientX' | 'clientY'>>();
  */
 export function sendMissingClicks(): void {
   const listen = (
-    type: 'touchstart' | 'touchend' | 'touchcancel',
+    type: 'touchstart' | 'touchmove' | 'touchend' | 'touchcancel',
     listener: (e: TouchEvent) => void,
   ) => window.addEventListener(type, listener, { capture: true, passive: type !== 'touchend' });
   listen('touchstart', (e) => {
     needsClicks ||= e.touches.length > 1 || e.timeStamp < ignoredTapEnd;
+    ignoredTapEnd = 0;
     // keep copies: Safari moves a finger's `Touch` object instead of creating another
-    for (const { identifier, clientX, clientY } of e.changedTouches)
-      touchStarts.set(identifier, { clientX, clientY });
+    for (const { identifier, clientX: x, clientY: y } of e.changedTouches)
+      touchStarts.set(identifier, { x, y, mayBeTap: true });
+  });
+  listen('touchmove', (e) => {
+    for (const { identifier, clientX, clientY } of e.changedTouches) {
+      const touchStart = touchStarts.get(identifier);
+      if (!touchStart) continue;
+      // even if the finger seems not to have moved: it may have come back, and slow devices report only its last place
+      ignoredTapEnd = e.timeStamp + IGNORED_TAP_TIME;
+      touchStart.mayBeTap &&=
+        Math.hypot(clientX - touchStart.x, clientY - touchStart.y) <= MAX_TAP_MOVE;
+    }
   });
   listen('touchend', (e) => {
-    ignoredTapEnd = 0;
     for (const finger of e.changedTouches) {
-      const touchStart = touchStarts.get(finger.identifier);
-      if (!touchStart) continue;
-      const dx = finger.clientX - touchStart.clientX;
-      const dy = finger.clientY - touchStart.clientY;
-      if (Math.hypot(dx, dy) > MAX_TAP_MOVE) ignoredTapEnd = e.timeStamp + IGNORED_TAP_TIME;
-      else if (needsClicks) sendClick(e, finger);
+      if (needsClicks && touchStarts.get(finger.identifier)?.mayBeTap) sendClick(e, finger);
     }
     forgetFingers(e);
   });
   listen('touchcancel', forgetFingers);
   // the browser scrolls: the next tap may really be meant to stop that
-  window.addEventListener('pointercancel', () => touchStarts.clear(), true);
+  window.addEventListener(
+    'pointercancel',
+    () => {
+      ignoredTapEnd = 0;
+      touchStarts.clear();
+    },
+    true,
+  );
 }
 
 function forgetFingers({ touches, changedTouches }: TouchEvent) {
