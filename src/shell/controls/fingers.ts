@@ -73,8 +73,11 @@ function forgetFingers({ touches, changedTouches }: TouchEvent) {
 }
 
 function sendClick(e: TouchEvent, { target, clientX, clientY }: Touch) {
-  // touch controls react when pressed, and only the browser's own click moves the focus into a text field
-  if (!(target instanceof Element) || target.closest('#mobile, input, textarea')) return;
+  if (!(target instanceof Element) || target.closest('#mobile')) return; // touch controls react when pressed
+  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
+    target.focus(); // a click from a script wouldn't open the keyboard
+    return;
+  }
   const pressedElement = target.closest('button') ?? target;
   if (!pressedElement.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
