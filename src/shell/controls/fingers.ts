@@ -82,6 +82,8 @@ function sendClick(e: TouchEvent, { target, clientX, clientY }: Touch) {
   if (!pressedElement.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // in case the browser sends a click after all
   if (!(pressedElement instanceof HTMLElement) || pressedElement.matches(':disabled')) return;
+  // closes the keyboard if the player was typing, as the browser's own click does
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   // not `click()`: the guard against double presses ignores clicks made by the game's own code
   const clickInit = {
     bubbles: true,
