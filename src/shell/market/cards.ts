@@ -271,7 +271,7 @@ function sellBoard({ category, categoryColumn }: MarketBoardOptions, items: read
         key: item,
         icon: item,
         name: itemName(item),
-        subtitle: html`${ico('moeda', 's')}${fmtN(sellPrice(item))} cada`,
+        subtitle: html`${ico('moeda', 's')}${fmtN(sellPrice(item))}${view.width < 667 ? '' : ' cada'}`,
         count: fmtN(have(item)),
         badge: item === hotItem() ? '+50%' : undefined,
         isSelected: item === chosenItem,
