@@ -46,6 +46,18 @@ test.each<[string, boolean, () => unknown, boolean[][]]>([
   },
 );
 
+test('the game still starts if the new page has to reload, too', () => {
+  startGameWhenLoaded(false);
+  passPendingGameToNextPage();
+  homeView('welcome'); // the new page opens
+  resumePendingGame();
+  passPendingGameToNextPage();
+  homeView('welcome');
+  startGameMock.mockClear();
+  resumePendingGame();
+  expect(startGameMock).toHaveBeenCalledExactlyOnceWith(false);
+});
+
 test('the new page says that the game was updated', () => {
   homeView('welcome');
   passPendingGameToNextPage();

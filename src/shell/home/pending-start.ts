@@ -56,6 +56,7 @@ export function takeOverPendingGame(): { isGameUpdated: boolean; startPendingGam
   const isStillWanted =
     passedGame?.who === signedInAccountId() &&
     Math.abs(Date.now() - passedGame.at) < MAX_PENDING_TIME;
+  if (isStillWanted) pendingGame = passedGame; // this page may have to reload, too
   return {
     isGameUpdated: build < GAME_BUILD,
     ...(isStillWanted && {
