@@ -266,6 +266,8 @@ function inputBar() {
     panelState.shouldFocusInput = true; // keep the focus in the text field, even if the button was clicked
     void sendText(drafts.get(draftKey()) ?? '');
   };
+  /** Keeps the focus where it is: on a phone, moving it from the field to the button would close the keyboard. */
+  const keepFocus = (e: Event) => e.preventDefault();
   const handleInput = (e: Event) => {
     drafts.set(draftKey(), (e.target as HTMLInputElement).value);
   };
@@ -285,7 +287,7 @@ function inputBar() {
       <input class="field" maxlength=${MAX_MESSAGE_LENGTH} placeholder=${placeholder} aria-label="Mensagem"
         autocomplete="off" enterkeyhint="send" ?disabled=${isDisabled} .value=${live(drafts.get(draftKey()) ?? '')}
         @input=${handleInput} @keydown=${handleKey} />
-      <button class="btn" aria-label="Enviar" ?disabled=${isDisabled}>
+      <button class="btn" aria-label="Enviar" ?disabled=${isDisabled} @mousedown=${keepFocus}>
         <svg viewBox="0 0 24 24"><path d="M3 11 21 3l-7 18-3-8z" /></svg>
       </button>
     </form>
