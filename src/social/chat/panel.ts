@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
+import { setFields } from '../../engine/core/set';
 import { cancelPlacing } from '../../farm/building/placing';
 import { controls } from '../../farm/controls';
 import { acct } from '../../online/account/state';
@@ -246,6 +247,18 @@ async function sendText(text: string) {
   chDesenha();
 }
 
+/** Time within which a second press on the same quick message counts as a double tap and is ignored, in ms. */
+const DOUBLE_TAP_TIME = 500;
+const lastQuickMessage = { text: '', pressedAt: Number.NEGATIVE_INFINITY };
+
+function sendQuickMessage(text: string) {
+  const now = performance.now();
+  const isDoubleTap =
+    text === lastQuickMessage.text && now - lastQuickMessage.pressedAt < DOUBLE_TAP_TIME;
+  setFields(lastQuickMessage, { text, pressedAt: now });
+  if (!isDoubleTap) void sendText(text);
+}
+
 function inputState(): { isDisabled: boolean; placeholder: string } {
   const { tab, partner, tabContents } = CHAT;
   const ownAccount = tabContents[tab]?.eu;
@@ -281,7 +294,7 @@ function inputBar() {
   };
   return html`
     <div class="ch-rap">
-      ${CH_RAP[CHAT.tab].map((quickMessage) => html`<button ?disabled=${isDisabled} @click=${() => sendText(quickMessage)}>${quickMessage}</button>`)}
+      ${CH_RAP[CHAT.tab].map((quickMessage) => html`<button ?disabled=${isDisabled} @click=${() => sendQuickMessage(quickMessage)}>${quickMessage}</button>`)}
     </div>
     <form @submit=${handleSubmit}>
       <input class="field" maxlength=${MAX_MESSAGE_LENGTH} placeholder=${placeholder} aria-label="Mensagem"
