@@ -144,6 +144,33 @@ test('an open chat requests only the messages since its last one', async () => {
   expect(CHAT.tabContents.mundo?.msgs.map(({ id }) => id)).toEqual([1, 3, 4]);
 });
 
+test('the chat scrolls to new messages, but leaves a player who has scrolled up a little where they are', async () => {
+  acctSet({ token: 'a', user: { id: 1, nick: 'Ana' } });
+  let messageCount = 40;
+  vi.spyOn(window, 'fetch').mockImplementation(async () => {
+    const msgs = Array.from({ length: messageCount }, (_, i) => ({
+      id: i + 1,
+      de: 2,
+      texto: 'Oi!',
+    }));
+    return new Response(JSON.stringify({ eu: { id: 1 }, msgs, gente: {} }));
+  });
+  game.state = 'playing';
+  await chatAbre('mundo');
+  await vi.waitFor(() => expect(document.querySelectorAll('#chat li')).toHaveLength(40));
+  $('hud')?.removeAttribute('hidden');
+  const list = document.querySelector('.ch-msgs') as HTMLElement;
+  list.style.maxHeight = '200px';
+  list.scrollTop = list.scrollHeight;
+  const distanceToEnd = () => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight);
+  list.scrollTop -= 50;
+  await chCarrega(true);
+  expect(distanceToEnd()).toBe(50);
+  messageCount++;
+  await chCarrega(true);
+  expect(distanceToEnd()).toBe(0);
+});
+
 test('an open card shows that the other player has accepted the friend request', async () => {
   acctSet({ token: 'a', user: { id: 1, nick: 'Ana' } });
   let friendState = 'pedi';

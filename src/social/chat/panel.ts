@@ -383,9 +383,8 @@ function drawPanel() {
   const { tab, partner } = CHAT;
   const isConversationList = tab === 'priv' && !partner;
   const oldList = panel.querySelector('.ch-msgs');
-  if (oldList)
-    panelState.scrollsToEnd ||=
-      oldList.scrollHeight - oldList.scrollTop - oldList.clientHeight < 70;
+  const wasNearEnd =
+    !!oldList && oldList.scrollHeight - oldList.scrollTop - oldList.clientHeight < 70;
   const newestElement = panel.querySelector('.ch-msgs li:last-child');
   const newestTop = newestElement?.getBoundingClientRect().top ?? 0;
   render(
@@ -397,6 +396,9 @@ function drawPanel() {
     panel,
   );
   const messagesElement = panel.querySelector('.ch-msgs');
+  // only for a new message: otherwise a player who scrolls up a little would be pulled back at the next drawing
+  panelState.scrollsToEnd ||=
+    wasNearEnd && newestElement !== panel.querySelector('.ch-msgs li:last-child');
   const field = panel.querySelector<HTMLInputElement>('form input');
   if (panelState.shouldFocusInput && field && !field.disabled) {
     panelState.shouldFocusInput = false;
