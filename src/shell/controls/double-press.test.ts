@@ -135,3 +135,19 @@ test('double presses with the keyboard are ignored, too, and a held key presses 
   await userEvent.keyboard('{Tab}{Enter}');
   expect(other.clicks).toHaveBeenCalledOnce();
 });
+
+test('the second press of a double click on a closing button never reaches the farm behind it', async () => {
+  const farm = document.createElement('div');
+  farm.id = 'game';
+  farm.style.cssText = 'position: fixed; inset: 0';
+  document.body.append(farm);
+  const farmPresses = vi.fn();
+  farm.addEventListener('pointerdown', farmPresses);
+  const { element: closeButton, clicks } = createButton('Entendi!');
+  closeButton.style.position = 'relative';
+  clicks.mockImplementation(() => closeButton.remove());
+  await userEvent.dblClick(closeButton);
+  expect([clicks.mock.calls.length, farmPresses.mock.calls.length]).toEqual([1, 0]);
+  await userEvent.click(farm); // at another place
+  expect(farmPresses).toHaveBeenCalledOnce();
+});

@@ -55,6 +55,10 @@ export function ignoreDoublePresses(): void {
       Math.hypot(x - lastPress.x, y - lastPress.y) < SAME_PLACE_DISTANCE;
     setFields(lastPress, { x, y, pointerTime: timeStamp });
     detectAccidentalPress(pressedElement(e), e.timeStamp, isSamePlace);
+    // The farm and the touch controls react to the press itself, not to its click. Scripted presses are those that the
+    // stick passes on to the farm.
+    const isOnFarm = e.target instanceof Element && e.target.closest('#game, #mobile');
+    if (isPressAccidental && isOnFarm && e.isTrusted) e.stopPropagation();
   };
   const handleKeyDown = (e: KeyboardEvent) => {
     // moving to another button with the keyboard makes the next press intentional
